@@ -1,0 +1,122 @@
+// The frame: its phases, its clocks, and everything that there is one of.
+// One loop exists at a time; a test makes its own and steps it, without a window or a real second passing.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "Engine/Action.h"
+#include "Engine/Task.h"
+#include "Engine/Time.h"
+
+// In the order in which a frame runs them.
+enum class Phase {
+    Early,       // network and native answers
+    FixedEarly,  // these three run once per 20 ms of game time, so several times in a slow frame
+    Fixed,       // physics
+    FixedLate,
+    Ticks,       // the battle's simulation
+    Update,      // per-frame hooks of components
+    Motion,      // tweens and animators; tasks resume right after them
+    Late,        // late hooks
+    Layout,      // then end-of-frame waits
+    Draw,
+};
+
+namespace task {
+class Timers {  // routines that sleep on one clock
+  public:
+    std::map<std::pair<int64_t, uint64_t>, Routine*> sleeping;
+    int64_t now = 0;  // nanoseconds
+    uint64_t count = 0;
+    void Wake();
+};
+}  // namespace task
+
+class MainLoop {
+  public:
+    static constexpr double FixedStep = 0.02;
+    static constexpr int TargetRate = 40;
+
+    MainLoop();
+    ~MainLoop();
+    MainLoop(const MainLoop&) = delete;
+
+    void Step(RealSeconds passed);  // one frame
+    void Settle();                  // resumes what is ready, without a frame
+
+    // Hooks of one phase run by priority, higher first, then in the order in which they came. One that fails is logged.
+    Subscription On(Phase phase, Action<> hook, int priority = 0);
+
+    GameSeconds GameTime() const { return GameSeconds(static_cast<double>(game.now) * 1e-9); }
+    GameSeconds GameDelta() const { return gameDelta; }
+    RealSeconds RealTime() const { return RealSeconds(static_cast<double>(real.now) * 1e-9); }
+    RealSeconds RealDelta() const { return realDelta; }
+    uint64_t Frame() const { return frame; }
+
+    double TimeScale() const { return timeScale; }
+    void SetTimeScale(double scale) { timeScale = scale < 0 ? 0 : scale; }
+
+    // The device's clock, in microseconds since 1970 UTC. A test sets it; from then on it moves with the frames only.
+    int64_t UtcMicroseconds() const;
+    void SetUtcMicroseconds(int64_t now);
+
+    bool Quitting() const { return quitting; }
+    void Quit() { quitting = true; }
+
+    // The one T of this loop, made at the first call and gone with the loop. State that would be global lives here.
+    template <class T>
+    T& Get();
+
+    task::Timers game, real;
+    task::Link nextFrame, endOfFrame;
+
+  private:
+    struct Hook {
+        int priority;
+        uint64_t order;
+        Action<> action;
+    };
+    struct Service {
+        virtual ~Service() = default;
+    };
+    template <class T>
+    struct Holder final : Service {
+        T value;
+    };
+
+    void Run(Phase phase);
+    static size_t NewServiceId();
+
+    std::array<std::shared_ptr<std::vector<Hook>>, static_cast<size_t>(Phase::Draw) + 1> hooks;
+    uint64_t hookCount = 0;
+    uint64_t frame = 0;
+    double timeScale = 1;
+    GameSeconds gameDelta, fixedDebt;
+    RealSeconds realDelta;
+    int64_t utcOffset = 0;  // added to the stepped clock once a test has set it
+    bool utcStepped = false;
+    bool quitting = false;
+    std::vector<Service*> services;                   // by type
+    std::vector<std::unique_ptr<Service>> madeInOrder;
+};
+
+MainLoop& Loop();  // the current one; throws when there is none
+bool HasLoop();
+
+template <class T>
+T& MainLoop::Get() {
+    static const size_t id = NewServiceId();
+    if (id >= services.size()) services.resize(id + 1);
+    if (!services[id]) {
+        auto made = std::make_unique<Holder<T>>();
+        services[id] = made.get();
+        madeInOrder.push_back(std::move(made));
+    }
+    return static_cast<Holder<T>*>(services[id])->value;
+}
+template <class T>
+T& Service() { return Loop().Get<T>(); }

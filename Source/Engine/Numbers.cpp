@@ -1,0 +1,63 @@
+#include "Engine/Numbers.h"
+
+#include <array>
+#include <charconv>
+
+double RoundHalfEven(double value) {
+    double whole = std::floor(value);
+    double rest = value - whole;
+    if (rest > 0.5 || (rest == 0.5 && std::fmod(whole, 2.0) != 0.0)) whole += 1.0;
+    return std::copysign(whole, value);
+}
+
+float RoundHalfEven(float value) { return static_cast<float>(RoundHalfEven(static_cast<double>(value))); }
+
+double RoundHalfEven(double value, int digits) {
+    double scale = std::pow(10.0, digits);
+    double scaled = value * scale;
+    return std::isfinite(scaled) ? RoundHalfEven(scaled) / scale : value;
+}
+
+namespace {
+
+template <class T>
+std::string ShortestFixed(T value) {
+    if (std::isnan(value)) return "NaN";
+    if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
+    if (value == 0) return "0";
+    std::array<char, 512> room;
+    auto end = std::to_chars(room.data(), room.data() + room.size(), value, std::chars_format::fixed).ptr;
+    return {room.data(), end};
+}
+
+std::string_view Trim(std::string_view text) {
+    constexpr std::string_view blanks = " \t\r\n";
+    size_t first = text.find_first_not_of(blanks);
+    if (first == std::string_view::npos) return {};
+    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
+}
+
+}  // namespace
+
+std::string NumberText(float value) { return ShortestFixed(value); }
+std::string NumberText(double value) { return ShortestFixed(value); }
+
+template <class T>
+std::optional<T> ParseNumber(std::string_view text) {
+    text = Trim(text);
+    if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
+    T value{};
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
+    if (text.empty() || error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+    return value;
+}
+template std::optional<int8_t> ParseNumber(std::string_view);
+template std::optional<uint8_t> ParseNumber(std::string_view);
+template std::optional<int16_t> ParseNumber(std::string_view);
+template std::optional<uint16_t> ParseNumber(std::string_view);
+template std::optional<int32_t> ParseNumber(std::string_view);
+template std::optional<uint32_t> ParseNumber(std::string_view);
+template std::optional<int64_t> ParseNumber(std::string_view);
+template std::optional<uint64_t> ParseNumber(std::string_view);
+template std::optional<float> ParseNumber(std::string_view);
+template std::optional<double> ParseNumber(std::string_view);

@@ -1,0 +1,48 @@
+#include "Engine/Object.h"
+
+#include <fmt/format.h>
+
+#include <stdexcept>
+#include <vector>
+
+#include "Engine/Task.h"
+
+namespace {
+std::vector<Object*>& Ended() {
+    static std::vector<Object*> list;
+    return list;
+}
+}  // namespace
+
+Object::Object() : life(new life::Record{.object = this}) {}
+
+Object::~Object() {
+    life->alive = false;
+    life->object = nullptr;
+    if (life->refs == 0) delete life;
+}
+
+void life::ThrowGone(const char* where) { throw std::runtime_error(fmt::format("used an object that is gone: {}", where)); }
+
+void life::End(Object* object) {
+    Record& record = *object->life;
+    if (!record.alive) return;
+    object->OnEnd();
+    record.alive = false;
+    for (task::Routine *routine = record.routines, *next; routine; routine = next) {
+        next = routine->nextSibling;
+        routine->Cancel();
+    }
+    Ended().push_back(object);
+}
+
+void life::FreeEnded() {
+    std::vector<Object*> kept;
+    while (!Ended().empty()) {
+        for (Object* object : std::exchange(Ended(), {})) {
+            if (object->life->routines) kept.push_back(object);
+            else delete object;  // which may end others
+        }
+    }
+    Ended() = std::move(kept);
+}

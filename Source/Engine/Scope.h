@@ -1,0 +1,107 @@
+// A stretch of life that others attach to: a screen's showing, a match, a running request.
+// When it ends, its tasks and waits are cancelled and its subscriptions dropped, in the order in which they came.
+//     showing.Start(PlayIntro());                      ends with the showing
+//     co_await showing.During(Delay(RealMs(300)));     this wait does, the rest of the coroutine is not run
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Engine/Action.h"
+#include "Engine/Task.h"
+
+// Tells whether a scope has ended since the token was taken. A default token never ends. Copy it freely.
+class Token {
+  public:
+    Token() = default;
+    bool Ended() const { return state && state->ended; }
+    void ThrowIfEnded() const { if (Ended()) throw Cancelled(); }
+
+    // The same wait, but it throws Cancelled as soon as the scope ends. What was waited for goes on.
+    template <class W>
+    auto During(W&& waitable) const;
+
+    struct State {
+        bool ended = false;
+        task::Link waits;
+    };
+    std::shared_ptr<State> state;
+};
+
+class Scope {
+  public:
+    Scope() = default;
+    Scope(const Scope&) = delete;
+    Scope& operator=(const Scope&) = delete;
+    ~Scope() { End(); }
+
+    void End();  // the scope can be used again at once, as a new stretch of life
+    ::Token Token();
+
+    void Start(Task<> task);  // goes on by itself, is cancelled at the end
+    template <class F>
+        requires std::invocable<F&>
+    void Start(F coroutine) { Start(::Start(std::move(coroutine))); }
+    void Add(Subscription subscription);
+    template <class... A>
+    void Listen(Event<A...>& event, std::type_identity_t<Action<A...>> listener) { Add(event.Subscribe(std::move(listener))); }
+
+    template <class W>
+    auto During(W&& waitable) { return Token().During(std::forward<W>(waitable)); }
+
+  private:
+    std::shared_ptr<::Token::State> state;
+    std::vector<Task<>> tasks;
+    std::vector<Subscription> subscriptions;
+};
+
+namespace task {
+
+template <class W>
+decltype(auto) WaitOf(W&& waitable) {
+    if constexpr (requires { std::forward<W>(waitable).operator co_await(); }) return std::forward<W>(waitable).operator co_await();
+    else return std::forward<W>(waitable);
+}
+
+struct ScopedLink : Link {
+    Routine* routine = nullptr;
+    bool interrupted = false;
+};
+
+template <class Inner>
+class ScopedWait {
+  public:
+    template <class W>
+    ScopedWait(std::shared_ptr<Token::State> state, W&& waitable) : state(std::move(state)), inner(WaitOf(std::forward<W>(waitable))) {}
+    bool await_ready() {
+        if (state && state->ended) throw Cancelled();
+        return inner.await_ready();
+    }
+    template <class P>
+    bool await_suspend(std::coroutine_handle<P> waiting) {
+        if (!inner.await_suspend(waiting)) return false;
+        if (state) {
+            link.routine = &waiting.promise();
+            state->waits.Append(link);
+        }
+        return true;
+    }
+    decltype(auto) await_resume() {
+        link.Unlink();
+        if (link.interrupted) throw Cancelled();
+        return inner.await_resume();
+    }
+
+  private:
+    std::shared_ptr<Token::State> state;
+    ScopedLink link;
+    Inner inner;
+};
+
+}  // namespace task
+
+template <class W>
+auto Token::During(W&& waitable) const {
+    using Inner = std::remove_cvref_t<decltype(task::WaitOf(std::forward<W>(waitable)))>;
+    return task::ScopedWait<Inner>(state, std::forward<W>(waitable));
+}

@@ -1,0 +1,150 @@
+#include "Engine/Task.h"
+
+#include <gtest/gtest.h>
+
+#include "Engine/Log.h"
+#include "Engine/MainLoop.h"
+#include "Engine/Scope.h"
+
+namespace {
+
+constexpr RealSeconds Frame{0.025};
+
+struct TaskTest : testing::Test {
+    MainLoop loop;
+    std::vector<std::string> said;
+
+    void Say(std::string text) { said.push_back(std::move(text)); }
+    void Frames(int count) { while (count-- > 0) loop.Step(Frame); }
+};
+
+TEST_F(TaskTest, GoesOnInTheSameCallWhenWhatItWaitsForIsDone) {
+    Completion<int> number;
+    auto add = [&](int n) -> Task<int> { co_return n + co_await number; };
+    Task<int> early = add(1);
+    EXPECT_FALSE(early.Finished());
+    number.Set(10);
+    EXPECT_FALSE(early.Finished()) << "resumes on the main loop only";
+    EXPECT_TRUE(add(2).Finished());
+    loop.Settle();
+    EXPECT_TRUE(early.Succeeded());
+    EXPECT_FALSE(number.Set(20));
+}
+
+TEST_F(TaskTest, ResumesInTheOrderOfWaiting) {
+    Completion<> gate;
+    for (std::string name : {"a", "b", "c"}) {
+        Start([&, name]() -> Task<> {
+            co_await gate;
+            Say(name);
+            co_await NextFrame();
+            Say(name + "2");
+        }).Detach();
+    }
+    gate.Set();
+    Frames(2);
+    EXPECT_EQ(said, (std::vector<std::string>{"a", "b", "c", "a2", "b2", "c2"}));
+}
+
+TEST_F(TaskTest, DelaysFollowTheirClock) {
+    auto wait = [&](std::string name, auto time) -> Task<> {
+        co_await Delay(time);
+        Say(name + std::to_string(loop.Frame()));
+    };
+    wait("zero", RealMs(0)).Detach();
+    wait("real", RealMs(100)).Detach();
+    wait("game", GameMs(100)).Detach();
+    loop.SetTimeScale(0);
+    Frames(4);
+    EXPECT_EQ(said, (std::vector<std::string>{"zero1", "real4"}));
+    loop.SetTimeScale(2);
+    Frames(2);
+    EXPECT_EQ(said.back(), "game6");
+}
+
+struct Screen : Object {
+    std::vector<std::string>& said;
+    explicit Screen(std::vector<std::string>& said) : said(said) {}
+    ~Screen() { said.push_back("freed"); }
+
+    Task<> Play() {
+        struct Leaving {
+            Screen* screen;
+            ~Leaving() { screen->said.push_back("unwound"); }  // the object's memory is still there
+        } leaving{this};
+        co_await Inner();
+        said.push_back("never");
+    }
+    Task<> Inner() {
+        co_await Delay(RealMs(50));
+        said.push_back("never");
+    }
+};
+
+TEST_F(TaskTest, EndsWithTheObjectWhoseMemberItIs) {
+    auto screen = Make<Screen>(said);
+    Ref<Screen> ref = *screen;
+    Task<> playing = screen->Play();
+    std::string outcome;
+    Start([&]() -> Task<> {
+        try {
+            co_await playing;
+        } catch (const Cancelled&) {
+            outcome = "cancelled";
+        }
+    }).Detach();
+    screen.Reset();
+    EXPECT_FALSE(ref);
+    EXPECT_THROW(ref->Play().Detach(), std::runtime_error);
+    EXPECT_TRUE(said.empty()) << "the memory stays while a coroutine runs in it";
+    Frames(3);
+    EXPECT_EQ(said, (std::vector<std::string>{"unwound", "freed"}));
+    EXPECT_EQ(outcome, "cancelled");
+}
+
+TEST_F(TaskTest, AScopeCancelsItsTasksAndWaits) {
+    Scope showing;
+    Completion<> work;
+    showing.Start([&]() -> Task<> {
+        co_await Delay(RealMs(25));
+        Say("never");
+    });
+    Start([&]() -> Task<> {
+        try {
+            co_await showing.During(work);
+        } catch (const Cancelled&) {
+            Say("wait ended");
+        }
+        co_await work;
+        Say("work went on");
+    }).Detach();
+    Token old = showing.Token();
+    showing.End();
+    EXPECT_TRUE(old.Ended());
+    EXPECT_FALSE(showing.Token().Ended()) << "a scope can begin anew";
+    Frames(2);
+    work.Set();
+    Frames(1);
+    EXPECT_EQ(said, (std::vector<std::string>{"wait ended", "work went on"}));
+}
+
+TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
+    auto sink = Log::Listen([&](LogLevel, const std::string& line) { Say(line); });
+    auto fail = [](std::string text) -> Task<> {
+        co_await NextFrame();
+        throw std::runtime_error(text);
+    };
+    fail("lost").Detach();
+    Start([&]() -> Task<> {
+        try {
+            co_await fail("caught");
+        } catch (const std::exception& error) {
+            Say(error.what());
+        }
+    }).Detach();
+    Frames(1);
+    EXPECT_EQ(said, (std::vector<std::string>{"a task that nobody waited for: lost", "caught"}));
+}
+
+
+}  // namespace
