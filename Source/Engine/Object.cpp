@@ -37,12 +37,15 @@ void life::End(Object* object) {
 }
 
 void life::FreeEnded() {
-    std::vector<Object*> kept;
-    while (!Ended().empty()) {
+    for (bool freed = true; freed;) {  // what is freed may end others and drop pins
+        freed = false;
         for (Object* object : std::exchange(Ended(), {})) {
-            if (object->life->routines) kept.push_back(object);
-            else delete object;  // which may end others
+            if (object->life->routines || object->life->pins) {
+                Ended().push_back(object);
+            } else {
+                delete object;
+                freed = true;
+            }
         }
     }
-    Ended() = std::move(kept);
 }

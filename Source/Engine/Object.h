@@ -19,6 +19,7 @@ struct Record {  // outlives the object for as long as a Ref remembers it
     Object* object;
     task::Routine* routines = nullptr;  // coroutines that run inside the object; they keep its memory
     uint32_t refs = 0;
+    uint32_t pins = 0;  // see Pin
     bool alive = true;
 };
 
@@ -88,6 +89,21 @@ class Ref {
 
     T* object = nullptr;
     life::Record* record = nullptr;
+};
+
+// Keeps the memory of an object, though not the object: a plain reference to it stays safe to use after it has ended.
+class Pin {
+  public:
+    explicit Pin(Object& object) : record(object.Life()) { ++record->pins; }
+    Pin(Pin&& other) noexcept : record(std::exchange(other.record, nullptr)) {}
+    Pin& operator=(Pin&& other) noexcept {
+        std::swap(record, other.record);
+        return *this;
+    }
+    ~Pin() { if (record) --record->pins; }
+
+  private:
+    life::Record* record;
 };
 
 template <class T>

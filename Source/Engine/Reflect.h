@@ -75,6 +75,8 @@ template <class T> struct IsMaybe<std::unique_ptr<T>> : std::true_type {};
 template <class T> struct IsVariant : std::false_type {};
 template <class... T> struct IsVariant<std::variant<T...>> : std::true_type {};
 template <class T>
+concept VectorLike = requires(const T& t) { typename T::value_type; { T::length() } -> std::same_as<int>; t[0]; };  // glm's
+template <class T>
 concept MapLike = requires(T t) { typename T::mapped_type; t.find(std::declval<typename T::key_type>()); };
 template <class T>
 concept ListLike = !MapLike<T> && !std::same_as<T, std::string> && requires(T t) { t.emplace_back(); t.clear(); t[0]; };
@@ -146,7 +148,8 @@ struct TypeInfo {
     const void* (*active)(const void*) = nullptr;      // Variant
     void* (*select)(void*, size_t) = nullptr;          // Variant: makes that alternative's default value
 
-    bool (*equal)(const void*, const void*) = nullptr;  // Opaque; null: never equal unless the same object
+    bool (*equal)(const void*, const void*) = nullptr;  // Opaque; null: equal only to itself
+    bool (*parse)(void*, std::string_view) = nullptr;   // a record that has a short text form, such as "#FF8800"
 
     // Scalar access, whatever the width. Storing saturates.
     int64_t ReadInt(const void* value) const;
@@ -228,6 +231,14 @@ void DescribeList(TypeInfo& info) {
         info.append = [](void* list) -> void* { return &static_cast<T*>(list)->emplace_back(); };
         info.clear = [](void* list) { static_cast<T*>(list)->clear(); };
     }
+}
+
+template <class T>
+void DescribeVector(TypeInfo& info) {
+    info.item = &TypeOf<typename T::value_type>;
+    info.fixedCount = T::length();
+    info.count = [](const void*) -> size_t { return T::length(); };
+    info.at = [](const void* v, size_t i) -> const void* { return &(*static_cast<const T*>(v))[static_cast<int>(i)]; };
 }
 
 template <class T>
@@ -315,16 +326,24 @@ TypeInfo Describe() {
     } else if constexpr (MapLike<T>) {
         info.kind = Kind::Map;
         DescribeMap<T>(info);
+    } else if constexpr (VectorLike<T>) {
+        info.kind = Kind::List;
+        DescribeVector<T>(info);
     } else if constexpr (IsArray<T>::value || ListLike<T>) {
         info.kind = Kind::List;
         DescribeList<T>(info);
     } else if constexpr (Record<T>) {
         info.kind = Kind::Record;
         info.fields = FieldsOf<T>();
+        if constexpr (requires(T& t, std::string_view text) { { t.Parse(text) } -> std::same_as<bool>; }) {
+            info.parse = [](void* record, std::string_view text) { return static_cast<T*>(record)->Parse(text); };
+        }
     } else {
         info.kind = Kind::Opaque;
         if constexpr (std::equality_comparable<T>) {
             info.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
+        } else if constexpr (std::constructible_from<bool, const T&>) {  // callbacks: two empty ones are equal
+            info.equal = [](const void* a, const void* b) { return !*static_cast<const T*>(a) && !*static_cast<const T*>(b); };
         }
     }
     return info;

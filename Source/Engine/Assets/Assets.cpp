@@ -1,0 +1,68 @@
+#include "Engine/Assets/Assets.h"
+
+#include <fstream>
+#include <set>
+#include <sstream>
+
+#include "Engine/Log.h"
+
+namespace fs = std::filesystem;
+
+void Assets::AddRoot(fs::path folder) { roots.push_back(std::move(folder)); }
+
+fs::path Assets::Locate(std::string_view address, std::span<const std::string_view> endings) const {
+    fs::path relative = fs::path(address).lexically_normal();
+    if (address.empty() || relative.is_absolute() || *relative.begin() == "..") return {};
+    constexpr std::string_view asItIs[] = {""};
+    for (const fs::path& root : roots) {
+        for (std::string_view ending : endings.empty() ? std::span<const std::string_view>(asItIs) : endings) {
+            fs::path file = root / relative;
+            file += ending;
+            std::error_code error;
+            if (fs::is_regular_file(file, error)) return file;
+        }
+    }
+    return {};
+}
+
+std::optional<std::string> Assets::ReadFile(std::string_view address, std::span<const std::string_view> endings) const {
+    fs::path file = Locate(address, endings);
+    if (file.empty()) return std::nullopt;
+    std::ifstream in(file, std::ios::binary);
+    std::ostringstream bytes;
+    bytes << in.rdbuf();
+    if (!in) return std::nullopt;
+    return std::move(bytes).str();
+}
+
+std::shared_ptr<void> Assets::LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode) {
+    if (auto it = loaded.find(key); it != loaded.end()) return it->second;
+    const std::string& address = key.second;
+    std::shared_ptr<void> asset;
+    try {
+        if (auto bytes = ReadFile(address, endings)) asset = decode(*bytes, address);
+        else Log::Once(LogLevel::Warning, fmt::format("no file for {}", address));
+    } catch (const std::exception& error) {
+        Log::Once(LogLevel::Error, fmt::format("can't load {}: {}", address, error.what()));
+    }
+    if (asset) loaded.emplace(key, asset);
+    return asset;
+}
+
+std::vector<std::string> Assets::ListFiles(std::string_view folder, std::span<const std::string_view> endings) const {
+    std::set<std::string> addresses;
+    for (const fs::path& root : roots) {
+        std::error_code error;
+        for (const auto& entry : fs::recursive_directory_iterator(root / folder, error)) {
+            std::string path = fs::relative(entry.path(), root).generic_string();
+            for (std::string_view ending : endings) {
+                if (entry.is_regular_file() && path.ends_with(ending)) addresses.insert(path.substr(0, path.size() - ending.size()));
+            }
+        }
+    }
+    return {addresses.begin(), addresses.end()};
+}
+
+void Assets::Sweep() {
+    std::erase_if(loaded, [](const auto& entry) { return entry.second.use_count() == 1; });
+}

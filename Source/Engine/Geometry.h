@@ -1,0 +1,54 @@
+// Points, rectangles, placements and colours of the 2D world. y grows upwards; angles are degrees, counter-clockwise.
+#pragma once
+
+#include <glm/geometric.hpp>
+#include <glm/vec2.hpp>
+#include <glm/vec3.hpp>
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+using Vec2 = glm::vec2;
+using Vec3 = glm::vec3;
+
+struct Rect {
+    Vec2 min{0, 0};
+    Vec2 size{0, 0};
+
+    Vec2 Max() const { return min + size; }
+    Vec2 Center() const { return min + size * 0.5f; }
+    bool Contains(Vec2 p) const { return p.x >= min.x && p.y >= min.y && p.x < min.x + size.x && p.y < min.y + size.y; }
+    Rect Intersect(const Rect& other) const;  // size 0 when they do not meet
+};
+
+// A placement in the plane: scaled, then turned, then moved. Children are placed inside their parent's.
+struct Affine {
+    float xx = 1, xy = 0, yx = 0, yy = 1, x = 0, y = 0;
+
+    static Affine Make(Vec2 position, float degrees, Vec2 scale);
+    Vec2 Apply(Vec2 p) const { return {xx * p.x + yx * p.y + x, xy * p.x + yy * p.y + y}; }
+    Vec2 ApplyVector(Vec2 v) const { return {xx * v.x + yx * v.y, xy * v.x + yy * v.y}; }
+    Affine operator*(const Affine& inner) const;
+    Affine Inverse() const;  // of a placement with scale 0: everything goes to its origin
+    float Degrees() const;
+    Vec2 Scale() const;      // y is negative when the placement mirrors
+};
+
+struct Color {
+    float r = 1, g = 1, b = 1, a = 1;
+
+    static Color Rgb(uint32_t rrggbb, float alpha = 1);
+    bool Parse(std::string_view text);  // "#RRGGBB", "#RRGGBBAA" or a name of the theme, "panel"
+    std::string Html() const;           // RRGGBBAA
+    Color Fade(float alpha) const { return {r, g, b, a * alpha}; }
+    Color operator*(const Color& o) const { return {r * o.r, g * o.g, b * o.b, a * o.a}; }
+};
+
+// Names that colours in layouts and markup may use; the user interface fills it.
+void NameColor(std::string name, Color color);
+
+constexpr float Pi = 3.14159265358979f;
+inline float Lerp(float a, float b, float t) { return a + (b - a) * t; }
+inline Vec2 Lerp(Vec2 a, Vec2 b, float t) { return a + (b - a) * t; }
+Color Lerp(const Color& a, const Color& b, float t);

@@ -1,0 +1,64 @@
+// JSON for every plain record, and a small document that knows its lines, for files that people write.
+//     auto settings = FromJson<Settings>(text);      unknown members are skipped, missing ones keep their default
+//     std::string text = ToJson(settings);           compact, members in order of declaration
+// Enumerations are numbers in what is written; names are read as well.
+#pragma once
+
+#include <cstdint>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "Engine/Reflect.h"
+
+struct JsonError : std::runtime_error {
+    JsonError(std::string_view source, int line, std::string_view problem);
+};
+
+class Json {
+  public:
+    enum class Kind : uint8_t { Null, Bool, Int, Float, Text, List, Object };
+
+    Kind kind = Kind::Null;
+    int line = 0;
+    bool truth = false;
+    int64_t whole = 0;     // Int; above 2^63 its bits
+    double number = 0;     // Int and Float
+    std::string text;
+    std::vector<Json> items;         // of a List, and the values of an Object
+    std::vector<std::string> names;  // of an Object, one for each item
+
+    // The source's name stands in the messages: "Popups/Shop.json:12: ...". Comments are allowed, as people write them.
+    static Json Parse(std::string_view text, std::string_view source = "json");
+
+    explicit operator bool() const { return kind != Kind::Null; }
+    bool Is(Kind wanted) const { return kind == wanted; }
+    const Json* Find(std::string_view name) const;  // null when absent
+    const Json& operator[](std::string_view name) const;  // a null value when absent
+    std::string Write() const;
+};
+
+struct JsonReading {
+    std::string_view source = "json";  // for messages
+    bool strict = false;               // an unknown member is an error: for files that people write
+};
+
+void ReadJson(const Json& json, const TypeInfo& type, void* value, const JsonReading& reading = {});
+void WriteJson(std::string& out, const TypeInfo& type, const void* value);
+
+template <class T>
+T FromJson(const Json& json, const JsonReading& reading = {}) {
+    T value{};
+    ReadJson(json, TypeOf<T>(), &value, reading);
+    return value;
+}
+template <class T>
+T FromJson(std::string_view text, const JsonReading& reading = {}) { return FromJson<T>(Json::Parse(text, reading.source), reading); }
+template <class T>
+std::string ToJson(const T& value) {
+    std::string out;
+    WriteJson(out, TypeOf<T>(), &value);
+    return out;
+}

@@ -1,0 +1,189 @@
+#include "Engine/Scene/Layout.h"
+
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+#include "Engine/Scene/Stage.h"
+
+// ---- placing -----------------------------------------------------------------------------------------------------------
+
+bool LayoutAnchor::Parse(std::string_view text) {
+    bool fill = text.starts_with("fill");
+    bool top = text.contains("top"), bottom = text.contains("bottom"), left = text.contains("left"), right = text.contains("right");
+    bool middle = text == "fill-middle", column = text == "fill-center";
+    for (std::string_view word : {"fill", "center", "middle", "top", "bottom", "left", "right"}) {
+        if (size_t at = text.find(word); at != text.npos && at == 0) text.remove_prefix(word.size());
+        if (text.starts_with('-')) text.remove_prefix(1);
+    }
+    if (!text.empty()) return false;
+    float x = left ? 0.0f : right ? 1.0f : 0.5f, y = bottom ? 0.0f : top ? 1.0f : 0.5f;
+    min = max = {x, y};
+    if (fill && !left && !right && !column) min.x = 0, max.x = 1;
+    if (fill && !top && !bottom && !middle) min.y = 0, max.y = 1;
+    return true;
+}
+
+void LayoutPlace::Apply(Node& node) const {
+    if (name) node.name = *name;
+    if (tag) node.tag = *tag;
+    if (layer) node.layer = *layer;
+    if (rotate) node.SetRotation(*rotate);
+    if (scale) {
+        if (const float* both = std::get_if<float>(&*scale)) node.SetScale(*both);
+        else node.SetScale(std::get<Vec2>(*scale));
+    }
+    if (anchor || pivot || size || margin) {
+        Node::Frame frame = node.GetFrame();
+        if (anchor) {
+            frame.anchorMin = anchor->min;
+            frame.anchorMax = anchor->max;
+            frame.pivot = (anchor->min + anchor->max) * 0.5f;
+        }
+        if (pivot) frame.pivot = *pivot;
+        if (size) frame.size = *size;
+        if (at) frame.position = *at;
+        if (margin) {
+            auto [left, top, right, bottom] = *margin;
+            if (frame.anchorMin.x != frame.anchorMax.x) {
+                frame.size.x = -left - right;
+                frame.position.x = left * (1 - frame.pivot.x) - right * frame.pivot.x;
+            }
+            if (frame.anchorMin.y != frame.anchorMax.y) {
+                frame.size.y = -top - bottom;
+                frame.position.y = bottom * (1 - frame.pivot.y) - top * frame.pivot.y;
+            }
+        }
+        node.SetFrame(frame);
+    } else if (at) {
+        node.HasFrame() ? node.SetAnchoredPosition(*at) : node.SetPosition(*at);
+    }
+    if (depth) node.SetPosition(Vec3(Vec2(node.Position()), *depth));
+    if (active) node.SetActive(*active);
+}
+
+// ---- reading -----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+struct Counter {
+    std::function<int(std::string_view)> count;
+};
+
+struct Parser {
+    std::string_view source;
+    JsonReading reading{source, true};
+
+    [[noreturn]] void Fail(const Json& json, std::string_view problem) const { throw JsonError(source, json.line, problem); }
+
+    std::shared_ptr<const LayoutNode> Node(const Json& json) const {
+        if (!json.Is(Json::Kind::Object)) Fail(json, "expected a node");
+        auto node = std::make_shared<LayoutNode>();
+        node->where = fmt::format("{}:{}", source, json.line);
+        Json place = json;  // what remains after the known keys are its plain values
+        place.names.clear();
+        place.items.clear();
+        for (size_t i = 0; i < json.names.size(); ++i) {
+            const std::string& name = json.names[i];
+            const Json& value = json.items[i];
+            if (!name.empty() && std::isupper(static_cast<unsigned char>(name[0]))) {
+                node->parts.push_back(Part(name, value));
+            } else if (name == "children") {
+                for (const Json& child : value.items) Children(*node, child);
+            } else if (name == "use") {
+                node->used = Service<Assets>().Load<Layout>(value.text);
+                if (!node->used) Fail(value, fmt::format("there is no layout '{}'", value.text));
+            } else if (name == "changes") {
+                for (size_t c = 0; c < value.names.size(); ++c) node->changes.push_back({value.names[c], Node(value.items[c])});
+            } else if (name != "repeat") {
+                place.names.push_back(name);
+                place.items.push_back(value);
+            }
+        }
+        node->place = FromJson<LayoutPlace>(place, reading);
+        return node;
+    }
+
+    void Children(LayoutNode& parent, const Json& json) const {
+        int64_t count = 1;
+        if (const Json* repeat = json.Find("repeat")) {
+            const auto& counter = Service<Counter>().count;
+            if (repeat->Is(Json::Kind::Int)) count = repeat->whole;
+            else if (repeat->Is(Json::Kind::Text) && counter) count = counter(repeat->text);
+            else Fail(*repeat, "expected a number, or the name of something that can be counted");
+            if (count < 0 || count > 10'000) Fail(*repeat, "there can be 0 to 10000");
+        }
+        auto child = Node(json);
+        parent.children.insert(parent.children.end(), static_cast<size_t>(count), child);
+    }
+
+    LayoutNode::Part Part(const std::string& name, const Json& value) const {
+        const ComponentType* type = ComponentType::Find(name);
+        if (!type || !type->make) Fail(value, fmt::format("there is no component '{}'", name));
+        bool plain = value.Is(Json::Kind::Bool) || (value.Is(Json::Kind::Object) && value.names.empty());
+        if (!type->read && !plain) Fail(value, fmt::format("a {} takes no values", name));
+        return {type, type->read && !value.Is(Json::Kind::Bool) ? type->read(value, reading) : nullptr};
+    }
+};
+
+}  // namespace
+
+void Layout::SetCounter(std::function<int(std::string_view)> count) { Service<Counter>().count = std::move(count); }
+
+std::shared_ptr<Layout> Layout::Decode(std::string_view text, std::string_view address) {
+    std::string source = fmt::format("{}.json", address);
+    auto layout = std::make_shared<Layout>();
+    layout->root = Parser{source}.Node(Json::Parse(text, source));
+    return layout;
+}
+
+// ---- building ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+void AddParts(Node& node, const LayoutNode& spec) {
+    for (const auto& [type, authored] : spec.parts) {
+        Component* component = node.Find(*type);
+        if (!component) component = &node.Add(*type);
+        if (authored) type->apply(*component, authored.get());
+    }
+}
+
+}  // namespace
+
+Own<Node> Layout::BuildNode(const std::shared_ptr<const LayoutNode>& spec) {
+    Own<Node> node = spec->used ? BuildNode(spec->used->root) : Make<Node>();
+    node->source = spec;
+    spec->place.Apply(*node);
+    for (const auto& child : spec->children) node->AddChild(BuildNode(child));
+    for (const auto& [path, values] : spec->changes) {
+        Node* changed = node->Find(path);
+        if (!changed) changed = node->FindBelow(path);
+        if (!changed) {
+            Log::Once(LogLevel::Error, fmt::format("{}: there is no '{}' to change", spec->where, path));
+            continue;
+        }
+        values->place.Apply(*changed);
+        for (const auto& child : values->children) changed->AddChild(BuildNode(child));
+        AddParts(*changed, *values);
+    }
+    AddParts(*node, *spec);  // last: a component finds its children in its constructor
+    return node;
+}
+
+Node& Layout::Build(Node& parent) const { return parent.AddChild(BuildNode(root)); }
+
+Node& Layout::Copy(const Node& original, Node& parent) {
+    if (!original.source) throw std::logic_error(fmt::format("'{}' was not built from a layout", original.name));
+    Own<Node> copy = BuildNode(original.source);
+    copy->name = original.name;
+    copy->SetActive(original.ActiveSelf());
+    if (original.HasFrame()) copy->SetFrame(original.GetFrame());
+    copy->SetPosition(original.Position());
+    copy->SetRotation(original.Rotation());
+    copy->SetScale(original.Scale());
+    return parent.AddChild(std::move(copy));
+}
+
+Node* Build(std::string_view address, Node& parent) {
+    auto layout = Service<Assets>().Load<Layout>(address);
+    return layout ? &layout->Build(parent) : nullptr;
+}

@@ -1,0 +1,109 @@
+#include "Engine/Scene/Stage.h"
+
+#include <gtest/gtest.h>
+
+#include "Engine/Scene/Layout.h"
+
+namespace {
+std::vector<std::string> said;
+}
+
+class Probe final : public Component {
+  public:
+    struct Authored {
+        std::string word = "default";
+        Color tint;
+    };
+    void Apply(const Authored& authored) { word = authored.word; }
+
+    std::string word;
+    Node* child = node.Find("child");  // children are there before the component
+
+    OPERATION(OnClickNumber);
+    void OnClickNumber(int number) { Say("click" + std::to_string(number)); }
+
+    void OnDisable() override { Say("disable"); }
+    void OnUpdate() override { Say("update"); }
+
+  private:  // the engine sees hidden hooks as well
+    void Say(std::string what) { said.push_back(node.name + "." + what); }
+    void OnCreate() override { Say("create " + word); }
+    void OnEnable() override { Say("enable"); }
+    void OnStart() override { Say("start"); }
+    void OnDestroy() override { Say("destroy"); }
+};
+REGISTER_COMPONENT(Probe);
+
+namespace {
+
+struct StageTest : testing::Test {
+    MainLoop loop;
+    Stage& stage = Service<Stage>();
+    StageTest() { said.clear(); }
+
+    Node& Build(std::string_view json) { return Layout::Decode(json, "test")->Build(stage.Root()); }
+    std::vector<std::string> Said() { return std::exchange(said, {}); }
+    using Lines = std::vector<std::string>;
+};
+
+TEST_F(StageTest, RunsHooksInOrder) {
+    Node& a = Build(R"({"name": "a", "active": false, "Probe": {"word": "x"}, "children": [{"name": "child", "Probe": {}}]})");
+    EXPECT_EQ(Said(), (Lines{"a.create x", "child.create default"})) << "created even while inactive";
+    EXPECT_EQ(a.Get<Probe>()->child, a.Find("child"));
+    a.SetActive(true);
+    loop.Step(RealMs(25));
+    EXPECT_EQ(Said(), (Lines{"a.enable", "child.enable", "a.start", "child.start", "a.update", "child.update"}));
+    a.Find("child")->SetActive(false);
+    loop.Step(RealMs(25));
+    EXPECT_EQ(Said(), (Lines{"child.disable", "a.update"}));
+    Ref<Node> ref = a;
+    a.Destroy();
+    EXPECT_FALSE(ref);
+    EXPECT_EQ(Said(), (Lines{"a.disable", "a.destroy", "child.destroy"}));
+    loop.Step(RealMs(25));
+    EXPECT_TRUE(Said().empty());
+}
+
+TEST_F(StageTest, CallsOperationsByName) {
+    Node& a = Build(R"({"name": "a", "Probe": {}})");
+    said.clear();
+    EXPECT_TRUE(a.Get<Probe>()->Invoke("OnClickNumber", "7"));
+    EXPECT_FALSE(a.Get<Probe>()->Invoke("OnClickNothing"));
+    EXPECT_EQ(Said(), (Lines{"a.click7"}));
+}
+
+TEST_F(StageTest, PlacesNodesInsideTheirParents) {
+    Node& root = Build(R"({"size": [1000, 800], "scale": 0.5, "children": [
+        {"name": "corner", "anchor": "top-right", "at": [-10, -20], "size": [100, 50]},
+        {"name": "all", "anchor": "fill", "margin": [10, 20, 30, 40]},
+        {"name": "bar", "anchor": "fill-top", "at": [0, 0], "size": [0, 60]}]})");
+    Node &corner = *root.Find("corner"), &all = *root.Find("all"), &bar = *root.Find("bar");
+    EXPECT_EQ(Vec2(corner.WorldPosition()), Vec2(245, 190)) << "its own top right corner";
+    EXPECT_EQ(all.Size(), Vec2(960, 740));
+    EXPECT_EQ(all.WorldCenter(), Vec2(-5, 5));
+    EXPECT_EQ(bar.Size(), Vec2(1000, 60));
+    root.SetSize({2000, 800});
+    EXPECT_EQ(all.Size(), Vec2(1960, 740));
+
+    corner.SetRotation(90);
+    Vec2 before = corner.WorldCenter();
+    Node& other = stage.Root().AddChild("other");
+    other.SetScale({-2, 2});
+    corner.SetParent(other, Keep::World);
+    EXPECT_LT(glm::distance(corner.WorldCenter(), before), 0.01f);
+}
+
+TEST_F(StageTest, NamesTheLineOfAMistake) {
+    for (auto [text, message] : {std::pair{"{\n\"Probe\": {\"wort\": 1}}", "test.json:2: a Authored has no 'wort'"},
+                                 std::pair{"{\n\n\"Prob\": {}}", "test.json:3: there is no component 'Prob'"},
+                                 std::pair{"{\"children\": [\n{\"anchor\": \"tip\"}]}", "test.json:2: 'tip' is no LayoutAnchor"}}) {
+        try {
+            Build(text);
+            ADD_FAILURE() << text;
+        } catch (const JsonError& error) {
+            EXPECT_STREQ(error.what(), message);
+        }
+    }
+}
+
+}  // namespace
