@@ -7,6 +7,8 @@
 #pragma once
 
 #include <filesystem>
+#include <optional>
+#include <span>
 #include <memory>
 #include <string>
 #include <string_view>

@@ -26,6 +26,7 @@ class Stage {
 
     Node& Root();        // of the active scene: where new nodes go
     Node& Persistent();  // what is below it survives scene changes
+    std::vector<Node*> Roots() const;
 
     Ref<Camera> MainCamera;  // the last enabled camera that calls itself main
 
@@ -51,7 +52,6 @@ class Stage {
     void LateUpdate();
     void ForEach(std::vector<Ref<Component>>& list, void (Component::*hook)(), bool Component::*listed);
     void Tell(uint32_t hook, void (Component::*call)(bool), bool value);
-    std::vector<Node*> Roots() const;
     Own<Node> NewRoot(std::string name);
 
     std::vector<Scene> scenes;

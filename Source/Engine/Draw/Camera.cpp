@@ -1,0 +1,39 @@
+#include "Engine/Draw/Camera.h"
+
+#include "Engine/Draw/Screen.h"
+#include "Engine/Scene/Stage.h"
+
+REGISTER_COMPONENT(Camera);
+
+void Camera::Apply(const Authored& authored) {
+    size = authored.size;
+    main = authored.main;
+    background = authored.background;
+    viewport = authored.viewport;
+    layers = authored.layers;
+    order = authored.order;
+}
+
+void Camera::OnEnable() { if (main) Service<Stage>().MainCamera = this; }
+
+namespace {
+Rect ScreenArea(const Camera& camera) {
+    const Screen& screen = Service<Screen>();
+    Vec2 all(screen.Width(), screen.Height());
+    return {camera.viewport.min * all, camera.viewport.size * all};
+}
+}  // namespace
+
+Vec2 Camera::WorldSize() const {
+    Rect area = ScreenArea(*this);
+    return {size * 2 * area.size.x / std::max(1.0f, area.size.y), size * 2};
+}
+Vec2 Camera::ToViewport(Vec2 world) const { return (world - Vec2(node.WorldPosition())) / WorldSize() + 0.5f; }
+Vec2 Camera::ToScreen(Vec2 world) const {
+    Rect area = ScreenArea(*this);
+    return area.min + ToViewport(world) * area.size;
+}
+Vec2 Camera::ToWorld(Vec2 screen) const {
+    Rect area = ScreenArea(*this);
+    return ((screen - area.min) / area.size - 0.5f) * WorldSize() + Vec2(node.WorldPosition());
+}

@@ -1,0 +1,30 @@
+#include "Engine/Draw/Canvas.h"
+
+#include "Engine/Draw/Camera.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Scene/Stage.h"
+
+REGISTER_COMPONENT(Canvas);
+
+void Canvas::Apply(const Authored& authored) {
+    reference = authored.reference;
+    match = authored.match;
+    sorting = authored.sorting;
+    overrides = authored.overrides;
+}
+
+bool Canvas::IsRoot() const { return !node.Parent() || !node.Parent()->GetAbove<Canvas>(); }
+
+void Canvas::Fit() {
+    if (!IsRoot()) return;
+    const Screen& screen = Service<Screen>();
+    const Camera* view = camera ? camera.Get() : Service<Stage>().MainCamera.Get();
+    Vec2 pixels(screen.Width(), screen.Height());
+    float pixelsPerUnit = std::pow(pixels.x / reference.x, 1 - match) * std::pow(pixels.y / reference.y, match);
+    Vec2 size = pixels / pixelsPerUnit;
+    float scale = view ? view->WorldSize().y / size.y : 0.01f;
+    Vec2 middle = view ? Vec2(view->node.WorldPosition()) : Vec2(0);
+    if (node.Size() != size || !node.HasFrame()) node.SetFrame({.size = size});
+    if (node.Scale() != Vec2(scale)) node.SetScale(scale);
+    if (Vec2(node.WorldPosition()) != middle) node.SetWorldPosition(middle);
+}

@@ -1,0 +1,27 @@
+// The root of a user interface: a rectangle that always covers what the main camera sees, counted in its own units
+// (1080 wide unless set otherwise). So the interface and the battlefield share the world's coordinates.
+#pragma once
+
+#include "Engine/Draw/Graphic.h"
+
+class Canvas : public Component {
+  public:
+    struct Authored {
+        Vec2 reference{1080, 1920};
+        float match = 0;
+        Sorting sorting{"Default", 100};
+        bool overrides = false;
+    };
+    void Apply(const Authored& authored);
+
+    Vec2 reference{1080, 1920};
+    float match = 0;          // 0: as wide as the reference, 1: as high
+    Sorting sorting{"Default", 100};
+    bool overrides = false;   // a canvas inside another: stands in the order by itself
+    Ref<class Camera> camera; // none: the main camera
+
+    bool IsRoot() const;
+    void Fit();  // done before every layout, and when the canvas appears
+
+    void OnCreate() override { Fit(); }
+};

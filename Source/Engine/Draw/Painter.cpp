@@ -1,0 +1,118 @@
+#include "Engine/Draw/Painter.h"
+
+#include <SDL.h>
+
+#include <cmath>
+
+namespace {
+
+uint8_t Byte(float part) { return static_cast<uint8_t>(std::lround(std::min(std::max(part, 0.0f), 1.0f) * 255)); }
+SDL_Color ToSdl(const Color& c) { return {Byte(c.r), Byte(c.g), Byte(c.b), Byte(c.a)}; }
+
+}  // namespace
+
+void Painter::UseClip() {
+    if (clip == used && clipping) return;
+    clipping = true;
+    used = clip;
+    if (!clip) {
+        SDL_RenderSetClipRect(renderer, nullptr);
+        return;
+    }
+    Vec2 low = glm::vec2(std::floor(clip->min.x), std::floor(clip->min.y)), high = clip->Max();
+    SDL_Rect area{static_cast<int>(low.x), static_cast<int>(low.y), static_cast<int>(std::ceil(high.x) - low.x),
+                  static_cast<int>(std::ceil(high.y) - low.y)};
+    SDL_RenderSetClipRect(renderer, &area);
+}
+
+void Painter::Draw(const Picture& picture, const Rect& target, const Color& color, bool flipX, bool flipY) {
+    const auto [left, top, right, bottom] = picture.border;
+    if (left + top + right + bottom == 0) {
+        Rect flipped = target;
+        if (flipX) flipped.min.x += target.size.x, flipped.size.x = -target.size.x;
+        if (flipY) flipped.min.y += target.size.y, flipped.size.y = -target.size.y;
+        Draw(*picture.texture, picture.area, flipped, color);
+        return;
+    }
+    // Nine parts: the corners keep their size, unless the target is smaller than they are.
+    float shrinkX = std::min(1.0f, target.size.x / std::max(1.0f, left + right));
+    float shrinkY = std::min(1.0f, target.size.y / std::max(1.0f, top + bottom));
+    const Rect& from = picture.area;
+    float fromX[] = {from.min.x, from.min.x + left, from.Max().x - right, from.Max().x};
+    float fromY[] = {from.min.y, from.min.y + top, from.Max().y - bottom, from.Max().y};
+    float toX[] = {target.min.x, target.min.x + left * shrinkX, target.Max().x - right * shrinkX, target.Max().x};
+    float toY[] = {target.Max().y, target.Max().y - top * shrinkY, target.min.y + bottom * shrinkY, target.min.y};
+    for (int y = 0; y < 3; ++y) {
+        for (int x = 0; x < 3; ++x) {
+            Rect part{{toX[x], toY[y + 1]}, {toX[x + 1] - toX[x], toY[y] - toY[y + 1]}};
+            if (part.size.x <= 0 || part.size.y <= 0) continue;
+            Draw(*picture.texture, {{fromX[x], fromY[y]}, {fromX[x + 1] - fromX[x], fromY[y + 1] - fromY[y]}}, part, color);
+        }
+    }
+}
+
+void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color) {
+    Color tinted = color * tint;
+    if (tinted.a <= 0) return;
+    bool upright = place.xy == 0 && place.yx == 0;
+    if (!upright) {
+        Vec2 low = target.min, high = target.Max(), from = area.min, to = area.Max();
+        Vertex corners[] = {{{low.x, high.y}, from, color}, {{high.x, high.y}, {to.x, from.y}, color},
+                            {high, to, color}, {{low.x, low.y}, {from.x, to.y}, color}};
+        corners[2].position = {high.x, low.y};
+        constexpr int order[] = {0, 1, 2, 0, 2, 3};
+        Triangles(corners, order, &texture);
+        return;
+    }
+    UseClip();
+    SDL_Texture* source = texture.Uploaded(renderer);
+    SDL_Color c = ToSdl(tinted);
+    SDL_SetTextureColorMod(source, c.r, c.g, c.b);
+    SDL_SetTextureAlphaMod(source, c.a);
+    Vec2 a = place.Apply({target.min.x, target.Max().y}), b = place.Apply({target.Max().x, target.min.y});
+    int flip = (b.x < a.x ? SDL_FLIP_HORIZONTAL : 0) | (b.y < a.y ? SDL_FLIP_VERTICAL : 0);
+    Vec2 low = glm::min(a, b), size = glm::abs(b - a);
+    SDL_Rect from{static_cast<int>(area.min.x), static_cast<int>(area.min.y), static_cast<int>(area.size.x), static_cast<int>(area.size.y)};
+    SDL_FRect to{low.x, low.y, size.x, size.y};
+    if (flip) SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));
+    else SDL_RenderCopyF(renderer, source, &from, &to);
+}
+
+void Painter::Fill(const Rect& target, const Color& color) {
+    Color tinted = color * tint;
+    if (tinted.a <= 0) return;
+    if (place.xy != 0 || place.yx != 0) {
+        Vec2 low = target.min, high = target.Max();
+        Vertex corners[] = {{low, {}, color}, {{high.x, low.y}, {}, color}, {high, {}, color}, {{low.x, high.y}, {}, color}};
+        constexpr int order[] = {0, 1, 2, 0, 2, 3};
+        Triangles(corners, order);
+        return;
+    }
+    UseClip();
+    Vec2 a = place.Apply(target.min), b = place.Apply(target.Max());
+    Vec2 low = glm::min(a, b), size = glm::abs(b - a);
+    SDL_Color c = ToSdl(tinted);
+    SDL_SetRenderDrawBlendMode(renderer, c.a == 255 ? SDL_BLENDMODE_NONE : SDL_BLENDMODE_BLEND);
+    SDL_SetRenderDrawColor(renderer, c.r, c.g, c.b, c.a);
+    SDL_FRect to{low.x, low.y, size.x, size.y};
+    SDL_RenderFillRectF(renderer, &to);
+}
+
+void Painter::Triangles(std::span<const Vertex> vertices, std::span<const int> indices, const Texture* texture) {
+    UseClip();
+    std::vector<SDL_Vertex> converted;
+    converted.reserve(vertices.size());
+    for (const Vertex& v : vertices) {
+        Vec2 at = place.Apply(v.position);
+        Vec2 texel = texture ? v.texel / Vec2(texture->width, texture->height) : Vec2(0);
+        converted.push_back({{at.x, at.y}, ToSdl(v.color * tint), {texel.x, texel.y}});
+    }
+    SDL_Texture* source = texture ? texture->Uploaded(renderer) : nullptr;
+    if (source) {
+        SDL_SetTextureColorMod(source, 255, 255, 255);
+        SDL_SetTextureAlphaMod(source, 255);
+    }
+    SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);
+    SDL_RenderGeometry(renderer, source, converted.data(), static_cast<int>(converted.size()), indices.data(),
+                       static_cast<int>(indices.size()));
+}

@@ -1,0 +1,125 @@
+#include "Engine/Draw/Picture.h"
+
+#include <SDL.h>
+#include <cairo.h>
+
+#include <cstring>
+#include <stdexcept>
+
+#include "Engine/Assets/Assets.h"
+#include "Engine/Draw/Screen.h"
+
+namespace {
+constexpr int LargestSide = 8192;
+
+struct PngReader {
+    std::string_view rest;
+    static cairo_status_t Read(void* self, unsigned char* to, unsigned int length) {
+        auto& reader = *static_cast<PngReader*>(self);
+        if (reader.rest.size() < length) return CAIRO_STATUS_READ_ERROR;
+        std::memcpy(to, reader.rest.data(), length);
+        reader.rest.remove_prefix(length);
+        return CAIRO_STATUS_SUCCESS;
+    }
+};
+}  // namespace
+
+// ---- textures ----------------------------------------------------------------------------------------------------------
+
+Texture::Texture(int width, int height, std::vector<uint32_t> rgba) : width(width), height(height), pixels(std::move(rgba)) {
+    if (width <= 0 || height <= 0 || width > LargestSide || height > LargestSide ||
+        pixels.size() != static_cast<size_t>(width) * static_cast<size_t>(height)) {
+        throw std::runtime_error(fmt::format("a picture can't be {} x {}", width, height));
+    }
+}
+
+Texture::~Texture() {
+    if (uploaded && HasLoop() && Service<Screen>().Generation() == uploadedFor) SDL_DestroyTexture(uploaded);
+}
+
+SDL_Texture* Texture::Uploaded(SDL_Renderer* renderer) const {
+    uint64_t generation = Service<Screen>().Generation();
+    if (uploaded && uploadedFor == generation) return uploaded;
+    uploaded = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC, width, height);
+    uploadedFor = generation;
+    if (!uploaded) throw std::runtime_error(SDL_GetError());
+    SDL_SetTextureBlendMode(uploaded, SDL_BLENDMODE_BLEND);
+    SDL_SetTextureScaleMode(uploaded, SDL_ScaleModeLinear);
+    SDL_UpdateTexture(uploaded, nullptr, pixels.data(), width * 4);
+    return uploaded;
+}
+
+void Texture::Replace(std::vector<uint32_t> rgba) {
+    if (rgba.size() != pixels.size()) throw std::logic_error("a texture keeps its size");
+    pixels = std::move(rgba);
+    if (uploaded && uploadedFor == Service<Screen>().Generation()) SDL_UpdateTexture(uploaded, nullptr, pixels.data(), width * 4);
+}
+
+// ---- pictures ----------------------------------------------------------------------------------------------------------
+
+std::shared_ptr<Picture> Picture::Make(int width, int height, std::vector<uint32_t> rgba) {
+    auto picture = std::make_shared<Picture>();
+    picture->texture = std::make_shared<Texture>(width, height, std::move(rgba));
+    picture->area = {{0, 0}, {width, height}};
+    return picture;
+}
+
+std::shared_ptr<Picture> Picture::Decode(std::string_view png, std::string_view) {
+    PngReader reader{png};
+    std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
+        cairo_image_surface_create_from_png_stream(&PngReader::Read, &reader), &cairo_surface_destroy);
+    if (auto status = cairo_surface_status(surface.get())) throw std::runtime_error(cairo_status_to_string(status));
+    return Make(cairo_image_surface_get_width(surface.get()), cairo_image_surface_get_height(surface.get()),
+                StraightAlpha(surface.get()));
+}
+
+// Cairo's colours are multiplied by their alpha; ours are not.
+std::vector<uint32_t> StraightAlpha(cairo_surface_t* surface) {
+    cairo_surface_flush(surface);
+    int width = cairo_image_surface_get_width(surface), height = cairo_image_surface_get_height(surface);
+    int stride = cairo_image_surface_get_stride(surface);
+    const unsigned char* data = cairo_image_surface_get_data(surface);
+    bool opaque = cairo_image_surface_get_format(surface) == CAIRO_FORMAT_RGB24;
+    std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
+    for (int y = 0; y < height; ++y) {
+        const unsigned char* row = data + static_cast<ptrdiff_t>(y) * stride;
+        for (int x = 0; x < width; ++x) {
+            uint32_t p;
+            std::memcpy(&p, row + x * 4, 4);
+            uint32_t a = opaque ? 255 : p >> 24, r = (p >> 16) & 255, g = (p >> 8) & 255, b = p & 255;
+            if (a && a < 255) r = std::min(255u, r * 255 / a), g = std::min(255u, g * 255 / a), b = std::min(255u, b * 255 / a);
+            pixels[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)] = a << 24 | b << 16 | g << 8 | r;
+        }
+    }
+    return pixels;
+}
+
+std::string EncodePng(int width, int height, const std::vector<uint32_t>& rgba) {
+    std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
+        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), &cairo_surface_destroy);
+    int stride = cairo_image_surface_get_stride(surface.get());
+    unsigned char* data = cairo_image_surface_get_data(surface.get());
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) {
+            uint32_t p = rgba[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
+            uint32_t a = p >> 24, b = ((p >> 16) & 255) * a / 255, g = ((p >> 8) & 255) * a / 255, r = (p & 255) * a / 255;
+            uint32_t out = a << 24 | r << 16 | g << 8 | b;
+            std::memcpy(data + static_cast<ptrdiff_t>(y) * stride + x * 4, &out, 4);
+        }
+    }
+    cairo_surface_mark_dirty(surface.get());
+    std::string png;
+    cairo_surface_write_to_png_stream(surface.get(), [](void* to, const unsigned char* bytes, unsigned int length) {
+        static_cast<std::string*>(to)->append(reinterpret_cast<const char*>(bytes), length);
+        return CAIRO_STATUS_SUCCESS;
+    }, &png);
+    return png;
+}
+
+std::shared_ptr<Picture> LoadPicture(std::string_view address) {
+    if (auto picture = Service<Assets>().Load<Picture>(address)) return picture;
+    struct Missing {
+        std::shared_ptr<Picture> tile = Picture::Make(2, 2, {0xFFFF80FF, 0xFF804080, 0xFF804080, 0xFFFF80FF});
+    };
+    return Service<Missing>().tile;
+}

@@ -1,0 +1,52 @@
+// Pictures: a rectangle of pixels that images and sprites show. Straight alpha, 4 bytes a pixel.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Engine/Geometry.h"
+
+struct SDL_Texture;
+struct SDL_Renderer;
+typedef struct _cairo_surface cairo_surface_t;
+
+// Pixels in memory, and on the graphics card once they have been drawn.
+class Texture {
+  public:
+    Texture(int width, int height, std::vector<uint32_t> rgba);  // 0xAABBGGRR, row by row from the top
+    ~Texture();
+    Texture(const Texture&) = delete;
+
+    const int width, height;
+    const std::vector<uint32_t>& Pixels() const { return pixels; }
+    SDL_Texture* Uploaded(SDL_Renderer* renderer) const;
+    void Replace(std::vector<uint32_t> rgba);  // of the same size
+
+  private:
+    std::vector<uint32_t> pixels;
+    mutable SDL_Texture* uploaded = nullptr;
+    mutable uint64_t uploadedFor = 0;  // the renderer's number: textures die with their window
+};
+
+class Picture {
+  public:
+    static constexpr std::string_view Endings[] = {".png"};
+    static std::shared_ptr<Picture> Decode(std::string_view png, std::string_view address);
+
+    std::shared_ptr<Texture> texture;
+    Rect area;                          // in pixels of the texture, y downwards
+    std::array<float, 4> border{};      // left, top, right, bottom: these parts keep their size when the picture is stretched
+    float pixelsPerUnit = 100;          // in the world; a user interface counts pixels
+
+    static std::shared_ptr<Picture> Make(int width, int height, std::vector<uint32_t> rgba);
+    Vec2 Size() const { return area.size; }
+};
+
+// Any picture by address: from a file, else drawn from its recipe; never null, as a missing one shows a tile.
+std::shared_ptr<Picture> LoadPicture(std::string_view address);
+std::vector<uint32_t> StraightAlpha(cairo_surface_t* surface);  // what was drawn with Cairo
+std::string EncodePng(int width, int height, const std::vector<uint32_t>& rgba);

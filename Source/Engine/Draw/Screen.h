@@ -1,0 +1,45 @@
+// The picture that a frame ends in: a window, or pixels in memory when there is none.
+#pragma once
+
+#include <string>
+
+#include "Engine/Action.h"
+#include "Engine/Draw/Graphic.h"
+#include "Engine/MainLoop.h"
+
+struct SDL_Renderer;
+struct SDL_Window;
+struct SDL_Surface;
+
+class Screen {
+  public:
+    Screen();
+    ~Screen();
+
+    void OpenWindow(const std::string& title, int width, int height);
+    void OpenHidden(int width, int height);  // draws into memory
+    bool Opened() const { return renderer != nullptr; }
+
+    int Width() const { return width; }
+    int Height() const { return height; }
+    Rect SafeArea() const { return safeArea; }  // in pixels from the bottom left corner
+    void SetSize(int newWidth, int newHeight);  // a test, or a window that was resized
+    void SetSafeArea(Rect area) { safeArea = area; }
+
+    void DrawFrame();
+    std::vector<uint32_t> ReadPixels() const;  // of the last frame, hidden or in a window
+    void Save(const std::string& pngFile) const;
+
+    SDL_Renderer* Renderer() const { return renderer; }
+    uint64_t Generation() const { return generation; }  // another one whenever the renderer is: textures die with it
+
+  private:
+    void Close();
+    SDL_Window* window = nullptr;
+    SDL_Surface* surface = nullptr;
+    SDL_Renderer* renderer = nullptr;
+    uint64_t generation = 1;
+    int width = 1080, height = 1920;
+    Rect safeArea{{0, 0}, {1080, 1920}};
+    Subscription drawing;
+};

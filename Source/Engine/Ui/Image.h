@@ -1,0 +1,25 @@
+// A picture, or a plain colour, that fills its node's rectangle.
+#pragma once
+
+#include "Engine/Draw/Graphic.h"
+
+class Image : public Graphic {
+  public:
+    enum class Fill : uint8_t { All, Horizontal, Vertical, Radial };  // which way a part of it is shown
+    struct Authored {
+        std::string picture;
+        Color color;
+        Fill fill = Fill::All;
+        float amount = 1;
+        bool keepAspect = false, catchesHits = true;
+    };
+    void Apply(const Authored& authored);
+
+    std::shared_ptr<Picture> picture;  // none: a plain colour
+    Fill fill = Fill::All;
+    float amount = 1;         // how much of it is shown, 0 to 1
+    bool keepAspect = false;
+
+    void Draw(Painter& painter) override;
+    Vec2 PreferredSize() const override { return picture ? picture->Size() : node.Size(); }
+};
