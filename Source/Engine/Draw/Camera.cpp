@@ -37,3 +37,15 @@ Vec2 Camera::ToWorld(Vec2 screen) const {
     Rect area = ScreenArea(*this);
     return ((screen - area.min) / area.size - 0.5f) * WorldSize() + Vec2(node.WorldPosition());
 }
+
+Rect Camera::PixelArea() const {
+    Rect area = ScreenArea(*this);
+    area.min.y = static_cast<float>(Service<Screen>().Height()) - area.Max().y;
+    return area;
+}
+Affine Camera::ToPixels() const {
+    Rect area = PixelArea();
+    float pixelsPerUnit = area.size.y / (size * 2);
+    Vec2 eye(node.WorldPosition()), middle = area.Center();
+    return {pixelsPerUnit, 0, 0, -pixelsPerUnit, middle.x - eye.x * pixelsPerUnit, middle.y + eye.y * pixelsPerUnit};
+}

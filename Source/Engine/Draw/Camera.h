@@ -28,5 +28,8 @@ class Camera : public Component {
     Vec2 ToViewport(Vec2 world) const;  // 0 to 1 over what it sees
     Vec2 WorldSize() const;
 
+    Affine ToPixels() const;  // from the world to pixels from the top left, as they are drawn
+    Rect PixelArea() const;   // what it fills of the screen, in those pixels
+
     void OnEnable() override;
 };

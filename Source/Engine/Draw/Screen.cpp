@@ -3,11 +3,10 @@
 #include <SDL.h>
 
 #include <cmath>
-#include <deque>
 #include <fstream>
 
 #include "Engine/Draw/Camera.h"
-#include "Engine/Draw/Canvas.h"
+#include "Engine/Draw/Visible.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
 
@@ -61,121 +60,11 @@ void Screen::Save(const std::string& pngFile) const {
     if (!out) throw std::runtime_error(fmt::format("can't write {}", pngFile));
 }
 
-// ---- the order of drawing ----------------------------------------------------------------------------------------------
-
-namespace {
-
-struct Item {  // one graphic, or a group whose items are drawn together
-    int layer = 0, order = 0;
-    float depth = 0;
-    Graphic* graphic = nullptr;
-    struct Group* group = nullptr;
-    float opacity = 1;
-    std::optional<Rect> clip;
-
-    auto Key() const { return std::tuple(layer, order, -depth); }
-};
-struct Group {
-    std::vector<Item> items;
-    bool sorted = false;  // a canvas keeps the order of its tree
-};
-
-struct Above {  // what a node inherits
-    Group* group;
-    float opacity = 1;
-    std::optional<Rect> clip;
-    bool onCanvas = false;
-};
-
-class Collector {
-  public:
-    Collector(const Camera& camera, const Affine& toScreen) : camera(camera), toScreen(toScreen) { all.sorted = true; }
-
-    Group all;
-
-    void Visit(const Node& node, Above above) {
-        if (!node.ActiveSelf()) return;
-        for (const auto& component : node.Components()) {
-            if (!component->Running()) continue;
-            if (auto* canvas = dynamic_cast<Canvas*>(component.Get())) {
-                if (!canvas->overrides && !canvas->IsRoot()) continue;
-                above.group = &Open(all, canvas->sorting, node, false);
-                above.onCanvas = true;
-            } else if (auto* sorting = dynamic_cast<SortingGroup*>(component.Get())) {
-                above.group = &Open(above.onCanvas ? all : *above.group, sorting->sorting, node, true);
-                above.onCanvas = false;
-            } else if (auto* fading = dynamic_cast<TransparencyGroup*>(component.Get())) {
-                above.opacity *= fading->opacity;
-            }
-        }
-        if (above.opacity <= 0) return;
-        bool masks = false;
-        for (const auto& component : node.Components()) {
-            if (!component->Running()) continue;
-            if (auto* graphic = dynamic_cast<Graphic*>(component.Get())) AddGraphic(*graphic, above);
-            masks |= dynamic_cast<Mask*>(component.Get()) != nullptr;
-        }
-        if (masks) {
-            Rect area = OnScreen(node, node.LocalRect());
-            above.clip = above.clip ? above.clip->Intersect(area) : area;
-        }
-        for (size_t i = 0; i < node.ChildCount(); ++i) Visit(node.Child(i), above);
-    }
-
-  private:
-    Group& Open(Group& where, const Sorting& sorting, const Node& node, bool sorted) {
-        Group& group = groups.emplace_back();
-        group.sorted = sorted;
-        where.items.push_back({Sorting::LayerIndex(sorting.layer), sorting.order, node.WorldPosition().z, nullptr, &group, 1, {}});
-        return group;
-    }
-
-    Rect OnScreen(const Node& node, const Rect& local) const {
-        Affine place = toScreen * node.World();
-        Vec2 a = place.Apply(local.min), b = place.Apply(local.Max()), c = place.Apply({local.min.x, local.Max().y}),
-             d = place.Apply({local.Max().x, local.min.y});
-        Vec2 low = glm::min(glm::min(a, b), glm::min(c, d)), high = glm::max(glm::max(a, b), glm::max(c, d));
-        return {low, high - low};
-    }
-
-    void AddGraphic(Graphic& graphic, const Above& above) {
-        if (!camera.layers.empty() && std::ranges::find(camera.layers, graphic.node.layer) == camera.layers.end()) return;
-        Item item{0, 0, 0, &graphic, nullptr, above.opacity, above.clip};
-        Group* where = above.group;
-        if (auto* sprite = dynamic_cast<Sprite*>(&graphic)) {
-            item.layer = Sorting::LayerIndex(sprite->sorting.layer);
-            item.order = sprite->sorting.order;
-            item.depth = graphic.node.WorldPosition().z;
-            if (above.onCanvas) where = &all;
-        }
-        where->items.push_back(item);
-    }
-
-    const Camera& camera;
-    const Affine& toScreen;
-    std::deque<Group> groups;
-};
-
-void DrawGroup(Group& group, Painter& painter, const Affine& toScreen) {
-    if (group.sorted) std::ranges::stable_sort(group.items, {}, &Item::Key);
-    for (const Item& item : group.items) {
-        if (item.group) {
-            DrawGroup(*item.group, painter, toScreen);
-            continue;
-        }
-        painter.place = toScreen * item.graphic->node.World();
-        painter.tint = {1, 1, 1, item.opacity};
-        painter.clip = item.clip;
-        Log::Guard(item.graphic->node.name, [&] { item.graphic->Draw(painter); });
-    }
-}
-
-}  // namespace
+// ---- drawing -----------------------------------------------------------------------------------------------------------
 
 void Screen::DrawFrame() {
     if (!renderer) return;
-    Stage& stage = Service<Stage>();
-    std::vector<Camera*> cameras = stage.FindAll<Camera>();
+    std::vector<Camera*> cameras = Service<Stage>().FindAll<Camera>();
     std::erase_if(cameras, [](const Camera* camera) { return !camera->Running(); });
     std::ranges::stable_sort(cameras, {}, &Camera::order);
     SDL_RenderSetClipRect(renderer, nullptr);
@@ -183,20 +72,16 @@ void Screen::DrawFrame() {
     SDL_RenderClear(renderer);
 
     for (const Camera* camera : cameras) {
-        float pixelsPerUnit = static_cast<float>(height) * camera->viewport.size.y / (camera->size * 2);
-        Vec2 middle = camera->ToScreen(Vec2(camera->node.WorldPosition()));
-        Vec2 eye(camera->node.WorldPosition());
-        Affine toScreen{pixelsPerUnit, 0, 0, -pixelsPerUnit, middle.x - eye.x * pixelsPerUnit,
-                        static_cast<float>(height) - middle.y + eye.y * pixelsPerUnit};
+        Affine toPixels = camera->ToPixels();
         Painter painter(renderer);
-        Rect view{camera->viewport.min * Vec2(width, height), camera->viewport.size * Vec2(width, height)};
-        view.min.y = static_cast<float>(height) - view.Max().y;
-        painter.clip = view;
-        painter.Fill(view, camera->background);
-
-        Collector collector(*camera, toScreen);
-        for (Node* root : stage.Roots()) collector.Visit(*root, {&collector.all, 1, view, false});
-        DrawGroup(collector.all, painter, toScreen);
+        painter.clip = camera->PixelArea();
+        painter.Fill(*painter.clip, camera->background);
+        for (const Visible& visible : FindVisible(*camera)) {
+            painter.place = toPixels * visible.graphic->node.World();
+            painter.tint = {1, 1, 1, visible.opacity};
+            painter.clip = visible.clip;
+            Log::Guard(visible.graphic->node.name, [&] { visible.graphic->Draw(painter); });
+        }
     }
     if (window) SDL_RenderPresent(renderer);
     else SDL_RenderFlush(renderer);
