@@ -25,6 +25,14 @@ void Painter::UseClip() {
     SDL_RenderSetClipRect(renderer, &area);
 }
 
+bool Painter::Visible(const Rect& local) const {
+    if (!clip) return true;
+    Vec2 middle = place.Apply(local.Center()), half = glm::abs(local.size) * 0.5f;
+    Vec2 reach(std::abs(place.xx) * half.x + std::abs(place.yx) * half.y, std::abs(place.xy) * half.x + std::abs(place.yy) * half.y);
+    Vec2 low = clip->min - reach, high = clip->Max() + reach;
+    return middle.x > low.x && middle.y > low.y && middle.x < high.x && middle.y < high.y;
+}
+
 void Painter::Draw(const Picture& picture, const Rect& target, const Color& color, bool flipX, bool flipY) {
     const auto [left, top, right, bottom] = picture.border;
     if (left + top + right + bottom == 0) {
@@ -71,7 +79,8 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     SDL_SetTextureAlphaMod(source, c.a);
     Vec2 a = place.Apply({target.min.x, target.Max().y}), b = place.Apply({target.Max().x, target.min.y});
     int flip = (b.x < a.x ? SDL_FLIP_HORIZONTAL : 0) | (b.y < a.y ? SDL_FLIP_VERTICAL : 0);
-    Vec2 low = glm::min(a, b), size = glm::abs(b - a);
+    // The edges of neighbours meet, also where the renderer only knows whole pixels.
+    Vec2 low = glm::round(glm::min(a, b)), size = glm::round(glm::max(a, b)) - low;
     SDL_Rect from{static_cast<int>(area.min.x), static_cast<int>(area.min.y), static_cast<int>(area.size.x), static_cast<int>(area.size.y)};
     SDL_FRect to{low.x, low.y, size.x, size.y};
     if (flip) SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));

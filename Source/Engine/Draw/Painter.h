@@ -24,6 +24,7 @@ class Painter {
     Color tint;               // multiplied into every colour; its alpha is that of the groups above
     std::optional<Rect> clip; // in screen pixels
 
+    bool Visible(const Rect& local) const;  // whether any of it may show
     void Draw(const Picture& picture, const Rect& target, const Color& color = {}, bool flipX = false, bool flipY = false);
     void Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color);
     void Fill(const Rect& target, const Color& color);

@@ -1,22 +1,191 @@
 #include "Engine/Ui/Label.h"
 
+#include <cairo.h>
+
+#include <cmath>
+
+#include "Engine/MainLoop.h"
+
 REGISTER_COMPONENT(Label);
+
+namespace {
+// Whether there may be letters with colours of their own. It need not be exact: such a text is only shared less.
+bool MayHoldEmoji(std::string_view text) {
+    for (size_t i = 0; i + 2 < text.size(); ++i) {
+        auto byte = [&](size_t at) { return static_cast<uint8_t>(text[at]); };
+        if (byte(i) >= 0xF0) return true;                                              // from U+10000 on
+        if (byte(i) == 0xE2 && byte(i + 1) >= 0x80 && byte(i + 2) >= 0xBC) return true;  // some of U+203C to U+2BFF
+        if (byte(i) == 0xE2 && byte(i + 1) > 0x80) return true;                         // the rest
+        if (byte(i) == 0xEF && byte(i + 1) == 0xB8 && byte(i + 2) == 0x8F) return true;  // "show it as a picture"
+    }
+    return false;
+}
+}  // namespace
 
 void Label::Apply(const Authored& authored) {
     size = authored.size;
     color = authored.color;
     align = authored.align;
+    vertical = authored.vertical;
     bold = authored.bold;
     wrap = authored.wrap;
+    fit = authored.fit;
+    outline = authored.outline;
+    catchesHits = authored.catchesHits;
     SetText(authored.text, authored.markup);
 }
 
 void Label::SetText(std::string value, bool withMarkup) {
+    if (text == value && markup == withMarkup) return;
     text = std::move(value);
     markup = withMarkup;
+    manyColors = markup || MayHoldEmoji(text);
+    block = nullptr;
 }
 
-std::string Label::Escape(std::string_view text) { return std::string(text); }
-void Label::Draw(Painter&) {}
-Vec2 Label::PreferredSize() const { return node.Size(); }
-std::string Label::LinkAt(Vec2) const { return {}; }
+// ---- where the letters stand -------------------------------------------------------------------------------------------
+
+const TextBlock& Label::Block() const {
+    Setting now{{.size = size, .bold = bold, .align = align, .width = {}, .height = {}}, {}};
+    if (wrap || fit != Fit::Overflow) now.room = node.Size();
+    if (wrap || fit == Fit::Cut) now.style.width = now.room.x;
+    if (fit == Fit::Cut) {
+        now.style.cut = true;
+        if (wrap) now.style.height = now.room.y;
+    }
+    if (block && now == setting) return *block;
+
+    setting = now;
+    bands.clear();
+    block = std::make_shared<TextBlock>(text, markup, now.style);
+    wholeSize = block->Size();
+    if (fit != Fit::Shrink) return *block;
+    constexpr float smallest = 0.4f;
+    auto fits = [&] { return block->Size().x <= now.room.x + 0.5f && block->Size().y <= now.room.y + 0.5f; };
+    for (float part = 1; part > smallest && !fits();) {
+        Vec2 over = now.room / glm::max(block->Size(), Vec2(1));
+        part *= wrap ? 0.93f : std::min(0.99f, std::min(over.x, over.y));
+        TextStyle smaller = now.style;
+        smaller.size = size * std::max(part, smallest);
+        block = std::make_shared<TextBlock>(text, markup, smaller);
+    }
+    return *block;
+}
+
+Vec2 Label::Corner(const TextBlock& shown) const {
+    Rect room = node.LocalRect();
+    Vec2 free = room.size - shown.Size();
+    float x = align == Align::Left ? 0 : align == Align::Right ? free.x : free.x / 2;
+    float y = vertical == Vertical::Top ? 0 : vertical == Vertical::Bottom ? free.y : free.y / 2;
+    return {room.min.x + x, room.Max().y - y};
+}
+
+Vec2 Label::PreferredSize() const {
+    Block();
+    return wholeSize;
+}
+
+std::string Label::LinkAt(Vec2 world) const {
+    const TextBlock& shown = Block();
+    return shown.LinkAt((node.ToLocal(world) - Corner(shown)) * Vec2(1, -1));
+}
+
+Rect Label::CaretAt(size_t index) const {
+    const TextBlock& shown = Block();
+    Rect caret = shown.CaretAt(index);
+    Vec2 corner = Corner(shown);
+    return {{corner.x + caret.min.x, corner.y - caret.Max().y}, caret.size};
+}
+
+size_t Label::IndexAt(Vec2 local) const {
+    const TextBlock& shown = Block();
+    return shown.IndexAt((local - Corner(shown)) * Vec2(1, -1));
+}
+
+// ---- painting ----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+constexpr float BandHeight = 1024, WidestBand = 8192;  // pixels
+constexpr float OutlinePart = 0.08f;                    // of the letters' size
+
+struct PaintedTexts {  // shared by all labels that show the same
+    std::unordered_map<std::string, std::shared_ptr<Texture>> textures;
+    size_t pixels = 0, limit = 8'000'000;
+
+    void Add(const std::string& key, const std::shared_ptr<Texture>& texture) {
+        textures[key] = texture;
+        pixels += texture->Pixels().size();
+        if (pixels <= limit) return;
+        std::erase_if(textures, [](const auto& entry) { return entry.second.use_count() == 1; });
+        pixels = 0;
+        for (const auto& [name, kept] : textures) pixels += kept->Pixels().size();
+        limit = std::max<size_t>(8'000'000, pixels * 2);
+    }
+};
+
+}  // namespace
+
+void Label::Split(const TextBlock& shown) {
+    float reach = outline.a > 0 ? size * OutlinePart * 2 : 0;
+    Vec2 low = glm::floor((shown.Ink().min - reach) * look.scale - 1.0f);
+    Vec2 high = glm::ceil((shown.Ink().Max() + reach) * look.scale + 1.0f);
+    float width = std::min(high.x - low.x, WidestBand);
+    for (float y = low.y; y < high.y; y += BandHeight) bands.push_back({{{low.x, y}, {width, std::min(BandHeight, high.y - y)}}, nullptr});
+}
+
+std::shared_ptr<Texture> Label::Paint(const TextBlock& shown, size_t band) const {
+    const TextStyle& style = setting.style;
+    std::string key = fmt::format("{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}", band, look.scale, size, bold, markup, static_cast<int>(align),
+                                  static_cast<int>(fit), setting.room.x, fit != Fit::Overflow ? setting.room.y : 0, look.color.Html(), look.outline.Html(), text);
+    auto& painted = Service<PaintedTexts>();
+    if (auto it = painted.textures.find(key); it != painted.textures.end()) return it->second;
+
+    const Rect& area = bands[band].area;
+    int width = static_cast<int>(area.size.x), height = static_cast<int>(area.size.y);
+    std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
+        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height), &cairo_surface_destroy);
+    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> to(cairo_create(surface.get()), &cairo_destroy);
+    cairo_translate(to.get(), -area.min.x, -area.min.y);
+    cairo_scale(to.get(), look.scale, look.scale);
+    shown.Paint(to.get(), look.color, look.outline, style.size * OutlinePart);
+    auto texture = std::make_shared<Texture>(width, height, StraightAlpha(surface.get()));
+    painted.Add(key, texture);
+    return texture;
+}
+
+void Label::Draw(Painter& painter) {
+    if (text.empty()) return;
+    const TextBlock& shown = Block();
+    Vec2 sides = glm::abs(painter.place.Scale());
+    float scale = std::max(sides.x, sides.y);
+    if (scale * size < 1) return;
+
+    // White letters take any colour while they are drawn; where there are more colours than one, all are painted.
+    bool mixed = manyColors || (outline.a > 0 && outline.r + outline.g + outline.b > 0);
+    Look now{scale, mixed ? Color{color.r, color.g, color.b, 1} : Color(), outline};
+    // While its size changes a text is stretched; as soon as it rests it is painted anew.
+    bool rests = std::abs(scale - std::exchange(lastScale, scale)) <= scale * 0.001f;
+    float ratio = scale / std::max(look.scale, 1e-6f);
+    if (rests ? std::abs(ratio - 1) < 0.001f : ratio > 0.5f && ratio < 1.4f) now.scale = look.scale;
+    if (bands.empty() || !(now == look)) {
+        look = now;
+        bands.clear();
+        Split(shown);
+    }
+
+    Vec2 corner = Corner(shown);
+    if (look.scale == now.scale && painter.place.xy == 0) {  // letters stand on whole pixels
+        Vec2 pixel = painter.place.Apply(corner);
+        corner += (glm::round(pixel) - pixel) / Vec2(painter.place.xx, painter.place.yy);
+    }
+    Color tone = mixed ? Color{1, 1, 1, color.a} : color;
+    for (size_t i = 0; i < bands.size(); ++i) {
+        Band& band = bands[i];
+        Vec2 extent = band.area.size / look.scale;
+        Rect target{{corner.x + band.area.min.x / look.scale, corner.y - band.area.min.y / look.scale - extent.y}, extent};
+        if (!painter.Visible(target)) continue;
+        if (!band.texture) band.texture = Paint(shown, i);
+        painter.Draw(*band.texture, {{0, 0}, band.area.size}, target, tone);
+    }
+}

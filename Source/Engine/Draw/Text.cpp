@@ -1,0 +1,240 @@
+#include "Engine/Draw/Text.h"
+
+#include <pango/pangocairo.h>
+
+#include <cmath>
+
+#include "Engine/Log.h"
+#include "Engine/MainLoop.h"
+#include "Engine/Numbers.h"
+
+namespace {
+
+constexpr const char* Family = "WenQuanYi Micro Hei";
+
+template <class T>
+std::shared_ptr<T> Hold(T* object) { return {object, [](T* held) { if (held) g_object_unref(held); }}; }
+
+struct Fonts {
+    std::shared_ptr<PangoContext> context = Hold(pango_font_map_create_context(pango_cairo_font_map_get_default()));
+
+    Fonts() {
+        // Letters keep their proportions at every size, so a text is measured once and painted at any scale.
+        cairo_font_options_t* options = cairo_font_options_create();
+        cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
+        cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
+        cairo_font_options_set_antialias(options, CAIRO_ANTIALIAS_GRAY);
+        pango_cairo_context_set_font_options(context.get(), options);
+        cairo_font_options_destroy(options);
+        pango_context_set_round_glyph_positions(context.get(), FALSE);
+
+        Check(Family);
+        Check("Noto Color Emoji");  // comes in by itself where a letter asks for it
+    }
+    void Check(const std::string& family) {
+        PangoFontDescription* wanted = pango_font_description_from_string(family.c_str());
+        auto font = Hold(pango_context_load_font(context.get(), wanted));
+        PangoFontDescription* got = font ? pango_font_describe(font.get()) : nullptr;
+        const char* name = got ? pango_font_description_get_family(got) : nullptr;
+        if (!name || family != name) {
+            Log::Once(LogLevel::Error, fmt::format("the font '{}' is not installed, '{}' stands in", family, name ? name : "none"));
+        }
+        pango_font_description_free(wanted);
+        if (got) pango_font_description_free(got);
+    }
+};
+
+uint16_t Part(float value) { return ToWhole<uint16_t>(value * 65535.0f); }
+int Units(float value) { return ToWhole<int>(value * PANGO_SCALE); }
+float Pixels(int units) { return static_cast<float>(units) / PANGO_SCALE; }
+Rect Box(const PangoRectangle& r) { return {{Pixels(r.x), Pixels(r.y)}, {Pixels(r.width), Pixels(r.height)}}; }
+
+// Splits markup into plain text and what holds for its parts.
+struct MarkupReader {
+    std::string plain;
+    PangoAttrList* attributes;
+    float size;
+    struct Open {
+        std::string_view tag, value;
+        size_t begin;
+    };
+    std::vector<Open> open;
+    std::vector<std::pair<Open, size_t>> links;  // with their ends
+
+    void Read(std::string_view text) {
+        while (!text.empty()) {
+            size_t length = Tag(text);
+            if (!length) length = Entity(text);
+            if (!length) plain += text[0], length = 1;
+            text.remove_prefix(length);
+        }
+        while (!open.empty()) Close(open.size() - 1);
+    }
+
+  private:
+    static constexpr std::string_view Tags[] = {"color", "size", "b", "i", "u", "s", "link"};
+
+    size_t Tag(std::string_view text) {
+        size_t end = text[0] == '<' ? text.find('>') : text.npos;
+        if (end == text.npos) return 0;
+        std::string_view tag = text.substr(1, end - 1), value;
+        bool closes = tag.starts_with('/');
+        if (closes) tag.remove_prefix(1);
+        if (size_t equals = tag.find('='); equals != tag.npos) {
+            value = tag.substr(equals + 1);
+            if (value.size() > 1 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
+            tag = tag.substr(0, equals);
+        }
+        if (tag == "br" || tag == "br/") {
+            plain += '\n';
+        } else if (std::ranges::find(Tags, tag) == std::end(Tags)) {
+            return 0;
+        } else if (!closes) {
+            open.push_back({tag, value, plain.size()});
+        } else {
+            auto last = std::find_if(open.rbegin(), open.rend(), [&](const Open& o) { return o.tag == tag; });
+            if (last != open.rend()) Close(static_cast<size_t>(open.rend() - last) - 1);
+        }
+        return end + 1;
+    }
+
+    size_t Entity(std::string_view text) {
+        for (auto [name, character] : {std::pair{"&lt;", '<'}, {"&gt;", '>'}, {"&amp;", '&'}}) {
+            if (text.starts_with(name)) return plain += character, std::string_view(name).size();
+        }
+        return 0;
+    }
+
+    void Close(size_t index) {
+        Open tag = open[index];
+        open.erase(open.begin() + static_cast<ptrdiff_t>(index));
+        auto add = [&](PangoAttribute* attribute) {
+            attribute->start_index = static_cast<guint>(tag.begin);
+            attribute->end_index = static_cast<guint>(plain.size());
+            pango_attr_list_insert_before(attributes, attribute);  // inner tags end first and must win
+        };
+        if (tag.tag == "color") {
+            Color c;
+            if (!c.Parse(tag.value)) return;
+            add(pango_attr_foreground_new(Part(c.r), Part(c.g), Part(c.b)));
+            if (c.a < 1) add(pango_attr_foreground_alpha_new(std::max<uint16_t>(1, Part(c.a))));
+        } else if (tag.tag == "size") {
+            bool percent = tag.value.ends_with('%');
+            if (percent) tag.value.remove_suffix(1);
+            auto number = ParseNumber<float>(tag.value);
+            if (number && *number > 0) add(pango_attr_size_new_absolute(Units(std::min(percent ? size * *number / 100 : *number, 1000.0f))));
+        } else if (tag.tag == "b") {
+            add(pango_attr_weight_new(PANGO_WEIGHT_BOLD));
+        } else if (tag.tag == "i") {
+            add(pango_attr_style_new(PANGO_STYLE_ITALIC));
+        } else if (tag.tag == "u") {
+            add(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE));
+        } else if (tag.tag == "s") {
+            add(pango_attr_strikethrough_new(TRUE));
+        } else if (tag.tag == "link") {
+            links.emplace_back(tag, plain.size());
+        }
+    }
+};
+
+}  // namespace
+
+TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
+    : layout(Hold(pango_layout_new(Service<Fonts>().context.get()))) {
+    PangoFontDescription* font = pango_font_description_new();
+    pango_font_description_set_family_static(font, Family);
+    pango_font_description_set_absolute_size(font, Units(std::min(std::max(style.size, 0.1f), 1000.0f)));
+    if (style.bold) pango_font_description_set_weight(font, PANGO_WEIGHT_BOLD);
+    pango_layout_set_font_description(layout.get(), font);
+    pango_font_description_free(font);
+
+    std::unique_ptr<PangoAttrList, decltype(&pango_attr_list_unref)> attributes(pango_attr_list_new(), &pango_attr_list_unref);
+    MarkupReader reader{.plain = {}, .attributes = attributes.get(), .size = style.size, .open = {}, .links = {}};
+    if (markup) reader.Read(text);
+    else reader.plain = text;
+    for (const auto& [tag, end] : reader.links) links.push_back({tag.begin, end, std::string(tag.value)});
+    if (!g_utf8_validate_len(reader.plain.data(), reader.plain.size(), nullptr)) {
+        char* valid = g_utf8_make_valid(reader.plain.data(), static_cast<gssize>(reader.plain.size()));
+        reader.plain = valid;
+        g_free(valid);
+    }
+    pango_layout_set_text(layout.get(), reader.plain.data(), static_cast<int>(reader.plain.size()));
+    pango_layout_set_attributes(layout.get(), attributes.get());
+
+    constexpr PangoAlignment alignments[] = {PANGO_ALIGN_LEFT, PANGO_ALIGN_CENTER, PANGO_ALIGN_RIGHT};
+    pango_layout_set_alignment(layout.get(), alignments[static_cast<size_t>(style.align)]);
+    pango_layout_set_auto_dir(layout.get(), FALSE);
+    if (style.width) {
+        pango_layout_set_width(layout.get(), Units(std::max(*style.width, 0.0f)));
+        pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
+    }
+    if (style.cut) {
+        pango_layout_set_ellipsize(layout.get(), PANGO_ELLIPSIZE_END);
+        if (style.height) pango_layout_set_height(layout.get(), std::max(1, Units(*style.height)));
+    }
+
+    PangoRectangle inked, logical;
+    pango_layout_get_extents(layout.get(), &inked, &logical);
+    ink = Box(inked);
+    size = {style.width ? *style.width : Pixels(logical.width), Pixels(logical.height)};
+}
+
+void TextBlock::Paint(cairo_t* to, const Color& color, const Color& outline, float outlineWidth) const {
+    if (outline.a > 0 && outlineWidth > 0) {
+        cairo_new_path(to);
+        pango_cairo_layout_path(to, layout.get());
+        cairo_set_source_rgba(to, outline.r, outline.g, outline.b, outline.a);
+        cairo_set_line_width(to, outlineWidth * 2);
+        cairo_set_line_join(to, CAIRO_LINE_JOIN_ROUND);
+        cairo_stroke(to);
+    }
+    cairo_new_path(to);
+    cairo_set_source_rgba(to, color.r, color.g, color.b, color.a);
+    pango_cairo_show_layout(to, layout.get());
+}
+
+std::string TextBlock::LinkAt(Vec2 point) const {
+    int index = 0, trailing = 0;
+    if (links.empty() || !pango_layout_xy_to_index(layout.get(), Units(point.x), Units(point.y), &index, &trailing)) return {};
+    for (const Link& link : links) {
+        if (std::cmp_greater_equal(index, link.begin) && std::cmp_less(index, link.end)) return link.id;
+    }
+    return {};
+}
+
+Rect TextBlock::CaretAt(size_t index) const {
+    PangoRectangle strong;
+    index = std::min(index, std::string_view(pango_layout_get_text(layout.get())).size());
+    pango_layout_get_cursor_pos(layout.get(), static_cast<int>(index), &strong, nullptr);
+    return Box(strong);
+}
+
+size_t TextBlock::IndexAt(Vec2 point) const {
+    int index = 0, trailing = 0;
+    pango_layout_xy_to_index(layout.get(), Units(point.x), Units(point.y), &index, &trailing);
+    const char* text = pango_layout_get_text(layout.get());
+    return static_cast<size_t>(g_utf8_offset_to_pointer(text + index, trailing) - text);
+}
+
+size_t TextBlock::Step(size_t index, int letters) const {
+    std::string_view text = pango_layout_get_text(layout.get());
+    int count = 0;
+    const PangoLogAttr* attributes = pango_layout_get_log_attrs_readonly(layout.get(), &count);
+    long at = g_utf8_pointer_to_offset(text.data(), text.data() + std::min(index, text.size()));
+    for (int step = letters < 0 ? -1 : 1; letters != 0; letters -= step) {
+        do at += step;
+        while (at > 0 && at < count - 1 && !attributes[at].is_cursor_position);
+    }
+    at = std::clamp(at, 0L, static_cast<long>(count - 1));
+    return static_cast<size_t>(g_utf8_offset_to_pointer(text.data(), at) - text.data());
+}
+
+std::string TextBlock::Escape(std::string_view text) {
+    std::string escaped;
+    for (char c : text) {
+        if (c == '<') escaped += "&lt;";
+        else if (c == '&') escaped += "&amp;";
+        else escaped += c;
+    }
+    return escaped;
+}
