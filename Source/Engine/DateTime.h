@@ -1,15 +1,34 @@
-// Moments and spans in ticks of 100 ns, as tables and the server count them.
+// Moments and spans in ticks of 100 ns, as tables, records and the server count them, with the calendar that goes with them.
+// "Now" is the main loop's clock, so a test can set it.
 #pragma once
 
 #include <compare>
 #include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
 
 struct TimeSpan {
     static constexpr int64_t PerSecond = 10'000'000;
     int64_t ticks = 0;
 
-    static constexpr TimeSpan Seconds(double seconds) { return {static_cast<int64_t>(seconds * PerSecond)}; }
-    constexpr double TotalSeconds() const { return static_cast<double>(ticks) / PerSecond; }
+    static constexpr TimeSpan Days(int64_t days) { return {days * 86400 * PerSecond}; }
+    static constexpr TimeSpan Hours(int64_t hours) { return {hours * 3600 * PerSecond}; }
+    static TimeSpan Seconds(double seconds);  // to the nearest tick
+    double TotalSeconds() const { return static_cast<double>(ticks) / PerSecond; }
+
+    // Its parts: 1 day, 2 hours, 3 minutes, 4 seconds. All are 0 or below in a negative span.
+    constexpr int DayPart() const { return static_cast<int>(ticks / PerSecond / 86400); }
+    constexpr int HourPart() const { return static_cast<int>(ticks / PerSecond / 3600 % 24); }
+    constexpr int MinutePart() const { return static_cast<int>(ticks / PerSecond / 60 % 60); }
+    constexpr int SecondPart() const { return static_cast<int>(ticks / PerSecond % 60); }
+
+    std::string Text() const;                                       // 1.02:03:04, or 02:03:04
+    std::optional<std::string> Text(std::string_view format) const;  // "hh\:mm\:ss", hours within the day; none: bad format
+
+    constexpr TimeSpan operator+(TimeSpan o) const { return {ticks + o.ticks}; }
+    constexpr TimeSpan operator-(TimeSpan o) const { return {ticks - o.ticks}; }
+    constexpr TimeSpan operator-() const { return {ticks == INT64_MIN ? INT64_MAX : -ticks}; }
     constexpr auto operator<=>(const TimeSpan&) const = default;
 };
 
@@ -17,4 +36,41 @@ struct DateTime {
     enum class Kind : uint8_t { Unspecified, Utc, Local };
     int64_t ticks = 0;  // since the first day of the year 1, in its own kind's calendar
     Kind kind = Kind::Unspecified;
+
+    static DateTime Now();     // local
+    static DateTime UtcNow();
+    static DateTime FromUnixMs(int64_t milliseconds);  // UTC
+    static std::optional<DateTime> Of(int year, int month, int day, int hour = 0, int minute = 0, int second = 0,
+                                      Kind kind = Kind::Unspecified);  // none when there is no such moment
+    static int DaysInMonth(int year, int month);
+
+    int Year() const;
+    int Month() const;
+    int Day() const;
+    int DayOfWeek() const;  // Sunday is 0
+    int Hour() const { return TimeOfDay().HourPart(); }
+    int Minute() const { return TimeOfDay().MinutePart(); }
+    int Second() const { return TimeOfDay().SecondPart(); }
+    TimeSpan TimeOfDay() const { return {ticks % TimeSpan::Days(1).ticks}; }
+    DateTime Midnight() const { return *this - TimeOfDay(); }
+    DateTime AddDays(int days) const { return *this + TimeSpan::Days(days); }  // keeps the time of day
+    DateTime AddMonths(int months) const;                                      // the month's last day at most
+
+    DateTime ToUtc() const;                     // one of no kind counts as local
+    DateTime ToLocal() const;                   // one of no kind counts as UTC
+    DateTime ToOffset(TimeSpan fromUtc) const;  // what a clock there shows: ToOffset(TimeSpan::Hours(8))
+    int64_t UnixMs() const;
+    int64_t UnixSeconds() const { return UnixMs() / 1000; }  // cut off towards 1970
+
+    std::string Text() const;                         // ISO 8601, as records write it
+    std::string Text(std::string_view format) const;  // "yyyy年M月d日 tt h:mm"; letters without a meaning stay
+    bool Parse(std::string_view text);                // ISO 8601, or the "yyyy-MM-dd HH:mm:ss" of tables
+    static std::optional<DateTime> ParseExact(std::string_view text, std::string_view format);
+
+    // Results outside the years 1 to 9999 give the nearest moment within.
+    DateTime operator+(TimeSpan span) const;
+    DateTime operator-(TimeSpan span) const { return *this + -span; }
+    TimeSpan operator-(const DateTime& o) const { return {ticks - o.ticks}; }
+    constexpr auto operator<=>(const DateTime& o) const { return ticks <=> o.ticks; }
+    constexpr bool operator==(const DateTime& o) const { return ticks == o.ticks; }
 };

@@ -1,8 +1,9 @@
-// Texts with places for values, as tables and translations write them: "第{0}波", "{0:0.#}%", "{0:hh\:mm\:ss}", "{{}}".
+// Texts with places for values, as tables and translations write them: "第{0}波", "{0:0.#}%", "{0,5}", "{0:hh\:mm\:ss}", "{{}}".
 // A pattern that makes no sense stays as it is: such texts come from outside.
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -12,8 +13,11 @@
 
 using FormatValue = std::variant<int64_t, uint64_t, float, double, bool, std::string, TimeSpan, DateTime>;
 
+std::optional<std::string> TryFormatText(std::string_view pattern, std::span<const FormatValue> values);  // none: bad pattern
 std::string FormatText(std::string_view pattern, std::span<const FormatValue> values);
-std::string FormatNumber(double value, std::string_view format);  // "0.#", "N0", "F2", "X2" ...
+
+// One value, shown in a format: "0.#", "00", "0%" (hundredfold), "#,##0", "N0", "F2", "X2". Halves go away from zero.
+std::string FormatOne(const FormatValue& value, std::string_view format);
 
 namespace format {
 template <class T>
@@ -26,6 +30,9 @@ FormatValue Value(const T& value) {
     else return std::string(value);
 }
 }  // namespace format
+
+template <class T>
+std::string FormatNumber(T value, std::string_view format) { return FormatOne(format::Value(value), format); }
 
 template <class... A>
 std::string Format(std::string_view pattern, const A&... values) {

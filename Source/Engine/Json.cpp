@@ -329,6 +329,7 @@ void WriteJson(std::string& out, const TypeInfo& type, const void* value) {
             return;
         case Kind::Text: return WriteText(out, *static_cast<const std::string*>(value));
         case Kind::Record: {
+            if (type.print) return WriteText(out, type.print(value));
             char separator = '{';
             for (const FieldInfo& field : type.fields) {
                 out += separator;

@@ -156,6 +156,10 @@ void Append(std::string& out, const TypeInfo& type, const void* value, int depth
             break;
         }
         case Kind::Record: {
+            if (type.print) {
+                out += type.print(value);
+                break;
+            }
             out += type.name;
             out += " {";
             std::string_view separator = " ";

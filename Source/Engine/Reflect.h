@@ -150,6 +150,7 @@ struct TypeInfo {
 
     bool (*equal)(const void*, const void*) = nullptr;  // Opaque; null: equal only to itself
     bool (*parse)(void*, std::string_view) = nullptr;   // a record that has a short text form, such as "#FF8800"
+    std::string (*print)(const void*) = nullptr;        // one that is also written that way
 
     // Scalar access, whatever the width. Storing saturates.
     int64_t ReadInt(const void* value) const;
@@ -337,6 +338,9 @@ TypeInfo Describe() {
         info.fields = FieldsOf<T>();
         if constexpr (requires(T& t, std::string_view text) { { t.Parse(text) } -> std::same_as<bool>; }) {
             info.parse = [](void* record, std::string_view text) { return static_cast<T*>(record)->Parse(text); };
+            if constexpr (requires(const T& t) { { t.Text() } -> std::same_as<std::string>; }) {
+                info.print = [](const void* record) { return static_cast<const T*>(record)->Text(); };
+            }
         }
     } else {
         info.kind = Kind::Opaque;
