@@ -55,6 +55,8 @@ class MainLoop {
     GameSeconds GameDelta() const { return gameDelta; }
     RealSeconds RealTime() const { return RealSeconds(static_cast<double>(real.now) * 1e-9); }
     RealSeconds RealDelta() const { return realDelta; }
+    double Time(Clock clock) const { return clock == Clock::Game ? GameTime().value : RealTime().value; }
+    double Delta(Clock clock) const { return clock == Clock::Game ? gameDelta.value : realDelta.value; }
     uint64_t Frame() const { return frame; }
 
     double TimeScale() const { return timeScale; }

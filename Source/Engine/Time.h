@@ -26,3 +26,5 @@ using RealSeconds = Seconds<struct RealClock>;
 
 constexpr GameSeconds GameMs(int64_t milliseconds) { return GameSeconds(static_cast<double>(milliseconds) / 1000.0); }
 constexpr RealSeconds RealMs(int64_t milliseconds) { return RealSeconds(static_cast<double>(milliseconds) / 1000.0); }
+
+enum class Clock : uint8_t { Real, Game };  // for what learns its clock from data

@@ -1,0 +1,42 @@
+// What of a node can be moved, each as up to four numbers. Tweens and animators both write through it.
+#pragma once
+
+#include <glm/vec4.hpp>
+
+#include <cmath>
+#include <limits>
+
+#include "Engine/Draw/Graphic.h"
+
+// A number, a point or a colour. A part that is Same stays as it is, so that x can be moved alone.
+struct Numbers : glm::dvec4 {
+    static constexpr float Same = std::numeric_limits<float>::quiet_NaN();
+
+    Numbers(double all = 0) : glm::dvec4(all) {}
+    Numbers(Vec2 v) : glm::dvec4(v.x, v.y, Same, Same) {}
+    Numbers(Vec3 v) : glm::dvec4(v.x, v.y, v.z, Same) {}
+    Numbers(const Color& c) : glm::dvec4(c.r, c.g, c.b, c.a) {}
+    explicit Numbers(const glm::dvec4& v) : glm::dvec4(v) {}
+
+    Vec2 Flat() const { return {x, y}; }
+    Color ToColor() const { return {static_cast<float>(x), static_cast<float>(y), static_cast<float>(z), static_cast<float>(w)}; }
+    Numbers Toward(const Numbers& to, double part) const;  // may lead beyond it
+};
+
+struct Property {
+    enum Kind : uint8_t {
+        Place,     // of a node: as its layout counts it, from between its anchors if it has any
+        Local, World, Scale, Rotation, Size,
+        Opacity,   // of a TransparencyGroup
+        Tint,      // of a Graphic
+    };
+    Kind kind;
+    Ref<Object> target;
+
+    Property(Kind kind, Node& node) : kind(kind), target(node) {}
+    explicit Property(TransparencyGroup& group) : kind(Opacity), target(group) {}
+    explicit Property(Graphic& graphic) : kind(Tint), target(graphic) {}
+
+    Numbers Read() const;
+    void Write(const Numbers& value) const;
+};
