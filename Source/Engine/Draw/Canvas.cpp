@@ -3,6 +3,7 @@
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/Ui/Pointer.h"
 
 REGISTER_COMPONENT(Canvas);
 
@@ -11,6 +12,18 @@ void Canvas::Apply(const Authored& authored) {
     match = authored.match;
     sorting = authored.sorting;
     overrides = authored.overrides;
+}
+
+void Canvas::OnCreate() {
+    Fit();
+    for (Raycaster* raycaster : node.GetAllBelow<Raycaster>()) AddRaycaster(*raycaster);
+}
+
+void Canvas::AddRaycaster(Raycaster& raycaster, std::optional<size_t> index) {
+    size_t place = index.value_or(raycasters.size());
+    if (std::ranges::find(raycasters, &raycaster) != raycasters.end()) return;
+    if (place > raycasters.size()) throw std::out_of_range("index");
+    raycasters.insert(raycasters.begin() + static_cast<ptrdiff_t>(place), raycaster);
 }
 
 bool Canvas::IsRoot() const { return !node.Parent() || !node.Parent()->GetAbove<Canvas>(); }

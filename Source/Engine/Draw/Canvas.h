@@ -23,5 +23,9 @@ class Canvas : public Component {
     bool IsRoot() const;
     void Fit();  // done before every layout, and when the canvas appears
 
-    void OnCreate() override { Fit(); }
+    // Its layers that can be asked for hits one by one. Those of its layout are there from the start, in tree order.
+    std::vector<Ref<class Raycaster>> raycasters;
+    void AddRaycaster(Raycaster& raycaster, std::optional<size_t> index = {});  // last unless told; never twice
+
+    void OnCreate() override;
 };

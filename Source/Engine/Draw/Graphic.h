@@ -42,6 +42,7 @@ class Sprite : public Graphic {
         std::optional<Vec2> size;  // in world units
         bool flipX = false;
     };
+    Sprite() { catchesHits = false; }  // the battlefield is no interface
     void Apply(const Authored& authored);
 
     std::shared_ptr<Picture> picture;

@@ -58,6 +58,7 @@ void Node::Created() {
     built = true;
     for (size_t i = 0; i < components.size(); ++i) {
         Component& component = *components[i];
+        if (component.created) continue;  // added by another one's hook just now
         component.created = true;
         if (component.type->hooks & ComponentType::Create) Log::Guard(component.type->name, [&] { component.OnCreate(); });
     }
@@ -223,9 +224,19 @@ void Node::SetScale(Vec2 value) {
     Moved();
 }
 
+void Node::SetSwell(float value) {
+    if (swell == value) return;
+    swell = value;
+    Moved();
+}
+
 const Affine& Node::World() const {
     if (!placed) {
         Affine local = Affine::Make(Vec2(Position()), rotation, scale);
+        if (swell != 1) {
+            Vec2 stays = LocalRect().Center() * (1 - swell);
+            local = local * Affine{swell, 0, 0, swell, stays.x, stays.y};
+        }
         world = parent ? parent->World() * local : local;
         placed = true;
     }

@@ -70,6 +70,7 @@ class Node final : public Object {
     Vec2 Scale() const { return scale; }
     void SetScale(Vec2 value);
     void SetScale(float value) { SetScale(Vec2(value, value)); }
+    void SetSwell(float value);  // a further scale about the middle of its rectangle, for looks that must leave Scale() alone
 
     const Affine& World() const;  // from local points to the world
     Vec3 WorldPosition() const;
@@ -122,6 +123,7 @@ class Node final : public Object {
     float depth = 0;
     float rotation = 0;
     Vec2 scale{1, 1};
+    float swell = 1;
     Frame frame;
     bool framed = false;
     mutable bool placed = false;

@@ -1,0 +1,42 @@
+#include "Engine/Ui/Button.h"
+
+REGISTER_COMPONENT(Button);
+
+void Button::OnCreate() {
+    if (!node.Get<Graphic>()) node.Add<ClickArea>();  // all of it can be tapped
+}
+
+void Button::Click() {
+    Ref<Button> self = this;
+    click.Call(node);
+    if (self) clicked();
+    if (self) std::exchange(next, {}).Set();
+}
+
+Task<> Button::NextClick() { return next.Wait(); }
+
+void Button::OnPointerDown(const PointerEvent&) {
+    if (!Interactable(node)) return;
+    down = true;
+    pressed();
+}
+
+void Button::OnPointerUp(const PointerEvent&) {
+    node.SetSwell(1);  // so that a finger on its edge is still on it
+    if (std::exchange(down, false)) released();
+}
+
+void Button::OnUpdate() {
+    if (!sinks || (!down && depth == 0)) return;
+    constexpr float pixels = 14, seconds = 0.07f;
+    float step = static_cast<float>(Loop().RealDelta().value) / seconds;
+    depth = std::clamp(depth + (down ? step : -step), 0.0f, 1.0f);
+    float longest = std::max({node.Size().x, node.Size().y, 100.0f});
+    node.SetSwell(1 - depth * pixels / longest);
+}
+
+void Button::OnDisable() {
+    if (std::exchange(down, false)) released();
+    depth = 0;
+    node.SetSwell(1);
+}

@@ -1,0 +1,37 @@
+// Something to tap. It gives way a little under the finger.
+//     buyButton.clicked.Add({this, &ShopView::OnBuy});
+//     co_await buyButton.NextClick();
+#pragma once
+
+#include "Engine/Ui/Pointer.h"
+#include "Engine/Ui/Wire.h"
+
+class Button : public Component {
+  public:
+    struct Authored {
+        Wire click;
+        bool sinks = true;  // gives way when it is pressed
+    };
+    void Apply(const Authored& authored) { click = authored.click, sinks = authored.sinks; }
+
+    Event<> clicked;           // in the order in which they came, after what the layout names
+    Event<> pressed, released;  // released also when the finger has wandered off
+    Wire click;
+    bool sinks = true;
+
+    void Click();  // as if it had been tapped
+    Task<> NextClick();  // comes after all others have been told; cancelled when the button ends
+
+    void OnCreate() override;
+    void OnUpdate() override;
+    void OnDisable() override;
+    void OnDestroy() override { next.Cancel(); }
+    void OnPointerDown(const PointerEvent&) override;
+    void OnPointerUp(const PointerEvent&) override;
+    void OnPointerClick(const PointerEvent&) override { Click(); }
+
+  private:
+    Completion<> next;
+    bool down = false;
+    float depth = 0;  // how far it has given way, 0 to 1
+};

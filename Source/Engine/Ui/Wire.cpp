@@ -1,0 +1,39 @@
+#include "Engine/Ui/Wire.h"
+
+#include "Engine/Log.h"
+
+bool Wire::Parse(std::string_view text) {
+    std::string_view name = text.substr(0, text.find('('));
+    if (name.size() < text.size()) {
+        if (!text.ends_with(')')) return false;
+        arguments = text.substr(name.size() + 1, text.size() - name.size() - 2);
+    }
+    size_t dot = name.rfind('.');
+    if (dot != name.npos) target = name.substr(0, dot);
+    operation = name.substr(dot == name.npos ? 0 : dot + 1);
+    return operation.empty() == text.empty();
+}
+
+void Wire::Call(Node& from, std::string_view value) const {
+    if (operation.empty()) return;
+    std::string all = arguments.empty() || value.empty() ? fmt::format("{}{}", arguments, value) : fmt::format("{}, {}", arguments, value);
+    std::string_view wantedClass = target.starts_with('^') ? std::string_view(target).substr(1) : std::string_view();
+
+    auto callOn = [&](Node& node) {
+        for (const auto& component : node.Components()) {
+            if (!wantedClass.empty() && component->Type().name != wantedClass) continue;
+            Pin pin(*component);
+            if (component->Invoke(operation, all)) return true;
+        }
+        return false;
+    };
+    for (Node* node = &from; node; node = node->Parent()) {
+        if (target.empty() || !wantedClass.empty()) {
+            if (callOn(*node)) return;
+        } else if (Node* named = node->name == target ? node : node->FindBelow(target)) {
+            if (callOn(*named)) return;
+            break;
+        }
+    }
+    Log::Error("{}: nobody answers to {}{}{}", from.name, target, target.empty() ? "" : ".", operation);
+}
