@@ -17,6 +17,12 @@ Affine Affine::Make(Vec2 position, float degrees, Vec2 scale) {
     return {c * scale.x, s * scale.x, -s * scale.y, c * scale.y, position.x, position.y};
 }
 
+Rect Affine::Around(const Rect& area) const {
+    Vec2 middle = Apply(area.Center()), half = area.size * 0.5f;
+    Vec2 reach(std::abs(xx * half.x) + std::abs(yx * half.y), std::abs(xy * half.x) + std::abs(yy * half.y));
+    return {middle - reach, reach * 2.0f};
+}
+
 Affine Affine::operator*(const Affine& inner) const {
     Vec2 right = ApplyVector({inner.xx, inner.xy}), up = ApplyVector({inner.yx, inner.yy}), at = Apply({inner.x, inner.y});
     return {right.x, right.y, up.x, up.y, at.x, at.y};

@@ -29,6 +29,7 @@ struct Affine {
     static Affine Make(Vec2 position, float degrees, Vec2 scale);
     Vec2 Apply(Vec2 p) const { return {xx * p.x + yx * p.y + x, xy * p.x + yy * p.y + y}; }
     Vec2 ApplyVector(Vec2 v) const { return {xx * v.x + yx * v.y, xy * v.x + yy * v.y}; }
+    Rect Around(const Rect& area) const;  // the upright rectangle around it
     Affine operator*(const Affine& inner) const;
     Affine Inverse() const;  // of a placement with scale 0: everything goes to its origin
     float Degrees() const;

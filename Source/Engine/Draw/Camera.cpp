@@ -5,16 +5,46 @@
 
 REGISTER_COMPONENT(Camera);
 
+namespace {
+struct Cameras {
+    std::vector<Ref<Camera>> enabled;
+};
+}  // namespace
+
+std::vector<Camera*> Camera::All() {
+    std::vector<Camera*> all;
+    for (const Ref<Camera>& camera : Service<Cameras>().enabled) if (camera) all.push_back(camera.Get());
+    std::ranges::stable_sort(all, {}, &Camera::order);
+    return all;
+}
+
+void Camera::OnEnable() {
+    Service<Cameras>().enabled.emplace_back(*this);
+    if (main) Service<Stage>().MainCamera = this;
+}
+
+static void ReplaceMain(Camera& leaving) {
+    Ref<Camera>& shown = Service<Stage>().MainCamera;
+    if (shown && shown != &leaving) return;
+    shown = nullptr;
+    for (const Ref<Camera>& camera : Service<Cameras>().enabled) if (camera && camera->main) shown = camera;
+}
+
 void Camera::Apply(const Authored& authored) {
     size = authored.size;
-    main = authored.main;
     background = authored.background;
     viewport = authored.viewport;
     layers = authored.layers;
     order = authored.order;
+    if (std::exchange(main, authored.main) && !main) ReplaceMain(*this);
 }
 
-void Camera::OnEnable() { if (main) Service<Stage>().MainCamera = this; }
+void Camera::OnDisable() {
+    if (Loop().Quitting()) return;
+    auto& enabled = Service<Cameras>().enabled;
+    std::erase_if(enabled, [&](const Ref<Camera>& camera) { return !camera || camera == this; });
+    ReplaceMain(*this);
+}
 
 namespace {
 Rect ScreenArea(const Camera& camera) {

@@ -17,7 +17,7 @@ class Camera : public Component {
 
     float size = 9.6f;  // half of the height that it sees, in world units
     bool main = true;
-    Color background;
+    Color background{0, 0, 0, 1};
     Rect viewport{{0, 0}, {1, 1}};    // the part of the screen that it fills
     std::vector<std::string> layers;  // empty: all
     int order = 0;                    // cameras draw one over the other
@@ -31,5 +31,8 @@ class Camera : public Component {
     Affine ToPixels() const;  // from the world to pixels from the top left, as they are drawn
     Rect PixelArea() const;   // what it fills of the screen, in those pixels
 
+    static std::vector<Camera*> All();  // those that see, in the order in which they draw
+
     void OnEnable() override;
+    void OnDisable() override;
 };

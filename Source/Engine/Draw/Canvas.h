@@ -4,6 +4,8 @@
 
 #include "Engine/Draw/Graphic.h"
 
+class Camera;
+
 class Canvas : public Component {
   public:
     struct Authored {
@@ -18,9 +20,10 @@ class Canvas : public Component {
     float match = 0;          // 0: as wide as the reference, 1: as high
     Sorting sorting{"Default", 100};
     bool overrides = false;   // a canvas inside another: stands in the order by itself
-    Ref<class Camera> camera; // none: the main camera
+    Ref<Camera> camera;       // none: the main camera
 
     bool IsRoot() const;
+    bool IsSeenBy(const Camera& view) const;
     void Fit();  // done before every layout, and when the canvas appears
 
     // Its layers that can be asked for hits one by one. Those of its layout are there from the start, in tree order.

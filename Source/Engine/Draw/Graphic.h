@@ -4,13 +4,30 @@
 #include "Engine/Draw/Painter.h"
 #include "Engine/Scene/Node.h"
 
-// Values that change how a graphic is drawn, as far as a 2D renderer can. Shared by many, or a graphic's own copy.
+// Values that change how a picture is drawn. Shared by many, or a graphic's own copy.
+//     _Gray            0 to 1: its colours fade to grey
+//     _HitEffectBlend  0 to 1: its colours fade to white, or to _HitEffectColor
+//     _OutlineAlpha    a line of _OutlineColor around it
+//     _Amount          0 to 1: this much of it, from below, has its colours, the rest is grey
+//     _RingRadius      the part of its size at which it is shown
 struct Material {
+    static constexpr std::string_view Endings[] = {".material"};  // {"floats": {"_Gray": 1}, "colors": {}}
+    static std::shared_ptr<Material> Decode(std::string_view json, std::string_view address);
+
     std::string name;
     OrderedMap<std::string, float> floats;
     OrderedMap<std::string, Color> colors;
 
-    float Float(const std::string& key) const { const float* value = floats.Get(key); return value ? *value : 0; }
+    float Float(const std::string& key, float otherwise = 0) const { return floats.Get(key) ? *floats.Get(key) : otherwise; }
+    Color Tone(const std::string& key) const { return colors.Get(key) ? *colors.Get(key) : Color(); }
+};
+
+// Where something stands among all that is drawn: by layer, then order, then depth (far first), then place in the tree.
+struct Sorting {
+    std::string layer = "Default";
+    int order = 0;
+    static int LayerIndex(std::string_view name);           // unknown ones count as "Default"
+    static void SetLayers(std::vector<std::string> names);  // from back to front
 };
 
 class Graphic : public Component {
@@ -20,16 +37,12 @@ class Graphic : public Component {
     std::shared_ptr<Material> material;  // none: drawn as it is
 
     virtual void Draw(Painter& painter) = 0;
-    virtual Rect Bounds() const { return node.LocalRect(); }    // what is hit, and what can be left out of a frame
-    virtual Vec2 PreferredSize() const { return node.Size(); }  // for layout groups
-};
+    virtual Rect Bounds() const { return node.LocalRect(); }        // what a pointer must hit
+    virtual Vec2 PreferredSize() const { return node.Size(); }      // for layout groups
+    virtual const Sorting* OwnSorting() const { return nullptr; }   // of things in the world; others follow the tree
 
-// Where something stands among all that is drawn: by layer, then order, then depth (far first), then place in the tree.
-struct Sorting {
-    std::string layer = "Default";
-    int order = 0;
-    static int LayerIndex(std::string_view name);           // unknown ones count as "Default"
-    static void SetLayers(std::vector<std::string> names);  // from back to front
+  protected:
+    void DrawPicture(Painter& painter, const Picture& picture, Rect target, bool flipX = false) const;  // with its material
 };
 
 // In the world: a picture at its own size, whose pivot is its centre.
@@ -52,14 +65,19 @@ class Sprite : public Graphic {
 
     void Draw(Painter& painter) override;
     Rect Bounds() const override;
+    const Sorting* OwnSorting() const override { return &sorting; }
 };
 
 // All sprites below it are drawn together, as if they were one.
 class SortingGroup : public Component {
   public:
-    struct Authored { Sorting sorting; };
-    void Apply(const Authored& authored) { sorting = authored.sorting; }
+    struct Authored {
+        Sorting sorting;
+        bool atRoot = false;
+    };
+    void Apply(const Authored& authored) { sorting = authored.sorting, atRoot = authored.atRoot; }
     Sorting sorting;
+    bool atRoot = false;  // stands beside the groups above it, not in them
 };
 
 // Opacity, reaction and reach of everything below it. Three separate switches: opacity 0 alone still catches hits.

@@ -11,6 +11,9 @@ SDL_Color ToSdl(const Color& c) { return {Byte(c.r), Byte(c.g), Byte(c.b), Byte(
 
 }  // namespace
 
+Painter::Painter(SDL_Renderer* renderer) : renderer(renderer) {}
+Painter::~Painter() = default;
+
 void Painter::UseClip() {
     if (clip == used && clipping) return;
     clipping = true;
@@ -27,15 +30,19 @@ void Painter::UseClip() {
 
 bool Painter::Visible(const Rect& local) const {
     if (!clip) return true;
-    Vec2 middle = place.Apply(local.Center()), half = glm::abs(local.size) * 0.5f;
-    Vec2 reach(std::abs(place.xx) * half.x + std::abs(place.yx) * half.y, std::abs(place.xy) * half.x + std::abs(place.yy) * half.y);
-    Vec2 low = clip->min - reach, high = clip->Max() + reach;
-    return middle.x > low.x && middle.y > low.y && middle.x < high.x && middle.y < high.y;
+    Rect pixels = place.Around(local);
+    Vec2 low = glm::max(clip->min, pixels.min), high = glm::min(clip->Max(), pixels.Max());
+    return low.x < high.x && low.y < high.y;
+}
+
+void Painter::Clip(const Rect& local) {
+    Rect pixels = place.Around(local);
+    clip = clip ? clip->Intersect(pixels) : pixels;
 }
 
 void Painter::Draw(const Picture& picture, const Rect& target, const Color& color, bool flipX, bool flipY) {
     const auto [left, top, right, bottom] = picture.border;
-    if (left + top + right + bottom == 0) {
+    if (!picture.Sliced()) {
         Rect flipped = target;
         if (flipX) flipped.min.x += target.size.x, flipped.size.x = -target.size.x;
         if (flipY) flipped.min.y += target.size.y, flipped.size.y = -target.size.y;
@@ -61,7 +68,7 @@ void Painter::Draw(const Picture& picture, const Rect& target, const Color& colo
 
 void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color) {
     Color tinted = color * tint;
-    if (tinted.a <= 0) return;
+    if (tinted.a <= 0 || !Visible(target)) return;
     bool upright = place.xy == 0 && place.yx == 0;
     if (!upright) {
         Vec2 low = target.min, high = target.Max(), from = area.min, to = area.Max();
@@ -73,15 +80,22 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
         return;
     }
     UseClip();
-    SDL_Texture* source = texture.Uploaded(renderer);
-    SDL_Color c = ToSdl(tinted);
-    SDL_SetTextureColorMod(source, c.r, c.g, c.b);
-    SDL_SetTextureAlphaMod(source, c.a);
     Vec2 a = place.Apply({target.min.x, target.Max().y}), b = place.Apply({target.Max().x, target.min.y});
     int flip = (b.x < a.x ? SDL_FLIP_HORIZONTAL : 0) | (b.y < a.y ? SDL_FLIP_VERTICAL : 0);
     // The edges of neighbours meet, also where the renderer only knows whole pixels.
     Vec2 low = glm::round(glm::min(a, b)), size = glm::round(glm::max(a, b)) - low;
-    SDL_Rect from{static_cast<int>(area.min.x), static_cast<int>(area.min.y), static_cast<int>(area.size.x), static_cast<int>(area.size.y)};
+    if (size.x <= 0 || size.y <= 0) return;
+    const Texture* seen = &Seen(texture);
+    Rect part = area;
+    while (part.size.x >= size.x * 2 && part.size.y >= size.y * 2 && size.x > 1 && size.y > 1) {  // small ones stay smooth
+        seen = &seen->As(Texture::Half);
+        part = {part.min * 0.5f, part.size * 0.5f};
+    }
+    SDL_Texture* source = seen->Uploaded(renderer);
+    SDL_Color c = ToSdl(tinted);
+    SDL_SetTextureColorMod(source, c.r, c.g, c.b);
+    SDL_SetTextureAlphaMod(source, c.a);
+    SDL_Rect from{static_cast<int>(part.min.x), static_cast<int>(part.min.y), static_cast<int>(part.size.x), static_cast<int>(part.size.y)};
     SDL_FRect to{low.x, low.y, size.x, size.y};
     if (flip) SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));
     else SDL_RenderCopyF(renderer, source, &from, &to);
@@ -109,14 +123,13 @@ void Painter::Fill(const Rect& target, const Color& color) {
 
 void Painter::Triangles(std::span<const Vertex> vertices, std::span<const int> indices, const Texture* texture) {
     UseClip();
-    std::vector<SDL_Vertex> converted;
-    converted.reserve(vertices.size());
+    converted.clear();
     for (const Vertex& v : vertices) {
         Vec2 at = place.Apply(v.position);
         Vec2 texel = texture ? v.texel / Vec2(texture->width, texture->height) : Vec2(0);
         converted.push_back({{at.x, at.y}, ToSdl(v.color * tint), {texel.x, texel.y}});
     }
-    SDL_Texture* source = texture ? texture->Uploaded(renderer) : nullptr;
+    SDL_Texture* source = texture ? Seen(*texture).Uploaded(renderer) : nullptr;
     if (source) {
         SDL_SetTextureColorMod(source, 255, 255, 255);
         SDL_SetTextureAlphaMod(source, 255);

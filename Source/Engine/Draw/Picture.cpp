@@ -52,7 +52,39 @@ SDL_Texture* Texture::Uploaded(SDL_Renderer* renderer) const {
 void Texture::Replace(std::vector<uint32_t> rgba) {
     if (rgba.size() != pixels.size()) throw std::logic_error("a texture keeps its size");
     pixels = std::move(rgba);
+    looks = {};
     if (uploaded && uploadedFor == Service<Screen>().Generation()) SDL_UpdateTexture(uploaded, nullptr, pixels.data(), width * 4);
+}
+
+static std::vector<uint32_t> Halved(const std::vector<uint32_t>& from, int width, int height) {
+    std::vector<uint32_t> to;
+    to.reserve(from.size() / 4 + 1);
+    for (int y = 0; y < std::max(1, height / 2); ++y) {
+        for (int x = 0; x < std::max(1, width / 2); ++x) {
+            uint32_t sum[4] = {};  // red, green and blue weighted by alpha
+            for (int i = 0; i < 4; ++i) {
+                int fromX = std::min(x * 2 + (i & 1), width - 1), fromY = std::min(y * 2 + (i >> 1), height - 1);
+                uint32_t p = from[static_cast<size_t>(fromY) * static_cast<size_t>(width) + static_cast<size_t>(fromX)], a = p >> 24;
+                for (int c = 0; c < 3; ++c) sum[c] += (p >> (c * 8) & 255) * a;
+                sum[3] += a;
+            }
+            uint32_t weight = std::max(1u, sum[3]);
+            to.push_back(sum[0] / weight | sum[1] / weight << 8 | sum[2] / weight << 16 | (sum[3] / 4) << 24);
+        }
+    }
+    return to;
+}
+
+const Texture& Texture::As(Look look) const {
+    std::unique_ptr<Texture>& made = looks[look];
+    if (made) return *made;
+    if (look == Half) return *(made = std::make_unique<Texture>(std::max(1, width / 2), std::max(1, height / 2), Halved(pixels, width, height)));
+    std::vector<uint32_t> changed = pixels;
+    for (uint32_t& p : changed) {
+        uint32_t gray = look == White ? 255 : ((p & 255) * 77 + (p >> 8 & 255) * 150 + (p >> 16 & 255) * 29) >> 8;
+        p = (p & 0xFF000000) | gray * 0x010101;
+    }
+    return *(made = std::make_unique<Texture>(width, height, std::move(changed)));
 }
 
 // ---- pictures ----------------------------------------------------------------------------------------------------------

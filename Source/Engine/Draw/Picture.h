@@ -26,9 +26,14 @@ class Texture {
     SDL_Texture* Uploaded(SDL_Renderer* renderer) const;
     void Replace(std::vector<uint32_t> rgba);  // of the same size
 
+    // The same pixels seen otherwise; made when first asked for.
+    enum Look : uint8_t { Half, Gray, White };  // half as wide and high; without colours; white wherever there is something
+    const Texture& As(Look look) const;
+
   private:
     std::vector<uint32_t> pixels;
     mutable SDL_Texture* uploaded = nullptr;
+    mutable std::array<std::unique_ptr<Texture>, 3> looks;
     mutable uint64_t uploadedFor = 0;  // the renderer's number: textures die with their window
 };
 
@@ -44,6 +49,7 @@ class Picture {
 
     static std::shared_ptr<Picture> Make(int width, int height, std::vector<uint32_t> rgba);
     Vec2 Size() const { return area.size; }
+    bool Sliced() const { return border[0] + border[1] + border[2] + border[3] > 0; }
 };
 
 // Any picture by address: from a file, else drawn from its recipe; never null, as a missing one shows a tile.

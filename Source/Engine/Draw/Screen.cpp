@@ -10,7 +10,10 @@
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
 
-Screen::Screen() { drawing = Loop().On(Phase::Draw, Action<>(this, &Screen::DrawFrame)); }
+Screen::Screen() {
+    hooks.push_back(Loop().On(Phase::Early, Action<>(this, &Screen::FollowWindow), 1000));
+    hooks.push_back(Loop().On(Phase::Draw, Action<>(this, &Screen::DrawFrame)));
+}
 Screen::~Screen() { Close(); }
 
 void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
@@ -20,8 +23,13 @@ void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
                               SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
     if (!renderer) throw std::runtime_error(SDL_GetError());
-    SDL_GetRendererOutputSize(renderer, &newWidth, &newHeight);
-    SetSize(newWidth, newHeight);
+    painter = std::make_unique<Painter>(renderer);
+    FollowWindow();
+}
+
+void Screen::FollowWindow() {
+    int newWidth = width, newHeight = height;
+    if (window && SDL_GetRendererOutputSize(renderer, &newWidth, &newHeight) == 0) SetSize(newWidth, newHeight);
 }
 
 void Screen::OpenHidden(int newWidth, int newHeight) {
@@ -29,11 +37,13 @@ void Screen::OpenHidden(int newWidth, int newHeight) {
     surface = SDL_CreateRGBSurfaceWithFormat(0, newWidth, newHeight, 32, SDL_PIXELFORMAT_ABGR8888);
     if (surface) renderer = SDL_CreateSoftwareRenderer(surface);
     if (!renderer) throw std::runtime_error(SDL_GetError());
+    painter = std::make_unique<Painter>(renderer);
     SetSize(newWidth, newHeight);
 }
 
 void Screen::Close() {
     ++generation;
+    painter = nullptr;
     if (renderer) SDL_DestroyRenderer(renderer);
     if (surface) SDL_FreeSurface(surface);
     if (window) SDL_DestroyWindow(window);
@@ -43,9 +53,18 @@ void Screen::Close() {
 }
 
 void Screen::SetSize(int newWidth, int newHeight) {
+    if (newWidth == width && newHeight == height) return;
     width = newWidth;
     height = newHeight;
     safeArea = {{0, 0}, {width, height}};
+    if (surface && (surface->w != width || surface->h != height)) OpenHidden(width, height);
+    Changed();
+}
+
+void Screen::SetSafeArea(Rect area) {
+    if (area.min == safeArea.min && area.size == safeArea.size) return;
+    safeArea = area;
+    Changed();
 }
 
 std::vector<uint32_t> Screen::ReadPixels() const {
@@ -64,23 +83,22 @@ void Screen::Save(const std::string& pngFile) const {
 
 void Screen::DrawFrame() {
     if (!renderer) return;
-    std::vector<Camera*> cameras = Service<Stage>().FindAll<Camera>();
-    std::erase_if(cameras, [](const Camera* camera) { return !camera->Running(); });
-    std::ranges::stable_sort(cameras, {}, &Camera::order);
-    SDL_RenderSetClipRect(renderer, nullptr);
+    painter->clip = std::nullopt;
+    painter->UseClip();
     SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
     SDL_RenderClear(renderer);
 
-    for (const Camera* camera : cameras) {
+    for (const Camera* camera : Camera::All()) {
         Affine toPixels = camera->ToPixels();
-        Painter painter(renderer);
-        painter.clip = camera->PixelArea();
-        painter.Fill(*painter.clip, camera->background);
+        painter->place = {};
+        painter->tint = {};
+        painter->clip = camera->PixelArea();
+        painter->Fill(*painter->clip, camera->background);
         for (const Visible& visible : FindVisible(*camera)) {
-            painter.place = toPixels * visible.graphic->node.World();
-            painter.tint = {1, 1, 1, visible.opacity};
-            painter.clip = visible.clip;
-            Log::Guard(visible.graphic->node.name, [&] { visible.graphic->Draw(painter); });
+            painter->place = toPixels * visible.graphic->node.World();
+            painter->tint = {1, 1, 1, visible.opacity};
+            painter->clip = visible.clip;
+            Log::Guard(visible.graphic->node.name, [&] { visible.graphic->Draw(*painter); });
         }
     }
     if (window) SDL_RenderPresent(renderer);

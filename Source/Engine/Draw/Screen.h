@@ -22,9 +22,11 @@ class Screen {
 
     int Width() const { return width; }
     int Height() const { return height; }
+    bool Upright() const { return height >= width; }
     Rect SafeArea() const { return safeArea; }  // in pixels from the bottom left corner
-    void SetSize(int newWidth, int newHeight);  // a test, or a window that was resized
-    void SetSafeArea(Rect area) { safeArea = area; }
+    void SetSize(int newWidth, int newHeight);  // a test; a window tells its own
+    void SetSafeArea(Rect area);
+    Event<> Changed;                            // any of these is another now
 
     void DrawFrame();
     std::vector<uint32_t> ReadPixels() const;  // of the last frame, hidden or in a window
@@ -35,11 +37,13 @@ class Screen {
 
   private:
     void Close();
+    void FollowWindow();
     SDL_Window* window = nullptr;
     SDL_Surface* surface = nullptr;
     SDL_Renderer* renderer = nullptr;
+    std::unique_ptr<Painter> painter;
     uint64_t generation = 1;
     int width = 1080, height = 1920;
     Rect safeArea{{0, 0}, {1080, 1920}};
-    Subscription drawing;
+    std::vector<Subscription> hooks;
 };

@@ -33,6 +33,7 @@ struct Fonts {
     }
     void Check(const std::string& family) {
         PangoFontDescription* wanted = pango_font_description_from_string(family.c_str());
+        pango_font_description_set_size(wanted, 10 * PANGO_SCALE);
         auto font = Hold(pango_context_load_font(context.get(), wanted));
         PangoFontDescription* got = font ? pango_font_describe(font.get()) : nullptr;
         const char* name = got ? pango_font_description_get_family(got) : nullptr;

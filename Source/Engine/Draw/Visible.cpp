@@ -1,6 +1,7 @@
 #include "Engine/Draw/Visible.h"
 
 #include <deque>
+#include <tuple>
 
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Canvas.h"
@@ -8,13 +9,19 @@
 
 namespace {
 
-struct Item {  // one graphic, or a group whose items are drawn together
-    int layer = 0, order = 0;
-    float depth = 0;
-    Visible visible;
-    struct Group* group = nullptr;
+using Part = ComponentType::Part;
 
-    auto Key() const { return std::tuple(layer, order, -depth); }
+struct Group;
+struct Item {  // one graphic, or a group whose items are drawn together
+    int layer, order;
+    float depth;
+    size_t place;    // in the group, so in the tree
+    size_t graphic;  // in `found`
+    Group* group;
+
+    bool operator<(const Item& o) const {
+        return std::tuple(layer, order, -depth, place) < std::tuple(o.layer, o.order, -o.depth, o.place);
+    }
 };
 struct Group {
     std::vector<Item> items;
@@ -23,98 +30,116 @@ struct Group {
 
 struct Above {  // what a node inherits
     Group* group;
-    float opacity = 1;
-    bool catchesHits = true;
-    std::optional<Rect> clip;
-    bool onCanvas = false;
+    Visible look;
+    float depth = 0;
+    bool onCanvas = false;  // where graphics follow the tree
+    bool inCanvas = false;  // somewhere
 };
 
-class Collector {
+class Collector {  // kept from frame to frame for its memory
   public:
-    Collector(const Camera& camera, bool transparentToo)
-        : camera(camera), toPixels(camera.ToPixels()), transparentToo(transparentToo) { all.sorted = true; }
+    std::vector<Visible> inOrder;
 
-    Group all;
-
-    void Visit(const Node& node, Above above) {
-        if (!node.ActiveSelf()) return;
-        for (const auto& component : node.Components()) {
-            if (!component->Running()) continue;
-            if (auto* canvas = dynamic_cast<Canvas*>(component.Get())) {
-                if (!canvas->overrides && !canvas->IsRoot()) continue;
-                above.group = &Open(all, canvas->sorting, node, false);
-                above.onCanvas = true;
-            } else if (auto* sorting = dynamic_cast<SortingGroup*>(component.Get())) {
-                above.group = &Open(above.onCanvas ? all : *above.group, sorting->sorting, node, true);
-                above.onCanvas = false;
-            } else if (auto* fading = dynamic_cast<TransparencyGroup*>(component.Get())) {
-                above.opacity *= fading->opacity;
-                above.catchesHits &= fading->catchesHits;
-            }
-        }
-        if (above.opacity <= 0 && !transparentToo) return;
-        bool masks = false;
-        for (const auto& component : node.Components()) {
-            if (!component->Running()) continue;
-            if (auto* graphic = dynamic_cast<Graphic*>(component.Get())) Add(*graphic, above);
-            masks |= dynamic_cast<Mask*>(component.Get()) != nullptr;
-        }
-        if (masks) {
-            Rect area = InPixels(node, node.LocalRect());
-            above.clip = above.clip ? above.clip->Intersect(area) : area;
-        }
-        for (size_t i = 0; i < node.ChildCount(); ++i) Visit(node.Child(i), above);
+    void Collect(const Camera& from, bool transparentToo) {
+        camera = &from;
+        toPixels = from.ToPixels();
+        hiddenToo = transparentToo;
+        groupsUsed = 0;
+        found.clear();
+        inOrder.clear();
+        all = &NewGroup(true);
+        for (Node* root : Service<Stage>().Roots()) Visit(*root, {.group = all, .look = {.clip = from.PixelArea()}});
+        Append(*all);
     }
 
   private:
-    Group& Open(Group& where, const Sorting& sorting, const Node& node, bool sorted) {
-        Group& group = groups.emplace_back();
-        group.sorted = sorted;
-        where.items.push_back({Sorting::LayerIndex(sorting.layer), sorting.order, node.WorldPosition().z, {}, &group});
-        return group;
-    }
-
-    Rect InPixels(const Node& node, const Rect& local) const {
-        Affine place = toPixels * node.World();
-        Vec2 a = place.Apply(local.min), b = place.Apply(local.Max()), c = place.Apply({local.min.x, local.Max().y}),
-             d = place.Apply({local.Max().x, local.min.y});
-        Vec2 low = glm::min(glm::min(a, b), glm::min(c, d)), high = glm::max(glm::max(a, b), glm::max(c, d));
-        return {low, high - low};
+    void Visit(const Node& node, Above above) {
+        if (!node.ActiveSelf()) return;
+        above.depth += node.Position().z;
+        bool graphics = false, masks = false;
+        for (const auto& component : node.Components()) {
+            if (component->Type().drawing == Part::None || !component->Running()) continue;
+            switch (component->Type().drawing) {
+                case Part::None: break;
+                case Part::Graphic: graphics = true; break;
+                case Part::Mask: masks = true; break;
+                case Part::Canvas: {
+                    auto& canvas = static_cast<const Canvas&>(*component);
+                    if (!above.inCanvas && !canvas.IsSeenBy(*camera)) return;
+                    if (std::exchange(above.inCanvas, true) && !canvas.overrides) break;
+                    above.group = &Open(*all, canvas.sorting, above.depth, false);
+                    above.onCanvas = true;
+                    break;
+                }
+                case Part::SortingGroup: {
+                    auto& group = static_cast<const SortingGroup&>(*component);
+                    above.group = &Open(above.onCanvas || group.atRoot ? *all : *above.group, group.sorting, above.depth, true);
+                    above.onCanvas = false;
+                    break;
+                }
+                case Part::TransparencyGroup: {
+                    auto& group = static_cast<const TransparencyGroup&>(*component);
+                    above.look.opacity *= std::max(0.0f, group.opacity);
+                    above.look.catchesHits &= group.catchesHits;
+                    break;
+                }
+            }
+        }
+        if (above.look.opacity == 0 && !hiddenToo) return;
+        if (graphics && (camera->layers.empty() || std::ranges::find(camera->layers, node.layer) != camera->layers.end())) {
+            for (const auto& component : node.Components()) {
+                if (component->Type().drawing == Part::Graphic && component->Running()) Add(static_cast<Graphic&>(*component), above);
+            }
+        }
+        if (masks) above.look.clip = above.look.clip->Intersect((toPixels * node.World()).Around(node.LocalRect()));
+        for (size_t i = 0; i < node.ChildCount(); ++i) Visit(node.Child(i), above);
     }
 
     void Add(Graphic& graphic, const Above& above) {
-        if (!camera.layers.empty() && std::ranges::find(camera.layers, graphic.node.layer) == camera.layers.end()) return;
-        Item item{.visible = {&graphic, above.opacity, above.catchesHits, above.clip}};
-        Group* where = above.group;
-        if (auto* sprite = dynamic_cast<Sprite*>(&graphic)) {
-            item.layer = Sorting::LayerIndex(sprite->sorting.layer);
-            item.order = sprite->sorting.order;
-            item.depth = graphic.node.WorldPosition().z;
-            if (above.onCanvas) where = &all;
+        static const Sorting plain;
+        const Sorting* own = graphic.OwnSorting();
+        Put(own && above.onCanvas ? *all : *above.group, own ? *own : plain, above.depth, nullptr);
+        found.push_back(above.look);
+        found.back().graphic = &graphic;
+    }
+
+    Group& NewGroup(bool sorted) {
+        Group& group = groupsUsed < groups.size() ? groups[groupsUsed] : groups.emplace_back();
+        ++groupsUsed;
+        group.items.clear();
+        group.sorted = sorted;
+        return group;
+    }
+    Group& Open(Group& where, const Sorting& sorting, float depth, bool sorted) {
+        Group& group = NewGroup(sorted);
+        Put(where, sorting, depth, &group);
+        return group;
+    }
+    void Put(Group& where, const Sorting& sorting, float depth, Group* group) {
+        where.items.push_back({Sorting::LayerIndex(sorting.layer), sorting.order, depth, where.items.size(), found.size(), group});
+    }
+
+    void Append(Group& group) {
+        if (group.sorted) std::ranges::sort(group.items, std::less<>());
+        for (const Item& item : group.items) {
+            if (item.group) Append(*item.group);
+            else inOrder.push_back(found[item.graphic]);
         }
-        where->items.push_back(std::move(item));
     }
 
-    const Camera& camera;
-    const Affine toPixels;
-    const bool transparentToo;
+    const Camera* camera = nullptr;
+    Affine toPixels;
+    bool hiddenToo = false;
+    Group* all = nullptr;
     std::deque<Group> groups;
+    size_t groupsUsed = 0;
+    std::vector<Visible> found;  // as in the tree
 };
-
-void Append(Group& group, std::vector<Visible>& list) {
-    if (group.sorted) std::ranges::stable_sort(group.items, {}, &Item::Key);
-    for (Item& item : group.items) {
-        if (item.group) Append(*item.group, list);
-        else list.push_back(std::move(item.visible));
-    }
-}
 
 }  // namespace
 
-std::vector<Visible> FindVisible(const Camera& camera, bool transparentToo) {
-    Collector collector(camera, transparentToo);
-    for (Node* root : Service<Stage>().Roots()) collector.Visit(*root, {.group = &collector.all, .clip = camera.PixelArea()});
-    std::vector<Visible> list;
-    Append(collector.all, list);
-    return list;
+const std::vector<Visible>& FindVisible(const Camera& camera, bool transparentToo) {
+    auto& collector = Service<Collector>();
+    collector.Collect(camera, transparentToo);
+    return collector.inOrder;
 }

@@ -1,4 +1,9 @@
 // What a camera sees, in the order in which it is drawn: the screen draws this list, the pointer searches it from its end.
+//
+// Canvases, sorting groups and sprites that stand in neither share one order: by layer, order, depth (far first), then
+// place in the tree. On a canvas graphics follow the tree; a canvas inside another has a place of its own only if it
+// overrides. In a sorting group, sprites and groups are ordered among themselves. Sprites and sorting groups on a canvas
+// take their place among the canvases.
 #pragma once
 
 #include <optional>
@@ -16,4 +21,5 @@ struct Visible {
 };
 
 // Without those that the groups above hide altogether, unless they are asked for: they still catch hits.
-std::vector<Visible> FindVisible(const Camera& camera, bool transparentToo = false);
+// The list is good until the next call; whoever calls others while reading it takes a copy.
+const std::vector<Visible>& FindVisible(const Camera& camera, bool transparentToo = false);

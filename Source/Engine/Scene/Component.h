@@ -13,6 +13,11 @@
 class Node;
 struct PointerEvent;  // Engine/Ui/Pointer.h
 class Component;
+class Graphic;  // Engine/Draw
+class Canvas;
+class SortingGroup;
+class TransparencyGroup;
+class Mask;
 
 // What the engine knows about a component class.
 struct ComponentType {
@@ -23,6 +28,7 @@ struct ComponentType {
 
     std::string_view name;
     uint32_t hooks = 0;
+    enum class Part : uint8_t { None, Graphic, Canvas, SortingGroup, TransparencyGroup, Mask } drawing = Part::None;
     Own<Component> (*make)() = nullptr;  // null when it can't be made by name
 
     // A layout's values: read once, applied to every copy. Null when the class takes none.
@@ -135,9 +141,20 @@ constexpr uint32_t HooksOf() {
 #undef HOOK_IS_INHERITED
 
 template <class T>
+constexpr ComponentType::Part DrawingPartOf() {
+    using Part = ComponentType::Part;
+    return std::is_base_of_v<Graphic, T>             ? Part::Graphic
+           : std::is_base_of_v<Canvas, T>            ? Part::Canvas
+           : std::is_base_of_v<SortingGroup, T>      ? Part::SortingGroup
+           : std::is_base_of_v<TransparencyGroup, T> ? Part::TransparencyGroup
+           : std::is_base_of_v<Mask, T>              ? Part::Mask
+                                                     : Part::None;
+}
+
+template <class T>
 const ComponentType& TypeOfComponent() {
     static const ComponentType type = [] {
-        ComponentType t{.name = NameOf<T>(), .hooks = HooksOf<T>()};
+        ComponentType t{.name = NameOf<T>(), .hooks = HooksOf<T>(), .drawing = DrawingPartOf<T>()};
         if constexpr (std::default_initializable<T>) t.make = [] { return Own<Component>(new T()); };
         if constexpr (requires { typename T::Authored; }) {
             using Authored = typename T::Authored;

@@ -5,13 +5,15 @@
 
 class Image : public Graphic {
   public:
-    enum class Fill : uint8_t { All, Horizontal, Vertical, Radial };  // which way a part of it is shown
+    // Which way a part of it is shown: from the left, from below, or clockwise from above.
+    enum class Fill : uint8_t { All, Horizontal, Vertical, Radial };
     struct Authored {
         std::string picture;
         Color color;
         Fill fill = Fill::All;
         float amount = 1;
         bool keepAspect = false, catchesHits = true;
+        std::string material;
     };
     void Apply(const Authored& authored);
 

@@ -12,9 +12,8 @@ REGISTER_COMPONENT(ClickArea);
 // ---- what is under it --------------------------------------------------------------------------------------------------
 
 std::vector<Graphic*> Pointer::HitsAt(Vec2 point) {
-    std::vector<Camera*> cameras = Service<Stage>().FindAll<Camera>();
-    std::erase_if(cameras, [](const Camera* camera) { return !camera->Running(); });
-    std::ranges::stable_sort(cameras, std::greater(), &Camera::order);
+    std::vector<Camera*> cameras = Camera::All();
+    std::ranges::reverse(cameras);
     Vec2 pixel{point.x, static_cast<float>(Service<Screen>().Height()) - point.y};
 
     std::vector<Graphic*> hits;

@@ -1,0 +1,158 @@
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "Engine/Draw/Camera.h"
+#include "Engine/Draw/Canvas.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Draw/Visible.h"
+#include "Engine/Scene/Layout.h"
+#include "Engine/Scene/Stage.h"
+#include "Engine/Ui/Image.h"
+
+namespace {
+
+struct DrawTest : testing::Test {
+    MainLoop loop;
+    Stage& stage = Service<Stage>();
+    Screen& screen = Service<Screen>();
+    Camera& camera = stage.Root().AddChild("camera").Add<Camera>();
+
+    DrawTest() {
+        camera.size = 50;
+        Sorting::SetLayers({"Back", "Default", "Tutorial"});
+        screen.OpenHidden(100, 100);  // one pixel a unit
+    }
+    Node& Build(std::string_view json) { return Layout::Decode(json, "test")->Build(stage.Root()); }
+    std::string Order() {
+        std::string names;
+        for (const Visible& visible : FindVisible(camera)) names += visible.graphic->node.name;
+        return names;
+    }
+    std::string At(int x, int y) {  // from the top left, RRGGBB
+        uint32_t p = screen.ReadPixels()[static_cast<size_t>(y * screen.Width() + x)];
+        return fmt::format("{:02X}{:02X}{:02X}", p & 255, p >> 8 & 255, p >> 16 & 255);
+    }
+};
+
+TEST_F(DrawTest, PutsCanvasesGroupsAndSpritesInOneOrder) {
+    Node& root = Build(R"({"children": [
+        {"name": "b", "Sprite": {}},
+        {"name": "popup", "Canvas": {"sorting": {"order": 100}}, "children": [
+            {"name": "c", "Image": {}, "children": [{"name": "d", "Image": {}}]},
+            {"name": "unit", "SortingGroup": {"sorting": {"order": 200}}, "children": [
+                {"name": "g", "Sprite": {"sorting": {"order": 5}}},
+                {"name": "f", "Sprite": {"sorting": {"order": -5}}}]},
+            {"name": "e", "Image": {}},
+            {"name": "x", "Canvas": {"sorting": {"order": 500}}, "children": [{"name": "e", "Image": {}}]},
+            {"name": "hint", "Canvas": {"overrides": true, "sorting": {"layer": "Tutorial", "order": 0}},
+             "children": [{"name": "h", "Image": {}}]}]},
+        {"name": "a", "depth": 3, "Sprite": {}},
+        {"name": "0", "Sprite": {"sorting": {"layer": "Back", "order": 900}}}]})");
+    EXPECT_EQ(Order(), "0abcdeefgh");
+    auto& hint = *root.FindBelow("hint")->Get<Canvas>();
+    hint.sorting = {"Default", 150};
+    EXPECT_EQ(Order(), "0abcdeehfg") << "the order can change at any time";
+    root.FindBelow("popup")->SetActive(false);
+    EXPECT_EQ(Order(), "0ab");
+}
+
+TEST_F(DrawTest, KeepsAGroupTogetherUnlessItStandsAtTheRoot) {
+    Node& root = Build(R"({"children": [
+        {"name": "outer", "SortingGroup": {"sorting": {"order": 1}}, "children": [
+            {"name": "a", "Sprite": {"sorting": {"order": 9}}},
+            {"name": "inner", "SortingGroup": {"sorting": {"order": 5}}, "children": [{"name": "b", "Sprite": {}}]}]},
+        {"name": "c", "Sprite": {"sorting": {"order": 2}}}]})");
+    EXPECT_EQ(Order(), "bac");
+    root.FindBelow("inner")->Get<SortingGroup>()->atRoot = true;
+    EXPECT_EQ(Order(), "acb");
+}
+
+TEST_F(DrawTest, HidesWhatIsTransparentButLetsItCatchHits) {
+    Build(R"({"TransparencyGroup": {"opacity": 0.5}, "children": [
+        {"name": "a", "Image": {}, "TransparencyGroup": {"opacity": 0.5}},
+        {"name": "b", "Image": {}, "TransparencyGroup": {"opacity": 0}},
+        {"name": "c", "Image": {}, "TransparencyGroup": {"catchesHits": false}}]})");
+    EXPECT_EQ(Order(), "ac");
+    std::vector<Visible> all = FindVisible(camera, true);
+    ASSERT_EQ(all.size(), 3u);
+    EXPECT_FLOAT_EQ(all[0].opacity, 0.25f);
+    EXPECT_TRUE(all[1].catchesHits);
+    EXPECT_FALSE(all[2].catchesHits);
+}
+
+TEST_F(DrawTest, DrawsCutsAndFadesInPixels) {
+    Build(R"({"size": [40, 40], "Mask": {}, "children": [
+        {"size": [100, 20], "Image": {"color": "#FF0000"}},
+        {"size": [20, 100], "at": [0, 0], "TransparencyGroup": {"opacity": 0.5}, "Image": {"color": "#00FF00"}}]})");
+    loop.Step(RealMs(25));
+    EXPECT_EQ(At(35, 50), "FF0000");
+    EXPECT_EQ(At(25, 50), "000000") << "cut at the side";
+    EXPECT_EQ(At(50, 35), "008000");
+    EXPECT_EQ(At(50, 25), "000000") << "cut above";
+    EXPECT_EQ(At(50, 50), "7F8000") << "one over the other";
+}
+
+TEST_F(DrawTest, ShowsAPartOfAnImage) {
+    auto& image = Build(R"({"size": [100, 100], "Image": {}})").GetOrAdd<Image>();
+    image.picture = Picture::Make(2, 2, {0xFF0000FF, 0xFF0000FF, 0xFF00FF00, 0xFF00FF00});  // red over green
+    image.amount = 0.5f;
+    auto seen = [&](Image::Fill fill) {
+        image.fill = fill;
+        loop.Step(RealMs(25));
+        return At(10, 10) + " " + At(90, 10) + " " + At(10, 90) + " " + At(90, 90);
+    };
+    EXPECT_EQ(seen(Image::Fill::Horizontal), "FF0000 000000 00FF00 000000");
+    EXPECT_EQ(seen(Image::Fill::Vertical), "000000 000000 00FF00 00FF00");
+    EXPECT_EQ(seen(Image::Fill::Radial), "000000 FF0000 000000 00FF00") << "clockwise from above";
+}
+
+TEST_F(DrawTest, AppliesMaterials) {
+    auto& image = Build(R"({"size": [100, 100], "Image": {}})").GetOrAdd<Image>();
+    image.picture = Picture::Make(1, 1, {0xFF0000FF});
+    auto seen = [&](const std::string& key, float value) {
+        image.material = std::make_shared<Material>();
+        image.material->floats[key] = value;
+        loop.Step(RealMs(25));
+        return At(50, 10) + " " + At(50, 90);
+    };
+    EXPECT_EQ(seen("_Gray", 1), "4C4C4C 4C4C4C");
+    EXPECT_EQ(seen("_HitEffectBlend", 1), "FFFFFF FFFFFF");
+    EXPECT_EQ(seen("_Amount", 0.5f), "4C4C4C FF0000");
+    EXPECT_EQ(seen("_RingRadius", 0.5f), "000000 000000");
+}
+
+TEST_F(DrawTest, ShowsSeveralCameras) {
+    Build(R"({"size": [10, 10], "layer": "Map", "Image": {"color": "#0000FF"}})");
+    auto& small = stage.Root().AddChild("small").Add<Camera>();
+    small.Apply({.size = 5, .main = false, .background = Color::Rgb(0xFFFFFF), .viewport = {{0.5f, 0.5f}, {0.5f, 0.5f}}, .layers = {"Other"}, .order = 1});
+    loop.Step(RealMs(25));
+    EXPECT_EQ(At(48, 52), "0000FF");
+    EXPECT_EQ(At(75, 25), "FFFFFF") << "the upper right quarter shows no such layer";
+    small.layers = {"Map"};
+    loop.Step(RealMs(25));
+    EXPECT_EQ(At(75, 25), "0000FF");
+    EXPECT_EQ(small.ToScreen({0, 0}), Vec2(75, 75));
+    EXPECT_EQ(small.ToWorld({75, 75}), Vec2(0, 0));
+    EXPECT_EQ(small.ToViewport({5, -5}), Vec2(1, 0));
+    EXPECT_EQ(stage.MainCamera, &camera);
+}
+
+TEST_F(DrawTest, KeepsCanvasesOverTheMainCamera) {
+    Node& canvas = Build(R"({"Canvas": {"reference": [200, 200]}, "children": [{"name": "corner", "anchor": "top-right"}]})");
+    int changes = 0;
+    screen.Changed.Add([&] { ++changes; });
+    camera.node.SetPosition(Vec2(7, 9));
+    screen.SetSize(100, 200);
+    screen.SetSize(100, 200);
+    loop.Step(RealMs(25));
+    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(canvas.Size(), Vec2(200, 400));
+    EXPECT_EQ(camera.ToScreen(Vec2(canvas.Find("corner")->WorldPosition())), Vec2(100, 200));
+
+    auto& other = stage.Root().AddChild("other").Add<Camera>();  // a scene that opens brings its own
+    EXPECT_EQ(stage.MainCamera, &other);
+    other.node.Destroy();
+    EXPECT_EQ(stage.MainCamera, &camera);
+}
+
+}  // namespace

@@ -1,0 +1,103 @@
+#include "Engine/Ui/Label.h"
+
+#include <gtest/gtest.h>
+
+#include "Engine/Draw/Camera.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Scene/Stage.h"
+
+namespace {
+
+struct LabelTest : testing::Test {
+    MainLoop loop;
+    Node& node = Service<Stage>().Root().AddChild("text");
+    Label& label = node.Add<Label>();
+
+    LabelTest() {
+        label.Apply({.text = "", .size = 20});
+        node.SetSize({200, 50});
+    }
+    float Width(std::string_view markup) {
+        label.SetText(std::string(markup), true);
+        return label.PreferredSize().x;
+    }
+    size_t Ink() {  // pixels that are not black
+        loop.Step(RealMs(25));
+        std::vector<uint32_t> pixels = Service<Screen>().ReadPixels();
+        return pixels.size() - static_cast<size_t>(std::ranges::count(pixels, 0xFF000000u));
+    }
+};
+
+TEST_F(LabelTest, ReadsMarkupAndNothingElse) {
+    float plain = Width("塔防");
+    EXPECT_EQ(Width("<color=#FF0000>塔</color><link=7>防</link></b>"), plain);
+    EXPECT_GT(Width("<size=200%>塔防</size>"), plain * 1.9f);
+    EXPECT_GT(Width("塔<3防"), plain * 1.4f) << "no tag";
+    EXPECT_EQ(Width("<br>塔防"), plain);
+
+    label.SetMarkup("<b>{0}</b>", "<size=90>塔");
+    float escaped = label.PreferredSize().x;
+    label.Set("<size=90>塔");
+    EXPECT_NEAR(escaped, label.PreferredSize().x, 20) << "values are no markup";
+    label.SetText("\xFF\xE5 broken");
+    EXPECT_GT(label.PreferredSize().x, 0);
+}
+
+TEST_F(LabelTest, FindsLinks) {
+    label.SetMarkup("攻击 <link=skill_1>火球</link> 伤害");
+    node.SetPosition(Vec2(500, 300));
+    auto at = [&](float x) { return label.LinkAt(node.WorldCenter() + Vec2(x, 0)); };
+    EXPECT_EQ(at(0), "skill_1");
+    EXPECT_EQ(at(-45), "");
+    EXPECT_EQ(at(90), "") << "beside the text";
+}
+
+TEST_F(LabelTest, FitsItsRoom) {
+    std::string text = "守护城堡的英雄们每天都要战斗很多很多次";
+    label.SetText(text);
+    EXPECT_GT(label.PreferredSize().x, 300);
+    label.wrap = true;
+    EXPECT_EQ(label.PreferredSize().x, 200);
+    EXPECT_GT(label.PreferredSize().y, 40) << "two lines";
+    node.SetWidth(100);
+    EXPECT_GT(label.PreferredSize().y, 80) << "follows the node";
+    node.SetWidth(200);
+    label.wrap = false;
+    label.fit = Label::Fit::Shrink;
+    EXPECT_GT(label.PreferredSize().x, 300) << "what it would like to have";
+    EXPECT_LT(label.CaretAt(text.size()).min.x, 101) << "what it got";
+}
+
+TEST_F(LabelTest, TellsPlacesForACaret) {
+    label.align = Label::Align::Left;
+    label.SetText("a塔👨‍👩‍👧b");
+    std::vector<size_t> stops{0};
+    while (stops.back() < label.Text().size()) stops.push_back(label.Step(stops.back(), 1));
+    EXPECT_EQ(stops, (std::vector<size_t>{0, 1, 4, 22, 23})) << "a family is one letter";
+    EXPECT_EQ(label.Step(22, -1), 4u);
+    EXPECT_EQ(label.Step(23, 5), 23u);
+    for (size_t stop : stops) EXPECT_EQ(label.IndexAt(label.CaretAt(stop).Center()), stop);
+    EXPECT_EQ(label.IndexAt({999, 0}), 23u);
+    EXPECT_FLOAT_EQ(label.CaretAt(0).min.x, -100);
+    label.SetText("");
+    EXPECT_GT(label.CaretAt(0).size.y, 15);
+}
+
+TEST_F(LabelTest, PaintsOnlyWhatChanges) {
+    Service<Screen>().OpenHidden(400, 400);
+    auto& camera = Service<Stage>().Root().AddChild("camera").Add<Camera>();
+    camera.size = 200;
+    EXPECT_EQ(Ink(), 0u);
+    label.color = Color::Rgb(0xFFFFFF);
+    label.Set("塔防");
+    size_t ink = Ink();
+    EXPECT_GT(ink, 200u);
+    node.SetScale(2);
+    EXPECT_GT(Ink(), ink * 3) << "stretched";
+    size_t sharp = Ink();
+    EXPECT_EQ(Ink(), sharp);
+    label.color.a = 0;
+    EXPECT_EQ(Ink(), 0u);
+}
+
+}  // namespace
