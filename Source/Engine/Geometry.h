@@ -20,6 +20,7 @@ struct Rect {
     Vec2 Center() const { return min + size * 0.5f; }
     bool Contains(Vec2 p) const { return p.x >= min.x && p.y >= min.y && p.x < min.x + size.x && p.y < min.y + size.y; }
     Rect Intersect(const Rect& other) const;  // size 0 when they do not meet
+    bool operator==(const Rect&) const = default;
 };
 
 // A placement in the plane: scaled, then turned, then moved. Children are placed inside their parent's.

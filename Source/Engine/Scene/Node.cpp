@@ -81,6 +81,7 @@ void Node::OnEnd() {
 }
 
 void Node::DestroyChildren() {
+    ++family;
     for (auto& child : std::exchange(children, {})) child.Reset();
 }
 
@@ -96,6 +97,7 @@ std::vector<Ref<Node>> Node::Children() const {
 Own<Node> Node::TakeChild(Node& child) {
     auto it = std::ranges::find(children, &child, &Own<Node>::Get);
     Own<Node> taken = std::move(*it);
+    ++family;
     children.erase(it);
     return taken;
 }
@@ -106,6 +108,7 @@ Node& Node::AddChild(Own<Node> tree) {
     Node& child = *tree;
     child.parent = this;
     children.push_back(std::move(tree));
+    ++family;
     child.Moved();
     if (built) child.Created();
     if (child.Alive()) child.ActivityChanged();
@@ -136,6 +139,7 @@ size_t Node::SiblingIndex() const {
 void Node::SetSiblingIndex(size_t index) {
     if (!parent) return;
     auto& siblings = parent->children;
+    ++parent->family;
     auto from = siblings.begin() + static_cast<ptrdiff_t>(SiblingIndex());
     auto to = siblings.begin() + static_cast<ptrdiff_t>(std::min(index, siblings.size() - 1));
     if (from < to) std::rotate(from, from + 1, to + 1);
@@ -175,6 +179,7 @@ bool Node::IsBelow(const Node& other) const {
 void Node::SetActive(bool value) {
     if (active == value) return;
     active = value;
+    if (parent) ++parent->family;
     ActivityChanged();
 }
 

@@ -34,6 +34,7 @@ class Node final : public Object {
     void SetSiblingIndex(size_t index);
     void ToFront() { SetSiblingIndex(SIZE_MAX); }
     void DestroyChildren();
+    uint32_t Family() const { return family; }  // changes whenever children come, go, change places, appear or disappear
     Node* Find(std::string_view path) const;      // "ButtonRoot/Icon", children only; null when there is none
     Node* FindBelow(std::string_view name) const;  // anywhere below, the nearest level first
     bool IsBelow(const Node& other) const;         // itself included
@@ -116,6 +117,7 @@ class Node final : public Object {
     Node* parent = nullptr;
     std::vector<Own<Node>> children;
     std::vector<Own<Component>> components;
+    uint32_t family = 0;
     bool active = true;
     bool activeAbove = false;  // stands on the stage, below active nodes only
     bool built = false;        // the creation hooks have run, or run as components are added

@@ -1,0 +1,34 @@
+#include "Engine/Scene/Arranger.h"
+
+#include "Engine/Log.h"
+#include "Engine/MainLoop.h"
+
+namespace {
+
+struct Arrangers {
+    std::vector<Ref<Arranger>> all;  // in the order in which they began to run: mostly parents before their children
+    Subscription arranging = Loop().On(Phase::Layout, [this] { Run(nullptr); });
+
+    void Run(const Node* tree) {
+        constexpr int mostRounds = 10;  // sizes travel up the tree, then down again; a few rounds settle it
+        std::erase_if(all, [](const auto& arranger) { return !arranger || !arranger->Running(); });
+        bool changed = true;
+        for (int round = 0; changed && round < mostRounds; ++round) {
+            changed = false;
+            for (size_t i = all.size(); i-- > 0;) {
+                Ref<Arranger> arranger = all[i];
+                if (!arranger || !arranger->Running() || (tree && !arranger->node.IsBelow(*tree))) continue;
+                Log::Guard(arranger->Type().name, [&] { changed |= arranger->Arrange(); });
+            }
+        }
+    }
+};
+
+}  // namespace
+
+void Arranger::OnEnable() {
+    auto& all = Service<Arrangers>().all;
+    if (std::ranges::find(all, this) == all.end()) all.emplace_back(*this);
+}
+
+void ArrangeNow(Node& tree) { Service<Arrangers>().Run(&tree); }
