@@ -3,6 +3,9 @@
 #include <charconv>
 #include <cmath>
 
+#include "Engine/Assets/Assets.h"
+#include "Engine/Json.h"
+#include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Numbers.h"
 
@@ -48,6 +51,20 @@ Vec2 Affine::Scale() const {
 namespace {
 struct ColorNames {
     std::map<std::string, Color, std::less<>> colors;
+
+    ColorNames() {
+        Log::Guard("Theme.json", [&] {
+            auto text = Service<Assets>().ReadFile("Theme.json");
+            if (!text) return;
+            for (const auto& [name, value] : FromJson<OrderedMap<std::string, std::string>>(*text, {"Theme.json"})) {
+                Color color;
+                auto known = colors.find(value);  // a name may stand for another
+                if (known != colors.end()) color = known->second;
+                else if (!value.starts_with('#') || !color.Parse(value)) Log::Error("Theme.json: '{}' is no colour", value);
+                colors.insert_or_assign(name, color);
+            }
+        });
+    }
 };
 }  // namespace
 

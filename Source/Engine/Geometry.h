@@ -47,7 +47,7 @@ struct Color {
     Color operator*(const Color& o) const { return {r * o.r, g * o.g, b * o.b, a * o.a}; }
 };
 
-// Names that colours in layouts and markup may use; the user interface fills it.
+// Colours by name, for layouts, markup and drawn pictures: those of Theme.json, and what a program adds.
 void NameColor(std::string name, Color color);
 
 constexpr float Pi = 3.14159265358979f;

@@ -35,16 +35,23 @@ std::optional<std::string> Assets::ReadFile(std::string_view address, std::span<
     return std::move(bytes).str();
 }
 
-std::shared_ptr<void> Assets::LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode) {
+std::shared_ptr<void> Assets::LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode, Maker make) {
     if (auto it = loaded.find(key); it != loaded.end()) return it->second;
     const std::string& address = key.second;
     std::shared_ptr<void> asset;
-    try {
-        if (auto bytes = ReadFile(address, endings)) asset = decode(*bytes, address);
-        else Log::Once(LogLevel::Warning, fmt::format("no file for {}", address));
-    } catch (const std::exception& error) {
-        Log::Once(LogLevel::Error, fmt::format("can't load {}: {}", address, error.what()));
-    }
+    bool said = false;
+    auto attempt = [&](auto&& load) {
+        try {
+            asset = load();
+        } catch (const std::exception& error) {
+            Log::Once(LogLevel::Error, fmt::format("can't load {}: {}", address, error.what()));
+            said = true;
+        }
+    };
+    auto bytes = ReadFile(address, endings);
+    if (bytes) attempt([&] { return decode(*bytes, address); });
+    if (!asset && make) attempt([&] { return make(address); });
+    if (!asset && !said) Log::Once(LogLevel::Warning, fmt::format("no file for {}", address));
     if (asset) loaded.emplace(key, asset);
     return asset;
 }

@@ -2,6 +2,7 @@
 // An asset type says how it is made from bytes:
 //     static constexpr std::string_view Endings[] = {".json"};             tried in this order
 //     static std::shared_ptr<T> Decode(std::string_view bytes, std::string_view address);   throws when it can't
+//     static std::shared_ptr<T> WithoutFile(std::string_view address);   if it has one: what there is without a file, or none
 // Loaded assets are shared, and stay until nobody holds them and Sweep() runs. Whatever is missing or broken is logged
 // once and reads as none.
 #pragma once
@@ -42,8 +43,9 @@ class Assets {
         size_t operator()(const Key& key) const { return key.first.hash_code() ^ std::hash<std::string>()(key.second); }
     };
     using Decoder = std::shared_ptr<void> (*)(std::string_view bytes, std::string_view address);
+    using Maker = std::shared_ptr<void> (*)(std::string_view address);
 
-    std::shared_ptr<void> LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode);
+    std::shared_ptr<void> LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode, Maker make);
     std::filesystem::path Locate(std::string_view address, std::span<const std::string_view> endings) const;
     std::vector<std::string> ListFiles(std::string_view folder, std::span<const std::string_view> endings) const;
 
@@ -53,8 +55,10 @@ class Assets {
 
 template <class T>
 std::shared_ptr<T> Assets::Load(std::string_view address) {
+    Maker make = nullptr;
+    if constexpr (requires { T::WithoutFile(address); }) make = [](std::string_view from) -> std::shared_ptr<void> { return T::WithoutFile(from); };
     return std::static_pointer_cast<T>(LoadAny({typeid(T), std::string(address)}, T::Endings,
-        [](std::string_view bytes, std::string_view from) -> std::shared_ptr<void> { return T::Decode(bytes, from); }));
+        [](std::string_view bytes, std::string_view from) -> std::shared_ptr<void> { return T::Decode(bytes, from); }, make));
 }
 
 template <class T>
@@ -65,5 +69,7 @@ Task<std::shared_ptr<T>> Assets::LoadAsync(std::string address) {
 
 template <class T>
 bool Assets::Has(std::string_view address) const {
-    return loaded.contains({typeid(T), std::string(address)}) || !Locate(address, T::Endings).empty();
+    if (loaded.contains({typeid(T), std::string(address)}) || !Locate(address, T::Endings).empty()) return true;
+    if constexpr (requires { T::KnownWithoutFile(address); }) return T::KnownWithoutFile(address);
+    return false;
 }

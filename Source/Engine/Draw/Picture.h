@@ -41,6 +41,8 @@ class Picture {
   public:
     static constexpr std::string_view Endings[] = {".png"};
     static std::shared_ptr<Picture> Decode(std::string_view png, std::string_view address);
+    static std::shared_ptr<Picture> WithoutFile(std::string_view address);  // drawn from its recipe, see Recipe.h
+    static bool KnownWithoutFile(std::string_view address);
 
     std::shared_ptr<Texture> texture;
     Rect area;                          // in pixels of the texture, y downwards

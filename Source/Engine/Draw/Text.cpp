@@ -180,15 +180,16 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
     size = {style.width ? *style.width : Pixels(logical.width), Pixels(logical.height)};
 }
 
-void TextBlock::Paint(cairo_t* to, const Color& color, const Color& outline, float outlineWidth) const {
-    if (outline.a > 0 && outlineWidth > 0) {
-        cairo_new_path(to);
-        pango_cairo_layout_path(to, layout.get());
-        cairo_set_source_rgba(to, outline.r, outline.g, outline.b, outline.a);
-        cairo_set_line_width(to, outlineWidth * 2);
-        cairo_set_line_join(to, CAIRO_LINE_JOIN_ROUND);
-        cairo_stroke(to);
-    }
+void TextBlock::Outline(cairo_t* to, const Color& color, float width) const {
+    cairo_new_path(to);
+    pango_cairo_layout_path(to, layout.get());
+    cairo_set_source_rgba(to, color.r, color.g, color.b, color.a);
+    cairo_set_line_width(to, width * 2);
+    cairo_set_line_join(to, CAIRO_LINE_JOIN_ROUND);
+    cairo_stroke(to);
+}
+
+void TextBlock::Paint(cairo_t* to, const Color& color) const {
     cairo_new_path(to);
     cairo_set_source_rgba(to, color.r, color.g, color.b, color.a);
     pango_cairo_show_layout(to, layout.get());

@@ -135,7 +135,6 @@ void Label::Split(const TextBlock& shown) {
 }
 
 std::shared_ptr<Texture> Label::Paint(const TextBlock& shown, size_t band) const {
-    const TextStyle& style = setting.style;
     std::string key = fmt::format("{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}", band, look.scale, size, bold, markup, static_cast<int>(align),
                                   static_cast<int>(fit), setting.room.x, fit != Fit::Overflow ? setting.room.y : 0, look.color.Html(), look.outline.Html(), text);
     auto& painted = Service<PaintedTexts>();
@@ -148,7 +147,8 @@ std::shared_ptr<Texture> Label::Paint(const TextBlock& shown, size_t band) const
     std::unique_ptr<cairo_t, decltype(&cairo_destroy)> to(cairo_create(surface.get()), &cairo_destroy);
     cairo_translate(to.get(), -area.min.x, -area.min.y);
     cairo_scale(to.get(), look.scale, look.scale);
-    shown.Paint(to.get(), look.color, look.outline, style.size * OutlinePart);
+    if (look.outline.a > 0) shown.Outline(to.get(), look.outline, size * OutlinePart);
+    shown.Paint(to.get(), look.color);
     auto texture = std::make_shared<Texture>(width, height, StraightAlpha(surface.get()));
     painted.Add(key, texture);
     return texture;

@@ -1,0 +1,245 @@
+#include "Engine/Draw/Recipe.h"
+
+#include <cairo.h>
+
+#include <cmath>
+
+#include "Engine/Assets/Assets.h"
+#include "Engine/Draw/Picture.h"
+#include "Engine/Draw/Text.h"
+#include "Engine/Json.h"
+#include "Engine/Log.h"
+#include "Engine/Numbers.h"
+
+namespace {
+
+// The part of the text that the pattern's star stands for; none when it doesn't match.
+std::optional<std::string_view> Match(std::string_view pattern, std::string_view text) {
+    size_t star = pattern.find('*');
+    if (star == pattern.npos) return pattern == text ? std::optional(std::string_view()) : std::nullopt;
+    std::string_view before = pattern.substr(0, star), after = pattern.substr(star + 1);
+    if (text.size() < before.size() + after.size() || !text.starts_with(before) || !text.ends_with(after)) return std::nullopt;
+    return text.substr(before.size(), text.size() - before.size() - after.size());
+}
+
+struct Cookbook {
+    static constexpr std::string_view File = "Pictures.json";
+    Json all;
+
+    Cookbook() {
+        Log::Guard(File, [&] {
+            if (auto text = Service<Assets>().ReadFile(File)) all = Json::Parse(*text, File);
+        });
+    }
+
+    struct Found {
+        const Json* value = nullptr;
+        std::string_view key;  // what the star stands for
+    };
+    static Found Find(const Json& table, std::string_view text) {
+        Found best;
+        size_t length = 0;
+        for (size_t i = 0; i < table.names.size(); ++i) {
+            auto key = Match(table.names[i], text);
+            if (key && (!best.value || table.names[i].size() > length)) best = {&table.items[i], *key}, length = table.names[i].size();
+        }
+        return best;
+    }
+    Found Find(std::string_view address) const { return Find(all["pictures"], address); }
+
+    std::string Fill(std::string_view words, std::string_view key) const {
+        std::string filled;
+        while (!words.empty()) {
+            size_t end = words[0] == '{' ? words.find('}') : words.npos;
+            if (end != words.npos) {
+                std::string_view set = words.substr(1, end - 1);
+                Found found = Find(all["sets"][set], key);
+                if (!found.value) throw std::runtime_error(fmt::format("the set '{}' has nothing for '{}'", set, key));
+                filled += Choose(found.value->text, key);
+                words.remove_prefix(end + 1);
+            } else {
+                words[0] == '*' ? filled.append(key) : filled.append(1, words[0]);
+                words.remove_prefix(1);
+            }
+        }
+        return filled;
+    }
+
+    static std::string_view Choose(std::string_view words, std::string_view key) {
+        std::vector<std::string_view> choices;
+        while (!words.empty()) {
+            size_t end = std::min(words.find(' '), words.size());
+            if (end > 0) choices.push_back(words.substr(0, end));
+            words.remove_prefix(std::min(end + 1, words.size()));
+        }
+        size_t number = 0;  // neighbours get different ones
+        for (char c : key) number = c >= '0' && c <= '9' ? number * 10 + static_cast<size_t>(c - '0') : number * 31 + static_cast<uint8_t>(c);
+        return choices.empty() ? std::string_view() : choices[number % choices.size()];
+    }
+};
+
+// ---- painting ----------------------------------------------------------------------------------------------------------
+
+struct Canvas {
+    const Cookbook& book;
+    cairo_t* to;
+    Vec2 size;
+    std::string key;  // of the shape that is being painted
+
+    Color Tone(std::string_view words) const {
+        std::string name = book.Fill(words, key);
+        Color color;
+        if (!color.Parse(name)) throw std::runtime_error(fmt::format("'{}' is no colour", name));
+        return color;
+    }
+    void Use(const Color& c, float opacity = 1) const { cairo_set_source_rgba(to, c.r, c.g, c.b, c.a * opacity); }
+
+    Rect Area(const Recipe::Shape& shape) const {
+        std::array<float, 4> margin{};
+        if (auto* all = std::get_if<float>(&shape.margin)) margin.fill(*all);
+        else margin = std::get<1>(shape.margin);
+        return {{margin[0], margin[1]}, glm::max(size - Vec2(margin[0] + margin[2], margin[1] + margin[3]), Vec2(1))};
+    }
+
+    void Outline(const Recipe::Shape& shape, const Rect& area, float round) const {
+        cairo_new_path(to);
+        if (!shape.points.empty()) {
+            for (Vec2 point : shape.points) {
+                Vec2 at = area.min + point * area.size;
+                cairo_line_to(to, at.x, at.y);
+            }
+        } else if (shape.rays > 0) {
+            float turn = Pi / static_cast<float>(shape.rays), reach = glm::length(area.size);
+            for (int i = 0; i < shape.rays; ++i) {
+                float angle = static_cast<float>(i) * turn * 2;
+                Vec2 middle = area.Center();
+                cairo_move_to(to, middle.x, middle.y);
+                for (float side : {-0.5f, 0.5f}) cairo_line_to(to, middle.x + std::cos(angle + side * turn) * reach, middle.y + std::sin(angle + side * turn) * reach);
+                cairo_close_path(to);
+            }
+            return;
+        } else {
+            float r = std::min(round, std::min(area.size.x, area.size.y) / 2);
+            Vec2 low = area.min + r, high = area.Max() - r;
+            cairo_arc(to, high.x, low.y, r, -Pi / 2, 0);
+            cairo_arc(to, high.x, high.y, r, 0, Pi / 2);
+            cairo_arc(to, low.x, high.y, r, Pi / 2, Pi);
+            cairo_arc(to, low.x, low.y, r, Pi, Pi * 3 / 2);
+        }
+        cairo_close_path(to);
+    }
+
+    void Fill(const Recipe::Shape& shape, const Rect& area) const {
+        if (shape.fill.empty()) return;
+        Vec2 middle = area.Center();
+        cairo_pattern_t* pattern = shape.glow
+            ? cairo_pattern_create_radial(middle.x, middle.y, 0, middle.x, middle.y, std::max(area.size.x, area.size.y) / 2)
+            : cairo_pattern_create_linear(0, area.min.y, 0, area.Max().y);
+        for (size_t i = 0; i < shape.fill.size(); ++i) {
+            Color c = Tone(shape.fill[i]);
+            cairo_pattern_add_color_stop_rgba(pattern, static_cast<double>(i) / std::max<double>(1, static_cast<double>(shape.fill.size()) - 1),
+                                              c.r, c.g, c.b, c.a);
+        }
+        cairo_set_source(to, pattern);
+        cairo_pattern_destroy(pattern);
+        cairo_fill_preserve(to);
+    }
+
+    void Box(const Recipe::Shape& shape) const {
+        Rect area = Area(shape);
+        for (float i = 0; i < shape.shadow; ++i) {  // a pile of faint ones makes a soft one
+            float reach = shape.shadow - i;
+            Outline(shape, {area.min - reach * 0.6f + Vec2(0, shape.shadow * 0.5f), area.size + reach * 1.2f}, shape.round + reach * 0.6f);
+            Use(Tone("shadow"), 2 / shape.shadow);
+            cairo_fill(to);
+        }
+        Outline(shape, area, shape.round);
+        Fill(shape, area);
+        if (shape.edge.empty() || shape.width <= 0) return;
+        float half = shape.width / 2;
+        if (shape.points.empty()) Outline(shape, {area.min + half, area.size - shape.width}, shape.round - half);
+        Use(Tone(shape.edge));
+        cairo_set_line_width(to, shape.width);
+        cairo_set_line_join(to, CAIRO_LINE_JOIN_ROUND);
+        cairo_stroke(to);
+    }
+
+    void Glyph(const Recipe::Shape& shape) const {
+        Rect area = Area(shape);
+        TextBlock text(book.Fill(shape.glyph, key), false, {.size = 100, .bold = true, .width = {}, .height = {}});
+        Vec2 room = area.size / glm::max(text.Ink().size, Vec2(1));
+        float scale = std::min(room.x, room.y);
+        cairo_save(to);
+        Vec2 corner = area.Center() - text.Ink().Center() * scale;
+        cairo_translate(to, corner.x, corner.y);
+        cairo_scale(to, scale, scale);
+        Color fill = shape.fill.empty() ? Color() : Tone(shape.fill[0]);
+        for (float i = 0; i < shape.shadow; ++i) {
+            cairo_save(to);
+            cairo_translate(to, 0, shape.shadow * 0.5f / scale);
+            Color soft = Tone("shadow");
+            text.Outline(to, soft.Fade(2 / shape.shadow), (shape.width + shape.shadow - i) / scale);
+            cairo_restore(to);
+        }
+        if (!shape.edge.empty()) text.Outline(to, Tone(shape.edge), shape.width / scale);
+        text.Paint(to, fill);
+        cairo_restore(to);
+    }
+
+    void Paint(const Recipe::Shape& shape) const {
+        cairo_push_group(to);
+        if (shape.rotate != 0) {
+            cairo_translate(to, size.x / 2, size.y / 2);
+            cairo_rotate(to, shape.rotate * Pi / 180);
+            cairo_translate(to, -size.x / 2, -size.y / 2);
+        }
+        shape.glyph.empty() ? Box(shape) : Glyph(shape);
+        cairo_pop_group_to_source(to);
+        cairo_paint_with_alpha(to, shape.opacity);
+    }
+};
+
+struct Step {
+    Recipe recipe;
+    std::string key;
+};
+
+// The recipe for an address and those that it uses, the lowest first.
+std::vector<Step> Steps(const Cookbook& book, std::string address, std::string key = {}) {
+    std::vector<Step> steps;
+    while (!address.empty()) {
+        auto found = book.Find(address);
+        if (!found.value || steps.size() > 8) throw std::runtime_error(fmt::format("there is no recipe for '{}' to use", address));
+        if (!found.key.empty()) key = found.key;  // one without a star takes that of its user
+        steps.insert(steps.begin(), {FromJson<Recipe>(*found.value, {Cookbook::File, true}), key});
+        address = book.Fill(steps.front().recipe.use, key);
+    }
+    return steps;
+}
+
+}  // namespace
+
+bool Picture::KnownWithoutFile(std::string_view address) { return Service<Cookbook>().Find(address).value != nullptr; }
+
+std::shared_ptr<Picture> Picture::WithoutFile(std::string_view address) {
+    const auto& book = Service<Cookbook>();
+    if (!book.Find(address).value) return nullptr;
+    auto steps = Steps(book, std::string(address));
+    Vec2 size(160);
+    std::array<float, 4> border{};
+    for (const auto& [recipe, key] : steps) {
+        if (recipe.size) size = glm::clamp(*recipe.size, Vec2(1), Vec2(2048));
+        if (recipe.border) border = *recipe.border;
+    }
+    std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
+        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(size.x), static_cast<int>(size.y)), &cairo_surface_destroy);
+    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> to(cairo_create(surface.get()), &cairo_destroy);
+    Canvas canvas{book, to.get(), size, {}};
+    for (const auto& [recipe, key] : steps) {
+        canvas.key = key;
+        for (const Recipe::Shape& shape : recipe.shapes) canvas.Paint(shape);
+    }
+    auto picture = Make(static_cast<int>(size.x), static_cast<int>(size.y), StraightAlpha(surface.get()));
+    picture->border = border;
+    return picture;
+}

@@ -1,0 +1,78 @@
+#include "Engine/Draw/Picture.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+
+namespace {
+
+struct PictureTest : testing::Test {
+    MainLoop loop;
+    std::filesystem::path folder = std::filesystem::temp_directory_path() / "PictureTest";
+    std::vector<std::string> said;
+    Subscription listening = Log::Listen([this](LogLevel level, const std::string& line) {
+        if (level != LogLevel::Info) said.push_back(line);
+    });
+
+    PictureTest() {
+        Log::SetConsole(LogLevel::Error);
+        std::filesystem::remove_all(folder);
+        std::filesystem::create_directories(folder);
+        Write("Theme.json", R"({"ink": "#102030", "line": "ink", "shadow": "#00000080", "rare": "#0000FF", "epic": "#FF00FF"})");
+        Write("Pictures.json", R"({
+            "sets": {"grade": {"2*": "rare", "3*": "epic", "20*": "line"}, "face": {"*": "A B"}},
+            "pictures": {
+                "Card/*": {"size": [10, 10], "border": [2, 2, 2, 2], "shapes": [{"fill": ["{grade}"]}]},
+                "Card/special": {"use": "Card/31", "shapes": [{"margin": 2, "fill": ["ink"]}]},
+                "Face/*": {"size": [20, 20], "shapes": [{"glyph": "{face}", "fill": ["*"]}]},
+                "Odd": {"shapes": [{"fill": ["tartan"]}]},
+                "Typo": {"shapes": [{"fil": []}]}}})");
+        Service<Assets>().AddRoot(folder);
+    }
+    ~PictureTest() override { std::filesystem::remove_all(folder); }
+    void Write(const char* name, std::string_view bytes) { std::ofstream(folder / name, std::ios::binary) << bytes; }
+    static uint32_t Middle(const Picture& picture) {
+        const Texture& t = *picture.texture;
+        return t.Pixels()[static_cast<size_t>(t.height / 2 * t.width + t.width / 2)];
+    }
+};
+
+TEST_F(PictureTest, DrawsFamiliesFromOneRecipe) {
+    EXPECT_EQ(Middle(*LoadPicture("Card/2")), 0xFFFF0000u);
+    EXPECT_EQ(Middle(*LoadPicture("Card/31")), 0xFFFF00FFu);
+    EXPECT_EQ(Middle(*LoadPicture("Card/201")), 0xFF302010u) << "the longest match serves, and names stand for others";
+    EXPECT_EQ(LoadPicture("Card/2")->border[0], 2);
+    EXPECT_EQ(LoadPicture("Card/2"), LoadPicture("Card/2"));
+    auto special = LoadPicture("Card/special");
+    EXPECT_EQ(Middle(*special), 0xFF302010u);
+    EXPECT_TRUE(Service<Assets>().Has<Picture>("Card/9"));
+    EXPECT_FALSE(Service<Assets>().Has<Picture>("Cards/9"));
+    EXPECT_TRUE(said.empty());
+}
+
+TEST_F(PictureTest, PrefersAFile) {
+    Write("Card.png", EncodePng(1, 2, {0x80FF0000, 0xFF00FF00}));
+    std::filesystem::create_directories(folder / "Card");
+    std::filesystem::rename(folder / "Card.png", folder / "Card/2.png");
+    EXPECT_EQ(LoadPicture("Card/2")->texture->Pixels(), (std::vector<uint32_t>{0x80FF0000, 0xFF00FF00}));
+}
+
+TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
+    std::filesystem::create_directories(folder / "Card");
+    Write("Card/2.png", "no picture");
+    Write("Gone.png", "\x89PNG");
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(Middle(*LoadPicture("Card/2")), 0xFFFF0000u) << "its recipe";
+        for (const char* address : {"Gone", "Missing", "Odd", "Typo", "../etc/passwd"}) EXPECT_EQ(LoadPicture(address), LoadPicture("Nothing"));
+    }
+    ASSERT_EQ(said.size(), 7u);
+    EXPECT_TRUE(said[0].starts_with("can't load Card/2: ")) << said[0];
+    EXPECT_EQ(said[4], "can't load Odd: 'tartan' is no colour");
+    EXPECT_EQ(said[5], "can't load Typo: Pictures.json:8: a Shape has no 'fil'");
+}
+
+}  // namespace
