@@ -19,6 +19,7 @@
 #include <variant>
 #include <vector>
 
+#include "Engine/Object.h"
 #include "Engine/OrderedMap.h"
 
 // ---- names -----------------------------------------------------------------------------------------------------------
@@ -72,6 +73,8 @@ template <class T> struct IsMaybe : std::false_type {};
 template <class T> struct IsMaybe<std::optional<T>> : std::true_type {};
 template <class T> struct IsMaybe<std::shared_ptr<T>> : std::true_type {};
 template <class T> struct IsMaybe<std::unique_ptr<T>> : std::true_type {};
+template <class T> struct IsRef : std::false_type {};
+template <class T> struct IsRef<Ref<T>> : std::true_type { using Target = T; };
 template <class T> struct IsVariant : std::false_type {};
 template <class... T> struct IsVariant<std::variant<T...>> : std::true_type {};
 template <class T>
@@ -149,6 +152,8 @@ struct TypeInfo {
     void* (*select)(void*, size_t) = nullptr;          // Variant: makes that alternative's default value
 
     bool (*equal)(const void*, const void*) = nullptr;  // Opaque; null: equal only to itself
+    Object* (*target)(const void*) = nullptr;           // a Ref, which is Opaque: null when it has none
+    void (*refer)(void*, Object*) = nullptr;            // a Ref: none when the object is of another type
     bool (*parse)(void*, std::string_view) = nullptr;   // a record that has a short text form, such as "#FF8800"
     std::string (*print)(const void*) = nullptr;        // one that is also written that way
 
@@ -344,6 +349,12 @@ TypeInfo Describe() {
         }
     } else {
         info.kind = Kind::Opaque;
+        if constexpr (IsRef<T>::value) {
+            info.target = [](const void* ref) -> Object* { return static_cast<const T*>(ref)->Get(); };
+            info.refer = [](void* ref, Object* object) {
+                *static_cast<T*>(ref) = dynamic_cast<typename IsRef<T>::Target*>(object);
+            };
+        }
         if constexpr (std::equality_comparable<T>) {
             info.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
         } else if constexpr (std::constructible_from<bool, const T&>) {  // callbacks: two empty ones are equal

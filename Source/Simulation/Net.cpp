@@ -1,0 +1,86 @@
+#include "Simulation/Net.h"
+
+#include <fmt/format.h>
+
+#include <cstring>
+
+#include "Engine/Log.h"
+#include "Simulation/Runner.h"
+
+NetProperty::NetProperty(Behaviour* owner, const char* name, size_t words)
+    : owner(owner), name(name), offset(owner->initial.size()), size(words) {
+    owner->initial.resize(offset + words);
+    owner->properties.push_back(this);
+}
+
+void NetProperty::Read(const TypeInfo& type, void* value, const uint32_t* from) const {
+    Unpack(type, value, from, owner->words + owner->initial.size(), owner->Runner());
+}
+
+void NetProperty::ThrowUnspawned() const { throw std::logic_error(fmt::format("{} of an object that is not spawned", name)); }
+
+// ---- texts: bytes, then UTF-8 in which a character may take up to four of them ----
+
+std::string net::LoadText(const uint32_t* words, size_t characters) {
+    return {reinterpret_cast<const char*>(words + 1), std::min<size_t>(*words, characters * 4)};
+}
+
+void net::StoreText(std::string_view text, uint32_t* words, size_t characters) {
+    size_t size = 0;
+    for (size_t count = 0; size < text.size(); ++size) {
+        if ((text[size] & 0xC0) != 0x80 && count++ == characters) break;
+    }
+    size = std::min(size, characters * 4);
+    std::fill_n(words, 1 + characters, 0);
+    *words = static_cast<uint32_t>(size);
+    std::memcpy(words + 1, text.data(), size);
+}
+
+// ---- changes -----------------------------------------------------------------------------------------------------------
+
+Changes::Changes(const Behaviour& behaviour) : behaviour(behaviour) { Poll(); }
+
+std::vector<const NetProperty*> Changes::Poll() {
+    std::vector<const NetProperty*> changed;
+    if (!behaviour.words) return changed;
+    std::span<const uint32_t> now(behaviour.words, behaviour.initial.size());
+    if (std::ranges::equal(now, seen)) return changed;
+    if (!seen.empty()) {
+        for (const NetProperty* property : behaviour.properties) {
+            auto differs = [&](size_t i) { return now[i] != seen[i]; };
+            size_t end = property->offset + property->size;
+            for (size_t i = property->offset; i < end; ++i) {
+                if (!differs(i)) continue;
+                changed.push_back(property);
+                break;
+            }
+        }
+    }
+    seen.assign(now.begin(), now.end());
+    return changed;
+}
+
+// ---- calls -------------------------------------------------------------------------------------------------------------
+
+CallBase::CallBase(Behaviour* owner, From from) : owner(owner), from(from) {
+    owner->calls.push_back(this);
+    number = static_cast<int>(owner->calls.size());
+}
+
+bool CallBase::Allows(const Caller& caller) const {
+    return from == From::Any || (from == From::Host ? caller.host : caller.owner);
+}
+
+bool CallBase::Send(const uint32_t* begin, const uint32_t* end) {
+    if (end) return owner->Runner().SendCall(*owner, *this, {begin, end});
+    Log::Warning("call {} of {} is longer than {} bytes and was not sent", number, owner->Root().Address(), MostBytes);
+    return false;
+}
+
+bool CallBase::Take(const TypeInfo& type, void* value, const uint32_t*& from, const uint32_t* end) const {
+    return (from = Unpack(type, value, from, end, owner->Runner())) != nullptr;
+}
+
+void CallBase::ReportMalformed(const Caller& caller) const {
+    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with arguments that make no sense", caller.player.value, number, owner->Root().Address()));
+}

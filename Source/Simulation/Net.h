@@ -1,0 +1,280 @@
+// What a Behaviour declares: its replicated state and its replicated calls, in one line each.
+//     Net<int64_t> CurrentHp{this, "CurrentHp"};
+//     Call<int> Rpc_Move{this, &PlayerUnit::Move, From::Owner};
+// The order of declaration is the order on the wire. What the owner writes reaches every peer before the calls of the
+// same tick. Anybody else may write too: that lasts until the owner's next packet, which comes every tick.
+#pragma once
+
+#include <algorithm>
+#include <bit>
+#include <optional>
+#include <span>
+#include <stdexcept>
+
+#include "Simulation/NetObject.h"
+#include "Simulation/Pack.h"
+
+// ---- state -------------------------------------------------------------------------------------------------------------
+
+class NetProperty {
+  public:
+    NetProperty(const NetProperty&) = delete;
+    NetProperty& operator=(const NetProperty&) = delete;
+    std::string_view Name() const { return name; }
+
+  protected:
+    NetProperty(Behaviour* owner, const char* name, size_t words);
+
+    uint32_t* Words() const {  // throws while the object is not spawned
+        if (!owner->words) ThrowUnspawned();
+        return owner->words + offset;
+    }
+    uint32_t* Initial() const { return owner->initial.data() + offset; }
+    void Read(const TypeInfo& type, void* value, const uint32_t* from) const;
+
+    template <class T>
+    T Load(const uint32_t* from) const {
+        if constexpr (std::same_as<T, bool>) return *from != 0;
+        else if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) return static_cast<T>(*from);
+        else if constexpr (std::same_as<T, float>) return std::bit_cast<float>(*from);
+        else {
+            T value{};
+            Read(TypeOf<T>(), &value, from);
+            return value;
+        }
+    }
+    template <class T>
+    static void Store(const T& value, uint32_t* to) {
+        if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) *to = static_cast<uint32_t>(value);
+        else if constexpr (std::same_as<T, float>) *to = std::bit_cast<uint32_t>(value);
+        else Pack(TypeOf<T>(), &value, to, to + WordsOf(TypeOf<T>()));
+    }
+
+  private:
+    friend class Changes;
+    [[noreturn]] void ThrowUnspawned() const;
+    Behaviour* owner;
+    const char* name;
+    size_t offset, size;
+};
+
+template <class T>  // a number, bool, enumeration, Vec3, plain record of these, or a Ref to a Behaviour
+class Net : public NetProperty {
+  public:
+    Net(Behaviour* owner, const char* name, const T& initial = {}) : NetProperty(owner, name, static_cast<size_t>(WordsOf(TypeOf<T>()))) {
+        Store(initial, Initial());
+    }
+    T Get() const { return Load<T>(Words()); }
+    operator T() const { return Get(); }
+    auto operator->() const {  // to the members of a record, or of what a Ref leads to
+        struct Held {
+            T value;
+            const T* operator->() const { return &value; }
+        };
+        if constexpr (reflect::IsRef<T>::value) return Get();
+        else return Held{Get()};
+    }
+    Net& operator=(const T& value) {
+        Store(value, Words());
+        return *this;
+    }
+    Net& operator=(const Net& other) { return *this = other.Get(); }
+    Net& operator+=(const T& more) { return *this = static_cast<T>(Get() + more); }
+    Net& operator-=(const T& less) { return *this = static_cast<T>(Get() - less); }
+    Net& operator++() { return *this += T(1); }
+    Net& operator--() { return *this -= T(1); }
+};
+
+namespace net {
+std::string LoadText(const uint32_t* words, size_t characters);
+void StoreText(std::string_view text, uint32_t* words, size_t characters);
+}  // namespace net
+
+template <size_t N>  // a text of at most N characters; a longer one is cut
+class NetText : public NetProperty {
+  public:
+    NetText(Behaviour* owner, const char* name) : NetProperty(owner, name, 1 + N) {}
+    std::string Get() const { return net::LoadText(Words(), N); }
+    operator std::string() const { return Get(); }
+    bool operator==(std::string_view other) const { return Get() == other; }
+    NetText& operator=(std::string_view text) {
+        net::StoreText(text, Words(), N);
+        return *this;
+    }
+    NetText& operator=(const NetText& other) { return *this = other.Get(); }
+};
+
+template <class T, size_t N>
+class NetArray : public NetProperty {
+  public:
+    NetArray(Behaviour* owner, const char* name) : NetProperty(owner, name, N * Width()) {
+        for (size_t i = 0; i < N; ++i) Store(T{}, Initial() + i * Width());
+    }
+    static constexpr size_t Size() { return N; }
+    T operator[](size_t i) const { return Load<T>(At(i)); }
+    void Set(size_t i, const T& value) { Store(value, At(i)); }
+
+  private:
+    static size_t Width() { return static_cast<size_t>(WordsOf(TypeOf<T>())); }
+    uint32_t* At(size_t i) const {
+        if (i >= N) throw std::out_of_range("there is no such element");
+        return Words() + i * Width();
+    }
+};
+
+template <class T, size_t N>  // up to N elements
+class NetList : public NetProperty {
+  public:
+    NetList(Behaviour* owner, const char* name) : NetProperty(owner, name, 1 + N * Width()) {}
+    size_t Size() const { return std::min<size_t>(*Words(), N); }
+    bool Empty() const { return Size() == 0; }
+    T operator[](size_t i) const { return Load<T>(At(i, Size())); }
+    std::vector<T> Get() const {  // a copy, which may be walked while the list changes
+        std::vector<T> all;
+        for (size_t i = 0, count = Size(); i < count; ++i) all.push_back((*this)[i]);
+        return all;
+    }
+    bool Contains(const T& value) const {
+        auto all = Get();
+        return std::ranges::find(all, value) != all.end();
+    }
+    void Set(size_t i, const T& value) { Store(value, At(i, Size())); }
+    void Add(const T& value) {  // throws when the list is full
+        size_t size = Size();
+        Store(value, At(size, N));
+        *Words() = static_cast<uint32_t>(size + 1);
+    }
+    void RemoveAt(size_t i) {  // the others keep their order
+        size_t size = Size();
+        uint32_t* hole = At(i, size);
+        std::fill(std::copy(hole + Width(), Words() + 1 + size * Width(), hole), Words() + 1 + size * Width(), 0);
+        *Words() = static_cast<uint32_t>(size - 1);
+    }
+    void Clear() { std::fill_n(Words(), 1 + N * Width(), 0); }
+
+  private:
+    static size_t Width() { return static_cast<size_t>(WordsOf(TypeOf<T>())); }
+    uint32_t* At(size_t i, size_t end) const {
+        if (i >= end) throw std::out_of_range("the list has no such place");
+        return Words() + 1 + i * Width();
+    }
+};
+
+template <class K, class V>
+struct NetEntry {
+    K key{};
+    V value{};
+};
+
+template <class K, class V, size_t N>  // up to N entries, in the order in which their keys came
+class NetMap : public NetList<NetEntry<K, V>, N> {
+  public:
+    using NetList<NetEntry<K, V>, N>::NetList;
+    std::optional<V> Find(const K& key) const {
+        size_t i = IndexOf(key);
+        return i < this->Size() ? std::optional((*this)[i].value) : std::nullopt;
+    }
+    bool Contains(const K& key) const { return IndexOf(key) < this->Size(); }
+    void Set(const K& key, const V& value) {  // throws when there is no room for another key
+        size_t i = IndexOf(key);
+        if (i < this->Size()) NetList<NetEntry<K, V>, N>::Set(i, {key, value});
+        else this->Add({key, value});
+    }
+    void Remove(const K& key) {
+        if (size_t i = IndexOf(key); i < this->Size()) this->RemoveAt(i);
+    }
+
+  private:
+    size_t IndexOf(const K& key) const {
+        size_t i = 0;
+        for (size_t size = this->Size(); i < size && !((*this)[i].key == key); ++i) {}
+        return i;
+    }
+};
+
+// Finds what has changed in a Behaviour's state, for the eyes of one reader. What Spawned() finds is no change.
+//     for (const NetProperty* property : changes.Poll()) if (property == &Wave) ...
+class Changes {
+  public:
+    explicit Changes(const Behaviour& behaviour);
+    std::vector<const NetProperty*> Poll();  // since the last time, in order of declaration
+
+  private:
+    const Behaviour& behaviour;
+    std::vector<uint32_t> seen;
+};
+
+// ---- calls -------------------------------------------------------------------------------------------------------------
+
+enum class From {
+    Owner,  // the peer that owns the object, and the user whose object it is
+    Host,
+    Any,
+};
+
+struct Caller {  // who sent a call; the same on every peer
+    PlayerId player;
+    int tick = 0;           // the sender's
+    std::string_view user;  // as the relay knows it
+    bool host = false;
+    bool owner = false;     // as in From::Owner
+    bool local = false;     // this peer
+
+    bool MayActFor(std::string_view userId) const { return host || user == userId; }
+};
+
+class CallBase {
+  public:
+    static constexpr size_t MostBytes = 512, HeaderBytes = 8, MostWords = (MostBytes - HeaderBytes) / 4;
+
+  protected:
+    CallBase(Behaviour* owner, From from);
+    CallBase(const CallBase&) = delete;
+    virtual ~CallBase() = default;
+
+    virtual void Run(const Caller& caller, std::span<const uint32_t> arguments) = 0;
+    bool Send(const uint32_t* begin, const uint32_t* end);
+    bool Take(const TypeInfo& type, void* value, const uint32_t*& from, const uint32_t* end) const;
+    void ReportMalformed(const Caller& caller) const;
+
+    Behaviour* owner;
+
+  private:
+    friend Runner;
+    bool Allows(const Caller& caller) const;
+    int number;  // from 1
+    From from;
+};
+
+// Runs on every peer: on the sender's at once, elsewhere after the sender's state of that tick. False when it was neither
+// sent nor run: the sender may not, or the arguments take more than 512 bytes. A Ref that is unknown elsewhere is none there.
+template <class... A>
+class Call final : public CallBase {
+  public:
+    template <class B>
+    Call(Behaviour* owner, void (B::*body)(A...), From from) : CallBase(owner, from), plain(static_cast<Plain>(body)) {}
+    template <class B>
+    Call(Behaviour* owner, void (B::*body)(const Caller&, A...), From from) : CallBase(owner, from), full(static_cast<Full>(body)) {}
+
+    bool operator()(const std::type_identity_t<A>&... arguments) {
+        uint32_t words[MostWords];
+        uint32_t* end = words;
+        ((end = Pack(TypeOf<std::remove_cvref_t<A>>(), &arguments, end, words + MostWords)), ...);
+        return Send(words, end);
+    }
+
+  private:
+    using Plain = void (Behaviour::*)(A...);
+    using Full = void (Behaviour::*)(const Caller&, A...);
+
+    void Run(const Caller& caller, std::span<const uint32_t> words) override {
+        std::tuple<std::remove_cvref_t<A>...> values;
+        const uint32_t *from = words.data(), *end = from + words.size();
+        bool whole = std::apply([&](auto&... value) { return (Take(TypeOf<std::remove_cvref_t<decltype(value)>>(), &value, from, end) && ...); }, values);
+        if (!whole || from != end) return ReportMalformed(caller);
+        std::apply([&](auto&... value) { full ? (owner->*full)(caller, value...) : (owner->*plain)(value...); }, values);
+    }
+
+    Plain plain = nullptr;
+    Full full = nullptr;
+};

@@ -1,0 +1,287 @@
+#include "Simulation/Relay.h"
+
+#include <openssl/rand.h>
+
+#include "Engine/Log.h"
+#include "Engine/MainLoop.h"
+#include "Simulation/Ticket.h"
+
+namespace {
+
+constexpr size_t LongestText = 256, MostProperties = 16, MostListed = 1000;
+constexpr int MostPlayers = 16;
+
+std::string NewName() {  // a random identifier in its usual 8-4-4-4-12 form
+    unsigned char bytes[16];
+    if (RAND_bytes(bytes, sizeof bytes) != 1) throw std::runtime_error("no random numbers");
+    std::string name;
+    for (int i = 0; i < 16; ++i) name += fmt::format("{}{:02x}", i == 4 || i == 6 || i == 8 || i == 10 ? "-" : "", bytes[i]);
+    return name;
+}
+
+}  // namespace
+
+struct Relay::Session {
+    std::string place;  // realm, version and region: only players of the same place meet
+    SessionInfo info;
+    std::vector<Client*> members;  // in order of joining
+    std::set<std::string> users;   // whoever has been a member
+    SharedState state;
+    int joined = 0;
+    RealSeconds begun;
+
+    double Clock(RealSeconds now) const { return 1 + (now - begun).value * TicksPerSecond; }
+    Client* Member(PlayerId player) const;
+    template <class M>
+    void Tell(const M& message, const Client* except = nullptr) const { Send(Message::Write(message), except); }
+    void Send(const std::string& message, const Client* except) const;
+};
+
+struct Relay::Client {
+    std::unique_ptr<Link> link;
+    std::string user, place;  // empty until it has shown its ticket
+    PlayerId player;
+    Session* session = nullptr;
+    bool listening = false;  // to the list of sessions
+    std::string list;        // as it was told last
+    RealSeconds heard, timeout{10};
+    double bytes = BytesPerSecond * Burst, messages = MessagesPerSecond * Burst;  // that it may send now
+
+    template <class M>
+    void Tell(const M& message) const { if (link) link->Send(Message::Write(message)); }
+};
+
+Relay::Client* Relay::Session::Member(PlayerId player) const {
+    auto found = std::ranges::find(members, player, &Client::player);
+    return found == members.end() ? nullptr : *found;
+}
+
+void Relay::Session::Send(const std::string& message, const Client* except) const {
+    for (Client* member : members) {
+        if (member != except) member->link->Send(message);
+    }
+}
+
+Relay::Relay(std::string key) : key(std::move(key)) {}
+Relay::~Relay() = default;
+
+// ---- connections -------------------------------------------------------------------------------------------------------
+
+void Relay::Accept(std::unique_ptr<Link> link) {
+    auto client = std::make_unique<Client>();
+    client->link = std::move(link);
+    client->heard = now;
+    clients.push_back(std::move(client));
+    if (clients.size() > MostClients) Refuse(*clients.back(), Reason::MaxUsers);
+}
+
+void Relay::Refuse(Client& client, Reason reason) {
+    client.Tell(Message::Refused{reason});
+    Drop(client);
+}
+
+void Relay::Drop(Client& client) {  // its memory goes at the end of the pump
+    client.link = nullptr;
+    Session* session = std::exchange(client.session, nullptr);
+    if (!session) return;
+    std::erase(session->members, &client);
+    session->Tell(Message::Left{client.player});
+    if (session->state.master == client.player) Elect(*session, {});
+}
+
+void Relay::Pump(RealSeconds passed) {
+    now += passed;
+    std::string message;
+    for (auto& client : clients) {
+        client->bytes = std::min(client->bytes + BytesPerSecond * passed.value, BytesPerSecond * Burst);
+        client->messages = std::min(client->messages + MessagesPerSecond * passed.value, MessagesPerSecond * Burst);
+        while (client->link && client->link->Receive(message)) {
+            client->heard = now;
+            try {
+                if ((client->bytes -= static_cast<double>(message.size())) < 0 || --client->messages < 0) throw BadMessage("too much at once");
+                Take(*client, message);
+            } catch (const BadMessage& error) {
+                Log::Warning("a player was cut off: {}", error.what());
+                Refuse(*client, Reason::Error);
+            } catch (const std::exception&) {  // its text may hold a part of the message, and so of a ticket
+                Log::Warning("a player was cut off: a message makes no sense");
+                Refuse(*client, Reason::Error);
+            }
+        }
+        if (client->link && (!client->link->Open() || now - client->heard > client->timeout)) Drop(*client);
+    }
+    std::erase_if(clients, [](const auto& client) { return !client->link; });
+    std::erase_if(sessions, [](const auto& session) { return session->members.empty(); });
+
+    if (now - listed < RealSeconds(1)) return;
+    listed = now;
+    for (auto& client : clients) {
+        if (!client->listening) continue;
+        std::string list = Message::Write(Message::Sessions{Visible(*client)});
+        if (list != client->list) client->link->Send(client->list = std::move(list));
+    }
+}
+
+void Relay::Take(Client& client, const std::string& message) {
+    if (message.size() > LongestMessage) throw BadMessage("a message is too long");
+    if (message.starts_with('\0')) return TakePacket(client, std::string_view(message).substr(1));
+    using namespace Message;
+    Read<Hello, List, Join, Request, Authority, Master, Door, Ping>(message, [&]<class M>(const M& m) {
+        if (client.place.empty() != std::same_as<M, Hello>) throw BadMessage("out of order");
+        On(client, m);
+    });
+}
+
+void Relay::On(Client& client, const Message::Hello& message) {
+    auto ticket = Ticket::Check(message.ticket, key, Loop().UtcMicroseconds() / 1'000'000);
+    if (!ticket || message.protocol != Message::Protocol) return Refuse(client, Reason::Error);
+    client.user = ticket->user;
+    client.place = fmt::format("{}\n{}\n{}", ticket->realm, message.version, message.region);
+    client.timeout = RealSeconds(std::clamp(message.timeout, 1.0, 60.0));
+}
+
+// ---- sessions ----------------------------------------------------------------------------------------------------------
+
+const SharedState* Relay::Find(std::string_view name) const {
+    for (const auto& session : sessions) {
+        if (session->info.name == name) return &session->state;
+    }
+    return nullptr;
+}
+
+std::vector<SessionInfo> Relay::Visible(const Client& client) const {
+    std::vector<SessionInfo> list;
+    for (const auto& session : sessions) {
+        if (session->place != client.place || !session->info.visible || list.size() >= MostListed) continue;
+        list.push_back(session->info);
+        list.back().players = static_cast<int>(session->members.size());
+    }
+    return list;
+}
+
+void Relay::On(Client& client, const Message::List&) {
+    client.listening = true;
+    client.list = Message::Write(Message::Sessions{Visible(client)});
+    client.link->Send(client.list);
+}
+
+void Relay::On(Client& client, const Message::Join& message) {
+    bool tooLong = message.session.size() > LongestText || message.properties.size() > MostProperties;
+    for (const auto& [name, value] : message.properties) {
+        auto* text = std::get_if<std::string>(&value);
+        tooLong = tooLong || name.size() > LongestText || (text && text->size() > LongestText);
+    }
+    if (client.session || tooLong || message.maxPlayers < 1 || message.maxPlayers > MostPlayers) throw BadMessage("no such session can be");
+
+    auto full = [&](const Session& session) {  // but for the place that this user leaves
+        auto others = std::ranges::count_if(session.members, [&](const Client* member) { return member->user != client.user; });
+        return others >= session.info.maxPlayers;
+    };
+    auto found = std::ranges::find_if(sessions, [&](const auto& session) {
+        const SessionInfo& info = session->info;
+        if (session->place != client.place) return false;
+        if (!message.session.empty()) return info.name == message.session;
+        return info.open && info.visible && info.properties == message.properties && !full(*session);
+    });
+    if (found == sessions.end()) {
+        if (!message.mayCreate) return Refuse(client, Reason::GameNotFound);
+        auto made = std::make_unique<Session>();
+        made->place = client.place;
+        made->info = {.name = message.session.empty() ? NewName() : message.session, .properties = message.properties, .maxPlayers = message.maxPlayers};
+        made->begun = now;
+        found = sessions.insert(sessions.end(), std::move(made));
+    }
+    Session& session = **found;
+    if (!session.info.open && !session.users.contains(client.user)) return Refuse(client, Reason::GameClosed);
+    if (full(session) || session.joined >= ObjectId::MostPlayers) return Refuse(client, Reason::GameFull);
+
+    auto former = std::ranges::find(session.members, client.user, &Client::user);
+    if (former != session.members.end()) Drop(**former);
+    client.session = &session;
+    client.player = {++session.joined};
+    client.listening = false;
+    session.Tell(Message::Joined{client.player, client.user});
+    session.members.push_back(&client);
+    session.users.insert(client.user);
+    if (session.members.size() == 1) session.state.master = client.player;
+
+    Message::Welcome welcome{.you = client.player, .master = session.state.master, .session = session.info, .players = {}, .clock = session.Clock(now)};
+    for (const Client* member : session.members) welcome.players.push_back({member->player, member->user});
+    client.Tell(welcome);
+    client.link->Send(PacketFrom({}, session.state.Snapshot(static_cast<int>(welcome.clock))));
+}
+
+Relay::Session& Relay::SessionOf(const Client& client) {
+    if (!client.session) throw BadMessage("not in a session");
+    return *client.session;
+}
+
+void Relay::On(Client& client, const Message::Door& message) {
+    Session& session = SessionOf(client);
+    session.info.open = message.open;
+    session.info.visible = message.visible;
+    session.Tell(message, &client);
+}
+
+void Relay::On(Client& client, const Message::Ping& message) {
+    client.Tell(Message::Ping{message.sent, client.session ? client.session->Clock(now) : 0});
+}
+
+// ---- the shared state --------------------------------------------------------------------------------------------------
+
+void Relay::TakePacket(Client& client, std::string_view packet) {
+    Session& session = SessionOf(client);
+    SharedState& state = session.state;
+    PacketReader in(packet);
+    auto pass = [&](size_t size) { session.Send(PacketFrom(client.player, packet.substr(0, size)), &client); };
+    try {
+        in.Number(INT32_MAX);
+        ObjectId id;
+        while (in.NextObject(id)) state.ReadSpawn(in, id, client.player);
+        while (in.NextObject(id)) state.ReadChange(in, id, client.player);
+        while (in.NextObject(id)) SharedState::ReadCall(in, id);
+        while (in.NextObject(id)) {
+            state.Owned(id, client.player);
+            state.Remove(id);
+        }
+    } catch (const BadMessage&) {  // the others get as much as has changed the state here
+        if (in.Whole() > 0) pass(in.Whole());
+        throw;
+    }
+    pass(packet.size());
+}
+
+void Relay::On(Client& client, const Message::Request& message) {
+    Session& session = SessionOf(client);
+    Replica* replica = session.state.Find(message.object);
+    if (!replica) return;
+    Message::Authority granted{message.object, client.player};
+    Client* owner = session.Member(replica->owner);
+    if (!owner) {
+        replica->owner = client.player;
+        session.Tell(granted);
+    } else if (replica->user.empty() ? session.state.master == client.player : replica->user == client.user) {
+        owner->Tell(Message::Request{message.object, client.player});
+    }
+}
+
+void Relay::On(Client& client, const Message::Authority& message) {
+    Session& session = SessionOf(client);
+    if (message.player.value < 1 || message.player.value > session.joined) throw BadMessage("no such player");
+    session.state.Owned(message.object, client.player).owner = message.player;
+    session.Tell(message, &client);
+}
+
+void Relay::On(Client& client, const Message::Master& message) {
+    Session& session = SessionOf(client);
+    if (session.state.master != client.player) throw BadMessage("only the master names another");
+    Elect(session, message.player);
+}
+
+void Relay::Elect(Session& session, PlayerId wished) {
+    if (session.members.empty()) return;
+    if (!session.Member(wished)) wished = session.members.front()->player;
+    for (ObjectId id : session.state.Following()) session.state.Find(id)->owner = wished;
+    session.state.master = wished;
+    session.Tell(Message::Master{wished});
+}

@@ -1,0 +1,60 @@
+// The meeting place of runners: it brings players into sessions, passes their packets on in one order that all peers
+// see, and keeps each session's shared state, so that a player who comes back finds it. It knows no game.
+// A program serves it (Tools/Relay.cpp), or the client's process, or a test with links in memory.
+//     Relay relay(key);
+//     relay.Accept(std::move(link));
+//     relay.Pump(Loop().RealDelta());
+#pragma once
+
+#include <list>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "Engine/Time.h"
+#include "Simulation/Link.h"
+#include "Simulation/Messages.h"
+
+class Relay {
+  public:
+    static constexpr size_t MostClients = 2000;
+    static constexpr size_t LongestMessage = 256 * 1024;
+    // A client may send this much each second, and this many seconds' worth at once; one that sends more is cut off.
+    static constexpr double BytesPerSecond = 256 * 1024, MessagesPerSecond = 500, Burst = 5;
+
+    explicit Relay(std::string key);  // of the tickets; see Ticket.h
+    ~Relay();
+
+    void Accept(std::unique_ptr<Link> link);
+    void Pump(RealSeconds passed);
+
+    size_t Clients() const { return clients.size(); }
+    const SharedState* Find(std::string_view session) const;  // null when there is none of that name
+
+  private:
+    struct Session;
+    struct Client;
+
+    void Take(Client& client, const std::string& message);
+    void TakePacket(Client& client, std::string_view packet);
+    void On(Client& client, const Message::Hello& message);
+    void On(Client& client, const Message::List& message);
+    void On(Client& client, const Message::Join& message);
+    void On(Client& client, const Message::Request& message);
+    void On(Client& client, const Message::Authority& message);
+    void On(Client& client, const Message::Master& message);
+    void On(Client& client, const Message::Door& message);
+    void On(Client& client, const Message::Ping& message);
+
+    static Session& SessionOf(const Client& client);  // throws when it has none
+    void Refuse(Client& client, Reason reason);
+    void Drop(Client& client);
+    void Elect(Session& session, PlayerId wished);
+    std::vector<SessionInfo> Visible(const Client& client) const;
+
+    std::string key;
+    RealSeconds now, listed;
+    std::list<std::unique_ptr<Client>> clients;
+    std::list<std::unique_ptr<Session>> sessions;
+};

@@ -1,0 +1,491 @@
+#include "Simulation/Runner.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/Log.h"
+#include "Engine/Numbers.h"
+
+namespace {
+constexpr RealSeconds PingInterval{1};
+constexpr PlayerId Alone{1};  // the player of a session without a relay
+}  // namespace
+
+struct Runner::Batch {
+    Runner& runner;
+    explicit Batch(Runner& runner) : runner(runner) { ++runner.batches; }
+    ~Batch() {
+        if (--runner.batches > 0) return;
+        for (const Ref<NetObject>& object : std::exchange(runner.batch, {})) {
+            if (object) runner.Hook(*object, &Behaviour::AfterSpawned);
+        }
+    }
+};
+
+Runner::Runner(ObjectProvider& provider, RunnerEvents& events, Dial dial)
+    : provider(provider), events(events), dial(std::move(dial)), common(Make<NetObject>(*this, std::make_shared<Replica>())) {}
+
+// ---- entering and leaving ----------------------------------------------------------------------------------------------
+
+bool Runner::Connect(const Endpoint& endpoint, RealSeconds longestSilence) {
+    if (ending || phase > Phase::Connected) throw std::logic_error("a runner can be started once");
+    timeout = longestSilence;
+    if (link) return true;
+    heard = now;
+    pinged = now - PingInterval;
+    phase = Phase::Connected;
+    if (dial) link = dial(endpoint);
+    if (!link) return false;
+    Tell(Message::Hello{.ticket = endpoint.ticket, .version = endpoint.version, .region = endpoint.region, .timeout = timeout.value});
+    return true;
+}
+
+Task<Reason> Runner::JoinLobby(Endpoint endpoint) {
+    if (!Connect(endpoint, timeout)) End(Reason::Error);
+    else Tell(Message::List{});
+    co_return co_await listed;
+}
+
+Task<Reason> Runner::Start(StartArgs args) {
+    mode = args.mode;
+    if (mode == Mode::Shared) {
+        bool connected = Connect(args.endpoint, args.connectionTimeout);
+        phase = Phase::Starting;
+        if (connected) Tell(Message::Join{args.session, args.properties, args.maxPlayers, args.mayCreate});
+        else End(Reason::Error);
+    } else {
+        if (phase != Phase::Idle) throw std::logic_error("a runner can be started once");
+        On(Message::Welcome{
+            .you = Alone,
+            .master = Alone,
+            .session = {.name = args.session, .properties = args.properties, .maxPlayers = args.maxPlayers},
+            .players = {{Alone, args.userId}},
+            .clock = 1,
+        });
+    }
+    co_return co_await entered;
+}
+
+void Runner::On(const Message::Welcome& message) {
+    common->Open();
+    if (!common->words.empty()) throw std::logic_error("what the whole session shares can't have a state");
+    phase = Phase::Running;
+    local = message.you;
+    shared.master = message.master;
+    session = message.session;
+    clock = message.clock;
+    tick = static_cast<int>(clock);
+    entered.Set(Reason::Ok);
+    for (const auto& [player, user] : message.players) AddPlayer(player, user);
+}
+
+Task<> Runner::Shutdown(Reason reason) {
+    End(reason);
+    return closed.Wait();
+}
+
+void Runner::End(Reason reason) {
+    if (!ending) ending = reason;
+    if (!pumping) Close();
+}
+
+void Runner::Close() {
+    if (phase == Phase::Closed) return;
+    phase = Phase::Closed;
+    events.Closed(*ending);
+    OnEnd();
+    Reason unfinished = *ending == Reason::Ok ? Reason::Cancelled : *ending;
+    listed.Set(unfinished);
+    entered.Set(unfinished);
+    closed.Set();
+}
+
+void Runner::OnEnd() {  // tells nobody: whoever drops a running runner knows
+    phase = Phase::Closed;
+    while (!objects.empty()) Remove(*objects.back());
+    link = nullptr;
+}
+
+// ---- a frame -----------------------------------------------------------------------------------------------------------
+
+template <class F>
+void Runner::Each(F&& hook) {  // those that are there now, whatever the hooks spawn and despawn
+    walkEnd = objects.size();
+    for (walkAt = 0; walkAt < walkEnd; ++walkAt) hook(*objects[walkAt]);
+    walkAt = walkEnd = 0;
+}
+
+void Runner::Hook(NetObject& object, void (Behaviour::*hook)()) {
+    for (size_t i = 0; i < object.parts.size(); ++i) {
+        Log::Guard(object.Address(), [&] { (*object.parts[i].*hook)(); });
+    }
+}
+
+void Runner::Pump(RealSeconds passed) {
+    now += passed;
+    if (pumping || phase == Phase::Idle || phase == Phase::Closed) return;
+    pumping = true;
+    if (link) Receive();
+    if (Running()) {
+        int ticks = paused ? 0 : RunTicks(passed);
+        Each([&](NetObject& object) { Hook(object, &Behaviour::Frame); });
+        if (Running()) SendPacket(ticks > 0);
+    }
+    pumping = false;
+    if (ending) Close();
+}
+
+int Runner::RunTicks(RealSeconds passed) {
+    clock += passed.value * TickRate;
+    int due = std::max(static_cast<int>(clock) - tick, 0), run = std::min(due, MostCaughtUp);
+    for (int i = 0; i < run && Running(); ++i) {
+        if (i > 0) SendPacket(true);  // the last tick's goes out with what the frame adds to it
+        ++tick;
+        Each([&](NetObject& object) { Hook(object, object.Mine() ? &Behaviour::Tick : &Behaviour::Replay); });
+    }
+    if (due > run && link) tick = static_cast<int>(clock);
+    if (due > run && !link) clock = tick;  // alone there is nobody to keep up with
+    return run;
+}
+
+void Runner::SendPacket(bool evenEmpty) {
+    if (!link) return;
+    for (NetObject* object : objects) {
+        if (object->Mine()) Announce(*object);
+    }
+    if (evenEmpty || !packet.Empty()) link->Send('\0' + packet.Take(tick));
+}
+
+void Runner::Receive() {
+    try {
+        for (std::string message; link && !ending && link->Receive(message);) {
+            heard = now;
+            Take(message);
+        }
+        AdmitWaiting();
+    } catch (const std::exception& error) {
+        Log::Error("what the relay sent makes no sense: {}", error.what());
+        End(Reason::Error);
+    }
+    if (!link) return;
+    if (!link->Open() || now - heard > timeout) End(Reason::Error);
+    if (!ending && now - pinged >= PingInterval) {
+        pinged = now;
+        Tell(Message::Ping{.sent = now.value});
+    }
+}
+
+void Runner::Take(const std::string& message) {
+    if (!message.starts_with('\0')) {
+        using namespace Message;
+        return Read<Welcome, Refused, Sessions, Joined, Left, Request, Authority, Master, Door, Ping>(message, [&](const auto& m) { On(m); });
+    }
+    if (phase == Phase::Running) TakePacket(std::string_view(message).substr(1));
+}
+
+void Runner::TakePacket(std::string_view bytes) {
+    PacketReader in(bytes);
+    PlayerId sender{static_cast<int32_t>(in.Number(ObjectId::MostPlayers))};
+    auto sent = static_cast<int>(in.Number(INT32_MAX));
+    ObjectId id;
+    while (in.NextObject(id)) {
+        shared.ReadSpawn(in, id, sender);
+        waiting.emplace(id.value);
+    }
+    while (in.NextObject(id)) shared.ReadChange(in, id, sender);
+    for (NetObject* object : objects) {  // whatever was written on them here is undone, whether the owner changed them or not
+        if (object->Authority() == sender) std::ranges::copy(object->replica->words, object->words.begin());
+    }
+    AdmitWaiting();
+    while (in.NextObject(id)) {
+        ReceivedCall received{SharedState::ReadCall(in, id), {}};
+        const Replica* replica = id == ObjectId{} ? common->replica.get() : shared.Find(id);
+        if (!replica) continue;  // despawned before the sender knew
+        received.caller = CallerFor(sender, sent, *replica);
+        if (auto* held = waiting.Get(id.value)) held->push_back(std::move(received));
+        else if (NetObject* object = Live(id)) Run(*object, received);
+    }
+    while (in.NextObject(id)) {
+        shared.Owned(id, sender);
+        if (NetObject* object = Live(id)) Remove(*object);
+        else shared.Remove(id);
+        waiting.erase(id.value);
+    }
+}
+
+// ---- players -----------------------------------------------------------------------------------------------------------
+
+std::string_view Runner::User(PlayerId player) const {
+    auto found = users.find(player);
+    return found == users.end() ? std::string_view() : found->second;
+}
+
+void Runner::AddPlayer(PlayerId player, const std::string& user) {
+    users[player] = user;
+    players.push_back(player);
+    session.players = static_cast<int>(players.size());
+    events.PlayerJoined(player);
+}
+
+void Runner::On(const Message::Joined& message) { AddPlayer(message.player, message.user); }
+
+void Runner::On(const Message::Left& message) {
+    std::erase(players, message.player);
+    session.players = static_cast<int>(players.size());
+    for (NetObject* object : objects) object->requested = false;  // the answer may be another now
+    events.PlayerLeft(message.player);
+}
+
+void Runner::On(const Message::Sessions& message) {
+    listed.Set(Reason::Ok);
+    events.SessionsListed(message.list);
+}
+
+void Runner::On(const Message::Door& message) {
+    session.open = message.open;
+    session.visible = message.visible;
+}
+
+void Runner::SetDoor(Message::Door door) {
+    On(door);
+    if (link && Running()) Tell(door);
+}
+
+void Runner::On(const Message::Ping& message) {  // the clock was read half way between sending and now
+    double ahead = message.clock + (now.value - message.sent) / 2 * TickRate - clock;
+    clock += std::abs(ahead) < MostCaughtUp ? ahead / 4 : ahead;
+}
+
+// ---- authority ---------------------------------------------------------------------------------------------------------
+// An owner gives an object away after its last packet about it, so nothing that it wrote is lost, and from then on the
+// next owner's word counts. In between, for as long as a message travels, nobody drives the object.
+
+void Runner::SetMaster(PlayerId player) {
+    if (!link || !Running() || !Host() || player == local) return;
+    SendPacket(false);
+    Tell(Message::Master{player});
+    resigning = true;
+}
+
+void Runner::On(const Message::Master& message) {
+    std::vector<ObjectId> following = shared.Following();
+    shared.master = message.player;
+    resigning = false;
+    for (NetObject* object : objects) object->requested = false;
+    for (ObjectId id : following) {
+        if (Replica* replica = shared.Find(id)) SetOwner(*replica, message.player);
+    }
+}
+
+void Runner::RequestAuthority(NetObject& object) {
+    if (!link || !Running() || object.Mine() || object.requested) return;
+    object.requested = true;  // until its owner changes or a player leaves
+    Tell(Message::Request{object.Id(), local});
+}
+
+void Runner::On(const Message::Request& message) {
+    Replica* replica = shared.Find(message.object);
+    if (!replica || !Owns(*replica)) return;
+    SendPacket(false);
+    Message::Authority given{message.object, message.player};
+    Tell(given);
+    On(given);
+}
+
+void Runner::On(const Message::Authority& message) {
+    if (Replica* replica = shared.Find(message.object)) SetOwner(*replica, message.player);
+}
+
+void Runner::SetOwner(Replica& replica, PlayerId player) {
+    bool changed = std::exchange(replica.owner, player) != player;
+    NetObject* object = Live(replica.id);
+    if (!object) return;
+    object->requested = false;
+    std::ranges::copy(replica.words, object->words.begin());
+    if (changed) Hook(*object, &Behaviour::AuthorityChanged);
+}
+
+// ---- objects -----------------------------------------------------------------------------------------------------------
+
+NetObject* Runner::Live(ObjectId id) const {
+    if (id == ObjectId{}) return common.Get();
+    auto found = live.find(id.value);
+    return found == live.end() ? nullptr : found->second.Get();
+}
+
+Behaviour* Runner::Find(ObjectId id, size_t part) const {
+    NetObject* object = id == ObjectId{} ? nullptr : Live(id);
+    return object && part < object->parts.size() ? object->parts[part].Get() : nullptr;
+}
+
+Task<Ref<NetObject>> Runner::Spawn(std::string address, SpawnArgs args) {
+    if (!Running()) co_return nullptr;
+    auto replica = std::make_shared<Replica>(Replica{
+        .id = {local.value << ObjectId::CountBits | ++spawned},
+        .owner = local,
+        .address = std::move(address),
+        .user = std::move(args.user),
+        .place = std::bit_cast<std::array<uint32_t, 3>>(args.at),
+        .words = {},
+    });
+    if (replica->id.Spawner() != local) throw std::runtime_error("a player has spawned too many objects");
+    Own<NetObject> made = Make<NetObject>(*this, replica);
+    ObjectProvider::Answer answer;
+    while ((answer = provider.Acquire(*made)) == ObjectProvider::Answer::Retry) {
+        co_await NextFrame();
+        if (!Running()) co_return nullptr;
+    }
+    if (answer == ObjectProvider::Answer::Failed) co_return nullptr;
+
+    replica->followsHost = args.followsHost && Host();  // another's object stays with whoever spawned it
+    Batch together(*this);
+    NetObject& object = Admit(std::move(made), false);
+    try {
+        if (args.before) args.before(object);
+    } catch (...) {
+        Remove(object);
+        throw;
+    }
+    Introduce(object);
+    co_return object;
+}
+
+NetObject& Runner::Admit(Own<NetObject> made, bool arrived) {
+    NetObject& object = *made;
+    Replica& replica = *object.replica;
+    live[replica.id.value] = std::move(made);
+    Hook(object, &Behaviour::Wake);
+    object.Open();
+    if (!arrived) {
+        replica.words = object.words;
+        shared.Add(object.replica);
+    } else {
+        object.words = replica.words;
+        object.announced = true;
+    }
+    return object;
+}
+
+void Runner::AdmitWaiting() {
+    if (waiting.empty()) return;
+    std::vector<std::pair<Ref<NetObject>, std::vector<ReceivedCall>>> admitted;
+    {
+        Batch together(*this);
+        for (auto it = waiting.begin(); it != waiting.end();) {
+            Own<NetObject> made = Make<NetObject>(*this, *shared.objects.Get(it->first));
+            ObjectProvider::Answer answer = provider.Acquire(*made);
+            if (answer == ObjectProvider::Answer::Retry) {
+                ++it;
+                continue;
+            }
+            if (answer == ObjectProvider::Answer::Ready && made->Fits()) {
+                admitted.emplace_back(Admit(std::move(made), true), std::move(it->second));
+            } else {
+                Log::Once(LogLevel::Error, fmt::format("there is no such {} here", made->Address()));
+                if (answer == ObjectProvider::Answer::Ready) provider.Release(*made);
+            }
+            it = waiting.erase(it);
+        }
+        for (auto& [object, calls] : admitted) {
+            if (object) Introduce(*object);
+        }
+    }
+    for (auto& [object, calls] : admitted) {
+        for (const ReceivedCall& call : calls) {
+            if (object) Run(*object, call);
+        }
+    }
+}
+
+void Runner::Introduce(NetObject& object) {
+    if (!object.Valid()) return;
+    objects.push_back(&object);
+    batch.push_back(object);
+    Hook(object, &Behaviour::Spawned);
+}
+
+void Runner::Announce(NetObject& object) {
+    Replica& replica = *object.replica;
+    if (object.leaving) return;
+    if (std::exchange(object.announced, true)) return packet.Change(replica, object.words);
+    replica.words = object.words;
+    packet.Spawn(replica);
+}
+
+void Runner::Despawn(NetObject& object) {
+    if (!object.Valid() || object.leaving || !object.Mine()) return;
+    if (link) {
+        for (NetObject* other : objects) {  // in the order in which they were spawned
+            if (!other->announced) Announce(*other);
+        }
+        Announce(object);
+        packet.Despawn(object.Id());
+    }
+    Remove(object);
+}
+
+void Runner::Remove(NetObject& object) {
+    if (std::exchange(object.leaving, true)) return;
+    Hook(object, &Behaviour::Despawned);
+    object.Close();
+    if (auto found = std::ranges::find(objects, &object); found != objects.end()) {
+        auto place = static_cast<size_t>(found - objects.begin());
+        objects.erase(found);
+        if (place < walkEnd) --walkEnd;
+        if (place <= walkAt) --walkAt;  // below 0 it comes back with the next step
+    }
+    shared.Remove(object.Id());
+    auto own = live.extract(object.Id().value);
+    provider.Release(object);
+}
+
+// ---- calls -------------------------------------------------------------------------------------------------------------
+
+Caller Runner::CallerFor(PlayerId player, int sent, const Replica& replica) const {
+    bool here = player == local;
+    std::string_view user = User(player);
+    return {
+        .player = player,
+        .tick = sent,
+        .user = user,
+        .host = here ? Host() : player == shared.master,
+        .owner = (here ? Owns(replica) : player == replica.owner) || (!user.empty() && user == replica.user),
+        .local = here,
+    };
+}
+
+bool Runner::SendCall(Behaviour& part, CallBase& call, std::span<const uint32_t> arguments) {
+    NetObject& object = part.Root();
+    if (!object.Valid()) return false;
+    Caller caller = CallerFor(local, tick, *object.replica);
+    if (!Allowed(object, call, caller)) return false;
+    if (link && Running()) packet.Call(object.Id(), part.Index(), call.number, arguments);
+    call.Run(caller, arguments);
+    return true;
+}
+
+bool Runner::Allowed(const NetObject& object, const CallBase& call, const Caller& caller) {
+    if (call.Allows(caller)) return true;
+    Log::Once(LogLevel::Warning, fmt::format("player {} may not send call {} of {}", caller.player.value, call.number, object.Address()));
+    return false;
+}
+
+void Runner::Run(NetObject& object, const ReceivedCall& received) {
+    const CallPacket& sent = received.call;
+    auto part = static_cast<size_t>(sent.part), number = static_cast<size_t>(sent.number);
+    if (part >= object.parts.size() || number - 1 >= object.parts[part]->calls.size()) {
+        return Log::Once(LogLevel::Warning, fmt::format("{} has no call {} in part {}", object.Address(), number, part));
+    }
+    CallBase& call = *object.parts[part]->calls[number - 1];
+    if (Allowed(object, call, received.caller)) Log::Guard(object.Address(), [&] { call.Run(received.caller, sent.arguments); });
+}
+
+// ---- timers ------------------------------------------------------------------------------------------------------------
+
+TickTimer TickTimer::After(const Runner& runner, float seconds) {  // a little over a whole tick is that tick
+    return {runner.Tick() + std::max(ToWhole<int>(std::ceil(seconds * Runner::TickRate - 0.001)), 0)};
+}
+
+std::optional<int> TickTimer::Remaining(const Runner& runner) const {
+    return Running() ? std::optional(std::max(target - runner.Tick(), 0)) : std::nullopt;
+}

@@ -1,0 +1,219 @@
+#include "Simulation/Peers.h"
+
+namespace {
+
+class RunnerTest : public PeersTest {};
+
+TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
+    Peer peer({});
+    peers = {&peer};
+    Task<Reason> start = peer.runner->Start({.userId = "7"});
+    ASSERT_TRUE(start.Succeeded());
+    EXPECT_TRUE(peer.runner->Host());
+    EXPECT_EQ(peer.events, std::vector<std::string>{"+7"});
+    int begun = peer.runner->Tick();
+    EXPECT_GT(begun, 0);
+
+    Counter& counter = peer.Spawn({.user = "7", .before = [](NetObject& object) {
+                                       auto& counter = *object.Part<Counter>();
+                                       EXPECT_EQ(counter.Sum, 100);
+                                       counter.Name = "一二三四五六七八九十百千万";
+                                   }});
+    EXPECT_EQ(counter.log, (std::vector<std::string>{"wake", "spawned 一二三四五六七八九十百千", "after"})) << "cut to twelve characters";
+    Step(40);
+    EXPECT_EQ(counter.Ticks, 60) << "ticks keep their own rate";
+    EXPECT_EQ(counter.frames, 40);
+
+    peer.runner->Pause(true);
+    Step(40);
+    EXPECT_EQ(counter.Ticks, 60);
+    EXPECT_EQ(counter.frames, 80) << "only ticks stand still";
+    EXPECT_TRUE(counter.Rpc_Add(5));
+    EXPECT_EQ(counter.Sum, 105);
+    Ref<Counter> second = peer.Spawn();
+    second->Root().Despawn();
+    EXPECT_FALSE(second) << "a despawn works at once, also while paused";
+    EXPECT_EQ(peer.runner->Objects().size(), 1u);
+
+    peer.runner->Pause(false);
+    peer.runner->Pump(RealSeconds(60));
+    EXPECT_EQ(counter.Ticks, 60 + Runner::MostCaughtUp);
+    EXPECT_EQ(peer.runner->Tick(), begun + 60 + Runner::MostCaughtUp) << "alone, no tick is left out";
+
+    Ref<Counter> left = counter;
+    peer.runner->Shutdown().Detach();
+    EXPECT_EQ(peer.closed, Reason::Ok);
+    EXPECT_FALSE(left);
+}
+
+TEST_F(RunnerTest, SpawnsInsideAnotherSpawn) {
+    Peer peer({});
+    peers = {&peer};
+    peer.runner->Start({}).Detach();
+    Ref<Counter> inner;
+    Counter& outer = peer.Spawn({.before = [&](NetObject& object) {
+        auto* outer = object.Part<Counter>();
+        peer.runner->Spawn("Counter", {.before = [&](NetObject& object) {
+            inner = object.Part<Counter>();
+            inner->Friend = Ref<Counter>(outer);
+            outer->Friend = inner;
+        }}).Detach();
+        EXPECT_EQ(inner->log.back(), "spawned ") << "its after-spawn hook waits for the whole batch";
+    }});
+    EXPECT_EQ(inner->log.back(), "after");
+    EXPECT_EQ(outer.Friend->Friend.Get(), &outer);
+    inner->Root().Despawn();
+    EXPECT_EQ(outer.Friend.Get(), nullptr);
+}
+
+TEST_F(RunnerTest, KeepsTwoPeersEqual) {
+    Peer a(InMemory()), b(InMemory());
+    Enter(a, Args("1"));
+    Enter(b, Args("2"));
+    EXPECT_EQ(a.events, (std::vector<std::string>{"+1", "+2"}));
+    EXPECT_EQ(b.events, (std::vector<std::string>{"+1", "+2"}));
+    EXPECT_TRUE(a.runner->Host());
+    EXPECT_FALSE(b.runner->Host());
+
+    // What is set before the spawn is there in every hook on the other peer.
+    Counter& mine = a.Spawn({.at = {1, 2, 3}, .user = "2", .before = [](NetObject& object) { object.Part<Counter>()->Name = "first"; }});
+    ObjectId id = mine.Root().Id();
+    Step(2);
+    Counter* copy = b.Find(id);
+    ASSERT_TRUE(copy);
+    EXPECT_EQ(copy->log, (std::vector<std::string>{"wake", "spawned first", "after"}));
+    EXPECT_EQ(copy->Root().SpawnedAt(), Vec3(1, 2, 3));
+    EXPECT_FALSE(copy->Mine());
+
+    // What another peer writes lasts until the owner's next packet, though that changes nothing there.
+    copy->Cargo = Box{9, 9, 9};
+    copy->Boxes.Set(3, {1, 1, 1});
+    EXPECT_EQ(copy->Cargo->kind, 9);
+    Step(2);
+    EXPECT_EQ(copy->Cargo->kind, -1);
+    EXPECT_TRUE(copy->Boxes.Empty());
+    EXPECT_GT(copy->replays, 0);
+
+    // Calls run after the sender's state of their tick.
+    mine.Ticks = 5000;
+    mine.Rpc_Add(1);
+    copy->Rpc_Add(10);
+    EXPECT_EQ(copy->Sum, 110) << "at once on the sender";
+    Step(3);
+    EXPECT_GE(copy->seenTicks, 5000);
+    EXPECT_EQ(copy->Sum, 111);
+    EXPECT_EQ(mine.Sum, 111);
+    EXPECT_EQ(mine.lastCaller, b.runner->Local());
+
+    // Who may send what.
+    EXPECT_FALSE(copy->Rpc_HostOnly());
+    EXPECT_TRUE(mine.Rpc_HostOnly());
+    EXPECT_TRUE(copy->Rpc_Name("by its user", nullptr));
+    EXPECT_FALSE(mine.Rpc_Name(std::string(493, 'x'), nullptr)) << "more than 512 bytes with its header";
+    Step(3);
+    EXPECT_EQ(copy->hostCalls, 1);
+    EXPECT_EQ(mine.Name.Get(), "by its user");
+
+    // Its user takes it over, without losing what the former owner wrote last.
+    mine.Boxes.Set(1, {1, 2, 3});
+    mine.Boxes.Set(2, {4, 5, 6});
+    mine.Boxes.Remove(1);
+    copy->wanted = true;
+    Step(6);
+    EXPECT_TRUE(copy->Mine());
+    EXPECT_FALSE(mine.Mine());
+    EXPECT_EQ(copy->log.back(), "mine");
+    EXPECT_EQ(mine.log.back(), "another's");
+    EXPECT_EQ(copy->Boxes.Get().size(), 1u);
+    mine.Root().Despawn();
+    EXPECT_TRUE(mine.Root().Valid()) << "only the owner despawns";
+    ExpectEqual();
+
+    // An object that lives for one tick is seen there, with its last state.
+    Counter& brief = b.Spawn();
+    brief.Rpc_Add(1);
+    copy->Friend = Ref<Counter>(brief);
+    copy->Rpc_Name("x", Ref<Counter>(brief));
+    brief.Root().Despawn();
+    Step(3);
+    EXPECT_EQ(mine.log.back(), "friend ");
+    EXPECT_EQ(mine.Friend.Get(), nullptr);
+    ExpectEqual();
+
+    int difference = a.runner->Tick() - b.runner->Tick();
+    EXPECT_LE(std::abs(difference), 3);
+}
+
+TEST_F(RunnerTest, HandsOverTheMasterRole) {
+    Peer a(InMemory()), b(InMemory());
+    Enter(a, Args("1"));
+    Enter(b, Args("2"));
+    Counter& controller = a.Spawn({.followsHost = true});
+    Counter& own = a.Spawn({.user = "1"});
+    Step(2);
+    Counter *there = b.Find(controller.Root().Id()), *others = b.Find(own.Root().Id());
+
+    controller.Sum = 7;
+    a.runner->SetMaster(b.runner->Local());
+    EXPECT_FALSE(a.runner->Host());
+    EXPECT_FALSE(controller.Mine()) << "it stops driving at once";
+    EXPECT_TRUE(own.Mine());
+    Counter& late = a.Spawn({.followsHost = true});
+    int ticks = controller.Ticks;
+    Step(4);
+    EXPECT_TRUE(b.runner->Host());
+    EXPECT_TRUE(there->Mine());
+    EXPECT_FALSE(others->Mine());
+    EXPECT_TRUE(late.Mine());
+    EXPECT_EQ(there->Sum, 7);
+    EXPECT_GT(there->Ticks, ticks);
+    ExpectEqual();
+
+    // The host goes: what follows the role passes on, the rest waits for whoever asks.
+    b.runner->Shutdown().Detach();
+    Step(3);
+    EXPECT_EQ(a.events.back(), "-2");
+    EXPECT_TRUE(a.runner->Host());
+    EXPECT_TRUE(controller.Mine());
+    ExpectEqual();
+}
+
+TEST_F(RunnerTest, GivesARejoinerEverythingOnceItIsReady) {
+    Peer a(InMemory()), b(InMemory()), again(InMemory());
+    Enter(a, Args("1"));
+    Enter(b, Args("2"));
+    Counter& counter = a.Spawn();
+    Ref<Counter> units[] = {b.Spawn({.user = "2"}), b.Spawn({.user = "2"})};
+    ObjectId id = units[1]->Root().Id();
+    Step(5);
+    a.runner->SetOpen(false);
+    Step(2);
+
+    again.holdsBack = true;  // its battle scene is still loading
+    StartArgs args = Args("2");
+    args.mayCreate = false;
+    Enter(again, args);
+    EXPECT_EQ(again.runner->Players().size(), 2u);
+    Step(2);
+    EXPECT_TRUE(b.closed) << "the same user's new connection replaces the old one";
+    EXPECT_EQ(again.runner->Objects().size(), 0u);
+    counter.Name = "later";
+    counter.Rpc_Add(5);
+    Step(3);
+    again.holdsBack = false;
+    Step(2);
+    ASSERT_EQ(again.runner->Objects().size(), 3u);
+    Counter* copy = again.Find(counter.Root().Id());
+    EXPECT_EQ(copy->log[1], "spawned later");
+    EXPECT_EQ(copy->lastCaller, a.runner->Local()) << "calls wait for their object";
+    again.Find(id)->wanted = true;
+    Step(4);
+    EXPECT_TRUE(again.Find(id)->Mine());
+    ExpectEqual();
+
+    Peer stranger(InMemory());
+    Enter(stranger, Args("3"));
+    EXPECT_EQ(stranger.closed, Reason::GameClosed);
+}
+
+}  // namespace
