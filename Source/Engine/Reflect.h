@@ -37,7 +37,9 @@ consteval std::string_view LastWord(std::string_view pretty) {
 }
 template <auto Member>
 consteval std::string_view MemberName() {
-    return LastWord(__PRETTY_FUNCTION__);  // "... [Member = &Phantom<X>.value.configId]"
+    std::string_view name = LastWord(__PRETTY_FUNCTION__);  // "... [Member = &Phantom<X>.value.configId]"
+    if (name.ends_with('_')) name.remove_suffix(1);         // default_ stands for a name that C++ keeps for itself
+    return name;
 }
 template <class T>
 consteval std::string_view FullName() {  // "... [T = Table::PlayerUnit]"

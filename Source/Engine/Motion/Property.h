@@ -25,10 +25,10 @@ struct Numbers : glm::dvec4 {
 
 struct Property {
     enum Kind : uint8_t {
-        Place,     // of a node: as its layout counts it, from between its anchors if it has any
-        Local, World, Scale, Rotation, Size,
-        Opacity,   // of a TransparencyGroup
-        Tint,      // of a Graphic
+        At, Extent,  // of a node: what its layout calls `at` and `size`
+        Local, World, Scale, Rotation, Size, Active,
+        Opacity,     // of a TransparencyGroup
+        Tint,        // of a Graphic
     };
     Kind kind;
     Ref<Object> target;

@@ -133,7 +133,7 @@ Tween& Tween::Set(const Numbers& from, std::function<void(const Numbers&)> set) 
 }
 
 Tween Tween::Move(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::Local, node), to, pace); }
-Tween Tween::MoveAnchored(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::Place, node), to, pace); }
+Tween Tween::MoveAnchored(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::At, node), to, pace); }
 Tween Tween::MoveWorld(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::World, node), to, pace); }
 Tween Tween::Scale(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::Scale, node), to, pace); }
 Tween Tween::Rotate(Node& node, float toDegrees, Pace pace) { return Start(&node, Property(Property::Rotation, node), toDegrees, pace); }
@@ -155,7 +155,7 @@ Tween Tween::Punch(Node& node, float amplitude, Pace pace, float vibrato, float 
 }
 
 Tween Tween::Shake(Node& node, float strength, Pace pace, float vibrato, float randomness, bool fadeOut) {
-    Service<Tweens>().Kill(true, [&](const Running& run) { return run.sway && run.target == &node && run.property->kind == Property::Place; });
+    Service<Tweens>().Kill(true, [&](const Running& run) { return run.sway && run.target == &node && run.property->kind == Property::At; });
     auto& random = Service<Random>();
     int count = std::max(2, static_cast<int>(vibrato * pace.seconds));
     std::vector<Vec2> points{{0, 0}};

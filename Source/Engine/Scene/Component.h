@@ -33,7 +33,7 @@ struct ComponentType {
 
     // A layout's values: read once, applied to every copy. Null when the class takes none.
     std::shared_ptr<const void> (*read)(const Json&, const JsonReading&) = nullptr;
-    void (*apply)(Component&, const void* authored) = nullptr;
+    void (*apply)(Component&, const std::shared_ptr<const void>& authored) = nullptr;
 
     static void Add(const ComponentType& type);               // twice the same name stops the program's start
     static const ComponentType* Find(std::string_view name);  // null when unknown
@@ -161,8 +161,10 @@ const ComponentType& TypeOfComponent() {
             t.read = [](const Json& json, const JsonReading& reading) -> std::shared_ptr<const void> {
                 return std::make_shared<const Authored>(FromJson<Authored>(json, reading));
             };
-            t.apply = [](Component& component, const void* authored) {
-                static_cast<T&>(component).Apply(*static_cast<const Authored*>(authored));
+            t.apply = [](Component& component, const std::shared_ptr<const void>& authored) {
+                auto values = std::static_pointer_cast<const Authored>(authored);
+                if constexpr (requires(T& t) { t.Apply(values); }) static_cast<T&>(component).Apply(std::move(values));  // to keep them
+                else static_cast<T&>(component).Apply(*values);
             };
         }
         return t;

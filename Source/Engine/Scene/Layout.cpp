@@ -143,7 +143,7 @@ void AddParts(Node& node, const LayoutNode& spec) {
     for (const auto& [type, authored] : spec.parts) {
         Component* component = node.Find(*type);
         if (!component) component = &node.Add(*type);
-        if (authored) type->apply(*component, authored.get());
+        if (authored) type->apply(*component, authored);
     }
 }
 

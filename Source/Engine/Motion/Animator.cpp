@@ -1,0 +1,418 @@
+#include "Engine/Motion/Animator.h"
+
+#include <ranges>
+
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+#include "Engine/Ui/Image.h"
+
+REGISTER_COMPONENT(Animator);
+
+// ---- those that have something to do -----------------------------------------------------------------------------------
+
+struct Animators {
+    std::vector<Ref<Animator>> list;  // in order of start
+    Subscription motion = Loop().On(Phase::Motion, Action<>([this] { Step(); }));
+    Subscription late = Loop().On(Phase::Late, Action<>([this] { BeginLate(); }), -1000);
+
+    void Step() {
+        size_t count = list.size(), kept = 0;
+        for (size_t i = 0; i < count; ++i) {
+            Ref<Animator> animator = list[i];
+            if (!animator) continue;
+            if (animator->Running()) {
+                Log::Guard(animator->node.name, [&] { animator->Step(Loop().Delta(animator->clock) * animator->speed); });
+            }
+            if (animator && animator->Running() && animator->awake) list[kept++] = animator;
+            else if (animator) animator->listed = false;
+        }
+        list.erase(list.begin() + static_cast<ptrdiff_t>(kept), list.begin() + static_cast<ptrdiff_t>(count));
+    }
+
+    // What was asked for after this frame's step must not be drawn in its old pose.
+    void BeginLate() {
+        for (size_t i = 0; i < list.size(); ++i) {
+            Ref<Animator> animator = list[i];
+            if (animator && animator->Running() && animator->requested) Log::Guard(animator->node.name, [&] { animator->Step(0); });
+        }
+    }
+};
+
+void Animator::Wake() {
+    awake = true;
+    if (Running() && !std::exchange(listed, true)) Service<Animators>().list.emplace_back(this);
+}
+
+// ---- what it moves -----------------------------------------------------------------------------------------------------
+
+namespace {
+
+using Kind = Property::Kind;
+constexpr double Hair = 1e-6;  // times are sums of frames: so much less than a moment is that moment
+
+bool Alike(const Numbers& a, const Numbers& b) {
+    for (int i = 0; i < 4; ++i) {
+        if (a[i] != b[i] && !(std::isnan(a[i]) && std::isnan(b[i]))) return false;
+    }
+    return true;
+}
+
+bool Switches(Kind kind) { return kind == Kind::Opacity || kind == Kind::Active; }  // an effect replaces the own value
+
+Numbers Neutral(Kind kind, const Numbers& own) {
+    if (kind == Kind::Tint) return Color{Numbers::Same, Numbers::Same, Numbers::Same, 0};
+    return Switches(kind) ? own : kind == Kind::Scale ? Numbers(1) : Numbers(0);
+}
+
+Numbers Combine(Kind kind, const Numbers& own, const Numbers& effect) {
+    if (kind == Kind::Tint) {
+        Numbers cover = effect;
+        cover.w = Numbers::Same;
+        return own.Toward(cover, effect.w);
+    }
+    return Switches(kind) ? effect : kind == Kind::Scale ? Numbers(own * effect) : Numbers(own + effect);
+}
+
+Numbers Effect(Kind kind, const Motions::Track& track, float time) {
+    switch (kind) {
+        case Kind::At: return track.position->At(time);
+        case Kind::Extent: return track.size->At(time);
+        case Kind::Scale: return track.scale->At(time);
+        case Kind::Rotation: return track.rotation->At(time);
+        case Kind::Active: return track.active->At(time);
+        case Kind::Opacity: return track.alpha->At(time);
+        default: return track.color->At(time);
+    }
+}
+
+std::shared_ptr<Picture>* PictureOf(Graphic* graphic) {
+    if (auto* image = dynamic_cast<Image*>(graphic)) return &image->picture;
+    if (auto* sprite = dynamic_cast<Sprite*>(graphic)) return &sprite->picture;
+    return nullptr;
+}
+
+}  // namespace
+
+void Animator::Notice(Slot& slot) {
+    Numbers now = slot.property.Read();
+    if (Alike(now, slot.written)) return;
+    Kind kind = slot.property.kind;
+    if (kind == Kind::Scale) {
+        for (int axis : {0, 1}) {
+            // Turned around, it is still as large; hidden by scale 0, it will be shown as large as before.
+            if (std::abs(now[axis]) == std::abs(slot.written[axis])) slot.own[axis] *= now[axis] == slot.written[axis] ? 1 : -1;
+            else if (now[axis] != 0) slot.own[axis] = now[axis];
+        }
+    } else if (!Switches(kind)) {
+        slot.own = now;
+    }
+}
+
+void Animator::Move(Slot& slot, Numbers effect) {
+    Notice(slot);
+    slot.effect = effect;
+    Numbers value = Combine(slot.property.kind, slot.own, effect);
+    if (!Alike(value, slot.property.Read())) slot.property.Write(value);
+    slot.written = slot.property.Read();
+}
+
+Node* Animator::Target(const Motions::Track& track) const {
+    if (track.node.empty()) return &node;
+    Node* found = node.Find(track.node);
+    return found ? found : node.FindBelow(track.node);
+}
+
+void Animator::Use(Property property, const Motions::Track& track) {
+    size_t i = 0;
+    while (i < slots.size() && (slots[i].property.kind != property.kind || slots[i].property.target != property.target)) ++i;
+    if (i == slots.size()) {
+        Numbers own = property.Read(), effect = property.kind == Kind::Tint ? Numbers(Color{1, 1, 1, 0}) : Neutral(property.kind, own);
+        slots.push_back({std::move(property), own, effect, own, effect});
+    }
+    slots[i].used = true;
+    channels.push_back({i, &track});
+}
+
+void Animator::AddSlots(const Motions::Track& track) {
+    Node* target = Target(track);
+    if (!target) return;
+    if (track.position) Use({Kind::At, *target}, track);
+    if (track.size) Use({Kind::Extent, *target}, track);
+    if (track.scale) Use({Kind::Scale, *target}, track);
+    if (track.rotation) Use({Kind::Rotation, *target}, track);
+    if (track.active) Use({Kind::Active, *target}, track);
+    if (track.alpha) Use(Property(target->GetOrAdd<TransparencyGroup>()), track);
+    auto* graphic = target->Get<Graphic>();
+    if (track.color && graphic) Use(Property(*graphic), track);
+    if (auto* place = track.picture ? PictureOf(graphic) : nullptr) {
+        auto slot = std::ranges::find(pictures, place, &PictureSlot::place);
+        if (slot == pictures.end()) slot = pictures.insert(slot, {graphic, place, *place, *place, nullptr, {}});
+        slot->keys = &*track.picture;
+        slot->pictures.clear();
+        for (const auto& key : track.picture->keys) slot->pictures.push_back(LoadPicture(key.value));
+    }
+}
+
+// ---- states ------------------------------------------------------------------------------------------------------------
+
+void Animator::Apply(std::shared_ptr<const Motions> own) {
+    motions.clear();
+    slots.clear();
+    pictures.clear();
+    playing = {};
+    requested.reset();
+    restarts = true;
+    for (auto next = std::move(own); next && motions.size() < 8;) {
+        motions.push_back(next);
+        next = next->use.empty() ? nullptr : Service<Assets>().Load<Motions>(next->use);
+    }
+    for (const auto& used : motions | std::views::reverse) {
+        clock = used->clock.value_or(clock);
+        speed = used->speed.value_or(speed);
+        // Now, before anybody has moved anything, every node is as its layout wants it.
+        for (const auto& [name, state] : used->states) std::ranges::for_each(state.tracks, [&](const auto& track) { AddSlots(track); });
+    }
+    Enter({});
+    if (Running()) OnEnable();
+}
+
+const Motions::State* Animator::Find(std::string_view state) const {
+    for (const auto& used : motions) {
+        if (auto* found = used->states.Get(std::string(state))) return found;
+    }
+    return nullptr;
+}
+
+float Animator::Length(std::string_view state) const {
+    auto* found = Find(state);
+    return found ? found->Length() : 0;
+}
+
+std::vector<Animator::Clip> Animator::Clips() const {
+    std::vector<Clip> clips;
+    for (const auto& used : motions) {
+        for (const auto& [name, state] : used->states) {
+            if (std::ranges::find(clips, name, &Clip::name) == clips.end()) clips.push_back({name, state.Length(), state.frameRate});
+        }
+    }
+    return clips;
+}
+
+float Animator::NormalizedTime() const {
+    return playing.length > 0 ? static_cast<float>(playing.time / static_cast<double>(playing.length)) : 0;
+}
+
+void Animator::Play(std::string_view state) {
+    if ((requested ? requested->name : playing.name) != state) Request(state, 0);
+}
+void Animator::Play(std::string_view state, float normalizedTime, std::optional<bool> loop, Action<> onEnd) {
+    Request(state, normalizedTime, 0, loop, std::move(onEnd));
+}
+void Animator::CrossFade(std::string_view state, float part) {
+    if ((requested ? requested->name : playing.name) != state) Request(state, 0, part * playing.length);
+}
+
+void Animator::Request(std::string_view name, float normalizedTime, float fade, std::optional<bool> loop, Action<> onEnd) {
+    const Motions::State* state = Find(name);
+    if (!state) return;
+    float length = state->Length();
+    requested = Playing{.state = state, .name = std::string(name), .length = length, .loop = loop.value_or(state->loop),
+                        .time = static_cast<double>(normalizedTime * length), .fade = fade, .onEnd = std::move(onEnd)};
+    Wake();
+}
+
+void Animator::Stop() {
+    playing = {};
+    playing.settled = true;
+    requested.reset();
+    channels.clear();
+    for (PictureSlot& slot : pictures) slot.keys = nullptr;
+}
+
+void Animator::Rebind() {
+    parameters.clear();
+    requested.reset();
+    Enter({});
+    Pose();
+    for (const auto& used : motions) {
+        if (!requested) Request(used->default_, 0);
+    }
+}
+
+void Animator::OnEnable() {
+    if (std::exchange(restarts, false)) {
+        auto asked = std::exchange(requested, {});
+        auto values = parameters;
+        Rebind();
+        parameters = std::move(values);
+        if (asked) requested = std::move(asked);
+    }
+    Wake();
+}
+
+void Animator::OnDisable() {
+    if (node.Active()) return;  // it alone was disabled, and will go on
+    restarts = true;
+    playing = {};
+    requested.reset();
+    parameters.clear();
+}
+
+void Animator::Enter(Playing next) {
+    for (Slot& slot : slots) {
+        slot.used = false;
+        slot.before = slot.effect;
+    }
+    for (PictureSlot& slot : pictures) slot.keys = nullptr;
+    channels.clear();
+    playing = std::move(next);
+    if (!playing.state) return;
+    for (const auto& track : playing.state->tracks) {
+        AddSlots(track);
+        if (!Target(track)) Log::Once(LogLevel::Warning, fmt::format("{} has no '{}' for its animation {}", node.name, track.node, playing.name));
+    }
+}
+
+// ---- every frame -------------------------------------------------------------------------------------------------------
+
+void Animator::Advance(double seconds) {
+    if (requested) Step(0);
+    Step(seconds);
+}
+
+void Animator::Step(double seconds) {
+    bool begins = requested || FollowRules();
+    if (requested) Enter(*std::exchange(requested, {}));
+    if (begins) seconds = 0;
+    const Motions::State* state = playing.state;
+    if (!state) {
+        awake = false;
+        return;
+    }
+    double before = begins && playing.time == 0 ? -1 : playing.time;  // calls at 0 are due
+    auto given = std::ranges::find(parameters, state->speedBy, &Value::name);
+    float factor = given == parameters.end() ? 1 : given->value;
+    playing.time += seconds * static_cast<double>(state->speed * factor);
+    playing.faded += seconds;
+    bool over = !playing.loop && playing.time + Hair >= static_cast<double>(playing.length);
+    if (over) playing.time = playing.length;
+    Pose();
+    Ref<Animator> self = this;
+    Call(before, playing.time);
+    if (!self || requested || !over) return;
+    if (!state->next.empty()) Request(state->next, 0);
+    std::exchange(playing.onEnd, {})();
+    if (self) awake = requested || !playing.settled;
+}
+
+bool Animator::FollowRules() {
+    auto follow = [&](const std::vector<Motions::Rule>& rules) {
+        for (const Motions::Rule& rule : rules) {
+            if (!rule.Holds(Get(rule.parameter))) continue;
+            bool trigger = Parameter(rule.parameter).trigger;
+            if (rule.state == playing.name && !trigger) continue;
+            if (trigger) ResetTrigger(rule.parameter);
+            Request(rule.state, 0);
+            if (requested) return true;
+        }
+        return false;
+    };
+    if (playing.state && follow(playing.state->rules)) return true;
+    return std::ranges::any_of(motions, [&](const auto& used) { return follow(used->rules); });
+}
+
+void Animator::Pose() {
+    float length = playing.length, time = static_cast<float>(playing.time);
+    if (playing.loop && length > 0) time = std::fmod(time, length);
+    float mix = playing.fade > 0 ? std::min(1.0f, static_cast<float>(playing.faded) / playing.fade) : 1;
+    for (auto [index, track] : channels) {
+        Slot& slot = slots[index];
+        if (slot.property.target) Move(slot, slot.before.Toward(Effect(slot.property.kind, *track, time), mix));
+    }
+    ShowPictures(time);
+    if (playing.settled) return;
+    for (Slot& slot : slots) {
+        if (slot.used || !slot.property.target) continue;
+        Kind kind = slot.property.kind;
+        if (Switches(kind) && !Alike(slot.property.Read(), slot.written)) continue;  // others have switched it since
+        Move(slot, slot.before.Toward(Neutral(kind, slot.own), mix));
+    }
+    playing.settled = mix >= 1;
+}
+
+void Animator::ShowPictures(float time) {
+    for (PictureSlot& slot : pictures) {
+        if (!slot.graphic || (!slot.keys && playing.settled)) continue;
+        if (*slot.place != slot.written) slot.own = *slot.place;  // others gave it another picture
+        size_t next = 0;
+        while (slot.keys && next < slot.pictures.size() && slot.keys->keys[next].at <= time) ++next;
+        *slot.place = slot.written = next ? slot.pictures[next - 1] : slot.own;
+    }
+}
+
+void Animator::Call(double from, double to) {
+    if (playing.state->events.empty()) return;
+    auto held = motions;  // whoever is called may change everything here
+    std::string state = playing.name;
+    double length = playing.loop ? playing.length : 0;
+    Ref<Animator> self = this;
+    for (const auto& [at, call, with] : playing.state->events) {
+        auto rounds = [&](double time) {
+            double since = time - at + Hair;
+            return since < 0 ? -1 : length > 0 ? std::floor(since / length) : 0;
+        };
+        if (rounds(to) <= rounds(from)) continue;
+        bool heard = false;
+        for (Node* place = &node; place && !heard; place = place->Parent()) {
+            for (size_t i = 0; !heard && i < place->Components().size(); ++i) heard = place->Components()[i]->Invoke(call, with);
+        }
+        if (!heard) Log::Once(LogLevel::Warning, fmt::format("{}: nobody listens to '{}' of the animation {}", node.name, call, state));
+        if (!self) return;
+    }
+}
+
+// ---- parameters and skins ----------------------------------------------------------------------------------------------
+
+Animator::Value& Animator::Parameter(std::string_view name) {
+    auto it = std::ranges::find(parameters, name, &Value::name);
+    return it != parameters.end() ? *it : parameters.emplace_back(std::string(name));
+}
+
+float Animator::Get(std::string_view name) const {
+    auto it = std::ranges::find(parameters, name, &Value::name);
+    return it != parameters.end() ? it->value : 0;
+}
+
+void Animator::SetTrigger(std::string_view name) {
+    Parameter(name).trigger = true;
+    Set(name, 1);
+}
+
+void Animator::ResetTriggers() {
+    for (Value& parameter : parameters) {
+        if (parameter.trigger) parameter.value = 0;
+    }
+}
+
+std::vector<std::string> Animator::Triggers() const {
+    std::vector<std::string> names;
+    for (const Value& parameter : parameters) {
+        if (parameter.trigger) names.push_back(parameter.name);
+    }
+    return names;
+}
+
+void Animator::Wear(std::string_view skin) {
+    for (const auto& used : motions) {
+        const auto* tracks = used->skins.Get(std::string(skin));
+        if (!tracks) continue;
+        for (const auto& track : *tracks) {
+            Node* target = Target(track);
+            auto* graphic = target ? target->Get<Graphic>() : nullptr;
+            if (target && track.active) target->SetActive(track.active->At(0));
+            if (graphic && track.color) graphic->color = track.color->At(0);
+            if (auto* place = track.picture ? PictureOf(graphic) : nullptr) *place = LoadPicture(track.picture->At(0));
+        }
+        return;
+    }
+}

@@ -1,0 +1,194 @@
+#include "Engine/Motion/Animator.h"
+
+#include <gtest/gtest.h>
+
+#include "Engine/Log.h"
+#include "Engine/Scene/Layout.h"
+#include "Engine/Scene/Stage.h"
+#include "Engine/Ui/Image.h"
+
+class MotionEar final : public Component {
+  public:
+    std::string heard;
+    OPERATION(Sound);
+    void Sound(std::string name) { heard += name + ";"; }
+};
+REGISTER_COMPONENT(MotionEar);
+
+namespace {
+
+struct AnimatorTest : testing::Test {
+    MainLoop loop;
+    Node* node = nullptr;
+    Animator* animator = nullptr;
+
+    // One node named "box" with a child "icon"; the text is what stands in its Animator.
+    void Build(const std::string& motions) {
+        std::string text = R"({"name": "box", "MotionEar": {}, "children": [{"name": "icon", "at": [10, 0], "Image": {"color": "#808080"}}], "Animator": {)" + motions + "}}";
+        node = &Layout::Decode(text, "test")->Build(Service<Stage>().Root());
+        animator = node->Get<Animator>();
+    }
+    void Frames(int count) { while (count-- > 0) loop.Step(RealMs(25)); }
+    std::string Heard() { return std::exchange(node->Get<MotionEar>()->heard, {}); }
+    Node& Icon() { return *node->Find("icon"); }
+};
+
+TEST_F(AnimatorTest, PlaysAStateAndThenLeavesItsNodesAlone) {
+    Build(R"("states": {"Show": {"length": 0.1, "tracks": [{"scale": "0 0, 0.1 1 Linear", "alpha": "0 0, 0.1 1 Linear"},
+             {"node": "icon", "position": "0 0 100, 0.1 0 0 Linear", "rotation": "0 90, 0.1 0 Linear"}]}})");
+    Frames(2);
+    EXPECT_EQ(node->Scale(), Vec2(1)) << "without a default it waits";
+    animator->Play("Nothing");
+    animator->Play("Show");
+    EXPECT_EQ(animator->State(), "") << "one asked for in this frame does not count yet";
+    Frames(1);
+    EXPECT_EQ(animator->State(), "Show");
+    EXPECT_FLOAT_EQ(animator->Length(), 0.1f);
+    EXPECT_EQ(node->Scale(), Vec2(0)) << "begins in its frame, before it is drawn";
+    Frames(2);
+    EXPECT_NEAR(node->Scale().x, 0.5, 1e-6);
+    EXPECT_NEAR(Icon().Position().y, 50, 1e-4);
+    EXPECT_NEAR(Icon().Rotation(), 45, 1e-4);
+    Frames(2);
+    auto& group = *node->Get<TransparencyGroup>();
+    EXPECT_EQ(group.opacity, 1);
+    EXPECT_EQ(Vec2(Icon().Position()), Vec2(10, 0));
+    group.opacity = 0;
+    Frames(2);
+    EXPECT_EQ(group.opacity, 0) << "a later hide stays";
+    animator->Play("Show");
+    Frames(1);
+    EXPECT_EQ(node->Scale(), Vec2(1)) << "it is in that state already";
+    animator->Play("Show", 1);
+    Frames(1);
+    EXPECT_EQ(group.opacity, 1) << "its end, without playback";
+    animator->Play("Show", 0);
+    Frames(1);
+    EXPECT_EQ(group.opacity, 0);
+}
+
+TEST_F(AnimatorTest, RidesOnWhateverPlacementTheGameGives) {
+    Build(R"("default": "Idle", "states": {"Idle": {"loop": true, "tracks": [{"position": "0 0 0, 0.1 0 8 Linear, 0.2 0 0 Linear", "scale": "0 1, 0.1 1.5 Linear, 0.2 1 Linear"}]}, "Still": {}})");
+    Frames(2);
+    node->SetPosition(Vec2(300, 0));
+    Frames(1);
+    EXPECT_NEAR(node->Position().x, 300, 1e-4);
+    EXPECT_NEAR(node->Position().y, 4, 1e-4);
+    node->SetScale({-node->Scale().x, node->Scale().y});  // turned around in the middle of a move
+    Frames(400);
+    animator->Play("Still");
+    Frames(1);
+    EXPECT_EQ(Vec2(node->Position()), Vec2(300, 0));
+    EXPECT_EQ(node->Scale(), Vec2(-1, 1)) << "what a state does not move comes back";
+}
+
+TEST_F(AnimatorTest, CallsOperationsAtTheirMoments) {
+    Build(R"("states": {"Ring": {"length": 0.1, "loop": true, "events": [{"at": 0, "call": "Sound", "with": "a"}, {"at": 0.1, "call": "Sound", "with": "b"}]},
+             "Once": {"length": 0.05, "events": [{"at": 0.05, "call": "Sound", "with": "end"}]},
+             "Odd": {"length": 0.05, "events": [{"at": 0, "call": "Unheard"}]}})");
+    animator->Play("Ring");
+    Frames(9);
+    EXPECT_EQ(Heard(), "a;a;b;a;b;");
+    animator->Play("Once", 1);
+    Frames(3);
+    EXPECT_EQ(Heard(), "") << "jumping to the end calls nothing";
+    animator->Play("Once", 0);
+    Frames(3);
+    EXPECT_EQ(Heard(), "end;");
+    std::string logged;
+    auto listening = Log::Listen([&](LogLevel, const std::string& line) { logged = line; });
+    animator->Play("Odd");
+    Frames(1);
+    EXPECT_EQ(logged, "box: nobody listens to 'Unheard' of the animation Odd");
+}
+
+TEST_F(AnimatorTest, AnEventMayEndItsOwnNode) {
+    class Ender final : public Component {
+      public:
+        OPERATION(End);
+        void End() { node.Destroy(); }
+    };
+    Build(R"("states": {"Bye": {"events": [{"at": 0.02, "call": "End"}, {"at": 0.02, "call": "Sound", "with": "x"}], "next": "Bye"}})");
+    node->Add<Ender>();
+    Ref<Node> alive = *node;
+    animator->Play("Bye");
+    Frames(3);
+    EXPECT_FALSE(alive);
+}
+
+TEST_F(AnimatorTest, FollowsItsParameters) {
+    Build(R"("default": "Closed", "rules": ["Hide: Hidden"], "states": {
+             "Closed": {"rules": ["Open: Opening"]}, "Opening": {"length": 0.05, "next": "Opened"},
+             "Opened": {"rules": ["!Open: Closed", "Random = 2: Wink", "Speed > 1.5: Run"]}, "Wink": {}, "Run": {}, "Hidden": {}})");
+    auto after = [&](int frames) { return Frames(frames), animator->State(); };
+    EXPECT_EQ(after(2), "Closed");
+    animator->Set("Open", true);
+    EXPECT_EQ(after(1), "Opening");
+    EXPECT_EQ(after(3), "Opened");
+    animator->Set("Speed", 1.5f);
+    EXPECT_EQ(after(1), "Opened");
+    animator->Set("Random", 2);
+    EXPECT_EQ(after(1), "Wink");
+    animator->SetTrigger("Hide");
+    EXPECT_EQ(animator->Triggers(), std::vector<std::string>{"Hide"});
+    animator->ResetTriggers();
+    EXPECT_EQ(after(1), "Wink");
+    animator->SetTrigger("Hide");
+    EXPECT_EQ(after(1), "Hidden");
+    EXPECT_EQ(animator->Get("Hide"), 0) << "used up";
+    animator->Rebind();
+    EXPECT_EQ(after(2), "Closed") << "parameters begin anew as well";
+}
+
+TEST_F(AnimatorTest, BeginsAnewWhenItsNodeAppears) {
+    Build(R"("default": "Idle", "states": {"Idle": {}, "Dead": {"tracks": [{"alpha": "0 1, 0.05 0 Linear"}]}})");
+    animator->Play("Dead");
+    Frames(4);
+    EXPECT_EQ(node->Get<TransparencyGroup>()->opacity, 0);
+    animator->SetEnabled(false);
+    animator->SetEnabled(true);
+    Frames(1);
+    EXPECT_EQ(animator->State(), "Dead") << "it alone was put aside";
+    node->SetActive(false);
+    node->SetActive(true);
+    Frames(1);
+    EXPECT_EQ(animator->State(), "Idle");
+    EXPECT_EQ(node->Get<TransparencyGroup>()->opacity, 1) << "a pooled unit can be seen again";
+}
+
+TEST_F(AnimatorTest, FollowsItsClockAndSpeed) {
+    Build(R"("clock": "Game", "states": {"Walk": {"length": 1, "loop": true, "speedBy": "Pace"}})");
+    animator->Play("Walk");
+    Frames(1);
+    loop.SetTimeScale(2);
+    Frames(2);
+    EXPECT_NEAR(animator->NormalizedTime(), 0.1, 1e-5);
+    loop.SetTimeScale(0);
+    Frames(2);
+    animator->clock = Clock::Real;
+    animator->speed = 4;
+    animator->Set("Pace", 0.5);
+    Frames(2);
+    EXPECT_NEAR(animator->NormalizedTime(), 0.2, 1e-5);
+}
+
+TEST_F(AnimatorTest, CrossFadesAndCovers) {
+    Build(R"("default": "Low", "states": {"Low": {"length": 0.4, "loop": true, "tracks": [{"node": "icon", "position": "0 0 -10", "color": "0 #FF0000"}]},
+             "High": {"loop": true, "tracks": [{"node": "icon", "position": "0 0 10"}]}})");
+    Frames(1);
+    EXPECT_EQ(Icon().Get<Image>()->color.r, 1);
+    animator->CrossFade("High", 0.25f);
+    Frames(3);
+    EXPECT_NEAR(Icon().Position().y, 0, 1e-4);
+    EXPECT_NEAR(Icon().Get<Image>()->color.g, 0.25, 0.01);
+    Frames(2);
+    EXPECT_NEAR(Icon().Position().y, 10, 1e-4);
+    EXPECT_NEAR(Icon().Get<Image>()->color.g, 0.5, 0.01);
+}
+
+TEST_F(AnimatorTest, NamesTheLineOfAMistake) {
+    EXPECT_THROW(Build("\"states\": {\"A\": {\"tracks\": [{\"scale\": \"0 1, 0.1\"}]}}"), JsonError);
+    EXPECT_THROW(Build("\"states\": {\"A\": {\"rules\": [\"Open\"]}}"), JsonError);
+}
+
+}  // namespace
