@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Log.h"
+#include "Engine/Motion/Skeleton.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Image.h"
@@ -189,6 +190,35 @@ TEST_F(AnimatorTest, CrossFadesAndCovers) {
 TEST_F(AnimatorTest, NamesTheLineOfAMistake) {
     EXPECT_THROW(Build("\"states\": {\"A\": {\"tracks\": [{\"scale\": \"0 1, 0.1\"}]}}"), JsonError);
     EXPECT_THROW(Build("\"states\": {\"A\": {\"rules\": [\"Open\"]}}"), JsonError);
+}
+
+TEST_F(AnimatorTest, ASkeletonPlaysChains) {
+    auto data = Layout::Decode(R"({"Image": {}, "Animator": {"states": {"show": {"length": 0.05}, "idle": {"length": 0.05, "loop": true}, "hide": {"length": 0.05}},
+                                   "skins": {"red": [{"color": "0 #FF0000"}]}}})", "test");
+    auto& skeleton = Service<Stage>().Root().AddChild("figure").Add<Skeleton>();
+    skeleton.Play("idle");  // nothing to play yet
+    skeleton.SetData(data);
+    int ended = 0;
+    auto end = [&] { ++ended; };
+    auto after = [&](int frames) { return Frames(frames), skeleton.Figure()->State(); };
+    skeleton.Play({{"show"}, {"missing"}, {"idle", true}}, end);
+    EXPECT_EQ(after(1), "show");
+    EXPECT_EQ(after(3), "idle");
+    EXPECT_EQ(after(9), "idle");
+    EXPECT_EQ(ended, 0) << "one that loops never ends";
+    skeleton.Play({{"hide"}}, end);
+    EXPECT_EQ(after(9), "hide");
+    EXPECT_EQ(ended, 1);
+    skeleton.Play({{"hide"}, {"missing"}}, end);
+    Frames(9);
+    EXPECT_EQ(ended, 1);
+    skeleton.SetSkin("red");
+    EXPECT_EQ(skeleton.Figure()->node.Get<Image>()->color.g, 0);
+    skeleton.Play("show", false, end);
+    skeleton.Advance(0.05);
+    EXPECT_EQ(ended, 2) << "driven by hand";
+    skeleton.SetData(data);
+    EXPECT_EQ(skeleton.node.ChildCount(), 1u);
 }
 
 }  // namespace

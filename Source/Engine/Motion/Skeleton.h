@@ -1,0 +1,37 @@
+// A figure that plays animations by name, in the interface or in the world. Its data is a layout with an Animator in it,
+// built below the node of this component; the animations are that animator's states.
+//     figure->Play({{"happy_speak"}, {"happy_idle", true}});
+#pragma once
+
+#include "Engine/Motion/Animator.h"
+#include "Engine/Scene/Layout.h"
+
+class Skeleton : public Component {
+  public:
+    struct Authored {
+        std::string data, skin, animation;
+        bool loop = true;
+    };
+    struct Step {
+        std::string name;
+        bool isLoop = false;
+    };
+    void Apply(const Authored& authored);
+
+    void SetData(std::shared_ptr<const Layout> data);  // a new figure, in its first pose; none: no figure
+    void SetSkin(std::string_view name) const;
+    bool Has(std::string_view animation) const;
+
+    // All play on the one track that there is, in place of what played before.
+    void Play(std::string_view animation, bool loop = false, Action<> onEnd = {}) const;
+    void Play(std::vector<Step> steps, Action<> onEnd = {}) const;  // up to the first that loops; what it lacks is left out
+    void ClearTracks() const;             // it stands still
+    void Advance(double seconds) const;   // besides its own clock; disable Figure() to drive it by this alone
+
+    Animator* Figure() const { return figure.Get(); }
+
+  private:
+    void PlayFrom(std::shared_ptr<const std::vector<Step>> steps, size_t next, Action<> onEnd) const;
+    Ref<Animator> figure = node.GetBelow<Animator>();  // one that stands in the same layout will do
+    Ref<Node> built = figure ? &figure->node : nullptr;
+};
