@@ -11,7 +11,7 @@ struct Arrangers {
 
     void Run(const Node* tree) {
         constexpr int mostRounds = 10;  // sizes travel up the tree, then down again; a few rounds settle it
-        std::erase_if(all, [](const auto& arranger) { return !arranger || !arranger->Running(); });
+        if (!tree) std::erase_if(all, [](const auto& arranger) { return !arranger || !arranger->Running(); });
         bool changed = true;
         for (int round = 0; changed && round < mostRounds; ++round) {
             changed = false;

@@ -88,10 +88,12 @@ bool Pointer::Send(Node& node, ComponentType::Hook hook, const PointerEvent& eve
 
 Pointer::Pointer() { updating = Loop().On(Phase::Early, Action<>(this, &Pointer::Update)); }
 
-Vec2 Pointer::World() const {
+static Vec2 ToWorld(Vec2 point) {
     const Camera* camera = Service<Stage>().MainCamera.Get();
-    return camera ? camera->ToWorld(now.position) : now.position;
+    return camera ? camera->ToWorld(point) : point;
 }
+
+Vec2 Pointer::World() const { return ToWorld(now.position); }
 
 void Pointer::Press(const Node& node) {
     const Camera* camera = Service<Stage>().MainCamera.Get();
@@ -159,7 +161,7 @@ void Pointer::Drag() {
         dragged = now.start + glm::normalize(way) * slip;  // so that what is dragged doesn't leap
         TakeOver(*dragTarget);
     }
-    now.moved = now.position - std::exchange(dragged, now.position);
+    now.moved = ToWorld(now.position) - ToWorld(std::exchange(dragged, now.position));
     if (Ref<Node> target = dragTarget) Send(*target, ComponentType::PointerDrag, now);
 }
 

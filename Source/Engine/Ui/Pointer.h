@@ -13,7 +13,7 @@ struct PointerEvent {
     Vec2 position{0, 0};  // in pixels from the bottom left
     Vec2 world{0, 0};     // the same, where the main camera sees it
     Vec2 start{0, 0};     // where the press began, in pixels
-    Vec2 moved{0, 0};     // since the last frame, in pixels
+    Vec2 moved{0, 0};     // since the last frame, in the world
     Ref<Node> hit;        // the topmost thing under it; none over empty ground
 };
 

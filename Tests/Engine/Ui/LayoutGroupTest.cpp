@@ -1,6 +1,5 @@
 #include "Engine/Ui/LayoutGroup.h"
 
-#include "Engine/Log.h"
 #include "Engine/Ui/Label.h"
 #include "Engine/Ui/UiTest.h"
 

@@ -100,7 +100,7 @@ TEST_F(PointerTest, TellsTheNearestHandler) {
     pointer.Release();
     Frames(3);
     EXPECT_EQ(button.Seen(), (Lines{"down", "drag", "up"})) << "the release finds who was pressed, but it is no click";
-    EXPECT_LT(std::abs(button.moved.y - 200), 25) << "all of the way but what a finger may slip";
+    EXPECT_LT(std::abs(button.moved.y - 2), 0.25f) << "all of the way but what a finger may slip";
     EXPECT_TRUE(panel.Seen().empty());
 
     root.Add<TransparencyGroup>().interactable = false;

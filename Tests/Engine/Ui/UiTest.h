@@ -1,6 +1,7 @@
 // A screen with a camera and a canvas, 1080 x 1920, for tests that build widgets and use them as a player would.
 #pragma once
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Draw/Camera.h"
