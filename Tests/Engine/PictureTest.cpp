@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <unistd.h>
+
 #include <filesystem>
 #include <fstream>
 
@@ -12,7 +14,7 @@ namespace {
 
 struct PictureTest : testing::Test {
     MainLoop loop;
-    std::filesystem::path folder = std::filesystem::temp_directory_path() / "PictureTest";
+    std::filesystem::path folder = std::filesystem::temp_directory_path() / ("PictureTest" + std::to_string(getpid()));  // tests run side by side
     std::vector<std::string> said;
     Subscription listening = Log::Listen([this](LogLevel level, const std::string& line) {
         if (level != LogLevel::Info) said.push_back(line);
