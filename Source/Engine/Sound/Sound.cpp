@@ -1,0 +1,194 @@
+#include "Engine/Sound/Sound.h"
+
+#include <SDL.h>
+#include <SDL_mixer.h>
+
+#include <cstring>
+
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+
+REGISTER_COMPONENT(AudioSource);
+
+// ---- clips ------------------------------------------------------------------------------------------------------------------
+
+namespace {
+
+template <class T>
+T Read(std::string_view bytes, size_t at) {  // both formats are little-endian, as every machine that we run on
+    T value{};
+    if (at + sizeof value > bytes.size()) throw std::runtime_error("the file is cut off");
+    std::memcpy(&value, bytes.data() + at, sizeof value);
+    return value;
+}
+
+double WaveLength(std::string_view file) {
+    double bytesPerSecond = 0;
+    for (size_t at = 12; at + 8 <= file.size();) {
+        std::string_view kind = file.substr(at, 4);
+        auto size = Read<uint32_t>(file, at + 4);
+        if (kind == "fmt ") bytesPerSecond = Read<uint32_t>(file, at + 16);
+        if (kind == "data" && bytesPerSecond > 0) return std::min<double>(size, static_cast<double>(file.size() - at - 8)) / bytesPerSecond;
+        at += 8 + size + size % 2;
+    }
+    throw std::runtime_error("no sound in it");
+}
+
+double VorbisLength(std::string_view file) {
+    constexpr std::string_view header = "\x01vorbis";
+    size_t start = file.find(header), lastPage = file.rfind("OggS");
+    if (start == std::string_view::npos) throw std::runtime_error("not a Vorbis file");
+    auto rate = Read<uint32_t>(file, start + header.size() + 5);
+    auto samples = Read<int64_t>(file, lastPage + 6);
+    if (rate == 0 || samples < 0) throw std::runtime_error("no sound in it");
+    return static_cast<double>(samples) / rate;
+}
+
+Samples ReadSamples(const std::string& file) {
+    return Samples(Mix_LoadWAV_RW(SDL_RWFromConstMem(file.data(), static_cast<int>(file.size())), 1));
+}
+
+}  // namespace
+
+std::shared_ptr<SoundClip> SoundClip::Decode(std::string_view bytes, std::string_view address) {
+    auto clip = std::make_shared<SoundClip>();
+    clip->name = address.substr(address.rfind('/') + 1);
+    clip->file = bytes;
+    clip->length = RealSeconds(bytes.starts_with("RIFF") ? WaveLength(bytes) : VorbisLength(bytes));
+    return clip;
+}
+
+void FreeSamples::operator()(Mix_Chunk* samples) const { Mix_FreeChunk(samples); }
+
+// ---- sources ----------------------------------------------------------------------------------------------------------------
+
+void AudioSource::OnEnable() { Service<Sound>().sources.push_back(this); }
+
+void AudioSource::OnDisable() {
+    Stop();
+    std::erase(Service<Sound>().sources, this);
+}
+
+void AudioSource::SetClip(std::shared_ptr<SoundClip> value) {
+    if (value == clip) return;
+    Stop();
+    clip = std::move(value);
+}
+
+void AudioSource::Play() {
+    if (!clip || !Running()) return;
+    since = Loop().RealTime() - paused;
+    running = true;
+    if (paused > RealSeconds() && channel >= 0) Mix_Resume(channel);
+    else Service<Sound>().Start(*this);
+    paused = {};
+}
+
+void AudioSource::Pause() {
+    if (!Playing()) return;
+    running = false;
+    paused = Loop().RealTime() - since;
+    if (channel >= 0) Mix_Pause(channel);
+}
+
+void AudioSource::Stop() {
+    running = false;
+    paused = {};
+    Service<Sound>().Halt(*this);
+}
+
+bool AudioSource::Playing() const { return running && clip && (loop || Loop().RealTime() - since < clip->Length()); }
+
+void AudioSource::SetVolume(float value) {
+    ++fades;
+    volume = value;
+    Tune();
+}
+
+void AudioSource::SetMuted(bool value) {
+    muted = value;
+    Tune();
+}
+
+void AudioSource::Tune() {
+    if (channel >= 0) Mix_Volume(channel, muted ? 0 : static_cast<int>(std::clamp(volume, 0.0f, 1.0f) * MIX_MAX_VOLUME));
+}
+
+Task<> AudioSource::Fade(float to, RealSeconds duration) {
+    uint32_t mine = ++fades;
+    float from = volume;
+    for (RealSeconds begin = Loop().RealTime(); mine == fades;) {
+        RealSeconds passed = Loop().RealTime() - begin;
+        bool done = passed >= duration;
+        volume = done ? to : std::lerp(from, to, static_cast<float>(passed / duration));
+        Tune();
+        if (done) break;
+        co_await NextFrame();
+    }
+}
+
+// ---- the device -------------------------------------------------------------------------------------------------------------
+
+Sound::~Sound() {
+    if (!open) return;
+    Mix_CloseAudio();
+    SDL_QuitSubSystem(SDL_INIT_AUDIO);
+}
+
+bool Sound::Open() {
+    if (open) return true;
+    open = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(44100, MIX_DEFAULT_FORMAT, 2, 1024) == 0;
+    if (open) channels.resize(static_cast<size_t>(Mix_AllocateChannels(64)));
+    else Log::Info("no sound: {}", SDL_GetError());
+    return open;
+}
+
+void Sound::SetVolume(float value) { Mix_MasterVolume(static_cast<int>(std::clamp(value, 0.0f, 1.0f) * MIX_MAX_VOLUME)); }
+
+void Sound::Unpack(SoundClip& clip) {
+    if (!open || clip.samples || clip.file.empty()) return;
+    clip.samples = ReadSamples(clip.file);
+    if (!clip.samples) Log::Error("can't play {}: {}", clip.name, SDL_GetError());
+    clip.file.clear();
+}
+
+Task<std::vector<std::shared_ptr<SoundClip>>> Sound::LoadGroup(std::string folder) {
+    Assets& assets = Service<Assets>();
+    std::vector<std::shared_ptr<SoundClip>> clips;
+    for (const std::string& address : assets.List<SoundClip>(folder)) {
+        if (auto clip = assets.Load<SoundClip>(address)) clips.push_back(std::move(clip));
+    }
+    if (open) {
+        std::vector<std::pair<std::string, Samples>> work;  // copies, as somebody may play a clip meanwhile
+        for (const auto& clip : clips) work.emplace_back(clip->file, nullptr);
+        co_await OnWorker([&work] {
+            for (auto& [file, samples] : work) if (!file.empty()) samples = ReadSamples(file);
+        });
+        for (size_t i = 0; i < clips.size(); ++i) {
+            if (!work[i].second || clips[i]->samples) continue;
+            clips[i]->samples = std::move(work[i].second);
+            clips[i]->file.clear();
+        }
+    }
+    co_return clips;
+}
+
+void Sound::Start(AudioSource& source) {
+    Halt(source);
+    Unpack(*source.clip);
+    if (!source.clip->samples) return;
+    int channel = Mix_PlayChannel(-1, source.clip->samples.get(), source.loop ? -1 : 0);
+    if (channel < 0) return;  // all are busy: nobody would hear one more
+    auto& owner = channels.at(static_cast<size_t>(channel));
+    if (owner) owner->channel = -1;
+    owner = &source;
+    source.channel = channel;
+    source.Tune();
+}
+
+void Sound::Halt(AudioSource& source) {
+    if (source.channel < 0) return;
+    Mix_HaltChannel(source.channel);
+    channels.at(static_cast<size_t>(source.channel)) = nullptr;
+    source.channel = -1;
+}
