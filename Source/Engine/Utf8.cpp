@@ -1,0 +1,50 @@
+#include "Engine/Utf8.h"
+
+#include <glib.h>
+
+std::string Utf8::Clean(std::string_view bytes) {
+    std::string clean;
+    while (!bytes.empty()) {
+        const char* bad = nullptr;
+        g_utf8_validate_len(bytes.data(), bytes.size(), &bad);
+        clean.append(bytes.data(), bad);
+        bytes.remove_prefix(static_cast<size_t>(bad - bytes.data()));
+        if (bytes.empty()) break;
+        if (bytes[0] == '\0') clean += '\0';  // is one, though GLib stops at it
+        else clean += "\uFFFD";
+        bytes.remove_prefix(1);
+    }
+    return clean;
+}
+
+std::u32string Utf8::Decode(std::string_view text) {
+    std::string clean = Clean(text);
+    std::u32string characters;
+    for (const char* at = clean.data(); at < clean.data() + clean.size(); at = g_utf8_next_char(at)) characters += g_utf8_get_char(at);
+    return characters;
+}
+
+std::string Utf8::Encode(std::u32string_view characters) {
+    std::string text;
+    for (char32_t character : characters) {
+        char room[6];
+        bool valid = g_unichar_validate(character);
+        text.append(room, static_cast<size_t>(g_unichar_to_utf8(valid ? character : 0xFFFD, room)));
+    }
+    return text;
+}
+
+size_t Utf8::Utf16Length(std::string_view text) {
+    size_t length = 0;
+    for (char32_t character : Decode(text)) length += character > 0xFFFF ? 2 : 1;
+    return length;
+}
+
+std::string Utf8::Lower(std::string_view text) {
+    std::u32string characters = Decode(text);
+    for (char32_t& character : characters) character = g_unichar_tolower(character);
+    return Encode(characters);
+}
+
+bool Utf8::IsLetter(char32_t character) { return g_unichar_isalpha(character); }
+bool Utf8::IsDigit(char32_t character) { return g_unichar_isdigit(character); }

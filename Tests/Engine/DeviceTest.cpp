@@ -1,0 +1,119 @@
+#include "Engine/Device.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "Engine/Log.h"
+#include "Engine/MainLoop.h"
+#include "Engine/Preferences.h"
+#include "Engine/Random.h"
+#include "TempFolder.h"
+
+namespace {
+
+struct DeviceTest : testing::Test {
+    MainLoop loop;
+    Device& device = Service<Device>();
+    TempFolder folder;
+    std::vector<std::string> errors;
+    Subscription log = Log::Listen([this](LogLevel level, const std::string& text) {
+        if (level == LogLevel::Error) errors.push_back(text);
+    });
+};
+
+TEST_F(DeviceTest, KeepsPreferences) {
+    std::filesystem::path file = folder.path / "deep/settings.json";
+    Preferences first;
+    first.Open(file);
+    first.SetText("名字", "\"金\"\n");
+    first.SetInt("Language", 4);
+    first.SetFloat("EffectVolume", 1);
+    first.SetFloat("BGMVolume", 0.1f);
+    first.SetBool("IsMuteSound", true);
+    first.SetBool("gone", true);
+    first.Delete("gone");
+
+    Preferences second;
+    second.Open(file);
+    EXPECT_EQ(second.GetText("名字"), "\"金\"\n");
+    EXPECT_EQ(second.GetInt("Language"), 4);
+    EXPECT_EQ(second.GetFloat("EffectVolume"), 1);
+    EXPECT_EQ(second.GetFloat("BGMVolume"), 0.1f);
+    EXPECT_EQ(second.GetText("IsMuteSound"), "True");
+    EXPECT_TRUE(second.GetBool("IsMuteSound"));
+    EXPECT_FALSE(second.Has("gone"));
+    EXPECT_EQ(second.GetInt("名字", 7), 7) << "of another type";
+    EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1) << "nothing else stays behind";
+}
+
+TEST_F(DeviceTest, PutsBrokenPreferencesAside) {
+    std::filesystem::path file = folder.Write("settings.json", "{\"Language\": 4");
+    Preferences preferences;
+    preferences.Open(file);
+    EXPECT_EQ(errors.size(), 1u);
+    EXPECT_EQ(preferences.GetInt("Language"), 0);
+    preferences.SetInt("Language", 1);
+    EXPECT_EQ(folder.Read("settings.json"), R"({"Language":1})");
+    EXPECT_EQ(folder.Read("settings.json.broken"), "{\"Language\": 4");
+    preferences.Open("/dev/null/settings.json");
+    preferences.SetInt("Language", 2);
+    EXPECT_EQ(preferences.GetInt("Language"), 2) << "a full disk must not change the game";
+    EXPECT_FALSE(preferences.Save());
+}
+
+TEST_F(DeviceTest, OpensWebAddressesOnly) {
+    std::vector<std::string> opened;
+    device.browser = [&](const std::string& address) { opened.push_back(address); };
+    for (const char* address : {"https://example.com/a", "file:///etc/passwd", "-help", ""}) device.OpenAddress(address);
+    EXPECT_EQ(opened, std::vector<std::string>{"https://example.com/a"});
+    device.SetClipboard("金币");
+    EXPECT_EQ(device.Clipboard(), "金币");
+}
+
+TEST_F(DeviceTest, KnowsWhetherThereIsANetwork) {
+    using Kind = NetworkInterface::Kind;
+    std::vector<NetworkInterface> real = device.interfaces(), list{{"lo", Kind::Loopback, true}, {"wlan0", Kind::Wireless, false}};
+    EXPECT_EQ(std::ranges::count(real, Kind::Loopback, &NetworkInterface::kind), 1);
+    device.interfaces = [&] { return list; };
+    EXPECT_FALSE(device.Reachable());
+    list[1].up = true;
+    EXPECT_TRUE(device.Reachable());
+    list[1].up = false;
+    device.serverIsHere = true;
+    EXPECT_TRUE(device.Reachable());
+}
+
+TEST_F(DeviceTest, PingsWithinItsLimit) {
+    std::optional<bool> answer;
+    auto ask = Start([&]() -> Task<> { answer = co_await device.Ping("127.0.0.1"); });
+    for (int frame = 0; frame < 5000 && !ask.Finished(); ++frame) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        loop.Step(RealMs(1));
+    }
+    EXPECT_TRUE(answer.has_value()) << "true or false: not every machine allows it";
+}
+
+TEST_F(DeviceTest, RollsDice) {
+    Random& random = Service<Random>();
+    random.Seed(7);
+    std::string guid = random.Guid();
+    std::array<int, 3> seen{};
+    for (int i = 0; i < 300; ++i) {
+        ++seen.at(static_cast<size_t>(random.Range(-1, 2) + 1));
+        float between = random.Range(2.0f, 3.0f);
+        EXPECT_TRUE(between >= 2 && between <= 3);
+        EXPECT_LE(glm::length(random.InCircle()), 1.0001f);
+    }
+    EXPECT_TRUE(std::ranges::all_of(seen, [](int count) { return count > 60; }));
+    EXPECT_EQ(random.Range(5, 5), 5);
+    EXPECT_EQ(guid.size(), 36u);
+    EXPECT_EQ(guid[14], '4');
+    EXPECT_TRUE(std::string_view("89ab").contains(guid[19])) << guid;
+    EXPECT_NE(random.Guid(), guid);
+    random.Seed(7);
+    EXPECT_EQ(random.Guid(), guid);
+}
+
+}  // namespace
