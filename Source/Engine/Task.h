@@ -245,12 +245,14 @@ namespace task {
 template <class T>
 struct PromiseBase : ValueOutcome<T>, Routine {
     PromiseBase() {
-        this->handle = std::coroutine_handle<Promise<T>>::from_promise(static_cast<Promise<T>&>(*this));
         this->routine = this;
         this->holders = 1;  // the running coroutine itself
     }
 
-    Task<T> get_return_object() { return Task<T>(this); }
+    Task<T> get_return_object() {
+        this->handle = std::coroutine_handle<Promise<T>>::from_promise(static_cast<Promise<T>&>(*this));
+        return Task<T>(this);
+    }
     std::suspend_never initial_suspend() noexcept { return {}; }
     auto final_suspend() noexcept {
         struct Finish {
