@@ -28,6 +28,14 @@ void Painter::UseClip() {
     SDL_RenderSetClipRect(renderer, &area);
 }
 
+void Painter::Clear(const Color& color) {
+    clip = std::nullopt;
+    UseClip();
+    SDL_Color c = ToSdl(color);
+    SDL_SetRenderDrawColor(renderer, c.r, c.g, c.b, 255);
+    SDL_RenderClear(renderer);
+}
+
 bool Painter::Visible(const Rect& local) const {
     if (!clip) return true;
     Rect pixels = place.Around(local);

@@ -34,9 +34,10 @@ class Painter {
     void Fill(const Rect& target, const Color& color);
     void Triangles(std::span<const Vertex> vertices, std::span<const int> indices, const Texture* texture = nullptr);
 
-    void UseClip();  // told to the renderer
+    void Clear(const Color& color);  // the whole screen
 
   private:
+    void UseClip();
     const Texture& Seen(const Texture& texture) const { return look ? texture.As(*look) : texture; }
     SDL_Renderer* renderer;
     std::vector<SDL_Vertex> converted;  // kept for its memory

@@ -83,17 +83,17 @@ void Screen::Save(const std::string& pngFile) const {
 
 void Screen::DrawFrame() {
     if (!renderer) return;
-    painter->clip = std::nullopt;
-    painter->UseClip();
-    SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
-    SDL_RenderClear(renderer);
+    std::vector<Camera*> cameras = Camera::All();
+    const Camera* covering = cameras.empty() ? nullptr : cameras[0];
+    if (covering && (covering->PixelArea().size != Vec2(width, height) || covering->background.a < 1)) covering = nullptr;
+    painter->Clear(covering ? covering->background : Color{0, 0, 0, 1});
 
-    for (const Camera* camera : Camera::All()) {
+    for (const Camera* camera : cameras) {
         Affine toPixels = camera->ToPixels();
         painter->place = {};
         painter->tint = {};
         painter->clip = camera->PixelArea();
-        painter->Fill(*painter->clip, camera->background);
+        if (camera != covering) painter->Fill(*painter->clip, camera->background);
         for (const Visible& visible : FindVisible(*camera)) {
             painter->place = toPixels * visible.graphic->node.World();
             painter->tint = {1, 1, 1, visible.opacity};

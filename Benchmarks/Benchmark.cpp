@@ -1,0 +1,43 @@
+// benchmarks [WORD]   runs all, or those whose name holds the word
+#include "Benchmark.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+#include <string_view>
+#include <vector>
+
+static std::vector<const Benchmark*>& All() {
+    static std::vector<const Benchmark*> all;
+    return all;
+}
+
+Benchmark::Benchmark(const char* name, double goal, Contest (*prepare)()) : name(name), goal(goal), prepare(prepare) { All().push_back(this); }
+
+static double Seconds(const std::function<void()>& run, int times) {
+    auto start = std::chrono::steady_clock::now();
+    for (int i = 0; i < times; ++i) run();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / times;
+}
+
+int main(int count, char** words) {
+    fmt::print("{:<60}{:>12}{:>12}{:>8}{:>8}\n", "", "ours", "theirs", "ratio", "goal");
+    for (const Benchmark* benchmark : All()) {
+        if (count > 1 && !std::string_view(benchmark->name).contains(words[1])) continue;
+        Contest contest = benchmark->prepare();
+        Seconds(contest.ours, 3);
+        int times = std::max(1, static_cast<int>(0.02 / Seconds(contest.theirs, 3)));
+        std::vector<double> ours, theirs, ratios;
+        for (int round = 0; round < 41; ++round) {
+            ours.push_back(Seconds(contest.ours, times));
+            theirs.push_back(Seconds(contest.theirs, times));
+            ratios.push_back(ours.back() / theirs.back());
+        }
+        auto middle = [](std::vector<double>& values) {
+            std::ranges::nth_element(values, values.begin() + static_cast<ptrdiff_t>(values.size() / 2));
+            return values[values.size() / 2];
+        };
+        fmt::print("{:<60}{:>9.1f} us{:>9.1f} us{:>8.2f}{:>8.1f}\n", benchmark->name, middle(ours) * 1e6, middle(theirs) * 1e6, middle(ratios), benchmark->goal);
+    }
+}
