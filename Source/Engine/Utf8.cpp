@@ -34,6 +34,11 @@ std::string Utf8::Encode(std::u32string_view characters) {
     return text;
 }
 
+size_t Utf8::Next(std::string_view text, size_t at) {
+    do ++at; while (at < text.size() && (static_cast<unsigned char>(text[at]) & 0xC0) == 0x80);
+    return at;
+}
+
 size_t Utf8::Utf16Length(std::string_view text) {
     size_t length = 0;
     for (char32_t character : Decode(text)) length += character > 0xFFFF ? 2 : 1;

@@ -10,6 +10,7 @@ std::string Clean(std::string_view bytes);       // whatever is no UTF-8 becomes
 std::u32string Decode(std::string_view text);    // the same, as characters
 std::string Encode(std::u32string_view characters);
 size_t Utf16Length(std::string_view text);       // 1 for 金, 2 for an emoji
+size_t Next(std::string_view text, size_t at);   // where the character after this one begins
 
 std::string Lower(std::string_view text);        // of any language, the same in every locale
 bool IsLetter(char32_t character);               // 金 is one

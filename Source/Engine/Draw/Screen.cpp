@@ -9,6 +9,7 @@
 #include "Engine/Draw/Visible.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/Ui/WindowEvents.h"
 
 Screen::Screen() {
     hooks.push_back(Loop().On(Phase::Early, Action<>(this, &Screen::FollowWindow), 1000));
@@ -25,6 +26,7 @@ void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
     if (!renderer) throw std::runtime_error(SDL_GetError());
     painter = std::make_unique<Painter>(renderer);
     FollowWindow();
+    Service<WindowEvents>();
 }
 
 void Screen::FollowWindow() {

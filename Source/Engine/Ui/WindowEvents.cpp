@@ -1,0 +1,94 @@
+#include "Engine/Ui/WindowEvents.h"
+
+#include <SDL.h>
+
+#include "Engine/Draw/Screen.h"
+#include "Engine/Scene/Stage.h"
+#include "Engine/Ui/Keyboard.h"
+#include "Engine/Ui/Pointer.h"
+
+WindowEvents::WindowEvents() {
+    pumping = Loop().On(Phase::Early, [this] {
+        for (SDL_Event event; SDL_PollEvent(&event);) Take(event);
+    }, 2000);  // before all who want to know
+    Service<Pointer>();
+    Service<Keyboard>();
+    SDL_StopTextInput();  // until a text input wants it
+}
+
+// A window may count in larger units than pixels, and counts from the top.
+static Vec2 ToPixels(uint32_t windowId, int x, int y) {
+    const auto& screen = Service<Screen>();
+    int width = 0, height = 0;
+    if (SDL_Window* window = SDL_GetWindowFromID(windowId)) SDL_GetWindowSize(window, &width, &height);
+    if (width <= 0 || height <= 0) return {0, 0};
+    return Vec2(x, height - y) * Vec2(screen.Width(), screen.Height()) / Vec2(width, height);
+}
+
+static std::optional<Keyboard::Key> KeyOf(const SDL_Keysym& key) {
+    using Key = Keyboard::Key;
+    bool command = key.mod & (KMOD_CTRL | KMOD_GUI);
+    switch (key.sym) {
+        case SDLK_ESCAPE:
+        case SDLK_AC_BACK: return Key::Back;
+        case SDLK_RETURN:
+        case SDLK_KP_ENTER: return Key::Enter;
+        case SDLK_BACKSPACE: return Key::Backspace;
+        case SDLK_DELETE: return Key::Delete;
+        case SDLK_LEFT: return Key::Left;
+        case SDLK_RIGHT: return Key::Right;
+        case SDLK_UP: return Key::Up;
+        case SDLK_DOWN: return Key::Down;
+        case SDLK_HOME: return Key::Home;
+        case SDLK_END: return Key::End;
+        case SDLK_a: return command ? std::optional(Key::All) : std::nullopt;
+        case SDLK_c: return command ? std::optional(Key::Copy) : std::nullopt;
+        case SDLK_x: return command ? std::optional(Key::Cut) : std::nullopt;
+        case SDLK_v: return command ? std::optional(Key::Paste) : std::nullopt;
+        default: return {};
+    }
+}
+
+void WindowEvents::Pause(bool value) {
+    if (std::exchange(paused, value) == value) return;  // phones say it twice
+    if (paused) Service<Pointer>().Cancel();
+    Service<Stage>().AppPause(paused);
+}
+
+void WindowEvents::Take(const SDL_Event& event) {
+    auto& pointer = Service<Pointer>();
+    auto& keyboard = Service<Keyboard>();
+    auto& stage = Service<Stage>();
+    switch (event.type) {  // a first finger arrives as the left mouse button, others don't at all
+        case SDL_MOUSEBUTTONDOWN:
+            if (event.button.button == SDL_BUTTON_LEFT) pointer.Press(ToPixels(event.button.windowID, event.button.x, event.button.y));
+            break;
+        case SDL_MOUSEBUTTONUP:
+            if (event.button.button != SDL_BUTTON_LEFT) break;
+            pointer.Move(ToPixels(event.button.windowID, event.button.x, event.button.y));
+            pointer.Release();
+            break;
+        case SDL_MOUSEMOTION: pointer.Move(ToPixels(event.motion.windowID, event.motion.x, event.motion.y)); break;
+        case SDL_MOUSEWHEEL: pointer.Turn(event.wheel.preciseY); break;
+
+        case SDL_KEYDOWN:
+            if (auto key = KeyOf(event.key.keysym); key && (!event.key.repeat || keyboard.Focused())) {
+                keyboard.Press(*key, event.key.keysym.mod & KMOD_SHIFT);
+            }
+            break;
+        case SDL_TEXTINPUT: keyboard.Type(event.text.text); break;
+        case SDL_TEXTEDITING: keyboard.Compose(event.edit.text); break;
+
+        case SDL_WINDOWEVENT:
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) stage.AppFocus(true);
+            if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) stage.AppFocus(false);
+            if (event.window.event == SDL_WINDOWEVENT_RESTORED) Pause(false);
+            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Pause(true);
+            break;
+        case SDL_APP_WILLENTERBACKGROUND: Pause(true); break;
+        case SDL_APP_DIDENTERFOREGROUND: Pause(false); break;
+        case SDL_QUIT:
+        case SDL_APP_TERMINATING: Loop().Quit(); break;
+        default: break;
+    }
+}
