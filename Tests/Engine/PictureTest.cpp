@@ -2,19 +2,15 @@
 
 #include <gtest/gtest.h>
 
-#include <unistd.h>
-
-#include <filesystem>
-#include <fstream>
-
 #include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
+#include "TempFolder.h"
 
 namespace {
 
 struct PictureTest : testing::Test {
     MainLoop loop;
-    std::filesystem::path folder = std::filesystem::temp_directory_path() / ("PictureTest" + std::to_string(getpid()));  // tests run side by side
+    TempFolder folder;
     std::vector<std::string> said;
     Subscription listening = Log::Listen([this](LogLevel level, const std::string& line) {
         if (level != LogLevel::Info) said.push_back(line);
@@ -22,10 +18,8 @@ struct PictureTest : testing::Test {
 
     PictureTest() {
         Log::SetConsole(LogLevel::Error);
-        std::filesystem::remove_all(folder);
-        std::filesystem::create_directories(folder);
-        Write("Theme.json", R"({"ink": "#102030", "line": "ink", "shadow": "#00000080", "rare": "#0000FF", "epic": "#FF00FF"})");
-        Write("Pictures.json", R"({
+        folder.Write("Theme.json", R"({"ink": "#102030", "line": "ink", "shadow": "#00000080", "rare": "#0000FF", "epic": "#FF00FF"})");
+        folder.Write("Pictures.json", R"({
             "sets": {"grade": {"2*": "rare", "3*": "epic", "20*": "line"}, "face": {"*": "A B"}},
             "pictures": {
                 "Card/*": {"size": [10, 10], "border": [2, 2, 2, 2], "shapes": [{"fill": ["{grade}"]}]},
@@ -33,10 +27,8 @@ struct PictureTest : testing::Test {
                 "Face/*": {"size": [20, 20], "shapes": [{"glyph": "{face}", "fill": ["*"]}]},
                 "Odd": {"shapes": [{"fill": ["tartan"]}]},
                 "Typo": {"shapes": [{"fil": []}]}}})");
-        Service<Assets>().AddRoot(folder);
+        Service<Assets>().AddRoot(folder.path);
     }
-    ~PictureTest() override { std::filesystem::remove_all(folder); }
-    void Write(const char* name, std::string_view bytes) { std::ofstream(folder / name, std::ios::binary) << bytes; }
     static uint32_t Middle(const Picture& picture) {
         const Texture& t = *picture.texture;
         return t.Pixels()[static_cast<size_t>(t.height / 2 * t.width + t.width / 2)];
@@ -57,16 +49,13 @@ TEST_F(PictureTest, DrawsFamiliesFromOneRecipe) {
 }
 
 TEST_F(PictureTest, PrefersAFile) {
-    Write("Card.png", EncodePng(1, 2, {0x80FF0000, 0xFF00FF00}));
-    std::filesystem::create_directories(folder / "Card");
-    std::filesystem::rename(folder / "Card.png", folder / "Card/2.png");
+    folder.Write("Card/2.png", EncodePng(1, 2, {0x80FF0000, 0xFF00FF00}));
     EXPECT_EQ(LoadPicture("Card/2")->texture->Pixels(), (std::vector<uint32_t>{0x80FF0000, 0xFF00FF00}));
 }
 
 TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
-    std::filesystem::create_directories(folder / "Card");
-    Write("Card/2.png", "no picture");
-    Write("Gone.png", "\x89PNG");
+    folder.Write("Card/2.png", "no picture");
+    folder.Write("Gone.png", "\x89PNG");
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(Middle(*LoadPicture("Card/2")), 0xFFFF0000u) << "its recipe";
         for (const char* address : {"Gone", "Missing", "Odd", "Typo", "../etc/passwd"}) EXPECT_EQ(LoadPicture(address), LoadPicture("Nothing"));

@@ -1,8 +1,11 @@
 #include "Engine/Scene/Stage.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Layout.h"
+#include "TempFolder.h"
 
 namespace {
 std::vector<std::string> said;
@@ -14,9 +17,10 @@ class Probe final : public Component {
         std::string word = "default";
         Color tint;
     };
-    void Apply(const Authored& authored) { word = authored.word; }
+    void Apply(const Authored& authored) { word = authored.word, tint = authored.tint; }
 
     std::string word;
+    Color tint;
     Node* child = node.Find("child");  // children are there before the component
 
     OPERATION(OnClickNumber);
@@ -91,6 +95,20 @@ TEST_F(StageTest, PlacesNodesInsideTheirParents) {
     other.SetScale({-2, 2});
     corner.SetParent(other, Keep::World);
     EXPECT_LT(glm::distance(corner.WorldCenter(), before), 0.01f);
+}
+
+TEST_F(StageTest, ChangesWhatAUsedLayoutHas) {
+    TempFolder folder;
+    folder.Write("Card.json", R"({"Probe": {"word": "card", "tint": "#FF0000"}, "children": [{"name": "icon", "Probe": {"word": "icon", "tint": "#00FF00"}}]})");
+    folder.Write("BigCard.json", R"({"use": "Card", "Probe": {"word": "big"}, "changes": {"icon": {"Probe": {"word": "bigger"}}}})");
+    Service<Assets>().AddRoot(folder.path);
+    for (const char* word : {"huge", "vast"}) {  // one layout after another uses the same
+        Node& card = Build(fmt::format(R"({{"use": "BigCard", "changes": {{"icon": {{"Probe": {{"word": "{}"}}}}}}}})", word));
+        EXPECT_EQ(card.Get<Probe>()->word, "big");
+        EXPECT_EQ(card.Get<Probe>()->tint, Color::Rgb(0xFF0000));
+        EXPECT_EQ(card.Find("icon")->Get<Probe>()->word, word);
+        EXPECT_EQ(card.Find("icon")->Get<Probe>()->tint, Color::Rgb(0x00FF00));
+    }
 }
 
 TEST_F(StageTest, NamesTheLineOfAMistake) {

@@ -32,7 +32,7 @@ struct ComponentType {
     Own<Component> (*make)() = nullptr;  // null when it can't be made by name
 
     // A layout's values: read once, applied to every copy. Null when the class takes none.
-    std::shared_ptr<const void> (*read)(const Json&, const JsonReading&) = nullptr;
+    std::shared_ptr<const void> (*read)(const Json&, const JsonReading&, const void* base) = nullptr;  // what is missing is the base's
     void (*apply)(Component&, const std::shared_ptr<const void>& authored) = nullptr;
 
     static void Add(const ComponentType& type);               // twice the same name stops the program's start
@@ -73,10 +73,12 @@ class Component : public Object {
     friend class Node;
     friend class Stage;
     friend class Operation;
+    friend class Layout;
     void OnEnd() final;
     void Refresh();  // begins or stops running when it should
 
     const ComponentType* type = nullptr;
+    std::shared_ptr<const void> authored;  // what its layout told it
     std::vector<class Operation*> operations;
     bool enabled = true;
     bool running = false;
@@ -158,8 +160,10 @@ const ComponentType& TypeOfComponent() {
         if constexpr (std::default_initializable<T>) t.make = [] { return Own<Component>(new T()); };
         if constexpr (requires { typename T::Authored; }) {
             using Authored = typename T::Authored;
-            t.read = [](const Json& json, const JsonReading& reading) -> std::shared_ptr<const void> {
-                return std::make_shared<const Authored>(FromJson<Authored>(json, reading));
+            t.read = [](const Json& json, const JsonReading& reading, const void* base) -> std::shared_ptr<const void> {
+                auto values = base ? std::make_shared<Authored>(*static_cast<const Authored*>(base)) : std::make_shared<Authored>();
+                ReadJson(json, TypeOf<Authored>(), values.get(), reading);
+                return values;
             };
             t.apply = [](Component& component, const std::shared_ptr<const void>& authored) {
                 auto values = std::static_pointer_cast<const Authored>(authored);

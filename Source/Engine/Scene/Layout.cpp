@@ -74,25 +74,26 @@ struct Parser {
 
     [[noreturn]] void Fail(const Json& json, std::string_view problem) const { throw JsonError(source, json.line, problem); }
 
-    std::shared_ptr<const LayoutNode> Node(const Json& json) const {
+    std::shared_ptr<const LayoutNode> Node(const Json& json, bool changes = false) const {
         if (!json.Is(Json::Kind::Object)) Fail(json, "expected a node");
         auto node = std::make_shared<LayoutNode>();
         node->where = fmt::format("{}:{}", source, json.line);
         Json place = json;  // what remains after the known keys are its plain values
         place.names.clear();
         place.items.clear();
+        changes |= json.Find("use") != nullptr;
         for (size_t i = 0; i < json.names.size(); ++i) {
             const std::string& name = json.names[i];
             const Json& value = json.items[i];
             if (!name.empty() && std::isupper(static_cast<unsigned char>(name[0]))) {
-                node->parts.push_back(Part(name, value));
+                node->parts.push_back(Part(name, value, changes));
             } else if (name == "children") {
                 for (const Json& child : value.items) Children(*node, child);
             } else if (name == "use") {
                 node->used = Service<Assets>().Load<Layout>(value.text);
                 if (!node->used) Fail(value, fmt::format("there is no layout '{}'", value.text));
             } else if (name == "changes") {
-                for (size_t c = 0; c < value.names.size(); ++c) node->changes.push_back({value.names[c], Node(value.items[c])});
+                for (size_t c = 0; c < value.names.size(); ++c) node->changes.push_back({value.names[c], Node(value.items[c], true)});
             } else if (name != "repeat") {
                 place.names.push_back(name);
                 place.items.push_back(value);
@@ -115,12 +116,13 @@ struct Parser {
         parent.children.insert(parent.children.end(), static_cast<size_t>(count), child);
     }
 
-    LayoutNode::Part Part(const std::string& name, const Json& value) const {
+    LayoutNode::Part Part(const std::string& name, const Json& value, bool changes) const {
         const ComponentType* type = ComponentType::Find(name);
         if (!type || !type->make) Fail(value, fmt::format("there is no component '{}'", name));
         bool plain = value.Is(Json::Kind::Bool) || (value.Is(Json::Kind::Object) && value.names.empty());
         if (!type->read && !plain) Fail(value, fmt::format("a {} takes no values", name));
-        return {type, type->read && !value.Is(Json::Kind::Bool) ? type->read(value, reading) : nullptr};
+        if (!type->read || value.Is(Json::Kind::Bool)) return {.type = type, .authored = nullptr, .json = nullptr, .base = nullptr};
+        return {type, type->read(value, reading, nullptr), changes ? std::make_shared<Json>(value) : nullptr, nullptr};
     }
 };
 
@@ -137,17 +139,23 @@ std::shared_ptr<Layout> Layout::Decode(std::string_view text, std::string_view a
 
 // ---- building ----------------------------------------------------------------------------------------------------------
 
-namespace {
-
-void AddParts(Node& node, const LayoutNode& spec) {
-    for (const auto& [type, authored] : spec.parts) {
-        Component* component = node.Find(*type);
-        if (!component) component = &node.Add(*type);
-        if (authored) type->apply(*component, authored);
+void Layout::AddParts(Node& node, const LayoutNode& spec) {
+    for (const LayoutNode::Part& part : spec.parts) {
+        Component* component = node.Find(*part.type);
+        if (!component) component = &node.Add(*part.type);
+        if (!part.authored) continue;
+        std::shared_ptr<const void> values = part.authored;
+        if (part.json && component->authored) {
+            if (part.base != component->authored) {
+                part.base = component->authored;
+                part.changed = part.type->read(*part.json, {}, part.base.get());
+            }
+            values = part.changed;
+        }
+        component->authored = values;
+        part.type->apply(*component, values);
     }
 }
-
-}  // namespace
 
 Own<Node> Layout::BuildNode(const std::shared_ptr<const LayoutNode>& spec) {
     Own<Node> node = spec->used ? BuildNode(spec->used->root) : Make<Node>();

@@ -43,6 +43,8 @@ struct LayoutNode {
     struct Part {
         const ComponentType* type;
         std::shared_ptr<const void> authored;
+        std::shared_ptr<const Json> json;                     // of those that change what a used layout has
+        mutable std::shared_ptr<const void> base, changed{};  // its values there, and with this change
     };
     struct Change;
 
@@ -73,6 +75,7 @@ class Layout {
     static void SetCounter(std::function<int(std::string_view)> count);
 
   private:
+    static void AddParts(Node& node, const LayoutNode& spec);
     static Own<Node> BuildNode(const std::shared_ptr<const LayoutNode>& spec);
     std::shared_ptr<const LayoutNode> root;
 };
