@@ -69,9 +69,10 @@ std::string Fraction(int64_t ticks, size_t digits) { return Padded(ticks % TimeS
 
 // Takes a number of so many digits from the front of the text.
 std::optional<int> TakeNumber(std::string_view& text, size_t least, size_t most) {
+    auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     size_t count = 0;
     int value = 0;
-    while (count < most && count < text.size() && text[count] >= '0' && text[count] <= '9') value = value * 10 + (text[count++] - '0');
+    for (; count < std::min({most, text.size(), size_t{9}}) && isDigit(text[count]); ++count) value = value * 10 + (text[count] - '0');
     if (count < least) return std::nullopt;
     text.remove_prefix(count);
     return value;
@@ -224,7 +225,9 @@ std::optional<DateTime> DateTime::ParseExact(std::string_view text, std::string_
                 for (size_t i = token.count; i < 7; ++i) fraction *= 10;
                 return number && token.count <= 7;
             }
-            case 't': afternoon = text.starts_with('P'); return TakeText(text, std::string_view(afternoon ? "PM" : "AM").substr(0, token.count));
+            case 't':
+                afternoon = text.starts_with('P');
+                return TakeText(text, std::string_view(afternoon ? "PM" : "AM").substr(0, token.count));
             default: return TakeText(text, token.text);
         }
     });
@@ -252,7 +255,8 @@ bool DateTime::Parse(std::string_view text) {
     }
     std::string format = "yyyy-MM-dd";
     if (time != std::string_view::npos) format += text[time] + std::string("HH:mm:ss");
-    if (size_t point = text.find('.'); point != std::string_view::npos) format += "." + std::string(text.size() - point - 1, 'f');
+    size_t point = text.find('.');
+    if (point != std::string_view::npos) format += "." + std::string(text.size() - point - 1, 'f');
     auto moment = ParseExact(text, format);
     if (!moment) return false;
     moment->kind = kind;

@@ -42,7 +42,8 @@ void Device::SystemBrowser(const std::string& address) {
 }
 
 void Device::OpenAddress(std::string address) {
-    if (!address.starts_with("https://") && !address.starts_with("http://")) return Log::Warning("not a web address: {}", address);
+    bool web = address.starts_with("https://") || address.starts_with("http://");
+    if (!web) return Log::Warning("not a web address: {}", address);
     if (browser) browser(address);
     else Log::Info("open {}", address);
 }
@@ -123,10 +124,12 @@ Task<bool> Device::Ping(std::string host, RealSeconds limit) {
     } link;
     icmphdr request{};
     request.type = ICMP_ECHO;
-    if (sendto(link.handle, &request, sizeof request, 0, reinterpret_cast<sockaddr*>(address.get()), sizeof *address) < 0) co_return false;
+    auto* target = reinterpret_cast<sockaddr*>(address.get());
+    if (sendto(link.handle, &request, sizeof request, 0, target, sizeof *address) < 0) co_return false;
     while (Loop().RealTime() < end) {
         icmphdr answer{};
-        if (recv(link.handle, &answer, sizeof answer, 0) >= static_cast<ssize_t>(sizeof answer) && answer.type == ICMP_ECHOREPLY) co_return true;
+        ssize_t length = recv(link.handle, &answer, sizeof answer, 0);
+        if (length >= static_cast<ssize_t>(sizeof answer) && answer.type == ICMP_ECHOREPLY) co_return true;
         co_await NextFrame();
     }
     co_return false;

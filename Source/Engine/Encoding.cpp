@@ -11,9 +11,14 @@ namespace fs = std::filesystem;
 
 // ---- Base64 and addresses ---------------------------------------------------------------------------------------------------
 
+namespace {
+uint8_t* Raw(std::string& bytes) { return reinterpret_cast<uint8_t*>(bytes.data()); }
+const uint8_t* Raw(std::string_view bytes) { return reinterpret_cast<const uint8_t*>(bytes.data()); }
+}  // namespace
+
 std::string ToBase64(std::string_view bytes) {
     std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // it writes a closing 0
-    int length = EVP_EncodeBlock(reinterpret_cast<uint8_t*>(text.data()), reinterpret_cast<const uint8_t*>(bytes.data()), static_cast<int>(bytes.size()));
+    int length = EVP_EncodeBlock(Raw(text), Raw(bytes), static_cast<int>(bytes.size()));
     text.resize(static_cast<size_t>(length));
     return text;
 }
@@ -22,7 +27,7 @@ std::string FromBase64(std::string_view text) {
     size_t padding = std::min(text.find('='), text.size());
     padding = text.size() - padding;
     std::string bytes(text.size() / 4 * 3, '\0');
-    int length = EVP_DecodeBlock(reinterpret_cast<uint8_t*>(bytes.data()), reinterpret_cast<const uint8_t*>(text.data()), static_cast<int>(text.size()));
+    int length = EVP_DecodeBlock(Raw(bytes), Raw(text), static_cast<int>(text.size()));
     bool plain = text.find_first_of(" \t\r\n") == std::string_view::npos;  // which would be skipped at both ends
     if (!plain || text.size() % 4 != 0 || padding > 2 || length < 0) throw std::runtime_error("not a Base64 text");
     bytes.resize(bytes.size() - padding);
@@ -32,7 +37,8 @@ std::string FromBase64(std::string_view text) {
 std::string EscapeUrl(std::string_view text) {
     std::string out;
     for (char c : text) {
-        bool plain = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || std::string_view("-._~").contains(c);
+        bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+        bool plain = letter || std::string_view("-._~").contains(c);
         if (plain) out += c;
         else out += fmt::format("%{:02X}", static_cast<uint8_t>(c));
     }
@@ -56,7 +62,8 @@ z_stream StreamOf(std::string_view bytes) {
 
 std::string Gzip(std::string_view bytes) {
     z_stream stream = StreamOf(bytes);
-    if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, GzipWindow, 8, Z_DEFAULT_STRATEGY) != Z_OK) throw std::bad_alloc();
+    int state = deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, GzipWindow, 8, Z_DEFAULT_STRATEGY);
+    if (state != Z_OK) throw std::bad_alloc();
     std::string out(deflateBound(&stream, stream.avail_in), '\0');
     stream.next_out = reinterpret_cast<Bytef*>(out.data());
     stream.avail_out = static_cast<uInt>(out.size());

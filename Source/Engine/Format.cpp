@@ -39,7 +39,8 @@ Decimal ToDecimal(T value) {
         result.digits = std::to_string(value).substr(result.negative);
         result.point = static_cast<int>(result.digits.size());
     } else {  // as many digits as the type is sure of
-        auto end = std::to_chars(room, room + sizeof room, std::abs(value), std::chars_format::scientific, std::numeric_limits<T>::digits10 + (sizeof(T) == 4) - 1).ptr;
+        constexpr int sure = std::is_same_v<T, float> ? 7 : 15;
+        auto end = std::to_chars(room, std::end(room), std::abs(value), std::chars_format::scientific, sure - 1).ptr;
         std::string_view text(room, end);
         size_t e = text.find('e');
         result.digits = text.substr(0, 1);
@@ -141,8 +142,8 @@ std::optional<std::string> NumberIn(T value, std::string_view format) {
         case 'X':
         case 'x':
             if constexpr (std::is_integral_v<T>) {
-                auto bits = static_cast<uint64_t>(value);
-                return format[0] == 'X' ? fmt::format("{:0{}X}", bits, places.value_or(0)) : fmt::format("{:0{}x}", bits, places.value_or(0));
+                auto pattern = fmt::runtime(format[0] == 'X' ? "{:0{}X}" : "{:0{}x}");
+                return fmt::format(pattern, static_cast<uint64_t>(value), places.value_or(0));
             }
             return std::nullopt;
         default: return std::nullopt;

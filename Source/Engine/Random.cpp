@@ -19,7 +19,8 @@ Vec2 Random::InCircle() {
 
 std::string Random::Guid() {
     uint64_t high = (numbers() & ~0xF000ull) | 0x4000, low = (numbers() >> 2) | (1ull << 63);  // version 4, variant 1
-    return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:012x}", high >> 32, high >> 16 & 0xFFFF, high & 0xFFFF, low >> 48, low & 0xFFFFFFFFFFFF);
+    return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:012x}", high >> 32, high >> 16 & 0xFFFF, high & 0xFFFF, low >> 48,
+                       low & 0xFFFFFFFFFFFF);
 }
 
 void Random::Secret(std::span<uint8_t> bytes) {

@@ -82,7 +82,7 @@ TEST(DateTime, IsATextInJson) {
     Occasion event{At("2024-03-05T01:02:03.5Z")};
     EXPECT_EQ(ToJson(event), R"({"start":"2024-03-05T01:02:03.5Z"})");
     EXPECT_EQ(FromJson<Occasion>(ToJson(event)).start, event.start);
-    for (const char* bad : {"", "2024", "2024-03-05T", "2024-03-05T01:02:03+8", "2024-13-05T01:02:03Z", "2024-03-05T01:02:03.123456789Z"}) {
+    for (const char* bad : {"", "2024", "2024-03-05T", "2024-03-05T01:02:03+8", "2024-13-05T01:02:03Z", "2024-03-05T01:02:03.99999999999999Z"}) {
         EXPECT_FALSE(DateTime().Parse(bad)) << bad;
     }
 }
