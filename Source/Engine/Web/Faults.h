@@ -1,0 +1,32 @@
+// Where a test makes the network fail: every link of the client, HTTP and WebSocket alike, asks here before it connects
+// and for each thing that it sends or receives. Nothing fails unless a test has set a plan.
+//     Service<Faults>().plan = SeededFaults(7, {.cut = 0.01, .delayed = 0.2});
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string_view>
+
+#include "Engine/Time.h"
+
+enum class LinkStep { Connect, Send, Receive };
+
+struct Fault {
+    bool cut = false;  // while connecting: refused. What was being sent or received is lost
+    RealSeconds delay;
+};
+
+using FaultPlan = std::function<Fault(LinkStep step, std::string_view url)>;
+
+struct Faults {
+    FaultPlan plan;
+    Fault Ask(LinkStep step, std::string_view url) const { return plan ? plan(step, url) : Fault{}; }
+};
+
+struct FaultOdds {  // from 0 to 1, for each step of a link
+    double refused = 0;
+    double cut = 0;
+    double delayed = 0;
+    RealSeconds longestDelay{1};
+};
+FaultPlan SeededFaults(uint64_t seed, FaultOdds odds);  // the same seed gives the same faults again

@@ -1,0 +1,45 @@
+// The sockets of this folder's .cpp files, polled with the main loop. Heavy: no other header may include it.
+#pragma once
+
+#include <boost/asio/io_context.hpp>
+#include <boost/asio/ip/tcp.hpp>
+#include <boost/beast/http/message.hpp>
+#include <boost/beast/http/string_body.hpp>
+#include <memory>
+
+#include "Engine/MainLoop.h"
+#include "Engine/Web/WebSocket.h"
+
+namespace web {
+
+namespace asio = boost::asio;
+namespace beast = boost::beast;
+namespace http = boost::beast::http;
+using boost::system::error_code;
+using tcp = asio::ip::tcp;
+
+class Connection : public std::enable_shared_from_this<Connection>, public task::Link {
+  public:
+    Connection();
+    virtual ~Connection() = default;
+    virtual void Tick(RealSeconds now) = 0;  // after every poll
+    virtual void Drop() = 0;                 // closes and frees the socket; the context is about to go
+};
+
+class Sockets {  // one per main loop
+  public:
+    ~Sockets();
+    task::Link connections;
+    asio::io_context context{1};
+
+  private:
+    void Poll();
+    // Before others that run in these phases, so that they find what has arrived.
+    Subscription early = Loop().On(Phase::Early, {this, &Sockets::Poll}, 100);
+    Subscription fixedEarly = Loop().On(Phase::FixedEarly, {this, &Sockets::Poll}, 100);
+};
+
+// The server's end of a WebSocket, from the request that asked for it. Holds the slot for as long as the link lives.
+Own<WebSocket> Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits, std::shared_ptr<void> slot);
+
+}  // namespace web

@@ -1,0 +1,371 @@
+#include "Engine/Web/WebSocket.h"
+
+#include <curl/urlapi.h>
+
+#include <boost/asio/connect.hpp>
+#include <boost/asio/post.hpp>
+#include <boost/asio/ssl.hpp>
+#include <boost/beast/core/flat_buffer.hpp>
+#include <boost/beast/websocket.hpp>
+#include <boost/beast/websocket/ssl.hpp>
+#include <deque>
+#include <future>
+#include <optional>
+#include <thread>
+
+#include "Engine/Log.h"
+#include "Engine/Web/Faults.h"
+#include "Engine/Web/Sockets.h"
+
+using Endpoints = std::vector<web::tcp::endpoint>;
+
+// What happens to a link, whatever stream it runs over.
+class web::Link : public Connection {
+  public:
+    enum class State { Opening, Open, Closing, Ended };
+
+    struct Outgoing {
+        std::string data;
+        bool text;
+        RealSeconds due;
+    };
+
+    Link(std::string url, WebSocketLimits limits) : url(std::move(url)), limits(limits), deadline(Now() + limits.handshake) {}
+
+    void Begin(std::future<Endpoints> lookUp, bool isEncrypted) {
+        endpoints = std::move(lookUp);
+        encrypted = isEncrypted;
+        Fault fault = Ask(LinkStep::Connect);
+        dialDue = Now() + fault.delay;
+        if (fault.cut) Fail("connection refused");
+        else Tick(Now());
+    }
+
+    void Send(std::string data, bool text) {
+        if (state > State::Open) return;
+        Fault fault = Ask(LinkStep::Send);
+        if (fault.cut) return Fail("the connection was cut");
+        queued += data.size() + sizeof(Outgoing);
+        queue.push_back({std::move(data), text, Now() + fault.delay});
+        if (queued > limits.queue) Fail("the other end takes its messages too slowly");
+        else WriteNext();
+    }
+
+    void Close(std::string why) {
+        if (state >= State::Closing) return;
+        reason = std::move(why);
+        if (state == State::Opening) return End(&WebSocket::closed, reason);
+        state = State::Closing;
+        deadline = Now() + limits.handshake;
+        WriteNext();
+    }
+
+    void Tick(RealSeconds now) override {
+        if (state == State::Opening && endpoints.valid() && now >= dialDue && endpoints.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+            try {
+                Dial(endpoints.get());
+            } catch (const std::exception& error) {
+                Fail(error.what());
+            }
+        }
+        if (state == State::Opening && now >= deadline) Fail("no answer in time");
+        if (state == State::Closing && now >= deadline) End(&WebSocket::closed, reason);
+        Deliver();
+        WriteNext();
+    }
+
+    void Fail(const std::string& why) { End(&WebSocket::failed, why); }
+
+    Ref<WebSocket> owner;
+    std::shared_ptr<void> slot;  // a server's, for counting
+    State state = State::Opening;
+
+  protected:
+    virtual void Connect(const Endpoints& endpoints) = 0;
+    virtual void Read() = 0;
+    virtual void Write(const Outgoing& message) = 0;
+    virtual void SendClose(const std::string& reason) = 0;
+    virtual std::string CloseReason() const = 0;
+    virtual void Cut() = 0;
+
+    template <class L>
+    auto Then(void (L::*next)(error_code)) {
+        return [self = std::static_pointer_cast<L>(shared_from_this()), next](error_code error, auto&&...) {
+            if (self->state != State::Ended) (self.get()->*next)(error);
+        };
+    }
+
+    void Opened(error_code error) {
+        if (error) return Fail(error.message());
+        state = State::Open;
+        Raise(&WebSocket::opened);
+        if (state == State::Ended) return;
+        Read();
+        WriteNext();
+    }
+
+    void HasRead(error_code error) {
+        if (state == State::Closing && error) return End(&WebSocket::closed, reason);
+        if (error == beast::websocket::error::closed) return End(&WebSocket::closed, CloseReason());
+        if (error) return Fail(error.message());
+        Fault fault = Ask(LinkStep::Receive);
+        if (fault.cut) return Fail("the connection was cut");
+        holdsMessage = true;
+        messageDue = Now() + fault.delay;
+        Deliver();
+    }
+
+    void HasWritten(error_code error) {
+        if (error) return Fail(error.message());
+        writing = false;
+        queued -= queue.front().data.size() + sizeof(Outgoing);
+        queue.pop_front();
+        WriteNext();
+    }
+
+    void HasClosed(error_code) { End(&WebSocket::closed, reason); }
+
+    beast::flat_buffer incoming;
+
+  private:
+    static RealSeconds Now() { return Loop().RealTime(); }
+    // Only links that this program opens are asked for, so that one message is not lost twice when both ends are here.
+    Fault Ask(LinkStep step) const { return url.empty() ? Fault{} : Service<Faults>().Ask(step, url); }
+
+    void Dial(Endpoints found) {
+        if (!encrypted) std::erase_if(found, [](const auto& endpoint) { return !endpoint.address().is_loopback(); });
+        if (found.empty()) throw std::runtime_error("only this machine may be reached without encryption");
+        Connect(found);
+    }
+
+    void Deliver() {
+        if (!holdsMessage || Now() < messageDue || state == State::Ended) return;
+        holdsMessage = false;
+        auto bytes = incoming.cdata();
+        if (state == State::Open) Raise(&WebSocket::received, std::string_view(static_cast<const char*>(bytes.data()), bytes.size()));
+        incoming.clear();
+        if (state != State::Ended) Read();
+    }
+
+    void WriteNext() {
+        if (writing || (state != State::Open && state != State::Closing)) return;
+        if (!queue.empty()) {
+            if (Now() < queue.front().due) return;
+            writing = true;
+            Write(queue.front());
+        } else if (state == State::Closing) {
+            writing = true;
+            SendClose(reason);
+        }
+    }
+
+    void End(Event<const std::string&> WebSocket::*event, std::string why) {
+        if (state == State::Ended) return;
+        state = State::Ended;
+        Cut();
+        asio::post(Service<Sockets>().context, [self = std::static_pointer_cast<Link>(shared_from_this()), event, why = std::move(why)] {
+            self->Raise(event, why);
+        });
+    }
+
+    template <class... A>
+    void Raise(Event<A...> WebSocket::*event, std::type_identity_t<A>... values) {
+        if (WebSocket* socket = owner.Get()) Log::Guard("a listener of a WebSocket", [&] { (socket->*event)(values...); });
+    }
+
+    std::string url;
+    WebSocketLimits limits;
+    RealSeconds deadline;
+    std::future<Endpoints> endpoints;
+    bool encrypted = false;
+    RealSeconds dialDue, messageDue;
+    bool holdsMessage = false;
+    bool writing = false;
+    std::deque<Outgoing> queue;
+    size_t queued = 0;
+    std::string reason;  // ours for closing
+};
+
+namespace {
+
+namespace asio = web::asio;
+namespace websocket = web::beast::websocket;
+using web::error_code;
+using web::tcp;
+
+// Looks a name up on a thread of its own, which nobody has to wait for: not a frame, and not the end of the program.
+std::future<Endpoints> LookUp(std::string host, uint16_t port) {
+    std::promise<Endpoints> found;
+    auto answer = found.get_future();
+    error_code isName;
+    auto literal = asio::ip::make_address(host, isName);
+    if (!isName) {
+        found.set_value({{literal, port}});
+    } else if (host == "localhost") {
+        found.set_value({{asio::ip::address_v4::loopback(), port}, {asio::ip::address_v6::loopback(), port}});
+    } else {
+        std::thread([found = std::move(found), host = std::move(host), port]() mutable {
+            try {
+                asio::io_context context;
+                Endpoints endpoints;
+                for (const auto& entry : tcp::resolver(context).resolve(host, std::to_string(port))) endpoints.push_back(entry);
+                found.set_value(std::move(endpoints));
+            } catch (...) {
+                found.set_exception(std::current_exception());
+            }
+        }).detach();
+    }
+    return answer;
+}
+
+template <class Socket>
+class LinkOver final : public web::Link {
+  public:
+    static constexpr bool Encrypted = !std::is_same_v<Socket, tcp::socket>;
+
+    template <class... A>
+    LinkOver(std::string url, WebSocketLimits limits, A&&... socket) : Link(std::move(url), limits), stream(std::in_place, std::forward<A>(socket)...) {
+        stream->read_message_max(limits.message);
+        stream->auto_fragment(false);
+    }
+
+    void Accept(const web::http::request<web::http::string_body>& request) {
+        Tcp().set_option(tcp::no_delay(true), ignored);
+        stream->async_accept(request, Then(&LinkOver::Opened));
+    }
+
+    void Open(const std::string& name, const std::string& port, std::string path) {
+        host = port.empty() ? name : name + ":" + port;
+        target = std::move(path);
+        std::string bare = name.starts_with('[') ? name.substr(1, name.size() - 2) : name;
+        if constexpr (Encrypted) {
+            auto& layer = stream->next_layer();
+            SSL_set_tlsext_host_name(layer.native_handle(), bare.c_str());
+            layer.set_verify_callback(asio::ssl::host_name_verification(bare));
+        }
+        Begin(LookUp(bare, port.empty() ? (Encrypted ? 443 : 80) : static_cast<uint16_t>(std::stoi(port))), Encrypted);
+    }
+
+  private:
+    auto& Tcp() { return web::beast::get_lowest_layer(*stream); }
+
+    void Connect(const Endpoints& endpoints) override { asio::async_connect(Tcp(), endpoints, Then(&LinkOver::Connected)); }
+    void Connected(error_code error) {
+        if (error) return Fail(error.message());
+        Tcp().set_option(tcp::no_delay(true), ignored);
+        if constexpr (Encrypted) stream->next_layer().async_handshake(asio::ssl::stream_base::client, Then(&LinkOver::Secured));
+        else Secured({});
+    }
+    void Secured(error_code error) {
+        if (error) return Fail(error.message());
+        stream->async_handshake(host, target, Then(&LinkOver::Opened));
+    }
+
+    void Read() override { stream->async_read(incoming, Then(&LinkOver::HasRead)); }
+    void Write(const Outgoing& message) override {
+        stream->text(message.text);
+        stream->async_write(asio::buffer(message.data), Then(&LinkOver::HasWritten));
+    }
+    void SendClose(const std::string& reason) override {
+        size_t size = std::min<size_t>(reason.size(), 123);  // what a closing frame can hold, and no half letter
+        while (size < reason.size() && size > 0 && (reason[size] & 0xC0) == 0x80) --size;
+        stream->async_close({websocket::close_code::normal, reason.substr(0, size)}, Then(&LinkOver::HasClosed));
+    }
+    std::string CloseReason() const override { return stream->reason().reason.c_str(); }
+    void Cut() override { if (stream) Tcp().close(ignored); }
+    void Drop() override {
+        state = State::Ended;
+        stream.reset();
+    }
+
+    std::optional<websocket::stream<Socket, false>> stream;
+    std::string host, target;  // of a client
+    error_code ignored;
+};
+
+using PlainLink = LinkOver<tcp::socket>;
+using EncryptedLink = LinkOver<asio::ssl::stream<tcp::socket>>;
+
+struct Trust {
+    asio::ssl::context context{asio::ssl::context::tls_client};
+    Trust() {
+        context.set_default_verify_paths();
+        context.set_verify_mode(asio::ssl::verify_peer);
+    }
+};
+
+struct Address {
+    std::string scheme, host, port, target;
+
+    explicit Address(const std::string& url) {
+        std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
+        if (curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), CURLU_NON_SUPPORT_SCHEME)) throw std::runtime_error("this is no address");
+        auto part = [&](CURLUPart which) {
+            char* text = nullptr;
+            curl_url_get(parts.get(), which, &text, 0);
+            std::string copy = text ? text : "";
+            curl_free(text);
+            return copy;
+        };
+        scheme = part(CURLUPART_SCHEME);
+        host = part(CURLUPART_HOST);
+        port = part(CURLUPART_PORT);
+        target = part(CURLUPART_PATH);
+        if (auto query = part(CURLUPART_QUERY); !query.empty()) target += "?" + query;
+        if (scheme != "ws" && scheme != "wss") throw std::runtime_error("an address must begin with ws:// or wss://");
+    }
+};
+
+}  // namespace
+
+web::Connection::Connection() { Service<Sockets>().connections.Append(*this); }
+
+web::Sockets::~Sockets() {
+    while (connections.Linked()) {
+        auto connection = static_cast<Connection*>(connections.next)->shared_from_this();
+        connection->Unlink();
+        connection->Drop();
+    }
+}
+
+void web::Sockets::Poll() {
+    constexpr int Most = 2000;  // steps of all sockets together; a flood must not hold up the frame
+    for (int steps = 0; steps < Most && context.poll_one(); ++steps) {}
+    std::vector<std::shared_ptr<Connection>> all;  // they come and go meanwhile
+    for (task::Link* link = connections.next; link != &connections; link = link->next) {
+        all.push_back(static_cast<Connection*>(link)->shared_from_this());
+    }
+    for (const auto& connection : all) connection->Tick(Loop().RealTime());
+}
+
+Own<WebSocket> web::Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits, std::shared_ptr<void> slot) {
+    auto link = std::make_shared<PlainLink>("", limits, std::move(socket));
+    link->slot = std::move(slot);
+    link->Accept(request);
+    return Make<WebSocket>(link);
+}
+
+WebSocket::WebSocket(std::shared_ptr<web::Link> link) : link(std::move(link)) { this->link->owner = this; }
+
+Own<WebSocket> WebSocket::Connect(std::string url, WebSocketLimits limits) {
+    auto& context = Service<web::Sockets>().context;
+    try {
+        Address address(url);
+        auto open = [&](auto link) {
+            link->Open(address.host, address.port, address.target);
+            return Make<WebSocket>(link);
+        };
+        if (address.scheme == "ws") return open(std::make_shared<PlainLink>(url, limits, context));
+        return open(std::make_shared<EncryptedLink>(url, limits, context, Service<Trust>().context));
+    } catch (const std::exception& error) {
+        auto link = std::make_shared<PlainLink>(url, limits, context);
+        link->Fail(error.what());
+        return Make<WebSocket>(link);
+    }
+}
+
+void WebSocket::Send(std::string bytes) { link->Send(std::move(bytes), false); }
+void WebSocket::SendText(std::string text) { link->Send(std::move(text), true); }
+void WebSocket::Close(std::string reason) { link->Close(std::move(reason)); }
+bool WebSocket::IsOpen() const { return link->state == web::Link::State::Open; }
+void WebSocket::OnEnd() { link->Close({}); }
