@@ -8,6 +8,7 @@
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/websocket.hpp>
 #include <boost/beast/websocket/ssl.hpp>
+#include <cmath>
 #include <deque>
 #include <future>
 #include <optional>
@@ -68,8 +69,11 @@ class web::Link : public Connection {
                 Fail(error.what());
             }
         }
-        if (state == State::Opening && now >= deadline) Fail("no answer in time");
-        if (state == State::Closing && now >= deadline) End(&WebSocket::closed, reason);
+        if (state == State::Open && deadline == Never && !Talking()) deadline = now + limits.handshake;
+        if (now >= deadline) {
+            if (state == State::Closing) End(&WebSocket::closed, reason);
+            else Fail(state == State::Opening ? "no answer in time" : "the other end did not close in time");
+        }
         Deliver();
         WriteNext();
     }
@@ -86,6 +90,7 @@ class web::Link : public Connection {
     virtual void Write(const Outgoing& message) = 0;
     virtual void SendClose(const std::string& reason) = 0;
     virtual std::string CloseReason() const = 0;
+    virtual bool Talking() const = 0;  // false from when either end begins to close, for whatever reason
     virtual void Cut() = 0;
 
     template <class L>
@@ -96,8 +101,9 @@ class web::Link : public Connection {
     }
 
     void Opened(error_code error) {
-        if (error) return Fail(error.message());
+        if (error) return Fail("handshake: " + error.message());
         state = State::Open;
+        deadline = Never;
         Raise(&WebSocket::opened);
         if (state == State::Ended) return;
         Read();
@@ -128,6 +134,7 @@ class web::Link : public Connection {
     beast::flat_buffer incoming;
 
   private:
+    static constexpr RealSeconds Never{INFINITY};
     static RealSeconds Now() { return Loop().RealTime(); }
     // Only links that this program opens are asked for, so that one message is not lost twice when both ends are here.
     Fault Ask(LinkStep step) const { return url.empty() ? Fault{} : Service<Faults>().Ask(step, url); }
@@ -272,6 +279,7 @@ class LinkOver final : public web::Link {
         stream->async_close({websocket::close_code::normal, reason.substr(0, size)}, Then(&LinkOver::HasClosed));
     }
     std::string CloseReason() const override { return stream->reason().reason.c_str(); }
+    bool Talking() const override { return stream->is_open(); }
     void Cut() override { if (stream) Tcp().close(ignored); }
     void Drop() override {
         state = State::Ended;

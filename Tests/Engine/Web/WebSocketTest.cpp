@@ -1,0 +1,177 @@
+#include "Engine/Web/WebSocket.h"
+
+#include <cstdlib>
+
+#include "Engine/Web/Faults.h"
+#include "Engine/Web/Peers.h"
+
+namespace {
+
+struct WebSocketTest : WebTest {
+    std::vector<Own<WebSocket>> guests;  // the server's ends
+    std::vector<std::string> said;
+
+    WebSocketTest() {
+        server->OnSocket("/echo", [this](Own<WebSocket> guest, HttpRequest) {
+            guest->received.Add([socket = guest.Get()](std::string_view bytes) { socket->Send(std::string(bytes)); });
+            Keep(std::move(guest), "guest ");
+        });
+    }
+    WebSocket* Keep(Own<WebSocket> socket, std::string name) {
+        socket->opened.Add([=, this] { said.push_back(name + "opened"); });
+        socket->failed.Add([=, this](const std::string& why) { said.push_back(name + "failed: " + why); });
+        socket->closed.Add([=, this](const std::string& why) { said.push_back(name + "closed: " + why); });
+        guests.push_back(std::move(socket));
+        return guests.back().Get();
+    }
+    std::string Hear(const std::string& what) {  // the first line that holds it
+        auto line = said.end();
+        StepUntil([&] { return (line = std::ranges::find_if(said, [&](const auto& l) { return l.contains(what); })) != said.end(); });
+        return line == said.end() ? "" : *line;
+    }
+    bool Heard(const std::string& what) { return !Hear(what).empty(); }
+};
+
+TEST_F(WebSocketTest, CarriesMessagesInOrder) {
+    WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo")), "");
+    std::vector<std::string> sent, came;
+    socket->received.Add([&](std::string_view bytes) { came.emplace_back(bytes); });
+    for (size_t i = 0; i < 300; ++i) {
+        sent.push_back(std::string(i * i, static_cast<char>(i)));
+        if (i % 2) socket->Send(sent.back());
+        else socket->SendText(sent.back() = std::string(i, 'x') + "塔");
+    }
+    EXPECT_TRUE(said.empty()) << "nothing is told inside a call";
+    EXPECT_TRUE(StepUntil([&] { return came.size() == sent.size(); }));
+    EXPECT_EQ(came, sent);
+    socket->Close("塔" + std::string(200, 'x'));
+    EXPECT_TRUE(Heard("guest closed: 塔xx"));
+    EXPECT_TRUE(Heard("\x63losed: 塔xx"));
+    EXPECT_FALSE(socket->IsOpen());
+    socket->Send("too late");
+}
+
+TEST_F(WebSocketTest, AnswersWithinAFrame) {
+    WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo")), "");
+    EXPECT_TRUE(Heard("guest opened"));
+    std::string phases;
+    socket->received.Add([&](std::string_view bytes) { phases += bytes; });
+    auto early = loop.On(Phase::Early, [&] { phases += "early "; socket->Send("answer "); });
+    auto fixed = loop.On(Phase::Fixed, [&] { phases += "fixed "; });
+    loop.Step(RealSeconds(MainLoop::FixedStep));
+    EXPECT_EQ(phases, "early answer fixed ");
+}
+
+TEST_F(WebSocketTest, WhatWasSentArrivesWhenTheSocketIsDropped) {
+    server->OnSocket("/refuse", [](Own<WebSocket> guest, HttpRequest) {
+        Ref<WebSocket> socket = *guest;
+        auto held = std::make_shared<Own<WebSocket>>(std::move(guest));
+        socket->opened.Add([held, socket] {
+            socket->Send("kick");
+            held->Reset();
+        });
+    });
+    WebSocket* socket = Keep(WebSocket::Connect(Ws("/refuse")), "");
+    std::string last;
+    socket->received.Add([&](std::string_view bytes) { last = bytes; });
+    EXPECT_TRUE(Heard("closed: "));
+    EXPECT_EQ(last, "kick");
+}
+
+TEST_F(WebSocketTest, EndsABadLinkWithAClearError) {
+    server->OnSocket("/large", [this](Own<WebSocket> guest, HttpRequest) {
+        guest->Send(std::string(2000, 'x'));
+        Keep(std::move(guest), "guest ");
+    });
+    Peer nonsense(Says("good morning\r\n\r\n")), silent(SilentUntilLeft), breaking(Front{.port = server->Port(), .cutAfter = 1500});
+    struct Case {
+        std::string url, error;
+    } cases[] = {
+        {"", "no address"},
+        {"http://127.0.0.1", "ws://"},
+        {"ws://192.0.2.1/", "without encryption"},
+        {"ws://127.0.0.1:1/", "refused"},
+        {"wss://no.such.host.invalid/", "ost"},
+        {Ws("/nowhere"), "declined"},
+        {"ws://" + nonsense.Address(), "handshake"},
+        {"ws://" + silent.Address(), "no answer in time"},
+        {"ws://" + breaking.Address() + "/large", "nd of file"},
+        {Ws("/large"), "limit"},
+    };
+    for (const Case& c : cases) {
+        said.clear();
+        WebSocketLimits limits{.message = c.error == "limit" ? 1999u : 2000u};
+        Keep(WebSocket::Connect(c.url, limits), "mine ");
+        if (c.error == "no answer in time") loop.Step(RealSeconds(1)), loop.Step(RealSeconds(10));
+        std::string line = Hear("mine failed: ");
+        EXPECT_TRUE(line.contains(c.error)) << c.url << " " << line;
+    }
+}
+
+TEST_F(WebSocketTest, GivesUpOnAPeerThatDoesNotRead) {
+    Peer front(Front{.port = server->Port()});
+    WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo"), {.queue = 10'000}), "mine ");
+    for (int i = 0; i < 100; ++i) socket->Send(std::string(100, 'x'));
+    EXPECT_TRUE(Heard("mine failed: the other end"));
+}
+
+struct CertificateCase {
+    const char *shown, *trusted;
+    bool accepted;
+};
+struct CertificateTest : WebSocketTest, testing::WithParamInterface<CertificateCase> {};
+
+TEST_P(CertificateTest, TrustsOnlyKnownCertificatesOfTheRightHost) {
+    auto [shown, trusted, accepted] = GetParam();
+    Certificate certificate(shown), another(trusted);
+    setenv("SSL_CERT_FILE", (shown == trusted ? certificate : another).file.c_str(), 1);
+    Peer front(Front{.port = server->Port(), .tls = certificate.tls});
+    Keep(WebSocket::Connect("wss://" + front.Address() + "/echo"), "mine ");
+    EXPECT_TRUE(Heard(accepted ? "mine opened" : "mine failed: certificate verify failed")) << testing::PrintToString(said);
+    guests.clear();
+
+    server->On("/", [](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = "hello"}; });
+    HttpReply reply = Wait(Http::Get("https://" + front.Address()));
+    EXPECT_EQ(reply.Ok(), accepted) << reply.error;
+    EXPECT_EQ(reply.body, accepted ? "hello" : "");
+    unsetenv("SSL_CERT_FILE");
+}
+
+constexpr const char *Right = "IP:127.0.0.1", *Other = "DNS:other.example";
+INSTANTIATE_TEST_SUITE_P(, CertificateTest, testing::Values(CertificateCase{Right, Other, false}, CertificateCase{Other, Other, false}, CertificateCase{Right, Right, true}));
+
+TEST_F(WebSocketTest, FaultsCutAfterEachMessageAndKeepTheOrder) {
+    for (int cut = 0; cut < 6; ++cut) {
+        int step = 0;
+        Service<Faults>().plan = [&](LinkStep, std::string_view) { return Fault{.cut = step++ == cut}; };
+        said.clear();
+        WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo")), "mine ");
+        int came = 0;
+        socket->received.Add([&](std::string_view) { if (++came < 3) socket->Send("again"); });
+        socket->opened.Add([&] { socket->Send("first"); });
+        EXPECT_TRUE(Heard("mine failed"));
+        EXPECT_EQ(came, std::max(0, (cut - 1) / 2)) << cut;
+    }
+    Service<Faults>().plan = SeededFaults(3, {.delayed = 0.5, .longestDelay = RealMs(50)});
+    WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo")), "");
+    std::string came;
+    socket->received.Add([&](std::string_view bytes) { came += bytes; });
+    for (char c = 'a'; c <= 'z'; ++c) socket->Send(std::string(1, c));
+    EXPECT_TRUE(StepUntil([&] { return came.size() == 26; }));
+    EXPECT_EQ(came, "abcdefghijklmnopqrstuvwxyz");
+    EXPECT_GT(loop.RealTime().value, 0.2);
+}
+
+TEST(WebSocketEndTest, TheLoopMayEndWithOpenLinks) {
+    struct Holder { Own<WebSocket> socket, guest; };
+    MainLoop loop;
+    Service<Holder>();  // older than the sockets, so it goes after them
+    auto server = Make<WebServer>();
+    server->OnSocket("/", [](Own<WebSocket> guest, HttpRequest) { Service<Holder>().guest = std::move(guest); });
+    Service<Holder>().socket = WebSocket::Connect("ws://127.0.0.1:" + std::to_string(server->Port()));
+    Http::Get("http://127.0.0.1:" + std::to_string(server->Port())).Detach();
+    for (int i = 0; i < 10 && !(Service<Holder>().guest && Service<Holder>().guest->IsOpen()); ++i) loop.Step(RealMs(1));
+    EXPECT_TRUE(Service<Holder>().guest->IsOpen());
+}
+
+}  // namespace
