@@ -3,8 +3,8 @@
 REGISTER_COMPONENT(RecyclingList);
 
 namespace {
-constexpr float Spare = 80;   // so far out of view a line is kept
-constexpr size_t Most = 100;  // lines: cells may have no size before they are filled
+constexpr float Spare = 80;  // so far out of view a line is kept
+constexpr float Least = 24;  // what a line counts at least: cells may have no size before they are filled
 
 int FloorTo(int value, int step) { return value - (value % step + step) % step; }
 
@@ -118,7 +118,8 @@ void RecyclingList::Fill() {
     if (cells.empty() || !sourceLife) return;
     const int along = Along();
     const auto line = static_cast<size_t>(across);
-    while (cells.size() < Most * line) {
+    const auto most = static_cast<size_t>(viewport.Size()[along] / Least + 2) * line;
+    while (cells.size() < most) {
         Gap gap = GapOn(along);
         if (gap.end > 0 && HasMore(true)) Keep(0, [&] { Take(cells.back().index + 1); });
         else if (gap.start > 0 && HasMore(false)) Keep(0, [&] { Take(cells.front().index - across); });

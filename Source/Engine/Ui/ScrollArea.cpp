@@ -97,6 +97,7 @@ void ScrollArea::Stop() {
 
 void ScrollArea::OnPointerDown(const PointerEvent&) {
     if (!Interactable(node)) return;
+    if (glm::length(velocity) > Caught) Service<Pointer>().TakeOver(node);
     held = true;
     velocity = {0, 0};
 }

@@ -138,6 +138,7 @@ void TextInput::Show() {
     if (!composition.empty()) shown.insert(caret, composition);
     hint.node.SetActive(shown.empty());
     label.SetText(std::move(shown));
+    label.fit = Focused() ? Label::Fit::Overflow : Label::Fit::Cut;
     touched = Loop().RealTime();
     Follow();
 }
@@ -147,10 +148,13 @@ void TextInput::Follow() {
     if (Focused()) {
         at = marks.node.AnchoredPosition();
         Rect mark = label.CaretAt(caret + composition.size());
-        float width = label.PreferredSize().x + CaretWidth;
-        at.x = std::min(0.0f, std::max(at.x, room.x - width));  // no empty room beside a long text
+        Vec2 free = room - label.PreferredSize() - Vec2(CaretWidth, 0);  // a long text leaves no empty room
+        at.x = std::min(0.0f, std::max(at.x, free.x));
         at.x = std::clamp(at.x, -mark.min.x, std::max(-mark.min.x, room.x - CaretWidth - mark.min.x));
-        if (multiLine) at.y = std::clamp(at.y, -mark.Max().y, std::max(-mark.Max().y, -room.y - mark.min.y));
+        if (multiLine) {
+            at.y = std::max(0.0f, std::min(at.y, -free.y));
+            at.y = std::clamp(at.y, std::min(-mark.Max().y, -room.y - mark.min.y), -mark.Max().y);
+        }
     }
     if (at != marks.node.AnchoredPosition()) marks.node.SetAnchoredPosition(at);
 }

@@ -123,6 +123,12 @@ TEST_F(PointerTest, SurvivesWhatEndsMeanwhile) {
     pointer.Cancel();
     Frames(2);
     EXPECT_EQ(panel.Seen(), (Lines{"down", "up"}));
+
+    auto& closing = root.AddChild("close").Add<Button>();
+    closing.node.SetSize({100, 100});
+    closing.clicked.Add([&] { root.Destroy(); });
+    Tap(closing.node);
+    EXPECT_EQ(canvas.ChildCount(), 0u);
 }
 
 TEST_F(PointerTest, ClicksButtons) {

@@ -51,6 +51,15 @@ TEST_F(ScrollTest, FollowsGlidesAndComesToRest) {
     EXPECT_EQ(area.Position().y, 0);
 }
 
+TEST_F(ScrollTest, FollowsTheWheel) {
+    Node& root = BuildArea();
+    Frames();
+    pointer.Move({540, 960});
+    pointer.Turn(-2);
+    Frames(120);
+    EXPECT_NEAR(root.Get<ScrollArea>()->content.AnchoredPosition().y, 400, 10);
+}
+
 TEST_F(ScrollTest, BouncesAtItsEnds) {
     Node& root = BuildArea();
     auto& area = *root.Get<ScrollArea>();
@@ -101,17 +110,19 @@ class Rows final : public Component, public CellSource {
   public:
     RecyclingList& list = *node.Get<RecyclingList>();
     std::vector<float> heights;  // of items; 200 for the rest
+    bool bare = false;           // cells come without a size, and are filled later
     int made = 0;
     Node& pool = node.AddChild("pool");
 
     Node& GetObject(int index) override {
         Node& cell = pool.ChildCount() > 0 ? pool.Child(pool.ChildCount() - 1) : (++made, pool.AddChild("cell"));
         cell.name = "new" + std::to_string(index);
-        cell.SetSize({300, 200});
+        cell.SetSize({300, bare ? 0 : 200});
         return cell;
     }
     void ReturnObject(Node& cell) override { cell.SetParent(pool, Keep::Local); }
     void ProvideData(Node& cell, int index) override {
+        if (bare) return;
         cell.name = std::to_string(index);
         cell.SetHeight(index >= 0 && static_cast<size_t>(index) < heights.size() ? heights[static_cast<size_t>(index)] : 200);
     }
@@ -185,6 +196,11 @@ TEST_F(ListTest, LetsCellsDifferInSize) {
     list.RefreshCells();
     EXPECT_EQ(rows.Shown(), "7@-220 9@0") << "a chat's last line stays at the end while it grows";
 
+    rows.bare = true;
+    list.Refill(9);
+    rows.bare = false;
+    list.RefreshCells();
+    EXPECT_EQ(rows.Shown(), "7@-220 9@0");
     list.SetPosition({0, 0});
     Frames();
     EXPECT_EQ(rows.Shown(), "0@0 3@-350");
