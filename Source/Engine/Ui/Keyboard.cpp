@@ -42,6 +42,7 @@ void Keyboard::ShowInputAt(const Rect& caret) const {
     const auto& screen = Service<Screen>();
     Vec2 scale = Vec2(width, height) / glm::max(Vec2(screen.Width(), screen.Height()), Vec2(1));
     Vec2 corner = caret.min * scale, size = caret.size * scale;
-    SDL_Rect area{static_cast<int>(corner.x), height - static_cast<int>(corner.y + size.y), static_cast<int>(size.x), static_cast<int>(size.y)};
+    SDL_Rect area{static_cast<int>(corner.x), height - static_cast<int>(corner.y + size.y),
+                  static_cast<int>(size.x), static_cast<int>(size.y)};
     SDL_SetTextInputRect(&area);
 }

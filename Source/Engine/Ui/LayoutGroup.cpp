@@ -105,7 +105,9 @@ int Grid::Columns() const {
 Vec2 Grid::Lay(std::vector<Place>& places, Vec2 room) const {
     const int across = Columns(), count = static_cast<int>(places.size());
     const int rows = (count + across - 1) / across;
-    auto length = [&](int axis, int cells) { return cells > 0 ? static_cast<float>(cells) * (cell[axis] + spacing[axis]) - spacing[axis] : 0; };
+    auto length = [&](int axis, int cells) {
+        return cells > 0 ? static_cast<float>(cells) * (cell[axis] + spacing[axis]) - spacing[axis] : 0;
+    };
     const Vec2 need(length(0, std::min(across, count)), length(1, rows));
     const Vec2 start = (room - need) * Vec2(align.min.x, 1 - align.min.y);
     for (int i = 0; i < count; ++i) {

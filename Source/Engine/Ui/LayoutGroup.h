@@ -43,7 +43,8 @@ class LayoutGroup : public Arranger {
 // What rows and columns share.
 class LineGroup : public LayoutGroup {
   public:
-    enum class Stretch : uint8_t { None, Across, Both };  // as high as a row, as wide as a column; Both: they share its length, too
+    // Across: children are as high as a row, as wide as a column. Both: they share its length evenly, too.
+    enum class Stretch : uint8_t { None, Across, Both };
     struct Authored {
         float spacing = 0;
         AuthoredPadding padding;

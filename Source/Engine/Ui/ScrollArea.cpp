@@ -218,7 +218,8 @@ void Scrollbar::Show(float position, float part) {
     float low = (1 - shown) * (vertical ? 1 - position : position);
     frame.anchorMin[vertical] = low;
     frame.anchorMax[vertical] = low + shown;
-    if (frame.anchorMin != handle->GetFrame().anchorMin || frame.anchorMax != handle->GetFrame().anchorMax) handle->SetFrame(frame);
+    const Node::Frame& now = handle->GetFrame();
+    if (frame.anchorMin != now.anchorMin || frame.anchorMax != now.anchorMax) handle->SetFrame(frame);
 }
 
 void Scrollbar::OnPointerDrag(const PointerEvent& event) {  // the handle's middle comes to the finger

@@ -31,7 +31,7 @@ class ScrollArea : public Arranger {
         bool horizontal = false, vertical = true;
         Wire scroll;  // gets both positions
     };
-    void Apply(const Authored& authored) { horizontal = authored.horizontal, vertical = authored.vertical, scroll = authored.scroll; }
+    void Apply(const Authored& a) { horizontal = a.horizontal, vertical = a.vertical, scroll = a.scroll; }
     ScrollArea();
 
     Node& viewport;

@@ -61,7 +61,8 @@ void WindowEvents::Take(const SDL_Event& event) {
     auto& stage = Service<Stage>();
     switch (event.type) {  // a first finger arrives as the left mouse button, others don't at all
         case SDL_MOUSEBUTTONDOWN:
-            if (event.button.button == SDL_BUTTON_LEFT) pointer.Press(ToPixels(event.button.windowID, event.button.x, event.button.y));
+            if (event.button.button != SDL_BUTTON_LEFT) break;
+            pointer.Press(ToPixels(event.button.windowID, event.button.x, event.button.y));
             break;
         case SDL_MOUSEBUTTONUP:
             if (event.button.button != SDL_BUTTON_LEFT) break;

@@ -16,7 +16,7 @@ bool Wire::Parse(std::string_view text) {
 
 void Wire::Call(Node& from, std::string_view value) const {
     if (operation.empty()) return;
-    std::string all = arguments.empty() || value.empty() ? fmt::format("{}{}", arguments, value) : fmt::format("{}, {}", arguments, value);
+    std::string all = fmt::format("{}{}{}", arguments, arguments.empty() || value.empty() ? "" : ", ", value);
     std::string_view wantedClass = target.starts_with('^') ? std::string_view(target).substr(1) : std::string_view();
 
     auto callOn = [&](Node& node) {
