@@ -1,0 +1,93 @@
+#include "Data/Cell.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "Data/Split.h"
+#include "Engine/DateTime.h"
+#include "Engine/Numbers.h"
+#include "Engine/Utf8.h"
+
+using Kind = TypeInfo::Kind;
+
+static std::string Without(std::string_view text, std::string_view unwanted) {
+    std::string rest;
+    for (size_t at; (at = text.find(unwanted)) != std::string_view::npos; text.remove_prefix(at + unwanted.size())) rest += text.substr(0, at);
+    return rest += text;
+}
+
+template <class T>
+static std::optional<T> ReadNumber(std::string_view text) {
+    return text.contains(',') ? ParseNumber<T>(Without(text, ",")) : ParseNumber<T>(text);
+}
+
+static std::optional<int64_t> ReadEnumerator(std::string_view text, const TypeInfo& type) {
+    int64_t all = 0;
+    for (std::string_view piece : Split(text, ',', true)) {  // flags may be joined
+        auto value = type.enumeration()->Value(Trim(piece));
+        if (!value) value = ParseNumber<int64_t>(piece);
+        if (!value) return std::nullopt;
+        all |= *value;
+    }
+    return all;
+}
+
+static bool StoreWhole(std::optional<int64_t> number, const TypeInfo& type, void* value) {
+    type.StoreInt(value, number.value_or(0));
+    if (!number || type.ReadInt(value) == *number) return number.has_value();
+    type.StoreInt(value, 0);  // too large for this type
+    return false;
+}
+
+static bool ReadAny(std::string_view text, const TypeInfo& type, void* value) {
+    switch (type.kind) {
+        case Kind::Int: return StoreWhole(ReadNumber<int64_t>(text), type, value);
+        case Kind::Enum: return StoreWhole(ReadEnumerator(text, type), type, value);
+        case Kind::Float: {
+            std::optional<double> number;
+            if (type.size == 4) number = ReadNumber<float>(text);
+            else number = ReadNumber<double>(text);
+            bool readable = number && std::isfinite(*number);
+            type.StoreFloat(value, readable ? *number : 0);
+            return readable;
+        }
+        case Kind::Bool: {
+            auto is = [&](std::string_view word) { return text.size() == word.size() && strncasecmp(text.data(), word.data(), word.size()) == 0; };
+            if (!is("true") && !is("false")) throw std::runtime_error(fmt::format("invalid bool value: {}", text));
+            *static_cast<bool*>(value) = is("true");
+            return true;
+        }
+        case Kind::Record:
+            if (&type == &TypeOf<DateTime>()) {
+                auto moment = DateTime::ParseExact(text, "yyyy-MM-dd HH:mm:ss");
+                *static_cast<DateTime*>(value) = moment.value_or(DateTime());
+                return moment.has_value();
+            }
+            if (type.parse) return type.parse(value, text);
+            [[fallthrough]];
+        default: throw std::runtime_error(fmt::format("类型 {}银(是) 不支持.", type.name));
+    }
+}
+
+bool ReadCell(std::string_view text, const TypeInfo& type, void* value) {
+    if (type.kind == Kind::Text) {
+        *static_cast<std::string*>(value) = Utf8::Clean(Trim(text));
+        return true;
+    }
+    if (type.kind == Kind::List && type.append) {
+        type.clear(value);
+        bool readable = true;
+        for (std::string_view piece : Split(text, '|')) readable &= ReadCell(piece, type.item(), type.append(value));
+        return readable;
+    }
+    std::string joined;
+    if (text.contains("<br>")) text = joined = Without(text, "<br>");
+    if (text.empty()) return true;  // a fresh record holds zero values
+    try {
+        return ReadAny(text, type, value);
+    } catch (const std::exception& error) {
+        throw std::runtime_error(fmt::format("价值 '{}'第二(投掷) {}解析是 中间错误发生: {}", text, type.name, error.what()));
+    }
+}

@@ -1,0 +1,5 @@
+// Headers that nearly every file of this room needs; compiled once.
+#pragma once
+
+#include "Data/TableInfo.h"
+#include "Engine/Precompiled.h"

@@ -1,0 +1,84 @@
+#include "Data/Reward.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <array>
+
+#include "Data/Split.h"
+#include "Engine/Numbers.h"
+
+const RewardContext* GetRewardContext(int itemType) {
+    using enum RewardKind;
+    static constexpr RewardContext all[] = {
+        {1, Item, 1},           // stamina
+        {10, Item, 1},          // experience
+        {11, Item, 1},          // pass point
+        {12, Item, 1},          // quest point
+        {101, Item, 1},         // gold
+        {102, Item, 1},         // diamond
+        {103, Item, 1},         // recruit scroll
+        {104, Item, 1},         // mythical point
+        {200, IdItem, 2},
+        {201, Item, 1},         // relic key
+        {202, Item, 1},
+        {203, Item, 1},
+        {300, Box, 2},
+        {400, RandomRelic, 1},
+        {500, RandomUnit, 4},
+        {600, RandomMythical, 1},
+        {1000, IdItem, 2},      // relic
+        {2000, IdItem, 2},      // player unit
+        {2001, IdItem, 2},      // unit skin
+        {3000, IdItem, 2},
+        {3001, IdItem, 2},      // profile frame
+    };
+    auto it = std::ranges::lower_bound(all, itemType, {}, &RewardContext::ItemType);
+    return it != std::end(all) && it->ItemType == itemType ? it : nullptr;
+}
+
+FixedReward Reward::GetFixedReward() const {
+    if (RewardExpresses.empty()) return {};
+    const RewardExpress& first = RewardExpresses.front();
+    return {first.ItemType, first.ItemId, first.StartCount, 0};
+}
+
+static RewardExpress ParseExpress(std::string_view text) {
+    std::string_view inner = Trim(text);
+    inner.remove_prefix(std::min(inner.find_first_not_of('['), inner.size()));
+    inner = inner.substr(0, inner.find_last_not_of(']') + 1);
+    auto fields = Split(inner, ',');
+
+    auto type = fields.empty() ? std::nullopt : ParseNumber<int>(fields[0]);
+    if (!type) throw RewardParseException("itemType 解析失败.");
+    const RewardContext* context = GetRewardContext(*type);
+    if (!context) throw RewardParseException(fmt::format("Context找不到 : {}", text));
+    size_t length = static_cast<size_t>(context->ParamLength) + 2;
+    if (fields.size() != length) throw RewardParseException(fmt::format("这是错误的参数. 长度 {} 必须.", length));
+
+    std::array<int, 6> numbers{};
+    for (size_t i = 0; i < length; ++i) {
+        auto number = ParseNumber<int>(fields[i]);
+        if (!number) throw RewardParseException(i + 2 < length ? fmt::format("{} is no number", fields[i]) : "这是错误的参数. 数数 解析失败");
+        numbers[i] = *number;
+    }
+    RewardExpress express{.ItemType = *type, .StartCount = numbers[length - 2], .EndCount = numbers[length - 1]};
+    if (context->ParamLength >= 2) express.ItemId = numbers[1];
+    if (context->ParamLength == 4) express.StartTypeCount = numbers[2], express.EndTypeCount = numbers[3];
+    return express;
+}
+
+bool Reward::Parse(std::string_view text) {
+    std::vector<RewardExpress> parsed;
+    auto pieces = Split(text, '|');
+    if (pieces.size() > 1 && pieces.size() % 2) throw RewardParseException("weight是空还是错.");
+    for (size_t i = 0; i < pieces.size(); i += 2) {
+        RewardExpress& express = parsed.emplace_back(ParseExpress(pieces[i]));
+        if (i + 1 == pieces.size()) break;
+        auto weight = ParseNumber<float>(pieces[i + 1]);
+        if (!weight) throw RewardParseException(fmt::format("{} is no number", pieces[i + 1]));
+        express.Weight = *weight;
+    }
+    RewardExpresses = std::move(parsed);
+    return true;
+}

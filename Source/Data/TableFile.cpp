@@ -1,0 +1,68 @@
+#include "Data/TableFile.h"
+
+#include <fmt/format.h>
+
+#include <stdexcept>
+
+TableReader::TableReader(std::string_view file) : rest(file) {
+    rows = static_cast<int32_t>(TakeNumber(4));
+    if (rows < 0) Fail("a negative number of rows");
+}
+
+void TableReader::Fail(std::string_view problem) const { throw std::runtime_error(fmt::format("row {} of {}: {}", row, rows, problem)); }
+
+uint32_t TableReader::TakeNumber(int bytes) {
+    if (rest.size() < static_cast<size_t>(bytes)) Fail("the file ends too early");
+    uint32_t number = 0;
+    for (int i = 0; i < bytes; ++i) number |= static_cast<uint32_t>(static_cast<uint8_t>(rest[static_cast<size_t>(i)])) << (8 * i);
+    rest.remove_prefix(static_cast<size_t>(bytes));
+    return number;
+}
+
+bool TableReader::NextRow() {
+    while (read < cells) NextCell();
+    if (row == rows) return false;
+    ++row;
+    cells = static_cast<int16_t>(TakeNumber(2));
+    read = 0;
+    if (cells < 0) Fail("a negative number of cells");
+    return true;
+}
+
+std::string_view TableReader::NextCell() {
+    if (read == cells) return {};
+    ++read;
+    uint64_t length = 0;
+    for (int shift = 0;; shift += 7) {
+        if (shift == 35) Fail("the length of a cell never ends");
+        uint32_t byte = TakeNumber(1);
+        length |= static_cast<uint64_t>(byte & 0x7F) << shift;
+        if (byte < 0x80) break;
+    }
+    if (length > rest.size()) Fail("the file ends inside a cell");
+    std::string_view cell = rest.substr(0, length);
+    rest.remove_prefix(length);
+    return cell;
+}
+
+static void AppendNumber(std::string& out, uint32_t number, int bytes) {
+    for (int i = 0; i < bytes; ++i) out += static_cast<char>(number >> (8 * i));
+}
+
+void TableWriter::AddRow(std::span<const std::string> cells) {
+    if (cells.size() > INT16_MAX) throw std::length_error("too many cells in a row");
+    ++rows;
+    AppendNumber(written, static_cast<uint32_t>(cells.size()), 2);
+    for (const std::string& cell : cells) {
+        size_t length = cell.size();
+        for (; length >= 0x80; length >>= 7) written += static_cast<char>(0x80 | (length & 0x7F));
+        written += static_cast<char>(length);
+        written += cell;
+    }
+}
+
+std::string TableWriter::Bytes() const {
+    std::string bytes;
+    AppendNumber(bytes, rows, 4);
+    return bytes + written;
+}

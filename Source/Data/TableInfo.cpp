@@ -1,0 +1,182 @@
+#include "Data/TableInfo.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "Data/Cell.h"
+#include "Data/Reward.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+#include "Engine/Utf8.h"
+
+using Kind = TypeInfo::Kind;
+
+// ---- columns -----------------------------------------------------------------------------------------------------------
+
+static bool IsCell(const TypeInfo& type) {
+    switch (type.kind) {
+        case Kind::Bool:
+        case Kind::Int:
+        case Kind::Float:
+        case Kind::Text:
+        case Kind::Enum: return true;
+        case Kind::Record: return type.parse;
+        case Kind::List: return type.append && &type.item() != &TypeOf<Reward>() && IsCell(type.item());
+        default: return false;
+    }
+}
+
+std::vector<TableColumn> table::ColumnsOf(const TypeInfo& row, const void* sample, std::span<const int> unread) {
+    std::vector<TableColumn> columns;
+    int position = 0;
+    auto add = [&](std::string name, const void* member, const TypeInfo& type) {
+        while (std::ranges::find(unread, position) != unread.end()) ++position;
+        auto offset = static_cast<size_t>(static_cast<const char*>(member) - static_cast<const char*>(sample));
+        columns.push_back({std::move(name), position++, offset, &type});
+    };
+    for (const FieldInfo& field : row.fields) {
+        const TypeInfo& type = field.type();
+        const void* member = field.In(sample);
+        if (IsCell(type)) add(std::string(field.name), member, type);
+        for (size_t i = 0; i < type.fixedCount; ++i) {
+            const TypeInfo& item = type.item();
+            std::string name = fmt::format("{}_{}", field.name, i + 1);
+            if (IsCell(item)) add(name, type.at(member, i), item);
+            else for (const FieldInfo& part : item.fields) add(fmt::format("{}.{}", name, part.name), part.In(type.at(member, i)), part.type());
+        }
+    }
+    return columns;
+}
+
+size_t table::FindRewards(const TypeInfo& row) {
+    auto it = std::ranges::find_if(row.fields, [](const FieldInfo& field) { return &field.type() == &TypeOf<std::vector<Reward>>(); });
+    return it == row.fields.end() ? 0 : it->offset;
+}
+
+// ---- rows --------------------------------------------------------------------------------------------------------------
+
+static void ReadColumn(const TableColumn& column, std::string_view cell, int index, void* row, std::vector<BadCell>* bad) {
+    std::string problem;
+    try {
+        if (ReadCell(cell, *column.type, static_cast<char*>(row) + column.offset) || !bad) return;
+        problem = fmt::format("\"{}\" is no {}", cell, column.type->name);
+    } catch (const std::exception& error) {
+        if (!bad) throw std::runtime_error(fmt::format("row {}, {}: {}", index + 1, column.name, error.what()));
+        problem = error.what();
+    }
+    bad->push_back({index, column.name, std::move(problem)});
+}
+
+void table::ReadRow(const TableInfo& table, TableReader& reader, int index, void* row, std::vector<BadCell>* bad) {
+    if (!reader.Cells()) throw std::runtime_error(fmt::format("row {} has no key", index + 1));
+    int position = 0;
+    for (const TableColumn& column : table.columns) {
+        for (; position < column.position; ++position) reader.NextCell();
+        ReadColumn(column, reader.NextCell(), index, row, bad);
+        ++position;
+    }
+    if (!table.rewards) return;
+    auto& rewards = *reinterpret_cast<std::vector<Reward>*>(static_cast<char*>(row) + table.rewards);
+    for (const TableColumn& column : table.columns) {
+        if (column.type != &TypeOf<Reward>()) continue;
+        const Reward& reward = *reinterpret_cast<const Reward*>(static_cast<const char*>(row) + column.offset);
+        if (reward) rewards.push_back(reward);
+    }
+}
+
+// A row for each value; its first two cells, the type and the name, are for people.
+void table::ReadSettings(const TableInfo& table, TableReader& reader, void* values, std::vector<BadCell>* bad) {
+    auto column = table.columns.begin();
+    for (int row = 0; column != table.columns.end() && reader.NextRow(); ++row) {
+        if (row < column->position) continue;
+        reader.NextCell();
+        reader.NextCell();
+        ReadColumn(*column++, reader.NextCell(), row, values, bad);
+    }
+}
+
+// ---- all tables --------------------------------------------------------------------------------------------------------
+
+static std::vector<const TableInfo& (*)()>& Registered() {
+    static std::vector<const TableInfo& (*)()> all;
+    return all;
+}
+
+bool table::Register(const TableInfo& (*describe)()) {
+    Registered().push_back(describe);
+    return true;
+}
+
+std::span<const TableInfo* const> AllTables() {
+    static const auto all = [] {
+        std::vector<const TableInfo*> tables;
+        for (auto describe : Registered()) tables.push_back(&describe());
+        std::ranges::sort(tables, {}, [](const TableInfo* info) { return Utf8::Lower(info->name); });
+        return tables;
+    }();
+    return all;
+}
+
+const TableInfo* FindTable(std::string_view name) {
+    auto it = std::ranges::find(AllTables(), name, &TableInfo::name);
+    return it == AllTables().end() ? nullptr : *it;
+}
+
+// ---- loading -----------------------------------------------------------------------------------------------------------
+
+namespace {
+
+class Watch {
+  public:
+    float Seconds() const { return std::chrono::duration<float>(std::chrono::steady_clock::now() - start).count(); }
+
+  private:
+    std::chrono::steady_clock::time_point start = std::chrono::steady_clock::now();
+};
+
+struct Loading {
+    bool done = false;
+};
+
+}  // namespace
+
+static void ReadTable(const TableInfo& table) {
+    Watch watch;
+    auto file = Service<Assets>().ReadFile(fmt::format("CacheBin/{}.bytes", table.name));
+    if (!file) throw std::runtime_error(fmt::format("Failed to load addressable asset at {}", table.name));
+    try {
+        table.read(table, *file, nullptr);
+    } catch (const std::exception& error) {
+        throw std::runtime_error(fmt::format("CacheBin/{}.bytes: {}", table.name, error.what()));
+    }
+    Log::Info("表路径 : {}, 耗时: {} 秒", table.name, watch.Seconds());
+}
+
+// Texts are asked for before the loader runs, and some screens look into tables every frame: one attempt is enough.
+void table::ReadEarly(const TableInfo& table) {
+    if (table.state() == State::Unread) {
+        table.state() = State::Broken;
+        Log::Guard("tables", [&] { ReadTable(table); });
+    }
+    if (table.isConfig && table.state() != State::Read) throw std::runtime_error(fmt::format("the settings of {} are not there", table.name));
+}
+
+void table::Note(std::string& problems, std::string_view table, const std::exception& error) {
+    problems += fmt::format("{}/{}\n", table, error.what());
+}
+
+void TableSheetHelper::LoadTable() {
+    if (Service<Loading>().done) return;  // rows that others point at stay
+    Watch reading;
+    for (const TableInfo* info : AllTables()) {
+        if (info->state() != table::State::Read) ReadTable(*info);
+    }
+    Log::Info("表csv : {}", reading.Seconds());
+
+    Watch linking;
+    std::string problems;
+    for (const TableInfo* info : AllTables()) info->link(problems);
+    if (!problems.empty()) throw std::runtime_error("表验证错误 : " + problems);
+    Log::Info("表 Initialize : {}", linking.Seconds());
+    Service<Loading>().done = true;
+}
