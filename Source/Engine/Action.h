@@ -34,6 +34,8 @@ class Action {
     }
 
   private:
+    template <class...>
+    friend class Event;
     struct Target {
         virtual ~Target() = default;
         virtual void Call(A&... args) = 0;
@@ -94,30 +96,54 @@ template <class... A>
 class Event {
   public:
     bool Add(Action<A...> listener) {  // false when it listens already
-        std::erase_if(*listeners, [](const auto& l) { return !l; });
         if (!listener || Has(listener)) return false;
-        listeners->push_back(std::move(listener));
+        held->Edit().push_back({std::move(listener)});
         return true;
     }
-    bool Remove(const Action<A...>& listener) { return std::erase(*listeners, listener) > 0; }
-    void Clear() { listeners->clear(); }
+    void AddOnce(Action<A...> listener) { if (listener) held->Edit().push_back({std::move(listener), true}); }  // for one call
+    bool Remove(const Action<A...>& listener) { return held->Remove(listener); }
+    void Clear() { held->list = nullptr; }
     bool Has(const Action<A...>& listener) const {
-        return std::ranges::find(*listeners, listener) != listeners->end();
+        return held->list && std::ranges::any_of(*held->list, [&](const auto& l) { return !l.once && l.action == listener; });
     }
-    bool Empty() const { return std::ranges::none_of(*listeners, [](const auto& l) { return static_cast<bool>(l); }); }
+    bool Empty() const {
+        return !held->list || std::ranges::none_of(*held->list, [](const auto& l) { return static_cast<bool>(l.action); });
+    }
 
     Subscription Subscribe(Action<A...> listener) {
         Add(listener);
-        return Subscription([list = std::weak_ptr(listeners), listener] {
-            if (auto held = list.lock()) std::erase(*held, listener);
+        return Subscription([weak = std::weak_ptr(held), listener] {
+            if (auto alive = weak.lock()) alive->Remove(listener);
         });
     }
 
     void operator()(A... args) const {
-        auto snapshot = *listeners;
-        for (const auto& listener : snapshot) listener(args...);
+        if (!held->list) return;
+        auto alive = held;
+        auto walked = held->list;  // keeps the listeners, whatever becomes of this event
+        for (const Listener& listener : *walked) {
+            listener.action.target->Call(args...);
+            if (listener.once) alive->Remove(listener.action, true);
+        }
     }
 
   private:
-    std::shared_ptr<std::vector<Action<A...>>> listeners = std::make_shared<std::vector<Action<A...>>>();
+    struct Listener {
+        Action<A...> action;
+        bool once = false;
+    };
+    struct Held {
+        std::shared_ptr<std::vector<Listener>> list;
+
+        std::vector<Listener>& Edit() {  // without the dead; one that is being walked stays as it was
+            if (!list) list = std::make_shared<std::vector<Listener>>();
+            else if (list.use_count() > 1) list = std::make_shared<std::vector<Listener>>(*list);
+            std::erase_if(*list, [](const Listener& l) { return !l.action; });
+            return *list;
+        }
+        bool Remove(const Action<A...>& listener, bool onlyOnce = false) {
+            return list && std::erase_if(Edit(), [&](const Listener& l) { return l.action == listener && (l.once || !onlyOnce); }) > 0;
+        }
+    };
+    std::shared_ptr<Held> held = std::make_shared<Held>();
 };

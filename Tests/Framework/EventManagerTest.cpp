@@ -1,0 +1,107 @@
+#include "Framework/EventManager.h"
+
+#include <gtest/gtest.h>
+
+#include "Engine/Scope.h"
+
+namespace {
+
+constexpr Signal<> Shop{"Shop"}, Chat{"Chat"};
+constexpr Signal<int> Boss{"Boss"};
+
+struct Screen : Object {
+    std::vector<std::string>& said;
+    std::string name;
+    Screen(std::vector<std::string>& said, std::string name) : said(said), name(std::move(name)) {}
+    void Redraw() { said.push_back(name); }
+    void Count(int count) { said.push_back(name + std::to_string(count)); }
+};
+
+struct EventManagerTest : testing::Test {
+    MainLoop loop;
+    std::vector<std::string> said;
+    Own<Screen> a = Make<Screen>(said, "a"), b = Make<Screen>(said, "b");
+    Action<> redrawA{a.Get(), &Screen::Redraw}, redrawB{b.Get(), &Screen::Redraw};
+
+    std::vector<std::string> Emit(Signal<> signal) {
+        EventManager::emit(signal);
+        return std::exchange(said, {});
+    }
+    using Lines = std::vector<std::string>;
+};
+
+TEST_F(EventManagerTest, CallsEachListenerOnceAndInOrder) {
+    EventManager::emit(Shop);
+    EXPECT_FALSE(EventManager::has(Shop));
+    EventManager::on(Shop, redrawB);
+    EventManager::on(Shop, redrawA);
+    EventManager::on(Shop, {b.Get(), &Screen::Redraw});
+    EXPECT_EQ(Emit(Shop), (Lines{"b", "a"}));
+    EventManager::off(Shop, {b.Get(), &Screen::Redraw});
+    EXPECT_EQ(Emit(Shop), Lines{"a"});
+    EventManager::off(Shop, redrawA);
+    EXPECT_FALSE(EventManager::has(Shop));
+}
+
+TEST_F(EventManagerTest, BringsWhatTheSignalCarries) {
+    EventManager::on(Boss, {a.Get(), &Screen::Count});
+    EventManager::on(Boss, {a.Get(), &Screen::Count});
+    EventManager::emit(Boss, 1);
+    EXPECT_EQ(said, Lines{"a1"});
+}
+
+TEST_F(EventManagerTest, AnEmissionReachesThoseWhoListenedWhenItBegan) {
+    EventManager::on(Shop, [&] {
+        EventManager::off(Shop, redrawA);
+        EventManager::on(Shop, redrawB);
+    });
+    EventManager::on(Shop, redrawA);
+    EXPECT_EQ(Emit(Shop), Lines{"a"});
+    EXPECT_EQ(Emit(Shop), Lines{"b"});
+}
+
+TEST_F(EventManagerTest, OnceIsForOneEmission) {
+    EventManager::once(Shop, redrawA);
+    EventManager::once(Shop, redrawA);
+    EventManager::on(Shop, redrawA);
+    EXPECT_EQ(Emit(Shop), (Lines{"a", "a", "a"}));
+    EXPECT_EQ(Emit(Shop), Lines{"a"});
+
+    bool fails = true;
+    EventManager::once(Chat, [&] { if (fails) throw std::runtime_error("not yet"); });
+    EXPECT_THROW(EventManager::emit(Chat), std::runtime_error);
+    fails = false;
+    EventManager::emit(Chat);
+    EXPECT_FALSE(EventManager::has(Chat));
+}
+
+TEST_F(EventManagerTest, AListenerHearsOneSignalUnlessItIsFreedInBetween) {
+    EventManager::on(Shop, redrawA);
+    EventManager::on(Chat, redrawA);
+    EXPECT_EQ(Emit(Chat), Lines{});
+    for (int showing = 0; showing < 3; ++showing) {
+        EventManager::off(Shop, redrawA);
+        EventManager::on(Shop, redrawA);
+        EventManager::off(Chat, redrawA);
+        EventManager::on(Chat, redrawA);
+    }
+    EXPECT_EQ(Emit(Shop), Lines{"a"});
+    EXPECT_EQ(Emit(Chat), Lines{"a"});
+    EventManager::off(Shop, redrawA);
+    EventManager::off(Chat, redrawA);
+    EXPECT_FALSE(EventManager::has(Shop) || EventManager::has(Chat)) << "a hidden screen hears nothing more";
+}
+
+TEST_F(EventManagerTest, ForgetsScreensThatAreGone) {
+    Scope showing;
+    showing.Listen(EventManager::Of(Shop), redrawA);
+    EventManager::once(Shop, redrawB);
+    EventManager::on(Chat, redrawB);
+    b.Reset();
+    EXPECT_FALSE(EventManager::has(Chat));
+    EXPECT_EQ(Emit(Shop), Lines{"a"});
+    showing.End();
+    EXPECT_FALSE(EventManager::has(Shop));
+}
+
+}  // namespace
