@@ -60,8 +60,7 @@ const Storage& Loaded(const TableInfo& (*describe)()) {
         auto it = storage.byKey.find(key);                                               \
         return it == storage.byKey.end() ? nullptr : it->second;                         \
     }                                                                                    \
-    static bool Has(const Key& key) { return Get(key) != nullptr; }                      \
-    static int Count() { return static_cast<int>(Items().size()); }
+    static bool Has(const Key& key) { return Get(key) != nullptr; }
 
 #define CONFIG_TABLE(Row)                  \
     using Storage = table::Settings<Row>;  \

@@ -1,0 +1,46 @@
+// The lists that tables keep. Rows that share a value stand in groups, such as the waves of a road or the products of a shop;
+// a table makes them once all tables are read.
+//     void Wave::LinkAll() { MakeGroups(&Wave::WaveGroup, &Wave::WaveNumber); }
+//     for (const Table::Wave* wave : GroupOf<Table::Wave>(1)) ...
+#pragma once
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+#include "Data/Table.h"
+
+template <class Row>
+struct Groups {
+    std::unordered_map<int, std::vector<const Row*>> all;
+    std::vector<const Row*> none;
+};
+
+template <class Row>
+const std::vector<const Row*>& GroupOf(int value) {  // empty when there is none
+    const Groups<Row>& groups = Service<Groups<Row>>();
+    auto it = groups.all.find(value);
+    return it == groups.all.end() ? groups.none : it->second;
+}
+
+// In file order, or by a member. A row that has a Next gets the one after it.
+template <class Row, class Value>
+void MakeGroups(Value Row::*value, int Row::*order = nullptr) {
+    auto& groups = Service<Groups<Row>>().all;
+    groups.clear();
+    for (const Row& row : Service<typename Row::Storage>().items) groups[static_cast<int>(row.*value)].push_back(&row);
+    for (auto& [key, rows] : groups) {
+        if (order) std::ranges::stable_sort(rows, {}, [order](const Row* row) { return row->*order; });
+        if constexpr (requires { &Row::Next; }) {
+            for (size_t i = 1; i < rows.size(); ++i) const_cast<Row*>(rows[i - 1])->Next = rows[i];
+        }
+    }
+}
+
+// Looking into a list with a place that may lie outside.
+template <class T>
+T Entry(const std::vector<T>& list, int place) {  // zero or none there
+    return place >= 0 && place < std::ssize(list) ? list[static_cast<size_t>(place)] : T();
+}
+template <class T>
+T EntryOrLast(const std::vector<T>& list, int place) { return Entry(list, std::min(place, static_cast<int>(list.size()) - 1)); }

@@ -1,0 +1,44 @@
+#include "Data/ResetCalculator.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Engine/MainLoop.h"
+#include "Engine/Numbers.h"
+
+namespace {
+
+struct ResetClock {
+    std::function<DateTime()> getNow = [] { return DateTime::Now(); };
+};
+
+DateTime AddSeconds(DateTime moment, float seconds) {  // in whole milliseconds
+    constexpr double allYears = 4e14;
+    double milliseconds = std::clamp(std::round(static_cast<double>(seconds) * 1000), -allYears, allYears);
+    return moment + TimeSpan{ToWhole<int64_t>(milliseconds) * (TimeSpan::PerSecond / 1000)};
+}
+
+}  // namespace
+
+void ResetCalculator::Initialize(std::function<DateTime()> getNow) { Service<ResetClock>().getNow = std::move(getNow); }
+DateTime ResetCalculator::Now() { return Service<ResetClock>().getNow(); }
+DateTime ResetCalculator::NextDay() { return Now().AddDays(1).Midnight(); }
+
+bool ResetCalculator::CanDailyReset(DateTime lastReset, int days) { return Now() >= lastReset.AddDays(days).Midnight(); }
+bool ResetCalculator::CanResetCooltime(DateTime lastReset, float cooltime) { return Now() >= GetEndDate(lastReset, cooltime); }
+DateTime ResetCalculator::GetEndDate(DateTime lastReset, float cooltime) { return AddSeconds(lastReset, cooltime); }
+
+int ResetCalculator::GetResetCount(DateTime lastReset, float cooltime) {
+    return cooltime > 0 ? ToWhole<int>((Now() - lastReset).TotalSeconds() / static_cast<double>(cooltime)) : 0;
+}
+
+DateTime ResetPeriod::End(DateTime lastReset) const {
+    if (weekday >= 0) return lastReset.AddDays((weekday - lastReset.DayOfWeek() + 6) % 7 + 1).Midnight();
+    if (days > 0) return lastReset.AddDays(days).Midnight();
+    return ResetCalculator::GetEndDate(lastReset, cooltime);
+}
+
+bool ResetPeriod::IsOver(DateTime lastReset) const {
+    bool ends = weekday >= 0 || days > 0 || cooltime > 0;
+    return ends && ResetCalculator::Now() >= End(lastReset);
+}

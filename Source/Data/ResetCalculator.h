@@ -1,0 +1,53 @@
+// When something of a player renews itself: quests every day, a shop every Monday, a pass after its season. Server and client
+// decide alike from the time of the last reset. A record that renews itself has these members, and OnReset() if it clears
+// anything; Reset() does the rest:
+//     struct DBDailyQuest {
+//         DateTime LastResetTime = ResetCalculator::Now();
+//         ResetPeriod Period() const { return ResetPeriod::Daily(); }
+//         void OnReset() { Point = 0; }
+//     };
+//     if (ResetCalculator::Reset(quests)) ...
+#pragma once
+
+#include <functional>
+
+#include "Engine/DateTime.h"
+
+struct ResetPeriod {
+    int days = 0;        // to the midnight after so many days
+    int weekday = -1;    // to the next one, from Sunday 0 on
+    float cooltime = 0;  // seconds; 0 or below: never
+
+    static ResetPeriod Daily(int days = 1) { return {.days = days}; }
+    static ResetPeriod Weekly(int weekday) { return {.weekday = weekday}; }
+    static ResetPeriod Cooltime(float seconds) { return {.cooltime = seconds}; }
+
+    DateTime End(DateTime lastReset) const;
+    bool IsOver(DateTime lastReset) const;
+};
+
+namespace ResetCalculator {
+
+void Initialize(std::function<DateTime()> getNow);  // before that, the device's clock counts
+DateTime Now();
+DateTime NextDay();  // the coming midnight
+
+bool CanDailyReset(DateTime lastReset, int days = 1);
+bool CanResetCooltime(DateTime lastReset, float cooltime);  // a cool time of 0 is over at once
+int GetResetCount(DateTime lastReset, float cooltime);      // whole cool times since then
+DateTime GetEndDate(DateTime lastReset, float cooltime);
+
+template <class R>
+DateTime GetEndDate(const R& record) { return record.Period().End(record.LastResetTime); }
+template <class R>
+bool CanReset(const R& record) { return record.Period().IsOver(record.LastResetTime); }
+
+template <class R>
+bool Reset(R& record) {  // whether it was time
+    if (!CanReset(record)) return false;
+    record.LastResetTime = Now();
+    if constexpr (requires { record.OnReset(); }) record.OnReset();
+    return true;
+}
+
+}  // namespace ResetCalculator

@@ -1,0 +1,104 @@
+// Progress in the lobby: the wave pass, the road with its rewards, tutorials, and when offers run.
+#pragma once
+
+#include "Data/Enums.h"
+#include "Data/Lists.h"
+#include "Data/Reward.h"
+#include "Engine/DateTime.h"
+
+namespace Table {
+
+struct WavePass {
+    KEYED_TABLE(WavePass, int);
+    static constexpr int Unread[] = {1};
+
+    int Level = 0;
+    int NeedPoint = 0;  // to complete this level
+    Reward FreeReward;
+    Reward PaidReward;
+
+    bool IsEnd() const { return this == &Items().back(); }
+    static int GetMaxLevel() { return static_cast<int>(Items().size()); }
+    static int GetNeedPassPoint(int level);  // that of the last one from there on
+};
+
+struct WavePassConfig {
+    CONFIG_TABLE(WavePassConfig);
+    float WavePassResetCooltime = 0;  // the season, in seconds
+    int WavePassProductId = 0;
+    int WavePassAdsCount = 0;  // boosts a day
+    float WavePassBoostTime = 0;
+    float WavePassBoostRatio = 0;
+    int WavePassBoostTimeNew = 0;  // boosts shown as the limit
+};
+
+struct WaveRoad {  // a reward on the road of a wave group
+    KEYED_TABLE(WaveRoad, int);
+    int Id = 0;
+    int WaveGroup = 0;
+    int Index = 0;  // its stop, from 1
+    int Wave = 0;
+    Reward WaveReward;
+
+    const WaveRoad* Next = nullptr;
+
+    ::FixedReward FixedReward() const { return WaveReward.GetFixedReward(); }
+    bool IsEnd(int waveGroup) const;
+    static const std::vector<const WaveRoad*>& All(int waveGroup) { return GroupOf<WaveRoad>(waveGroup); }
+    static const WaveRoad* Get(int waveGroup, int step) { return Entry(All(waveGroup), step); }
+    static void LinkAll() { MakeGroups(&WaveRoad::WaveGroup, &WaveRoad::Wave); }
+};
+
+struct Tutorial {
+    KEYED_TABLE(Tutorial, ETutorial);
+    ETutorial Id{};
+    ETutorial NextTutorialId{};
+    bool IsHead = false;      // the first of its chain
+    bool IsAutoNext = false;  // the next one starts at once
+    bool IsInGame = false;    // in a battle, else in the lobby
+    Reward CompleteReward_1, CompleteReward_2, CompleteReward_3, CompleteReward_4;
+    int UsedWaveGroup = 0;
+
+    std::vector<Reward> Rewards;
+    const Tutorial* Next = nullptr;
+    const Tutorial* Prev = nullptr;
+
+    bool HasNext() const { return Next != nullptr; }
+    bool HasPrev() const { return Prev != nullptr; }
+    static std::vector<const Tutorial*> InGameTutorials() { return Heads(true); }
+    static std::vector<const Tutorial*> LobbyTutorials() { return Heads(false); }
+    static void LinkAll();
+
+  private:
+    static std::vector<const Tutorial*> Heads(bool inGame);
+};
+
+struct TutorialStep {  // how the guide looks while it says something
+    KEYED_TABLE(TutorialStep, std::string);
+    std::string Id;
+    std::string mod;  // idle, happy_idle, distrust_idle or angry_idle
+    int direction = 0;
+    bool ShowHead = false;
+};
+
+struct TutorialConfig {
+    CONFIG_TABLE(TutorialConfig);
+    std::vector<ETutorial> SkipTutorialIds;  // done once somebody skips
+};
+
+struct Schedule {
+    KEYED_TABLE(Schedule, int);
+    static constexpr int Unread[] = {1};
+
+    int Id = 0;
+    DateTime StartDate;
+    DateTime EndDate;
+    int Duration = 0;
+};
+
+struct ReviewConfig {
+    CONFIG_TABLE(ReviewConfig);
+    int ReviewUserLevel = 0;
+};
+
+}  // namespace Table
