@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+#include "Engine/MainLoop.h"
+
 static std::vector<const Benchmark*>& All() {
     static std::vector<const Benchmark*> all;
     return all;
@@ -15,7 +17,7 @@ static std::vector<const Benchmark*>& All() {
 
 Benchmark::Benchmark(const char* name, double goal, Contest (*prepare)()) : name(name), goal(goal), prepare(prepare) { All().push_back(this); }
 
-static double Seconds(const std::function<void()>& run, int times) {
+static double SecondsOf(const std::function<void()>& run, int times) {
     auto start = std::chrono::steady_clock::now();
     for (int i = 0; i < times; ++i) run();
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / times;
@@ -25,13 +27,14 @@ int main(int count, char** words) {
     fmt::print("{:<60}{:>12}{:>12}{:>8}{:>8}\n", "", "ours", "theirs", "ratio", "goal");
     for (const Benchmark* benchmark : All()) {
         if (count > 1 && !std::string_view(benchmark->name).contains(words[1])) continue;
+        MainLoop loop;
         Contest contest = benchmark->prepare();
-        Seconds(contest.ours, 3);
-        int times = std::max(1, static_cast<int>(0.02 / Seconds(contest.theirs, 3)));
+        SecondsOf(contest.ours, 3);
+        int times = std::max(1, static_cast<int>(0.02 / SecondsOf(contest.theirs, 3)));
         std::vector<double> ours, theirs, ratios;
         for (int round = 0; round < 41; ++round) {
-            ours.push_back(Seconds(contest.ours, times));
-            theirs.push_back(Seconds(contest.theirs, times));
+            ours.push_back(SecondsOf(contest.ours, times));
+            theirs.push_back(SecondsOf(contest.theirs, times));
             ratios.push_back(ours.back() / theirs.back());
         }
         auto middle = [](std::vector<double>& values) {

@@ -1,4 +1,5 @@
 // Figures that matter, each as a ratio to what one would use instead, measured by turns in one run.
+// Each has a main loop of its own.
 //     BENCHMARK_RATIO("reading a record as JSON", 1.2) {
 //         return {[] { ours(); }, [] { theirs(); }};
 //     }

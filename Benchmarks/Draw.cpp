@@ -32,7 +32,6 @@ struct Quad {
 }  // namespace
 
 BENCHMARK_RATIO("a frame of 300 sprites, 80 labels and 40 moving nodes", 1.3) {
-    static MainLoop loop;
     Service<Assets>().AddRoot("Content");
     Screen& screen = Service<Screen>();
     screen.OpenHidden(Width, Height);
@@ -78,7 +77,7 @@ BENCHMARK_RATIO("a frame of 300 sprites, 80 labels and 40 moving nodes", 1.3) {
         quads.push_back({copy(static_cast<int>(size.x), static_cast<int>(size.y), half), {Place(i * 3).x, Place(i * 3).y, size.x, size.y}});
     }
 
-    return {[] { loop.Step(RealMs(25)); },
+    return {[] { Loop().Step(RealMs(25)); },
             [] {
                 SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
                 SDL_RenderClear(renderer);

@@ -1,6 +1,5 @@
 #include "Engine/Web/WebServer.h"
 
-#include <boost/asio/write.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
 #include <boost/beast/http/parser.hpp>
 #include <boost/beast/http/read.hpp>
@@ -63,7 +62,7 @@ class WebServer::Visit final : public Connection {
         if (!server) return Drop();
         if (error == http::error::body_limit) return Refuse(413);
         if (error == http::error::header_limit) return Refuse(431);
-        if (error && error != http::error::end_of_stream && error.category() == http::make_error_code(http::error::bad_version).category()) return Refuse(400);
+        if (error.category() == http::make_error_code(http::error::bad_version).category() && error != http::error::end_of_stream) return Refuse(400);
         if (error) return Drop();
 
         auto message = parser->release();
@@ -85,8 +84,8 @@ class WebServer::Visit final : public Connection {
         if (!route) return Refuse(404);
         if (wantsSocket) {
             deadline = RealSeconds(INFINITY);
-            route->welcome(Accept(std::move(socket), message, server->limits.socket, slot), std::move(request));
-            return;
+            auto guest = Accept(std::move(socket), message, server->limits.socket, slot);
+            return Log::Guard("a WebSocket's handler", [&] { route->welcome(std::move(guest), std::move(request)); });
         }
         if (message.method() != http::verb::get && message.method() != http::verb::post) return Refuse(405);
         request.body = std::move(message.body());

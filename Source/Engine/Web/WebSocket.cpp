@@ -338,6 +338,7 @@ web::Sockets::~Sockets() {
 
 void web::Sockets::Poll() {
     constexpr int Most = 2000;  // steps of all sockets together; a flood must not hold up the frame
+    context.restart();  // it stops whenever it runs out of work
     for (int steps = 0; steps < Most && context.poll_one(); ++steps) {}
     std::vector<std::shared_ptr<Connection>> all;  // they come and go meanwhile
     for (task::Link* link = connections.next; link != &connections; link = link->next) {

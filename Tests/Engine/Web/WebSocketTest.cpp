@@ -162,7 +162,18 @@ TEST_F(WebSocketTest, FaultsCutAfterEachMessageAndKeepTheOrder) {
     EXPECT_GT(loop.RealTime().value, 0.2);
 }
 
-TEST(WebSocketEndTest, TheLoopMayEndWithOpenLinks) {
+TEST(WebSocketAloneTest, ConnectsAgainAfterTheLastLinkHasEnded) {
+    MainLoop loop;
+    int failed = 0;
+    for (int i = 0; i < 3; ++i) {
+        auto socket = WebSocket::Connect("ws://127.0.0.1:1");
+        socket->failed.Add([&](const std::string&) { ++failed; });
+        for (int frame = 0; frame < 10; ++frame) loop.Step(RealMs(1));
+    }
+    EXPECT_EQ(failed, 3);
+}
+
+TEST(WebSocketAloneTest, TheLoopMayEndWithOpenLinks) {
     struct Holder { Own<WebSocket> socket, guest; };
     MainLoop loop;
     Service<Holder>();  // older than the sockets, so it goes after them
