@@ -4,6 +4,7 @@
 #include <zip.h>
 #include <zlib.h>
 
+#include <charconv>
 #include <fstream>
 #include <stdexcept>
 
@@ -41,6 +42,18 @@ std::string EscapeUrl(std::string_view text) {
         bool plain = letter || std::string_view("-._~").contains(c);
         if (plain) out += c;
         else out += fmt::format("%{:02X}", static_cast<uint8_t>(c));
+    }
+    return out;
+}
+
+std::string UnescapeUrl(std::string_view text) {
+    std::string out;
+    for (size_t i = 0; i < text.size(); ++i) {
+        uint8_t byte = 0;
+        const char* code = text.data() + i + 1;
+        bool escaped = text[i] == '%' && i + 2 < text.size() && std::from_chars(code, code + 2, byte, 16).ptr == code + 2;
+        out += escaped ? static_cast<char>(byte) : text[i];
+        if (escaped) i += 2;
     }
     return out;
 }

@@ -10,6 +10,7 @@ std::string ToBase64(std::string_view bytes);
 std::string FromBase64(std::string_view text);
 
 std::string EscapeUrl(std::string_view text);  // for one part of an address: everything but letters, digits and -._~
+std::string UnescapeUrl(std::string_view text);  // a % that begins no escape stays
 
 std::string Gzip(std::string_view bytes);
 std::string Gunzip(std::string_view bytes, size_t limit);  // limit: of the result

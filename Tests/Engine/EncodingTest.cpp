@@ -17,7 +17,11 @@ TEST(Encoding, ReadsBase64Strictly) {
     for (const char* bad : {"Zg", "Zg=", "Z===", "====", "Z=8=", "Zm9v\n", " Zm9v", "Zm9-", "Zm9vZg==Zm9v"}) EXPECT_ANY_THROW(FromBase64(bad)) << bad;
 }
 
-TEST(Encoding, EscapesAddresses) { EXPECT_EQ(EscapeUrl("a-Z_0.~ /?&=+%金"), "a-Z_0.~%20%2F%3F%26%3D%2B%25%E9%87%91"); }
+TEST(Encoding, EscapesAddresses) {
+    EXPECT_EQ(EscapeUrl("a-Z_0.~ /?&=+%金"), "a-Z_0.~%20%2F%3F%26%3D%2B%25%E9%87%91");
+    EXPECT_EQ(UnescapeUrl("a-Z_0.~%20%2F%3f%26%3D%2B%25%E9%87%91"), "a-Z_0.~ /?&=+%金");
+    EXPECT_EQ(UnescapeUrl("100% %zz%-1%4"), "100% %zz%-1%4");
+}
 
 TEST(Encoding, PacksAndBoundsWhatItUnpacks) {
     for (size_t size : {0u, 1u, 16384u, 100'000u}) {

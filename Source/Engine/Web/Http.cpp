@@ -65,7 +65,8 @@ struct Transfer {
             Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body->size()));
             Set(CURLOPT_POSTFIELDS, body->data());
             headers = curl_slist_append(headers, "Expect:");  // don't ask before sending
-            if (Http::Find(options.headers, "Content-Type").empty()) headers = curl_slist_append(headers, "Content-Type: application/octet-stream");
+            bool named = !Http::Find(options.headers, "Content-Type").empty();
+            if (!named) headers = curl_slist_append(headers, "Content-Type: application/octet-stream");
         }
         for (const auto& [name, value] : options.headers) {
             if (Http::Find(options.headers, name).data() != value.data()) continue;  // overridden
@@ -201,21 +202,4 @@ std::string_view Http::Find(const HttpHeaders& headers, std::string_view name) {
         if (SameName(header->first, name)) return header->second;
     }
     return {};
-}
-
-std::string Http::Escape(std::string_view text) {
-    if (text.empty()) return {};  // libcurl would take 0 for "measure it"
-    char* escaped = curl_easy_escape(nullptr, text.data(), static_cast<int>(text.size()));
-    std::string result = escaped ? escaped : "";
-    curl_free(escaped);
-    return result;
-}
-
-std::string Http::Unescape(std::string_view text) {
-    if (text.empty()) return {};
-    int size = 0;
-    char* plain = curl_easy_unescape(nullptr, text.data(), static_cast<int>(text.size()), &size);
-    std::string result(plain ? plain : "", static_cast<size_t>(size));
-    curl_free(plain);
-    return result;
 }

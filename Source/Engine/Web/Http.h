@@ -1,8 +1,8 @@
 // Requests over HTTP, for the game server, remote pictures and the server manifest.
 //     HttpReply reply = co_await Http::Get(url, {.timeout = RealMs(3000)});
 //     if (!reply.Ok()) Log::Warning("no manifest: {}", reply.error);
-// They never throw and never hold up a frame; cancelling the wait ends the transfer. Certificates are always checked, and
-// what is not encrypted goes to this machine only, redirects included.
+// They never throw and never hold up a frame; cancelling the wait ends the transfer. Certificates are always checked
+// (SSL_CERT_FILE may name other authorities), and what is not encrypted goes to this machine only, redirects included.
 #pragma once
 
 #include <string>
@@ -35,8 +35,5 @@ Task<HttpReply> Get(std::string url, HttpOptions options = {});
 Task<HttpReply> Post(std::string url, std::string body, HttpOptions options = {});
 
 std::string_view Find(const HttpHeaders& headers, std::string_view name);  // in any case of letters; empty when absent
-
-std::string Escape(std::string_view text);  // for any place of an address
-std::string Unescape(std::string_view text);
 
 }  // namespace Http

@@ -40,6 +40,7 @@ class Sockets {  // one per main loop
 };
 
 // The server's end of a WebSocket, from the request that asked for it. Holds the slot for as long as the link lives.
-Own<WebSocket> Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits, std::shared_ptr<void> slot);
+Own<WebSocket> Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits,
+                      std::shared_ptr<void> slot);
 
 }  // namespace web

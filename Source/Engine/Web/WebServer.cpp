@@ -8,6 +8,7 @@
 #include <cmath>
 #include <optional>
 
+#include "Engine/Encoding.h"
 #include "Engine/Log.h"
 #include "Engine/Web/Sockets.h"
 
@@ -62,7 +63,8 @@ class WebServer::Visit final : public Connection {
         if (!server) return Drop();
         if (error == http::error::body_limit) return Refuse(413);
         if (error == http::error::header_limit) return Refuse(431);
-        if (error.category() == http::make_error_code(http::error::bad_version).category() && error != http::error::end_of_stream) return Refuse(400);
+        if (error == http::error::end_of_stream) return Drop();
+        if (error.category() == http::make_error_code(http::error::bad_version).category()) return Refuse(400);
         if (error) return Drop();
 
         auto message = parser->release();
@@ -138,7 +140,7 @@ std::string HttpRequest::Query(std::string_view name) const {
         std::string_view entry = rest.substr(0, rest.find('&'));
         rest.remove_prefix(std::min(entry.size() + 1, rest.size()));
         size_t equals = std::min(entry.find('='), entry.size());
-        if (Http::Unescape(entry.substr(0, equals)) == name) return Http::Unescape(entry.substr(std::min(equals + 1, entry.size())));
+        if (UnescapeUrl(entry.substr(0, equals)) == name) return UnescapeUrl(entry.substr(std::min(equals + 1, entry.size())));
     }
     return {};
 }

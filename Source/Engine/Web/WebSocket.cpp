@@ -62,7 +62,8 @@ class web::Link : public Connection {
     }
 
     void Tick(RealSeconds now) override {
-        if (state == State::Opening && endpoints.valid() && now >= dialDue && endpoints.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+        if (state == State::Opening && endpoints.valid() && now >= dialDue &&
+            endpoints.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
             try {
                 Dial(endpoints.get());
             } catch (const std::exception& error) {
@@ -231,7 +232,8 @@ class LinkOver final : public web::Link {
     static constexpr bool Encrypted = !std::is_same_v<Socket, tcp::socket>;
 
     template <class... A>
-    LinkOver(std::string url, WebSocketLimits limits, A&&... socket) : Link(std::move(url), limits), stream(std::in_place, std::forward<A>(socket)...) {
+    LinkOver(std::string url, WebSocketLimits limits, A&&... socket)
+        : Link(std::move(url), limits), stream(std::in_place, std::forward<A>(socket)...) {
         stream->read_message_max(limits.message);
         stream->auto_fragment(false);
     }
@@ -347,7 +349,8 @@ void web::Sockets::Poll() {
     for (const auto& connection : all) connection->Tick(Loop().RealTime());
 }
 
-Own<WebSocket> web::Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits, std::shared_ptr<void> slot) {
+Own<WebSocket> web::Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits,
+                           std::shared_ptr<void> slot) {
     auto link = std::make_shared<PlainLink>("", limits, std::move(socket));
     link->slot = std::move(slot);
     link->Accept(request);

@@ -5,7 +5,7 @@
 
 #include <atomic>
 
-#include "Engine/Log.h"
+#include "Engine/Encoding.h"
 #include "Engine/Web/Faults.h"
 #include "Engine/Web/Peers.h"
 
@@ -15,12 +15,11 @@ using HttpTest = WebTest;
 
 TEST_F(HttpTest, AsksAndIsAnswered) {
     server->On("/", [](HttpRequest request) -> Task<HttpReply> {
-        co_return HttpReply{.status = 201,
-                            .headers = {{"X-Saw", request.method + " " + request.path + " " + std::string(Http::Find(request.headers, "x-token"))}},
-                            .body = request.Query("p") + "|" + request.body};
+        std::string saw = request.method + " " + request.path + " " + std::string(Http::Find(request.headers, "x-token"));
+        co_return HttpReply{.status = 201, .headers = {{"X-Saw", saw}}, .body = request.Query("p") + "|" + request.body};
     });
     std::string value = R"({"name":"塔 & co"}=1)";
-    HttpReply reply = Wait(Http::Post(Http("/login/user?_seq=5&p=" + Http::Escape(value)), std::string("a\0b", 3),
+    HttpReply reply = Wait(Http::Post(Http("/login/user?_seq=5&p=" + EscapeUrl(value)), std::string("a\0b", 3),
                                       {.headers = {{"X-Token", "old"}, {"Other", ""}, {"x-token", "new"}}}));
     EXPECT_EQ(reply.error, "");
     EXPECT_EQ(reply.status, 201);
@@ -34,7 +33,9 @@ TEST_F(HttpTest, AsksAndIsAnswered) {
 }
 
 TEST_F(HttpTest, FollowsRedirectsOnThisMachine) {
-    server->On("/old", [&](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.status = 302, .headers = {{"Location", "/new"}}, .body = "moved"}; });
+    server->On("/old", [](HttpRequest) -> Task<HttpReply> {
+        co_return HttpReply{.status = 302, .headers = {{"Location", "/new"}}, .body = "moved"};
+    });
     server->On("/new", [](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = "here"}; });
     EXPECT_EQ(Wait(Http::Get(Http("/old"))).body, "here");
 }
@@ -46,13 +47,13 @@ TEST_F(HttpTest, EndsEveryBadAnswerWithAClearError) {
         std::string error;
         RealSeconds frame = RealMs(1);
     };
-    std::string endless(200'000, 'x');
+    std::string endless(200'000, 'x'), half = endless.substr(0, 90'000);
     Case cases[] = {
         {"hangs up", [](int) {}, ""},
         {"nonsense", Says("good morning\r\n\r\n"), "HTTP/0.9"},
         {"breaks off", Says("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"), "96 bytes remaining"},
         {"too large", Says("HTTP/1.1 200 OK\r\n\r\n" + endless), "too large"},
-        {"too many headers", Says("HTTP/1.1 200 OK\r\nA: " + endless.substr(0, 90'000) + "\r\nB: " + endless.substr(0, 90'000) + "\r\n\r\n"), "too large"},
+        {"too many headers", Says("HTTP/1.1 200 OK\r\nA: " + half + "\r\nB: " + half + "\r\n\r\n"), "too large"},
         {"never answers", SilentUntilLeft, "no answer in time", RealMs(100)},
         {"refuses", Says("HTTP/1.1 503 Busy\r\nContent-Length: 4\r\n\r\nwait"), "HTTP status 503"},
         {"leads astray", Says("HTTP/1.1 302 Found\r\nLocation: http://192.0.2.1/\r\n\r\n"), "without encryption"},

@@ -138,7 +138,8 @@ TEST_P(CertificateTest, TrustsOnlyKnownCertificatesOfTheRightHost) {
 }
 
 constexpr const char *Right = "IP:127.0.0.1", *Other = "DNS:other.example";
-INSTANTIATE_TEST_SUITE_P(, CertificateTest, testing::Values(CertificateCase{Right, Other, false}, CertificateCase{Other, Other, false}, CertificateCase{Right, Right, true}));
+constexpr CertificateCase Certificates[] = {{Right, Other, false}, {Other, Other, false}, {Right, Right, true}};
+INSTANTIATE_TEST_SUITE_P(, CertificateTest, testing::ValuesIn(Certificates));
 
 TEST_F(WebSocketTest, FaultsCutAfterEachMessageAndKeepTheOrder) {
     for (int cut = 0; cut < 6; ++cut) {
