@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "Engine/Assets/Assets.h"
+#include "Engine/Draw/Around.h"
 #include "Engine/Draw/Picture.h"
 #include "Engine/Draw/Text.h"
 #include "Engine/Json.h"
@@ -80,6 +81,11 @@ struct Cookbook {
 
 // ---- painting ----------------------------------------------------------------------------------------------------------
 
+using SurfacePtr = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
+SurfacePtr NewSurface(Vec2 size) {
+    return {cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(size.x), static_cast<int>(size.y)), &cairo_surface_destroy};
+}
+
 struct Canvas {
     const Cookbook& book;
     cairo_t* to;
@@ -153,11 +159,11 @@ struct Canvas {
             Use(Tone("shadow"), 2 / shape.shadow);
             cairo_fill(to);
         }
-        Outline(shape, area, shape.round);
+        float half = shape.edge.empty() ? 0 : shape.width / 2;  // the line lies inside, and covers the rim of the ground
+        if (shape.points.empty()) Outline(shape, {area.min + half, area.size - half * 2}, std::max(0.0f, shape.round - half));
+        else Outline(shape, area, 0);
         Fill(shape, area);
-        if (shape.edge.empty() || shape.width <= 0) return;
-        float half = shape.width / 2;
-        if (shape.points.empty()) Outline(shape, {area.min + half, area.size - shape.width}, shape.round - half);
+        if (half <= 0) return;
         Use(Tone(shape.edge));
         cairo_set_line_width(to, shape.width);
         cairo_set_line_join(to, CAIRO_LINE_JOIN_ROUND);
@@ -169,21 +175,16 @@ struct Canvas {
         TextBlock text(book.Fill(shape.glyph, key), false, {.size = 100, .bold = true, .width = {}, .height = {}});
         Vec2 room = area.size / glm::max(text.Ink().size, Vec2(1));
         float scale = std::min(room.x, room.y);
-        cairo_save(to);
         Vec2 corner = area.Center() - text.Ink().Center() * scale;
-        cairo_translate(to, corner.x, corner.y);
-        cairo_scale(to, scale, scale);
-        Color fill = shape.fill.empty() ? Color() : Tone(shape.fill[0]);
-        for (float i = 0; i < shape.shadow; ++i) {
-            cairo_save(to);
-            cairo_translate(to, 0, shape.shadow * 0.5f / scale);
-            Color soft = Tone("shadow");
-            text.Outline(to, soft.Fade(2 / shape.shadow), (shape.width + shape.shadow - i) / scale);
-            cairo_restore(to);
-        }
-        if (!shape.edge.empty()) text.Outline(to, Tone(shape.edge), shape.width / scale);
-        text.Paint(to, fill);
-        cairo_restore(to);
+        SurfacePtr sticker = NewSurface(size);
+        std::unique_ptr<cairo_t, decltype(&cairo_destroy)> on(cairo_create(sticker.get()), &cairo_destroy);
+        cairo_translate(on.get(), corner.x, corner.y);
+        cairo_scale(on.get(), scale, scale);
+        text.Paint(on.get(), shape.fill.empty() ? Color() : Tone(shape.fill[0]));
+        if (!shape.edge.empty()) PaintAround(sticker.get(), Tone(shape.edge), shape.width);
+        if (shape.shadow > 0) PaintAround(sticker.get(), Tone("shadow").Fade(2), shape.shadow, true);
+        cairo_set_source_surface(to, sticker.get(), 0, 0);
+        cairo_paint(to);
     }
 
     void Paint(const Recipe::Shape& shape) const {
@@ -231,8 +232,7 @@ std::shared_ptr<Picture> Picture::WithoutFile(std::string_view address) {
         if (recipe.size) size = glm::clamp(*recipe.size, Vec2(1), Vec2(2048));
         if (recipe.border) border = *recipe.border;
     }
-    std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
-        cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(size.x), static_cast<int>(size.y)), &cairo_surface_destroy);
+    SurfacePtr surface = NewSurface(size);
     std::unique_ptr<cairo_t, decltype(&cairo_destroy)> to(cairo_create(surface.get()), &cairo_destroy);
     Canvas canvas{book, to.get(), size, {}};
     for (const auto& [recipe, key] : steps) {

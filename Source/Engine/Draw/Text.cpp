@@ -165,6 +165,7 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
     constexpr PangoAlignment alignments[] = {PANGO_ALIGN_LEFT, PANGO_ALIGN_CENTER, PANGO_ALIGN_RIGHT};
     pango_layout_set_alignment(layout.get(), alignments[static_cast<size_t>(style.align)]);
     pango_layout_set_auto_dir(layout.get(), FALSE);
+    pango_layout_set_spacing(layout.get(), Units(style.size * 0.15f));  // between lines
     if (style.width) {
         pango_layout_set_width(layout.get(), Units(std::max(*style.width, 0.0f)));
         pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
@@ -178,15 +179,6 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
     pango_layout_get_extents(layout.get(), &inked, &logical);
     ink = Box(inked);
     size = {style.width ? *style.width : Pixels(logical.width), Pixels(logical.height)};
-}
-
-void TextBlock::Outline(cairo_t* to, const Color& color, float width) const {
-    cairo_new_path(to);
-    pango_cairo_layout_path(to, layout.get());
-    cairo_set_source_rgba(to, color.r, color.g, color.b, color.a);
-    cairo_set_line_width(to, width * 2);
-    cairo_set_line_join(to, CAIRO_LINE_JOIN_ROUND);
-    cairo_stroke(to);
 }
 
 void TextBlock::Paint(cairo_t* to, const Color& color) const {

@@ -34,7 +34,6 @@ class TextBlock {
     Vec2 Size() const { return size; }
     Rect Ink() const { return ink; }  // what is painted may reach beyond it
     void Paint(cairo_t* to, const Color& color) const;
-    void Outline(cairo_t* to, const Color& color, float width) const;  // around the letters, and below them
 
     std::string LinkAt(Vec2 point) const;       // empty when there is none
     Rect CaretAt(size_t index) const;           // before the letter that begins at this byte

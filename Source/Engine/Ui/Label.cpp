@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "Engine/Draw/Around.h"
 #include "Engine/MainLoop.h"
 
 REGISTER_COMPONENT(Label);
@@ -147,8 +148,8 @@ std::shared_ptr<Texture> Label::Paint(const TextBlock& shown, size_t band) const
     std::unique_ptr<cairo_t, decltype(&cairo_destroy)> to(cairo_create(surface.get()), &cairo_destroy);
     cairo_translate(to.get(), -area.min.x, -area.min.y);
     cairo_scale(to.get(), look.scale, look.scale);
-    if (look.outline.a > 0) shown.Outline(to.get(), look.outline, size * OutlinePart);
     shown.Paint(to.get(), look.color);
+    if (look.outline.a > 0) PaintAround(surface.get(), look.outline, size * OutlinePart * look.scale);
     auto texture = std::make_shared<Texture>(width, height, StraightAlpha(surface.get()));
     painted.Add(key, texture);
     return texture;
