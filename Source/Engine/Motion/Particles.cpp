@@ -1,0 +1,165 @@
+#include "Engine/Motion/Particles.h"
+
+#include "Engine/Motion/Curve.h"
+#include "Engine/Random.h"
+
+REGISTER_COMPONENT(Particles);
+REGISTER_COMPONENT(Trail);
+
+namespace {
+
+// Pictures that need no file: white, so that they take any colour.
+struct Lights {
+    static constexpr int Side = 64;
+    std::shared_ptr<Picture> glow = Make([](float x, float y) { return std::pow(std::max(0.0f, 1 - std::hypot(x, y)), 1.6f); });
+    std::shared_ptr<Picture> star = Make([](float x, float y) {
+        float arms = std::max(0.0f, 1 - std::pow(std::abs(x), 0.5f) - std::pow(std::abs(y), 0.5f));
+        return std::min(1.0f, arms * 6);
+    });
+    std::shared_ptr<Picture> ring = Make([](float x, float y) {
+        float r = std::hypot(x, y);
+        return r > 1 ? 0 : std::pow(r, 6.0f) * std::min(1.0f, (1 - r) * 12);
+    });
+
+    template <class F>
+    static std::shared_ptr<Picture> Make(F alphaAt) {
+        std::vector<uint32_t> pixels;
+        for (int i = 0; i < Side * Side; ++i) {
+            auto place = [](int n) { return (static_cast<float>(n) + 0.5f) / Side * 2 - 1; };
+            auto alpha = static_cast<uint32_t>(std::lround(alphaAt(place(i % Side), place(i / Side)) * 255));
+            pixels.push_back(alpha << 24 | 0xFFFFFF);
+        }
+        return Picture::Make(Side, Side, std::move(pixels));
+    }
+};
+
+struct Dice {  // the same numbers for the same seed and spark, whatever the frame
+    uint32_t state;
+    float Roll() {
+        state = state * 747796405u + 2891336453u;
+        uint32_t word = ((state >> ((state >> 28) + 4)) ^ state) * 277803737u;
+        return static_cast<float>((word >> 22) ^ word) / 4294967296.0f;
+    }
+};
+
+Rect Around(Vec2 middle, float size) { return {middle - size / 2, {size, size}}; }
+
+}  // namespace
+
+// ---- particles ---------------------------------------------------------------------------------------------------------
+
+struct Particles::Spark {
+    Vec2 place{0, 0};
+    float size = 0;
+    float alpha = 0;
+    uint32_t color = 0;
+};
+
+void Particles::Apply(const Authored& authored) {
+    look = authored;
+    picture = look.picture.empty() ? nullptr : LoadPicture(look.picture);
+}
+
+void Particles::Play() {
+    started = Loop().Time(look.clock);
+    stopped = 1e9;
+    seed = look.seed ? look.seed : Service<Random>().Next();
+}
+
+bool Particles::Playing() const {
+    bool atOnce = look.kind == Kind::Burst || look.kind == Kind::Ring;
+    double end = look.loop ? 1e9 : atOnce ? look.life : look.life * 2;
+    return stopped >= 0 && Time() < std::min(end, stopped + look.life);
+}
+
+Particles::Spark Particles::At(uint32_t index, double time) const {
+    bool atOnce = look.kind == Kind::Burst || look.kind == Kind::Ring;
+    float part = static_cast<float>(index) / static_cast<float>(look.count);
+    double lives = time / look.life - (atOnce ? 0 : part);
+    double round = std::floor(lives);
+    if (lives < 0 || (!look.loop && round > 0) || time - (lives - round) * look.life > stopped) return {};
+    auto age = static_cast<float>(lives - round);
+    Dice dice{seed + index * 7919 + static_cast<uint32_t>(round) * 104729};
+    dice.Roll();
+    float a = dice.Roll(), b = dice.Roll(), c = dice.Roll();
+    Spark spark{.size = look.size * (0.5f + 0.5f * c), .alpha = std::min(1.0f, (1 - age) * 2.5f), .color = index};
+    float angle = (part + (look.kind == Kind::Burst ? a / static_cast<float>(look.count) : 0)) * 2 * Pi;
+    Vec2 away{std::cos(angle), std::sin(angle)};
+    switch (look.kind) {
+        case Kind::Burst:
+            spark.place = away * look.reach * (0.35f + 0.65f * b) * Eased(Ease::OutCubic, age) - Vec2(0, look.reach * 0.3f * age * age);
+            spark.size *= 1 - age * 0.7f;
+            break;
+        case Kind::Ring:
+            spark.place = away * look.reach * Eased(Ease::OutCubic, age);
+            spark.size = look.size * (1 - age * 0.8f);
+            break;
+        case Kind::Fountain:
+            spark.place = {(a * 2 - 1) * look.reach * 0.45f * age, look.reach * (0.7f + 0.3f * b) * (4 * age * (1 - age * 1.15f))};
+            break;
+        case Kind::Sparkle:
+            spark.place = node.LocalRect().min + Vec2(a, b) * node.Size();
+            spark.size *= std::sin(age * Pi);
+            spark.alpha = 1;
+            break;
+    }
+    return spark;
+}
+
+void Particles::Draw(Painter& painter) {
+    if (!Playing() || look.count <= 0 || look.colors.empty()) return;
+    const Lights& lights = Service<Lights>();
+    double time = Time();
+    auto tone = [&](uint32_t index) { return look.colors[index % look.colors.size()] * color; };
+    auto age = static_cast<float>(std::fmod(time / look.life, 1));
+    if (look.kind == Kind::Ring) {
+        painter.Draw(*lights.ring, Around({0, 0}, look.reach * 2.1f * Eased(Ease::OutCubic, age)), tone(0).Fade((1 - age) * (1 - age)));
+    } else if (look.kind == Kind::Burst && age < 0.3f && !picture) {  // a flash
+        painter.Draw(*lights.glow, Around({0, 0}, look.reach * (1 + age * 3)), tone(2).Fade(1 - age / 0.3f));
+    }
+    for (uint32_t i = 0; i < static_cast<uint32_t>(look.count); ++i) {
+        Spark spark = At(i, time);
+        if (spark.alpha <= 0 || spark.size <= 0) continue;
+        if (picture) {
+            painter.Draw(*picture, Around(spark.place, spark.size), color.Fade(spark.alpha));
+            continue;
+        }
+        bool starry = i % 2 == 0 || look.kind == Kind::Sparkle;
+        painter.Draw(*lights.glow, Around(spark.place, spark.size), tone(i).Fade(spark.alpha));
+        if (starry) painter.Draw(*lights.star, Around(spark.place, spark.size * 1.6f), tone(i).Fade(spark.alpha));
+        painter.Draw(starry ? *lights.star : *lights.glow, Around(spark.place, spark.size * (starry ? 0.9f : 0.4f)), color.Fade(spark.alpha));
+    }
+}
+
+// ---- trails ------------------------------------------------------------------------------------------------------------
+
+void Trail::Apply(const Authored& authored) { look = authored; }
+
+void Trail::OnLateUpdate() {
+    double now = Loop().Time(look.clock);
+    std::erase_if(points, [&](const Point& point) { return now - point.time > look.life; });
+    Vec2 place(node.WorldPosition());
+    if (points.empty() || points.back().place != place) points.push_back({place, now});
+}
+
+void Trail::Draw(Painter& painter) {
+    if (points.size() < 2) return;
+    double now = Loop().Time(look.clock);
+    Affine inside = node.World().Inverse();
+    std::vector<Painter::Vertex> ribbon;
+    std::vector<int> triangles;
+    for (size_t i = 0; i < points.size(); ++i) {
+        Vec2 here = inside.Apply(points[i].place);
+        Vec2 way = inside.Apply(points[std::min(i + 1, points.size() - 1)].place) - inside.Apply(points[i ? i - 1 : 0].place);
+        float length = std::max(glm::length(way), 1e-6f), fresh = 1 - static_cast<float>((now - points[i].time) / look.life);
+        Vec2 side = Vec2(-way.y, way.x) / length * look.width * 0.5f * fresh;
+        Color tone = (look.color * color).Fade(fresh);
+        ribbon.insert(ribbon.end(), {{here + side, {}, tone.Fade(0)}, {here, {}, tone}, {here - side, {}, tone.Fade(0)}});  // soft edges
+        if (i == 0) continue;
+        int at = static_cast<int>(i) * 3;
+        for (int edge : {0, 1}) {
+            for (int corner : {at - 3, at - 2, at, at - 2, at, at + 1}) triangles.push_back(corner + edge);
+        }
+    }
+    painter.Triangles(ribbon, triangles);
+}
