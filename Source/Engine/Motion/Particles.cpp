@@ -95,7 +95,7 @@ Particles::Spark Particles::At(uint32_t index, double time) const {
             spark.size = look.size * (1 - age * 0.8f);
             break;
         case Kind::Fountain:
-            spark.place = {(a * 2 - 1) * look.reach * 0.45f * age, look.reach * (0.7f + 0.3f * b) * (4 * age * (1 - age * 1.15f))};
+            spark.place = {(a * 2 - 1) * look.reach * 0.8f * age, look.reach * (0.7f + 0.3f * b) * (4 * age * (1 - age * 1.15f))};
             break;
         case Kind::Sparkle:
             spark.place = node.LocalRect().min + Vec2(a, b) * node.Size();
