@@ -25,7 +25,8 @@ struct AnimatorTest : testing::Test {
 
     // One node named "box" with a child "icon"; the text is what stands in its Animator.
     void Build(const std::string& motions) {
-        std::string text = R"({"name": "box", "MotionEar": {}, "children": [{"name": "icon", "at": [10, 0], "Image": {"color": "#808080"}}], "Animator": {)" + motions + "}}";
+        std::string text = R"({"name": "box", "MotionEar": {}, "Animator": {)" + motions + R"(},
+            "children": [{"name": "icon", "at": [10, 0], "Image": {"color": "#808080"}}]})";
         node = &Layout::Decode(text, "test")->Build(Service<Stage>().Root());
         animator = node->Get<Animator>();
     }
@@ -69,7 +70,8 @@ TEST_F(AnimatorTest, PlaysAStateAndThenLeavesItsNodesAlone) {
 }
 
 TEST_F(AnimatorTest, RidesOnWhateverPlacementTheGameGives) {
-    Build(R"("default": "Idle", "states": {"Idle": {"loop": true, "tracks": [{"position": "0 0 0, 0.1 0 8 Linear, 0.2 0 0 Linear", "scale": "0 1, 0.1 1.5 Linear, 0.2 1 Linear"}]}, "Still": {}})");
+    Build(R"("default": "Idle", "states": {"Still": {}, "Idle": {"loop": true, "tracks": [
+             {"position": "0 0 0, 0.1 0 8 Linear, 0.2 0 0 Linear", "scale": "0 1, 0.1 1.5 Linear, 0.2 1 Linear"}]}})");
     Frames(2);
     node->SetPosition(Vec2(300, 0));
     Frames(1);
@@ -84,7 +86,9 @@ TEST_F(AnimatorTest, RidesOnWhateverPlacementTheGameGives) {
 }
 
 TEST_F(AnimatorTest, CallsOperationsAtTheirMoments) {
-    Build(R"("states": {"Ring": {"length": 0.1, "loop": true, "events": [{"at": 0, "call": "Sound", "with": "a"}, {"at": 0.1, "call": "Sound", "with": "b"}]},
+    Build(R"("states": {
+             "Ring": {"length": 0.1, "loop": true, "events": [{"at": 0, "call": "Sound", "with": "a"},
+                                                              {"at": 0.1, "call": "Sound", "with": "b"}]},
              "Once": {"length": 0.05, "events": [{"at": 0.05, "call": "Sound", "with": "end"}]},
              "Odd": {"length": 0.05, "events": [{"at": 0, "call": "Unheard"}]}})");
     animator->Play("Ring");
@@ -100,7 +104,7 @@ TEST_F(AnimatorTest, CallsOperationsAtTheirMoments) {
     auto listening = Log::Listen([&](LogLevel, const std::string& line) { logged = line; });
     animator->Play("Odd");
     Frames(1);
-    EXPECT_EQ(logged, "box: nobody listens to 'Unheard' of the animation Odd");
+    EXPECT_EQ(logged, "box: nobody listens to 'Unheard' of Odd");
 }
 
 TEST_F(AnimatorTest, AnEventMayEndItsOwnNode) {
@@ -109,7 +113,8 @@ TEST_F(AnimatorTest, AnEventMayEndItsOwnNode) {
         OPERATION(End);
         void End() { node.Destroy(); }
     };
-    Build(R"("states": {"Bye": {"events": [{"at": 0.02, "call": "End"}, {"at": 0.02, "call": "Sound", "with": "x"}], "next": "Bye"}})");
+    Build(R"("states": {"Bye": {"next": "Bye", "events": [{"at": 0.02, "call": "End"},
+                                                          {"at": 0.02, "call": "Sound", "with": "x"}]}})");
     node->Add<Ender>();
     Ref<Node> alive = *node;
     animator->Play("Bye");
@@ -120,7 +125,8 @@ TEST_F(AnimatorTest, AnEventMayEndItsOwnNode) {
 TEST_F(AnimatorTest, FollowsItsParameters) {
     Build(R"("default": "Closed", "rules": ["Hide: Hidden"], "states": {
              "Closed": {"rules": ["Open: Opening"]}, "Opening": {"length": 0.05, "next": "Opened"},
-             "Opened": {"rules": ["!Open: Closed", "Random = 2: Wink", "Speed > 1.5: Run"]}, "Wink": {}, "Run": {}, "Hidden": {}})");
+             "Opened": {"rules": ["!Open: Closed", "Random = 2: Wink", "Speed > 1.5: Run"]},
+             "Wink": {}, "Run": {}, "Hidden": {}})");
     auto after = [&](int frames) { return Frames(frames), animator->State(); };
     EXPECT_EQ(after(2), "Closed");
     animator->Set("Open", true);
@@ -174,7 +180,8 @@ TEST_F(AnimatorTest, FollowsItsClockAndSpeed) {
 }
 
 TEST_F(AnimatorTest, CrossFadesAndCovers) {
-    Build(R"("default": "Low", "states": {"Low": {"length": 0.4, "loop": true, "tracks": [{"node": "icon", "position": "0 0 -10", "color": "0 #FF0000"}]},
+    Build(R"("default": "Low", "states": {
+             "Low": {"length": 0.4, "loop": true, "tracks": [{"node": "icon", "position": "0 0 -10", "color": "0 #FF0000"}]},
              "High": {"loop": true, "tracks": [{"node": "icon", "position": "0 0 10"}]}})");
     Frames(1);
     EXPECT_EQ(Icon().Get<Image>()->color.r, 1);
@@ -193,7 +200,8 @@ TEST_F(AnimatorTest, NamesTheLineOfAMistake) {
 }
 
 TEST_F(AnimatorTest, ASkeletonPlaysChains) {
-    auto data = Layout::Decode(R"({"Image": {}, "Animator": {"states": {"show": {"length": 0.05}, "idle": {"length": 0.05, "loop": true}, "hide": {"length": 0.05}},
+    auto data = Layout::Decode(R"({"Image": {}, "Animator": {
+                                   "states": {"show": {"length": 0.05}, "idle": {"loop": true}, "hide": {"length": 0.05}},
                                    "skins": {"red": [{"color": "0 #FF0000"}]}}})", "test");
     auto& skeleton = Service<Stage>().Root().AddChild("figure").Add<Skeleton>();
     skeleton.Play("idle");  // nothing to play yet

@@ -1,6 +1,5 @@
 #include "Engine/Motion/Particles.h"
 
-#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
@@ -29,26 +28,28 @@ struct ParticlesTest : testing::Test {
 };
 
 TEST_F(ParticlesTest, FlyTheSameWayForTheSameSeedAndCanBeStopped) {
-    for (const char* kind : {"Burst", "Ring", "Fountain", "Sparkle"}) {
-        Node& node = Build(fmt::format(R"({{"size": [60, 60], "Particles": {{"kind": "{}", "reach": 40, "size": 14, "life": 0.5, "seed": 3}}}})", kind));
+    for (auto kind : {Particles::Kind::Burst, Particles::Kind::Ring, Particles::Kind::Fountain, Particles::Kind::Sparkle}) {
+        SCOPED_TRACE(EnumName(kind));
+        Node& node = Build(R"({"size": [60, 60], "Particles": {"reach": 40, "size": 14, "life": 0.5, "seed": 3}})");
         auto& particles = *node.Get<Particles>();
+        particles.look.kind = kind;
         Pixels first = After(12);
-        EXPECT_TRUE(particles.Playing()) << kind << " plays as soon as it appears";
-        EXPECT_NE(first, Pixels(first.size(), 0xFF000000)) << kind;
+        EXPECT_TRUE(particles.Playing()) << "plays as soon as it appears";
+        EXPECT_NE(first, Pixels(first.size(), 0xFF000000));
         Pixels dark = After(30);
-        EXPECT_FALSE(particles.Playing()) << kind;
-        EXPECT_EQ(dark, Pixels(dark.size(), 0xFF000000)) << kind;
+        EXPECT_FALSE(particles.Playing());
+        EXPECT_EQ(dark, Pixels(dark.size(), 0xFF000000));
         particles.Play();
-        EXPECT_EQ(After(12), first) << kind;
+        EXPECT_EQ(After(12), first);
         particles.look.loop = true;
         particles.Play();
         After(50);
         particles.Stop();
-        EXPECT_TRUE(particles.Playing()) << kind << ": those that fly end their way";
-        EXPECT_EQ(After(21), dark) << kind;
+        EXPECT_TRUE(particles.Playing()) << "those that fly end their way";
+        EXPECT_EQ(After(21), dark);
         particles.Play();
         particles.Clear();
-        EXPECT_EQ(After(3), dark) << kind;
+        EXPECT_EQ(After(3), dark);
         node.Destroy();
     }
 }
@@ -66,10 +67,11 @@ TEST_F(ParticlesTest, TrailsFollowAndFade) {
 
 TEST_F(ParticlesTest, UnitsHaveTheirMotions) {
     Service<Assets>().AddRoot("Content");
-    Node& body = Build(R"({"Animator": {"use": "Motion/Unit"}, "children": [{"name": "pose", "children": [{"name": "art", "Sprite": {}}]}]})");
+    Node& body = Build(R"({"Animator": {"use": "Motion/Unit"},
+                           "children": [{"name": "pose", "children": [{"name": "art", "Sprite": {}}]}]})");
     auto& animator = *body.Get<Animator>();
-    for (const char* state : {"Idle", "Walk", "Attack_1", "Attack_2", "Attack_3", "Skill_1", "Skill_2", "Skill_3", "Spawn", "Dead",
-                              "Action_1", "Action_2", "Action_1_Loop", "Hit"}) {
+    for (const char* state : {"Idle", "Walk", "Attack_1", "Attack_2", "Attack_3", "Skill_1", "Skill_2", "Skill_3",
+                              "Spawn", "Dead", "Action_1", "Action_2", "Action_1_Loop", "Hit"}) {
         EXPECT_GT(animator.Length(state), 0) << state;
     }
     animator.Play("Attack_2");

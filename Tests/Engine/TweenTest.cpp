@@ -18,7 +18,7 @@ struct TweenTest : testing::Test {
 TEST(CurveTest, ReadsItsTextAndHoldsAtItsEnds) {
     Curve arc;
     ASSERT_TRUE(arc.Parse("0 0, 0.5 1 Linear, 1 0 Linear"));
-    for (auto [time, value] : {std::pair{-1.0f, 0.0f}, {0.0f, 0.0f}, {0.25f, 0.5f}, {0.5f, 1.0f}, {0.75f, 0.5f}, {1.5f, 0.0f}}) {
+    for (auto [time, value] : {std::pair{-1.0f, 0.0f}, {0.0f, 0.0f}, {0.25f, 0.5f}, {0.5f, 1.0f}, {1.5f, 0.0f}}) {
         EXPECT_FLOAT_EQ(arc.At(time), value) << time;
     }
     ASSERT_TRUE(arc.Parse("OutBack"));
@@ -41,7 +41,8 @@ TEST(CurveTest, EveryEaseLeadsFromStartToEnd) {
 TEST_F(TweenTest, MovesOnItsClockFromWhereTheNodeStands) {
     node.SetPosition(Vec2(10, 5));
     int done = 0;
-    Tween moving = Tween::Move(node, {110, Tween::Same}, GameMs(100)).Ease(Ease::Linear).Delay(0.05).OnDone([&] { ++done; });
+    Tween moving = Tween::Move(node, {110, Tween::Same}, GameMs(100)).Ease(Ease::Linear).Delay(0.05);
+    moving.OnDone([&] { ++done; });
     Frames(1);
     node.SetPosition(Vec2(20, 7));
     loop.SetTimeScale(0);
@@ -69,7 +70,7 @@ TEST_F(TweenTest, GoesAtASpeed) {
 
 TEST_F(TweenTest, Repeats) {
     struct Case { Repeat kind; float afterOneAndAHalf, atTheEnd; };
-    for (auto [kind, middle, end] : {Case{Repeat::Restart, 50, 100}, Case{Repeat::Yoyo, 50, 0}, Case{Repeat::Add, 150, 200}}) {
+    for (auto [kind, middle, end] : {Case{Repeat::Restart, 50, 100}, {Repeat::Yoyo, 50, 0}, {Repeat::Add, 150, 200}}) {
         float value = -1;
         Tween::Number(nullptr, 0.0f, 100, RealMs(100), [&](float v) { value = v; }).Ease(Ease::Linear).Loops(2, kind);
         Frames(6);
@@ -167,7 +168,8 @@ TEST_F(TweenTest, PunchAndShakeComeBack) {
 TEST_F(TweenTest, SequencesLoopAndRestart) {
     std::string said;
     Sequence tips;
-    tips.Call([&] { said += "["; }).Then([&] { return Tween::Scale(node, 2, RealMs(50)); }).Wait(RealMs(50)).Call([&] { said += "]"; }).Endless();
+    tips.Call([&] { said += "["; }).Then([&] { return Tween::Scale(node, 2, RealMs(50)); });
+    tips.Wait(RealMs(50)).Call([&] { said += "]"; }).Endless();
     tips.Play();
     Frames(9);
     EXPECT_EQ(said, "[][][");

@@ -21,7 +21,8 @@ struct Animators {
             Ref<Animator> animator = list[i];
             if (!animator) continue;
             if (animator->Running()) {
-                Log::Guard(animator->node.name, [&] { animator->Step(Loop().Delta(animator->clock) * animator->speed); });
+                double seconds = Loop().Delta(animator->clock) * animator->speed;
+                Log::Guard(animator->node.name, [&] { animator->Step(seconds); });
             }
             if (animator && animator->Running() && animator->awake) list[kept++] = animator;
             else if (animator) animator->listed = false;
@@ -33,7 +34,8 @@ struct Animators {
     void BeginLate() {
         for (size_t i = 0; i < list.size(); ++i) {
             Ref<Animator> animator = list[i];
-            if (animator && animator->Running() && animator->requested) Log::Guard(animator->node.name, [&] { animator->Step(0); });
+            if (!animator || !animator->Running() || !animator->requested) continue;
+            Log::Guard(animator->node.name, [&] { animator->Step(0); });
         }
     }
 };
@@ -100,7 +102,8 @@ void Animator::Notice(Slot& slot) {
     if (kind == Kind::Scale) {
         for (int axis : {0, 1}) {
             // Turned around, it is still as large; hidden by scale 0, it will be shown as large as before.
-            if (std::abs(now[axis]) == std::abs(slot.written[axis])) slot.own[axis] *= now[axis] == slot.written[axis] ? 1 : -1;
+            double before = slot.written[axis];
+            if (std::abs(now[axis]) == std::abs(before)) slot.own[axis] *= now[axis] == before ? 1 : -1;
             else if (now[axis] != 0) slot.own[axis] = now[axis];
         }
     } else if (!Switches(kind)) {
@@ -123,14 +126,16 @@ Node* Animator::Target(const Motions::Track& track) const {
 }
 
 void Animator::Use(Property property, const Motions::Track& track) {
-    size_t i = 0;
-    while (i < slots.size() && (slots[i].property.kind != property.kind || slots[i].property.target != property.target)) ++i;
-    if (i == slots.size()) {
-        Numbers own = property.Read(), effect = property.kind == Kind::Tint ? Numbers(Color{1, 1, 1, 0}) : Neutral(property.kind, own);
-        slots.push_back({std::move(property), own, effect, own, effect});
+    auto slot = std::ranges::find_if(slots, [&](const Slot& known) {
+        return known.property.kind == property.kind && known.property.target == property.target;
+    });
+    if (slot == slots.end()) {
+        Numbers own = property.Read();
+        Numbers none = property.kind == Kind::Tint ? Numbers(Color{1, 1, 1, 0}) : Neutral(property.kind, own);
+        slot = slots.insert(slot, {std::move(property), own, none, own, none});
     }
-    slots[i].used = true;
-    channels.push_back({i, &track});
+    slot->used = true;
+    channels.push_back({static_cast<size_t>(slot - slots.begin()), &track});
 }
 
 void Animator::AddSlots(const Motions::Track& track) {
@@ -170,7 +175,9 @@ void Animator::Apply(std::shared_ptr<const Motions> own) {
         clock = used->clock.value_or(clock);
         speed = used->speed.value_or(speed);
         // Now, before anybody has moved anything, every node is as its layout wants it.
-        for (const auto& [name, state] : used->states) std::ranges::for_each(state.tracks, [&](const auto& track) { AddSlots(track); });
+        for (const auto& [name, state] : used->states) {
+            for (const auto& track : state.tracks) AddSlots(track);
+        }
     }
     Enter({});
     if (Running()) OnEnable();
@@ -192,7 +199,7 @@ std::vector<Animator::Clip> Animator::Clips() const {
     std::vector<Clip> clips;
     for (const auto& used : motions) {
         for (const auto& [name, state] : used->states) {
-            if (std::ranges::find(clips, name, &Clip::name) == clips.end()) clips.push_back({name, state.Length(), state.frameRate});
+            if (Find(name) == &state) clips.push_back({name, state.Length(), state.frameRate});
         }
     }
     return clips;
@@ -269,7 +276,8 @@ void Animator::Enter(Playing next) {
     if (!playing.state) return;
     for (const auto& track : playing.state->tracks) {
         AddSlots(track);
-        if (!Target(track)) Log::Once(LogLevel::Warning, fmt::format("{} has no '{}' for its animation {}", node.name, track.node, playing.name));
+        if (Target(track)) continue;
+        Log::Once(LogLevel::Warning, fmt::format("{} has no '{}' for its animation {}", node.name, track.node, playing.name));
     }
 }
 
@@ -364,10 +372,11 @@ void Animator::Call(double from, double to) {
         if (rounds(to) <= rounds(from)) continue;
         bool heard = false;
         for (Node* place = &node; place && !heard; place = place->Parent()) {
-            for (size_t i = 0; !heard && i < place->Components().size(); ++i) heard = place->Components()[i]->Invoke(call, with);
+            const auto& components = place->Components();
+            for (size_t i = 0; !heard && i < components.size(); ++i) heard = components[i]->Invoke(call, with);
         }
-        if (!heard) Log::Once(LogLevel::Warning, fmt::format("{}: nobody listens to '{}' of the animation {}", node.name, call, state));
         if (!self) return;
+        if (!heard) Log::Once(LogLevel::Warning, fmt::format("{}: nobody listens to '{}' of {}", node.name, call, state));
     }
 }
 

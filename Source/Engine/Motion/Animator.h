@@ -21,7 +21,8 @@ class Animator : public Component {
 
     // ---- states. One that it does not have is ignored, and 0 seconds long.
     void Play(std::string_view state);  // goes on where it is when that state is playing already
-    void Play(std::string_view state, float normalizedTime, std::optional<bool> loop = {}, Action<> onEnd = {});  // 0: anew, 1: its end
+    // From the start at 0, its end at 1, also when it is playing already.
+    void Play(std::string_view state, float normalizedTime, std::optional<bool> loop = {}, Action<> onEnd = {});
     void CrossFade(std::string_view state, float part = 0.25f);  // of the length of the state that plays
     void Stop();                        // leaves everything as it is
     void Rebind();                      // all as it was without it, and again from the default state
@@ -95,7 +96,8 @@ class Animator : public Component {
     Node* Target(const Motions::Track& track) const;
     void AddSlots(const Motions::Track& track);
     void Use(Property property, const Motions::Track& track);
-    void Request(std::string_view state, float normalizedTime, float fade = 0, std::optional<bool> loop = {}, Action<> onEnd = {});
+    void Request(std::string_view state, float normalizedTime, float fade = 0, std::optional<bool> loop = {},
+                 Action<> onEnd = {});
     void Enter(Playing next);
     bool FollowRules();
     void Step(double seconds);

@@ -8,10 +8,11 @@ namespace {
 
 float BounceOut(float t) {
     constexpr float Steep = 7.5625f;
-    for (auto [end, middle, height] : {std::array{4 / 11.0f, 0.0f, 0.0f}, {8 / 11.0f, 6 / 11.0f, 0.75f}, {10 / 11.0f, 9 / 11.0f, 0.9375f}}) {
-        if (t < end) return Steep * (t - middle) * (t - middle) + height;
-    }
-    return Steep * (t - 10.5f / 11) * (t - 10.5f / 11) + 0.984375f;
+    auto hop = [&](float middle, float height) { return Steep * (t - middle) * (t - middle) + height; };
+    if (t < 4 / 11.0f) return hop(0, 0);
+    if (t < 8 / 11.0f) return hop(6 / 11.0f, 0.75f);
+    if (t < 10 / 11.0f) return hop(9 / 11.0f, 0.9375f);
+    return hop(10.5f / 11, 0.984375f);
 }
 
 float In(int family, float t) {
@@ -67,9 +68,12 @@ bool ReadValue(std::span<const std::string_view> words, float& value) {
     return number.has_value();
 }
 bool ReadValue(std::span<const std::string_view> words, Vec2& value) {  // one number counts for both
-    return !words.empty() && words.size() <= 2 && ReadValue(words.first(1), value.x) && ReadValue(words.last(1), value.y);
+    if (words.empty() || words.size() > 2) return false;
+    return ReadValue(words.first(1), value.x) && ReadValue(words.last(1), value.y);
 }
-bool ReadValue(std::span<const std::string_view> words, Color& value) { return words.size() == 1 && value.Parse(words[0]); }
+bool ReadValue(std::span<const std::string_view> words, Color& value) {
+    return words.size() == 1 && value.Parse(words[0]);
+}
 bool ReadValue(std::span<const std::string_view> words, bool& value) {
     value = words.size() == 1 && words[0] == "on";
     return value || (words.size() == 1 && words[0] == "off");
@@ -97,15 +101,16 @@ bool Keys<T>::Parse(std::string_view text) {
         }
     }
     while (!text.empty()) {
-        std::vector<std::string_view> words = Words(Cut(text, ','));
+        std::vector<std::string_view> all = Words(Cut(text, ','));
+        std::span<const std::string_view> words = all;
         Key<T> key;
         if (words.size() > 2) {
             if (auto ease = EnumValue<Ease>(words.back())) {
                 key.ease = *ease;
-                words.pop_back();
+                words = words.first(words.size() - 1);
             }
         }
-        if (words.size() < 2 || !ReadValue(std::span(words).first(1), key.at) || !ReadValue(std::span(words).subspan(1), key.value)) return false;
+        if (words.size() < 2 || !ReadValue(words.first(1), key.at) || !ReadValue(words.subspan(1), key.value)) return false;
         if (key.at < End()) return false;
         keys.push_back(std::move(key));
     }

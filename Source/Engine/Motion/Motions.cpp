@@ -43,4 +43,6 @@ bool Motions::Rule::Parse(std::string_view text) {
     return !parameter.empty() && !state.empty();
 }
 
-bool Motions::Rule::Holds(float now) const { return relation == '>' ? now > value : relation == '<' ? now < value : now == value; }
+bool Motions::Rule::Holds(float now) const {
+    return relation == '>' ? now > value : relation == '<' ? now < value : now == value;
+}

@@ -46,7 +46,7 @@ struct Motions {
     std::string default_;  // where it begins, and begins again whenever its node appears; empty: it waits for Play
     OrderedMap<std::string, State> states;
     std::vector<Rule> rules;  // of every state
-    OrderedMap<std::string, std::vector<Track>> skins;  // put on by name: colours, pictures and switches that then are its own
+    OrderedMap<std::string, std::vector<Track>> skins;  // colours, pictures and switches that are put on by name
     std::optional<Clock> clock;  // real unless given
     std::optional<float> speed;
 

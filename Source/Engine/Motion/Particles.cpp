@@ -11,7 +11,9 @@ namespace {
 // Pictures that need no file: white, so that they take any colour.
 struct Lights {
     static constexpr int Side = 64;
-    std::shared_ptr<Picture> glow = Make([](float x, float y) { return std::pow(std::max(0.0f, 1 - std::hypot(x, y)), 1.6f); });
+    std::shared_ptr<Picture> glow = Make([](float x, float y) {
+        return std::pow(std::max(0.0f, 1 - std::hypot(x, y)), 1.6f);
+    });
     std::shared_ptr<Picture> star = Make([](float x, float y) {
         float arms = std::max(0.0f, 1 - std::pow(std::abs(x), 0.5f) - std::pow(std::abs(y), 0.5f));
         return std::min(1.0f, arms * 6);
@@ -87,7 +89,8 @@ Particles::Spark Particles::At(uint32_t index, double time) const {
     Vec2 away{std::cos(angle), std::sin(angle)};
     switch (look.kind) {
         case Kind::Burst:
-            spark.place = away * look.reach * (0.35f + 0.65f * b) * Eased(Ease::OutCubic, age) - Vec2(0, look.reach * 0.3f * age * age);
+            spark.place = away * look.reach * (0.35f + 0.65f * b) * Eased(Ease::OutCubic, age);
+            spark.place.y -= look.reach * 0.3f * age * age;
             spark.size *= 1 - age * 0.7f;
             break;
         case Kind::Ring:
@@ -95,7 +98,7 @@ Particles::Spark Particles::At(uint32_t index, double time) const {
             spark.size = look.size * (1 - age * 0.8f);
             break;
         case Kind::Fountain:
-            spark.place = {(a * 2 - 1) * look.reach * 0.8f * age, look.reach * (0.7f + 0.3f * b) * (4 * age * (1 - age * 1.15f))};
+            spark.place = Vec2((a * 2 - 1) * 0.8f * age, (0.7f + 0.3f * b) * 4 * age * (1 - age * 1.15f)) * look.reach;
             break;
         case Kind::Sparkle:
             spark.place = node.LocalRect().min + Vec2(a, b) * node.Size();
@@ -113,7 +116,8 @@ void Particles::Draw(Painter& painter) {
     auto tone = [&](uint32_t index) { return look.colors[index % look.colors.size()] * color; };
     auto age = static_cast<float>(std::fmod(time / look.life, 1));
     if (look.kind == Kind::Ring) {
-        painter.Draw(*lights.ring, Around({0, 0}, look.reach * 2.1f * Eased(Ease::OutCubic, age)), tone(0).Fade((1 - age) * (1 - age)));
+        float width = look.reach * 2.1f * Eased(Ease::OutCubic, age);
+        painter.Draw(*lights.ring, Around({0, 0}, width), tone(0).Fade((1 - age) * (1 - age)));
     } else if (look.kind == Kind::Burst && age < 0.3f && !picture) {  // a flash
         painter.Draw(*lights.glow, Around({0, 0}, look.reach * (1 + age * 3)), tone(2).Fade(1 - age / 0.3f));
     }
@@ -125,9 +129,10 @@ void Particles::Draw(Painter& painter) {
             continue;
         }
         bool starry = i % 2 == 0 || look.kind == Kind::Sparkle;
+        const Picture& core = starry ? *lights.star : *lights.glow;
         painter.Draw(*lights.glow, Around(spark.place, spark.size), tone(i).Fade(spark.alpha));
         if (starry) painter.Draw(*lights.star, Around(spark.place, spark.size * 1.6f), tone(i).Fade(spark.alpha));
-        painter.Draw(starry ? *lights.star : *lights.glow, Around(spark.place, spark.size * (starry ? 0.9f : 0.4f)), color.Fade(spark.alpha));
+        painter.Draw(core, Around(spark.place, spark.size * (starry ? 0.9f : 0.4f)), color.Fade(spark.alpha));
     }
 }
 
@@ -149,12 +154,15 @@ void Trail::Draw(Painter& painter) {
     std::vector<Painter::Vertex> ribbon;
     std::vector<int> triangles;
     for (size_t i = 0; i < points.size(); ++i) {
+        size_t before = i ? i - 1 : 0, after = std::min(i + 1, points.size() - 1);
         Vec2 here = inside.Apply(points[i].place);
-        Vec2 way = inside.Apply(points[std::min(i + 1, points.size() - 1)].place) - inside.Apply(points[i ? i - 1 : 0].place);
-        float length = std::max(glm::length(way), 1e-6f), fresh = 1 - static_cast<float>((now - points[i].time) / look.life);
-        Vec2 side = Vec2(-way.y, way.x) / length * look.width * 0.5f * fresh;
+        Vec2 way = inside.ApplyVector(points[after].place - points[before].place);
+        float fresh = 1 - static_cast<float>((now - points[i].time) / look.life);
+        Vec2 side = Vec2(-way.y, way.x) / std::max(glm::length(way), 1e-6f) * look.width * 0.5f * fresh;
         Color tone = (look.color * color).Fade(fresh);
-        ribbon.insert(ribbon.end(), {{here + side, {}, tone.Fade(0)}, {here, {}, tone}, {here - side, {}, tone.Fade(0)}});  // soft edges
+        for (auto [place, alpha] : {std::pair(here + side, 0.0f), {here, 1.0f}, {here - side, 0.0f}}) {  // soft edges
+            ribbon.push_back({place, {}, tone.Fade(alpha)});
+        }
         if (i == 0) continue;
         int at = static_cast<int>(i) * 3;
         for (int edge : {0, 1}) {

@@ -39,7 +39,7 @@ void Property::Write(const Numbers& value) const {
         case Local: return node.SetPosition(Vec3(value));
         case World: return node.SetWorldPosition(Vec3(value));
         case Scale: return node.SetScale(value.Flat());
-        case Rotation: return node.SetRotation(static_cast<float>(std::fmod(value.x, 360)));  // turning for hours stays exact
+        case Rotation: return node.SetRotation(static_cast<float>(std::fmod(value.x, 360)));  // exact even after hours
         case Active: return node.SetActive(value.x >= 1);
         case Extent: {
             Node::Frame frame = node.GetFrame();

@@ -19,7 +19,9 @@ struct Numbers : glm::dvec4 {
     explicit Numbers(const glm::dvec4& v) : glm::dvec4(v) {}
 
     Vec2 Flat() const { return {x, y}; }
-    Color ToColor() const { return {static_cast<float>(x), static_cast<float>(y), static_cast<float>(z), static_cast<float>(w)}; }
+    Color ToColor() const {
+        return {static_cast<float>(x), static_cast<float>(y), static_cast<float>(z), static_cast<float>(w)};
+    }
     Numbers Toward(const Numbers& to, double part) const;  // may lead beyond it
 };
 

@@ -32,7 +32,9 @@ void Skeleton::Play(std::vector<Step> steps, Action<> onEnd) const {
 }
 
 void Skeleton::PlayFrom(std::shared_ptr<const std::vector<Step>> steps, size_t next, Action<> onEnd) const {
-    while (next < steps->size() && !Has((*steps)[next].name)) Log::Warning("Animation not found: {}", (*steps)[next++].name);
+    for (; next < steps->size() && !Has((*steps)[next].name); ++next) {
+        Log::Warning("Animation not found: {}", (*steps)[next].name);
+    }
     if (next == steps->size()) return;
     const Step& step = (*steps)[next];
     if (next + 1 == steps->size()) return Play(step.name, step.isLoop, std::move(onEnd));

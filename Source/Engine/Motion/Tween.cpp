@@ -5,7 +5,8 @@
 
 struct Tween::Running {
     Running(Object* target, std::optional<Property> property, const Numbers& to, Pace pace)
-        : target(target), free(!target), property(std::move(property)), to(to), pace(pace), started(Loop().Time(pace.clock)) {}
+        : target(target), free(!target), property(std::move(property)), to(to), pace(pace),
+          started(Loop().Time(pace.clock)) {}
 
     Ref<Object> target;
     bool free;  // it has no target to end with
@@ -34,7 +35,10 @@ struct Tween::Running {
         if (!fromGiven && property) from = property->Read();
         if (pace.speed <= 0) return;
         double way = 0;
-        for (int i = 0; i < 4; ++i) way += std::isnan(to[i]) || std::isnan(from[i]) ? 0 : (to[i] - from[i]) * (to[i] - from[i]);
+        for (int i = 0; i < 4; ++i) {
+            double part = to[i] - from[i];
+            if (!std::isnan(part)) way += part * part;
+        }
         pace.seconds = std::sqrt(way) / pace.speed;
     }
 
@@ -132,21 +136,34 @@ Tween& Tween::Set(const Numbers& from, std::function<void(const Numbers&)> set) 
     return *this;
 }
 
-Tween Tween::Move(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::Local, node), to, pace); }
-Tween Tween::MoveAnchored(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::At, node), to, pace); }
-Tween Tween::MoveWorld(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::World, node), to, pace); }
-Tween Tween::Scale(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::Scale, node), to, pace); }
-Tween Tween::Rotate(Node& node, float toDegrees, Pace pace) { return Start(&node, Property(Property::Rotation, node), toDegrees, pace); }
-Tween Tween::Size(Node& node, Vec2 to, Pace pace) { return Start(&node, Property(Property::Size, node), to, pace); }
-Tween Tween::Fade(Node& node, float opacity, Pace pace) { return Start(&node, Property(node.GetOrAdd<TransparencyGroup>()), opacity, pace); }
+Tween Tween::Start(Node& node, Property::Kind kind, const Numbers& to, Pace pace) {
+    return Start(&node, Property(kind, node), to, pace);
+}
+
+Tween Tween::Move(Node& node, Vec2 to, Pace pace) { return Start(node, Property::Local, to, pace); }
+Tween Tween::MoveAnchored(Node& node, Vec2 to, Pace pace) { return Start(node, Property::At, to, pace); }
+Tween Tween::MoveWorld(Node& node, Vec2 to, Pace pace) { return Start(node, Property::World, to, pace); }
+Tween Tween::Scale(Node& node, Vec2 to, Pace pace) { return Start(node, Property::Scale, to, pace); }
+Tween Tween::Rotate(Node& node, float toDegrees, Pace pace) { return Start(node, Property::Rotation, toDegrees, pace); }
+Tween Tween::Size(Node& node, Vec2 to, Pace pace) { return Start(node, Property::Size, to, pace); }
+Tween Tween::Fade(Node& node, float opacity, Pace pace) {
+    return Start(&node, Property(node.GetOrAdd<TransparencyGroup>()), opacity, pace);
+}
 Tween Tween::Fade(Graphic& graphic, float alpha, Pace pace) { return Tint(graphic, {Same, Same, Same, alpha}, pace); }
 Tween Tween::Tint(Graphic& graphic, Color to, Pace pace) { return Start(&graphic, Property(graphic), to, pace); }
 Tween Tween::Wait(Pace pace) { return Start(nullptr, {}, 0, pace); }
 
+// Around where the node will stand when an earlier one of this kind is over.
+Tween Tween::Sway(Node& node, Property::Kind kind, Pace pace) {
+    Service<Tweens>().Kill(true, [&](const Running& run) {
+        return run.sway && run.target == &node && run.property->kind == kind;
+    });
+    return Start(node, kind, 0, pace);
+}
+
 Tween Tween::Punch(Node& node, float amplitude, Pace pace, float vibrato, float elasticity) {
     double swings = std::max(2.0, std::floor(vibrato * pace.seconds));
-    Service<Tweens>().Kill(true, [&](const Running& run) { return run.sway && run.target == &node && run.property->kind == Property::Scale; });
-    Tween tween = Scale(node, 0.0f, pace);
+    Tween tween = Sway(node, Property::Scale, pace);
     tween.run->sway = [=](double part) {
         double wave = std::sin(part * swings * Pi) * (1 - part) * amplitude;
         return Numbers(wave < 0 ? wave * elasticity : wave);
@@ -155,7 +172,6 @@ Tween Tween::Punch(Node& node, float amplitude, Pace pace, float vibrato, float 
 }
 
 Tween Tween::Shake(Node& node, float strength, Pace pace, float vibrato, float randomness, bool fadeOut) {
-    Service<Tweens>().Kill(true, [&](const Running& run) { return run.sway && run.target == &node && run.property->kind == Property::At; });
     auto& random = Service<Random>();
     int count = std::max(2, static_cast<int>(vibrato * pace.seconds));
     std::vector<Vec2> points{{0, 0}};
@@ -166,11 +182,12 @@ Tween Tween::Shake(Node& node, float strength, Pace pace, float vibrato, float r
         angle += 180 + random.Range(-randomness, randomness);
     }
     points.push_back({0, 0});
-    Tween tween = MoveAnchored(node, {0, 0}, pace);
+    Tween tween = Sway(node, Property::At, pace);
     tween.run->sway = [points = std::move(points)](double part) {
         double place = part * static_cast<double>(points.size() - 1);
         size_t before = std::min(static_cast<size_t>(place), points.size() - 2);
-        return Numbers(Lerp(points[before], points[before + 1], static_cast<float>(place - static_cast<double>(before))));
+        auto rest = static_cast<float>(place - static_cast<double>(before));
+        return Numbers(Lerp(points[before], points[before + 1], rest));
     };
     return tween;
 }
@@ -215,7 +232,9 @@ void Tween::KillId(std::string_view id, bool complete) {
     Service<Tweens>().Kill(complete, [&](const Running& run) { return run.id == id; });
 }
 bool Tween::AnyPlaying(const Object& target) {
-    return std::ranges::any_of(Service<Tweens>().list, [&](const auto& run) { return !run->over && run->Concerns(target); });
+    return std::ranges::any_of(Service<Tweens>().list, [&](const auto& run) {
+        return !run->over && run->Concerns(target);
+    });
 }
 
 Tween::Ended::~Ended() { if (waited && !run->over) run->End(); }

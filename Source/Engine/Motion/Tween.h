@@ -44,12 +44,14 @@ class Tween {
     static Tween Fade(Graphic& graphic, float alpha, Pace pace);
     static Tween Tint(Graphic& graphic, Color to, Pace pace);
     template <class T>  // any number, point or colour; the owner may be null
-    static Tween Number(Object* owner, T from, std::type_identity_t<T> to, Pace pace, std::function<void(std::type_identity_t<T>)> set);
+    static Tween Number(Object* owner, T from, std::type_identity_t<T> to, Pace pace,
+                        std::function<void(std::type_identity_t<T>)> set);
     static Tween Wait(Pace pace);  // moves nothing
 
     // Around where the node stands; it comes back there, also when the next one begins early.
     static Tween Punch(Node& node, float amplitude, Pace pace, float vibrato = 10, float elasticity = 1);  // its scale
-    static Tween Shake(Node& node, float strength, Pace pace, float vibrato = 20, float randomness = 90, bool fadeOut = true);
+    static Tween Shake(Node& node, float strength, Pace pace, float vibrato = 20, float randomness = 90,
+                       bool fadeOut = true);  // its position
 
     // ---- how
     Tween& From(const Numbers& value);  // set at once
@@ -90,12 +92,15 @@ class Tween {
 
   private:
     static Tween Start(Object* target, std::optional<Property> property, const Numbers& to, Pace pace);
+    static Tween Start(Node& node, Property::Kind kind, const Numbers& to, Pace pace);
+    static Tween Sway(Node& node, Property::Kind kind, Pace pace);
     Tween& Set(const Numbers& from, std::function<void(const Numbers&)> set);
     std::shared_ptr<Running> run;
 };
 
 // Tweens, pauses and calls one after the other. It ends with the object that holds it.
-//     tips.Then([this] { return Tween::Fade(node, 1, RealMs(500)); }).Wait(RealMs(3000)).Call({this, &Tips::Next}).Endless().Play();
+//     tips.Then([this] { return Tween::Fade(node, 1, RealMs(500)); }).Wait(RealMs(3000)).Call({this, &Tips::Next});
+//     tips.Endless().Play();
 class Sequence {
   public:
     Sequence() = default;
@@ -120,7 +125,8 @@ class Sequence {
 };
 
 template <class T>
-Tween Tween::Number(Object* owner, T from, std::type_identity_t<T> to, Pace pace, std::function<void(std::type_identity_t<T>)> set) {
+Tween Tween::Number(Object* owner, T from, std::type_identity_t<T> to, Pace pace,
+                    std::function<void(std::type_identity_t<T>)> set) {
     return Start(owner, {}, Numbers(to), pace).Set(Numbers(from), [set = std::move(set)](const Numbers& value) {
         if constexpr (std::is_integral_v<T>) set(static_cast<T>(std::llround(value.x)));
         else if constexpr (std::is_arithmetic_v<T>) set(static_cast<T>(value.x));
