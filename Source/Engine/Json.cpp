@@ -382,6 +382,17 @@ void WriteJson(std::string& out, const TypeInfo& type, const void* value) {
     }
 }
 
+Json Json::With(const Json& changes) const {
+    if (!Is(Kind::Object) || !changes.Is(Kind::Object)) return changes;
+    Json result = *this;
+    for (size_t i = 0; i < changes.names.size(); ++i) {
+        auto place = static_cast<size_t>(std::ranges::find(result.names, changes.names[i]) - result.names.begin());
+        if (place == result.names.size()) result.names.push_back(changes.names[i]), result.items.emplace_back();
+        result.items[place] = changes.items[i];
+    }
+    return result;
+}
+
 std::string Json::Write() const {
     std::string out;
     switch (kind) {

@@ -38,6 +38,7 @@ class Json {
     const Json* Find(std::string_view name) const;  // null when absent
     const Json& operator[](std::string_view name) const;  // a null value when absent
     std::string Write() const;
+    Json With(const Json& changes) const;  // an object's members that the other has, too, are replaced
 };
 
 struct JsonReading {

@@ -28,8 +28,11 @@ namespace reflect {
 
 template <class T>
 struct Wrapper { const T value; };
+#pragma clang diagnostic push
+#pragma clang diagnostic ignored "-Wundefined-internal"  // of records in unnamed namespaces
 template <class T>
 extern const Wrapper<T> Phantom;  // never defined, only named
+#pragma clang diagnostic pop
 
 consteval std::string_view LastWord(std::string_view pretty) {
     pretty = pretty.substr(0, pretty.find_last_not_of("] ") + 1);

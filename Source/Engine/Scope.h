@@ -102,6 +102,7 @@ class ScopedWait {
 
 template <class W>
 auto Token::During(W&& waitable) const {
-    using Inner = std::remove_cvref_t<decltype(task::WaitOf(std::forward<W>(waitable)))>;
-    return task::ScopedWait<Inner>(state, std::forward<W>(waitable));
+    using Wait = std::remove_cvref_t<decltype(task::WaitOf(std::forward<W>(waitable)))>;
+    if constexpr (std::move_constructible<Wait>) return task::ScopedWait<Wait>(state, std::forward<W>(waitable));
+    else return task::ScopedWait<Wait&>(state, waitable);  // a timer stays where it is: in the expression that waits for it
 }

@@ -23,6 +23,7 @@ class Animator : public Component {
     void Play(std::string_view state);  // goes on where it is when that state is playing already
     // From the start at 0, its end at 1, also when it is playing already.
     void Play(std::string_view state, float normalizedTime, std::optional<bool> loop = {}, Action<> onEnd = {});
+    void Restart(std::string_view state) { Play(state, 0); }
     void CrossFade(std::string_view state, float part = 0.25f);  // of the length of the state that plays
     void Stop();                        // leaves everything as it is
     void Rebind();                      // all as it was without it, and again from the default state

@@ -5,14 +5,14 @@
 #include "Engine/Scene/Stage.h"
 
 namespace {
-std::map<std::string_view, ComponentType>& Known() {
-    static std::map<std::string_view, ComponentType> types;
+std::map<std::string_view, const ComponentType*>& Known() {
+    static std::map<std::string_view, const ComponentType*> types;
     return types;
 }
 }  // namespace
 
 void ComponentType::Add(const ComponentType& type) {
-    if (!Known().emplace(type.name, type).second) {
+    if (!Known().emplace(type.name, &type).second) {
         fmt::print(stderr, "two components are called {}\n", type.name);
         std::abort();
     }
@@ -20,7 +20,7 @@ void ComponentType::Add(const ComponentType& type) {
 
 const ComponentType* ComponentType::Find(std::string_view name) {
     auto it = Known().find(name);
-    return it == Known().end() ? nullptr : &it->second;
+    return it == Known().end() ? nullptr : it->second;
 }
 
 Component::Component() : node(component::Building::Current()) {}
@@ -29,6 +29,8 @@ void Component::SetEnabled(bool value) {
     enabled = value;
     Refresh();
 }
+
+void Component::Show(bool on) { node.SetActive(on); }
 
 void Component::Refresh() {
     bool should = enabled && created && Alive() && node.Active();

@@ -35,7 +35,7 @@ struct ComponentType {
     std::shared_ptr<const void> (*read)(const Json&, const JsonReading&, const void* base) = nullptr;  // what is missing is the base's
     void (*apply)(Component&, const std::shared_ptr<const void>& authored) = nullptr;
 
-    static void Add(const ComponentType& type);               // twice the same name stops the program's start
+    static void Add(const ComponentType& type);               // it stays there; twice the same name stops the program's start
     static const ComponentType* Find(std::string_view name);  // null when unknown
 };
 
@@ -47,6 +47,7 @@ class Component : public Object {
     void SetEnabled(bool value);  // stops the per-frame and input hooks, not calls of its functions
     bool Running() const { return running; }  // enabled, on an active node
     const ComponentType& Type() const { return *type; }
+    void Show(bool on = true);  // its node, with all that is on it
 
     // Calls an operation by name, as buttons and animations of a layout do. False when there is none of that name.
     bool Invoke(std::string_view operation, std::string_view argument = {});
@@ -162,7 +163,8 @@ const ComponentType& TypeOfComponent() {
             using Authored = typename T::Authored;
             t.read = [](const Json& json, const JsonReading& reading, const void* base) -> std::shared_ptr<const void> {
                 auto values = base ? std::make_shared<Authored>(*static_cast<const Authored*>(base)) : std::make_shared<Authored>();
-                ReadJson(json, TypeOf<Authored>(), values.get(), reading);
+                if constexpr (std::same_as<Authored, Json>) *values = values->With(json);  // the class reads it by itself
+                else ReadJson(json, TypeOf<Authored>(), values.get(), reading);
                 return values;
             };
             t.apply = [](Component& component, const std::shared_ptr<const void>& authored) {

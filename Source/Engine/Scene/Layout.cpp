@@ -67,6 +67,9 @@ namespace {
 struct Counter {
     std::function<int(std::string_view)> count;
 };
+struct Author {
+    std::function<std::string(std::string_view)> write;
+};
 
 struct Parser {
     std::string_view source;
@@ -130,6 +133,14 @@ struct Parser {
 
 void Layout::SetCounter(std::function<int(std::string_view)> count) { Service<Counter>().count = std::move(count); }
 
+void Layout::SetAuthor(std::function<std::string(std::string_view)> write) { Service<Author>().write = std::move(write); }
+
+std::shared_ptr<Layout> Layout::WithoutFile(std::string_view address) {
+    const auto& write = Service<Author>().write;
+    std::string text = write ? write(address) : std::string();
+    return text.empty() ? nullptr : Decode(text, address);
+}
+
 std::shared_ptr<Layout> Layout::Decode(std::string_view text, std::string_view address) {
     std::string source = fmt::format("{}.json", address);
     auto layout = std::make_shared<Layout>();
@@ -177,7 +188,11 @@ Own<Node> Layout::BuildNode(const std::shared_ptr<const LayoutNode>& spec) {
     return node;
 }
 
-Node& Layout::Build(Node& parent) const { return parent.AddChild(BuildNode(root)); }
+Node& Layout::Build(Node& parent, bool active) const {
+    Own<Node> node = BuildNode(root);
+    if (!active) node->SetActive(false);
+    return parent.AddChild(std::move(node));
+}
 
 Node& Layout::Copy(const Node& original, Node& parent) {
     if (!original.source) throw std::logic_error(fmt::format("'{}' was not built from a layout", original.name));

@@ -65,7 +65,11 @@ class Layout {
     static constexpr std::string_view Endings[] = {".json"};
     static std::shared_ptr<Layout> Decode(std::string_view text, std::string_view address);
 
-    Node& Build(Node& parent) const;
+    // Layouts that no file holds: by address, as the text of a file; empty when there is none either.
+    static std::shared_ptr<Layout> WithoutFile(std::string_view address);
+    static void SetAuthor(std::function<std::string(std::string_view address)> write);
+
+    Node& Build(Node& parent, bool active = true) const;
     const LayoutNode& Root() const { return *root; }
 
     // Another node like this one, built anew from its layout, next to it: as active and placed as the original is now.

@@ -43,6 +43,7 @@ class Node final : public Object {
     bool ActiveSelf() const { return active; }
     bool Active() const { return activeAbove && active; }  // it and all above it
     void SetActive(bool value);
+    void Show(bool on = true) { SetActive(on); }  // as one says it of a widget
 
     // ---- components
     template <class T, class... A>

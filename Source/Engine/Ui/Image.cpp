@@ -17,6 +17,11 @@ void Image::Apply(const Authored& authored) {
     material = authored.material.empty() ? nullptr : Service<Assets>().Load<Material>(authored.material);
 }
 
+void Image::Load(std::string_view address) {
+    SetEnabled(!address.empty());
+    if (!address.empty()) picture = LoadPicture(address);
+}
+
 // The part of the rectangle that lies within a clockwise turn from above, as a fan around its centre.
 static void DrawRadial(Painter& painter, const Picture* picture, const Rect& area, const Color& color, float amount) {
     std::vector<Painter::Vertex> vertices;

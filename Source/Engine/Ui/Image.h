@@ -17,6 +17,8 @@ class Image : public Graphic {
     };
     void Apply(const Authored& authored);
 
+    void Load(std::string_view address);  // shows that picture; nothing at all without an address
+
     std::shared_ptr<Picture> picture;  // none: a plain colour
     Fill fill = Fill::All;
     float amount = 1;         // how much of it is shown, 0 to 1

@@ -36,7 +36,7 @@ void Slider::OnCreate() {
         if (!node.Get<Graphic>()) node.Add<ClickArea>();
         node.Add<SliderTouch>();
     }
-    Show();
+    Place();
 }
 
 void Slider::Set(float wanted) {
@@ -50,10 +50,10 @@ void Slider::Set(float wanted) {
 
 void Slider::SetSilently(float wanted) {
     value = wanted > min ? std::min(wanted, max) : min;  // what is no number counts as the least
-    Show();
+    Place();
 }
 
-void Slider::Show() {
+void Slider::Place() {
     float part = Part();
     if (Node* fill = node.Find("fill")) {
         auto* image = fill->Get<Image>();

@@ -17,6 +17,7 @@ class Slider : public Component {
     float Value() const { return value; }
     void Set(float wanted);  // keeps it in its range; tells everybody, if it is a change
     void SetSilently(float wanted);
+    void Set(float wanted, float limit) { max = limit, Set(wanted); }  // as a gauge: so much of so much
     float Part() const { return max > min ? (value - min) / (max - min) : 0; }  // of its length, 0 to 1
     Event<float> changed;
 
@@ -27,7 +28,7 @@ class Slider : public Component {
     void OnCreate() override;
 
   private:
-    void Show();
+    void Place();
     float value = 0;
     std::optional<Node::Frame> full;  // the fill's place when it is full
 };

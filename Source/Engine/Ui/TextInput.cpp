@@ -80,7 +80,7 @@ void TextInput::Apply(const Authored& authored) {
 void TextInput::OnCreate() {
     if (!node.Get<Graphic>()) node.Add<ClickArea>();
     MoveTo(text.size(), false);
-    Show();
+    Place();
 }
 
 // ---- the text ----------------------------------------------------------------------------------------------------------
@@ -121,7 +121,7 @@ void TextInput::Insert(std::string_view typed) {
 }
 
 void TextInput::Changed() {
-    Show();
+    Place();
     Ref<TextInput> self = this;
     change.Call(node);
     if (self) changed();
@@ -133,7 +133,7 @@ void TextInput::MoveTo(size_t place, bool selecting) {
     touched = Loop().RealTime();
 }
 
-void TextInput::Show() {
+void TextInput::Place() {
     std::string shown = text;
     if (!composition.empty()) shown.insert(caret, composition);
     hint.node.SetActive(shown.empty());
@@ -164,13 +164,13 @@ void TextInput::Follow() {
 void TextInput::Take(std::string_view typed) {
     composition.clear();
     Insert(typed);
-    Show();
+    Place();
 }
 
 void TextInput::Compose(std::string unfinished) {
     if (!unfinished.empty() && First() != Last()) Insert("");
     composition = std::move(unfinished);
-    Show();
+    Place();
 }
 
 void TextInput::Take(Keyboard::Key key, bool selecting) {
@@ -213,7 +213,7 @@ void TextInput::Take(Keyboard::Key key, bool selecting) {
 void TextInput::FocusChanged() {
     composition.clear();
     MoveTo(text.size(), false);
-    Show();
+    Place();
 }
 
 void TextInput::OnPointerClick(const PointerEvent& event) {

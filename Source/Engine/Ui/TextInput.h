@@ -55,7 +55,7 @@ class TextInput : public Component {
     void Insert(std::string_view typed);  // in place of what is selected, as far as it is allowed
     void MoveTo(size_t place, bool selecting);
     void Changed();
-    void Show();
+    void Place();
     void Follow();  // keeps the caret in view
     size_t First() const { return std::min(caret, anchor); }
     size_t Last() const { return std::max(caret, anchor); }

@@ -1,0 +1,60 @@
+#include "Framework/Ui/Popup.h"
+
+#include "Engine/Ui/Keyboard.h"
+#include "Framework/Ui/ViewCanvas.h"
+
+// ---- joining the lists -------------------------------------------------------------------------------------------------
+
+void OpenScreen::OnUnmanagedShow() {
+    if (IsBackable()) BackManager::Regist(*this);
+    List().Join(*this);
+}
+
+void OpenScreen::OnUnmanagedHide() {
+    BackManager::UnRegist(*this);
+    List().Leave(*this);
+}
+
+// ---- sounds ------------------------------------------------------------------------------------------------------------
+
+namespace {
+struct PopupSounds {
+    std::string show, hide;
+};
+}  // namespace
+
+std::string& PopupBase::OnGlobalShowSoundClipName() { return Service<PopupSounds>().show; }
+std::string& PopupBase::OnGlobalHideSoundClipName() { return Service<PopupSounds>().hide; }
+
+void PopupBase::ShowSound() {
+    //SND if (!playSoundClipName.empty()) OpenScreen::ShowSound();
+    //SND else SoundController::Play(OnGlobalShowSoundClipName());
+}
+
+void PopupBase::HideSound() {}  //SND SoundController::Play(OnGlobalHideSoundClipName());
+
+// ---- the back key ------------------------------------------------------------------------------------------------------
+
+namespace {
+struct BackKey {
+    std::vector<Ref<OpenScreen>> escapeList;
+    bool isDisable = false;
+    Action<> onExitGame;
+    Subscription watching = Loop().On(Phase::Update, [this] {
+        if (!Service<Keyboard>().WentDown(Keyboard::Key::Back) || !BackManager::CanBack()) return;
+        std::erase(escapeList, nullptr);
+        if (escapeList.empty()) return onExitGame();
+        Ref<OpenScreen> newest = escapeList.back();
+        newest->CanBack() ? newest->Back() : newest->Block();
+    });
+};
+}  // namespace
+
+void BackManager::Regist(OpenScreen& view) {
+    UnRegist(view);
+    Service<BackKey>().escapeList.emplace_back(view);
+}
+void BackManager::UnRegist(OpenScreen& view) { std::erase(Service<BackKey>().escapeList, &view); }
+bool& BackManager::IsDisable() { return Service<BackKey>().isDisable; }
+Action<>& BackManager::OnExitGame() { return Service<BackKey>().onExitGame; }
+bool BackManager::CanBack() { return !IsDisable(); }

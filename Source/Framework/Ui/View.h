@@ -1,0 +1,129 @@
+// What screens are written on: the types of the record that a screen draws and of the answer that it gives.
+//
+//     struct WaveStartParam { int Wave = 0; };
+//
+//     class WaveStartView final : public View<WaveStartParam> {      or Popup<...>, Page<...>, AnimationView<...>
+//         WIDGET(Label, waveText);
+//         void OnRefresh(const Param& param) override { waveText.Set("第{0}波", param.Wave); }
+//     };
+//     REGISTER_SCREEN(WaveStartView);                                in its .cpp
+//
+//     Open(WaveStartParam{.Wave = 3}).Detach();                      anywhere, without knowing the class
+//     bool yes = co_await Open(AskParam{...});                       struct AskParam { using Result = bool; ... };
+//
+// docs/screens.md is the guide.
+#pragma once
+
+#include "Framework/Ui/Popup.h"
+#include "Framework/Ui/ViewCanvas.h"
+
+struct EmptyParam {};  // no record; no answer
+
+namespace view {
+template <class R>
+struct AnswerType { using Type = EmptyParam; };
+template <class R>
+    requires requires { typename R::Result; }
+struct AnswerType<R> { using Type = typename R::Result; };
+
+template <class A>
+using TaskOf = Task<std::conditional_t<std::same_as<A, EmptyParam>, void, A>>;
+
+template <class A>
+TaskOf<A> Typed(Task<Answer> waiting) {
+    Answer answer = co_await std::move(waiting);
+    if constexpr (!std::same_as<A, EmptyParam>) co_return answer ? *static_cast<A*>(answer.get()) : A{};
+}
+}  // namespace view
+
+template <class Record>
+using AnswerOf = typename view::AnswerType<Record>::Type;
+
+template <class Base, ViewKind OfKind, class TParam, class TResult>
+class TypedView : public Base {
+  public:
+    using Param = TParam;
+    using Result = TResult;
+    static constexpr ViewKind Kind = OfKind;
+
+    Param Data{};  // what is drawn
+
+    virtual void OnRefresh(const Param&) {}  // draws all of the record and does nothing else: it may run at any time
+    virtual void OnOpen(const Param&) {}     // once per showing, and when another record is given: reveals, requests
+
+    using Base::Hide;
+    using Base::Refresh;
+    using Base::Show;
+    void Show(const Param& param) { Give(param), Base::Show(); }
+    void Hide(const Result& result) { Base::HideAsnyc(std::make_shared<Result>(result)).Detach(); }
+    view::TaskOf<Result> ShowAndWait() { return view::Typed<Result>(Base::ShowUntilHidden()); }
+    view::TaskOf<Result> ShowAndWait(const Param& param) { return Give(param), ShowAndWait(); }
+
+    void Refresh(const Param& param) {
+        if (!Base::IsShow() || !Equal(Data, param)) Give(param);
+        Base::Refresh();
+    }
+    void Refresh(std::nullopt_t) { Base::SetActive(false); }
+    template <std::invocable<Param&> F>
+    void Edit(F&& change) {  // of what is drawn, in place
+        Base::Load();
+        change(Data);
+        Base::RefreshOnly();
+    }
+    void RefreshOnly(const Param& param) { OnRefresh(param); }  // draws another record once, and keeps its own
+    void Display(const Param& param) { Base::IsShow() ? Refresh(param) : Show(param); }  // as a cell of a list
+
+    void* RecordData() final { return &Data; }
+    const TypeInfo& RecordType() const final { return TypeOf<Param>(); }
+
+  private:
+    void Give(const Param& param) { Data = param, Base::RecordGiven(); }
+    void DrawRecord() final { OnRefresh(Data); }
+    void OpenRecord() final { OnOpen(Data); }
+};
+
+template <class TParam = EmptyParam, class TResult = AnswerOf<TParam>>
+class View : public TypedView<ViewBase, ViewKind::View, TParam, TResult> {};
+template <class TParam = EmptyParam, class TResult = AnswerOf<TParam>>
+class AnimationView : public TypedView<AnimationViewBase, ViewKind::View, TParam, TResult> {};
+template <class TParam = EmptyParam, class TResult = AnswerOf<TParam>>
+class Popup : public TypedView<PopupBase, ViewKind::Popup, TParam, TResult> {};
+template <class TParam = EmptyParam>
+class Page : public TypedView<PageBase, ViewKind::Page, TParam, EmptyParam> {};
+
+// ---- opening -----------------------------------------------------------------------------------------------------------
+
+// Opens the screen that draws this record, on the scene's canvas unless told; done when it is closed again, with its answer.
+template <class Record>
+    requires(!std::derived_from<Record, Component>)
+view::TaskOf<AnswerOf<Record>> Open(Record record, ViewCanvas& canvas = *CanvasRoot::Instance()) {
+    ViewBase& view = canvas.Get(ScreenClass::Drawing(TypeOf<Record>()));
+    *static_cast<Record*>(view.RecordData()) = std::move(record);
+    view.RecordGiven();
+    return view::Typed<AnswerOf<Record>>(view.ShowUntilHidden());
+}
+
+// The same where the class is known: Open<SettingPopup>().
+template <class T>
+    requires std::derived_from<T, ViewBase>
+view::TaskOf<typename T::Result> Open(typename T::Param param = {}, ViewCanvas& canvas = *CanvasRoot::Instance()) {
+    return canvas.Get<T>().ShowAndWait(std::move(param));
+}
+
+// ---- registration ------------------------------------------------------------------------------------------------------
+
+namespace view {
+template <class T>
+struct Registration {
+    Registration() {
+        static_assert(std::default_initializable<T>, "a screen needs a public constructor without arguments");
+        static_assert(!Record<typename T::Param> || std::same_as<AnswerOf<typename T::Param>, typename T::Result>,
+                      "say the answer's type in the record: using Result = bool;");
+        ScreenClass::Add({&component::TypeOfComponent<T>(), T::Kind, &TypeOf<typename T::Param>()});
+    }
+};
+}  // namespace view
+
+#define REGISTER_SCREEN(Class)   \
+    REGISTER_COMPONENT(Class);   \
+    static const ::view::Registration<Class> Class##Screen

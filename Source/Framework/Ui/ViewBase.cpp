@@ -1,0 +1,206 @@
+#include "Framework/Ui/ViewBase.h"
+
+#include "Framework/Signals.h"
+#include "Framework/Ui/ViewCanvas.h"
+
+// ---- loading -----------------------------------------------------------------------------------------------------------
+
+void ViewBase::Regist(ViewCanvas& owner, std::string_view name) {
+    canvas = owner;
+    specificName = name;
+}
+
+void ViewBase::Load() {
+    if (loaded) return;
+    loaded = true;
+    OnLoad();
+    if (ViewBase* above = node.Parent() ? node.Parent()->GetAbove<ViewBase>() : nullptr) SetParent(*above);
+    for (const Ref<ViewBase>& child : std::vector(childViewList)) {
+        if (child) child->Load();
+    }
+}
+
+void ViewBase::SetParent(ViewBase& parent) {
+    parentView = parent;
+    std::erase(parent.childViewList, nullptr);
+    if (std::ranges::find(parent.childViewList, this) == parent.childViewList.end()) parent.childViewList.emplace_back(this);
+}
+
+std::vector<Ref<ViewBase>> ViewBase::GetAllChildView() {
+    std::vector<Ref<ViewBase>> all{this};
+    for (const Ref<ViewBase>& child : childViewList) {
+        if (child) std::ranges::copy(child->GetAllChildView(), std::back_inserter(all));
+    }
+    return all;
+}
+
+void ViewBase::OnRelease() {
+    if (shown) {
+        if (!hiding) BeginHiding();
+        EndHiding();
+    }
+    life.End();
+    if (parentView) std::erase(parentView->childViewList, this);
+    parentView = nullptr;
+    childViewList.clear();
+    if (std::exchange(loaded, false)) Log::Guard(Type().name, [&] { Release(); });
+}
+
+// ---- showing -----------------------------------------------------------------------------------------------------------
+
+Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
+    if (preload) co_await preload();
+    while (hiding) co_await hidden.Wait();
+    bool fresh = !shown;
+    if (fresh) {
+        given = true;
+        OnUnmanagedShow();
+        OnBeforeShow();
+        SetActive(true);
+        OnShow();
+    }
+    Token now = showing.Token();
+    Load();
+    SetActive(true);
+    Draw();
+    co_await ShowAnimation();
+    if (now.Ended() || hiding) co_return;
+    if (fresh) {
+        ShowSound();
+        running = true;
+        OnAfterShow();
+    }
+    showing.Listen(EventManager::Of(GlobalSignal::Event_Data_Refresh), {this, &ViewBase::Redraw});
+}
+
+Task<> ViewBase::HideAsnyc(Answer result) {
+    if (!shown || hiding) co_return;
+    answer = std::move(result);
+    Token now = showing.Token();
+    HideSound();
+    BeginHiding();
+    running = true;
+    try {
+        co_await HideAnimation();
+    } catch (const Cancelled&) {  // it has to go all the same
+    } catch (const std::exception& error) {
+        Log::Error("{}: {}", Type().name, error.what());
+    }
+    if (!now.Ended()) EndHiding();
+}
+
+// A hook that fails must not keep a screen open for good.
+static void Tell(const std::vector<Ref<ViewBase>>& views, void (ViewBase::*hook)()) {
+    for (const Ref<ViewBase>& view : views) {
+        if (view) Log::Guard(view->Type().name, [&] { (*view.*hook)(); });
+    }
+}
+
+void ViewBase::BeginHiding() {
+    hiding = true;
+    hidingViews = GetAllChildView();
+    std::erase_if(hidingViews, [](const auto& view) { return !view->shown; });
+    std::vector<Ref<ViewBase>> views = hidingViews;
+    Tell(views, &ViewBase::OnUnmanagedHide);
+    Tell(views, &ViewBase::OnBeforeHide);
+    Tell(views, &ViewBase::OnHide);
+}
+
+void ViewBase::EndHiding() {
+    std::vector<Ref<ViewBase>> views = std::exchange(hidingViews, {});
+    for (const Ref<ViewBase>& view : views) {
+        if (view) view->SetActive(false);
+    }
+    Tell(views, &ViewBase::OnAfterHide);
+}
+
+void ViewBase::EndShowing() {
+    running = hiding = false;
+    showing.End();
+    Answer given = std::exchange(answer, nullptr);
+    for (const auto& waiter : std::exchange(waiters, {})) waiter.Set(given);
+    std::exchange(hidden, {}).Set();
+}
+
+Task<Answer> ViewBase::ShowUntilHidden() {
+    Completion<Answer> waiter;
+    ShowFor(waiter).Detach();
+    return waiter.Wait();
+}
+
+Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
+    try {
+        while (hiding) co_await hidden.Wait();  // the answer of that showing is not meant for us
+        waiters.push_back(waiter);
+        co_await ShowAsnyc();
+    } catch (const Cancelled&) {
+        waiter.Set();
+    } catch (...) {
+        waiter.Fail(std::current_exception());
+    }
+}
+
+// ---- what is seen ------------------------------------------------------------------------------------------------------
+
+void ViewBase::SetActive(bool on) {
+    if (std::exchange(shown, on) && !on) EndShowing();
+    SetVisible(on);
+}
+
+void ViewBase::SetVisible(bool on) {
+    if (on) node.SetActive(true);
+    if (!group && !on) group = node.GetOrAdd<TransparencyGroup>();
+    if (group) {
+        group->opacity = on ? 1 : 0;
+        group->interactable = group->catchesHits = on;
+    }
+    if (inactiveWhenHidden && !on) node.SetActive(false);
+}
+
+void ViewBase::PutAway() {
+    SetActive(false);
+    node.SetActive(false);
+}
+
+// ---- drawing -----------------------------------------------------------------------------------------------------------
+
+struct LateDrawing {  // views that are drawn once a frame
+    std::vector<Ref<ViewBase>> views;
+    Subscription drawing = Loop().On(Phase::Late, [this] {
+        for (const Ref<ViewBase>& view : std::exchange(views, {})) {
+            if (view) Log::Guard(view->Type().name, [&] { view->DrawNow(); });
+        }
+    });
+};
+
+void ViewBase::Draw() {
+    if (!drawsLate) DrawNow();
+    else if (!std::exchange(drawsSoon, true)) Service<LateDrawing>().views.emplace_back(this);
+}
+
+void ViewBase::DrawNow() {
+    drawsSoon = false;
+    if (!shown) return;
+    DrawRecord();
+    if (std::exchange(given, false)) OpenRecord();
+}
+
+void ViewBase::Refresh() {
+    if (!shown && OpensBySequence()) return Show();
+    Load();
+    given |= !shown;
+    SetActive(true);
+    Draw();
+}
+
+void ViewBase::Redraw() { if (shown && node.Active()) Draw(); }
+
+void ViewBase::RefreshOnly() { DrawRecord(); }
+
+// ---- around it ---------------------------------------------------------------------------------------------------------
+
+void ViewBase::ShowSound() {}
+
+ViewFactory& ViewBase::Views() const { return (canvas ? *canvas : *CanvasRoot::Instance()).views; }
+ViewFactory& ViewBase::Popups() const { return (canvas ? *canvas : *CanvasRoot::Instance()).popups; }
+ViewFactory& ViewBase::Pages() const { return (canvas ? *canvas : *CanvasRoot::Instance()).pages; }

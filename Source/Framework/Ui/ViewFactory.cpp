@@ -1,0 +1,128 @@
+#include "Framework/Ui/ViewFactory.h"
+
+#include "Engine/Assets/Assets.h"
+#include "Engine/Scene/Layout.h"
+#include "Engine/Scene/Stage.h"
+#include "Framework/Ui/ViewCanvas.h"
+
+// ---- registered classes ------------------------------------------------------------------------------------------------
+
+static std::vector<ScreenClass>& Known() {
+    static std::vector<ScreenClass> all;
+    return all;
+}
+
+void ScreenClass::Add(const ScreenClass& screen) { Known().push_back(screen); }
+const std::vector<ScreenClass>& ScreenClass::All() { return Known(); }
+
+const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
+    const ScreenClass* found = nullptr;
+    for (const ScreenClass& screen : Known()) {
+        if (screen.record != &record || (found && screen.kind == ViewKind::View)) continue;  // cells may draw it, too
+        if (found && found->kind != ViewKind::View) {
+            throw std::logic_error(fmt::format("both {} and {} draw a {}", found->type->name, screen.type->name, record.name));
+        }
+        found = &screen;
+    }
+    if (!found) throw std::logic_error(fmt::format("no screen draws a {}", record.name));
+    return *found;
+}
+
+// ---- making and finding ------------------------------------------------------------------------------------------------
+
+static constexpr std::string_view Folders[] = {"UI/Views/", "UI/Popups/", "UI/Pages/"};
+static constexpr std::string_view Layers[] = {"Views", "Popups", "Pages"};
+
+// What stands for a layout until somebody draws one.
+static std::string PlainLayout(std::string_view address) {
+    for (const ScreenClass& screen : ScreenClass::All()) {
+        auto kind = static_cast<size_t>(screen.kind);
+        if (address != fmt::format("{}{}", Folders[kind], screen.type->name)) continue;
+        return fmt::format(R"({{"use": "UI/Kit/Plain{}", "name": "{}", "tag": "{}", "{}": {{}}}})",
+                           EnumName(screen.kind), screen.type->name, Bindings::Plain, screen.type->name);
+    }
+    return {};
+}
+
+ViewFactory::ViewFactory(ViewCanvas& canvas, ViewKind kind)
+    : kind(kind), layer(canvas.Layer(Layers[static_cast<size_t>(kind)])), canvas(canvas) {
+    Layout::SetAuthor(PlainLayout);
+}
+
+ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
+    std::string_view key = name.empty() ? type.name : name;
+    if (auto known = views.find(key); known != views.end() && known->second) return known->second.Get();
+    ViewBase* found = nullptr;
+    int best = name.empty() ? 0 : 1;
+    for (ViewBase* view : Service<Stage>().FindAll<ViewBase>()) {
+        int match = &view->Type() != &type ? -1 : view->Name() == key ? 3 : view->node.name == key ? 2 : 0;
+        if (match >= best && (!found || match > best)) found = view, best = match;
+    }
+    return found;
+}
+
+ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, Node* parent) {
+    std::string address = fmt::format("{}{}", Folders[static_cast<size_t>(kind)], name.empty() ? type.name : name);
+    auto layout = Service<Assets>().Load<Layout>(address);
+    if (!layout) throw std::runtime_error(fmt::format("there is no layout {}", address));
+    Node& node = layout->Build(parent ? *parent : layer, false);
+    auto* view = static_cast<ViewBase*>(node.Find(type));
+    if (!view) {
+        Log::Once(LogLevel::Error, fmt::format("{}: the root is no {}", layout->Root().where, type.name));
+        view = static_cast<ViewBase*>(&node.Add(type));
+    }
+    view->Regist(canvas, name.empty() ? type.name : name);
+    view->Load();
+    return *view;
+}
+
+ViewBase& ViewFactory::Get(const ComponentType& type, std::string_view name, Node* parent) {
+    ViewBase* view = Find(type, name);
+    if (!view) view = &Create(type, name, parent);
+    auto& known = views[std::string(name.empty() ? type.name : name)];
+    if (known != view) {  // a new one, or one that stood in the scene
+        known = view;
+        view->Regist(canvas, name.empty() ? type.name : name);
+        view->Load();
+    }
+    return *view;
+}
+
+void ViewFactory::Release(ViewBase& view) {
+    std::erase_if(views, [&](const auto& entry) { return entry.second == &view; });
+    view.OnRelease();
+    view.node.Destroy();
+}
+
+void ViewFactory::Release() {
+    for (auto& [name, view] : std::exchange(views, {})) {
+        if (view) Log::Guard(name, [&] { Release(*view); });
+    }
+}
+
+// ---- those that are open -----------------------------------------------------------------------------------------------
+
+void ViewFactory::Join(ViewBase& view) {
+    std::erase(open, nullptr);
+    if (kind == ViewKind::Page) {
+        for (const Ref<ViewBase>& page : open) page->SetVisible(false);
+    }
+    open.emplace_back(view);
+    view.node.ToFront();
+}
+
+void ViewFactory::Leave(ViewBase& view) {
+    bool wasThere = std::erase(open, &view) > 0;
+    std::erase(open, nullptr);
+    if (!wasThere || kind != ViewKind::Page || open.empty()) return;
+    Ref<ViewBase> uncovered = open.back();
+    uncovered->SetVisible(true);
+    uncovered->node.ToFront();
+}
+
+void ViewFactory::CloseAll() {
+    std::vector<Ref<ViewBase>> all = open;
+    for (auto view = all.rbegin(); view != all.rend(); ++view) {
+        if (*view) (*view)->Hide();
+    }
+}
