@@ -12,7 +12,7 @@ void OpenScreen::OnUnmanagedShow() {
 
 void OpenScreen::OnUnmanagedHide() {
     BackManager::UnRegist(*this);
-    List().Leave(*this);
+    if (Host()) List().Leave(*this);
 }
 
 // ---- sounds ------------------------------------------------------------------------------------------------------------
@@ -26,12 +26,8 @@ struct PopupSounds {
 std::string& PopupBase::OnGlobalShowSoundClipName() { return Service<PopupSounds>().show; }
 std::string& PopupBase::OnGlobalHideSoundClipName() { return Service<PopupSounds>().hide; }
 
-void PopupBase::ShowSound() {
-    //SND if (!playSoundClipName.empty()) OpenScreen::ShowSound();
-    //SND else SoundController::Play(OnGlobalShowSoundClipName());
-}
-
-void PopupBase::HideSound() {}  //SND SoundController::Play(OnGlobalHideSoundClipName());
+void PopupBase::ShowSound() {}
+void PopupBase::HideSound() {}
 
 // ---- the back key ------------------------------------------------------------------------------------------------------
 

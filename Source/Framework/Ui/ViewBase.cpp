@@ -201,6 +201,7 @@ void ViewBase::RefreshOnly() { DrawRecord(); }
 
 void ViewBase::ShowSound() {}
 
-ViewFactory& ViewBase::Views() const { return (canvas ? *canvas : *CanvasRoot::Instance()).views; }
-ViewFactory& ViewBase::Popups() const { return (canvas ? *canvas : *CanvasRoot::Instance()).popups; }
-ViewFactory& ViewBase::Pages() const { return (canvas ? *canvas : *CanvasRoot::Instance()).pages; }
+ViewCanvas* ViewBase::Host() const { return canvas ? canvas.Get() : CanvasRoot::Instance().Get(); }
+ViewFactory& ViewBase::Views() const { return Ref(Host())->views; }
+ViewFactory& ViewBase::Popups() const { return Ref(Host())->popups; }
+ViewFactory& ViewBase::Pages() const { return Ref(Host())->pages; }

@@ -93,6 +93,7 @@ class ViewBase : public Component, public Bindings {
     }
 
     ViewCanvas* OwnCanvas() const { return canvas.Get(); }  // whose factory made it; null of what merely stands on a screen
+    ViewCanvas* Host() const;                               // that, else the scene's; null when there is none
     virtual void DrawRecord() = 0;
     virtual void OpenRecord() = 0;
     virtual bool OpensBySequence() const { return false; }  // also when it is only told to refresh
