@@ -102,7 +102,8 @@ class ScopedWait {
 
 template <class W>
 auto Token::During(W&& waitable) const {
-    using Wait = std::remove_cvref_t<decltype(task::WaitOf(std::forward<W>(waitable)))>;
-    if constexpr (std::move_constructible<Wait>) return task::ScopedWait<Wait>(state, std::forward<W>(waitable));
-    else return task::ScopedWait<Wait&>(state, waitable);  // a timer stays where it is: in the expression that waits for it
+    using Wait = decltype(task::WaitOf(std::forward<W>(waitable)));
+    constexpr bool stays = std::is_reference_v<Wait> && !std::move_constructible<std::remove_cvref_t<Wait>>;  // a timer
+    if constexpr (stays) return task::ScopedWait<std::remove_cvref_t<Wait>&>(state, waitable);
+    else return task::ScopedWait<std::remove_cvref_t<Wait>>(state, std::forward<W>(waitable));
 }
