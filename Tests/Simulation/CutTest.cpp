@@ -1,0 +1,89 @@
+#include "Simulation/Peers.h"
+
+namespace {
+
+// Breaks after so many messages, whichever way they go; the next one is lost.
+class BreakingLink final : public Link {
+  public:
+    BreakingLink(std::unique_ptr<Link> link, int& left, std::function<void()> packetSent)
+        : link(std::move(link)), left(left), packetSent(std::move(packetSent)) {}
+    void Send(std::string_view message) override {
+        if (!Passes()) return;
+        link->Send(message);
+        if (message.starts_with('\0')) packetSent();
+    }
+    bool Receive(std::string& message) override { return link && link->Receive(message) && Passes(); }
+    bool Open() const override { return link && link->Open(); }
+
+  private:
+    bool Passes() {
+        if (left-- == 0) link = nullptr;
+        return link != nullptr;
+    }
+    std::unique_ptr<Link> link;
+    int& left;
+    std::function<void()> packetSent;
+};
+
+// One peer stays, the other's link breaks after every message in turn, while it joins, plays, owns objects, perhaps has the
+// master's role. It comes back and plays on. In the end all agree, what it had sent is there, and each call ran once.
+class CutTest : public PeersTest, public testing::WithParamInterface<bool> {
+  protected:
+    bool Play(int messages) {  // false: the link outlived the session
+        peers.clear();
+        Step();  // the relay notices that the last session is over
+        Peer stays(InMemory());
+        std::vector<std::unique_ptr<Peer>> lives;
+        Enter(stays, Args("1"));
+        Counter& target = stays.Spawn({.user = "1"});
+        stays.Spawn({.followsHost = true});
+        ObjectId player = stays.Spawn({.user = "2"}).Root().Id();
+
+        int left = messages, added = 0, arrived = 0, sentTicks = 0;
+        Dial dial = [&](const Endpoint& endpoint) {
+            return std::make_unique<BreakingLink>(InMemory()(endpoint), left, [&] {
+                arrived = added;
+                if (Counter* own = lives.back()->Find(player); own && own->Mine()) sentTicks = own->Ticks;
+            });
+        };
+        Ref<Counter> unit;
+        for (int frame = 0; frame < 50; ++frame) {
+            if (frame == 40) left = -1;  // from here on it holds
+            if (lives.empty() || lives.back()->closed) {
+                if (const SharedState* kept = relay.Find("room"); kept && sentTicks > 0) {
+                    EXPECT_EQ(kept->Find(player)->words[0], static_cast<uint32_t>(sentTicks)) << "cut after " << messages;
+                }
+                added = arrived;
+                lives.push_back(std::make_unique<Peer>(dial));
+                peers = {&stays, lives.back().get()};
+                StartArgs args = Args("2");
+                args.mayCreate = false;
+                lives.back()->runner->Start(args).Detach();
+            }
+            Peer& peer = *lives.back();
+            if (frame == 20 && GetParam() && peer.runner->Running()) stays.runner->SetMaster(peer.runner->Local());
+            if (Counter* there = peer.Find(target.Root().Id())) {
+                there->Rpc_Add(1);
+                ++added;
+                if (unit && frame % 3 == 0) unit->Root().Despawn();
+                else if (!unit) unit = peer.Spawn({.user = "2"});
+            }
+            if (Counter* own = peer.Find(player)) own->wanted = true;
+            Step();
+        }
+        ExpectEqual();
+        EXPECT_EQ(target.Sum, 100 + arrived) << "cut after " << messages;
+        EXPECT_TRUE(lives.back()->Find(player)->Mine());
+        return lives.size() > 1;
+    }
+};
+
+TEST_P(CutTest, LosesNothingAndRepeatsNothing) {
+    int messages = 0;
+    while (Play(messages) && !HasFailure()) ++messages;
+    EXPECT_GT(messages, 80);
+}
+
+INSTANTIATE_TEST_SUITE_P(Roles, CutTest, testing::Bool(), [](const auto& info) { return info.param ? "Master" : "Client"; });
+
+}  // namespace
