@@ -40,8 +40,8 @@ struct Hello {
 };
 struct List {};  // asks for the sessions, now and whenever they change
 struct Join {
-    std::string session;  // none: any open, visible one with these properties
-    SessionProperties properties;
+    std::string session{};  // none: any open, visible one with these properties
+    SessionProperties properties{};
     int maxPlayers = 1;
     bool mayCreate = true;
 };

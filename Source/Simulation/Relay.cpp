@@ -1,9 +1,8 @@
 #include "Simulation/Relay.h"
 
-#include <openssl/rand.h>
-
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
+#include "Engine/Random.h"
 #include "Simulation/Ticket.h"
 
 namespace {
@@ -12,11 +11,9 @@ constexpr size_t LongestText = 256, MostProperties = 16, MostListed = 1000;
 constexpr int MostPlayers = 16;
 
 std::string NewName() {  // a random identifier in its usual 8-4-4-4-12 form
-    unsigned char bytes[16];
-    if (RAND_bytes(bytes, sizeof bytes) != 1) throw std::runtime_error("no random numbers");
-    std::string name;
-    for (int i = 0; i < 16; ++i) name += fmt::format("{}{:02x}", i == 4 || i == 6 || i == 8 || i == 10 ? "-" : "", bytes[i]);
-    return name;
+    Random& random = Service<Random>();
+    uint32_t a = random.Next(), b = random.Next(), c = random.Next(), d = random.Next();
+    return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:04x}{:08x}", a, b >> 16, b & 0xffff, c >> 16, c & 0xffff, d);
 }
 
 }  // namespace

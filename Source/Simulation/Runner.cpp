@@ -380,9 +380,9 @@ void Runner::AdmitWaiting() {
             }
             if (answer == ObjectProvider::Answer::Ready && made->Fits()) {
                 admitted.emplace_back(Admit(std::move(made), true), std::move(it->second));
-            } else {
-                Log::Once(LogLevel::Error, fmt::format("there is no such {} here", made->Address()));
-                if (answer == ObjectProvider::Answer::Ready) provider.Release(*made);
+            } else if (answer == ObjectProvider::Answer::Ready) {
+                Log::Once(LogLevel::Error, fmt::format("another peer's {} has another state", made->Address()));
+                provider.Release(*made);
             }
             it = waiting.erase(it);
         }
@@ -474,7 +474,7 @@ void Runner::Run(NetObject& object, const ReceivedCall& received) {
     const CallPacket& sent = received.call;
     auto part = static_cast<size_t>(sent.part), number = static_cast<size_t>(sent.number);
     if (part >= object.parts.size() || number - 1 >= object.parts[part]->calls.size()) {
-        return Log::Once(LogLevel::Warning, fmt::format("{} has no call {} in part {}", object.Address(), number, part));
+        return Log::Once(LogLevel::Warning, fmt::format("{} has no such call as was sent to it", object.Address()));
     }
     CallBase& call = *object.parts[part]->calls[number - 1];
     if (Allowed(object, call, received.caller)) Log::Guard(object.Address(), [&] { call.Run(received.caller, sent.arguments); });
