@@ -31,6 +31,7 @@ MainLoop::MainLoop() {
 MainLoop::~MainLoop() {
     quitting = true;
     task::CancelAll();
+    life::FreeEnded();
     while (!madeInOrder.empty()) {
         auto last = std::move(madeInOrder.back());
         madeInOrder.pop_back();

@@ -1,5 +1,7 @@
 #include "Simulation/Link.h"
 
+#include <fmt/format.h>
+
 #include <deque>
 
 namespace {
@@ -28,7 +30,37 @@ class MemoryEnd final : public Link {
     std::shared_ptr<Pipe> in, out;
 };
 
+class SocketLink final : public Link {
+  public:
+    explicit SocketLink(Own<WebSocket> made) : socket(std::move(made)) {
+        received = socket->received.Subscribe([this](std::string_view message) { messages.emplace_back(message); });
+        failed = socket->failed.Subscribe([this](const std::string&) { open = false; });
+        closed = socket->closed.Subscribe([this](const std::string&) { open = false; });
+    }
+    void Send(std::string_view message) override { socket->Send(std::string(message)); }
+    bool Receive(std::string& message) override {
+        if (messages.empty()) return false;
+        message = std::move(messages.front());
+        messages.pop_front();
+        return true;
+    }
+    bool Open() const override { return open; }
+
+  private:
+    std::deque<std::string> messages;
+    bool open = true;
+    Own<WebSocket> socket;
+    Subscription received, failed, closed;
+};
+
 }  // namespace
+
+std::unique_ptr<Link> OverSocket(Own<WebSocket> socket) { return std::make_unique<SocketLink>(std::move(socket)); }
+
+std::unique_ptr<Link> OpenSocket(const Endpoint& endpoint) {
+    bool here = endpoint.host == "localhost" || endpoint.host == "127.0.0.1";
+    return OverSocket(WebSocket::Connect(fmt::format("{}://{}:{}/simulation", here ? "ws" : "wss", endpoint.host, endpoint.port)));
+}
 
 std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> MemoryLink() {
     auto up = std::make_shared<Pipe>(), down = std::make_shared<Pipe>();

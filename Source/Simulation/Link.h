@@ -1,10 +1,13 @@
 // A connection between a runner and the relay: whole messages, in order, none lost while it is open.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
+
+#include "Engine/Web/WebSocket.h"
 
 struct Link {
     virtual ~Link() = default;
@@ -15,3 +18,13 @@ struct Link {
 
 // Both ends of a connection inside this process.
 std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> MemoryLink();
+
+std::unique_ptr<Link> OverSocket(Own<WebSocket> socket);
+
+struct Endpoint {          // of a relay, as the game server names it
+    std::string ticket{};  // who this player is (Ticket.h); never log it
+    std::string version{}, region{}, host{};
+    uint16_t port = 0;
+};
+using Dial = std::function<std::unique_ptr<Link>(const Endpoint&)>;
+std::unique_ptr<Link> OpenSocket(const Endpoint& endpoint);  // encrypted, unless the relay runs on this machine

@@ -282,3 +282,15 @@ void Relay::Elect(Session& session, PlayerId wished) {
     session.state.master = wished;
     session.Tell(Message::Master{wished});
 }
+
+// ---- serving -----------------------------------------------------------------------------------------------------------
+
+RelayServer::RelayServer(std::string key, uint16_t port)
+    : relay(std::move(key)),
+      server(Make<WebServer>(port, "127.0.0.1", WebServerLimits{
+          .connections = static_cast<int>(Relay::MostClients) + 100,  // those over the limit are to hear why
+          .socket = {.message = Relay::LongestMessage, .queue = Relay::LongestQueue},
+      })),
+      pump(Loop().On(Phase::Early, [this] { relay.Pump(Loop().RealDelta()); })) {
+    server->OnSocket("/simulation", [this](Own<WebSocket> socket, const HttpRequest&) { relay.Accept(OverSocket(std::move(socket))); });
+}

@@ -1,9 +1,6 @@
 // The meeting place of runners: it brings players into sessions, passes their packets on in one order that all peers
 // see, and keeps each session's shared state, so that a player who comes back finds it. It knows no game.
-// A program serves it (Tools/Relay.cpp), or the client's process, or a test with links in memory.
-//     Relay relay(key);
-//     relay.Accept(std::move(link));
-//     relay.Pump(Loop().RealDelta());
+// Its heart takes links of any kind, and time as it is told. A RelayServer serves it over WebSocket.
 #pragma once
 
 #include <list>
@@ -13,13 +10,14 @@
 #include <vector>
 
 #include "Engine/Time.h"
+#include "Engine/Web/WebServer.h"
 #include "Simulation/Link.h"
 #include "Simulation/Messages.h"
 
 class Relay {
   public:
     static constexpr size_t MostClients = 2000;
-    static constexpr size_t LongestMessage = 256 * 1024;
+    static constexpr size_t LongestMessage = 256 * 1024, LongestQueue = 4 * 1024 * 1024;  // bytes; a link that lags more ends
     // A client may send this much each second, and this many seconds' worth at once; one that sends more is cut off.
     static constexpr double BytesPerSecond = 256 * 1024, MessagesPerSecond = 500, Burst = 5;
 
@@ -57,4 +55,18 @@ class Relay {
     RealSeconds now, listed;
     std::list<std::unique_ptr<Client>> clients;
     std::list<std::unique_ptr<Session>> sessions;
+};
+
+// On this machine only: for the world, let a proxy that speaks TLS stand before it. Driven by the main loop, in the client's
+// process as well as in a program of its own (Tools/Relay.cpp).
+class RelayServer {
+  public:
+    explicit RelayServer(std::string key, uint16_t port = 0);  // 0 picks a free one
+    uint16_t Port() const { return server->Port(); }
+    const Relay& Core() const { return relay; }
+
+  private:
+    Relay relay;
+    Own<WebServer> server;
+    Subscription pump;
 };

@@ -14,14 +14,6 @@
 #include "Simulation/Messages.h"
 #include "Simulation/Net.h"
 
-struct Endpoint {       // of a relay, as the game server names it
-    std::string ticket{};  // who this player is (Ticket.h); never log it
-    std::string version{}, region{}, host{};
-    uint16_t port = 0;
-};
-
-using Dial = std::function<std::unique_ptr<Link>(const Endpoint&)>;
-
 enum class Mode { Single, Shared };
 
 struct StartArgs {

@@ -32,7 +32,7 @@ class CutTest : public PeersTest, public testing::WithParamInterface<bool> {
     bool Play(int messages) {  // false: the link outlived the session
         peers.clear();
         Step();  // the relay notices that the last session is over
-        Peer stays(InMemory());
+        Peer stays(Links());
         std::vector<std::unique_ptr<Peer>> lives;
         Enter(stays, Args("1"));
         Counter& target = stays.Spawn({.user = "1"});
@@ -41,7 +41,7 @@ class CutTest : public PeersTest, public testing::WithParamInterface<bool> {
 
         int left = messages, added = 0, arrived = 0, sentTicks = 0;
         Dial dial = [&](const Endpoint& endpoint) {
-            return std::make_unique<BreakingLink>(InMemory()(endpoint), left, [&] {
+            return std::make_unique<BreakingLink>(Links()(endpoint), left, [&] {
                 arrived = added;
                 if (Counter* own = lives.back()->Find(player); own && own->Mine()) sentTicks = own->Ticks;
             });

@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "Engine/MainLoop.h"
 #include "Simulation/Relay.h"
 #include "Simulation/Runner.h"
@@ -103,15 +105,19 @@ class PeersTest : public testing::Test {
 
     MainLoop loop;
     Relay relay{std::string(Key)};
+    std::optional<RelayServer> server;  // when set, it stands for the relay, and all links are sockets
     std::vector<Peer*> peers;
 
     PeersTest() { loop.SetUtcMicroseconds(1'700'000'000'000'000); }
 
-    static StartArgs Args(std::string user, std::string session = "room") {
-        Endpoint endpoint{.ticket = Ticket{"realm", user, 1'800'000'000}.Sign(Key), .version = "1", .region = "here"};
+    const Relay& Core() const { return server ? server->Core() : relay; }
+    StartArgs Args(std::string user, std::string session = "room") const {
+        Endpoint endpoint{.ticket = Ticket{"realm", user, 1'800'000'000}.Sign(Key), .version = "1", .region = "here", .host = "127.0.0.1"};
+        if (server) endpoint.port = server->Port();
         return {.mode = Mode::Shared, .endpoint = endpoint, .userId = user, .session = session, .maxPlayers = 2};
     }
-    Dial InMemory() {
+    Dial Links() {
+        if (server) return OpenSocket;
         return [this](const Endpoint&) {
             auto [near, far] = MemoryLink();
             relay.Accept(std::move(far));
@@ -119,10 +125,12 @@ class PeersTest : public testing::Test {
         };
     }
     void Step(int frames = 1, RealSeconds passed = RealSeconds(0.025)) {
+        if (server) frames *= 5;  // a message takes more than one of them
         for (; frames > 0; --frames) {
             for (Peer* peer : peers) peer->runner->Pump(passed);
             relay.Pump(passed);
             loop.Step(passed);
+            if (server) std::this_thread::sleep_for(std::chrono::microseconds(200));
         }
     }
     void Enter(Peer& peer, StartArgs args) {
@@ -135,7 +143,7 @@ class PeersTest : public testing::Test {
     // Word by word: what the relay keeps, what each peer knows of it, and what its game sees.
     void ExpectEqual(std::string_view session = "room") {
         Step(5, RealSeconds(0));  // what is on its way arrives
-        const SharedState* kept = relay.Find(session);
+        const SharedState* kept = Core().Find(session);
         ASSERT_TRUE(kept);
         for (Peer* peer : peers) {
             if (!peer->runner->Running()) continue;

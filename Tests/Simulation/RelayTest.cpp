@@ -60,7 +60,7 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
     size_t sent = 0;
     while (sent < Messages) {
         std::vector<std::string> corpus;
-        Dial recorded = [&](const Endpoint& endpoint) { return std::make_unique<RecordingLink>(InMemory()(endpoint), corpus); };
+        Dial recorded = [&](const Endpoint& endpoint) { return std::make_unique<RecordingLink>(Links()(endpoint), corpus); };
         StartArgs args = Args("1");
         args.maxPlayers = 6;
         Peer a(recorded), b(recorded);
@@ -84,7 +84,7 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
             Attacker& attacker = attackers[sent % attackers.size()];
             if (!attacker.link || !attacker.link->Open()) {
                 attacker.cut += attacker.link != nullptr;
-                attacker.link = InMemory()({});
+                attacker.link = Links()({});
                 Endpoint endpoint = Args("evil" + std::to_string(sent % attackers.size())).endpoint;
                 attacker.link->Send(Message::Write(Message::Hello{.ticket = endpoint.ticket, .version = "1", .region = "here"}));
                 attacker.link->Send(Message::Write(Message::Join{.session = "room"}));

@@ -4,6 +4,12 @@ namespace {
 
 class RunnerTest : public PeersTest {};
 
+class SharedTest : public PeersTest, public testing::WithParamInterface<bool> {
+  protected:
+    SharedTest() { if (GetParam()) server.emplace(std::string(Key)); }
+};
+INSTANTIATE_TEST_SUITE_P(Links, SharedTest, testing::Bool(), [](const auto& info) { return info.param ? "Sockets" : "Memory"; });
+
 TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
     Peer peer({});
     peers = {&peer};
@@ -66,8 +72,8 @@ TEST_F(RunnerTest, SpawnsInsideAnotherSpawn) {
     EXPECT_EQ(outer.Friend.Get(), nullptr);
 }
 
-TEST_F(RunnerTest, KeepsTwoPeersEqual) {
-    Peer a(InMemory()), b(InMemory());
+TEST_P(SharedTest, KeepsTwoPeersEqual) {
+    Peer a(Links()), b(Links());
     Enter(a, Args("1"));
     Enter(b, Args("2"));
     EXPECT_EQ(a.events, (std::vector<std::string>{"+1", "+2"}));
@@ -144,8 +150,8 @@ TEST_F(RunnerTest, KeepsTwoPeersEqual) {
     EXPECT_LE(std::abs(difference), 3);
 }
 
-TEST_F(RunnerTest, HandsOverTheMasterRole) {
-    Peer a(InMemory()), b(InMemory());
+TEST_P(SharedTest, HandsOverTheMasterRole) {
+    Peer a(Links()), b(Links());
     Enter(a, Args("1"));
     Enter(b, Args("2"));
     Counter& controller = a.Spawn({.followsHost = true});
@@ -178,8 +184,8 @@ TEST_F(RunnerTest, HandsOverTheMasterRole) {
     ExpectEqual();
 }
 
-TEST_F(RunnerTest, GivesARejoinerEverythingOnceItIsReady) {
-    Peer a(InMemory()), b(InMemory()), again(InMemory());
+TEST_P(SharedTest, GivesARejoinerEverythingOnceItIsReady) {
+    Peer a(Links()), b(Links()), again(Links());
     Enter(a, Args("1"));
     Enter(b, Args("2"));
     Counter& counter = a.Spawn();
@@ -211,7 +217,7 @@ TEST_F(RunnerTest, GivesARejoinerEverythingOnceItIsReady) {
     EXPECT_TRUE(again.Find(id)->Mine());
     ExpectEqual();
 
-    Peer stranger(InMemory());
+    Peer stranger(Links());
     Enter(stranger, Args("3"));
     EXPECT_EQ(stranger.closed, Reason::GameClosed);
 }
