@@ -33,6 +33,12 @@ class NetProperty {
     void Read(const TypeInfo& type, void* value, const uint32_t* from) const;
 
     template <class T>
+    static size_t Width() {
+        if constexpr (std::is_arithmetic_v<T>) return sizeof(T) > 4 ? 2 : 1;
+        static const auto width = static_cast<size_t>(WordsOf(TypeOf<T>()));
+        return width;
+    }
+    template <class T>
     T Load(const uint32_t* from) const {
         if constexpr (std::same_as<T, bool>) return *from != 0;
         else if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) return static_cast<T>(*from);
@@ -47,7 +53,7 @@ class NetProperty {
     static void Store(const T& value, uint32_t* to) {
         if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) *to = static_cast<uint32_t>(value);
         else if constexpr (std::same_as<T, float>) *to = std::bit_cast<uint32_t>(value);
-        else Pack(TypeOf<T>(), &value, to, to + WordsOf(TypeOf<T>()));
+        else Pack(TypeOf<T>(), &value, to, to + Width<T>());
     }
 
   private:
@@ -61,7 +67,7 @@ class NetProperty {
 template <class T>  // a number, bool, enumeration, Vec3, plain record of these, or a Ref to a Behaviour
 class Net : public NetProperty {
   public:
-    Net(Behaviour* owner, const char* name, const T& initial = {}) : NetProperty(owner, name, static_cast<size_t>(WordsOf(TypeOf<T>()))) {
+    Net(Behaviour* owner, const char* name, const T& initial = {}) : NetProperty(owner, name, Width<T>()) {
         Store(initial, Initial());
     }
     T Get() const { return Load<T>(Words()); }
@@ -115,7 +121,7 @@ class NetArray : public NetProperty {
     void Set(size_t i, const T& value) { Store(value, At(i)); }
 
   private:
-    static size_t Width() { return static_cast<size_t>(WordsOf(TypeOf<T>())); }
+    static size_t Width() { return NetProperty::Width<T>(); }
     uint32_t* At(size_t i) const {
         if (i >= N) throw std::out_of_range("there is no such element");
         return Words() + i * Width();
@@ -153,7 +159,7 @@ class NetList : public NetProperty {
     void Clear() { std::fill_n(Words(), 1 + N * Width(), 0); }
 
   private:
-    static size_t Width() { return static_cast<size_t>(WordsOf(TypeOf<T>())); }
+    static size_t Width() { return NetProperty::Width<T>(); }
     uint32_t* At(size_t i, size_t end) const {
         if (i >= end) throw std::out_of_range("the list has no such place");
         return Words() + 1 + i * Width();

@@ -9,6 +9,7 @@ namespace {
 
 constexpr size_t LongestText = 256, MostProperties = 16, MostListed = 1000;
 constexpr int MostPlayers = 16;
+constexpr double Burst = 5;
 
 std::string NewName() {  // a random identifier in its usual 8-4-4-4-12 form
     Random& random = Service<Random>();
@@ -27,6 +28,10 @@ struct Relay::Session {
     int joined = 0;
     RealSeconds begun;
 
+    void Promote(PlayerId player) {
+        for (ObjectId id : state.Following()) state.Find(id)->owner = player;
+        state.master = player;
+    }
     double Clock(RealSeconds now) const { return 1 + (now - begun).value * TicksPerSecond; }
     Client* Member(PlayerId player) const;
     template <class M>
@@ -42,7 +47,7 @@ struct Relay::Client {
     bool listening = false;  // to the list of sessions
     std::string list;        // as it was told last
     RealSeconds heard, timeout{10};
-    double bytes = BytesPerSecond * Burst, messages = MessagesPerSecond * Burst;  // that it may send now
+    double bytes = 0, messages = 0;  // that it may send now
 
     template <class M>
     void Tell(const M& message) const { if (link) link->Send(Message::Write(message)); }
@@ -59,7 +64,7 @@ void Relay::Session::Send(const std::string& message, const Client* except) cons
     }
 }
 
-Relay::Relay(std::string key) : key(std::move(key)) {}
+Relay::Relay(std::string key, RelayLimits limits) : key(std::move(key)), limits(limits) {}
 Relay::~Relay() = default;
 
 // ---- connections -------------------------------------------------------------------------------------------------------
@@ -68,8 +73,10 @@ void Relay::Accept(std::unique_ptr<Link> link) {
     auto client = std::make_unique<Client>();
     client->link = std::move(link);
     client->heard = now;
+    client->bytes = limits.bytes * Burst;
+    client->messages = limits.messages * Burst;
     clients.push_back(std::move(client));
-    if (clients.size() > MostClients) Refuse(*clients.back(), Reason::MaxUsers);
+    if (clients.size() > limits.clients) Refuse(*clients.back(), Reason::MaxUsers);
 }
 
 void Relay::Refuse(Client& client, Reason reason) {
@@ -90,8 +97,8 @@ void Relay::Pump(RealSeconds passed) {
     now += passed;
     std::string message;
     for (auto& client : clients) {
-        client->bytes = std::min(client->bytes + BytesPerSecond * passed.value, BytesPerSecond * Burst);
-        client->messages = std::min(client->messages + MessagesPerSecond * passed.value, MessagesPerSecond * Burst);
+        client->bytes = std::min(client->bytes + limits.bytes * passed.value, limits.bytes * Burst);
+        client->messages = std::min(client->messages + limits.messages * passed.value, limits.messages * Burst);
         while (client->link && client->link->Receive(message)) {
             client->heard = now;
             try {
@@ -120,7 +127,7 @@ void Relay::Pump(RealSeconds passed) {
 }
 
 void Relay::Take(Client& client, const std::string& message) {
-    if (message.size() > LongestMessage) throw BadMessage("a message is too long");
+    if (message.size() > limits.message) throw BadMessage("a message is too long");
     if (message.starts_with('\0')) return TakePacket(client, std::string_view(message).substr(1));
     using namespace Message;
     Read<Hello, List, Join, Request, Authority, Master, Door, Ping>(message, [&]<class M>(const M& m) {
@@ -200,7 +207,7 @@ void Relay::On(Client& client, const Message::Join& message) {
     session.Tell(Message::Joined{client.player, client.user});
     session.members.push_back(&client);
     session.users.insert(client.user);
-    if (session.members.size() == 1) session.state.master = client.player;
+    if (session.members.size() == 1) session.Promote(client.player);
 
     Message::Welcome welcome{.you = client.player, .master = session.state.master, .session = session.info, .players = {}, .clock = session.Clock(now)};
     for (const Client* member : session.members) welcome.players.push_back({member->player, member->user});
@@ -278,18 +285,17 @@ void Relay::On(Client& client, const Message::Master& message) {
 void Relay::Elect(Session& session, PlayerId wished) {
     if (session.members.empty()) return;
     if (!session.Member(wished)) wished = session.members.front()->player;
-    for (ObjectId id : session.state.Following()) session.state.Find(id)->owner = wished;
-    session.state.master = wished;
+    session.Promote(wished);
     session.Tell(Message::Master{wished});
 }
 
 // ---- serving -----------------------------------------------------------------------------------------------------------
 
-RelayServer::RelayServer(std::string key, uint16_t port)
-    : relay(std::move(key)),
+RelayServer::RelayServer(std::string key, uint16_t port, RelayLimits limits)
+    : relay(std::move(key), limits),
       server(Make<WebServer>(port, "127.0.0.1", WebServerLimits{
-          .connections = static_cast<int>(Relay::MostClients) + 100,  // those over the limit are to hear why
-          .socket = {.message = Relay::LongestMessage, .queue = Relay::LongestQueue},
+          .connections = static_cast<int>(limits.clients) + 100,  // those over the limit are to hear why
+          .socket = {.message = limits.message, .queue = limits.queue},
       })),
       pump(Loop().On(Phase::Early, [this] { relay.Pump(Loop().RealDelta()); })) {
     server->OnSocket("/simulation", [this](Own<WebSocket> socket, const HttpRequest&) { relay.Accept(OverSocket(std::move(socket))); });

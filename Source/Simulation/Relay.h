@@ -14,14 +14,18 @@
 #include "Simulation/Link.h"
 #include "Simulation/Messages.h"
 
+struct RelayLimits {
+    size_t clients = 2000;
+    size_t message = 256 * 1024;     // bytes
+    size_t queue = 4 * 1024 * 1024;  // bytes on their way to a client; one that lags further behind is cut off
+    // Each second; five seconds' worth may come at once.
+    double bytes = 256 * 1024;
+    double messages = 500;
+};
+
 class Relay {
   public:
-    static constexpr size_t MostClients = 2000;
-    static constexpr size_t LongestMessage = 256 * 1024, LongestQueue = 4 * 1024 * 1024;  // bytes; a link that lags more ends
-    // A client may send this much each second, and this many seconds' worth at once; one that sends more is cut off.
-    static constexpr double BytesPerSecond = 256 * 1024, MessagesPerSecond = 500, Burst = 5;
-
-    explicit Relay(std::string key);  // of the tickets; see Ticket.h
+    explicit Relay(std::string key, RelayLimits limits = {});  // the key of the tickets; see Ticket.h
     ~Relay();
 
     void Accept(std::unique_ptr<Link> link);
@@ -52,6 +56,7 @@ class Relay {
     std::vector<SessionInfo> Visible(const Client& client) const;
 
     std::string key;
+    RelayLimits limits;
     RealSeconds now, listed;
     std::list<std::unique_ptr<Client>> clients;
     std::list<std::unique_ptr<Session>> sessions;
@@ -61,7 +66,7 @@ class Relay {
 // process as well as in a program of its own (Tools/Relay.cpp).
 class RelayServer {
   public:
-    explicit RelayServer(std::string key, uint16_t port = 0);  // 0 picks a free one
+    explicit RelayServer(std::string key, uint16_t port = 0, RelayLimits limits = {});  // 0 picks a free one
     uint16_t Port() const { return server->Port(); }
     const Relay& Core() const { return relay; }
 

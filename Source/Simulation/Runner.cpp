@@ -67,6 +67,7 @@ Task<Reason> Runner::Start(StartArgs args) {
 }
 
 void Runner::On(const Message::Welcome& message) {
+    if (phase >= Phase::Running) throw BadMessage("a second welcome");
     common->Open();
     if (!common->words.empty()) throw std::logic_error("what the whole session shares can't have a state");
     phase = Phase::Running;

@@ -124,4 +124,95 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
     for (const Attacker& attacker : attackers) EXPECT_GT(attacker.cut, 500);
 }
 
+TEST_F(RelayTest, BringsPlayersTogether) {
+    auto enter = [&](Peer& peer, std::string user, std::string session, int mode, bool create = true) {
+        StartArgs args = Args(std::move(user), std::move(session));
+        args.properties = {{"GameMode", mode}, {"IsCustom", false}, {"Hash", "Random"}};
+        args.mayCreate = create;
+        Enter(peer, args);
+        return peer.closed.value_or(Reason::Ok);
+    };
+    std::vector<std::unique_ptr<Peer>> all;
+    auto next = [&]() -> Peer& { return *all.emplace_back(std::make_unique<Peer>(Links())); };
+
+    // Without a name: whoever wants the same meets, two by two.
+    Peer &a = next(), &b = next(), &c = next(), &d = next();
+    EXPECT_EQ(enter(a, "1", "", 1), Reason::Ok);
+    EXPECT_EQ(enter(b, "2", "", 2), Reason::Ok);
+    EXPECT_EQ(enter(c, "3", "", 1), Reason::Ok);
+    EXPECT_EQ(enter(d, "4", "", 1), Reason::Ok);
+    EXPECT_EQ(a.runner->Session().name.size(), 36u);
+    EXPECT_EQ(a.runner->Session().name, c.runner->Session().name);
+    EXPECT_NE(a.runner->Session().name, d.runner->Session().name);
+    EXPECT_NE(a.runner->Session().name, b.runner->Session().name);
+
+    // The lobby's list holds what is visible, and changes with it.
+    Peer& friends = next();
+    peers.push_back(&friends);
+    Task<Reason> lobby = friends.runner->JoinLobby(Args("5").endpoint);
+    Step(5);
+    EXPECT_TRUE(lobby.Succeeded());
+    EXPECT_EQ(friends.sessions.size(), 3u);
+    a.runner->SetVisible(false);
+    Step(500);
+    EXPECT_EQ(friends.sessions.size(), 2u) << "and the quiet lobby is still connected";
+
+    // By name: only what exists, has room and is open; invisible ones count.
+    std::string room = a.runner->Session().name;
+    EXPECT_EQ(enter(friends, "5", "30412", 1), Reason::Ok);
+    EXPECT_EQ(enter(next(), "6", "30413", 1, false), Reason::GameNotFound);
+    EXPECT_EQ(enter(next(), "6", room, 1, false), Reason::GameFull);
+    EXPECT_EQ(enter(next(), "1", room, 1, false), Reason::Ok) << "a member's place is kept for him";
+    EXPECT_TRUE(a.closed);
+    friends.runner->SetOpen(false);
+    Step();
+    EXPECT_EQ(enter(next(), "6", "30412", 1, false), Reason::GameClosed);
+
+    // Players of another version live in a world of their own.
+    StartArgs args = Args("7", "30412");
+    args.endpoint.version = "2";
+    args.mayCreate = false;
+    Enter(next(), args);
+    EXPECT_EQ(all.back()->closed, Reason::GameNotFound);
+}
+
+TEST_F(RelayTest, AsksForATicket) {
+    Ticket ticket{"realm", "7.x", 1'800'000'000};
+    std::string good = ticket.Sign(Key);
+    auto read = Ticket::Check(good, Key, 1'700'000'000);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(*read, ticket);
+
+    std::string other = good;
+    other.replace(other.find("7.x"), 3, "8.x");
+    for (const std::string& bad : {std::string(), std::string("..."), good.substr(0, good.size() - 1), other, ticket.Sign("another key"),
+                                   Ticket{"realm", "7", 1'600'000'000}.Sign(Key)}) {
+        Peer peer(Links());
+        StartArgs args = Args("7");
+        args.endpoint.ticket = bad;
+        Enter(peer, args);
+        EXPECT_EQ(peer.closed, Reason::Error) << bad;
+        peers.clear();
+    }
+}
+
+TEST_F(RelayTest, GivesUpTheSilentAndTheNoisy) {
+    Peer a(Links()), silent(Links()), noisy(Links());
+    StartArgs args = Args("1");
+    args.maxPlayers = 3;
+    Enter(a, args);
+    Enter(silent, Args("2"));
+    Enter(noisy, Args("3"));
+    Counter& counter = noisy.Spawn();
+    peers = {&a, &noisy};
+    for (int frame = 0; frame < 440 && !noisy.closed; ++frame) {
+        if (frame > 420) for (int i = 0; i < 4000; ++i) counter.Rpc_Name(std::string(400, 'x'), nullptr);
+        Step();
+    }
+    EXPECT_EQ(a.events.back(), "-3");
+    EXPECT_EQ(a.runner->Players().size(), 1u);
+    silent.runner->Pump(RealSeconds(0.025));
+    EXPECT_TRUE(silent.closed);
+}
+
 }  // namespace

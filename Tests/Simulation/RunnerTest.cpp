@@ -30,8 +30,12 @@ TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
     EXPECT_EQ(counter.Ticks, 60) << "ticks keep their own rate";
     EXPECT_EQ(counter.frames, 40);
 
+    TickTimer timer = TickTimer::After(*peer.runner, 0.1f);
+    EXPECT_EQ(timer.Remaining(*peer.runner), 6);
+    EXPECT_FALSE(TickTimer().Remaining(*peer.runner));
     peer.runner->Pause(true);
     Step(40);
+    EXPECT_FALSE(timer.Expired(*peer.runner));
     EXPECT_EQ(counter.Ticks, 60);
     EXPECT_EQ(counter.frames, 80) << "only ticks stand still";
     EXPECT_TRUE(counter.Rpc_Add(5));
@@ -181,6 +185,17 @@ TEST_P(SharedTest, HandsOverTheMasterRole) {
     EXPECT_EQ(a.events.back(), "-2");
     EXPECT_TRUE(a.runner->Host());
     EXPECT_TRUE(controller.Mine());
+    ExpectEqual();
+
+    // The last player comes back before his old connection is known to be lost.
+    ObjectId id = controller.Root().Id();
+    Peer again(Links());
+    Enter(again, Args("1"));
+    Step(3);
+    EXPECT_TRUE(a.closed);
+    EXPECT_TRUE(again.runner->Host());
+    ASSERT_TRUE(again.Find(id));
+    EXPECT_TRUE(again.Find(id)->Mine());
     ExpectEqual();
 }
 
