@@ -8,31 +8,48 @@ REGISTER_COMPONENT(Trail);
 
 namespace {
 
-// Pictures that need no file: white, so that they take any colour.
-struct Lights {
-    static constexpr int Side = 64;
-    std::shared_ptr<Picture> glow = Make([](float x, float y) {
-        return std::pow(std::max(0.0f, 1 - std::hypot(x, y)), 1.6f);
-    });
-    std::shared_ptr<Picture> star = Make([](float x, float y) {
-        float arms = std::max(0.0f, 1 - std::pow(std::abs(x), 0.5f) - std::pow(std::abs(y), 0.5f));
-        return std::min(1.0f, arms * 6);
-    });
-    std::shared_ptr<Picture> ring = Make([](float x, float y) {
-        float r = std::hypot(x, y);
-        return r > 1 ? 0 : std::pow(r, 6.0f) * std::min(1.0f, (1 - r) * 12);
+// Pictures that need no file.
+class Lights {
+  public:
+    std::shared_ptr<Picture> ring = Make([](Vec2 place) {
+        float r = glm::length(place);
+        return Color{1, 1, 1, r > 1 ? 0 : std::pow(r, 6.0f) * std::min(1.0f, (1 - r) * 12)};
     });
 
+    // White in its middle and the colour around; painted once for each colour, as one picture draws faster than three.
+    const Picture& Spark(const Color& tone, bool starry) {
+        auto& spark = sparks[{tone.Html(), starry}];
+        if (!spark) {
+            spark = Make([&](Vec2 place) {
+                float around = 1 - (1 - Glow(place * 1.3f)) * (1 - (starry ? Star(place) : 0));
+                float white = starry ? Star(place * 1.7f) : Glow(place * 3.2f), all = white + around * (1 - white);
+                Color color = Lerp(tone, {1, 1, 1, 1}, all > 0 ? white / all : 0);
+                color.a = all * tone.a;
+                return color;
+            });
+        }
+        return *spark;
+    }
+
+  private:
+    static float Glow(Vec2 place) { return std::pow(std::max(0.0f, 1 - glm::length(place)), 1.6f); }
+    static float Star(Vec2 place) {
+        return std::min(1.0f, 6 * std::max(0.0f, 1 - std::sqrt(std::abs(place.x)) - std::sqrt(std::abs(place.y))));
+    }
+
     template <class F>
-    static std::shared_ptr<Picture> Make(F alphaAt) {
+    static std::shared_ptr<Picture> Make(F colorAt) {  // from -1 to 1 both ways
+        constexpr int Side = 64;
         std::vector<uint32_t> pixels;
         for (int i = 0; i < Side * Side; ++i) {
-            auto place = [](int n) { return (static_cast<float>(n) + 0.5f) / Side * 2 - 1; };
-            auto alpha = static_cast<uint32_t>(std::lround(alphaAt(place(i % Side), place(i / Side)) * 255));
-            pixels.push_back(alpha << 24 | 0xFFFFFF);
+            Color color = colorAt((Vec2(i % Side, i / Side) + 0.5f) / (Side / 2.0f) - 1.0f);
+            auto byte = [](float part) { return static_cast<uint32_t>(std::lround(part * 255)); };
+            pixels.push_back(byte(color.a) << 24 | byte(color.b) << 16 | byte(color.g) << 8 | byte(color.r));
         }
         return Picture::Make(Side, Side, std::move(pixels));
     }
+
+    std::map<std::pair<std::string, bool>, std::shared_ptr<Picture>> sparks;
 };
 
 struct Dice {  // the same numbers for the same seed and spark, whatever the frame
@@ -54,7 +71,6 @@ struct Particles::Spark {
     Vec2 place{0, 0};
     float size = 0;
     float alpha = 0;
-    uint32_t color = 0;
 };
 
 void Particles::Apply(const Authored& authored) {
@@ -84,7 +100,7 @@ Particles::Spark Particles::At(uint32_t index, double time) const {
     Dice dice{seed + index * 7919 + static_cast<uint32_t>(round) * 104729};
     dice.Roll();
     float a = dice.Roll(), b = dice.Roll(), c = dice.Roll();
-    Spark spark{.size = look.size * (0.5f + 0.5f * c), .alpha = std::min(1.0f, (1 - age) * 2.5f), .color = index};
+    Spark spark{.size = look.size * (0.5f + 0.5f * c), .alpha = std::min(1.0f, (1 - age) * 2.5f)};
     float angle = (part + (look.kind == Kind::Burst ? a / static_cast<float>(look.count) : 0)) * 2 * Pi;
     Vec2 away{std::cos(angle), std::sin(angle)};
     switch (look.kind) {
@@ -111,28 +127,25 @@ Particles::Spark Particles::At(uint32_t index, double time) const {
 
 void Particles::Draw(Painter& painter) {
     if (!Playing() || look.count <= 0 || look.colors.empty()) return;
-    const Lights& lights = Service<Lights>();
+    auto& lights = Service<Lights>();
+    std::vector<const Picture*> sparks;  // two for each colour
+    for (const Color& tone : look.colors) {
+        for (bool starry : {true, false}) sparks.push_back(picture ? picture.get() : &lights.Spark(tone, starry));
+    }
     double time = Time();
-    auto tone = [&](uint32_t index) { return look.colors[index % look.colors.size()] * color; };
     auto age = static_cast<float>(std::fmod(time / look.life, 1));
     if (look.kind == Kind::Ring) {
         float width = look.reach * 2.1f * Eased(Ease::OutCubic, age);
-        painter.Draw(*lights.ring, Around({0, 0}, width), tone(0).Fade((1 - age) * (1 - age)));
+        painter.Draw(*lights.ring, Around({0, 0}, width), (look.colors[0] * color).Fade((1 - age) * (1 - age)));
     } else if (look.kind == Kind::Burst && age < 0.3f && !picture) {  // a flash
-        painter.Draw(*lights.glow, Around({0, 0}, look.reach * (1 + age * 3)), tone(2).Fade(1 - age / 0.3f));
+        painter.Draw(*sparks.back(), Around({0, 0}, look.reach * (1 + age * 3)), color.Fade(1 - age / 0.3f));
     }
     for (uint32_t i = 0; i < static_cast<uint32_t>(look.count); ++i) {
         Spark spark = At(i, time);
         if (spark.alpha <= 0 || spark.size <= 0) continue;
-        if (picture) {
-            painter.Draw(*picture, Around(spark.place, spark.size), color.Fade(spark.alpha));
-            continue;
-        }
         bool starry = i % 2 == 0 || look.kind == Kind::Sparkle;
-        const Picture& core = starry ? *lights.star : *lights.glow;
-        painter.Draw(*lights.glow, Around(spark.place, spark.size), tone(i).Fade(spark.alpha));
-        if (starry) painter.Draw(*lights.star, Around(spark.place, spark.size * 1.6f), tone(i).Fade(spark.alpha));
-        painter.Draw(core, Around(spark.place, spark.size * (starry ? 0.9f : 0.4f)), color.Fade(spark.alpha));
+        const Picture& shown = *sparks[i % look.colors.size() * 2 + (starry ? 0 : 1)];
+        painter.Draw(shown, Around(spark.place, spark.size * (picture ? 1 : 1.4f)), color.Fade(spark.alpha));
     }
 }
 
