@@ -141,7 +141,6 @@ struct Loading {
 }  // namespace
 
 static void ReadTable(const TableInfo& table) {
-    Watch watch;
     auto file = Service<Assets>().ReadFile(fmt::format("CacheBin/{}.bytes", table.name));
     if (!file) throw std::runtime_error(fmt::format("Failed to load addressable asset at {}", table.name));
     try {
@@ -149,7 +148,6 @@ static void ReadTable(const TableInfo& table) {
     } catch (const std::exception& error) {
         throw std::runtime_error(fmt::format("CacheBin/{}.bytes: {}", table.name, error.what()));
     }
-    Log::Info("表路径 : {}, 耗时: {} 秒", table.name, watch.Seconds());
 }
 
 // Texts are asked for before the loader runs, and some screens look into tables every frame: one attempt is enough.

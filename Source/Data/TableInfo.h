@@ -40,6 +40,7 @@ struct TableInfo {
     // every one is noted, as is a key that came before.
     void (*read)(const TableInfo&, std::string_view file, std::vector<BadCell>* bad) = nullptr;
     void (*link)(std::string& problems) = nullptr;  // a line each
+    std::vector<const void*> (*rows)() = nullptr;
 };
 
 std::span<const TableInfo* const> AllTables();  // by name
@@ -116,6 +117,12 @@ TableInfo Describe() {
             Service<Storage>() = std::move(fresh);
         },
         .link = &Link<Row>,
+        .rows = [] {
+            std::vector<const void*> rows;
+            if constexpr (requires { Row::Items(); }) for (const Row& row : Row::Items()) rows.push_back(&row);
+            else rows.push_back(&Row::Get());
+            return rows;
+        },
     };
 }
 
