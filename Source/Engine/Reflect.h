@@ -128,7 +128,7 @@ struct TypeInfo {
 
     Kind kind = Kind::Opaque;
     bool isSigned = false;      // Int and Enum
-    uint8_t size = 0;           // bytes of Bool, Int, Float and Enum
+    uint32_t size = 0;          // bytes that a value takes, without what it points to
     std::string_view name;      // class name without namespace
     std::string_view fullName;  // with it
 
@@ -143,7 +143,8 @@ struct TypeInfo {
     size_t (*count)(const void*) = nullptr;                     // List, Map
     const void* (*at)(const void*, size_t) = nullptr;           // List
     void* (*append)(void*) = nullptr;                           // List: adds a default element and returns it
-    void (*clear)(void*) = nullptr;                             // List, Map, Maybe
+    void (*resize)(void*, size_t) = nullptr;                    // List: new elements are default ones
+    void (*clear)(void*) = nullptr;                             // List, Map, Maybe; Record: back to its defaults
     const void* (*content)(const void*) = nullptr;              // Maybe: null when empty
     void* (*emplace)(void*) = nullptr;                          // Maybe: makes a default content and returns it
     void (*each)(const void*, void* context, void (*)(void* context, const void* key, const void* value)) = nullptr;
@@ -240,6 +241,7 @@ void DescribeList(TypeInfo& info) {
     } else {
         static_assert(!std::same_as<T, std::vector<bool>>, "a vector<bool> has no elements to point at: use std::deque<bool>");
         info.append = [](void* list) -> void* { return &static_cast<T*>(list)->emplace_back(); };
+        info.resize = [](void* list, size_t count) { static_cast<T*>(list)->resize(count); };
         info.clear = [](void* list) { static_cast<T*>(list)->clear(); };
     }
 }
@@ -311,19 +313,16 @@ TypeInfo Describe() {
     TypeInfo info;
     info.name = NameOf<T>();
     info.fullName = FullName<T>();
+    info.size = sizeof(T);
     if constexpr (std::same_as<T, bool>) {
         info.kind = Kind::Bool;
-        info.size = 1;
     } else if constexpr (std::is_integral_v<T>) {
         info.kind = Kind::Int;
-        info.size = sizeof(T);
         info.isSigned = std::is_signed_v<T>;
     } else if constexpr (std::is_floating_point_v<T>) {
         info.kind = Kind::Float;
-        info.size = sizeof(T);
     } else if constexpr (std::is_enum_v<T>) {
         info.kind = Kind::Enum;
-        info.size = sizeof(T);
         info.isSigned = std::is_signed_v<std::underlying_type_t<T>>;
         info.enumeration = [] { return &EnumOf<T>(); };
     } else if constexpr (std::same_as<T, std::string>) {
@@ -346,6 +345,9 @@ TypeInfo Describe() {
     } else if constexpr (Record<T>) {
         info.kind = Kind::Record;
         info.fields = FieldsOf<T>();
+        if constexpr (std::default_initializable<T> && std::is_move_assignable_v<T>) {
+            info.clear = [](void* record) { *static_cast<T*>(record) = T{}; };
+        }
         if constexpr (requires(T& t, std::string_view text) { { t.Parse(text) } -> std::same_as<bool>; }) {
             info.parse = [](void* record, std::string_view text) { return static_cast<T*>(record)->Parse(text); };
             if constexpr (requires(const T& t) { { t.Text() } -> std::same_as<std::string>; }) {

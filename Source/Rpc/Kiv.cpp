@@ -1,0 +1,338 @@
+#include "Rpc/Kiv.h"
+
+#include "Engine/Encoding.h"
+#include "Engine/Json.h"
+#include "Engine/Numbers.h"
+#include "Rpc/KivBytes.h"
+
+using Kind = TypeInfo::Kind;
+
+namespace {
+
+bool IsBytes(const TypeInfo& list) { return list.item().kind == Kind::Int && list.item().size == 1 && !list.item().isSigned; }
+
+// ---- records to bytes --------------------------------------------------------------------------------------------------
+
+bool IsNone(const TypeInfo& type, const void* value) {
+    if (type.kind == Kind::Maybe) return !type.content(value);
+    return &type == &TypeOf<KivValue>() && static_cast<const KivValue*>(value)->IsNull();
+}
+
+class Writer {
+  public:
+    BytesEncoder out;
+
+    void Write(const TypeInfo& type, const void* value) {
+        switch (type.kind) {
+            case Kind::Bool: return out.Boolean(*static_cast<const bool*>(value));
+            case Kind::Int:
+            case Kind::Enum:
+                if (type.size > 4 && type.kind == Kind::Int) out.Long(type.ReadInt(value));
+                else out.Int(static_cast<int32_t>(type.ReadInt(value)));
+                return;
+            case Kind::Float:
+                if (type.size == 4) out.Float(*static_cast<const float*>(value));
+                else out.Double(*static_cast<const double*>(value));
+                return;
+            case Kind::Text: return out.String(*static_cast<const std::string*>(value));
+            case Kind::Record: return WriteRecord(type, value);
+            case Kind::List: return WriteList(type, value);
+            case Kind::Map: return WriteMap(type, value);
+            case Kind::Maybe:
+                if (const void* content = type.content(value)) Write(type.item(), content);
+                else out.Null();
+                return;
+            default:
+                if (&type != &TypeOf<KivValue>()) throw std::logic_error(fmt::format("a {} can't be sent", type.fullName));
+                out.Value(*static_cast<const KivValue*>(value));
+        }
+    }
+
+  private:
+    void WriteRecord(const TypeInfo& type, const void* value) {
+        if (&type == &TypeOf<DateTime>()) return out.Time(*static_cast<const DateTime*>(value));
+        out.Document(static_cast<size_t>(std::ranges::count_if(type.fields, [&](const FieldInfo& f) { return !IsNone(f.type(), f.In(value)); })));
+        for (const FieldInfo& field : type.fields) {
+            if (IsNone(field.type(), field.In(value))) continue;
+            out.String(field.name);
+            Write(field.type(), field.In(value));
+        }
+    }
+
+    void WriteList(const TypeInfo& type, const void* value) {
+        size_t count = type.count(value);
+        if (IsBytes(type)) return out.Binary(count ? std::string_view(static_cast<const char*>(type.at(value, 0)), count) : "");
+        const TypeInfo& item = type.item();
+        out.Array(count);
+        for (size_t i = 0; i < count; ++i) Write(item, type.at(value, i));
+    }
+
+    void WriteMap(const TypeInfo& type, const void* value) {
+        struct Context { Writer& writer; const TypeInfo &key, &item; } context{*this, type.key(), type.item()};
+        out.Document(type.count(value));
+        type.each(value, &context, [](void* c, const void* key, const void* item) {
+            auto& [writer, keyType, itemType] = *static_cast<Context*>(c);
+            if (keyType.kind == Kind::Text) writer.out.String(*static_cast<const std::string*>(key));
+            else writer.out.String(fmt::format_int(keyType.ReadInt(key)).c_str());
+            writer.Write(itemType, item);
+        });
+    }
+};
+
+// ---- bytes to records --------------------------------------------------------------------------------------------------
+
+class Reader {
+  public:
+    explicit Reader(std::string_view bytes) : in(bytes) {}
+
+    // False where there is no value, or none that fits; what stood there is empty then.
+    bool Read(const TypeInfo& type, void* value) { return Read(in.Tag(), type, value); }
+
+  private:
+    bool Read(KivTypes tag, const TypeInfo& type, void* value) {
+        switch (type.kind) {
+            case Kind::Bool: *static_cast<bool*>(value) = tag == KivTypes::Boolean ? in.Number<uint8_t>() : in.Value(tag).AsBoolean(); return true;
+            case Kind::Int:
+            case Kind::Enum: {  // narrower ones keep the lower bits
+                int64_t number = tag == KivTypes::Int ? in.Number<int32_t>() : tag == KivTypes::Long ? in.Number<int64_t>()
+                                 : type.size > 4 ? in.Value(tag).AsLong() : in.Value(tag).AsInt();
+                std::memcpy(value, &number, type.size);
+                return true;
+            }
+            case Kind::Float:
+                if (type.size == 4) *static_cast<float*>(value) = tag == KivTypes::Float ? in.Number<float>() : in.Value(tag).AsFloat();
+                else *static_cast<double*>(value) = tag == KivTypes::Double ? in.Number<double>() : in.Value(tag).AsDouble();
+                return true;
+            case Kind::Text: {
+                auto& text = *static_cast<std::string*>(value);
+                if (tag != KivTypes::String && tag != KivTypes::StringRef) text = in.Value(tag).AsString();
+                else text = in.String(tag);
+                in.Spend(text.size());
+                return true;
+            }
+            case Kind::Record:
+                if (&type == &TypeOf<DateTime>()) {
+                    *static_cast<DateTime*>(value) = in.Value(tag).AsDateTime();
+                    return true;
+                }
+                return (tag == KivTypes::Document && ReadRecord(type, value)) || None(tag, type, value);
+            case Kind::List: return ReadList(tag, type, value);
+            case Kind::Map: return (tag == KivTypes::Document && ReadMap(type, value)) || None(tag, type, value);
+            case Kind::Maybe: {
+                if (tag == KivTypes::Null) return None(tag, type, value);
+                void* content = const_cast<void*>(type.content(value));
+                if (!content) {
+                    in.Spend(type.item().size);
+                    content = type.emplace(value);
+                }
+                if (Read(tag, type.item(), content)) return true;
+                type.clear(value);
+                return false;
+            }
+            default:
+                if (&type != &TypeOf<KivValue>()) return None(tag, type, value);
+                *static_cast<KivValue*>(value) = in.Value(tag);
+                return true;
+        }
+    }
+
+    bool None(KivTypes tag, const TypeInfo& type, void* value) {
+        in.Skip(tag);
+        if (type.clear) type.clear(value);
+        return false;
+    }
+
+    bool ReadRecord(const TypeInfo& type, void* value) {
+        BytesDecoder::Level level(in);
+        const FieldInfo *next = type.fields.data(), *last = next + type.fields.size();  // members mostly come in order
+        for (size_t count = in.Document(); count; --count) {
+            std::string_view name = in.Name();
+            const FieldInfo* field = next != last && next->name == name ? next : type.Field(name);
+            if (!field) {
+                in.Skip();
+                continue;
+            }
+            Read(field->type(), field->In(value));
+            next = field + 1;
+        }
+        return true;
+    }
+
+    bool ReadList(KivTypes tag, const TypeInfo& type, void* value) {
+        if (IsBytes(type)) return ReadBytes(tag, type, value);
+        if (tag != KivTypes::Array) return None(tag, type, value);
+        BytesDecoder::Level level(in);
+        const TypeInfo& item = type.item();
+        size_t count = in.Array();
+        if (!type.fixedCount) {
+            in.Spend(count * item.size);
+            type.clear(value);
+            type.resize(value, count);
+        }
+        for (size_t i = 0; i < count; ++i) {
+            if (!type.fixedCount || i < type.fixedCount) Read(item, const_cast<void*>(type.at(value, i)));
+            else in.Skip();
+        }
+        return true;
+    }
+
+    bool ReadBytes(KivTypes tag, const TypeInfo& type, void* value) {
+        KivBinary decoded;
+        std::string_view bytes;
+        if (tag == KivTypes::Binary) {
+            bytes = in.Binary();
+        } else {
+            decoded = in.Value(tag).AsBinary();
+            bytes = {reinterpret_cast<const char*>(decoded.data()), decoded.size()};
+        }
+        if (!type.fixedCount) type.resize(value, bytes.size());
+        size_t count = std::min(bytes.size(), type.count(value));
+        if (count) std::memcpy(const_cast<void*>(type.at(value, 0)), bytes.data(), count);
+        return true;
+    }
+
+    bool ReadMap(const TypeInfo& type, void* value) {
+        BytesDecoder::Level level(in);
+        const TypeInfo &keyType = type.key(), &item = type.item();
+        for (size_t count = in.Document(); count; --count) {
+            std::string text;
+            int64_t number = 0;
+            void* key = &number;
+            if (keyType.kind == Kind::Text) {
+                text = in.Name();
+                key = &text;
+            } else {
+                number = ParseNumber<int64_t>(in.Name()).value_or(0);
+            }
+            KivTypes tag = in.Tag();
+            if (tag != KivTypes::Null) {
+                in.Spend(text.size() + item.size);
+                if (Read(tag, item, type.insert(value, key))) continue;
+            }
+            type.erase(value, key);
+        }
+        return true;
+    }
+
+    BytesDecoder in;
+};
+
+// ---- JSON --------------------------------------------------------------------------------------------------------------
+
+class JsonWriter {
+  public:
+    explicit JsonWriter(KivFormat format) : format(format) {}
+    std::string out;
+
+    void Write(const KivValue& value) {
+        switch (value.Type()) {
+            case KivTypes::Null: out += "null"; return;
+            case KivTypes::String: return Text(value.AsString());
+            case KivTypes::Binary:
+                return Text(format.shortBinary ? fmt::format("\"binary({})\"", value.AsBinary().size()) : value.AsString());
+            case KivTypes::Document:
+                return Items('{', '}', *value.AsDocument(), [&](const auto& member) {
+                    Text(member.first);
+                    out += ':';
+                    if (format.hideSecrets && IsSecret(member.first, member.second)) out += "\"...\"";
+                    else Write(member.second);
+                });
+            case KivTypes::Array: return Items('[', ']', *value.AsArray(), [&](const KivValue& item) { Write(item); });
+            default: out += value.AsString();  // numbers and truths
+        }
+    }
+
+  private:
+    static bool IsSecret(const std::string& name, const KivValue& value) {
+        static constexpr std::string_view Names[] = {"roleToken", "token", "info", "sign", "code"};
+        return value.Type() == KivTypes::String && std::ranges::find(Names, name) != std::end(Names);
+    }
+
+    void Text(std::string_view text) {
+        static constexpr std::string_view Plain = "\b\t\n\f\r\"\\", Letters = "btnfr\"\\";
+        out += '"';
+        for (size_t i = 0; i < text.size(); ++i) {
+            auto letter = static_cast<uint8_t>(text[i]);
+            bool two = (letter & 0xFE) == 0xC2 && i + 1 < text.size();  // in UTF-8, 128 to 255 are two bytes
+            if (size_t known = Plain.find(text[i]); known != Plain.npos) {
+                out += {'\\', Letters[known]};
+            } else if (letter < 32 || letter == 127 || two) {
+                out += fmt::format("\\u{:04x}", two ? (letter & 3) << 6 | (text[++i] & 0x3F) : letter);
+            } else {
+                out += text[i];
+            }
+        }
+        out += '"';
+    }
+
+    void Line() { if (format.lines) out.append(1, '\n').append(indent, ' '); }
+
+    void Items(char open, char close, const auto& items, auto write) {
+        out += open;
+        indent += 2;
+        for (const auto& item : items) {
+            if (&item != &*items.begin()) out += ',';
+            Line();
+            write(item);
+        }
+        indent -= 2;
+        if (!items.empty()) Line();
+        out += close;
+    }
+
+    KivFormat format;
+    size_t indent = 0;
+};
+
+KivValue FromJsonValue(const Json& json) {
+    switch (json.kind) {
+        case Json::Kind::Bool: return json.truth;
+        case Json::Kind::Int: return json.whole;
+        case Json::Kind::Float: return json.number;
+        case Json::Kind::Text: return json.text;
+        case Json::Kind::List: {
+            KivArray values;
+            for (const Json& item : json.items) values.push_back(FromJsonValue(item));
+            return values;
+        }
+        case Json::Kind::Object: {
+            KivDocument document;
+            for (size_t i = 0; i < json.items.size(); ++i) document[json.names[i]] = FromJsonValue(json.items[i]);
+            return document;
+        }
+        default: return {};
+    }
+}
+
+}  // namespace
+
+// ---- ways in -----------------------------------------------------------------------------------------------------------
+
+std::string KivUtils::Write(const TypeInfo& type, const void* record) {
+    Writer writer;
+    writer.Write(type, record);
+    return std::move(writer.out).Result();
+}
+
+void KivUtils::Merge(std::string_view bytes, const TypeInfo& type, void* record) {
+    BytesDecoder(bytes).Skip();  // throws before anything is changed
+    Reader(bytes).Read(type, record);
+}
+
+std::string KivUtils::B2D(const KivValue& value) {
+    BytesEncoder out;
+    out.Value(value);
+    return std::move(out).Result();
+}
+
+KivValue KivUtils::D2B(std::string_view bytes) { return BytesDecoder(bytes).Value(); }
+
+std::string KivUtils::B2J(const KivValue& value, KivFormat format) {
+    JsonWriter writer(format);
+    writer.Write(value);
+    return writer.out;
+}
+
+std::string KivUtils::D2J(std::string_view bytes, KivFormat format) { return B2J(D2B(bytes), format); }
+
+KivValue KivUtils::J2B(std::string_view text) { return FromJsonValue(Json::Parse(text)); }

@@ -1,0 +1,166 @@
+#include "Rpc/KivBytes.h"
+
+// ---- writing -----------------------------------------------------------------------------------------------------------
+
+void BytesEncoder::String(std::string_view text) {
+    auto hash = static_cast<uint32_t>(std::hash<std::string_view>()(text));
+    size_t mask = texts.size() - 1, place = hash & mask;
+    for (; texts[place].number; place = (place + 1) & mask) {
+        const Text& known = texts[place];
+        if (known.hash == hash && std::string_view(&buffer[known.at], known.size) == text) {
+            return Sized(KivTypes::StringRef, known.number - 1);
+        }
+    }
+    Sized(KivTypes::String, text.size());
+    texts[place] = {hash, static_cast<uint32_t>(used), static_cast<uint32_t>(text.size()), ++textCount};
+    std::ranges::copy(text, Room(text.size()));
+    if (textCount * 2 > texts.size()) GrowTexts();
+}
+
+void BytesEncoder::GrowTexts() {
+    auto old = std::exchange(texts, std::vector<Text>(texts.size() * 4));
+    size_t mask = texts.size() - 1;
+    for (const Text& text : old) {
+        if (!text.number) continue;
+        size_t place = text.hash & mask;
+        while (texts[place].number) place = (place + 1) & mask;
+        texts[place] = text;
+    }
+}
+
+void BytesEncoder::Binary(std::string_view bytes) {
+    Sized(KivTypes::Binary, bytes.size());
+    std::ranges::copy(bytes, Room(bytes.size()));
+}
+
+void BytesEncoder::Value(const KivValue& value) {
+    switch (value.Type()) {
+        case KivTypes::Int: return Int(value.AsInt());
+        case KivTypes::Long:
+        case KivTypes::DateTime: return Long(value.AsLong());
+        case KivTypes::Float: return Float(value.AsFloat());
+        case KivTypes::Double: return Double(value.AsDouble());
+        case KivTypes::String: return String(value.AsString());
+        case KivTypes::Boolean: return Boolean(value.AsBoolean());
+        case KivTypes::Binary: {
+            KivBinary bytes = value.AsBinary();
+            return Binary({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+        }
+        case KivTypes::Document:
+            Document(value.AsDocument()->size());
+            for (const auto& [name, member] : *value.AsDocument()) String(name), Value(member);
+            return;
+        case KivTypes::Array:
+            Array(value.AsArray()->size());
+            for (const KivValue& item : *value.AsArray()) Value(item);
+            return;
+        default: Null();
+    }
+}
+
+std::string BytesEncoder::Result() && {
+    buffer.resize(used);
+    return std::move(buffer);
+}
+
+// ---- reading -----------------------------------------------------------------------------------------------------------
+
+uint32_t BytesDecoder::Size() {
+    uint32_t size = 0;
+    for (int shift = 0; shift < 35; shift += 7) {
+        auto byte = static_cast<uint8_t>(*Take(1));
+        size |= static_cast<uint32_t>(byte & 0x7F) << shift;
+        if (byte < 0x80) return size;
+    }
+    throw KivError("Format_Bad7BitInt32");
+}
+
+size_t BytesDecoder::Count(size_t leastSize) {
+    size_t count = Size();
+    if (count * leastSize > static_cast<size_t>(end - at)) throw KivError("a message that ends too early");
+    return count;
+}
+
+std::string_view BytesDecoder::String(KivTypes tag) {
+    if (tag == KivTypes::StringRef) {
+        uint32_t index = Size();
+        if (index >= texts.size()) throw KivError("a message that refers to a text which it doesn't have");
+        return texts[index];
+    }
+    return texts.emplace_back(Binary());
+}
+
+std::string_view BytesDecoder::Binary() {
+    uint32_t size = Size();
+    return {Take(size), size};
+}
+
+std::string_view BytesDecoder::Name() {
+    KivTypes tag = Tag();
+    if (tag == KivTypes::StringRef || tag == KivTypes::String) return String(tag);
+    return oddName = Value(tag).AsString();
+}
+
+KivValue BytesDecoder::Value(KivTypes tag) {
+    switch (tag) {
+        case KivTypes::Int: return Number<int32_t>();
+        case KivTypes::Long:
+        case KivTypes::DateTime: return Number<int64_t>();
+        case KivTypes::Float: return Number<float>();
+        case KivTypes::Double: return Number<double>();
+        case KivTypes::Boolean: return Number<uint8_t>() != 0;
+        case KivTypes::String:
+        case KivTypes::StringRef: {
+            std::string_view text = String(tag);
+            Spend(text.size());
+            return std::string(text);
+        }
+        case KivTypes::Binary: {
+            std::string_view bytes = Binary();
+            return KivBinary(bytes.begin(), bytes.end());
+        }
+        case KivTypes::Document: {
+            Level level(*this);
+            KivDocument document;
+            for (size_t count = Document(); count; --count) {
+                std::string name(Name());
+                Spend(name.size() + 2 * sizeof(KivValue));
+                document[name] = Value();
+            }
+            return document;
+        }
+        case KivTypes::Array: {
+            Level level(*this);
+            size_t count = Array();
+            Spend(count * sizeof(KivValue));
+            KivArray values(count);
+            for (KivValue& value : values) value = Value();
+            return values;
+        }
+        default: return {};
+    }
+}
+
+void BytesDecoder::Skip() { Skip(Tag()); }
+
+void BytesDecoder::Skip(KivTypes tag) {
+    switch (tag) {
+        case KivTypes::Int:
+        case KivTypes::Float: Take(4); return;
+        case KivTypes::Long:
+        case KivTypes::DateTime:
+        case KivTypes::Double: Take(8); return;
+        case KivTypes::Boolean: Take(1); return;
+        case KivTypes::String:
+        case KivTypes::StringRef: String(tag); return;
+        case KivTypes::Binary: Binary(); return;
+        case KivTypes::Document:
+        case KivTypes::Array: {
+            Level level(*this);
+            size_t count = tag == KivTypes::Array ? Array() : Document() * 2;
+            for (; count; --count) Skip();
+            return;
+        }
+        default: return;
+    }
+}

@@ -1,0 +1,205 @@
+#include "Rpc/Kiv.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include "Rpc/KivBytes.h"
+
+enum class ETestSlot { Head = 1, Hand = 2 };
+
+struct KivHero {
+    int id = 0, count = 0;
+    std::string name;
+};
+
+struct KivRole {
+    int lv = 0;
+    int64_t exp = 0;
+    float rate = 0;
+    bool isNew = false;
+    std::string nick;
+    KivHero first;
+    std::shared_ptr<KivHero> worn;
+    OrderedMap<int, std::shared_ptr<KivHero>> heroes;
+    OrderedMap<std::string, int64_t> counters;
+    OrderedMap<ETestSlot, int> slots;
+    std::vector<KivHero> bag;
+    std::vector<uint8_t> bytes;
+    std::array<int, 2> pair{};
+    uint32_t flags = 0;
+    uint8_t small = 0;
+    DateTime time;
+    KivValue any;
+};
+
+namespace {
+
+std::string Hex(std::string_view bytes) {
+    std::string text;
+    for (uint8_t byte : bytes) text += fmt::format("{}{:02x}", text.empty() ? "" : " ", byte);
+    return text;
+}
+std::string Bytes(std::string_view hex) {
+    std::string bytes;
+    for (size_t i = 0; i < hex.size(); i += 3) bytes += static_cast<char>(std::stoi(std::string(hex.substr(i, 2)), nullptr, 16));
+    return bytes;
+}
+
+TEST(Kiv, WritesAndReadsTheAgreedBytes) {
+    struct Case { KivValue value; const char* hex; };
+    for (const auto& [value, hex] : {
+             Case{KivDocument{{"a", "x"}, {"b", "x"}, {"c", KivArray{"a"}}}, "08 03 05 01 61 05 01 78 05 01 62 63 01 05 01 63 09 01 63 00"},
+             Case{1, "01 01 00 00 00"},
+             Case{int64_t{-1}, "02 ff ff ff ff ff ff ff ff"},
+             Case{1.5f, "03 00 00 c0 3f"},
+             Case{1.5, "04 00 00 00 00 00 00 f8 3f"},
+             Case{true, "06 01"},
+             Case{KivBinary{1, 2}, "07 02 01 02"},
+             Case{KivDocument{}, "08 00"},
+             Case{{}, "00"},
+         }) {
+        EXPECT_EQ(Hex(KivUtils::B2D(value)), hex);
+        EXPECT_EQ(KivUtils::D2B(Bytes(hex)), value) << hex;
+    }
+    std::string longText(300, 'x');
+    EXPECT_TRUE(Hex(KivUtils::B2D(longText)).starts_with("05 ac 02 78")) << "lengths take seven bits a byte";
+    KivDocument many;
+    for (int i = 0; i < 1000; ++i) many[std::to_string(i)] = i % 2 ? std::to_string(i - 1) : longText;
+    EXPECT_EQ(KivUtils::D2B(KivUtils::B2D(many)), KivValue(many)) << "numbers of texts beyond one byte";
+}
+
+TEST(Kiv, ReadsWhatOnlyOthersWrite) {
+    struct Case { const char* hex; const char* json; };
+    for (auto [hex, json] : {
+             Case{"0a e8 03 00 00 00 00 00 00", "1000"},                        // a moment
+             Case{"08 01 01 07 00 00 00 06 02", R"({"7":true})"},               // a name that is a number, a truth that is no 1
+             Case{"09 02 0b 01 05 00 00 00", "[null,5]"},                       // an unknown kind has no content
+             Case{"08 02 05 01 61 06 01 63 00 06 00", R"({"a":false})"},        // the same name again
+         }) {
+        EXPECT_EQ(KivUtils::D2J(Bytes(hex)), json) << hex;
+    }
+}
+
+TEST(Kiv, RefusesBrokenBytes) {
+    std::string deep(100'000, '\x09');
+    for (size_t i = 1; i < deep.size(); i += 2) deep[i] = 1;
+    std::string bomb = Bytes("09 ff ff 3f 05 ff ff 3f") + std::string(0x0FFFFF, 'x');  // one long text, meant to be repeated
+    for (int i = 0; i < 0x0FFFFE; ++i) bomb += std::string("\x63\0", 2);
+    for (const std::string& bytes : {Bytes("01 01 00"), Bytes("05 05 61"), Bytes("09 ff ff ff ff 0f 00"), Bytes("09 80 80 80 80 80 00"),
+                                     Bytes("09 02 05 01 61 63 01"), std::string(), deep, bomb}) {
+        EXPECT_THROW(KivUtils::D2B(bytes), KivError) << Hex(bytes.substr(0, 20));
+        std::vector<std::string> texts;
+        EXPECT_THROW(KivUtils::D2O(bytes, texts), KivError) << Hex(bytes.substr(0, 20));
+    }
+    KivRole role{.lv = 5};
+    std::string half = KivUtils::O2D(KivRole{.lv = 6});
+    half.pop_back();
+    EXPECT_THROW(KivUtils::D2O(half, role), KivError);
+    EXPECT_EQ(role.lv, 5) << "a broken message changes nothing";
+}
+
+TEST(Kiv, ConvertsBetweenKinds) {
+    struct Case { KivValue value; int64_t whole; double number; bool truth; const char* text; };
+    for (const auto& [value, whole, number, truth, text] : {
+             Case{"12abc", 0, 0, true, "12abc"},
+             Case{"12", 12, 12, true, "12"},
+             Case{"FALSE", 0, 0, false, "FALSE"},
+             Case{"no", 0, 0, true, "no"},
+             Case{-2.7, -2, -2.7, true, "-2.7"},
+             Case{true, 1, 1, true, "true"},
+             Case{KivBinary{1, 2, 3}, 0, 0, false, "AQID"},
+             Case{DateTime::FromUnixMs(1000), 1000, 1000, true, "1000"},
+             Case{KivDocument{{"a", 1}}, 0, 0, false, R"({"a":1})"},
+             Case{{}, 0, 0, false, ""},
+         }) {
+        EXPECT_EQ(value.AsLong(), whole) << text;
+        EXPECT_EQ(value.AsInt(), whole) << text;
+        EXPECT_EQ(value.AsDouble(), number) << text;
+        EXPECT_EQ(value.AsBoolean(), truth) << text;
+        EXPECT_EQ(value.AsString(), text);
+    }
+    EXPECT_EQ(KivValue((int64_t{1} << 32) + 1).AsInt(), 1);
+    EXPECT_EQ(KivValue("AQID").AsBinary(), (KivBinary{1, 2, 3}));
+    EXPECT_EQ(KivValue(1000).AsDateTime(), DateTime::FromUnixMs(1000));
+}
+
+TEST(Kiv, MergesDocuments) {
+    KivDocument document{{"a", KivDocument{{"x", 1}, {"y", 2}}}, {"b", KivArray{1, 2}}, {"c", 1}};
+    document.Merge("a", KivDocument{{"y", {}}, {"z", 3}}).Merge("b", KivArray{3}).Merge("c", {}).Merge("d", 4);
+    EXPECT_EQ(KivUtils::B2J(document), R"({"a":{"x":1,"z":3},"b":[3],"d":4})");
+    EXPECT_EQ(document.GetInt("d"), 4);
+    EXPECT_EQ(document.GetInt("c", 7), 7);
+}
+
+TEST(Kiv, WritesJson) {
+    KivDocument document{{"a", 1}, {"b", KivArray{true, {}}}, {"c", KivDocument{}}, {"token", "secret"}, {"d", KivBinary{1, 2, 3, 4, 5}}};
+    EXPECT_EQ(KivUtils::B2J(document, {.shortBinary = true, .hideSecrets = true}),
+              R"({"a":1,"b":[true,null],"c":{},"token":"...","d":"\"binary(5)\""})");
+    EXPECT_EQ(KivUtils::B2J(KivDocument{{"b", KivArray{true, 1}}, {"c", KivDocument{}}}, {.lines = true}),
+              "{\n  \"b\":[\n    true,\n    1\n  ],\n  \"c\":{}\n}");
+    EXPECT_EQ(KivUtils::B2J("\x01\n\"\\\x7f" "é路"), R"("\u0001\n\"\\\u007f\u00e9路")");
+    EXPECT_EQ(KivUtils::J2B("5").Type(), KivTypes::Long);
+    EXPECT_EQ(KivUtils::J2B("5.0").Type(), KivTypes::Double);
+    EXPECT_EQ(KivUtils::J2B(KivUtils::B2J(document)).AsDocument()->GetString("d"), "AQIDBAU=");
+}
+
+KivRole Filled() {
+    KivRole role{.lv = 3, .exp = int64_t{1} << 40, .rate = 0.5f, .isNew = true, .nick = "路"};
+    role.first = {1, 2, "one"};
+    role.worn = std::make_shared<KivHero>(7, 1, "worn");
+    for (int id : {3, 4, 5}) role.heroes[id] = std::make_shared<KivHero>(id, id * 10, "hero");
+    role.counters["a"] = 1;
+    role.slots[ETestSlot::Hand] = 9;
+    role.bag = {{8, 1, ""}, {9, 2, "x"}};
+    role.bytes = {0, 255};
+    role.pair = {1, 2};
+    role.flags = 0xFFFFFFFF;
+    role.small = 200;
+    role.time = DateTime::FromUnixMs(1234);
+    role.any = KivDocument{{"orderId", "A1"}};
+    return role;
+}
+
+TEST(Kiv, CarriesRecordsUnchanged) {
+    KivRole role = Filled();
+    EXPECT_EQ(KivUtils::D2O<KivRole>(KivUtils::O2D(role)), role);
+    KivRole read;
+    KivUtils::J2O(KivUtils::O2J(role), read);
+    EXPECT_EQ(read.heroes.Get(4)->get()->count, 40);
+    EXPECT_EQ(read.bytes, role.bytes);
+    EXPECT_EQ(KivUtils::O2J(KivHero{}), R"({"id":0,"count":0,"name":""})") << "zeros are written";
+    EXPECT_FALSE(KivUtils::O2B(KivRole{}).AsDocument()->contains("worn")) << "what there is none of is not";
+}
+
+TEST(Kiv, MergesIntoRecords) {
+    KivRole role = Filled();
+    auto kept = role.heroes[4];
+    auto worn = role.worn;
+    KivUtils::B2O(KivDocument{
+        {"lv", {}}, {"nick", {}}, {"exp", "55"}, {"unknown", KivDocument{{"deep", KivArray{1, "x"}}}},
+        {"first", KivDocument{{"count", 5}}}, {"worn", KivDocument{{"count", 6}}},
+        {"heroes", KivDocument{{"3", {}}, {"4", KivDocument{{"count", 2}}}, {"new", KivDocument{{"id", 1}}}, {"5", 1}}},
+        {"counters", KivDocument{{"b", 2}}}, {"bag", KivArray{KivDocument{{"id", 1}}}}, {"time", {}}, {"isNew", 0},
+    }, role);
+    EXPECT_EQ(role.lv, 0);
+    EXPECT_EQ(role.nick, "");
+    EXPECT_EQ(role.exp, 55);
+    EXPECT_FALSE(role.isNew);
+    EXPECT_EQ(role.first, (KivHero{1, 5, "one"}));
+    EXPECT_EQ(role.worn, worn) << "the same object";
+    EXPECT_EQ(worn->count, 6);
+    EXPECT_EQ(*kept, (KivHero{4, 2, "hero"}));
+    EXPECT_EQ(role.heroes.size(), 2u) << "3 was removed, 5 was no hero, and a key that is no number is 0";
+    EXPECT_TRUE(role.heroes.contains(4) && role.heroes.contains(0));
+    EXPECT_EQ(role.counters.size(), 2u);
+    EXPECT_EQ(role.bag, (std::vector{KivHero{1, 0, ""}}));
+    EXPECT_EQ(role.rate, 0.5f) << "not named";
+
+    KivUtils::B2O(KivDocument{{"worn", {}}, {"first", {}}, {"bag", {}}, {"heroes", {}}, {"pair", KivArray{5, 6, 7}}}, role);
+    EXPECT_FALSE(role.worn);
+    EXPECT_EQ(role.first, KivHero{});
+    EXPECT_TRUE(role.bag.empty() && role.heroes.empty());
+    EXPECT_EQ(role.pair, (std::array{5, 6}));
+}
+
+}  // namespace
