@@ -1,0 +1,79 @@
+#include "Rpc/Encryptor.h"
+
+#include "Engine/Encoding.h"
+#include "Engine/Random.h"
+#include "Rpc/KivBytes.h"
+
+namespace {
+
+constexpr size_t LargestUnpacked = 16 * 1024 * 1024;
+constexpr size_t Mixed = 100;  // bytes of a packed message
+
+uint8_t NewKey() { return static_cast<uint8_t>(Service<Random>().Range(2, 250)); }
+
+void Mix(char* from, const char* end, uint8_t key) { for (; from != end; ++from) *from = static_cast<char>(*from ^ key); }
+
+// "px", two bytes whose even bits are the key and whose odd bits are chance, and the mixed message.
+std::string Xor(std::string_view bytes) {
+    uint8_t key = NewKey();
+    uint32_t chance = Service<Random>().Next();
+    std::string out = "px";
+    out.reserve(bytes.size() + 4);
+    for (int part : {key & 15, key >> 4}) {
+        int even = (part & 1) | (part & 2) << 1 | (part & 4) << 2 | (part & 8) << 3;
+        out += static_cast<char>(even | (chance & 0xAA));
+        chance >>= 8;
+    }
+    out += bytes;
+    Mix(out.data() + 4, out.data() + out.size(), key);
+    return out;
+}
+
+std::string UnXor(std::string_view bytes) {
+    if (bytes.size() < 4) throw KivError("data is too short");
+    if (!bytes.starts_with("px")) throw KivError("data is invalid");
+    auto part = [&](size_t i) {
+        int bits = bytes[i];
+        return (bits & 1) | (bits >> 1 & 2) | (bits >> 2 & 4) | (bits >> 3 & 8);
+    };
+    std::string out(bytes.substr(4));
+    Mix(out.data(), out.data() + out.size(), static_cast<uint8_t>(part(2) | part(3) << 4));
+    return out;
+}
+
+// A gzip stream with its beginning mixed, "pk" in place of the mark, and the key in bits 0 and 4 of the four bytes that
+// held the time of packing.
+std::string PackXor(std::string_view bytes) {
+    uint8_t key = NewKey();
+    std::string out = Gzip(bytes);
+    Mix(out.data(), out.data() + std::min(out.size(), Mixed), key);
+    out[0] = 'p', out[1] = 'k';
+    for (size_t i = 0; i < 4; ++i) {
+        int bits = (key >> (2 * i) & 1) | (key >> (2 * i + 1) & 1) << 4;
+        out[4 + i] = static_cast<char>((out[4 + i] & ~0x11) | bits);
+    }
+    return out;
+}
+
+std::string UnpackXor(std::string_view bytes) {
+    if (bytes.size() < 8) throw KivError("data is too short");
+    int key = 0;
+    for (size_t i = 0; i < 4; ++i) key |= (bytes[4 + i] & 1) << (2 * i) | (bytes[4 + i] >> 4 & 1) << (2 * i + 1);
+    std::string out(bytes);
+    Mix(out.data(), out.data() + std::min(out.size(), Mixed), static_cast<uint8_t>(key));
+    out[0] = '\x1F', out[1] = '\x8B';
+    return Gunzip(out, LargestUnpacked);
+}
+
+}  // namespace
+
+std::string Encryptor::Encrypt(std::string_view encoding, std::string_view bytes) {
+    return encoding == "x" ? Xor(bytes) : encoding == "gx" ? PackXor(bytes) : std::string(bytes);
+}
+
+std::string Encryptor::Decrypt(std::string_view encoding, std::string_view bytes) {
+    bool unknown = !encoding.empty() && encoding != "x" && encoding != "gx" && bytes.size() > 4;
+    if (encoding == "x" || (unknown && bytes.starts_with("px"))) return UnXor(bytes);
+    if (encoding == "gx" || (unknown && (bytes.starts_with("pk") || bytes.starts_with("pl")))) return UnpackXor(bytes);
+    return std::string(bytes);
+}

@@ -1,0 +1,208 @@
+#include "Rpc/MsgConnClient.h"
+
+#include "Engine/Encoding.h"
+#include "Engine/Random.h"
+#include "Engine/Utf8.h"
+#include "Rpc/Encryptor.h"
+
+namespace {
+
+const std::string Heartbeat(1, '\0');
+
+int64_t UtcMs() { return Loop().UtcMicroseconds() / 1000; }
+RealSeconds Now() { return Loop().RealTime(); }
+
+int64_t NewSessionId() {  // not to be guessed
+    uint8_t bytes[8];
+    Random::Secret(bytes);
+    int64_t id;
+    std::memcpy(&id, bytes, sizeof id);
+    return (id & INT64_MAX) | 1;
+}
+
+}  // namespace
+
+MsgConnClient::MsgConnClient(const StartupOptions& tuning, ConnectOptions chosen) : tuning(tuning), options(std::move(chosen)) {
+    param = {.roleToken = options.token, .sessId = NewSessionId()};
+    address = options.url;
+    if (address.empty()) {
+        address = tuning.url + "/agent";
+        if (address.starts_with("http")) address.replace(0, 4, "ws");
+    }
+    hooks.Add(Loop().On(Phase::Early, {this, &MsgConnClient::Update}));
+    hooks.Add(Loop().On(Phase::FixedEarly, {this, &MsgConnClient::Update}));
+    Connect();
+}
+
+// ---- links -------------------------------------------------------------------------------------------------------------
+
+void MsgConnClient::Connect() {
+    socket.Reset();
+    inbox.clear();
+    tries = 0;
+    nextTry = Now();
+    giveUpAt = Now() + tuning.connectTimeoutTotal;
+}
+
+void MsgConnClient::Retry(const CloseReason& reason) {
+    Log::Warning("connecting again: {}", reason.error);
+    state = State::Reconnecting;
+    param.isRestore = 1;
+    Connect();
+}
+
+void MsgConnClient::Interrupt() { if (state == State::Running) Retry({0, "interrupted"}); }
+
+void MsgConnClient::Dial() {
+    lastTry = Now();
+    param.connId = std::max(UtcMs(), param.connId + 1);
+    std::string url = address + "?p=" + EscapeUrl(KivUtils::O2J(param)) + "&e=" + EscapeUrl(options.encoding);
+    if (param.isRestore) url += fmt::format("&ack={}", lastReceived);
+    if (!options.sid2.empty()) url += "&sid2=" + EscapeUrl(options.sid2);
+    if (!options.lang.empty()) url += "&lang=" + EscapeUrl(options.lang);
+    if (!options.connVer.empty()) url += "&cv=" + EscapeUrl(options.connVer);
+
+    Log::Guard("a listener of OnPreconnect", [&] { OnPreconnect(++tries); });
+    if (!Alive()) return;
+    socket = WebSocket::Connect(url, {.handshake = tuning.connectTimeoutOnce});
+    socket->opened.Add({this, &MsgConnClient::OnOpened});
+    socket->received.Add({this, &MsgConnClient::OnReceived});
+    socket->failed.Add({this, &MsgConnClient::OnLost});
+    socket->closed.Add({this, &MsgConnClient::OnLost});
+}
+
+void MsgConnClient::OnOpened() {
+    state = State::Running;
+    if (options.connVer == "2") socket->Send(Heartbeat);
+    written = 0;  // whatever the server has not acknowledged goes out again
+    heartbeatAt = Now() + tuning.heartbeatInterval;
+    silentAt = Now() + tuning.heartbeatTimeout;
+    network = NetworkState();
+    Log::Guard("a listener of OnConnected", [&] { OnConnected(address); });
+    connected.Set(true);
+}
+
+void MsgConnClient::OnLost(const std::string& why) {
+    if (state == State::Running) return Retry({RpcCode::Unknown, why});
+    Log::Warning("no link to {}: {}", address, why);
+    socket.Reset();
+    nextTry = std::max(Now() + RealMs(100), lastTry + tuning.connectRetryMinInterval);
+}
+
+void MsgConnClient::End(CloseReason reason) {
+    if (state == State::Ended) return;
+    state = State::Ended;
+    hooks.End();
+    socket.Reset();
+    sent.clear();
+    connected.Set(false);
+    for (const Waiting& call : std::exchange(waiting, {})) call.reply.Set(ServerMsg{.code = RpcCode::Canceled, .error = "canceled"});
+    Log::Guard("a listener of OnClose", [&] { OnClose(reason); });
+}
+
+// ---- each frame --------------------------------------------------------------------------------------------------------
+
+void MsgConnClient::Update() {
+    RealSeconds now = Now();
+    if (state != State::Running) {
+        if (now > giveUpAt) return End({RpcCode::Timeout, "connect timeout"});
+        if (!socket && now >= nextTry && NetworkState() != 0) Dial();
+        return;
+    }
+    if (now > silentAt) return Retry({RpcCode::Timeout, "connection timeout"});
+    if (int before = std::exchange(network, NetworkState()); network != before && network > 0) return Retry({0, "another network"});
+    if (network > 0) {
+        if (now >= heartbeatAt) SendHeartbeat();
+        WriteQueued();
+    }
+    for (int count = 0; state == State::Running && !inbox.empty() && count < tuning.maxRecvOnce;) {
+        std::string bytes = std::move(inbox.front());
+        inbox.pop_front();
+        try {
+            count += Receive(bytes);
+        } catch (const std::exception& error) {
+            Retry({RpcCode::Unknown, error.what()});
+        }
+    }
+}
+
+// ---- sending -----------------------------------------------------------------------------------------------------------
+
+std::string MsgConnClient::Encode(const ClientMsg& msg) const { return Encryptor::Encrypt(options.encoding, KivUtils::O2D(msg)); }
+
+int MsgConnClient::Enqueue(const std::string& cmd, std::string_view body) {
+    if (state == State::Ended) return 0;
+    ClientMsg msg{.seq = ++lastSent, .time = UtcMs(), .ack = {}, .cmd = cmd, .body = BinaryOf(body)};
+    if (ack) msg.ack = std::exchange(ack, 0);
+    if (tuning.debug) Log::Info(">>>> send: {} {} {}", msg.seq, cmd, KivUtils::D2J(body, {.hideSecrets = true}));
+    sent.push_back(Encode(msg));
+    if (state == State::Running) WriteQueued();
+    return msg.seq;
+}
+
+Task<ServerMsg> MsgConnClient::Call(const std::string& cmd, std::string_view body) {
+    Completion<ServerMsg> reply;
+    if (int seq = Enqueue(cmd, body)) waiting.push_back({seq, cmd, Now(), reply});
+    else reply.Set(ServerMsg{.code = RpcCode::Canceled, .error = "offline"});
+    return reply.Wait();
+}
+
+void MsgConnClient::WriteQueued() {
+    for (int count = 0; written < sent.size() && count < tuning.maxSendOnce; ++count) socket->Send(sent[written++]);
+}
+
+void MsgConnClient::SendHeartbeat() {
+    heartbeatAt = Now() + tuning.heartbeatInterval;
+    if (ack) socket->Send(Encode({.time = UtcMs(), .ack = std::exchange(ack, 0), .cmd = SysCmd::Ack, .body = {}}));
+    else socket->Send(Heartbeat);
+}
+
+// ---- receiving ---------------------------------------------------------------------------------------------------------
+
+void MsgConnClient::OnReceived(std::string_view bytes) {
+    silentAt = Now() + tuning.heartbeatTimeout;
+    if (bytes.size() > 1) inbox.emplace_back(bytes);
+}
+
+bool MsgConnClient::Receive(const std::string& bytes) {
+    auto msg = KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(options.encoding, bytes));
+    msg.cmd = Utf8::Lower(msg.cmd);
+
+    int oldest = lastSent - static_cast<int>(sent.size()) + 1;
+    for (; written > 0 && oldest <= msg.ack; ++oldest, --written) sent.pop_front();
+
+    if (msg.cmd == SysCmd::Ack) return false;
+    if (msg.cmd == SysCmd::Error) return Retry({msg.code, msg.error}), false;
+    if (msg.cmd == SysCmd::Fatal) return End({msg.code, msg.error}), false;
+    if (msg.seq > 0) {
+        if (msg.seq <= lastReceived) return false;
+        if (msg.seq > lastReceived + 1) throw std::runtime_error(fmt::format("over seq: {} > ${}", msg.seq, lastReceived + 1));
+        ack = lastReceived = msg.seq;
+    }
+    Deliver(std::move(msg));
+    return true;
+}
+
+void MsgConnClient::Deliver(ServerMsg msg) {
+    auto call = std::ranges::find(waiting, msg.resp, &Waiting::seq);
+    bool answers = msg.resp > 0 && call != waiting.end();
+    if (tuning.debug) {
+        Log::Info("<<<< recieve: {} {} {} {} after {} ms {}", msg.resp, msg.cmd, msg.code, msg.error,
+                  answers ? std::llround((Now() - call->since).value * 1000) : 0,
+                  msg.body ? KivUtils::D2J(ViewOf(*msg.body), {.hideSecrets = true}) : "");
+    }
+    Log::Guard(msg.cmd, [&] { OnMsg(msg); });
+    if (state == State::Ended) return;  // a listener did that
+    CloseReason reason{msg.code, msg.error};
+    while (answers) {
+        Waiting first = std::move(waiting.front());
+        waiting.pop_front();
+        if (first.seq == msg.resp) {
+            first.reply.Set(std::move(msg));
+            break;
+        }
+        Log::Warning("{} has no response, use send instead", first.cmd);
+        first.reply.Set(ServerMsg{.code = RpcCode::Skip, .error = "skip"});
+    }
+    if (reason.code < 0) End(reason);
+}

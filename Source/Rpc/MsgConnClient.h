@@ -1,0 +1,71 @@
+// One session with the game server, over as many links as it takes. Requests are numbered and kept until the server has
+// them; after a cut, both ends go on from what the other has received. The Sender makes one for every login.
+#pragma once
+
+#include "Engine/Scope.h"
+#include "Engine/Web/WebSocket.h"
+#include "Rpc/Sender.h"
+
+class MsgConnClient final : public Object {
+  public:
+    MsgConnClient(const StartupOptions& tuning, ConnectOptions options);  // connects at once
+
+    Event<int> OnPreconnect;
+    Event<const std::string&> OnConnected;
+    Event<const CloseReason&> OnClose;
+    Event<const ServerMsg&> OnMsg;
+
+    Task<bool> Connected() const { return connected.Wait(); }
+    void Send(const std::string& cmd, std::string_view body) { Enqueue(cmd, body); }
+    Task<ServerMsg> Call(const std::string& cmd, std::string_view body);
+    void Interrupt();
+    void End(CloseReason reason);
+
+  private:
+    enum class State { Connecting, Running, Reconnecting, Ended };
+    struct Waiting {
+        int seq;
+        std::string cmd;
+        RealSeconds since;
+        Completion<ServerMsg> reply;
+    };
+
+    void Update();
+    void Connect();
+    void Retry(const CloseReason& reason);
+    void Dial();
+    void OnOpened();
+    void OnReceived(std::string_view bytes);
+    void OnLost(const std::string& why);
+
+    int Enqueue(const std::string& cmd, std::string_view body);
+    std::string Encode(const ClientMsg& msg) const;
+    void WriteQueued();
+    void SendHeartbeat();
+    bool Receive(const std::string& bytes);  // whether it was a message for others
+    void Deliver(ServerMsg msg);
+    int NetworkState() const { return tuning.networkState ? tuning.networkState() : 1; }
+    void OnEnd() override { End({RpcCode::Unknown, "destroy"}); }
+
+    StartupOptions tuning;
+    ConnectOptions options;
+    ConnParam param;
+    std::string address;
+    State state = State::Connecting;
+    Completion<bool> connected;
+
+    Own<WebSocket> socket;
+    int tries = 0;
+    RealSeconds giveUpAt, nextTry, lastTry, heartbeatAt, silentAt;
+    int network = 1;
+
+    std::deque<std::string> sent;  // not acknowledged yet, oldest first
+    size_t written = 0;            // so many of them on this link
+    int lastSent = 0;
+    std::deque<std::string> inbox;
+    int lastReceived = 0;
+    int ack = 0;  // what the server doesn't know yet
+    std::deque<Waiting> waiting;
+
+    Scope hooks;
+};

@@ -1,0 +1,179 @@
+#include "Rpc/RpcServer.h"
+
+#include "Engine/Numbers.h"
+#include "Engine/Utf8.h"
+#include "Rpc/Encryptor.h"
+#include "Rpc/KivBytes.h"
+
+namespace {
+
+constexpr RealSeconds Silence{15};    // without a heartbeat; then the link is dropped
+constexpr RealSeconds Absence{60};    // without a link; then the session is forgotten
+constexpr RealSeconds AckDelay{1};    // for an acknowledgement that finds no other message to go with
+constexpr RealSeconds LeaveTime{10};
+constexpr size_t MostKept = 16 * 1024 * 1024;  // bytes that a client has not acknowledged
+
+RealSeconds Now() { return Loop().RealTime(); }
+
+std::string Encode(std::string_view encoding, ServerMsg msg) {
+    msg.time = Loop().UtcMicroseconds() / 1000;
+    return Encryptor::Encrypt(encoding, KivUtils::O2D(msg));
+}
+
+}  // namespace
+
+struct RpcServer::Session {
+    int64_t role;
+    ConnParam param;
+    std::string encoding;
+    Own<WebSocket> socket;
+    RealSeconds heardAt = Now(), ackAt{INFINITY};
+    int lastReceived = 0, lastSent = 0;
+    std::deque<std::string> kept;  // sent but not acknowledged, oldest first
+    size_t keptBytes = 0;
+
+    void Confirm(int ack) {
+        for (int oldest = lastSent - static_cast<int>(kept.size()) + 1; oldest <= ack && !kept.empty(); ++oldest) {
+            keptBytes -= kept.front().size();
+            kept.pop_front();
+        }
+    }
+};
+
+RpcServer::RpcServer(RpcRules rules) : rules(std::move(rules)), update(Loop().On(Phase::Early, {this, &RpcServer::Update})) {}
+
+void RpcServer::Serve(WebServer& server) {
+    server.OnSocket("/agent", [self = Ref(this)](Own<WebSocket> socket, HttpRequest request) {
+        if (self) self->Accept(std::move(socket), request);
+    });
+    server.On("/", [self = Ref(this)](HttpRequest request) -> Task<HttpReply> {
+        co_return self ? self->Answer(request) : HttpReply{.status = 503};
+    });
+}
+
+// ---- links -------------------------------------------------------------------------------------------------------------
+
+void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
+    std::string encoding = request.Query("e");
+    ConnParam param;
+    int64_t role = 0;
+    try {
+        KivUtils::J2O(request.Query("p"), param);
+        role = rules.roleOf(param.roleToken);
+    } catch (const std::exception&) {
+    }
+    if (!role) return Refuse(std::move(socket), encoding, "not logged in");
+
+    auto& session = sessions[role];
+    if (param.isRestore) {
+        if (!session || session->param.sessId != param.sessId) {
+            if (!session) sessions.erase(role);
+            return Refuse(std::move(socket), encoding, "session expired");
+        }
+        if (param.connId <= session->param.connId) return;  // an older try, which the client has given up
+        session->Confirm(ParseNumber<int>(request.Query("ack")).value_or(0));
+    } else {
+        if (session && session->socket) Refuse(std::move(session->socket), session->encoding, "other login");
+        session = std::make_shared<Session>(role);
+    }
+    session->param = param;
+    session->encoding = encoding;
+    session->heardAt = Now();
+    session->socket = std::move(socket);
+    session->socket->received.Add([this, weak = std::weak_ptr(session)](std::string_view bytes) {
+        if (auto session = weak.lock()) Receive(session, bytes);
+    });
+    auto lost = [weak = std::weak_ptr(session)](const std::string&) {
+        if (auto session = weak.lock()) session->socket.Reset();
+    };
+    session->socket->failed.Add(lost);
+    session->socket->closed.Add(lost);
+    for (const std::string& bytes : session->kept) session->socket->Send(bytes);
+}
+
+void RpcServer::Refuse(Own<WebSocket> socket, const std::string& encoding, const std::string& why) {
+    socket->Send(Encode(encoding, {.cmd = SysCmd::Fatal, .code = RpcCode::AuthError, .error = why, .body = {}}));
+    leaving.push_back({std::move(socket), Now() + LeaveTime});
+}
+
+void RpcServer::End(int64_t role, const std::string& why) {
+    auto found = sessions.find(role);
+    if (found == sessions.end()) return;
+    auto session = std::move(found->second);
+    sessions.erase(found);
+    if (session->socket) Refuse(std::move(session->socket), session->encoding, why);
+}
+
+void RpcServer::Update() {
+    std::erase_if(leaving, [](const Leaving& one) { return Now() >= one.until; });
+    std::erase_if(sessions, [](const auto& entry) {
+        Session& session = *entry.second;
+        if (session.socket && Now() > session.heardAt + Silence) session.socket.Reset();
+        return Now() > session.heardAt + Absence;
+    });
+    for (auto& [role, session] : sessions) {
+        if (session->socket && Now() >= session->ackAt) Send(*session, {.cmd = SysCmd::Ack, .body = {}});
+    }
+}
+
+// ---- messages ----------------------------------------------------------------------------------------------------------
+
+void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_view bytes) {
+    session->heardAt = Now();
+    if (bytes.size() < 2) return session->socket->Send(std::string(bytes));
+
+    ClientMsg msg;
+    try {
+        KivUtils::D2O(Encryptor::Decrypt(session->encoding, bytes), msg);
+    } catch (const std::exception& error) {
+        return End(session->role, error.what());
+    }
+    session->Confirm(msg.ack.value_or(0));
+    if (msg.seq <= session->lastReceived) return;  // it came before, or is an acknowledgement alone
+    if (msg.seq > session->lastReceived + 1) return Send(*session, {.cmd = SysCmd::Error, .error = "a request is missing", .body = {}});
+    session->lastReceived = msg.seq;
+    session->ackAt = Now() + AckDelay;
+
+    std::optional<RpcAnswer> answer = RpcAnswer{.code = 500, .error = "服务器错误"};
+    Log::Guard(msg.cmd, [&] { answer = rules.answer({session->role, msg.cmd, msg.body ? ViewOf(*msg.body) : ""}); });
+    if (!answer) return;
+    Send(*session, {.resp = msg.seq, .cmd = msg.cmd, .code = answer->code, .error = std::move(answer->error), .body = BinaryOf(answer->body)});
+}
+
+void RpcServer::Send(Session& session, ServerMsg msg) {
+    bool counted = !msg.cmd.starts_with("_sys/");
+    if (counted) msg.seq = ++session.lastSent;
+    msg.ack = session.lastReceived;
+    session.ackAt = RealSeconds(INFINITY);
+    std::string bytes = Encode(session.encoding, std::move(msg));
+    if (session.socket) session.socket->Send(bytes);
+    if (!counted) return;
+    session.keptBytes += bytes.size();
+    session.kept.push_back(std::move(bytes));
+}
+
+void RpcServer::Push(int64_t role, std::string_view name, std::string_view body) {
+    auto found = sessions.find(role);
+    if (found == sessions.end()) return;
+    Send(*found->second, {.cmd = Utf8::Lower(name), .body = BinaryOf(body)});
+    if (found->second->keptBytes > MostKept) End(role, "session expired");
+}
+
+HttpReply RpcServer::Answer(const HttpRequest& request) {
+    std::string_view encoding = Http::Find(request.headers, "Rux-Encoding");
+    ServerMsg msg{.cmd = request.path.substr(std::min<size_t>(1, request.path.size())), .body = {}};
+    std::ranges::replace(msg.cmd, '/', '_');
+    try {
+        std::string body = Encryptor::Decrypt(encoding, request.body);
+        BytesDecoder(body).Skip();
+        if (auto answer = rules.answer({0, msg.cmd, body})) {
+            msg.code = answer->code;
+            msg.error = std::move(answer->error);
+            msg.body = BinaryOf(answer->body);
+        }
+    } catch (const std::exception& error) {
+        msg.code = RpcCode::Unknown;
+        msg.error = error.what();
+    }
+    return {.headers = {{"Content-Type", "application/octet-stream"}}, .body = Encode(encoding, std::move(msg))};
+}

@@ -1,0 +1,126 @@
+// Requests to the game server, and what it says by itself. A command is a record with its reply and its name:
+//     struct Unit_Upgrade {
+//         using Reply = RespSync;                      // without one, nothing is answered and Send returns nothing
+//         static constexpr auto Name = "unit_upgrade";
+//         static constexpr bool Http = true;           // only those that need no login
+//         int configId = 0;
+//     };
+//     auto reply = co_await Send(Unit_Upgrade{.configId = 5});
+//     if (!reply.Ok()) Toast::Show(reply.error);
+//     scope.Add(Sender::Default().On<LevelUpNotify>({this, &Lobby::OnLevelUp}));
+// Whoever waits for a reply goes on after the player's data has it and everybody was told.
+#pragma once
+
+#include "Engine/Action.h"
+#include "Engine/Task.h"
+#include "Rpc/Messages.h"
+
+template <class T>
+struct ReceiveMsg {
+    int code = 0;       // 0 is success; see RpcCode for those below 0
+    std::string error;  // to be shown
+    T data;
+    int64_t time = 0;   // the server's, in milliseconds since 1970
+
+    bool Ok() const { return code == 0; }
+};
+
+struct StartupOptions {
+    bool debug = false;  // log every message, without its secrets
+    std::string url;     // "https://..."; what is not encrypted goes to this machine only
+
+    RealSeconds connectTimeoutTotal{10};
+    RealSeconds connectTimeoutOnce{3};
+    RealSeconds connectRetryMinInterval{1};
+    RealSeconds heartbeatInterval{5};
+    RealSeconds heartbeatTimeout{10};  // of silence; then the link is made anew
+    RealSeconds httpTimeout{15};
+    int maxSendOnce = 10;  // messages in one frame's pump
+    int maxRecvOnce = 10;
+    std::function<int()> networkState;  // 0: no network; another kind than before needs a new link
+};
+
+struct ConnectOptions {
+    std::string token;  // the role's, from the login
+    std::string encoding = "x";
+    std::string url;    // none: the one of the start-up options
+    std::string lang, sid2;
+    std::string connVer;  // "2": a heartbeat comes first on every link
+};
+
+struct CloseReason {
+    int code = 0;
+    std::string error;
+};
+
+class MsgConnClient;
+
+class Sender final : public Object {
+  public:
+    Sender();
+    static Sender& Default();  // the client's own; a test may make others
+
+    StartupOptions options;
+
+    // A new session. False when there is no link in time; it is kept up from then on, until OnClose.
+    Task<bool> Connect(ConnectOptions options);
+    void Interrupt();  // makes the link anew
+    void Close();      // the session ends with {-1, "destroy"}
+
+    Event<int> OnPreconnect;                 // number of the try
+    Event<const std::string&> OnConnected;  // the address
+    Event<const CloseReason&> OnClose;      // the session is over
+    Event<const ServerMsg&> OnMsg;          // everything that arrives
+
+    template <class C>
+    auto Send(const C& command) {
+        std::string body = KivUtils::O2D(command);
+        if constexpr (!requires { typename C::Reply; }) SendOneWay(C::Name, std::move(body));
+        else if constexpr (requires { C::Http; }) return Typed<typename C::Reply>(Post(C::Name, std::move(body)));
+        else return Typed<typename C::Reply>(Call(C::Name, std::move(body)));
+    }
+
+    // A push, by the name of its record.
+    template <class T>
+    Subscription On(std::type_identity_t<Action<const T&>> listener) {
+        return Listen(NameOf<T>(), [listener](const ServerMsg& msg) { listener(msg.body ? KivUtils::D2O<T>(ViewOf(*msg.body)) : T{}); });
+    }
+
+    // From now on everything that arrives is merged into this record.
+    template <class T>
+    void Sync(std::shared_ptr<T> root) {
+        merge = [root](std::string_view body) { KivUtils::D2O(body, *root); };
+    }
+
+    int64_t ServerTime() const;  // in milliseconds since 1970; the device's until the server has told
+
+  private:
+    template <class T>
+    static Task<ReceiveMsg<T>> Typed(Task<ServerMsg> call) {
+        ServerMsg msg = co_await std::move(call);
+        ReceiveMsg<T> reply{.code = msg.code, .error = std::move(msg.error), .data = {}, .time = msg.time};
+        try {
+            if (msg.body) KivUtils::D2O(ViewOf(*msg.body), reply.data);
+        } catch (const std::exception& error) {
+            reply = {.code = RpcCode::Unknown, .error = error.what(), .data = {}};
+        }
+        co_return reply;
+    }
+
+    Task<ServerMsg> Call(std::string cmd, std::string body);
+    Task<ServerMsg> Post(std::string cmd, std::string body);
+    void SendOneWay(std::string cmd, std::string body);
+    Subscription Listen(std::string_view name, Action<const ServerMsg&> listener);
+    void Dispatch(const ServerMsg& msg);
+    void OnEnd() override;
+
+    Own<MsgConnClient> client;
+    std::unordered_map<std::string, Event<const ServerMsg&>> listeners;
+    std::function<void(std::string_view)> merge;
+    int lastPost = 0;
+    int64_t serverTime = 0;  // when it was last told
+    RealSeconds toldAt;
+};
+
+template <class C>
+auto Send(const C& command) { return Sender::Default().Send(command); }
