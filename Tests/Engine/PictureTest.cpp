@@ -1,6 +1,7 @@
 #include "Engine/Draw/Picture.h"
 
 #include <gtest/gtest.h>
+#include <turbojpeg.h>
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
@@ -56,11 +57,23 @@ TEST_F(PictureTest, DrawsFamiliesFromOneRecipe) {
 TEST_F(PictureTest, PrefersAFile) {
     folder.Write("Card/2.png", EncodePng(1, 2, {0x80FF0000, 0xFF00FF00}));
     EXPECT_EQ(LoadPicture("Card/2")->texture->Pixels(), (std::vector<uint32_t>{0x80FF0000, 0xFF00FF00}));
+
+    std::vector<uint32_t> white(64, 0xFFFFFFFF);
+    unsigned char* jpeg = nullptr;
+    unsigned long size = 0;
+    tjhandle writer = tjInitCompress();
+    tjCompress2(writer, reinterpret_cast<unsigned char*>(white.data()), 8, 0, 8, TJPF_RGBA, &jpeg, &size, TJSAMP_444, 90, 0);
+    folder.Write("Photo.jpg", {reinterpret_cast<char*>(jpeg), size});
+    tjFree(jpeg);
+    tjDestroy(writer);
+    EXPECT_EQ(LoadPicture("Photo")->texture->Pixels(), white);
 }
 
 TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
     folder.Write("Card/2.png", "no picture");
-    folder.Write("Gone.png", "\x89PNG");
+    std::string huge = EncodePng(1, 1, {0});
+    huge[16] = 0x7F;  // its width
+    folder.Write("Gone.png", huge);
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(Middle(*LoadPicture("Card/2")), 0xFFFF0000u) << "its recipe";
         for (const char* address : {"Gone", "Missing", "Odd", "Typo", "../etc/passwd"}) EXPECT_EQ(LoadPicture(address), LoadPicture("Nothing"));

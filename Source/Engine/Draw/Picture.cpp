@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <cairo.h>
+#include <turbojpeg.h>
 
 #include <cstring>
 #include <stdexcept>
@@ -22,15 +23,19 @@ struct PngReader {
         return CAIRO_STATUS_SUCCESS;
     }
 };
+void CheckSize(int64_t width, int64_t height) {  // before anything that large is made
+    if (width <= 0 || height <= 0 || width > LargestSide || height > LargestSide) {
+        throw std::runtime_error(fmt::format("a picture can't be {} x {}", width, height));
+    }
+}
+
 }  // namespace
 
 // ---- textures ----------------------------------------------------------------------------------------------------------
 
 Texture::Texture(int width, int height, std::vector<uint32_t> rgba) : width(width), height(height), pixels(std::move(rgba)) {
-    if (width <= 0 || height <= 0 || width > LargestSide || height > LargestSide ||
-        pixels.size() != static_cast<size_t>(width) * static_cast<size_t>(height)) {
-        throw std::runtime_error(fmt::format("a picture can't be {} x {}", width, height));
-    }
+    CheckSize(width, height);
+    if (pixels.size() != static_cast<size_t>(width) * static_cast<size_t>(height)) throw std::logic_error("a texture needs all its pixels");
 }
 
 Texture::~Texture() {
@@ -96,8 +101,30 @@ std::shared_ptr<Picture> Picture::Make(int width, int height, std::vector<uint32
     return picture;
 }
 
-std::shared_ptr<Picture> Picture::Decode(std::string_view png, std::string_view) {
-    PngReader reader{png};
+static std::shared_ptr<Picture> DecodeJpeg(std::string_view jpeg) {
+    std::unique_ptr<void, decltype(&tjDestroy)> reader(tjInitDecompress(), &tjDestroy);
+    auto* bytes = reinterpret_cast<const unsigned char*>(jpeg.data());
+    int width = 0, height = 0, sampling = 0, colors = 0;
+    if (tjDecompressHeader3(reader.get(), bytes, jpeg.size(), &width, &height, &sampling, &colors) != 0) throw std::runtime_error(tjGetErrorStr2(reader.get()));
+    CheckSize(width, height);
+    std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
+    if (tjDecompress2(reader.get(), bytes, jpeg.size(), reinterpret_cast<unsigned char*>(pixels.data()), width, 0, height, TJPF_RGBA, 0) != 0 &&
+        tjGetErrorCode(reader.get()) == TJERR_FATAL) {
+        throw std::runtime_error(tjGetErrorStr2(reader.get()));
+    }
+    return Picture::Make(width, height, std::move(pixels));
+}
+
+std::shared_ptr<Picture> Picture::Decode(std::string_view bytes, std::string_view) {
+    if (bytes.starts_with("\xFF\xD8")) return DecodeJpeg(bytes);
+    if (!bytes.starts_with("\x89PNG") || bytes.size() < 24) throw std::runtime_error("neither PNG nor JPEG");
+    auto number = [&](size_t at) {
+        int64_t value = 0;
+        for (size_t i = at; i < at + 4; ++i) value = value << 8 | static_cast<uint8_t>(bytes[i]);
+        return value;
+    };
+    CheckSize(number(16), number(20));
+    PngReader reader{bytes};
     std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
         cairo_image_surface_create_from_png_stream(&PngReader::Read, &reader), &cairo_surface_destroy);
     if (auto status = cairo_surface_status(surface.get())) throw std::runtime_error(cairo_status_to_string(status));
