@@ -26,7 +26,9 @@ void Scope::End() {
 
 void Scope::Start(Task<> task) {
     std::erase_if(tasks, [](const Task<>& t) { return t.Finished(); });
-    if (!task.Finished()) tasks.push_back(std::move(task));
+    if (task.Finished()) return;
+    task.Detach();
+    tasks.push_back(std::move(task));
 }
 
 void Scope::Add(Subscription subscription) {

@@ -69,7 +69,13 @@ void CancelAll() {
 void Outcome::Settle(State newState, std::exception_ptr newFailure) {
     state = newState;
     failure = std::move(newFailure);
+    if (unawaited && !waiters.Linked()) LogFailure();
     ready.TakeAll(waiters);
+}
+
+void Outcome::LogFailure() {
+    if (state != State::Failed || std::exchange(seen, true)) return;
+    Log::Guard("a task that nobody waited for", [&] { std::rethrow_exception(failure); });
 }
 
 void Outcome::RethrowFailure() {
@@ -81,10 +87,7 @@ void Outcome::RethrowFailure() {
 
 void Outcome::Release() {
     if (--holders > 0) return;
-    if (state == State::Failed && !seen) {
-        seen = true;
-        Log::Guard("a task that nobody waited for", [&] { std::rethrow_exception(failure); });
-    }
+    LogFailure();
     Free();
 }
 

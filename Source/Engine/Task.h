@@ -98,7 +98,8 @@ class Outcome {
     enum class State : uint8_t { Pending, Done, Failed, Cancelled };
 
     State state = State::Pending;
-    bool seen = false;  // somebody has taken the failure
+    bool seen = false;       // somebody has taken the failure
+    bool unawaited = false;  // nobody will: it is logged at once, not when the last holder lets go
     int holders = 0;
     std::exception_ptr failure;
     Link waiters;
@@ -111,6 +112,9 @@ class Outcome {
 
   protected:
     virtual void Free() { delete this; }
+
+  private:
+    void LogFailure();
 };
 
 template <class T>
@@ -193,7 +197,7 @@ class [[nodiscard("co_await it, or say .Detach()")]] Task {
     explicit operator bool() const { return outcome != nullptr; }
     bool Finished() const { return outcome && outcome->state != task::Outcome::State::Pending; }
     bool Succeeded() const { return outcome && outcome->state == task::Outcome::State::Done; }
-    void Detach() const {}  // goes on by itself; a failure is logged
+    void Detach() const { if (outcome) outcome->unawaited = true; }  // goes on by itself; a failure is logged
     void Cancel() const { if (outcome && outcome->routine) outcome->routine->Cancel(); }
 
     auto operator co_await() const& {

@@ -135,6 +135,8 @@ TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
         throw std::runtime_error(text);
     };
     fail("lost").Detach();
+    Scope showing;
+    showing.Start(fail("in a scope"));
     Start([&]() -> Task<> {
         try {
             co_await fail("caught");
@@ -143,8 +145,7 @@ TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
         }
     }).Detach();
     Frames(1);
-    EXPECT_EQ(said, (std::vector<std::string>{"a task that nobody waited for: lost", "caught"}));
+    EXPECT_EQ(said, (std::vector<std::string>{"a task that nobody waited for: lost", "a task that nobody waited for: in a scope", "caught"}));
 }
-
 
 }  // namespace
