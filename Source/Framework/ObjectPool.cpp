@@ -1,0 +1,97 @@
+#include "Framework/ObjectPool.h"
+
+#include <unordered_map>
+
+#include "Engine/Motion/Tween.h"
+#include "Engine/Scene/Stage.h"
+
+namespace {
+
+constexpr size_t MostWaiting = 10'000;
+
+struct Pool {
+    std::shared_ptr<Layout> layout;
+    Ref<Node> root;
+    std::vector<Ref<Node>> waiting;
+};
+
+struct Pools {
+    std::unordered_map<const Layout*, std::shared_ptr<Pool>> all;
+};
+
+class PooledCopy : public Component {  // marks a copy's root
+  public:
+    std::weak_ptr<Pool> pool;
+    bool out = false;
+
+    void Reset() const {
+        if (framed) node.SetFrame(frame);
+        node.SetPosition(position);
+        node.SetRotation(rotation);
+        node.SetScale(scale);
+    }
+
+  private:
+    bool framed = node.HasFrame();
+    Node::Frame frame = node.GetFrame();
+    Vec3 position = node.Position();
+    float rotation = node.Rotation();
+    Vec2 scale = node.Scale();
+};
+
+}  // namespace
+
+Node& ObjectPool::Take(const std::shared_ptr<Layout>& layout, bool persistent) {
+    if (!layout) throw std::invalid_argument("a copy of no layout");
+    Node& survivors = Service<Stage>().Persistent();
+    auto& pool = Service<Pools>().all[layout.get()];
+    if (!pool) pool = std::make_shared<Pool>(layout, survivors.AddChild("[PoolManager]"));
+
+    Ref<Node> copy;
+    while (!copy && !pool->waiting.empty()) {
+        copy = pool->waiting.back();
+        pool->waiting.pop_back();
+    }
+    if (!copy) {
+        copy = layout->Build(*pool->root);
+        copy->Add<PooledCopy>().pool = pool;
+    }
+    copy->Get<PooledCopy>()->out = true;
+    if (persistent) copy->SetParent(survivors, Keep::Local);
+    copy->SetActive(true);
+    return *copy;
+}
+
+void ObjectPool::FreeInstance(Ref<Object> instance) {
+    Ref<Node> node = instance.As<Node>();
+    if (auto component = instance.As<Component>()) node = component->node;
+    PooledCopy* copy = node ? node->Get<PooledCopy>() : nullptr;
+    if (!copy || !std::exchange(copy->out, false)) return;
+
+    std::vector<IDespawned*> listeners;  // one may add components
+    for (const auto& component : node->Components()) {
+        if (auto* listener = dynamic_cast<IDespawned*>(component.Get())) listeners.push_back(listener);
+    }
+    for (IDespawned* listener : listeners) listener->Despawned();
+    if (!node) return;
+
+    auto pool = copy->pool.lock();
+    if (!pool || !pool->root || pool->waiting.size() >= MostWaiting) return node->Destroy();
+    Tween::KillBelow(*node);
+    node->SetActive(false);
+    node->SetParent(*pool->root, Keep::Local);
+    copy->Reset();
+    pool->waiting.push_back(node);
+}
+
+void ObjectPool::Fill(const std::shared_ptr<Layout>& layout, int count) {
+    std::vector<Ref<Node>> copies;
+    while (count-- > 0) copies.push_back(GetInstance(layout));
+    for (const Ref<Node>& copy : copies) FreeInstance(copy);
+}
+
+void ObjectPool::Clear() {
+    for (auto& [layout, pool] : std::exchange(Service<Pools>().all, {})) {
+        if (pool->root) pool->root->Destroy();
+    }
+}

@@ -1,0 +1,57 @@
+#include "Framework/VisiblePoolMgr.h"
+
+#include "Engine/MainLoop.h"
+
+namespace {
+
+struct Group {
+    struct Hidden {
+        Ref<Node> object;
+        GameSeconds since;
+    };
+    size_t maxShowCount;
+    GameSeconds reAddDelay;
+    std::vector<Ref<Node>> shown;  // the oldest first
+    std::vector<Hidden> hidden;
+
+    void Remove(Node* object) {  // and what is gone
+        std::erase_if(shown, [&](const Ref<Node>& o) { return !o || o == object; });
+        std::erase_if(hidden, [&](const Hidden& h) { return !h.object || h.object == object; });
+    }
+
+    void Add(Node& object) {
+        auto record = std::ranges::find(hidden, Ref(object), &Hidden::object);
+        if (record != hidden.end() && Loop().GameTime() - record->since < reAddDelay) return;
+        if (std::ranges::find(shown, Ref(object)) == shown.end()) {
+            Remove(&object);
+            while (!shown.empty() && shown.size() >= maxShowCount) {
+                hidden.push_back({shown.front(), Loop().GameTime()});
+                shown.erase(shown.begin());
+            }
+            shown.emplace_back(object);
+        }
+        object.SetActive(true);
+        for (const Hidden& h : std::vector(hidden)) {  // also what somebody else has shown again
+            if (h.object) h.object->SetActive(false);
+        }
+    }
+};
+
+struct Groups {
+    std::map<std::string, Group, std::less<>> all;
+};
+
+}  // namespace
+
+void VisiblePoolMgr::ShowObject(bool isShow, Node& object, std::string_view name, size_t maxShowCount, GameSeconds reAddDelay) {
+    auto& groups = Service<Groups>().all;
+    auto group = groups.find(name);
+    if (group == groups.end()) {
+        if (!isShow) return;
+        group = groups.emplace(name, Group{maxShowCount, reAddDelay, {}, {}}).first;
+    }
+    if (isShow) group->second.Add(object);
+    else group->second.Remove(&object);
+}
+
+void VisiblePoolMgr::ClearAllObject() { Service<Groups>().all.clear(); }

@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include "Engine/Scene/Stage.h"
+#include "Framework/ResourceAsset.h"
+#include "Framework/VisiblePoolMgr.h"
+#include "Engine/TempFolder.h"
+
+class PoolTestUnit final : public Component, public IDespawned {
+  public:
+    int despawned = 0;
+    void Despawned() override { ++despawned; }
+};
+REGISTER_COMPONENT(PoolTestUnit);
+
+namespace {
+
+struct PoolTest : testing::Test {
+    TempFolder folder;
+    MainLoop loop;
+    Stage& stage = Service<Stage>();
+
+    PoolTest() {
+        folder.Write("Player/unit.json", R"({"name": "unit", "at": [3, 4], "scale": 2, "PoolTestUnit": {}})");
+        folder.Write("PoolTestUnit.json", R"({"PoolTestUnit": {}})");
+        folder.Write("Sound.json", "{}");
+        Service<Assets>().AddRoot(folder.path);
+    }
+    Ref<PoolTestUnit> Spawn() { return ResourceAsset::InstantiateAsset<PoolTestUnit>("Player/unit"); }
+};
+
+TEST_F(PoolTest, UsesTheLastCopyAgainAsItWasAtFirst) {
+    auto first = Spawn(), second = Spawn();
+    EXPECT_NE(first, second);
+    second->node.SetParent(stage.Root());
+    second->node.SetPosition(Vec2(50, 50));
+    second->node.SetScale(7);
+    second->node.SetRotation(90);
+    ResourceAsset::FreeInstance(first);
+    ResourceAsset::FreeInstance(second);
+    EXPECT_FALSE(second->node.Active());
+    EXPECT_EQ(second->despawned, 1);
+
+    EXPECT_EQ(Spawn(), second);
+    EXPECT_TRUE(second->node.Active());
+    EXPECT_EQ(Vec2(second->node.Position()), Vec2(3, 4));
+    EXPECT_EQ(second->node.Scale(), Vec2(2, 2));
+    EXPECT_EQ(second->node.Rotation(), 0);
+}
+
+TEST_F(PoolTest, TakesACopyBackOnce) {
+    auto unit = Spawn();
+    ResourceAsset::FreeInstance(unit);
+    ResourceAsset::FreeInstance(&unit->node);
+    EXPECT_EQ(unit->despawned, 1);
+    EXPECT_NE(Spawn(), Spawn());
+
+    Node& stranger = stage.Root().AddChild("stranger");
+    ResourceAsset::FreeInstance(stranger);
+    ResourceAsset::FreeInstance(nullptr);
+    EXPECT_TRUE(stranger.Active());
+}
+
+TEST_F(PoolTest, ASceneChangeDropsPoolsAndAllButPersistentAssets) {
+    auto waiting = Spawn(), used = Spawn(), lost = Spawn();
+    ResourceAsset::FreeInstance(waiting);
+    used->node.SetParent(stage.Persistent());
+    auto screen = ResourceAsset::InstantiateAsset<PoolTestUnit>("PoolTestUnit", true);
+    ResourceAsset::ClearAll();
+    EXPECT_FALSE(waiting || lost);
+    ASSERT_TRUE(used && screen);
+    EXPECT_FALSE(ResourceAsset::HasAsset<Node>("Player/unit"));
+    EXPECT_TRUE(ResourceAsset::HasAsset<Node>("PoolTestUnit"));
+    ResourceAsset::FreeInstance(used);
+    EXPECT_FALSE(used) << "its pool is gone";
+    ResourceAsset::ClearAll(true);
+    EXPECT_FALSE(ResourceAsset::HasAsset<Node>("PoolTestUnit"));
+}
+
+TEST_F(PoolTest, LoadsByTypeAndTriesAgainWhatWasMissing) {
+    EXPECT_TRUE(ResourceAsset::InstantiateAsset<PoolTestUnit>());
+    EXPECT_THROW(ResourceAsset::InstantiateAsset<PoolTestUnit>("Sound"), std::runtime_error) << "there is none on it";
+    EXPECT_THROW(ResourceAsset::InstantiateAsset("Late"), std::runtime_error);
+    folder.Write("Late.json", "{}");
+    EXPECT_TRUE(ResourceAsset::InstantiateAsset("Late"));
+}
+
+TEST_F(PoolTest, MakesCopiesAhead) {
+    auto task = ResourceAsset::PreInstantiateAssetAsync("Player/unit", 3);
+    loop.Step(RealMs(25));
+    ASSERT_TRUE(task.Succeeded());
+    EXPECT_EQ(stage.FindAll<PoolTestUnit>().size(), 3u);
+    for (int i = 0; i < 3; ++i) Spawn();
+    EXPECT_EQ(stage.FindAll<PoolTestUnit>().size(), 3u);
+}
+
+TEST_F(PoolTest, ShowsSoManyOfAKind) {
+    std::vector<Ref<Node>> effects;
+    for (int i = 0; i < 5; ++i) effects.push_back(stage.Root().AddChild("effect"));
+    auto show = [&](size_t i, bool isShow = true) { VisiblePoolMgr::ShowObject(isShow, *effects[i], VisiblePoolMgr::Aoe_5106_2); };
+    auto shown = [&] {
+        std::string text;
+        for (const auto& effect : effects) text += !effect ? '-' : effect->Active() ? '1' : '0';
+        return text;
+    };
+    for (size_t i : {0, 1, 2, 2, 3}) show(i);
+    EXPECT_EQ(shown(), "01111");
+    show(0);
+    EXPECT_EQ(shown(), "01111") << "too early";
+    for (int i = 0; i < 25; ++i) loop.Step(RealMs(200));
+    show(0);
+    EXPECT_EQ(shown(), "10111") << "and the then oldest is hidden";
+    effects[1]->SetActive(true);
+    effects[2]->Destroy();
+    show(4);
+    EXPECT_EQ(shown(), "10-11") << "a hidden one stays so, and what is gone takes no place";
+    show(1, false);
+    show(1);
+    EXPECT_EQ(shown(), "11-01") << "one that has left may come at once";
+    VisiblePoolMgr::ClearAllObject();
+    show(3);
+    EXPECT_EQ(shown(), "11-11");
+}
+
+}  // namespace
