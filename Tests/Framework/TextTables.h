@@ -1,0 +1,13 @@
+// Texts for a test, in place of the table's file.
+#pragma once
+
+#include "Data/Tables/Items.h"
+
+inline void SetTexts(std::initializer_list<std::pair<const char*, const char*>> texts) {
+    auto& table = Service<Table::Text::Storage>();
+    table.state = table::State::Read;
+    for (const auto& [key, text] : texts) {
+        auto& row = table.items.emplace_back(Table::Text{key, text});
+        table.byKey.emplace(key, &row);
+    }
+}
