@@ -1,0 +1,20 @@
+// What battles load before they begin.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace AddressListContainer {
+
+std::vector<std::string> NetWorkTemplates();         // the replicated objects that every battle has
+std::vector<std::string> PlayerUnitTemplates();
+std::vector<std::string> PlayerUnitMythTemplates();
+std::vector<std::string> TutorialUnitTemplates();
+std::vector<std::string> NomalMonsters();
+std::vector<std::string> HardMonsters();
+std::vector<std::string> TutorialB3();
+std::vector<std::string> TutorialB3Boss();
+std::vector<std::string> Materials();
+std::vector<std::string> Effects();
+
+}  // namespace AddressListContainer

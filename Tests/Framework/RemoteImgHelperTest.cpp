@@ -1,0 +1,76 @@
+#include "Framework/RemoteImgHelper.h"
+
+#include <fmt/format.h>
+#include <gtest/gtest.h>
+
+#include <thread>
+
+#include "Engine/MainLoop.h"
+#include "Engine/Web/WebServer.h"
+
+namespace {
+
+struct RemoteImgHelperTest : testing::Test {
+    MainLoop loop;
+    Own<WebServer> server = Make<WebServer>();
+    int open = 0, most = 0, asked = 0;
+    std::string png = EncodePng(2, 3, std::vector<uint32_t>(6, 0xFF0000FF));
+
+    RemoteImgHelperTest() {
+        server->On("/", [this](HttpRequest) -> Task<HttpReply> {
+            ++asked;
+            most = std::max(most, ++open);
+            co_await Delay(RealMs(50));
+            --open;
+            co_return HttpReply{.body = png};
+        });
+    }
+    std::string Url(int number) const { return fmt::format("http://127.0.0.1:{}/{}", server->Port(), number); }
+    std::shared_ptr<Picture> Wait(Task<std::shared_ptr<Picture>> task) {
+        std::shared_ptr<Picture> picture;
+        auto watch = Start([&]() -> Task<> { picture = co_await task; });
+        while (!watch.Finished()) {
+            loop.Step(RealMs(1));
+            std::this_thread::sleep_for(std::chrono::microseconds(200));  // the sockets are real
+        }
+        return picture;
+    }
+    std::vector<std::shared_ptr<Picture>> Load(int first, int last) {
+        std::vector<std::shared_ptr<Picture>> pictures;
+        std::vector<Task<std::shared_ptr<Picture>>> tasks;
+        for (int i = first; i <= last; ++i) tasks.push_back(RemoteImgHelper::LoadRemoteUrl(Url(i)));
+        for (auto& task : tasks) pictures.push_back(Wait(task));
+        return pictures;
+    }
+};
+
+TEST_F(RemoteImgHelperTest, FetchesFiveAtATimeAndSharesWhatIsUnderWay) {
+    auto again = RemoteImgHelper::LoadRemoteUrl(Url(7));
+    auto pictures = Load(1, 7);
+    EXPECT_EQ(pictures[0]->Size(), Vec2(2, 3));
+    EXPECT_EQ(Wait(again), pictures[6]);
+    EXPECT_EQ(most, 5);
+    EXPECT_EQ(asked, 7);
+}
+
+TEST_F(RemoteImgHelperTest, KeepsTheLastTwentyUsed) {
+    Load(1, 20);
+    Load(1, 1);
+    Load(21, 21);
+    EXPECT_EQ(asked, 21);
+    Load(1, 1);
+    EXPECT_EQ(asked, 21) << "it was used lately";
+    Load(2, 2);
+    EXPECT_EQ(asked, 22);
+}
+
+TEST_F(RemoteImgHelperTest, GivesNoneForWhatIsNoPicture) {
+    EXPECT_FALSE(Wait(RemoteImgHelper::LoadRemoteUrl("http://pictures.example/a.png"))) << "not encrypted";
+    EXPECT_FALSE(Wait(RemoteImgHelper::LoadRemoteUrl("avatar")));
+    png.resize(30);
+    EXPECT_FALSE(Load(1, 1)[0]);
+    png = EncodePng(3000, 1, std::vector<uint32_t>(3000));
+    EXPECT_FALSE(Load(1, 1)[0]);
+}
+
+}  // namespace
