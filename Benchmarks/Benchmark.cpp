@@ -15,7 +15,9 @@ static std::vector<const Benchmark*>& All() {
     return all;
 }
 
-Benchmark::Benchmark(const char* name, double goal, Contest (*prepare)()) : name(name), goal(goal), prepare(prepare) { All().push_back(this); }
+Benchmark::Benchmark(const char* name, double goal, Contest (*prepare)()) : name(name), goal(goal), prepare(prepare) {
+    All().push_back(this);
+}
 
 static double SecondsOf(const std::function<void()>& run, int times) {
     auto start = std::chrono::steady_clock::now();
@@ -41,6 +43,7 @@ int main(int count, char** words) {
             std::ranges::nth_element(values, values.begin() + static_cast<ptrdiff_t>(values.size() / 2));
             return values[values.size() / 2];
         };
-        fmt::print("{:<60}{:>9.1f} us{:>9.1f} us{:>8.2f}{:>8.1f}\n", benchmark->name, middle(ours) * 1e6, middle(theirs) * 1e6, middle(ratios), benchmark->goal);
+        fmt::print("{:<60}{:>9.1f} us{:>9.1f} us{:>8.2f}{:>8.1f}\n", benchmark->name, middle(ours) * 1e6,
+                   middle(theirs) * 1e6, middle(ratios), benchmark->goal);
     }
 }

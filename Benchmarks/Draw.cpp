@@ -22,7 +22,9 @@ class Swaying : public Component {
     Vec2 home{0, 0};
 };
 
-Vec2 Place(int i) { return {static_cast<float>(i * 97 % (Width - 160)) + 20, static_cast<float>(i * 211 % (Height - 160)) + 20}; }  // from the top left
+Vec2 Place(int i) {  // from the top left
+    return {static_cast<float>(i * 97 % (Width - 160)) + 20, static_cast<float>(i * 211 % (Height - 160)) + 20};
+}
 
 struct Quad {
     SDL_Texture* texture;
@@ -74,7 +76,8 @@ BENCHMARK_RATIO("a frame of 300 sprites, 80 labels and 40 moving nodes", 1.3) {
         node.SetPosition(Place(i * 3) - Vec2(Width, Height) * 0.5f);
         Vec2 size = glm::ceil(label.PreferredSize());
         std::vector<uint32_t> half(static_cast<size_t>(size.x * size.y), 0x80FFFFFF);
-        quads.push_back({copy(static_cast<int>(size.x), static_cast<int>(size.y), half), {Place(i * 3).x, Place(i * 3).y, size.x, size.y}});
+        quads.push_back({copy(static_cast<int>(size.x), static_cast<int>(size.y), half),
+                         {Place(i * 3).x, Place(i * 3).y, size.x, size.y}});
     }
 
     return {[] { Loop().Step(RealMs(25)); },

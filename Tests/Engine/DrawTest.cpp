@@ -124,7 +124,12 @@ TEST_F(DrawTest, AppliesMaterials) {
 TEST_F(DrawTest, ShowsSeveralCameras) {
     Build(R"({"size": [10, 10], "layer": "Map", "Image": {"color": "#0000FF"}})");
     auto& small = stage.Root().AddChild("small").Add<Camera>();
-    small.Apply({.size = 5, .main = false, .background = Color::Rgb(0xFFFFFF), .viewport = {{0.5f, 0.5f}, {0.5f, 0.5f}}, .layers = {"Other"}, .order = 1});
+    small.Apply({.size = 5,
+                 .main = false,
+                 .background = Color::Rgb(0xFFFFFF),
+                 .viewport = {{0.5f, 0.5f}, {0.5f, 0.5f}},
+                 .layers = {"Other"},
+                 .order = 1});
     loop.Step(RealMs(25));
     EXPECT_EQ(At(48, 52), "0000FF");
     EXPECT_EQ(At(75, 25), "FFFFFF") << "the upper right quarter shows no such layer";
@@ -135,6 +140,17 @@ TEST_F(DrawTest, ShowsSeveralCameras) {
     EXPECT_EQ(small.ToWorld({75, 75}), Vec2(0, 0));
     EXPECT_EQ(small.ToViewport({5, -5}), Vec2(1, 0));
     EXPECT_EQ(stage.MainCamera, &camera);
+}
+
+TEST_F(DrawTest, MovesIntoAWindow) {
+    auto& image = Build(R"({"size": [50, 50], "Image": {}})").GetOrAdd<Image>();
+    image.picture = Picture::Make(1, 1, {0xFF0000FF});
+    loop.Step(RealMs(25));
+    setenv("SDL_VIDEODRIVER", "dummy", 0);
+    screen.OpenWindow("test", 100, 200);
+    loop.Step(RealMs(25));
+    EXPECT_EQ(screen.Height(), 200);
+    EXPECT_EQ(At(50, 100), "FF0000") << "what the former screen held is there again";
 }
 
 TEST_F(DrawTest, KeepsCanvasesOverTheMainCamera) {

@@ -24,7 +24,9 @@ struct PictureTest : testing::Test {
 
     PictureTest() {
         Log::SetConsole(LogLevel::Error);
-        folder.Write("Theme.json", R"({"ink": "#102030", "line": "ink", "shadow": "#00000080", "rare": "#0000FF", "epic": "#FF00FF"})");
+        folder.Write(
+            "Theme.json",
+            R"({"ink": "#102030", "line": "ink", "shadow": "#00000080", "rare": "#0000FF", "epic": "#FF00FF"})");
         folder.Write("Pictures.json", R"({
             "sets": {"grade": {"2*": "rare", "3*": "epic", "20*": "line"}, "face": {"*": "A B"}},
             "pictures": {
@@ -76,7 +78,8 @@ TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
     folder.Write("Gone.png", huge);
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(Middle(*LoadPicture("Card/2")), 0xFFFF0000u) << "its recipe";
-        for (const char* address : {"Gone", "Missing", "Odd", "Typo", "../etc/passwd"}) EXPECT_EQ(LoadPicture(address), LoadPicture("Nothing"));
+        for (const char* address : {"Gone", "Missing", "Odd", "Typo", "../etc/passwd"})
+            EXPECT_EQ(LoadPicture(address), LoadPicture("Nothing"));
     }
     ASSERT_EQ(said.size(), 7u);
     EXPECT_TRUE(said[0].starts_with("can't load Card/2: ")) << said[0];
@@ -88,7 +91,9 @@ TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
 TEST(Content, DrawsWithoutComplaint) {
     MainLoop loop;
     std::vector<std::string> said;
-    Subscription listening = Log::Listen([&](LogLevel level, const std::string& line) { if (level != LogLevel::Info) said.push_back(line); });
+    Subscription listening = Log::Listen([&](LogLevel level, const std::string& line) {
+        if (level != LogLevel::Info) said.push_back(line);
+    });
     Service<Assets>().AddRoot("Content");
     Service<Assets>().AddRoot("Tests/Engine/Assets");
     Json recipes = Json::Parse(*Service<Assets>().ReadFile("Pictures.json"))["pictures"];

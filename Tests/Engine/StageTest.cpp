@@ -99,8 +99,11 @@ TEST_F(StageTest, PlacesNodesInsideTheirParents) {
 
 TEST_F(StageTest, ChangesWhatAUsedLayoutHas) {
     TempFolder folder;
-    folder.Write("Card.json", R"({"Probe": {"word": "card", "tint": "#FF0000"}, "children": [{"name": "icon", "Probe": {"word": "icon", "tint": "#00FF00"}}]})");
-    folder.Write("BigCard.json", R"({"use": "Card", "Probe": {"word": "big"}, "changes": {"icon": {"Probe": {"word": "bigger"}}}})");
+    folder.Write(
+        "Card.json",
+        R"({"Probe": {"word": "card", "tint": "#FF0000"}, "children": [{"name": "icon", "Probe": {"word": "icon", "tint": "#00FF00"}}]})");
+    folder.Write("BigCard.json",
+                 R"({"use": "Card", "Probe": {"word": "big"}, "changes": {"icon": {"Probe": {"word": "bigger"}}}})");
     Service<Assets>().AddRoot(folder.path);
     for (const char* word : {"huge", "vast"}) {  // one layout after another uses the same
         Node& card = Build(fmt::format(R"({{"use": "BigCard", "changes": {{"icon": {{"Probe": {{"word": "{}"}}}}}}}})", word));
@@ -112,9 +115,10 @@ TEST_F(StageTest, ChangesWhatAUsedLayoutHas) {
 }
 
 TEST_F(StageTest, NamesTheLineOfAMistake) {
-    for (auto [text, message] : {std::pair{"{\n\"Probe\": {\"wort\": 1}}", "test.json:2: a Authored has no 'wort'"},
-                                 std::pair{"{\n\n\"Prob\": {}}", "test.json:3: there is no component 'Prob'"},
-                                 std::pair{"{\"children\": [\n{\"anchor\": \"tip\"}]}", "test.json:2: 'tip' is no LayoutAnchor"}}) {
+    for (auto [text, message] :
+         {std::pair{"{\n\"Probe\": {\"wort\": 1}}", "test.json:2: a Authored has no 'wort'"},
+          std::pair{"{\n\n\"Prob\": {}}", "test.json:3: there is no component 'Prob'"},
+          std::pair{"{\"children\": [\n{\"anchor\": \"tip\"}]}", "test.json:2: 'tip' is no LayoutAnchor"}}) {
         try {
             Build(text);
             ADD_FAILURE() << text;

@@ -63,7 +63,8 @@ std::vector<std::string> Assets::ListFiles(std::string_view folder, std::span<co
         for (const auto& entry : fs::recursive_directory_iterator(root / folder, error)) {
             std::string path = fs::relative(entry.path(), root).generic_string();
             for (std::string_view ending : endings) {
-                if (entry.is_regular_file() && path.ends_with(ending)) addresses.insert(path.substr(0, path.size() - ending.size()));
+                if (entry.is_regular_file() && path.ends_with(ending))
+                    addresses.insert(path.substr(0, path.size() - ending.size()));
             }
         }
     }

@@ -56,7 +56,8 @@ class Assets {
 template <class T>
 std::shared_ptr<T> Assets::Load(std::string_view address) {
     Maker make = nullptr;
-    if constexpr (requires { T::WithoutFile(address); }) make = [](std::string_view from) -> std::shared_ptr<void> { return T::WithoutFile(from); };
+    if constexpr (requires { T::WithoutFile(address); })
+        make = [](std::string_view from) -> std::shared_ptr<void> { return T::WithoutFile(from); };
     return std::static_pointer_cast<T>(LoadAny({typeid(T), std::string(address)}, T::Endings,
         [](std::string_view bytes, std::string_view from) -> std::shared_ptr<void> { return T::Decode(bytes, from); }, make));
 }

@@ -51,7 +51,8 @@ class Parabolas {
 
 void PaintAround(cairo_surface_t* surface, const Color& color, float width, bool soft) {
     cairo_surface_flush(surface);
-    size_t columns = static_cast<size_t>(cairo_image_surface_get_width(surface)), rows = static_cast<size_t>(cairo_image_surface_get_height(surface));
+    size_t columns = static_cast<size_t>(cairo_image_surface_get_width(surface)),
+           rows = static_cast<size_t>(cairo_image_surface_get_height(surface));
     size_t stride = static_cast<size_t>(cairo_image_surface_get_stride(surface));
     unsigned char* data = cairo_image_surface_get_data(surface);
 
@@ -76,7 +77,9 @@ void PaintAround(cairo_surface_t* surface, const Color& color, float width, bool
             unsigned char* pixel = data + y * stride + x * 4;  // blue, green, red, alpha, all times alpha
             float room = (1 - static_cast<float>(pixel[3]) / 255) * cover * 255;
             const float add[] = {color.b, color.g, color.r, 1};
-            for (int c = 0; c < 4; ++c) pixel[c] = static_cast<unsigned char>(std::min(255.0f, static_cast<float>(pixel[c]) + add[c] * room + 0.5f));
+            for (int c = 0; c < 4; ++c)
+                pixel[c] =
+                    static_cast<unsigned char>(std::min(255.0f, static_cast<float>(pixel[c]) + add[c] * room + 0.5f));
         }
     }
     cairo_surface_mark_dirty(surface);

@@ -50,7 +50,9 @@ std::shared_ptr<Material> Material::Decode(std::string_view json, std::string_vi
 
 void Graphic::DrawPicture(Painter& painter, const Picture& picture, Rect target, bool flipX) const {
     if (!material) return painter.Draw(picture, target, color, flipX);
-    auto part = [&](const std::string& name, float otherwise = 0) { return std::clamp(material->Float(name, otherwise), 0.0f, 1.0f); };
+    auto part = [&](const std::string& name, float otherwise = 0) {
+        return std::clamp(material->Float(name, otherwise), 0.0f, 1.0f);
+    };
     auto draw = [&](std::optional<Texture::Look> look, const Color& tone, Vec2 shift = {0, 0}) {
         painter.look = look;
         painter.Draw(picture, {target.min + shift, target.size}, tone, flipX);
@@ -72,5 +74,6 @@ void Graphic::DrawPicture(Painter& painter, const Picture& picture, Rect target,
         draw(Texture::Gray, color);
         painter.clip = clip;
     }
-    if (float flash = part("_HitEffectBlend"); flash > 0) draw(Texture::White, material->Tone("_HitEffectColor").Fade(flash * color.a));
+    if (float flash = part("_HitEffectBlend"); flash > 0)
+        draw(Texture::White, material->Tone("_HitEffectColor").Fade(flash * color.a));
 }

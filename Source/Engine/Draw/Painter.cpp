@@ -103,7 +103,8 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     SDL_Color c = ToSdl(tinted);
     SDL_SetTextureColorMod(source, c.r, c.g, c.b);
     SDL_SetTextureAlphaMod(source, c.a);
-    SDL_Rect from{static_cast<int>(part.min.x), static_cast<int>(part.min.y), static_cast<int>(part.size.x), static_cast<int>(part.size.y)};
+    SDL_Rect from{static_cast<int>(part.min.x), static_cast<int>(part.min.y), static_cast<int>(part.size.x),
+                  static_cast<int>(part.size.y)};
     SDL_FRect to{low.x, low.y, size.x, size.y};
     if (flip) SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));
     else SDL_RenderCopyF(renderer, source, &from, &to);

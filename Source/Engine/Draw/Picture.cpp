@@ -35,7 +35,8 @@ void CheckSize(int64_t width, int64_t height) {  // before anything that large i
 
 Texture::Texture(int width, int height, std::vector<uint32_t> rgba) : width(width), height(height), pixels(std::move(rgba)) {
     CheckSize(width, height);
-    if (pixels.size() != static_cast<size_t>(width) * static_cast<size_t>(height)) throw std::logic_error("a texture needs all its pixels");
+    if (pixels.size() != static_cast<size_t>(width) * static_cast<size_t>(height))
+        throw std::logic_error("a texture needs all its pixels");
 }
 
 Texture::~Texture() {
@@ -69,7 +70,8 @@ static std::vector<uint32_t> Halved(const std::vector<uint32_t>& from, int width
             uint32_t sum[4] = {};  // red, green and blue weighted by alpha
             for (int i = 0; i < 4; ++i) {
                 int fromX = std::min(x * 2 + (i & 1), width - 1), fromY = std::min(y * 2 + (i >> 1), height - 1);
-                uint32_t p = from[static_cast<size_t>(fromY) * static_cast<size_t>(width) + static_cast<size_t>(fromX)], a = p >> 24;
+                uint32_t p = from[static_cast<size_t>(fromY) * static_cast<size_t>(width) + static_cast<size_t>(fromX)],
+                         a = p >> 24;
                 for (int c = 0; c < 3; ++c) sum[c] += (p >> (c * 8) & 255) * a;
                 sum[3] += a;
             }
@@ -83,7 +85,9 @@ static std::vector<uint32_t> Halved(const std::vector<uint32_t>& from, int width
 const Texture& Texture::As(Look look) const {
     std::unique_ptr<Texture>& made = looks[look];
     if (made) return *made;
-    if (look == Half) return *(made = std::make_unique<Texture>(std::max(1, width / 2), std::max(1, height / 2), Halved(pixels, width, height)));
+    if (look == Half)
+        return *(made = std::make_unique<Texture>(std::max(1, width / 2), std::max(1, height / 2),
+                                                  Halved(pixels, width, height)));
     std::vector<uint32_t> changed = pixels;
     for (uint32_t& p : changed) {
         uint32_t gray = look == White ? 255 : ((p & 255) * 77 + (p >> 8 & 255) * 150 + (p >> 16 & 255) * 29) >> 8;
@@ -105,10 +109,12 @@ static std::shared_ptr<Picture> DecodeJpeg(std::string_view jpeg) {
     std::unique_ptr<void, decltype(&tjDestroy)> reader(tjInitDecompress(), &tjDestroy);
     auto* bytes = reinterpret_cast<const unsigned char*>(jpeg.data());
     int width = 0, height = 0, sampling = 0, colors = 0;
-    if (tjDecompressHeader3(reader.get(), bytes, jpeg.size(), &width, &height, &sampling, &colors) != 0) throw std::runtime_error(tjGetErrorStr2(reader.get()));
+    if (tjDecompressHeader3(reader.get(), bytes, jpeg.size(), &width, &height, &sampling, &colors) != 0)
+        throw std::runtime_error(tjGetErrorStr2(reader.get()));
     CheckSize(width, height);
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
-    if (tjDecompress2(reader.get(), bytes, jpeg.size(), reinterpret_cast<unsigned char*>(pixels.data()), width, 0, height, TJPF_RGBA, 0) != 0 &&
+    if (tjDecompress2(reader.get(), bytes, jpeg.size(), reinterpret_cast<unsigned char*>(pixels.data()), width, 0,
+                      height, TJPF_RGBA, 0) != 0 &&
         tjGetErrorCode(reader.get()) == TJERR_FATAL) {
         throw std::runtime_error(tjGetErrorStr2(reader.get()));
     }

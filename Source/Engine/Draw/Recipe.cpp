@@ -42,7 +42,8 @@ struct Cookbook {
         size_t length = 0;
         for (size_t i = 0; i < table.names.size(); ++i) {
             auto key = Match(table.names[i], text);
-            if (key && (!best.value || table.names[i].size() > length)) best = {&table.items[i], *key}, length = table.names[i].size();
+            if (key && (!best.value || table.names[i].size() > length))
+                best = {&table.items[i], *key}, length = table.names[i].size();
         }
         return best;
     }
@@ -74,7 +75,9 @@ struct Cookbook {
             words.remove_prefix(std::min(end + 1, words.size()));
         }
         size_t number = 0;  // neighbours get different ones
-        for (char c : key) number = c >= '0' && c <= '9' ? number * 10 + static_cast<size_t>(c - '0') : number * 31 + static_cast<uint8_t>(c);
+        for (char c : key)
+            number = c >= '0' && c <= '9' ? number * 10 + static_cast<size_t>(c - '0')
+                                          : number * 31 + static_cast<uint8_t>(c);
         return choices.empty() ? std::string_view() : choices[number % choices.size()];
     }
 };
@@ -83,7 +86,8 @@ struct Cookbook {
 
 using SurfacePtr = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
 SurfacePtr NewSurface(Vec2 size) {
-    return {cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(size.x), static_cast<int>(size.y)), &cairo_surface_destroy};
+    return {cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(size.x), static_cast<int>(size.y)),
+            &cairo_surface_destroy};
 }
 
 struct Canvas {
@@ -120,7 +124,9 @@ struct Canvas {
                 float angle = static_cast<float>(i) * turn * 2;
                 Vec2 middle = area.Center();
                 cairo_move_to(to, middle.x, middle.y);
-                for (float side : {-0.5f, 0.5f}) cairo_line_to(to, middle.x + std::cos(angle + side * turn) * reach, middle.y + std::sin(angle + side * turn) * reach);
+                for (float side : {-0.5f, 0.5f})
+                    cairo_line_to(to, middle.x + std::cos(angle + side * turn) * reach,
+                                  middle.y + std::sin(angle + side * turn) * reach);
                 cairo_close_path(to);
             }
             return;
@@ -138,16 +144,18 @@ struct Canvas {
     void Fill(const Recipe::Shape& shape, const Rect& area) const {
         if (shape.fill.empty()) return;
         Vec2 middle = area.Center();
-        cairo_pattern_t* pattern = shape.glow
-            ? cairo_pattern_create_radial(middle.x, middle.y, 0, middle.x, middle.y, std::max(area.size.x, area.size.y) / 2)
-            : cairo_pattern_create_linear(0, area.min.y, 0, area.Max().y);
+        std::unique_ptr<cairo_pattern_t, decltype(&cairo_pattern_destroy)> pattern(
+            shape.glow ? cairo_pattern_create_radial(middle.x, middle.y, 0, middle.x, middle.y,
+                                                     std::max(area.size.x, area.size.y) / 2)
+                       : cairo_pattern_create_linear(0, area.min.y, 0, area.Max().y),
+            &cairo_pattern_destroy);
         for (size_t i = 0; i < shape.fill.size(); ++i) {
             Color c = Tone(shape.fill[i]);
-            cairo_pattern_add_color_stop_rgba(pattern, static_cast<double>(i) / std::max<double>(1, static_cast<double>(shape.fill.size()) - 1),
-                                              c.r, c.g, c.b, c.a);
+            cairo_pattern_add_color_stop_rgba(
+                pattern.get(), static_cast<double>(i) / std::max<double>(1, static_cast<double>(shape.fill.size()) - 1),
+                c.r, c.g, c.b, c.a);
         }
-        cairo_set_source(to, pattern);
-        cairo_pattern_destroy(pattern);
+        cairo_set_source(to, pattern.get());
         cairo_fill_preserve(to);
     }
 
@@ -155,7 +163,8 @@ struct Canvas {
         Rect area = Area(shape);
         for (float i = 0; i < shape.shadow; ++i) {  // a pile of faint ones makes a soft one
             float reach = shape.shadow - i;
-            Outline(shape, {area.min - reach * 0.6f + Vec2(0, shape.shadow * 0.5f), area.size + reach * 1.2f}, shape.round + reach * 0.6f);
+            Outline(shape, {area.min - reach * 0.6f + Vec2(0, shape.shadow * 0.5f), area.size + reach * 1.2f},
+                    shape.round + reach * 0.6f);
             Use(Tone("shadow"), 2 / shape.shadow);
             cairo_fill(to);
         }
@@ -210,7 +219,8 @@ std::vector<Step> Steps(const Cookbook& book, std::string address, std::string k
     std::vector<Step> steps;
     while (!address.empty()) {
         auto found = book.Find(address);
-        if (!found.value || steps.size() > 8) throw std::runtime_error(fmt::format("there is no recipe for '{}' to use", address));
+        if (!found.value || steps.size() > 8)
+            throw std::runtime_error(fmt::format("there is no recipe for '{}' to use", address));
         if (!found.key.empty()) key = found.key;  // one without a star takes that of its user
         steps.insert(steps.begin(), {FromJson<Recipe>(*found.value, {Cookbook::File, true}), key});
         address = book.Fill(steps.front().recipe.use, key);

@@ -38,7 +38,8 @@ struct Fonts {
         PangoFontDescription* got = font ? pango_font_describe(font.get()) : nullptr;
         const char* name = got ? pango_font_description_get_family(got) : nullptr;
         if (!name || family != name) {
-            Log::Once(LogLevel::Error, fmt::format("the font '{}' is not installed, '{}' stands in", family, name ? name : "none"));
+            Log::Once(LogLevel::Error,
+                      fmt::format("the font '{}' is not installed, '{}' stands in", family, name ? name : "none"));
         }
         pango_font_description_free(wanted);
         if (got) pango_font_description_free(got);
@@ -123,7 +124,8 @@ struct MarkupReader {
             bool percent = tag.value.ends_with('%');
             if (percent) tag.value.remove_suffix(1);
             auto number = ParseNumber<float>(tag.value);
-            if (number && *number > 0) add(pango_attr_size_new_absolute(Units(std::min(percent ? size * *number / 100 : *number, 1000.0f))));
+            if (number && *number > 0)
+                add(pango_attr_size_new_absolute(Units(std::min(percent ? size * *number / 100 : *number, 1000.0f))));
         } else if (tag.tag == "b") {
             add(pango_attr_weight_new(PANGO_WEIGHT_BOLD));
         } else if (tag.tag == "i") {
@@ -232,3 +234,8 @@ std::string TextBlock::Escape(std::string_view text) {
     }
     return escaped;
 }
+
+#if __has_feature(address_sanitizer)
+// The font library keeps what it knows until the process ends.
+extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
+#endif

@@ -88,7 +88,8 @@ class Collector {  // kept from frame to frame for its memory
         if (above.look.opacity == 0 && !hiddenToo) return;
         if (graphics && (camera->layers.empty() || std::ranges::find(camera->layers, node.layer) != camera->layers.end())) {
             for (const auto& component : node.Components()) {
-                if (component->Type().drawing == Part::Graphic && component->Running()) Add(static_cast<Graphic&>(*component), above);
+                if (component->Type().drawing == Part::Graphic && component->Running())
+                    Add(static_cast<Graphic&>(*component), above);
             }
         }
         if (masks) above.look.clip = above.look.clip->Intersect((toPixels * node.World()).Around(node.LocalRect()));
@@ -116,7 +117,8 @@ class Collector {  // kept from frame to frame for its memory
         return group;
     }
     void Put(Group& where, const Sorting& sorting, float depth, Group* group) {
-        where.items.push_back({Sorting::LayerIndex(sorting.layer), sorting.order, depth, where.items.size(), found.size(), group});
+        where.items.push_back(
+            {Sorting::LayerIndex(sorting.layer), sorting.order, depth, where.items.size(), found.size(), group});
     }
 
     void Append(Group& group) {

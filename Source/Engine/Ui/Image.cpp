@@ -28,7 +28,8 @@ static void DrawRadial(Painter& painter, const Picture* picture, const Rect& are
     std::vector<int> order;
     auto add = [&](Vec2 part) {  // from the centre, -1 to 1
         Vec2 at = (part + 1.0f) * 0.5f;
-        vertices.push_back({area.min + at * area.size, picture ? picture->area.min + Vec2(at.x, 1 - at.y) * picture->area.size : Vec2(0), color});
+        vertices.push_back({area.min + at * area.size,
+                            picture ? picture->area.min + Vec2(at.x, 1 - at.y) * picture->area.size : Vec2(0), color});
     };
     add({0, 0});
     add({0, 1});

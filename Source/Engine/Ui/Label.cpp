@@ -132,12 +132,15 @@ void Label::Split(const TextBlock& shown) {
     Vec2 low = glm::floor((shown.Ink().min - reach) * look.scale - 1.0f);
     Vec2 high = glm::ceil((shown.Ink().Max() + reach) * look.scale + 1.0f);
     float width = std::min(high.x - low.x, WidestBand);
-    for (float y = low.y; y < high.y; y += BandHeight) bands.push_back({{{low.x, y}, {width, std::min(BandHeight, high.y - y)}}, nullptr});
+    for (float y = low.y; y < high.y; y += BandHeight)
+        bands.push_back({{{low.x, y}, {width, std::min(BandHeight, high.y - y)}}, nullptr});
 }
 
 std::shared_ptr<Texture> Label::Paint(const TextBlock& shown, size_t band) const {
-    std::string key = fmt::format("{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}", band, look.scale, size, bold, markup, static_cast<int>(align),
-                                  static_cast<int>(fit), setting.room.x, fit != Fit::Overflow ? setting.room.y : 0, look.color.Html(), look.outline.Html(), text);
+    std::string key =
+        fmt::format("{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}", band, look.scale, size, bold, markup,
+                    static_cast<int>(align), static_cast<int>(fit), setting.room.x,
+                    fit != Fit::Overflow ? setting.room.y : 0, look.color.Html(), look.outline.Html(), text);
     auto& painted = Service<PaintedTexts>();
     if (auto it = painted.textures.find(key); it != painted.textures.end()) return it->second;
 
