@@ -1,36 +1,56 @@
-// draw LAYOUT PICTURE.png [WIDTH HEIGHT [SECONDS]]
-// Builds a layout by address (from Content/ or any folder named in ASSETS), lets it run for a while, and saves what it
-// looks like. No window is needed.
+// draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]     what a screen or a layout looks like, after some seconds
+// draw --layout SCREEN                                        a plain layout for it, as the start of a drawn one
+// NAME is the class of a registered screen, which shows its RECORD (JSON; else an example), or the address of any layout below
+// Content/ or a folder named in ASSETS. No window is needed.
 #include <cstdlib>
 #include <iostream>
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
-#include "Engine/Draw/Canvas.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Numbers.h"
 #include "Engine/Scene/Layout.h"
-#include "Engine/Scene/Stage.h"
+#include "Framework/Ui/PlainLayout.h"
+#include "Framework/Ui/Rehearsal.h"
+
+static bool ShowLayout(std::string_view address) {
+    Node& root = Service<Stage>().Root();
+    auto layout = Service<Assets>().Load<Layout>(address);
+    if (!layout) return false;
+    Node& shown = layout->Build(root);
+    if (shown.GetBelow<Camera>()) return true;  // a scene of its own
+    root.AddChild("Camera").Add<Camera>();
+    if (!shown.GetBelow<Canvas>()) shown.SetParent(root.AddChild("Canvas").Add<Canvas>().node, Keep::Local);
+    return true;
+}
 
 int main(int count, char** words) {
-    if (count < 3) {
-        std::cerr << "draw LAYOUT PICTURE.png [WIDTH HEIGHT [SECONDS]]\n";
+    std::vector<std::string> arguments(words + 1, words + count);
+    if (arguments.size() < 2) {
+        std::cerr << "draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]\ndraw --layout SCREEN\n";
         return 2;
     }
-    auto number = [&](int i, double otherwise) { return count > i ? ParseNumber<double>(words[i]).value_or(otherwise) : otherwise; };
     MainLoop loop;
     if (const char* folder = std::getenv("ASSETS")) Service<Assets>().AddRoot(folder);
     Service<Assets>().AddRoot("Content");
-    Service<Screen>().OpenHidden(ToWhole<int>(number(3, 1080)), ToWhole<int>(number(4, 1920)));
-
-    Node& root = Service<Stage>().Root();
-    auto layout = Service<Assets>().Load<Layout>(words[1]);
-    if (!layout) return 1;
-    Node& shown = layout->Build(root);
-    if (!shown.GetBelow<Camera>()) {  // not a scene of its own
-        root.AddChild("Camera").Add<Camera>();
-        if (!shown.GetBelow<Canvas>()) shown.SetParent(root.AddChild("Canvas").Add<Canvas>().node, Keep::Local);
+    if (arguments[0] == "--layout") {
+        const ScreenClass* screen = ScreenClass::Find(arguments[1]);
+        if (screen) std::cout << PlainLayout(*screen);
+        return screen ? 0 : 1;
     }
-    for (double rest = number(5, 1); rest > 0; rest -= 0.025) loop.Step(RealMs(25));
-    Service<Screen>().Save(words[2]);
+
+    std::string record;
+    if (arguments.size() > 2 && !ParseNumber<double>(arguments[2])) {
+        record = arguments[2];
+        arguments.erase(arguments.begin() + 2);
+    }
+    auto number = [&](size_t i, double otherwise) {
+        return arguments.size() > i ? ParseNumber<double>(arguments[i]).value_or(otherwise) : otherwise;
+    };
+    Service<Screen>().OpenHidden(ToWhole<int>(number(2, 1080)), ToWhole<int>(number(3, 1920)));
+    const ScreenClass* screen = ScreenClass::Find(arguments[0]);
+    if (screen) Rehearsal().Show(*screen, record);
+    else if (!ShowLayout(arguments[0])) return 1;
+    for (double rest = number(4, 1); rest > 0; rest -= 0.025) loop.Step(RealMs(25));
+    Service<Screen>().Save(arguments[1]);
 }

@@ -91,6 +91,7 @@ class TransparencyGroup : public Component {
     float opacity = 1;
     bool interactable = true;
     bool catchesHits = true;
+    bool hidden = false;  // neither seen nor hit, whatever an animation does to its opacity
 };
 
 // Cuts off what reaches beyond the node's rectangle.

@@ -79,6 +79,7 @@ class Collector {  // kept from frame to frame for its memory
                 }
                 case Part::TransparencyGroup: {
                     auto& group = static_cast<const TransparencyGroup&>(*component);
+                    if (group.hidden) return;
                     above.look.opacity *= std::max(0.0f, group.opacity);
                     above.look.catchesHits &= group.catchesHits;
                     break;

@@ -56,6 +56,10 @@ bool Component::Invoke(std::string_view operation, std::string_view argument) {
     return false;
 }
 
+bool Component::Has(std::string_view operation) const {
+    return std::ranges::any_of(operations, [&](const Operation* known) { return known->name == operation; });
+}
+
 std::string_view Operation::NextArgument(std::string_view& rest) {
     size_t comma = rest.find(',');
     std::string_view argument = rest.substr(0, comma);

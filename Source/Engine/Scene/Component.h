@@ -51,6 +51,8 @@ class Component : public Object {
 
     // Calls an operation by name, as buttons and animations of a layout do. False when there is none of that name.
     bool Invoke(std::string_view operation, std::string_view argument = {});
+    bool Has(std::string_view operation) const;
+    const std::vector<class Operation*>& Operations() const { return operations; }
 
     // Hooks. They are public here so that the engine can see which ones a class overrides; a class may hide its own.
     virtual void OnCreate() {}       // once, when its tree is complete and its authored values are set, active or not

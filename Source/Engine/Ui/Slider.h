@@ -32,3 +32,5 @@ class Slider : public Component {
     float value = 0;
     std::optional<Node::Frame> full;  // the fill's place when it is full
 };
+
+using Gauge = Slider;  // as screens call one without a handle: WIDGET(Gauge, hp)

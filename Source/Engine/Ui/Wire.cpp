@@ -14,26 +14,28 @@ bool Wire::Parse(std::string_view text) {
     return operation.empty() == text.empty();
 }
 
-void Wire::Call(Node& from, std::string_view value) const {
-    if (operation.empty()) return;
-    std::string all = fmt::format("{}{}{}", arguments, arguments.empty() || value.empty() ? "" : ", ", value);
+Component* Wire::Receiver(const Node& from) const {
     std::string_view wantedClass = target.starts_with('^') ? std::string_view(target).substr(1) : std::string_view();
-
-    auto callOn = [&](Node& node) {
+    auto on = [&](const Node& node) -> Component* {
         for (const auto& component : node.Components()) {
-            if (!wantedClass.empty() && component->Type().name != wantedClass) continue;
-            Pin pin(*component);
-            if (component->Invoke(operation, all)) return true;
+            if ((wantedClass.empty() || component->Type().name == wantedClass) && component->Has(operation)) return component.Get();
         }
-        return false;
+        return nullptr;
     };
-    for (Node* node = &from; node; node = node->Parent()) {
+    for (const Node* node = &from; node; node = node->Parent()) {
         if (target.empty() || !wantedClass.empty()) {
-            if (callOn(*node)) return;
-        } else if (Node* named = node->name == target ? node : node->FindBelow(target)) {
-            if (callOn(*named)) return;
-            break;
+            if (Component* found = on(*node)) return found;
+        } else if (const Node* named = node->name == target ? node : node->FindBelow(target)) {
+            return on(*named);
         }
     }
-    Log::Error("{}: nobody answers to {}{}{}", from.name, target, target.empty() ? "" : ".", operation);
+    return nullptr;
+}
+
+void Wire::Call(const Node& from, std::string_view value) const {
+    if (operation.empty()) return;
+    Component* receiver = Receiver(from);
+    if (!receiver) return Log::Error("{}: nobody answers to {}{}{}", from.name, target, target.empty() ? "" : ".", operation);
+    Pin pin(*receiver);
+    receiver->Invoke(operation, fmt::format("{}{}{}", arguments, arguments.empty() || value.empty() ? "" : ", ", value));
 }

@@ -17,6 +17,7 @@ struct Wire {
     bool Parse(std::string_view text);
     explicit operator bool() const { return !operation.empty(); }
 
+    Component* Receiver(const Node& from) const;  // null when nobody has that operation
     // The value follows the arguments that the layout gives. A call that reaches nobody is logged.
-    void Call(Node& from, std::string_view value = {}) const;
+    void Call(const Node& from, std::string_view value = {}) const;
 };

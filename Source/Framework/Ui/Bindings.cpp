@@ -3,11 +3,9 @@
 #include "Engine/Assets/Assets.h"
 #include "Engine/Json.h"
 #include "Engine/Scene/Layout.h"
-#include "Framework/Ui/ViewBase.h"
+#include "Framework/Ui/ViewFactory.h"
 
-static bool IsDrawn(const Node& root) { return root.source && root.tag != Bindings::Plain; }
-
-Bindings::Bindings() : root(component::Building::Current()), drawn(IsDrawn(root)) {}
+Bindings::Bindings() : root(component::Building::Current()) {}
 
 // Its own nodes by name, the nearest level first.
 std::span<const Bindings::Name> Bindings::Find(std::string_view name) {
@@ -39,28 +37,47 @@ Object& Bindings::Hold(Object& widget) {
     return widget;
 }
 
-Object& Bindings::Make(Node& parent, std::string_view name, const Kind& kind) {
-    Node* made = nullptr;
-    for (std::string_view folder : {"UI/Kit/", "UI/Views/"}) {
-        std::string address = fmt::format("{}{}", folder, kind.name);
-        if (!made && Service<Assets>().Has<Layout>(address)) made = Build(address, parent);
-    }
-    if (!made) made = &parent.AddChild("");
+namespace {
+struct Questions {  // while a class is asked what it needs
+    std::vector<Bindings::Wanted>* answers = nullptr;
+    Node* probe = nullptr;
+};
+}  // namespace
+
+std::vector<Bindings::Wanted> Bindings::Ask(const ComponentType& type, std::vector<std::string>& operations) {
+    std::vector<Wanted> wanted;
+    auto& questions = Service<Questions>();
+    Own<Node> probe = ::Make<Node>();
+    Questions outer = std::exchange(questions, {&wanted, probe.Get()});
+    Component& component = probe->Add(type);
+    questions = outer;
+    for (const Operation* operation : component.Operations()) operations.emplace_back(operation->name);
+    return wanted;
+}
+
+Object& Bindings::Make(Node& parent, std::string_view name, const Kind& kind, int count) {
+    std::string address = fmt::format("UI/Kit/{}", kind.name);
+    if (const ScreenClass* screen = ScreenClass::Find(kind.name)) address = screen->Address();
+    else if (!Service<Assets>().Has<Layout>(address)) address.clear();
+
+    Node* made = address.empty() ? &parent.AddChild("") : Build(address, parent);
+    if (!made) throw std::logic_error(fmt::format("there is no layout {}", address));
     made->name = name;
     Object* widget = Look(*made, kind);
     if (!widget && kind.add) widget = kind.add(*made);
     if (!widget) throw std::logic_error(fmt::format("a {} can't be made for '{}'", kind.name, name));
     names.clear();  // found anew when it is asked for next
+
+    const Questions& questions = Service<Questions>();
+    if (questions.probe == &root) {
+        Vec2 size = made->Size() == Vec2(0) ? Vec2(100) : made->Size();
+        questions.answers->push_back({std::string(name), std::string(kind.name), address, size, count});
+    }
     return *widget;
 }
 
 void Bindings::Miss(std::string_view name, const Kind& kind) const {
-    if (drawn) Log::Once(LogLevel::Error, fmt::format("{}: there is no {} '{}'", root.source->where, kind.name, name));
-}
-
-Node& Bindings::PlaceFor(const Kind& kind) const {
-    Node* place = drawn ? nullptr : root.FindBelow(kind.name == "Button" ? "buttons" : "body");
-    return place ? *place : root;
+    if (root.source) Log::Once(LogLevel::Error, fmt::format("{}: there is no {} '{}'", root.source->where, kind.name, name));
 }
 
 Object& Bindings::Bind(std::string_view name, const Kind& kind, bool optional) {
@@ -68,13 +85,13 @@ Object& Bindings::Bind(std::string_view name, const Kind& kind, bool optional) {
     Object* widget = nullptr;
     for (const Name& candidate : found) {
         Object* match = Look(*candidate.node, kind);
-        if (widget && match && candidate.level == found.front().level && drawn) {
+        if (widget && match && candidate.level == found.front().level && root.source) {
             Log::Once(LogLevel::Error, fmt::format("{}: there are several '{}'", root.source->where, name));
         }
         if (!widget) widget = match;
     }
     if (widget) return Hold(*widget);
-    if (optional && drawn) {
+    if (optional && root.source) {
         Node* hidden = root.Find("standIns");
         if (!hidden) {
             hidden = &root.AddChild("standIns");
@@ -84,7 +101,7 @@ Object& Bindings::Bind(std::string_view name, const Kind& kind, bool optional) {
     }
     Miss(name, kind);
     if (!found.empty() && kind.add) return Hold(*kind.add(*found.front().node));
-    return Hold(Make(PlaceFor(kind), name, kind));
+    return Hold(Make(root, name, kind));
 }
 
 std::vector<Object*> Bindings::BindAll(std::string_view name, const Kind& kind, int count) {
@@ -100,9 +117,7 @@ std::vector<Object*> Bindings::BindAll(std::string_view name, const Kind& kind, 
     }
     if (!list.empty()) return list;
     Miss(name, kind);
-    Kind holder{"Cells", Kind::Of<Node>("").get, nullptr};
-    auto& cells = static_cast<Node&>(Make(PlaceFor(kind), name, holder));
-    for (int i = 0; i < count; ++i) list.push_back(&Hold(Make(cells, fmt::format("{}{}", name, i), kind)));
+    list.push_back(&Hold(Make(root, name, kind, count)));
     return list;
 }
 

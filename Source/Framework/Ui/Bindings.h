@@ -52,9 +52,15 @@ class WidgetList {
 
 class Bindings {
   public:
-    static constexpr std::string_view Plain = "Plain";  // the tag of a root that nobody has drawn a layout for
-
     Bindings();
+
+    struct Wanted {  // a widget that a class asks for
+        std::string name, type;
+        std::string address;  // of its ready piece; empty when there is none
+        Vec2 size{0, 0};
+        int count = 0;        // above 0: a list
+    };
+    static std::vector<Wanted> Ask(const ComponentType& type, std::vector<std::string>& operations);
 
     template <class T>
     T& BindWidget(std::string_view name, std::string_view type, bool optional = false) {
@@ -108,13 +114,11 @@ class Bindings {
     std::vector<Object*> BindAll(std::string_view name, const Kind& kind, int count);
     std::span<const Name> Find(std::string_view name);
     static Object* Look(Node& at, const Kind& kind);
-    Node& PlaceFor(const Kind& kind) const;
-    Object& Make(Node& parent, std::string_view name, const Kind& kind);
+    Object& Make(Node& parent, std::string_view name, const Kind& kind, int count = 0);
     Object& Hold(Object& widget);
     void Miss(std::string_view name, const Kind& kind) const;
 
     Node& root;
-    bool drawn;  // somebody has made a layout
     std::vector<Name> names;  // while the widgets are bound
     std::vector<Value> values;
     std::vector<Pin> pins;

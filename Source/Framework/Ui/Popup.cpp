@@ -1,7 +1,8 @@
 #include "Framework/Ui/Popup.h"
 
 #include "Engine/Ui/Keyboard.h"
-#include "Framework/Ui/ViewCanvas.h"
+#include "Framework/SoundController.h"
+#include "Framework/Ui/Blocker.h"
 
 // ---- joining the lists -------------------------------------------------------------------------------------------------
 
@@ -26,8 +27,12 @@ struct PopupSounds {
 std::string& PopupBase::OnGlobalShowSoundClipName() { return Service<PopupSounds>().show; }
 std::string& PopupBase::OnGlobalHideSoundClipName() { return Service<PopupSounds>().hide; }
 
-void PopupBase::ShowSound() {}
-void PopupBase::HideSound() {}
+void PopupBase::ShowSound() {
+    if (!playSoundClipName.empty()) OpenScreen::ShowSound();
+    else SoundController::Play(OnGlobalShowSoundClipName());
+}
+
+void PopupBase::HideSound() { SoundController::Play(OnGlobalHideSoundClipName()); }
 
 // ---- the back key ------------------------------------------------------------------------------------------------------
 
@@ -53,4 +58,4 @@ void BackManager::Regist(OpenScreen& view) {
 void BackManager::UnRegist(OpenScreen& view) { std::erase(Service<BackKey>().escapeList, &view); }
 bool& BackManager::IsDisable() { return Service<BackKey>().isDisable; }
 Action<>& BackManager::OnExitGame() { return Service<BackKey>().onExitGame; }
-bool BackManager::CanBack() { return !IsDisable(); }
+bool BackManager::CanBack() { return !IsDisable() && !Blocker::IsShow(); }

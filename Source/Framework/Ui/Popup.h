@@ -16,6 +16,8 @@ class OpenScreen : public AnimationViewBase {
     void OnUnmanagedHide() override;
 
   protected:
+    ::Operation hideOperation{*this, "Hide", static_cast<void (OpenScreen::*)()>(&ViewBase::Hide)};  // for the button that closes it
+
     virtual ViewFactory& List() const = 0;
     bool OpensBySequence() const final { return OwnCanvas() != nullptr; }  // so that it always stands in its list
 };

@@ -119,7 +119,9 @@ struct Registration {
         static_assert(std::default_initializable<T>, "a screen needs a public constructor without arguments");
         static_assert(!Record<typename T::Param> || std::same_as<AnswerOf<typename T::Param>, typename T::Result>,
                       "say the answer's type in the record: using Result = bool;");
-        ScreenClass::Add({&component::TypeOfComponent<T>(), T::Kind, &TypeOf<typename T::Param>()});
+        void (*example)(void*) = nullptr;
+        if constexpr (requires { T::Param::Example(); }) example = [](void* record) { *static_cast<T::Param*>(record) = T::Param::Example(); };
+        ScreenClass::Add({&component::TypeOfComponent<T>(), T::Kind, &TypeOf<typename T::Param>(), example});
     }
 };
 }  // namespace view

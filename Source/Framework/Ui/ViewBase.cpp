@@ -1,6 +1,7 @@
 #include "Framework/Ui/ViewBase.h"
 
 #include "Framework/Signals.h"
+#include "Framework/SoundController.h"
 #include "Framework/Ui/ViewCanvas.h"
 
 // ---- loading -----------------------------------------------------------------------------------------------------------
@@ -150,10 +151,7 @@ void ViewBase::SetActive(bool on) {
 void ViewBase::SetVisible(bool on) {
     if (on) node.SetActive(true);
     if (!group && !on) group = node.GetOrAdd<TransparencyGroup>();
-    if (group) {
-        group->opacity = on ? 1 : 0;
-        group->interactable = group->catchesHits = on;
-    }
+    if (group) group->hidden = !on;
     if (inactiveWhenHidden && !on) node.SetActive(false);
 }
 
@@ -199,7 +197,7 @@ void ViewBase::RefreshOnly() { DrawRecord(); }
 
 // ---- around it ---------------------------------------------------------------------------------------------------------
 
-void ViewBase::ShowSound() {}
+void ViewBase::ShowSound() { SoundController::Play(playSoundClipName, {.Volume = playSoundVolume}); }
 
 ViewCanvas* ViewBase::Host() const { return canvas ? canvas.Get() : CanvasRoot::Instance().Get(); }
 ViewFactory& ViewBase::Views() const { return Ref(Host())->views; }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "Engine/Draw/Canvas.h"
+#include "Engine/Ui/Label.h"
 #include "Framework/Ui/SingletonScene.h"
 #include "Framework/Ui/ViewFactory.h"
 
@@ -36,7 +37,49 @@ class SingletonCanvas : public SingletonScene<T, ViewCanvas> {
 
 class CanvasRoot final : public SingletonCanvas<CanvasRoot> {};
 
-class PersistantCanvas final : public SingletonCanvas<PersistantCanvas> {
+class PersistantCanvas final : public SingletonCanvas<PersistantCanvas>, private Bindings {
   public:
     static constexpr bool DontDestroyOnLoad = true;
+    static Action<>& OnInitialized();  // called once blocker and toasts are ready
+
+    // The line in the corner: "v:1.15.2|a3f09|77b1".
+    static void SetVersionText(std::string_view version, std::string_view commitId);
+    static void SetConfigVersionText(std::string_view commitId);
+
+    void OnCreated() override;
+    void OnEnable() override;
+    void OnDisable() override { listening.End(); }
+
+  private:
+    void ShowVersion();
+    void HideEdge() { edgeRoot.Show(false); }
+    void ShowEdge() { edgeRoot.Show(); }
+
+    WIDGET(Node, toastTransform);
+    OPTIONAL_WIDGET(Node, oldMovie);      // shown from then on
+    OPTIONAL_WIDGET(Label, versionText);
+    OPTIONAL_WIDGET(Node, edgeRoot);      // decorates the screen outside of battles
+    Scope listening;
+};
+
+// Fits its node into the part of the screen that no notch or rounded corner covers: "SafeAreaApplier": {"applyBottom": false}
+class SafeAreaApplier final : public Component {
+  public:
+    struct Authored { bool applyLeft = true, applyRight = true, applyTop = true, applyBottom = true; };
+    void Apply(const Authored& authored) { sides = authored; }
+    void OnCreate() override;
+    void ApplySafeArea();
+
+  private:
+    Authored sides;
+    Subscription changes;
+};
+
+// Shows where the player has tapped. It only watches: the tap goes where it belongs.
+class EventCanvas final : public Component {
+  public:
+    void OnUpdate() override;
+
+  private:
+    Task<> ShowClick(Vec2 place);
 };

@@ -3,6 +3,7 @@
 #include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
+#include "Framework/Ui/PlainLayout.h"
 #include "Framework/Ui/ViewCanvas.h"
 
 // ---- registered classes ------------------------------------------------------------------------------------------------
@@ -14,6 +15,18 @@ static std::vector<ScreenClass>& Known() {
 
 void ScreenClass::Add(const ScreenClass& screen) { Known().push_back(screen); }
 const std::vector<ScreenClass>& ScreenClass::All() { return Known(); }
+
+const ScreenClass* ScreenClass::Find(std::string_view name) {
+    auto found = std::ranges::find(Known(), name, [](const ScreenClass& screen) { return screen.type->name; });
+    return found == Known().end() ? nullptr : &*found;
+}
+
+static std::string AddressOf(ViewKind kind, std::string_view name) {
+    constexpr std::string_view folders[] = {"UI/Views/", "UI/Popups/", "UI/Pages/"};
+    return fmt::format("{}{}", folders[static_cast<size_t>(kind)], name);
+}
+
+std::string ScreenClass::Address(std::string_view name) const { return AddressOf(kind, name.empty() ? type->name : name); }
 
 const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
     const ScreenClass* found = nullptr;
@@ -30,23 +43,14 @@ const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
 
 // ---- making and finding ------------------------------------------------------------------------------------------------
 
-static constexpr std::string_view Folders[] = {"UI/Views/", "UI/Popups/", "UI/Pages/"};
 static constexpr std::string_view Layers[] = {"Views", "Popups", "Pages"};
-
-// What stands for a layout until somebody draws one.
-static std::string PlainLayout(std::string_view address) {
-    for (const ScreenClass& screen : ScreenClass::All()) {
-        auto kind = static_cast<size_t>(screen.kind);
-        if (address != fmt::format("{}{}", Folders[kind], screen.type->name)) continue;
-        return fmt::format(R"({{"use": "UI/Kit/Plain{}", "name": "{}", "tag": "{}", "{}": {{}}}})",
-                           EnumName(screen.kind), screen.type->name, Bindings::Plain, screen.type->name);
-    }
-    return {};
-}
 
 ViewFactory::ViewFactory(ViewCanvas& canvas, ViewKind kind)
     : kind(kind), layer(canvas.Layer(Layers[static_cast<size_t>(kind)])), canvas(canvas) {
-    Layout::SetAuthor(PlainLayout);
+    Layout::SetAuthor([](std::string_view address) {
+        const ScreenClass* screen = ScreenClass::Find(address.substr(address.rfind('/') + 1));
+        return screen && screen->Address() == address ? PlainLayout(*screen) : std::string();
+    });
 }
 
 ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
@@ -62,7 +66,7 @@ ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
 }
 
 ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, Node* parent) {
-    std::string address = fmt::format("{}{}", Folders[static_cast<size_t>(kind)], name.empty() ? type.name : name);
+    std::string address = AddressOf(kind, name.empty() ? type.name : name);
     auto layout = Service<Assets>().Load<Layout>(address);
     if (!layout) throw std::runtime_error(fmt::format("there is no layout {}", address));
     Node& node = layout->Build(parent ? *parent : layer, false);

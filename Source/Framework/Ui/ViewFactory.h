@@ -12,9 +12,12 @@ struct ScreenClass {
     const ComponentType* type;
     ViewKind kind;
     const TypeInfo* record;
+    void (*example)(void* record);  // fills it as Param::Example() says; null when there is none
 
+    std::string Address(std::string_view name = {}) const;  // of its layout, or of one that goes by another name
     static void Add(const ScreenClass& screen);
     static const std::vector<ScreenClass>& All();
+    static const ScreenClass* Find(std::string_view name);
     static const ScreenClass& Drawing(const TypeInfo& record);  // throws unless exactly one screen draws such records
 };
 

@@ -227,6 +227,7 @@ TEST_F(ViewTest, PopupsStandInTheirList) {
     EXPECT_GT(second.node.SiblingIndex(), first.node.SiblingIndex());
     canvas.popups.CloseAll();
     EXPECT_EQ(canvas.popups.GetCount(), 0);
+    Frames(20);
     EXPECT_FALSE(first.IsShow() || second.IsShow());
 }
 
@@ -235,14 +236,19 @@ TEST_F(ViewTest, APageCoversTheOneBefore) {
     auto& second = canvas.Get<SecondPage>();
     first.Show();
     second.Show();
-    auto seen = [](ViewBase& page) { return page.node.ActiveSelf() && (!page.node.Get<TransparencyGroup>() || page.node.Get<TransparencyGroup>()->opacity == 1); };
+    Frames(20);
+    auto seen = [](ViewBase& page) { return page.node.ActiveSelf() && (!page.node.Get<TransparencyGroup>() || !page.node.Get<TransparencyGroup>()->hidden); };
     EXPECT_TRUE(first.IsShow());
     EXPECT_FALSE(seen(first));
     EXPECT_TRUE(seen(second));
     second.Hide();
+    Frames(20);
     EXPECT_TRUE(seen(first));
     EXPECT_FALSE(seen(second));
     EXPECT_EQ(canvas.pages.GetCount(), 1);
+    second.Show();
+    Frames(20);
+    EXPECT_TRUE(seen(second) && !seen(first)) << "also the second time";
 }
 
 TEST_F(ViewTest, TheBackKeyAsksTheNewest) {
@@ -250,7 +256,7 @@ TEST_F(ViewTest, TheBackKeyAsksTheNewest) {
     BackManager::OnExitGame() = [&] { ++exits; };
     auto press = [&] {
         Service<Keyboard>().Press(Keyboard::Key::Back);
-        Frames(2);
+        Frames(20);
     };
     canvas.Get<FirstPage>().Show();
     canvas.Get<FirstPopup>().Show();

@@ -1,0 +1,37 @@
+#include "Framework/Ui/Blocker.h"
+
+REGISTER_SCREEN(BlockerView);
+
+namespace {
+struct Blocks {
+    int count = 0;
+    BlockerParam look;
+};
+}  // namespace
+
+void Blocker::Follow() {
+    auto canvas = PersistantCanvas::Instance();
+    if (!canvas) return;
+    const auto& [count, look] = Service<Blocks>();
+    if (count > 0) canvas->Get<BlockerView>().Show(look);
+    else if (auto* view = canvas->views.Find<BlockerView>()) view->Hide();
+}
+
+void Blocker::Block(bool isTransparent) {
+    auto& blocks = Service<Blocks>();
+    ++blocks.count;
+    blocks.look.IsTransparent = isTransparent;
+    Follow();
+}
+
+void Blocker::UnBlock() {
+    auto& blocks = Service<Blocks>();
+    if (blocks.count > 0 && --blocks.count == 0) Follow();
+}
+
+void Blocker::ForceHide() {
+    Service<Blocks>().count = 0;
+    Follow();
+}
+
+bool Blocker::IsShow() { return Service<Blocks>().count > 0; }

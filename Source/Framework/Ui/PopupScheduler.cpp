@@ -1,0 +1,33 @@
+#include "Framework/Ui/PopupScheduler.h"
+
+#include "Framework/Ui/ViewCanvas.h"
+
+bool PopupQueue::Known(const Request& request) const {
+    return !request.identity.empty() && std::ranges::find(known, request.identity) != known.end();
+}
+
+void PopupQueue::AddQueue(Request request, PopupPriority priority, bool isShowNow) {
+    if (!Known(request)) InsertQueue(std::move(request), priority, queue.size());
+    if (isShowNow) RunQueue().Detach();
+}
+
+void PopupQueue::InsertQueue(Request request, PopupPriority priority, size_t index, bool isShowNow) {
+    if (Known(request)) return;
+    known.push_back(request.identity);
+    queue.insert(queue.begin() + static_cast<ptrdiff_t>(std::min(index, queue.size())), {std::move(request), priority});
+    if (isShowNow) RunQueue().Detach();
+}
+
+Task<> PopupQueue::RunQueue() {
+    if (running) co_return;
+    running = true;
+    std::shared_ptr<void> over(nullptr, [this](void*) { running = false; });  // also when a popup fails
+    while (!queue.empty()) {
+        co_await Until([] { return CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0; });
+        std::ranges::stable_sort(queue, std::greater(), &Entry::priority);
+        Request next = std::move(queue.front().request);
+        queue.erase(queue.begin());
+        co_await next.show();
+    }
+    known.clear();
+}

@@ -1,0 +1,56 @@
+#include "Framework/Ui/Rehearsal.h"
+
+#include "Engine/Draw/Camera.h"
+#include "Engine/Motion/Animator.h"
+#include "Engine/Ui/Button.h"
+#include "Engine/Ui/ScrollArea.h"
+#include "Engine/Ui/Slider.h"
+#include "Engine/Ui/TextInput.h"
+#include "Engine/Ui/Toggle.h"
+
+static std::multimap<int, void (*)()>& Needs() {
+    static std::multimap<int, void (*)()> all;
+    return all;
+}
+
+Rehearsal::Need::Need(int order, void (*prepare)()) { Needs().emplace(order, prepare); }
+
+static CanvasRoot& MakeScene() {
+    Node& root = Service<Stage>().Root();
+    root.AddChild("Camera").Add<Camera>();
+    root.AddChild("PersistantCanvas").Add<PersistantCanvas>();
+    return root.AddChild("CanvasRoot").Add<CanvasRoot>();
+}
+
+Rehearsal::Rehearsal() : canvas(MakeScene()) {
+    for (const auto& [order, prepare] : Needs()) prepare();
+}
+
+ViewBase& Rehearsal::Show(const ScreenClass& screen, std::string_view record) {
+    ViewBase& view = canvas.Get(screen);
+    if (!record.empty()) ReadJson(Json::Parse(record, "record"), *screen.record, view.RecordData(), {"record", true});
+    else if (screen.example) screen.example(view.RecordData());
+    view.Show();
+    return view;
+}
+
+std::vector<std::string> Rehearsal::LooseWires(const Node& tree) {
+    std::vector<std::string> loose;
+    auto test = [&](const Component& from, const Wire& wire) {
+        if (wire && !wire.Receiver(from.node)) {
+            loose.push_back(fmt::format("{} of '{}' calls {}{}{}, which nobody has", from.Type().name, from.node.name, wire.target,
+                                        wire.target.empty() ? "" : ".", wire.operation));
+        }
+    };
+    for (const Button* button : tree.GetAllBelow<Button>()) test(*button, button->click);
+    for (const Toggle* toggle : tree.GetAllBelow<Toggle>()) test(*toggle, toggle->change);
+    for (const Slider* slider : tree.GetAllBelow<Slider>()) test(*slider, slider->change);
+    for (const ScrollArea* area : tree.GetAllBelow<ScrollArea>()) test(*area, area->scroll);
+    for (const TextInput* input : tree.GetAllBelow<TextInput>()) test(*input, input->change), test(*input, input->submit);
+    for (const Animator* animator : tree.GetAllBelow<Animator>()) {
+        for (const Animator::Clip& clip : animator->Clips()) {
+            for (const Motions::Event& event : animator->Find(clip.name)->events) test(*animator, {.operation = event.call});
+        }
+    }
+    return loose;
+}

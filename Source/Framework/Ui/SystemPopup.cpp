@@ -1,0 +1,81 @@
+#include "Framework/Ui/SystemPopup.h"
+
+#include "Framework/LocalizationManager.h"
+
+REGISTER_SCREEN(SystemPopup);
+
+static Action<> OrNothing(Action<> action) { return action ? action : Action<>([] {}); }
+
+static SystemParam Question(std::string_view title, std::string_view message) {
+    return {.Title = LocalizationManager::GetText(title), .Message = LocalizationManager::GetText(message),
+            .OkText = LocalizationManager::GetText("button_ok"), .YesText = LocalizationManager::GetText("button_yes"),
+            .NoText = LocalizationManager::GetText("button_no")};
+}
+
+SystemParam SystemParam::Example() {
+    SystemParam param = Question("popup_system_title", "popup_system_quit");
+    param.OnYes = param.OnNo = OrNothing({});
+    return param;
+}
+
+// ---- asking ------------------------------------------------------------------------------------------------------------
+
+Task<bool> SystemPopup::Ask(SystemParam param, bool persist) {
+    ViewCanvas& canvas = persist ? static_cast<ViewCanvas&>(*PersistantCanvas::Instance()) : *CanvasRoot::Instance();
+    auto& popup = canvas.Get<SystemPopup>();
+    popup.Hide();
+    return popup.ShowAndWait(param);
+}
+
+void SystemPopup::Ok(std::string_view title, std::string_view message, Action<> onOk) {
+    SystemParam param = Question(title, message);
+    param.OnOk = OrNothing(std::move(onOk));
+    Ask(std::move(param)).Detach();
+}
+
+Task<bool> SystemPopup::OkWait(std::string_view title, std::string_view message) {
+    SystemParam param = Question(title, message);
+    param.OnOk = OrNothing({});
+    return Ask(std::move(param));
+}
+
+void SystemPopup::YesNo(std::string_view title, std::string_view message, Action<> onYes, Action<> onNo) {
+    SystemParam param = Question(title, message);
+    param.OnYes = OrNothing(std::move(onYes));
+    param.OnNo = OrNothing(std::move(onNo));
+    Ask(std::move(param)).Detach();
+}
+
+Task<bool> SystemPopup::YesNoWait(std::string_view title, std::string_view message, bool hideIcon, bool persist) {
+    SystemParam param = Question(title, message);
+    param.OnYes = param.OnNo = OrNothing({});
+    param.HideIcon = hideIcon;
+    return Ask(std::move(param), persist);
+}
+
+// ---- the dialog --------------------------------------------------------------------------------------------------------
+
+void SystemPopup::OnRefresh(const Param& param) {
+    txtTitle.SetText(param.Title);
+    txtMessage.SetText(param.Message);
+    if (!param.OkText.empty()) txtOkButton.SetText(param.OkText);
+    if (!param.YesText.empty()) txtYesButton.SetText(param.YesText);
+    if (!param.NoText.empty()) txtNoButton.SetText(param.NoText);
+    okButton.Show(static_cast<bool>(param.OnOk));
+    yesButton.Show(static_cast<bool>(param.OnYes));
+    noButton.Show(static_cast<bool>(param.OnNo));
+    txtMessage.node.SetAnchoredPosition(originalTransform + Vec2(0, param.HideIcon ? 60 : 0));
+}
+
+void SystemPopup::Close(bool answer, Action<> call) {
+    Data.OnOk = Data.OnYes = Data.OnNo = nullptr;  // OnHide() has nothing left to do
+    Hide(answer);
+    call();  // it may ask the next question
+}
+
+void SystemPopup::OnHide() {  // without a button
+    Action<> ok = std::exchange(Data.OnOk, nullptr), no = std::exchange(Data.OnNo, nullptr);
+    Data.OnYes = nullptr;
+    ok();
+    no();
+}
