@@ -32,7 +32,7 @@ int main(int count, char** words) {
     }
     MainLoop loop;
     if (const char* folder = std::getenv("ASSETS")) Service<Assets>().AddRoot(folder);
-    Service<Assets>().AddRoot("Content");
+    Rehearsal::AddContent();
     if (arguments[0] == "--layout") {
         const ScreenClass* screen = ScreenClass::Find(arguments[1]);
         if (screen) std::cout << PlainLayout(*screen);

@@ -73,11 +73,12 @@ class SortingGroup : public Component {
   public:
     struct Authored {
         Sorting sorting;
-        bool atRoot = false;
+        bool atRoot = false, inTree = false;
     };
-    void Apply(const Authored& authored) { sorting = authored.sorting, atRoot = authored.atRoot; }
+    void Apply(const Authored& authored) { sorting = authored.sorting, atRoot = authored.atRoot, inTree = authored.inTree; }
     Sorting sorting;
     bool atRoot = false;  // stands beside the groups above it, not in them
+    bool inTree = false;  // on a canvas: stands where it is in the tree, as an image does
 };
 
 // Opacity, reaction and reach of everything below it. Three separate switches: opacity 0 alone still catches hits.

@@ -79,6 +79,18 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     if (tinted.a <= 0 || !Visible(target)) return;
     bool upright = place.xy == 0 && place.yx == 0;
     if (!upright) {
+        Vec2 pixels = glm::abs(target.size * place.Scale());
+        constexpr float most = 800;  // in larger triangles the numbers of SDL's software renderer overflow
+        if (std::max(pixels.x, pixels.y) > most) {
+            int axis = pixels.x > pixels.y ? 0 : 1;
+            Rect near = target, far = target, nearArea = area, farArea = area;
+            near.size[axis] = far.size[axis] = target.size[axis] / 2;
+            far.min[axis] += far.size[axis];
+            nearArea.size[axis] = farArea.size[axis] = area.size[axis] / 2;
+            (axis == 0 ? farArea : nearArea).min[axis] += area.size[axis] / 2;  // pictures are read from above
+            Draw(texture, nearArea, near, color);
+            return Draw(texture, farArea, far, color);
+        }
         Vec2 low = target.min, high = target.Max(), from = area.min, to = area.Max();
         Vertex corners[] = {{{low.x, high.y}, from, color}, {{high.x, high.y}, {to.x, from.y}, color},
                             {high, to, color}, {{low.x, low.y}, {from.x, to.y}, color}};

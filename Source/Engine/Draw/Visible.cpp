@@ -73,7 +73,7 @@ class Collector {  // kept from frame to frame for its memory
                 }
                 case Part::SortingGroup: {
                     auto& group = static_cast<const SortingGroup&>(*component);
-                    above.group = &Open(above.onCanvas || group.atRoot ? *all : *above.group, group.sorting, above.depth, true);
+                    above.group = &Open((above.onCanvas && !group.inTree) || group.atRoot ? *all : *above.group, group.sorting, above.depth, true);
                     above.onCanvas = false;
                     break;
                 }

@@ -30,6 +30,7 @@ struct ComponentType {
     uint32_t hooks = 0;
     enum class Part : uint8_t { None, Graphic, Canvas, SortingGroup, TransparencyGroup, Mask } drawing = Part::None;
     Own<Component> (*make)() = nullptr;  // null when it can't be made by name
+    bool last = false;                   // made after the others that its layout puts on a node; T says LooksAround
 
     // A layout's values: read once, applied to every copy. Null when the class takes none.
     std::shared_ptr<const void> (*read)(const Json&, const JsonReading&, const void* base) = nullptr;  // what is missing is the base's
@@ -161,6 +162,7 @@ const ComponentType& TypeOfComponent() {
     static const ComponentType type = [] {
         ComponentType t{.name = NameOf<T>(), .hooks = HooksOf<T>(), .drawing = DrawingPartOf<T>()};
         if constexpr (std::default_initializable<T>) t.make = [] { return Own<Component>(new T()); };
+        t.last = requires { T::LooksAround; };
         if constexpr (requires { typename T::Authored; }) {
             using Authored = typename T::Authored;
             t.read = [](const Json& json, const JsonReading& reading, const void* base) -> std::shared_ptr<const void> {

@@ -102,6 +102,7 @@ struct Parser {
                 place.items.push_back(value);
             }
         }
+        std::ranges::stable_partition(node->parts, [](const LayoutNode::Part& part) { return !part.type->last; });
         node->place = FromJson<LayoutPlace>(place, reading);
         return node;
     }
@@ -168,14 +169,20 @@ void Layout::AddParts(Node& node, const LayoutNode& spec) {
     }
 }
 
+static Node* Locate(const Node& root, std::string_view path) {
+    if (Node* found = root.Find(path)) return found;
+    size_t slash = path.find('/');
+    Node* first = root.FindBelow(path.substr(0, slash));
+    return first && slash != path.npos ? first->Find(path.substr(slash + 1)) : first;
+}
+
 Own<Node> Layout::BuildNode(const std::shared_ptr<const LayoutNode>& spec) {
     Own<Node> node = spec->used ? BuildNode(spec->used->root) : Make<Node>();
     node->source = spec;
     spec->place.Apply(*node);
     for (const auto& child : spec->children) node->AddChild(BuildNode(child));
     for (const auto& [path, values] : spec->changes) {
-        Node* changed = node->Find(path);
-        if (!changed) changed = node->FindBelow(path);
+        Node* changed = Locate(*node, path);
         if (!changed) {
             Log::Once(LogLevel::Error, fmt::format("{}: there is no '{}' to change", spec->where, path));
             continue;

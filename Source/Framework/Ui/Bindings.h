@@ -52,6 +52,8 @@ class WidgetList {
 
 class Bindings {
   public:
+    static constexpr bool LooksAround = true;  // whatever else is on its node is there before it
+
     Bindings();
 
     struct Wanted {  // a widget that a class asks for

@@ -1,8 +1,11 @@
 #include "Framework/Ui/Rehearsal.h"
 
+#include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Motion/Animator.h"
+#include "Engine/Scene/Layout.h"
 #include "Engine/Ui/Button.h"
+#include "Engine/Ui/Image.h"
 #include "Engine/Ui/ScrollArea.h"
 #include "Engine/Ui/Slider.h"
 #include "Engine/Ui/TextInput.h"
@@ -15,11 +18,23 @@ static std::multimap<int, void (*)()>& Needs() {
 
 Rehearsal::Need::Need(int order, void (*prepare)()) { Needs().emplace(order, prepare); }
 
+void Rehearsal::AddContent() {
+    Service<Assets>().AddRoot("Content");
+    std::error_code error;
+    auto program = std::filesystem::read_symlink("/proc/self/exe", error);  // build/debug/Tools/draw
+    Service<Assets>().AddRoot(program.parent_path().parent_path() / "Content");
+}
+
 static CanvasRoot& MakeScene() {
     Node& root = Service<Stage>().Root();
     root.AddChild("Camera").Add<Camera>();
-    root.AddChild("PersistantCanvas").Add<PersistantCanvas>();
-    return root.AddChild("CanvasRoot").Add<CanvasRoot>();
+    Build("UI/PersistantCanvas", root);
+    auto& canvas = root.AddChild("CanvasRoot").Add<CanvasRoot>();
+    Node& ground = canvas.node.AddChild("ground");
+    ground.SetFrame({.anchorMin = {0, 0}, .anchorMax = {1, 1}});
+    ground.Add<Image>().Load("UI/Night");
+    ground.SetSiblingIndex(0);
+    return canvas;
 }
 
 Rehearsal::Rehearsal() : canvas(MakeScene()) {

@@ -10,6 +10,8 @@ class Rehearsal {
     //     static const Rehearsal::Need tables(10, [] { Tables::Load(); });
     struct Need { Need(int order, void (*prepare)()); };
 
+    static void AddContent();  // the folders of this build
+
     Rehearsal();
     ViewBase& Show(const ScreenClass& screen, std::string_view record = {});
 

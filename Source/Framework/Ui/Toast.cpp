@@ -28,8 +28,7 @@ void Toast::Show(std::string_view text) {
     toasts.lastTime = Loop().RealTime();
     for (const Ref<ToastView>& view : toasts.pool) {
         if (!view || view->node.ActiveSelf()) continue;
-        view->SetText(text);
-        view->Show();
+        view->Show({std::string(text)});
         view->node.ToFront();
         break;
     }

@@ -4,14 +4,16 @@
 
 #include "Framework/Ui/View.h"
 
-class ToastView final : public AnimationView<> {
-  public:
-    void SetText(std::string_view text) { messageText.SetText(std::string(text)); }
+struct ToastParam {
+    std::string Text;
+    static ToastParam Example() { return {"金币不足，去挑战赢取更多吧！"}; }
+};
 
-  private:
+class ToastView final : public AnimationView<ToastParam> {
     TRAIT(ActiveWhileVisible());
     WIDGET(Label, messageText);
     VALUE(float, duration, 2);  // seconds
+    void OnRefresh(const Param& param) override { messageText.SetText(param.Text); }
     void OnShow() override { showing.Start([this] { return Wait(); }); }
     Task<> Wait();
 };

@@ -14,6 +14,11 @@
 // docs/screens.md is the guide.
 #pragma once
 
+#include "Engine/Ui/Button.h"  // the widgets that most screens have
+#include "Engine/Ui/Image.h"
+#include "Engine/Ui/Label.h"
+#include "Engine/Ui/Slider.h"
+#include "Engine/Ui/Toggle.h"
 #include "Framework/Ui/Popup.h"
 #include "Framework/Ui/ViewCanvas.h"
 

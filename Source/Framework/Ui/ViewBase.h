@@ -64,6 +64,8 @@ class ViewBase : public Component, public Bindings {
     ViewFactory& Popups() const;
     ViewFactory& Pages() const;
 
+    Scope& Showing() { return showing; }  // for widgets that stop with it
+
     // ---- for its factory
     void Regist(ViewCanvas& canvas, std::string_view specificName);
     void Load();
@@ -126,4 +128,4 @@ class ViewBase : public Component, public Bindings {
 
 #define TRAIT_JOIN2(a, b) a##b
 #define TRAIT_JOIN(a, b) TRAIT_JOIN2(a, b)
-#define TRAIT(...) const bool TRAIT_JOIN(trait, __LINE__) = this->__VA_ARGS__
+#define TRAIT(...) [[maybe_unused]] const bool TRAIT_JOIN(trait, __LINE__) = this->__VA_ARGS__

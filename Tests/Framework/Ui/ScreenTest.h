@@ -5,6 +5,7 @@
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Ui/Button.h"
@@ -16,7 +17,8 @@
 
 struct ScreenTest : testing::Test {
     MainLoop loop;
-    Node& root = Service<Stage>().Root();
+    Stage& stage = Service<Stage>();
+    Node& root = stage.Root();
     Node& camera = root.AddChild("camera").Add<Camera>().node;
     CanvasRoot& canvas = root.AddChild("Canvas").Add<CanvasRoot>();
     std::vector<std::string> errors;

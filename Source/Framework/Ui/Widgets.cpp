@@ -1,0 +1,126 @@
+#include "Framework/Ui/Widgets.h"
+
+#include "Data/ResetCalculator.h"
+#include "Engine/Motion/Tween.h"
+#include "Engine/Ui/Button.h"
+#include "Framework/ResourceAsset.h"
+#include "Framework/TimeHelper.h"
+#include "Framework/Ui/ViewBase.h"
+
+REGISTER_COMPONENT(CountDown);
+REGISTER_COMPONENT(TabStrip);
+REGISTER_COMPONENT(Carousel);
+REGISTER_COMPONENT(ObjectSlot);
+
+// ---- CountDown ---------------------------------------------------------------------------------------------------------
+
+void CountDown::Start(DateTime end, Action<> over) {
+    Stop();
+    running.Start(Run(end, std::move(over)));
+}
+
+Task<> CountDown::Run(DateTime end, Action<> over) {
+    auto* view = node.GetAbove<ViewBase>();
+    Token showing = view ? view->Showing().Token() : Token();
+    auto& label = node.GetOrAdd<Label>();
+    auto show = [&](TimeSpan rest) {
+        std::string time = authored.format.empty() ? TimeHelper::ToLocalText(rest, false, true) : FormatOne(rest, authored.format);
+        label.SetText(Format(authored.text, time));
+    };
+    bool past = end <= ResetCalculator::Now();
+    while (ResetCalculator::Now() < end) {
+        show(end - ResetCalculator::Now());
+        co_await showing.During(Delay(RealMs(200)));
+    }
+    show(TimeSpan());
+    if (!past) over();
+}
+
+// ---- TabStrip ----------------------------------------------------------------------------------------------------------
+
+void TabStrip::OnCreate() {
+    for (size_t i = 0; i < node.ChildCount(); ++i) {
+        node.Child(i).GetOrAdd<Button>().clicked.Add([this, i] { Select(static_cast<int>(i)); });
+    }
+    SelectSilently(authored.index);
+}
+
+void TabStrip::SelectSilently(int tab) {
+    index = tab;
+    for (size_t i = 0; i < node.ChildCount(); ++i) {
+        bool chosen = static_cast<int>(i) == index;
+        if (Node* on = node.Child(i).Find("on")) on->SetActive(chosen);
+        if (Node* off = node.Child(i).Find("off")) off->SetActive(!chosen);
+    }
+    Node* pages = nullptr;
+    for (Node* above = authored.pages.empty() ? nullptr : node.Parent(); above && !pages; above = above->Parent()) pages = above->FindBelow(authored.pages);
+    for (size_t i = 0; pages && i < pages->ChildCount(); ++i) pages->Child(i).SetActive(static_cast<int>(i) == index);
+}
+
+void TabStrip::Select(int tab) {
+    if (tab == index) return;
+    SelectSilently(tab);
+    Ref<TabStrip> self = this;
+    authored.change.Call(node, fmt::format("{}", tab));
+    if (self) changed(tab);
+}
+
+// ---- Carousel ----------------------------------------------------------------------------------------------------------
+
+void Carousel::SetPages(int newCount) {
+    count = newCount;
+    ShowArrows();
+}
+
+void Carousel::ShowArrows() {
+    left.Show(count > 1 && index > 0);
+    right.Show(count > 1 && index < count - 1);
+}
+
+void Carousel::Go(int page) {
+    if (page == index || page < 0 || page >= count || Tween::AnyPlaying(pages)) return;
+    Pace time = RealSeconds(authored.duration);
+    auto slide = [&](Node& strip, Vec2 start, float distance) {
+        Tween::Move(strip, start - Vec2(distance * static_cast<float>(page), 0), time).Ease(authored.curve);
+    };
+    slide(pages, pagesStart, authored.pagesDistance);
+    slide(bar, barStart, authored.barDistance);
+    auto scale = [&](int which, float from, float to) {
+        if (static_cast<size_t>(which) >= pages.ChildCount()) return;
+        Tween::Scale(pages.Child(static_cast<size_t>(which)), to, time).From(Vec2(from)).Ease(authored.curve);
+    };
+    scale(index, 1, 0.8f);
+    scale(page, 0.8f, 1);
+    index = page;
+    ShowArrows();
+    if (static_cast<size_t>(page) < pages.ChildCount()) {
+        for (const auto& component : pages.Child(static_cast<size_t>(page)).Components()) component->Invoke("OnCurrent");
+    }
+    OnChange(page);
+}
+
+void Carousel::Reset() {
+    Tween::KillBelow(pages);
+    Tween::KillAll(pages);
+    Tween::KillAll(bar);
+    index = 0;
+    pages.SetPosition(pagesStart);
+    bar.SetPosition(barStart);
+    for (size_t i = 0; i < pages.ChildCount(); ++i) pages.Child(i).SetScale(1);
+    ShowArrows();
+}
+
+// ---- ObjectSlot --------------------------------------------------------------------------------------------------------
+
+Node* ObjectSlot::Load(std::string_view address) {
+    if (address == shown && (object || address.empty())) return object.Get();
+    if (object) ResourceAsset::FreeInstance(std::exchange(object, nullptr));
+    shown = address;
+    if (address.empty()) return nullptr;
+    node.GetOrAdd<SortingGroup>().inTree = true;
+    object = ResourceAsset::InstantiateAsset(shown);
+    object->SetParent(node, Keep::Local);
+    object->SetPosition(Vec2(0));
+    object->SetScale(scale);
+    return object.Get();
+}
