@@ -67,6 +67,7 @@ class ViewBase : public Component, public Bindings {
     Scope& Showing() { return showing; }  // for widgets that stop with it
 
     // ---- for its factory
+    ViewCanvas* OwnCanvas() const { return canvas.Get(); }  // whose factory made it; null of what merely stands on a screen
     void Regist(ViewCanvas& canvas, std::string_view specificName);
     void Load();
     void OnRelease();  // a showing ends at once
@@ -94,7 +95,6 @@ class ViewBase : public Component, public Bindings {
         return true;
     }
 
-    ViewCanvas* OwnCanvas() const { return canvas.Get(); }  // whose factory made it; null of what merely stands on a screen
     ViewCanvas* Host() const;                               // that, else the scene's; null when there is none
     virtual void DrawRecord() = 0;
     virtual void OpenRecord() = 0;

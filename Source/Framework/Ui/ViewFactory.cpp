@@ -1,8 +1,8 @@
 #include "Framework/Ui/ViewFactory.h"
 
-#include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
+#include "Framework/ResourceAsset.h"
 #include "Framework/Ui/PlainLayout.h"
 #include "Framework/Ui/ViewCanvas.h"
 
@@ -59,21 +59,21 @@ ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
     ViewBase* found = nullptr;
     int best = name.empty() ? 0 : 1;
     for (ViewBase* view : Service<Stage>().FindAll<ViewBase>()) {
-        int match = &view->Type() != &type ? -1 : view->Name() == key ? 3 : view->node.name == key ? 2 : 0;
+        bool waits = view->OwnCanvas() && !view->IsLoaded();  // in a pool
+        int match = &view->Type() != &type || waits ? -1 : view->Name() == key ? 3 : view->node.name == key ? 2 : 0;
         if (match >= best && (!found || match > best)) found = view, best = match;
     }
     return found;
 }
 
 ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, Node* parent) {
-    std::string address = AddressOf(kind, name.empty() ? type.name : name);
-    auto layout = Service<Assets>().Load<Layout>(address);
-    if (!layout) throw std::runtime_error(fmt::format("there is no layout {}", address));
-    Node& node = layout->Build(parent ? *parent : layer, false);
-    auto* view = static_cast<ViewBase*>(node.Find(type));
+    Ref<Node> node = ResourceAsset::InstantiateAsset(AddressOf(kind, name.empty() ? type.name : name), true);
+    node->SetActive(false);
+    node->SetParent(parent ? *parent : layer, Keep::Local);
+    auto* view = static_cast<ViewBase*>(node->Find(type));
     if (!view) {
-        Log::Once(LogLevel::Error, fmt::format("{}: the root is no {}", layout->Root().where, type.name));
-        view = static_cast<ViewBase*>(&node.Add(type));
+        Log::Once(LogLevel::Error, fmt::format("{}: the root is no {}", node->source->where, type.name));
+        view = static_cast<ViewBase*>(&node->Add(type));
     }
     view->Regist(canvas, name.empty() ? type.name : name);
     view->Load();
@@ -94,8 +94,10 @@ ViewBase& ViewFactory::Get(const ComponentType& type, std::string_view name, Nod
 
 void ViewFactory::Release(ViewBase& view) {
     std::erase_if(views, [&](const auto& entry) { return entry.second == &view; });
+    Ref<Node> node = view.node;
     view.OnRelease();
-    view.node.Destroy();
+    ResourceAsset::FreeInstance(node);
+    if (node && node->IsBelow(canvas.node)) node->Destroy();  // no pool has made it
 }
 
 void ViewFactory::Release() {

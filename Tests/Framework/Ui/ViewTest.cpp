@@ -144,6 +144,28 @@ TEST_F(ViewTest, ARecordIsOpenedOnce) {
     EXPECT_EQ(Said(), "cell.refresh cell.open");
 }
 
+TEST_F(ViewTest, FactoriesFindMakeAndReuse) {
+    Build(canvas.popups, R"({"name": "Other", "AskPopup": {}})");
+    auto& other = canvas.popups.Get<AskPopup>("Other");
+    EXPECT_EQ(other.node.name, "Other");
+    EXPECT_EQ(&canvas.popups.Get<AskPopup>("Other"), &other);
+    EXPECT_EQ(canvas.popups.Find<AskPopup>("Third"), nullptr);
+
+    auto& first = canvas.views.CreateInstance<CellView>();
+    auto& second = canvas.views.CreateInstance<CellView>();
+    EXPECT_NE(&first, &second);
+    EXPECT_FALSE(first.node.ActiveSelf());
+    canvas.views.Release(first);
+    Said();
+    EXPECT_EQ(canvas.views.Find<CellView>(), &second) << "not one that waits in a pool";
+    EXPECT_EQ(&canvas.views.CreateInstance<CellView>(), &first);
+    EXPECT_EQ(Said(), "CellView.load");
+
+    canvas.Release();
+    EXPECT_FALSE(other.IsLoaded());
+    EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
 TEST_F(ViewTest, AFailingHookKeepsNoScreenOpen) {
     struct Stubborn final : Popup<> {
         void OnHide() override { throw std::runtime_error("no"); }
