@@ -10,7 +10,6 @@ struct Counter : Object {
 };
 
 struct Hundred {
-    MainLoop loop;
     std::vector<Own<Counter>> counters;
     std::vector<std::function<void()>> calls;
 

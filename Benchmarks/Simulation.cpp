@@ -3,7 +3,6 @@
 #include <chrono>
 
 #include "Benchmark.h"
-#include "Engine/MainLoop.h"
 #include "Simulation/Relay.h"
 #include "Simulation/Runner.h"
 #include "Simulation/Ticket.h"
@@ -85,33 +84,24 @@ struct Match {  // two peers, and the relay between them
     }
 };
 
-struct Loops {
-    MainLoop loop;
-    Match match;
-};
-
 BENCHMARK_RATIO("a second of 300 objects, a tenth changing / all changing", 0.5) {
-    auto played = std::make_shared<Loops>();
+    auto match = std::make_shared<Match>();
     size_t sent[2];
     for (int changes : {10, 1}) {
-        played->match.bytes = 0;
-        played->match.Play(changes);
-        sent[changes == 1] = played->match.bytes;
+        match->bytes = 0;
+        match->Play(changes);
+        sent[changes == 1] = match->bytes;
     }
     fmt::print("{:<60}{:>9} B {:>9} B {:>8.2f}{:>8.1f}\n", "  and what a peer sends in it", sent[0], sent[1], static_cast<double>(sent[0]) / static_cast<double>(sent[1]), 0.1);
-    return {[=] { played->match.Play(10); }, [=] { played->match.Play(1); }};
+    return {[=] { match->Play(10); }, [=] { match->Play(1); }};
 }
 
 BENCHMARK_RATIO("a second of 300 idle objects alone / a real millisecond", 1) {
-    struct Alone {
-        MainLoop loop;
-        Peer peer;
-    };
-    auto alone = std::make_shared<Alone>();
-    alone->peer.runner->Start({}).Detach();
-    alone->peer.Fill("Idle");
+    auto alone = std::make_shared<Peer>();
+    alone->runner->Start({}).Detach();
+    alone->Fill("Idle");
     return {
-        [=] { for (int i = 0; i < 60; ++i) alone->peer.runner->Pump(OneTick); },
+        [=] { for (int i = 0; i < 60; ++i) alone->runner->Pump(OneTick); },
         [] {
             using Clock = std::chrono::steady_clock;
             for (auto end = Clock::now() + std::chrono::milliseconds(1); Clock::now() < end;) {}

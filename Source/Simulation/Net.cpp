@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "Engine/Log.h"
+#include "Engine/Utf8.h"
 #include "Simulation/Runner.h"
 
 NetProperty::NetProperty(Behaviour* owner, const char* name, size_t words)
@@ -27,9 +28,7 @@ std::string net::LoadText(const uint32_t* words, size_t characters) {
 
 void net::StoreText(std::string_view text, uint32_t* words, size_t characters) {
     size_t size = 0;
-    for (size_t count = 0; size < text.size(); ++size) {
-        if ((text[size] & 0xC0) != 0x80 && count++ == characters) break;
-    }
+    for (size_t count = 0; count < characters && size < text.size(); ++count) size = Utf8::Next(text, size);
     size = std::min(size, characters * 4);
     std::fill_n(words, 1 + characters, 0);
     *words = static_cast<uint32_t>(size);

@@ -6,7 +6,7 @@
 #pragma once
 
 #include <algorithm>
-#include <bit>
+#include <cstring>
 #include <optional>
 #include <span>
 #include <stdexcept>
@@ -42,17 +42,17 @@ class NetProperty {
     T Load(const uint32_t* from) const {
         if constexpr (std::same_as<T, bool>) return *from != 0;
         else if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) return static_cast<T>(*from);
-        else if constexpr (std::same_as<T, float>) return std::bit_cast<float>(*from);
         else {
             T value{};
-            Read(TypeOf<T>(), &value, from);
+            if constexpr (std::is_arithmetic_v<T>) std::memcpy(&value, from, sizeof value);
+            else Read(TypeOf<T>(), &value, from);
             return value;
         }
     }
     template <class T>
     static void Store(const T& value, uint32_t* to) {
         if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) *to = static_cast<uint32_t>(value);
-        else if constexpr (std::same_as<T, float>) *to = std::bit_cast<uint32_t>(value);
+        else if constexpr (std::is_arithmetic_v<T>) std::memcpy(to, &value, sizeof value);
         else Pack(TypeOf<T>(), &value, to, to + Width<T>());
     }
 

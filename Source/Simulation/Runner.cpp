@@ -92,19 +92,24 @@ void Runner::End(Reason reason) {
 
 void Runner::Close() {
     if (phase == Phase::Closed) return;
+    if (phase == Phase::Running) SendPacket(false);  // what happened before the end still counts
     phase = Phase::Closed;
-    events.Closed(*ending);
+    Log::Guard("the end of a session", [&] { events.Closed(*ending); });
     OnEnd();
-    Reason unfinished = *ending == Reason::Ok ? Reason::Cancelled : *ending;
+}
+
+void Runner::OnEnd() {  // raises no event: whoever drops a running runner knows
+    phase = Phase::Closed;
+    std::vector<Ref<NetObject>> all(objects.rbegin(), objects.rend());
+    for (const Ref<NetObject>& object : all) {
+        if (object) Remove(*object);
+    }
+    common->Close();
+    link = nullptr;
+    Reason unfinished = ending.value_or(Reason::Ok) == Reason::Ok ? Reason::Cancelled : *ending;
     listed.Set(unfinished);
     entered.Set(unfinished);
     closed.Set();
-}
-
-void Runner::OnEnd() {  // tells nobody: whoever drops a running runner knows
-    phase = Phase::Closed;
-    while (!objects.empty()) Remove(*objects.back());
-    link = nullptr;
 }
 
 // ---- a frame -----------------------------------------------------------------------------------------------------------
@@ -225,7 +230,7 @@ void Runner::AddPlayer(PlayerId player, const std::string& user) {
     users[player] = user;
     players.push_back(player);
     session.players = static_cast<int>(players.size());
-    events.PlayerJoined(player);
+    Log::Guard("a player who joined", [&] { events.PlayerJoined(player); });
 }
 
 void Runner::On(const Message::Joined& message) { AddPlayer(message.player, message.user); }
@@ -234,12 +239,12 @@ void Runner::On(const Message::Left& message) {
     std::erase(players, message.player);
     session.players = static_cast<int>(players.size());
     for (NetObject* object : objects) object->requested = false;  // the answer may be another now
-    events.PlayerLeft(message.player);
+    Log::Guard("a player who left", [&] { events.PlayerLeft(message.player); });
 }
 
 void Runner::On(const Message::Sessions& message) {
     listed.Set(Reason::Ok);
-    events.SessionsListed(message.list);
+    Log::Guard("the list of sessions", [&] { events.SessionsListed(message.list); });
 }
 
 void Runner::On(const Message::Door& message) {
@@ -361,7 +366,7 @@ NetObject& Runner::Admit(Own<NetObject> made, bool arrived) {
         replica.words = object.words;
         shared.Add(object.replica);
     } else {
-        object.words = replica.words;
+        std::ranges::copy(replica.words, object.words.begin());
         object.announced = true;
     }
     return object;
@@ -374,7 +379,8 @@ void Runner::AdmitWaiting() {
         Batch together(*this);
         for (auto it = waiting.begin(); it != waiting.end();) {
             Own<NetObject> made = Make<NetObject>(*this, *shared.objects.Get(it->first));
-            ObjectProvider::Answer answer = provider.Acquire(*made);
+            auto answer = ObjectProvider::Answer::Failed;
+            Log::Guard(made->Address(), [&] { answer = provider.Acquire(*made); });
             if (answer == ObjectProvider::Answer::Retry) {
                 ++it;
                 continue;

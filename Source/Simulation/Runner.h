@@ -35,7 +35,7 @@ struct SpawnArgs {
 };
 
 struct ObjectProvider {
-    enum class Answer { Ready, Retry, Failed };  // Retry: not yet, ask again next tick
+    enum class Answer { Ready, Retry, Failed };  // Retry: not yet, ask again next tick. Failed: it says itself why
 
     virtual ~ObjectProvider() = default;
     virtual Answer Acquire(NetObject& object) = 0;  // adds the parts that object.Address() asks for

@@ -62,11 +62,20 @@ class Counter : public Behaviour {
     void Despawned() override { log.push_back("despawned " + Name.Get()); }
 };
 
+// What players say before there is any object.
+class Door : public Behaviour {
+  public:
+    Call<std::string, PlayerId> Rpc_Enter{this, &Door::Enter, From::Any};
+    std::string entered;
+    void Enter(std::string user, PlayerId player) { entered += user + "=" + std::to_string(player.value) + " "; }
+};
+
 class Peer : public ObjectProvider, public RunnerEvents {
   public:
     explicit Peer(Dial dial) : runner(Make<Runner>(*this, *this, std::move(dial))) {}
 
     Own<Runner> runner;
+    Door& door = runner->Common().Add<Door>();
     bool holdsBack = false;
     std::vector<std::string> events;
     std::vector<SessionInfo> sessions;

@@ -56,6 +56,29 @@ TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
     EXPECT_FALSE(left);
 }
 
+TEST_F(RunnerTest, KeepsListsAndMapsInOrder) {
+    Peer peer({});
+    peer.runner->Start({}).Detach();
+    Counter& counter = peer.Spawn();
+    Changes changes(counter);
+    EXPECT_TRUE(changes.Poll().empty()) << "what is there at first is no change";
+
+    for (int key : {7, 3, 5, 1, 9}) counter.Boxes.Set(key, {static_cast<int16_t>(-key), 1, 0.5f});
+    EXPECT_THROW(counter.Boxes.Set(8, {}), std::out_of_range);
+    counter.Boxes.Remove(3);
+    counter.Boxes.Set(7, {70, 0, 0});
+    std::string keys;
+    for (const auto& [key, box] : counter.Boxes.Get()) keys += std::to_string(key) + ":" + std::to_string(box.kind) + " ";
+    EXPECT_EQ(keys, "7:70 5:-5 1:-1 9:-9 ");
+    EXPECT_FALSE(counter.Boxes.Find(3));
+    EXPECT_THROW(counter.Boxes[4], std::out_of_range);
+
+    counter.Sum = -5'000'000'000;
+    EXPECT_EQ(counter.Sum, -5'000'000'000);
+    EXPECT_EQ(changes.Poll(), (std::vector<const NetProperty*>{&counter.Sum, &counter.Boxes}));
+    EXPECT_TRUE(changes.Poll().empty());
+}
+
 TEST_F(RunnerTest, SpawnsInsideAnotherSpawn) {
     Peer peer({});
     peers = {&peer};
@@ -84,6 +107,12 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_EQ(b.events, (std::vector<std::string>{"+1", "+2"}));
     EXPECT_TRUE(a.runner->Host());
     EXPECT_FALSE(b.runner->Host());
+
+    // Calls of the whole session need no object.
+    EXPECT_TRUE(b.door.Rpc_Enter("2", b.runner->Local()));
+    Step(2);
+    EXPECT_EQ(a.door.entered, "2=2 ");
+    EXPECT_EQ(b.door.entered, "2=2 ");
 
     // What is set before the spawn is there in every hook on the other peer.
     Counter& mine = a.Spawn({.at = {1, 2, 3}, .user = "2", .before = [](NetObject& object) { object.Part<Counter>()->Name = "first"; }});
@@ -179,9 +208,21 @@ TEST_P(SharedTest, HandsOverTheMasterRole) {
     EXPECT_GT(there->Ticks, ticks);
     ExpectEqual();
 
-    // The host goes: what follows the role passes on, the rest waits for whoever asks.
+    // Nobody takes another's object while he is there.
+    ObjectId other = b.Spawn({.user = "2"}).Root().Id();
+    Step(2);
+    Counter* theirs = a.Find(other);
+    theirs->wanted = true;
+    Step(4);
+    EXPECT_FALSE(theirs->Mine());
+
+    // The host goes: what follows the role passes on, the rest waits for whoever asks. His last words are heard.
+    others->Rpc_Add(3);
     b.runner->Shutdown().Detach();
     Step(3);
+    EXPECT_EQ(own.Sum, 103);
+    Step(3);
+    EXPECT_TRUE(theirs->Mine());
     EXPECT_EQ(a.events.back(), "-2");
     EXPECT_TRUE(a.runner->Host());
     EXPECT_TRUE(controller.Mine());
