@@ -59,7 +59,7 @@ struct Match {  // two peers, and the relay between them
     Match() {
         for (Peer* peer : {&owner, &other}) {
             std::string ticket = Ticket{"realm", peer == &owner ? "1" : "2", INT64_MAX}.Sign("key");
-            peer->runner->Start({.mode = Mode::Shared, .endpoint = {.ticket = ticket}, .session = "match", .maxPlayers = 2}).Detach();
+            peer->runner->Start({.mode = SessionMode::Shared, .endpoint = {.ticket = ticket}, .session = "match", .maxPlayers = 2}).Detach();
             for (int i = 0; i < 3; ++i) Tick();
         }
         owner.Fill("Busy");
@@ -92,7 +92,8 @@ BENCHMARK_RATIO("a second of 300 objects, a tenth changing / all changing", 0.5)
         match->Play(changes);
         sent[changes == 1] = match->bytes;
     }
-    fmt::print("{:<60}{:>9} B {:>9} B {:>8.2f}{:>8.1f}\n", "  and what a peer sends in it", sent[0], sent[1], static_cast<double>(sent[0]) / static_cast<double>(sent[1]), 0.1);
+    double ratio = static_cast<double>(sent[0]) / static_cast<double>(sent[1]);
+    fmt::print("{:<60}{:>9} B {:>9} B {:>8.2f}{:>8.1f}\n", "  and what the owner sends in it", sent[0], sent[1], ratio, 0.1);
     return {[=] { match->Play(10); }, [=] { match->Play(1); }};
 }
 

@@ -13,7 +13,7 @@
 
 inline constexpr int TicksPerSecond = 60;  // in real time
 
-enum class Reason { Ok, Error, GameClosed, GameNotFound, MaxUsers, GameFull, Cancelled };  // why a session ended or wasn't entered
+enum class ShutdownReason { Ok, Error, GameClosed, GameNotFound, MaxUsers, GameFull, Cancelled };  // why a session ended or wasn't entered
 
 using SessionProperties = std::map<std::string, std::variant<int32_t, bool, std::string>>;
 
@@ -26,7 +26,7 @@ struct SessionInfo {
     bool visible = true;  // stands in the lobby's list, and random players may be sent here
 };
 
-namespace Message {
+namespace relay {
 
 inline constexpr int Protocol = 1;
 
@@ -54,7 +54,7 @@ struct Door { bool open = true, visible = true; };
 struct Ping { double sent = 0, clock = 0; };  // the answer holds the session's clock, in ticks
 
 // From the relay.
-struct Refused { Reason reason = Reason::Error; };
+struct Refused { ShutdownReason reason = ShutdownReason::Error; };
 struct Sessions { std::vector<SessionInfo> list; };
 struct Joined { PlayerId player; std::string user; };
 struct Left { PlayerId player; };
@@ -76,4 +76,4 @@ void Read(std::string_view text, Receiver&& receiver) {
     if (!known) throw BadMessage("an unknown message");
 }
 
-}  // namespace Message
+}  // namespace relay

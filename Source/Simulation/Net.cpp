@@ -81,5 +81,6 @@ bool CallBase::Take(const TypeInfo& type, void* value, const uint32_t*& from, co
 }
 
 void CallBase::ReportMalformed(const Caller& caller) const {
-    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with arguments that make no sense", caller.player.value, number, owner->Root().Address()));
+    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with arguments that make no sense", caller.player.value, number,
+                                             owner->Root().Address()));
 }

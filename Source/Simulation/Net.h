@@ -276,7 +276,8 @@ class Call final : public CallBase {
     void Run(const Caller& caller, std::span<const uint32_t> words) override {
         std::tuple<std::remove_cvref_t<A>...> values;
         const uint32_t *from = words.data(), *end = from + words.size();
-        bool whole = std::apply([&](auto&... value) { return (Take(TypeOf<std::remove_cvref_t<decltype(value)>>(), &value, from, end) && ...); }, values);
+        auto take = [&]<class T>(T& value) { return Take(TypeOf<T>(), &value, from, end); };
+        bool whole = std::apply([&](auto&... value) { return (take(value) && ...); }, values);
         if (!whole || from != end) return ReportMalformed(caller);
         std::apply([&](auto&... value) { full ? (owner->*full)(caller, value...) : (owner->*plain)(value...); }, values);
     }

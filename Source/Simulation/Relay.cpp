@@ -35,7 +35,7 @@ struct Relay::Session {
     double Clock(RealSeconds now) const { return 1 + (now - begun).value * TicksPerSecond; }
     Client* Member(PlayerId player) const;
     template <class M>
-    void Tell(const M& message, const Client* except = nullptr) const { Send(Message::Write(message), except); }
+    void Tell(const M& message, const Client* except = nullptr) const { Send(relay::Write(message), except); }
     void Send(const std::string& message, const Client* except) const;
 };
 
@@ -50,7 +50,7 @@ struct Relay::Client {
     double bytes = 0, messages = 0;  // that it may send now
 
     template <class M>
-    void Tell(const M& message) const { if (link) link->Send(Message::Write(message)); }
+    void Tell(const M& message) const { if (link) link->Send(relay::Write(message)); }
 };
 
 Relay::Client* Relay::Session::Member(PlayerId player) const {
@@ -76,11 +76,11 @@ void Relay::Accept(std::unique_ptr<Link> link) {
     client->bytes = limits.bytes * Burst;
     client->messages = limits.messages * Burst;
     clients.push_back(std::move(client));
-    if (clients.size() > limits.clients) Refuse(*clients.back(), Reason::MaxUsers);
+    if (clients.size() > limits.clients) Refuse(*clients.back(), ShutdownReason::MaxUsers);
 }
 
-void Relay::Refuse(Client& client, Reason reason) {
-    client.Tell(Message::Refused{reason});
+void Relay::Refuse(Client& client, ShutdownReason reason) {
+    client.Tell(relay::Refused{reason});
     Drop(client);
 }
 
@@ -89,7 +89,7 @@ void Relay::Drop(Client& client) {  // its memory goes at the end of the pump
     Session* session = std::exchange(client.session, nullptr);
     if (!session) return;
     std::erase(session->members, &client);
-    session->Tell(Message::Left{client.player});
+    session->Tell(relay::Left{client.player});
     if (session->state.master == client.player) Elect(*session, {});
 }
 
@@ -106,10 +106,10 @@ void Relay::Pump(RealSeconds passed) {
                 Take(*client, message);
             } catch (const BadMessage& error) {
                 Log::Warning("a player was cut off: {}", error.what());
-                Refuse(*client, Reason::Error);
+                Refuse(*client, ShutdownReason::Error);
             } catch (const std::exception&) {  // its text may hold a part of the message, and so of a ticket
                 Log::Warning("a player was cut off: a message makes no sense");
-                Refuse(*client, Reason::Error);
+                Refuse(*client, ShutdownReason::Error);
             }
         }
         if (client->link && (!client->link->Open() || now - client->heard > client->timeout)) Drop(*client);
@@ -121,7 +121,7 @@ void Relay::Pump(RealSeconds passed) {
     listed = now;
     for (auto& client : clients) {
         if (!client->listening) continue;
-        std::string list = Message::Write(Message::Sessions{Visible(*client)});
+        std::string list = relay::Write(relay::Sessions{Visible(*client)});
         if (list != client->list) client->link->Send(client->list = std::move(list));
     }
 }
@@ -129,16 +129,16 @@ void Relay::Pump(RealSeconds passed) {
 void Relay::Take(Client& client, const std::string& message) {
     if (message.size() > limits.message) throw BadMessage("a message is too long");
     if (message.starts_with('\0')) return TakePacket(client, std::string_view(message).substr(1));
-    using namespace Message;
+    using namespace relay;
     Read<Hello, List, Join, Request, Authority, Master, Door, Ping>(message, [&]<class M>(const M& m) {
         if (client.place.empty() != std::same_as<M, Hello>) throw BadMessage("out of order");
         On(client, m);
     });
 }
 
-void Relay::On(Client& client, const Message::Hello& message) {
+void Relay::On(Client& client, const relay::Hello& message) {
     auto ticket = Ticket::Check(message.ticket, key, Loop().UtcMicroseconds() / 1'000'000);
-    if (!ticket || message.protocol != Message::Protocol) return Refuse(client, Reason::Error);
+    if (!ticket || message.protocol != relay::Protocol) return Refuse(client, ShutdownReason::Error);
     client.user = ticket->user;
     client.place = fmt::format("{}\n{}\n{}", ticket->realm, message.version, message.region);
     client.timeout = RealSeconds(std::clamp(message.timeout, 1.0, 60.0));
@@ -163,13 +163,13 @@ std::vector<SessionInfo> Relay::Visible(const Client& client) const {
     return list;
 }
 
-void Relay::On(Client& client, const Message::List&) {
+void Relay::On(Client& client, const relay::List&) {
     client.listening = true;
-    client.list = Message::Write(Message::Sessions{Visible(client)});
+    client.list = relay::Write(relay::Sessions{Visible(client)});
     client.link->Send(client.list);
 }
 
-void Relay::On(Client& client, const Message::Join& message) {
+void Relay::On(Client& client, const relay::Join& message) {
     bool tooLong = message.session.size() > LongestText || message.properties.size() > MostProperties;
     for (const auto& [name, value] : message.properties) {
         auto* text = std::get_if<std::string>(&value);
@@ -188,28 +188,30 @@ void Relay::On(Client& client, const Message::Join& message) {
         return info.open && info.visible && info.properties == message.properties && !full(*session);
     });
     if (found == sessions.end()) {
-        if (!message.mayCreate) return Refuse(client, Reason::GameNotFound);
+        if (!message.mayCreate) return Refuse(client, ShutdownReason::GameNotFound);
         auto made = std::make_unique<Session>();
         made->place = client.place;
-        made->info = {.name = message.session.empty() ? NewName() : message.session, .properties = message.properties, .maxPlayers = message.maxPlayers};
+        made->info.name = message.session.empty() ? NewName() : message.session;
+        made->info.properties = message.properties;
+        made->info.maxPlayers = message.maxPlayers;
         made->begun = now;
         found = sessions.insert(sessions.end(), std::move(made));
     }
     Session& session = **found;
-    if (!session.info.open && !session.users.contains(client.user)) return Refuse(client, Reason::GameClosed);
-    if (full(session) || session.joined >= ObjectId::MostPlayers) return Refuse(client, Reason::GameFull);
+    if (!session.info.open && !session.users.contains(client.user)) return Refuse(client, ShutdownReason::GameClosed);
+    if (full(session) || session.joined >= ObjectId::MostPlayers) return Refuse(client, ShutdownReason::GameFull);
 
     auto former = std::ranges::find(session.members, client.user, &Client::user);
     if (former != session.members.end()) Drop(**former);
     client.session = &session;
     client.player = {++session.joined};
     client.listening = false;
-    session.Tell(Message::Joined{client.player, client.user});
+    session.Tell(relay::Joined{client.player, client.user});
     session.members.push_back(&client);
     session.users.insert(client.user);
     if (session.members.size() == 1) session.Promote(client.player);
 
-    Message::Welcome welcome{.you = client.player, .master = session.state.master, .session = session.info, .players = {}, .clock = session.Clock(now)};
+    relay::Welcome welcome{.you = client.player, .master = session.state.master, .session = session.info, .players = {}, .clock = session.Clock(now)};
     for (const Client* member : session.members) welcome.players.push_back({member->player, member->user});
     client.Tell(welcome);
     client.link->Send(PacketFrom({}, session.state.Snapshot(static_cast<int>(welcome.clock))));
@@ -220,15 +222,15 @@ Relay::Session& Relay::SessionOf(const Client& client) {
     return *client.session;
 }
 
-void Relay::On(Client& client, const Message::Door& message) {
+void Relay::On(Client& client, const relay::Door& message) {
     Session& session = SessionOf(client);
     session.info.open = message.open;
     session.info.visible = message.visible;
     session.Tell(message, &client);
 }
 
-void Relay::On(Client& client, const Message::Ping& message) {
-    client.Tell(Message::Ping{message.sent, client.session ? client.session->Clock(now) : 0});
+void Relay::On(Client& client, const relay::Ping& message) {
+    client.Tell(relay::Ping{message.sent, client.session ? client.session->Clock(now) : 0});
 }
 
 // ---- the shared state --------------------------------------------------------------------------------------------------
@@ -255,28 +257,28 @@ void Relay::TakePacket(Client& client, std::string_view packet) {
     pass(packet.size());
 }
 
-void Relay::On(Client& client, const Message::Request& message) {
+void Relay::On(Client& client, const relay::Request& message) {
     Session& session = SessionOf(client);
     Replica* replica = session.state.Find(message.object);
     if (!replica) return;
-    Message::Authority granted{message.object, client.player};
+    relay::Authority granted{message.object, client.player};
     Client* owner = session.Member(replica->owner);
     if (!owner) {
         replica->owner = client.player;
         session.Tell(granted);
     } else if (replica->user.empty() ? session.state.master == client.player : replica->user == client.user) {
-        owner->Tell(Message::Request{message.object, client.player});
+        owner->Tell(relay::Request{message.object, client.player});
     }
 }
 
-void Relay::On(Client& client, const Message::Authority& message) {
+void Relay::On(Client& client, const relay::Authority& message) {
     Session& session = SessionOf(client);
     if (message.player.value < 1 || message.player.value > session.joined) throw BadMessage("no such player");
     session.state.Owned(message.object, client.player).owner = message.player;
     session.Tell(message, &client);
 }
 
-void Relay::On(Client& client, const Message::Master& message) {
+void Relay::On(Client& client, const relay::Master& message) {
     Session& session = SessionOf(client);
     if (session.state.master != client.player) throw BadMessage("only the master names another");
     Elect(session, message.player);
@@ -286,7 +288,7 @@ void Relay::Elect(Session& session, PlayerId wished) {
     if (session.members.empty()) return;
     if (!session.Member(wished)) wished = session.members.front()->player;
     session.Promote(wished);
-    session.Tell(Message::Master{wished});
+    session.Tell(relay::Master{wished});
 }
 
 // ---- serving -----------------------------------------------------------------------------------------------------------

@@ -40,17 +40,17 @@ class Relay {
 
     void Take(Client& client, const std::string& message);
     void TakePacket(Client& client, std::string_view packet);
-    void On(Client& client, const Message::Hello& message);
-    void On(Client& client, const Message::List& message);
-    void On(Client& client, const Message::Join& message);
-    void On(Client& client, const Message::Request& message);
-    void On(Client& client, const Message::Authority& message);
-    void On(Client& client, const Message::Master& message);
-    void On(Client& client, const Message::Door& message);
-    void On(Client& client, const Message::Ping& message);
+    void On(Client& client, const relay::Hello& message);
+    void On(Client& client, const relay::List& message);
+    void On(Client& client, const relay::Join& message);
+    void On(Client& client, const relay::Request& message);
+    void On(Client& client, const relay::Authority& message);
+    void On(Client& client, const relay::Master& message);
+    void On(Client& client, const relay::Door& message);
+    void On(Client& client, const relay::Ping& message);
 
     static Session& SessionOf(const Client& client);  // throws when it has none
-    void Refuse(Client& client, Reason reason);
+    void Refuse(Client& client, ShutdownReason reason);
     void Drop(Client& client);
     void Elect(Session& session, PlayerId wished);
     std::vector<SessionInfo> Visible(const Client& client) const;

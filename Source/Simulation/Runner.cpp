@@ -36,26 +36,26 @@ bool Runner::Connect(const Endpoint& endpoint, RealSeconds longestSilence) {
     phase = Phase::Connected;
     if (dial) link = dial(endpoint);
     if (!link) return false;
-    Tell(Message::Hello{.ticket = endpoint.ticket, .version = endpoint.version, .region = endpoint.region, .timeout = timeout.value});
+    Tell(relay::Hello{.ticket = endpoint.ticket, .version = endpoint.version, .region = endpoint.region, .timeout = timeout.value});
     return true;
 }
 
-Task<Reason> Runner::JoinLobby(Endpoint endpoint) {
-    if (!Connect(endpoint, timeout)) End(Reason::Error);
-    else Tell(Message::List{});
+Task<ShutdownReason> Runner::JoinLobby(Endpoint endpoint) {
+    if (!Connect(endpoint, timeout)) End(ShutdownReason::Error);
+    else Tell(relay::List{});
     co_return co_await listed;
 }
 
-Task<Reason> Runner::Start(StartArgs args) {
+Task<ShutdownReason> Runner::Start(StartArgs args) {
     mode = args.mode;
-    if (mode == Mode::Shared) {
+    if (mode == SessionMode::Shared) {
         bool connected = Connect(args.endpoint, args.connectionTimeout);
         phase = Phase::Starting;
-        if (connected) Tell(Message::Join{args.session, args.properties, args.maxPlayers, args.mayCreate});
-        else End(Reason::Error);
+        if (connected) Tell(relay::Join{args.session, args.properties, args.maxPlayers, args.mayCreate});
+        else End(ShutdownReason::Error);
     } else {
         if (phase != Phase::Idle) throw std::logic_error("a runner can be started once");
-        On(Message::Welcome{
+        On(relay::Welcome{
             .you = Alone,
             .master = Alone,
             .session = {.name = args.session, .properties = args.properties, .maxPlayers = args.maxPlayers},
@@ -66,7 +66,7 @@ Task<Reason> Runner::Start(StartArgs args) {
     co_return co_await entered;
 }
 
-void Runner::On(const Message::Welcome& message) {
+void Runner::On(const relay::Welcome& message) {
     if (phase >= Phase::Running) throw BadMessage("a second welcome");
     common->Open();
     if (!common->words.empty()) throw std::logic_error("what the whole session shares can't have a state");
@@ -76,16 +76,16 @@ void Runner::On(const Message::Welcome& message) {
     session = message.session;
     clock = message.clock;
     tick = static_cast<int>(clock);
-    entered.Set(Reason::Ok);
+    entered.Set(ShutdownReason::Ok);
     for (const auto& [player, user] : message.players) AddPlayer(player, user);
 }
 
-Task<> Runner::Shutdown(Reason reason) {
+Task<> Runner::Shutdown(ShutdownReason reason) {
     End(reason);
     return closed.Wait();
 }
 
-void Runner::End(Reason reason) {
+void Runner::End(ShutdownReason reason) {
     if (!ending) ending = reason;
     if (!pumping) Close();
 }
@@ -106,7 +106,7 @@ void Runner::OnEnd() {  // raises no event: whoever drops a running runner knows
     }
     common->Close();
     link = nullptr;
-    Reason unfinished = ending.value_or(Reason::Ok) == Reason::Ok ? Reason::Cancelled : *ending;
+    ShutdownReason unfinished = ending.value_or(ShutdownReason::Ok) == ShutdownReason::Ok ? ShutdownReason::Cancelled : *ending;
     listed.Set(unfinished);
     entered.Set(unfinished);
     closed.Set();
@@ -171,19 +171,19 @@ void Runner::Receive() {
         AdmitWaiting();
     } catch (const std::exception& error) {
         Log::Error("what the relay sent makes no sense: {}", error.what());
-        End(Reason::Error);
+        End(ShutdownReason::Error);
     }
     if (!link) return;
-    if (!link->Open() || now - heard > timeout) End(Reason::Error);
+    if (!link->Open() || now - heard > timeout) End(ShutdownReason::Error);
     if (!ending && now - pinged >= PingInterval) {
         pinged = now;
-        Tell(Message::Ping{.sent = now.value});
+        Tell(relay::Ping{.sent = now.value});
     }
 }
 
 void Runner::Take(const std::string& message) {
     if (!message.starts_with('\0')) {
-        using namespace Message;
+        using namespace relay;
         return Read<Welcome, Refused, Sessions, Joined, Left, Request, Authority, Master, Door, Ping>(message, [&](const auto& m) { On(m); });
     }
     if (phase == Phase::Running) TakePacket(std::string_view(message).substr(1));
@@ -233,31 +233,31 @@ void Runner::AddPlayer(PlayerId player, const std::string& user) {
     Log::Guard("a player who joined", [&] { events.PlayerJoined(player); });
 }
 
-void Runner::On(const Message::Joined& message) { AddPlayer(message.player, message.user); }
+void Runner::On(const relay::Joined& message) { AddPlayer(message.player, message.user); }
 
-void Runner::On(const Message::Left& message) {
+void Runner::On(const relay::Left& message) {
     std::erase(players, message.player);
     session.players = static_cast<int>(players.size());
     for (NetObject* object : objects) object->requested = false;  // the answer may be another now
     Log::Guard("a player who left", [&] { events.PlayerLeft(message.player); });
 }
 
-void Runner::On(const Message::Sessions& message) {
-    listed.Set(Reason::Ok);
+void Runner::On(const relay::Sessions& message) {
+    listed.Set(ShutdownReason::Ok);
     Log::Guard("the list of sessions", [&] { events.SessionsListed(message.list); });
 }
 
-void Runner::On(const Message::Door& message) {
+void Runner::On(const relay::Door& message) {
     session.open = message.open;
     session.visible = message.visible;
 }
 
-void Runner::SetDoor(Message::Door door) {
+void Runner::SetDoor(relay::Door door) {
     On(door);
     if (link && Running()) Tell(door);
 }
 
-void Runner::On(const Message::Ping& message) {  // the clock was read half way between sending and now
+void Runner::On(const relay::Ping& message) {  // the clock was read half way between sending and now
     double ahead = message.clock + (now.value - message.sent) / 2 * TickRate - clock;
     clock += std::abs(ahead) < MostCaughtUp ? ahead / 4 : ahead;
 }
@@ -269,11 +269,11 @@ void Runner::On(const Message::Ping& message) {  // the clock was read half way 
 void Runner::SetMaster(PlayerId player) {
     if (!link || !Running() || !Host() || player == local) return;
     SendPacket(false);
-    Tell(Message::Master{player});
+    Tell(relay::Master{player});
     resigning = true;
 }
 
-void Runner::On(const Message::Master& message) {
+void Runner::On(const relay::Master& message) {
     std::vector<ObjectId> following = shared.Following();
     shared.master = message.player;
     resigning = false;
@@ -286,19 +286,19 @@ void Runner::On(const Message::Master& message) {
 void Runner::RequestAuthority(NetObject& object) {
     if (!link || !Running() || object.Mine() || object.requested) return;
     object.requested = true;  // until its owner changes or a player leaves
-    Tell(Message::Request{object.Id(), local});
+    Tell(relay::Request{object.Id(), local});
 }
 
-void Runner::On(const Message::Request& message) {
+void Runner::On(const relay::Request& message) {
     Replica* replica = shared.Find(message.object);
     if (!replica || !Owns(*replica)) return;
     SendPacket(false);
-    Message::Authority given{message.object, message.player};
+    relay::Authority given{message.object, message.player};
     Tell(given);
     On(given);
 }
 
-void Runner::On(const Message::Authority& message) {
+void Runner::On(const relay::Authority& message) {
     if (Replica* replica = shared.Find(message.object)) SetOwner(*replica, message.player);
 }
 

@@ -2,7 +2,7 @@
 // keeps them equal. A battle alone runs on the same runner without a connection.
 // A runner is pumped once a frame: what has arrived, the ticks that are due, Frame() everywhere, then what is to be sent.
 //     auto runner = Make<Runner>(provider, events, OpenSocket);
-//     if (co_await runner->Start({.mode = Mode::Shared, .endpoint = room}) == Reason::Ok) ...
+//     if (co_await runner->Start({.mode = SessionMode::Shared, .endpoint = room}) == ShutdownReason::Ok) ...
 #pragma once
 
 #include <functional>
@@ -14,10 +14,10 @@
 #include "Simulation/Messages.h"
 #include "Simulation/Net.h"
 
-enum class Mode { Single, Shared };
+enum class SessionMode { Single, Shared };
 
 struct StartArgs {
-    Mode mode = Mode::Single;
+    SessionMode mode = SessionMode::Single;
     Endpoint endpoint{};          // Shared
     std::string userId{};         // Single; the relay takes it from the ticket
     std::string session{};        // none: any open, visible one with equal properties
@@ -47,7 +47,7 @@ struct RunnerEvents {
     virtual void PlayerJoined(PlayerId) {}  // this peer, too
     virtual void PlayerLeft(PlayerId) {}
     virtual void SessionsListed(const std::vector<SessionInfo>&) {}
-    virtual void Closed(Reason) {}  // once, however the session ended; its objects can still be read
+    virtual void Closed(ShutdownReason) {}  // once, however the session ended; its objects can still be read
 };
 
 class Runner final : public Object {
@@ -60,13 +60,13 @@ class Runner final : public Object {
     // The object that every peer has from the start. Its parts can have no state, only calls: those of the whole session.
     NetObject& Common() { return *common; }
 
-    Task<Reason> JoinLobby(Endpoint endpoint);  // from then on SessionsListed is raised whenever the list changes
-    Task<Reason> Start(StartArgs args);
-    Task<> Shutdown(Reason reason = Reason::Ok);  // closes and despawns everything; within Pump at its end
+    Task<ShutdownReason> JoinLobby(Endpoint endpoint);  // from then on SessionsListed is raised whenever the list changes
+    Task<ShutdownReason> Start(StartArgs args);
+    Task<> Shutdown(ShutdownReason reason = ShutdownReason::Ok);  // closes and despawns everything; within Pump at its end
     void Pump(RealSeconds passed);
 
     bool Running() const { return phase == Phase::Running && !ending; }
-    Mode GetMode() const { return mode; }
+    SessionMode GetMode() const { return mode; }
     bool Host() const { return local == shared.master && !resigning && local != PlayerId{}; }
     PlayerId Local() const { return local; }
     const std::vector<PlayerId>& Players() const { return players; }
@@ -76,7 +76,7 @@ class Runner final : public Object {
     void SetOpen(bool open) { SetDoor({open, session.visible}); }
     void SetVisible(bool visible) { SetDoor({session.open, visible}); }
 
-    void Pause(bool pause) { paused = pause && mode == Mode::Single; }  // no ticks; everything else goes on
+    void Pause(bool pause) { paused = pause && mode == SessionMode::Single; }  // no ticks; everything else goes on
     int Tick() const { return tick; }  // above 0 once started, and nearly the same on all peers
     static constexpr float TickSeconds() { return 1.0f / TickRate; }
 
@@ -102,27 +102,27 @@ class Runner final : public Object {
     void OnEnd() override;
     bool Connect(const Endpoint& endpoint, RealSeconds timeout);
     template <class M>
-    void Tell(const M& message) { link->Send(Message::Write(message)); }
+    void Tell(const M& message) { link->Send(relay::Write(message)); }
     void SendPacket(bool evenEmpty);
-    void End(Reason reason);
+    void End(ShutdownReason reason);
     void Close();
 
     void Receive();
     void Take(const std::string& message);
     void TakePacket(std::string_view packet);
-    void On(const Message::Welcome& message);
-    void On(const Message::Refused& message) { End(message.reason); }
-    void On(const Message::Sessions& message);
-    void On(const Message::Joined& message);
-    void On(const Message::Left& message);
-    void On(const Message::Request& message);
-    void On(const Message::Authority& message);
-    void On(const Message::Master& message);
-    void On(const Message::Door& message);
-    void On(const Message::Ping& message);
+    void On(const relay::Welcome& message);
+    void On(const relay::Refused& message) { End(message.reason); }
+    void On(const relay::Sessions& message);
+    void On(const relay::Joined& message);
+    void On(const relay::Left& message);
+    void On(const relay::Request& message);
+    void On(const relay::Authority& message);
+    void On(const relay::Master& message);
+    void On(const relay::Door& message);
+    void On(const relay::Ping& message);
 
     void AddPlayer(PlayerId player, const std::string& user);
-    void SetDoor(Message::Door door);
+    void SetDoor(relay::Door door);
     void SetOwner(Replica& replica, PlayerId player);
     int RunTicks(RealSeconds passed);
 
@@ -144,9 +144,9 @@ class Runner final : public Object {
     Dial dial;
     std::unique_ptr<Link> link;
     Phase phase = Phase::Idle;
-    Mode mode = Mode::Single;
-    std::optional<Reason> ending;
-    Completion<Reason> listed, entered;  // the lobby, the session
+    SessionMode mode = SessionMode::Single;
+    std::optional<ShutdownReason> ending;
+    Completion<ShutdownReason> listed, entered;  // the lobby, the session
     Completion<> closed;
 
     PlayerId local;

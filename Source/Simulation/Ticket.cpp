@@ -13,7 +13,8 @@ namespace {
 std::string Signature(std::string_view text, std::string_view key) {
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned int size = 0;
-    if (key.empty() || !HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest, &size)) {
+    auto* bytes = reinterpret_cast<const unsigned char*>(text.data());
+    if (key.empty() || !HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), bytes, text.size(), digest, &size)) {
         throw std::runtime_error("tickets need a key");
     }
     std::string hex;
@@ -37,6 +38,9 @@ std::optional<Ticket> Ticket::Check(std::string_view text, std::string_view key,
 
     size_t user = text.find('.'), expiry = text.rfind('.');
     if (user == text.npos || user == expiry) return std::nullopt;
-    Ticket ticket{std::string(text.substr(0, user)), std::string(text.substr(user + 1, expiry - user - 1)), ParseNumber<int64_t>(text.substr(expiry + 1)).value_or(0)};
+    Ticket ticket;
+    ticket.realm = text.substr(0, user);
+    ticket.user = text.substr(user + 1, expiry - user - 1);
+    ticket.expires = ParseNumber<int64_t>(text.substr(expiry + 1)).value_or(0);
     return ticket.expires > now ? std::optional(ticket) : std::nullopt;
 }

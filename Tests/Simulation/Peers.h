@@ -79,7 +79,7 @@ class Peer : public ObjectProvider, public RunnerEvents {
     bool holdsBack = false;
     std::vector<std::string> events;
     std::vector<SessionInfo> sessions;
-    std::optional<Reason> closed;
+    std::optional<ShutdownReason> closed;
 
     Answer Acquire(NetObject& object) override {
         if (holdsBack) return Answer::Retry;
@@ -90,7 +90,7 @@ class Peer : public ObjectProvider, public RunnerEvents {
     void PlayerJoined(PlayerId player) override { events.push_back("+" + std::string(runner->User(player))); }
     void PlayerLeft(PlayerId player) override { events.push_back("-" + std::string(runner->User(player))); }
     void SessionsListed(const std::vector<SessionInfo>& list) override { sessions = list; }
-    void Closed(Reason reason) override {
+    void Closed(ShutdownReason reason) override {
         EXPECT_FALSE(closed) << "closed twice";
         closed = reason;
         for (NetObject* object : runner->Objects()) EXPECT_NO_THROW(object->Part<Counter>()->Ticks.Get());
@@ -123,7 +123,7 @@ class PeersTest : public testing::Test {
     StartArgs Args(std::string user, std::string session = "room") const {
         Endpoint endpoint{.ticket = Ticket{"realm", user, 1'800'000'000}.Sign(Key), .version = "1", .region = "here", .host = "127.0.0.1"};
         if (server) endpoint.port = server->Port();
-        return {.mode = Mode::Shared, .endpoint = endpoint, .userId = user, .session = session, .maxPlayers = 2};
+        return {.mode = SessionMode::Shared, .endpoint = endpoint, .userId = user, .session = session, .maxPlayers = 2};
     }
     Dial Links() {
         if (server) return OpenSocket;
@@ -144,7 +144,7 @@ class PeersTest : public testing::Test {
     }
     void Enter(Peer& peer, StartArgs args) {
         if (std::ranges::find(peers, &peer) == peers.end()) peers.push_back(&peer);
-        Task<Reason> start = peer.runner->Start(std::move(args));
+        Task<ShutdownReason> start = peer.runner->Start(std::move(args));
         for (int frame = 0; frame < 100 && !start.Finished(); ++frame) Step();
         EXPECT_TRUE(start.Finished());
     }

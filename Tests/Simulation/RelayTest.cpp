@@ -86,12 +86,12 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
                 attacker.cut += attacker.link != nullptr;
                 attacker.link = Links()({});
                 Endpoint endpoint = Args("evil" + std::to_string(sent % attackers.size())).endpoint;
-                attacker.link->Send(Message::Write(Message::Hello{.ticket = endpoint.ticket, .version = "1", .region = "here"}));
-                attacker.link->Send(Message::Write(Message::Join{.session = "room"}));
+                attacker.link->Send(relay::Write(relay::Hello{.ticket = endpoint.ticket, .version = "1", .region = "here"}));
+                attacker.link->Send(relay::Write(relay::Join{.session = "room"}));
             }
             for (std::string message; attacker.link->Receive(message);) {
                 if (!message.starts_with("Welcome")) continue;
-                PlayerId me = FromJson<Message::Welcome>(std::string_view(message).substr(7)).you;
+                PlayerId me = FromJson<relay::Welcome>(std::string_view(message).substr(7)).you;
                 Replica unit = *relay.Find("room")->Find(owned[0]->Root().Id());
                 unit.id = {me.value << ObjectId::CountBits | 1};
                 unit.owner = me;
@@ -130,17 +130,17 @@ TEST_F(RelayTest, BringsPlayersTogether) {
         args.properties = {{"GameMode", mode}, {"IsCustom", false}, {"Hash", "Random"}};
         args.mayCreate = create;
         Enter(peer, args);
-        return peer.closed.value_or(Reason::Ok);
+        return peer.closed.value_or(ShutdownReason::Ok);
     };
     std::vector<std::unique_ptr<Peer>> all;
     auto next = [&]() -> Peer& { return *all.emplace_back(std::make_unique<Peer>(Links())); };
 
     // Without a name: whoever wants the same meets, two by two.
     Peer &a = next(), &b = next(), &c = next(), &d = next();
-    EXPECT_EQ(enter(a, "1", "", 1), Reason::Ok);
-    EXPECT_EQ(enter(b, "2", "", 2), Reason::Ok);
-    EXPECT_EQ(enter(c, "3", "", 1), Reason::Ok);
-    EXPECT_EQ(enter(d, "4", "", 1), Reason::Ok);
+    EXPECT_EQ(enter(a, "1", "", 1), ShutdownReason::Ok);
+    EXPECT_EQ(enter(b, "2", "", 2), ShutdownReason::Ok);
+    EXPECT_EQ(enter(c, "3", "", 1), ShutdownReason::Ok);
+    EXPECT_EQ(enter(d, "4", "", 1), ShutdownReason::Ok);
     EXPECT_EQ(a.runner->Session().name.size(), 36u);
     EXPECT_EQ(a.runner->Session().name, c.runner->Session().name);
     EXPECT_NE(a.runner->Session().name, d.runner->Session().name);
@@ -149,7 +149,7 @@ TEST_F(RelayTest, BringsPlayersTogether) {
     // The lobby's list holds what is visible, and changes with it.
     Peer& friends = next();
     peers.push_back(&friends);
-    Task<Reason> lobby = friends.runner->JoinLobby(Args("5").endpoint);
+    Task<ShutdownReason> lobby = friends.runner->JoinLobby(Args("5").endpoint);
     Step(5);
     EXPECT_TRUE(lobby.Succeeded());
     EXPECT_EQ(friends.sessions.size(), 3u);
@@ -159,21 +159,21 @@ TEST_F(RelayTest, BringsPlayersTogether) {
 
     // By name: only what exists, has room and is open; invisible ones count.
     std::string room = a.runner->Session().name;
-    EXPECT_EQ(enter(friends, "5", "30412", 1), Reason::Ok);
-    EXPECT_EQ(enter(next(), "6", "30413", 1, false), Reason::GameNotFound);
-    EXPECT_EQ(enter(next(), "6", room, 1, false), Reason::GameFull);
-    EXPECT_EQ(enter(next(), "1", room, 1, false), Reason::Ok) << "a member's place is kept for him";
+    EXPECT_EQ(enter(friends, "5", "30412", 1), ShutdownReason::Ok);
+    EXPECT_EQ(enter(next(), "6", "30413", 1, false), ShutdownReason::GameNotFound);
+    EXPECT_EQ(enter(next(), "6", room, 1, false), ShutdownReason::GameFull);
+    EXPECT_EQ(enter(next(), "1", room, 1, false), ShutdownReason::Ok) << "a member's place is kept for him";
     EXPECT_TRUE(a.closed);
     friends.runner->SetOpen(false);
     Step();
-    EXPECT_EQ(enter(next(), "6", "30412", 1, false), Reason::GameClosed);
+    EXPECT_EQ(enter(next(), "6", "30412", 1, false), ShutdownReason::GameClosed);
 
     // Players of another version live in a world of their own.
     StartArgs args = Args("7", "30412");
     args.endpoint.version = "2";
     args.mayCreate = false;
     Enter(next(), args);
-    EXPECT_EQ(all.back()->closed, Reason::GameNotFound);
+    EXPECT_EQ(all.back()->closed, ShutdownReason::GameNotFound);
 }
 
 TEST_F(RelayTest, AsksForATicket) {
@@ -191,7 +191,7 @@ TEST_F(RelayTest, AsksForATicket) {
         StartArgs args = Args("7");
         args.endpoint.ticket = bad;
         Enter(peer, args);
-        EXPECT_EQ(peer.closed, Reason::Error) << bad;
+        EXPECT_EQ(peer.closed, ShutdownReason::Error) << bad;
         peers.clear();
     }
 }

@@ -13,7 +13,7 @@ INSTANTIATE_TEST_SUITE_P(Links, SharedTest, testing::Bool(), [](const auto& info
 TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
     Peer peer({});
     peers = {&peer};
-    Task<Reason> start = peer.runner->Start({.userId = "7"});
+    Task<ShutdownReason> start = peer.runner->Start({.userId = "7"});
     ASSERT_TRUE(start.Succeeded());
     EXPECT_TRUE(peer.runner->Host());
     EXPECT_EQ(peer.events, std::vector<std::string>{"+7"});
@@ -52,7 +52,7 @@ TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
 
     Ref<Counter> left = counter;
     peer.runner->Shutdown().Detach();
-    EXPECT_EQ(peer.closed, Reason::Ok);
+    EXPECT_EQ(peer.closed, ShutdownReason::Ok);
     EXPECT_FALSE(left);
 }
 
@@ -275,7 +275,7 @@ TEST_P(SharedTest, GivesARejoinerEverythingOnceItIsReady) {
 
     Peer stranger(Links());
     Enter(stranger, Args("3"));
-    EXPECT_EQ(stranger.closed, Reason::GameClosed);
+    EXPECT_EQ(stranger.closed, ShutdownReason::GameClosed);
 }
 
 }  // namespace
