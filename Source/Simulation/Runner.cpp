@@ -286,6 +286,7 @@ void Runner::On(const relay::Master& message) {
 void Runner::RequestAuthority(NetObject& object) {
     if (!link || !Running() || object.Mine() || object.requested) return;
     object.requested = true;  // until its owner changes or a player leaves
+    SendPacket(false);        // the present owner is to act on the calls that came before
     Tell(relay::Request{object.Id(), local});
 }
 

@@ -147,6 +147,7 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     // Who may send what.
     EXPECT_FALSE(copy->Rpc_HostOnly());
     EXPECT_TRUE(mine.Rpc_HostOnly());
+    EXPECT_TRUE(mine.Rpc_Name(std::string(492, 'x'), nullptr));
     EXPECT_TRUE(copy->Rpc_Name("by its user", nullptr));
     EXPECT_FALSE(mine.Rpc_Name(std::string(493, 'x'), nullptr)) << "more than 512 bytes with its header";
     Step(3);
@@ -157,9 +158,12 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     mine.Boxes.Set(1, {1, 2, 3});
     mine.Boxes.Set(2, {4, 5, 6});
     mine.Boxes.Remove(1);
-    copy->wanted = true;
+    int64_t sum = mine.Sum;
+    copy->Rpc_Add(5);
+    copy->Root().RequestAuthority();
     Step(6);
     EXPECT_TRUE(copy->Mine());
+    EXPECT_EQ(copy->Sum, sum + 5);
     EXPECT_FALSE(mine.Mine());
     EXPECT_EQ(copy->log.back(), "mine");
     EXPECT_EQ(mine.log.back(), "another's");
