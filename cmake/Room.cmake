@@ -4,6 +4,8 @@
 #
 # builds Source/Data/**/*.cpp into the library Data. The folder may include headers of itself and of the rooms
 # named after USES (and of nothing that those use in turn); any other include stops the build with its file and line.
+option(PRECOMPILE "Compile common headers once. Off, several work trees can share one ccache with its base_dir set." ON)
+
 function(room name)
     cmake_parse_arguments(ROOM "" "" "USES;LINKS" ${ARGN})
     set(folder ${CMAKE_SOURCE_DIR}/Source/${name})
@@ -14,8 +16,10 @@ function(room name)
     add_library(${name} OBJECT ${sources})
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR}/Source)
     target_link_libraries(${name} PUBLIC ${ROOM_USES} ${ROOM_LINKS})
-    if(EXISTS ${folder}/Precompiled.h)
+    if(EXISTS ${folder}/Precompiled.h AND PRECOMPILE)
         target_precompile_headers(${name} PRIVATE ${folder}/Precompiled.h)
+    elseif(EXISTS ${folder}/Precompiled.h)
+        target_compile_options(${name} PRIVATE "SHELL:-include ${name}/Precompiled.h")
     endif()
 
     set(reached ${ROOM_USES})
