@@ -34,6 +34,7 @@ int main(int count, char** words) {
     if (const char* folder = std::getenv("ASSETS")) Service<Assets>().AddRoot(folder);
     Rehearsal::AddContent();
     if (arguments[0] == "--layout") {
+        Rehearsal rehearsal;
         const ScreenClass* screen = ScreenClass::Find(arguments[1]);
         if (screen) std::cout << PlainLayout(*screen);
         return screen ? 0 : 1;

@@ -111,6 +111,16 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
         seen = &seen->As(Texture::Half);
         part = {part.min * 0.5f, part.size * 0.5f};
     }
+    for (int axis = 0; clip && !flip && axis < 2; ++axis) {  // SDL would stretch all of it, however little is in view
+        float stretch = size[axis] / part.size[axis];
+        if (size[axis] < 2048 || stretch < 1) continue;
+        float first = std::max(0.0f, std::floor((clip->min[axis] - low[axis]) / stretch));
+        float last = std::min(part.size[axis], std::ceil((clip->Max()[axis] - low[axis]) / stretch));
+        part.min[axis] += first;
+        part.size[axis] = last - first;
+        low[axis] += std::round(first * stretch);
+        size[axis] = std::round((last - first) * stretch);
+    }
     SDL_Texture* source = seen->Uploaded(renderer);
     SDL_Color c = ToSdl(tinted);
     SDL_SetTextureColorMod(source, c.r, c.g, c.b);

@@ -12,7 +12,8 @@ using Wanted = Bindings::Wanted;
 constexpr float Gap = 20;
 
 struct Piece {
-    std::string json;  // without its place
+    std::string name;
+    std::string json;  // without its name and place
     Vec2 size;
 };
 
@@ -42,9 +43,9 @@ std::string Words(std::string_view name) {  // "OnClickBuyAll": "Buy All"
     return words;
 }
 
-std::string ButtonJson(std::string_view name, std::string_view operation) {
-    return fmt::format(R"("name": "{}", "use": "UI/Kit/Button", "Button": {{"click": "{}"}}, "changes": {{"label": {{"Label": {{"text": "{}"}}}}}})",
-                       name, operation, Words(operation.empty() ? name : operation));
+Piece ButtonPiece(const std::string& name, std::string_view operation, Vec2 size) {
+    return {name, fmt::format(R"(, "use": "UI/Kit/Button", "Button": {{"click": "{}"}}, "changes": {{"label": {{"Label": {{"text": "{}"}}}}}})",
+                              operation, Words(operation.empty() ? name : operation)), size};
 }
 
 Piece PieceOf(const Wanted& wanted, float width) {
@@ -53,13 +54,13 @@ Piece PieceOf(const Wanted& wanted, float width) {
     if (wanted.address.empty() && wanted.type != "Node") use = fmt::format(R"(, "{}": {{}})", wanted.type);
     if (!wanted.count) {
         if (wanted.type == "Label") size.x = width;
-        return {fmt::format(R"("name": "{}"{})", wanted.name, use), size};
+        return {wanted.name, use, size};
     }
     int columns = std::clamp(static_cast<int>((width + Gap) / (size.x + Gap)), 1, wanted.count);
     int rows = (wanted.count + columns - 1) / columns;
     Vec2 count(columns, rows);
-    return {fmt::format(R"("name": "{}", "Grid": {{"cell": [{}, {}], "spacing": [{}, {}]}}, "children": [{{"repeat": {}{}}}])",
-                        wanted.name, size.x, size.y, Gap, Gap, wanted.count, use),
+    return {wanted.name, fmt::format(R"(, "Grid": {{"cell": [{}, {}], "spacing": [{}, {}]}}, "children": [{{"repeat": {}{}}}])",
+                                     size.x, size.y, Gap, Gap, wanted.count, use),
             count * (size + Gap) - Gap};
 }
 
@@ -75,8 +76,8 @@ std::string Place(const std::vector<Piece>& pieces, float width, float top, floa
         float x = -line.x / 2;
         for (size_t i = first; i < last; ++i) {
             Vec2 size = pieces[i].size;
-            json += fmt::format("{}\n    {{{}, \"anchor\": \"top\", \"at\": [{:.0f}, {:.0f}], \"size\": [{:.0f}, {:.0f}]}}", json.empty() ? "" : ",",
-                                pieces[i].json, x + size.x / 2, -height - (line.y - size.y) / 2, size.x, size.y);
+            json += fmt::format("{}\n    {{\"name\": \"{}\", \"anchor\": \"top\", \"at\": [{:.0f}, {:.0f}], \"size\": [{:.0f}, {:.0f}]{}}}",
+                                json.empty() ? "" : ",", pieces[i].name, x + size.x / 2, -height - (line.y - size.y) / 2, size.x, size.y, pieces[i].json);
             x += size.x + Gap;
         }
         height += line.y + Gap;
@@ -94,19 +95,20 @@ std::string PlainLayout(const ScreenClass& screen) {
 
     std::string title;
     std::vector<Piece> pieces, buttons;
-    float width = page ? 1000 : popup ? 820 : 560;
+    bool cell = widgets.size() <= 3 && operations.empty();  // of a list, it seems
+    float width = page ? 1000 : popup ? 820 : cell ? 200 : 560;
     for (const Wanted& wanted : widgets) {
         if (wanted.type == "Label" && title.empty() && (popup || page) && Lower(wanted.name).contains("title")) {
             title = wanted.name;
         } else if (wanted.type == "Button" && !wanted.count) {
             auto operation = std::ranges::find(operations, Core(wanted.name), Core);
-            buttons.push_back({ButtonJson(wanted.name, operation == operations.end() ? "" : *operation), wanted.size});
+            buttons.push_back(ButtonPiece(wanted.name, operation == operations.end() ? "" : *operation, wanted.size));
             if (operation != operations.end()) operations.erase(operation);
         } else {
             pieces.push_back(PieceOf(wanted, width));
         }
     }
-    for (const std::string& operation : operations) buttons.push_back({ButtonJson(operation, operation), {300, 124}});
+    for (const std::string& operation : operations) buttons.push_back(ButtonPiece(operation, operation, {300, 124}));
     std::ranges::move(buttons, std::back_inserter(pieces));
 
     float top = page ? 240 : popup ? 90 : 24, height;
@@ -121,6 +123,7 @@ std::string PlainLayout(const ScreenClass& screen) {
     if (page) {
         return fmt::format("{{ \"name\": \"{}\", \"use\": \"UI/Kit/Page\", \"{}\": {{}}, \"changes\": {{{}}}, \"children\": [{}]}}\n", name, name, heading, children);
     }
-    return fmt::format("{{ \"name\": \"{}\", \"use\": \"UI/Kit/Popup\", \"{}\": {{}}, \"changes\": {{{},\n  \"window\": {{\"size\": [940, {:.0f}], \"children\": [{}]}}}}}}\n",
-                       name, name, heading, height + 50, children);
+    height += 50;
+    return fmt::format("{{ \"name\": \"{}\", \"use\": \"UI/Kit/Popup\", \"{}\": {{}}, \"changes\": {{{},\n  \"window\": {{\"size\": [940, {:.0f}], {}\"children\": [{}]}}}}}}\n",
+                       name, name, heading, height, height > 1700 ? fmt::format("\"scale\": {:.2f}, ", 1700 / height) : "", children);
 }

@@ -1,0 +1,57 @@
+// Small screens that show how the framework is used. The game opens none of them: draw SamplePopup picture.png
+#include "Framework/Ui/BindingModel.h"
+#include "Framework/Ui/View.h"
+
+namespace {
+
+class SamplePage final : public Page<> {
+    OPERATION(SampleClose);
+    void SampleClose() { Hide(); }
+};
+REGISTER_SCREEN(SamplePage);
+
+class SamplePopup final : public Popup<> {
+    OPERATION(SampleClose);
+    void SampleClose() { Hide(); }
+};
+REGISTER_SCREEN(SamplePopup);
+
+class SampleView final : public View<> {
+    OPERATION(SampleClose);
+    void SampleClose() { Hide(); }
+};
+REGISTER_SCREEN(SampleView);
+
+// Opens them. Another look of a class is a layout of another name.
+class ViewSample final : public Component {
+    OPERATION(ShowPage);
+    OPERATION(ShowPage2);
+    OPERATION(ShowPopup);
+    OPERATION(ShowPopup2);
+    OPERATION(ShowView);
+    void ShowPage() { (samplePage = CanvasRoot::Pages().Get<SamplePage>())->Refresh(); }
+    void ShowPage2() { (samplePage2 = CanvasRoot::Pages().Get<SamplePage>("SamplePage2"))->Refresh(); }
+    void ShowPopup() { CanvasRoot::Popups().Get<SamplePopup>({}, &samplePage->node).Refresh(); }
+    void ShowPopup2() { CanvasRoot::Popups().Get<SamplePopup>("SamplePopup2", &samplePage->node).Refresh(); }
+    void ShowView() { samplePage2->Views().Get<SampleView>().Refresh(); }
+    Ref<SamplePage> samplePage, samplePage2;
+};
+REGISTER_COMPONENT(ViewSample);
+
+struct SampleModel {
+    std::string Name;
+    Color Color;
+};
+struct SampleParam {
+    std::string TitleName;
+    SampleModel Model;
+};
+class SampleViewModel final : public ViewModel<SampleParam> {  // wired to its widgets by the layout
+    OPERATION(Sample_1);
+    OPERATION(Sample_2);
+    void Sample_1() { Data = {"Sample Title 1", {"阿橙", Color::Rgb(0xFF0000)}}, Refresh(); }
+    void Sample_2() { Data = {"Sample Title 2", {"小蓝", Color::Rgb(0x0000FF)}}, Refresh(); }
+};
+REGISTER_COMPONENT(SampleViewModel);
+
+}  // namespace
