@@ -285,6 +285,7 @@ void DescribeMaybe(TypeInfo& info) {
     info.emplace = [](void* maybe) -> void* {
         T& m = *static_cast<T*>(maybe);
         if constexpr (std::same_as<T, std::optional<V>>) m.emplace();
+        else if constexpr (std::copy_constructible<T>) m = std::make_shared<V>();
         else m = T(new V());
         return const_cast<std::remove_const_t<V>*>(&*m);
     };

@@ -15,7 +15,7 @@ bool IsBytes(const TypeInfo& list) { return list.item().kind == Kind::Int && lis
 
 bool IsNone(const TypeInfo& type, const void* value) {
     if (type.kind == Kind::Maybe) return !type.content(value);
-    return &type == &TypeOf<KivValue>() && static_cast<const KivValue*>(value)->IsNull();
+    return type.kind == Kind::Opaque && &type == &TypeOf<KivValue>() && static_cast<const KivValue*>(value)->IsNull();
 }
 
 class Writer {
@@ -23,6 +23,12 @@ class Writer {
     BytesEncoder out;
 
     void Write(const TypeInfo& type, const void* value) {
+        if (type.kind == Kind::Int && type.size == 4) out.Int(*static_cast<const int32_t*>(value));  // most are such
+        else WriteOther(type, value);
+    }
+
+  private:
+    [[gnu::noinline]] void WriteOther(const TypeInfo& type, const void* value) {
         switch (type.kind) {
             case Kind::Bool: return out.Boolean(*static_cast<const bool*>(value));
             case Kind::Int:
@@ -48,15 +54,17 @@ class Writer {
         }
     }
 
-  private:
     void WriteRecord(const TypeInfo& type, const void* value) {
         if (&type == &TypeOf<DateTime>()) return out.Time(*static_cast<const DateTime*>(value));
-        out.Document(static_cast<size_t>(std::ranges::count_if(type.fields, [&](const FieldInfo& f) { return !IsNone(f.type(), f.In(value)); })));
+        size_t place = out.BeginDocument(), count = 0;
         for (const FieldInfo& field : type.fields) {
-            if (IsNone(field.type(), field.In(value))) continue;
-            out.String(field.name);
-            Write(field.type(), field.In(value));
+            const TypeInfo& member = field.type();
+            if (IsNone(member, field.In(value))) continue;
+            out.Literal(field.name);
+            Write(member, field.In(value));
+            ++count;
         }
+        out.EndDocument(place, count);
     }
 
     void WriteList(const TypeInfo& type, const void* value) {
@@ -73,7 +81,7 @@ class Writer {
         type.each(value, &context, [](void* c, const void* key, const void* item) {
             auto& [writer, keyType, itemType] = *static_cast<Context*>(c);
             if (keyType.kind == Kind::Text) writer.out.String(*static_cast<const std::string*>(key));
-            else writer.out.String(fmt::format_int(keyType.ReadInt(key)).c_str());
+            else if (fmt::format_int digits(keyType.ReadInt(key)); true) writer.out.String({digits.data(), digits.size()});
             writer.Write(itemType, item);
         });
     }
@@ -314,9 +322,11 @@ std::string KivUtils::Write(const TypeInfo& type, const void* record) {
     return std::move(writer.out).Result();
 }
 
+void KivUtils::Read(std::string_view bytes, const TypeInfo& type, void* record) { Reader(bytes).Read(type, record); }
+
 void KivUtils::Merge(std::string_view bytes, const TypeInfo& type, void* record) {
     BytesDecoder(bytes).Skip();  // throws before anything is changed
-    Reader(bytes).Read(type, record);
+    Read(bytes, type, record);
 }
 
 std::string KivUtils::B2D(const KivValue& value) {

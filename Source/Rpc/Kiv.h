@@ -21,6 +21,7 @@ struct KivFormat {
 namespace KivUtils {
 
 std::string Write(const TypeInfo& type, const void* record);
+void Read(std::string_view bytes, const TypeInfo& type, void* newRecord);
 void Merge(std::string_view bytes, const TypeInfo& type, void* record);
 
 template <class T>
@@ -30,7 +31,7 @@ void D2O(std::string_view bytes, T& record) { Merge(bytes, TypeOf<T>(), &record)
 template <class T>
 T D2O(std::string_view bytes) {
     T record{};
-    D2O(bytes, record);
+    Read(bytes, TypeOf<T>(), &record);
     return record;
 }
 

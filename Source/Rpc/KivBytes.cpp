@@ -2,19 +2,52 @@
 
 // ---- writing -----------------------------------------------------------------------------------------------------------
 
-void BytesEncoder::String(std::string_view text) {
-    auto hash = static_cast<uint32_t>(std::hash<std::string_view>()(text));
+static uint32_t HashOf(std::string_view text) {  // a word at a time; the last ones may overlap
+    size_t size = text.size();
+    uint64_t hash = size;
+    auto mix = [&](uint64_t letters) {
+        hash = (hash ^ letters) * 0x9E3779B97F4A7C15;
+        hash ^= hash >> 32;
+    };
+    auto word = [&]<class Word>(Word word, size_t at) -> uint64_t {
+        std::memcpy(&word, &text[at], sizeof word);
+        return word;
+    };
+    if (size >= 8) {
+        for (size_t at = 0; at + 8 < size; at += 8) mix(word(uint64_t(), at));
+        mix(word(uint64_t(), size - 8));
+    } else if (size >= 4) {
+        mix(word(uint32_t(), 0) | word(uint32_t(), size - 4) << 32);
+    } else if (size > 0) {
+        mix(word(uint8_t(), 0) | word(uint8_t(), size / 2) << 8 | word(uint8_t(), size - 1) << 16);
+    }
+    return static_cast<uint32_t>(hash);
+}
+
+void BytesEncoder::Grow(size_t size) {
+    buffer.resize_and_overwrite((used + size) * 2, [](char*, size_t all) { return all; });
+}
+
+void BytesEncoder::Continue(char* to, size_t count) {
+    for (; count > 127; count >>= 7, to = Room(1)) *to = static_cast<char>(count | 0x80);
+    *to = static_cast<char>(count);
+}
+
+uint32_t BytesEncoder::Write(std::string_view text) {
+    uint32_t hash = HashOf(text);
     size_t mask = texts.size() - 1, place = hash & mask;
     for (; texts[place].number; place = (place + 1) & mask) {
         const Text& known = texts[place];
         if (known.hash == hash && std::string_view(&buffer[known.at], known.size) == text) {
-            return Sized(KivTypes::StringRef, known.number - 1);
+            Sized(KivTypes::StringRef, known.number - 1);
+            return known.number - 1;
         }
     }
     Sized(KivTypes::String, text.size());
     texts[place] = {hash, static_cast<uint32_t>(used), static_cast<uint32_t>(text.size()), ++textCount};
     std::ranges::copy(text, Room(text.size()));
     if (textCount * 2 > texts.size()) GrowTexts();
+    return textCount - 1;
 }
 
 void BytesEncoder::GrowTexts() {

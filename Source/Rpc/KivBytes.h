@@ -25,9 +25,19 @@ class BytesEncoder {
     void Double(double value) { Number(KivTypes::Double, value); }
     void Boolean(bool value) { Number(KivTypes::Boolean, static_cast<uint8_t>(value)); }
     void Time(DateTime value) { Number(KivTypes::DateTime, value.UnixMs()); }
-    void String(std::string_view text);
+    void String(std::string_view text) { Write(text); }
+    void Literal(std::string_view name) {  // a text that stays where it is, such as a member's name; faster
+        Known& known = literals[reinterpret_cast<uintptr_t>(name.data()) / 16 % literals.size()];
+        if (known.literal == name.data()) [[likely]] Sized(KivTypes::StringRef, known.number);
+        else known = {name.data(), Write(name)};
+    }
     void Binary(std::string_view bytes);
     void Document(size_t count) { Sized(KivTypes::Document, count); }  // then as many names and values by turns
+    size_t BeginDocument() { return Document(0), used - 1; }           // when their number is not known yet: up to 127
+    void EndDocument(size_t place, size_t count) {
+        if (count > 127) throw std::logic_error("a record of too many members");
+        buffer[place] = static_cast<char>(count);
+    }
     void Array(size_t count) { Sized(KivTypes::Array, count); }        // then as many values
     void Value(const KivValue& value);
 
@@ -35,13 +45,19 @@ class BytesEncoder {
 
   private:
     struct Text {  // one that stands in full in the buffer
-        uint32_t hash = 0, at = 0, size = 0, number = 0;  // counted from 1; 0 is a free place
+        uint32_t hash = 0, at = 0, size = 0;
+        uint32_t number = 0;  // counted from 1; 0 is a free place
+    };
+    struct Known {
+        const char* literal = nullptr;
+        uint32_t number = 0;
     };
 
     char* Room(size_t size) {  // and goes on behind it
-        if (buffer.size() - used < size) buffer.resize((used + size) * 2);
-        return &buffer[std::exchange(used, used + size)];
+        if (buffer.size() - used < size) [[unlikely]] Grow(size);
+        return buffer.data() + std::exchange(used, used + size);
     }
+    void Grow(size_t size);
     template <class T>
     void Number(KivTypes kind, T value) {
         static_assert(std::endian::native == std::endian::little);
@@ -50,16 +66,20 @@ class BytesEncoder {
         std::memcpy(to + 1, &value, sizeof value);
     }
     void Sized(KivTypes kind, size_t count) {
-        *Room(1) = static_cast<char>(kind);
-        for (; count > 127; count >>= 7) *Room(1) = static_cast<char>(count | 0x80);
-        *Room(1) = static_cast<char>(count);
+        char* to = Room(2);
+        to[0] = static_cast<char>(kind);
+        to[1] = static_cast<char>(count);
+        if (count > 127) [[unlikely]] Continue(to + 1, count);
     }
+    void Continue(char* to, size_t count);
+    uint32_t Write(std::string_view text);  // its number
     void GrowTexts();
 
     std::string buffer = std::string(200, '\0');
     size_t used = 0;
     std::vector<Text> texts = std::vector<Text>(32);  // by hash, a power of two
     uint32_t textCount = 0;
+    std::array<Known, 64> literals;
 };
 
 class BytesDecoder {

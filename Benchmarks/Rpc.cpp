@@ -1,0 +1,51 @@
+#include "BeastEcho.h"
+#include "Benchmark.h"
+#include "Engine/MainLoop.h"
+#include "Rpc/Encryptor.h"
+#include "Rpc/RpcServer.h"
+#include "Rpc/Sender.h"
+
+struct UpgradeReply { int level = 0; };
+struct Unit_Upgrade {
+    using Reply = UpgradeReply;
+    static constexpr auto Name = "unit_upgrade";
+    int configId = 0;
+};
+
+namespace {
+
+struct Requests {
+    Own<WebServer> web = Make<WebServer>();
+    Own<RpcServer> server = Make<RpcServer>(RpcRules{
+        .roleOf = [](const std::string&) { return 1; },
+        .answer = [](const RpcCall& call) { return RpcAnswer{.body = KivUtils::O2D(UpgradeReply{KivUtils::D2O<Unit_Upgrade>(call.body).configId})}; },
+    });
+    int came = 0;
+
+    Requests() {
+        server->Serve(*web);
+        Sender::Default().options.url = "http://127.0.0.1:" + std::to_string(web->Port());
+        auto connected = Sender::Default().Connect({});
+        while (!connected.Finished()) Loop().Step(RealMs(25));
+    }
+    Task<> Ask(int times) {
+        for (int i = 0; i < times; ++i) came += (co_await Send(Unit_Upgrade{.configId = 1})).data.level;
+    }
+    void Run(int atOnce) {
+        came = 0;
+        for (int i = 0; i < atOnce; ++i) Ask(BeastEcho::Messages / atOnce).Detach();
+        while (came < BeastEcho::Messages) Loop().Step(RealMs(25));
+    }
+};
+
+Contest Race(int atOnce) {
+    std::string frame = Encryptor::Encrypt("x", KivUtils::O2D(ClientMsg{.seq = 1, .time = 1, .ack = 1, .cmd = Unit_Upgrade::Name, .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{}))}));
+    auto ours = std::make_shared<Requests>();
+    auto theirs = std::make_shared<BeastEcho>(frame);
+    return {[=] { ours->Run(atOnce); }, [=] { theirs->Run(atOnce > 1); }};
+}
+
+}  // namespace
+
+BENCHMARK_RATIO("10,000 requests one by one, against a bare echo", 1.5) { return Race(1); }
+BENCHMARK_RATIO("10,000 requests, a hundred under way, against a bare echo", 1.5) { return Race(100); }
