@@ -191,7 +191,7 @@ void MsgConnClient::Deliver(ServerMsg msg) {
                   answers ? std::llround((Now() - call->since).value * 1000) : 0,
                   msg.body ? KivUtils::D2J(ViewOf(*msg.body), {.hideSecrets = true}) : "");
     }
-    Log::Guard(msg.cmd, [&] { OnMsg(msg); });
+    Log::Guard("a message from the server", [&] { OnMsg(msg); });
     if (state == State::Ended) return;  // a listener did that
     CloseReason reason{msg.code, msg.error};
     while (answers) {

@@ -135,7 +135,7 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
     session->ackAt = Now() + AckDelay;
 
     std::optional<RpcAnswer> answer = RpcAnswer{.code = 500, .error = "服务器错误"};
-    Log::Guard(msg.cmd, [&] { answer = rules.answer({session->role, msg.cmd, msg.body ? ViewOf(*msg.body) : ""}); });
+    Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, msg.body ? ViewOf(*msg.body) : ""}); });
     if (!answer) return;
     Send(*session, {.resp = msg.seq, .cmd = msg.cmd, .code = answer->code, .error = std::move(answer->error), .body = BinaryOf(answer->body)});
 }

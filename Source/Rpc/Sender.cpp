@@ -29,7 +29,10 @@ Task<bool> Sender::Connect(ConnectOptions chosen) {
 
 void Sender::Interrupt() { if (client) client->Interrupt(); }
 void Sender::Close() { client.Reset(); }
-void Sender::OnEnd() { Close(); }
+void Sender::OnEnd() {  // at the program's end; those who listen may have gone before
+    OnClose.Clear();
+    Close();
+}
 
 // ---- ways out ----------------------------------------------------------------------------------------------------------
 
@@ -85,13 +88,13 @@ int64_t Sender::ServerTime() const {
 }
 
 void Sender::Dispatch(const ServerMsg& msg) {
-    int64_t behind = ServerTime() - msg.time;
-    if (msg.time > 0 && !(serverTime && behind > 0 && behind < 1000)) {  // a late message doesn't turn the clock back
-        serverTime = msg.time;
+    int64_t told = DateTime::FromUnixMs(msg.time).UnixMs(), behind = ServerTime() - told;
+    if (told > 0 && !(serverTime && behind > 0 && behind < 1000)) {  // a late message doesn't turn the clock back
+        serverTime = told;
         toldAt = Loop().RealTime();
     }
     if (merge && msg.body) merge(ViewOf(*msg.body));
-    Log::Guard(msg.cmd, [&] {
+    Log::Guard("a message from the server", [&] {
         if (auto found = listeners.find(msg.cmd); found != listeners.end()) found->second(msg);
         OnMsg(msg);
     });

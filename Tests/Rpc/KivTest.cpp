@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "Mutator.h"
 #include "Rpc/KivBytes.h"
 
 enum class ETestSlot { Head = 1, Hand = 2 };
@@ -200,6 +201,31 @@ TEST(Kiv, MergesIntoRecords) {
     EXPECT_EQ(role.first, KivHero{});
     EXPECT_TRUE(role.bag.empty() && role.heroes.empty());
     EXPECT_EQ(role.pair, (std::array{5, 6}));
+}
+
+TEST(Kiv, WithstandsWhateverComes) {
+    const std::vector<std::string> corpus = {
+        KivUtils::O2D(Filled()),
+        KivUtils::O2D(KivDocument{{"heroes", KivDocument{{"3", {}}, {"4", KivDocument{{"count", 2}}}}}, {"bag", KivArray{KivDocument{{"id", 1}}, {}}}}),
+        Bytes("08 02 05 01 61 09 02 63 00 08 01 05 05 63 6f 75 6e 74 04 00 00 00 00 00 00 f8 3f 63 01 07 02 01 02"),
+    };
+    PlaySeeds([&](Mutator& mutator) {
+        KivRole role = Filled();
+        int whole = 0;
+        for (int i = 0; i < 20'000; ++i) {
+            std::string bytes = mutator.Mutate(corpus[mutator.Below(corpus.size())], corpus);
+            try {
+                KivUtils::D2O(bytes, role);
+                KivValue value = KivUtils::D2B(bytes);
+                ASSERT_EQ(KivUtils::D2B(KivUtils::B2D(value)), value) << Hex(bytes);
+                KivUtils::B2J(value);
+                ++whole;
+            } catch (const KivError&) {
+            }
+        }
+        EXPECT_TRUE(Equal(KivUtils::D2O<KivRole>(KivUtils::O2D(role)).heroes, role.heroes));
+        EXPECT_GT(whole, 1000);
+    });
 }
 
 }  // namespace

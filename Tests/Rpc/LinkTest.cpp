@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "Engine/Encoding.h"
+#include "Engine/Log.h"
 #include "Engine/MainLoop.h"
+#include "Engine/Numbers.h"
 #include "Engine/Web/Faults.h"
+#include "Mutator.h"
 #include "Rpc/Encryptor.h"
 #include "Rpc/RpcServer.h"
 #include "Rpc/Sender.h"
@@ -164,6 +168,73 @@ TEST_F(Link, NoticesSilenceAndGivesUp) {
     ASSERT_EQ(ends.size(), 1u);
     EXPECT_EQ(ends[0].error, "connect timeout");
     EXPECT_EQ(Wait(call).code, RpcCode::Canceled);
+}
+
+// Somebody who has a ticket sends what he likes; others don't notice.
+TEST_F(Link, WithstandsClients) {
+    Log::SetConsole(LogLevel::Error);
+    auto body = BinaryOf(KivUtils::O2D(Test_Add{3}));
+    const std::string address = client.options.url;
+    PlaySeeds([&](Mutator& mutator) {
+        Own<WebSocket> socket;
+        bool ended = true;
+        int seq = 0, links = 0;
+        for (int i = 0; i < 3000; ++i) {
+            if (std::exchange(ended, false)) {
+                std::string param = KivUtils::O2J(ConnParam{.roleToken = "ticket", .sessId = 5, .connId = ++links, .isRestore = links % 2});
+                socket = WebSocket::Connect("ws" + address.substr(4) + "/agent?p=" + EscapeUrl(mutator.Below(5) ? param : mutator.Mutate(param, {param})));
+                socket->received.Add([&](std::string_view bytes) { ended |= KivUtils::D2O<ServerMsg>(bytes).cmd == SysCmd::Fatal; });
+                socket->failed.Add([&](const std::string&) { ended = true; });
+                seq = 0;
+            }
+            const std::vector<std::string> corpus = {
+                KivUtils::O2D(ClientMsg{.seq = ++seq, .ack = seq, .cmd = "test_add", .body = body}),
+                KivUtils::O2D(ClientMsg{.ack = seq, .cmd = SysCmd::Ack}),
+            };
+            socket->Send(mutator.Mutate(corpus[mutator.Below(2)], corpus));
+            server->Answer({.path = "/test/add", .body = mutator.Mutate(corpus[0], corpus)});
+            loop.Step(RealMs(1));
+        }
+        EXPECT_GT(links, 10);
+        EXPECT_GT(executed.size(), 50u);
+    });
+    ASSERT_TRUE(Connect());
+    EXPECT_EQ(Wait(Send(Test_Add{5})).data.done, 5);
+}
+
+// A server that says what it likes.
+TEST_F(Link, WithstandsServers) {
+    Log::SetConsole(LogLevel::Error);
+    Own<WebSocket> guest;
+    int seq = 0;
+    web->OnSocket("/evil", [&](Own<WebSocket> socket, HttpRequest request) {
+        guest = std::move(socket);
+        seq = ParseNumber<int>(request.Query("ack")).value_or(0);
+    });
+    auto root = std::make_shared<TestRoot>();
+    client.Sync(root);
+    auto listening = client.On<TestNotify>([](const TestNotify&) {});
+    PlaySeeds([&](Mutator& mutator) {
+        int pushes = 0;
+        ends.assign(1, {});
+        auto counting = client.OnMsg.Subscribe([&](const ServerMsg& msg) { pushes += msg.cmd == "testnotify"; });
+        for (int i = 0; i < 3000; ++i) {
+            if (!ends.empty()) {
+                client.Connect({.encoding = "", .url = "ws" + client.options.url.substr(4) + "/evil"}).Detach();
+                ends.clear();
+            }
+            Send(Test_Add{i}).Detach();
+            if (guest) {
+                const std::vector<std::string> corpus = {
+                    KivUtils::O2D(ServerMsg{.seq = ++seq, .resp = seq, .ack = seq, .cmd = "test_add", .body = BinaryOf(KivUtils::O2D(TestReply{1}))}),
+                    KivUtils::O2D(ServerMsg{.seq = seq, .ack = seq, .cmd = "TestNotify", .body = BinaryOf(KivUtils::O2D(TestNotify{1}))}),
+                };
+                guest->Send(mutator.Mutate(corpus[mutator.Below(2)], corpus));
+            }
+            loop.Step(RealMs(1));
+        }
+        EXPECT_GT(pushes, 50);
+    });
 }
 
 TEST(Encryptor, GivesBackWhatItMixed) {

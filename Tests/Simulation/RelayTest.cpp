@@ -1,32 +1,10 @@
-#include <random>
-
 #include "Engine/Log.h"
+#include "Mutator.h"
 #include "Simulation/Peers.h"
 
 namespace {
 
-class RelayTest : public PeersTest {
-  protected:
-    std::mt19937 random{7};
-    size_t Below(size_t bound) { return std::uniform_int_distribution<size_t>(0, bound - 1)(random); }
-
-    std::string Mutate(std::string message, const std::vector<std::string>& corpus) {
-        for (size_t edits = Below(4); edits > 0 && !message.empty(); --edits) {
-            size_t at = Below(message.size()), size = Below(std::min<size_t>(message.size() - at, 12) + 1);
-            switch (Below(5)) {
-                case 0: message[at] = static_cast<char>(Below(256)); break;
-                case 1: message[at] ^= static_cast<char>(1 << Below(8)); break;
-                case 2: message.erase(at, size); break;
-                case 3: message.insert(Below(message.size()), message.substr(at, size)); break;
-                default: {
-                    const std::string& other = corpus[Below(corpus.size())];
-                    message = message.substr(0, at) + other.substr(Below(other.size()));
-                }
-            }
-        }
-        return message;
-    }
-};
+class RelayTest : public PeersTest, protected Mutator {};
 
 class RecordingLink final : public Link {
   public:
