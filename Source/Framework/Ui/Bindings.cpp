@@ -91,13 +91,14 @@ Object& Bindings::Bind(std::string_view name, const Kind& kind, bool optional) {
         if (!widget) widget = match;
     }
     if (widget) return Hold(*widget);
-    if (optional && root.source) {
+    if (optional && root.source) {  // it does what it is told, and is never seen
         Node* hidden = root.Find("standIns");
         if (!hidden) {
             hidden = &root.AddChild("standIns");
             hidden->SetActive(false);
         }
-        return Hold(Make(*hidden, name, kind));
+        Node& standIn = hidden->AddChild(std::string(name));
+        return Hold(kind.add ? *kind.add(standIn) : standIn);
     }
     Miss(name, kind);
     if (!found.empty() && kind.add) return Hold(*kind.add(*found.front().node));

@@ -53,8 +53,8 @@ std::vector<std::string> Rehearsal::LooseWires(const Node& tree) {
     std::vector<std::string> loose;
     auto test = [&](const Component& from, const Wire& wire) {
         if (wire && !wire.Receiver(from.node)) {
-            loose.push_back(fmt::format("{} of '{}' calls {}{}{}, which nobody has", from.Type().name, from.node.name, wire.target,
-                                        wire.target.empty() ? "" : ".", wire.operation));
+            loose.push_back(fmt::format("{}: the {} of '{}' calls {}{}{}, which nobody has", from.node.source ? from.node.source->where : "",
+                                        from.Type().name, from.node.name, wire.target, wire.target.empty() ? "" : ".", wire.operation));
         }
     };
     for (const Button* button : tree.GetAllBelow<Button>()) test(*button, button->click);

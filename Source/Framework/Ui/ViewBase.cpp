@@ -51,21 +51,23 @@ void ViewBase::OnRelease() {
 
 Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
     if (preload) co_await preload();
-    while (hiding) co_await hidden.Wait();
+    if (hiding) co_await UntilHidden();
     bool fresh = !shown;
     if (fresh) {
         given = true;
         OnUnmanagedShow();
         OnBeforeShow();
         SetActive(true);
-        OnShow();
     }
-    Token now = showing.Token();
+    auto goesAgain = [this, now = showing.Token()] { return hiding || now.Ended(); };  // some find that there is nothing to show
+    if (fresh) OnShow();
+    if (goesAgain()) co_return;
     Load();
     SetActive(true);
     Draw();
+    if (goesAgain()) co_return;
     co_await ShowAnimation();
-    if (now.Ended() || hiding) co_return;
+    if (goesAgain()) co_return;
     if (fresh) {
         ShowSound();
         running = true;
@@ -120,7 +122,11 @@ void ViewBase::EndShowing() {
     showing.End();
     Answer given = std::exchange(answer, nullptr);
     for (const auto& waiter : std::exchange(waiters, {})) waiter.Set(given);
-    std::exchange(hidden, {}).Set();
+    if (auto over = std::exchange(hidden, {})) over->Set();
+}
+
+Task<> ViewBase::UntilHidden() {
+    while (hiding) co_await (hidden ? *hidden : hidden.emplace()).Wait();
 }
 
 Task<Answer> ViewBase::ShowUntilHidden() {
@@ -131,7 +137,7 @@ Task<Answer> ViewBase::ShowUntilHidden() {
 
 Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
     try {
-        while (hiding) co_await hidden.Wait();  // the answer of that showing is not meant for us
+        if (hiding) co_await UntilHidden();  // the answer of that showing is not meant for us
         waiters.push_back(waiter);
         co_await ShowAsnyc();
     } catch (const Cancelled&) {

@@ -108,6 +108,7 @@ class ViewBase : public Component, public Bindings {
     void BeginHiding();
     void EndHiding();
     void EndShowing();
+    Task<> UntilHidden();
     Task<> ShowFor(Completion<Answer> waiter);
 
     bool loaded = false, shown = false, running = false;
@@ -122,7 +123,7 @@ class ViewBase : public Component, public Bindings {
     std::vector<Ref<ViewBase>> hidingViews;  // that hide with it
     std::vector<Completion<Answer>> waiters;
     Answer answer;                           // of the showing that ends
-    Completion<> hidden;                     // when it has ended
+    std::optional<Completion<>> hidden;      // when it has ended, if somebody waits for that
     std::vector<Subscription> hiddenBy;
 };
 

@@ -1,3 +1,4 @@
+#include "Framework/Ui/Rehearsal.h"
 #include "ScreenTest.h"
 
 namespace {
@@ -77,9 +78,13 @@ TEST_F(BindingsTest, SaysWhatALayoutLacks) {
     Build(canvas.views, R"({
       "children": [{"name": "best", "WaveStartView": {}}, {"name": "waves"}, {"name": "title"}, {"name": "title"}],
       "ListView": {"duratoin": 1}})");
+    Node& twice = Build(canvas.views, R"({"children": [{"name": "waveText", "Label": {}}, {"name": "waveText", "Label": {}},
+      {"name": "go", "Button": {"click": "OnGo"}}], "WaveStartView": {}})");
+    std::ranges::move(Rehearsal::LooseWires(twice), std::back_inserter(errors));
     std::string all;
     for (const std::string& line : errors) all += line + "\n";
-    for (std::string_view part : {"test.json:2: there is no Label 'waveText'", "there is no WaveStartView 'waves'", "there is no Label 'title'", "test.json:3: there is no value 'duratoin'"}) {
+    for (std::string_view part : {"test.json:2: there is no Label 'waveText'", "there is no WaveStartView 'waves'", "there is no Label 'title'", "test.json:3: there is no value 'duratoin'",
+                                  "test.json:1: there are several 'waveText'", "test.json:2: the Button of 'go' calls OnGo, which nobody has"}) {
         EXPECT_TRUE(all.contains(part)) << part << "\n" << all;
     }
 }

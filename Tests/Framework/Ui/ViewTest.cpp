@@ -101,6 +101,28 @@ TEST_F(ViewTest, EveryWaiterGetsTheAnswerOfItsShowing) {
     EXPECT_FALSE(ask.IsShow());
 }
 
+namespace {
+struct OfferParam {
+    using Result = int;
+    int offers = 0;
+};
+class OfferPopup final : public Popup<OfferParam> {
+    void OnRefresh(const Param& param) override {
+        if (param.offers == 0) Hide(9);
+    }
+};
+REGISTER_SCREEN(OfferPopup);
+}  // namespace
+
+TEST_F(ViewTest, AScreenMayGoWhileItIsDrawn) {
+    Task<int> answer = Open(OfferParam{});
+    auto& popup = canvas.Get<OfferPopup>();
+    EXPECT_NE(popup.animator->State(), "Show");
+    Frames(20);
+    EXPECT_TRUE(answer.Succeeded());
+    EXPECT_FALSE(popup.IsShow() || popup.node.Get<TransparencyGroup>()->hidden == false);
+}
+
 TEST_F(ViewTest, ReleaseEndsItsShowing) {
     AskPopup& ask = Place();
     Task<int> waiting = ask.ShowAndWait({"?"});
