@@ -71,7 +71,7 @@ void MainLoop::Step(RealSeconds passed) {
     gameDelta = GameSeconds(std::min(passed, LongestFrame).value * timeScale);
     real.now += static_cast<int64_t>(std::llround(realDelta.value * 1e9));
     game.now += static_cast<int64_t>(std::llround(gameDelta.value * 1e9));
-    task::ready.TakeAll(nextFrame);
+    task::ready.TakeAll(task::nextFrame);
     real.Wake();
     game.Wake();
 
@@ -87,7 +87,7 @@ void MainLoop::Step(RealSeconds passed) {
     task::RunReady();
     Run(Phase::Late);
     Run(Phase::Layout);
-    task::ready.TakeAll(endOfFrame);
+    task::ready.TakeAll(task::endOfFrame);
     task::RunReady();
     Run(Phase::Draw);
     life::FreeEnded();

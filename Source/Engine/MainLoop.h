@@ -74,7 +74,6 @@ class MainLoop {
     T& Get();
 
     task::Timers game, real;
-    task::Link nextFrame, endOfFrame;
 
   private:
     struct Hook {

@@ -8,7 +8,7 @@
 
 namespace task {
 
-Link ready;
+Link ready, nextFrame, endOfFrame;
 
 namespace {
 Link everyone;
@@ -88,7 +88,7 @@ void Outcome::RethrowFailure() {
 void Outcome::Release() {
     if (--holders > 0) return;
     LogFailure();
-    Free();
+    free(*this);
 }
 
 TimerWait::TimerWait(Timers& timers, double seconds)
@@ -112,8 +112,6 @@ void Timers::Wake() {
 
 task::TimerWait Delay(GameSeconds time) { return {Loop().game, time.value}; }
 task::TimerWait Delay(RealSeconds time) { return {Loop().real, time.value}; }
-task::FrameWait NextFrame() { return task::FrameWait(Loop().nextFrame); }
-task::FrameWait EndOfFrame() { return task::FrameWait(Loop().endOfFrame); }
 
 Task<> Until(std::function<bool()> test) {
     while (!test()) co_await NextFrame();

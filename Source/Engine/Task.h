@@ -90,7 +90,7 @@ class Routine : public Link {
 
 void RunReady();      // resumes everything that is ready, and what becomes ready meanwhile
 void CancelAll();     // at the end of the program or of a test
-extern Link ready;
+extern Link ready, nextFrame, endOfFrame;  // rings of routines that wait for their turn
 
 // Something that can be waited for: a running coroutine's outcome, or a promise kept by hand.
 class Outcome {
@@ -105,13 +105,10 @@ class Outcome {
     Link waiters;
     Routine* routine = nullptr;  // none for a promise kept by hand
 
-    virtual ~Outcome() = default;
+    void (*free)(Outcome&) = nullptr;  // no virtual function: its table would push what a resume touches apart
     void Settle(State state, std::exception_ptr failure = {});
     void Release();
     void RethrowFailure();
-
-  protected:
-    virtual void Free() { delete this; }
 
   private:
     void LogFailure();
@@ -217,7 +214,10 @@ class [[nodiscard("co_await it, or say .Detach()")]] Task {
 template <class T = void>
 class Completion {
   public:
-    Completion() : outcome(new task::ValueOutcome<T>) { ++outcome->holders; }
+    Completion() : outcome(new task::ValueOutcome<T>) {
+        ++outcome->holders;
+        outcome->free = [](task::Outcome& kept) { delete static_cast<task::ValueOutcome<T>*>(&kept); };
+    }
     Completion(const Completion& other) : outcome(other.outcome) { ++outcome->holders; }
     ~Completion() { outcome->Release(); }
     Completion& operator=(Completion other) noexcept {
@@ -247,7 +247,7 @@ class Completion {
 namespace task {
 
 template <class T>
-struct PromiseBase : ValueOutcome<T>, Routine {
+struct PromiseBase : Routine, ValueOutcome<T> {  // in this order: what a resume touches lies together
     PromiseBase() {
         this->routine = this;
         this->holders = 1;  // the running coroutine itself
@@ -255,6 +255,7 @@ struct PromiseBase : ValueOutcome<T>, Routine {
 
     Task<T> get_return_object() {
         this->handle = std::coroutine_handle<Promise<T>>::from_promise(static_cast<Promise<T>&>(*this));
+        this->free = [](Outcome& outcome) { static_cast<PromiseBase&>(outcome).handle.destroy(); };
         return Task<T>(this);
     }
     std::suspend_never initial_suspend() noexcept { return {}; }
@@ -276,9 +277,6 @@ struct PromiseBase : ValueOutcome<T>, Routine {
             error = std::current_exception();
         }
     }
-
-  protected:
-    void Free() override { this->handle.destroy(); }
 
   private:
     void Finished() noexcept {
@@ -356,8 +354,8 @@ class TimerWait : public Wait {
 // Counted in whole milliseconds and tested once a frame; even a delay of 0 ends in a later frame.
 task::TimerWait Delay(GameSeconds time);
 task::TimerWait Delay(RealSeconds time);
-task::FrameWait NextFrame();
-task::FrameWait EndOfFrame();  // after late hooks and layout, before drawing
+inline task::FrameWait NextFrame() { return task::FrameWait(task::nextFrame); }
+inline task::FrameWait EndOfFrame() { return task::FrameWait(task::endOfFrame); }  // after late hooks and layout, before drawing
 
 Task<> Until(std::function<bool()> test);                     // asked at once, then once a frame
 Task<> Until(std::function<bool()> test, GameSeconds limit);  // throws TimedOut

@@ -1,0 +1,18 @@
+// The engine's way to a first frame in a window: a scene with a picture and a text.
+#include "Engine/Assets/Assets.h"
+#include "Engine/Draw/Camera.h"
+#include "Engine/Draw/Canvas.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Scene/Layout.h"
+#include "Engine/Scene/Stage.h"
+
+int main(int, char**) {
+    MainLoop loop;
+    Service<Assets>().AddRoot("Content");
+    Service<Screen>().OpenWindow("ours", 1080, 1920);
+    Node& root = Service<Stage>().Root();
+    root.AddChild("Camera").Add<Camera>();
+    Layout::Decode(R"({"size": [800, 200], "Image": {"picture": "UI/Panel"}, "children": [
+        {"anchor": "fill", "Label": {"text": "点击开始", "size": 60}}]})", "start")->Build(root.AddChild("Canvas").Add<Canvas>().node);
+    loop.Step(RealMs(25));
+}
