@@ -18,7 +18,10 @@ struct Requests {
     Own<WebServer> web = Make<WebServer>();
     Own<RpcServer> server = Make<RpcServer>(RpcRules{
         .roleOf = [](const std::string&) { return 1; },
-        .answer = [](const RpcCall& call) { return RpcAnswer{.body = KivUtils::O2D(UpgradeReply{KivUtils::D2O<Unit_Upgrade>(call.body).configId})}; },
+        .answer = [](const RpcCall& call) {
+            auto command = KivUtils::D2O<Unit_Upgrade>(call.body);
+            return RpcAnswer{.body = KivUtils::O2D(UpgradeReply{command.configId})};
+        },
     });
     int came = 0;
 
@@ -39,9 +42,9 @@ struct Requests {
 };
 
 Contest Race(int atOnce) {
-    std::string frame = Encryptor::Encrypt("x", KivUtils::O2D(ClientMsg{.seq = 1, .time = 1, .ack = 1, .cmd = Unit_Upgrade::Name, .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{}))}));
+    ClientMsg request{.seq = 1, .time = 1, .ack = 1, .cmd = Unit_Upgrade::Name, .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{}))};
     auto ours = std::make_shared<Requests>();
-    auto theirs = std::make_shared<BeastEcho>(frame);
+    auto theirs = std::make_shared<BeastEcho>(Encryptor::Encrypt("x", KivUtils::O2D(request)));
     return {[=] { ours->Run(atOnce); }, [=] { theirs->Run(atOnce > 1); }};
 }
 

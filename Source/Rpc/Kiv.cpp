@@ -11,6 +11,10 @@ namespace {
 
 bool IsBytes(const TypeInfo& list) { return list.item().kind == Kind::Int && list.item().size == 1 && !list.item().isSigned; }
 
+std::string KeyText(const TypeInfo& type, const void* key) {
+    return type.kind == Kind::Text ? *static_cast<const std::string*>(key) : std::to_string(type.ReadInt(key));
+}
+
 // ---- records to bytes --------------------------------------------------------------------------------------------------
 
 bool IsNone(const TypeInfo& type, const void* value) {
@@ -99,7 +103,9 @@ class Reader {
   private:
     bool Read(KivTypes tag, const TypeInfo& type, void* value) {
         switch (type.kind) {
-            case Kind::Bool: *static_cast<bool*>(value) = tag == KivTypes::Boolean ? in.Number<uint8_t>() : in.Value(tag).AsBoolean(); return true;
+            case Kind::Bool:
+                *static_cast<bool*>(value) = tag == KivTypes::Boolean ? in.Number<uint8_t>() : in.Value(tag).AsBoolean();
+                return true;
             case Kind::Int:
             case Kind::Enum: {  // narrower ones keep the lower bits
                 int64_t number = tag == KivTypes::Int ? in.Number<int32_t>() : tag == KivTypes::Long ? in.Number<int64_t>()
@@ -108,8 +114,9 @@ class Reader {
                 return true;
             }
             case Kind::Float:
-                if (type.size == 4) *static_cast<float*>(value) = tag == KivTypes::Float ? in.Number<float>() : in.Value(tag).AsFloat();
-                else *static_cast<double*>(value) = tag == KivTypes::Double ? in.Number<double>() : in.Value(tag).AsDouble();
+                type.StoreFloat(value, tag == KivTypes::Float    ? in.Number<float>()
+                                       : tag == KivTypes::Double ? in.Number<double>()
+                                                                 : in.Value(tag).AsDouble());
                 return true;
             case Kind::Text: {
                 auto& text = *static_cast<std::string*>(value);
@@ -327,6 +334,41 @@ void KivUtils::Read(std::string_view bytes, const TypeInfo& type, void* record) 
 void KivUtils::Merge(std::string_view bytes, const TypeInfo& type, void* record) {
     BytesDecoder(bytes).Skip();  // throws before anything is changed
     Read(bytes, type, record);
+}
+
+KivValue KivUtils::Difference(const TypeInfo& type, const void* before, const void* after) {
+    KivDocument changes;
+    switch (type.kind) {
+        case Kind::Record:
+            if (&type == &TypeOf<DateTime>()) break;
+            for (const FieldInfo& field : type.fields) {
+                const void *old = field.In(before), *now = field.In(after);
+                if (!Equal(field.type(), old, now)) changes[std::string(field.name)] = Difference(field.type(), old, now);
+            }
+            return changes;
+        case Kind::Map: {
+            struct Context { const TypeInfo& type; const void* other; KivDocument& changes; } context{type, before, changes};
+            type.each(after, &context, [](void* c, const void* key, const void* now) {
+                auto& [type, before, changes] = *static_cast<Context*>(c);
+                const void* old = type.find(before, key);
+                if (old && Equal(type.item(), old, now)) return;
+                changes[KeyText(type.key(), key)] = old ? Difference(type.item(), old, now) : D2B(Write(type.item(), now));
+            });
+            context.other = after;
+            type.each(before, &context, [](void* c, const void* key, const void*) {
+                auto& [type, after, changes] = *static_cast<Context*>(c);
+                if (!type.find(after, key)) changes[KeyText(type.key(), key)] = {};
+            });
+            return changes;
+        }
+        case Kind::Maybe: {
+            const void *old = type.content(before), *now = type.content(after);
+            if (old && now) return Difference(type.item(), old, now);
+            break;
+        }
+        default: break;
+    }
+    return D2B(Write(type, after));
 }
 
 std::string KivUtils::B2D(const KivValue& value) {

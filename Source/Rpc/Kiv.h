@@ -35,6 +35,11 @@ T D2O(std::string_view bytes) {
     return record;
 }
 
+// What to merge into the one to get the other: only what differs. Before must be a copy that shares nothing with after.
+KivValue Difference(const TypeInfo& type, const void* before, const void* after);
+template <class T>
+KivValue Difference(const T& before, const T& after) { return Difference(TypeOf<T>(), &before, &after); }
+
 std::string B2D(const KivValue& value);
 KivValue D2B(std::string_view bytes);
 template <class T>

@@ -75,5 +75,6 @@ class KivValue {
 
   private:
     // In the order of KivTypes.
-    std::variant<std::monostate, int32_t, int64_t, float, double, std::string, bool, KivBinary, KivDocument, KivArray, DateTime> content;
+    std::variant<std::monostate, int32_t, int64_t, float, double, std::string, bool, KivBinary, KivDocument, KivArray, DateTime>
+        content;
 };

@@ -48,5 +48,7 @@ struct ConnParam {  // in the address of a link
     int isRestore = 0;
 };
 
+inline constexpr std::string_view EmptyRecord("\x08\0", 2);
+
 inline std::string_view ViewOf(const KivBinary& bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 inline KivBinary BinaryOf(std::string_view bytes) { return {bytes.begin(), bytes.end()}; }

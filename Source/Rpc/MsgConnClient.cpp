@@ -96,7 +96,9 @@ void MsgConnClient::End(CloseReason reason) {
     socket.Reset();
     sent.clear();
     connected.Set(false);
-    for (const Waiting& call : std::exchange(waiting, {})) call.reply.Set(ServerMsg{.code = RpcCode::Canceled, .error = "canceled"});
+    for (const Waiting& call : std::exchange(waiting, {})) {
+        call.reply.Set(ServerMsg{.code = RpcCode::Canceled, .error = "canceled"});
+    }
     Log::Guard("a listener of OnClose", [&] { OnClose(reason); });
 }
 
@@ -110,7 +112,8 @@ void MsgConnClient::Update() {
         return;
     }
     if (now > silentAt) return Retry({RpcCode::Timeout, "connection timeout"});
-    if (int before = std::exchange(network, NetworkState()); network != before && network > 0) return Retry({0, "another network"});
+    int before = std::exchange(network, NetworkState());
+    if (network != before && network > 0) return Retry({0, "another network"});
     if (network > 0) {
         if (now >= heartbeatAt) SendHeartbeat();
         WriteQueued();
@@ -128,7 +131,9 @@ void MsgConnClient::Update() {
 
 // ---- sending -----------------------------------------------------------------------------------------------------------
 
-std::string MsgConnClient::Encode(const ClientMsg& msg) const { return Encryptor::Encrypt(options.encoding, KivUtils::O2D(msg)); }
+std::string MsgConnClient::Encode(const ClientMsg& msg) const {
+    return Encryptor::Encrypt(options.encoding, KivUtils::O2D(msg));
+}
 
 int MsgConnClient::Enqueue(const std::string& cmd, std::string_view body) {
     if (state == State::Ended) return 0;

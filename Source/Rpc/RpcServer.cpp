@@ -130,14 +130,17 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
     }
     session->Confirm(msg.ack.value_or(0));
     if (msg.seq <= session->lastReceived) return;  // it came before, or is an acknowledgement alone
-    if (msg.seq > session->lastReceived + 1) return Send(*session, {.cmd = SysCmd::Error, .error = "a request is missing", .body = {}});
+    if (msg.seq > session->lastReceived + 1) {
+        return Send(*session, {.cmd = SysCmd::Error, .error = "a request is missing", .body = {}});
+    }
     session->lastReceived = msg.seq;
     session->ackAt = Now() + AckDelay;
 
     std::optional<RpcAnswer> answer = RpcAnswer{.code = 500, .error = "服务器错误"};
-    Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, msg.body ? ViewOf(*msg.body) : ""}); });
+    std::string_view body = msg.body ? ViewOf(*msg.body) : EmptyRecord;
+    Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, body}); });
     if (!answer) return;
-    Send(*session, {.resp = msg.seq, .cmd = msg.cmd, .code = answer->code, .error = std::move(answer->error), .body = BinaryOf(answer->body)});
+    Send(*session, {.resp = msg.seq, .cmd = msg.cmd, .code = answer->code, .error = answer->error, .body = BinaryOf(answer->body)});
 }
 
 void RpcServer::Send(Session& session, ServerMsg msg) {

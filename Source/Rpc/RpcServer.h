@@ -1,6 +1,6 @@
 // The game server's end of the wire. It keeps a session for each role over as many links as it takes, hands over every
 // command once and in order, and sees to it that replies and pushes arrive the same way.
-//     RpcServer rpc{.roleOf = ..., .answer = ...};   see below
+//     auto rpc = Make<RpcServer>(RpcRules{.roleOf = ..., .answer = ...});
 //     rpc->Serve(*webServer);
 //     rpc->Push(role, LevelUpNotify{.lv = 5});
 #pragma once
@@ -9,7 +9,7 @@
 #include "Rpc/Messages.h"
 
 struct RpcCall {
-    int64_t role = 0;  // whose session; 0 when it came over HTTP, where nobody is known yet
+    int64_t role = 0;  // whose session; 0 over HTTP, where nobody is known and only a login may be answered
     std::string cmd;
     std::string_view body;
 };
@@ -17,12 +17,12 @@ struct RpcCall {
 struct RpcAnswer {
     int code = 0;  // below 0 ends the client's session
     std::string error;
-    std::string body = KivUtils::O2D(KivValue(KivDocument()));  // a record in Kiv
+    std::string body{EmptyRecord};  // in Kiv
 };
 
 struct RpcRules {
-    std::function<int64_t(const std::string& token)> roleOf;            // 0: no valid token
-    std::function<std::optional<RpcAnswer>(const RpcCall&)> answer;     // none for commands that expect nothing
+    std::function<int64_t(const std::string& token)> roleOf;         // 0: no valid token
+    std::function<std::optional<RpcAnswer>(const RpcCall&)> answer;  // none for commands that expect nothing
 };
 
 class RpcServer final : public Object {

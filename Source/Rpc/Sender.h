@@ -83,7 +83,9 @@ class Sender final : public Object {
     // A push, by the name of its record.
     template <class T>
     Subscription On(std::type_identity_t<Action<const T&>> listener) {
-        return Listen(NameOf<T>(), [listener](const ServerMsg& msg) { listener(msg.body ? KivUtils::D2O<T>(ViewOf(*msg.body)) : T{}); });
+        return Listen(NameOf<T>(), [listener](const ServerMsg& msg) {
+            listener(KivUtils::D2O<T>(msg.body ? ViewOf(*msg.body) : EmptyRecord));
+        });
     }
 
     // From now on everything that arrives is merged into this record.

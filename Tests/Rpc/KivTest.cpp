@@ -5,8 +5,11 @@
 
 #include "Mutator.h"
 #include "Rpc/KivBytes.h"
+#include "Rpc/Messages.h"
 
 enum class ETestSlot { Head = 1, Hand = 2 };
+
+struct KivUpgrade { int configId = 0; };
 
 struct KivHero {
     int id = 0, count = 0;
@@ -42,14 +45,17 @@ std::string Hex(std::string_view bytes) {
 }
 std::string Bytes(std::string_view hex) {
     std::string bytes;
-    for (size_t i = 0; i < hex.size(); i += 3) bytes += static_cast<char>(std::stoi(std::string(hex.substr(i, 2)), nullptr, 16));
+    for (size_t i = 0; i < hex.size(); i += 3) {
+        bytes += static_cast<char>(std::stoi(std::string(hex.substr(i, 2)), nullptr, 16));
+    }
     return bytes;
 }
 
 TEST(Kiv, WritesAndReadsTheAgreedBytes) {
     struct Case { KivValue value; const char* hex; };
     for (const auto& [value, hex] : {
-             Case{KivDocument{{"a", "x"}, {"b", "x"}, {"c", KivArray{"a"}}}, "08 03 05 01 61 05 01 78 05 01 62 63 01 05 01 63 09 01 63 00"},
+             Case{KivDocument{{"a", "x"}, {"b", "x"}, {"c", KivArray{"a"}}},
+                  "08 03 05 01 61 05 01 78 05 01 62 63 01 05 01 63 09 01 63 00"},
              Case{1, "01 01 00 00 00"},
              Case{int64_t{-1}, "02 ff ff ff ff ff ff ff ff"},
              Case{1.5f, "03 00 00 c0 3f"},
@@ -62,6 +68,10 @@ TEST(Kiv, WritesAndReadsTheAgreedBytes) {
         EXPECT_EQ(Hex(KivUtils::B2D(value)), hex);
         EXPECT_EQ(KivUtils::D2B(Bytes(hex)), value) << hex;
     }
+    ClientMsg request{.seq = 1, .time = 1000, .cmd = "unit_upgrade", .body = BinaryOf(KivUtils::O2D(KivUpgrade{5}))};
+    EXPECT_EQ(Hex(KivUtils::O2D(request)),
+              "08 04 05 03 73 65 71 01 01 00 00 00 05 04 74 69 6d 65 02 e8 03 00 00 00 00 00 00 05 03 63 6d 64 05 0c "
+              "75 6e 69 74 5f 75 70 67 72 61 64 65 05 04 62 6f 64 79 07 11 08 01 05 08 63 6f 6e 66 69 67 49 64 01 05 00 00 00");
     std::string longText(300, 'x');
     EXPECT_TRUE(Hex(KivUtils::B2D(longText)).starts_with("05 ac 02 78")) << "lengths take seven bits a byte";
     KivDocument many;
@@ -86,8 +96,8 @@ TEST(Kiv, RefusesBrokenBytes) {
     for (size_t i = 1; i < deep.size(); i += 2) deep[i] = 1;
     std::string bomb = Bytes("09 ff ff 3f 05 ff ff 3f") + std::string(0x0FFFFF, 'x');  // one long text, meant to be repeated
     for (int i = 0; i < 0x0FFFFE; ++i) bomb += std::string("\x63\0", 2);
-    for (const std::string& bytes : {Bytes("01 01 00"), Bytes("05 05 61"), Bytes("09 ff ff ff ff 0f 00"), Bytes("09 80 80 80 80 80 00"),
-                                     Bytes("09 02 05 01 61 63 01"), std::string(), deep, bomb}) {
+    for (const std::string& bytes : {Bytes("01 01 00"), Bytes("05 05 61"), Bytes("09 ff ff ff ff 0f 00"),
+                                     Bytes("09 80 80 80 80 80 00"), Bytes("09 02 05 01 61 63 01"), std::string(), deep, bomb}) {
         EXPECT_THROW(KivUtils::D2B(bytes), KivError) << Hex(bytes.substr(0, 20));
         std::vector<std::string> texts;
         EXPECT_THROW(KivUtils::D2O(bytes, texts), KivError) << Hex(bytes.substr(0, 20));
@@ -133,7 +143,8 @@ TEST(Kiv, MergesDocuments) {
 }
 
 TEST(Kiv, WritesJson) {
-    KivDocument document{{"a", 1}, {"b", KivArray{true, {}}}, {"c", KivDocument{}}, {"token", "secret"}, {"d", KivBinary{1, 2, 3, 4, 5}}};
+    KivDocument document{{"a", 1}, {"b", KivArray{true, {}}}, {"c", KivDocument{}}, {"token", "secret"},
+                         {"d", KivBinary{1, 2, 3, 4, 5}}};
     EXPECT_EQ(KivUtils::B2J(document, {.shortBinary = true, .hideSecrets = true}),
               R"({"a":1,"b":[true,null],"c":{},"token":"...","d":"\"binary(5)\""})");
     EXPECT_EQ(KivUtils::B2J(KivDocument{{"b", KivArray{true, 1}}, {"c", KivDocument{}}}, {.lines = true}),
@@ -203,10 +214,28 @@ TEST(Kiv, MergesIntoRecords) {
     EXPECT_EQ(role.pair, (std::array{5, 6}));
 }
 
+TEST(Kiv, TellsWhatChanged) {
+    KivRole before = Filled(), after = KivUtils::D2O<KivRole>(KivUtils::O2D(before));
+    EXPECT_TRUE(KivUtils::Difference(before, after).AsDocument()->empty());
+    after.lv = 4;
+    after.first.count = 3;
+    after.worn = nullptr;
+    after.heroes.erase(3);
+    after.heroes[4]->name = "new";
+    after.heroes[9] = std::make_shared<KivHero>(9);
+    after.bag.pop_back();
+    KivValue changes = KivUtils::Difference(before, after);
+    EXPECT_EQ(KivUtils::B2J(changes), R"({"lv":4,"first":{"count":3},"worn":null,"heroes":{"4":{"name":"new"},)"
+                                      R"("9":{"id":9,"count":0,"name":""},"3":null},"bag":[{"id":8,"count":1,"name":""}]})");
+    KivUtils::B2O(changes, before);
+    EXPECT_EQ(before, after);
+}
+
 TEST(Kiv, WithstandsWhateverComes) {
     const std::vector<std::string> corpus = {
         KivUtils::O2D(Filled()),
-        KivUtils::O2D(KivDocument{{"heroes", KivDocument{{"3", {}}, {"4", KivDocument{{"count", 2}}}}}, {"bag", KivArray{KivDocument{{"id", 1}}, {}}}}),
+        KivUtils::O2D(KivDocument{{"heroes", KivDocument{{"3", {}}, {"4", KivDocument{{"count", 2}}}}},
+                                  {"bag", KivArray{KivDocument{{"id", 1}}, {}}}}),
         Bytes("08 02 05 01 61 09 02 63 00 08 01 05 05 63 6f 75 6e 74 04 00 00 00 00 00 00 f8 3f 63 01 07 02 01 02"),
     };
     PlaySeeds([&](Mutator& mutator) {

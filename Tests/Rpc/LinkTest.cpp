@@ -1,3 +1,4 @@
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Encoding.h"
@@ -71,6 +72,7 @@ struct Link : testing::Test {
         Start([&]() -> Task<> { result = co_await std::move(task); }).Detach();
         return result;
     }
+    std::string Ws() const { return "ws" + client.options.url.substr(4); }
     bool Connect(std::string token = "ticket") { return Wait(client.Connect({.token = std::move(token), .lang = "zh-Hans"})); }
 };
 
@@ -152,13 +154,55 @@ TEST_F(Link, GoesOnWhereItWasCut) {
     EXPECT_GT(cutAt, 15);
 }
 
+// What a client without manners meets.
+TEST_F(Link, KeepsTheOrderOfASession) {
+    Own<WebSocket> socket;
+    std::vector<std::string> said;
+    auto dial = [&](int64_t session, int connection, int restore, int ack = 0) {
+        std::string param = KivUtils::O2J(ConnParam{"ticket", session, connection, restore});
+        socket = WebSocket::Connect(fmt::format("{}/agent?p={}&ack={}", Ws(), EscapeUrl(param), ack));
+        socket->received.Add([&](std::string_view bytes) {
+            if (bytes.size() == 1) return said.push_back("beat");
+            auto msg = KivUtils::D2O<ServerMsg>(bytes);
+            said.push_back(fmt::format("{} {}:{} {}{}", msg.cmd, msg.seq, msg.resp, msg.ack, msg.error));
+        });
+    };
+    auto add = [&](int seq, int value) {
+        socket->Send(KivUtils::O2D(ClientMsg{.seq = seq, .cmd = "test_add", .body = BinaryOf(KivUtils::O2D(Test_Add{value}))}));
+    };
+    auto expect = [&](std::vector<std::string> wanted) {
+        StepUntil([&] { return said.size() >= wanted.size(); });
+        for (int i = 0; i < 20; ++i) loop.Step(RealMs(1));
+        EXPECT_EQ(std::exchange(said, {}), wanted);
+    };
+    dial(5, 1, 0);
+    add(1, 1), add(1, 1), add(2, 3), add(4, 4);
+    socket->Send(std::string(1, '\0'));
+    expect({"test_add 1:1 1", "testnotify 2:0 2", "test_add 3:2 2", "_sys/error 0:0 2a request is missing", "beat"});
+    EXPECT_EQ(executed, (std::vector{1, 3}));
+
+    dial(5, 2, 1, 1);
+    expect({"testnotify 2:0 2", "test_add 3:2 2"});
+    socket->Send(KivUtils::O2D(ClientMsg{.seq = 3, .ack = 3, .cmd = "test_note"}));
+    for (int i = 0; i < 10; ++i) loop.Step(RealMs(1));
+    loop.Step(RealSeconds(1));
+    expect({"_sys/ack 0:0 3"});
+
+    dial(5, 2, 1);
+    expect({});
+    dial(6, 3, 1);
+    expect({"_sys/fatal 0:0 0session expired"});
+}
+
 TEST_F(Link, NoticesSilenceAndGivesUp) {
     ASSERT_TRUE(Connect());
     int tries = 0;
     client.OnPreconnect.Add([&](int) { ++tries; });
     for (int i = 0; i < 600; ++i) loop.Step(RealMs(100));
     EXPECT_EQ(tries, 0) << "heartbeats keep the link";
-    Service<Faults>().plan = [](LinkStep step, std::string_view) { return Fault{.cut = step == LinkStep::Connect, .delay = RealSeconds(100)}; };
+    Service<Faults>().plan = [](LinkStep step, std::string_view) {
+        return Fault{.cut = step == LinkStep::Connect, .delay = RealSeconds(100)};
+    };
     auto call = Send(Test_Add{1});
     for (int i = 0; i < 109; ++i) loop.Step(RealMs(100));
     EXPECT_GT(tries, 0) << "10 seconds without a word";
@@ -174,16 +218,19 @@ TEST_F(Link, NoticesSilenceAndGivesUp) {
 TEST_F(Link, WithstandsClients) {
     Log::SetConsole(LogLevel::Error);
     auto body = BinaryOf(KivUtils::O2D(Test_Add{3}));
-    const std::string address = client.options.url;
     PlaySeeds([&](Mutator& mutator) {
         Own<WebSocket> socket;
         bool ended = true;
         int seq = 0, links = 0;
         for (int i = 0; i < 3000; ++i) {
             if (std::exchange(ended, false)) {
-                std::string param = KivUtils::O2J(ConnParam{.roleToken = "ticket", .sessId = 5, .connId = ++links, .isRestore = links % 2});
-                socket = WebSocket::Connect("ws" + address.substr(4) + "/agent?p=" + EscapeUrl(mutator.Below(5) ? param : mutator.Mutate(param, {param})));
-                socket->received.Add([&](std::string_view bytes) { ended |= KivUtils::D2O<ServerMsg>(bytes).cmd == SysCmd::Fatal; });
+                ++links;
+                std::string param = KivUtils::O2J(ConnParam{"ticket", 5, links, links % 2});
+                if (mutator.Below(5) == 0) param = mutator.Mutate(param, {param});
+                socket = WebSocket::Connect(Ws() + "/agent?p=" + EscapeUrl(param));
+                socket->received.Add([&](std::string_view bytes) {
+                    ended |= KivUtils::D2O<ServerMsg>(bytes).cmd == SysCmd::Fatal;
+                });
                 socket->failed.Add([&](const std::string&) { ended = true; });
                 seq = 0;
             }
@@ -214,20 +261,21 @@ TEST_F(Link, WithstandsServers) {
     auto root = std::make_shared<TestRoot>();
     client.Sync(root);
     auto listening = client.On<TestNotify>([](const TestNotify&) {});
+    KivBinary reply = BinaryOf(KivUtils::O2D(TestReply{1})), push = BinaryOf(KivUtils::O2D(TestNotify{1}));
     PlaySeeds([&](Mutator& mutator) {
         int pushes = 0;
         ends.assign(1, {});
         auto counting = client.OnMsg.Subscribe([&](const ServerMsg& msg) { pushes += msg.cmd == "testnotify"; });
         for (int i = 0; i < 3000; ++i) {
             if (!ends.empty()) {
-                client.Connect({.encoding = "", .url = "ws" + client.options.url.substr(4) + "/evil"}).Detach();
+                client.Connect({.encoding = "", .url = Ws() + "/evil"}).Detach();
                 ends.clear();
             }
             Send(Test_Add{i}).Detach();
             if (guest) {
                 const std::vector<std::string> corpus = {
-                    KivUtils::O2D(ServerMsg{.seq = ++seq, .resp = seq, .ack = seq, .cmd = "test_add", .body = BinaryOf(KivUtils::O2D(TestReply{1}))}),
-                    KivUtils::O2D(ServerMsg{.seq = seq, .ack = seq, .cmd = "TestNotify", .body = BinaryOf(KivUtils::O2D(TestNotify{1}))}),
+                    KivUtils::O2D(ServerMsg{.seq = ++seq, .resp = seq, .ack = seq, .cmd = "test_add", .body = reply}),
+                    KivUtils::O2D(ServerMsg{.seq = seq, .ack = seq, .cmd = "TestNotify", .body = push}),
                 };
                 guest->Send(mutator.Mutate(corpus[mutator.Below(2)], corpus));
             }
