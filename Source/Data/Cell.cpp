@@ -20,12 +20,14 @@ static std::string Without(std::string_view text, std::string_view unwanted) {
 
 template <class T>
 static std::optional<T> ReadNumber(std::string_view text) {
-    return text.contains(',') ? ParseNumber<T>(Without(text, ",")) : ParseNumber<T>(text);
+    auto number = ParseNumber<T>(text);
+    return number || text.empty() ? number : ParseNumber<T>(Without(Without(text, "<br>"), ","));
 }
 
 static std::optional<int64_t> ReadEnumerator(std::string_view text, const TypeInfo& type) {
+    if (auto value = type.enumeration()->Value(text)) return value;
     int64_t all = 0;
-    for (std::string_view piece : Split(text, ',', true)) {  // flags may be joined
+    for (std::string_view piece : Split(text, ',')) {  // flags may be joined
         auto value = type.enumeration()->Value(Trim(piece));
         if (!value) value = ParseNumber<int64_t>(piece);
         if (!value) return std::nullopt;
@@ -41,18 +43,15 @@ static bool StoreWhole(std::optional<int64_t> number, const TypeInfo& type, void
     return false;
 }
 
+static bool StoreFraction(std::optional<float> number, const TypeInfo& type, void* value) {
+    bool readable = number && std::isfinite(*number);
+    type.StoreFloat(value, readable ? static_cast<double>(*number) : 0);
+    return readable;
+}
+
 static bool ReadAny(std::string_view text, const TypeInfo& type, void* value) {
     switch (type.kind) {
-        case Kind::Int: return StoreWhole(ReadNumber<int64_t>(text), type, value);
         case Kind::Enum: return StoreWhole(ReadEnumerator(text, type), type, value);
-        case Kind::Float: {
-            std::optional<double> number;
-            if (type.size == 4) number = ReadNumber<float>(text);
-            else number = ReadNumber<double>(text);
-            bool readable = number && std::isfinite(*number);
-            type.StoreFloat(value, readable ? *number : 0);
-            return readable;
-        }
         case Kind::Bool: {
             auto is = [&](std::string_view word) { return text.size() == word.size() && strncasecmp(text.data(), word.data(), word.size()) == 0; };
             if (!is("true") && !is("false")) throw std::runtime_error(fmt::format("invalid bool value: {}", text));
@@ -79,14 +78,17 @@ bool ReadCell(std::string_view text, const TypeInfo& type, void* value) {
     if (type.kind == Kind::List && type.append) {
         type.clear(value);
         bool readable = true;
-        for (std::string_view piece : Split(text, '|')) readable &= ReadCell(piece, type.item(), type.append(value));
+        for (std::string_view piece; !(piece = TakePiece(text, '|')).empty();) readable &= ReadCell(piece, type.item(), type.append(value));
         return readable;
     }
+    if (text.empty()) return true;  // a fresh record holds zero values
+    if (type.kind == Kind::Int) return StoreWhole(ReadNumber<int64_t>(text), type, value);
+    if (type.kind == Kind::Float) return StoreFraction(ReadNumber<float>(text), type, value);
+
     std::string joined;
     if (text.contains("<br>")) text = joined = Without(text, "<br>");
-    if (text.empty()) return true;  // a fresh record holds zero values
     try {
-        return ReadAny(text, type, value);
+        return text.empty() || ReadAny(text, type, value);
     } catch (const std::exception& error) {
         throw std::runtime_error(fmt::format("价值 '{}'第二(投掷) {}解析是 中间错误发生: {}", text, type.name, error.what()));
     }

@@ -47,14 +47,16 @@ static RewardExpress ParseExpress(std::string_view text) {
     std::string_view inner = Trim(text);
     inner.remove_prefix(std::min(inner.find_first_not_of('['), inner.size()));
     inner = inner.substr(0, inner.find_last_not_of(']') + 1);
-    auto fields = Split(inner, ',');
+    std::array<std::string_view, 7> fields;  // one more than there can be
+    size_t count = 0;
+    while (count < fields.size() && !(fields[count] = TakePiece(inner, ',')).empty()) ++count;
 
-    auto type = fields.empty() ? std::nullopt : ParseNumber<int>(fields[0]);
+    auto type = ParseNumber<int>(fields[0]);
     if (!type) throw RewardParseException("itemType 解析失败.");
     const RewardContext* context = GetRewardContext(*type);
     if (!context) throw RewardParseException(fmt::format("Context找不到 : {}", text));
     size_t length = static_cast<size_t>(context->ParamLength) + 2;
-    if (fields.size() != length) throw RewardParseException(fmt::format("这是错误的参数. 长度 {} 必须.", length));
+    if (count != length) throw RewardParseException(fmt::format("这是错误的参数. 长度 {} 必须.", length));
 
     std::array<int, 6> numbers{};
     for (size_t i = 0; i < length; ++i) {
@@ -69,15 +71,19 @@ static RewardExpress ParseExpress(std::string_view text) {
 }
 
 bool Reward::Parse(std::string_view text) {
+    size_t pieces = 0;
+    for (std::string_view rest = text; !TakePiece(rest, '|').empty();) ++pieces;
+    if (pieces > 1 && pieces % 2) throw RewardParseException("weight是空还是错.");
+
     std::vector<RewardExpress> parsed;
-    auto pieces = Split(text, '|');
-    if (pieces.size() > 1 && pieces.size() % 2) throw RewardParseException("weight是空还是错.");
-    for (size_t i = 0; i < pieces.size(); i += 2) {
-        RewardExpress& express = parsed.emplace_back(ParseExpress(pieces[i]));
-        if (i + 1 == pieces.size()) break;
-        auto weight = ParseNumber<float>(pieces[i + 1]);
-        if (!weight) throw RewardParseException(fmt::format("{} is no number", pieces[i + 1]));
-        express.Weight = *weight;
+    parsed.reserve((pieces + 1) / 2);
+    for (std::string_view piece; !(piece = TakePiece(text, '|')).empty();) {
+        RewardExpress& express = parsed.emplace_back(ParseExpress(piece));
+        std::string_view weight = TakePiece(text, '|');
+        if (weight.empty()) break;
+        auto number = ParseNumber<float>(weight);
+        if (!number) throw RewardParseException(fmt::format("{} is no number", weight));
+        express.Weight = *number;
     }
     RewardExpresses = std::move(parsed);
     return true;

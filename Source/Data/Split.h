@@ -10,12 +10,19 @@ inline std::string_view Trim(std::string_view text) {
     return first == std::string_view::npos ? std::string_view() : text.substr(first, text.find_last_not_of(blanks) - first + 1);
 }
 
-inline std::vector<std::string_view> Split(std::string_view text, char separator, bool keepEmpty = false) {
+// Takes the next piece off a text. Empty pieces don't count; an empty one is the end.
+inline std::string_view TakePiece(std::string_view& rest, char separator) {
+    while (rest.starts_with(separator)) rest.remove_prefix(1);
+    std::string_view piece = rest.substr(0, rest.find(separator));
+    rest.remove_prefix(piece.size());
+    return piece;
+}
+
+inline std::vector<std::string_view> Split(std::string_view text, char separator) {  // empty pieces included
     std::vector<std::string_view> pieces;
     while (true) {
         size_t end = text.find(separator);
-        std::string_view piece = text.substr(0, end);
-        if (keepEmpty || !piece.empty()) pieces.push_back(piece);
+        pieces.push_back(text.substr(0, end));
         if (end == std::string_view::npos) return pieces;
         text.remove_prefix(end + 1);
     }

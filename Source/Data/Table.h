@@ -30,8 +30,13 @@ enum class State : uint8_t { Unread, Broken, Read };
 template <class Row, class Key>
 struct Rows {
     State state = State::Unread;
-    std::deque<Row> items;                 // in file order; the first row of a key counts
+    std::deque<Row> items;  // in file order; the first row of a key counts
     std::unordered_map<Key, Row*> byKey;
+
+    Row* Find(const Key& key) const {
+        auto it = byKey.find(key);
+        return it == byKey.end() ? nullptr : it->second;
+    }
 };
 
 template <class Row>
@@ -56,9 +61,7 @@ const Storage& Loaded(const TableInfo& (*describe)()) {
     static const TableInfo& Describe();                                                  \
     static const std::deque<Row>& Items() { return table::Loaded<Storage>(Describe).items; } \
     static const Row* Get(const Key& key) { /* null when there is none */                \
-        const Storage& storage = table::Loaded<Storage>(Describe);                       \
-        auto it = storage.byKey.find(key);                                               \
-        return it == storage.byKey.end() ? nullptr : it->second;                         \
+        return table::Loaded<Storage>(Describe).Find(key);                               \
     }                                                                                    \
     static bool Has(const Key& key) { return Get(key) != nullptr; }
 

@@ -5,7 +5,6 @@
 
 #include <cerrno>
 #include <fstream>
-#include <sstream>
 #include <system_error>
 
 namespace {
@@ -13,10 +12,10 @@ namespace {
 }  // namespace
 
 std::string ReadFile(const std::filesystem::path& file) {
+    std::string bytes(std::filesystem::file_size(file), '\0');
     std::ifstream in(file, std::ios::binary);
-    std::ostringstream bytes;
-    if (!in || (in.peek() != EOF && !(bytes << in.rdbuf()))) Fail(file);
-    return std::move(bytes).str();
+    if (!in.read(bytes.data(), static_cast<std::streamsize>(bytes.size()))) Fail(file);
+    return bytes;
 }
 
 void ReplaceFile(const std::filesystem::path& file, std::string_view bytes) {

@@ -32,20 +32,14 @@ MainLoop::~MainLoop() {
     quitting = true;
     task::CancelAll();
     life::FreeEnded();
-    while (!madeInOrder.empty()) {
-        auto last = std::move(madeInOrder.back());
-        madeInOrder.pop_back();
-        std::ranges::replace(services, last.get(), nullptr);
+    while (!services.empty()) {
+        auto last = std::move(services.back());
+        services.pop_back();
         last.reset();
         task::CancelAll();
         life::FreeEnded();
     }
     current = nullptr;
-}
-
-size_t MainLoop::NewServiceId() {
-    static size_t count = 0;
-    return count++;
 }
 
 Subscription MainLoop::On(Phase phase, Action<> hook, int priority) {

@@ -71,7 +71,7 @@ class MainLoop {
 
     // The one T of this loop, made at the first call and gone with the loop. State that would be global lives here.
     template <class T>
-    T& Get();
+    static T& Get();
 
     task::Timers game, real;
 
@@ -86,11 +86,13 @@ class MainLoop {
     };
     template <class T>
     struct Holder final : Service {
+        static inline Holder* current = nullptr;  // so that asking for it costs next to nothing
         T value;
+        Holder() { current = this; }
+        ~Holder() { current = nullptr; }
     };
 
     void Run(Phase phase);
-    static size_t NewServiceId();
 
     std::array<std::shared_ptr<std::vector<Hook>>, static_cast<size_t>(Phase::Draw) + 1> hooks;
     uint64_t hookCount = 0;
@@ -101,8 +103,7 @@ class MainLoop {
     int64_t utcOffset = 0;  // added to the stepped clock once a test has set it
     bool utcStepped = false;
     bool quitting = false;
-    std::vector<Service*> services;                   // by type
-    std::vector<std::unique_ptr<Service>> madeInOrder;
+    std::vector<std::unique_ptr<Service>> services;  // in the order in which they were made
 };
 
 MainLoop& Loop();  // the current one; throws when there is none
@@ -110,14 +111,8 @@ bool HasLoop();
 
 template <class T>
 T& MainLoop::Get() {
-    static const size_t id = NewServiceId();
-    if (id >= services.size()) services.resize(id + 1);
-    if (!services[id]) {
-        auto made = std::make_unique<Holder<T>>();
-        services[id] = made.get();
-        madeInOrder.push_back(std::move(made));
-    }
-    return static_cast<Holder<T>*>(services[id])->value;
+    if (!Holder<T>::current) [[unlikely]] Loop().services.push_back(std::make_unique<Holder<T>>());
+    return Holder<T>::current->value;
 }
 template <class T>
-T& Service() { return Loop().Get<T>(); }
+T& Service() { return MainLoop::Get<T>(); }

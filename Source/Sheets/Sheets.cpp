@@ -35,11 +35,11 @@ void Sheets::Add(std::string name, std::string_view text) {
 
     std::vector<const TableColumn*> header;  // null for those that are for people
     int line = 0;
-    for (std::string_view rest : Split(text, '\n', true)) {
+    for (std::string_view rest : Split(text, '\n')) {
         ++line;
         if (rest.ends_with('\r')) rest.remove_suffix(1);
         if (Trim(rest).empty() || rest.starts_with('#')) continue;
-        auto cells = Split(rest, '\t', true);
+        auto cells = Split(rest, '\t');
         if (info->isConfig) {
             const TableColumn* column = find(Trim(cells[0]), line);
             if (!column) continue;
@@ -65,11 +65,16 @@ void Sheets::Add(std::string name, std::string_view text) {
     for (const BadCell& cell : bad) AddProblem(name, cell.row, cell.column, cell.problem);
 }
 
+static void EmptyTheOthers() {
+    for (const TableInfo* info : AllTables()) info->state() = table::State::Read;
+}
+
 void Sheets::Check() {
-    for (const TableInfo* info : AllTables()) info->state() = table::State::Read;  // one without a sheet is empty
+    EmptyTheOthers();
     std::string unlinked;
     for (const TableInfo* info : AllTables()) info->link(unlinked);
-    for (std::string_view problem : Split(unlinked, '\n')) problems.push_back(fmt::format("error: {}", problem));
+    std::string_view rest = unlinked;
+    for (std::string_view problem; !(problem = TakePiece(rest, '\n')).empty();) problems.push_back(fmt::format("error: {}", problem));
     for (const Rules::Rule& rule : Rules::All()) {
         rule([&](auto... place) { AddProblem(place...); });
     }
@@ -78,5 +83,6 @@ void Sheets::Check() {
 void UseSheet(std::string name, std::string_view text) {
     Sheets sheets;
     sheets.Add(std::move(name), text);
+    EmptyTheOthers();
     if (!sheets.problems.empty()) throw std::runtime_error(fmt::format("{}", fmt::join(sheets.problems, "\n")));
 }

@@ -30,4 +30,5 @@ class Sheets {
     std::map<std::string, std::vector<int>, std::less<>> lines;  // of each row of a file
 };
 
-void UseSheet(std::string name, std::string_view text);  // throws the problems
+// For tests: this table holds these rows, and those that got none are empty. Throws the problems.
+void UseSheet(std::string name, std::string_view text);

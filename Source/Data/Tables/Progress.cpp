@@ -24,10 +24,9 @@ void Tutorial::LinkAll() {
     auto& tutorials = Service<Storage>();
     for (Tutorial& tutorial : tutorials.items) tutorial.Prev = nullptr;
     for (Tutorial& tutorial : tutorials.items) {
-        auto next = tutorials.byKey.find(tutorial.NextTutorialId);
-        if (next == tutorials.byKey.end()) continue;
-        tutorial.Next = next->second;
-        next->second->Prev = &tutorial;
+        Tutorial* next = tutorials.Find(tutorial.NextTutorialId);
+        tutorial.Next = next;
+        if (next) next->Prev = &tutorial;
     }
 }
 

@@ -1,9 +1,8 @@
 #include "Engine/Assets/Assets.h"
 
-#include <fstream>
 #include <set>
-#include <sstream>
 
+#include "Engine/Files.h"
 #include "Engine/Log.h"
 
 namespace fs = std::filesystem;
@@ -28,11 +27,11 @@ fs::path Assets::Locate(std::string_view address, std::span<const std::string_vi
 std::optional<std::string> Assets::ReadFile(std::string_view address, std::span<const std::string_view> endings) const {
     fs::path file = Locate(address, endings);
     if (file.empty()) return std::nullopt;
-    std::ifstream in(file, std::ios::binary);
-    std::ostringstream bytes;
-    bytes << in.rdbuf();
-    if (!in) return std::nullopt;
-    return std::move(bytes).str();
+    try {
+        return ::ReadFile(file);
+    } catch (const std::exception&) {
+        return std::nullopt;
+    }
 }
 
 std::shared_ptr<void> Assets::LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode, Maker make) {
