@@ -1,7 +1,18 @@
 // Enumerations that content tables, player records and rules share. Cells hold a member's name or its number.
 #pragma once
 
+#include <fmt/format.h>
+
+#include <stdexcept>
+
 #include "Engine/Reflect.h"
+
+// For numbers that come from elsewhere: throws when the enumeration doesn't know it.
+template <class E>
+E SafeInt2Enum(int value) {
+    if (EnumName(static_cast<E>(value)).empty()) throw std::out_of_range(fmt::format("Value {} is not defined in enum {}", value, NameOf<E>()));
+    return static_cast<E>(value);
+}
 
 // ---- units and skills --------------------------------------------------------------------------------------------------
 

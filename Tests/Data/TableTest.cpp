@@ -3,6 +3,7 @@
 #include <random>
 
 #include "Data/Cell.h"
+#include "Data/TableConfig.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Monsters.h"
 #include "Engine/Assets/Assets.h"
@@ -10,6 +11,10 @@
 #include "Sheets/Sheets.h"
 
 using namespace std::literals;
+
+struct ServerConfig {
+    std::map<std::string, std::string> addressDict;
+};
 
 struct Everything {  // a column of each kind
     KEYED_TABLE(Everything, std::string);
@@ -128,6 +133,9 @@ TEST(Table, ReadsCellsAsPeopleWriteThem) {
     EXPECT_FALSE(ParseCell<bool>("False") || ParseCell<bool>(""));
     for (const char* cell : {" true", "1", "yes"}) EXPECT_THROW(ParseCell<bool>(cell), std::runtime_error) << cell;
 
+    EXPECT_EQ(SafeInt2Enum<EWaveGroup>(2), EWaveGroup::Hard);
+    EXPECT_THROW(SafeInt2Enum<EWaveGroup>(0), std::out_of_range);
+
     EXPECT_EQ(ParseCell<std::string>(" a b "), "a b");
     EXPECT_EQ(ParseCell<std::string>("x<br>y\xFF"), "x<br>y\uFFFD");
     EXPECT_EQ(ParseCell<DateTime>("2021-03-01 08:05:00"), DateTime::Of(2021, 3, 1, 8, 5));
@@ -178,6 +186,15 @@ TEST(Table, IsReadOnceFromItsFile) {
     EXPECT_TRUE(Table::Item::Get(1));
     EXPECT_EQ(Table::Monster::Get(1), early);  // others may point at it
     EXPECT_EQ(Table::ConfigVer::Get().Version, "");
+}
+
+TEST(TableConfig, StandsInAFileOfItsOwn) {
+    MainLoop loop;
+    TempFolder folder;
+    Service<Assets>().AddRoot(folder.path);
+    EXPECT_FALSE(TableConfig<ServerConfig>::Load());
+    folder.Write("DataTables/Configs/ServerConfig.json", R"({"addressDict": {"login": "127.0.0.1"}})");
+    EXPECT_EQ(TableConfig<ServerConfig>::Load()->addressDict.at("login"), "127.0.0.1");
 }
 
 TEST(Table, TellsWhoAsksTooEarly) {
