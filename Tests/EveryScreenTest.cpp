@@ -2,6 +2,7 @@
 // layouts, shown with an example of their record, and hidden.
 #include <gtest/gtest.h>
 
+#include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
 #include "Framework/Ui/Rehearsal.h"
 
@@ -14,7 +15,7 @@ TEST(EveryScreen, IsBuiltShownAndHidden) {
             if (level == LogLevel::Error) errors.push_back(line);
         });
         auto step = [&](double seconds) { for (; seconds > 0; seconds -= 0.025) loop.Step(RealMs(25)); };
-        Rehearsal::AddContent();
+        Service<Assets>().AddContent();
         Ref<ViewBase> view = Rehearsal().Show(screen);
         for (std::string& loose : Rehearsal::LooseWires(view->node)) errors.push_back(std::move(loose));
         step(1);

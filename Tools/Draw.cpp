@@ -32,7 +32,7 @@ int main(int count, char** words) {
     }
     MainLoop loop;
     if (const char* folder = std::getenv("ASSETS")) Service<Assets>().AddRoot(folder);
-    Rehearsal::AddContent();
+    Service<Assets>().AddContent();
     if (arguments[0] == "--layout") {
         Rehearsal rehearsal;
         const ScreenClass* screen = ScreenClass::Find(arguments[1]);

@@ -71,6 +71,7 @@ static void EmptyTheOthers() {
 
 void Sheets::Check() {
     EmptyTheOthers();
+    for (const TableInfo* info : AllTables()) files.try_emplace(std::string(info->name), TableWriter().Bytes());
     std::string unlinked;
     for (const TableInfo* info : AllTables()) info->link(unlinked);
     std::string_view rest = unlinked;

@@ -9,6 +9,13 @@ namespace fs = std::filesystem;
 
 void Assets::AddRoot(fs::path folder) { roots.push_back(std::move(folder)); }
 
+void Assets::AddContent() {
+    AddRoot("Content");
+    std::error_code error;
+    fs::path program = fs::read_symlink("/proc/self/exe", error);  // build/debug/Tools/draw
+    AddRoot(program.parent_path().parent_path() / "Content");
+}
+
 fs::path Assets::Locate(std::string_view address, std::span<const std::string_view> endings) const {
     fs::path relative = fs::path(address).lexically_normal();
     if (address.empty() || relative.is_absolute() || *relative.begin() == "..") return {};

@@ -24,6 +24,7 @@ class Assets {
   public:
     // Folders that hold assets. The first one that has a file serves it. Addresses can't leave them.
     void AddRoot(std::filesystem::path folder);
+    void AddContent();  // the game's own: what people wrote, and what this build made of it
 
     template <class T>
     std::shared_ptr<T> Load(std::string_view address);

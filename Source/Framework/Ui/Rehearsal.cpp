@@ -18,13 +18,6 @@ static std::multimap<int, void (*)()>& Needs() {
 
 Rehearsal::Need::Need(int order, void (*prepare)()) { Needs().emplace(order, prepare); }
 
-void Rehearsal::AddContent() {
-    Service<Assets>().AddRoot("Content");
-    std::error_code error;
-    auto program = std::filesystem::read_symlink("/proc/self/exe", error);  // build/debug/Tools/draw
-    Service<Assets>().AddRoot(program.parent_path().parent_path() / "Content");
-}
-
 static CanvasRoot& MakeScene() {
     Node& root = Service<Stage>().Root();
     root.AddChild("Camera").Add<Camera>();

@@ -7,10 +7,8 @@
 class Rehearsal {
   public:
     // What the screens of a room expect to be there: tables, a player. Said once in a .cpp of that room; lower orders first.
-    //     static const Rehearsal::Need tables(10, [] { Tables::Load(); });
+    //     static const Rehearsal::Need tables(10, TableSheetHelper::LoadTable);
     struct Need { Need(int order, void (*prepare)()); };
-
-    static void AddContent();  // the folders of this build
 
     Rehearsal();
     ViewBase& Show(const ScreenClass& screen, std::string_view record = {});
