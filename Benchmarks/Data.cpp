@@ -26,17 +26,23 @@ std::string CellFor(const TypeInfo& type, int number) {
         case Kind::Int: return std::to_string(number);
         case Kind::Float: return fmt::format("{}.25", number);
         case Kind::Text: return fmt::format("名字_{}", number);
-        case Kind::Enum: return std::string(type.enumeration()->values[static_cast<size_t>(number) % type.enumeration()->values.size()].second);
+        case Kind::Enum:
+            return std::string(
+                type.enumeration()->values[static_cast<size_t>(number) % type.enumeration()->values.size()].second);
         case Kind::List: return CellFor(type.item(), number) + "|" + CellFor(type.item(), RowCount + 1 - number);
         default: return &type == &TypeOf<DateTime>() ? "2024-02-29 08:05:00" : "[101,1,5]";
     }
 }
 
 void Store(const nlohmann::json& value, const TypeInfo& type, void* member) {
-    if (value.is_boolean()) *static_cast<bool*>(member) = value.get<bool>();
-    else if (value.is_number_integer()) type.StoreInt(member, value.get<int64_t>());
-    else if (value.is_number()) type.StoreFloat(member, value.get<double>());
-    else ReadCell(value.get_ref<const std::string&>(), type, member);
+    if (value.is_boolean())
+        *static_cast<bool*>(member) = value.get<bool>();
+    else if (value.is_number_integer())
+        type.StoreInt(member, value.get<int64_t>());
+    else if (value.is_number())
+        type.StoreFloat(member, value.get<double>());
+    else
+        ReadCell(value.get_ref<const std::string&>(), type, member);
 }
 
 // The same rows in both forms: CacheBin/NAME.bytes, and NAME.json as a list of objects.
@@ -48,8 +54,10 @@ fs::path WriteContent() {
         TableWriter writer;
         nlohmann::json json;
         auto cell = [&](const TableColumn& column, int row) {
-            if (column.type == &TypeOf<Reward>() && !column.name.ends_with('1')) return std::string();  // few rows give more than one
-            return CellFor(*column.type, &column == &info->columns[0] ? row : 1 + static_cast<int>(random() % RowCount));
+            if (column.type == &TypeOf<Reward>() && !column.name.ends_with('1'))
+                return std::string();  // few rows give more than one
+            return CellFor(*column.type,
+                           &column == &info->columns[0] ? row : 1 + static_cast<int>(random() % RowCount));
         };
         for (int row = 1; row <= (info->isConfig ? 1 : RowCount); ++row) {
             std::vector<std::string> cells(static_cast<size_t>(info->columns.back().position) + 1);
@@ -76,7 +84,9 @@ BENCHMARK_RATIO("all tables from disk, against the same rows as JSON", 0.2) {
     Service<Assets>().AddRoot(folder);
     return {[] {
                 std::string problems;
-                for (const TableInfo* info : AllTables()) info->read(*info, *Service<Assets>().ReadFile(fmt::format("CacheBin/{}.bytes", info->name)), nullptr);
+                for (const TableInfo* info : AllTables())
+                    info->read(*info, *Service<Assets>().ReadFile(fmt::format("CacheBin/{}.bytes", info->name)),
+                               nullptr);
                 for (const TableInfo* info : AllTables()) info->link(problems);
                 if (!problems.empty()) std::abort();
             },
@@ -87,7 +97,8 @@ BENCHMARK_RATIO("all tables from disk, against the same rows as JSON", 0.2) {
                     auto rows = info->rows();  // into those that are there, so it needs no new ones
                     for (size_t i = 0; i < rows.size(); ++i) {
                         char* row = static_cast<char*>(const_cast<void*>(rows[i]));
-                        for (const TableColumn& column : info->columns) Store(json[i].at(column.name), *column.type, row + column.offset);
+                        for (const TableColumn& column : info->columns)
+                            Store(json[i].at(column.name), *column.type, row + column.offset);
                     }
                 }
             }};
@@ -109,7 +120,8 @@ BENCHMARK_RATIO("a million rows by key, against std::unordered_map", 1.2) {
         for (int i = 0; i < 1'000'000; ++i) sum += find(1000 + i % 500 * 7)->Id;
         if (!sum) std::abort();
     };
-    return {[=] { search([](int id) { return Table::Monster::Get(id); }); }, [=] { search([](int id) { return &Monsters().find(id)->second; }); }};
+    return {[=] { search([](int id) { return Table::Monster::Get(id); }); },
+            [=] { search([](int id) { return &Monsters().find(id)->second; }); }};
 }
 
 BENCHMARK_RATIO("a million numbers of Well512, against std::mt19937", 1.5) {

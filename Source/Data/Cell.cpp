@@ -14,7 +14,8 @@ using Kind = TypeInfo::Kind;
 
 static std::string Without(std::string_view text, std::string_view unwanted) {
     std::string rest;
-    for (size_t at; (at = text.find(unwanted)) != std::string_view::npos; text.remove_prefix(at + unwanted.size())) rest += text.substr(0, at);
+    for (size_t at; (at = text.find(unwanted)) != std::string_view::npos; text.remove_prefix(at + unwanted.size()))
+        rest += text.substr(0, at);
     return rest += text;
 }
 
@@ -53,7 +54,9 @@ static bool ReadAny(std::string_view text, const TypeInfo& type, void* value) {
     switch (type.kind) {
         case Kind::Enum: return StoreWhole(ReadEnumerator(text, type), type, value);
         case Kind::Bool: {
-            auto is = [&](std::string_view word) { return text.size() == word.size() && strncasecmp(text.data(), word.data(), word.size()) == 0; };
+            auto is = [&](std::string_view word) {
+                return text.size() == word.size() && strncasecmp(text.data(), word.data(), word.size()) == 0;
+            };
             if (!is("true") && !is("false")) throw std::runtime_error(fmt::format("invalid bool value: {}", text));
             *static_cast<bool*>(value) = is("true");
             return true;
@@ -78,7 +81,8 @@ bool ReadCell(std::string_view text, const TypeInfo& type, void* value) {
     if (type.kind == Kind::List && type.append) {
         type.clear(value);
         bool readable = true;
-        for (std::string_view piece; !(piece = TakePiece(text, '|')).empty();) readable &= ReadCell(piece, type.item(), type.append(value));
+        for (std::string_view piece; !(piece = TakePiece(text, '|')).empty();)
+            readable &= ReadCell(piece, type.item(), type.append(value));
         return readable;
     }
     if (text.empty()) return true;  // a fresh record holds zero values
@@ -90,6 +94,7 @@ bool ReadCell(std::string_view text, const TypeInfo& type, void* value) {
     try {
         return text.empty() || ReadAny(text, type, value);
     } catch (const std::exception& error) {
-        throw std::runtime_error(fmt::format("价值 '{}'第二(投掷) {}解析是 中间错误发生: {}", text, type.name, error.what()));
+        throw std::runtime_error(
+            fmt::format("价值 '{}'第二(投掷) {}解析是 中间错误发生: {}", text, type.name, error.what()));
     }
 }

@@ -1,5 +1,5 @@
-// The lists that tables keep. Rows that share a value stand in groups, such as the waves of a road or the products of a shop;
-// a table makes them once all tables are read.
+// The lists that tables keep. Rows that share a value stand in groups, such as the waves of a road or the products of a
+// shop; a table makes them once all tables are read.
 //     void Wave::LinkAll() { MakeGroups(&Wave::WaveGroup, &Wave::WaveNumber); }
 //     for (const Table::Wave* wave : GroupOf<Table::Wave>(1)) ...
 #pragma once
@@ -43,4 +43,6 @@ T Entry(const std::vector<T>& list, int place) {  // zero or none there
     return place >= 0 && place < std::ssize(list) ? list[static_cast<size_t>(place)] : T();
 }
 template <class T>
-T EntryOrLast(const std::vector<T>& list, int place) { return Entry(list, std::min(place, static_cast<int>(list.size()) - 1)); }
+T EntryOrLast(const std::vector<T>& list, int place) {
+    return Entry(list, std::min(place, static_cast<int>(list.size()) - 1));
+}

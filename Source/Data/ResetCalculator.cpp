@@ -24,8 +24,12 @@ void ResetCalculator::Initialize(std::function<DateTime()> getNow) { Service<Res
 DateTime ResetCalculator::Now() { return Service<ResetClock>().getNow(); }
 DateTime ResetCalculator::NextDay() { return Now().AddDays(1).Midnight(); }
 
-bool ResetCalculator::CanDailyReset(DateTime lastReset, int days) { return Now() >= lastReset.AddDays(days).Midnight(); }
-bool ResetCalculator::CanResetCooltime(DateTime lastReset, float cooltime) { return Now() >= GetEndDate(lastReset, cooltime); }
+bool ResetCalculator::CanDailyReset(DateTime lastReset, int days) {
+    return Now() >= lastReset.AddDays(days).Midnight();
+}
+bool ResetCalculator::CanResetCooltime(DateTime lastReset, float cooltime) {
+    return Now() >= GetEndDate(lastReset, cooltime);
+}
 DateTime ResetCalculator::GetEndDate(DateTime lastReset, float cooltime) { return AddSeconds(lastReset, cooltime); }
 
 int ResetCalculator::GetResetCount(DateTime lastReset, float cooltime) {

@@ -1,6 +1,6 @@
-// When something of a player renews itself: quests every day, a shop every Monday, a pass after its season. Server and client
-// decide alike from the time of the last reset. A record that renews itself has these members, and OnReset() if it clears
-// anything; Reset() does the rest:
+// When something of a player renews itself: quests every day, a shop every Monday, a pass after its season. Server and
+// client decide alike from the time of the last reset. A record that renews itself has these members, and OnReset() if it
+// clears anything; Reset() does the rest:
 //     struct DBDailyQuest {
 //         DateTime LastResetTime = ResetCalculator::Now();
 //         ResetPeriod Period() const { return ResetPeriod::Daily(); }

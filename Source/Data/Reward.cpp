@@ -11,27 +11,20 @@
 const RewardContext* GetRewardContext(int itemType) {
     using enum RewardKind;
     static constexpr RewardContext all[] = {
-        {1, Item, 1},           // stamina
-        {10, Item, 1},          // experience
-        {11, Item, 1},          // pass point
-        {12, Item, 1},          // quest point
-        {101, Item, 1},         // gold
-        {102, Item, 1},         // diamond
-        {103, Item, 1},         // recruit scroll
-        {104, Item, 1},         // mythical point
-        {200, IdItem, 2},
-        {201, Item, 1},         // relic key
-        {202, Item, 1},
-        {203, Item, 1},
-        {300, Box, 2},
-        {400, RandomRelic, 1},
-        {500, RandomUnit, 4},
-        {600, RandomMythical, 1},
-        {1000, IdItem, 2},      // relic
-        {2000, IdItem, 2},      // player unit
-        {2001, IdItem, 2},      // unit skin
-        {3000, IdItem, 2},
-        {3001, IdItem, 2},      // profile frame
+        {1, Item, 1},                          // stamina
+        {10, Item, 1},                         // experience
+        {11, Item, 1},                         // pass point
+        {12, Item, 1},                         // quest point
+        {101, Item, 1},                        // gold
+        {102, Item, 1},                        // diamond
+        {103, Item, 1},                        // recruit scroll
+        {104, Item, 1},                        // mythical point
+        {200, IdItem, 2},     {201, Item, 1},  // relic key
+        {202, Item, 1},       {203, Item, 1},           {300, Box, 2},     {400, RandomRelic, 1},
+        {500, RandomUnit, 4}, {600, RandomMythical, 1}, {1000, IdItem, 2},  // relic
+        {2000, IdItem, 2},                                                  // player unit
+        {2001, IdItem, 2},                                                  // unit skin
+        {3000, IdItem, 2},    {3001, IdItem, 2},                            // profile frame
     };
     auto it = std::ranges::lower_bound(all, itemType, {}, &RewardContext::ItemType);
     return it != std::end(all) && it->ItemType == itemType ? it : nullptr;
@@ -61,7 +54,9 @@ static RewardExpress ParseExpress(std::string_view text) {
     std::array<int, 6> numbers{};
     for (size_t i = 0; i < length; ++i) {
         auto number = ParseNumber<int>(fields[i]);
-        if (!number) throw RewardParseException(i + 2 < length ? fmt::format("{} is no number", fields[i]) : "这是错误的参数. 数数 解析失败");
+        if (!number)
+            throw RewardParseException(i + 2 < length ? fmt::format("{} is no number", fields[i])
+                                                      : "这是错误的参数. 数数 解析失败");
         numbers[i] = *number;
     }
     RewardExpress express{.ItemType = *type, .StartCount = numbers[length - 2], .EndCount = numbers[length - 1]};

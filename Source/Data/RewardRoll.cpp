@@ -6,22 +6,28 @@
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Units.h"
 #include "Data/Well512.h"
+#include "Engine/Numbers.h"
 
 using Rewards::List;
 
-static int32_t Plus(int32_t seed, size_t more) { return static_cast<int32_t>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(more)); }
+// Seeds wrap around.
+static int32_t Plus(int32_t seed, size_t more) {
+    return static_cast<int32_t>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(more));
+}
 
 template <class Row>
 static List Pick(int itemType, const std::vector<const Row*>& candidates, int count, int32_t seed) {  // each by itself
     List picked;
-    for (int i = 0; i < count && !candidates.empty(); ++i) {
-        picked.push_back({itemType, RandomExtensions::Random(candidates, Plus(seed, static_cast<size_t>(i)))->Id, 1, 0});
+    count = std::min(count, candidates.empty() ? 0 : 10'000);  // whatever a table says
+    for (int i = 0; i < count; ++i) {
+        picked.push_back(
+            {itemType, RandomExtensions::Random(candidates, Plus(seed, static_cast<size_t>(i)))->Id, 1, 0});
     }
     return picked;
 }
 
 static List RandomUnits(const RewardExpress& express, int count, int32_t seed) {
-    int kinds = Well512(seed).Next(express.StartTypeCount, express.EndTypeCount + 1);
+    int kinds = Well512(seed).Next(express.StartTypeCount, Plus(express.EndTypeCount, 1));
     auto units = Table::PlayerUnit::GetOwnable(static_cast<EUnitGradeType>(express.ItemId));
     if (kinds > 0) {
         units = RandomExtensions::Shuffle(std::move(units), seed);
@@ -33,20 +39,24 @@ static List RandomUnits(const RewardExpress& express, int count, int32_t seed) {
 static List RandomMythicals(int count, int32_t seed, const RewardParameters& parameters) {
     auto all = Table::PlayerUnit::GetOwnable(EUnitGradeType::Mythical);
     auto missing = all;
-    if (parameters.Owned) std::erase_if(missing, [&](const auto* unit) { return std::ranges::count(*parameters.Owned, unit->Id) > 0; });
+    if (parameters.Owned)
+        std::erase_if(missing, [&](const auto* unit) { return std::ranges::count(*parameters.Owned, unit->Id) > 0; });
     return Pick(2000, missing.empty() ? all : missing, count, seed);
 }
 
 List Rewards::GetRewardByExpress(const RewardExpress& express, int32_t seed, const RewardParameters& parameters) {
     const RewardContext* context = GetRewardContext(express.ItemType);
     if (!context) return {};
-    int count = Well512(Plus(seed, 1)).Next(express.StartCount, express.EndCount + 1);
+    int count = Well512(Plus(seed, 1)).Next(express.StartCount, Plus(express.EndCount, 1));
     switch (context->Kind) {
         case RewardKind::Item:
         case RewardKind::IdItem: return {{express.ItemType, express.ItemId, count, 0}};
         case RewardKind::Box: {  // once, whatever the count
             const Table::Box* box = Table::Box::GetBox(express.ItemId, parameters.Level);
-            return box ? GetFixedRewards(box->Rewards, seed, parameters) : List();
+            if (!box || parameters.Depth > 8) return {};
+            RewardParameters inner = parameters;
+            ++inner.Depth;
+            return GetFixedRewards(box->Rewards, seed, inner);
         }
         case RewardKind::RandomRelic: return Pick(1000, Table::Relic::Availiable(), count, seed);
         case RewardKind::RandomUnit: return RandomUnits(express, count, seed);
@@ -65,7 +75,8 @@ List Rewards::GetFixedReward(const Reward& reward, int32_t seed, const RewardPar
     }
     if (chosen) *chosen = static_cast<int>(index);
     if (alternatives.empty()) return {};
-    if (alternatives.size() == 1 && alternatives[0].Weight > 0 && Well512(Plus(seed, 100)).NextPercentage() > alternatives[0].Weight) return {};
+    float chance = alternatives.size() == 1 ? alternatives[0].Weight : 0;
+    if (chance > 0 && Well512(Plus(seed, 100)).NextPercentage() > chance) return {};
     return GetRewardByExpress(alternatives[index], seed, parameters);
 }
 
@@ -85,9 +96,13 @@ List Rewards::GetReward(const std::vector<Reward>& rewards, int32_t seed, const 
 List Rewards::GroupBy(const List& rewards) {
     List groups;
     for (const FixedReward& reward : rewards) {
-        auto known = std::ranges::find_if(groups, [&](const FixedReward& group) { return group.ItemType == reward.ItemType && group.ItemId == reward.ItemId; });
-        if (known == groups.end()) groups.push_back(reward);
-        else known->Count += reward.Count;
+        auto known = std::ranges::find_if(groups, [&](const FixedReward& group) {
+            return group.ItemType == reward.ItemType && group.ItemId == reward.ItemId;
+        });
+        if (known == groups.end())
+            groups.push_back(reward);
+        else
+            known->Count = Saturate<int>(int64_t{known->Count} + reward.Count);
     }
     return groups;
 }

@@ -11,6 +11,7 @@
 struct RewardParameters {
     int Level = 0;                          // of the player; boxes depend on it
     std::optional<std::vector<int>> Owned;  // units; a random myth unit is a new one, as long as there is one
+    int Depth = 0;                          // boxes around it
 };
 
 namespace Rewards {
@@ -19,7 +20,8 @@ using List = std::vector<FixedReward>;
 
 List GetReward(const std::vector<Reward>& rewards, int32_t seed, const RewardParameters& parameters = {});  // merged
 List GetFixedRewards(const std::vector<Reward>& rewards, int32_t seed, const RewardParameters& parameters = {});
-List GetFixedReward(const Reward& reward, int32_t seed, const RewardParameters& parameters = {}, int* chosen = nullptr);  // alternative
+// Tells the alternative that was chosen, too.
+List GetFixedReward(const Reward& reward, int32_t seed, const RewardParameters& parameters = {}, int* chosen = nullptr);
 List GetRewardByExpress(const RewardExpress& express, int32_t seed, const RewardParameters& parameters = {});
 
 List GroupBy(const List& rewards);  // one entry for each item, in order of appearance

@@ -19,7 +19,9 @@ std::string ToShortString(float number) {
     return Format("{0:0.#}", number);
 }
 
-std::string ToColorText(std::string_view text, std::string_view hex) { return fmt::format("<color=#{}>{}</color>", hex, text); }
+std::string ToColorText(std::string_view text, std::string_view hex) {
+    return fmt::format("<color=#{}>{}</color>", hex, text);
+}
 
 std::string SafeSubString(std::string_view text, int start, int count) {
     auto skip = [&](size_t at, int characters) {

@@ -1,13 +1,14 @@
 // Pieces of a text, for the grammar of cells and sheets.
 #pragma once
 
+#include <algorithm>
 #include <string_view>
 #include <vector>
 
 inline std::string_view Trim(std::string_view text) {
     constexpr std::string_view blanks = " \t\r\n";
-    size_t first = text.find_first_not_of(blanks);
-    return first == std::string_view::npos ? std::string_view() : text.substr(first, text.find_last_not_of(blanks) - first + 1);
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text.substr(0, text.find_last_not_of(blanks) + 1);
 }
 
 // Takes the next piece off a text. Empty pieces don't count; an empty one is the end.

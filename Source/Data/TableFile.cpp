@@ -9,12 +9,15 @@ TableReader::TableReader(std::string_view file) : rest(file) {
     if (rows < 0) Fail("a negative number of rows");
 }
 
-void TableReader::Fail(std::string_view problem) const { throw std::runtime_error(fmt::format("row {} of {}: {}", row, rows, problem)); }
+void TableReader::Fail(std::string_view problem) const {
+    throw std::runtime_error(fmt::format("row {} of {}: {}", row, rows, problem));
+}
 
 uint32_t TableReader::TakeNumber(int bytes) {
     if (rest.size() < static_cast<size_t>(bytes)) Fail("the file ends too early");
     uint32_t number = 0;
-    for (int i = 0; i < bytes; ++i) number |= static_cast<uint32_t>(static_cast<uint8_t>(rest[static_cast<size_t>(i)])) << (8 * i);
+    for (int i = 0; i < bytes; ++i)
+        number |= static_cast<uint32_t>(static_cast<uint8_t>(rest[static_cast<size_t>(i)])) << (8 * i);
     rest.remove_prefix(static_cast<size_t>(bytes));
     return number;
 }

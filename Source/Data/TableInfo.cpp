@@ -11,7 +11,7 @@
 
 using Kind = TypeInfo::Kind;
 
-// ---- columns -----------------------------------------------------------------------------------------------------------
+// ---- columns ----------------------------------------------------------------------------------------------------------
 
 static bool IsCell(const TypeInfo& type) {
     switch (type.kind) {
@@ -41,21 +41,26 @@ std::vector<TableColumn> table::ColumnsOf(const TypeInfo& row, const void* sampl
         for (size_t i = 0; i < type.fixedCount; ++i) {
             const TypeInfo& item = type.item();
             std::string name = fmt::format("{}_{}", field.name, i + 1);
-            if (IsCell(item)) add(name, type.at(member, i), item);
-            else for (const FieldInfo& part : item.fields) add(fmt::format("{}.{}", name, part.name), part.In(type.at(member, i)), part.type());
+            if (IsCell(item))
+                add(name, type.at(member, i), item);
+            else
+                for (const FieldInfo& part : item.fields)
+                    add(fmt::format("{}.{}", name, part.name), part.In(type.at(member, i)), part.type());
         }
     }
     return columns;
 }
 
 size_t table::FindRewards(const TypeInfo& row) {
-    auto it = std::ranges::find_if(row.fields, [](const FieldInfo& field) { return &field.type() == &TypeOf<std::vector<Reward>>(); });
+    auto it = std::ranges::find_if(
+        row.fields, [](const FieldInfo& field) { return &field.type() == &TypeOf<std::vector<Reward>>(); });
     return it == row.fields.end() ? 0 : it->offset;
 }
 
-// ---- rows --------------------------------------------------------------------------------------------------------------
+// ---- rows -------------------------------------------------------------------------------------------------------------
 
-static void ReadColumn(const TableColumn& column, std::string_view cell, int index, void* row, std::vector<BadCell>* bad) {
+static void ReadColumn(const TableColumn& column, std::string_view cell, int index, void* row,
+                       std::vector<BadCell>* bad) {
     std::string problem;
     try {
         if (ReadCell(cell, *column.type, static_cast<char*>(row) + column.offset) || !bad) return;
@@ -95,7 +100,7 @@ void table::ReadSettings(const TableInfo& table, TableReader& reader, void* valu
     }
 }
 
-// ---- all tables --------------------------------------------------------------------------------------------------------
+// ---- all tables -------------------------------------------------------------------------------------------------------
 
 static std::vector<const TableInfo& (*)()>& Registered() {
     static std::vector<const TableInfo& (*)()> all;
@@ -122,7 +127,7 @@ const TableInfo* FindTable(std::string_view name) {
     return it == AllTables().end() ? nullptr : *it;
 }
 
-// ---- loading -----------------------------------------------------------------------------------------------------------
+// ---- loading ----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -156,7 +161,8 @@ void table::ReadEarly(const TableInfo& table) {
         table.state() = State::Broken;
         Log::Guard("tables", [&] { ReadTable(table); });
     }
-    if (table.isConfig && table.state() != State::Read) throw std::runtime_error(fmt::format("the settings of {} are not there", table.name));
+    if (table.isConfig && table.state() != State::Read)
+        throw std::runtime_error(fmt::format("the settings of {} are not there", table.name));
 }
 
 void table::Note(std::string& problems, std::string_view table, const std::exception& error) {

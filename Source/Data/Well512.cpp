@@ -6,11 +6,14 @@
 #include "Engine/DateTime.h"
 
 // The words are signed where they are shifted right, so that the sign is copied; everything else wraps around.
-static uint32_t ShiftRight(uint32_t word, int bits) { return static_cast<uint32_t>(static_cast<int32_t>(word) >> bits); }
+static uint32_t ShiftRight(uint32_t word, int bits) {
+    return static_cast<uint32_t>(static_cast<int32_t>(word) >> bits);
+}
 
 Well512::Well512(int32_t seed) {
     state[0] = static_cast<uint32_t>(seed);
-    for (uint32_t i = 1; i < state.size(); ++i) state[i] = 1812433253u * (state[i - 1] ^ ShiftRight(state[i - 1], 30)) + i;
+    for (uint32_t i = 1; i < state.size(); ++i)
+        state[i] = 1812433253u * (state[i - 1] ^ ShiftRight(state[i - 1], 30)) + i;
 }
 
 int32_t Well512::Next() {

@@ -50,7 +50,7 @@ typename List::value_type Random(const List& list, int32_t seed) {  // an empty 
 template <class T>
 std::vector<T> Shuffle(std::vector<T> list, int32_t seed) {
     Well512 random(seed);
-    for (size_t i = 0; i < list.size(); ++i) std::swap(list[i], list[static_cast<size_t>(random.Next(0, static_cast<int32_t>(list.size())))]);
+    for (T& place : list) std::swap(place, list[static_cast<size_t>(random.Next(0, static_cast<int32_t>(list.size())))]);
     return list;
 }
 

@@ -38,8 +38,11 @@ static void RewardsExist(const Report& report) {
                 auto& reward = *reinterpret_cast<const Reward*>(static_cast<const char*>(rows[i]) + column.offset);
                 for (const RewardExpress& given : reward.RewardExpresses) {
                     int row = info->isConfig ? column.position : static_cast<int>(i);
-                    if (!Exists(given)) report(info->name, row, column.name, fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
-                    if (given.StartCount > given.EndCount) report(info->name, row, column.name, "the counts are the wrong way round");
+                    if (!Exists(given))
+                        report(info->name, row, column.name,
+                               fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
+                    if (given.StartCount > given.EndCount)
+                        report(info->name, row, column.name, "the counts are the wrong way round");
                 }
             }
         }

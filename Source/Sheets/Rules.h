@@ -1,4 +1,4 @@
-// What must hold in the content, a line for each rule. The list stands in Rules.cpp; the build stops at a row that breaks one.
+// What must hold in the content, a line for each rule. The list stands in Rules.cpp; the build stops at what breaks one.
 //     Links<Monster>(&Wave::MonsterId)                                        names a row there; 0 and empty name none
 //     Each(&ChargeItem::Cooltime, "must be above 0", [](float time) { return time > 0; })      every value of a list, too
 //     Rows<Wave>("sends nothing", [](const Wave& wave) { return wave.SpawnCount > 0 || wave.IsBossWave(); })
@@ -37,9 +37,8 @@ void ForEachValue(const M& member, F&& f) {
 template <class Row, class M>
 const TableColumn& ColumnOf(M Row::*member) {
     const Row sample;
-    auto offset = static_cast<size_t>(reinterpret_cast<const char*>(&(sample.*member)) - reinterpret_cast<const char*>(&sample));
     for (const TableColumn& column : Row::Describe().columns) {
-        if (column.offset == offset) return column;
+        if (reinterpret_cast<const char*>(&sample) + column.offset == reinterpret_cast<const char*>(&(sample.*member))) return column;
     }
     throw std::logic_error("a rule for a member that is no column");
 }

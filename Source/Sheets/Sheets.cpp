@@ -8,7 +8,8 @@
 void Sheets::AddProblem(std::string_view table, int row, std::string_view column, std::string_view reason) {
     auto known = lines.find(table);
     std::string place = fmt::format("{}.tsv", table);
-    if (known != lines.end() && row >= 0 && row < std::ssize(known->second)) place += fmt::format(":{}", known->second[static_cast<size_t>(row)]);
+    if (known != lines.end() && row >= 0 && row < std::ssize(known->second))
+        place += fmt::format(":{}", known->second[static_cast<size_t>(row)]);
     problems.push_back(fmt::format("{}: error: {}{}{}", place, column, column.empty() ? "" : ": ", reason));
 }
 
@@ -29,7 +30,8 @@ void Sheets::Add(std::string name, std::string_view text) {
         if (it != info->columns.end()) return &*it;
         std::string known;
         for (const TableColumn& other : info->columns) known += " " + other.name;
-        problems.push_back(fmt::format("{}.tsv:{}: error: {}: there is no such column. There are:{}", name, line, column, known));
+        problems.push_back(
+            fmt::format("{}.tsv:{}: error: {}: there is no such column. There are:{}", name, line, column, known));
         return static_cast<const TableColumn*>(nullptr);
     };
 
@@ -44,16 +46,19 @@ void Sheets::Add(std::string name, std::string_view text) {
             const TableColumn* column = find(Trim(cells[0]), line);
             if (!column) continue;
             places[static_cast<size_t>(column->position)] = line;
-            rows[static_cast<size_t>(column->position)] = {"", column->name, std::string(cells.size() > 1 ? Trim(cells[1]) : "")};
+            rows[static_cast<size_t>(column->position)] = {"", column->name,
+                                                           std::string(cells.size() > 1 ? Trim(cells[1]) : "")};
         } else if (header.empty()) {
-            for (std::string_view cell : cells) header.push_back(cell.starts_with('#') ? nullptr : find(Trim(cell), line));
+            for (std::string_view cell : cells)
+                header.push_back(cell.starts_with('#') ? nullptr : find(Trim(cell), line));
         } else {
             places.push_back(line);
             auto& row = rows.emplace_back(width);
             for (size_t i = 0; i < std::min(cells.size(), header.size()); ++i) {
                 if (header[i]) row[static_cast<size_t>(header[i]->position)] = Trim(cells[i]);
             }
-            if (cells.size() > header.size()) AddProblem(name, static_cast<int>(rows.size()) - 1, "", "more cells than columns");
+            if (cells.size() > header.size())
+                AddProblem(name, static_cast<int>(rows.size()) - 1, "", "more cells than columns");
         }
     }
 
@@ -75,7 +80,8 @@ void Sheets::Check() {
     std::string unlinked;
     for (const TableInfo* info : AllTables()) info->link(unlinked);
     std::string_view rest = unlinked;
-    for (std::string_view problem; !(problem = TakePiece(rest, '\n')).empty();) problems.push_back(fmt::format("error: {}", problem));
+    for (std::string_view problem; !(problem = TakePiece(rest, '\n')).empty();)
+        problems.push_back(fmt::format("error: {}", problem));
     for (const Rules::Rule& rule : Rules::All()) {
         rule([&](auto... place) { AddProblem(place...); });
     }

@@ -66,7 +66,7 @@ TEST(Reward, DrawsFromTheTables) {
              "Id\tGrade\tIsOwnable\n1\tRare\ttrue\n2\tRare\ttrue\n3\tRare\tfalse\n4\tRare\ttrue\n"
              "11\tMythical\ttrue\n12\tMythical\ttrue\n");
     UseSheet("Relic", "Id\tIsDisable\n51\t\n52\ttrue\n53\t\n");
-    UseSheet("Box", "Id\tGroup\tLevel\tReward_2\n1\t9\t2\t[101,20,20]\n2\t9\t1\t[101,10,10]\n");
+    UseSheet("Box", "Id\tGroup\tLevel\tReward_2\n1\t9\t2\t[101,20,20]\n2\t9\t1\t[101,10,10]\n3\t7\t1\t[300,7,1,1]\n");
     Table::Box::LinkAll();
 
     for (int seed = 0; seed < 50; ++seed) {
@@ -80,6 +80,7 @@ TEST(Reward, DrawsFromTheTables) {
         EXPECT_EQ(Given({"[300,9,3,3]"}, 1, {.Level = level}), (Rewards::List{{101, 0, gold, 0}}));
     }
     EXPECT_TRUE(Given({"[300,8,1,1]", "[500,3,1,1,9,9]"}, 1).empty());  // no such box, no such units
+    EXPECT_TRUE(Given({"[300,7,1,1]"}, 1).empty());                     // a box that holds itself
 }
 
 TEST(ShortTexts, AreShort) {

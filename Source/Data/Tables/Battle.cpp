@@ -20,13 +20,16 @@ int GameConfig::GetSpawnCost(int spawnLevel, int spawnCount) {
 std::vector<float> GameConfig::GetSpawnPercentage(int level) {
     std::vector<float> weights = Get().SpawnPercentages;
     weights.resize(4);
-    for (size_t i = 0; i < weights.size(); ++i) weights[i] += Entry(Get().SpawnLevelPlusBounus, static_cast<int>(i)) * static_cast<float>(level);
+    for (size_t i = 0; i < weights.size(); ++i)
+        weights[i] += Entry(Get().SpawnLevelPlusBounus, static_cast<int>(i)) * static_cast<float>(level);
     return weights;
 }
 
 float GameConfig::GetSpawnUpgradeNeedCost(int level) { return EntryOrLast(Get().SpawnLevelNeedCosts, level); }
 int GameConfig::GetSpawnLevelMax() { return static_cast<int>(Get().SpawnLevelNeedCosts.size()) + 1; }
-float GameConfig::GetAttackSpeedUpgradeNeedCost(int level) { return EntryOrLast(Get().AttackSpeedUpgradeNeedCost, level); }
+float GameConfig::GetAttackSpeedUpgradeNeedCost(int level) {
+    return EntryOrLast(Get().AttackSpeedUpgradeNeedCost, level);
+}
 
 GameConfig::DamageUpgrade GameConfig::UpgradeOf(int group) const {
     switch (group) {
@@ -50,7 +53,9 @@ int GameConfig::GetShopCost(EUnitGradeType grade) {
 
 std::optional<GameConfig::SpecialSpawnWrapper> GameConfig::GetSpecialSpawn(EUnitGradeType grade) {
     const GameConfig& c = Get();
-    auto gamble = [](int percentage, int cost, int wave) { return SpecialSpawnWrapper{static_cast<float>(percentage), cost, wave}; };
+    auto gamble = [](int percentage, int cost, int wave) {
+        return SpecialSpawnWrapper{static_cast<float>(percentage), cost, wave};
+    };
     switch (grade) {
         case EUnitGradeType::Rare: return gamble(c.RareSpawnPercentage, c.RareSpawnCost, c.RareSpawnUnlockWave);
         case EUnitGradeType::Epic: return gamble(c.EpicSpawnPercentage, c.EpicSpawnCost, c.EpicSpawnUnlockWave);

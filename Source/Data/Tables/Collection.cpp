@@ -14,7 +14,7 @@ REGISTER_TABLE(UnitSkin);
 REGISTER_TABLE(Recruit);
 REGISTER_TABLE(DailyLuck);
 
-// ---- relics ------------------------------------------------------------------------------------------------------------
+// ---- relics -----------------------------------------------------------------------------------------------------------
 
 float Relic::GetParam(int index, int level) const {
     return Entry(Parameters, index) + Entry(UpgradeParameters, index) * static_cast<float>(level - 1);
@@ -37,7 +37,7 @@ int RelicConfig::GetMaxLevel() { return static_cast<int>(Get().UpgradeNeedCount.
 int RelicConfig::GetNeedCount(int level) { return Entry(Get().UpgradeNeedCount, level - 1); }
 int RelicConfig::GetNeedGoldCost(int level) { return Entry(Get().UpgradeNeedGoldCost, level - 1); }
 
-// ---- skins and recruits ------------------------------------------------------------------------------------------------
+// ---- skins and recruits -----------------------------------------------------------------------------------------------
 
 std::string UnitSkin::GetSkinFullIcon() const {
     return fmt::format("Icon/PlayerUnit/icon_player_unit_full_{}", Id == 5106 || Id == 5109 ? Id - 100 : Id);
@@ -47,13 +47,15 @@ std::vector<FixedReward> Recruit::SelectMany(const std::vector<FixedReward>& rew
     std::vector<FixedReward> single;
     for (const FixedReward& reward : rewards) {
         constexpr int unit = 2000;
-        if (reward.ItemType != unit) single.push_back(reward);
-        else for (int i = 0; i < reward.Count; ++i) single.push_back({reward.ItemType, reward.ItemId, 1, reward.flag});
+        if (reward.ItemType != unit)
+            single.push_back(reward);
+        else
+            for (int i = 0; i < reward.Count; ++i) single.push_back({reward.ItemType, reward.ItemId, 1, reward.flag});
     }
     return single;
 }
 
-// ---- luck --------------------------------------------------------------------------------------------------------------
+// ---- luck -------------------------------------------------------------------------------------------------------------
 
 const DailyLuck* DailyLuck::RandomOne(int seed) {
     return Items().empty() ? nullptr : &Items()[static_cast<size_t>(RandomExtensions::RandomIndex(Items(), seed))];

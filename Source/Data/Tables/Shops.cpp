@@ -59,8 +59,14 @@ ShopConfig::Products ShopConfig::ProductsOf(const std::vector<int>& ids) {
     return products;
 }
 
-static int MoreResets(int dailyLuckId) { return ToWhole<int>(DailyLuck::GetValue(dailyLuckId, ELuckBuffType::DailyShopResetCount)); }
-int ShopConfig::GetDailyShopAdsResetCount(int dailyLuckId) { return Get().DailyShopAdsResetCount + MoreResets(dailyLuckId); }
-int ShopConfig::GetDailyShopCostResetCount(int dailyLuckId) { return Get().DailyShopCostResetCount + MoreResets(dailyLuckId); }
+static int MoreResets(int dailyLuckId) {
+    return ToWhole<int>(DailyLuck::GetValue(dailyLuckId, ELuckBuffType::DailyShopResetCount));
+}
+int ShopConfig::GetDailyShopAdsResetCount(int dailyLuckId) {
+    return Get().DailyShopAdsResetCount + MoreResets(dailyLuckId);
+}
+int ShopConfig::GetDailyShopCostResetCount(int dailyLuckId) {
+    return Get().DailyShopCostResetCount + MoreResets(dailyLuckId);
+}
 
 }  // namespace Table

@@ -63,7 +63,7 @@ struct Skill_5012_Ability {  // the treasures that unit 5012 digs up
     std::string TreasureName;
     std::string TreasureDesc;
 
-    static const std::vector<const Skill_5012_Ability*>& GetGradeGroup(int grade) { return GroupOf<Skill_5012_Ability>(grade); }
+    static const auto& GetGradeGroup(int grade) { return GroupOf<Skill_5012_Ability>(grade); }
     static void LinkAll();
 };
 

@@ -15,7 +15,7 @@ REGISTER_TABLE(UnitSell);
 REGISTER_TABLE(MythicalUnit);
 REGISTER_TABLE(UnitConfig);
 
-// ---- PlayerUnit --------------------------------------------------------------------------------------------------------
+// ---- PlayerUnit -------------------------------------------------------------------------------------------------------
 
 template <class Test>
 static std::vector<const PlayerUnit*> UnitsWhere(Test test) {
@@ -45,13 +45,16 @@ std::vector<const PlayerUnit*> PlayerUnit::GetOwnable(EUnitGradeType grade) {
 std::vector<const Skill*> PlayerUnit::AllSkills() const {
     std::vector<const Skill*> all;
     for (const auto* skills : {&InitializeSkills, &PassiveSkills, &AttackSkills, &ChanceSkills, &ActvieSkills}) {
-        std::ranges::copy_if(*skills, std::back_inserter(all), [](const Skill* skill) { return !skill->HideDescription; });
+        std::ranges::copy_if(*skills, std::back_inserter(all),
+                             [](const Skill* skill) { return !skill->HideDescription; });
     }
     return all;
 }
 
 std::string PlayerUnit::GetCurSkinIconPath(int skin) { return fmt::format("Icon/PlayerUnit/icon_{}_uiprofile", skin); }
-std::string PlayerUnit::GetSkinThumbnailIconPath(int skin) { return fmt::format("Icon/PlayerUnit/icon_player_unit_{}", skin); }
+std::string PlayerUnit::GetSkinThumbnailIconPath(int skin) {
+    return fmt::format("Icon/PlayerUnit/icon_player_unit_{}", skin);
+}
 std::string PlayerUnit::IconRaceResoucePath() const { return "Icon/Race/icon_race_" + Utf8::Lower(EnumName(RaceType)); }
 std::string PlayerUnit::GetMythFullIcon() const {
     return fmt::format("Icon/PlayerUnit/icon_player_unit_full_{}", Id == 5106 || Id == 5109 ? Id - 100 : Id);
@@ -62,7 +65,8 @@ std::string PlayerUnit::NameChange() const {
 }
 
 void PlayerUnit::Link() {
-    std::vector<const Skill*>* lists[] = {&InitializeSkills, &PassiveSkills, &AttackSkills, &ChanceSkills, &ActvieSkills};
+    std::vector<const Skill*>* lists[] = {&InitializeSkills, &PassiveSkills, &AttackSkills, &ChanceSkills,
+                                          &ActvieSkills};
     for (auto* list : lists) list->clear();
     for (int id : SkillIds) {
         const Skill* skill = Skill::Get(id);
@@ -76,7 +80,7 @@ void PlayerUnit::Link() {
     Trans = Get(Id + 100);
 }
 
-// ---- PlayerUnitAbility -------------------------------------------------------------------------------------------------
+// ---- PlayerUnitAbility ------------------------------------------------------------------------------------------------
 
 void PlayerUnitAbility::Link() { std::ranges::stable_sort(Abilities, {}, &Ability::Level); }
 
@@ -100,7 +104,7 @@ float PlayerUnitAbility::GetValue(EAbilityType type, int level) const {
     return sum;
 }
 
-// ---- MythicalUnit ------------------------------------------------------------------------------------------------------
+// ---- MythicalUnit -----------------------------------------------------------------------------------------------------
 
 void MythicalUnit::Link() {
     NeedUnits.clear();
@@ -111,8 +115,10 @@ void MythicalUnit::Link() {
         if (!needed) throw std::runtime_error(fmt::format("{} 该单元不存在", id));
         NeedUnits.push_back(needed);
         auto known = std::ranges::find(NeedUnitGroup, needed, &Need::TableData);
-        if (known == NeedUnitGroup.end()) NeedUnitGroup.push_back({needed, 1});
-        else ++known->Count;
+        if (known == NeedUnitGroup.end())
+            NeedUnitGroup.push_back({needed, 1});
+        else
+            ++known->Count;
     }
     Unit = PlayerUnit::Get(Id);
     if (!Unit) throw std::runtime_error(fmt::format("{} 没有神话单位", Id));
@@ -145,16 +151,17 @@ float MythicalUnit::GetPercentage(std::span<const int> held) const {
 
 int MythicalUnit::GetCurrentCount(std::span<const int> held) const {
     int count = 0;
-    for (const Need& need : NeedUnitGroup) count += std::min(need.Count, static_cast<int>(std::ranges::count(held, need.TableData->Id)));
+    for (const Need& need : NeedUnitGroup)
+        count += std::min(need.Count, static_cast<int>(std::ranges::count(held, need.TableData->Id)));
     return count;
 }
 
-std::vector<const MythicalUnit*> MythicalUnit::GetSortedUnitsByAmount(std::vector<const MythicalUnit*> units, std::span<const int> held) {
+MythicalUnit::List MythicalUnit::GetSortedUnitsByAmount(List units, std::span<const int> held) {
     std::ranges::stable_sort(units, std::greater(), [&](const MythicalUnit* unit) { return unit->GetAmount(held); });
     return units;
 }
 
-// ---- UnitConfig --------------------------------------------------------------------------------------------------------
+// ---- UnitConfig -------------------------------------------------------------------------------------------------------
 
 using Upgrades = std::vector<int> UnitConfig::*;
 static const std::vector<int>& OfGrade(EUnitGradeType grade, const std::array<Upgrades, 5>& lists) {
@@ -165,8 +172,8 @@ static const std::vector<int>& OfGrade(EUnitGradeType grade, const std::array<Up
 
 static const std::vector<int>& Counts(EUnitGradeType grade) {
     using C = UnitConfig;
-    return OfGrade(grade, {&C::CommonUpgradeNeedCount, &C::RareUpgradeNeedCount, &C::EpicUpgradeNeedCount, &C::LegendUpgradeNeedCount,
-                           &C::MythicalUpgradeNeedCount});
+    return OfGrade(grade, {&C::CommonUpgradeNeedCount, &C::RareUpgradeNeedCount, &C::EpicUpgradeNeedCount,
+                           &C::LegendUpgradeNeedCount, &C::MythicalUpgradeNeedCount});
 }
 
 static const std::vector<int>& Costs(EUnitGradeType grade) {

@@ -144,7 +144,8 @@ struct MythicalUnit {
     float GetAmount(std::span<const int> held) const;      // better units weigh more; 1: complete
     float GetPercentage(std::span<const int> held) const;  // by number
     bool IsCompleted(std::span<const int> held) const { return GetAmount(held) >= 1; }
-    static std::vector<const MythicalUnit*> GetSortedUnitsByAmount(std::vector<const MythicalUnit*> units, std::span<const int> held);
+    using List = std::vector<const MythicalUnit*>;
+    static List GetSortedUnitsByAmount(List units, std::span<const int> held);  // the most complete first
 
     void Link();
 };
@@ -152,7 +153,8 @@ struct MythicalUnit {
 struct UnitConfig {
     CONFIG_TABLE(UnitConfig);
     // For each upgrade, from level 1 on.
-    std::vector<int> CommonUpgradeNeedCount, RareUpgradeNeedCount, EpicUpgradeNeedCount, LegendUpgradeNeedCount, MythicalUpgradeNeedCount;
+    std::vector<int> CommonUpgradeNeedCount, RareUpgradeNeedCount, EpicUpgradeNeedCount, LegendUpgradeNeedCount,
+        MythicalUpgradeNeedCount;
     std::vector<int> CommonUpgradeNeedGoldCost, RareUpgradeNeedGoldCost, EpicUpgradeNeedGoldCost, LegnedUpgradeNeedGoldCost,
         MythicalUpgradeNeedGoldCost;
     int MythicalExchangePoint = 0;  // for a myth unit received again
