@@ -14,7 +14,7 @@ E SafeInt2Enum(int value) {
     throw std::out_of_range(fmt::format("Value {} is not defined in enum {}", value, NameOf<E>()));
 }
 
-// ---- units and skills -------------------------------------------------------------------------------------------------
+// ---- units and skills ------------------------------------------------------------------------------------------------
 
 enum class EUnitGradeType { None = -1, Common, Rare, Epic, Legend, Mythical };
 enum class ERaceType { None = -1, Human, Robot, Elemental, Animal, Devil };
@@ -36,7 +36,7 @@ enum class ESkillParamType {
     Chance, Cooltime, AttackRange, MoveSpeed, Critical, SpRegen, Special, PlusDamage, Percent, Cost,
 };
 
-// ---- battle -----------------------------------------------------------------------------------------------------------
+// ---- battle ----------------------------------------------------------------------------------------------------------
 
 enum class EWaveGroup { None = -1, Normal = 1, Hard = 2 };
 enum class EChallengeReward { SpecialPoint, RandomUnit, SelectUnit };
@@ -48,7 +48,7 @@ enum class EMissionType {
 };
 enum class EMissionCheckType { Spawn, GivePoint, Challenge, Dungeon, WaveCount, Gambling, Sell };
 
-// ---- around the battle ------------------------------------------------------------------------------------------------
+// ---- around the battle -----------------------------------------------------------------------------------------------
 
 enum class EQuest {  // what is counted for quests, achievements and avatars
     Login, BuyDailyProduct, UpgradeUnit, UpgradeRelic, TryRecruit, TryGiveRelic, TryMythical, GamePlay, TryAds, TryPurchase,

@@ -11,7 +11,7 @@
 
 using Kind = TypeInfo::Kind;
 
-// ---- columns ----------------------------------------------------------------------------------------------------------
+// ---- columns ---------------------------------------------------------------------------------------------------------
 
 static bool IsCell(const TypeInfo& type) {
     switch (type.kind) {
@@ -57,7 +57,7 @@ size_t table::FindRewards(const TypeInfo& row) {
     return it == row.fields.end() ? 0 : it->offset;
 }
 
-// ---- rows -------------------------------------------------------------------------------------------------------------
+// ---- rows ------------------------------------------------------------------------------------------------------------
 
 static void ReadColumn(const TableColumn& column, std::string_view cell, int index, void* row,
                        std::vector<BadCell>* bad) {
@@ -100,7 +100,7 @@ void table::ReadSettings(const TableInfo& table, TableReader& reader, void* valu
     }
 }
 
-// ---- all tables -------------------------------------------------------------------------------------------------------
+// ---- all tables ------------------------------------------------------------------------------------------------------
 
 static std::vector<const TableInfo& (*)()>& Registered() {
     static std::vector<const TableInfo& (*)()> all;
@@ -127,7 +127,7 @@ const TableInfo* FindTable(std::string_view name) {
     return it == AllTables().end() ? nullptr : *it;
 }
 
-// ---- loading ----------------------------------------------------------------------------------------------------------
+// ---- loading ---------------------------------------------------------------------------------------------------------
 
 namespace {
 

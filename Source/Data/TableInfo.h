@@ -51,7 +51,7 @@ namespace TableSheetHelper {
 void LoadTable();
 }  // namespace TableSheetHelper
 
-// ---- how tables are described -----------------------------------------------------------------------------------------
+// ---- how tables are described ----------------------------------------------------------------------------------------
 
 namespace table {
 

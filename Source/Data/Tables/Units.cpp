@@ -15,7 +15,7 @@ REGISTER_TABLE(UnitSell);
 REGISTER_TABLE(MythicalUnit);
 REGISTER_TABLE(UnitConfig);
 
-// ---- PlayerUnit -------------------------------------------------------------------------------------------------------
+// ---- PlayerUnit ------------------------------------------------------------------------------------------------------
 
 template <class Test>
 static std::vector<const PlayerUnit*> UnitsWhere(Test test) {
@@ -80,7 +80,7 @@ void PlayerUnit::Link() {
     Trans = Get(Id + 100);
 }
 
-// ---- PlayerUnitAbility ------------------------------------------------------------------------------------------------
+// ---- PlayerUnitAbility -----------------------------------------------------------------------------------------------
 
 void PlayerUnitAbility::Link() { std::ranges::stable_sort(Abilities, {}, &Ability::Level); }
 
@@ -104,7 +104,7 @@ float PlayerUnitAbility::GetValue(EAbilityType type, int level) const {
     return sum;
 }
 
-// ---- MythicalUnit -----------------------------------------------------------------------------------------------------
+// ---- MythicalUnit ----------------------------------------------------------------------------------------------------
 
 void MythicalUnit::Link() {
     NeedUnits.clear();
@@ -161,7 +161,7 @@ MythicalUnit::List MythicalUnit::GetSortedUnitsByAmount(List units, std::span<co
     return units;
 }
 
-// ---- UnitConfig -------------------------------------------------------------------------------------------------------
+// ---- UnitConfig ------------------------------------------------------------------------------------------------------
 
 using Upgrades = std::vector<int> UnitConfig::*;
 static const std::vector<int>& OfGrade(EUnitGradeType grade, const std::array<Upgrades, 5>& lists) {
