@@ -71,6 +71,7 @@ class Routine : public Link {
     bool cancelled = false;    // every further wait throws
     bool suspended = false;
     bool finished = false;
+    struct Membership : Link { Routine* routine; } all;  // of all that are not finished
 
     Routine();
     void Bind(Object& object);
@@ -85,7 +86,6 @@ class Routine : public Link {
     Routine* previousSibling = nullptr;
     Routine* nextSibling = nullptr;
 
-    struct Membership : Link { Routine* routine; } all;  // of all that are not finished
 };
 
 void RunReady();      // resumes everything that is ready, and what becomes ready meanwhile
@@ -98,6 +98,7 @@ class Outcome {
     enum class State : uint8_t { Pending, Done, Failed, Cancelled };
 
     State state = State::Pending;
+    State ending = State::Done;  // of a coroutine that is on its way out
     bool seen = false;       // somebody has taken the failure
     bool unawaited = false;  // nobody will: it is logged at once, not when the last holder lets go
     int holders = 0;
@@ -271,10 +272,10 @@ struct PromiseBase : Routine, ValueOutcome<T> {  // in this order: what a resume
         try {
             throw;
         } catch (const Cancelled&) {
-            ending = Outcome::State::Cancelled;
+            this->ending = Outcome::State::Cancelled;
         } catch (...) {
-            ending = Outcome::State::Failed;
-            error = std::current_exception();
+            this->ending = Outcome::State::Failed;
+            this->failure = std::current_exception();
         }
     }
 
@@ -282,11 +283,9 @@ struct PromiseBase : Routine, ValueOutcome<T> {  // in this order: what a resume
     void Finished() noexcept {
         this->Finish();
         this->routine = nullptr;
-        this->Settle(ending, std::move(error));
+        this->Settle(this->ending, std::move(this->failure));
         this->Release();
     }
-    Outcome::State ending = Outcome::State::Done;
-    std::exception_ptr error;
 };
 
 // A member coroutine hands its object to the promise's constructor, and so belongs to it.
