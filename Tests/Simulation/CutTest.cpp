@@ -25,27 +25,45 @@ class BreakingLink final : public Link {
     std::function<void()> packetSent;
 };
 
-// One peer stays, the other's link breaks after every message in turn, while it joins, plays, owns objects, perhaps has the
-// master's role. It comes back and plays on. In the end all agree, what it had sent is there, and each call ran once.
-class CutTest : public PeersTest, public testing::WithParamInterface<bool> {
+enum class Role { Client, Master, Founder };
+
+// One peer stays, the other's link breaks after every message in turn, while it joins, plays and owns objects; it may be given
+// the master's role on its way, or have founded the session and everything in it. It comes back and plays on. In the end all
+// agree, what it had sent is there, and each call ran once.
+class CutTest : public PeersTest, public testing::WithParamInterface<Role> {
   protected:
     bool Play(int messages) {  // false: the link outlived the session
         peers.clear();
         Step();  // the relay notices that the last session is over
         Peer stays(Links());
         std::vector<std::unique_ptr<Peer>> lives;
-        Enter(stays, Args("1"));
-        Counter& target = stays.Spawn({.user = "1"});
-        stays.Spawn({.followsHost = true});
-        ObjectId player = stays.Spawn({.user = "2"}).Root().Id();
+        ObjectId targetId, player;
+        auto found = [&](Peer& founder, std::string user) {
+            Enter(founder, Args(std::move(user)));
+            targetId = founder.Spawn({.user = "1"}).Root().Id();
+            founder.Spawn({.followsHost = true});
+            player = founder.Spawn({.user = "2"}).Root().Id();
+        };
 
-        int left = messages, added = 0, arrived = 0, sentTicks = 0;
+        int left = -1, added = 0, arrived = 0, sentTicks = 0;
         Dial dial = [&](const Endpoint& endpoint) {
             return std::make_unique<BreakingLink>(Links()(endpoint), left, [&] {
                 arrived = added;
                 if (Counter* own = lives.back()->Find(player); own && own->Mine()) sentTicks = own->Ticks;
             });
         };
+        if (GetParam() == Role::Founder) {
+            lives.push_back(std::make_unique<Peer>(dial));
+            found(*lives.back(), "2");
+            Enter(stays, Args("1"));
+            stays.Find(targetId)->wanted = true;
+            Step(5);
+        } else {
+            found(stays, "1");
+        }
+        Counter& target = *stays.Find(targetId);
+        EXPECT_TRUE(target.Mine());
+        left = messages;
         Ref<Counter> unit;
         for (int frame = 0; frame < 50; ++frame) {
             if (frame == 40) left = -1;  // from here on it holds
@@ -61,7 +79,7 @@ class CutTest : public PeersTest, public testing::WithParamInterface<bool> {
                 lives.back()->runner->Start(args).Detach();
             }
             Peer& peer = *lives.back();
-            if (frame == 20 && GetParam() && peer.runner->Running()) stays.runner->SetMaster(peer.runner->Local());
+            if (frame == 20 && GetParam() == Role::Master && peer.runner->Running()) stays.runner->SetMaster(peer.runner->Local());
             if (Counter* there = peer.Find(target.Root().Id())) {
                 there->Rpc_Add(1);
                 ++added;
@@ -84,6 +102,7 @@ TEST_P(CutTest, LosesNothingAndRepeatsNothing) {
     EXPECT_GT(messages, 80);
 }
 
-INSTANTIATE_TEST_SUITE_P(Roles, CutTest, testing::Bool(), [](const auto& info) { return info.param ? "Master" : "Client"; });
+INSTANTIATE_TEST_SUITE_P(Roles, CutTest, testing::Values(Role::Client, Role::Master, Role::Founder),
+                         [](const auto& info) { return std::string(EnumName(info.param)); });
 
 }  // namespace
