@@ -137,7 +137,7 @@ Task<> WhenAll(std::vector<Task<>> tasks) {
             } catch (const Cancelled&) {
                 all.Cancel();
             } catch (...) {
-                all.Fail(std::current_exception());
+                if (!all.Fail(std::current_exception())) throw;  // a later one is logged
             }
         }).Detach();
     }

@@ -147,7 +147,10 @@ class OutcomeWait : public Wait {
     explicit OutcomeWait(ValueOutcome<T>* outcome) : outcome(outcome) { ++outcome->holders; }
     OutcomeWait(ValueOutcome<T>* taken, std::nullptr_t) : outcome(taken), alone(taken->holders == (taken->routine ? 2 : 1)) {}
     OutcomeWait(const OutcomeWait&) = delete;
-    ~OutcomeWait() { outcome->Release(); }
+    ~OutcomeWait() {
+        if (alone && routine) routine->inner = nullptr;  // also when a scope ended the wait and the task goes on
+        outcome->Release();
+    }
 
     bool await_ready() const { return outcome->state != Outcome::State::Pending; }
     template <class P>
@@ -158,7 +161,6 @@ class OutcomeWait : public Wait {
         return true;
     }
     T await_resume() {
-        if (routine) routine->inner = nullptr;
         Leave();
         outcome->RethrowFailure();
         if constexpr (!std::is_void_v<T>) {

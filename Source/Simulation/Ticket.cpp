@@ -24,6 +24,7 @@ std::string Signature(std::string_view text, std::string_view key) {
 }  // namespace
 
 std::string Ticket::Sign(std::string_view key) const {
+    if (realm.contains('.')) throw std::invalid_argument("a realm's name holds no dot");  // it would end there
     std::string text = fmt::format("{}.{}.{}", realm, user, expires);
     return text + '.' + Signature(text, key);
 }

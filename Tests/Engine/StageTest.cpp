@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
+#include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Layout.h"
 #include "TempFolder.h"
 
@@ -66,6 +67,20 @@ TEST_F(StageTest, RunsHooksInOrder) {
     EXPECT_EQ(Said(), (Lines{"a.disable", "a.destroy", "child.destroy"}));
     loop.Step(RealMs(25));
     EXPECT_TRUE(Said().empty());
+}
+
+TEST_F(StageTest, HasARootWhileOneSceneFollowsAnother) {
+    struct Leaver final : Component {  // as a pool does with what it takes back
+        void OnDestroy() override { Service<Stage>().Root().AddChild("left behind"); }
+    };
+    stage.Root().AddChild("old").Add<Leaver>();
+    Service<Assets>().AddRoot("Tests/Engine/Assets");
+    Service<Assets>().AddContent();
+    Task<bool> loading = stage.Load("Widgets");
+    loop.Step(RealMs(25));
+    EXPECT_TRUE(loading.Succeeded());
+    EXPECT_EQ(stage.Loaded(), (Lines{"Widgets"}));
+    EXPECT_TRUE(stage.Root().Find("left behind"));
 }
 
 TEST_F(StageTest, CallsOperationsByName) {

@@ -128,6 +128,46 @@ TEST_F(TaskTest, AScopeCancelsItsTasksAndWaits) {
     EXPECT_EQ(said, (std::vector<std::string>{"wait ended", "work went on"}));
 }
 
+TEST_F(TaskTest, ForgetsATaskWhoseWaitWasEnded) {
+    Scope showing;
+    auto work = [&]() -> Task<> {
+        co_await Delay(RealMs(25));
+        Say("work done");
+    };
+    Task<> outer = Start([&]() -> Task<> {
+        try {
+            co_await showing.During(work());
+        } catch (const Cancelled&) {
+            Say("wait ended");
+        }
+        co_await Delay(RealMs(1000));
+        Say("never");
+    });
+    showing.End();
+    Frames(3);  // the work ends, and with it the last that was known of it
+    outer.Cancel();
+    Frames(1);
+    EXPECT_TRUE(outer.Finished());
+    EXPECT_EQ(said, (std::vector<std::string>{"wait ended", "work done"}));
+}
+
+TEST_F(TaskTest, LogsEveryFailureButTheOneThatEndsWhenAll) {
+    auto sink = Log::Listen([&](LogLevel, const std::string& line) { Say(line); });
+    auto fail = [](std::string text) -> Task<> {
+        co_await NextFrame();
+        throw std::runtime_error(text);
+    };
+    Start([&]() -> Task<> {
+        try {
+            co_await WhenAll({fail("first"), fail("second")});
+        } catch (const std::exception& error) {
+            Say(error.what());
+        }
+    }).Detach();
+    Frames(2);
+    EXPECT_EQ(said, (std::vector<std::string>{"a task that nobody waited for: second", "first"}));
+}
+
 TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
     auto sink = Log::Listen([&](LogLevel, const std::string& line) { Say(line); });
     auto fail = [](std::string text) -> Task<> {

@@ -29,12 +29,11 @@ Task<bool> Stage::Load(std::string address, Mode mode) {
     auto layout = co_await Service<Assets>().LoadAsync<Layout>(address);
     if (!layout) co_return false;
     std::string name = address.substr(address.rfind('/') + 1);
-    if (mode == Mode::Replace) {
-        while (!scenes.empty()) scenes.pop_back();
-        activeScene = 0;
-    }
+    std::vector<Scene> ended;
+    if (mode == Mode::Replace) ended = std::exchange(scenes, {});
     scenes.push_back({name, NewRoot(name)});
     activeScene = scenes.size() - 1;
+    ended.clear();  // its hooks find the new scene, still empty
     layout->Build(*scenes.back().root);
     co_return true;
 }
