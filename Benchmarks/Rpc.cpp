@@ -8,7 +8,6 @@
 struct UpgradeReply { int level = 0; };
 struct Unit_Upgrade {
     using Reply = UpgradeReply;
-    static constexpr auto Name = "unit_upgrade";
     int configId = 0;
 };
 
@@ -42,7 +41,7 @@ struct Requests {
 };
 
 Contest Race(int atOnce) {
-    ClientMsg request{.seq = 1, .time = 1, .ack = 1, .cmd = Unit_Upgrade::Name, .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{}))};
+    ClientMsg request{.seq = 1, .time = 1, .ack = 1, .cmd = WireName<Unit_Upgrade>(), .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{}))};
     auto ours = std::make_shared<Requests>();
     auto theirs = std::make_shared<BeastEcho>(Encryptor::Encrypt("x", KivUtils::O2D(request)));
     return {[=] { ours->Run(atOnce); }, [=] { theirs->Run(atOnce > 1); }};

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "Engine/Utf8.h"
 #include "Rpc/Kiv.h"
 
 // Codes of the link itself. Others above 0 are the game server's own.
@@ -47,6 +48,13 @@ struct ConnParam {  // in the address of a link
     int64_t connId = 0;  // grows with each link
     int isRestore = 0;
 };
+
+// What a command or a push is called on the way: as its record, in small letters.
+template <class T>
+const std::string& WireName() {
+    static const std::string name = Utf8::Lower(NameOf<T>());
+    return name;
+}
 
 inline constexpr std::string_view EmptyRecord("\x08\0", 2);
 

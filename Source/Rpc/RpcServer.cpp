@@ -155,10 +155,10 @@ void RpcServer::Send(Session& session, ServerMsg msg) {
     session.kept.push_back(std::move(bytes));
 }
 
-void RpcServer::Push(int64_t role, std::string_view name, std::string_view body) {
+void RpcServer::Push(int64_t role, const std::string& name, std::string_view body) {
     auto found = sessions.find(role);
     if (found == sessions.end()) return;
-    Send(*found->second, {.cmd = Utf8::Lower(name), .body = BinaryOf(body)});
+    Send(*found->second, {.cmd = name, .body = BinaryOf(body)});
     if (found->second->keptBytes > MostKept) End(role, "session expired");
 }
 

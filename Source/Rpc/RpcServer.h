@@ -34,9 +34,9 @@ class RpcServer final : public Object {
     HttpReply Answer(const HttpRequest& request);
 
     // To the role's session, if it has one.
-    void Push(int64_t role, std::string_view name, std::string_view body);
+    void Push(int64_t role, const std::string& name, std::string_view body);
     template <class T>
-    void Push(int64_t role, const T& push) { Push(role, NameOf<T>(), KivUtils::O2D(push)); }
+    void Push(int64_t role, const T& push) { Push(role, WireName<T>(), KivUtils::O2D(push)); }
     void End(int64_t role, const std::string& why);  // see the client's login for texts that it knows
     bool HasSession(int64_t role) const { return sessions.contains(role); }
 

@@ -46,7 +46,7 @@ Task<ServerMsg> Sender::Call(std::string cmd, std::string body) {
 }
 
 Task<ServerMsg> Sender::Post(std::string cmd, std::string body) {
-    std::string path = Utf8::Lower(cmd);
+    std::string path = cmd;
     std::ranges::replace(path, '_', '/');
     if (options.debug) Log::Info(">>>> http send: {} {}", cmd, KivUtils::D2J(body, {.hideSecrets = true}));
     ServerMsg answer;
@@ -100,6 +100,6 @@ void Sender::Dispatch(const ServerMsg& msg) {
     });
 }
 
-Subscription Sender::Listen(std::string_view name, Action<const ServerMsg&> listener) {
-    return listeners[Utf8::Lower(name)].Subscribe(std::move(listener));
+Subscription Sender::Listen(const std::string& name, Action<const ServerMsg&> listener) {
+    return listeners[name].Subscribe(std::move(listener));
 }

@@ -1,8 +1,7 @@
-// Requests to the game server, and what it says by itself. A command is a record with its reply and its name:
+// Requests to the game server, and what it says by itself. A command is a record with its reply, and called as it is:
 //     struct Unit_Upgrade {
-//         using Reply = RespSync;                      // without one, nothing is answered and Send returns nothing
-//         static constexpr auto Name = "unit_upgrade";
-//         static constexpr bool Http = true;           // only those that need no login
+//         using Reply = RespSync;             // without one, nothing is answered and Send returns nothing
+//         static constexpr bool Http = true;  // only those that need no login
 //         int configId = 0;
 //     };
 //     auto reply = co_await Send(Unit_Upgrade{.configId = 5});
@@ -75,15 +74,15 @@ class Sender final : public Object {
     template <class C>
     auto Send(const C& command) {
         std::string body = KivUtils::O2D(command);
-        if constexpr (!requires { typename C::Reply; }) SendOneWay(C::Name, std::move(body));
-        else if constexpr (requires { C::Http; }) return Typed<typename C::Reply>(Post(C::Name, std::move(body)));
-        else return Typed<typename C::Reply>(Call(C::Name, std::move(body)));
+        if constexpr (!requires { typename C::Reply; }) SendOneWay(WireName<C>(), std::move(body));
+        else if constexpr (requires { C::Http; }) return Typed<typename C::Reply>(Post(WireName<C>(), std::move(body)));
+        else return Typed<typename C::Reply>(Call(WireName<C>(), std::move(body)));
     }
 
     // A push, by the name of its record.
     template <class T>
     Subscription On(std::type_identity_t<Action<const T&>> listener) {
-        return Listen(NameOf<T>(), [listener](const ServerMsg& msg) {
+        return Listen(WireName<T>(), [listener](const ServerMsg& msg) {
             listener(KivUtils::D2O<T>(msg.body ? ViewOf(*msg.body) : EmptyRecord));
         });
     }
@@ -112,7 +111,7 @@ class Sender final : public Object {
     Task<ServerMsg> Call(std::string cmd, std::string body);
     Task<ServerMsg> Post(std::string cmd, std::string body);
     void SendOneWay(std::string cmd, std::string body);
-    Subscription Listen(std::string_view name, Action<const ServerMsg&> listener);
+    Subscription Listen(const std::string& name, Action<const ServerMsg&> listener);
     void Dispatch(const ServerMsg& msg);
     void OnEnd() override;
 

@@ -14,16 +14,13 @@
 struct TestReply { int done = 0; };
 struct Test_Add {
     using Reply = TestReply;
-    static constexpr auto Name = "test_add";
     int value = 0;
 };
 struct Test_Note {  // expects nothing
-    static constexpr auto Name = "test_note";
     int value = 0;
 };
 struct Login_Test {
     using Reply = TestReply;
-    static constexpr auto Name = "login_test";
     static constexpr bool Http = true;
     std::string info;
 };
