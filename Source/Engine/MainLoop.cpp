@@ -28,7 +28,25 @@ MainLoop::MainLoop() {
     for (auto& list : hooks) list = std::make_shared<std::vector<Hook>>();
 }
 
+void MainLoop::Switch(MainLoop* to) {
+    if (to == current) return;
+    if (current) {
+        life::FreeEnded();  // their destructors belong to this loop
+        for (auto& service : current->services) service->Leave();
+        current->away.TakeAll(task::queues);
+    }
+    current = to;
+    if (!current) return;
+    for (auto& service : current->services) service->Enter();
+    task::queues.TakeAll(current->away);
+}
+
+UseLoop::UseLoop(MainLoop* loop) : before(current) { MainLoop::Switch(loop); }
+UseLoop::~UseLoop() { MainLoop::Switch(before); }
+
 MainLoop::~MainLoop() {
+    MainLoop* before = current == this ? nullptr : current;
+    Switch(this);
     quitting = true;
     task::CancelAll();
     life::FreeEnded();
@@ -40,6 +58,7 @@ MainLoop::~MainLoop() {
         life::FreeEnded();
     }
     current = nullptr;
+    Switch(before);
 }
 
 Subscription MainLoop::On(Phase phase, Action<> hook, int priority) {
@@ -65,7 +84,7 @@ void MainLoop::Step(RealSeconds passed) {
     gameDelta = GameSeconds(std::min(passed, LongestFrame).value * timeScale);
     real.now += static_cast<int64_t>(std::llround(realDelta.value * 1e9));
     game.now += static_cast<int64_t>(std::llround(gameDelta.value * 1e9));
-    task::ready.TakeAll(task::nextFrame);
+    task::queues.ready.TakeAll(task::queues.nextFrame);
     real.Wake();
     game.Wake();
 
@@ -81,7 +100,7 @@ void MainLoop::Step(RealSeconds passed) {
     task::RunReady();
     Run(Phase::Late);
     Run(Phase::Layout);
-    task::ready.TakeAll(task::endOfFrame);
+    task::queues.ready.TakeAll(task::queues.endOfFrame);
     task::RunReady();
     Run(Phase::Draw);
     life::FreeEnded();

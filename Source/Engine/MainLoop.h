@@ -1,5 +1,6 @@
 // The frame: its phases, its clocks, and everything that there is one of.
-// One loop exists at a time; a test makes its own and steps it, without a window or a real second passing.
+// One loop is current; a test makes its own and steps it, without a window or a real second passing. A test of two clients
+// has two loops, and goes from one to the other: they share nothing.
 #pragma once
 
 #include <array>
@@ -83,14 +84,20 @@ class MainLoop {
     };
     struct Service {
         virtual ~Service() = default;
+        virtual void Enter() = 0;
+        virtual void Leave() = 0;
     };
     template <class T>
     struct Holder final : Service {
         static inline Holder* current = nullptr;  // so that asking for it costs next to nothing
         T value;
-        Holder() { current = this; }
-        ~Holder() { current = nullptr; }
+        Holder() { Enter(); }
+        ~Holder() { Leave(); }
+        void Enter() override { current = this; }
+        void Leave() override { current = nullptr; }
     };
+    friend class UseLoop;
+    static void Switch(MainLoop* to);
 
     void Run(Phase phase);
 
@@ -104,6 +111,17 @@ class MainLoop {
     bool utcStepped = false;
     bool quitting = false;
     std::vector<std::unique_ptr<Service>> services;  // in the order in which they were made
+    task::Queues away;  // its tasks, while another loop is current
+};
+
+class UseLoop {  // makes another loop the current one for as long as it lives; none: so that a further one can be made
+  public:
+    explicit UseLoop(MainLoop* loop);
+    ~UseLoop();
+    UseLoop(const UseLoop&) = delete;
+
+  private:
+    MainLoop* before;
 };
 
 MainLoop& Loop();  // the current one; throws when there is none

@@ -8,15 +8,18 @@
 
 namespace task {
 
-Link ready, nextFrame, endOfFrame;
+Queues queues;
 
-namespace {
-Link everyone;
-}  // namespace
+void Queues::TakeAll(Queues& other) {
+    ready.TakeAll(other.ready);
+    nextFrame.TakeAll(other.nextFrame);
+    endOfFrame.TakeAll(other.endOfFrame);
+    everyone.TakeAll(other.everyone);
+}
 
 Routine::Routine() {
     all.routine = this;
-    everyone.Append(all);
+    queues.everyone.Append(all);
 }
 
 void Routine::Bind(Object& object) {
@@ -37,7 +40,7 @@ void Routine::Finish() {
 
 void Routine::MakeReady() {
     Unlink();
-    ready.Append(*this);
+    queues.ready.Append(*this);
 }
 
 void Routine::Cancel() {
@@ -47,8 +50,8 @@ void Routine::Cancel() {
 }
 
 void RunReady() {
-    while (ready.Linked()) {
-        auto* routine = static_cast<Routine*>(ready.next);
+    while (queues.ready.Linked()) {
+        auto* routine = static_cast<Routine*>(queues.ready.next);
         routine->Unlink();
         routine->suspended = false;
         routine->handle.resume();
@@ -56,9 +59,9 @@ void RunReady() {
 }
 
 void CancelAll() {
-    for (int round = 0; everyone.Linked() && round < 1000; ++round) {  // unwinding may start others
+    for (int round = 0; queues.everyone.Linked() && round < 1000; ++round) {  // unwinding may start others
         std::vector<Routine*> routines;
-        for (Link* link = everyone.next; link != &everyone; link = link->next) {
+        for (Link* link = queues.everyone.next; link != &queues.everyone; link = link->next) {
             routines.push_back(static_cast<Routine::Membership*>(link)->routine);
         }
         for (Routine* routine : routines) routine->Cancel();
@@ -70,7 +73,7 @@ void Outcome::Settle(State newState, std::exception_ptr newFailure) {
     state = newState;
     failure = std::move(newFailure);
     if (unawaited && !waiters.Linked()) LogFailure();
-    ready.TakeAll(waiters);
+    queues.ready.TakeAll(waiters);
 }
 
 void Outcome::LogFailure() {

@@ -90,7 +90,12 @@ class Routine : public Link {
 
 void RunReady();      // resumes everything that is ready, and what becomes ready meanwhile
 void CancelAll();     // at the end of the program or of a test
-extern Link ready, nextFrame, endOfFrame;  // rings of routines that wait for their turn
+
+struct Queues {  // rings of routines that wait for their turn, and of all that are not finished
+    Link ready, nextFrame, endOfFrame, everyone;
+    void TakeAll(Queues& other);
+};
+extern Queues queues;  // of the current main loop
 
 // Something that can be waited for: a running coroutine's outcome, or a promise kept by hand.
 class Outcome {
@@ -355,8 +360,8 @@ class TimerWait : public Wait {
 // Counted in whole milliseconds and tested once a frame; even a delay of 0 ends in a later frame.
 task::TimerWait Delay(GameSeconds time);
 task::TimerWait Delay(RealSeconds time);
-inline task::FrameWait NextFrame() { return task::FrameWait(task::nextFrame); }
-inline task::FrameWait EndOfFrame() { return task::FrameWait(task::endOfFrame); }  // after late hooks and layout, before drawing
+inline task::FrameWait NextFrame() { return task::FrameWait(task::queues.nextFrame); }
+inline task::FrameWait EndOfFrame() { return task::FrameWait(task::queues.endOfFrame); }  // after late hooks and layout, before drawing
 
 Task<> Until(std::function<bool()> test);                     // asked at once, then once a frame
 Task<> Until(std::function<bool()> test, GameSeconds limit);  // throws TimedOut

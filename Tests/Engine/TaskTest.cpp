@@ -189,3 +189,32 @@ TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
 }
 
 }  // namespace
+
+TEST(Loops, TwoShareNothing) {
+    struct Purse { int coins = 0; };
+    MainLoop first;
+    std::vector<std::string> order;
+    auto wait = [&](const char* name) -> Task<> {
+        for (int i = 0; i < 2; ++i) {
+            co_await Delay(RealSeconds(1));
+            order.push_back(name + std::to_string(++Service<Purse>().coins));
+        }
+    };
+    wait("first").Detach();
+    {
+        UseLoop none(nullptr);
+        MainLoop second;
+        Service<Purse>().coins = 10;
+        wait("second").Detach();
+        second.Step(RealSeconds(1));
+        {
+            UseLoop back(&first);
+            first.Step(RealSeconds(1));
+            first.Step(RealSeconds(1));
+        }
+        second.Step(RealSeconds(1));
+    }
+    EXPECT_EQ(&Loop(), &first);
+    EXPECT_EQ(order, (std::vector<std::string>{"second11", "first1", "first2", "second12"}));
+    EXPECT_EQ(Service<Purse>().coins, 2);
+}

@@ -77,7 +77,7 @@ struct Tween::Running {
 
     void End() {
         over = true;
-        task::ready.TakeAll(waiters);
+        task::queues.ready.TakeAll(waiters);
     }
 
     bool Concerns(const Object& object) const {
