@@ -1,0 +1,4 @@
+#include "Platform/MiniGameButtons.h"
+
+REGISTER_COMPONENT(WXAuthComp);
+REGISTER_COMPONENT(WXGameCircleComp);

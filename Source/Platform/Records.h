@@ -1,0 +1,186 @@
+// What passes between the game and the publisher's services: the options that the game fills in and the answers that it gets.
+// Names and order of members are the publisher's.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "Engine/Action.h"
+#include "Engine/OrderedMap.h"
+
+namespace Vemmel {
+
+struct VSDKInfo {
+    static constexpr std::string_view version = "1.7.9", tagTime = "2024-12-10 10:47";
+};
+
+// Fields of any kind, in the order in which they were added.
+using Fields = OrderedMap<std::string, std::variant<std::string, int64_t, float, bool>>;
+
+enum class Env { Test, Production, Audit };
+enum class LoginType { Weak, Normal, Update };
+enum class EventType { Track, UserSet, UserSetOnce, UserAdd, UserUnset, UserDel };
+enum class SwitchStatus { NotConfigured = -1, Closed, Opened };
+enum class VibrateShortType { Heavy, Medium, Light };
+enum class BusinessEventName { GameCharacterCreatedFistTime, GameCharacterCreatedNotFirstTime, TutorialFinish, PaySuccess };
+enum class NoticeType { Text = 1, Image, TextAndImage, Scroll, TextAndScroll, ImageAndScroll, TextAndImageAndScroll };
+enum class WXMicroAppType { Release, Development, Experience };
+
+struct Error {
+    std::string errMsg;
+    int errCode = -10000;
+};
+
+// ---- start and login
+struct ShareOption {
+    std::string title, imageUrl, query, imageUrlId;
+    bool toCurrentGroup = false;
+    std::string path;
+};
+struct ButtonStyle { int width = 0, height = 0, x = 0, y = 0; };
+struct InitOption {
+    std::string gameId;
+    Env env = Env::Test;
+    std::string gameVersion;
+    std::function<ShareOption()> defaultShareOptionDelegate;
+    ButtonStyle createUserInfoButtonOption;
+    std::string wallKey;
+};
+struct InitResult {
+    std::string gameId, distinctId;
+    Env env = Env::Test;
+    std::string gameVersion, channel;
+};
+struct LoginResult {  // goes to the game server as it stands here
+    std::string encryptCombUser;
+    int timestamp = 0;
+    std::string sign, id, name;
+    bool authed = false;
+};
+struct CheckSwitchesOption {
+    std::vector<std::string> switchIdList;
+    Fields customOptions;
+};
+using Switches = OrderedMap<std::string, SwitchStatus>;
+
+// ---- money and advertisements
+struct PayOption {
+    std::string orderId;
+    int money = 0;
+};
+struct PreloadRewardedVideoAdOption { std::string id; };
+struct ShowRewardedVideoAdOption {  // one of these is called in the end
+    std::string id;
+    Action<Error> onFail;
+    Action<> onFinishClose, onQuitClose;  // with the reward earned; without
+};
+
+// ---- reports
+struct PostGameLogOption {
+    std::string eventName;
+    EventType eventType = EventType::Track;
+    Fields customData;
+};
+struct BusinessData { std::string roleId, orderId; };
+struct BusinessOption {
+    BusinessEventName eventName{};
+    BusinessData data;
+};
+struct OnLowFPSOption {
+    double minFPS = 0, checkInterval = 0;
+    std::function<Fields()> getCustomData;
+};
+
+// ---- sharing and groups
+struct ShareMsgOption {
+    std::string id, title, imgUrl, query, wechatId, qqAppId, desc, link;
+    bool isDisableForward = false, isWithShareTicket = true;
+    WXMicroAppType miniprogramType = WXMicroAppType::Release;
+    std::string from, webpageUrl;
+    bool isSuccessNoWX = false;
+};
+struct ShareWxMiniGameCardOption {
+    std::string userName, miniPath, webpageUrl, imagePath, title, description, from;
+    WXMicroAppType miniprogramType = WXMicroAppType::Release;
+};
+struct GetWechatGroupQrCodeOption { std::string attr; };
+struct GetWechatGroupQrCodeResult { std::string activeQrCode; };
+struct JoinWechatGroupOption { std::string attr; };
+struct CheckHasJoinedWechatGroupResult { bool hasJoined = false; };
+struct GameClubDataOption { std::string officialTopicId; };
+struct WxGameClubDataResult {
+    int64_t joinDate = -1;
+    int userBaned = -1, commentNum = -1, commentOfficialNum = -1, likeCustomNum = -1, likeOfficialNum = -1, topicMsgNum = -1, topicVidNum = -1;
+};
+
+// ---- the device
+struct ShowModalOption {
+    std::string cancelText = "取消", confirmText = "确定", content = "   ";
+    std::optional<bool> showCancel = false;
+    std::string title = "  ";
+};
+struct ShowModalResult { bool cancel = false, confirm = false; };
+struct ShowLoadingOption { std::string title; };
+struct SetClipboardTextOption { std::string text; };
+struct GetClipboardTextResult { std::string text, errMsg; };
+struct OpenWebviewOption {
+    bool userProtocol = false, userPrivacy = false;
+    std::string url;
+};
+struct VibrateShortOption { VibrateShortType type = VibrateShortType::Heavy; };
+struct ShowKeyboardOption {
+    std::string defaultValue;
+    int maxLength = 20;
+    bool multiple = false;
+    std::string confirmType = "go";
+};
+struct BatteryInfo {
+    int value = 100;
+    bool isCharging = false;
+};
+struct SystemInformation {
+    std::string platform, appName, model, version, brand;
+    int batteryLevel = 100;
+};
+struct Area { double left = 0, right = 0, top = 0, bottom = 0, width = 0, height = 0; };
+struct WindowInfo {
+    double screenWidth = 0, screenHeight = 0, pixelRatio = 0, statusBarHeight = 0;
+    Area safeArea;
+};
+
+// ---- the publisher's own pages, and how the game was opened
+struct OpenCustomerOption {
+    std::string playerId, playerName;
+    int playerLevel = 0, rechargeTotalAmount = 0;
+};
+struct GetNoticeOption {
+    NoticeType type = NoticeType::TextAndImage;
+    std::string param1, param2, param3;
+};
+struct NoticeItem {
+    int type = 0;
+    std::string title, content;
+    int64_t startTime = 0, endTime = 0;
+    int sort = 0;
+    std::string status;
+    int interval = 0, speed = 0;
+    std::string param1, param2, param3;
+};
+struct GetProtocolTextResult { std::string userPolicyText, privacyPolicyText; };
+struct PlatformButton { Action<> Destroy, Hide, Show; };
+struct CreateGameClubButtonOption {
+    std::string btnImgUrl;
+    ButtonStyle gameClubButton;
+};
+struct CustomOptions { std::string channel = "vemmel", origChannel, shareConfigId, activityId, h_shareCode, pageQuery, boxCode; };
+struct AppOptions {
+    std::optional<CustomOptions> customOptions;
+    std::string rawData, origGameId, origUniqueId;
+    OrderedMap<std::string, std::string> query;
+    int scene = 0;
+    std::optional<int> chatType = 0;
+};
+
+}  // namespace Vemmel
