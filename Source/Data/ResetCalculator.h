@@ -1,10 +1,10 @@
 // When something of a player renews itself: quests every day, a shop every Monday, a pass after its season. Server and
 // client decide alike from the time of the last reset. A record that renews itself has these members, and OnReset() if it
 // clears anything; Reset() does the rest:
-//     struct DBDailyQuest {
-//         DateTime LastResetTime = ResetCalculator::Now();
+//     struct GDDailyQuest {
+//         int64_t lastResetTime = 0;  // seconds since 1970. Milliseconds with: static constexpr bool InMilliseconds = true;
 //         ResetPeriod Period() const { return ResetPeriod::Daily(); }
-//         void OnReset() { Point = 0; }
+//         void OnReset() { point = 0; }
 //     };
 //     if (ResetCalculator::Reset(quests)) ...
 #pragma once
@@ -38,14 +38,20 @@ int GetResetCount(DateTime lastReset, float cooltime);      // whole cool times 
 DateTime GetEndDate(DateTime lastReset, float cooltime);
 
 template <class R>
-DateTime GetEndDate(const R& record) { return record.Period().End(record.LastResetTime); }
+DateTime LastReset(const R& record) {
+    if constexpr (requires { R::InMilliseconds; }) return DateTime::FromUnixMs(record.lastResetTime).ToLocal();
+    else return DateTime::FromUnixSeconds(record.lastResetTime).ToLocal();
+}
 template <class R>
-bool CanReset(const R& record) { return record.Period().IsOver(record.LastResetTime); }
+DateTime GetEndDate(const R& record) { return record.Period().End(LastReset(record)); }
+template <class R>
+bool CanReset(const R& record) { return record.Period().IsOver(LastReset(record)); }
 
 template <class R>
 bool Reset(R& record) {  // whether it was time
     if (!CanReset(record)) return false;
-    record.LastResetTime = Now();
+    if constexpr (requires { R::InMilliseconds; }) record.lastResetTime = Now().UnixMs();
+    else record.lastResetTime = Now().UnixSeconds();
     if constexpr (requires { record.OnReset(); }) record.OnReset();
     return true;
 }

@@ -122,6 +122,11 @@ DateTime DateTime::FromUnixMs(int64_t milliseconds) {
     return {std::clamp(milliseconds, -UnixEpoch / perMs, (Last - UnixEpoch) / perMs) * perMs + UnixEpoch, Kind::Utc};
 }
 
+DateTime DateTime::FromUnixSeconds(int64_t seconds) {
+    constexpr int64_t tenThousandYears = 315'576'000'000;
+    return FromUnixMs(std::clamp(seconds, -tenThousandYears, tenThousandYears) * 1000);
+}
+
 std::optional<DateTime> DateTime::Of(int y, int m, int d, int hour, int minute, int second, Kind kind) {
     if (y < 1 || y > 9999 || m < 1 || m > 12 || d < 1 || d > DaysInMonth(y, m)) return std::nullopt;
     if (hour < 0 || hour > 23 || minute < 0 || minute > 59 || second < 0 || second > 59) return std::nullopt;

@@ -40,6 +40,7 @@ struct DateTime {
     static DateTime Now();     // local
     static DateTime UtcNow();
     static DateTime FromUnixMs(int64_t milliseconds);  // UTC
+    static DateTime FromUnixSeconds(int64_t seconds);  // UTC
     static std::optional<DateTime> Of(int year, int month, int day, int hour = 0, int minute = 0, int second = 0,
                                       Kind kind = Kind::Unspecified);  // none when there is no such moment
     static int DaysInMonth(int year, int month);

@@ -37,10 +37,7 @@ void TimeHelper::SyncServer(DateTime server) {
 
 int TimeHelper::ClientTimestamp() { return Saturate<int>(CurrentTime().UnixSeconds()); }
 
-DateTime TimeHelper::ConvertLongToDateTime(int64_t seconds) {
-    constexpr int64_t tenThousandYears = 315'576'000'000;
-    return DateTime::FromUnixMs(std::clamp(seconds, -tenThousandYears, tenThousandYears) * 1000).ToLocal();
-}
+DateTime TimeHelper::ConvertLongToDateTime(int64_t seconds) { return DateTime::FromUnixSeconds(seconds).ToLocal(); }
 
 bool TimeHelper::IsToDay(DateTime time) { return time.Midnight() == CurrentTime().Midnight(); }
 bool TimeHelper::IsToWeek(DateTime time) { return GetWeekFirstDay(time) == GetWeekFirstDay(CurrentTime()); }

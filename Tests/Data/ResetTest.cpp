@@ -15,7 +15,7 @@ DateTime At(const char* text) {
 DateTime now;
 
 struct DailyRecord {
-    DateTime LastResetTime = ResetCalculator::Now();
+    int64_t lastResetTime = ResetCalculator::Now().UnixSeconds();
     int count = 0;
     ResetPeriod Period() const { return ResetPeriod::Daily(); }
     void OnReset() { count = 0; }
@@ -56,7 +56,7 @@ TEST(Reset, ClearsARecordOnce) {
     now = At("2024-03-09 08:00:00");
     EXPECT_TRUE(ResetCalculator::Reset(record));
     EXPECT_EQ(record.count, 0);
-    EXPECT_EQ(record.LastResetTime, now);
+    EXPECT_EQ(ResetCalculator::LastReset(record), now);
     EXPECT_FALSE(ResetCalculator::Reset(record));
     EXPECT_EQ(ResetCalculator::NextDay(), At("2024-03-10 00:00:00"));
 }

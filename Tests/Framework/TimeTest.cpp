@@ -120,11 +120,11 @@ TEST_F(TimeTest, ATimerRunsOnlyTowardsWhatLiesAheadAndOnlyOnce) {
 
 TEST_F(TimeTest, ARecordRenewsItselfAtTheEnd) {
     struct Shop {
-        DateTime LastResetTime;
+        int64_t lastResetTime;
         int bought = 3;
         ResetPeriod Period() const { return ResetPeriod::Daily(); }
         void OnReset() { bought = 0; }
-    } shop{At(2024, 5, 14, 9)};
+    } shop{At(2024, 5, 14, 9).UnixSeconds()};
     auto find = [&] { return &shop; };
     timer.Start(find, refresh, complete);
     EXPECT_EQ(Said(), "done ") << "it was due";

@@ -1,0 +1,130 @@
+// What client and game server tell each other about battles: the session, who plays with what, how it ended.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "Data/Enums.h"
+#include "Engine/OrderedMap.h"
+
+struct GDSessionConfig {
+    std::string sessionName;  // of a friend's room: its code
+    std::string region;
+    int gameMode = 0;
+    int waveGroup = 0;
+    int maxPlayers = 0;
+    bool isCreate = false, isJoin = false;  // a friend's room
+    std::string hash;                       // made of the players' ids
+    int64_t startAt = 0;
+    int tryMatchingCount = 0;
+};
+
+struct GDRoomInfo {  // where battles are relayed
+    std::string nameServer;
+    std::string region;
+    std::string license;
+    bool useNameServer = false;
+    int port = 0;
+};
+
+struct GDRoomPlayerRelic { int configId = 0, level = 0; };
+struct GDRoomPlayerUnit { int configId = 0, level = 0, curSkin = 0; };
+
+struct GDRoomPlayer {
+    std::string userId;
+    std::string nickName;
+    std::string avatarUrl;
+    int profileId = 0, frameId = 0;
+    int level = 0;
+    std::vector<GDRoomPlayerRelic> relics;
+    std::vector<GDRoomPlayerUnit> units;
+    bool isAI = false;
+    int playerIndex = 0;  // the seat
+    bool hasVIP = false, hasVVIP = false;
+    bool isPassBooster = false;
+    int dailyLuckId = 0;  // -1: none
+    bool isFirstEnter = false;
+};
+
+struct Room {  // of a battle, as its rules get it
+    int Seed = 0;
+    std::vector<GDRoomPlayer> RoomPlayers;
+};
+
+struct GDClearWaveItem {
+    int wave = 0;
+    int64_t startAt = 0, endAt = 0;
+    bool isClear = false;
+};
+
+struct GDInGame {  // a running battle, as the game server follows it
+    std::string id;
+    GDSessionConfig sessionConfig;
+    std::vector<std::string> playerIds;
+    OrderedMap<std::string, bool> passBoosterMap;
+    std::vector<GDClearWaveItem> waveList;
+    std::vector<int> killBossIds;
+    int currentWave = 0;
+    bool isFirstEnter = false;
+    int64_t startAt = 0;
+};
+
+// ---- results -----------------------------------------------------------------------------------------------------------
+
+struct GDInGameMythInfo {
+    int unitId = 0, skinId = 0, level = 0;
+    int extraValue = 0;  // its own counter
+    int damage = 0;
+};
+
+struct GDProfileUnlockData { int unitId = 0, spawnCount = 0, value = 0; };
+
+struct GDPlayerContext {  // what a player did in a battle
+    std::string userId;
+    std::string nickName;
+    int level = 0;
+    std::string avatarUrl;
+    int profileId = 0, frameId = 0;
+    int spawnCount = 0, epicSpawnCount = 0, legendSpawnCount = 0, mythicalSpawnCount = 0;
+    int gambleCount = 0;
+    int missionClearCount = 0;
+    int upgradeAttackDamageCount = 0, upgradeAttackSpeedCount = 0, upgradeSpawnLevel = 0;
+    int point = 0, totalPoint = 0, consumePoint = 0;
+    int specialPoint = 0, totalSpecialPoint = 0, consumeSpecialPoint = 0;
+    bool hasVIP = false, hasVVIP = false;
+    bool isFirstEnter = false;
+    std::vector<GDInGameMythInfo> mythUnitList;
+    OrderedMap<int, GDProfileUnlockData> profileUnlockInfos;  // by unit
+};
+
+struct GDInGameResultContext {
+    int remainingMonsterCount = 0;  // -1 without players: given up
+    std::vector<GDPlayerContext> playerContexts;
+    float contributionAmount = 0;
+};
+
+struct GDMythUnit { int unitId = 0, skinId = 0; };
+
+struct GDBattleHistoryPlayerData {
+    std::string userId;
+    std::string avatarUrl;
+    int profileId = 0, frameId = 0;
+    std::string nickName;
+    int level = 0;
+    std::vector<int> myths;  // units, as older entries have them
+    std::vector<GDMythUnit> newMyths;
+};
+
+struct GDBattleHistory {
+    int waveGroup = 0, wave = 0;
+    int score = 0;
+    float amount = 0;  // the first player's part, 0 to 1
+    std::vector<GDBattleHistoryPlayerData> players;
+};
+
+struct GDRewardData {  // something granted
+    int type = 0, itemId = 0;
+    int64_t value = 0;  // how many
+    double ext = 0;     // above 0: for the first time
+};

@@ -1,0 +1,6 @@
+// Headers that nearly every file of this room needs; compiled once.
+#pragma once
+
+#include "Data/Precompiled.h"
+#include "Data/ResetCalculator.h"
+#include "Rpc/Kiv.h"
