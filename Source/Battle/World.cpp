@@ -1,0 +1,65 @@
+#include "Battle/World.h"
+
+#include <cmath>
+#include <limits>
+#include <ranges>
+
+#include "Engine/Log.h"
+#include "Engine/Numbers.h"
+
+namespace {
+struct Match { BattleWorld* current = nullptr; };
+}  // namespace
+
+BattleScreens& BattleScreens::None() {
+    static BattleScreens none;
+    return none;
+}
+
+BattleWorld* BattleWorld::Current() { return HasLoop() ? Service<Match>().current : nullptr; }
+
+BattleWorld::BattleWorld(::Runner& runner, BattleScreens* screens) : runner(runner), screens(screens ? *screens : BattleScreens::None()) {
+    if (Current()) throw std::logic_error("there is a match already");
+    Service<Match>().current = this;
+    update = Loop().On(Phase::Update, [this] { Pump(&Controllers::Controller::OnUpdate); });
+    late = Loop().On(Phase::Late, [this] { Pump(&Controllers::Controller::OnLateUpdate); });
+}
+
+void BattleWorld::OnEnd() {
+    updated.clear();
+    for (const Entry& entry : std::views::reverse(entries)) {
+        Log::Guard("the end of a match", [&] { entry.controller->OnRelease(); });
+    }
+    for (; !entries.empty(); entries.pop_back()) *entries.back().place = nullptr;
+    Service<Match>().current = nullptr;
+}
+
+void BattleWorld::Add(Own<Controllers::Controller> made, Controllers::Controller*& place) {
+    Controllers::Controller& controller = *made;
+    place = &controller;
+    entries.push_back({std::move(made), &place});
+    if (controller.CanUpdate()) updated.push_back(&controller);
+    controller.OnCreate();
+}
+
+void BattleWorld::Pump(void (Controllers::Controller::*hook)()) {
+    for (size_t i = 0; i < updated.size(); ++i) (updated[i]->*hook)();
+}
+
+namespace NetworkRunnerExtensions {
+
+float DeltaTime(const Runner& runner) { return runner.TickSeconds() * static_cast<float>(Loop().TimeScale()); }
+
+int GetTick(const Runner& runner, float seconds) {
+    float ticks = static_cast<float>(runner.TickRate) / static_cast<float>(Loop().TimeScale()) * seconds;
+    return std::isinf(ticks) ? std::numeric_limits<int>::min() : ToWhole<int>(ticks);  // a pause has no such tick
+}
+
+bool IsTickInterval(const Runner& runner, float seconds, float offsetSec, int tickOffset) {
+    int period = GetTick(runner, seconds);
+    if (period == 0) return false;
+    int64_t shift = int64_t{tickOffset} + GetTick(runner, offsetSec);
+    return runner.Tick() % period == shift % period;
+}
+
+}  // namespace NetworkRunnerExtensions
