@@ -4,7 +4,12 @@
 
 #include "Engine/Draw/Screen.h"
 #include "Engine/Draw/Text.h"
+#include "Engine/Log.h"
+#include "Engine/Motion/Animator.h"
+#include "Engine/Numbers.h"
 #include "Engine/Ui/LayoutGroup.h"
+#include "Engine/Ui/TextInput.h"
+#include "Engine/Utf8.h"
 
 std::string ToColorText(std::string_view text, const Color& color) {
     return fmt::format("<color=#{}>{}</color>", color.Html(), TextBlock::Escape(text));
@@ -36,4 +41,36 @@ bool IsPadSize() {
     const auto& screen = Service<Screen>();
     float shape = static_cast<float>(screen.Width()) / static_cast<float>(screen.Height());
     return shape > 0.65f && shape < 0.78f;
+}
+
+std::string TrimString(std::string_view text, int length) {
+    if (length < 0) return {};
+    std::u32string characters = Utf8::Decode(text);
+    if (static_cast<size_t>(length) >= characters.size()) return std::string(text);
+    return Utf8::Encode(characters.substr(0, static_cast<size_t>(length))) + "...";
+}
+
+void LimitWeight(TextInput& input, int limit) {
+    input.accepts = [limit](std::string_view text, std::string_view character) {
+        int weight = 0;
+        for (std::string_view part : {text, character}) {
+            for (char32_t c : Utf8::Decode(part)) weight += c < 0x80 ? 1 : 2;
+        }
+        return weight <= limit;
+    };
+}
+
+Tween DOCounter(Label& label, int from, int to, Pace time, std::string format) {
+    return Tween::Number(&label, 0.0f, 1.0f, time, [&label, from, to, format = std::move(format)](float part) {
+        label.Set(format, std::llround(std::lerp(static_cast<double>(from), static_cast<double>(to), part)));
+    });
+}
+
+void SetAnimationFrameTo(Animator& animator, std::string_view name, int frame) {
+    const Motions::State* state = animator.Find(name);
+    if (!state) return Log::Error("Cannot Find Animation: {}", name);
+    int frames = RoundToInt(state->frameRate * state->Length());
+    if (frame < 1 || frame > frames) return Log::Warning("Invalid frame {}, [1~{}]", frame, frames);
+    animator.Play(name, frames > 1 ? static_cast<float>(frame - 1) / static_cast<float>(frames - 1) : 0);
+    animator.speed = 0;
 }

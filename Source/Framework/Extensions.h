@@ -1,14 +1,16 @@
-// Small helpers on colours, directions and ways that screens and battle objects share.
+// Small helpers on colours, directions, ways, texts and animations that screens and battle objects share.
 #pragma once
 
 #include <span>
 #include <string>
 #include <string_view>
 
-#include "Engine/Geometry.h"
+#include "Engine/Motion/Tween.h"
 
+class Animator;
 class Grid;
-class Node;
+class Label;
+class TextInput;
 
 namespace ColorConstants {
 inline constexpr Color GrayColor{0.521f, 0.521f, 0.521f, 1};
@@ -30,3 +32,10 @@ Vec2 Parabola2D(Vec2 start, Vec2 end, float height, float t);
 
 float GetCellY(const Grid& grid, const Node& content, int index);            // how far to scroll to a cell; 0 without fixed columns
 bool IsPadSize();                                                            // the screen has the shape of a tablet
+
+std::string TrimString(std::string_view text, int length);                   // "..." after so many characters; nothing below 0
+void LimitWeight(TextInput& input, int limit);                               // a letter that takes more than one byte counts twice
+
+// Counts on a label: DOCounter(label, 0, 1200, RealMs(500), "{0:N0}").Ease(Ease::OutCubic)
+Tween DOCounter(Label& label, int from, int to, Pace time, std::string format = "{0}");
+void SetAnimationFrameTo(Animator& animator, std::string_view state, int frame);  // and holds it; the first one is 1

@@ -5,6 +5,7 @@
 
 namespace GlobalSignal {
 inline constexpr Signal<> Event_Data_Refresh{"Event_Data_Refresh"};  // the player's data was loaded anew
+inline constexpr Signal<int> Event_Goods_Changed{"Event_Goods_Changed"};  // the player has more or less of this item; counters follow
 inline constexpr Signal<> Event_RefreshStamina{"Event_RefreshStamina"};
 inline constexpr Signal<> Event_RefreshAvatar{"Event_RefreshAvatar"};  // another avatar or frame was confirmed
 inline constexpr Signal<> Event_DailyLuck_Reward{"Event_DailyLuck_Reward"};  // the reward result was closed by its button

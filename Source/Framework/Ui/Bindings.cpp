@@ -91,7 +91,7 @@ Object& Bindings::Bind(std::string_view name, const Kind& kind, bool optional) {
         if (!widget) widget = match;
     }
     if (widget) return Hold(*widget);
-    if (optional && root.source) {  // it does what it is told, and is never seen
+    if (optional && Service<Questions>().probe != &root) {  // it does what it is told, and is never seen
         Node* hidden = root.Find("standIns");
         if (!hidden) {
             hidden = &root.AddChild("standIns");

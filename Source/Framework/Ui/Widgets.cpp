@@ -1,8 +1,10 @@
 #include "Framework/Ui/Widgets.h"
 
 #include "Data/ResetCalculator.h"
-#include "Engine/Motion/Tween.h"
+#include "Engine/Log.h"
+#include "Engine/Random.h"
 #include "Engine/Ui/Button.h"
+#include "Framework/LocalizationManager.h"
 #include "Framework/ResourceAsset.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/ViewBase.h"
@@ -10,6 +12,9 @@
 REGISTER_COMPONENT(CountDown);
 REGISTER_COMPONENT(TabStrip);
 REGISTER_COMPONENT(Carousel);
+REGISTER_COMPONENT(SlideComponent);
+REGISTER_COMPONENT(RichTextHyperLink);
+REGISTER_COMPONENT(TipsFadeInOutLoop);
 REGISTER_COMPONENT(ObjectSlot);
 
 // ---- CountDown ---------------------------------------------------------------------------------------------------------
@@ -108,6 +113,46 @@ void Carousel::Reset() {
     bar.SetPosition(barStart);
     for (size_t i = 0; i < pages.ChildCount(); ++i) pages.Child(i).SetScale(1);
     ShowArrows();
+}
+
+// ---- SlideComponent ----------------------------------------------------------------------------------------------------
+
+Vec2 SlideComponent::GetEndPoint() const {
+    constexpr Vec2 ways[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
+    return node.AnchoredPosition() + ways[static_cast<size_t>(authored.direction)] * node.Size();
+}
+
+void SlideComponent::Slide(bool out) {
+    isShow = out;
+    if (out) node.SetActive(true);
+    Tween::KillAll(node);
+    Tween::MoveAnchored(node, out ? endPoint : startPoint, RealSeconds(authored.duration)).Ease(authored.easing).OnDone([this] {
+        if (!isShow) node.SetActive(false);
+    });
+}
+
+// ---- TipsFadeInOutLoop -------------------------------------------------------------------------------------------------
+
+Task<> TipsFadeInOutLoop::Run() {
+    std::vector<std::string> tips;
+    for (const std::string& code : authored.localizationCodes) {
+        std::string text = LocalizationManager::GetText(code);
+        if (text == code) Log::Warning("多语言code:{}解析失败，请查看表是否初始化成功或者code是否正确", code);
+        else if (!text.empty()) tips.push_back(text);
+    }
+    auto& label = node.GetOrAdd<Label>();
+    label.SetText({});
+    if (tips.empty()) {
+        Log::Error("展示文案不能为空");
+        co_return;
+    }
+    co_await Delay(RealSeconds(authored.delaySecond));
+    while (true) {
+        label.SetText(tips[static_cast<size_t>(Service<Random>().Below(tips.size()))]);
+        if (authored.fadeSecond > 0) co_await Tween::Fade(node, 1, RealSeconds(authored.fadeSecond)).From(0);
+        co_await Delay(RealSeconds(std::max(authored.waitSecond, 0.1f)));
+        if (authored.fadeSecond > 0) co_await Tween::Fade(node, 0, RealSeconds(authored.fadeSecond));
+    }
 }
 
 // ---- ObjectSlot --------------------------------------------------------------------------------------------------------

@@ -1,10 +1,11 @@
-// Widgets that many screens have: a count-down, tabs, pages that slide, and a window onto an object of the battlefield.
+// Widgets that many screens have: a count-down, tabs, pages and panels that slide, links in texts, tips in turn, and a window
+// onto an object of the battlefield.
 #pragma once
 
 #include "Engine/DateTime.h"
-#include "Engine/Motion/Curve.h"
-#include "Engine/Scope.h"
+#include "Engine/Motion/Tween.h"
 #include "Engine/Ui/Label.h"
+#include "Engine/Ui/Pointer.h"
 #include "Engine/Ui/Wire.h"
 #include "Framework/Ui/Bindings.h"
 
@@ -82,6 +83,67 @@ class Carousel : public Component, public Bindings {
     Authored authored;
     const Vec2 pagesStart = pages.Position(), barStart = bar.Position();
     int index = 0, count = 0;
+};
+
+// A panel that slides out of its place by its own length, and back. It is inactive while it is away.
+class SlideComponent : public Component {
+  public:
+    enum class SlideDirection : uint8_t { Left, Right, Up, Down };
+    struct Authored {
+        SlideDirection direction = SlideDirection::Right;
+        float duration = 0.2f;  // in seconds
+        Curve easing;
+    };
+    void Apply(const Authored& values) { authored = values; }
+
+    void Show() { Slide(true); }
+    void Hide() { Slide(false); }
+    void Toggle() { if (!Tween::AnyPlaying(node)) Slide(!isShow); }
+    bool GetIsShow() const { return isShow; }
+    void SetPoints(Vec2 start, Vec2 end) { startPoint = start, endPoint = end; }
+
+    void OnCreate() override { SetPoints(node.AnchoredPosition(), GetEndPoint()); }
+
+  private:
+    OPERATION(Show);
+    OPERATION(Hide);
+    OPERATION(Toggle);
+    Vec2 GetEndPoint() const;
+    void Slide(bool out);
+
+    Authored authored;
+    Vec2 startPoint{0, 0}, endPoint{0, 0};
+    bool isShow = false;
+};
+
+// Tells which <link=id> of the label beside it is pressed.
+class RichTextHyperLink : public Component {
+  public:
+    Event<std::string, Vec2> down;  // the link's id, and where, in pixels
+    Event<> up;                     // wherever the press began on the label
+
+    void OnPointerDown(const PointerEvent& event) override {
+        if (std::string id = node.GetOrAdd<Label>().LinkAt(event.world); !id.empty()) down(id, event.position);
+    }
+    void OnPointerUp(const PointerEvent&) override { up(); }
+};
+
+// Fades one tip after the other in and out on the label beside it: "TipsFadeInOutLoop": {"localizationCodes": ["tip_1", "tip_2"]}
+class TipsFadeInOutLoop : public Component {
+  public:
+    struct Authored {
+        float fadeSecond = 0, waitSecond = 1, delaySecond = 0;
+        std::vector<std::string> localizationCodes;
+    };
+    void Apply(const Authored& values) { authored = values; }
+
+    void OnEnable() override { running.Start(Run()); }
+    void OnDisable() override { running.End(); }
+
+  private:
+    Task<> Run();
+    Authored authored;
+    Scope running;
 };
 
 // Shows one object that isn't part of the interface: a unit, a wave road. It comes from its pool and goes back there.

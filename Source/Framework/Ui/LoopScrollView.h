@@ -1,0 +1,60 @@
+// A list of any length: mails, chat lines, rankings. It has cells for what is in view only, and each draws one record.
+//     class MailListView final : public LoopScrollView<MailView> {};      REGISTER_SCREEN(MailListView);
+//     mails.Refresh(params);  mails.Add(newMail);
+// Its node is a RecyclingList. "MailListView": {"templateName": "MailViewSmall"} gives its cells another layout.
+#pragma once
+
+#include "Engine/Ui/RecyclingList.h"
+#include "Framework/Ui/View.h"
+
+class LoopScrollBase : public ViewBase, public CellSource {
+  public:
+    RecyclingList& scrollRect = node.GetOrAdd<RecyclingList>();
+    int StartIndex = 0;  // the first item in view when their number has changed
+
+    Task<> ScrollToCell(int index, RealSeconds time);  // done at once when there is no such item
+
+    void OnLoad() override { scrollRect.SetSource(*this); }
+    void OnAfterHide() override { scrollRect.SetCount(0), scrollRect.Refill(); }
+
+  protected:
+    VALUE(std::string, templateName);
+    VALUE(Curve, moveCurve);
+    std::vector<Ref<ViewBase>> cells;  // in the order in which they were made
+
+    virtual ViewBase& MakeCell() = 0;
+    virtual void FillCell(ViewBase& cell, int index) = 0;
+    void ShowItems(size_t count, int start);
+
+  private:
+    Node& GetObject(int index) final;
+    void ReturnObject(Node& cell) final;
+    void ProvideData(Node& cell, int index) final { FillCell(*cell.Get<ViewBase>(), index); }
+};
+
+template <class TChildView, class TChildParam = typename TChildView::Param>
+class LoopScrollView : public TypedView<LoopScrollBase, ViewKind::View, std::vector<TChildParam>, EmptyParam> {
+  public:
+    using Params = std::vector<TChildParam>;
+    void OnRefresh(const Params& params) override { this->ShowItems(params.size(), this->StartIndex); }
+    void Add(TChildParam param) {  // and shows it
+        this->Data.push_back(std::move(param));
+        this->ShowItems(this->Data.size(), static_cast<int>(this->Data.size()) - 1);
+    }
+    const TChildParam* GetItemParam(int index) const {  // null when there is none
+        return index >= 0 && index < static_cast<int>(this->Data.size()) ? &this->Data[static_cast<size_t>(index)] : nullptr;
+    }
+    template <std::predicate<const TChildView&> F>
+    TChildView* GetViewByData(F&& selector) const {  // among those in view
+        for (const auto& cell : this->cells) {
+            if (selector(static_cast<const TChildView&>(*cell))) return static_cast<TChildView*>(cell.Get());
+        }
+        return nullptr;
+    }
+
+  private:
+    ViewBase& MakeCell() final { return this->Views().template CreateInstance<TChildView>(this->templateName, &this->scrollRect.content); }
+    void FillCell(ViewBase& cell, int index) final {
+        if (auto* param = GetItemParam(index)) static_cast<TChildView&>(cell).Refresh(*param);
+    }
+};
