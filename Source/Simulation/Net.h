@@ -85,6 +85,12 @@ class Net : public NetProperty {
         return *this;
     }
     Net& operator=(const Net& other) { return *this = other.Get(); }
+    template <class F>
+    void Edit(F&& change) {  // a record in place: hp.Edit([](Hp& hp) { hp.now -= 5; })
+        T value = Get();
+        change(value);
+        *this = value;
+    }
     Net& operator+=(const T& more) { return *this = static_cast<T>(Get() + more); }
     Net& operator-=(const T& less) { return *this = static_cast<T>(Get() - less); }
     Net& operator++() { return *this += T(1); }

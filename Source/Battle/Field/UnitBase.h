@@ -1,0 +1,107 @@
+// What players' units and monsters have in common: they are replicated, fight, carry buffs and have a body.
+// PlayerUnit and Monster derive from it; everything that deals with "a unit" takes one of these.
+#pragma once
+
+#include "Battle/Field/Actor.h"
+#include "Battle/Field/Damage.h"
+#include "Battle/Field/Timers.h"
+#include "Battle/Field/UnitModule.h"
+#include "Simulation/Net.h"
+
+class AnimationModule;
+class BuffModule;
+class Collider;
+class UnitBodyController;  // Field/Body.h: looks, animations, effects on the body
+
+struct UnitStatusData {  // a value that buffs and upgrades change: (base + increase) * multiply
+    float baseValue = 0, increaseValue = 0, increaseMultiply = 1;
+
+    float GetValue() const { return (baseValue + increaseValue) * increaseMultiply; }
+    operator float() const { return GetValue(); }
+    void AddIncrease(float value) { increaseValue += value; }
+    void AddMultiply(float value) { increaseMultiply += value; }
+};
+
+struct ConditionState {  // on while anybody wants it on
+    int16_t RefCount = 0;
+
+    explicit operator bool() const { return RefCount > 0; }
+    void Set(bool on) { RefCount = static_cast<int16_t>(RefCount + (on ? 1 : -1)); }
+};
+
+class UnitBase : public Behaviour, public IActor {
+  public:
+    Net<int16_t> UnitId{this, "UnitId"};  // its row of PlayerUnit or Monster
+    Net<int32_t> NetActorId{this, "ActorId"};
+    Net<uint8_t> NetGroupId{this, "GroupId"};
+    Net<int64_t> CurrentHp{this, "CurrentHp"};
+    Net<int64_t> MaxHp{this, "MaxHp"};
+    Net<UnitStatusData> Status_MoveSpeed{this, "Status_MoveSpeed"};
+    Net<ConditionState> IsInvincibility{this, "IsInvincibility"};
+    Net<Ref<UnitBase>> LastDamageSource{this, "LastDamageSource"};
+
+    explicit UnitBase(Node& scene);  // a copy of its template; it goes back to the pool with the unit
+    ~UnitBase() override;
+
+    void Initialize(int unitId, uint8_t groupId);  // by whoever spawns it, before anybody sees it
+
+    int ActorId() const final { return actorId; }  // readable after the unit has gone, too
+    uint8_t GroupId() const final { return groupId; }
+    Node* SceneObject() const final { return scene.Get(); }
+    bool IsValidate() const final { return registered && IsLife(); }
+    void FreeInstance() final { Root().Despawn(); }
+    Node& SceneNode() const;  // the animated body
+    Vec2 Position() const;
+    virtual Vec2 CenterPosition() const;
+    virtual float GetUnitSize() const;
+    virtual bool IsLife() const { return CurrentHp > 0; }
+    virtual bool IsRun() const { return true; }  // its modules may act
+    virtual float MoveSpeed() const { return Status_MoveSpeed.Get(); }
+    int32_t Seed() const;  // for what the unit rolls in this tick; the same on all peers
+
+    void Look(Vec2 at);
+    void LookHorizontal(bool left);
+    bool IsLeft() const { return left; }
+    void SetInivincibility(bool on) { IsInvincibility.Edit([&](ConditionState& state) { state.Set(on); }); }
+
+    // A hit, on every peer that runs the attack. Hit points and death are the owner's affair; the answer is what this peer
+    // knows of it.
+    DamageDealt TakeDamage(const UnitDamageWrapper& hit);
+    virtual void Destroy() { if (Mine()) Root().Despawn(); }
+
+    BuffModule& Buff() const { return *buff; }
+    AnimationModule& Animation() const { return *animation; }
+    UnitBodyController* BodyController() const { return body; }
+    Collider* UnitCollider() const { return collider; }
+
+  protected:
+    virtual void SetUpModule();    // adds its modules, after those of its base
+    virtual void SettingStatus();  // its values from the tables
+    virtual int64_t CalculateDamage(const UnitDamageWrapper& hit) const { return hit.Damage; }
+    virtual void OnTakedDamage(const UnitDamageWrapper& /*dealt*/, UnitBase& /*target*/) {}  // a hit of this unit has landed
+    virtual void OnDamage(const UnitDamageWrapper& /*dealt*/, UnitBase* /*source*/) {}
+    virtual void OnDead(UnitBase* /*source*/) {}
+    virtual void OnKill(UnitBase& /*killed*/) {}
+    virtual void OnUpdate();  // every tick, at the owner
+    virtual void OnReplay();  // every tick, elsewhere
+
+    void Spawned() override;
+    void AfterSpawned() override;
+    void Tick() final { OnUpdate(); }
+    void Replay() final { OnReplay(); }
+    void Frame() override;
+    void Despawned() override;
+
+    ModuleMachine modules;
+    UnitBodyController* body = nullptr;  // the one that is seen: some units change theirs
+
+  private:
+    Ref<Node> scene;
+    Collider* collider = nullptr;
+    BuffModule* buff = nullptr;
+    AnimationModule* animation = nullptr;
+    int actorId = 0;
+    uint8_t groupId = 0;
+    bool registered = false;
+    bool left = false;
+};

@@ -1,0 +1,173 @@
+// One participant of a match, the computer's team mate included: who he is, what he owns, his coins, his counters. Every
+// rule reads and changes a player through this; his own peer owns it, the computer's the host.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "Battle/Field/Timers.h"
+#include "Battle/World.h"
+#include "Data/TableConfig.h"
+#include "Data/Tables/Battle.h"
+#include "Protocol/Battle.h"
+
+class AIController;
+class BoardObject;
+class PathObject;
+class PlayerUnit;
+struct PlayerRelicStatus;
+
+struct NetRelic {
+    int16_t Id = 0;
+    uint8_t Level = 0;
+};
+struct NetUnit {
+    int16_t Id = 0;
+    uint8_t Level = 0;
+    int SkinId = 0;  // 0: as it comes
+};
+
+class NetPlayer final : public Behaviour {
+  public:
+    NetText<64> UserId{this, "UserId"};
+    NetText<12> NickName{this, "NickName"};
+    Net<int> ProfileId{this, "ProfileId"};
+    Net<int> FrameId{this, "FrameId"};
+    Net<int> Level{this, "Level"};
+    NetText<256> AvatarUrl{this, "AvatarUrl"};
+    NetMap<int, NetRelic, 97> RelicMap{this, "RelicMap"};
+    NetMap<int, NetUnit, 97> UnitMap{this, "UnitMap"};
+    Net<int> DailyLuckId{this, "DailyLuckId"};
+    Net<uint8_t> PlayerIndex{this, "PlayerIndex"};  // the seat, 0 or 1
+
+    // coins pay for summons, special points for gambles and the like
+    Net<float> Point{this, "Point"};
+    Net<float> TotalPoint{this, "TotalPoint"};
+    Net<float> ConsumePoint{this, "ConsumePoint"};
+    Net<float> SpecialPoint{this, "SpecialPoint"};
+    Net<float> WaveAddPoint{this, "WaveAddPoint"};
+    Net<float> TotalSpecialPoint{this, "TotalSpecialPoint"};
+    Net<float> ConsumeSpecialPoint{this, "ConsumeSpecialPoint"};
+    Net<float> WaveAddSpecialPoint{this, "WaveAddSpecialPoint"};
+    Net<int> SpawnCount{this, "SpawnCount"};  // summons paid for
+    Net<int> SellCount{this, "SellCount"};
+
+    // what his units give to his side, and take from its enemies
+    Net<float> GlobalAttackDamage{this, "GlobalAttackDamage"};
+    Net<float> GlobalAttackSpeed{this, "GlobalAttackSpeed"};
+    Net<float> GlobalRegenSp{this, "GlobalRegenSp"};
+    Net<float> GlobalSlow{this, "GlobalSlow"};
+    Net<float> GlobalDefense{this, "GlobalDefense"};
+
+    Net<int> TotalSpawnCount{this, "TotalSpawnCount"};
+    NetArray<int, 5> GradeSpawnCounts{this, "GradeSpawnCounts"};  // by grade
+    Net<int> LottoEpicSpawnCount{this, "LottoEpicSpawnCount"};
+    Net<int> LottoLegendSpawnCount{this, "LottoLegendSpawnCount"};
+    Net<bool> IsSelectedWaveReward{this, "IsSelectedWaveReward"};
+    Net<bool> IsRunningChallengeBoss{this, "IsRunningChallengeBoss"};
+    Net<TavrinTimer> ChallengeBossCooltime{this, "ChallengeBossCooltime"};
+    Net<int> ChallengeTableDataId{this, "ChallengeTableDataId"};
+    Net<int> SpawnUpgradeLevel{this, "SpawnUpgradeLevel"};
+    NetArray<int, 3> AttackDamageUpgradeLevels{this, "AttackDamageUpgradeLevels"};  // common and rare, epic, legend and myth
+    Net<int> TotalAttackDamageUpgradeCount{this, "TotalAttackDamageUpgradeCount"};
+    Net<int> AttackSpeedUpgradeLevel{this, "AttackSpeedUpgradeLevel"};
+    Net<bool> HasVIP{this, "HasVIP"};
+    Net<bool> HasVVIP{this, "HasVVIP"};
+    Net<bool> IsBeginnerHelp{this, "IsBeginnerHelp"};
+    Net<bool> IsBeginnerHelped{this, "IsBeginnerHelped"};
+    Net<int> TotalKill{this, "TotalKill"};
+    Net<int> TotalKillBoss{this, "TotalKillBoss"};
+    NetArray<int, 5> GambleCounts{this, "GambleCounts"};         // by grade
+    NetArray<int, 5> GambleSuccessCounts{this, "GambleSuccessCounts"};
+    NetList<int, 16> MissionClearList{this, "MissionClearList"};
+    Net<bool> IsFirstEnter{this, "IsFirstEnter"};
+    Net<bool> HadTransferMaster{this, "HadTransferMaster"};
+
+    Call<float> Rpc_AddPoint{this, &NetPlayer::GrantPoint, From::Any};
+    Call<float> Rpc_AddSpecialPoint{this, &NetPlayer::GrantSpecialPoint, From::Any};
+    Call<float> Rpc_AddWaveAddPoint{this, &NetPlayer::GrantWaveAddPoint, From::Any};
+    Call<float> Rpc_AddWaveAddSpecialPoint{this, &NetPlayer::GrantWaveAddSpecialPoint, From::Any};
+    Call<> Rpc_ResetWaveReward{this, &NetPlayer::ResetWaveReward, From::Any};
+
+    NetPlayer();
+    ~NetPlayer() override;
+
+    // By whoever spawns him, before anybody sees him. A name: it and the profile replace the record's
+    void InitializeRoomPlayer(const GDRoomPlayer& record, std::string_view nickName = {}, int profileId = -1);
+
+    bool IsMine() const { return Mine(); }  // his rolls are made here
+    bool IsLocalPlayer() const;             // he sits before this screen
+    bool IsAIPlayer() const { return ai != nullptr; }
+    void SetAIPlayer(bool active);
+    int AllyGroupId() const;
+    int TargetGroupId() const;
+    BoardObject* Board() const;
+    BoardObject* HuntBoard() const;
+    PathObject* Path() const;
+    const PlayerRelicStatus& Relic() const { return *relic; }
+
+    // ---- coins. Paying doesn't ask whether he can: the caller has
+    void AddPoint(float point) { if (Mine()) GrantPoint(point); }
+    void AddSpecialPoint(float point) { if (Mine()) GrantSpecialPoint(point); }
+    void PayPoint(float point);
+    void PaySpecialPoint(float point);
+    int GetSpawnCost() const;
+    void UpgradeSpawnLevel();
+    int GetAttackDamageUpgradeLevel(EUnitGradeType grade) const;
+    static std::vector<EUnitGradeType> GetAttackDamageUpgradeTypes(int index);
+    bool UpgradeAttackDamage(int index);
+    void UpgradeAttackSpeed();
+    Table::GameConfig::SpecialSpawnWrapper GetGamblingSpawn(EUnitGradeType grade) const;
+    float GetTotalGambleRate(EUnitGradeType grade) const;
+    float SpawnBonusUnitPercentage() const;
+
+    // ---- his units: those on the field, in the order in which they came
+    const std::vector<PlayerUnit*>& Units() const;
+    std::vector<int> UnitIds() const;
+    int GetCount() const { return static_cast<int>(Units().size()); }
+    int GetCount(int unitId) const;
+    std::vector<PlayerUnit*> GetCellUnits(int cellIndex, bool isHunt) const;
+    std::vector<PlayerUnit*> GetPlayerUnits(int unitId) const;
+    int GetMaxPopluation() const;
+    bool IsBoardFull() const;
+    bool IsFull() const;
+    bool CheckFull() const;  // and tells him
+
+    // ---- his collection
+    bool HasUnit(int unitId) const { return UnitMap.Contains(unitId); }
+    int GetCurUnitSkin(int unitId) const;
+    int GetUnitLevel(int unitId) const;
+    std::vector<int> GetMythicalUnitIds() const;
+    bool TryCanSpawnMyth(int unitId, int& spawnCellIndex) const;  // cell -1: any free one
+
+    // ---- challenge boss, missions, result
+    void StartChallengeBoss(int tableDataId, bool isFailed);
+    bool CanChallengeBoss() const;
+    bool IsClearMission(int missionId) const { return MissionClearList.Contains(missionId); }
+    void ClearMission(int missionId);
+    void AddMythSpawnCount(int unitId);
+    void AddProfileValue(int unitId, int value);
+    GDPlayerContext ToPlayerContext() const;
+    float ContributionAmount(const NetPlayer* other) const;
+
+    int TransformSuccessCount = 0, TransformConsecutiveSuccessCount = 0;  // of one unit's changes; each peer counts
+
+  private:
+    void GrantPoint(float point);
+    void GrantSpecialPoint(float point);
+    void GrantWaveAddPoint(float value);
+    void GrantWaveAddSpecialPoint(float value);
+    void ResetWaveReward() { IsSelectedWaveReward = false; }
+
+    void Spawned() override;
+    void AfterSpawned() override;
+    void Tick() override;
+    void Frame() override;
+
+    std::unique_ptr<PlayerRelicStatus> relic;
+    std::unique_ptr<AIController> ai;
+    std::unique_ptr<Changes> changes;
+    OrderedMap<int, GDProfileUnlockData> profileUnlocks;
+    mutable std::vector<PlayerUnit*> units;
+    mutable uint32_t unitsSeen = 0;
+};

@@ -1,0 +1,145 @@
+// A unit of a player, on his board or away on the hunt. It searches a target, attacks and uses its skills by itself; the
+// rules of the board only say where it stands. Units with abilities of their own derive from it.
+#pragma once
+
+#include <array>
+
+#include "Battle/Field/UnitBase.h"
+#include "Data/Tables/Units.h"
+
+class AttackModule;
+class BoardCellObject;
+class BoardObject;
+class CellModule;
+class NetPlayer;
+class PathObject;
+class SkillModule;
+class TargetModule;
+
+struct PlayerUnitSetUp {  // where a new unit goes
+    std::string userId;
+    int cellIndex = 0, slotIndex = 0;
+    Vec3 slotOffset{0, 0, 0};
+    bool showTrail = false;
+    int mergeCellIndex = -1;  // the cell in which it was merged
+    bool isHunt = false;
+};
+
+class PlayerUnit : public UnitBase {
+  public:
+    NetText<64> UserId{this, "UserId"};
+    Net<float> CurrentSp{this, "CurrentSp"};
+    Net<UnitStatusData> Status_AttackDamage{this, "Status_AttackDamage"};
+    Net<UnitStatusData> Status_AttackSpeed{this, "Status_AttackSpeed"};
+    Net<float> Status_AttackRange{this, "Status_AttackRange"};
+    Net<float> Status_CriticalChance{this, "Status_CriticalChance"};
+    Net<float> Status_CriticalDamage{this, "Status_CriticalDamage"};
+    Net<int> curSkinId{this, "curSkinId"};
+    Net<int16_t> ExtraValue{this, "ExtraValue"};
+    Net<float> MaxSp{this, "MaxSp"};
+    Net<float> SkillDamagePercentage{this, "SkillDamagePercentage", 1};
+    Net<float> StunPercentage{this, "StunPercentage", 1};
+    Net<float> SlowPercentage{this, "SlowPercentage", 1};
+    Net<float> DefensePercentage{this, "DefensePercentage", 1};
+    Net<float> BuffPercentage{this, "BuffPercentage", 1};
+    Net<float> AttackDamagePercentage{this, "AttackDamagePercentage"};
+    Net<float> PlusSkillChance{this, "PlusSkillChance"};
+    Net<float> PlusBossDamagePercentage{this, "PlusBossDamagePercentage"};
+    Net<float> RegenSpPercentage{this, "RegenSpPercentage", 1};
+    Net<int> CellIndex{this, "CellIndex", -1};
+    Net<int> SlotIndex{this, "SlotIndex"};
+    Net<Vec3> SlotOffset{this, "SlotOffset"};
+    Net<int> MergeCellIndex{this, "MergeCellIndex"};
+    Net<NetTickTimer> MovingTimer{this, "MovingTimer"};
+    Net<Ref<NetPlayer>> Player{this, "NetPlayer"};
+    Net<Ref<UnitBase>> TargetUnit{this, "TargetUnit"};
+    Net<int> LastTargetActorId{this, "LastTargetActorId"};
+    Net<int> AttackCount{this, "AttackCount"};
+    Net<int> ForceAttackTickIntervalOffset{this, "ForceAttackTickIntervalOffset"};
+    Net<bool> IsForceAttack{this, "IsForceAttack"};
+    Net<int> SkillActionTick{this, "SkillActionTick"};
+    Net<int> SkillEndTick{this, "SkillEndTick"};
+    Net<int> ReadySkillId{this, "ReadySkillId"};
+    Net<int> ReadySkillIndex{this, "ReadySkillIndex"};
+    Net<bool> IsReadyActiveSkill{this, "IsReadyActiveSkill"};
+    Net<bool> IsHunting{this, "IsHunting"};
+    Net<bool> IsSpawned{this, "IsSpawned"};
+    NetMap<int, NetTickTimer, 7> SkillCooltimeMap{this, "SkillCooltimeMap"};
+
+    using UnitBase::UnitBase;
+
+    void SetUp(const PlayerUnitSetUp& place);  // by whoever spawns it, before anybody sees it
+
+    const Table::PlayerUnit& TableData() const { return *table; }
+    int Level() const { return level; }
+
+    // ---- its place
+    BoardObject* GetBoard() const;          // the hunt board while it hunts
+    BoardCellObject* GetBoardCell() const;  // null when it has none
+    Vec2 BoardCenterPosition() const;
+    PathObject* GetPath() const;
+    Vec2 GetMovePosition(int cellIndex, Vec2 offset, bool isHunt) const;
+    virtual bool CanMove() const { return !table->IsFixedPosition(); }
+    bool IsMoving() const { return MovingTimer->IsRunning() && !MovingTimer->Expired(Runner()); }
+    void Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bool isTeleport);  // at the owner, for everybody
+    void MoveHunt(int cellIndex, bool isOnlySingle, bool showTrail);  // cell -1: any that fits
+    void MoveHome(int cellIndex);
+    void UpdateMergable();  // marks the units of a full cell
+
+    // ---- its strength
+    virtual float AttackDamage() const;
+    float AttackSpeed() const;  // a second, 8 at most
+    float SpRegen() const;
+    UnitDamageContext MakeDamageContext(int attackType) const;  // a plain hit
+    UnitDamageContext MakeSkillDamageContext(int64_t damage, int attackType) const;
+    UnitDamageContext MakeDamageContext(int64_t damage, int damageType, int attackType, bool isForceCritical) const;
+    virtual float BeforeAttackDamagePercentage() const { return beforeAttackDamage; }
+    virtual float AfterAttackDamagePercentage() const { return afterAttackDamage; }
+    virtual float BeforeAttackSpeedPercentage() const { return beforeAttackSpeed; }
+    const Table::PlayerUnitAbility::Ability* TryGetAbility(int index) const;  // the first and second that improve a skill
+    float GetAbilityValue(int index) const;
+
+    // ---- looks
+    bool IsShow() const { return shown; }
+    void SetEnable(bool show);
+    void ShowSpawnEffect();
+    void ShowUpgradeAttackDamage();
+    void ShowUpgradeAttackSpeed();
+    void PlayUnitSound(std::string_view name);  // silent on the hunt
+
+    CellModule& CellMove() const { return *cell; }
+    TargetModule& Target() const { return *target; }
+    SkillModule& Skill() const { return *skill; }
+    AttackModule& Attack() const { return *attack; }
+
+    bool IsRun() const override;
+
+  protected:
+    float beforeAttackDamage = 0, afterAttackDamage = 0, beforeAttackSpeed = 0;
+
+  private:
+    const Table::PlayerUnit* table = nullptr;
+    int level = 1;
+    bool shown = false;
+    std::array<const Table::PlayerUnitAbility::Ability*, 2> skillAbilities{};
+    CellModule* cell = nullptr;
+    TargetModule* target = nullptr;
+    SkillModule* skill = nullptr;
+    AttackModule* attack = nullptr;
+};
+
+// A unit with something that its player can ask of it, on a button beside its cell.
+class ISpecialSkill {
+  public:
+    virtual bool IsHideView() const { return false; }  // no button now
+    virtual bool Condition() const = 0;                // the button can be used
+    virtual void SpecialSkill() = 0;
+    struct Panel {  // what the button says
+        std::string text;
+        int cost = 0;
+    };
+    virtual Panel RefreshSkillView() const = 0;
+
+  protected:
+    ~ISpecialSkill() = default;
+};
