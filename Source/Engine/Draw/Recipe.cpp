@@ -42,8 +42,8 @@ struct Cookbook {
         size_t length = 0;
         for (size_t i = 0; i < table.names.size(); ++i) {
             auto key = Match(table.names[i], text);
-            if (key && (!best.value || table.names[i].size() > length))
-                best = {&table.items[i], *key}, length = table.names[i].size();
+            size_t matching = text.size() - (key ? key->size() : 0);
+            if (key && (!best.value || matching > length)) best = {&table.items[i], *key}, length = matching;
         }
         return best;
     }

@@ -7,7 +7,7 @@
 //     "sets": {
 //       "unit": {"1001": "🏹", "2*": "🛡️ 🗡️ 🪓", "*": "🧙"} }
 //
-// The longest address that matches serves; "*" stands for any text. In its words, * is that text, and {unit} is what the
+// The address that matches most letters serves; "*" stands for any text. In its words, * is that text, and {unit} is what the
 // set "unit" has for it. Where a set offers several words, each number gets one of them. Colours are those of the theme.
 #pragma once
 
