@@ -1,11 +1,56 @@
 #include <gtest/gtest.h>
 
 #include "Data/TableInfo.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Collection.h"
+#include "Data/Tables/Items.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Tables/Players.h"
+#include "Data/Tables/Shops.h"
+#include "Data/Tables/Skills.h"
+#include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
+#include "Engine/Draw/Picture.h"
+#include "Engine/Format.h"
+#include "Engine/Log.h"
 
-TEST(Content, LoadsAndLinks) {
+using namespace Table;
+
+namespace {
+
+struct ContentTest : testing::Test {
+    ContentTest() {
+        Service<Assets>().AddContent();
+        TableSheetHelper::LoadTable();
+    }
     MainLoop loop;
-    Service<Assets>().AddContent();
-    EXPECT_NO_THROW(TableSheetHelper::LoadTable());
+};
+
+TEST_F(ContentTest, LoadsAndLinks) {
     for (const TableInfo* info : AllTables()) EXPECT_EQ(info->state(), table::State::Read) << info->name;
 }
+
+TEST_F(ContentTest, HasAPictureForEverything) {
+    std::vector<std::string> said;
+    Subscription listening = Log::Listen([&](LogLevel, const std::string& line) { said.push_back(line); });
+
+    for (const Item& item : Item::Items()) {
+        int id = item.Id == 300 ? Box::Items().front().Group : 0;
+        LoadPicture(Format(item.IconResourcePath(), id));
+        LoadPicture(item.HighQualityIconPath());
+    }
+    for (const ShopProduct& product : ShopProduct::Items()) {
+        for (const auto& name : {product.IconSkeleton, product.IconTitlePicture, product.IconTitleName, product.IconButtonPicture})
+            if (!name.empty()) LoadPicture("Icon/ShopProduct/" + name);
+    }
+    for (const Profile& profile : Profile::Items()) LoadPicture(profile.IconPath());
+    for (const ProfileFrame& frame : ProfileFrame::Items()) LoadPicture(frame.AssetPath());
+    for (const PlayerUnit& unit : PlayerUnit::Items()) LoadPicture(unit.IconRaceResoucePath());
+    for (const Skill& skill : Skill::Items()) LoadPicture(skill.IconPath());
+    for (const Relic& relic : Relic::Items()) LoadPicture(relic.IconImagePath());
+    for (const Monster& monster : Monster::Items()) LoadPicture(monster.IconPath());
+    for (const Mission& mission : Mission::Items()) LoadPicture(mission.IconPath());
+    EXPECT_EQ(said, std::vector<std::string>());
+}
+
+}  // namespace

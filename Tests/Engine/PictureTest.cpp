@@ -87,7 +87,8 @@ TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
     EXPECT_EQ(said[5], "can't load Typo: Pictures.json:8: a Shape has no 'fil'");
 }
 
-// What the game brings along: every recipe can be drawn, and a screen full of everything has nothing to complain about.
+// What screens are made of: it can be drawn in every colour, and a screen full of everything has nothing to complain about.
+// The pictures that tables name stand in Tests/Data/ContentTest.cpp.
 TEST(Content, DrawsWithoutComplaint) {
     MainLoop loop;
     std::vector<std::string> said;
@@ -99,9 +100,8 @@ TEST(Content, DrawsWithoutComplaint) {
     Json recipes = Json::Parse(*Service<Assets>().ReadFile("Pictures.json"))["pictures"];
     for (std::string address : recipes.names) {
         size_t star = address.find('*');
-        if (star == address.npos) continue;
-        std::string sample = address.starts_with("UI/Grade") ? "3" : address.starts_with("UI/") ? "blue" : "5012";
-        if (address.starts_with("UI/Card")) sample = "legend";
+        if (star == address.npos || !address.starts_with("UI/")) continue;
+        std::string sample = address.starts_with("UI/Grade") ? "3" : address.starts_with("UI/Card") ? "legend" : "blue";
         EXPECT_NE(LoadPicture(address.replace(star, 1, sample)), LoadPicture("UI/Night")) << address;
     }
     Service<Screen>().OpenHidden(540, 960);
