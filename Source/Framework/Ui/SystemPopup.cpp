@@ -33,10 +33,10 @@ void SystemPopup::Ok(std::string_view title, std::string_view message, Action<> 
     Ask(std::move(param)).Detach();
 }
 
-Task<bool> SystemPopup::OkWait(std::string_view title, std::string_view message) {
+Task<bool> SystemPopup::OkWait(std::string_view title, std::string_view message, bool persist) {
     SystemParam param = Question(title, message);
     param.OnOk = OrNothing({});
-    return Ask(std::move(param));
+    return Ask(std::move(param), persist);
 }
 
 void SystemPopup::YesNo(std::string_view title, std::string_view message, Action<> onYes, Action<> onNo) {

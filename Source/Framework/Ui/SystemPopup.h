@@ -20,7 +20,7 @@ class SystemPopup final : public Popup<SystemParam> {
     static void Ok(std::string_view message, Action<> onOk = {}) { Ok("popup_system_title", message, std::move(onOk)); }
     static void Ok(std::string_view title, std::string_view message, Action<> onOk = {});
     static Task<bool> OkWait(std::string_view message) { return OkWait("popup_system_title", message); }
-    static Task<bool> OkWait(std::string_view title, std::string_view message);
+    static Task<bool> OkWait(std::string_view title, std::string_view message, bool persist = false);
     static void YesNo(std::string_view message, Action<> onYes, Action<> onNo = {}) { YesNo("popup_system_title", message, std::move(onYes), std::move(onNo)); }
     static void YesNo(std::string_view title, std::string_view message, Action<> onYes, Action<> onNo = {});
     // On the persistent canvas it outlives a change of the scene.

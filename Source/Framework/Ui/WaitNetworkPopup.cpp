@@ -7,7 +7,7 @@ REGISTER_SCREEN(WaitNetworkPopup);
 static WaitNetworkPopup* Known() { return CanvasRoot::IsValid() ? CanvasRoot::Popups().Find<WaitNetworkPopup>() : nullptr; }
 
 void WaitNetworkPopup::ShowWait() {
-    if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) CanvasRoot::Instance()->Get<WaitNetworkPopup>().Show();
+    if (CanvasRoot::IsValid() && !GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) CanvasRoot::Instance()->Get<WaitNetworkPopup>().Show();
 }
 void WaitNetworkPopup::HideWait() {
     if (auto* popup = Known()) popup->Hide();

@@ -1,0 +1,14 @@
+// Headers that nearly every file of this room needs; compiled once.
+#pragma once
+
+#include <algorithm>
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "Engine/Log.h"
+#include "Engine/MainLoop.h"
+#include "Engine/Task.h"
+#include "Protocol/GDRole.h"
