@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Data/Table.h"
+#include "Engine/OrderedMap.h"
 
 template <class Row>
 struct Groups {
@@ -37,12 +38,34 @@ void MakeGroups(Value Row::*value, int Row::*order = nullptr) {
     }
 }
 
-// Looking into a list with a place that may lie outside.
+// Looking for what may not be there. An entry that is not there reads as an empty one.
 template <class T>
-T Entry(const std::vector<T>& list, int place) {  // zero or none there
+T Entry(const std::vector<T>& list, int place) {
     return place >= 0 && place < std::ssize(list) ? list[static_cast<size_t>(place)] : T();
 }
 template <class T>
 T EntryOrLast(const std::vector<T>& list, int place) {
     return Entry(list, std::min(place, static_cast<int>(list.size()) - 1));
+}
+template <class K, class V>
+const V& Entry(const OrderedMap<K, V>& map, const std::type_identity_t<K>& key) {
+    static const V none{};
+    const V* found = map.Get(key);
+    return found ? *found : none;
+}
+template <class List, class Member, class Value>
+auto* Find(List& list, Member member, const Value& value) {  // the first one that has it; null when there is none
+    auto found = std::ranges::find(list, value, member);
+    return found == list.end() ? nullptr : &*found;
+}
+template <class T, class Value>
+T& FindOrAdd(std::vector<T>& list, Value T::*member, const std::type_identity_t<Value>& value) {
+    if (T* found = Find(list, member, value)) return *found;
+    T& added = list.emplace_back();
+    added.*member = value;
+    return added;
+}
+template <class T>
+bool Has(const std::vector<T>& list, const std::type_identity_t<T>& value) {
+    return std::ranges::find(list, value) != list.end();
 }

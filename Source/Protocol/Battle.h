@@ -6,6 +6,8 @@
 #include <vector>
 
 #include "Data/Enums.h"
+#include "Data/Reward.h"
+#include "Engine/Numbers.h"
 #include "Engine/OrderedMap.h"
 
 struct GDSessionConfig {
@@ -18,6 +20,22 @@ struct GDSessionConfig {
     std::string hash;                       // made of the players' ids
     int64_t startAt = 0;
     int tryMatchingCount = 0;
+
+    // Modes: 0 two players, 100 the first tutorial, 101 to 103 the steps of the second plan, 300 with a computer team mate.
+    bool IsCustom() const { return isCreate || isJoin; }
+    bool IsSingleMode() const { return gameMode > 99; }
+    bool IsTutorial() const { return IsTutorialA() || IsTutorialB(); }
+    bool IsTutorialA() const { return gameMode == 100; }
+    bool IsTutorialB() const { return gameMode >= 101 && gameMode <= 103; }
+    bool IsTutorialB1() const { return gameMode == 101; }
+    bool IsTutorialB2() const { return gameMode == 102; }
+    bool IsTutorialB3() const { return gameMode == 103; }
+    bool IsTutorialBSub(ETutorial step) const {
+        return IsTutorialB() && gameMode - 101 == static_cast<int>(step) - static_cast<int>(ETutorial::TutorialStep_5);
+    }
+    bool IsAIMode() const { return gameMode > 103; }
+    int GetMaxMonsterCount() const { return IsTutorialA() ? 50 : 100; }  // alive at once, before a tutorial is lost
+    void SkipTutorialB() { gameMode = 103; }
 };
 
 struct GDRoomInfo {  // where battles are relayed
@@ -68,6 +86,8 @@ struct GDInGame {  // a running battle, as the game server follows it
     int currentWave = 0;
     bool isFirstEnter = false;
     int64_t startAt = 0;
+
+    int CalculateRoomScore() const;  // the wave counts most, then how fast they fell
 };
 
 // ---- results -----------------------------------------------------------------------------------------------------------
@@ -121,10 +141,14 @@ struct GDBattleHistory {
     int score = 0;
     float amount = 0;  // the first player's part, 0 to 1
     std::vector<GDBattleHistoryPlayerData> players;
+
+    std::string GetOtherPlayerId(std::string_view myId) const;  // empty when there is none
 };
 
 struct GDRewardData {  // something granted
     int type = 0, itemId = 0;
     int64_t value = 0;  // how many
     double ext = 0;     // above 0: for the first time
+
+    FixedReward Fixed() const { return {type, itemId, Saturate<int>(value), ext}; }
 };

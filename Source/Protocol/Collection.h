@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "Data/Enums.h"
+#include "Data/Lists.h"
 
 struct GDUnit {
     int id = 0;
@@ -25,6 +26,8 @@ struct GDItem {
     int id = 0;
     int64_t quantity = 0;
     int64_t lastResetTime = 0;  // of one that refills: since when the current step runs
+
+    void Refill();  // by the steps that are over; the current one goes on
 };
 
 struct GDProfileItem {  // an avatar, owned or on the way
@@ -39,6 +42,8 @@ struct GDFrameItem {  // around the avatar
     int id = 0;
     bool isRewarded = false;
     int64_t expireTime = 0;  // 0 or below: never
+
+    bool IsExpired() const;
 };
 
 struct GDConfig {
@@ -47,4 +52,11 @@ struct GDConfig {
     std::vector<std::string> seenVideoList;
     bool isReview = false;     // was asked for a review in the store
     bool isTriggered = false;  // an offer came up by itself
+
+    bool IsSeenUnit(int id) const { return Has(seenUnitList, id); }
+    bool IsSeenRelic(int id) const { return Has(seenRelicList, id); }
+    bool IsSeenProfile(int id) const { return Has(seenProfileList, id); }
+    bool IsSeenSkins(int id) const { return Has(seenSkinList, id); }
+    bool IsSeenFrame(int id) const { return Has(seenFrameList, id); }
+    bool IsSeenVideo(const std::string& id) const { return Has(seenVideoList, id); }
 };

@@ -79,13 +79,119 @@ struct GDRole {
     bool isLive = false;
     GDChatInfo chatInfo;
 
-    // Named counters: "wave_pass_ads". One of today is 0 on the next day, one of this week from Monday on.
-    int64_t GetStatistics(const std::string& key) const;
+    // ---- units, relics, items
+
+    const GDUnit* GetUnit(int unit) const { return units.Get(unit); }
+    int GetUnitLevel(int unit) const { return Entry(units, unit).level; }
+    bool IsUnitOwned(int unit) const { return GetUnitLevel(unit) > 0; }
+    bool IsMaxLevel(int unit) const;
+    bool CanUpgrade(int unit) const;  // has the copies and the gold
+    bool IsUnitNew(int unit) const;   // a myth unit of which there was only one so far
+    bool IsFavorite(int unit) const { return favoriteUnitIds.contains(unit); }
+    bool HasUnitSkin(int unit, int skin) const { return Has(Entry(units, unit).skins, skin); }
+    bool IsUnitSkinNew(int unit) const;  // one of its skins wasn't seen yet
+    int GetUnitCurrentSkin(int unit) const;
+    int GetTotalUnitLevel() const;
+
+    const GDRelic* GetRelic(int relic) const { return relics.Get(relic); }
+    int GetRelicLevel(int relic) const { return Entry(relics, relic).level; }
+    bool RelicIsOwned(int relic) const { return GetRelicLevel(relic) > 0; }
+    bool RelicIsMaxLevel(int relic) const;
+    bool RelicCanUpgrade(int relic) const;
+    bool RelicIsNew(int relic) const { return RelicIsOwned(relic) && Entry(relics, relic).quantity < 1; }
+    int GetTotalRelicLevel() const;
+
+    const GDItem* GetItem(int item) const { return items.Get(item); }
+    int GetItemCount(int item) const { return Saturate<int>(Entry(items, item).quantity); }
+    bool HasItem(int item) const { return GetItemCount(item) > 0; }
+
+    // ---- shop
+
+    bool HasVIP() const;
+    bool HasVVIP() const;
+    bool HasProduct(int product) const { return GetBuyCount(product) > 0; }
+    int GetBuyCount(int product) const { return Entry(shopProducts, product).buyCount; }
+    int GetBuyLimit(int product) const;
+    bool CanBuyProduct(int product) const;
+    GDShopProductItem GetOrNewShopProduct(int product) const;
+    void AddOrSetShopProduct(const GDShopProductItem& item) { shopProducts[item.configId] = item; }
+    const GDShopTriggerItem* GetShopTriggerItem(int product) const { return Find(shopTriggers, &GDShopTriggerItem::id, product); }
+    void AddOrSetShopTrigger(const GDShopTriggerItem& item) { FindOrAdd(shopTriggers, &GDShopTriggerItem::id, item.id) = item; }
+
+    const GDDailyShopItem* GetDailyProduct(int product) const { return Find(dailyShop, &GDDailyShopItem::id, product); }
+    bool HasDailyProduct(int product) const { return GetDailyProduct(product) != nullptr; }
+    float GetEfficient(int product) const;  // per cent off today
+    int GetPrice(int product) const;
+    FixedReward GetDailyFixedReward(int product) const;
+    void ResetDailyShop();  // today's products can be bought again
+
+    // ---- road, avatar, luck
+
+    const std::vector<GDWaveRoadItem>& GetWaveRoad(int waveGroup) const;
+    const GDWaveRoadItem* GetWaveRoadItem(int waveGroup, int row) const;
+    bool IsWaveRoadRewarded(int waveGroup, int row) const;
+    bool IsWaveRoadAllRewarded(int waveGroup) const;
+    GDWaveGroupItem GetOrNewWaveGroup(int waveGroup) const;
+    GDWaveGroupItem GetWaveGroup() const { return GetOrNewWaveGroup(currentWaveGroup); }
+
+    const GDProfileItem* GetProfileItem(int profile) const { return Find(profileList, &GDProfileItem::id, profile); }
+    const GDFrameItem* GetFrameItem(int frame) const { return Find(frameList, &GDFrameItem::id, frame); }
+    bool IsProfileNew(int profile) const;  // owned, and not from the start
+    bool IsFrameNew(int frame) const;
+    std::string GetAvatarUrl(bool isCurrentUse) const;  // the platform's picture; empty: none, or an avatar is in use
+    bool UseAvatarUrl() const { return !GetAvatarUrl(true).empty(); }
+
+    bool IsDailyLuckyRewarded() const { return GetStatisticsByToday("daily_lucky") > 0; }
+    int GetDailyLuckyId() const { return IsDailyLuckyRewarded() ? dailyLuckId : -1; }
+    bool IsWavePassBoostable() const;
+    bool IsBoost() const { return GetStatisticsByToday("wave_pass_ads") != 0 && wavePass.boostTimes > 0; }
+
+    // ---- social tasks and invitations
+
+    const GDSocialQuest* GetSocialQuest(int quest) const { return socialQuest.Get(quest); }
+    bool SocialQuestCanReward(int quest) const;
+    bool SocialQuestIsRewarded(int quest) const { return Entry(socialQuest, quest).isRewarded; }
+    int64_t GetShareQuestValue(int quest) const;
+    int GetShareQuestCurrent() const { return inviteCount; }
+    bool ShareQuestCanReward(int quest) const;
+    bool ShareQuestIsRewarded(int quest) const { return GetShareQuestValue(quest) > 0; }
+    bool IsInviteRewarded(int reward) const { return Entry(inviteInfo.claimIds, reward) > 0; }
+    bool IsInviteRewardFinish(int index) const { return inviteInfo.inviteTimes > index; }
+    bool ResetInviteReward() { return ResetCalculator::Reset(inviteInfo); }
+
+    // ---- what is kept by name
+
+    std::string GetCustomData(const std::string& key) const { return Entry(customData, key); }
+    bool HasCustomData(const std::string& key) const { return customData.contains(key); }
+
+    // Counters: "wave_pass_ads". One of today is 0 on the next day, one of this week from Monday on.
+    int64_t GetStatistics(const std::string& key) const { return Entry(statistics, key); }
     int64_t GetStatisticsByToday(const std::string& key) const;
     int64_t GetStatisticsByWeek(const std::string& key) const;
-    void IncStatistics(const std::string& key, int64_t by = 1);
+    void SetStatistics(const std::string& key, int64_t value) { statistics[key] = value; }
+    void IncStatistics(const std::string& key, int64_t by = 1) { statistics[key] += by; }
     void IncStatisticsToday(const std::string& key, int64_t by = 1);
     void IncStatisticsWeek(const std::string& key, int64_t by = 1);
+
+    // ---- what the game server changes
+
+    void AddItem(int item, int64_t count);  // or takes; one that refills starts to when it falls below its maximum
+    void AddUnit(int unit, int count);      // the first copy is the unit itself
+    void AddRelic(int relic, int count);
+    bool ToggleFavoriteUnit(int unit);      // false: there are too many
+
+    void AddQuestCount(EQuest quest, int count);  // of today's quest and of the achievement
+    void SetQuestCount(EQuest quest, int count);
+    void AddUnlockCount(int profile, int count);  // towards an avatar
+    void SetUnlockCount(int profile, int count);
+    void AddBattleHistory(GDBattleHistory battle);
+
+    void Renew();  // whatever is due: the day, the week, the season, what refills. Before anything is decided
+    void DrawDailyShop(int32_t seed);
+    void DrawWeeklyMyth(int32_t seed);  // one that the player doesn't have
+
+    ResetPeriod Period() const { return ResetPeriod::Daily(); }
+    void OnReset();
 };
 
 struct DataRoot {  // what the body of an answer is merged into

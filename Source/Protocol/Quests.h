@@ -5,6 +5,8 @@
 #include <vector>
 
 #include "Data/Enums.h"
+#include "Data/Lists.h"
+#include "Data/ResetCalculator.h"
 #include "Engine/OrderedMap.h"
 
 struct GDDailyQuestItem {
@@ -23,6 +25,14 @@ struct GDDailyQuest {
     std::vector<GDDailyQuestItem> questList;
     std::vector<GDDailyQuestBoxItem> questBoxList;
     int64_t lastResetTime = 0;
+
+    const GDDailyQuestItem* GetQuest(EQuest id) const { return Find(questList, &GDDailyQuestItem::id, id); }
+    const GDDailyQuestBoxItem* GetQuestBox(int id) const { return Find(questBoxList, &GDDailyQuestBoxItem::id, id); }
+    bool IsRewarded(EQuest id) const { return GetQuest(id) && GetQuest(id)->isRewarded; }
+    bool CanReward(EQuest id) const;
+
+    ResetPeriod Period() const { return ResetPeriod::Daily(); }
+    void OnReset();  // the new day's login is done
 };
 
 struct GDAchievementQuestItem {
@@ -30,10 +40,20 @@ struct GDAchievementQuestItem {
     int step = 0;  // the one in progress
     int count = 0;
     int notifiedStep = 0;
+
+    bool IsEnd() const;  // all steps are claimed
+    bool CanReward() const;
 };
 
 struct GDAchievementQuest {
     std::vector<GDAchievementQuestItem> questList;
+
+    const GDAchievementQuestItem* GetQuest(EQuest id) const { return Find(questList, &GDAchievementQuestItem::id, id); }
+    bool IsEnd(EQuest id) const { return GetOrNew(id).IsEnd(); }
+    bool CanReward(EQuest id) const { return GetOrNew(id).CanReward(); }
+
+  private:
+    GDAchievementQuestItem GetOrNew(EQuest id) const { return GetQuest(id) ? *GetQuest(id) : GDAchievementQuestItem{id}; }
 };
 
 struct GDLiveQuest {
@@ -53,4 +73,7 @@ struct GDInviteInfo {
     int inviteTimes = 0;           // today
     OrderedMap<int, int> claimIds;  // above 0: claimed
     int64_t lastResetTime = 0;
+
+    ResetPeriod Period() const { return ResetPeriod::Daily(); }
+    void OnReset() { inviteTimes = 0, claimIds.clear(); }
 };

@@ -1,6 +1,7 @@
 // Other players: rankings, profiles, reports, mail and messages.
 #pragma once
 
+#include "Data/ResetCalculator.h"
 #include "Protocol/Battle.h"
 #include "Rpc/KivValue.h"
 
@@ -71,6 +72,13 @@ struct RMailUserMail {
     std::vector<RMailAttachment> attachments;
     std::string extType, ext;
     KivValue custom;
+
+    DateTime GetExpired() const { return DateTime::FromUnixMs(expireAt).ToLocal(); }
+    bool IsExpired() const { return ResetCalculator::Now() >= GetExpired(); }
+    bool IsNewMail() const { return state == RMailState::newMail; }
+    bool IsRewarded() const { return state > RMailState::read; }
+    bool CanReceiveMail() const { return haveAttachments && !IsRewarded(); }
+    bool CanDeleteMail() const { return !haveAttachments || state == RMailState::attachmentGot; }
 };
 
 // ---- messages ----------------------------------------------------------------------------------------------------------

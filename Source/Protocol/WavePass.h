@@ -4,6 +4,9 @@
 #include <cstdint>
 #include <vector>
 
+#include "Data/Lists.h"
+#include "Data/ResetCalculator.h"
+
 struct GDWavePassItem {
     int configId = 0;  // the level
     bool isFreeRewarded = false, isPaidRewarded = false;
@@ -16,7 +19,18 @@ struct GDWavePass {
     std::vector<GDWavePassItem> wavePassRewarded;
     int resetCount = 0;  // seasons that are over
     int boostTimes = 0;
-    int64_t lastResetTime = 0;  // in milliseconds
+    int64_t lastResetTime = 0;  // the season's start, in milliseconds
+    static constexpr bool InMilliseconds = true;
+
+    const GDWavePassItem* GetWavePassItem(int level) const { return Find(wavePassRewarded, &GDWavePassItem::configId, level); }
+    bool IsWavePassRewarded(int level) const;  // all that the player may take there
+    bool CanRewardWavePassItem(int level) const { return !IsWavePassRewarded(level) && wavePassLevel >= level; }
+    bool CanRewardWavePassFreeItem(int level) const { return !GetWavePassItem(level) || !GetWavePassItem(level)->isFreeRewarded; }
+    bool CanRewardWavePassPaidItem(int level) const { return !GetWavePassItem(level) || !GetWavePassItem(level)->isPaidRewarded; }
+    int LastWavePassForcusIndex() const;  // the row that a list of levels scrolls to; -1 before the first one
+
+    ResetPeriod Period() const;
+    void OnReset();
 };
 
 struct GDWaveRoadItem {

@@ -1,0 +1,25 @@
+#include "Protocol/WavePass.h"
+
+#include "Data/Tables/Progress.h"
+
+bool GDWavePass::IsWavePassRewarded(int level) const {
+    const auto* item = GetWavePassItem(level);
+    return item && item->isFreeRewarded && (item->isPaidRewarded || !isPaidWavePass);
+}
+
+int GDWavePass::LastWavePassForcusIndex() const {
+    for (const auto& row : Table::WavePass::Items()) {
+        if (!IsWavePassRewarded(row.Level)) return row.Level == 0 ? 0 : row.Level - 2;
+    }
+    return 0;
+}
+
+ResetPeriod GDWavePass::Period() const { return ResetPeriod::Cooltime(Table::WavePassConfig::Get().WavePassResetCooltime); }
+
+void GDWavePass::OnReset() {
+    isPaidWavePass = false;
+    wavePassLevel = 1;
+    wavePassPoint = 0;
+    wavePassRewarded.clear();
+    ++resetCount;
+}
