@@ -18,6 +18,7 @@ using namespace Table;
 namespace Rules {
 
 static bool Exists(const RewardExpress& given) {
+    if (!Item::Has(given.ItemType)) return false;  // it has no icon
     switch (given.ItemType) {
         case 300: return Box::GetBox(given.ItemId, 1);
         case 500: return !PlayerUnit::GetOwnable(static_cast<EUnitGradeType>(given.ItemId)).empty();
@@ -47,6 +48,20 @@ static void RewardsExist(const Report& report) {
             }
         }
     }
+}
+
+static bool IsCurrency(const Reward& reward) { return reward.GetFixedReward().ItemType < 300; }
+static bool IsUnit(const Reward& reward) { return reward.GetFixedReward().ItemType == 2000; }
+static bool Ascend(const std::vector<int>& list) { return std::ranges::is_sorted(list, std::less_equal()); }
+static bool AboveZero(double value) { return value > 0; }
+static bool IsPaidBy(int product, EShopProductPayType type) {
+    const ShopProduct* row = ShopProduct::Get(product);
+    return row && row->PayType == type;
+}
+static int PointsOfADay() {
+    int points = 0;
+    for (const DailyQuest& quest : DailyQuest::Items()) points += quest.Reward_1.GetFixedReward().Count;
+    return points;
 }
 
 static const Rule rules[] = {
@@ -96,6 +111,9 @@ static const Rule rules[] = {
     Links<ShopProduct>(&ShopConfig::NewbeePackageId),
     Links<ShopProduct>(&WavePassConfig::WavePassProductId),
     Links<Profile>(&HiddenProfile::Id),
+    Links<PlayerUnit>(&HiddenProfile::UnitId),
+    Links<Box>(&Box::Group),
+    Links<Box>(&ShopConfig::RecruitBoxId),
     Links<Tutorial>(&Tutorial::NextTutorialId),
     Links<Tutorial>(&TutorialConfig::SkipTutorialIds),
 
@@ -121,6 +139,7 @@ static const Rule rules[] = {
     Links<Text>(&Item::Description),
     Links<Text>(&Profile::Name),
     Links<Text>(&Profile::Desc),
+    Links<Text>(&ProfileFrame::Name),
     Links<Text>(&ProfileFrame::Desc),
     Links<Text>(&AchievementQuest::Text),
     Links<Text>(&AchievementQuest::MissionDone),
@@ -132,6 +151,156 @@ static const Rule rules[] = {
     Links<Text>(&ShopProduct::Name),
     Links<Text>(&ShopProduct::DescL),
     Links<Text>(&ShopProduct::DescR),
+
+    // ---- items, boxes, prices ----
+    Needs<Item>({1, 10, 11, 12, 101, 102, 103, 104, 105, 201, 1000, 2000, 2001, 3001}),
+    Needs<ChargeItem>({1}),
+    Each(&ChargeItem::Cooltime, "must be above 0", AboveZero),
+    Rows<ChargeItem>("the lobby shows stamina as full at 30",
+                     [](auto& item) { return item.Id != 1 || item.MaxCount == 30; }),
+    Rows<Box>("the levels of a group must be 1, 2, 3 ...",
+              [](auto& box) { return Box::GetBox(box.Group, box.Level) == &box; }),
+    Needs<Box>({1000}),  // of relics: its popup tells the same odds for all
+    Rows<Box>("must draw relics by [400,...]",
+              [](auto& box) { return box.Group != 1000 || box.Reward_1.GetFixedReward().ItemType == 400; }),
+    Each(&CostConfig::RecruitCost, "must be above 0", AboveZero),
+    Filled(&CostConfig::ChangeNickNameCostNew),
+    Filled(&CostConfig::BuyStaminaCostNew),
+    Whole<CostConfig>("the first name must be free",
+                      [] { return Entry(CostConfig::Get().ChangeNickNameCostNew, 0) == 0; }),
+    Each(&ConfigVer::Version, "must have up to 4 characters", [](std::string_view label) { return label.size() <= 4; }),
+
+    // ---- players ----
+    Counts(&UserLevel::Level),
+    Each(&UserLevel::NeedExp, "must be 300 at least", [](int exp) { return exp >= 300; }),
+    Each(&UserConfig::GameRecordCount, "must be above 0", AboveZero),
+    Each(&UserConfig::RecruitManyCount, "must be above 1", [](int count) { return count > 1; }),
+    Whole<NicknameConfig>("no length will do",
+                          [] { return NicknameConfig::Get().MinLength <= NicknameConfig::Get().MaxLength; }),
+    Needs<Profile>({0, 200001, 200002}),
+    Rows<Profile>("must be there from the start",
+                  [](auto& profile) { return profile.Id != 0 || profile.NeedCount == 0; }),
+    Rows<Profile>("must not be for choosing", [](auto& profile) { return profile.Id < 200000 || profile.isCanView; }),
+    Rows<Profile>(
+        "a hidden one needs its row in HiddenProfile, and only that",
+        [](auto& profile) { return HiddenProfile::Has(profile.Id) == (profile.AchieveType == EQuest::HiddenProfile); }),
+    Needs<HiddenProfile>({150051, 150091, 150101}),
+    Filled(&HiddenProfile::Params),
+    Needs<ProfileFrame>({0}),
+    Rows<ProfileFrame>("its name must be profile_frame_ and its id",
+                       [](auto& frame) { return frame.Name == fmt::format("profile_frame_{}", frame.Id); }),
+
+    // ---- quests ----
+    Needs<DailyQuest>({EQuest::Login, EQuest::TryShare}),
+    Each(&DailyQuest::Reward_1, "must be quest points",
+         [](const Reward& reward) { return reward.GetFixedReward().ItemType == 12; }),
+    Each(&DailyQuestReward::NeedPoint, "is more than a day's quests give",
+         [](int points) { return points <= PointsOfADay(); }),
+    Whole<DailyQuestReward>(
+        "their points must ascend",
+        [] { return std::ranges::is_sorted(DailyQuestReward::Items(), {}, &DailyQuestReward::NeedPoint); }),
+    Filled(&DailyQuestReward::Reward_1),
+    Filled(&AchievementQuest::NeedCount),
+    Rows<AchievementQuest>("its steps must ascend", [](auto& quest) { return Ascend(quest.NeedCount); }),
+    Filled(&AchievementQuest::Reward_1),
+    Each(&AchievementQuest::Reward_1, "must be a currency", IsCurrency),
+    Needs<GameLiveQuest>({1, 2, 108, 109}),
+    Rows<GameLiveQuest>(
+        "its id doesn't fit its mode",
+        [](auto& quest) {
+            using enum GameliveQuestMode;
+            return quest.questMode == (quest.id < 11 ? WeeklyLiveQuest : quest.id > 200 ? ChainLiveQuest : LiveQuest);
+        }),
+    Filled(&GameLiveQuest::Reward_1),
+    Needs<SocialQuest>({1, 4, 9}),
+    Each(&SocialQuest::NeedPoint, "must be above 0", AboveZero),
+    Filled(&SocialQuest::Reward_1),
+    Each(&SocialQuest::Reward_1, "must be a currency", IsCurrency),
+    Filled(&ShareQuest::Reward_1),
+    Rows<ShareQuest>("must give a currency, but for row 2",
+                     [](auto& quest) { return quest.Id == 2 || IsCurrency(quest.Reward_1); }),
+    Filled(&InviteReward::Reward_1),
+    Each(&InviteReward::Reward_1, "must be a currency", IsCurrency),
+
+    // ---- recruiting, pass, road ----
+    Counts(&Recruit::Days),
+    Filled(&Recruit::Reward),
+    Rows<Recruit>("needs a chance for each alternative",
+                  [](auto& day) { return day.GivePercentage.size() == day.Reward.RewardExpresses.size(); }),
+    Counts(&WavePass::Level),
+    Each(&WavePass::NeedPoint, "must be above 0", AboveZero),
+    Filled(&WavePass::FreeReward),
+    Filled(&WavePass::PaidReward),
+    Each(&WavePassConfig::WavePassResetCooltime, "must be above 0", AboveZero),
+    Filled(&WaveRoad::WaveReward),
+    Each(&WaveRoad::Index, "is no stop: a road has 18", [](int stop) { return stop >= 1 && stop <= 18; }),
+    Rows<WaveRoad>("its stops must be 1, 2, 3 ... in order of their waves",
+                   [](auto& stop) { return WaveRoad::Get(stop.WaveGroup, stop.Index - 1) == &stop; }),
+    Rows<WaveRoad>("its wave doesn't exist",
+                   [](auto& stop) { return stop.Wave >= 1 && stop.Wave <= Wave::GetMaxWave(stop.WaveGroup); }),
+    Rows<Schedule>("ends before it starts", [](auto& schedule) { return schedule.EndDate > schedule.StartDate; }),
+
+    // ---- shops ----
+    Needs<Shop>({1, 2, 3, 4, 5, 6, 7, 200, 300, 400, 1000}),
+    Rows<Shop>("must be resettable", [](auto& shop) { return shop.Id != 2 || shop.IsResettable; }),
+    Rows<Shop>("needs a duration", [](auto& shop) { return shop.Id != 1000 || shop.Duration > 0; }),
+    Each(&ShopProduct::Sale, "must be below 100", [](float sale) { return sale < 100; }),
+    Rows<ShopProduct>("has no price",
+                      [](auto& product) {
+                          using enum EShopProductPayType;
+                          return product.PayType == IAP
+                                     ? product.USD > 0
+                                     : product.PayType != Cost || (product.CostId && product.CostPrice > 0);
+                      }),
+    Filled(&ShopProduct::Reward_1),
+    Rows<ShopProduct>(
+        "needs a row in ShopTrigger",
+        [](auto& product) { return (product.ShopId != 200 && product.ShopId != 400) || ShopTrigger::Has(product.Id); }),
+    Rows<ShopProduct>("its number must be that of its unit and 10000",
+                      [](auto& product) {
+                          return product.ShopId != 300 ||
+                                 (IsUnit(product.Reward_1) &&
+                                  product.Reward_1.GetFixedReward().ItemId + 10000 == product.Id);
+                      }),
+    Rows<ShopProduct>("must give a unit and its skin",
+                      [](auto& product) {
+                          return product.ShopId != 400 ||
+                                 (IsUnit(product.Reward_1) && product.Reward_2.GetFixedReward().ItemType == 2001);
+                      }),
+    Rows<ShopProduct>("the steps must be 1, 2, 3 ... in file order",
+                      [](auto& product) {
+                          return product.ShopId != 1000 ||
+                                 Entry(Shop::GetProducts(1000), product.SlotIndex - 1) == &product;
+                      }),
+    Needs<ShopSubscribe>({7001, 7002}),
+    Each(&ShopSubscribe::DurationDays, "must be above 0", AboveZero),
+    Each(&ShopTrigger::Duration, "must be above 0", AboveZero),
+    Whole<ShopConfig>("RelicBoxIds: the second box must take keys, the third a video",
+                      [] {
+                          const auto& boxes = ShopConfig::Get().RelicBoxIds;
+                          const ShopProduct* byKey = ShopProduct::Get(Entry(boxes, 1));
+                          return byKey && byKey->CostId == 201 && IsPaidBy(Entry(boxes, 2), EShopProductPayType::Ads);
+                      }),
+    Whole<ShopConfig>("DailyShopFreeProductIds: the first must be free, the second take a video",
+                      [] {
+                          const auto& gifts = ShopConfig::Get().DailyShopFreeProductIds;
+                          return IsPaidBy(Entry(gifts, 0), EShopProductPayType::Free) &&
+                                 IsPaidBy(Entry(gifts, 1), EShopProductPayType::Ads);
+                      }),
+    Whole<ShopConfig>("StepPackageIds: there must be three",
+                      [] { return ShopConfig::Get().StepPackageIds.size() == 3; }),
+    Whole<ShopConfig>("DailyShopMaxCount: the daily shop has fewer products with a weight",
+                      [] {
+                          return std::ranges::count_if(Shop::GetProducts(2), [](const ShopProduct* product) {
+                                     return product->Weight > 0;
+                                 }) >= ShopConfig::Get().DailyShopMaxCount;
+                      }),
+    Whole<ShopConfig>(
+        "DailyEfficientWeights: each discount needs a weight",
+        [] { return ShopConfig::Get().DailyEfficients.size() == ShopConfig::Get().DailyEfficientWeights.size(); }),
+    Each(&ShopConfig::FirstPurchaseReward, "must be a unit", IsUnit),
+    Each(&ShopConfig::VIPProductId, "must be 7001", [](int id) { return id == 7001; }),
+    Each(&ShopConfig::VVIPProductId, "must be 7002", [](int id) { return id == 7002; }),
 };
 
 std::span<const Rule> All() { return rules; }

@@ -1,7 +1,11 @@
-// What must hold in the content, a line for each rule. The list stands in Rules.cpp; the build stops at what breaks one.
+// What must hold in the content, a line for each rule. The list stands in Rules.cpp; the build stops at what breaks
+// one.
 //     Links<Monster>(&Wave::MonsterId)                                        names a row there; 0 and empty name none
-//     Each(&ChargeItem::Cooltime, "must be above 0", [](float time) { return time > 0; })      every value of a list, too
-//     Rows<Wave>("sends nothing", [](const Wave& wave) { return wave.SpawnCount > 0 || wave.IsBossWave(); })
+//     Needs<Item>({1, 101, 102})                                              rows that code looks up by their key
+//     Filled(&Recruit::Reward)                                                a list, text or reward that must be there
+//     Counts(&UserLevel::Level)                                               1, 2, 3 ... in file order
+//     Each(&ChargeItem::Cooltime, "must be above 0", [](float time) { return time > 0; })      every value of a list,
+//     too Rows<Wave>("sends nothing", [](const Wave& wave) { return wave.SpawnCount > 0 || wave.IsBossWave(); })
 //     Whole<Item>("lacks gold", [] { return Item::Has(101); })
 #pragma once
 
@@ -30,37 +34,72 @@ void ForEachRow(F&& f) {  // f(row, its place in the file)
 
 template <class M, class F>
 void ForEachValue(const M& member, F&& f) {
-    if constexpr (reflect::ListLike<M> || reflect::IsArray<M>::value) for (const auto& value : member) f(value);
-    else f(member);
+    if constexpr (reflect::ListLike<M> || reflect::IsArray<M>::value)
+        for (const auto& value : member) f(value);
+    else
+        f(member);
 }
 
 template <class Row, class M>
-const TableColumn& ColumnOf(M Row::*member) {
+const TableColumn& ColumnOf(M Row::* member) {
     const Row sample;
     for (const TableColumn& column : Row::Describe().columns) {
-        if (reinterpret_cast<const char*>(&sample) + column.offset == reinterpret_cast<const char*>(&(sample.*member))) return column;
+        if (reinterpret_cast<const char*>(&sample) + column.offset == reinterpret_cast<const char*>(&(sample.*member)))
+            return column;
     }
     throw std::logic_error("a rule for a member that is no column");
 }
 
-template <class Row, class M, class Test>
-Rule Each(M Row::*member, std::string reason, Test test) {
+template <class Row, class M, class F>
+Rule Cells(M Row::* member, F&& problem) {  // problem(cell) tells what is wrong with it, or nothing
     return [=](const Report& report) {
         const TableColumn& column = ColumnOf(member);
         ForEachRow<Row>([&](const Row& row, int i) {
-            if (Row::Describe().isConfig) i = column.position;
-            ForEachValue(row.*member, [&](const auto& value) {
-                if (!test(value)) report(NameOf<Row>(), i, column.name, fmt::format("{} {}", ToText(value), reason));
-            });
+            std::string reason = problem(row.*member);
+            if (!reason.empty())
+                report(NameOf<Row>(), Row::Describe().isConfig ? column.position : i, column.name, reason);
         });
     };
 }
 
-template <class Other, class Row, class M>
-Rule Links(M Row::*member) {
-    return Each(member, fmt::format("is no row of {}", NameOf<Other>()), [](const auto& key) {
-        return key == std::remove_cvref_t<decltype(key)>{} || Other::Has(key);
+template <class Row, class M, class Test>
+Rule Each(M Row::* member, std::string reason, Test test) {
+    return Cells(member, [=](const M& cell) {
+        std::string bad;
+        ForEachValue(cell, [&](const auto& value) {
+            if (bad.empty() && !test(value)) bad = fmt::format("{} {}", ToText(value), reason);
+        });
+        return bad;
     });
+}
+
+template <class Row, class M>
+Rule Filled(M Row::* member) {
+    return Cells(member, [](const M& cell) { return std::string(cell == M() ? "must not be empty" : ""); });
+}
+
+template <class Other, class Row, class M>
+Rule Links(M Row::* member) {
+    return Each(member, fmt::format("is no row of {}", NameOf<Other>()),
+                [](const auto& key) { return key == std::remove_cvref_t<decltype(key)>{} || Other::Has(key); });
+}
+
+template <class Row, class Key = int>
+Rule Needs(std::initializer_list<Key> keys) {
+    return [keys = std::vector<Key>(keys)](const Report& report) {
+        for (const Key& key : keys) {
+            if (!Row::Has(key)) report(NameOf<Row>(), -1, "", fmt::format("lacks the row {}", ToText(key)));
+        }
+    };
+}
+
+template <class Row>
+Rule Counts(int Row::* member) {
+    return [=](const Report& report) {
+        ForEachRow<Row>([&](const Row& row, int i) {
+            if (row.*member != i + 1) report(NameOf<Row>(), i, ColumnOf(member).name, fmt::format("must be {}", i + 1));
+        });
+    };
 }
 
 template <class Row, class Test>

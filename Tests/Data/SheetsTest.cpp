@@ -2,8 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Units.h"
+#include "Engine/Files.h"
 
 using Lines = std::vector<std::string>;
 
@@ -39,14 +42,43 @@ TEST(Sheets, TellWhereSomethingIsWrong) {
     EXPECT_EQ(sheets.problems[6], "Dragon.tsv: error: there is no such table");
 }
 
-TEST(Sheets, MayOnlyNameWhatThereIs) {
-    MainLoop loop;
-    Sheets sheets;
-    sheets.Add("WaveGroup", "Id\n1\n");
-    sheets.Add("Monster", "Id\n8\n");
-    sheets.Add("Wave", "Id\tWaveGroup\tMonsterId\tBossMonsterId\tReward_2\n1\t1\t8\t\n2\t1\t9\t8\n3\t\t8\t\t[1000,5,1,1]\n");
-    sheets.Add("MythicalUnit", "Id\n5\n");
-    sheets.Check();
-    EXPECT_EQ(sheets.problems, (Lines{"error: MythicalUnit/5 没有神话单位", "Wave.tsv:4: error: Reward_2: there is no 5 of type 1000",
-                                      "Wave.tsv:3: error: MonsterId: 9 is no row of Monster", "MythicalUnit.tsv:2: error: Id: 5 is no row of PlayerUnit"}));
+// The game's own sheets, each time with one mistake; @ is its line.
+TEST(Sheets, TellWhatWouldBreakTheGame) {
+    std::map<std::string, std::string> all;
+    for (const auto& entry : std::filesystem::directory_iterator("Content/Tables"))
+        all[entry.path().stem()] = ReadFile(entry.path());
+    auto check = [](const std::map<std::string, std::string>& texts) {
+        MainLoop loop;
+        Sheets sheets;
+        for (const auto& [table, text] : texts) sheets.Add(table, text);
+        sheets.Check();
+        return sheets.problems;
+    };
+    EXPECT_EQ(check(all), Lines());
+
+    struct {
+        std::string table, from, to;
+        Lines problems;
+    } cases[] = {
+        {"MythicalUnit", "\n5004\t", "\n5999\t",
+         {"error: MythicalUnit/5999 没有神话单位", "MythicalUnit.tsv:@: error: Id: 5999 is no row of PlayerUnit"}},
+        {"ShopSubscribe", "\n7002\t", "\n7003\t",
+         {"ShopSubscribe.tsv:@: error: Id: 7003 is no row of ShopProduct", "ShopSubscribe.tsv: error: lacks the row 7002"}},
+        {"ShopConfig", "FirstPurchaseReward\t", "FirstPurchaseReward\t[2000,9999,1,1]\t",
+         {"ShopConfig.tsv:@: error: FirstPurchaseReward: there is no 9999 of type 2000"}},
+        {"WaveRoad", "[104,5,5]", "", {"WaveRoad.tsv:@: error: WaveReward: must not be empty"}},
+        {"UserLevel", "\n7\t", "\n70\t", {"UserLevel.tsv:@: error: Level: must be 7"}},
+        {"ChargeItem", "600", "0", {"ChargeItem.tsv:@: error: Cooltime: 0 must be above 0"}},
+    };
+    for (auto& [table, from, to, problems] : cases) {
+        auto changed = all;
+        size_t at = changed[table].find(from);
+        ASSERT_NE(at, std::string::npos) << table << from;
+        auto line = 1 + std::ranges::count(changed[table].substr(0, at + 1), '\n');
+        changed[table].replace(at, from.size(), to);
+        for (std::string& problem : problems) {
+            if (size_t place = problem.find('@'); place != problem.npos) problem.replace(place, 1, std::to_string(line));
+        }
+        EXPECT_EQ(check(changed), problems);
+    }
 }
