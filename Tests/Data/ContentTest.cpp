@@ -45,11 +45,17 @@ TEST_F(ContentTest, HasAPictureForEverything) {
     }
     for (const Profile& profile : Profile::Items()) LoadPicture(profile.IconPath());
     for (const ProfileFrame& frame : ProfileFrame::Items()) LoadPicture(frame.AssetPath());
-    for (const PlayerUnit& unit : PlayerUnit::Items()) LoadPicture(unit.IconRaceResoucePath());
+    for (const PlayerUnit& unit : PlayerUnit::Items()) {
+        LoadPicture(unit.IconResoucePath());
+        LoadPicture(unit.IconRaceResoucePath());
+    }
+    for (const UnitSkin& skin : UnitSkin::Items()) LoadPicture(PlayerUnit::GetCurSkinIconPath(skin.Id));
     for (const Skill& skill : Skill::Items()) LoadPicture(skill.IconPath());
     for (const Relic& relic : Relic::Items()) LoadPicture(relic.IconImagePath());
     for (const Monster& monster : Monster::Items()) LoadPicture(monster.IconPath());
-    for (const Mission& mission : Mission::Items()) LoadPicture(mission.IconPath());
+    for (const Skill_5012_Ability& treasure : Skill_5012_Ability::Items()) LoadPicture("Icon/Treasure/" + treasure.IconName);
+    for (const Mission& mission : Mission::Items())
+        if (!mission.IconName.empty()) LoadPicture(mission.IconPath());
     EXPECT_EQ(said, std::vector<std::string>());
 }
 
