@@ -303,6 +303,6 @@ static const Rule rules[] = {
     Each(&ShopConfig::VVIPProductId, "must be 7002", [](int id) { return id == 7002; }),
 };
 
-std::span<const Rule> All() { return rules; }
+std::span<const Rule> General() { return rules; }
 
 }  // namespace Rules

@@ -1,11 +1,11 @@
-// What must hold in the content, a line for each rule. The list stands in Rules.cpp; the build stops at what breaks
-// one.
-//     Links<Monster>(&Wave::MonsterId)                                        names a row there; 0 and empty name none
-//     Needs<Item>({1, 101, 102})                                              rows that code looks up by their key
-//     Filled(&Recruit::Reward)                                                a list, text or reward that must be there
-//     Counts(&UserLevel::Level)                                               1, 2, 3 ... in file order
-//     Each(&ChargeItem::Cooltime, "must be above 0", [](float time) { return time > 0; })      every value of a list,
-//     too Rows<Wave>("sends nothing", [](const Wave& wave) { return wave.SpawnCount > 0 || wave.IsBossWave(); })
+// What must hold in the content, a line for each rule. The lists stand in Rules.cpp and BattleRules.cpp; the build stops
+// at what breaks one.
+//     Links<Monster>(&Wave::MonsterId)            names a row there; 0 and empty name none
+//     Needs<Item>({1, 101, 102})                  rows that code looks up by their key
+//     Filled(&Recruit::Reward)                    a list, text or reward that must be there
+//     Counts(&UserLevel::Level)                   1, 2, 3 ... in file order
+//     Each(&ChargeItem::Cooltime, "must be above 0", [](float time) { return time > 0; })      also for each of a list
+//     Rows<Wave>("sends nothing", [](const Wave& wave) { return wave.SpawnCount > 0 || wave.IsBossWave(); })
 //     Whole<Item>("lacks gold", [] { return Item::Has(101); })
 #pragma once
 
@@ -20,7 +20,8 @@ namespace Rules {
 using Report = std::function<void(std::string_view table, int row, std::string_view column, std::string_view reason)>;
 using Rule = std::function<void(const Report&)>;
 
-std::span<const Rule> All();
+std::span<const Rule> General();    // links, texts, goods
+std::span<const Rule> OfBattles();
 
 template <class Row, class F>
 void ForEachRow(F&& f) {  // f(row, its place in the file)

@@ -82,8 +82,8 @@ void Sheets::Check() {
     std::string_view rest = unlinked;
     for (std::string_view problem; !(problem = TakePiece(rest, '\n')).empty();)
         problems.push_back(fmt::format("error: {}", problem));
-    for (const Rules::Rule& rule : Rules::All()) {
-        rule([&](auto... place) { AddProblem(place...); });
+    for (auto rules : {Rules::General(), Rules::OfBattles()}) {
+        for (const Rules::Rule& rule : rules) rule([&](auto... place) { AddProblem(place...); });
     }
 }
 

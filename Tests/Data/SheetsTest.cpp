@@ -56,11 +56,14 @@ TEST(Sheets, TellWhatWouldBreakTheGame) {
     };
     EXPECT_EQ(check(all), Lines());
 
+    auto lineOf = [&](const std::string& table, std::string_view words) {
+        return 1 + std::ranges::count(all[table].substr(0, all[table].find(words) + 1), '\n');
+    };
     struct {
         std::string table, from, to;
         Lines problems;
     } cases[] = {
-        {"MythicalUnit", "\n5004\t", "\n5999\t",
+        {"MythicalUnit", "\n5001\t", "\n5999\t",
          {"error: MythicalUnit/5999 没有神话单位", "MythicalUnit.tsv:@: error: Id: 5999 is no row of PlayerUnit"}},
         {"ShopSubscribe", "\n7002\t", "\n7003\t",
          {"ShopSubscribe.tsv:@: error: Id: 7003 is no row of ShopProduct", "ShopSubscribe.tsv: error: lacks the row 7002"}},
@@ -68,13 +71,17 @@ TEST(Sheets, TellWhatWouldBreakTheGame) {
          {"ShopConfig.tsv:@: error: FirstPurchaseReward: there is no 9999 of type 2000"}},
         {"WaveRoad", "[104,5,5]", "", {"WaveRoad.tsv:@: error: WaveReward: must not be empty"}},
         {"UserLevel", "\n7\t", "\n70\t", {"UserLevel.tsv:@: error: Level: must be 7"}},
+        {"Skill", "Initialize\tSkill_GlobalSlow", "Passive\tSkill_GlobalSlow",
+         {fmt::format("PlayerUnit.tsv:{}: error: its lists by kind aren't those of SkillIds", lineOf("PlayerUnit", "\n4005\t")),
+          "Skill.tsv:@: error: its kind doesn't suit its class"}},
+        {"Wave", "\t1003\t", "\t1001\t", {"Wave.tsv:@: error: needs a monster of waves that is no boss, and a boss of waves"}},
         {"ChargeItem", "600", "0", {"ChargeItem.tsv:@: error: Cooltime: 0 must be above 0"}},
     };
     for (auto& [table, from, to, problems] : cases) {
         auto changed = all;
         size_t at = changed[table].find(from);
         ASSERT_NE(at, std::string::npos) << table << from;
-        auto line = 1 + std::ranges::count(changed[table].substr(0, at + 1), '\n');
+        auto line = lineOf(table, from);
         changed[table].replace(at, from.size(), to);
         for (std::string& problem : problems) {
             if (size_t place = problem.find('@'); place != problem.npos) problem.replace(place, 1, std::to_string(line));
