@@ -31,7 +31,7 @@ bool Canvas::IsSeenBy(const Camera& view) const {
 }
 
 void Canvas::Fit() {
-    if (!IsRoot()) return;
+    if (overrides || !IsRoot()) return;  // one that waits in a pool will stand inside another
     const Camera* view = ViewOf(*this);
     const Screen& screen = Service<Screen>();
     Vec2 pixels = view ? view->PixelArea().size : Vec2(screen.Width(), screen.Height());

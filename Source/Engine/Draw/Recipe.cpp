@@ -90,6 +90,11 @@ SurfacePtr NewSurface(Vec2 size) {
             &cairo_surface_destroy};
 }
 
+std::array<float, 4> Margins(const Recipe::Shape& shape) {
+    if (auto* one = std::get_if<float>(&shape.margin)) return {*one, *one, *one, *one};
+    return std::get<1>(shape.margin);
+}
+
 struct Canvas {
     const Cookbook& book;
     cairo_t* to;
@@ -105,9 +110,7 @@ struct Canvas {
     void Use(const Color& c, float opacity = 1) const { cairo_set_source_rgba(to, c.r, c.g, c.b, c.a * opacity); }
 
     Rect Area(const Recipe::Shape& shape) const {
-        std::array<float, 4> margin{};
-        if (auto* all = std::get_if<float>(&shape.margin)) margin.fill(*all);
-        else margin = std::get<1>(shape.margin);
+        auto margin = Margins(shape);
         return {{margin[0], margin[1]}, glm::max(size - Vec2(margin[0] + margin[2], margin[1] + margin[3]), Vec2(1))};
     }
 
@@ -209,6 +212,13 @@ struct Canvas {
     }
 };
 
+void Enlarge(Recipe::Shape& shape, float scale) {
+    auto margins = Margins(shape);
+    for (float& side : margins) side *= scale;
+    shape.margin = margins;
+    for (float* length : {&shape.round, &shape.width, &shape.shadow}) *length *= scale;
+}
+
 struct Step {
     Recipe recipe;
     std::string key;
@@ -238,9 +248,13 @@ std::shared_ptr<Picture> Picture::WithoutFile(std::string_view address) {
     auto steps = Steps(book, std::string(address));
     Vec2 size(160);
     std::array<float, 4> border{};
-    for (const auto& [recipe, key] : steps) {
-        if (recipe.size) size = glm::clamp(*recipe.size, Vec2(1), Vec2(2048));
+    for (size_t i = 0; i < steps.size(); ++i) {
+        const Recipe& recipe = steps[i].recipe;
+        size = glm::clamp(recipe.size.value_or(size * recipe.scale), Vec2(1), Vec2(2048));
         if (recipe.border) border = *recipe.border;
+        for (size_t below = 0; below < i && recipe.scale != 1; ++below) {
+            for (Recipe::Shape& shape : steps[below].recipe.shapes) Enlarge(shape, recipe.scale);
+        }
     }
     SurfacePtr surface = NewSurface(size);
     std::unique_ptr<cairo_t, decltype(&cairo_destroy)> to(cairo_create(surface.get()), &cairo_destroy);

@@ -37,5 +37,6 @@ struct Recipe {
     std::string use;  // another picture, whose shapes lie below
     std::optional<Vec2> size;
     std::optional<std::array<float, 4>> border;
+    float scale = 1;  // of all that it uses: the same picture, so much larger
     std::vector<Shape> shapes;
 };

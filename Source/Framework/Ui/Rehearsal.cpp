@@ -1,5 +1,6 @@
 #include "Framework/Ui/Rehearsal.h"
 
+#include "Data/TableInfo.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Motion/Animator.h"
@@ -31,6 +32,7 @@ static CanvasRoot& MakeScene() {
 }
 
 Rehearsal::Rehearsal() : canvas(MakeScene()) {
+    TableSheetHelper::LoadTable();
     for (const auto& [order, prepare] : Needs()) prepare();
 }
 

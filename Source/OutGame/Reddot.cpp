@@ -1,0 +1,34 @@
+#include "OutGame/Reddot.h"
+
+#include "Data/Tables/Units.h"
+#include "Framework/DataHelper.h"
+#include "OutGame/OutGameClient.h"
+
+static const GDRole* Shown() {  // no marks in the tutorial
+    return OutGameClient::IsLoggedIn() && !Service<DataHelper>().IsTutorial ? &OutGameClient::Role() : nullptr;
+}
+
+bool Reddot::CanNewUnit(int unit) {
+    const GDRole* role = Shown();
+    return role && role->IsUnitNew(unit) && !role->config.IsSeenUnit(unit);
+}
+
+bool Reddot::CanNewUnitSkin(int unit) {
+    const GDRole* role = Shown();
+    return role && role->IsUnitSkinNew(unit);
+}
+
+bool Reddot::CanUpgradeUnit(int unit) {
+    const GDRole& role = OutGameClient::Role();
+    const auto* row = Table::PlayerUnit::Get(unit);
+    if (!row || role.IsMaxLevel(unit)) return false;
+    if (!row->HasMythical()) return role.CanUpgrade(unit);
+    int level = role.GetUnitLevel(unit);
+    return level > 0 && role.GetItemCount(104) >= Table::UnitConfig::GetNeedCount(row->Grade, level) &&
+           role.GetItemCount(101) >= Table::UnitConfig::GetNeedGoldCost(row->Grade, level);
+}
+
+bool Reddot::IsWaveCleanOk(const Table::PlayerUnit& unit) {
+    if (unit.UnlockType != EUnlockType::WaveClear || unit.UnlockParams.size() < 2) return true;
+    return OutGameClient::Role().GetOrNewWaveGroup(unit.UnlockParams[0]).bestWave >= unit.UnlockParams[1];
+}

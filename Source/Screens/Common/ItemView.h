@@ -1,0 +1,91 @@
+// Things that players own, gain or pay, as cards: rewards, mails, products, prices.
+//     items.Fill(rewards, ItemResourceView::Param::FromFixedReward);      WIDGETS(ItemResourceView, items, 10);
+#pragma once
+
+#include "Engine/Motion/Tween.h"
+#include "Framework/ItemParam.h"
+#include "Framework/Ui/View.h"
+
+// A picture and a number.
+struct ItemViewParam {
+    std::string NameText, IconSpritePath, CountText;
+    bool IsBoost = false;
+    Action<> OnClick;
+    static ItemViewParam FromItemParam(const ItemParam& item) { return {.NameText = item.NameText(), .IconSpritePath = item.IconPath(), .CountText = item.CountText()}; }
+    static ItemViewParam Example() { return FromItemParam({101, 0, 250}); }
+};
+class ItemView final : public View<ItemViewParam> {
+  public:
+    void OnRefresh(const Param& param) override;
+    void initialize();                                         // after a result screen
+    void Play(double value, float ratio, float changeDuration);  // multiplies what it shows: "x2", and counts up to the value
+
+  private:
+    TRAIT(ActiveWhileVisible());
+    OPTIONAL_WIDGET(Label, nameText);
+    OPTIONAL_WIDGET(Image, iconImage);
+    OPTIONAL_WIDGET(Label, countText);
+    OPTIONAL_WIDGET(Node, boostObj);
+    OPTIONAL_WIDGET(Node, rouletteRewardRoot);
+    OPTIONAL_WIDGET(Label, rouletteRatioText);
+    VALUE(Color, rouletteBonusTextColor);
+    OPERATION(OnClick);
+    void OnClick() { Data.OnClick(); }
+};
+
+// Any reward: an item, a relic, a unit, a skin, an avatar's frame. A tap also tells what it is.
+struct ItemResourceViewParam {
+    ::ItemParam ItemParam;
+    std::string IconSpritePath;  // of an item, in place of its own
+    Action<> OnClick;
+    static ItemResourceViewParam FromFixedReward(const FixedReward& reward) { return {.ItemParam = ::ItemParam::ToItem(reward)}; }
+    static ItemResourceViewParam Example() { return {.ItemParam = {102, 0, 50}}; }
+};
+class ItemResourceView final : public View<ItemResourceViewParam> {
+  public:
+    void OnRefresh(const Param& param) override;
+    void PlayEffect() { effects.Show(); }
+    void PlayShowAnim() { if (animator) animator->Restart("Show"); }
+
+  private:
+    WIDGET(Node, cards);  // holds one of each kind that it has shown
+    OPTIONAL_WIDGET(Node, effects);
+    const Ref<Animator> animator = node.GetBelow<Animator>();
+    template <class T, class F>
+    void ShowCard(bool shown, std::string_view layout, F makeParam);
+    OPERATION(OnClick);
+    void OnClick();
+};
+
+// How far a mission is: a picture that gets its colours from below.
+class MissionGaugeView final : public Component {
+  public:
+    float Amount() const { return amount; }
+    void SetAmount(float value);
+    void Set(float target, double duration, double delay = 0, Ease ease = DefaultEase);
+
+  private:
+    Image& bar = node.GetOrAdd<Image>();
+    float amount = 0;
+};
+
+// One of the rewards that fly out of a box.
+struct GainItemParam {
+    std::string NameText, IconSpritePath, CountText;
+    static GainItemParam FromItemParam(const ItemParam& item) { return {item.NameText(), item.HighQualityIconPath(), item.CountText()}; }
+    static GainItemParam Example() { return FromItemParam({102, 0, 50}); }
+};
+class GainItemView final : public View<GainItemParam> {
+  public:
+    void OnRefresh(const Param& param) override { ItemIcon.Load(param.IconSpritePath), CountText.SetText(param.CountText); }
+    void OnHide() override { particel.Show(false); }
+    void AnimHide() { if (animator) animator->Restart("Hide"); }
+
+  private:
+    OPTIONAL_WIDGET(Label, CountText);
+    OPTIONAL_WIDGET(Image, ItemIcon);
+    OPTIONAL_WIDGET(Node, particel);
+    const Ref<Animator> animator = node.GetBelow<Animator>();
+    OPERATION(OnShowParticel);
+    void OnShowParticel() { particel.Show(); }
+};

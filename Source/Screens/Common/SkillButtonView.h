@@ -1,0 +1,44 @@
+// A skill or an ability of a unit as a button. An ability tells from which level of the unit on it counts.
+//     skills.Fill(unit->AllSkills(), [&](auto* skill) { return SkillButtonView::Param::MakeSkill(skill, false, {this, &Info::OnClickSkill}); });
+#pragma once
+
+#include "Data/Tables/Skills.h"
+#include "Data/Tables/Units.h"
+#include "Framework/Ui/View.h"
+
+class SkillButtonView;
+
+struct SkillButtonParam {
+    int Level = 0;                            // of the unit
+    const Table::Skill* TableData = nullptr;  // of a skill
+    bool IsLock = false;
+    const Table::PlayerUnitAbility* AbilityTable = nullptr;  // of an ability
+    int AbilityIndex = 0;
+    Action<SkillButtonView&> OnClick;
+    bool IsSelect = false;
+
+    static SkillButtonParam MakeSkill(const Table::Skill* skill, bool isLock, Action<SkillButtonView&> onClick) {
+        return {.TableData = skill, .IsLock = isLock, .OnClick = std::move(onClick)};
+    }
+    static SkillButtonParam MakeAbility(const Table::PlayerUnit& unit, int level, int index, Action<SkillButtonView&> onClick) {
+        return {.Level = level, .AbilityTable = unit.Ability, .AbilityIndex = index, .OnClick = std::move(onClick)};
+    }
+    const Table::PlayerUnitAbility::Ability* Ability() const;  // null when there is none at this place
+    static SkillButtonParam Example();
+};
+
+class SkillButtonView final : public View<SkillButtonParam> {
+  public:
+    void OnRefresh(const Param& param) override;
+
+  private:
+    void ShowSkill(const Table::Skill* skill);
+
+    WIDGET(Image, iconImage);
+    OPTIONAL_WIDGET(Label, unlockLevel);
+    OPTIONAL_WIDGET(Node, lockRoot);
+    OPTIONAL_WIDGET(Node, specialRoot);  // of one that the unit saves its strength for
+    OPTIONAL_WIDGET(Node, selectRoot);
+    OPERATION(OnClick);
+    void OnClick() { Data.OnClick(*this); }
+};
