@@ -14,6 +14,14 @@ E SafeInt2Enum(int value) {
     throw std::out_of_range(fmt::format("Value {} is not defined in enum {}", value, NameOf<E>()));
 }
 
+// Item types that rules know; Table::Item has them all.
+namespace ItemType {
+enum : int {
+    Stamina = 1, Exp = 10, PassPoint, QuestPoint, Gold = 101, Diamond, Scroll, MythPoint, MythReset, RelicKey = 201,
+    Relic = 1000, Unit = 2000, Skin, Frame = 3001,  // these are told apart by an item id
+};
+}  // namespace ItemType
+
 // ---- units and skills ------------------------------------------------------------------------------------------------
 
 enum class EUnitGradeType { None = -1, Common, Rare, Epic, Legend, Mythical };

@@ -21,6 +21,8 @@ DateTime AddSeconds(DateTime moment, float seconds) {  // in whole milliseconds
 }  // namespace
 
 void ResetCalculator::Initialize(std::function<DateTime()> getNow) { Service<ResetClock>().getNow = std::move(getNow); }
+ResetCalculator::ClockScope::ClockScope(std::function<DateTime()> getNow)
+    : before(std::exchange(Service<ResetClock>().getNow, std::move(getNow))) {}
 DateTime ResetCalculator::Now() { return Service<ResetClock>().getNow(); }
 DateTime ResetCalculator::NextDay() { return Now().AddDays(1).Midnight(); }
 

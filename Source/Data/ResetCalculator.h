@@ -29,6 +29,15 @@ struct ResetPeriod {
 namespace ResetCalculator {
 
 void Initialize(std::function<DateTime()> getNow);  // before that, the device's clock counts
+class ClockScope {  // for as long as it lives another clock counts: the game server's, where it shares a process with a client
+  public:
+    explicit ClockScope(std::function<DateTime()> getNow);
+    ~ClockScope() { Initialize(std::move(before)); }
+    ClockScope(const ClockScope&) = delete;
+
+  private:
+    std::function<DateTime()> before;
+};
 DateTime Now();
 DateTime NextDay();  // the coming midnight
 

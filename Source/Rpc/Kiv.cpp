@@ -336,16 +336,25 @@ void KivUtils::Merge(std::string_view bytes, const TypeInfo& type, void* record)
     Read(bytes, type, record);
 }
 
+static bool HoldsRecords(const TypeInfo& type) {
+    return std::ranges::any_of(type.fields, [](const FieldInfo& field) {
+        const TypeInfo& member = field.type();
+        return member.kind == Kind::Record || (member.kind == Kind::Map && member.item().kind == Kind::Record);
+    });
+}
+
 KivValue KivUtils::Difference(const TypeInfo& type, const void* before, const void* after) {
     KivDocument changes;
     switch (type.kind) {
-        case Kind::Record:
+        case Kind::Record: {
             if (&type == &TypeOf<DateTime>()) break;
+            bool whole = !HoldsRecords(type) && !Equal(type, before, after);
             for (const FieldInfo& field : type.fields) {
                 const void *old = field.In(before), *now = field.In(after);
-                if (!Equal(field.type(), old, now)) changes[std::string(field.name)] = Difference(field.type(), old, now);
+                if (whole || !Equal(field.type(), old, now)) changes[std::string(field.name)] = Difference(field.type(), old, now);
             }
             return changes;
+        }
         case Kind::Map: {
             struct Context { const TypeInfo& type; const void* other; KivDocument& changes; } context{type, before, changes};
             type.each(after, &context, [](void* c, const void* key, const void* now) {

@@ -35,7 +35,8 @@ T D2O(std::string_view bytes) {
     return record;
 }
 
-// What to merge into the one to get the other: only what differs. Before must be a copy that shares nothing with after.
+// What to merge into the one to get the other. Before must be a copy that shares nothing with after. Of a small record, one
+// that holds no others, all is told if anything differs: who has it may have renewed it by himself meanwhile.
 KivValue Difference(const TypeInfo& type, const void* before, const void* after);
 template <class T>
 KivValue Difference(const T& before, const T& after) { return Difference(TypeOf<T>(), &before, &after); }

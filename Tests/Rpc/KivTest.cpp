@@ -225,8 +225,8 @@ TEST(Kiv, TellsWhatChanged) {
     after.heroes[9] = std::make_shared<KivHero>(9);
     after.bag.pop_back();
     KivValue changes = KivUtils::Difference(before, after);
-    EXPECT_EQ(KivUtils::B2J(changes), R"({"lv":4,"first":{"count":3},"worn":null,"heroes":{"4":{"name":"new"},)"
-                                      R"("9":{"id":9,"count":0,"name":""},"3":null},"bag":[{"id":8,"count":1,"name":""}]})");
+    EXPECT_EQ(KivUtils::B2J(changes), R"({"lv":4,"first":{"id":1,"count":3,"name":"one"},"worn":null,)"
+                                      R"("heroes":{"4":{"id":4,"count":40,"name":"new"},"9":{"id":9,"count":0,"name":""},"3":null},"bag":[{"id":8,"count":1,"name":""}]})");
     KivUtils::B2O(changes, before);
     EXPECT_EQ(before, after);
 }

@@ -29,15 +29,17 @@ struct BannedWords {
     Letter start;
 };
 
-// Passes over letters that lead nowhere, and so finds a word that is pulled apart.
-bool EndsAWord(const Letter* letter, std::u32string_view text) {
-    for (char32_t character : text) {
-        auto next = letter->next.find(character);
+// The places of a word's letters, or none. Passes over letters that lead nowhere, and so finds a word that is pulled apart.
+std::vector<size_t> FindWord(const Letter* letter, std::u32string_view text, size_t start) {
+    std::vector<size_t> places;
+    for (size_t i = start; i < text.size(); ++i) {
+        auto next = letter->next.find(text[i]);
         if (next == letter->next.end()) continue;
+        places.push_back(i);
         letter = &next->second;
-        if (letter->next.empty()) return true;
+        if (letter->next.empty()) return places;
     }
-    return false;
+    return {};
 }
 
 std::u32string Normalize(std::string_view text) { return Utf8::Decode(Utf8::Lower(Trim(text))); }
@@ -56,9 +58,18 @@ void BanWord::LinkAll() {
 bool BanWord::IsBanned(std::string_view text) {
     std::u32string letters = Normalize(text);
     for (size_t i = 0; i < letters.size(); ++i) {
-        if (EndsAWord(&Service<BannedWords>().start, std::u32string_view(letters).substr(i))) return true;
+        if (!FindWord(&Service<BannedWords>().start, letters, i).empty()) return true;
     }
     return false;
+}
+
+std::string BanWord::Masked(std::string_view text) {
+    std::u32string shown = Utf8::Decode(text), letters = Utf8::Decode(Utf8::Lower(text));
+    if (letters.size() != shown.size()) return IsBanned(text) ? "***" : std::string(text);  // some letters are two in small
+    for (size_t i = 0; i < letters.size(); ++i) {
+        for (size_t place : FindWord(&Service<BannedWords>().start, letters, i)) shown[place] = U'*';
+    }
+    return Utf8::Encode(shown);
 }
 
 }  // namespace Table

@@ -63,6 +63,7 @@ struct BanWord {
 
     // Whatever the case, and with other letters in between.
     static bool IsBanned(std::string_view text);
+    static std::string Masked(std::string_view text);  // with a * for each letter of what is banned
     static void LinkAll();
 };
 

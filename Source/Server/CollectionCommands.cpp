@@ -1,0 +1,158 @@
+// Units, relics, skins and recruits.
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Collection.h"
+#include "Data/Tables/Items.h"
+#include "Data/Tables/Shops.h"
+#include "Data/Tables/Units.h"
+#include "Data/Well512.h"
+#include "Server/GameServer.h"
+#include "Server/Modules.h"
+
+using enum EErrorCode;
+
+namespace {
+
+GDUnit& OwnedUnit(Player& player, int id) {
+    GDUnit* unit = player.role.units.Get(id);
+    Demand(unit && unit->level > 0, UNIT_NOT_FOUND);
+    return *unit;
+}
+
+void UpgradeUnit(Player& player, const Unit_Upgrade& command) {
+    GDUnit& unit = OwnedUnit(player, command.configId);
+    EUnitGradeType grade = Demand(Table::PlayerUnit::Get(unit.id)).Grade;
+    Demand(unit.level < Table::UnitConfig::GetMaxLevel(grade), UNIT_MAXLEVEL);
+    int cards = Table::UnitConfig::GetNeedCount(grade, unit.level), gold = Table::UnitConfig::GetNeedGoldCost(grade, unit.level);
+    if (grade == EUnitGradeType::Mythical) {
+        player.Pay(ItemType::MythPoint, cards);
+    } else {
+        Demand(unit.quantity >= cards, UNIT_NOT_ENOUGH_UPGRADE_COUNT);
+        unit.quantity -= cards;
+    }
+    player.Pay(ItemType::Gold, gold);
+    ++unit.level;
+    player.Note(EQuest::UpgradeUnit);
+    player.NoteLevels();
+    if (grade == EUnitGradeType::Mythical) {
+        player.Offer(EShopTriggerType::MythUpgrade, [&](const auto& levels) { return Has(levels, static_cast<float>(unit.level)); });
+    }
+}
+
+void UpgradeRelic(Player& player, const Relic_Upgrade& command) {
+    GDRelic* relic = player.role.relics.Get(command.configId);
+    Demand(relic && relic->level > 0, RELIC_NOT_FOUND);
+    Demand(relic->level < Table::RelicConfig::GetMaxLevel(), RELIC_MAXLEVEL);
+    int copies = Table::RelicConfig::GetNeedCount(relic->level);
+    Demand(relic->quantity >= copies, RELIC_NOT_ENOUGH_UPGRADE_COUNT);
+    relic->quantity -= copies;
+    player.Pay(ItemType::Gold, Table::RelicConfig::GetNeedGoldCost(relic->level));
+    ++relic->level;
+    player.Note(EQuest::UpgradeRelic);
+    player.NoteLevels();
+}
+
+bool IsUnlocked(const GDRole& role, const Table::PlayerUnit& unit) {
+    if (unit.UnlockType != EUnlockType::WaveClear) return true;
+    return role.GetOrNewWaveGroup(Entry(unit.UnlockParams, 0)).bestWave >= Entry(unit.UnlockParams, 1);
+}
+
+void BuyMyth(Player& player, const Unit_Buy& command) {
+    const auto& unit = Demand(Table::PlayerUnit::Get(command.configId), UNIT_NOT_FOUND);
+    Demand(unit.Mythical && unit.IsOwnable, UNIT_NOT_MYTHICAL);
+    Demand(!player.role.IsUnitOwned(unit.Id), UNIT_OWNED_MYTHICAL);
+    Demand(IsUnlocked(player.role, unit), UNIT_NOT_FOUND);
+    player.Pay(ItemType::Diamond, unit.Mythical->Price);
+    player.Give({.ItemType = ItemType::Unit, .ItemId = unit.Id, .Count = 1});
+}
+
+// Gives back what its levels have cost.
+void ResetMyth(Player& player, const Unit_ResetMyth& command) {
+    GDUnit& unit = OwnedUnit(player, command.configId);
+    EUnitGradeType grade = Demand(Table::PlayerUnit::Get(unit.id)).Grade;
+    Demand(grade == EUnitGradeType::Mythical, UNIT_RESET_ONLY_MYTH);
+    Demand(unit.level > 1, UNIT_NON_RESET_LEVEL);
+    player.Pay(ItemType::MythReset, 1);
+    while (unit.level > 1) {
+        --unit.level;
+        player.role.AddItem(ItemType::MythPoint, Table::UnitConfig::GetNeedCount(grade, unit.level));
+        player.role.AddItem(ItemType::Gold, Table::UnitConfig::GetNeedGoldCost(grade, unit.level));
+    }
+}
+
+void ToggleFavorite(Player& player, const Unit_SetFavorite& command) {
+    OwnedUnit(player, command.configId);
+    Demand(player.role.ToggleFavoriteUnit(command.configId), UNIT_MAX_FAVORITE_COUNT);
+}
+
+void BuySkin(Player& player, const Unit_BuySkin& command) {
+    const auto& skin = Demand(Table::UnitSkin::Get(command.skinId));
+    Demand(skin.PayType == ESkinPayType::DIAMOND || skin.PayType == ESkinPayType::FREE, SHOP_NOT_EXISTS_DBDATA);
+    Demand(std::ranges::count(OwnedUnit(player, skin.UnitId).skins, skin.Id) == 0, SHOP_BUY_LIMIT);
+    if (skin.PayType == ESkinPayType::DIAMOND) player.Pay(skin.CostId, skin.Price);
+    player.Give({.ItemType = ItemType::Skin, .ItemId = skin.Id, .Count = 1});
+}
+
+void WearSkin(Player& player, const Unit_SetSkin& command) {
+    GDUnit& unit = OwnedUnit(player, command.configId);
+    int skin = command.skinId == unit.id ? 0 : command.skinId;  // the unit itself stands for its own look
+    Demand(skin == 0 || std::ranges::count(unit.skins, skin), UNIT_NOT_FOUND);
+    unit.curSkin = skin;
+}
+
+// Runners come day by day, as long as enough of them arrive; the others only show up.
+Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
+    Demand(command.count >= 1 && command.count <= 100, UNKOWN_ERROR);
+    player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * command.count);
+    player.Note(EQuest::TryRecruit, command.count);
+
+    int32_t seed = player.NextSeed();
+    bool missedMyth = false;
+    Unit_RecruitR reply;
+    for (const Table::Recruit& row : Table::Recruit::Items()) {
+        auto& day = reply.reward.emplace_back();
+        int arrived = 0;
+        for (int i = 0; i < row.SpawnCount; ++i) {
+            auto draw = static_cast<int32_t>(int64_t{seed} + i + int64_t{row.Days} * 1000);  // wraps around
+            int chosen = 0;
+            Rewards::List rolled = Rewards::GetFixedReward(row.Reward, draw, {}, &chosen);
+            if (rolled.empty()) continue;
+            FixedReward& runner = rolled.front();
+            runner.Count *= command.count;
+            bool arrives = Well512(Well512::NextSeed(draw)).NextPercentage() <= Entry(row.GivePercentage, chosen);
+            if (arrives) player.Give(runner);
+            else missedMyth |= runner.ItemType == ItemType::Unit && Table::MythicalUnit::Has(runner.ItemId);
+            day.push_back({runner.ItemType, runner.ItemId, runner.Count, arrives ? 0.0 : 1.0});
+            arrived += arrives;
+        }
+        if (arrived < row.NeedCount) break;
+    }
+    if (missedMyth) player.Offer(EShopTriggerType::MythSeenInRecruit);
+    return reply;
+}
+
+// One box for each; the client rolls the same for its show.
+Unit_BuyRecruitR RecruitBox(Player& player, const Unit_BuyRecruit& command) {
+    Demand(command.count >= 1 && command.count <= 100, UNKOWN_ERROR);
+    const auto& box = Demand(Table::Box::GetBox(Table::ShopConfig::Get().RecruitBoxId, player.role.lv));
+    player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * command.count);
+    player.Note(EQuest::TryRecruit, command.count);
+    int32_t seed = player.NextSeed();
+    Rewards::List goods = player.Roll(box.Rewards, seed);
+    for (FixedReward& one : goods) one.Count *= command.count;
+    player.Grant(goods);
+    return {.boxId = box.Id, .seed = seed};
+}
+
+}  // namespace
+
+void AddCollectionCommands(GameServer& server) {
+    server.On<Unit_Upgrade>(UpgradeUnit);
+    server.On<Unit_Buy>(BuyMyth);
+    server.On<Unit_ResetMyth>(ResetMyth);
+    server.On<Unit_SetFavorite>(ToggleFavorite);
+    server.On<Unit_BuySkin>(BuySkin);
+    server.On<Unit_SetSkin>(WearSkin);
+    server.On<Unit_Recruit>(Recruit);
+    server.On<Unit_BuyRecruit>(RecruitBox);
+    server.On<Relic_Upgrade>(UpgradeRelic);
+}

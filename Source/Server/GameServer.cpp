@@ -1,0 +1,213 @@
+#include "Server/GameServer.h"
+
+#include "Data/ResetCalculator.h"
+#include "Data/Tables/Items.h"
+#include "Engine/Files.h"
+#include "Engine/Json.h"
+#include "Engine/Log.h"
+#include "Engine/Numbers.h"
+#include "Engine/Random.h"
+#include "Protocol/Pushes.h"
+#include "Server/Modules.h"
+#include "Simulation/Ticket.h"
+
+namespace {
+
+constexpr EErrorCode Banned{-20006};
+constexpr int64_t TokenLasts = 7 * 86400;  // a restored link shows it again
+constexpr int64_t TicketLasts = 2 * 86400;
+
+GameServerSettings Completed(GameServerSettings settings) {
+    for (std::string* key : {&settings.key, &settings.publisherKey, &settings.relayKey}) {
+        if (!key->empty()) continue;
+        key->resize(32);
+        Random::Secret({reinterpret_cast<uint8_t*>(key->data()), key->size()});
+    }
+    return settings;
+}
+
+std::string TextOf(const Refusal& refusal) {
+    if (*refusal.what()) return refusal.what();
+    std::string name(EnumName(refusal.code));
+    const Table::Text* text = Table::Text::Get("errorcode_" + name);
+    return text ? text->zh_cn : name;
+}
+
+}  // namespace
+
+GameServer::GameServer(GameServerSettings chosen)
+    : settings(Completed(std::move(chosen))),
+      web(Make<WebServer>(settings.port)),
+      rpc(Make<RpcServer>(RpcRules{
+          .roleOf = [this](const std::string& token) { return RoleOf(token); },
+          .answer = [this](const RpcCall& call) { return Answer(call); },
+      })),
+      update(Loop().On(Phase::Late, {this, &GameServer::Update})) {
+    AddLoginCommands();
+    AddRoleCommands(*this);
+    AddBattleCommands(*this);
+    AddQuestCommands(*this);
+    AddShopCommands(*this);
+    AddCollectionCommands(*this);
+    AddChatCommands(*this);
+    AddMailCommands(*this);
+    Load();
+    rpc->Serve(*web);
+    web->On("/publisher/paid", [self = Ref(this)](HttpRequest request) -> Task<HttpReply> {
+        auto paid = Ticket::Check(request.body, self->settings.publisherKey, DateTime::UtcNow().UnixSeconds());
+        if (!paid || paid->realm != "payment") co_return HttpReply{.status = 403};
+        self->Paid(paid->user);
+        co_return HttpReply{};
+    });
+}
+
+// ---- players -------------------------------------------------------------------------------------------------------------
+
+void GameServer::Load() {
+    if (settings.folder.empty()) return;
+    std::filesystem::create_directories(settings.folder);
+    for (const auto& entry : std::filesystem::directory_iterator(settings.folder)) {
+        if (entry.path().extension() != ".kiv") continue;
+        try {
+            std::string bytes = ReadFile(entry.path());
+            auto file = KivUtils::D2O<PlayerFile>(bytes);
+            if (entry.path().stem() != std::to_string(file.role.id)) throw std::runtime_error("it is named after somebody else");
+            players.try_emplace(file.role.id, *this, std::move(file)).first->second.saved = std::move(bytes);
+        } catch (const std::exception& error) {
+            Log::Error("{} can't be read and is put aside: {}", entry.path().string(), error.what());
+            std::filesystem::rename(entry.path(), entry.path().string() + ".broken");
+        }
+    }
+}
+
+void GameServer::Save() {
+    for (auto& [id, player] : players) {
+        if (!std::exchange(player.touched, false) || settings.folder.empty()) continue;
+        std::string bytes = KivUtils::O2D(player.file);
+        if (bytes == player.saved) continue;
+        Log::Guard("saving a player", [&] {
+            ReplaceFile(settings.folder / fmt::format("{}.kiv", id), bytes);
+            player.saved = std::move(bytes);
+        });
+    }
+}
+
+Player* GameServer::Find(int64_t role) {
+    auto found = players.find(role);
+    if (found == players.end()) return nullptr;
+    found->second.touched = true;
+    return &found->second;
+}
+
+Player& GameServer::Enroll(const std::string& platform, const std::string& user) {
+    for (auto& [id, player] : players) {
+        if (player.role.platform == platform && player.role.platformUId == user) return player;
+    }
+    int64_t id = players.empty() ? 10001 : players.rbegin()->first + 1;
+    Player& player = players.try_emplace(id, *this, PlayerFile{}).first->second;
+    player.role.id = id;
+    player.role.platform = platform;
+    player.role.platformUId = user;
+    player.touched = true;
+    return player;
+}
+
+const Player* GameServer::Look(int64_t role) const {
+    auto found = players.find(role);
+    return found == players.end() ? nullptr : &found->second;
+}
+
+GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
+    GDRoomInfo info{.nameServer = settings.relayHost, .license = player.role.roomInfo.license, .useNameServer = true, .port = settings.relayPort};
+    int64_t now = DateTime::UtcNow().UnixSeconds();
+    if (!Ticket::Check(info.license, settings.relayKey, now + TicketLasts / 2)) {
+        info.license = Ticket{.realm = "battle", .user = std::to_string(player.role.id), .expires = now + TicketLasts}.Sign(settings.relayKey);
+    }
+    return info;
+}
+
+int64_t GameServer::NextId() { return lastId = std::max(lastId + 1, NowMs()); }
+
+void GameServer::Paid(const std::string& order) {
+    ResetCalculator::ClockScope ours(DateTime::Now);
+    for (auto& [id, player] : players) {
+        const int* product = player.file.orders.Get(order);
+        if (!product) continue;
+        CallBackSuccess news{*product};
+        player.file.orders.erase(order);
+        player.role.orderList.push_back({news.configId});
+        player.touched = true;
+        return Push(id, news);
+    }
+    Log::Warning("an order was paid that nobody has made");
+}
+
+void GameServer::Update() {
+    for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
+    Save();
+}
+
+// ---- logging in ----------------------------------------------------------------------------------------------------------
+
+Login_AuthUserR GameServer::Admit(const Player& player) const {
+    Ticket token{.realm = "role", .user = std::to_string(player.role.id), .expires = DateTime::UtcNow().UnixSeconds() + TokenLasts};
+    return {.roleToken = token.Sign(settings.key), .roleId = player.role.id};
+}
+
+int64_t GameServer::RoleOf(const std::string& token) const {
+    auto ticket = Ticket::Check(token, settings.key, DateTime::UtcNow().UnixSeconds());
+    int64_t role = ticket && ticket->realm == "role" ? ParseNumber<int64_t>(ticket->user).value_or(0) : 0;
+    return players.contains(role) ? role : 0;
+}
+
+void GameServer::AddLoginCommands() {
+    On<Login_Manifest>([this](const Login_Manifest&) { return Login_ManifestR{.dynamicConfig = settings.dynamicConfig}; });
+    On<Login_AuthUser>([this](const Login_AuthUser& command) {
+        struct Info { std::string encryptCombUser, sign; };
+        auto info = FromJson<Info>(command.info);
+        auto said = Ticket::Check(info.sign, settings.publisherKey, DateTime::UtcNow().UnixSeconds());
+        Demand(said && said->realm == "login" && said->user == info.encryptCombUser, EErrorCode::LOADUSER_FAILED);
+        Player& player = Enroll(command.platform, said->user);
+        if (player.file.ban.endTime > Now()) throw Refusal(Banned, player.file.ban.reason);
+        return Admit(player);
+    });
+    On<Login_SAuth>([this](const Login_SAuth& command) {
+        int64_t role = RoleOf(command.token);
+        Demand(role && role == command.roleId, EErrorCode::LOADUSER_FAILED);
+        return Admit(players.at(role));
+    });
+    On<Login_UploadManifest>([](const Login_UploadManifest&) { Demand(false, EErrorCode::UNKOWN_ERROR); });
+}
+
+// ---- commands ------------------------------------------------------------------------------------------------------------
+
+std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
+    auto known = commands.find(call.cmd);
+    if (known == commands.end()) return RpcAnswer{.code = static_cast<int>(EErrorCode::UNKOWN_ERROR), .error = "unknown command"};
+    ResetCalculator::ClockScope ours(DateTime::Now);
+    Player* player = Find(call.role);
+    std::optional<PlayerFile> before;
+    size_t pushes = outbox.size();
+    auto undo = [&] {
+        if (before) player->file = std::move(*before);
+        outbox.resize(pushes);
+    };
+    try {
+        if (player) {
+            player->Renew();
+            before = player->file;
+        }
+        return known->second(player, call.body);
+    } catch (const Refusal& refusal) {
+        undo();
+        return RpcAnswer{.code = static_cast<int>(refusal.code), .error = TextOf(refusal)};
+    } catch (...) {
+        undo();
+        throw;
+    }
+}
+
+RpcAnswer GameServer::Reply(Player* player, KivValue reply, bool withRole) {
+    if (player && withRole) (*reply.AsDocument())["role"] = player->Changes();
+    return {.body = KivUtils::B2D(reply)};
+}

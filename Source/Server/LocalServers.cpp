@@ -1,0 +1,30 @@
+#include "Server/LocalServers.h"
+
+#include "Engine/Files.h"
+#include "Engine/Random.h"
+#include "Simulation/Ticket.h"
+
+std::string SharedKey(const std::filesystem::path& file) {
+    if (std::filesystem::exists(file)) return ReadFile(file);
+    std::array<uint8_t, 32> bytes;
+    Random::Secret(bytes);
+    std::string key;
+    for (uint8_t byte : bytes) key += fmt::format("{:02x}", byte);
+    std::filesystem::create_directories(file.parent_path());
+    ReplaceFile(file, key);
+    return key;
+}
+
+LocalServers::LocalServers(const std::filesystem::path& folder, uint16_t gamePort, uint16_t relayPort)
+    : relayKey(SharedKey(folder / "relay.key")),
+      relay(relayKey, relayPort),
+      game(Make<GameServer>(GameServerSettings{
+          .folder = folder, .port = gamePort, .key = SharedKey(folder / "server.key"),
+          .publisherKey = SharedKey(folder / "publisher.key"), .relayKey = relayKey, .relayPort = relay.Port()})) {}
+
+static std::string Sign(const char* realm, const std::string& what, int64_t seconds, std::string_view key) {
+    return Ticket{.realm = realm, .user = what, .expires = DateTime::UtcNow().UnixSeconds() + seconds}.Sign(key);
+}
+// A client logs in again with the same words for as long as it runs.
+std::string Publisher::SignLogin(const std::string& player, std::string_view key) { return Sign("login", player, 7 * 86400, key); }
+std::string Publisher::SignPayment(const std::string& order, std::string_view key) { return Sign("payment", order, 3600, key); }

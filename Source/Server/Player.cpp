@@ -1,0 +1,276 @@
+#include "Server/Player.h"
+
+#include "Data/ResetCalculator.h"
+#include "Data/Tables/Collection.h"
+#include "Data/Tables/Items.h"
+#include "Data/Tables/Players.h"
+#include "Data/Tables/Progress.h"
+#include "Data/Tables/Quests.h"
+#include "Data/Tables/Shops.h"
+#include "Data/Tables/Units.h"
+#include "Data/Well512.h"
+#include "Protocol/Pushes.h"
+#include "Server/GameServer.h"
+
+using enum EErrorCode;
+
+int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
+int64_t NowMs() { return ResetCalculator::Now().UnixMs(); }
+
+// ---- coming and staying --------------------------------------------------------------------------------------------------
+
+void Player::LogIn(const Role_Login& command) {
+    bool isNew = file.lastLogin == 0;
+    file.lastLogin = Now();
+    if (isNew) {
+        role.lv = 1;
+        role.currentWaveGroup = 1;
+        role.wavePass.wavePassLevel = 1;
+        role.wavePass.lastResetTime = NowMs();
+        role.linkShop = {{.shopId = 1000, .lastResetTime = Now()}};
+        role.chatChannel = 1;
+        role.tutorialB = server.settings.tutorialB;
+        if (Player* host = command.inviteUid == role.id ? nullptr : server.Find(command.inviteUid)) {
+            role.inviteRid = host->role.id;
+            ++host->role.inviteCount;
+            host->Renew();
+            ++host->role.inviteInfo.inviteTimes;
+        }
+    }
+    role.loginPlatform = command.platform;
+    role.statistics["is_new_role"] = isNew;
+    Complete();
+    Renew();
+    told.reset();
+}
+
+// Whatever came into the tables since the last login comes to everybody.
+void Player::Complete() {
+    for (int item : {ItemType::Stamina, ItemType::Gold, ItemType::Diamond, ItemType::Scroll, ItemType::MythPoint,
+                     ItemType::MythReset, ItemType::RelicKey}) {
+        if (role.GetItem(item)) continue;
+        const Table::ChargeItem* refill = Table::ChargeItem::Get(item);
+        role.AddItem(item, refill ? refill->MaxCount : 0);
+    }
+    for (const Table::PlayerUnit* unit : Table::PlayerUnit::GetDefaultUnits()) {
+        if (!role.IsUnitOwned(unit->Id)) role.AddUnit(unit->Id, 1);
+    }
+    constexpr int FirstMyth = 3007;  // the tutorials play with it
+    if (Table::PlayerUnit::Has(FirstMyth) && !role.IsUnitOwned(FirstMyth)) role.AddUnit(FirstMyth, 1);
+    for (const Table::Profile& avatar : Table::Profile::Items()) role.AddUnlockCount(avatar.Id, 0);
+    if (!role.GetProfileItem(0)) role.profileList.push_back({.id = 0, .isRewarded = true});
+    if (!role.GetFrameItem(0)) role.frameList.push_back({.id = 0, .isRewarded = true});
+}
+
+void Player::Renew() {
+    int64_t day = role.lastResetTime;
+    role.Renew();
+    if (role.lastResetTime != day) {
+        if (told) told->adsStaminaCount = -1;  // the client may have set it back by itself
+        Note(EQuest::Login);
+        Find(role.dailyQuest.questList, &GDDailyQuestItem::id, EQuest::Login)->count = 1;
+        for (const auto& [id, bought] : role.shopProducts) {
+            const Table::ShopSubscribe* daily = bought.buyCount > 0 ? Table::ShopSubscribe::Get(id) : nullptr;
+            if (!daily) continue;
+            const Table::MailFormat* letter = Table::MailFormat::Get(daily->MaillFormatId);
+            if (letter) Send({.title = letter->Title, .content = letter->Content, .expireAt = NowMs() + static_cast<int64_t>(letter->KeepTime) * 1000}, Roll(daily->Rewards));
+        }
+    }
+    std::erase_if(role.frameList, [this](const GDFrameItem& frame) {
+        if (frame.IsExpired() && role.currentFrameId == frame.id) role.currentFrameId = 0;
+        return frame.IsExpired();
+    });
+    std::erase_if(file.mail, [](const RMailUserMail& mail) { return mail.state == RMailState::deleted || mail.IsExpired(); });
+    role.roomInfo = server.RoomInfoFor(*this);
+}
+
+KivValue Player::Changes() {
+    KivValue changes = told ? KivUtils::Difference(*told, role) : KivUtils::O2B(role);
+    if (!told || !changes.AsDocument()->empty()) told = role;
+    return changes;
+}
+
+GDSimpleRole Player::Card() const {
+    return {.roleId = role.id, .name = role.userInfo.name, .avatar = role.GetAvatarUrl(true), .profileId = role.currentProfileId,
+            .frameId = role.currentFrameId, .lv = role.lv, .vIP = role.HasVIP(), .vVIP = role.HasVVIP()};
+}
+
+void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
+    mail.id = server.NextId();
+    mail.roleId = role.id;
+    mail.createdAt = NowMs();
+    mail.state = RMailState::newMail;
+    mail.haveAttachments = !attached.empty();
+    for (const FixedReward& one : attached) {
+        mail.attachments.push_back({.type = std::to_string(one.ItemType), .id = std::to_string(one.ItemId), .num = one.Count});
+    }
+    file.mail.push_back(mail);
+    if (file.mail.size() > 200) file.mail.erase(file.mail.begin());
+    server.Push(role.id, RMail_NewMailNotify{std::move(mail)});
+}
+
+// ---- paying and receiving ------------------------------------------------------------------------------------------------
+
+void Player::Pay(int item, int64_t count) {
+    static const std::unordered_map<int, std::pair<EErrorCode, EQuest>> known = {
+        {ItemType::Stamina, {CURRENCY_NEED_STAMINA, EQuest::PayStamina}},
+        {ItemType::Gold, {CURRENCY_NEED_GOLD, EQuest::PayGold}},
+        {ItemType::Diamond, {CURRENCY_NEED_DIAMOND, EQuest::PayDiamond}},
+        {ItemType::Scroll, {CURRENCY_NEED_SCROLL, {}}},
+        {ItemType::MythPoint, {CURRENCY_NEED_MYTHICAL_POINT, {}}},
+        {ItemType::MythReset, {NOT_ENOUGH_RESET_COUNT, {}}},
+    };
+    if (count <= 0) return;
+    auto found = known.find(item);
+    auto [refusal, quest] = found == known.end() ? std::pair(NOT_ENOUGH_ITEM_COUNT, EQuest{}) : found->second;
+    Demand(role.GetItemCount(item) >= count, refusal);
+    role.AddItem(item, -count);
+    if (quest != EQuest{}) Note(quest, count);
+}
+
+int32_t Player::NextSeed() {
+    return file.seed = file.seed == 0 ? Well512::MakeSeed() : Well512::NextSeed(file.seed);
+}
+
+Rewards::List Player::Roll(const std::vector<Reward>& rewards, int32_t seed) const {
+    std::vector<int> owned;
+    for (const auto& [id, unit] : role.units) if (unit.level > 0) owned.push_back(id);
+    return Rewards::GetReward(rewards, seed, {.Level = role.lv, .Owned = std::move(owned)});
+}
+
+Player::Given Player::Grant(const Rewards::List& rewards) {
+    Given given;
+    for (const FixedReward& reward : rewards) if (reward.Count > 0) given.push_back(Give(reward));
+    return given;
+}
+
+GDRewardData Player::Give(const FixedReward& reward) {
+    bool first = false;
+    switch (int id = reward.ItemId; reward.ItemType) {
+        case ItemType::Exp: GainExp(reward.Count); break;
+        case ItemType::PassPoint: GainPassPoints(reward.Count); break;
+        case ItemType::QuestPoint: role.dailyQuest.point += reward.Count; break;
+        case ItemType::Relic:
+            first = !role.RelicIsOwned(id);
+            role.AddRelic(id, reward.Count);
+            Note(EQuest::TryGiveRelic, reward.Count);
+            NoteLevels();
+            break;
+        case ItemType::Unit: {
+            first = !role.IsUnitOwned(id);
+            role.AddUnit(id, reward.Count);
+            if (Demand(Table::PlayerUnit::Get(id)).IsMythical()) {
+                int again = std::exchange(role.units[id].quantity, 0);
+                role.AddItem(ItemType::MythPoint, int64_t{again} * Table::UnitConfig::Get().MythicalExchangePoint);
+                if (first) Note(EQuest::TryMythical), Offer(EShopTriggerType::NewMyth);
+            }
+            NoteLevels();
+            break;
+        }
+        case ItemType::Skin: {
+            int unit = Demand(Table::UnitSkin::Get(id)).UnitId;
+            first = !role.HasUnitSkin(unit, id);
+            if (first) role.units.emplace(unit, unit).first->second.skins.push_back(id);
+            break;
+        }
+        case ItemType::Frame: {
+            const auto& row = Demand(Table::ProfileFrame::Get(id));
+            first = !role.GetFrameItem(id);
+            if (first) role.frameList.push_back({.id = id, .isRewarded = true});
+            Find(role.frameList, &GDFrameItem::id, id)->expireTime = row.LimitTime > 0 ? Now() + row.LimitTime : 0;
+            break;
+        }
+        default: role.AddItem(reward.ItemType, reward.Count);
+    }
+    return {reward.ItemType, reward.ItemId, reward.Count, first ? 1.0 : 0.0};
+}
+
+void Player::GainExp(int64_t exp) {
+    LevelUpNotify news{.beforeLevel = role.lv};
+    std::vector<Reward> rewards;
+    role.exp += exp;
+    for (int need; (need = Table::UserLevel::GetNeedExp(role.lv)) > 0 && role.exp >= need; ++role.lv) {  // the last row holds for all above
+        role.exp -= need;
+        const auto* row = Table::UserLevel::Get(std::min(role.lv, Table::UserLevel::GetMaxLevel()));
+        if (row) std::ranges::copy(row->Rewards, std::back_inserter(rewards));
+    }
+    if (role.lv == news.beforeLevel) return;
+    news.afterLevel = role.lv;
+    news.rewards = Grant(rewards);
+    server.Push(role.id, news);
+    NoteTotal(EQuest::UserLevel, role.lv);
+    Offer(EShopTriggerType::UserLevel, [&](const auto& levels) {
+        return std::ranges::any_of(levels, [&](float level) { return level > static_cast<float>(news.beforeLevel) && level <= static_cast<float>(role.lv); });
+    });
+}
+
+void Player::GainPassPoints(int64_t points) {
+    GDWavePass& pass = role.wavePass;
+    pass.wavePassPoint = Saturate<int>(pass.wavePassPoint + points);
+    while (pass.wavePassLevel < Table::WavePass::GetMaxLevel()) {
+        int need = Table::WavePass::GetNeedPassPoint(pass.wavePassLevel);
+        if (pass.wavePassPoint < need) break;
+        pass.wavePassPoint -= need;
+        ++pass.wavePassLevel;
+    }
+}
+
+// ---- what is counted -----------------------------------------------------------------------------------------------------
+
+void Player::Note(EQuest what, int64_t count) {
+    int by = Saturate<int>(std::clamp<int64_t>(count, 0, 1'000'000'000));
+    role.AddQuestCount(what, by);
+    for (const GDProfileItem& avatar : role.profileList) {
+        if (avatar.achieveType == what && avatar.achieveValue == 0) role.AddUnlockCount(avatar.id, by);
+    }
+    TellSteps(what);
+}
+
+void Player::NoteTotal(EQuest what, int value) {
+    role.SetQuestCount(what, value);
+    for (const GDProfileItem& avatar : role.profileList) {
+        if (avatar.achieveType == what) role.SetUnlockCount(avatar.id, avatar.achieveValue > 0 ? value >= avatar.achieveValue : value);
+    }
+    TellSteps(what);
+}
+
+void Player::TellSteps(EQuest what) {
+    const Table::AchievementQuest* row = Table::AchievementQuest::Get(what);
+    GDAchievementQuestItem* quest = Find(role.achievementQuest.questList, &GDAchievementQuestItem::id, what);
+    if (!row || !quest) return;
+    for (; quest->notifiedStep <= row->GetMaxStep() && quest->count >= row->GetNeedCount(quest->notifiedStep); ++quest->notifiedStep) {
+        server.Push(role.id, AchievementNotify{.configId = static_cast<int>(what), .step = quest->notifiedStep});
+    }
+}
+
+void Player::NoteLevels() {
+    NoteTotal(EQuest::TotalUnitLevel, role.GetTotalUnitLevel());
+    NoteTotal(EQuest::TotalRelicLevel, role.GetTotalRelicLevel());
+}
+
+void Player::NoteLive(const Table::GameLiveQuest& row, int64_t count) {
+    GDLiveQuest& quest = role.liveQuest.emplace(row.id, row.id).first->second;
+    if (quest.count == 0) quest.lastResetTime = Now();
+    quest.count = Saturate<int>(std::min<int64_t>(quest.count + count, row.needCount));
+}
+
+// ---- offers that come up by themselves -----------------------------------------------------------------------------------
+
+void Player::Offer(EShopTriggerType why, const Fits& fits) {
+    for (const Table::ShopTrigger* trigger : Table::ShopTrigger::GetShopTriggers(why)) {
+        if (!fits(trigger->GetTriggerParams(why))) continue;
+        const GDShopTriggerItem* before = role.GetShopTriggerItem(trigger->Id);
+        const Table::Schedule* schedule = Table::Schedule::Get(trigger->ScheduleId);
+        int& shown = file.offers[trigger->Id];
+        if ((before && !before->CanRetrigger()) || (trigger->MaxShowCount > 0 && shown >= trigger->MaxShowCount) ||
+            (role.HasProduct(trigger->Id) && !trigger->IsRepeatBuy) || (schedule && schedule->EndDate <= ResetCalculator::Now())) {
+            continue;
+        }
+        ++shown;
+        ShopTriggerNotify news{.shopTriggers = {{trigger->Id, before ? before->buyLimit : 0, Now()}}, .isReTrigger = before != nullptr};
+        if (trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) ++news.shopTriggers[0].buyLimit;
+        news.shopProductItems = {role.GetOrNewShopProduct(trigger->Id)};
+        role.AddOrSetShopTrigger(news.shopTriggers[0]);
+        server.Push(role.id, news);
+    }
+}

@@ -1,0 +1,7 @@
+// Headers that nearly every file of this room needs; compiled once.
+#pragma once
+
+#include <ranges>
+
+#include "Protocol/Commands.h"
+#include "Rpc/RpcServer.h"

@@ -1,0 +1,116 @@
+// Buying, for items, ads or money.
+#include "Data/ResetCalculator.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Progress.h"
+#include "Data/Tables/Shops.h"
+#include "Engine/Random.h"
+#include "Protocol/Pushes.h"
+#include "Server/GameServer.h"
+#include "Server/Modules.h"
+
+using enum EErrorCode;
+
+namespace {
+
+constexpr int DailyShop = 2, TriggeredShop = 200, WeeklyShop = 300, SkinShop = 400;
+
+// Whether it is for sale to him now, whatever it costs.
+void DemandOffered(const Player& player, const Table::ShopProduct& product) {
+    const GDRole& role = player.role;
+    if (product.ShopId == DailyShop && product.Weight > 0) Demand(role.HasDailyProduct(product.Id), SHOP_NOT_EXISTS_DBDATA);
+    if (product.ShopId == WeeklyShop) Demand(role.weekShop.weekMythId + 10'000 == product.Id, SHOP_NOT_EXISTS_DBDATA);
+    if (product.ShopId == TriggeredShop || product.ShopId == SkinShop) {
+        const GDShopTriggerItem* offer = role.GetShopTriggerItem(product.Id);
+        Demand(offer && offer->CanShowTrigger(), SHOP_NOT_EXISTS_DBDATA);
+    }
+    if (const auto* steps = Find(role.linkShop, &GDLinkShopItem::shopId, product.ShopId)) {
+        Demand(Entry(Table::Shop::GetProducts(product.ShopId), steps->currentIndex) == &product, SHOP_NOT_EXISTS_DBDATA);
+        Demand(ResetCalculator::Now() < steps->GetEndDate(), SHOP_NOT_EXISTS_DBDATA);
+    }
+    Demand(role.CanBuyProduct(product.Id), SHOP_BUY_LIMIT);
+    if (const auto* bought = role.shopProducts.Get(product.Id); product.Subscribe && bought && bought->buyCount > 0) {
+        double daysLeft = (ResetCalculator::GetEndDate(*bought) - ResetCalculator::Now()).TotalSeconds() / 86400;
+        Demand(std::floor(daysLeft) + 1 <= Table::ShopConfig::Get().VipEarlyBuyDays, SHOP_BUY_LIMIT);
+    }
+}
+
+void PayFor(Player& player, const Table::ShopProduct& product) {
+    GDRole& role = player.role;
+    switch (product.PayType) {
+        case EShopProductPayType::Cost: player.Pay(product.CostId, role.GetPrice(product.Id)); break;
+        case EShopProductPayType::Free: break;
+        case EShopProductPayType::Ads:
+            ++role.totalAdCount;
+            player.Note(EQuest::TryAds);
+            break;
+        case EShopProductPayType::IAP: {
+            auto paid = std::ranges::find(role.orderList, product.Id, &GDOrderItem::goodsId);
+            Demand(paid != role.orderList.end(), IAP_EXCEPTION_EMPTY_RECEIPT);
+            role.orderList.erase(paid);
+            ++role.totalIAPCount;
+            role.totalIAP += static_cast<int64_t>(product.USD);
+            player.Note(EQuest::TryPurchase);
+        }
+    }
+}
+
+Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
+    const auto& product = Demand(Table::ShopProduct::Get(command.configId));
+    GDRole& role = player.role;
+    if (product.PayType != EShopProductPayType::IAP) DemandOffered(player, product);  // what is paid gets delivered
+    PayFor(player, product);
+
+    Shop_BuyProductR reply{.isFirstBuy = !role.shopProducts.contains(product.Id)};
+    GDShopProductItem& bought = role.shopProducts[product.Id];
+    bought.configId = product.Id;
+    if (product.Subscribe && bought.buyCount > 0) {  // goes on after its end, and a little longer
+        bought.lastResetTime += 86400 * (product.Subscribe->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
+    } else if (bought.buyCount == 0) {
+        bought.lastResetTime = Now();
+    }
+    ++bought.buyCount;
+
+    for (GDLinkShopItem& steps : role.linkShop) steps.currentIndex += steps.shopId == product.ShopId;
+    if (product.Id == Table::WavePassConfig::Get().WavePassProductId) role.wavePass.isPaidWavePass = true;
+    if (product.ShopId == DailyShop) player.Note(EQuest::BuyDailyProduct);
+
+    Rewards::List goods = role.HasDailyProduct(product.Id) ? Rewards::List{role.GetDailyFixedReward(product.Id)} : player.Roll(product.Rewards);
+    if (product.IsFirstDouble && reply.isFirstBuy) for (FixedReward& reward : goods) reward.Count *= 2;
+    reply.reward = player.Grant(goods);
+    return reply;
+}
+
+Shop_CreateOrderR Order(Player& player, const Shop_CreateOrder& command) {
+    const auto& product = Demand(Table::ShopProduct::Get(command.configId));
+    Demand(product.PayType == EShopProductPayType::IAP, SHOP_NOT_EXISTS_DBDATA);
+    DemandOffered(player, product);
+    auto& orders = player.file.orders;
+    if (orders.size() >= 20) orders.erase(orders.begin());  // given up long ago
+    std::string id = fmt::format("{}-{}", player.role.id, Service<Random>().Guid());
+    orders[id] = product.Id;
+    return {KivDocument{{"orderId", id}, {"money", static_cast<int>(product.USD)}}};
+}
+
+void RedrawDailyShop(Player& player, const Shop_DailyShopReset& command) {
+    GDRole& role = player.role;
+    int luck = role.GetDailyLuckyId();
+    if (command.isAds) {
+        Demand(role.dailyShopAdsResetCount < Table::ShopConfig::GetDailyShopAdsResetCount(luck), NOT_ENOUGH_ADS_COUNT);
+        ++role.dailyShopAdsResetCount;
+        player.Note(EQuest::TryAds);
+    } else {
+        Demand(role.dailyShopCostResetCount < Table::ShopConfig::GetDailyShopCostResetCount(luck), SHOP_BUY_LIMIT);
+        player.Pay(ItemType::Diamond, Table::CostConfig::Get().DailyShopResetCost);
+        ++role.dailyShopCostResetCount;
+    }
+    role.DrawDailyShop(player.NextSeed());
+}
+
+}  // namespace
+
+void AddShopCommands(GameServer& server) {
+    server.On<Shop_BuyProduct>(Buy);
+    server.On<Shop_CreateOrder>(Order);
+    server.On<Shop_DailyShopReset>(RedrawDailyShop);
+    server.On<Payment_CreateOrder>([](Player&, const Payment_CreateOrder&) { throw Refusal(SHOP_NOT_EXISTS_DBDATA); });
+}
