@@ -61,10 +61,10 @@ void Loading::Reset() {
     HideReconnectLoading();
 }
 
-void Loading::HidePage(std::string_view name) {
+Task<> Loading::HidePage(std::string_view name) {
     const ComponentType* type = ComponentType::Find(name);
     ViewBase* page = type && PersistantCanvas::IsValid() ? PersistantCanvas::Pages().Find(*type) : nullptr;
-    if (page) page->Hide();
+    if (page) co_await page->HideAsnyc();
 }
 
 // ---- the small mark ----------------------------------------------------------------------------------------------------

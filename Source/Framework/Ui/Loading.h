@@ -26,12 +26,12 @@ class Loading {
     static void ForceHide();
     static bool IsShow();
     static void Reset();  // the curtain and the reconnect page go
-    static void HideReconnectLoading() { HidePage("LoadingPageReconnect"); }
-    static void HideIntro() { HidePage("LoadingPageIntro"); }
+    static void HideReconnectLoading() { HidePage("LoadingPageReconnect").Detach(); }
+    static Task<> HideIntro() { return HidePage("LoadingPageIntro"); }  // done when the curtain is open
 
   private:
     static ViewBase& Show(const ComponentType& type);
-    static void HidePage(std::string_view name);
+    static Task<> HidePage(std::string_view name);
 };
 
 class DLoadingView final : public AnimationView<> {

@@ -21,13 +21,17 @@ void PopupQueue::InsertQueue(Request request, PopupPriority priority, size_t ind
 Task<> PopupQueue::RunQueue() {
     if (running) co_return;
     running = true;
-    std::shared_ptr<void> over(nullptr, [this](void*) { running = false; });  // also when a popup fails
+    std::shared_ptr<void> over(nullptr, [this](void*) { running = false; });
     while (!queue.empty()) {
         co_await Until([] { return CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0; });
         std::ranges::stable_sort(queue, std::greater(), &Entry::priority);
         Request next = std::move(queue.front().request);
         queue.erase(queue.begin());
-        co_await next.show();
+        try {
+            co_await next.show();
+        } catch (const std::exception& error) {  // the others don't wait for it
+            Log::Error("a popup of the queue: {}", error.what());
+        }
     }
     known.clear();
 }

@@ -56,8 +56,10 @@ Task<bool> SystemPopup::YesNoWait(std::string_view title, std::string_view messa
 // ---- the dialog --------------------------------------------------------------------------------------------------------
 
 void SystemPopup::OnRefresh(const Param& param) {
+    std::string message = param.Message;  // it may come from the server: no markup but line breaks
+    for (size_t at = message.find("<br>"); at != message.npos; at = message.find("<br>", at)) message.replace(at, 4, "\n");
     txtTitle.SetText(param.Title);
-    txtMessage.SetText(param.Message);
+    txtMessage.SetText(message);
     if (!param.OkText.empty()) txtOkButton.SetText(param.OkText);
     if (!param.YesText.empty()) txtYesButton.SetText(param.YesText);
     if (!param.NoText.empty()) txtNoButton.SetText(param.NoText);

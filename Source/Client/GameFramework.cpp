@@ -1,0 +1,104 @@
+#include "Client/GameFramework.h"
+
+#include "Engine/Device.h"
+#include "Framework/GameLog.h"
+#include "Framework/NetworkHelper.h"
+#include "Framework/ResourceAsset.h"
+#include "Framework/Settings.h"
+#include "Framework/SoundController.h"
+#include "Framework/TryHelper.h"
+#include "Framework/Ui/Loading.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "Framework/Ui/Toast.h"
+#include "Framework/Ui/WaitNetworkPopup.h"
+#include "OutGame/DynamicConfig.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/PlatformController.h"
+#include "OutGame/SettingController.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"
+
+REGISTER_COMPONENT(GameFramework);
+
+// ---- what the rooms below leave to the application -----------------------------------------------------------------------
+
+static void ConnectScenes() {
+    GameSceneManager::OnUnLoadScene().Add([] {
+        if (CanvasRoot::IsValid()) CanvasRoot::Instance()->Release();
+        ResourceAsset::ClearAll();
+        if (!Loading::IsShow()) Loading::Show<LoadingPage>();
+    });
+    GameSceneManager::OnLoadComplete().Add([] { Loading::Hide(); });
+}
+
+static void ConnectSounds() {
+    auto& sounds = Service<SoundSettings>();
+    sounds.muteEffect = [] { return SettingController::Kept().IsMuteSound.Get(); };
+    sounds.muteBGM = [] { return SettingController::Kept().IsMuteBGM.Get(); };
+    Toast::OnAfter() = [] { SoundController::Play("common_ui_toast", {.Volume = 0.5f}); };
+    PopupBase::OnGlobalShowSoundClipName() = "common_ui_popup";
+}
+
+void GameFramework::OnCreated() {
+    Service<Device>().SetScreen({.keepAwake = true, .multiTouch = false, .upsideDown = false, .landscapeLeft = false, .landscapeRight = false});
+    const auto& server = Settings<ServerSettings>();
+    Log::Info("服务器: {}", server.address);
+    Sender::Default().options = {.debug = server.debug, .url = server.address, .networkState = [] { return Service<Device>().Reachable() ? 1 : 0; }};
+    ConnectScenes();
+    ConnectSounds();
+    BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };
+    Service<NetworkReports>().error = [](const std::string& event, const std::string& message) { EventLogger::C_Error(event, message); };
+}
+
+// ---- the way to the first scene -------------------------------------------------------------------------------------------
+
+Task<> GameFramework::Start() {
+    try {
+        if (first == GameSceneType::IntroScene) co_await RedirectServer();
+    } catch (const std::exception& error) {
+        Log::Error("no manifest: {}", error.what());
+    }
+    Log::Info("StartScene {}", EnumName(first));
+    co_await GameSceneManager::StartScene(first);
+}
+
+static bool MayServe(std::string_view url) {  // the login goes there
+    if (url.starts_with("http://127.0.0.1:")) return true;
+    if (!url.starts_with("https://")) return false;
+    std::string_view host = url.substr(8, url.find_first_of(":/?#@", 8) - 8);
+    if (url.substr(8 + host.size()).starts_with('@')) return false;
+    return std::ranges::any_of(Settings<ServerSettings>().hosts, [&](const std::string& known) {
+        return host == known || (host.ends_with(known) && host[host.size() - known.size() - 1] == '.');
+    });
+}
+
+Task<> GameFramework::RedirectServer() {
+    ReceiveMsg<Login_ManifestR> manifest;
+    co_await TryHelper::TryDo(INT_MAX, 1, [&]() -> Task<bool> {
+        auto call = Send(Login_Manifest{.appPlatform = "android", .version = std::string(PlatformController::GetVersionString())});
+        try {
+            co_await Limit(::Start([call]() -> Task<> { co_await call; }), GameSeconds(5));
+            manifest = co_await call;
+        } catch (const TimedOut&) {
+            manifest.code = RpcCode::Timeout;
+        }
+        if (manifest.code < 0) WaitNetworkPopup::ShowWait();
+        co_return manifest.Ok();
+    });
+    WaitNetworkPopup::HideWait();
+
+    Service<DynamicConfig>().values = manifest.data.dynamicConfig;
+    auto& options = Sender::Default().options;
+    const std::string& url = manifest.data.serverUrl;
+    if (!url.empty() && url != options.url) {
+        if (MayServe(url)) {
+            Log::Warning("跳转服务器: {}", url);
+            PlatformController::isAudit() = url.contains("audit");
+            options.url = url;
+        } else {
+            Log::Error("the manifest names a server that isn't allowed: {}", url);
+        }
+    }
+    GameLog::SetRelease(PlatformController::IsOnline);
+    PersistantCanvas::SetVersionText(PlatformController::GetVersionString(), COMMIT_ID);
+}

@@ -1,0 +1,12 @@
+// Headers that nearly every file of this room needs; compiled once.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "Engine/Log.h"
+#include "Engine/MainLoop.h"
+#include "Engine/Task.h"
+#include "Framework/Ui/View.h"

@@ -1,0 +1,103 @@
+#include "OutGame/Controller/InGame.h"
+
+#include "Engine/Preferences.h"
+#include "Framework/Constants.h"
+#include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/Loading.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/GameErrorHandler.h"
+#include "Rpc/Sender.h"
+
+namespace Controller {
+
+namespace {
+
+struct Launch {
+    std::string flag;
+    Completion<bool> rejoined;
+};
+
+struct Room {
+    std::string code;
+    int waveGroup = 1;
+};
+
+// "1234", or "21234" with the wave group before it. What makes no sense is no room.
+Room LaunchRoom() {
+    auto& kept = Service<Preferences>();
+    if (kept.GetInt("s_login_state") != 1) return {};
+    std::string text = kept.GetText("s_login_room");
+    if (text.size() != 5) return {text};
+    int waveGroup = text[0] - '0';
+    return waveGroup >= 1 && waveGroup <= 9 ? Room{text.substr(1), waveGroup} : Room{};
+}
+
+}  // namespace
+
+std::string& InGame::IsReconnectFlag() { return Service<Launch>().flag; }
+
+void InGame::BeginLaunch() {
+    EndLaunch();
+    Service<Launch>().rejoined = {};
+}
+
+void InGame::EndLaunch() { Service<Launch>().rejoined.Cancel(); }
+
+Task<bool> InGame::handleReconnectLaunch() { return Service<Launch>().rejoined.Wait(); }
+
+Task<bool> InGame::Reconnect() {
+    if (Service<Launch>().rejoined.Settled()) BeginLaunch();
+    Completion<bool> rejoined = Service<Launch>().rejoined;
+    bool back = false;
+    try {
+        back = co_await TryReconnect();
+    } catch (const std::exception&) {
+        rejoined.Set(false);
+        throw;
+    }
+    if (back) IsReconnectFlag() = Constants::ingame_reconnect;
+    rejoined.Set(back);
+    co_return back;
+}
+
+Task<bool> InGame::TryReconnect() {
+    constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // game modes
+    if (Service<BattleEntry>().isTutorialDue()) co_return false;
+    auto reply = co_await Send(InGame_AlreadyGame{});
+    Log::Info("重新连接 Rpc : {}", reply.code);
+    if (!reply.Ok() || !reply.data.config) co_return false;
+    const GDSessionConfig& config = *reply.data.config;
+    if (config.sessionName.empty()) {
+        if (config.gameMode >= firstTutorial && config.gameMode <= lastTutorial) co_return false;
+        if (config.gameMode == alone) {
+            co_await TryFinishLastGame(reply.data.wave);
+            co_return false;
+        }
+    }
+    PersistantCanvas::Pages().Get<LoadingPageReconnect>().Show();
+    bool back = co_await Service<BattleEntry>().rejoin(config);
+    Log::Info("重新连接结果 : {}", back);
+    if (!back) co_await TryFinishLastGame(reply.data.wave);
+    co_return back;
+}
+
+// The server still waits for the end of a battle that is no more.
+Task<> InGame::TryFinishLastGame(int wave) {
+    auto reply = co_await Send(InGame_Finish{.wave = wave, .context = {.remainingMonsterCount = -1}});
+    if (reply.Ok()) co_return;
+    GameErrorHandler::ShowInGameNetworkError();
+    Blocker::ForceHide();
+    throw std::runtime_error("重新连接未知错误.");
+}
+
+bool InGame::hasJoinRoomOnLaunch() { return !LaunchRoom().code.empty(); }
+
+Task<bool> InGame::handleJoinOnLaunch() {
+    Room room = LaunchRoom();
+    if (Service<Preferences>().Has("s_login_room")) Service<Preferences>().SetText("s_login_room", "");
+    if (room.code.empty()) co_return false;
+    IsReconnectFlag() = Constants::ingame_byshare;
+    co_return co_await Service<BattleEntry>().joinRoom(room.code, room.waveGroup);
+}
+
+}  // namespace Controller

@@ -1,0 +1,31 @@
+// What the game server has told every client at its start: texts by key, read as what they should be.
+//     int tier = DynamicConfig::Get("matchTier", 2);
+#pragma once
+
+#include "Engine/MainLoop.h"
+#include "Engine/Numbers.h"
+#include "Engine/OrderedMap.h"
+#include "Engine/Reflect.h"
+
+struct DynamicConfig {
+    OrderedMap<std::string, std::string> values;
+
+    // A missing key gives the fallback; a value of another form throws.
+    template <class T>
+    static T Get(const std::string& key, T fallback) {
+        const auto& values = Service<DynamicConfig>().values;
+        auto it = values.find(key);
+        if (it == values.end()) return fallback;
+        if constexpr (std::same_as<T, std::string>) return it->second;
+        else if (auto value = Parse<T>(it->second)) return *value;
+        throw std::runtime_error("Value format is invalid for type " + std::string(NameOf<T>()) + ".");
+    }
+
+  private:
+    template <class T>
+    static std::optional<T> Parse(const std::string& text) {
+        if constexpr (std::same_as<T, bool>) return ParseTruth(text);
+        else return ParseNumber<T>(text);
+    }
+    static std::optional<bool> ParseTruth(std::string_view text);
+};

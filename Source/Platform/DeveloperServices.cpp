@@ -1,0 +1,23 @@
+#include "Platform/DeveloperServices.h"
+
+#include "Engine/Utf8.h"
+
+std::string BanWordProcessor::ReplaceBanWord(std::string_view text, std::string_view by) const {
+    std::string result(text);
+    auto isWord = [](std::u32string_view characters, size_t at) {
+        return at < characters.size() && (Utf8::IsLetter(characters[at]) || Utf8::IsDigit(characters[at]) || characters[at] == '_');
+    };
+    for (const std::string& word : words) {
+        std::u32string wanted = Utf8::Decode(Utf8::Lower(word));
+        std::u32string whole = Utf8::Decode(result), lower = Utf8::Decode(Utf8::Lower(result)), replaced;
+        if (lower.size() != whole.size()) lower = whole;  // letters that change their number
+        size_t done = 0;
+        for (size_t at = lower.find(wanted); at != lower.npos; at = lower.find(wanted, at + 1)) {
+            if (at < done || isWord(lower, at - 1) || isWord(lower, at + wanted.size())) continue;
+            replaced += whole.substr(done, at - done) + Utf8::Decode(by);
+            done = at + wanted.size();
+        }
+        if (done) result = Utf8::Encode(replaced + whole.substr(done));
+    }
+    return result;
+}

@@ -1,0 +1,3 @@
+#include "Screens/Lobby/BanPopup.h"
+
+REGISTER_SCREEN(BanPopup);

@@ -1,0 +1,19 @@
+// Tells a player that he is banned. There is no way around it.
+//     co_await Open(BanParam{.OnClose = [] { Loop().Quit(); }});
+#pragma once
+
+#include "Framework/Ui/View.h"
+
+struct BanParam { Action<> OnHelp, OnClose; };
+
+class BanPopup final : public Popup<BanParam> {
+  public:
+    bool IsBackable() const override { return false; }
+    bool CanBack() const override { return false; }
+
+  private:
+    OPERATION(OnClickHelp);
+    OPERATION(OnClose);
+    void OnClickHelp() { Data.OnHelp(); }
+    void OnClose() { Data.OnClose(); }
+};

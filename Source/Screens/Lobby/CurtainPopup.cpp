@@ -1,0 +1,45 @@
+#include "Screens/Lobby/CurtainPopup.h"
+
+#include "Framework/SoundController.h"
+#include "OutGame/OutGameClient.h"
+
+REGISTER_SCREEN(CurtainPopup);
+
+Task<> CurtainPopup::Play(Skeleton& figure, std::string animation, std::string sound) {
+    SoundController::Play(sound);
+    Completion<> over;
+    figure.Play(animation, false, [over] { over.Set(); });
+    co_await over.Wait();
+}
+
+Task<> CurtainPopup::DoPlay(std::function<Task<>()> task) {
+    changeMode.SetActive(false);
+    Show();
+    co_await Play(ske, "show", "outgame_loading_curtainopen");
+    if (task) {
+        ske.Play("idle");
+        try {
+            if (IsChangeMode) co_await SwitchModeAni();
+            co_await task();
+        } catch (const std::exception& error) {
+            Log::Error("DoPlay encountered an exception: {}", error.what());
+        }
+    }
+    co_await Play(ske, "hide", "outgame_loading_curtainclose");
+    co_await HideAsnyc();
+}
+
+Task<> CurtainPopup::SwitchModeAni() {
+    constexpr std::string_view names[] = {"普通", "困难", "地狱"};
+    auto group = static_cast<size_t>(OutGameClient::Role().currentWaveGroup - 1);
+    changeMode.SetActive(true);
+    std::shared_ptr<void> over(nullptr, [this](void*) { changeMode.SetActive(false); });
+    Task<> dots = Start(*this, [this, text = fmt::format("正在准备{}模式场景", names[std::min(group, std::size(names) - 1)])]() -> Task<> {
+        for (size_t count = 0;; count = (count + 1) % 4) {
+            modeText.SetText(text + std::string(count, '.'));
+            co_await Delay(GameMs(500));
+        }
+    });
+    co_await Play(*changeMode.GetBelow<Skeleton>(), "animation", "outgame_hardmode_open");
+    dots.Cancel();
+}

@@ -1,0 +1,61 @@
+#include "Screens/Lobby/IntroPage.h"
+
+#include "Framework/Constants.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/LocalizationManager.h"
+#include "Framework/RemoteImgHelper.h"
+#include "Framework/Ui/Loading.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"
+#include "Screens/Lobby/LoadingPageIntro.h"
+
+REGISTER_SCREEN(IntroPage);
+
+using Controller::InGame;
+
+void IntroPage::OnShow() {
+    showing.Start([this]() -> Task<> {
+        co_await Delay(GameSeconds(countdownTime));
+        cacheBtn.Show();
+    });
+}
+
+void IntroPage::SetGaugeAmount(float newAmount, float duration) {
+    gaugeView.SetGage(newAmount, RealSeconds(duration), Ease::InOutCubic, true);
+}
+
+void IntroPage::OnUpdate() {
+    constexpr float stops[] = {0.12f, 0.65f, 0.95f, 1};
+    for (size_t i = 0; i < steps.size(); ++i) steps[i].Find("lit")->SetActive(gaugeView.Amount() >= stops[i]);
+}
+
+Task<> IntroPage::HandOver() {
+    co_await Until([this] { return gaugeView.Amount() >= 1; });
+    co_await PlayAnimationAsync("DefaultShow");
+    Ref<LoadingPageIntro> gate = Loading::Show<LoadingPageIntro>();
+    if (!gate) {
+        GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
+        co_return;
+    }
+    co_await Until([&] { return gate->IsRunning(); });
+    auto& battle = Service<BattleEntry>();
+    if (!battle.isTutorialDue()) co_return gate->Enter();
+    if (InGame::hasJoinRoomOnLaunch() && co_await InGame::handleJoinOnLaunch()) {
+        auto reply = co_await Send(Role_SkipTutorial{});  // who was invited plays at once
+        if (!reply.Ok()) Log::Info("SkipTutorial Error: {} {}", reply.code, reply.error);
+        co_return;
+    }
+    InGame::IsReconnectFlag() = Constants::ingame_totorial;
+    gate->EnterTutorial();
+    co_await battle.startTutorial();
+}
+
+void IntroPage::OnClearCache() { CacheHelper::ClearGameCache(); }
+
+void CacheHelper::ClearGameCache() {
+    RemoteImgHelper::ClearCache();
+    Toast::Show(LocalizationManager::GetText("button_clear_cache_ok"));
+}
