@@ -22,6 +22,33 @@ bool IsNone(const TypeInfo& type, const void* value) {
     return type.kind == Kind::Opaque && &type == &TypeOf<KivValue>() && static_cast<const KivValue*>(value)->IsNull();
 }
 
+// Many records hold numbers alone, and many of a kind stand in one message. Once their names are known, the next one takes the
+// bytes of the last one, with other numbers.
+struct Stencil {
+    struct Number { uint32_t from, to, size; };
+
+    const TypeInfo* type = nullptr;
+    size_t start = 0, size = 0;  // of the last one in the message
+    std::array<Number, 8> numbers;
+    size_t count = 0;
+    bool fits = true;
+
+    void Add(uint32_t offset, const TypeInfo& number, uint32_t end) {
+        bool sameBytes = number.kind == Kind::Bool || (number.kind == Kind::Enum && number.size == 4) ||
+                         ((number.kind == Kind::Int || number.kind == Kind::Float) && number.size >= 4);
+        fits = fits && sameBytes && count < numbers.size();
+        if (fits) numbers[count++] = {offset, end - number.size, number.size};
+    }
+    void Fill(char* bytes, const void* record) const {
+        for (const auto& [from, to, size] : std::span(numbers.data(), count)) {
+            const char* number = static_cast<const char*>(record) + from;
+            if (size == 4) std::memcpy(bytes + to, number, 4);
+            else if (size == 8) std::memcpy(bytes + to, number, 8);
+            else bytes[to] = *number;
+        }
+    }
+};
+
 class Writer {
   public:
     BytesEncoder out;
@@ -60,15 +87,23 @@ class Writer {
 
     void WriteRecord(const TypeInfo& type, const void* value) {
         if (&type == &TypeOf<DateTime>()) return out.Time(*static_cast<const DateTime*>(value));
-        size_t place = out.BeginDocument(), count = 0;
+        Stencil& last = stencils[reinterpret_cast<uintptr_t>(&type) / 64 % stencils.size()];
+        if (last.type == &type) return last.Fill(out.Repeat(last.start, last.size), value);
+
+        Stencil stencil;
+        size_t start = out.Size(), texts = out.Texts(), place = out.BeginDocument(), count = 0;
         for (const FieldInfo& field : type.fields) {
             const TypeInfo& member = field.type();
             if (IsNone(member, field.In(value))) continue;
             out.Literal(field.name);
             Write(member, field.In(value));
+            stencil.Add(static_cast<uint32_t>(field.offset), member, static_cast<uint32_t>(out.Size() - start));
             ++count;
         }
         out.EndDocument(place, count);
+        if (!stencil.fits || out.Texts() != texts) return;
+        stencil.type = &type, stencil.start = start, stencil.size = out.Size() - start;
+        last = stencil;
     }
 
     void WriteList(const TypeInfo& type, const void* value) {
@@ -89,6 +124,8 @@ class Writer {
             writer.Write(itemType, item);
         });
     }
+
+    std::array<Stencil, 16> stencils;
 };
 
 // ---- bytes to records --------------------------------------------------------------------------------------------------

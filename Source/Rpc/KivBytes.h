@@ -41,6 +41,14 @@ class BytesEncoder {
     void Array(size_t count) { Sized(KivTypes::Array, count); }        // then as many values
     void Value(const KivValue& value);
 
+    size_t Size() const { return used; }
+    size_t Texts() const { return textCount; }
+    char* Repeat(size_t start, size_t size) {  // bytes that stand there already
+        char* to = Room(size);
+        std::memcpy(to, &buffer[start], size);
+        return to;
+    }
+
     std::string Result() &&;
 
   private:

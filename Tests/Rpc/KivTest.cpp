@@ -10,6 +10,14 @@
 enum class ETestSlot { Head = 1, Hand = 2 };
 
 struct KivUpgrade { int configId = 0; };
+struct KivNumbers {
+    int whole = 0;
+    bool truth = false;
+    double wide = 0;
+    ETestSlot slot{};
+    int64_t big = 0;
+    float narrow = 0;
+};
 
 struct KivHero {
     int id = 0, count = 0;
@@ -181,6 +189,17 @@ TEST(Kiv, CarriesRecordsUnchanged) {
     EXPECT_EQ(read.bytes, role.bytes);
     EXPECT_EQ(KivUtils::O2J(KivHero{}), R"({"id":0,"count":0,"name":""})") << "zeros are written";
     EXPECT_FALSE(KivUtils::O2B(KivRole{}).AsDocument()->contains("worn")) << "what there is none of is not";
+}
+
+TEST(Kiv, WritesManyOfAKindAsItWritesOne) {
+    struct Both { std::vector<KivNumbers> numbers; std::vector<KivHero> heroes; } sent;
+    for (int i = 0; i < 5; ++i) {
+        sent.numbers.push_back({i, i % 2 == 0, i / 3.0, static_cast<ETestSlot>(i), int64_t{i} << 40, i / 7.0f});
+        sent.heroes.push_back({i, -i, i % 2 ? "odd" : "even"});
+    }
+    std::string bytes = KivUtils::O2D(sent);
+    EXPECT_TRUE(Equal(KivUtils::D2O<Both>(bytes), sent));
+    EXPECT_EQ(KivUtils::B2D(KivUtils::D2B(bytes)), bytes);
 }
 
 TEST(Kiv, MergesIntoRecords) {
