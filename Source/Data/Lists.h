@@ -58,12 +58,11 @@ auto* Find(List& list, Member member, const Value& value) {  // the first one th
     auto found = std::ranges::find(list, value, member);
     return found == list.end() ? nullptr : &*found;
 }
-template <class T, class Value>
-T& FindOrAdd(std::vector<T>& list, Value T::*member, const std::type_identity_t<Value>& value) {
-    if (T* found = Find(list, member, value)) return *found;
-    T& added = list.emplace_back();
-    added.*member = value;
-    return added;
+template <class T, class Id>
+T& FindOrAdd(std::vector<T>& list, Id id, Id T::*member = &T::id) {
+    T* known = Find(list, member, id);
+    if (!known) (known = &list.emplace_back())->*member = id;
+    return *known;
 }
 template <class T>
 bool Has(const std::vector<T>& list, const std::type_identity_t<T>& value) {

@@ -40,9 +40,8 @@ bool GDRole::ToggleFavoriteUnit(int unit) {
 // ---- what the player did -----------------------------------------------------------------------------------------------
 
 static void Count(GDRole& role, EQuest quest, auto change) {
-    auto count = [&]<class Item>(std::vector<Item>& list) { change(FindOrAdd(list, &Item::id, quest).count); };
-    if (Table::DailyQuest::Has(quest)) count(role.dailyQuest.questList);
-    if (Table::AchievementQuest::Has(quest)) count(role.achievementQuest.questList);
+    if (Table::DailyQuest::Has(quest)) change(FindOrAdd(role.dailyQuest.questList, quest).count);
+    if (Table::AchievementQuest::Has(quest)) change(FindOrAdd(role.achievementQuest.questList, quest).count);
 }
 void GDRole::AddQuestCount(EQuest quest, int by) { Count(*this, quest, [by](int& count) { count += by; }); }
 void GDRole::SetQuestCount(EQuest quest, int to) { Count(*this, quest, [to](int& count) { count = to; }); }
@@ -54,7 +53,7 @@ void GDRole::AddUnlockCount(int profile, int count) {
 void GDRole::SetUnlockCount(int profile, int count) {
     const auto* row = Table::Profile::Get(profile);
     if (!row) return;
-    GDProfileItem& item = FindOrAdd(profileList, &GDProfileItem::id, profile);
+    GDProfileItem& item = FindOrAdd(profileList, profile);
     if (item.isRewarded) return;
     item.achieveType = row->AchieveType;
     item.achieveValue = row->AchieveValue;

@@ -116,7 +116,7 @@ struct GDRole {
     GDShopProductItem GetOrNewShopProduct(int product) const;
     void AddOrSetShopProduct(const GDShopProductItem& item) { shopProducts[item.configId] = item; }
     const GDShopTriggerItem* GetShopTriggerItem(int product) const { return Find(shopTriggers, &GDShopTriggerItem::id, product); }
-    void AddOrSetShopTrigger(const GDShopTriggerItem& item) { FindOrAdd(shopTriggers, &GDShopTriggerItem::id, item.id) = item; }
+    void AddOrSetShopTrigger(const GDShopTriggerItem& item) { FindOrAdd(shopTriggers, item.id) = item; }
 
     const GDDailyShopItem* GetDailyProduct(int product) const { return Find(dailyShop, &GDDailyShopItem::id, product); }
     bool HasDailyProduct(int product) const { return GetDailyProduct(product) != nullptr; }

@@ -27,13 +27,6 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
     return *entry;
 }
 
-template <class T, class Id>
-T& FindOrAdd(std::vector<T>& list, Id id, Id T::*member = &T::id) {
-    T* known = Find(list, member, id);
-    if (!known) (known = &list.emplace_back())->*member = id;
-    return *known;
-}
-
 struct BattleBonus {                    // for an ad after a battle
     int ratio = 0;                      // into GameConfig::BonusRatioValues
     std::vector<GDRewardData> rewards;  // of the battle
