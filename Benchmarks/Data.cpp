@@ -17,23 +17,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int RowCount = 200;  // in each table, so that any number up to it names a row
-
-std::string CellFor(const TypeInfo& type, int number) {
-    using Kind = TypeInfo::Kind;
-    switch (type.kind) {
-        case Kind::Bool: return number % 2 ? "true" : "false";
-        case Kind::Int: return std::to_string(number);
-        case Kind::Float: return fmt::format("{}.25", number);
-        case Kind::Text: return fmt::format("名字_{}", number);
-        case Kind::Enum:
-            return std::string(
-                type.enumeration()->values[static_cast<size_t>(number) % type.enumeration()->values.size()].second);
-        case Kind::List: return CellFor(type.item(), number) + "|" + CellFor(type.item(), RowCount + 1 - number);
-        default: return &type == &TypeOf<DateTime>() ? "2024-02-29 08:05:00" : "[101,1,5]";
-    }
-}
-
 void Store(const nlohmann::json& value, const TypeInfo& type, void* member) {
     if (value.is_boolean())
         *static_cast<bool*>(member) = value.get<bool>();
@@ -45,62 +28,74 @@ void Store(const nlohmann::json& value, const TypeInfo& type, void* member) {
         ReadCell(value.get_ref<const std::string&>(), type, member);
 }
 
-// The same rows in both forms: CacheBin/NAME.bytes, and NAME.json as a list of objects.
-fs::path WriteContent() {
+// The game's content as somebody would write it otherwise: a file with a list of objects for each table, without what
+// is empty. Beside it the keys alone, to make as many fresh rows.
+struct JsonTable {
+    const TableInfo* info;
+    fs::path file;
+    std::string keys;
+};
+
+std::vector<JsonTable> WriteJson() {
     fs::path folder = fs::temp_directory_path() / "tumblewarden-benchmark";
-    fs::create_directories(folder / "CacheBin");
-    std::mt19937 random(1);
+    fs::create_directories(folder);
+    std::vector<JsonTable> tables;
     for (const TableInfo* info : AllTables()) {
-        TableWriter writer;
-        nlohmann::json json;
-        auto cell = [&](const TableColumn& column, int row) {
-            if (column.type == &TypeOf<Reward>() && !column.name.ends_with('1'))
-                return std::string();  // few rows give more than one
-            return CellFor(*column.type,
-                           &column == &info->columns[0] ? row : 1 + static_cast<int>(random() % RowCount));
-        };
-        for (int row = 1; row <= (info->isConfig ? 1 : RowCount); ++row) {
-            std::vector<std::string> cells(static_cast<size_t>(info->columns.back().position) + 1);
-            auto& object = json.emplace_back();
-            for (const TableColumn& column : info->columns) {
-                std::string text = cell(column, row);
-                if (info->isConfig) writer.AddRow(std::vector<std::string>{"", column.name, text});
-                auto number = nlohmann::json::parse(text, nullptr, false);
-                object[column.name] = number.is_number() || number.is_boolean() ? number : nlohmann::json(text);
-                cells[static_cast<size_t>(column.position)] = std::move(text);
+        std::string file = *Service<Assets>().ReadFile(fmt::format("CacheBin/{}.bytes", info->name));
+        TableReader reader(file);
+        TableWriter keys;
+        auto json = nlohmann::json::array();
+        for (int row = 0; reader.NextRow(); ++row) {
+            if (row == 0 || !info->isConfig) json.push_back(nlohmann::json::object());
+            for (int cell = 0; cell < reader.Cells(); ++cell) {
+                std::string text(reader.NextCell());
+                if (cell == 0) keys.AddRow(std::array{text});
+                int position = info->isConfig ? row : cell;
+                auto column = std::ranges::find(info->columns, position, &TableColumn::position);
+                if (text.empty() || column == info->columns.end() || (info->isConfig && cell < 2)) continue;
+                using enum TypeInfo::Kind;
+                TypeInfo::Kind kind = column->type->kind;
+                bool bare = kind == Int || kind == Float || kind == Bool;
+                json.back()[column->name] = bare ? nlohmann::json::parse(text) : nlohmann::json(text);
             }
-            if (!info->isConfig) writer.AddRow(cells);
         }
-        std::ofstream(folder / "CacheBin" / fmt::format("{}.bytes", info->name)) << writer.Bytes();
-        std::ofstream(folder / fmt::format("{}.json", info->name)) << json;
+        tables.push_back({info, folder / fmt::format("{}.json", info->name), keys.Bytes()});
+        std::ofstream(tables.back().file) << json;
     }
-    return folder;
+    return tables;
+}
+
+void Link() {
+    std::string problems;
+    for (const TableInfo* info : AllTables()) info->link(problems);
+    if (!problems.empty()) std::abort();
 }
 
 }  // namespace
 
-BENCHMARK_RATIO("all tables from disk, against the same rows as JSON", 0.2) {
-    fs::path folder = WriteContent();
-    Service<Assets>().AddRoot(folder);
+BENCHMARK_RATIO("the game's tables from disk, against the same as JSON", 0.2) {
+    Service<Assets>().AddContent();
     return {[] {
-                std::string problems;
                 for (const TableInfo* info : AllTables())
                     info->read(*info, *Service<Assets>().ReadFile(fmt::format("CacheBin/{}.bytes", info->name)),
                                nullptr);
-                for (const TableInfo* info : AllTables()) info->link(problems);
-                if (!problems.empty()) std::abort();
+                Link();
             },
-            [=] {
-                for (const TableInfo* info : AllTables()) {
-                    std::ifstream file(folder / fmt::format("{}.json", info->name));
+            [tables = WriteJson()] {
+                for (const auto& [info, path, keys] : tables) {
+                    std::ifstream file(path);
                     auto json = nlohmann::json::parse(file);
-                    auto rows = info->rows();  // into those that are there, so it needs no new ones
+                    info->read(*info, keys, nullptr);
+                    auto rows = info->rows();
                     for (size_t i = 0; i < rows.size(); ++i) {
                         char* row = static_cast<char*>(const_cast<void*>(rows[i]));
-                        for (const TableColumn& column : info->columns)
-                            Store(json[i].at(column.name), *column.type, row + column.offset);
+                        for (const TableColumn& column : info->columns) {
+                            auto value = json[i].find(column.name);
+                            if (value != json[i].end()) Store(*value, *column.type, row + column.offset);
+                        }
                     }
                 }
+                Link();
             }};
 }
 

@@ -16,7 +16,7 @@
 
 #include <deque>
 #include <string>
-#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "Engine/MainLoop.h"
@@ -27,16 +27,43 @@ namespace table {
 
 enum class State : uint8_t { Unread, Broken, Read };
 
+// Rows by their key, which is their first member. A row stands at the place that its key is sure to find, or at the next
+// free one; half of them stay free.
+template <class Row, class Key>
+class Index {
+  public:
+    Row* Find(const Key& key) const { return places[PlaceOf(key)]; }
+    bool Add(Row* row) {  // false: an earlier one has its key
+        if (Find(KeyOf(row))) return false;
+        if (++count * 2 > places.size()) {
+            --shift;
+            for (Row* old : std::exchange(places, std::vector<Row*>(places.size() * 2))) {
+                if (old) places[PlaceOf(KeyOf(old))] = old;
+            }
+        }
+        places[PlaceOf(KeyOf(row))] = row;
+        return true;
+    }
+
+  private:
+    static const Key& KeyOf(const Row* row) { return *reinterpret_cast<const Key*>(row); }
+    size_t PlaceOf(const Key& key) const {
+        size_t i = std::hash<Key>()(key) * 0x9E3779B97F4A7C15 >> shift;
+        while (places[i] && KeyOf(places[i]) != key) i = (i + 1) & (places.size() - 1);
+        return i;
+    }
+    std::vector<Row*> places = std::vector<Row*>(2);
+    int shift = 63;
+    size_t count = 0;
+};
+
 template <class Row, class Key>
 struct Rows {
     State state = State::Unread;
     std::deque<Row> items;  // in file order; the first row of a key counts
-    std::unordered_map<Key, Row*> byKey;
+    Index<Row, Key> byKey;
 
-    Row* Find(const Key& key) const {
-        auto it = byKey.find(key);
-        return it == byKey.end() ? nullptr : it->second;
-    }
+    Row* Find(const Key& key) const { return byKey.Find(key); }
 };
 
 template <class Row>

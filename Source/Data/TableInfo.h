@@ -68,8 +68,7 @@ void Read(Rows<Row, Key>& rows, const TableInfo& table, TableReader reader, std:
     for (int i = 0; reader.NextRow(); ++i) {
         Row& row = rows.items.emplace_back();
         ReadRow(table, reader, i, &row, bad);
-        const Key& key = *reinterpret_cast<const Key*>(reinterpret_cast<const char*>(&row) + table.columns[0].offset);
-        if (rows.byKey.emplace(key, &row).second) continue;
+        if (rows.byKey.Add(&row)) continue;
         rows.items.pop_back();
         if (bad) bad->push_back({i, table.columns[0].name, "an earlier row has the same key"});
     }

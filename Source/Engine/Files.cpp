@@ -1,21 +1,35 @@
 #include "Engine/Files.h"
 
 #include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
-#include <fstream>
 #include <system_error>
 
 namespace {
 [[noreturn]] void Fail(const std::filesystem::path& file) { throw std::system_error(errno, std::generic_category(), file.string()); }
 }  // namespace
 
-std::string ReadFile(const std::filesystem::path& file) {
-    std::string bytes(std::filesystem::file_size(file), '\0');
-    std::ifstream in(file, std::ios::binary);
-    if (!in.read(bytes.data(), static_cast<std::streamsize>(bytes.size()))) Fail(file);
+std::optional<std::string> TryReadFile(const std::filesystem::path& file) {
+    int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0) return std::nullopt;
+    struct stat known {};
+    fstat(handle, &known);
+    std::string bytes(static_cast<size_t>(known.st_size), '\0');
+    size_t done = 0;
+    ssize_t count = 1;
+    while (done < bytes.size() && (count = read(handle, bytes.data() + done, bytes.size() - done)) > 0)
+        done += static_cast<size_t>(count);
+    close(handle);
+    if (count <= 0) return std::nullopt;
     return bytes;
+}
+
+std::string ReadFile(const std::filesystem::path& file) {
+    auto bytes = TryReadFile(file);
+    if (!bytes) Fail(file);
+    return std::move(*bytes);
 }
 
 void ReplaceFile(const std::filesystem::path& file, std::string_view bytes) {

@@ -41,8 +41,9 @@ TEST_F(LocalizationTest, SaysWhatADaysLuckBrings) {
     auto& items = Service<Table::Item::Storage>();
     items.state = table::State::Read;
     Table::Item gold;
+    gold.Id = 101;
     gold.Name = "gold";
-    items.byKey[101] = &gold;
+    items.byKey.Add(&gold);
     Service<Table::PlayerUnit::Storage>().state = table::State::Read;
 
     EXPECT_EQ(say(ELuckBuffType::GameReward, {101, 50}), "金币和+50");

@@ -7,7 +7,6 @@ inline void SetTexts(std::initializer_list<std::pair<const char*, const char*>> 
     auto& table = Service<Table::Text::Storage>();
     table.state = table::State::Read;
     for (const auto& [key, text] : texts) {
-        auto& row = table.items.emplace_back(Table::Text{key, text});
-        table.byKey.emplace(key, &row);
+        table.byKey.Add(&table.items.emplace_back(Table::Text{key, text}));
     }
 }

@@ -10,13 +10,16 @@ namespace fs = std::filesystem;
 void Assets::AddRoot(fs::path folder) { roots.push_back(std::move(folder)); }
 
 void Assets::AddContent() {
-    AddRoot("Content");
     std::error_code error;
     fs::path program = fs::read_symlink("/proc/self/exe", error);  // build/debug/Tools/draw
     AddRoot(program.parent_path().parent_path() / "Content");
+    AddRoot("Content");
 }
 
-fs::path Assets::Locate(std::string_view address, std::span<const std::string_view> endings) const {
+// The first that attempt(path) finds, of all places where the address may stand.
+template <class F>
+static auto FirstOf(const std::vector<fs::path>& roots, std::string_view address, std::span<const std::string_view> endings,
+                    F attempt) -> decltype(attempt("")) {
     fs::path relative = fs::path(address).lexically_normal();
     if (address.empty() || relative.is_absolute() || *relative.begin() == "..") return {};
     constexpr std::string_view asItIs[] = {""};
@@ -24,21 +27,21 @@ fs::path Assets::Locate(std::string_view address, std::span<const std::string_vi
         for (std::string_view ending : endings.empty() ? std::span<const std::string_view>(asItIs) : endings) {
             fs::path file = root / relative;
             file += ending;
-            std::error_code error;
-            if (fs::is_regular_file(file, error)) return file;
+            if (auto found = attempt(file)) return found;
         }
     }
     return {};
 }
 
+bool Assets::HasFile(std::string_view address, std::span<const std::string_view> endings) const {
+    return FirstOf(roots, address, endings, [](const fs::path& file) {
+        std::error_code error;
+        return fs::is_regular_file(file, error);
+    });
+}
+
 std::optional<std::string> Assets::ReadFile(std::string_view address, std::span<const std::string_view> endings) const {
-    fs::path file = Locate(address, endings);
-    if (file.empty()) return std::nullopt;
-    try {
-        return ::ReadFile(file);
-    } catch (const std::exception&) {
-        return std::nullopt;
-    }
+    return FirstOf(roots, address, endings, &TryReadFile);
 }
 
 std::shared_ptr<void> Assets::LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode, Maker make) {

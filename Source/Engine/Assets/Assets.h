@@ -47,7 +47,7 @@ class Assets {
     using Maker = std::shared_ptr<void> (*)(std::string_view address);
 
     std::shared_ptr<void> LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode, Maker make);
-    std::filesystem::path Locate(std::string_view address, std::span<const std::string_view> endings) const;
+    bool HasFile(std::string_view address, std::span<const std::string_view> endings) const;
     std::vector<std::string> ListFiles(std::string_view folder, std::span<const std::string_view> endings) const;
 
     std::vector<std::filesystem::path> roots;
@@ -71,7 +71,7 @@ Task<std::shared_ptr<T>> Assets::LoadAsync(std::string address) {
 
 template <class T>
 bool Assets::Has(std::string_view address) const {
-    if (loaded.contains({typeid(T), std::string(address)}) || !Locate(address, T::Endings).empty()) return true;
+    if (loaded.contains({typeid(T), std::string(address)}) || HasFile(address, T::Endings)) return true;
     if constexpr (requires { T::KnownWithoutFile(address); }) return T::KnownWithoutFile(address);
     return false;
 }
