@@ -29,6 +29,8 @@ class BattleScreens {
     virtual ~BattleScreens() = default;
     static BattleScreens& None();
 
+    virtual bool Watched() const { return false; }  // somebody sees the field and hears it
+
     // The page
     virtual Task<> Load() { co_return; }  // makes it, unseen
     virtual bool Loaded() const { return true; }

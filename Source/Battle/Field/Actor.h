@@ -9,6 +9,7 @@
 #include "Engine/Geometry.h"
 
 class Node;
+class UnitBase;
 
 class IActor {
   public:
@@ -16,6 +17,7 @@ class IActor {
     virtual uint8_t GroupId() const = 0;  // the side it is on
     virtual Node* SceneObject() const = 0;
     virtual bool IsValidate() const = 0;  // still taking part
+    virtual UnitBase* AsUnit() { return nullptr; }
     virtual void FreeInstance() = 0;      // takes it off the field: a unit where it is owned, anything else to its pool
 
   protected:
@@ -35,8 +37,10 @@ class ActorContainer final : public Controllers::Controller {
     void Remove(IActor& actor);  // whoever has its id
     bool Has(int actorId) const { return actors.contains(actorId); }
     IActor* Get(int actorId) const;
-    template <class T>
-    T* Get(int actorId) const { return dynamic_cast<T*>(Get(actorId)); }
+    UnitBase* GetUnit(int actorId) const {  // null when it is another kind of actor
+        IActor* actor = Get(actorId);
+        return actor ? actor->AsUnit() : nullptr;
+    }
 
     const std::vector<IActor*>& All() const { return order; }  // in the order in which they came
     // Whether actors came or went since `seen` was last handed in; so lists that derive from this are built anew only then.

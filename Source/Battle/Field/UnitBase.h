@@ -49,6 +49,7 @@ class UnitBase : public Behaviour, public IActor {
     uint8_t GroupId() const final { return groupId; }
     Node* SceneObject() const final { return scene.Get(); }
     bool IsValidate() const final { return registered && IsLife(); }
+    UnitBase* AsUnit() final { return this; }
     void FreeInstance() final { Root().Despawn(); }
     Node& SceneNode() const;  // the animated body
     Vec2 Position() const;
@@ -62,11 +63,13 @@ class UnitBase : public Behaviour, public IActor {
     void Look(Vec2 at);
     void LookHorizontal(bool left);
     bool IsLeft() const { return left; }
+    bool IsInvincible() const { return IsInvincibility->RefCount > 0; }
     void SetInivincibility(bool on) { IsInvincibility.Edit([&](ConditionState& state) { state.Set(on); }); }
 
     // A hit, on every peer that runs the attack. Hit points and death are the owner's affair; the answer is what this peer
     // knows of it.
     DamageDealt TakeDamage(const UnitDamageWrapper& hit);
+    virtual void OnKill(UnitBase& /*killed*/) {}  // on every peer
     virtual void Destroy() { if (Mine()) Root().Despawn(); }
 
     BuffModule& Buff() const { return *buff; }
@@ -81,7 +84,6 @@ class UnitBase : public Behaviour, public IActor {
     virtual void OnTakedDamage(const UnitDamageWrapper& /*dealt*/, UnitBase& /*target*/) {}  // a hit of this unit has landed
     virtual void OnDamage(const UnitDamageWrapper& /*dealt*/, UnitBase* /*source*/) {}
     virtual void OnDead(UnitBase* /*source*/) {}
-    virtual void OnKill(UnitBase& /*killed*/) {}
     virtual void OnUpdate();  // every tick, at the owner
     virtual void OnReplay();  // every tick, elsewhere
 
@@ -96,6 +98,8 @@ class UnitBase : public Behaviour, public IActor {
     UnitBodyController* body = nullptr;  // the one that is seen: some units change theirs
 
   private:
+    void OnEnd() override;
+
     Ref<Node> scene;
     Collider* collider = nullptr;
     BuffModule* buff = nullptr;
@@ -103,5 +107,6 @@ class UnitBase : public Behaviour, public IActor {
     int actorId = 0;
     uint8_t groupId = 0;
     bool registered = false;
-    bool left = false;
+    bool left = true;
+    bool fatal = false;  // a hit has been seen here that it can't have survived
 };

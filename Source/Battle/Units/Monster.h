@@ -1,12 +1,13 @@
-// An enemy: it walks its player's path round and round until it is killed. Bosses, challenge bosses and the monsters of
-// the hunt derive from it.
+// An enemy: it walks its player's path round and round until it is killed; and the special ones.
 #pragma once
 
 #include "Battle/Field/UnitBase.h"
 
+class HpBar;
+class NetPlayer;
 class PathObject;
 class PlayerUnit;
-namespace Table { struct Monster; struct Wave; struct WaveGroup; }
+namespace Table { struct ChallengeMonster; struct HuntMonster; struct Monster; struct Wave; struct WaveGroup; }
 
 class Monster : public UnitBase {
   public:
@@ -39,17 +40,95 @@ class Monster : public UnitBase {
     bool IsEaten() const { return eaten; }
     void Eat() { eaten = true; }  // by a unit that keeps it
 
+    bool IsRun() const override;
+    float GetUnitSize() const override;
+    Vec2 CenterPosition() const override { return Position(); }
+    void Destroy() override { if (Mine()) Rpc_Dead(); }
+    void SetEnable(bool on);  // can be hit, and shows its hit points
+
   protected:
+    // What happens at its death, once, on every peer: first the looks, then the consequences.
     virtual void OnDeadEffect();
-    virtual void Died();  // once, on every peer
+    virtual void OnDeath();
+    virtual void PlayDeadSound();
+
+    void SettingStatus() override;
+    int64_t CalculateDamage(const UnitDamageWrapper& hit) const override;
+    void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
+    void OnUpdate() override;
+    void OnReplay() override;
+    void Spawned() override;
+    void AfterSpawned() override;
+    void Frame() override;
+    void Despawned() override;
+
+    void WalkOn(PathObject& way) { path = &way; }
+    HpBar* bar = nullptr;
 
   private:
     void Dead();
     void Homerun(Ref<PlayerUnit> by);
+    void Walk();
 
     const Table::Monster* table = nullptr;
     const Table::Wave* waveTable = nullptr;
     const Table::WaveGroup* group = nullptr;
     PathObject* path = nullptr;
-    bool destroyed = false, eaten = false;
+    Node *slowed = nullptr, *stunned = nullptr;  // markers of its debuffs
+    bool destroyed = false, eaten = false, enabled = true;
+};
+
+class BossMonster final : public Monster {  // of a wave: the next one comes only when it is dead
+  public:
+    using Monster::Monster;
+
+  private:
+    void AfterSpawned() override;
+    void PlayDeadSound() override;
+};
+
+class ChallengeMonster final : public Monster {  // called by a player, who has to kill it in time
+  public:
+    Net<int> ChallengeTableDataId{this, "ChallengeTableDataId"};
+    Net<float> ChallengeMonsterTimer{this, "ChallengeMonsterTimer"};  // game seconds
+    Net<Ref<NetPlayer>> SourcePlayer{this, "SourcePlayer"};
+
+    using Monster::Monster;
+    void SetUpChallenge(NetPlayer& source, const Table::ChallengeMonster& row);
+    bool IsRun() const override { return Monster::IsRun() && ChallengeMonsterTimer > 0; }
+
+  private:
+    const Table::ChallengeMonster& Row() const;
+    void AfterSpawned() override;
+    void OnUpdate() override;
+    void Frame() override;
+    void OnDeadEffect() override;
+    void OnDeath() override;
+    void PlayDeadSound() override;
+    void Mark(std::string_view child, bool on);
+};
+
+class HuntMonster final : public Monster {  // stands in the dungeon until the hunters have killed it; then the next one comes
+  public:
+    Net<int> HuntTableId{this, "HuntTableId"};
+
+    using Monster::Monster;
+    void SetUpHunt(int huntId, float startAmount);
+
+  private:
+    const Table::HuntMonster& Row() const;
+    void AfterSpawned() override;
+    void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
+    void Frame() override;
+    void OnDeath() override;
+    void Despawned() override;
+    int64_t seenHp = -1;
+};
+
+class RewardMonster final : public Monster {  // can't be killed: it pays, grows and is whole again
+  public:
+    using Monster::Monster;
+
+  private:
+    void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
 };

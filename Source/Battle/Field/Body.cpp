@@ -1,0 +1,105 @@
+#include "Battle/Field/Body.h"
+
+#include "Battle/Field/UnitBase.h"
+#include "Engine/Ui/Image.h"
+#include "Engine/Motion/Tween.h"
+#include "Engine/Physics/Collider.h"
+#include "Framework/ResourceAsset.h"
+
+namespace {
+
+constexpr EUnitAnimation Kinds[] = {
+    EUnitAnimation::Idle, EUnitAnimation::Walk, EUnitAnimation::Attack_1, EUnitAnimation::Attack_2, EUnitAnimation::Attack_3,
+    EUnitAnimation::Skill_1, EUnitAnimation::Skill_2, EUnitAnimation::Skill_3, EUnitAnimation::Spawn, EUnitAnimation::Dead,
+    EUnitAnimation::Action_1, EUnitAnimation::Action_2, EUnitAnimation::Action_1_Loop,
+};
+
+}  // namespace
+
+void UnitBodyController::OnCreate() {
+    animator = node.Get<Animator>();
+    head = node.FindBelow("head");
+    center = node.FindBelow("center");
+    if (!animator) return;
+    for (size_t i = 0; i < std::size(Kinds); ++i) {
+        const Motions::State* state = animator->Find(EnumName(Kinds[i]));
+        if (!state) continue;
+        timings[i].length = state->Length();
+        for (const Motions::Event& event : state->events) if (event.call == "Action") timings[i].action = event.at;
+    }
+}
+
+const UnitBodyController::Timing& UnitBodyController::Find(EUnitAnimation kind) const {
+    static constexpr Timing none;
+    auto place = std::ranges::find(Kinds, kind);
+    return place == std::end(Kinds) ? none : timings[static_cast<size_t>(place - std::begin(Kinds))];
+}
+
+Vec2 UnitBodyController::GetHeadPos() const { return (head ? *head : node).WorldPosition(); }
+
+Vec2 UnitBodyController::GetCenterPos() const {
+    if (center) return center->WorldPosition();
+    auto* unit = node.GetAbove<Collider>();
+    return Vec2(node.WorldPosition()) + Vec2(0, unit ? unit->Bounds().size.y / 2 : 0);
+}
+
+Node& UnitBodyController::GetBone(std::string_view name) const {
+    Node* bone = name.empty() ? nullptr : node.FindBelow(name);
+    return bone ? *bone : node;
+}
+
+Vec2 UnitBodyController::GetProjectilePos(std::string_view name) const {
+    Node* bone = node.FindBelow(name.empty() ? "shot" : name);
+    return bone ? Vec2(bone->WorldPosition()) : GetCenterPos();
+}
+
+void UnitBodyController::Fade(float alpha, float delay, float duration) {
+    Tween::Fade(node, alpha, GameSeconds(duration)).Delay(delay);
+}
+
+void UnitBodyController::SetMaterial(const std::string& name) {
+    auto material = name.empty() ? nullptr : ResourceAsset::LoadAsset<Material>("Materials/" + name);
+    for (Image* image : node.GetAllBelow<Image>()) image->material = material;
+}
+
+void UnitBodyController::ShowEffect(const std::string& name, float scale) {
+    auto place = std::ranges::find(worn, name, &Worn::name);
+    if (place == worn.end()) place = worn.insert(worn.end(), {name, 0, EffectManager::Spawn(name, GetCenterPos(), {0, scale, 0, &node})});
+    ++place->wanted;
+}
+
+void UnitBodyController::HideEffect(const std::string& name) {
+    auto place = std::ranges::find(worn, name, &Worn::name);
+    if (place == worn.end() || --place->wanted > 0) return;
+    if (place->effect) place->effect->HideEffect();
+    worn.erase(place);
+}
+
+void UnitBodyController::Release() {
+    Tween::KillBelow(node);
+    if (auto* group = node.Get<TransparencyGroup>()) group->opacity = 1;
+    for (const Worn& each : std::exchange(worn, {})) if (each.effect) each.effect->HideEffect();
+}
+
+void UnitBodyController::Sound(std::string name) { PlayFieldSound(name, 1); }
+
+REGISTER_COMPONENT(UnitBodyController);
+
+void AnimationModule::Play(EUnitAnimation kind, bool isRestart) {
+    if (IsLock || (!isRestart && kind == CurrentAnimType)) return;
+    CurrentAnimType = kind;
+    Animator* animator = Unit.BodyController() ? Unit.BodyController()->GetAnimator() : nullptr;
+    if (!animator) return;
+    if (kind <= EUnitAnimation::Walk) animator->CrossFade(EnumName(kind));
+    else animator->Restart(EnumName(kind));
+}
+
+void AnimationModule::SetMoveSpeed(float speed) {
+    if (std::exchange(moveSpeed, speed) == speed || !Unit.BodyController()) return;
+    if (Animator* animator = Unit.BodyController()->GetAnimator()) animator->Set("MoveSpeed", speed);
+}
+
+void AnimationModule::SetAttackSpeed(float speed) {
+    if (std::exchange(attackSpeed, speed) == speed || !Unit.BodyController()) return;
+    if (Animator* animator = Unit.BodyController()->GetAnimator()) animator->Set("AttackSpeed", speed);
+}

@@ -1,0 +1,159 @@
+#include "Battle/Field/Buffs.h"
+
+#include "Battle/Field/Body.h"
+#include "Battle/Field/Query.h"
+#include "Battle/Rules/NetPlayer.h"
+#include "Battle/Rules/Relics.h"
+#include "Battle/Units/Monster.h"
+#include "Battle/Units/PlayerUnit.h"
+#include "Data/Tables/Waves.h"
+
+// ---- the module ------------------------------------------------------------------------------------------------------------
+
+PlayerUnit* BuffObject::Giver() const {
+    auto* giver = dynamic_cast<PlayerUnit*>(Controllers::GetOrNew<ActorContainer>().Get(SourceActorId));
+    return giver && giver->IsValidate() ? giver : nullptr;
+}
+Monster* BuffObject::Enemy() const { return dynamic_cast<Monster*>(target); }
+PlayerUnit* BuffObject::Friend() const { return dynamic_cast<PlayerUnit*>(target); }
+
+BuffObject* BuffModule::Find(std::string_view id) const {
+    auto place = std::ranges::find_if(buffs, [&](const auto& buff) { return buff->BuffId == id; });
+    return place == buffs.end() ? nullptr : place->Get();
+}
+
+void BuffModule::Put(std::string id, float lifeTime, int sourceActorId, Own<BuffObject> made) {
+    BuffObject* held = Find(id);
+    made->BuffId = std::move(id);
+    made->target = &Unit;
+    made->SourceActorId = held ? held->SourceActorId : sourceActorId;
+    float scaled = made->ScaleLifeTime(lifeTime);
+    if (lifeTime > 0 && scaled <= 0) return;  // the target resists
+    if (!held) {
+        buffs.push_back(std::move(made));
+        return Enter(*buffs.back(), scaled);
+    }
+    // The stronger one counts, and one more than before makes it stronger.
+    int stack = held->Stack + 1;
+    if (made->GetPower() * static_cast<float>(stack) < held->GetPower() * static_cast<float>(held->Stack)) return;
+    held->EndBuff();
+    made->Stack = held->Stack;
+    made->timer = held->timer;
+    made->shown = held->shown;
+    auto place = std::ranges::find_if(buffs, [&](const auto& buff) { return buff.Get() == held; });
+    *place = std::move(made);
+    Enter(**place, scaled);
+}
+
+void BuffModule::Enter(BuffObject& buff, float lifeTime) {
+    const ::Runner& runner = Unit.Runner();
+    if (lifeTime > buff.timer.RemainingTime(runner).value_or(0)) buff.timer = NetTickTimer::CreateFromSeconds(runner, lifeTime);
+    buff.LifeTime = lifeTime;
+    ++buff.Stack;
+    buff.EnterBuff();
+    if (buff.shown || !Unit.BodyController()) return;
+    if (auto look = buff.Shows(); !look.name.empty()) {
+        buff.shown = true;
+        Unit.BodyController()->ShowEffect(look.name, Unit.GetUnitSize() * look.scale);
+    }
+}
+
+void BuffModule::End(size_t index) {
+    Own<BuffObject> buff = std::move(buffs[index]);
+    buffs.erase(buffs.begin() + static_cast<ptrdiff_t>(index));
+    if (buff->shown && Unit.BodyController()) Unit.BodyController()->HideEffect(buff->Shows().name);
+    buff->EndBuff();
+}
+
+void BuffModule::EndBuffObject(std::string_view id) {
+    for (size_t i = 0; i < buffs.size(); ++i) if (buffs[i]->BuffId == id) return End(i);
+}
+
+void BuffModule::OnUpdate() {
+    for (size_t i = 0; i < buffs.size(); ++i) {
+        BuffObject* buff = buffs[i].Get();
+        if (buff->LifeTime > 0 && buff->timer.Expired(Unit.Runner())) End(i--);
+        else if (buff->UpdateBuff(), i >= buffs.size() || buffs[i].Get() != buff) --i;  // it has ended itself
+    }
+}
+
+void BuffModule::OnRelease() { while (!buffs.empty()) End(0); }
+
+// ---- the kinds -------------------------------------------------------------------------------------------------------------
+
+void Buff_5011_Active::Change(float sign) {
+    PlayerUnit* unit = Friend();
+    if (!unit) return;
+    unit->Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(sign * Data.AttackDamagePercentage); });
+    unit->Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(sign * Data.AttackSpeedPercentage); });
+}
+
+void Buff_AttackDamage::EnterBuff() {
+    given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f);
+    if (Friend()) Friend()->Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(given); });
+}
+void Buff_AttackDamage::EndBuff() {
+    if (Friend()) Friend()->Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(-given); });
+}
+
+void Buff_AttackSpeed::EnterBuff() {
+    given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f);
+    if (Friend()) Friend()->Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(given); });
+}
+void Buff_AttackSpeed::EndBuff() {
+    if (Friend()) Friend()->Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(-given); });
+}
+
+void Buff_CriticalChance::EnterBuff() { if (Friend()) Friend()->Status_CriticalChance += Data.Chance; }
+void Buff_CriticalChance::EndBuff() { if (Friend()) Friend()->Status_CriticalChance -= Data.Chance; }
+
+void Debuff_Defense::EnterBuff() {
+    given = Data.Value * (Giver() ? Giver()->DefensePercentage : 1.0f);
+    if (Enemy()) Enemy()->DecreaseDefense += given;
+}
+void Debuff_Defense::EndBuff() { if (Enemy()) Enemy()->DecreaseDefense -= given; }
+
+void Debuff_Slow::EnterBuff() {
+    given = Data.Value * (Giver() ? Giver()->SlowPercentage : 1.0f);
+    if (Enemy()) Enemy()->DecreaseMoveSpeed += given;
+}
+void Debuff_Slow::EndBuff() { if (Enemy()) Enemy()->DecreaseMoveSpeed -= given; }
+
+float Debuff_Stun::ScaleLifeTime(float lifeTime) const {
+    if (PlayerUnit* giver = Giver()) lifeTime = giver->Player->Relic().PlusStunDurationPercentage * lifeTime * giver->StunPercentage;
+    return Enemy() ? lifeTime * Enemy()->WaveGroup().StunResistancePercentage() : lifeTime;
+}
+void Debuff_Stun::EnterBuff() { if (Enemy()) Enemy()->IsStun.Edit([](ConditionState& state) { state.Set(true); }); }
+void Debuff_Stun::EndBuff() { if (Enemy()) Enemy()->IsStun.Edit([](ConditionState& state) { state.Set(false); }); }
+
+void Debuff_Skill_4001::EnterBuff() {
+    timer = 0;
+    cycle = Data.Cycle;
+    context = Giver() ? Giver()->MakeDamageContext(Data.Damage, DamageConstant, Magical, false) : UnitDamageContext{};
+}
+
+void Debuff_Skill_4001::UpdateBuff() {
+    if (cycle < 1) return Target().Buff().EndBuffObject(BuffId);
+    timer += Runner::TickSeconds();
+    if (timer < Data.Interval) return;
+    timer -= Data.Interval;
+    --cycle;
+    if (!context.SourceActorId || !IsValid(&Target())) return;
+    DamageDealt dealt = Target().TakeDamage(context.ToWrapper(Target().Seed() + cycle));
+    if (PlayerUnit* giver = dealt.killed ? Giver() : nullptr) giver->Player->AddProfileValue(giver->UnitId, 1);
+}
+
+void Debuff_Skill_5003::EnterBuff() { seed = Target().Seed(); }
+
+void Debuff_Skill_5003::EndBuff() {
+    PlayerUnit* giver = Giver();
+    if (!giver) return;
+    Vec2 at = Target().Position();
+    EffectManager::Spawn("Fx_5003_Skill_02_02", at, {.scale = 2 * Data.Range});
+    auto context = giver->MakeDamageContext(Data.Damage, DamageSkill, Magical, false);
+    for (UnitBase* unit : RaycastHelper::OverlapCircle(at, Data.Range, Layers::Enemy())) {
+        UnitDamageWrapper hit = context.ToWrapper(seed);
+        hit.Damage += giver->GetPercentDamage(*unit);
+        unit->TakeDamage(hit);
+    }
+}

@@ -1,0 +1,60 @@
+#include "Battle/Field/Effects.h"
+
+#include "Battle/Rules/WaveController.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+#include "Framework/ResourceAsset.h"
+#include "Framework/SoundController.h"
+#include "Framework/VisiblePoolMgr.h"
+
+namespace {
+
+constexpr std::string_view Basic[] = {
+    "Fx_Attack_up", "Fx_Spawn_Projectile", "Fx_Epic_Warp", "Fx_Common_Warp", "Fx_Legend_Warp", "Fx_Mythical_Warp", "Fx_Rare_Warp",
+    "Fx_UI_TutoBG", "Fx_5012_body_", "Fx_5012_Skill_Noty",
+};
+
+bool Wanted(std::string_view name) {
+    if (name.empty() || (BattleWorld::Current() && !Screens().Watched())) return false;
+    const WaveController* waves = WaveController::Instance();
+    return EffectManager::IsBasicFx(name) || !(Service<EffectSettings>().ignore.Get() || (waves && waves->IsLowPerform()));
+}
+
+}  // namespace
+
+bool EffectManager::IsBasicFx(std::string_view name) {
+    return std::ranges::any_of(Basic, [&](std::string_view basic) { return name.contains(basic); });
+}
+
+Ref<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position, const EffectPlace& place) {
+    if (!Wanted(name)) return nullptr;
+    std::string address = "Effect/" + std::string(name);
+    if (!Service<Assets>().Has<Layout>(address)) address = "Effect/Plain";  // better a simple flash than none
+    Ref<Node> node = ResourceAsset::InstantiateAsset(address);
+    auto& effect = node->GetOrAdd<FieldEffect>();
+    node->SetScale(node->Scale() * place.scale);
+    if (place.attach) node->SetParent(*place.attach);
+    node->SetWorldPosition(position);
+    node->SetWorldRotation(place.rotation);
+    effect.SetLifeTime(place.lifeTime > 0 ? place.lifeTime : effect.own);
+    if (name.contains(VisiblePoolMgr::Fx_5002_Skill_Frozen)) {
+        VisiblePoolMgr::ShowObject(true, *node, VisiblePoolMgr::Fx_5002_Skill_Frozen);
+    }
+    return effect;
+}
+
+void PlayFieldSound(std::string_view name, float volume) {
+    if (!name.empty() && (!BattleWorld::Current() || Screens().Watched())) SoundController::Play(name, {.Volume = volume});
+}
+
+void FieldEffect::SetLifeTime(float seconds) { left = std::max(seconds, 0.0f); }
+
+void FieldEffect::OnUpdate() {
+    if (left <= 0) return;
+    left -= static_cast<float>(Loop().GameDelta().value);
+    if (left <= 0) HideEffect();
+}
+
+void FieldEffect::HideEffect() { ResourceAsset::FreeInstance(node); }
+
+REGISTER_COMPONENT(FieldEffect);

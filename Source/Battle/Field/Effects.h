@@ -1,0 +1,43 @@
+// Everything that flashes, bursts and glows on the battlefield, by name: the layouts of "Effect/". Each peer shows its own.
+//     EffectManager::Spawn("Fx_Hit_01", monster.CenterPosition(), {.lifeTime = 0.5f});
+// Nothing is shown where nobody looks, and only what matters when the player has switched effects off.
+#pragma once
+
+#include "Battle/Field/Actor.h"
+#include "Engine/Scene/Node.h"
+#include "Framework/PlayerVariable.h"
+
+class UnitBase;
+
+class FieldEffect final : public Component {
+  public:
+    struct Authored { float lifeTime = 0; };  // game seconds; 0: until it is hidden
+    void Apply(const Authored& authored) { own = authored.lifeTime; }
+
+    void SetLifeTime(float seconds);  // 0 or less: until it is hidden
+    void HideEffect();                // back to its pool
+    void OnUpdate() override;
+    void OnDisable() override { left = 0; }
+
+  private:
+    friend class EffectManager;
+    float own = 0, left = 0;
+};
+
+struct EffectPlace {
+    float lifeTime = 1.5f;  // game seconds; 0: as the effect has it
+    float scale = 1;
+    float rotation = 0;
+    Node* attach = nullptr;  // goes with it
+};
+
+class EffectManager {
+  public:
+    static Ref<FieldEffect> Spawn(std::string_view name, Vec2 position, const EffectPlace& place = {});  // none: nothing to see
+    static bool IsBasicFx(std::string_view name);
+};
+
+void PlayFieldSound(std::string_view name, float volume = 0.5f);  // where somebody hears it
+
+// Of which the player, or a weak device, wants no more than what matters.
+struct EffectSettings { PlayerVariable<bool> ignore{"IsIgnoreEffect"}; };

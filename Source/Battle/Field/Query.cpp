@@ -1,0 +1,104 @@
+#include "Battle/Field/Query.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace {
+
+constexpr size_t Remembered = 256;
+
+struct LayerMasks {
+    LayerMask unit = Service<Physics>().Layer("Unit"), enemy = Service<Physics>().Layer("Enemy");
+};
+
+template <class F>
+UnitsFound Pick(std::span<Collider*> hits, F&& fits) {
+    UnitsFound found;
+    auto& actors = Controllers::GetOrNew<ActorContainer>();
+    for (Collider* hit : hits) {
+        UnitBase* unit = actors.GetUnit(static_cast<int>(hit->key));
+        if (IsValid(unit) && !unit->IsInvincible() && fits(*unit)) found.Add(*unit);
+    }
+    return found;
+}
+
+Vec2 Direction(Vec2 v) {
+    float length = glm::length(v);
+    return length > 0.00001f ? v / length : Vec2(0, 0);
+}
+
+float AngleBetween(Vec2 a, Vec2 b) {
+    float lengths = std::sqrt(glm::dot(a, a) * glm::dot(b, b));
+    if (lengths < 1e-15f) return 0;
+    return std::acos(std::clamp(glm::dot(a, b) / lengths, -1.0f, 1.0f)) * 57.29578f;
+}
+
+template <class Better>
+UnitBase* Best(std::span<UnitBase* const> units, Vec2 point, float worst, Better&& better) {
+    UnitBase* best = nullptr;
+    for (UnitBase* unit : units) {
+        if (!IsValid(unit)) continue;
+        float distance = glm::distance(unit->Position(), point);
+        if (better(distance, worst)) worst = distance, best = unit;
+    }
+    return best;
+}
+
+}  // namespace
+
+LayerMask Layers::Unit() { return Service<LayerMasks>().unit; }
+LayerMask Layers::Enemy() { return Service<LayerMasks>().enemy; }
+
+UnitsFound RaycastHelper::OverlapCircle(Vec2 point, float radius, LayerMask layers) {
+    Collider* room[32];
+    return Pick(Service<Physics>().OverlapCircle(point, radius, layers, room), [](const UnitBase&) { return true; });
+}
+
+UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers) {
+    Collider* room[24];
+    Vec2 forward = Direction(target - point);
+    float degrees = std::atan2(forward.y, forward.x) * 180 / Pi - 90;
+    return Pick(Service<Physics>().OverlapBox(point + forward * size.y * 0.5f, size, degrees, layers, room), [](const UnitBase&) { return true; });
+}
+
+UnitsFound RaycastHelper::OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance, LayerMask layers) {
+    Collider* room[24];
+    Vec2 forward = Direction(target - point);
+    return Pick(Service<Physics>().OverlapCircle(point, distance, layers, room), [&](const UnitBase& unit) {
+        Vec2 at = unit.Position();
+        if (AngleBetween(forward, at - point) <= degrees / 2) return true;
+        Vec2 edge = at + Direction(point + forward * distance - at) * unit.GetUnitSize() * 0.5f;  // what reaches into the sector
+        return AngleBetween(forward, edge - point) <= degrees / 2;
+    });
+}
+
+bool RaycastHelper::SetFilter(const UnitBase& unit, int groupId, CastFilterType filter) {
+    if (filter == CastFilterType::All) return true;
+    return (unit.GroupId() == groupId) == (filter == CastFilterType::Player);
+}
+
+UnitBase* UnitExtensions::Nearest(std::span<UnitBase* const> units, Vec2 point) {
+    return Best(units, point, std::numeric_limits<float>::max(), std::less());
+}
+UnitBase* UnitExtensions::Farthest(std::span<UnitBase* const> units, Vec2 point) { return Best(units, point, -1, std::greater()); }
+
+void UnitExtensions::SortNearest(std::vector<UnitBase*>& units, Vec2 point) {
+    std::ranges::stable_sort(units, {}, [&](const UnitBase* unit) { return glm::distance(unit->Position(), point); });
+}
+
+Vec2 ParabolaHelper::Parabola(Vec2 start, Vec2 end, float height, float t) {
+    return Lerp(start, end, std::clamp(t, 0.0f, 1.0f)) + Vec2(0, height * 4 * t * (1 - t));
+}
+
+std::optional<LastPositionHelper::PositionCache> LastPositionHelper::Get(int actorId) {
+    const auto& gone = Controllers::GetOrNew<LastPositionHelper>().gone;
+    if (auto* unit = Controllers::GetOrNew<ActorContainer>().GetUnit(actorId)) return PositionCache{unit->Position(), unit->CenterPosition()};
+    auto place = std::ranges::find(gone, actorId, &std::pair<int, PositionCache>::first);
+    return place == gone.end() ? std::nullopt : std::optional(place->second);
+}
+
+void LastPositionHelper::Update(int actorId, const PositionCache& last) {
+    auto& self = Controllers::GetOrNew<LastPositionHelper>();
+    if (self.gone.size() < Remembered) return void(self.gone.emplace_back(actorId, last));
+    self.gone[self.next++ % Remembered] = {actorId, last};
+}

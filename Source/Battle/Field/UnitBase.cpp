@@ -1,0 +1,98 @@
+#include "Battle/Field/UnitBase.h"
+
+#include "Battle/Field/Body.h"
+#include "Battle/Field/Buffs.h"
+#include "Battle/Rules/InGameController.h"
+#include "Engine/Physics/Collider.h"
+#include "Framework/ResourceAsset.h"
+
+UnitBase::UnitBase(Node& scene)
+    : body(scene.GetBelow<UnitBodyController>()), scene(scene), collider(scene.Get<Collider>()) {}
+
+UnitBase::~UnitBase() = default;
+
+void UnitBase::OnEnd() { ResourceAsset::FreeInstance(scene); }
+
+void UnitBase::Initialize(int unitId, uint8_t group) {
+    UnitId = static_cast<int16_t>(unitId);
+    NetActorId = Root().Id().value;
+    NetGroupId = group;
+}
+
+Node& UnitBase::SceneNode() const { return body ? body->node : *scene; }
+Vec2 UnitBase::Position() const { return scene->WorldPosition(); }
+Vec2 UnitBase::CenterPosition() const { return body ? body->GetCenterPos() : Position(); }
+float UnitBase::GetUnitSize() const { return collider ? collider->Bounds().size.y : 1; }
+int32_t UnitBase::Seed() const { return static_cast<int32_t>(static_cast<uint32_t>(Runner().Tick()) + static_cast<uint32_t>(actorId)); }
+
+void UnitBase::Look(Vec2 at) {
+    float dx = at.x - Position().x;
+    LookHorizontal(dx != 0 ? dx < 0 : at.x < 0);
+}
+
+void UnitBase::LookHorizontal(bool toLeft) {
+    if (std::exchange(left, toLeft) == toLeft) return;
+    Node& figure = SceneNode();
+    float width = std::abs(figure.Scale().x);  // it is drawn facing left
+    figure.SetScale({toLeft ? width : -width, figure.Scale().y});
+}
+
+DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {
+    if (!IsLife() || IsInvincible()) return {};
+    UnitDamageWrapper dealt = hit;
+    dealt.Damage = CalculateDamage(hit);
+    int64_t left = CurrentHp - dealt.Damage;
+    if (Mine()) CurrentHp = left;
+
+    UnitBase* source = Controllers::GetOrNew<ActorContainer>().GetUnit(hit.SourceActorId);
+    if (source && !source->IsValidate()) source = nullptr;
+    LastDamageSource = Ref<UnitBase>(source);
+    if (source) source->OnTakedDamage(dealt, *this);
+    OnDamage(dealt, source);
+
+    DamageDealt result{dealt.Damage, left <= 0 && !std::exchange(fatal, left <= 0)};
+    if (Mine() && !hit.Extra.Throwing && !IsLife() && !IsInvincible()) {
+        OnDead(source);
+        Destroy();
+    }
+    return result;
+}
+
+void UnitBase::SetUpModule() {
+    buff = &modules.AddModule<BuffModule>(*this);
+    animation = &modules.AddModule<AnimationModule>(*this);
+}
+
+void UnitBase::SettingStatus() {
+    MaxHp = 0;
+    Status_MoveSpeed = UnitStatusData{};
+}
+
+void UnitBase::Spawned() {
+    actorId = NetActorId;
+    groupId = NetGroupId;
+    if (collider) collider->key = actorId;
+    Controllers::GetOrNew<ActorContainer>().Add(*this);
+    registered = actorId != 0;
+    SetUpModule();
+    modules.Each(&IUnitModule::OnInit);
+}
+
+void UnitBase::AfterSpawned() {
+    SettingStatus();
+    modules.Each(&IUnitModule::OnInitAfter);
+    if (auto* match = InGameController::Instance()) match->OnSpawnedUnit(*this);
+}
+
+void UnitBase::OnUpdate() { modules.EachReady(&IUnitModule::OnUpdate); }
+void UnitBase::OnReplay() { modules.EachReady(&IUnitModule::OnReplay); }
+void UnitBase::Frame() { modules.EachReady(&IUnitModule::OnRender); }
+
+void UnitBase::Despawned() {
+    modules.Each(&IUnitModule::OnRelease);  // while it can still be found: a mark may burst at its end
+    if (body) body->Release();
+    registered = false;
+    Controllers::GetOrNew<ActorContainer>().Remove(*this);
+    if (auto* match = InGameController::Instance()) match->OnDeadUnit(*this);
+    modules.Clear();
+}

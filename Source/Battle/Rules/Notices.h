@@ -1,0 +1,16 @@
+// What a battle tells its players: short messages, and banners that wait for one another.
+//     InGameMessage::Show("ingame_message_boss_dead", Color::Rgb(0xFFE15A));
+//     InGameAnimation::Show(PopupPriority::Normal, [] { return Screens().WaveStarted(3, false); });
+#pragma once
+
+#include <functional>
+
+#include "Engine/Format.h"
+#include "Engine/Geometry.h"
+#include "Engine/Task.h"
+#include "Framework/LocalizationManager.h"
+
+class InGameMessage {
+  public:
+    static void Show(std::string_view textKey, Color color = {1, 1, 1, 1});  // to the player before the screen
+};

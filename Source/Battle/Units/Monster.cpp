@@ -1,0 +1,338 @@
+#include "Battle/Units/Monster.h"
+
+#include "Battle/Field/Bars.h"
+#include "Battle/Field/Body.h"
+#include "Battle/Field/Query.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/Notices.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/Rewards.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Units/PlayerUnit.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Tables/Waves.h"
+#include "Data/Well512.h"
+#include "Engine/Motion/Tween.h"
+#include "Engine/Numbers.h"
+#include "Engine/Physics/Collider.h"
+#include "Engine/Ui/Label.h"
+#include "Framework/SoundController.h"
+
+namespace {
+
+InGameController& Match() { return *InGameController::Instance(); }
+
+}  // namespace
+
+void Monster::SetUp(int wave, float level, int pathIndex, float pathAmount) {
+    Wave = wave;
+    Level = level;
+    PathIndex = static_cast<uint8_t>(pathIndex);
+    PathAmount = pathAmount;
+    SpawnTimer = NetTickTimer::CreateFromSeconds(Runner(), body ? body->GetAnimationLength(EUnitAnimation::Spawn) : 0);
+}
+
+// ---- its values ------------------------------------------------------------------------------------------------------------
+
+void Monster::SettingStatus() {
+    MaxHp = table->Hp + ToWhole<int64_t>(Level * static_cast<float>(table->PlusHp));
+    Status_MoveSpeed = UnitStatusData{.baseValue = table->MoveSpeed};
+    DefenseBase = group->DefenseIncrease + static_cast<float>(table->Defense + waveTable->Defense);
+    CurrentHp = MaxHp.Get();
+}
+
+float Monster::Defense() const { return DefenseBase - DecreaseDefense - Match().GlobalDefense(); }
+
+float Monster::CalculateEfficiencyPercentage(float value, float efficiency) {
+    float part = 100 / (std::abs(value) * efficiency + 100);
+    return value > 0 ? part : 2 - part;
+}
+
+float Monster::MoveSpeed() const {
+    float slow = (DecreaseMoveSpeed + Match().GlobalSlow()) * group->MoveSpeedResistancePercentage();
+    return Status_MoveSpeed.Get() * CalculateEfficiencyPercentage(slow, Table::GameConfig::Get().MoveSpeedEfficiency);
+}
+
+int64_t Monster::CalculateDamage(const UnitDamageWrapper& hit) const {
+    auto damage = static_cast<float>(hit.Damage);
+    if (hit.Contains(Physical)) {
+        damage = std::trunc(CalculateEfficiencyPercentage(Defense(), Table::GameConfig::Get().DefenseEfficiency) * damage);
+    }
+    if (table->IsBoss) damage *= hit.Extra.BossDamagePercentage;
+    if (IsStun->RefCount > 0) damage *= hit.Extra.StuningAddionalDamagePercentage;
+    return ToWhole<int64_t>(damage);
+}
+
+float Monster::GetUnitSize() const {
+    auto* circle = dynamic_cast<CircleCollider*>(UnitCollider());
+    return circle ? circle->Radius() * 2 : UnitBase::GetUnitSize();
+}
+
+Vec2 Monster::GetPathPosition() const { return path ? path->GetPositionPercent(RoundToInt(100 * PathAmount)) : Position(); }
+
+bool Monster::IsRun() const { return IsStun->RefCount <= 0 && IsLife() && SpawnTimer->Expired(Runner()); }
+
+// ---- its life --------------------------------------------------------------------------------------------------------------
+
+void Monster::Spawned() {
+    table = Table::Monster::Get(UnitId);
+    group = &Match().WaveGroupTable();
+    waveTable = Table::Wave::GetWave(group->Id, Wave);
+    bar = SceneObject()->GetBelow<HpBar>();
+    slowed = SceneObject()->FindBelow("slow");
+    stunned = SceneObject()->FindBelow("stun");
+    UnitBase::Spawned();
+}
+
+void Monster::AfterSpawned() {
+    UnitBase::AfterSpawned();
+    if (!path) path = Match().GetPath(PathIndex);
+    SceneObject()->SetWorldPosition(path->GetPosition(PathAmount));
+    SetEnable(true);
+    if (bar) bar->Amount(1);
+    Animation().SetMoveSpeed(1);
+    Animation().Play(EUnitAnimation::Spawn, true);
+    Controllers::GetOrNew<MonsterContainer>().Add(*this);
+}
+
+// All peers take the same steps; the owner's state corrects the others in every tick.
+void Monster::Walk() {
+    if (!IsRun()) return;
+    PathAmount += NetworkRunnerExtensions::DeltaTime(Runner()) * (MoveSpeed() / path->Length() / 5);
+    SceneObject()->SetWorldPosition(path->GetPosition(PathAmount));
+}
+
+void Monster::OnUpdate() {
+    UnitBase::OnUpdate();
+    Walk();
+    if (DestroyTimer->Expired(Runner())) Root().Despawn();
+}
+
+void Monster::OnReplay() {
+    UnitBase::OnReplay();
+    Walk();
+}
+
+void Monster::Frame() {
+    UnitBase::Frame();
+    if (!Screens().Watched()) return;
+    bool alive = IsLife() && !destroyed;
+    if (bar) bar->SetHp(std::max<int64_t>(CurrentHp, 0), MaxHp);
+    if (slowed) slowed->SetActive(alive && DecreaseMoveSpeed > 0);
+    if (stunned) stunned->SetActive(alive && IsStun->RefCount > 0);
+    if (!IsRun()) return;
+    Look(path->GetPosition(PathAmount + 0.01f));
+    Animation().Play(EUnitAnimation::Walk, false);
+}
+
+void Monster::SetEnable(bool on) {
+    if (UnitCollider()) UnitCollider()->SetEnabled(on);
+    if (bar) bar->Show(on);
+}
+
+void Monster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
+    if (!Screens().Watched()) return;
+    Screens().ShowDamage(body ? body->GetHeadPos() : Position(), dealt);
+    if (!dealt.Is(DamageSkill)) return;
+    auto* unit = dynamic_cast<PlayerUnit*>(source);
+    EffectManager::Spawn(!unit ? "Fx_Hit_01" : unit->TableData().Id == 5004 ? "Fx_5004_Skill" : unit->TableData().HitEffectName.c_str(),
+                         CenterPosition(), {.lifeTime = 0.5f});
+}
+
+void Monster::Dead() {
+    if (std::exchange(destroyed, true)) return;
+    OnDeadEffect();
+    OnDeath();
+}
+
+void Monster::OnDeadEffect() {
+    SetEnable(false);
+    float length = body ? body->GetAnimationLength(EUnitAnimation::Dead) : 0;
+    DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), length + 1);
+    if (!Screens().Watched()) return;
+    if (body) body->Fade(0, length, 1);
+    Animation().Play(EUnitAnimation::Dead, true);
+    if (length <= 0) EffectManager::Spawn("fx_smoke01", Position());
+}
+
+void Monster::OnDeath() {
+    Controllers::GetOrNew<MonsterContainer>().Remove(*this);
+    if (auto* match = InGameController::Instance()) match->OnDeadMonster(*this);
+    if (UnitBase* killer = LastDamageSource.Get().Get(); killer && killer->IsValidate()) killer->OnKill(*this);
+    PlayDeadSound();
+}
+
+void Monster::PlayDeadSound() { PlayFieldSound("ingame_mob_death"); }
+
+void Monster::Despawned() {
+    LastPositionHelper::Update(ActorId(), {Position(), CenterPosition(), PathAmount});
+    if (ClientSession::IsRunning() && ClientSession::IsInitialized() && !Match().IsEnd && !std::exchange(destroyed, true)) OnDeath();
+    UnitBase::Despawned();
+}
+
+void Monster::Homerun(Ref<PlayerUnit> by) {
+    if (!by || !by->IsValidate() || CurrentHp >= 1 || destroyed) return;
+    SetInivincibility(true);
+    CurrentHp = 0;
+    DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), 2);
+    if (!Screens().Watched()) return;
+    Vec2 away = Position() + (Position() - by->Position()) * 30.0f;
+    Tween::MoveWorld(*SceneObject(), away, GameSeconds(glm::distance(away, Position()) / 10)).Ease(Ease::Linear);
+    Tween::Rotate(SceneNode(), 180, GameSeconds(0.12)).Ease(Ease::Linear).Loops(Tween::Endless, Repeat::Add);
+    if (body) body->Fade(0, 1, 1);
+}
+
+// ---- boss ------------------------------------------------------------------------------------------------------------------
+
+void BossMonster::AfterSpawned() {
+    Monster::AfterSpawned();
+    EffectManager::Spawn("Fx_Boss_Spawn", Position(), {.lifeTime = 3});
+    PlayFieldSound("ingame_boss_appear");
+}
+
+void BossMonster::PlayDeadSound() {
+    PlayFieldSound("ingame_boss_death");
+    const WaveController* waves = WaveController::Instance();
+    if (Screens().Watched() && waves && !waves->HasBoss()) {
+        SoundController::FadeBGM("bgm_tumblewarden_ingame_boss", {.FadeDuration = RealSeconds(0.5)});
+    }
+}
+
+// ---- challenge -------------------------------------------------------------------------------------------------------------
+
+void ChallengeMonster::SetUpChallenge(NetPlayer& source, const Table::ChallengeMonster& row) {
+    SourcePlayer = Ref(source);
+    ChallengeTableDataId = row.Id;
+    ChallengeMonsterTimer = row.Duration;
+}
+
+const Table::ChallengeMonster& ChallengeMonster::Row() const {
+    return *Table::ChallengeMonster::GetByGroupAndId(WaveGroup().Id, ChallengeTableDataId);
+}
+
+void ChallengeMonster::Mark(std::string_view child, bool on) {
+    if (Node* found = SceneObject()->FindBelow(child)) found->SetActive(on);
+}
+
+void ChallengeMonster::AfterSpawned() {
+    Monster::AfterSpawned();
+    if (Ref<NetPlayer> player = SourcePlayer) {
+        player->IsRunningChallengeBoss = true;
+        player->ChallengeBossCooltime = TavrinTimer{};
+        if (player->IsLocalPlayer()) Screens().HideChallengeButton();
+    }
+    Mark("alert", true);
+    Mark("fail", false);
+    EffectManager::Spawn("Fx_Boss_Spawn", Position(), {.lifeTime = 3});
+    PlayFieldSound("ingame_hunt_golem_summon");
+    if (Screens().Watched()) SoundController::Play("ingame_hunt_golem_summon_vox{0}", 1, 5, {.Volume = 0.5f});
+}
+
+void ChallengeMonster::OnUpdate() {
+    Monster::OnUpdate();
+    if (GetIsDestroyed()) return;
+    if (ChallengeMonsterTimer <= 0) Destroy();
+    else ChallengeMonsterTimer -= NetworkRunnerExtensions::DeltaTime(Runner());
+}
+
+void ChallengeMonster::Frame() {
+    Monster::Frame();
+    if (!Screens().Watched() || GetIsDestroyed()) return;
+    if (Node* alert = SceneObject()->FindBelow("alert")) {
+        if (auto* time = alert->GetBelow<HpBar>()) time->Amount(ChallengeMonsterTimer / Row().Duration);
+        if (auto* text = alert->GetBelow<Label>()) text->Set("{0:0.#}s", ChallengeMonsterTimer.Get());
+        if (auto* animator = alert->Get<Animator>(); animator && ChallengeMonsterTimer <= 30) animator->Play("Alert");
+    }
+}
+
+void ChallengeMonster::OnDeadEffect() {
+    Monster::OnDeadEffect();
+    Mark("fail", IsLife());
+}
+
+void ChallengeMonster::PlayDeadSound() { PlayFieldSound("ingame_boss_death"); }
+
+void ChallengeMonster::OnDeath() {
+    Monster::OnDeath();
+    Mark("alert", false);
+    Ref<NetPlayer> player = SourcePlayer;
+    if (!player) return;
+    player->IsRunningChallengeBoss = false;
+    const Table::ChallengeMonster& row = Row();
+    if (!IsLife()) {
+        ChallengeReawrdController::GiveReward(*player, row, CenterPosition());
+        if (player->IsLocalPlayer()) Screens().PlayPlusCoinEffect(row.Parameters.empty() ? 0 : row.Parameters[0]);
+        if (row.Next) player->StartChallengeBoss(row.Next->Id, false);
+    } else if (WaveGroup().EnableChallengeGameover) {
+        Match().GameFinish({.Wave = WaveController::Instance()->GetWaveCnt(), .Reason = EGameOverReason::Challenge});
+    } else {
+        if (player->IsLocalPlayer()) InGameMessage::Show("ingame_message_challenge_failed", Color(1, 0, 0));
+        player->StartChallengeBoss(row.Id, true);
+    }
+}
+
+// ---- hunt ------------------------------------------------------------------------------------------------------------------
+
+void HuntMonster::SetUpHunt(int huntId, float startAmount) {
+    PathAmount = startAmount;
+    HuntTableId = huntId;
+}
+
+const Table::HuntMonster& HuntMonster::Row() const { return *Table::HuntMonster::Get(HuntTableId); }
+
+void HuntMonster::AfterSpawned() {
+    WalkOn(*Match().Map().HuntPath());
+    Monster::AfterSpawned();
+    if (bar) bar->Show(false);  // the hunt's own views show its hit points
+    PlayFieldSound("ingame_ui_dungeon_montser_reinforce");
+    Screens().RefreshDeal(0, 0);
+    Screens().RefreshHuntHp(CurrentHp, MaxHp, true);
+    Screens().RefreshHuntStep();
+}
+
+void HuntMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
+    const WaveController* waves = WaveController::Instance();
+    if (!waves || waves->GetWaveCnt() == 0) return;
+    Monster::OnDamage(dealt, source);
+    if (auto* unit = dynamic_cast<PlayerUnit*>(source)) Match().AddDeal(unit->Player->PlayerIndex, dealt.Damage);
+}
+
+void HuntMonster::Frame() {
+    Monster::Frame();
+    if (std::exchange(seenHp, CurrentHp.Get()) == CurrentHp) return;
+    Screens().RefreshHuntHp(std::max<int64_t>(CurrentHp, 0), MaxHp, false);
+    const NetPlayer *self = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
+    Screens().RefreshDeal(self ? Match().GetDeal(self->PlayerIndex) : 0, other ? Match().GetDeal(other->PlayerIndex) : 0);
+}
+
+void HuntMonster::OnDeath() {
+    Monster::OnDeath();
+    Match().OnDeadHuntMonster(*this);
+    Screens().SuccessHunt();
+    PlayFieldSound("ingame_ui_dungeon_montser_death");
+}
+
+void HuntMonster::Despawned() {
+    Monster::Despawned();
+    InGameController* match = InGameController::Instance();
+    if (!ClientSession::IsRunning() || !match || match->IsEnd) return;
+    if (Row().Next) match->StartDungeonMonster(Row().Next->Id);
+    else match->ClearDungeonMonster();
+}
+
+// ---- reward ----------------------------------------------------------------------------------------------------------------
+
+void RewardMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
+    if (CurrentHp < 1) {
+        Level += 1;
+        CurrentHp = MaxHp.Get();
+        const auto& config = Table::RewardMonsterConfig::Get();
+        bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance}, Seed()) == 1;
+        if (special) PlayerContainer::AddSpecialPoint(config.GiveSpecialPoint);
+        else PlayerContainer::AddPoint(config.GivePoint);
+        Screens().ShowGain(CenterPosition(), special ? EPointType::SpecialPoint : EPointType::Point, special ? config.GiveSpecialPoint : config.GivePoint);
+    }
+    Monster::OnDamage(dealt, source);
+}
