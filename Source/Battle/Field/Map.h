@@ -2,6 +2,7 @@
 // first path, board and hunt board are always those of the player before the screen, the last ones the other's.
 #pragma once
 
+#include <array>
 #include <vector>
 
 #include "Engine/Scene/Node.h"
@@ -21,7 +22,7 @@ class PathObject final : public Component {  // walked round and round
   private:
     struct Segment { Vec2 start, direction; float length; };
     std::vector<Segment> segments;
-    std::vector<Vec2> cache;
+    std::array<Vec2, 100> cache{};
     std::vector<int> starts;
     float length = 0;
 };
@@ -32,8 +33,8 @@ class MapObject final : public Component {
     const std::vector<BoardObject*>& Boards() const { return boards; }
     const std::vector<BoardObject*>& HuntBoards() const { return huntBoards; }
     PathObject* HuntPath() const { return huntPath; }
-    void ShowHunt(bool on);       // the view of the hunt
-    void ShowClearHunt(bool on);  // nobody is there
+    void ShowHunt(bool on) { Show("hunt", on); }            // with its board and path
+    void ShowClearHunt(bool on) { Show("clearHunt", on); }  // nobody is there to be hunted
 
     void ShowGate();
     void HideGate();
@@ -42,7 +43,13 @@ class MapObject final : public Component {
 
     void OnCreate() override;
 
+    struct Authored {};
+    void Apply(const Authored&) {}
+
   private:
+    void Show(std::string_view child, bool on);
+    void EachGate(void (*act)(Node& gate));
+
     std::vector<PathObject*> paths;
     std::vector<BoardObject*> boards, huntBoards;
     PathObject* huntPath = nullptr;

@@ -114,11 +114,11 @@ class NetPlayer final : public Behaviour {
     int GetSpawnCost() const;
     void UpgradeSpawnLevel();
     int GetAttackDamageUpgradeLevel(EUnitGradeType grade) const;
-    static std::vector<EUnitGradeType> GetAttackDamageUpgradeTypes(int index);
     bool UpgradeAttackDamage(int index);
     void UpgradeAttackSpeed();
-    Table::GameConfig::SpecialSpawnWrapper GetGamblingSpawn(EUnitGradeType grade) const;
-    float GetTotalGambleRate(EUnitGradeType grade) const;
+    std::optional<Table::GameConfig::SpecialSpawnWrapper> GetGamblingSpawn(EUnitGradeType grade) const;  // his chance and its price
+    int TotalGambleCount() const;
+    float GetTotalGambleRate(EUnitGradeType grade) const;  // share of those won
     float SpawnBonusUnitPercentage() const;
 
     // ---- his units: those on the field, in the order in which they came
@@ -153,6 +153,7 @@ class NetPlayer final : public Behaviour {
     int TransformSuccessCount = 0, TransformConsecutiveSuccessCount = 0;  // of one unit's changes; each peer counts
 
   private:
+    float Luck(ELuckBuffType type, int index = 0) const;  // what the day gives him
     void GrantPoint(float point);
     void GrantSpecialPoint(float point);
     void GrantWaveAddPoint(float value);

@@ -1,0 +1,83 @@
+// The cells on which a player's units stand, up to three of a kind in each: his board, and his part of the hunt. Which units
+// stand where is their own state; the board only answers where one may go, and shows hints on its cells.
+#pragma once
+
+#include <vector>
+
+#include "Engine/Scene/Node.h"
+
+class BoardObject;
+class NetPlayer;
+class PlayerUnit;
+
+class BoardCellObject final : public Component {  // on "GameMode/Cell"; its hints are children, found by name
+  public:
+    static constexpr int MaxSlotCount = 3;
+
+    int CellIndex = 0;
+    BoardObject* Board = nullptr;
+    bool IsDownLock = false, IsUpLock = false;  // a tutorial lets nobody take from it, or put on it
+
+    std::vector<PlayerUnit*> GetUnits() const;
+    PlayerUnit* GetUnit() const;  // the first one, or null
+    int GetCount() const { return static_cast<int>(GetUnits().size()); }
+    bool IsFull() const { return GetCount() >= MaxSlotCount; }
+    bool IsEmpty() const { return GetUnit() == nullptr; }
+    bool HasUnitSlot(int unitId) const;  // whether one of that kind may join
+    int GetSlotIndex() const;            // the first free one; -1: none
+    Vec3 GetSlotOffset(int slot, bool isSpawn) const { return GetSlotOffset(slot, GetCount(), isSpawn); }
+    static Vec3 GetSlotOffset(int slot, int count, bool isSpawn);  // never quite the same; isSpawn: one more is to come
+    Vec2 GetCenterPosition() const { return node.WorldPosition(); }
+
+    void SetHighlight(bool on) { Hint("highlight", on); }
+    void SetFormationShow(bool on) { Hint("formation", on); }
+    void RefreshCombine(bool show, float amount);  // how much of the wanted recipe is there; 1: all
+
+    struct Authored {};
+    void Apply(const Authored&) {}
+
+  private:
+    void Hint(std::string_view name, bool on);
+};
+
+class BoardObject final : public Component {
+  public:
+    struct Authored {
+        bool hunt = false;
+        int columns = 6, rows = 3;  // cells are numbered by column, then by row
+        Vec2 cell{1.6f, 1.2f};
+        bool turned = false;  // the first row is at the top: the other player sits opposite
+    };
+    void Apply(const Authored& value) { authored = value; }
+    void OnCreate() override;
+
+    int BoardIndex = 0;  // 0: of the player before the screen
+    bool IsHunt() const { return authored.hunt; }
+    void Initialize(NetPlayer& player) { owner = player; }
+    NetPlayer* Player() const { return owner.Get(); }
+
+    const std::vector<BoardCellObject*>& GetAllBoardCell() const { return cells; }
+    BoardCellObject* GetBoardCell(int index) const;  // null outside
+    BoardCellObject* PickBoardCell(Vec2 world) const;
+    bool IsFull() const;  // something stands on every cell
+    bool IsOutSide(int index) const { return index < authored.rows || index % authored.rows == 0; }  // on the side of the path
+
+    struct Place {
+        int cell = -1, slot = -1;
+        BoardCellObject* object = nullptr;
+        explicit operator bool() const { return object != nullptr; }
+    };
+    Place GetUnitCell(int unitId) const;  // with its kind if there is room, else the first empty cell
+    Place GetUnitCell(int cellIndex, int unitId) const;
+
+    void RefreshMyBoard();  // marks what the wanted recipe would take
+    void HideCombineFlag();
+    void ShowFormationFocus(int unitId);  // where such a unit is best
+    void HideFormationFocus();
+    void SetHighlight(int cellIndex);  // -1: none
+
+  private:
+    Authored authored;
+    Ref<NetPlayer> owner;
+    std::vector<BoardCellObject*> cells;
+};

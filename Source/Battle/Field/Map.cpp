@@ -1,0 +1,80 @@
+#include "Battle/Field/Map.h"
+
+#include "Battle/Field/Board.h"
+#include "Engine/Motion/Animator.h"
+#include "Engine/Ui/Label.h"
+
+// ---- path ------------------------------------------------------------------------------------------------------------------
+
+void PathObject::Apply(const Authored& authored) {
+    segments.clear();
+    length = 0;
+    const auto& points = authored.points;
+    for (size_t i = 0; i < points.size(); ++i) {  // round and round
+        Vec2 start = points[i], way = points[(i + 1) % points.size()] - start;
+        float part = glm::length(way);
+        if (part <= 0) continue;
+        segments.push_back({start, way / part, part});
+        length += part;
+    }
+    starts = authored.startPathIndices;
+    for (int i = 0; i < 100; ++i) cache[static_cast<size_t>(i)] = GetPosition(static_cast<float>(i) / 100);
+}
+
+Vec2 PathObject::GetPosition(float amount) const {
+    if (segments.empty()) return {0, 0};
+    float rest = (amount - std::floor(amount)) * length;
+    for (const Segment& segment : segments) {
+        if (rest <= segment.length) return segment.start + segment.direction * rest;
+        rest -= segment.length;
+    }
+    return segments.front().start;
+}
+
+Vec2 PathObject::GetPositionPercent(int step) const { return cache[static_cast<size_t>((step % 100 + 100) % 100)]; }
+
+REGISTER_COMPONENT(PathObject);
+
+// ---- map -------------------------------------------------------------------------------------------------------------------
+
+void MapObject::OnCreate() {
+    for (auto* path : node.GetAllBelow<PathObject>()) {
+        if (path->node.name == "huntPath") huntPath = path;
+        else paths.push_back(path);
+    }
+    for (auto* board : node.GetAllBelow<BoardObject>()) {
+        auto& list = board->IsHunt() ? huntBoards : boards;
+        board->BoardIndex = static_cast<int>(list.size());
+        list.push_back(board);
+    }
+    if (boards.empty() || paths.empty()) throw std::runtime_error("the map " + node.name + " has no board or no path");
+}
+
+void MapObject::Show(std::string_view child, bool on) { if (Node* found = node.FindBelow(child)) found->SetActive(on); }
+
+void MapObject::EachGate(void (*act)(Node& gate)) {
+    for (const Ref<Node>& child : node.Children()) if (child->name == "gate") act(*child);
+}
+
+void MapObject::ShowGate() {
+    EachGate([](Node& gate) {
+        gate.SetActive(true);
+        if (auto* animator = gate.Get<Animator>()) animator->Restart("Show");
+        if (Node* bubble = gate.Find("bubble")) bubble->SetActive(true);
+    });
+}
+void MapObject::HideGate() {
+    EachGate([](Node& gate) { if (auto* animator = gate.Get<Animator>()) animator->Play("Hide"); });
+}
+void MapObject::ShowGateBubble(int seconds) {
+    for (const Ref<Node>& child : node.Children()) {
+        Node* bubble = child->name == "gate" ? child->Find("bubble") : nullptr;
+        auto* text = bubble ? bubble->GetBelow<Label>() : nullptr;
+        if (text) text->Set("{0}", seconds);
+    }
+}
+void MapObject::HideGateBubble() {
+    EachGate([](Node& gate) { if (Node* bubble = gate.Find("bubble")) bubble->SetActive(false); });
+}
+
+REGISTER_COMPONENT(MapObject);

@@ -1,0 +1,8 @@
+// The goals of a match, the same for both players.
+#pragma once
+
+#include "Data/Enums.h"
+
+namespace Mission {
+void CheckMission(EMissionCheckType what);  // something of that kind has changed for the player before the screen
+}
