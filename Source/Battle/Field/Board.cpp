@@ -69,6 +69,9 @@ void BoardObject::OnCreate() {
     }
 }
 
+void BoardObject::Initialize(NetPlayer& player) { owner = player; }
+NetPlayer* BoardObject::Player() const { return static_cast<NetPlayer*>(owner.Get()); }
+
 BoardCellObject* BoardObject::GetBoardCell(int index) const {
     return index >= 0 && index < static_cast<int>(cells.size()) ? cells[static_cast<size_t>(index)] : nullptr;
 }
@@ -89,7 +92,7 @@ BoardObject::Place BoardObject::GetUnitCell(int unitId) const {
     const auto* row = Table::PlayerUnit::Get(unitId);
     if (!owner || !row) return {};
     if (!row->IsOnlySingle) {
-        for (const PlayerUnit* unit : owner->GetPlayerUnits(unitId)) {  // the first of its kind shows the way
+        for (const PlayerUnit* unit : Player()->GetPlayerUnits(unitId)) {  // the first of its kind shows the way
             if (unit->IsHunting != IsHunt()) continue;
             if (Place place = GetUnitCell(unit->CellIndex, unitId)) return place;
         }
@@ -113,7 +116,7 @@ void BoardObject::RefreshMyBoard() {
     for (const auto* unit : recipe->NeedUnits) needed.push_back(unit->Id);
     std::vector<bool> marked(cells.size());
     int count = 0;
-    for (const PlayerUnit* unit : owner->Units()) {
+    for (const PlayerUnit* unit : Player()->Units()) {
         auto open = std::ranges::find(needed, unit->UnitId);
         bool useful = open != needed.end() || std::ranges::find(needed, -unit->UnitId) != needed.end();
         if (open != needed.end()) *open = -*open, ++count;  // taken

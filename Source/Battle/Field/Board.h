@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "Engine/Scene/Node.h"
+#include "Simulation/NetObject.h"
 
 class BoardObject;
 class NetPlayer;
@@ -53,8 +54,8 @@ class BoardObject final : public Component {
 
     int BoardIndex = 0;  // 0: of the player before the screen
     bool IsHunt() const { return authored.hunt; }
-    void Initialize(NetPlayer& player) { owner = player; }
-    NetPlayer* Player() const { return owner.Get(); }
+    void Initialize(NetPlayer& player);  // whose it is
+    NetPlayer* Player() const;
 
     const std::vector<BoardCellObject*>& GetAllBoardCell() const { return cells; }
     BoardCellObject* GetBoardCell(int index) const;  // null outside
@@ -78,6 +79,6 @@ class BoardObject final : public Component {
 
   private:
     Authored authored;
-    Ref<NetPlayer> owner;
+    Ref<Behaviour> owner;
     std::vector<BoardCellObject*> cells;
 };

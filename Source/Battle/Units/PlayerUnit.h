@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 
 #include "Battle/Field/UnitBase.h"
 #include "Data/Tables/Units.h"
@@ -11,6 +12,7 @@ class AttackModule;
 class BoardCellObject;
 class BoardObject;
 class CellModule;
+class HpBar;
 class NetPlayer;
 class PathObject;
 class SkillModule;
@@ -66,6 +68,9 @@ class PlayerUnit : public UnitBase {
     Net<bool> IsSpawned{this, "IsSpawned"};
     NetMap<int, NetTickTimer, 7> SkillCooltimeMap{this, "SkillCooltimeMap"};
 
+    Call<int, int, Vec3, NetTickTimer, bool, bool> Rpc_Move{this, &PlayerUnit::Moved, From::Owner};
+    Call<> Rpc_ShowHuntTrail{this, &PlayerUnit::ShowHuntTrail, From::Owner};
+
     using UnitBase::UnitBase;
 
     void SetUp(const PlayerUnitSetUp& place);  // by whoever spawns it, before anybody sees it
@@ -101,6 +106,9 @@ class PlayerUnit : public UnitBase {
     float GetAbilityValue(int index) const;
 
     // ---- looks
+    Vec2 AttackShotPos() const;
+    virtual void PlayAttackAnimation();
+    void PlayHitSound(int seed);
     bool IsShow() const { return shown; }
     void SetEnable(bool show);
     void ShowSpawnEffect();
@@ -115,13 +123,32 @@ class PlayerUnit : public UnitBase {
 
     bool IsRun() const override;
 
+    void OnKill(UnitBase& killed) override;
+
   protected:
+    void SetUpModule() override;
+    void SettingStatus() override;
+    void OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase& target) override;
+    void OnUpdate() override;
+    void Spawned() override;
+    void AfterSpawned() override;
+    void Frame() override;
+    void Despawned() override;
+    virtual void Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport);
+    void PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived);
+
     float beforeAttackDamage = 0, afterAttackDamage = 0, beforeAttackSpeed = 0;
 
   private:
+    void CacheAbility();
+    void Appear();
+    void ShowHuntTrail();
+
     const Table::PlayerUnit* table = nullptr;
     int level = 1;
-    bool shown = false;
+    bool shown = false, showTrail = false;
+    HpBar* spBar = nullptr;
+    Node* shadow = nullptr;
     std::array<const Table::PlayerUnitAbility::Ability*, 2> skillAbilities{};
     CellModule* cell = nullptr;
     TargetModule* target = nullptr;

@@ -1,0 +1,120 @@
+// Skills: one short class for each row of the table Skill, found by its name. There is one object of it for all units, so it
+// holds nothing but its row's values; what belongs to one use comes as a Cast.
+//     struct Skill_4007_1 final : SkillSequence {
+//         float mult = Mul(0), range = Val(1);
+//         void OnAction(const Cast& c) override {
+//             auto hit = c.SkillHit(mult);
+//             c.ShootAt(c.TargetPosition, "projectile_Bomb_1", [=, this](Vec2 at) {
+//                 c.ShowEffect("Fx_4007_Skill_01", at, range);
+//                 c.HitAll(c.Targets(at, range), hit);
+//             });
+//         }
+//     };
+//     REGISTER_SKILL(Skill_4007_1);
+#pragma once
+
+#include <memory>
+
+#include "Battle/Field/BattleController.h"
+#include "Battle/Field/Buffs.h"
+#include "Battle/Field/Effects.h"
+#include "Battle/Units/Monster.h"
+#include "Battle/Units/PlayerUnit.h"
+#include "Data/Tables/Skills.h"
+#include "Data/Well512.h"
+
+struct Cast {  // one use of a skill; copies share its generator, so later steps go on where the first ended
+    using Units = std::vector<UnitBase*>;
+
+    const Table::Skill& Row;
+    Ref<PlayerUnit> Source;
+    Ref<Monster> Target;  // none: nobody in particular
+    int Seed = 0;
+    Vec2 SourcePosition{0, 0}, TargetPosition{0, 0}, TargetCenterPosition{0, 0};
+    float PathAmount = 0;
+    bool IsHunting = false;
+    std::shared_ptr<Well512> Random;
+
+    Cast(const Table::Skill& row, PlayerUnit& source, Monster* target, int seed);
+
+    // ---- hits. They take the source's strength as it is now, whenever they fall
+    UnitDamageContext Request(EDamageType type, float multiply) const;
+    UnitDamageWrapper SkillHit(float multiply) const { return Request(DamageSkill, multiply).ToWrapper(Seed); }
+    UnitDamageWrapper BasicHit(float multiply = 1) const { return Request(DamageNormal, multiply).ToWrapper(Seed); }
+    int AttackType() const;  // magical or physical
+    static DamageDealt Hit(UnitBase* unit, const UnitDamageWrapper& hit);
+    static void HitAll(const Units& units, const UnitDamageWrapper& hit) { for (UnitBase* unit : units) Hit(unit, hit); }
+
+    // ---- whom it meets
+    Vec2 Position() const;  // where its row puts it: at the source or at the target
+    Units Targets(float range) const { return Targets(Position(), range); }
+    Units Targets(Vec2 at, float range) const;       // as its row says: whom, and how many
+    Units Enemies(Vec2 at, float range) const;       // all of them
+    Units Box(Vec2 from, Vec2 to, float width, float length) const;
+    Units Sector(Vec2 from, Vec2 to, float degrees, float distance) const;
+
+    // ---- what it does to them, for game seconds
+    void Stun(UnitBase* unit, float seconds) const;
+    void Slow(UnitBase* unit, float value, float seconds) const;     // one of this skill on a unit
+    void Defense(UnitBase* unit, float value, float seconds) const;
+
+    // ---- what it leaves on the field
+    void Shoot(std::string_view projectile, std::function<void(Vec2 at, UnitBase* hit)> onArrived) const;  // after its target
+    void ShootAt(Vec2 at, std::string_view projectile, std::function<void(Vec2 at)> onArrived) const;
+    void Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter) const;
+    void Area(std::string_view area, Vec2 at, AreaParam param) const;
+    static void After(float seconds, std::function<void()> step) { BattleController::After(seconds, std::move(step)); }
+
+    // ---- how it looks
+    static void ShowEffect(std::string_view name, Vec2 at, float range = 0.5f);  // as wide as its range
+    void Sound(std::string_view name) const { if (!IsHunting) PlayFieldSound(name, 1); }
+    std::string SkinEffect(int slot, std::string_view otherwise) const;  // that of the unit's skin
+
+    float Ab(int index) const;  // what the unit's abilities add to its skill
+};
+
+class SkillSequence {
+  public:
+    SkillSequence();  // of the row that is being set up
+    virtual ~SkillSequence() = default;
+
+    const Table::Skill& Row;
+
+    virtual bool Condition(const Cast& cast) const;  // by chance
+    virtual float GetChance(const Cast& cast) const;
+    virtual void OnReadyAction(const Cast&) {}  // when its animation begins
+    void Action(const Cast& cast);
+    void Release(const Cast& cast);
+    virtual float Range() const { return 0; }  // above 0: its effect is so wide
+
+  protected:
+    virtual void OnAction(const Cast&) {}
+    virtual void OnRelease(const Cast&) {}  // of a skill that lasts as long as its unit
+
+    float Val(size_t index) const { return index < Row.Parameters.size() ? Row.Parameters[index].Value : 0; }
+    float Mul(size_t index) const;  // 35 is 0.35
+
+    // Whoever comes near the unit has the buff until he leaves.
+    template <class TBuff>
+    void Aura(const Cast& cast, CastFilterType side, float range, const typename TBuff::Param& data) const {
+        cast.Area("aoe_default", cast.SourcePosition, {.range = range, .filter = side, .attach = cast.Source.Get(),
+            .onEnter = [this, data, id = cast.Source->ActorId()](UnitBase& unit) { unit.Buff().AddReplace<TBuff>(Row.SkillSpecificName, 0, id, data); },
+            .onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); }});
+    }
+};
+
+class SkillController {
+  public:
+    static void Initialize();  // once the tables have been read; throws when a row names no class
+    static SkillSequence* Find(int skillId);
+
+    static bool CheckSkill(const Cast& cast);
+    static bool RunSkill(const Cast& cast);  // if its condition holds
+};
+
+namespace skill {
+using Make = std::unique_ptr<SkillSequence> (*)();
+struct Registration { Registration(std::string_view name, Make make); };
+}  // namespace skill
+#define REGISTER_SKILL(Class) \
+    static const ::skill::Registration Class##Registration{#Class, []() -> std::unique_ptr<SkillSequence> { return std::make_unique<Class>(); }}

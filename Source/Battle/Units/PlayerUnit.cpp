@@ -1,0 +1,338 @@
+#include "Battle/Units/PlayerUnit.h"
+
+#include "Battle/Field/Bars.h"
+#include "Battle/Field/Board.h"
+#include "Battle/Field/Query.h"
+#include "Battle/Rules/BoardController.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Missions.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/Relics.h"
+#include "Battle/Rules/StaticsController.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Units/Monster.h"
+#include "Battle/Units/UnitModules.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Collection.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Well512.h"
+#include "Engine/Motion/Tween.h"
+#include "Engine/Numbers.h"
+#include "Engine/Random.h"
+#include "Framework/SoundController.h"
+
+namespace {
+InGameController& Match() { return *InGameController::Instance(); }
+}  // namespace
+
+void PlayerUnit::SetUp(const PlayerUnitSetUp& place) {
+    UserId = place.userId;
+    if (NetPlayer* player = Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(place.userId)) Player = Ref(*player);
+    CurrentHp = std::numeric_limits<int32_t>::max();  // nobody hits it
+    CellIndex = place.cellIndex;
+    SlotIndex = place.slotIndex;
+    SlotOffset = place.slotOffset;
+    MergeCellIndex = place.mergeCellIndex;
+    IsHunting = place.isHunt;
+    showTrail = place.showTrail;
+}
+
+// ---- its life --------------------------------------------------------------------------------------------------------------
+
+void PlayerUnit::SetUpModule() {
+    UnitBase::SetUpModule();
+    cell = &modules.AddModule<CellModule>(*this);
+    target = &modules.AddModule<TargetModule>(*this);
+    skill = &modules.AddModule<SkillModule>(*this);
+    attack = &modules.AddModule<AttackModule>(*this);
+}
+
+void PlayerUnit::Spawned() {
+    table = Table::PlayerUnit::Get(UnitId);
+    spBar = SceneObject()->GetBelow<HpBar>();
+    shadow = SceneObject()->FindBelow("shadow");
+    UnitBase::Spawned();
+}
+
+void PlayerUnit::AfterSpawned() {
+    NetPlayer& player = *Player.Get();
+    MovingTimer = NetTickTimer{};
+    level = std::max(player.GetUnitLevel(UnitId), 1);
+    cell->StartMove(GetMovePosition(CellIndex, SlotOffset.Get(), IsHunting), true);  // before its skills begin
+    CacheAbility();
+    UnitBase::AfterSpawned();
+    if (player.IsLocalPlayer()) Root().RequestAuthority();
+    Appear();
+
+    if (!IsSpawned) {
+        ++player.TotalSpawnCount;
+        auto grade = static_cast<size_t>(table->Grade);
+        player.GradeSpawnCounts.Set(grade, player.GradeSpawnCounts[grade] + 1);
+        if (table->IsMythical()) player.AddMythSpawnCount(UnitId);
+        IsSpawned = true;
+    }
+    Mission::CheckMission(EMissionCheckType::Spawn);
+    UpdateMergable();
+}
+
+void PlayerUnit::Appear() {
+    bool trail = showTrail && Player->IsLocalPlayer() && !IsHunting && Screens().Watched();
+    SetEnable(!trail);
+    if (IsHunting) return;
+    if (!trail) return ShowSpawnEffect();
+    Vec2 from = MergeCellIndex >= 0 ? GetMovePosition(MergeCellIndex, {0, 0}, false) : Screens().SpawnTrallPosition();
+    PlayTrail(from, cell->Target(), 0.4f, 0, [this] {
+        SetEnable(true);
+        ShowSpawnEffect();
+    });
+    PlayFieldSound("ingame_summon_appear");
+    if (Screens().Watched()) SoundController::Play("ingame_summon_appear_vox{0}", 1, 4);
+}
+
+void PlayerUnit::OnUpdate() {
+    UnitBase::OnUpdate();
+    CurrentSp += NetworkRunnerExtensions::DeltaTime(Runner()) * SpRegen();
+}
+
+void PlayerUnit::Frame() {
+    UnitBase::Frame();
+    if (Player->IsLocalPlayer() && !Mine()) Root().RequestAuthority();
+    if (!Screens().Watched()) return;
+    Animation().SetMoveSpeed(cell->IsMoving() ? 1 : 0);
+    if (cell->IsMoving()) Look(cell->Target());
+    else if (skill->IsRunningSkill()) Animation().Play(skill->GetSkillAnimation(), false);
+    else if (attack->IsAttacking()) Look(attack->LookPosition());
+    if (spBar) {
+        bool fills = skill->HasActiveSkill() && MaxSp > 0;
+        spBar->Show(fills && shown);
+        if (fills) spBar->Amount(CurrentSp / MaxSp);
+    }
+    if (shadow) shadow->SetActive(!IsHunting && shown);
+}
+
+void PlayerUnit::Despawned() {
+    if (ClientSession::IsRunning()) Log::Guard("the mark of a full cell", [&] { UpdateMergable(); });
+    UnitBase::Despawned();
+}
+
+bool PlayerUnit::IsRun() const { return shown && !IsMoving() && !skill->IsRunningSkill(); }
+
+// ---- its strength ----------------------------------------------------------------------------------------------------------
+
+void PlayerUnit::CacheAbility() {
+    skillAbilities = {};
+    if (!table->Ability) return;
+    auto found = table->Ability->GetAbilities(EAbilityType::SkillUpgrade, level);
+    for (size_t i = 0; i < std::min<size_t>(found.size(), 2); ++i) skillAbilities[i] = found[i];
+}
+const Table::PlayerUnitAbility::Ability* PlayerUnit::TryGetAbility(int index) const { return skillAbilities.at(static_cast<size_t>(index)); }
+float PlayerUnit::GetAbilityValue(int index) const {
+    const auto* ability = TryGetAbility(index);
+    return ability && !ability->Values.empty() ? ability->Values.back() : 0;
+}
+
+void PlayerUnit::SettingStatus() {
+    UnitBase::SettingStatus();
+    const NetPlayer& player = *Player.Get();
+    const PlayerRelicStatus& relic = player.Relic();
+    const auto& config = Table::GameConfig::Get();
+    auto ability = [&](EAbilityType type) { return table->Ability ? table->Ability->GetValue(type, level) * 0.01f : 0; };
+    auto luck = [&](ELuckBuffType type) { return Table::DailyLuck::GetUnitStatus(player.DailyLuckId, type, table->Id) * 0.01f; };
+    auto damage = table->AttackDamage + table->UpgradeAttackDamage * static_cast<float>(level - 1);
+
+    Status_AttackDamage = UnitStatusData{
+        .baseValue = (ability(EAbilityType::AttackDamage) + ability(EAbilityType::AttackAll) + luck(ELuckBuffType::AttackDamage) + 1) * damage,
+        .increaseMultiply = 1 + RelicController::GetAttackDamage(player, *this) + relic.PlusAttackDamagePercentage};
+    Status_AttackSpeed = UnitStatusData{
+        .baseValue = (ability(EAbilityType::AttackSpeed) + ability(EAbilityType::AttackAll) + luck(ELuckBuffType::AttackSpeed) + 1) * table->AttackSpeed,
+        .increaseMultiply = 1 + RelicController::GetAttackSpeed(player, *this) + relic.PlusAttackSpeedPercentage};
+    Status_MoveSpeed = UnitStatusData{.baseValue = table->MoveSpeed, .increaseMultiply = 1 + relic.PlusMoveSpeedParcentage};
+    Status_AttackRange = table->AttackRange;
+    Status_CriticalChance = ability(EAbilityType::CriticalChance) + (config.CriticalChance + relic.PlusCriticalPercentage);
+    Status_CriticalDamage = ability(EAbilityType::CriticalDamage) + config.CriticalDamage * 0.01f;
+    curSkinId = player.GetCurUnitSkin(table->Id);
+    SkillDamagePercentage = ability(EAbilityType::SkillDamage) + (RelicController::GetSkillDamage(player, *this) + 1);
+    StunPercentage = ability(EAbilityType::Stun) + (RelicController::GetStun(player, *this) + 1);
+    SlowPercentage = ability(EAbilityType::Slow) + (RelicController::GetSlow(player, *this) + 1);
+    DefensePercentage = ability(EAbilityType::Defense) + (RelicController::GetDefense(player, *this) + 1);
+    BuffPercentage = RelicController::GetBuff(player, *this) + 1;
+    RegenSpPercentage = ability(EAbilityType::RegenSp) + 1;
+    PlusSkillChance = ability(EAbilityType::SkillChance);
+    PlusBossDamagePercentage = ability(EAbilityType::BossDamage);
+    AttackDamagePercentage = ability(EAbilityType::AttackDamageBuff);
+    MaxSp = (1 - ability(EAbilityType::MaxSp)) * table->Sp;
+}
+
+float PlayerUnit::AttackDamage() const {
+    const NetPlayer& player = *Player.Get();
+    float own = Status_AttackDamage.Get();
+    float upgraded = own + own * (table->PlusAttackDamagePercentage * static_cast<float>(player.GetAttackDamageUpgradeLevel(table->Grade)));
+    float byCoins = player.Point * player.Relic().PlusPointDamagePercentage * 0.01f;
+    float shared = (Match().GlobalAttackDamage() + AfterAttackDamagePercentage() + byCoins) * (1 + AttackDamagePercentage);
+    return upgraded * (1 + BeforeAttackDamagePercentage()) * (shared + 1);
+}
+
+float PlayerUnit::AttackSpeed() const {
+    float own = Status_AttackSpeed.Get() + table->PlusAttackSpeed * static_cast<float>(Player->AttackSpeedUpgradeLevel);
+    return std::min(own * (1 + BeforeAttackSpeedPercentage()) * (1 + Match().GlobalAttackSpeed()), 8.0f);
+}
+
+float PlayerUnit::SpRegen() const { return Match().GlobalRegenSp() + 1; }
+
+UnitDamageContext PlayerUnit::MakeDamageContext(int attackType) const {
+    return MakeDamageContext(ToWhole<int64_t>(AttackDamage()), DamageNormal, attackType, false);
+}
+UnitDamageContext PlayerUnit::MakeSkillDamageContext(int64_t damage, int attackType) const {
+    return MakeDamageContext(damage, DamageSkill, attackType, false);
+}
+
+UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, int attackType, bool isForceCritical) const {
+    const PlayerRelicStatus& relic = Player->Relic();
+    auto scale = [&](float factor) { damage = ToWhole<int64_t>(factor * static_cast<float>(damage)); };
+    if (damageType == DamageSkill) scale(SkillDamagePercentage);
+    if (attackType & Physical) scale(relic.PlusPhysicalDamagePercentage);
+    else if (attackType & Magical) scale(relic.PlusMagicalDamagePercentage);
+
+    float criticalDamage = Status_CriticalDamage, criticalChance = Status_CriticalChance;
+    if (attackType & Magical) {  // critical only by a relic
+        if (relic.MagicalCriticalDamagePercentage > 0) criticalDamage += relic.MagicalCriticalDamagePercentage;
+        else criticalChance = 0;
+    }
+    return {.DamageAttackType = attackType, .Damage = damage, .CriticalDamage = criticalDamage,
+            .CriticalChance = isForceCritical ? 100 : criticalChance,
+            .Extra = {relic.PlusBossDamagePercentage + PlusBossDamagePercentage, relic.PlusStuningAdditionalDamagePercentage, false},
+            .DamageType = damageType, .SourceActorId = ActorId()};
+}
+
+void PlayerUnit::OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase&) {
+    NetPlayer& player = *Player.Get();
+    float chance = player.Relic().PlusCriticalGivePointPercentage;
+    if (chance > 0 && dealt.Is(DamageCritical) && Well512(Seed()).NextPercentage() <= chance) {
+        player.AddPoint(1);
+        if (player.IsLocalPlayer()) Screens().ShowGain(CenterPosition(), EPointType::Point, 1);
+    }
+    if (auto* statistics = StaticsController::Instance()) statistics->AddDamage(player.PlayerIndex, dealt.Damage);
+}
+
+void PlayerUnit::OnKill(UnitBase& killed) {
+    auto* monster = dynamic_cast<Monster*>(&killed);
+    if (!monster) return;
+    ++Player->TotalKill;
+    if (monster->TableData().IsBoss) ++Player->TotalKillBoss;
+}
+
+// ---- its place -------------------------------------------------------------------------------------------------------------
+
+BoardObject* PlayerUnit::GetBoard() const { return IsHunting ? Player->HuntBoard() : Player->Board(); }
+BoardCellObject* PlayerUnit::GetBoardCell() const {
+    BoardObject* board = GetBoard();
+    return board ? board->GetBoardCell(CellIndex) : nullptr;
+}
+Vec2 PlayerUnit::BoardCenterPosition() const {
+    BoardCellObject* own = GetBoardCell();
+    return own ? own->GetCenterPosition() : Position();
+}
+PathObject* PlayerUnit::GetPath() const { return IsHunting ? Match().Map().HuntPath() : Player->Path(); }
+Vec2 PlayerUnit::AttackShotPos() const { return BodyController() ? BodyController()->GetProjectilePos({}) : CenterPosition(); }
+
+Vec2 PlayerUnit::GetMovePosition(int cellIndex, Vec2 offset, bool isHunt) const {
+    BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
+    BoardCellObject* to = board->GetBoardCell(cellIndex);
+    if (!to) return Position();
+    if (Player->Board()->BoardIndex != 0) offset.y = -offset.y;  // he sits opposite
+    return to->GetCenterPosition() + offset;
+}
+
+void PlayerUnit::Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bool isTeleport) {
+    float way = glm::distance(Position(), GetMovePosition(cellIndex, offset, isHunt));
+    Rpc_Move(cellIndex, slotIndex, offset, NetTickTimer::CreateFromSeconds(Runner(), way / std::max(MoveSpeed(), 0.1f)), isHunt, isTeleport);
+}
+
+void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport) {
+    BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
+    bool sound = board && board->GetBoardCell(cellIndex) && slotIndex >= 0 && slotIndex < BoardCellObject::MaxSlotCount &&
+                 std::isfinite(offset.x) && std::isfinite(offset.y) && std::abs(offset.x) < 2 && std::abs(offset.y) < 2;
+    if (!sound) return;
+    IsHunting = isHunt;
+    CellIndex = cellIndex;
+    SlotIndex = slotIndex;
+    SlotOffset = offset;
+    MovingTimer = isTeleport ? NetTickTimer{} : timer;
+    attack->Cancel();
+    skill->Cancel();
+    cell->StartMove(GetMovePosition(cellIndex, offset, isHunt), isTeleport);
+}
+
+void PlayerUnit::MoveHunt(int cellIndex, bool isOnlySingle, bool withTrail) {
+    BoardObject& hunt = *Player->HuntBoard();
+    auto to = cellIndex < 0 ? hunt.GetUnitCell(UnitId) : hunt.GetUnitCell(cellIndex, UnitId);
+    if (!to) return;
+    PlayFieldSound("ingame_ui_dungeon_in");
+    if (withTrail) Rpc_ShowHuntTrail();
+    BoardCellObject* home = GetBoardCell();
+    if (!isOnlySingle && to.object->IsEmpty() && home) {
+        BoardController::MoveAndSwap(*home, *to.object, true, true);  // the whole cell goes
+    } else {
+        Move(to.cell, to.slot, to.object->GetSlotOffset(to.slot, true), true, true);
+        UnitSpawnHelper::MoveBoardCell(*to.object, true, false);
+    }
+    if (!isOnlySingle) EffectManager::Spawn("Fx_Hunt", Position());
+}
+
+void PlayerUnit::MoveHome(int cellIndex) {
+    BoardObject& board = *Player->Board();
+    auto to = cellIndex < 0 ? board.GetUnitCell(UnitId) : board.GetUnitCell(cellIndex, UnitId);
+    if (!to) return;
+    Move(to.cell, to.slot, to.object->GetSlotOffset(to.slot, true), false, true);
+    UnitSpawnHelper::MoveBoardCell(*to.object, false, false);
+    PlayFieldSound("ingame_ui_dungeon_out");
+}
+
+void PlayerUnit::ShowHuntTrail() {
+    if (!Screens().Watched()) return;
+    Vec2 to = Screens().HuntPosition();
+    PlayTrail(Position(), to, 0.4f, -3, [to] { EffectManager::Spawn("Fx_HuntButton", to); });
+}
+
+void PlayerUnit::UpdateMergable() {
+    if (!ClientSession::IsInitialized() || !Player.Get() || !Player->IsLocalPlayer() || table->Grade > EUnitGradeType::Epic) return;
+    BoardCellObject* own = GetBoardCell();
+    if (!own || !Screens().Watched()) return;
+    bool ready = own->IsFull() && !IsHunting;
+    for (PlayerUnit* unit : own->GetUnits()) if (unit->BodyController()) unit->BodyController()->SetMaterial(ready ? "PlayerMerge" : "");
+}
+
+// ---- how it looks and sounds -----------------------------------------------------------------------------------------------
+
+void PlayerUnit::SetEnable(bool show) {
+    shown = show;
+    SceneNode().SetActive(show);
+    if (shadow) shadow->SetActive(show);
+    if (spBar) spBar->Show(show);
+}
+
+void PlayerUnit::ShowSpawnEffect() { EffectManager::Spawn(fmt::format("Fx_{}_Warp", EnumName(table->Grade)), Position()); }
+
+void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived) {
+    Ref<FieldEffect> effect = EffectManager::Spawn(fmt::format("Fx_Spawn_Projectile_0{}", static_cast<int>(table->Grade) + 1), from, {.lifeTime = seconds + 0.5f});
+    if (!effect) return onArrived();
+    Tween::Number(&effect->node, 0.0f, 1.0f, GameSeconds(seconds), [node = Ref(effect->node), from, to, height](float part) {
+        if (node) node->SetWorldPosition(ParabolaHelper::Parabola(from, to, height, part));
+    }).OnDone([unit = Ref(this), onArrived] { if (unit) onArrived(); });
+}
+
+void PlayerUnit::ShowUpgradeAttackDamage() {
+    const char* effect = table->Grade >= EUnitGradeType::Legend ? "Fx_Attack_up_03" : table->Grade == EUnitGradeType::Epic ? "Fx_Attack_up_02" : "Fx_Attack_up_01";
+    EffectManager::Spawn(effect, Position(), {.attach = SceneObject()});
+}
+void PlayerUnit::ShowUpgradeAttackSpeed() { EffectManager::Spawn("Fx_AttackSpeed_up", Position(), {.attach = SceneObject()}); }
+
+void PlayerUnit::PlayAttackAnimation() {
+    if (!Screens().Watched()) return;
+    Animation().SetAttackSpeed(std::max(BodyController()->GetAnimationLength(EUnitAnimation::Attack_1) * AttackSpeed(), 1.0f));
+    Animation().Play(EUnitAnimation::Attack_1, true);
+    PlayUnitSound(RandomExtensions::Random(table->AttackSoundNames, Seed()));
+}
+void PlayerUnit::PlayHitSound(int seed) { PlayUnitSound(RandomExtensions::Random(table->HitSoundNames, seed)); }
+void PlayerUnit::PlayUnitSound(std::string_view name) { if (!IsHunting) PlayFieldSound(name, 1); }

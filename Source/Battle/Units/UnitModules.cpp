@@ -1,0 +1,257 @@
+#include "Battle/Units/UnitModules.h"
+
+#include "Battle/Field/BattleController.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Relics.h"
+#include "Battle/Skills/Skill.h"
+#include "Battle/Units/Monster.h"
+#include "Data/Tables/Collection.h"
+#include "Data/Tables/Monsters.h"
+
+using NetworkRunnerExtensions::GetTick;
+using NetworkRunnerExtensions::IsTickInterval;
+
+// ---- cell ------------------------------------------------------------------------------------------------------------------
+
+void CellModule::StartMove(Vec2 to, bool teleport) {
+    target = to;
+    if (teleport) Unit.SceneObject()->SetWorldPosition(target);
+    start = Unit.Position();
+    moving = start != target;
+}
+
+void CellModule::OnRender() {
+    if (!moving) return;
+    Vec2 at = Unit.Position(), way = target - at;
+    float left = glm::length(way);
+    float step = (MoveDuration > 0 ? MoveDuration : Unit.MoveSpeed()) * static_cast<float>(Loop().GameDelta().value);
+    moving = left > step && left > 0.00001f;
+    Unit.SceneObject()->SetWorldPosition(moving ? at + way / left * step : target);
+}
+
+// ---- target ----------------------------------------------------------------------------------------------------------------
+
+bool TargetModule::CanSee(const Monster& monster) const {
+    Vec2 away = monster.GetPathPosition() - Unit.BoardCenterPosition();
+    float reach = Unit.Status_AttackRange * (Unit.IsHunting ? 2.0f : 1.1f);
+    return glm::dot(away, away) <= reach * reach;
+}
+
+Monster* TargetModule::Current() const {
+    Ref<UnitBase> target = Unit.TargetUnit;
+    auto* monster = dynamic_cast<Monster*>(target.Get());
+    return IsValid(monster) && CanSee(*monster) ? monster : nullptr;
+}
+
+Monster* TargetModule::FindTarget() {
+    if (Monster* current = Current()) return current;
+    Unit.TargetUnit = Ref<UnitBase>();
+    Vec2 center = Unit.BoardCenterPosition();
+    float range = Unit.Status_AttackRange, best = std::numeric_limits<float>::max();
+    Monster* nearest = nullptr;
+    for (UnitBase* unit : RaycastHelper::OverlapCircle(center, range * 1.2f, Layers::Enemy())) {
+        auto* monster = dynamic_cast<Monster*>(unit);
+        if (!monster) continue;
+        if (!nearest) nearest = monster;  // better one at the very edge than none
+        Vec2 away = monster->GetPathPosition() - center;
+        float score = glm::dot(away, away);
+        if (score > range * range) continue;
+        if (monster->TableData().IsBoss) score -= 1'000'000;
+        if (score < best) best = score, nearest = monster;
+    }
+    if (!nearest) return nullptr;
+    Unit.TargetUnit = Ref<UnitBase>(*nearest);
+    Unit.LastTargetActorId = nearest->ActorId();
+    return nearest;
+}
+
+// ---- attack ----------------------------------------------------------------------------------------------------------------
+
+float AttackModule::GetAttackDelay() const {
+    float length = Unit.BodyController() ? Unit.BodyController()->GetAnimationLength(EUnitAnimation::Attack_1) : 0;
+    return std::min(length, 1 / Unit.AttackSpeed());  // a fast one plays its animation faster
+}
+
+void AttackModule::Cancel() {
+    attacking = false;
+    SetForceAttack();
+}
+
+void AttackModule::OnUpdate() {
+    InGameController* match = InGameController::Instance();
+    if (!match || !match->IsStarted) return;
+    Attack();
+    AttackAction();
+}
+
+void AttackModule::Attack() {
+    const Runner& runner = Unit.Runner();
+    if (!Unit.IsForceAttack && attacking) return;
+    float period = 1 / Unit.AttackSpeed();
+    if (!Unit.IsForceAttack && !IsTickInterval(runner, period, 0, Unit.ForceAttackTickIntervalOffset)) return;
+    if (Unit.IsForceAttack) {  // the rhythm begins anew here
+        Unit.IsForceAttack = false;
+        int ticks = GetTick(runner, period);
+        Unit.ForceAttackTickIntervalOffset = ticks == 0 ? runner.Tick() : runner.Tick() % ticks;
+    }
+    Monster* target = Unit.Target().FindTarget();
+    if (!target || !Unit.Target().CanSee(*target)) return;
+    attacking = true;
+    attackTick = runner.Tick();
+    look = target->Position();
+    Unit.PlayAttackAnimation();
+}
+
+void AttackModule::AttackAction() {
+    if (!attacking || Unit.Runner().Tick() < attackTick + GetTick(Unit.Runner(), GetAttackDelay() * 0.5f)) return;
+    attacking = false;
+    Ref<UnitBase> target = Unit.TargetUnit;
+    auto* monster = dynamic_cast<Monster*>(target.Get());
+    if (monster) look = monster->Position();
+    if (IsValid(monster)) Unit.Skill().RunSkill(monster);
+    if (!Unit.Skill().HasAttackSkill() && IsValid(monster)) {
+        if (Unit.TableData().ProjectileName.empty()) MeleeAttack(*monster);
+        else RangedAttack(*monster);
+    }
+    if (Unit.MaxSp > 0) Unit.CurrentSp += 1;
+    ++Unit.AttackCount;
+}
+
+void AttackModule::MeleeAttack(Monster& monster) {
+    Vec2 at = monster.CenterPosition();
+    monster.TakeDamage(Unit.MakeDamageContext(Physical | Melee).ToWrapper(Unit.Seed()));
+    Unit.PlayHitSound(Unit.Seed());
+    EffectManager::Spawn(Unit.TableData().HitEffectName, at);
+}
+
+void AttackModule::RangedAttack(Monster& monster) {
+    const auto* skin = Unit.curSkinId >= 1 ? Table::UnitSkin::Get(Unit.curSkinId) : nullptr;
+    UnitDamageWrapper hit = Unit.MakeDamageContext(Physical | Ranged).ToWrapper(Unit.Seed());  // as strong as it left
+    BattleController::Shoot(Unit, skin ? skin->ProjectileName : Unit.TableData().ProjectileName, Unit.AttackShotPos(),
+        {.target = &monster, .onArrived = [hit, seed = Unit.Seed(), unit = Ref(Unit), effect = Unit.TableData().HitEffectName](Vec2, UnitBase* target) {
+            if (!target) return;
+            if (unit) unit->PlayHitSound(seed);
+            target->TakeDamage(hit);
+            EffectManager::Spawn(effect, target->CenterPosition());
+        }});
+}
+
+// ---- skills ----------------------------------------------------------------------------------------------------------------
+
+void SkillModule::Sort(const Table::Skill& row) {
+    switch (row.SkillType) {
+        case ESkillType::Initialize: return initialize.push_back(&row);
+        case ESkillType::Passive: return passive.push_back(&row);
+        case ESkillType::Attack: return attack.push_back(&row);
+        case ESkillType::Chance: return chance.push_back(&row);
+        case ESkillType::Active: return active.push_back(&row);
+    }
+}
+
+void SkillModule::OnInitAfter() {
+    const Table::PlayerUnit& unit = Unit.TableData();
+    for (int id : unit.SkillIds) if (const auto* row = Table::Skill::Get(id); row && !row->IsAbilityLock) Sort(*row);
+    if (unit.Ability) {
+        for (const auto* ability : unit.Ability->GetAbilities(EAbilityType::SkillUnlock, Unit.Level())) {
+            const auto* row = ability->Values.empty() ? nullptr : Table::Skill::Get(static_cast<int>(ability->Values[0]));
+            if (row) Sort(*row);
+        }
+    }
+    Cancel();
+    Unit.SkillCooltimeMap.Clear();
+    for (const Table::Skill* row : passive) StartCooltime(*row);
+    Run(initialize, {Unit.Position(), Unit.Position()}, nullptr, true);
+}
+
+bool SkillModule::IsRunningSkill() const { return Unit.Runner().Tick() <= std::max(Unit.SkillEndTick.Get(), 0); }
+
+bool SkillModule::CanRunSkill(const Table::Skill& row) const {
+    if (!Unit.IsRun()) return false;
+    auto cooling = row.Cooltime > 0 ? Unit.SkillCooltimeMap.Find(row.Id) : std::nullopt;
+    return !cooling || !cooling->IsRunning() || cooling->Expired(Unit.Runner());
+}
+
+void SkillModule::StartCooltime(const Table::Skill& row) {
+    if (row.Cooltime > 0) Unit.SkillCooltimeMap.Set(row.Id, NetTickTimer::CreateFromSeconds(Unit.Runner(), row.Cooltime));
+}
+
+EUnitAnimation SkillModule::GetSkillAnimation() const {
+    if (Unit.IsReadyActiveSkill) return EUnitAnimation::Skill_3;
+    return static_cast<EUnitAnimation>(static_cast<int>(EUnitAnimation::Skill_1) + std::max(Unit.ReadySkillIndex.Get(), 0));
+}
+
+void SkillModule::Cancel() {
+    Unit.ReadySkillId = -1;
+    Unit.ReadySkillIndex = -1;
+    Unit.IsReadyActiveSkill = false;
+    Unit.SkillActionTick = -1;
+    Unit.SkillEndTick = -1;
+}
+
+void SkillModule::Run(const Rows& rows, const Aim& aim, Monster* target, bool always) {
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (!always && !CanRunSkill(*rows[i])) continue;
+        Cast cast(*rows[i], Unit, target, Unit.Seed() + static_cast<int>(i));
+        cast.TargetPosition = aim.position, cast.TargetCenterPosition = aim.center, cast.PathAmount = aim.pathAmount;
+        if (SkillController::RunSkill(cast) && IsValid(&Unit)) StartCooltime(*rows[i]);
+    }
+}
+
+void SkillModule::RunSkill(Monster* hit) {
+    Aim aim{hit->Position(), hit->CenterPosition(), hit->PathAmount};
+    Run(attack, aim, hit, false);
+    if (!active.empty() && Unit.MaxSp > 0 && Unit.CurrentSp >= Unit.MaxSp && Ready(active, aim, *hit, true)) return;
+    if (!chance.empty()) Ready(chance, aim, *hit, false);
+}
+
+bool SkillModule::Ready(const Rows& rows, const Aim& aim, Monster& target, bool isActive) {
+    const Runner& runner = Unit.Runner();
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (!CanRunSkill(*rows[i])) continue;
+        auto cast = [&] {
+            Cast made(*rows[i], Unit, &target, Unit.Seed() + rows[i]->Id);
+            made.TargetPosition = aim.position, made.TargetCenterPosition = aim.center, made.PathAmount = aim.pathAmount;
+            return made;
+        };
+        if (!SkillController::CheckSkill(cast())) continue;
+        Unit.ReadySkillIndex = static_cast<int>(i);
+        Unit.ReadySkillId = rows[i]->Id;
+        if (isActive) Unit.IsReadyActiveSkill = true;
+
+        const UnitBodyController* body = Unit.BodyController();
+        EUnitAnimation animation = GetSkillAnimation();
+        Unit.SkillActionTick = runner.Tick() + 1 + GetTick(runner, body ? body->GetActionTime(animation) : 0);
+        Unit.SkillEndTick = runner.Tick() + 1 + GetTick(runner, body ? body->GetAnimationLength(animation) : 0);
+        Unit.Attack().Cancel();
+        if (SkillSequence* skill = SkillController::Find(rows[i]->Id)) skill->OnReadyAction(cast());
+        return true;
+    }
+    return false;
+}
+
+void SkillModule::OnUpdate() {
+    if (!passive.empty() && IsTickInterval(Unit.Runner(), 1)) Run(passive, {Unit.Position(), Unit.Position()}, nullptr, false);
+    SkillAction();
+    if (Unit.IsReadyActiveSkill && !IsRunningSkill()) Unit.IsReadyActiveSkill = false;
+}
+
+void SkillModule::SkillAction() {
+    int tick = Unit.Runner().Tick();
+    if (tick != Unit.SkillActionTick || std::exchange(lastActionTick, tick) == tick) return;
+    if (Unit.IsReadyActiveSkill) Unit.CurrentSp = Unit.MaxSp * Unit.Player->Relic().SpPaybackPercentage;
+    const auto* row = Table::Skill::Get(Unit.ReadySkillId);
+    if (!row) return;
+    Cast cast(*row, Unit, Unit.Target().FindTarget(), Unit.Seed() + row->Id);
+    if (auto last = LastPositionHelper::Get(Unit.LastTargetActorId)) {  // it may have died meanwhile
+        cast.TargetPosition = last->Position, cast.TargetCenterPosition = last->Center, cast.PathAmount = last->PathAmount;
+    }
+    if (SkillSequence* skill = SkillController::Find(row->Id)) skill->Action(cast);
+    StartCooltime(*row);
+    Unit.PlayUnitSound("ingame_units_common_skill");
+}
+
+void SkillModule::OnRelease() {
+    for (const Table::Skill* row : initialize) {
+        if (SkillSequence* skill = SkillController::Find(row->Id)) skill->Release(Cast(*row, Unit, nullptr, Unit.Seed() + row->Id));
+    }
+}
