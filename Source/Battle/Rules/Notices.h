@@ -1,6 +1,6 @@
 // What a battle tells its players: short messages, and banners that wait for one another.
 //     InGameMessage::Show("ingame_message_boss_dead", Color::Rgb(0xFFE15A));
-//     InGameAnimation::Show(PopupPriority::Normal, [] { return Screens().WaveStarted(3, false); });
+//     InGameAnimation::Show([] { return Screens().WaveStarted(3, false); });
 #pragma once
 
 #include <functional>
@@ -13,4 +13,10 @@
 class InGameMessage {
   public:
     static void Show(std::string_view textKey, Color color = {1, 1, 1, 1});  // to the player before the screen
+};
+
+class InGameAnimation {  // one banner at a time; the most important one that waits comes next, then the oldest
+  public:
+    static void Show(std::function<Task<>()> banner, int priority = 0);
+    static void Release();
 };

@@ -5,5 +5,6 @@ class BoardCellObject;
 
 class UnitSpawnHelper {
   public:
+    static void SpawnMonster(int wave, int monsterId, float level, int pathIndex);
     static void MoveBoardCell(BoardCellObject& cell, bool isHunt, bool isTeleport);  // its units close their ranks
 };

@@ -48,5 +48,15 @@ class WaveController final : public NetController<WaveController> {
     void SetLowPerform(bool on);
 
   private:
+    void OnStart(bool isReconnect) override;
+    void Tick() override;
+    void Frame() override;
+    void NextWave();
+    void CurrentWave();
+    void Spawn(const WaveUnit& unit);
+
+    std::unique_ptr<Changes> changes;
+    std::vector<std::string> points;  // of the player before the screen, every tenth wave
+    int gatesShownFor = -1;
     bool lowPerform = false;
 };

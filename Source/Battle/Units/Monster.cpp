@@ -172,7 +172,7 @@ void Monster::Despawned() {
     UnitBase::Despawned();
 }
 
-void Monster::Homerun(Ref<PlayerUnit> by) {
+void Monster::Homerun(Ref<UnitBase> by) {
     if (!by || !by->IsValidate() || CurrentHp >= 1 || destroyed) return;
     SetInivincibility(true);
     CurrentHp = 0;

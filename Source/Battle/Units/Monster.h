@@ -2,11 +2,10 @@
 #pragma once
 
 #include "Battle/Field/UnitBase.h"
+#include "Battle/Rules/NetPlayer.h"
 
 class HpBar;
-class NetPlayer;
 class PathObject;
-class PlayerUnit;
 namespace Table { struct ChallengeMonster; struct HuntMonster; struct Monster; struct Wave; struct WaveGroup; }
 
 class Monster : public UnitBase {
@@ -23,7 +22,7 @@ class Monster : public UnitBase {
     Net<NetTickTimer> SpawnTimer{this, "SpawnTimer"};
 
     Call<> Rpc_Dead{this, &Monster::Dead, From::Owner};
-    Call<Ref<PlayerUnit>> Rpc_Homerun{this, &Monster::Homerun, From::Any};
+    Call<Ref<UnitBase>> Rpc_Homerun{this, &Monster::Homerun, From::Any};
 
     using UnitBase::UnitBase;
 
@@ -67,7 +66,7 @@ class Monster : public UnitBase {
 
   private:
     void Dead();
-    void Homerun(Ref<PlayerUnit> by);
+    void Homerun(Ref<UnitBase> by);  // knocked off the field
     void Walk();
 
     const Table::Monster* table = nullptr;

@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "Battle/Field/UnitBase.h"
+#include "Battle/Rules/NetPlayer.h"
 #include "Data/Tables/Units.h"
 
 class AttackModule;
@@ -13,7 +14,6 @@ class BoardCellObject;
 class BoardObject;
 class CellModule;
 class HpBar;
-class NetPlayer;
 class PathObject;
 class SkillModule;
 class TargetModule;

@@ -1,0 +1,197 @@
+#include "Battle/Rules/WaveController.h"
+
+#include "Battle/Field/Map.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/Notices.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/TutorialController.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Rules/WaveRewardController.h"
+#include "Battle/Session/BattleReports.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Units/Monster.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Tables/Waves.h"
+#include "Engine/Numbers.h"
+#include "Framework/LocalizationManager.h"
+#include "Framework/SoundController.h"
+#include "Framework/Ui/Toast.h"
+
+namespace {
+
+InGameController& Match() { return *InGameController::Instance(); }
+MonsterContainer& Monsters() { return Controllers::GetOrNew<MonsterContainer>(); }
+
+}  // namespace
+
+const Table::WaveGroup& WaveController::WaveGroupTable() const { return Match().WaveGroupTable(); }
+const Table::Wave& WaveController::TableData() const { return *Table::Wave::GetWave(WaveGroupTable().Id, Wave); }
+int WaveController::GetCurrentBossId() const { return TableData().BossMonsterId; }
+bool WaveController::IsBossWave() const { return GetCurrentBossId() > 0; }
+bool WaveController::IsInfiniteWave() const { return TableData().SpawnMaxCount > 0; }
+
+bool WaveController::HasBoss() const {
+    int id = GetCurrentBossId();
+    return NowBossCount > 0 || std::ranges::any_of(Monsters().AllBoss(), [&](const Monster* boss) { return boss->UnitId == id && !boss->GetIsDestroyed(); });
+}
+
+int WaveController::GetRemainingWaveCount() const {
+    return Monsters().GetWaveCount() + std::max(static_cast<int>(WaveUnits.Size()) - SpawnIndex, 0);
+}
+
+// ---- the ticks: only the host sends monsters and decides ---------------------------------------------------------------------
+
+void WaveController::OnStart(bool) {
+    changes = std::make_unique<Changes>(*this);
+    if (!Mine() || BattleWorld::Current()->reconnecting) return;
+    WaveGroup = WaveGroupTable().Id;
+    NextWaveTimer = TavrinTimer::Create(10);
+}
+
+void WaveController::Tick() {
+    if (!InGameController::Instance() || !Match().IsStarted || IsEndWave) return;
+    NextWaveTimer.Edit([&](TavrinTimer& timer) { timer.UpdateOrExpired(Runner()); });
+    if (!IsPauseWave) {
+        NextWave();
+        CurrentWave();
+    }
+    if (IsStarted && !ClientSession::IsTutorial() && Match().IsGameOver()) Match().GameFinish({.Wave = Wave, .Reason = EGameOverReason::Wave});
+}
+
+void WaveController::NextWave() {
+    if (IsStarted || IsEndWave || !NextWaveTimer->IsExpired()) return;
+    NextWaveTimer = TavrinTimer{};
+    if (HasBoss()) {
+        if (!ClientSession::IsTutorial()) Match().GameFinish({.Wave = Wave, .Reason = EGameOverReason::Boss, .BossTableDataId = GetCurrentBossId()});
+        return;
+    }
+    IsStarted = true;
+    if (Wave >= Table::Wave::GetMaxWave(WaveGroupTable().Id)) {
+        IsEndWave = true;
+        return Match().GameFinish({.IsClear = true, .Wave = Wave});
+    }
+    if (auto* rewards = WaveRewardController::Instance()) {
+        if (rewards->CanReward(Wave)) {
+            rewards->StartReward(Wave);
+            NextWaveTimer = TavrinTimer::Create(Table::GameConfig::Get().WaveRewardPopupDuration);
+            return;
+        }
+        rewards->ChooseForOthers(Wave);  // who hasn't chosen in time
+    }
+    StartWave(Wave + 1);
+}
+
+void WaveController::StartWave(int wave) {
+    bool tutorial = ClientSession::IsTutorial();
+    if (wave % 10 == 0 && !tutorial) {
+        if (const NetPlayer* local = PlayerContainer::LocalPlayer()) {
+            points.push_back(fmt::format("({},{},{})", wave, ToWhole<int>(local->Point), ToWhole<int>(local->SpecialPoint)));
+        }
+    }
+    Wave = wave;
+    SpawnIndex = 0;
+    SpawnTimer = TavrinTimer{};
+    IsQukckKillBoss = false;
+    WaveUnits.Clear();
+
+    const Table::Wave& row = TableData();
+    int seats = Controllers::GetOrNew<PlayerContainer>().GetPlayerCount();
+    auto send = [&](int monsterId, int seat, int number) {
+        const auto& starts = Match().Map().Paths().at(static_cast<size_t>(seat) % Match().Map().Paths().size())->StartPathIndices();
+        float from = starts.empty() ? 0 : static_cast<float>(starts[static_cast<size_t>(number) % starts.size()]);
+        WaveUnits.Add({static_cast<int16_t>(monsterId), ToWhole<int16_t>(row.Level), static_cast<uint8_t>(seat), from});
+    };
+    if (row.BossMonsterId > 0) {
+        NowBossCount = static_cast<int16_t>(seats);
+        for (int seat = 0; seat < seats; ++seat) send(row.BossMonsterId, seat, 0);
+    }
+    for (int i = 0; i < row.SpawnCount; ++i) send(row.MonsterId, i % seats, i);
+
+    bool script = tutorial && row.BossMonsterId <= 0;
+    NextWaveTimer = TavrinTimer::Create(script ? row.SpawnInterval * static_cast<float>(row.SpawnCount) : row.NextDelay);
+    PlayerContainer::AddRoundPoint(row.StartGivePoint);
+    PlayerContainer::AddRoundSpecialPoint();
+    if (wave >= 1 && wave % 10 == 0) PlayerContainer::AddRelicSpecialPoint();
+    if (wave >= 2) BattleReports::ClearWave(wave);
+    IsStarted = true;
+}
+
+void WaveController::CurrentWave() {
+    if (!IsStarted) return;
+    bool endless = ClientSession::IsTutorialB() && (IsInfiniteWave() || Wave == Table::Wave::GetMaxWave(WaveGroupTable().Id));
+    auto count = static_cast<int>(WaveUnits.Size());
+    if (SpawnIndex >= count && !endless) {
+        IsStarted = false;
+        return;
+    }
+    SpawnTimer.Edit([&](TavrinTimer& timer) { timer.UpdateOrExpired(Runner()); });
+    if (!SpawnTimer->IsExpiredOrNotRunning()) return;
+    SpawnTimer = TavrinTimer::Create(TableData().SpawnInterval);
+    if (IsInfiniteWave() && (StopInfiniteWave || Monsters().GetWaveCount() >= TableData().SpawnMaxCount)) return;
+    int next = IsInfiniteWave() && count > 0 ? SpawnIndex % count : SpawnIndex.Get();
+    if (next >= count) return;
+    Spawn(WaveUnits[static_cast<size_t>(next)]);
+    ++SpawnIndex;
+}
+
+void WaveController::Spawn(const WaveUnit& unit) {
+    int id = unit.UnitId;
+    auto level = static_cast<float>(unit.Level);
+    if (ClientSession::IsTutorial()) {
+        const auto& tutorial = TutorialController::Instance();
+        id = tutorial.TutorialUnitId.value_or(id);
+        if (tutorial.TutorialLevel) level = static_cast<float>(std::clamp(*tutorial.TutorialLevel, 0, 255));
+    }
+    UnitSpawnHelper::SpawnMonster(Wave, id, level, unit.PathIndex);
+}
+
+void WaveController::Skip() {
+    NextWaveTimer = TavrinTimer::Create(TavrinTimer::Interval);
+    IsStarted = false;
+}
+
+void WaveController::OnBossDead() {
+    if (!Mine()) return;
+    --NowBossCount;
+    if (HasBoss()) return;
+    const auto& config = Table::GameConfig::Get();
+    if (TableData().NextDelay - GetRemainTime() <= config.BossFastClearTime) {
+        IsQukckKillBoss = true;
+        PlayerContainer::AddSpecialPoint(config.BossFastClearGiveReward);
+    }
+    StartTimer(5);
+}
+
+// ---- the frames: what every player sees of it --------------------------------------------------------------------------------
+
+void WaveController::Frame() {
+    for (const NetProperty* changed : changes->Poll()) {
+        if (changed == &IsStarted) {
+            if (IsStarted) Match().Map().HideGateBubble();
+            else Match().Map().HideGate();
+            Screens().Refresh();
+        } else if (changed == &Wave && Wave > 0) {
+            if (Wave == 1) Screens().ShowEnemyCount();
+            if (!IsBossWave()) Screens().HideWaveReward();
+            InGameAnimation::Show([wave = Wave.Get(), boss = IsBossWave()] { return Screens().WaveStarted(wave, boss); });
+            std::string_view music = IsBossWave() ? "boss" : WaveGroupTable().Id == 2 ? "hard" : "default";
+            if (Screens().Watched()) SoundController::PlayBGM(fmt::format("bgm_tumblewarden_ingame_{}", music), {.FadeDuration = RealSeconds(0.5)});
+            Screens().Refresh();
+        }
+    }
+    if (!InGameController::Instance() || !Match().IsStarted) return;
+    float left = GetRemainTime();
+    Screens().RefreshTimer(left, IsBossWave());
+    if (left > 5 || ClientSession::IsTutorial()) return;
+    if (std::exchange(gatesShownFor, Wave.Get()) != Wave && !IsBossWave()) Match().Map().ShowGate();
+    Match().Map().ShowGateBubble(ToWhole<int>(left));
+}
+
+void WaveController::SetLowPerform(bool on) {
+    lowPerform = on;
+    Toast::Show(LocalizationManager::GetText(on ? "tips_op_low_performance" : "tips_op_normal_performance"));
+}
+
+std::string WaveController::GetPointRecord() const { return fmt::format("{}", fmt::join(points, "|")); }
