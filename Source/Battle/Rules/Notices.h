@@ -10,9 +10,14 @@
 #include "Engine/Task.h"
 #include "Framework/LocalizationManager.h"
 
+class NetPlayer;
+namespace Table { struct PlayerUnit; }
+
 class InGameMessage {
   public:
     static void Show(std::string_view textKey, Color color = {1, 1, 1, 1});  // to the player before the screen
+    // To everybody, with the player's name before it. {0}: the chance, {1}: the unit in the colour of its grade.
+    static void ShowPlayerMessage(NetPlayer& player, std::string text, float chance, const Table::PlayerUnit& unit);
 };
 
 class InGameAnimation {  // one banner at a time; the most important one that waits comes next, then the oldest

@@ -1,10 +1,30 @@
-// Puts units and monsters on the field. Players' units where their player is owned, monsters at the host.
+// Puts units and monsters on the field. A player's units come from the peer that owns him, monsters from the match's own; on
+// all others these answer none.
 #pragma once
+
+#include "Battle/Units/Monster.h"
+#include "Battle/Units/PlayerUnit.h"
 
 class BoardCellObject;
 
 class UnitSpawnHelper {
   public:
-    static void SpawnMonster(int wave, int monsterId, float level, int pathIndex);
-    static void MoveBoardCell(BoardCellObject& cell, bool isHunt, bool isTeleport);  // its units close their ranks
+    static Task<Ref<PlayerUnit>> Spawn(NetPlayer& player, int seed);  // whatever the seed rolls
+    static Task<Ref<PlayerUnit>> SpawnGrade(NetPlayer& player, EUnitGradeType grade, int seed);
+    struct At {
+        int cell = -1;            // none: wherever it fits
+        int mergeCellIndex = -1;  // it was merged there
+        bool showTrail = true;
+    };
+    static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId, At at);
+    static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId) { return SpawnPlayer(player, unitId, At{}); }
+    static std::vector<float> SpawnRates(const NetPlayer& player);  // weights of the four grades
+    static void SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit);  // tells everybody of his luck
+
+    static void DespawnPlayer(PlayerUnit& unit);  // the others close their ranks
+    static void MoveBoardCell(BoardCellObject& cell, bool isHunt, bool isTeleport);
+    static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isHunt, bool isTeleport);
+
+    static Task<Ref<Monster>> SpawnMonster(int wave, int monsterId, float level, int pathIndex, std::function<void(Monster&)> before = {});
+    static Task<Ref<Monster>> SpawnHuntMonster(const Table::HuntMonster& row);
 };

@@ -144,7 +144,9 @@ void WaveController::Spawn(const WaveUnit& unit) {
         id = tutorial.TutorialUnitId.value_or(id);
         if (tutorial.TutorialLevel) level = static_cast<float>(std::clamp(*tutorial.TutorialLevel, 0, 255));
     }
-    UnitSpawnHelper::SpawnMonster(Wave, id, level, unit.PathIndex);
+    UnitSpawnHelper::SpawnMonster(Wave, id, level, unit.PathIndex, [](Monster& monster) {
+        if (auto weak = TutorialController::Instance().TutorialWeak) monster.Weaken(*weak);
+    }).Detach();
 }
 
 void WaveController::Skip() {

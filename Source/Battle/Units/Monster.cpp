@@ -38,6 +38,7 @@ void Monster::SetUp(int wave, float level, int pathIndex, float pathAmount) {
 
 void Monster::SettingStatus() {
     MaxHp = table->Hp + ToWhole<int64_t>(Level * static_cast<float>(table->PlusHp));
+    if (strength != 1) MaxHp = ToWhole<int64_t>(static_cast<float>(MaxHp) * strength);
     Status_MoveSpeed = UnitStatusData{.baseValue = table->MoveSpeed};
     DefenseBase = group->DefenseIncrease + static_cast<float>(table->Defense + waveTable->Defense);
     CurrentHp = MaxHp.Get();

@@ -37,6 +37,7 @@ class Monster : public UnitBase {
     Vec2 GetPathPosition() const;  // where it is along its path, roughly: enough to compare
     bool GetIsDestroyed() const { return destroyed; }
     bool IsEaten() const { return eaten; }
+    void Weaken(float factor) { strength = factor; }  // before it is spawned: a tutorial's monsters have less hit points
     void Eat() { eaten = true; }  // by a unit that keeps it
 
     bool IsRun() const override;
@@ -74,7 +75,8 @@ class Monster : public UnitBase {
     const Table::WaveGroup* group = nullptr;
     PathObject* path = nullptr;
     Node *slowed = nullptr, *stunned = nullptr;  // markers of its debuffs
-    bool destroyed = false, eaten = false, enabled = true;
+    bool destroyed = false, eaten = false;
+    float strength = 1;
 };
 
 class BossMonster final : public Monster {  // of a wave: the next one comes only when it is dead

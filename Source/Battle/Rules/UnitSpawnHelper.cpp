@@ -1,0 +1,129 @@
+#include "Battle/Rules/UnitSpawnHelper.h"
+
+#include "Battle/Field/Board.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/Notices.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/Relics.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Collection.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Well512.h"
+#include "Engine/Log.h"
+
+namespace {
+
+constexpr int CrowdThatNeedsHelp = 90;  // wave monsters, for a beginner
+
+Runner& Session() { return BattleWorld::Current()->Runner(); }
+
+}  // namespace
+
+// ---- players' units --------------------------------------------------------------------------------------------------------
+
+std::vector<float> UnitSpawnHelper::SpawnRates(const NetPlayer& player) {
+    auto rates = Table::GameConfig::GetSpawnPercentage(player.SpawnUpgradeLevel);
+    rates.resize(4);
+    if (float more = player.Relic().PlusSpawnRarePercentage; more > 0) rates[0] -= more, rates[1] += more;
+    return rates;
+}
+
+Task<Ref<PlayerUnit>> UnitSpawnHelper::Spawn(NetPlayer& player, int seed) {
+    if (!player.IsMine()) co_return nullptr;
+    auto rates = SpawnRates(player);
+    if (player.IsBeginnerHelp && !player.IsBeginnerHelped && Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= CrowdThatNeedsHelp) {
+        player.IsBeginnerHelped = true;
+        rates[2] += 100, rates[3] += 50;
+    }
+    auto grade = static_cast<EUnitGradeType>(RandomExtensions::RandomRatio(rates, seed));
+    Ref<NetPlayer> owner = player;
+    Ref<PlayerUnit> unit = co_await SpawnGrade(player, grade, seed);
+    if (!unit || !owner) co_return unit;
+    if (grade >= EUnitGradeType::Rare) SpawnLottoNotice(*owner, unit->TableData());
+    if (grade == EUnitGradeType::Epic) ++owner->LottoEpicSpawnCount;
+    if (grade == EUnitGradeType::Legend) ++owner->LottoLegendSpawnCount;
+    co_return unit;
+}
+
+Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnGrade(NetPlayer& player, EUnitGradeType grade, int seed) {
+    const auto* row = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
+    if (!row) co_return nullptr;
+    co_return co_await SpawnPlayer(player, row->Id);
+}
+
+Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayer(NetPlayer& player, int unitId, At at) {
+    const auto* row = Table::PlayerUnit::Get(unitId);
+    if (!player.IsMine() || !row) co_return nullptr;
+    BoardObject& board = *player.Board();
+    auto place = at.cell >= 0 ? board.GetUnitCell(at.cell, unitId) : board.GetUnitCell(unitId);
+    if (!place) {
+        Log::Error("there is no cell for unit {}", unitId);
+        co_return nullptr;
+    }
+    for (PlayerUnit* unit : place.object->GetUnits()) {  // they make room
+        unit->Move(unit->CellIndex, unit->SlotIndex, place.object->GetSlotOffset(unit->SlotIndex, true), false, false);
+    }
+    int skin = player.GetCurUnitSkin(unitId);
+    const auto* look = skin >= 1 ? Table::UnitSkin::Get(skin) : nullptr;
+    PlayerUnitSetUp setUp{.userId = player.UserId, .cellIndex = place.cell, .slotIndex = place.slot,
+                          .slotOffset = place.object->GetSlotOffset(place.slot, true), .showTrail = at.showTrail, .mergeCellIndex = at.mergeCellIndex};
+    auto made = co_await Session().Spawn("Player/" + (look ? look->SpecificName : row->SpecificName), {.user = player.UserId, .before = [=](NetObject& object) {
+        auto& unit = *object.Part<PlayerUnit>();
+        unit.Initialize(unitId, PlayerGroup);
+        unit.SetUp(setUp);
+    }});
+    co_return made ? made->Part<PlayerUnit>() : nullptr;
+}
+
+void UnitSpawnHelper::SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit) {
+    auto rates = SpawnRates(player);
+    double sum = 0;
+    for (float rate : rates) sum += rate;
+    float chance = unit.Grade < EUnitGradeType::Mythical ? rates[static_cast<size_t>(unit.Grade)] / static_cast<float>(sum) * 100 : 0;
+    InGameMessage::ShowPlayerMessage(player, LocalizationManager::GetText("ingame_message_lotto_spawn"), chance, unit);
+    InGameController::Instance()->Rpc_NoticeLottoSpawn(Ref(player), unit.Grade, chance);
+}
+
+void UnitSpawnHelper::DespawnPlayer(PlayerUnit& unit) {
+    BoardCellObject* cell = unit.GetBoardCell();
+    unit.Root().Despawn();
+    if (cell) MoveBoardCell(*cell, false, false);
+}
+
+void UnitSpawnHelper::MoveBoardCell(BoardCellObject& cell, bool isHunt, bool isTeleport) { MoveBoardCell(cell.GetUnits(), cell, isHunt, isTeleport); }
+
+void UnitSpawnHelper::MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isHunt, bool isTeleport) {
+    auto count = static_cast<int>(units.size());
+    for (int i = 0; i < count; ++i) {
+        units[static_cast<size_t>(i)]->Move(cell.CellIndex, i, BoardCellObject::GetSlotOffset(i, count, false), isHunt, isTeleport);
+    }
+}
+
+// ---- monsters --------------------------------------------------------------------------------------------------------------
+
+Task<Ref<Monster>> UnitSpawnHelper::SpawnMonster(int wave, int monsterId, float level, int pathIndex, std::function<void(Monster&)> before) {
+    const auto* row = Table::Monster::Get(monsterId);
+    if (!InGameController::IsValid() || !InGameController::Instance()->Mine() || !row) co_return nullptr;
+    const auto& paths = InGameController::Instance()->Map().Paths();
+    const PathObject& path = *paths.at(static_cast<size_t>(pathIndex) % paths.size());
+    float amount = path.StartPathIndices().empty() ? 0 : static_cast<float>(path.StartPathIndices()[0]);
+    auto made = co_await Session().Spawn("Monster/" + row->SpecificName, {.at = Vec3(path.GetPosition(amount), 0), .followsHost = true, .before = [=](NetObject& object) {
+        auto& monster = *object.Part<Monster>();
+        monster.Initialize(monsterId, MonsterGroup);
+        monster.SetUp(wave, level, pathIndex, amount);
+        if (before) before(monster);
+    }});
+    co_return made ? made->Part<Monster>() : nullptr;
+}
+
+Task<Ref<Monster>> UnitSpawnHelper::SpawnHuntMonster(const Table::HuntMonster& row) {
+    constexpr float HalfWay = 0.5f;
+    if (!InGameController::IsValid() || !InGameController::Instance()->Mine()) co_return nullptr;
+    auto made = co_await Session().Spawn("Monster/" + row.Monster()->SpecificName, {.followsHost = true, .before = [&row](NetObject& object) {
+        auto& monster = *object.Part<HuntMonster>();
+        monster.Initialize(row.MonsterId, MonsterGroup);
+        monster.SetUpHunt(row.Id, HalfWay);
+    }});
+    co_return made ? made->Part<Monster>() : nullptr;
+}
