@@ -71,11 +71,11 @@ class InGameController final : public NetController<InGameController> {
     BoardObject* GetMyBoard() const;
 
     // ---- what the players' units give all together; for the side of the player before the screen
-    float GlobalAttackDamage() const;
-    float GlobalAttackSpeed() const;
-    float GlobalRegenSp() const;
-    float GlobalSlow() const;
-    float GlobalDefense() const;
+    float GlobalAttackDamage() const { return SharedValues().attackDamage; }
+    float GlobalAttackSpeed() const { return SharedValues().attackSpeed; }
+    float GlobalRegenSp() const { return SharedValues().regenSp; }
+    float GlobalSlow() const { return SharedValues().slow; }
+    float GlobalDefense() const { return SharedValues().defense; }
 
     // ---- what units tell
     void OnSpawnedUnit(UnitBase& unit);
@@ -95,6 +95,14 @@ class InGameController final : public NetController<InGameController> {
     static Task<> GoToLobby();
 
   private:
+    struct Shared {
+        int tick = -1;
+        float attackDamage = 0, attackSpeed = 0, regenSp = 0, slow = 0, defense = 0;
+    };
+    const Shared& SharedValues() const;
+    void RefreshBoard(const UnitBase& unit);
+    void ApplySpeed();
+
     void InGamePause(const Caller&, PlayerId player, bool pause);
     void Spawn(const Caller&, std::string userId, int seed);
     void GamblingSpawn(const Caller&, std::string userId, EUnitGradeType grade, int seed);
@@ -114,4 +122,7 @@ class InGameController final : public NetController<InGameController> {
     void RefuseCheat(int, int) {}
 
     MapObject* map = nullptr;
+    mutable const Table::WaveGroup* group = nullptr;
+    mutable Shared shared;
+    bool speedApplied = false;
 };

@@ -154,16 +154,17 @@ void WaveController::Skip() {
     IsStarted = false;
 }
 
-void WaveController::OnBossDead() {
-    if (!Mine()) return;
-    --NowBossCount;
-    if (HasBoss()) return;
+bool WaveController::OnBossDead() {
+    if (Mine()) --NowBossCount;
+    if (HasBoss()) return false;
     const auto& config = Table::GameConfig::Get();
-    if (TableData().NextDelay - GetRemainTime() <= config.BossFastClearTime) {
+    bool quick = TableData().NextDelay - GetRemainTime() <= config.BossFastClearTime;
+    if (quick) {
         IsQukckKillBoss = true;
         PlayerContainer::AddSpecialPoint(config.BossFastClearGiveReward);
     }
     StartTimer(5);
+    return quick;
 }
 
 // ---- the frames: what every player sees of it --------------------------------------------------------------------------------

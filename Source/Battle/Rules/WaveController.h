@@ -40,7 +40,7 @@ class WaveController final : public NetController<WaveController> {
     void StartTimer(float seconds) { NextWaveTimer = TavrinTimer::Create(seconds); }
     void Skip();
     void StartWave(int wave);
-    void OnBossDead();
+    bool OnBossDead();  // whether that was the last one, and in little time
     std::string GetPointRecord() const;
 
     bool IsPauseWave = false, StopInfiniteWave = false;
