@@ -1,0 +1,3 @@
+#include "Battle/Rules/Missions.h"
+
+void Mission::CheckMission(EMissionCheckType) {}
