@@ -28,6 +28,7 @@ class BattleScreens {
   public:
     virtual ~BattleScreens() = default;
     static BattleScreens& None();
+    static BattleScreens*& OfClient();  // who will look at the client's battles; null: nobody
 
     virtual bool Watched() const { return false; }  // somebody sees the field and hears it
 

@@ -8,13 +8,18 @@
 #include "Engine/Numbers.h"
 
 namespace {
-struct Match { BattleWorld* current = nullptr; };
+struct Match {
+    BattleWorld* current = nullptr;
+    BattleScreens* screens = nullptr;
+};
 }  // namespace
 
 BattleScreens& BattleScreens::None() {
     static BattleScreens none;
     return none;
 }
+
+BattleScreens*& BattleScreens::OfClient() { return Service<Match>().screens; }
 
 BattleWorld* BattleWorld::Current() { return HasLoop() ? Service<Match>().current : nullptr; }
 

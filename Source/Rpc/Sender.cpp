@@ -36,12 +36,17 @@ void Sender::OnEnd() {  // at the program's end; those who listen may have gone 
 
 // ---- ways out ----------------------------------------------------------------------------------------------------------
 
-void Sender::SendOneWay(std::string cmd, std::string body) { if (client) client->Send(cmd, body); }
+void Sender::SendOneWay(std::string cmd, std::string body) {
+    if (answer) answer(cmd, body);
+    else if (client) client->Send(cmd, body);
+}
 
 Task<ServerMsg> Sender::Call(std::string cmd, std::string body) {
-    if (client) return client->Call(cmd, body);
+    if (client && !answer) return client->Call(cmd, body);
     Completion<ServerMsg> reply;
-    reply.Set(ServerMsg{.code = RpcCode::Canceled, .error = "offline"});
+    ServerMsg msg{.cmd = cmd, .code = RpcCode::Canceled, .error = "offline"};
+    if (answer) Dispatch(msg = answer(cmd, body));
+    reply.Set(msg);
     return reply.Wait();
 }
 

@@ -61,6 +61,9 @@ class Sender final : public Object {
 
     StartupOptions options;
 
+    // Answers every request of the session in the place of a server, within the call. For programs that play without one.
+    std::function<ServerMsg(const std::string& cmd, std::string_view body)> answer;
+
     // A new session. False when there is no link in time; it is kept up from then on, until OnClose.
     Task<bool> Connect(ConnectOptions options);
     void Interrupt();  // makes the link anew

@@ -7,5 +7,6 @@ class BoardCellObject;
 
 class BoardController final : public NetController<BoardController> {
   public:
+    void SetUp();  // when all players are there
     static void MoveAndSwap(BoardCellObject& cell, BoardCellObject& other, bool isHunt, bool isTeleport);  // all of both
 };

@@ -1,11 +1,15 @@
 #include "Battle/Rules/InGameController.h"
 
 #include "Battle/Field/Board.h"
+#include "Battle/Field/Effects.h"
+#include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Session/BattleObjects.h"
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
@@ -13,14 +17,185 @@
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
+#include "Engine/DateTime.h"
+#include "Engine/Log.h"
 #include "Engine/Numbers.h"
+#include "Framework/AddressListContainer.h"
+#include "Framework/ResourceAsset.h"
+#include "Framework/Signals.h"
+#include "Framework/Ui/Loading.h"
+#include "OutGame/GameErrorHandler.h"
+#include "OutGame/PlatformController.h"
+
+// ---- its life on this peer -------------------------------------------------------------------------------------------------
+
+void InGameController::OnCreate() {
+    map = ResourceAsset::InstantiateAsset<MapObject>("GameMode/" + WaveGroupTable().MapResourceName).Get();
+    NetTickTimer::SetTimeScale(DefaultSpeed);
+}
+
+void InGameController::OnStart(bool) {
+    ApplySpeed();
+    if (!Mine() || !HasDungeon() || DungeonTableDataId > 0) return;
+    if (const auto* first = Table::HuntMonster::Get(WaveGroupTable().Id, 0)) DungeonTableDataId = first->Id;
+    DungeonTimer = TavrinTimer::Create(WaveGroupTable().DungeonTime);
+}
+
+void InGameController::OnRelease() {
+    NetController::OnRelease();
+    ResourceAsset::FreeInstance(map);
+}
+
+Task<> InGameController::Run(bool isReconnect) {
+    try {
+        co_await Until(ClientSession::IsInitialized);
+        co_await StartGame(isReconnect);
+        if (!isReconnect) PlayerContainer::AddNewbeePoint(200);
+        else if (BoardObject* board = PlayerContainer::LocalBoard()) {
+            for (BoardCellObject* cell : board->GetAllBoardCell()) if (cell->IsFull()) cell->GetUnit()->UpdateMergable();
+        }
+    } catch (const std::exception& error) {
+        Log::Error("InGameController 初始化错误 : {}", error.what());
+        GameErrorHandler::ShowInGameNetworkError();
+    }
+    if (isReconnect && (IsEnd || !Runner().Session().open)) GameFinish(GameFinishContext);
+}
+
+Task<> InGameController::StartGame(bool isReconnect) {
+    if (!isReconnect) {
+        IsRunning = true;
+        StartTimestamp = DateTime::UtcNow().UnixSeconds() % 86400;
+        WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? 3 : 5);
+    }
+    SignedMyth::Set(0);
+    auto& players = Controllers::GetOrNew<PlayerContainer>();
+    co_await Until([&] { return players.GetPlayerCount() >= ClientSession::Config().maxPlayers; });
+    if (!isReconnect) {
+        if (const auto* first = Table::ChallengeMonster::Get(WaveGroupTable().Id, 0)) {
+            for (NetPlayer* player : players.GetNetPlayers()) player->StartChallengeBoss(first->Id, false);
+        }
+        co_await BattleReports::InitializeRoom();
+    }
+    ReadyPlayers();
+    co_await InitializePage(isReconnect);
+    if (!ClientSession::IsTutorial()) map->ShowGate();
+    IsStarted = true;
+}
+
+void InGameController::ReadyPlayers() {
+    if (!ClientSession::IsTutorial()) Mission::SetUp(Seed);
+    BoardController::Instance()->SetUp();
+    map->ShowHunt(HasDungeon());
+    Screens().ShowHuntButton(HasDungeon());
+    Controllers::GetOrNew<MonsterContainer>().OnKillWave.Add([](int wave) { BattleReports::KillWave(wave); });
+}
+
+// ---- the page and what is to be at hand ------------------------------------------------------------------------------------
+
+namespace {
+
+struct Supply {  // of bodies; units that share one share its pool
+    std::map<std::string, int> counts;
+    void Add(const std::vector<std::string>& addresses, auto&& count) {
+        for (const std::string& address : addresses) {
+            int& most = counts[BattleObjects::BodyOf(address)];
+            most = std::max<int>(most, count(address));
+        }
+    }
+    Task<> Load() const {
+        std::vector<Task<>> all;
+        if (Screens().Watched()) for (const auto& [body, count] : counts) all.push_back(ResourceAsset::PreInstantiateAssetAsync(body, count));
+        return WhenAll(std::move(all));
+    }
+};
+
+Supply WhatIsNeeded(bool isReconnect) {
+    using namespace AddressListContainer;
+    Supply supply;
+    auto each = [](int count) { return [count](const std::string&) { return count; }; };
+    if (isReconnect) {
+        supply.Add(PlayerUnitTemplates(), each(12));
+        supply.Add(PlayerUnitMythTemplates(), each(6));
+    } else if (ClientSession::IsTutorialB()) {
+        int mode = ClientSession::Config().gameMode;
+        if (mode == TutorialB1) supply.Add({"Monster/monster_1011"}, each(80));
+        if (mode == TutorialB2) supply.Add({"Monster/monster_1012"}, each(80));
+        if (mode == ::TutorialB3) supply.Add(AddressListContainer::TutorialB3(), each(80)), supply.Add(TutorialB3Boss(), each(2)), supply.Add({"Player/player_unit_5104"}, each(1));
+    } else if (!ClientSession::IsTutorial()) {
+        supply.Add(PlayerUnitTemplates(), [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
+        auto monsters = ClientSession::WaveGroup() == 1 ? NomalMonsters() : HardMonsters();
+        supply.Add(monsters, [&](const std::string& address) { return address == monsters.front() ? 100 : 30; });
+    }
+    return supply;
+}
+
+}  // namespace
+
+Task<> InGameController::InitializePage(bool isReconnect) {
+    HandleMasterClient();
+    if (const NetPlayer* other = PlayerContainer::OtherPlayer(); other && other->IsAIPlayer()) BattleReports::FirstGame(true);
+    std::vector<Task<>> steps{WhatIsNeeded(isReconnect).Load()};
+    if (!isReconnect && !ClientSession::IsTutorial()) {
+        if (Screens().Watched()) Loading::ForceHide();
+        PlayFieldSound("ingame_ui_start");
+        steps.push_back(Screens().Started(PlayerContainer::IsFriendNewbeePlayer()));
+        co_await WhenAll(std::move(steps));
+        if (HasDungeon()) {
+            PlayFieldSound("ingame_ui_dungeon_intro");
+            co_await Screens().DungeonStarted(WaveGroupTable().DungeonTime);
+        }
+    } else {
+        co_await WhenAll(std::move(steps));
+    }
+    co_await Screens().Show();
+}
+
+// ---- ticks and frames ------------------------------------------------------------------------------------------------------
+
+// The more experienced player's device carries the match.
+void InGameController::HandleMasterClient() {
+    NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
+    if (!PlatformController::CheckSwitch("room_adjust") || !local || local->HadTransferMaster || Runner().GetMode() != SessionMode::Shared ||
+        !Runner().Host() || !other || local->Level >= other->Level) return;
+    isRequestMasterClient = true;
+    local->HadTransferMaster = true;
+}
+
+void InGameController::Tick() {
+    if (!IsStarted) return;
+    GameTimer += NetworkRunnerExtensions::DeltaTime(Runner());
+    if (std::exchange(isRequestMasterClient, false)) {
+        for (PlayerId player : Runner().Players()) if (player != Runner().Local()) Runner().SetMaster(player);
+        hadTransferMasterClient = true;
+    }
+    if (HasDungeon() && !hadTransferMasterClient && !IsEnd) DriveDungeon();
+}
+
+void InGameController::DriveDungeon() {
+    if (!IsStartedDungeon) {
+        IsStartedDungeon = true;
+        DungeonTimer = TavrinTimer::Create(WaveGroupTable().DungeonTime);
+        StartDungeonMonster(DungeonTableDataId);
+    }
+    if (DungeonTableDataId <= 0) return;
+    if (DungeonTimer->IsExpired()) GameFinish({.Wave = WaveController::Instance()->GetWaveCnt(), .Reason = EGameOverReason::Dungeon});
+    else DungeonTimer.Edit([&](TavrinTimer& timer) { timer.UpdateOrExpired(Runner()); });
+}
+
+void InGameController::Frame() {
+    if (IsEnd) GameFinish(GameFinishContext);
+    if (!IsStarted || !HasDungeon()) return;
+    if (DungeonTableDataId < 1) map->ShowClearHunt(true);
+    else Screens().RefreshDungeonTimer(DungeonTimer->GetRemainingTime());
+}
 
 // ---- the match -------------------------------------------------------------------------------------------------------------
 
 const Table::WaveGroup& InGameController::WaveGroupTable() const {
-    if (!group) group = Table::WaveGroup::Get(ClientSession::Config().waveGroup);
+    if (!group) group = Table::WaveGroup::Get(ClientSession::WaveGroup());
     return *group;
 }
+bool InGameController::HasDungeon() const { return WaveGroupTable().EnableDungeon; }
 bool InGameController::IsCoOp() const { return WaveGroupTable().IsCoop; }
 
 int InGameController::DeadCount() const {
@@ -114,14 +289,45 @@ void InGameController::OnDeadMonster(Monster& monster) {
 
 void InGameController::AddDeal(int playerIndex, int64_t damage) { DealMeterMap.Set(playerIndex, GetDeal(playerIndex) + damage); }
 
-// ---- speed -----------------------------------------------------------------------------------------------------------------
+// ---- speed and pause -------------------------------------------------------------------------------------------------------
 
 void InGameController::ApplySpeed() {
     Loop().SetTimeScale(IsFastMode ? FastSpeed : DefaultSpeed);
     NetTickTimer::SetTimeScale(static_cast<float>(Loop().TimeScale()));
 }
 
+// Whoever comes back to a battle that he plays alone finds it standing still for a moment.
+void InGameController::OnAppFocus() {
+    if (!ClientSession::IsRunning() || !IsRunning || IsEnd || Runner().GetMode() != SessionMode::Single || ClientSession::IsTutorial()) return;
+    Runner().Pause(true);
+    Loop().SetTimeScale(0);
+    paused.End();
+    paused.Start([this]() -> Task<> {
+        co_await Delay(RealSeconds(0.01));
+        Runner().Pause(false);
+        Loop().SetTimeScale(IsFastMode ? FastSpeed : DefaultSpeed);
+    });
+}
+
+void InGameController::InGamePause(const Caller&, PlayerId player, bool pause) {
+    paused.End();
+    if (!pause) {
+        Screens().Wait(-1);
+        return ApplySpeed();
+    }
+    Loop().SetTimeScale(0);
+    NetTickTimer::SetTimeScale(DefaultSpeed);
+    paused.Start([this, player]() -> Task<> {
+        RealSeconds end = Loop().RealTime() + RealSeconds(Table::MatchingConfig::Get().ConnectionTimeout);
+        for (; Loop().RealTime() < end; co_await NextFrame()) {
+            if (player != Runner().Local()) Screens().Wait(static_cast<float>((end - Loop().RealTime()).value));
+        }
+        Rpc_InGamePause(player, false);
+    });
+}
+
 void InGameController::ChangeGameSpeed() {
+    EventManager::emit(GlobalSignal::Event_InGameAnyUI);
     if (FastModeCooltimeTimer->Running() && !FastModeCooltimeTimer->Expired(Runner())) return InGameMessage::Show("ingame_message_retry");
     Rpc_ChangeGameSpeed(!IsFastMode);
 }

@@ -4,6 +4,7 @@
 
 #include "Battle/Field/Map.h"
 #include "Battle/Rules/NetPlayer.h"
+#include "Engine/Scope.h"
 
 class HuntMonster;
 class Monster;
@@ -12,6 +13,20 @@ class UnitBase;
 namespace Table { struct HuntMonster; struct WaveGroup; }
 
 enum class EGameOverReason { None, Wave, Boss, Challenge, Dungeon };
+
+struct GameResult {  // as the screens show it
+    bool IsClear = false;
+    int Wave = 0;
+    bool IsBestWave = false;
+    int waveGroup = 0;
+    EGameOverReason Reason{};
+    std::vector<GDPlayerContext> Players;  // the one before the screen first
+    bool withComputer = false;
+    float ContributionAmount = 0;
+    std::vector<FixedReward> FixedRewards;
+    bool IsPassBoost = false;
+    int64_t doubleIndex = 0;  // into GameConfig::BonusRatioValues
+};
 
 struct NetGameFinishContext {  // how it ended
     bool IsClear = false;
@@ -63,6 +78,8 @@ class InGameController final : public NetController<InGameController> {
     bool IsCoOp() const;
     int DeadCount() const;  // so many living monsters end the match
     bool IsGameOver() const;
+    bool HasDungeon() const;
+    bool IsFinished() const { return isGameFinish; }  // its end is under way on this peer
 
     // ---- by seat
     BoardObject* GetBoard(int index) const;
@@ -88,13 +105,32 @@ class InGameController final : public NetController<InGameController> {
     int64_t GetDeal(int playerIndex) const { return DealMeterMap.Find(playerIndex).value_or(0); }
     void SetLiveQuest(int configId);
 
+    void SpawnPlayerUnit();  // the player before the screen summons
     void ChangeGameSpeed();
-    void Pause(bool pause);  // alone only
-    void GameFinish(NetGameFinishContext context);
-    Task<> GameFinishPrepare();
+    void OnAppFocus();
+    void GameFinish(NetGameFinishContext context);  // by whoever sees it first; the others follow
+    Task<> GameFinishPrepare();                      // stops the battle without a result
     static Task<> GoToLobby();
 
   private:
+    void OnCreate() override;
+    void OnStart(bool isReconnect) override;
+    void OnStartAfter(bool isReconnect) override { Run(isReconnect).Detach(); }
+    void OnRelease() override;
+    void Tick() override;
+    void Frame() override;
+
+    Task<> Run(bool isReconnect);
+    Task<> StartGame(bool isReconnect);
+    void ReadyPlayers();
+    Task<> InitializePage(bool isReconnect);
+    void HandleMasterClient();
+    void DriveDungeon();
+    bool StopPlaying();
+    Task<> SlowDown();
+    Task<> Finish(NetGameFinishContext context);
+    Task<> ShowReason(const NetGameFinishContext& context);
+
     struct Shared {
         int tick = -1;
         float attackDamage = 0, attackSpeed = 0, regenSp = 0, slow = 0, defense = 0;
@@ -125,4 +161,8 @@ class InGameController final : public NetController<InGameController> {
     mutable const Table::WaveGroup* group = nullptr;
     mutable Shared shared;
     bool speedApplied = false;
+    bool inSpawn = false;  // the player before the screen waits for a unit
+    bool isGameFinish = false;
+    bool isRequestMasterClient = false, hadTransferMasterClient = false;
+    Scope paused;
 };

@@ -1,3 +1,4 @@
 #include "Battle/Rules/Missions.h"
 
+void Mission::SetUp(int) {}
 void Mission::CheckMission(EMissionCheckType) {}

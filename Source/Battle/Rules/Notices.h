@@ -16,6 +16,7 @@ namespace Table { struct PlayerUnit; }
 class InGameMessage {
   public:
     static void Show(std::string_view textKey, Color color = {1, 1, 1, 1});  // to the player before the screen
+    static void ShowOther(std::string_view textKey);  // about the other player, with his name before it; only here
     // To everybody, with the player's name before it. {0}: the chance, {1}: the unit in the colour of its grade.
     static void ShowPlayerMessage(NetPlayer& player, std::string text, float chance, const Table::PlayerUnit& unit);
 };

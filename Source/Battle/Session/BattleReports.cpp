@@ -1,4 +1,75 @@
 #include "Battle/Session/BattleReports.h"
 
-void BattleReports::ClearWave(int) {}
-void BattleReports::KillBoss(int) {}
+#include "Battle/Session/ClientSession.h"
+#include "Data/ResetCalculator.h"
+#include "Data/Well512.h"
+#include "Engine/Log.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/GameErrorHandler.h"
+#include "OutGame/LoginController.h"
+#include "OutGame/OutGameClient.h"
+
+namespace {
+
+int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
+int Reported(int wave) { return ClientSession::IsTutorialB() ? 0 : wave; }
+
+template <class C>
+Task<> Tell(std::string name, C command, int number) {
+    auto reply = co_await Send(command);
+    if (reply.Ok()) co_return;
+    Log::Error("{} Error: {}", name, reply.error);
+    EventLogger::C_Error("msg", fmt::format("{}: {}, {}, {}", name, reply.code, reply.error, number));
+    LoginController::HandleErrorCode(reply.code);
+}
+
+template <class C>
+Task<> Name(C command, std::string_view fault) {
+    auto reply = co_await Send(command);
+    if (!reply.Ok()) Log::Error("{}: {} {}", fault, command.roomId, reply.error);
+}
+
+}  // namespace
+
+Task<std::optional<Room>> BattleReports::Enter(std::string roomName, GDSessionConfig config, std::vector<std::string> playerIds) {
+    auto reply = co_await Send(InGame_Enter{std::move(roomName), std::move(config), std::move(playerIds)});
+    if (!reply.Ok()) co_return std::nullopt;
+    co_return Room{Well512::MakeSeed(), std::move(reply.data.roomPlayers)};
+}
+
+Task<> BattleReports::InitializeRoom() {
+    auto reply = co_await Send(InGame_InitializeWave{});
+    if (reply.Ok()) co_return;
+    Log::Error("Init Wave Error: {}", reply.error);
+    GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+}
+
+void BattleReports::ClearWave(int wave) { Tell("ClearWave", InGame_ClearWave{Reported(wave), Now()}, wave).Detach(); }
+void BattleReports::KillWave(int wave) { Tell("KillWave", InGame_KillWave{Reported(wave), Now()}, wave).Detach(); }
+void BattleReports::KillBoss(int monsterId) { Tell("KillBoss", InGame_KillBoss{monsterId}, monsterId).Detach(); }
+
+void BattleReports::SetLiveQuest(int configId) {
+    Start([configId]() -> Task<> {
+        auto reply = co_await Send(InGame_SetLiveQuest{configId});
+        if (!reply.Ok()) Log::Error("{}", reply.error);
+    }).Detach();
+}
+
+Task<ReceiveMsg<InGame_FinishR>> BattleReports::Finish(InGame_Finish result) {
+    if (OutGameClient::IsLoggedIn()) {
+        const GDRole& role = OutGameClient::Role();
+        if (role.lv <= 2 && role.currentWaveGroup == 1 && role.GetStatistics("normal_best_wave") < result.wave) EventLogger::MaxWave(result.wave, 1);
+    }
+    result.wave = Reported(result.wave);
+    co_return co_await Send(result);
+}
+
+void BattleReports::FirstGame(bool isStart) {
+    if (!OutGameClient::IsLoggedIn()) return;
+    const GDRole& role = OutGameClient::Role();
+    bool first = role.totalGameCount == 0 || (role.totalGameCount == 1 && role.GetStatistics("special_confirm") == 0);
+    if (role.tutorialB && first) EventLogger::TutorialLog(isStart ? "tutorial_1b_ai1Start" : "tutorial_1b_ai1End");
+}
+
+void BattleReports::SetRoomName(const std::string& name) { Name(InGame_SetRoomId{name}, "设置房间名失败").Detach(); }
+void BattleReports::UnSetRoomName(const std::string& name) { Name(InGame_DelRoomId{name}, "解散房间失败").Detach(); }

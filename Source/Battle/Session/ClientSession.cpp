@@ -1,10 +1,22 @@
 #include "Battle/Session/ClientSession.h"
 
-#include "Battle/World.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Session/GameSession.h"
 
-bool ClientSession::IsRunning() { return BattleWorld::Current() && BattleWorld::Current()->Runner().Running(); }
-bool ClientSession::IsInitialized() { return IsRunning(); }
-bool ClientSession::IsSetUp() { return IsRunning(); }
-const GDSessionConfig& ClientSession::Config() { return Service<GDSessionConfig>(); }
-bool ClientSession::IsTutorial() { return Config().IsTutorial(); }
-bool ClientSession::IsTutorialB() { return Config().IsTutorialB(); }
+namespace { GameSession* Session() { return GameSession::Current(); } }
+
+bool ClientSession::IsRunning() { return Session() && Session()->IsRunning(); }
+bool ClientSession::IsInitialized() { return Session() && Session()->IsInitialized(); }
+bool ClientSession::IsSetUp() { return Session() && InGameController::IsValid(); }
+::Runner* ClientSession::Runner() { return Session() ? &Session()->Runner() : nullptr; }
+const Room* ClientSession::RoomRecord() { return Session() ? Session()->RoomRecord() : nullptr; }
+
+const GDSessionConfig& ClientSession::Config() {
+    static const GDSessionConfig none;
+    return Session() ? Session()->Config() : none;
+}
+
+int ClientSession::WaveGroup() {
+    constexpr int FirstLesson = 3;  // the lessons' groups follow one another as their modes do
+    return IsTutorialB() ? Config().gameMode - TutorialB1 + FirstLesson : Config().waveGroup;
+}

@@ -3,19 +3,19 @@
 
 #include "Protocol/Battle.h"
 
-class GameSession;
 class Runner;
 
-enum GameModes { NormalMode = 0, SingleModes = 100, TutorialA = 100, TutorialB1 = 101, TutorialB2 = 102, TutorialB3 = 103 };
+enum GameModes { NormalMode = 0, SingleModes = 100, TutorialA = 100, TutorialB1 = 101, TutorialB2 = 102, TutorialB3 = 103, PracticeMode = 300 };
 
 class ClientSession {
   public:
     static bool IsRunning();
     static bool IsInitialized();     // the battle has been set up on this peer: units and screens may act
+    static bool IsSetUp();           // there is a match
     static ::Runner* Runner();       // null without a session
     static const GDSessionConfig& Config();
-    static const Room* RoomRecord();  // who plays, from the game server
-    static bool IsTutorial();
-    static bool IsTutorialB();
-    static bool IsSetUp();
+    static const Room* RoomRecord();  // who plays, from the game server; null until it has told
+    static bool IsTutorial() { return Config().IsTutorial(); }
+    static bool IsTutorialB() { return Config().IsTutorialB(); }
+    static int WaveGroup();  // whose waves, map and challenges the battle has
 };

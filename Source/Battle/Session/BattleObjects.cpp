@@ -1,0 +1,91 @@
+#include "Battle/Session/BattleObjects.h"
+
+#include "Battle/Field/BattleController.h"
+#include "Battle/Field/Body.h"
+#include "Battle/Rules/BoardController.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/StaticsController.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Rules/WaveRewardController.h"
+#include "Battle/Units/Monster.h"
+#include "Data/Tables/Collection.h"
+#include "Data/Tables/Monsters.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+#include "Engine/Ui/Image.h"
+#include "Framework/ResourceAsset.h"
+
+namespace {
+
+auto& Classes() {
+    static std::map<std::string, unit::Make, std::less<>> classes;
+    return classes;
+}
+
+template <class Row>
+const Row* Named(std::string_view name) {
+    for (const Row& row : Row::Items()) if (row.SpecificName == name) return &row;
+    return nullptr;
+}
+template <class Row>
+bool IsOneOf(int monsterId) { return std::ranges::any_of(Row::Items(), [&](const Row& row) { return row.MonsterId == monsterId; }); }
+
+const Table::Monster* MonsterAt(std::string_view address) { return address.starts_with("Monster/") ? Named<Table::Monster>(address.substr(8)) : nullptr; }
+
+Node& Body(const std::string& address, std::string_view face) {
+    Node& scene = *ResourceAsset::InstantiateAsset(BattleObjects::BodyOf(address));
+    bool watched = Screens().Watched();
+    if (auto* body = scene.GetBelow<UnitBodyController>(); body && body->GetAnimator()) body->GetAnimator()->SetEnabled(watched);
+    if (Node* art = watched ? scene.FindBelow("art") : nullptr) art->Get<Image>()->Load(face);
+    return scene;
+}
+
+Own<PlayerUnit> MakeUnit(const std::string& address) {  // a skin is another look of the same unit
+    std::string name = address.substr(std::string_view("Player/player_unit_").size());
+    Node& scene = Body(address, "Unit/" + name);
+    auto made = Classes().find("PlayerUnit_" + name);
+    if (const auto* skin = Named<Table::UnitSkin>("player_unit_" + name)) made = Classes().find("PlayerUnit_" + std::to_string(skin->UnitId));
+    return made == Classes().end() ? Make<PlayerUnit>(scene) : made->second(scene);
+}
+
+Own<Monster> MakeMonster(const std::string& address, const Table::Monster& row) {
+    Node& scene = Body(address, fmt::format("Monster/{}", row.Id));
+    if (IsOneOf<Table::HuntMonster>(row.Id)) return Make<HuntMonster>(scene);
+    if (IsOneOf<Table::ChallengeMonster>(row.Id)) return Make<ChallengeMonster>(scene);
+    if (row.Id == Table::RewardMonsterConfig::Get().UnitId) return Make<RewardMonster>(scene);
+    return row.IsBoss ? Own<Monster>(Make<BossMonster>(scene)) : Make<Monster>(scene);
+}
+
+}  // namespace
+
+unit::Registration::Registration(std::string_view name, Make make) { Classes().emplace(name, make); }
+
+std::string BattleObjects::BodyOf(const std::string& address) {
+    if (Service<Assets>().Has<Layout>(address)) return address;
+    if (address.starts_with("Player/")) return "Player/Unit";
+    const auto* row = MonsterAt(address);
+    return row && row->IsBoss ? "Monster/Boss" : "Monster/Monster";
+}
+
+ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
+    const std::string& address = object.Address();
+    if (!open) return Answer::Retry;
+    if (address == "NetPlayer/NetPlayer") {
+        object.Add<NetPlayer>();
+    } else if (address == "NetController/InGameController") {
+        object.Add<InGameController>();
+        object.Add<WaveController>();
+        object.Add<BoardController>();
+        object.Add<StaticsController>();
+        object.Add<WaveRewardController>();
+        object.Add<BattleController>();
+    } else if (address.starts_with("Player/player_unit_")) {
+        object.Add(Own<Behaviour>(MakeUnit(address)));
+    } else if (const auto* monster = MonsterAt(address)) {
+        object.Add(Own<Behaviour>(MakeMonster(address, *monster)));
+    } else {
+        Log::Error("a battle has no object {}", address);
+        return Answer::Failed;
+    }
+    return Answer::Ready;
+}

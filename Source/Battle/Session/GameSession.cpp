@@ -1,0 +1,269 @@
+#include "Battle/Session/GameSession.h"
+
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Notices.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Session/BattleReports.h"
+#include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Battle.h"
+#include "Engine/Log.h"
+#include "Engine/Random.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/Ui/Loading.h"
+#include "OutGame/GameErrorHandler.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/PlatformController.h"
+
+namespace {
+
+struct Sessions {
+    Own<GameSession> current;
+    Event<const SessionInfo&> joined;
+    Dial relay = OpenSocket;
+};
+
+}  // namespace
+
+GameSession* GameSession::Current() { return HasLoop() ? Service<Sessions>().current.Get() : nullptr; }
+Event<const SessionInfo&>& GameSession::OnGlobalJoinSession() { return Service<Sessions>().joined; }
+Dial& GameSession::Relay() { return Service<Sessions>().relay; }
+
+GameSession& GameSession::Open(SessionMode mode, GDSessionConfig config, bool isReconnect) {
+    Drop();
+    Service<Sessions>().current = Make<GameSession>(mode, std::move(config), isReconnect);
+    return *Current();
+}
+void GameSession::Drop() { Service<Sessions>().current.Reset(); }
+
+GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconnect)
+    : mode(mode), config(std::move(config)), isReconnect(isReconnect), runner(Make<::Runner>(objects, *this, Relay())),
+      world(Make<BattleWorld>(*runner, BattleScreens::OfClient())), pump(Loop().On(Phase::Ticks, {this, &GameSession::Pump})) {
+    runner->Common().Add<GlobalRpc>();
+    world->reconnecting = isReconnect;
+}
+
+void GameSession::Pump() {
+    runner->Pump(Loop().RealDelta());
+    if (over) Drop();
+}
+
+void GameSession::OnEnd() {
+    over = true;
+    runner.Reset();  // its objects take leave of their match
+    world.Reset();
+    closed.Set();
+}
+
+// ---- entering --------------------------------------------------------------------------------------------------------------
+
+SessionProperties GameSession::GetSessionProperties() const {  // random players meet where all of these are equal
+    return {{"MatchingTier", SessionLauncher::GetMatchingIndex(config.tryMatchingCount)},
+            {"Hash", config.hash.empty() ? "Random" : config.hash},
+            {"GameMode", config.gameMode},
+            {"WaveGroup", config.waveGroup},
+            {"IsCustom", config.IsCustom()}};
+}
+
+Task<std::optional<Endpoint>> GameSession::FindRelay() {
+    GDRoomInfo info = OutGameClient::Role().roomInfo;
+    if (config.isJoin) {
+        auto reply = co_await Send(InGame_GetRoomInfo{config.sessionName});
+        if (!reply.Ok()) {
+            constexpr int Cancelled = 100040;
+            SessionLauncher::CancelFlag() = reply.code == Cancelled;
+            co_return std::nullopt;
+        }
+        info = reply.data.roomInfo;
+    }
+    co_return Endpoint{.ticket = info.license, .version = PlatformController::GetRealtimeEnvKey() + "_1.3.4", .region = info.region,
+                       .host = info.nameServer, .port = static_cast<uint16_t>(info.port)};
+}
+
+// A friend types it: the wave group and four digits that nobody else has.
+Task<ShutdownReason> GameSession::MakeRoomCode(const Endpoint& relay) {
+    auto reason = co_await runner->JoinLobby(relay);
+    if (reason != ShutdownReason::Ok) co_return reason == ShutdownReason::MaxUsers ? reason : ShutdownReason::Cancelled;
+    co_await Until([this] { return sessions.has_value(); });
+    do config.sessionName = fmt::format("{}{:04}", config.waveGroup, Service<Random>().Range(0, 10000));
+    while (std::ranges::find(*sessions, config.sessionName, &SessionInfo::name) != sessions->end());
+    co_return ShutdownReason::Ok;
+}
+
+Task<ShutdownReason> GameSession::Start() {
+    const auto& settings = Table::MatchingConfig::Get();
+    StartArgs args{.mode = mode, .userId = std::to_string(OutGameClient::Role().id), .properties = GetSessionProperties(), .maxPlayers = config.maxPlayers,
+                   .mayCreate = !isReconnect && !config.isJoin, .connectionTimeout = RealSeconds(settings.ConnectionTimeout)};
+    PlayerContainer::SetLocalId(args.userId);
+    SessionLauncher::CancelFlag() = false;
+    if (mode == SessionMode::Shared) {
+        auto relay = co_await FindRelay();
+        if (!relay) co_return ShutdownReason::GameNotFound;
+        args.endpoint = *relay;
+        if (config.isCreate && !isReconnect && config.sessionName.empty()) {
+            auto reason = co_await MakeRoomCode(*relay);
+            if (reason != ShutdownReason::Ok) co_return reason;
+        }
+    }
+    args.session = config.sessionName;
+    auto reason = co_await runner->Start(args);
+    if (reason != ShutdownReason::Ok) co_return reason;
+    if ((isReconnect || config.isJoin) && runner->Players().size() < 2) co_return ShutdownReason::GameNotFound;  // nobody is left there
+
+    OnGlobalJoinSession()(runner->Session());
+    if (config.isCreate) BattleReports::SetRoomName(runner->Session().name);
+    if (!isReconnect) {
+        Scope widening;
+        if (settings.UseMatchingExpend && !config.IsCustom() && !config.IsSingleMode()) SessionLauncher::WaitExpendMatching(config, widening.Token()).Detach();
+        co_await Until([this] { return static_cast<int>(runner->Players().size()) >= config.maxPlayers; });
+        widening.End();  // found: nobody searches on
+        co_await WaitMatchingPlayers();
+    }
+    connected = true;
+    if (runner->Host() && !sessions) runner->SetVisible(false);
+    co_return ShutdownReason::Ok;
+}
+
+static Task<> GiveUp(RealSeconds limit) {
+    co_await Delay(limit);
+    Log::Warning("匹配 取消超时!!");
+    GameErrorHandler::OnErrorAsync(GameSessionInitException::MATCHING_CANCELED).Detach();
+}
+
+Task<> GameSession::WaitMatchingPlayers() {
+    setUp.Start(GiveUp(RealSeconds(Table::MatchingConfig::Get().MatchingTimeout)));  // until the match runs
+    std::string name = runner->Session().name;
+    if (config.IsCustom() || name.empty()) name = Service<Random>().Guid();
+    runner->Common().Part<GlobalRpc>()->Rpc_PlayerJoin(runner->Host() ? name : "");
+    auto& players = Controllers::GetOrNew<PlayerContainer>();
+    co_await Until([&] { return players.GetJoinedCount() >= config.maxPlayers; });
+    auto& ready = Controllers::GetOrNew<ReadyContainer>();
+    ready.SetUp(players.GetPlayerIds());
+    co_await ready.Ready(PlayerReadyType::JoinedPlayer);
+}
+
+// ---- setting the battle up -------------------------------------------------------------------------------------------------
+
+Task<> GameSession::RunGame() {
+    int error = GameSessionInitException::UNKNOWN_ERROR;
+    try {
+        co_return co_await Initialize();
+    } catch (const GameSessionInitException& failure) {
+        Log::Error("{}", failure.what());
+        error = failure.code;
+    } catch (const std::exception& failure) {
+        Log::Error("a battle can't be set up: {}", failure.what());
+    }
+    GameErrorHandler::OnErrorAsync(error).Detach();
+}
+
+Task<> GameSession::Initialize() {
+    auto& ready = Controllers::GetOrNew<ReadyContainer>();
+    initializing = true;
+    if (!isReconnect) co_await ready.Ready(PlayerReadyType::SceneLoaded);
+    objects.open = true;
+    if (!isReconnect) {
+        if (runner->Host()) co_await runner->Spawn("NetController/InGameController", {.followsHost = true});
+        co_await LoadPlayers();
+        co_await CreateNetPlayers();
+        co_await ready.Ready(PlayerReadyType::GameInitialize);
+    }
+    initialized = true;
+    if (!isReconnect) co_await Until([] { return InGameController::IsValid() && InGameController::Instance()->IsRunning; });
+    setUp.End();
+}
+
+Task<> GameSession::LoadPlayers() {
+    config.sessionName = runner->Session().name;
+    auto ids = Controllers::GetOrNew<PlayerContainer>().GetPlayerIds();
+    auto sorted = ids;
+    std::ranges::sort(sorted, std::greater());
+    config.hash = fmt::format("{}", fmt::join(sorted, ";"));
+    room = co_await BattleReports::Enter(roomName, config, ids);
+    if (!room) throw GameSessionInitException(GameSessionInitException::LOAD_PLAYER_FAIL, "播放器负载故障");
+    co_await Until(InGameController::IsValid);
+    if (auto* match = InGameController::Instance(); match->Mine()) match->Seed = room->Seed;
+}
+
+Task<> GameSession::CreateNetPlayers() {
+    auto& players = Controllers::GetOrNew<PlayerContainer>();
+    if (runner->Host()) {
+        bool lesson = config.IsTutorialB();
+        for (const GDRoomPlayer& record : room->RoomPlayers) {
+            if (record.isAI) {
+                co_await players.SpawnPlayer(record.userId, [&](NetPlayer& player) {
+                    player.InitializeRoomPlayer(record, lesson ? "阿强" : "", lesson ? 101 : -1);
+                    player.SetAIPlayer(true);
+                });
+            } else if (!co_await players.TrySpawnPlayer(record.userId, [&](NetPlayer& player) { player.InitializeRoomPlayer(record); })) {
+                throw GameSessionInitException(GameSessionInitException::LOAD_PLAYER_FAIL, "找不到玩家 : " + record.userId);
+            }
+        }
+    }
+    co_await Until([&] { return players.GetPlayerCount() >= config.maxPlayers; });
+    co_await Controllers::GetOrNew<ReadyContainer>().Ready(PlayerReadyType::SpawendPlayer);
+}
+
+// ---- while it runs ---------------------------------------------------------------------------------------------------------
+
+GameSession::State GameSession::GetGameState() const {
+    if (!connected) return State::Connect;
+    const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
+    if (!initializing || !match) return State::Matching;
+    return match->IsRunning ? State::Play : match->IsEnd ? State::End : State::Matching;
+}
+
+bool GameSession::IsReconnecting() const { return isReconnect && !(InGameController::IsValid() && InGameController::Instance()->IsStarted); }
+
+void GameSession::PlayerJoined(PlayerId player) {
+    if (GetGameState() != State::Play) return;
+    if (runner->Players().size() == 1) RequestStateAuthority(false);
+    if (player != runner->Local() && !IsReconnecting()) InGameMessage::ShowOther("ingame_message_player_join");
+}
+
+void GameSession::PlayerLeft(PlayerId player) {
+    switch (GetGameState()) {
+        case State::Play:
+            RequestStateAuthority(true);
+            if (player != runner->Local()) InGameMessage::ShowOther("ingame_message_player_left");
+            break;
+        case State::Matching: over = true; break;  // the match has lost a player before it began
+        case State::Connect: case State::End: break;
+    }
+}
+
+// What a player has left behind goes on here.
+void GameSession::RequestStateAuthority(bool includePlayer) {
+    const auto& there = runner->Players();
+    for (NetObject* object : std::vector(runner->Objects())) {
+        if (!includePlayer && (object->Part<NetPlayer>() || object->Part<PlayerUnit>())) continue;
+        if (std::ranges::find(there, object->Authority()) == there.end()) object->RequestAuthority();
+    }
+}
+
+// ---- its end ---------------------------------------------------------------------------------------------------------------
+
+Task<> GameSession::TryShutdown() {
+    GameSession* session = Current();
+    if (!session || !session->IsRunning()) co_return;
+    session->isTryShutdown = true;
+    session->setUp.End();
+    Completion<> gone = session->closed;
+    session->runner->Shutdown().Detach();
+    co_await gone;
+}
+
+void GameSession::Closed(ShutdownReason) {
+    over = true;
+    if (isTryShutdown || Loop().Quitting()) return;
+    switch (GetGameState()) {
+        case State::Connect:
+            if (GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+            break;
+        case State::Matching:
+            if (Loading::IsShow()) SessionLauncher::TryReconnect().Detach();
+            else GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+            break;
+        case State::Play: SessionLauncher::ShowReconnect().Detach(); break;
+        case State::End: break;
+    }
+}

@@ -1,0 +1,25 @@
+#include "Battle/Session/ReadyContainer.h"
+
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Session/GameSession.h"
+
+void ReadyContainer::SetReady(PlayerReadyType type, std::string userId) { reached[type].insert(std::move(userId)); }
+
+bool ReadyContainer::IsAllReady(PlayerReadyType type) const {
+    auto there = reached.find(type);
+    return !players.empty() && there != reached.end() && std::ranges::all_of(players, [&](const auto& id) { return there->second.contains(id); });
+}
+
+Task<> ReadyContainer::Ready(PlayerReadyType type) {
+    BattleWorld::Current()->Runner().Common().Part<GlobalRpc>()->Rpc_Ready(type);
+    co_await Until([this, type] { return IsAllReady(type); });
+}
+
+void GlobalRpc::PlayerJoin(const Caller& caller, std::string roomName) {
+    Controllers::GetOrNew<PlayerContainer>().AddPlayer(caller.player, std::string(caller.user));
+    if (caller.host && !roomName.empty() && GameSession::Current()) GameSession::Current()->roomName = std::move(roomName);
+}
+
+void GlobalRpc::Ready(const Caller& caller, PlayerReadyType type) {
+    Controllers::GetOrNew<ReadyContainer>().SetReady(type, std::string(caller.user));
+}

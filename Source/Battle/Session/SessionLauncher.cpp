@@ -1,0 +1,219 @@
+#include "Battle/Session/SessionLauncher.h"
+
+#include "Battle/Session/BattleReports.h"
+#include "Battle/Session/ClientSession.h"
+#include "Data/ResetCalculator.h"
+#include "Data/Tables/Battle.h"
+#include "Engine/Log.h"
+#include "Framework/Constants.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/LocalizationManager.h"
+#include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/Loading.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/GameErrorHandler.h"
+#include "OutGame/OutGameClient.h"
+
+namespace {
+
+struct Launch {
+    int count = 0, running = 0;  // the start that is under way; 0: none
+    std::string reconnectFlag;
+    bool skipTutorialOnInvite = false, cancelFlag = false;
+};
+
+void EnterBattleScene() {
+    GameSceneManager::ClearLoadScene();
+    if (SessionLauncher::IsReconnectFlag() == Constants::ingame_reconnect) Loading::Show<LoadingPage>();
+    GameSceneManager::ChangeScene(GameSceneType::GameScene);
+}
+
+void ShowText(std::string_view key) { Toast::Show(LocalizationManager::GetText(key)); }
+
+}  // namespace
+
+std::string& SessionLauncher::IsReconnectFlag() { return Service<Launch>().reconnectFlag; }
+bool& SessionLauncher::SkipTutorialOnInvite() { return Service<Launch>().skipTutorialOnInvite; }
+bool& SessionLauncher::CancelFlag() { return Service<Launch>().cancelFlag; }
+
+// ---- one start -------------------------------------------------------------------------------------------------------------
+
+Task<ShutdownReason> SessionLauncher::StartSession(SessionMode mode, GDSessionConfig config, bool isReconnect) {
+    auto& launch = Service<Launch>();
+    if (launch.running) co_return ShutdownReason::Error;
+    struct Guard {
+        int number;
+        ~Guard() { if (auto& launch = Service<Launch>(); launch.running == number) launch.running = 0; }
+    } guard(launch.running = ++launch.count);
+
+    Log::Info("a battle starts: {}, mode {}", config.sessionName, config.gameMode);
+    auto reason = ShutdownReason::Error;
+    try {
+        reason = co_await GameSession::Open(mode, std::move(config), isReconnect).Start();
+    } catch (const Cancelled&) {
+        co_return ShutdownReason::Error;  // it was given up, or another search has taken its place
+    }
+    if (reason == ShutdownReason::Ok) {
+        EnterBattleScene();
+        co_return reason;
+    }
+    Log::Warning("no battle: {}", EnumName(reason));
+    bool told = isReconnect || reason == ShutdownReason::GameNotFound || reason == ShutdownReason::MaxUsers ||
+                reason == ShutdownReason::GameFull || reason == ShutdownReason::Cancelled;
+    if (!told) GameErrorHandler::ShowInGameNetworkError();
+    co_await GameSession::TryShutdown();
+    co_return reason;
+}
+
+void SessionLauncher::Cancel() {
+    Service<Launch>().running = 0;
+    GameSession::Drop();
+}
+
+// ---- whom to meet ----------------------------------------------------------------------------------------------------------
+
+std::vector<int> SessionLauncher::MakeMatchingIndexPools() {
+    int size = 2, level = OutGameClient::Role().lv;
+    const auto& tiers = Table::MatchingConfig::Get().MatchingTiers;
+    auto own = std::ranges::find_if(tiers, [&](int most) { return most >= level; });
+    int start = own == tiers.end() ? 0 : static_cast<int>(own - tiers.begin());
+    std::vector<int> pool;
+    for (int i = 0; i < size; ++i) pool.push_back(start + i > size ? start : start + i);
+    return pool;
+}
+
+int SessionLauncher::GetMatchingIndex(int tryMatchingCount) {
+    auto pool = MakeMatchingIndexPools();
+    auto at = static_cast<size_t>(tryMatchingCount);
+    return at < pool.size() ? pool[at] : 0;
+}
+
+float SessionLauncher::GetAIMatchingDelay() {
+    const auto& config = Table::MatchingConfig::Get();
+    auto tier = static_cast<size_t>(static_cast<float>(OutGameClient::Role().lv) / std::max(config.AIMatchingTierCount, 1.0f));
+    return tier < config.AIMatchingTierDelays.size() ? config.AIMatchingTierDelays[tier] : 0;
+}
+
+Task<> SessionLauncher::WaitExpendMatching(GDSessionConfig config, Token found) {
+    auto wait = Delay(GameSeconds(Table::MatchingConfig::Get().MatchingDuration));
+    co_await found.During(wait);
+    Cancel();
+    if (++config.tryMatchingCount < static_cast<int>(MakeMatchingIndexPools().size())) {
+        Log::Info("匹配: {}", config.tryMatchingCount);
+        StartSession(SessionMode::Shared, config).Detach();
+    } else {
+        Log::Info("匹配失败 AI模式");
+        MatchingHelper::PlayTutorialAI(config.waveGroup);
+    }
+}
+
+// ---- coming back -----------------------------------------------------------------------------------------------------------
+
+Task<bool> SessionLauncher::Rejoin(GDSessionConfig config) {
+    const auto& settings = Table::MatchingConfig::Get();
+    IsReconnectFlag() = Constants::ingame_reconnect;  // the start asks for it
+    for (int tries = 1; tries <= settings.TryReconnectCount; ++tries) {
+        auto reason = co_await StartSession(SessionMode::Shared, config, true);
+        if (reason == ShutdownReason::Ok) co_return true;
+        if (reason == ShutdownReason::GameClosed || reason == ShutdownReason::GameNotFound) break;
+        if (reason == ShutdownReason::Cancelled && config.gameMode != NormalMode && tries > 1) break;
+        co_await Delay(RealSeconds(settings.TryReconnectInterval));
+    }
+    IsReconnectFlag().clear();
+    co_return false;
+}
+
+static Task<> TryFinishLastGame(int wave) {
+    auto reply = co_await BattleReports::Finish({.wave = wave, .context = {.remainingMonsterCount = -1}});
+    if (reply.Ok()) co_return;
+    GameErrorHandler::ShowInGameNetworkError();
+    Blocker::ForceHide();
+    throw std::runtime_error("重新连接未知错误.");
+}
+
+Task<bool> SessionLauncher::Reconnect() {
+    if (SkipTutorialOnInvite() || Service<BattleEntry>().isTutorialDue()) co_return false;
+    auto reply = co_await Send(InGame_AlreadyGame{});
+    if (!reply.Ok() || !reply.data.config) co_return false;
+    const GDSessionConfig& config = *reply.data.config;
+    if (config.sessionName.empty() && config.IsTutorial()) co_return false;
+    if (!config.IsSingleMode()) {  // a battle alone ended with its client
+        Loading::Show<LoadingPageReconnect>();
+        if (co_await Rejoin(config)) co_return true;
+    }
+    co_await TryFinishLastGame(reply.data.wave);
+    co_return false;
+}
+
+Task<> SessionLauncher::ShowReconnect() {
+    co_await SystemPopup::OkWait("popup_system_network_error_reconnect");
+    Blocker::Block(false);
+    bool back = false;
+    try {
+        back = co_await Reconnect();
+    } catch (const std::exception& error) {
+        Log::Error("{}", error.what());
+    }
+    Blocker::UnBlock();
+    if (back) co_return;
+    Cancel();
+    GameErrorHandler::ShowInGameNetworkError();
+}
+
+Task<> SessionLauncher::TryReconnect() {
+    if (!co_await Blocker::Block(Reconnect(), false)) GameErrorHandler::OnErrorAsync(GameSessionInitException::MATCHING_PLAYER_FAIL).Detach();
+}
+
+Task<bool> SessionLauncher::TryIntoRoom(std::string room, int waveGroup) {
+    if (room.empty()) co_return false;
+    IsReconnectFlag() = Constants::ingame_byshare;
+    auto reason = co_await MatchingHelper::JoinCoOp(fmt::format("{}{}", waveGroup, room), waveGroup);
+    MatchingHelper::HandleCoOpFailedResult(reason);
+    co_return reason == ShutdownReason::Ok;
+}
+
+// ---- kinds of battles ------------------------------------------------------------------------------------------------------
+
+static GDSessionConfig Plan(int gameMode, int waveGroup, int maxPlayers) {
+    return {.gameMode = gameMode, .waveGroup = waveGroup, .maxPlayers = maxPlayers, .startAt = ResetCalculator::Now().UnixSeconds()};
+}
+
+void MatchingHelper::PlayTutorial(int gameMode) { SessionLauncher::StartSession(SessionMode::Single, Plan(gameMode, 1, 1)).Detach(); }
+void MatchingHelper::PlayTutorialAI(int waveGroup) { SessionLauncher::StartSession(SessionMode::Single, Plan(PracticeMode, waveGroup, 1)).Detach(); }
+Task<ShutdownReason> MatchingHelper::PlayCoOp(int waveGroup) { return SessionLauncher::StartSession(SessionMode::Shared, Plan(NormalMode, waveGroup, 2)); }
+
+Task<ShutdownReason> MatchingHelper::CraeteCoOp(int waveGroup) {
+    auto config = Plan(NormalMode, waveGroup, 2);
+    config.isCreate = true;
+    return SessionLauncher::StartSession(SessionMode::Shared, config);
+}
+Task<ShutdownReason> MatchingHelper::JoinCoOp(std::string sessionName, int waveGroup) {
+    auto config = Plan(NormalMode, waveGroup, 2);
+    config.isJoin = true;
+    config.sessionName = std::move(sessionName);
+    return SessionLauncher::StartSession(SessionMode::Shared, config);
+}
+
+Task<bool> MatchingHelper::createAndInviteSilent() {
+    auto reason = co_await CraeteCoOp(OutGameClient::Role().currentWaveGroup);
+    HandleCoOpResult(reason, EType::Invite);
+    co_return reason == ShutdownReason::Ok;
+}
+
+void MatchingHelper::HandleCoOpResult(ShutdownReason reason, EType type) {
+    switch (reason) {
+        case ShutdownReason::Ok: return;
+        case ShutdownReason::MaxUsers: return ShowText("toast_matching_max_ccu_reached");
+        case ShutdownReason::GameFull: return ShowText("popup_matching_room_tips_1");
+        case ShutdownReason::GameNotFound: ShowText(SessionLauncher::CancelFlag() ? "popup_matching_room_tips_2" : "toast_matching_not_found_game"); break;
+        default: break;
+    }
+    switch (type) {
+        case EType::Silent: return;
+        case EType::Join: return ShowText("system_popup_matching_create_canceled");
+        case EType::Invite: return ShowText("system_popup_matching_invite_canceled");
+        default: ShowText("system_popup_matching_canceled");
+    }
+}

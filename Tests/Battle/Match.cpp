@@ -1,0 +1,160 @@
+#include "Match.h"
+
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Session/BattleReports.h"
+#include "Data/TableInfo.h"
+#include "Data/Tables/Units.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+#include "OutGame/OutGameClient.h"
+#include "Simulation/Ticket.h"
+
+namespace match {
+
+GDRoomPlayer Participant(std::string userId, int seat, bool isAI) {
+    return {.userId = userId, .nickName = "player " + userId, .level = 5, .isAI = isAI, .playerIndex = seat, .dailyLuckId = -1};
+}
+
+static std::unique_ptr<MainLoop> NewLoop() {
+    UseLoop none(nullptr);
+    return std::make_unique<MainLoop>();
+}
+
+Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(NewLoop()), loop(*own), relay(relay) {
+    UseLoop mine(&loop);
+    loop.SetUtcMicroseconds(match::Epoch * 1'000'000);
+    Service<Assets>().AddContent();
+    TableSheetHelper::LoadTable();
+    for (GDRoomPlayer& player : plan.players) {
+        if (!player.units.empty()) continue;
+        for (const Table::PlayerUnit& unit : Table::PlayerUnit::Items()) if (unit.IsOwnable) player.units.push_back({unit.Id, 1, 0});
+    }
+    log = Log::Listen([this](LogLevel level, const std::string& line) {
+        if (level == LogLevel::Error && HasLoop() && &Loop() == &loop) errors.push_back(line);
+    });
+    auto root = std::make_shared<DataRoot>();
+    const GDRoomPlayer& self = plan.players.front();
+    root->role.id = std::stoll(self.userId);
+    root->role.lv = self.level;
+    root->role.currentWaveGroup = plan.config.waveGroup;
+    root->role.roomInfo.license = Ticket{"battle", self.userId, match::Epoch + 1'000'000}.Sign(RelayKey);
+    OutGameClient::Instance().root = root;
+    Sender::Default().answer = [this](const std::string& command, std::string_view body) { return Answer(command, body); };
+    BattleScreens::OfClient() = plan.screens;
+    GameSession::Relay() = [this](const Endpoint&) {
+        auto [near, far] = MemoryLink();
+        link = near.get();
+        this->relay->Accept(std::move(far));
+        return std::move(near);
+    };
+}
+
+Client::~Client() {
+    UseLoop mine(&loop);
+    GameSession::Drop();
+}
+
+ServerMsg Client::Answer(const std::string& command, std::string_view body) {
+    told.push_back(command);
+    std::string reply(EmptyRecord);
+    if (command == WireName<InGame_Enter>()) reply = KivUtils::O2D(InGame_EnterR{.roomPlayers = plan.players});
+    if (command == WireName<InGame_Finish>()) results.push_back(KivUtils::D2O<InGame_Finish>(body));
+    return {.cmd = command, .body = BinaryOf(reply)};
+}
+
+void Client::Start(bool isReconnect) {
+    UseLoop mine(&loop);
+    auto config = plan.config;
+    if (isReconnect) config.sessionName = "room";
+    GameSession::Open(relay ? SessionMode::Shared : SessionMode::Single, config, isReconnect);
+    ::Start([session = Ref(GameSession::Current())]() -> Task<> {
+        auto reason = co_await session->Start();
+        if (reason == ShutdownReason::Ok) co_await session->RunGame();
+        else Log::Error("no session: {}", EnumName(reason));
+    }).Detach();
+}
+void Client::Begin() { Start(false); }
+void Client::Return() { Start(true); }
+void Client::Lose() { Do([] { GameSession::Drop(); }); }
+
+void Client::Step(RealSeconds passed) { Do([&] { loop.Step(passed); }); }
+bool Client::Started() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
+
+NetPlayer& Client::Player() { return Do([]() -> NetPlayer& { return *PlayerContainer::LocalPlayer(); }); }
+
+PlayerUnit& Client::Summon(int unitId) {
+    return Do([&]() -> PlayerUnit& {
+        auto unit = UnitSpawnHelper::SpawnPlayer(Player(), unitId);
+        loop.Settle();
+        if (!unit.Succeeded()) throw std::runtime_error("no unit " + std::to_string(unitId));
+        return *Player().Units().back();
+    });
+}
+
+Monster& Client::Send(int monsterId, float level) {
+    return Do([&]() -> Monster& {
+        UnitSpawnHelper::SpawnMonster(1, monsterId, level, 0).Detach();
+        loop.Settle();
+        auto& all = Controllers::GetOrNew<MonsterContainer>();
+        return *(all.AllMonster().empty() ? all.AllBoss() : all.AllMonster()).back();
+    });
+}
+
+int Client::Kills() { return Player().TotalKill; }
+int Client::Monsters() { return Do([] { return Controllers::GetOrNew<MonsterContainer>().GetWaveCount(); }); }
+int Client::Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
+
+}  // namespace match
+
+Match::Match(match::Plan plan) : Client(std::move(plan)), here(std::make_unique<UseLoop>(&loop)) {
+    Begin();
+    for (int frame = 0; frame < 100 && !Started(); ++frame) Step();
+    if (!Started()) throw std::runtime_error("the match hasn't started");
+}
+
+bool Match::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
+    for (double left = mostGameSeconds / DefaultSpeed; !done() && left > 0; left -= match::Frame.value) loop.Step(match::Frame);
+    return done();
+}
+void Match::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
+
+static match::Plan Seat(int own, int waveGroup) {
+    auto self = match::Participant(std::to_string(own + 1), own), other = match::Participant(std::to_string(2 - own), 1 - own);
+    return {.config = {.sessionName = "", .gameMode = NormalMode, .waveGroup = waveGroup, .maxPlayers = 2}, .players = {self, other}};
+}
+
+CoOp::CoOp(int waveGroup) : first(Seat(0, waveGroup), &relay), second(Seat(1, waveGroup), &relay) {
+    first.Begin();
+    second.Begin();
+    if (!RunUntil([this] { return first.Started() && second.Started(); }, 30)) throw std::runtime_error("the match hasn't started");
+}
+
+void CoOp::Step(RealSeconds passed) {
+    first.Step(passed);
+    second.Step(passed);
+    first.Do([&] { relay.Pump(passed); });  // by his clock
+}
+
+bool CoOp::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
+    constexpr RealSeconds frame{0.025};
+    for (double left = mostGameSeconds / DefaultSpeed; !done() && left > 0; left -= frame.value) Step(frame);
+    return done();
+}
+void CoOp::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
+
+void CoOp::ExpectEqual() {
+    for (int i = 0; i < 5; ++i) Step(RealSeconds(0));  // what is on its way arrives
+    auto state = [](match::Client& client) {
+        return client.Do([] {
+            std::map<int, std::pair<std::string, std::vector<uint32_t>>> all;
+            for (NetObject* object : ClientSession::Runner()->Objects()) {
+                all[object->Id().value] = {object->Address(), {object->State().begin(), object->State().end()}};
+            }
+            return all;
+        });
+    };
+    auto one = state(first), two = state(second);
+    EXPECT_GT(one.size(), 2u);
+    EXPECT_EQ(one, two);
+}
