@@ -21,6 +21,18 @@ static std::unique_ptr<MainLoop> NewLoop() {
     return std::make_unique<MainLoop>();
 }
 
+struct CountingLink final : Link {
+    CountingLink(std::unique_ptr<Link> link, size_t& bytes) : link(std::move(link)), bytes(bytes) {}
+    void Send(std::string_view message) override {
+        bytes += message.size();
+        link->Send(message);
+    }
+    bool Receive(std::string& message) override { return link->Receive(message); }
+    bool Open() const override { return link->Open(); }
+    std::unique_ptr<Link> link;
+    size_t& bytes;
+};
+
 Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(NewLoop()), loop(*own), relay(relay) {
     UseLoop mine(&loop);
     loop.SetUtcMicroseconds(match::Epoch * 1'000'000);
@@ -44,9 +56,8 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
     BattleScreens::OfClient() = plan.screens;
     GameSession::Relay() = [this](const Endpoint&) {
         auto [near, far] = MemoryLink();
-        link = near.get();
         this->relay->Accept(std::move(far));
-        return std::move(near);
+        return std::make_unique<CountingLink>(std::move(near), sent);
     };
 }
 
@@ -58,19 +69,20 @@ Client::~Client() {
 ServerMsg Client::Answer(const std::string& command, std::string_view body) {
     told.push_back(command);
     std::string reply(EmptyRecord);
-    if (command == WireName<InGame_Enter>()) reply = KivUtils::O2D(InGame_EnterR{.roomPlayers = plan.players});
+    if (command == WireName<InGame_Enter>()) {
+        running = KivUtils::D2O<InGame_Enter>(body).config;
+        reply = KivUtils::O2D(InGame_EnterR{.roomPlayers = plan.players});
+    }
     if (command == WireName<InGame_Finish>()) results.push_back(KivUtils::D2O<InGame_Finish>(body));
     return {.cmd = command, .body = BinaryOf(reply)};
 }
 
 void Client::Start(bool isReconnect) {
     UseLoop mine(&loop);
-    auto config = plan.config;
-    if (isReconnect) config.sessionName = "room";
-    GameSession::Open(relay ? SessionMode::Shared : SessionMode::Single, config, isReconnect);
+    GameSession::Open(relay ? SessionMode::Shared : SessionMode::Single, isReconnect ? running : plan.config, isReconnect);
     ::Start([session = Ref(GameSession::Current())]() -> Task<> {
         auto reason = co_await session->Start();
-        if (reason == ShutdownReason::Ok) co_await session->RunGame();
+        if (reason == ShutdownReason::Ok) co_await GameSession::RunGame();
         else Log::Error("no session: {}", EnumName(reason));
     }).Detach();
 }
@@ -143,18 +155,19 @@ bool CoOp::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
 }
 void CoOp::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
 
-void CoOp::ExpectEqual() {
+std::string CoOp::Differences() {
     for (int i = 0; i < 5; ++i) Step(RealSeconds(0));  // what is on its way arrives
-    auto state = [](match::Client& client) {
-        return client.Do([] {
-            std::map<int, std::pair<std::string, std::vector<uint32_t>>> all;
-            for (NetObject* object : ClientSession::Runner()->Objects()) {
-                all[object->Id().value] = {object->Address(), {object->State().begin(), object->State().end()}};
-            }
-            return all;
-        });
-    };
-    auto one = state(first), two = state(second);
-    EXPECT_GT(one.size(), 2u);
-    EXPECT_EQ(one, two);
+    std::string all;
+    auto objects = [](match::Client& client) { return client.Do([] { return ClientSession::Runner()->Objects(); }); };
+    auto one = objects(first), two = objects(second);
+    if (one.size() != two.size()) all += fmt::format("{} objects and {}\n", one.size(), two.size());
+    for (NetObject* object : one) {
+        auto same = std::ranges::find(two, object->Id().value, [](const NetObject* other) { return other->Id().value; });
+        if (same == two.end()) all += fmt::format("only one has {}\n", object->Address());
+        else for (size_t i = 0; i < object->State().size(); ++i) {
+            uint32_t a = object->State()[i], b = (*same)->State()[i];
+            if (a != b) all += fmt::format("{} #{}, word {}: {} and {}\n", object->Address(), object->Id().value, i, a, b);
+        }
+    }
+    return all;
 }

@@ -8,12 +8,11 @@
 //     CoOp battle;                        two players on two devices, with a relay between them
 //     battle.first.Summon(3002);
 //     battle.Run(30);
+//     EXPECT_EQ(battle.Differences(), "");
 //     battle.second.Do([&] { EXPECT_EQ(InGameController::Instance()->KillBossCount, 0); });
 //
 // Everything that a client has once hangs on its main loop: code that touches the match of one of two goes through Do().
 #pragma once
-
-#include <gtest/gtest.h>
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -72,13 +71,14 @@ class Client {  // a player's device
     std::vector<std::string> told;            // commands that the game server got
     std::vector<InGame_Finish> results;       // reports of the end
     std::vector<std::string> errors;          // lines of the log
+    size_t sent = 0;                          // bytes
 
   private:
     ServerMsg Answer(const std::string& command, std::string_view body);
     void Start(bool isReconnect);
 
     Relay* relay;
-    Link* link = nullptr;
+    GDSessionConfig running;  // as the game server knows it
     Subscription log;
 };
 
@@ -100,7 +100,7 @@ class CoOp {
     explicit CoOp(int waveGroup = 1);
     void Run(float gameSeconds);
     bool RunUntil(const std::function<bool()>& done, float mostGameSeconds = 600);
-    void ExpectEqual();  // states of all objects, word by word, on both devices
+    std::string Differences();  // between the objects on both devices, word by word; empty when there are none
 
   private:
     Relay relay{std::string(match::RelayKey)};  // before the clients: their links lead to it

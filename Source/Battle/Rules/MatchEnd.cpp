@@ -65,6 +65,7 @@ Task<> InGameController::ShowReason(const NetGameFinishContext& context) {
 }
 
 Task<> InGameController::Finish(NetGameFinishContext context) {
+    bool isMasterClient = Runner().Host();  // the other one may leave first
     try {
         co_await SlowDown();
         if (context.Reason != EGameOverReason::None) {
@@ -90,7 +91,7 @@ Task<> InGameController::Finish(NetGameFinishContext context) {
 
         Runner().Pause(true);
         Controllers::GetOrNew<ActorContainer>().AllDestroy();
-        auto reply = co_await BattleReports::Finish({.wave = context.Wave, .isClear = context.IsClear, .isMasterClient = Runner().Host(), .context = record});
+        auto reply = co_await BattleReports::Finish({.wave = context.Wave, .isClear = context.IsClear, .isMasterClient = isMasterClient, .context = record});
         if (!reply.Ok()) co_return GameErrorHandler::ShowInGameNetworkError();
 
         auto& kept = Service<DataHelper>();

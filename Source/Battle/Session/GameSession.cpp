@@ -51,7 +51,7 @@ void GameSession::OnEnd() {
     over = true;
     runner.Reset();  // its objects take leave of their match
     world.Reset();
-    closed.Set();
+    closed.Set(told || isTryShutdown);
 }
 
 // ---- entering --------------------------------------------------------------------------------------------------------------
@@ -145,13 +145,21 @@ Task<> GameSession::WaitMatchingPlayers() {
 
 Task<> GameSession::RunGame() {
     int error = GameSessionInitException::UNKNOWN_ERROR;
+    Completion<bool> closed = Current()->closed;
+    bool lost = false;
     try {
-        co_return co_await Initialize();
+        co_return co_await Current()->Initialize();
+    } catch (const Cancelled&) {
+        lost = true;
     } catch (const GameSessionInitException& failure) {
         Log::Error("{}", failure.what());
         error = failure.code;
     } catch (const std::exception& failure) {
         Log::Error("a battle can't be set up: {}", failure.what());
+    }
+    if (lost) {  // the session has ended meanwhile
+        if (co_await closed || co_await SessionLauncher::TryReconnect()) co_return;
+        error = GameSessionInitException::MATCHING_PLAYER_FAIL;
     }
     GameErrorHandler::OnErrorAsync(error).Detach();
 }
@@ -247,7 +255,7 @@ Task<> GameSession::TryShutdown() {
     if (!session || !session->IsRunning()) co_return;
     session->isTryShutdown = true;
     session->setUp.End();
-    Completion<> gone = session->closed;
+    Completion<bool> gone = session->closed;
     session->runner->Shutdown().Detach();
     co_await gone;
 }
@@ -259,9 +267,10 @@ void GameSession::Closed(ShutdownReason) {
         case State::Connect:
             if (GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) GameErrorHandler::ShowInGameNetworkErrorAndIntro();
             break;
-        case State::Matching:
-            if (Loading::IsShow()) SessionLauncher::TryReconnect().Detach();
-            else GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+        case State::Matching:  // behind the loading page, RunGame() tries to get back
+            if (initializing && Loading::IsShow()) break;
+            told = true;
+            GameErrorHandler::ShowInGameNetworkErrorAndIntro();
             break;
         case State::Play: SessionLauncher::ShowReconnect().Detach(); break;
         case State::End: break;

@@ -27,7 +27,7 @@ class GameSession final : public Object, public RunnerEvents {
     static Dial& Relay();                                  // how to reach one; a test has its own
 
     Task<ShutdownReason> Start();
-    Task<> RunGame();
+    static Task<> RunGame();      // of the current one; when that fails, the player is told and led on
     static Task<> TryShutdown();  // ends the current one in order; does nothing when it is ending already
 
     enum class State { Connect, Matching, Play, End };
@@ -73,6 +73,7 @@ class GameSession final : public Object, public RunnerEvents {
     bool isTryShutdown = false, over = false;
     bool connected = false, initializing = false, initialized = false, cancelled = false;
     Scope setUp;            // of the waits before the match runs
-    Completion<> closed;
+    bool told = false;      // the player knows why it ends
+    Completion<bool> closed;  // whether he does
     Subscription pump;
 };

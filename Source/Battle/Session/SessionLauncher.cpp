@@ -162,9 +162,7 @@ Task<> SessionLauncher::ShowReconnect() {
     GameErrorHandler::ShowInGameNetworkError();
 }
 
-Task<> SessionLauncher::TryReconnect() {
-    if (!co_await Blocker::Block(Reconnect(), false)) GameErrorHandler::OnErrorAsync(GameSessionInitException::MATCHING_PLAYER_FAIL).Detach();
-}
+Task<bool> SessionLauncher::TryReconnect() { co_return co_await Blocker::Block(Reconnect(), false); }
 
 Task<bool> SessionLauncher::TryIntoRoom(std::string room, int waveGroup) {
     if (room.empty()) co_return false;

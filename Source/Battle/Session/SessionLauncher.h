@@ -25,7 +25,7 @@ class SessionLauncher {
     static Task<bool> Reconnect();         // into the battle that the game server says still runs; a lost one is reported
     static Task<bool> Rejoin(GDSessionConfig config);
     static Task<> ShowReconnect();         // the connection was lost in the middle of it
-    static Task<> TryReconnect();          // before it had begun
+    static Task<bool> TryReconnect();      // before it had begun
     static Task<bool> TryIntoRoom(std::string room, int waveGroup);  // of a friend, by a link
 };
 

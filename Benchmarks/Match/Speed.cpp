@@ -1,0 +1,65 @@
+// match-speed [waves]   plays a whole match without a screen, alone and on two devices, and says how fast, and how much the
+//                       two devices told each other
+#include "Battle/Match.h"
+
+#include <fmt/format.h>
+
+#include <chrono>
+
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Units/Monster.h"
+#include "Data/Tables/Units.h"
+#include "Engine/Log.h"
+
+namespace {
+
+// Fills the board with ever better units, and never lets the crowd end the match: what matters is the work, not the skill.
+void Play(match::Client& client) {
+    client.Do([&] {
+        NetPlayer& player = client.Player();
+        int wave = WaveController::Instance()->GetWaveCnt();
+        if (!player.IsFull()) {
+            auto grade = static_cast<EUnitGradeType>(std::min(wave / 15, 3));
+            UnitSpawnHelper::SpawnGrade(player, grade, player.GetCount() * 7 + wave).Detach();
+        }
+        auto& monsters = Controllers::GetOrNew<MonsterContainer>();
+        for (Monster* boss : std::vector(monsters.AllBoss())) if (WaveController::Instance()->GetRemainTime() < 3) boss->Destroy();
+        while (monsters.GetWaveCount() > 60 && monsters.AllMonster().front()->Mine()) monsters.AllMonster().front()->Destroy();
+    });
+}
+
+template <class M, class Step>
+void Report(std::string_view name, M& match, match::Client& client, int waves, Step step) {
+    auto start = std::chrono::steady_clock::now();
+    double played = 0, longest = 0;
+    size_t sent = 0, most = 0;
+    while (client.Started() && client.Wave() < waves) {
+        size_t before = client.sent;
+        auto from = std::chrono::steady_clock::now();
+        step();
+        match.Run(1.5f);  // a second of real time
+        longest = std::max(longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count());
+        most = std::max(most, client.sent - before);
+        sent += client.sent - before;
+        ++played;
+    }
+    double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    fmt::print("{:<12} wave {}, {:.0f} minutes in {:.2f} s: {:.0f} times real time; the slowest second took {:.1f} ms", name, client.Wave(), played / 60, took,
+               played / took, longest * 1000);
+    if (sent) fmt::print("; {:.1f} kB a second from the host, {:.1f} at most", static_cast<double>(sent) / played / 1000, static_cast<double>(most) / 1000);
+    fmt::print("\n");
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    int waves = count > 1 ? std::stoi(words[1]) : 80;
+    Log::SetConsole(LogLevel::Error);
+    {
+        Match match;
+        Report("alone", match, match, waves, [&] { Play(match); });
+    }
+    CoOp battle;
+    Report("two devices", battle, battle.first, waves, [&] { Play(battle.first), Play(battle.second); });
+}
