@@ -46,7 +46,7 @@ Task<> GameScene::OnEnterAsync(Token) {
 
 Task<> GameScene::Uncover() {
     bool lesson = ClientSession::IsTutorial();
-    if (lesson) Loading::HideIntro();
+    if (lesson) Loading::HideIntro().Detach();
     co_await Delay(lesson ? GameMs(1) : GameMs(1000));
     Loading::Hide();
     Loading::Reset();
