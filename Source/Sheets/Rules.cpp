@@ -151,6 +151,19 @@ static const Rule rules[] = {
     Links<Text>(&ShopProduct::Name),
     Links<Text>(&ShopProduct::DescL),
     Links<Text>(&ShopProduct::DescR),
+    Rows<PlayerUnit>("lacks its text player_unit_description_ID",
+                     [](auto& unit) { return Text::Has(fmt::format("player_unit_description_{}", unit.Id)); }),
+    Rows<PlayerUnit>(
+        "lacks the text title_player_unit_ID_change of what it becomes",
+        [](auto& unit) { return !unit.Origin || Text::Has(fmt::format("title_player_unit_{}_change", unit.Id)); }),
+    Rows<ShopProduct>("lacks the text product_skin_name_ID of its skin",
+                      [](auto& product) {
+                          return product.ShopId != 400 ||
+                                 Text::Has(
+                                     fmt::format("product_skin_name_{}", product.Reward_2.GetFixedReward().ItemId));
+                      }),
+    Rows<WaveGroup>("lacks its text wavegroup_name_ID",
+                    [](auto& group) { return Text::Has(fmt::format("wavegroup_name_{}", group.Id)); }),
 
     // ---- items, boxes, prices ----
     Needs<Item>({1, 10, 11, 12, 101, 102, 103, 104, 105, 201, 1000, 2000, 2001, 3001}),

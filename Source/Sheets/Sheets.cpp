@@ -76,7 +76,9 @@ static void EmptyTheOthers() {
 
 void Sheets::Check() {
     EmptyTheOthers();
-    for (const TableInfo* info : AllTables()) files.try_emplace(std::string(info->name), TableWriter().Bytes());
+    for (const TableInfo* info : AllTables()) {
+        if (!lines.contains(info->name)) AddProblem(info->name, -1, "", "has no sheet");
+    }
     std::string unlinked;
     for (const TableInfo* info : AllTables()) info->link(unlinked);
     std::string_view rest = unlinked;

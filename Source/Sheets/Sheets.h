@@ -22,7 +22,7 @@ class Sheets {
     void Check();                                       // links all rows and applies the rules
 
     std::vector<std::string> problems;         // "Wave.tsv:17: error: MonsterId: ..."
-    std::map<std::string, std::string> files;  // by table; one without a sheet is empty
+    std::map<std::string, std::string> files;  // by table
 
   private:
     void AddProblem(std::string_view table, int row, std::string_view column, std::string_view reason);

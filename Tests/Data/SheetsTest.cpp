@@ -55,6 +55,9 @@ TEST(Sheets, TellWhatWouldBreakTheGame) {
         return sheets.problems;
     };
     EXPECT_EQ(check(all), Lines());
+    auto without = all;
+    without.erase("ReviewConfig");
+    EXPECT_EQ(check(without), Lines{"ReviewConfig.tsv: error: has no sheet"});
 
     auto lineOf = [&](const std::string& table, std::string_view words) {
         return 1 + std::ranges::count(all[table].substr(0, all[table].find(words) + 1), '\n');

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "Data/Tables/Items.h"
+#include "Engine/Assets/Assets.h"
 #include "Protocol/ErrorCodes.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/Sender.h"
@@ -22,4 +24,11 @@ TEST(ErrorCodes, HaveNamesWhereverTheyStand) {
     EXPECT_EQ(EnumName(EErrorCode{5507}), "UNIT_RESET_ONLY_MYTH");
     EXPECT_EQ(EnumName(EErrorCode{90006}), "IAP_EXCEPTION_USER_CANCELED");
     EXPECT_EQ(EnumName(EErrorCode{5508}), "");
+}
+
+TEST(ErrorCodes, HaveTextsToTellThePlayer) {
+    MainLoop loop;
+    Service<Assets>().AddContent();
+    for (const auto& [value, name] : EnumOf<EErrorCode>().values)
+        if (value != 0) EXPECT_TRUE(Table::Text::Has(fmt::format("errorcode_{}", name))) << name;
 }
