@@ -36,13 +36,13 @@ bool GDRole::IsUnitSkinNew(int unit) const {
 
 int GDRole::GetUnitCurrentSkin(int unit) const {  // what changed its form wears the twin of its former skin
     int former = Entry(units, unit - 100).curSkin;
-    return former > 0 ? former + 1000 : Entry(units, unit).curSkin;
+    return former > 0 ? Saturate<int>(int64_t{former} + 1000) : Entry(units, unit).curSkin;
 }
 
 static int TotalLevel(const auto& owned) {
-    int total = 0;
+    int64_t total = 0;
     for (const auto& [id, item] : owned) total += item.level;
-    return total;
+    return Saturate<int>(total);
 }
 int GDRole::GetTotalUnitLevel() const { return TotalLevel(units); }
 int GDRole::GetTotalRelicLevel() const { return TotalLevel(relics); }
@@ -64,7 +64,7 @@ int GDRole::GetBuyLimit(int product) const {
     const auto* row = Table::ShopProduct::Get(product);
     if (!row) return 0;
     const GDShopTriggerItem* offer = row->HasTrigger() ? GetShopTriggerItem(product) : nullptr;
-    return row->BuyLimit + (offer ? offer->buyLimit : 0);
+    return Saturate<int>(int64_t{row->BuyLimit} + (offer ? offer->buyLimit : 0));
 }
 
 static bool IsOpen(const Table::ShopProduct& product) {

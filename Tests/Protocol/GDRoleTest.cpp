@@ -7,7 +7,9 @@
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Waves.h"
+#include "Mutator.h"
 #include "Rpc/Kiv.h"
+#include "Rpc/KivBytes.h"
 #include "Sheets/Sheets.h"
 
 namespace {
@@ -62,6 +64,41 @@ TEST_F(PlayerData, APatchLeavesTheRestWhereItIs) {
     KivUtils::B2O(patch, root);
     EXPECT_EQ(root.role.units.Get(5001), unit) << "whoever draws it may go on";
     EXPECT_EQ(root, after);
+}
+
+TEST_F(PlayerData, AnswersWhateverWasMerged) {
+    UseSheet("PlayerUnit", "Id\tGrade\n1\tMythical\n");
+    UseSheet("ChargeItem", "Id\tCooltime\tChargeCount\tMaxCount\n1\t300\t1\t30\n");
+    UseSheet("ShopTrigger", "Id\tDuration\tCooltime\n1\t600\t3600\n");
+    UseSheet("ShopProduct", "Id\tShopId\tBuyLimit\tCooltime\tCostPrice\tWeight\tReward_1\n1\t2\t1\t60\t5\t1\t[101,1,1]\n");
+    UseSheet("ShopConfig", "DailyShopMaxCount\t1\nDailyEfficients\t10\nDailyEfficientWeights\t1\n");
+    UseSheet("AchievementQuest", "Id\tNeedCount\nLogin\t1|2\n");
+    Link<Table::ShopProduct>();
+    role.units[1] = role.units[101] = {1, 1, 1, 1, {1}};
+    role.relics[1] = {1, 1, 1};
+    role.items[1] = {1, 5, Ago(700)};
+    role.shopProducts[1] = {1, 1, Ago(10)};
+    role.shopTriggers = {{1, 1, Ago(10)}};
+    role.dailyShop = {{1, 50, 101, 0, 5}};
+    role.achievementQuest.questList = {{EQuest::Login, 1, 2}};
+    role.statistics["a"] = role.statisticsTime["a"] = Ago(5);
+    const std::vector<std::string> corpus = {KivUtils::O2D(role)};
+    PlaySeeds([&](Mutator& mutator) {
+        for (int i = 0; i < 1000; ++i) {
+            GDRole bent;
+            try {
+                KivUtils::D2O(mutator.Mutate(corpus[0], corpus), bent);
+            } catch (const KivError&) {
+                continue;
+            }
+            bent.GetTotalUnitLevel(), bent.GetUnitCurrentSkin(101), bent.GetPrice(1);
+            bent.CanUpgrade(1), bent.RelicCanUpgrade(1), bent.CanBuyProduct(1), bent.achievementQuest.CanReward(EQuest::Login);
+            for (const GDShopTriggerItem& offer : bent.shopTriggers) offer.CanShowTrigger(), offer.CanRetrigger();
+            for (auto& [id, product] : bent.shopProducts) ResetCalculator::Reset(product);
+            for (auto& [id, item] : bent.items) item.Refill();
+            bent.GetStatisticsByWeek("a"), bent.ResetInviteReward();
+        }
+    });
 }
 
 // ---- what the player has -----------------------------------------------------------------------------------------------
