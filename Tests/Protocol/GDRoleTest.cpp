@@ -70,8 +70,7 @@ TEST_F(PlayerData, AnswersWhateverWasMerged) {
     UseSheet("PlayerUnit", "Id\tGrade\n1\tMythical\n");
     UseSheet("ChargeItem", "Id\tCooltime\tChargeCount\tMaxCount\n1\t300\t1\t30\n");
     UseSheet("ShopTrigger", "Id\tDuration\tCooltime\n1\t600\t3600\n");
-    UseSheet("ShopProduct", "Id\tShopId\tBuyLimit\tCooltime\tCostPrice\tWeight\tReward_1\n1\t2\t1\t60\t5\t1\t[101,1,1]\n");
-    UseSheet("ShopConfig", "DailyShopMaxCount\t1\nDailyEfficients\t10\nDailyEfficientWeights\t1\n");
+    UseSheet("ShopProduct", "Id\tShopId\tBuyLimit\tCooltime\tCostPrice\n1\t2\t1\t60\t5\n");
     UseSheet("AchievementQuest", "Id\tNeedCount\nLogin\t1|2\n");
     Link<Table::ShopProduct>();
     role.units[1] = role.units[101] = {1, 1, 1, 1, {1}};
@@ -298,7 +297,8 @@ TEST_F(PlayerResets, EachPartRenewsItselfInItsTime) {
 TEST_F(PlayerShop, LimitsAndOffersDecideWhatCanBeBought) {
     UseSheet("Schedule", "Id\tEndDate\n1\t2024-03-07 00:00:00\n");
     UseSheet("ShopTrigger", "Id\tScheduleId\tDuration\tCooltime\n3\t1\t600\t3600\n4\t1\n5\t2\n");
-    UseSheet("ShopProduct", "Id\tShopId\tBuyLimit\tCanTrigger\n1\t1\t0\n2\t1\t1\n3\t200\t1\ttrue\n4\t400\t1\ttrue\n5\t400\t1\ttrue\n");
+    UseSheet("ShopProduct",
+             "Id\tShopId\tBuyLimit\tCanTrigger\n1\t1\t0\n2\t1\t1\n3\t200\t1\ttrue\n4\t400\t1\ttrue\n5\t400\t1\ttrue\n");
     Link<Table::ShopProduct>();
     auto canBuy = [&] {
         std::string ids;
