@@ -58,8 +58,8 @@ TEST_F(PlayerData, APatchLeavesTheRestWhereItIs) {
     after.role.items[102].quantity = 9;
     after.role.favoriteUnitIds.clear();
     KivValue patch = KivUtils::Difference(root, after);
-    EXPECT_EQ(KivUtils::B2J(patch), R"({"role":{"units":{"5001":{"id":5001,"level":4,"quantity":2,"curSkin":0,"skins":[1,2]}},"favoriteUnitIds":{"5001":null},)"
-                                    R"("items":{"102":{"id":0,"quantity":9,"lastResetTime":0}}}})");
+    EXPECT_EQ(KivUtils::B2J(patch), R"({"role":{"units":{"5001":{"id":5001,"level":4,"quantity":2,"curSkin":0,"skins":[1,2]}},)"
+                                    R"("favoriteUnitIds":{"5001":null},"items":{"102":{"id":0,"quantity":9,"lastResetTime":0}}}})");
 
     KivUtils::B2O(patch, root);
     EXPECT_EQ(root.role.units.Get(5001), unit) << "whoever draws it may go on";
