@@ -211,6 +211,7 @@ void Scrollbar::OnCreate() {
 }
 
 void Scrollbar::Show(float position, float part) {
+    node.SetActive(part < 1);  // there is nothing to scroll
     Node* handle = node.Find("handle");
     if (!handle) return;
     shown = std::clamp(part, 0.05f, 1.0f);

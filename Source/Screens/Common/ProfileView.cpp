@@ -20,7 +20,8 @@ ProfileParam ProfileParam::Mine() {
 
 void ProfileView::OnRefresh(const Param& param) {
     ShowIcon(param.ProfileId);
-    showing.Start([this, url = param.AvatarUrl] { return ShowAvatar(url); });
+    if (param.AvatarUrl.empty()) wxAvatar.Show(false), shownUrl.clear();
+    else showing.Start(ShowAvatar(param.AvatarUrl));
     const auto* frame = Table::ProfileFrame::Get(param.ProfileFrameId);
     if (frame) frameImage.Show(), frameImage.Load(frame->AssetPath());
     nameText.SetText(param.Nickname);
@@ -57,7 +58,7 @@ void ProfileView::ShowIcon(int profileId) {
 
 Task<> ProfileView::ShowAvatar(std::string url) {
     if (std::exchange(shownUrl, url) != url) wxAvatar.Show(false);
-    auto picture = url.empty() ? nullptr : co_await RemoteImgHelper::LoadRemoteUrl(url);
+    auto picture = co_await RemoteImgHelper::LoadRemoteUrl(url);
     if (!picture || shownUrl != url) co_return;  // another one was asked for meanwhile
     wxAvatar.picture = picture;
     wxAvatar.Show();
