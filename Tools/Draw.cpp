@@ -1,10 +1,12 @@
 // draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]     what a screen or a layout looks like, after some seconds
+// draw --battle PICTURE.png SECONDS...                        a battle after so many game seconds: PICTURE.png, PICTURE-2.png ...
 // draw --layout SCREEN                                        a plain layout for it, as the start of a drawn one
 // NAME is the class of a registered screen, which shows its RECORD (JSON; else an example), or the address of any layout below
 // Content/ or a folder named in ASSETS. No window is needed.
 #include <cstdlib>
 #include <iostream>
 
+#include "Battle/Match.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
@@ -12,6 +14,7 @@
 #include "Engine/Scene/Layout.h"
 #include "Framework/Ui/PlainLayout.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Screens/Battle/ClientScreens.h"
 
 static bool ShowLayout(std::string_view address) {
     Node& root = Service<Stage>().Root();
@@ -24,12 +27,38 @@ static bool ShowLayout(std::string_view address) {
     return true;
 }
 
+static void PlayABit() {
+    NetPlayer* player = PlayerContainer::LocalPlayer();
+    if (player->Point >= static_cast<float>(player->GetSpawnCost())) InGameController::Instance()->SpawnPlayerUnit();
+}
+
+static void DrawBattle(const std::string& picture, std::span<const std::string> moments) {
+    ClientScreens screens;
+    Match match({.screens = &screens});
+    std::string name = picture.substr(0, picture.rfind('.'));
+    double played = 0;
+    auto play = [&](double until, double frame) {
+        for (; played < until; played += frame) {
+            if (match.Started()) PlayABit();
+            match.Run(static_cast<float>(frame));
+        }
+    };
+    for (size_t i = 0; i < moments.size(); ++i) {
+        double moment = ParseNumber<double>(moments[i]).value_or(0);
+        play(moment - 2, 0.15);
+        Service<Screen>().OpenHidden(1080, 1920);
+        play(moment, 0.0375);
+        Service<Screen>().Save(i ? fmt::format("{}-{}.png", name, i + 1) : picture);
+    }
+}
+
 int main(int count, char** words) {
     std::vector<std::string> arguments(words + 1, words + count);
     if (arguments.size() < 2) {
         std::cerr << "draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]\ndraw --layout SCREEN\n";
         return 2;
     }
+    if (arguments[0] == "--battle") return DrawBattle(arguments[1], std::span(arguments).subspan(2)), 0;
     MainLoop loop;
     if (const char* folder = std::getenv("ASSETS")) Service<Assets>().AddRoot(folder);
     Service<Assets>().AddContent();

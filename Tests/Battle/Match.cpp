@@ -7,6 +7,8 @@
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
+#include "Engine/Scene/Layout.h"
+#include "Engine/Scene/Stage.h"
 #include "OutGame/OutGameClient.h"
 #include "Simulation/Ticket.h"
 
@@ -53,7 +55,10 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
     root->role.roomInfo.license = Ticket{"battle", self.userId, match::Epoch + 1'000'000}.Sign(RelayKey);
     OutGameClient::Instance().root = root;
     Sender::Default().answer = [this](const std::string& command, std::string_view body) { return Answer(command, body); };
-    BattleScreens::OfClient() = plan.screens;
+    if ((BattleScreens::OfClient() = plan.screens)) {
+        Build("Scenes/GameScene", Service<Stage>().Root());
+        Build("UI/PersistantCanvas", Service<Stage>().Root());
+    }
     GameSession::Relay() = [this](const Endpoint&) {
         auto [near, far] = MemoryLink();
         this->relay->Accept(std::move(far));
