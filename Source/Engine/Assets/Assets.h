@@ -33,6 +33,8 @@ class Assets {
     template <class T>
     bool Has(std::string_view address) const;
     template <class T>
+    bool IsLoaded(std::string_view address) const { return loaded.contains({typeid(T), std::string(address)}); }
+    template <class T>
     std::vector<std::string> List(std::string_view folder) const { return ListFiles(folder, T::Endings); }  // addresses
 
     std::optional<std::string> ReadFile(std::string_view address, std::span<const std::string_view> endings = {}) const;
@@ -65,13 +67,13 @@ std::shared_ptr<T> Assets::Load(std::string_view address) {
 
 template <class T>
 Task<std::shared_ptr<T>> Assets::LoadAsync(std::string address) {
-    if (!loaded.contains({typeid(T), address})) co_await NextFrame();  // reading must not hold up this frame
+    if (!IsLoaded<T>(address)) co_await NextFrame();  // reading must not hold up this frame
     co_return Load<T>(address);
 }
 
 template <class T>
 bool Assets::Has(std::string_view address) const {
-    if (loaded.contains({typeid(T), std::string(address)}) || HasFile(address, T::Endings)) return true;
+    if (IsLoaded<T>(address) || HasFile(address, T::Endings)) return true;
     if constexpr (requires { T::KnownWithoutFile(address); }) return T::KnownWithoutFile(address);
     return false;
 }

@@ -200,13 +200,15 @@ struct Canvas {
     }
 
     void Paint(const Recipe::Shape& shape) const {
-        cairo_push_group(to);
+        bool veiled = shape.opacity < 1;
+        veiled ? cairo_push_group(to) : cairo_save(to);
         if (shape.rotate != 0) {
             cairo_translate(to, size.x / 2, size.y / 2);
             cairo_rotate(to, shape.rotate * Pi / 180);
             cairo_translate(to, -size.x / 2, -size.y / 2);
         }
         shape.glyph.empty() ? Box(shape) : Glyph(shape);
+        if (!veiled) return cairo_restore(to);
         cairo_pop_group_to_source(to);
         cairo_paint_with_alpha(to, shape.opacity);
     }

@@ -3,6 +3,7 @@
 #include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Layout.h"
+#include "Engine/Ui/Image.h"
 
 Stage::Stage() {
     persistent = NewRoot("Persistent");
@@ -26,7 +27,8 @@ Own<Node> Stage::NewRoot(std::string name) {
 // ---- scenes ------------------------------------------------------------------------------------------------------------
 
 Task<bool> Stage::Load(std::string address, Mode mode) {
-    auto layout = co_await Service<Assets>().LoadAsync<Layout>(address);
+    co_await LoadPictures(address);
+    auto layout = Service<Assets>().Load<Layout>(address);
     if (!layout) co_return false;
     std::string name = address.substr(address.rfind('/') + 1);
     std::vector<Scene> ended;

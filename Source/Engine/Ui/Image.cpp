@@ -4,6 +4,7 @@
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/MainLoop.h"
+#include "Engine/Scene/Layout.h"
 
 REGISTER_COMPONENT(Image);
 
@@ -67,4 +68,32 @@ void Image::Draw(Painter& painter) {
     from.min.y += from.size.y * (1 - part.y);
     from.size *= part;
     painter.Draw(*picture->texture, from, visible, color);
+}
+
+// ---- ahead of time -----------------------------------------------------------------------------------------------------
+
+static void Gather(const LayoutNode& node, std::vector<std::string_view>& pictures) {
+    for (const LayoutNode::Part& part : node.parts) {
+        if (part.type->name == NameOf<Image>() && part.authored) pictures.push_back(static_cast<const Image::Authored*>(part.authored.get())->picture);
+    }
+    if (node.used) Gather(node.used->Root(), pictures);
+    for (const auto& child : node.children) Gather(*child, pictures);
+    for (const auto& change : node.changes) Gather(*change.values, pictures);
+}
+
+Task<> LoadPictures(std::string address) {
+    constexpr float Enough = 200'000;  // pixels of a frame; those that are painted take longest
+    auto layout = co_await Service<Assets>().LoadAsync<Layout>(std::move(address));
+    if (!layout) co_return;
+    std::vector<std::string_view> pictures;
+    Gather(layout->Root(), pictures);
+    float painted = 0;
+    for (std::string_view each : pictures) {
+        if (each.empty() || Service<Assets>().IsLoaded<Picture>(each)) continue;
+        if (painted > Enough) {
+            co_await NextFrame();
+            painted = 0;
+        }
+        if (auto picture = LoadPicture(each)) painted += picture->Size().x * picture->Size().y;
+    }
 }

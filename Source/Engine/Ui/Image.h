@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Engine/Draw/Graphic.h"
+#include "Engine/Task.h"
 
 class Image : public Graphic {
   public:
@@ -27,3 +28,6 @@ class Image : public Graphic {
     void Draw(Painter& painter) override;
     Vec2 PreferredSize() const override { return picture ? picture->Size() : node.Size(); }
 };
+
+// Loads the pictures of a layout, a few in each frame, so that building it afterwards holds nothing up.
+Task<> LoadPictures(std::string layout);

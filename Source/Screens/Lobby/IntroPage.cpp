@@ -17,6 +17,7 @@ REGISTER_SCREEN(IntroPage);
 using Controller::InGame;
 
 void IntroPage::OnShow() {
+    showing.Start(LoadPictures("UI/Pages/LoadingPageIntro"));
     showing.Start([this]() -> Task<> {
         co_await Delay(GameSeconds(countdownTime));
         cacheBtn.Show();
