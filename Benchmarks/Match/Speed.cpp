@@ -1,5 +1,5 @@
-// match-speed [waves]   plays a whole match without a screen, alone and on two devices, and says how fast, and how much the
-//                       two devices told each other
+// match-speed [waves [alone]]   plays a whole match without a screen, alone and on two devices, and says how fast, and how
+//                               much the two devices told each other
 #include "Battle/Match.h"
 
 #include <fmt/format.h>
@@ -60,6 +60,7 @@ int main(int count, char** words) {
         Match match;
         Report("alone", match, match, waves, [&] { Play(match); });
     }
+    if (count > 2) return 0;
     CoOp battle;
     Report("two devices", battle, battle.first, waves, [&] { Play(battle.first), Play(battle.second); });
 }

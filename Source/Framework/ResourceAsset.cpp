@@ -10,6 +10,7 @@ struct Cache {
         bool persistent = false;
     };
     std::map<std::pair<std::type_index, std::string>, Kept> kept;
+    std::unordered_map<std::string, std::string> layouts;  // that were asked for, and what is there instead
 };
 
 }  // namespace
@@ -23,6 +24,12 @@ void ResourceAsset::Keep(Key key, const std::shared_ptr<void>& asset, bool persi
 
 bool ResourceAsset::IsKept(const Key& key) { return Service<Cache>().kept.contains(key); }
 
+const std::string& ResourceAsset::LayoutOr(const std::string& address, std::string_view fallback) {
+    auto [known, isNew] = Service<Cache>().layouts.try_emplace(address, address);
+    if (isNew && !Service<Assets>().Has<Layout>(address)) known->second = fallback;
+    return known->second;
+}
+
 void ResourceAsset::ThrowMissing(std::string_view type, std::string_view path) {
     throw std::runtime_error(fmt::format("there is no {} at '{}'", type, path));
 }
@@ -32,6 +39,7 @@ Task<> ResourceAsset::PreInstantiateAssetAsync(std::string path, int count) {
 }
 
 void ResourceAsset::ClearAll(bool includePersistent) {
+    Service<Cache>().layouts.clear();
     std::erase_if(Service<Cache>().kept, [&](const auto& entry) { return includePersistent || !entry.second.persistent; });
     ObjectPool::Clear();
     Service<Assets>().Sweep();

@@ -41,6 +41,9 @@ class ResourceAsset {
         auto layout = co_await LoadAssetAsync<T>(path, persistent);
         co_return Copy<T>(layout, path, persistent);
     }
+    // The layout at the address, if there is one, or else the other. It looks only once.
+    static const std::string& LayoutOr(const std::string& address, std::string_view fallback);
+
     static void FreeInstance(Ref<Object> instance) { ObjectPool::FreeInstance(std::move(instance)); }
 
     static Task<> PreInstantiateAssetAsync(std::string path, int count);  // copies that wait in the pool for their use

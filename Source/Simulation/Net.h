@@ -16,6 +16,34 @@
 
 // ---- state -------------------------------------------------------------------------------------------------------------
 
+namespace net {
+template <class T>
+constexpr bool IsWord = std::is_arithmetic_v<T> && sizeof(T) <= 4;
+
+template <class T>
+consteval bool IsOfWords() {  // a record of such numbers: rules read many of them in every tick
+    if constexpr (Record<T>) {
+        return []<size_t... I>(std::index_sequence<I...>) {
+            return (IsWord<boost::pfr::tuple_element_t<I, T>> && ...);
+        }(std::make_index_sequence<boost::pfr::tuple_size_v<T>>());
+    } else {
+        return false;
+    }
+}
+
+template <class T>
+void TakeWord(T& value, uint32_t word) {
+    if constexpr (std::same_as<T, bool>) value = word != 0;
+    else if constexpr (std::is_integral_v<T>) value = static_cast<T>(word);
+    else value = std::bit_cast<T>(word);
+}
+template <class T>
+uint32_t ToWord(T value) {
+    if constexpr (std::is_integral_v<T>) return static_cast<uint32_t>(value);
+    else return std::bit_cast<uint32_t>(value);
+}
+}  // namespace net
+
 class NetProperty {
   public:
     NetProperty(const NetProperty&) = delete;
@@ -45,6 +73,7 @@ class NetProperty {
         else {
             T value{};
             if constexpr (std::is_arithmetic_v<T>) std::memcpy(&value, from, sizeof value);
+            else if constexpr (net::IsOfWords<T>()) boost::pfr::for_each_field(value, [&](auto& member) { net::TakeWord(member, *from++); });
             else Read(TypeOf<T>(), &value, from);
             return value;
         }
@@ -53,6 +82,7 @@ class NetProperty {
     static void Store(const T& value, uint32_t* to) {
         if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) *to = static_cast<uint32_t>(value);
         else if constexpr (std::is_arithmetic_v<T>) std::memcpy(to, &value, sizeof value);
+        else if constexpr (net::IsOfWords<T>()) boost::pfr::for_each_field(value, [&](const auto& member) { *to++ = net::ToWord(member); });
         else Pack(TypeOf<T>(), &value, to, to + Width<T>());
     }
 

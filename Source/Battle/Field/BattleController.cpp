@@ -2,7 +2,6 @@
 
 #include "Battle/Field/Effects.h"
 #include "Battle/Units/PlayerUnit.h"
-#include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Framework/ResourceAsset.h"
@@ -132,8 +131,7 @@ REGISTER_COMPONENT(AreaObject);
 
 template <class T>
 T& BattleController::Add(const std::string& address, std::string_view fallback, Vec2 at) {
-    bool known = Service<Assets>().Has<Layout>(address);
-    Ref<T> object = ResourceAsset::InstantiateAsset<T>(known ? address : std::string(fallback));
+    Ref<T> object = ResourceAsset::InstantiateAsset<T>(ResourceAsset::LayoutOr(address, fallback));
     object->node.SetWorldPosition(at);
     objects.emplace_back(*object);
     return *object;

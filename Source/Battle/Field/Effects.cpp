@@ -1,7 +1,6 @@
 #include "Battle/Field/Effects.h"
 
 #include "Battle/Rules/WaveController.h"
-#include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
 #include "Framework/ResourceAsset.h"
 #include "Framework/SoundController.h"
@@ -28,9 +27,7 @@ bool EffectManager::IsBasicFx(std::string_view name) {
 
 Ref<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position, const EffectPlace& place) {
     if (!Wanted(name)) return nullptr;
-    std::string address = "Effect/" + std::string(name);
-    if (!Service<Assets>().Has<Layout>(address)) address = "Effect/Plain";  // better a simple flash than none
-    Ref<Node> node = ResourceAsset::InstantiateAsset(address);
+    Ref<Node> node = ResourceAsset::InstantiateAsset(ResourceAsset::LayoutOr("Effect/" + std::string(name), "Effect/Plain"));  // better a simple flash than none
     auto& effect = node->GetOrAdd<FieldEffect>();
     node->SetScale(node->Scale() * place.scale);
     if (place.attach) node->SetParent(*place.attach);

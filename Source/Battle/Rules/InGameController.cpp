@@ -309,7 +309,8 @@ void InGameController::OnAppFocus() {
     });
 }
 
-void InGameController::InGamePause(const Caller&, PlayerId player, bool pause) {
+void InGameController::InGamePause(const Caller& caller, PlayerId player, bool pause) {
+    if (pause && caller.player != player) return;
     paused.End();
     if (!pause) {
         Screens().Wait(-1);

@@ -121,16 +121,19 @@ void NetPlayer::Frame() {
 
 // ---- coins -----------------------------------------------------------------------------------------------------------------
 
-void NetPlayer::GrantPoint(float point) {
-    Point += point;
-    TotalPoint += point;
+static void Gain(Net<float>& now, Net<float>& total, float more) {
+    now += more;
+    total += more;
 }
-void NetPlayer::GrantSpecialPoint(float point) {
-    SpecialPoint += point;
-    TotalSpecialPoint += point;
+void NetPlayer::AddPoint(float point) { if (Mine()) Gain(Point, TotalPoint, point); }
+void NetPlayer::AddSpecialPoint(float point) { if (Mine()) Gain(SpecialPoint, TotalSpecialPoint, point); }
+
+void NetPlayer::GrantPoint(const Caller& caller, float point) { if (Accepts(caller, point)) Gain(Point, TotalPoint, point); }
+void NetPlayer::GrantSpecialPoint(const Caller& caller, float point) { if (Accepts(caller, point)) Gain(SpecialPoint, TotalSpecialPoint, point); }
+void NetPlayer::GrantWaveAddPoint(const Caller& caller, float value) { if (Accepts(caller, value)) WaveAddPoint = std::max(WaveAddPoint + value, 0.0f); }
+void NetPlayer::GrantWaveAddSpecialPoint(const Caller& caller, float value) {
+    if (Accepts(caller, value)) WaveAddSpecialPoint = std::max(WaveAddSpecialPoint + value, 0.0f);
 }
-void NetPlayer::GrantWaveAddPoint(float value) { WaveAddPoint = std::max(WaveAddPoint + value, 0.0f); }
-void NetPlayer::GrantWaveAddSpecialPoint(float value) { WaveAddSpecialPoint = std::max(WaveAddSpecialPoint + value, 0.0f); }
 
 void NetPlayer::PayPoint(float point) {
     Point -= point;

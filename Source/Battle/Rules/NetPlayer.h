@@ -107,8 +107,8 @@ class NetPlayer final : public Behaviour {
     const PlayerRelicStatus& Relic() const { return *relic; }
 
     // ---- coins. Paying doesn't ask whether he can: the caller has
-    void AddPoint(float point) { if (Mine()) GrantPoint(point); }
-    void AddSpecialPoint(float point) { if (Mine()) GrantSpecialPoint(point); }
+    void AddPoint(float point);
+    void AddSpecialPoint(float point);
     void PayPoint(float point);
     void PaySpecialPoint(float point);
     int GetSpawnCost() const;
@@ -154,11 +154,12 @@ class NetPlayer final : public Behaviour {
 
   private:
     float Luck(ELuckBuffType type, int index = 0) const;  // what the day gives him
-    void GrantPoint(float point);
-    void GrantSpecialPoint(float point);
-    void GrantWaveAddPoint(float value);
-    void GrantWaveAddSpecialPoint(float value);
-    void ResetWaveReward() { IsSelectedWaveReward = false; }
+    bool Accepts(const Caller& caller, float value = 0) const { return caller.MayActFor(UserId.Get()) && std::isfinite(value); }
+    void GrantPoint(const Caller& caller, float point);
+    void GrantSpecialPoint(const Caller& caller, float point);
+    void GrantWaveAddPoint(const Caller& caller, float value);
+    void GrantWaveAddSpecialPoint(const Caller& caller, float value);
+    void ResetWaveReward(const Caller& caller) { if (Accepts(caller)) IsSelectedWaveReward = false; }
 
     void Spawned() override;
     void AfterSpawned() override;

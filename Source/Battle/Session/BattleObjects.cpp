@@ -10,7 +10,6 @@
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
-#include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
 #include "Engine/Ui/Image.h"
 #include "Framework/ResourceAsset.h"
@@ -60,11 +59,10 @@ Own<Monster> MakeMonster(const std::string& address, const Table::Monster& row) 
 
 unit::Registration::Registration(std::string_view name, Make make) { Classes().emplace(name, make); }
 
-std::string BattleObjects::BodyOf(const std::string& address) {
-    if (Service<Assets>().Has<Layout>(address)) return address;
-    if (address.starts_with("Player/")) return "Player/Unit";
+const std::string& BattleObjects::BodyOf(const std::string& address) {
+    if (address.starts_with("Player/")) return ResourceAsset::LayoutOr(address, "Player/Unit");
     const auto* row = MonsterAt(address);
-    return row && row->IsBoss ? "Monster/Boss" : "Monster/Monster";
+    return ResourceAsset::LayoutOr(address, row && row->IsBoss ? "Monster/Boss" : "Monster/Monster");
 }
 
 ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {

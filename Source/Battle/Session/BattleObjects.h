@@ -13,7 +13,7 @@ class BattleObjects final : public ObjectProvider {
 
     Answer Acquire(NetObject& object) override;
 
-    static std::string BodyOf(const std::string& address);  // the layout from which its body is copied
+    static const std::string& BodyOf(const std::string& address);  // the layout from which its body is copied
 };
 
 // A unit with abilities of its own. Its name tells which: PlayerUnit_5002, or PlayerUnit_5013_energy for a second form.

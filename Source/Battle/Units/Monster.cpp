@@ -30,7 +30,7 @@ void Monster::SetUp(int wave, float level, int pathIndex, float pathAmount) {
     Wave = wave;
     Level = level;
     PathIndex = static_cast<uint8_t>(pathIndex);
-    PathAmount = pathAmount;
+    Way = PathWalk{pathAmount, Runner().Tick()};
     SpawnTimer = NetTickTimer::CreateFromSeconds(Runner(), body ? body->GetAnimationLength(EUnitAnimation::Spawn) : 0);
 }
 
@@ -88,6 +88,7 @@ void Monster::Spawned() {
 }
 
 void Monster::AfterSpawned() {
+    PathAmount = Way->At(Runner().Tick());
     UnitBase::AfterSpawned();
     if (!path) path = Match().GetPath(PathIndex);
     SceneObject()->SetWorldPosition(path->GetPosition(PathAmount));
@@ -98,10 +99,16 @@ void Monster::AfterSpawned() {
     Controllers::GetOrNew<MonsterContainer>().Add(*this);
 }
 
-// All peers take the same steps; the owner's state corrects the others in every tick.
+// The owner says how fast it goes; all peers find out where it is.
 void Monster::Walk() {
-    if (!IsRun()) return;
-    PathAmount += NetworkRunnerExtensions::DeltaTime(Runner()) * (MoveSpeed() / path->Length() / 5);
+    int tick = Runner().Tick();
+    PathWalk way = Way;
+    if (Mine()) {
+        float step = IsRun() ? NetworkRunnerExtensions::DeltaTime(Runner()) * (MoveSpeed() / path->Length() / 5) : 0;
+        if (step != way.step || PathAmount != way.At(tick - 1)) Way = way = {PathAmount, tick - 1, step};
+    }
+    if (way.At(tick) == PathAmount) return;
+    PathAmount = way.At(tick);
     SceneObject()->SetWorldPosition(path->GetPosition(PathAmount));
 }
 
@@ -277,7 +284,7 @@ void ChallengeMonster::OnDeath() {
 // ---- hunt ------------------------------------------------------------------------------------------------------------------
 
 void HuntMonster::SetUpHunt(int huntId, float startAmount) {
-    PathAmount = startAmount;
+    Way = PathWalk{startAmount, Runner().Tick()};
     HuntTableId = huntId;
 }
 

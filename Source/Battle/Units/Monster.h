@@ -8,6 +8,14 @@ class HpBar;
 class PathObject;
 namespace Table { struct ChallengeMonster; struct HuntMonster; struct Monster; struct Wave; struct WaveGroup; }
 
+struct PathWalk {  // so far at that tick, and so much further with every one since
+    float amount = 0;
+    int tick = 0;
+    float step = 0;
+
+    float At(int now) const { return amount + step * static_cast<float>(now - tick); }
+};
+
 class Monster : public UnitBase {
   public:
     Net<float> DefenseBase{this, "DefenseBase"};
@@ -16,7 +24,7 @@ class Monster : public UnitBase {
     Net<int> Wave{this, "Wave"};
     Net<float> Level{this, "Level"};
     Net<uint8_t> PathIndex{this, "PathIndex"};
-    Net<float> PathAmount{this, "PathAmount"};  // of the whole way; 1.5: in the middle of the second round
+    Net<PathWalk> Way{this, "Way"};  // written only when it goes faster or slower
     Net<ConditionState> IsStun{this, "IsStun"};
     Net<NetTickTimer> DestroyTimer{this, "DestroyTimer"};
     Net<NetTickTimer> SpawnTimer{this, "SpawnTimer"};
@@ -33,6 +41,7 @@ class Monster : public UnitBase {
     const Table::WaveGroup& WaveGroup() const { return *group; }
     float Defense() const;
     float MoveSpeed() const override;
+    float PathAmount = 0;  // of the whole way; 1.5: in the middle of the second round. The owner may move it along
     static float CalculateEfficiencyPercentage(float value, float efficiency);
     Vec2 GetPathPosition() const;  // where it is along its path, roughly: enough to compare
     bool GetIsDestroyed() const { return destroyed; }

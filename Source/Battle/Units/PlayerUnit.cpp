@@ -92,7 +92,8 @@ void PlayerUnit::Appear() {
 
 void PlayerUnit::OnUpdate() {
     UnitBase::OnUpdate();
-    CurrentSp += NetworkRunnerExtensions::DeltaTime(Runner()) * SpRegen();
+    constexpr int Pace = 6;  // ticks; every change travels
+    if (MaxSp > 0 && (Runner().Tick() + ActorId()) % Pace == 0) CurrentSp += Pace * NetworkRunnerExtensions::DeltaTime(Runner()) * SpRegen();
 }
 
 void PlayerUnit::Frame() {

@@ -115,6 +115,7 @@ void Tell(const Action<Collider&>& action, Collider& other) {
 }  // namespace
 
 void Physics::Step() {
+    if (contacts.empty() && std::ranges::none_of(places, [](const Place& place) { return place.collider->trigger; })) return;
     Update();
     FindContacts();
     reports.clear();
