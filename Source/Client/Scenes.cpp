@@ -1,5 +1,6 @@
 #include "Client/Scenes.h"
 
+#include "Data/Tables/Progress.h"
 #include "Engine/Device.h"
 #include "Engine/Random.h"
 #include "Framework/Constants.h"
@@ -13,7 +14,11 @@
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/LoginController.h"
+#include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
+#include "OutGame/StoreServices.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"
 
 REGISTER_COMPONENT(SplashScene);
 REGISTER_COMPONENT(IntroScene);
@@ -77,6 +82,14 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     Loading::ForceHide();
     Loading::Reset();
     co_await LobbyPopupScheduler::Instance().RunQueue();
+    co_await TryReview();
+}
+
+Task<> LobbyScene::TryReview() {
+    GDRole& role = OutGameClient::Role();
+    if (role.config.isReview || role.lv < Table::ReviewConfig::Get().ReviewUserLevel || !co_await AppReviewController::LaunchReviewFlow()) co_return;
+    role.config.isReview = true;
+    co_await Send(Role_SaveConfig{role.config});
 }
 
 Task<> LobbyScene::OnExitAsync(Token) {

@@ -27,6 +27,7 @@ class LobbyScene final : public GameSceneBase {
     Task<> OnEnterAsync(Token) override;
     Task<> OnTransitionAsync(Token) override;
     Task<> OnExitAsync(Token) override;
+    Task<> TryReview();
     void OnAppPause(bool paused) override;
     void OnAppFocus(bool focused) override;
 };

@@ -3,11 +3,13 @@
 #include <gtest/gtest.h>
 
 #include "Backstage/Backstage.h"
+#include "Client/AppDataController.h"
 #include "Client/ClientBootstrap.h"
 #include "Client/GameFramework.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
 #include "Engine/Log.h"
+#include "Engine/Preferences.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Web/Faults.h"
@@ -20,6 +22,8 @@
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
+#include "Platform/DeveloperServices.h"
+#include "Protocol/Pushes.h"
 #include "Screens/Lobby/LoadingPageIntro.h"
 
 namespace {
@@ -193,6 +197,9 @@ const Wrong Wrongs[] = {
     {"RefusedLogin", {"连接服务器失败", NetworkError},
      [](StartTest&) { Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Fail}; },
      [](StartTest&) { Settings<DesktopSdkSettings>().answers.clear(); }},
+    {"NoTablePackages", {NetworkError},
+     [](StartTest&) { Settings<AppDataSettings>().local = false, Service<KalduneSettingProvider>().tables.clear(); },
+     [](StartTest&) { Service<KalduneSettingProvider>().tables = {{"Setting1", "Version1", ""}}; }},
     {"BattleThatCannotEnd", {NetworkError},
      [](StartTest& test) {
          test.Server().On<InGame_AlreadyGame>([](Player&, const InGame_AlreadyGame&) { return InGame_AlreadyGameR{.config = GDSessionConfig{.sessionName = "gone"}}; });
@@ -216,6 +223,39 @@ TEST_F(StartTest, GoesBackIntoARunningBattle) {
     EXPECT_EQ(rejoined, "here");
     EXPECT_EQ(Controller::InGame::IsReconnectFlag(), Constants::ingame_reconnect);
     EXPECT_FALSE(Dialog());
+}
+
+TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
+    struct Case { const char *link, *joined; };
+    for (const Case& one : {Case{"21234", "1234 in 2"}, {"1234", "1234 in 1"}, {"x1234", ""}}) {
+        SCOPED_TRACE(one.link);
+        auto& kept = Service<Preferences>();
+        kept.SetInt("s_login_state", 1);  // means a saved login, too, but there is no token
+        kept.SetText("s_login_room", one.link);
+        std::string joined;
+        Service<BattleEntry>().joinRoom = [&](std::string room, int waveGroup) -> Task<bool> {
+            joined = fmt::format("{} in {}", room, waveGroup);
+            co_return false;  // it's full
+        };
+        GameSceneManager::ClearLoadScene();
+        if (backstage) GameSceneManager::ChangeScene(GameSceneType::IntroScene), Pass(2);
+        else Start();
+        EXPECT_TRUE(ReachesLobby()) << log;
+        EXPECT_EQ(joined, one.joined);
+        EXPECT_EQ(kept.GetText("s_login_room"), "");
+    }
+}
+
+TEST_F(StartTest, HearsOfMailsAndOffers) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    auto& role = OutGameClient::Role();
+    EXPECT_FALSE(role.config.isTriggered);
+    Server().Push(Role(), ShopTriggerNotify{.shopTriggers = {{.id = 77, .buyLimit = 2}}});
+    OutGameClient::Instance().MailList = {{.id = 5}};
+    Server().Push(Role(), RMail_NewMailNotify{});
+    EXPECT_TRUE(Wait(5, [&] { return role.GetShopTriggerItem(77) && (OutGameClient::Instance().MailList.empty() || OutGameClient::Instance().MailList[0].id != 5); }));
+    EXPECT_TRUE(role.config.isTriggered);
 }
 
 struct Goodbye { const char *name, *why, *title, *message; };

@@ -1,0 +1,38 @@
+#include "OutGame/AdsController.h"
+
+#include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/OutGameClient.h"
+#include "Platform/Platform.h"
+
+std::string AdResult::ErrorText() const { return fmt::format("errorcode_{}", EnumName(ErrorCode)); }
+
+static Task<AdResult> Watch(std::string placement) {
+    constexpr const char* Unit = "qpmr_ad";
+    constexpr RealSeconds LongestLoad(30), LongestVideo(300);  // then nothing will come any more
+    if (OutGameClient::Role().HasVVIP()) co_return AdResult{true};
+    EventLogger::AdClick(placement);
+    AdResult failed{false, EAdResult::ADS_NOT_INITIALIZED};
+    try {
+        co_await Limit(Platform::PreloadRewardedVideoAd({Unit}), LongestLoad);
+        failed.ErrorCode = EAdResult::ADS_NO_ADS;
+        Completion<EAdResult> outcome;
+        Platform::ShowRewardedVideoAd({
+            .id = Unit,
+            .onFail = [=](Vemmel::Error) { EventLogger::Ad_Fail(), outcome.Set(EAdResult::ADS_NO_ADS); },
+            .onFinishClose = [=] { EventLogger::Ad_Finish_Close(), outcome.Set(EAdResult::SUCCESS); },
+            .onQuitClose = [=] { EventLogger::Ad_Not_Finish(), outcome.Set(EAdResult::ADS_NOT_FINISHED); },
+        });
+        co_await Limit(Start([=]() -> Task<> { co_await outcome.Wait(); }), LongestVideo);
+        EAdResult code = co_await outcome.Wait();
+        EventLogger::Ad_Success();  // there was one, however it ended
+        co_return AdResult{code == EAdResult::SUCCESS, code};
+    } catch (const std::exception& error) {
+        Log::Error("no video: {}", error.what());
+        SystemPopup::Ok(failed.ErrorText());
+        co_return AdResult{false, EAdResult::ADS_NO_ADS};
+    }
+}
+
+Task<AdResult> AdsController::LoadAndShowRewardVideo(std::string advertPlacement) { return Blocker::Block(Watch(std::move(advertPlacement)), false); }

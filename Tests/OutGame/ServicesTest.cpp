@@ -1,0 +1,146 @@
+// Videos, reminders and announcements.
+#include <gtest/gtest.h>
+
+#include "Data/TableInfo.h"
+#include "Data/Tables/Items.h"
+#include "Data/Tables/Shops.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Preferences.h"
+#include "Engine/Web/WebServer.h"
+#include "Framework/LocalizationManager.h"
+#include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/Rehearsal.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "OutGame/AdsController.h"
+#include "OutGame/NotificationController.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/WebNotice.h"
+#include "Platform/DesktopSdk.h"
+#include "Platform/DeveloperServices.h"
+
+namespace {
+
+struct ServicesTest : testing::Test {
+    MainLoop loop;
+    ServicesTest() {
+        Service<Assets>().AddContent();
+        TableSheetHelper::LoadTable();
+        OutGameClient::Instance().root = std::make_shared<DataRoot>();
+    }
+    template <class T>
+    T Finish(Task<T> task, double seconds = 10) {
+        for (; seconds > 0 && !task.Finished(); seconds -= 0.025) loop.Step(RealMs(25));
+        T result{};
+        Start([&]() -> Task<> { result = co_await task; }).Detach();
+        EXPECT_TRUE(task.Succeeded());
+        return result;
+    }
+};
+
+}  // namespace
+
+TEST_F(ServicesTest, RewardVideosEndInOneOfFourWays) {
+    using enum DesktopAnswer;
+    struct Case {
+        DesktopAnswer preload, show;
+        EAdResult result;
+        const char *reports, *dialog;
+    };
+    const Case cases[] = {
+        {Ok, Ok, EAdResult::SUCCESS, "C_Ad_click Ad_Finish_Close Ad_Success ", ""},
+        {Ok, Cancel, EAdResult::ADS_NOT_FINISHED, "C_Ad_click Ad_Not_Finish Ad_Success ", ""},
+        {Ok, Fail, EAdResult::ADS_NO_ADS, "C_Ad_click C_Ad_Fail Ad_Success ", ""},
+        {Ok, Silent, EAdResult::ADS_NO_ADS, "C_Ad_click ", "errorcode_ADS_NO_ADS"},
+        {Fail, Ok, EAdResult::ADS_NO_ADS, "C_Ad_click ", "errorcode_ADS_NOT_INITIALIZED"},
+        {Silent, Ok, EAdResult::ADS_NO_ADS, "C_Ad_click ", "errorcode_ADS_NOT_INITIALIZED"},
+    };
+    class Listening final : public NativeSdk {
+      public:
+        void Send(std::string request) override {
+            const Json json = Json::Parse(request);
+            if (json["action"].text == "report_log_post") reports += json["extra"]["eventName"].text + " ";
+            desktop->Send(std::move(request));
+        }
+        std::string reports;
+        Own<DesktopSdk> desktop = Make<DesktopSdk>(PublisherLink{});
+    };
+    auto* native = new Listening;
+    SDK::Connect(Own<NativeSdk>(native));
+    Rehearsal rehearsal;
+    for (const Case& one : cases) {
+        SCOPED_TRACE(one.reports);
+        native->reports.clear();
+        Settings<DesktopSdkSettings>().answers = {{"preload_ad", {one.preload}}, {"show_ad", {one.show}}};
+        auto watching = AdsController::LoadAndShowRewardVideo(SAdvertPlacement::Stamina);
+        EXPECT_TRUE(Blocker::IsShow());
+        AdResult result = Finish(watching, 400);
+        EXPECT_FALSE(Blocker::IsShow());
+        EXPECT_EQ(result.Success, one.result == EAdResult::SUCCESS);
+        EXPECT_EQ(result.ErrorCode, one.result);
+        EXPECT_EQ(native->reports, one.reports);
+        auto* dialog = CanvasRoot::Popups().Find<SystemPopup>();
+        std::string said = dialog && dialog->IsShow() ? dialog->Data.Message : "";
+        EXPECT_EQ(said, *one.dialog ? LocalizationManager::GetText(one.dialog) : "");
+        if (dialog) dialog->Hide();
+    }
+
+    native->reports.clear();
+    OutGameClient::Role().AddOrSetShopProduct({.configId = Table::ShopConfig::Get().VVIPProductId, .buyCount = 1, .lastResetTime = DateTime::UtcNow().UnixSeconds()});
+    EXPECT_TRUE(Finish(AdsController::LoadAndShowRewardVideo("any")).Success);
+    EXPECT_EQ(native->reports, "");
+}
+
+TEST_F(ServicesTest, RemindsOfWhatIsWorthIt) {
+    const auto& scheduled = Service<CorvaleNotificationManager>().scheduled;
+    const auto& stamina = *Table::ChargeItem::Get(ItemType::Stamina);
+    int box = Table::ShopConfig::RelicBoxs().back()->Id;
+    auto& role = OutGameClient::Role();
+    auto set = [&](bool on) {
+        auto done = NotificationController::SetPushEnable(on);
+        loop.Step(RealMs(25));
+        EXPECT_TRUE(done.Succeeded());
+    };
+    role.items[ItemType::Stamina] = {.id = ItemType::Stamina, .quantity = stamina.MaxCount};
+    set(true);
+    EXPECT_TRUE(NotificationController::IsPushEnable());
+    EXPECT_TRUE(scheduled.empty());
+
+    role.items[ItemType::Stamina].quantity = 0;
+    while (role.CanBuyProduct(box)) {
+        auto bought = role.GetOrNewShopProduct(box);
+        ++bought.buyCount;
+        bought.lastResetTime = DateTime::UtcNow().UnixSeconds();
+        role.AddOrSetShopProduct(bought);
+    }
+    NotificationController::RegistAllNotification();
+    ASSERT_EQ(scheduled.size(), 2);
+    EXPECT_EQ(scheduled[0].title, "免费宝箱");
+    EXPECT_GT(scheduled[0].seconds, 0);
+    EXPECT_EQ(scheduled[1].seconds, stamina.Cooltime * static_cast<float>(stamina.MaxCount));
+    set(false);
+    EXPECT_TRUE(scheduled.empty());
+}
+
+TEST_F(ServicesTest, TellsOfNoticesThatWereNotRead) {
+    EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
+    auto server = Make<WebServer>();
+    std::string list = R"({"data": [{"id": "b", "titles": {"zh-cn": "新"}}, {"id": "c", "titles": {"default": "new"}}, {"id": "d", "titles": {"ko": "-"}}]})";
+    server->On("/prod/notice/7.json", [&](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = list}; });
+    Settings<NoticeSettings>() = {.contents = fmt::format("http://127.0.0.1:{}", server->Port()), .gameId = 7};
+    auto& kept = Service<Preferences>();
+    kept.SetText("readNoticeIds", "a;b");
+    EXPECT_TRUE(Finish(WebNoticeController::CheckNewNotice()));
+    EXPECT_EQ(kept.GetText("readNoticeIds"), "b");
+    kept.SetText("readNoticeIds", "b;c");
+    EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
+    list = "nonsense";
+    EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
+    EXPECT_EQ(kept.GetText("readNoticeIds"), "b;c");
+}
+
+TEST(BanWordProcessorTest, ReplacesWholeWords) {
+    BanWordProcessor words;
+    EXPECT_TRUE(words.HasBanWord("a BadWord2!"));
+    EXPECT_FALSE(words.HasBanWord("badword22, mybadword1"));
+    EXPECT_EQ(words.ReplaceBanWord("金badword1 badword1 BADWORD1, badword3.", "***"), "金badword1 *** ***, ***.");
+}
