@@ -43,7 +43,7 @@ class BattleScreens {
     virtual void RefreshPoint() {}
     virtual void RefreshGlobalBuff(std::string_view /*property, or "all"*/) {}
     virtual void PlayFullPopulation() {}
-    virtual void PlayNotEnouphPoint(EPointType) {}
+    virtual void PlayNotEnouphPoint(EPointType) {}  // SpecialPoint: for a gamble
     virtual void PlayPlusPointEffect(float /*point*/) {}
     virtual void PlayPlusCoinEffect(float /*special points*/) {}
     virtual void ShowPerformanceTip(bool) {}
@@ -70,24 +70,25 @@ class BattleScreens {
     virtual void PlayHuntSlot(int /*slot*/, bool /*enters*/) {}
     virtual Vec2 HuntPosition() const { return {}; }  // where the trail of a hunter ends
 
-    // Banners: one at a time, in the order that InGameAnimation gives; each task lasts as long as its banner
+    // Banners; each task lasts as long as its banner. What InGameAnimation calls comes one at a time
     virtual Task<> Started(bool /*with a newcomer*/) { co_return; }
     virtual Task<> DungeonStarted(float /*seconds*/) { co_return; }
     virtual Task<> WaveStarted(int /*wave*/, bool /*boss*/) { co_return; }
     virtual Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int /*its other form*/) { co_return; }
     virtual Task<> LuckySpawned(NetPlayer&, EUnitGradeType, float /*percentage*/) { co_return; }
-    virtual Task<> Cleared(std::string /*title*/, EPointType, int /*count*/) { co_return; }
-    virtual Task<> MissionCleared(const Table::Mission&, int /*points*/, int /*special points*/) { co_return; }
-    virtual Task<> DungeonRewarded(bool /*special*/, int /*points*/, int /*special points*/) { co_return; }
+    virtual Task<> Cleared(std::string /*title*/, EPointType, int /*count*/, bool /*in record time*/) { co_return; }
+    virtual Task<> MissionCleared(const Table::Mission&, EPointType, int /*count*/, int /*special points on top*/) { co_return; }
+    virtual Task<> DungeonRewarded(EPointType, int /*count*/, int /*special points on top*/) { co_return; }
     virtual Task<> GameOver(std::string /*view*/, const Table::Monster*, int /*dead count*/) { co_return; }
 
     // Messages
-    virtual void Message(const std::string& /*text*/) {}
+    virtual void Message(const std::string& /*text with markup*/) {}  // five at a time: the oldest goes
     virtual void Chat(NetPlayer&, const std::string& /*text, as the player wrote it*/) {}
     virtual void Wait(float /*seconds left for the other player; below 0: he is back*/) {}
 
     // What the player is asked. The rules go on with the answer, or without one when its time is over
-    virtual void GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*none: lost*/, const Table::PlayerUnit* /*bonus*/) {}
+    virtual Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*won, or none*/, const Table::PlayerUnit* /*a relic's comfort, or none*/,
+                                bool /*given by a wave*/) { co_return; }  // until the wheel stands; the unit comes then
     virtual Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> /*choice*/) { co_return 0; }
     virtual void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*> /*choice*/) {}
     virtual void RefreshWaveReward(float /*seconds left*/) {}
@@ -97,6 +98,7 @@ class BattleScreens {
     // On the field
     virtual void ShowDamage(Vec2, const UnitDamageWrapper&) {}
     virtual void ShowGain(Vec2, EPointType, float /*count*/) {}
-    virtual void Select(BoardCellObject*) {}  // null: nothing
+    virtual void Select(BoardCellObject*) {}  // and tells about its units; null: nothing
+    virtual void RefreshSelection() {}        // other units may stand there
     virtual void HideUnitInformation() {}
 };

@@ -108,7 +108,7 @@ BoardObject::Place BoardObject::GetUnitCell(int cellIndex, int unitId) const {
 }
 
 void BoardObject::RefreshMyBoard() {
-    if (!SignedMyth::Wanted()) return;
+    if (!SignedMyth::Id()) return;
     const auto* recipe = Table::MythicalUnit::Get(SignedMyth::Id());
     if (!recipe || IsHunt() || !owner) return HideCombineFlag();
 

@@ -1,16 +1,222 @@
-// The calls by which a player acts: summon, gamble, combine, buy, challenge; and what players tell each other.
-#include "Battle/Rules/InGameController.h"
-#include "Battle/Rules/PlayerContainer.h"
+// The calls by which a player acts: gamble, combine, buy, challenge; and what players tell each other. His own peer tests, pays
+// and rolls.
+#include <regex>
 
-void InGameController::GamblingSpawn(const Caller&, std::string, EUnitGradeType, int) {}
-void InGameController::GamblingReward(const Caller&, std::string, EUnitGradeType, int) {}
-void InGameController::MythicalSpawn(const Caller&, Ref<NetPlayer>, int) {}
-void InGameController::ShowMythicalSpawn(const Caller&, int, Ref<NetPlayer>) {}
-void InGameController::BuyUnitShopSpawn(const Caller&, Ref<NetPlayer>, int) {}
-void InGameController::SpawnChallengeMonster(const Caller&, Ref<NetPlayer>, int) {}
-void InGameController::Message(const Caller&, std::string) {}
-void InGameController::Animation(const Caller&, std::string, EPointType, int) {}
-void InGameController::Chat(const Caller&, Ref<NetPlayer>, std::string) {}
-void InGameController::NoticeLottoSpawn(const Caller&, Ref<NetPlayer>, EUnitGradeType, float) {}
-void InGameController::NoticeMissionClear(const Caller&, Ref<NetPlayer>, int, int, int, int) {}
-void InGameController::NoticeDungeonReward(const Caller&, Ref<NetPlayer>, int, int, int) {}
+#include "Battle/Field/Board.h"
+#include "Battle/Rules/BoardController.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Missions.h"
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/Notices.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/Relics.h"
+#include "Battle/Rules/TutorialController.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Units/UnitTexts.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Tables/Waves.h"
+#include "Data/Well512.h"
+#include "Engine/Device.h"
+#include "Engine/Log.h"
+#include "Engine/Utf8.h"
+#include "OutGame/SettingController.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"
+
+using Table::GameConfig;
+
+// ---- gamble ----------------------------------------------------------------------------------------------------------------
+
+void InGameController::GamblingSpawn(EUnitGradeType grade) {
+    NetPlayer* player = PlayerContainer::LocalPlayer();
+    auto gamble = player ? player->GetGamblingSpawn(grade) : std::nullopt;
+    if (!gamble) return;
+    if (player->SpecialPoint < static_cast<float>(gamble->Cost)) Screens().PlayNotEnouphPoint(EPointType::SpecialPoint);
+    else Rpc_GamblingSpawn(player->UserId, grade, UnitSpawnHelper::NewSeed());
+}
+
+void InGameController::GamblingSpawn(const Caller& caller, std::string userId, EUnitGradeType grade, int seed) {
+    NetPlayer* player = PlayerContainer::Actor(caller, userId);
+    auto gamble = player ? player->GetGamblingSpawn(grade) : std::nullopt;
+    if (!gamble || inSpawn || WaveController::Instance()->Wave < gamble->UnlockWave) return;
+    auto cost = static_cast<float>(gamble->Cost);
+    if (player->SpecialPoint < cost || player->CheckFull()) return;
+    player->PaySpecialPoint(cost);
+    Gamble(player, grade, seed).Detach();
+}
+
+Task<> InGameController::Gamble(Ref<NetPlayer> player, EUnitGradeType grade, int seed) {
+    auto gamble = *player->GetGamblingSpawn(grade);
+    inSpawn = true;
+    std::shared_ptr<void> over(nullptr, [this](void*) { inSpawn = false; });
+    if (co_await TryGambling(player, grade, seed, gamble.Percentage, false)) co_return;
+    float chance = player->Relic().GamblingFailedSelectPointChance;
+    if (chance <= 0 || Well512(static_cast<int>(static_cast<uint32_t>(seed) + 1000)).NextPercentage() > chance) co_return;
+    player->AddSpecialPoint(static_cast<float>(gamble.Cost));
+    if (player->IsLocalPlayer()) InGameMessage::Show("ingame_message_relic_give_selectpoint", InGameMessage::Gain(gamble.Cost));
+}
+
+void InGameController::GamblingReward(const Caller& caller, std::string userId, EUnitGradeType grade, int seed) {
+    NetPlayer* player = PlayerContainer::Actor(caller, userId);
+    if (!player || !player->GetGamblingSpawn(grade)) return;
+    const auto& config = GameConfig::Get();
+    float chance = grade == EUnitGradeType::Epic ? config.GamblingRewardEpicPercentage : config.GamblingRewardLegendPercentage;
+    TryGambling(player, grade, seed, chance, true).Detach();
+}
+
+Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance, bool isReward) {
+    Well512 random(seed);
+    const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
+    bool won = random.NextPercentage() <= chance, local = player->IsLocalPlayer();
+    const auto& lesson = TutorialController::Instance().OnTutorialGamblingSpawn;
+    if (local && ClientSession::IsTutorial() && lesson) {
+        if (auto [given, success] = lesson(grade); given) unit = given, won = success;
+    }
+    float comfort = player->Relic().PlusGamblingFailedBonus;
+    bool comforted = !won && comfort > 0 && random.NextPercentage() <= comfort;
+    if (comforted) unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) - 1)), seed);
+
+    if (local) {
+        co_await Screens().GambleRolled(grade, won ? unit : nullptr, comforted ? unit : nullptr, isReward);
+        if (!won) InGameMessage::Show("ingame_message_gambling_failed", InGameMessage::Bad);
+        else if (Screens().Watched() && !SettingController::Kept().IsIgnoreVibe.Get()) Service<Device>().Vibrate(Vibration::Normal);
+    }
+    if (won || comforted) {
+        co_await UnitSpawnHelper::SpawnPlayer(*player, unit->Id);
+        std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*unit);
+        if (won) InGameMessage::ShowPlayerMessage(*player, LocalizationManager::GetText("ingame_message_gambling_spawn", name), true);
+        else if (local) InGameMessage::Show("ingame_message_relic_give_gambleunit", name);
+    }
+    auto count = [at = static_cast<size_t>(grade)](auto& counts) { counts.Set(at, counts[at] + 1); };
+    count(player->GambleCounts);
+    if (won) count(player->GambleSuccessCounts);
+    Screens().Refresh();
+    Mission::CheckMission(EMissionCheckType::Gambling);
+    co_return won;
+}
+
+// ---- myth units ------------------------------------------------------------------------------------------------------------
+
+void InGameController::MythicalSpawn(const Caller& caller, Ref<NetPlayer> who, int unitId) {
+    NetPlayer* player = PlayerContainer::Actor(caller, who);
+    int place = -1;
+    if (!player || !player->TryCanSpawnMyth(unitId, place)) return;
+    const Table::MythicalUnit& recipe = *Table::MythicalUnit::Get(unitId);
+
+    auto units = player->Units();  // those in its future place go first
+    std::ranges::stable_partition(units, [&](const PlayerUnit* unit) { return unit->CellIndex == place && !unit->IsHunting; });
+    std::vector<std::pair<PlayerUnit*, int>> taken;  // with the count of its cell
+    for (const Table::PlayerUnit* need : recipe.NeedUnits) {
+        auto found = std::ranges::find_if(units, [&](const PlayerUnit* unit) { return unit->UnitId == need->Id && unit->Mine(); });
+        if (found == units.end()) return;
+        taken.emplace_back(*found, (*found)->GetBoardCell()->GetCount());
+        units.erase(found);
+    }
+    std::vector<std::pair<BoardCellObject*, int>> left;
+    for (auto [unit, count] : taken) {
+        left.emplace_back(unit->GetBoardCell(), count);
+        UnitSpawnHelper::DespawnPlayer(*unit);
+    }
+    for (auto [cell, count] : left) BoardController::DespawnBoardCell(*cell, count);
+    SpawnMyth(player, recipe).Detach();
+}
+
+Task<> InGameController::SpawnMyth(Ref<NetPlayer> player, const Table::MythicalUnit& recipe) {
+    if (!co_await UnitSpawnHelper::SpawnPlayer(*player, recipe.Id)) co_return;
+    Rpc_ShowMythicalSpawn(recipe.Id, player);
+    if (player->IsLocalPlayer()) {
+        std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*recipe.Unit);
+        InGameMessage::ShowPlayerMessage(*player, LocalizationManager::GetText("ingame_message_myth_spawn", name), true);
+    }
+    Screens().Refresh();
+}
+
+void InGameController::ShowMythicalSpawn(const Caller& caller, int unitId, Ref<NetPlayer> player) {
+    const auto* recipe = Table::MythicalUnit::Get(unitId);
+    if (recipe && player && caller.MayActFor(player->UserId.Get())) Screens().MythSpawned(*player, *recipe->Unit, 0).Detach();
+}
+
+// ---- shop and challenge ----------------------------------------------------------------------------------------------------
+
+void InGameController::BuyUnitShopSpawn(const Table::PlayerUnit& unit) {
+    NetPlayer* player = PlayerContainer::LocalPlayer();
+    if (player && player->SpecialPoint >= static_cast<float>(GameConfig::GetShopCost(unit.Grade))) Rpc_BuyUnitShopSpawn(player, unit.Id);
+}
+
+void InGameController::BuyUnitShopSpawn(const Caller& caller, Ref<NetPlayer> who, int tableDataId) {
+    NetPlayer* player = PlayerContainer::Actor(caller, who);
+    const auto* unit = Table::PlayerUnit::Get(tableDataId);
+    auto price = static_cast<float>(unit ? GameConfig::GetShopCost(unit->Grade) : 0);
+    if (!player || price < 1 || player->SpecialPoint < price || player->CheckFull()) return;
+    player->PaySpecialPoint(price);
+    UnitSpawnHelper::SpawnPlayer(*player, tableDataId).Detach();
+}
+
+void InGameController::ChallengeMonsterSpawn() {
+    NetPlayer* player = PlayerContainer::LocalPlayer();
+    if (player && player->CanChallengeBoss()) Rpc_SpawnChallengeMonster(player, player->ChallengeTableDataId);
+}
+
+void InGameController::SpawnChallengeMonster(const Caller& caller, Ref<NetPlayer> player, int challengeId) {
+    if (!Mine() || !player || !caller.MayActFor(player->UserId.Get())) return;
+    const auto* row = Table::ChallengeMonster::GetByGroupAndId(WaveGroupTable().Id, challengeId);
+    if (!row || challengeId != player->ChallengeTableDataId || !player->CanChallengeBoss()) return;
+    auto isHis = [&](Monster* boss) {
+        auto* challenge = dynamic_cast<ChallengeMonster*>(boss);
+        return challenge && challenge->SourcePlayer.Get().Get() == player.Get();
+    };
+    if (std::ranges::any_of(Controllers::GetOrNew<MonsterContainer>().AllBoss(), isHis)) return;
+    UnitSpawnHelper::SpawnMonster(WaveController::Instance()->Wave, row->MonsterId, static_cast<float>(row->Level), player->PlayerIndex, [=](Monster& boss) {
+        static_cast<ChallengeMonster&>(boss).SetUpChallenge(*player, *row);
+    }).Detach();
+}
+
+// ---- messages and notices --------------------------------------------------------------------------------------------------
+
+void InGameController::Message(const Caller& caller, std::string message) {
+    static const std::regex OtherTags("<(?!/color>|color=#[0-9a-fA-F]{6,8}>)");  // another peer may colour its words, no more
+    Screens().Message(caller.local ? message : std::regex_replace(message, OtherTags, "&lt;"));
+}
+
+void InGameController::Animation(const Caller&, std::string text, EPointType type, int givePoint) {
+    if (!IsEnd) InGameAnimation::ShowClear(std::move(text), type, givePoint);
+}
+
+Task<> InGameController::Try_Rpc_InGameChat(std::string message) {
+    auto reply = co_await Send(Role_CheckContent{message});
+    if (!reply.Ok()) co_return;
+    if (!reply.data.pass) message = reply.data.content;
+    if (message.empty()) Log::Info("审核后的聊天消息为空，不同步");
+    else Rpc_InGameChat(PlayerContainer::LocalPlayer(), message);
+}
+
+void InGameController::Chat(const Caller& caller, Ref<NetPlayer> player, std::string message) {
+    if (player && caller.MayActFor(player->UserId.Get())) Screens().Chat(*player, Utf8::Clean(message));
+}
+
+void InGameController::NoticeLottoSpawn(const Caller& caller, Ref<NetPlayer> player, EUnitGradeType grade, float percentage) {
+    if (!player || !caller.MayActFor(player->UserId.Get()) || (grade != EUnitGradeType::Epic && grade != EUnitGradeType::Legend)) return;
+    if (ClientSession::IsTutorialB() && !player->IsLocalPlayer()) return;
+    InGameAnimation::Show([=]() -> Task<> { if (player) co_await Screens().LuckySpawned(*player, grade, percentage); }, PopupPriority::LottoSpawn);
+}
+
+void InGameController::NoticeMissionClear(const Caller& caller, Ref<NetPlayer> player, int missionTableId, int point, int specialPoint, int plusSpecialPoint) {
+    const auto* mission = Table::Mission::Get(missionTableId);
+    if (!mission || !player || !player->IsLocalPlayer() || !caller.MayActFor(player->UserId.Get())) return;
+    auto show = [&](EPointType type, int count, PopupPriority priority) {
+        if (count > 0) InGameAnimation::Show([=] { return Screens().MissionCleared(*mission, type, count, plusSpecialPoint); }, priority);
+    };
+    show(EPointType::Point, point, PopupPriority::OtherMissionClear);
+    show(EPointType::SpecialPoint, specialPoint, PopupPriority::MissionClear);
+}
+
+void InGameController::NoticeDungeonReward(const Caller& caller, Ref<NetPlayer> player, int point, int specialPoint, int plusSpecialPoint) {
+    if (!player || !player->IsLocalPlayer() || !caller.MayActFor(player->UserId.Get())) return;
+    auto show = [&](EPointType type, int count, int plus, PopupPriority priority) {
+        if (count > 0) InGameAnimation::Show([=] { return Screens().DungeonRewarded(type, count, plus); }, priority);
+    };
+    show(EPointType::Point, point, 0, PopupPriority::NoticePoint);
+    show(EPointType::SpecialPoint, specialPoint, plusSpecialPoint, PopupPriority::NoticeSpecialPoint);
+}

@@ -1,18 +1,178 @@
 #include "Battle/Rules/BoardController.h"
 
 #include "Battle/Field/Board.h"
+#include "Battle/Field/Effects.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Missions.h"
+#include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/Relics.h"
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Session/ClientSession.h"
+#include "Data/Well512.h"
 
-void BoardController::MoveAndSwap(BoardCellObject& cell, BoardCellObject& other, bool isHunt, bool isTeleport) {
-    auto units = cell.GetUnits(), others = other.GetUnits();
-    UnitSpawnHelper::MoveBoardCell(units, other, isHunt, isTeleport);
-    UnitSpawnHelper::MoveBoardCell(others, cell, isHunt, isTeleport);
+namespace {
+
+void RefreshMarks() { InGameController::Instance()->GetMyBoard()->RefreshMyBoard(); }
+
+void CameHome(PlayerUnit& unit) {
+    unit.MoveHome(-1);
+    unit.UpdateMergable();
 }
+
+// The cell has lost one of so many units.
+void ShowLoss(BoardCellObject& cell, int before) {
+    BoardController::DespawnBoardCell(cell, before);
+    if (before < 2) Screens().HideUnitInformation();
+    else Screens().RefreshSelection();
+}
+
+}  // namespace
 
 void BoardController::SetUp() {
     for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
         player->Board()->Initialize(*player);
         if (player->HuntBoard()) player->HuntBoard()->Initialize(*player);
     }
+}
+
+// ---- buttons ---------------------------------------------------------------------------------------------------------------
+
+void BoardController::OnUpgrade(BoardCellObject& cell) {
+    Rpc_Upgrade(PlayerContainer::GetLocalId(), cell.CellIndex, UnitSpawnHelper::NewSeed());
+    RefreshMarks();
+}
+void BoardController::OnSell(BoardCellObject& cell) {
+    Rpc_Sell(PlayerContainer::GetLocalId(), cell.CellIndex, UnitSpawnHelper::NewSeed());
+    RefreshMarks();
+}
+void BoardController::OnHunt(BoardCellObject& cell) {
+    Rpc_Hunt(PlayerContainer::LocalPlayer(), cell.CellIndex);
+    RefreshMarks();
+}
+
+// ---- merge and sell --------------------------------------------------------------------------------------------------------
+
+void BoardController::Upgrade(const Caller& caller, std::string userId, int cellIndex, int seed) {
+    NetPlayer* player = PlayerContainer::Actor(caller, userId);
+    BoardCellObject* cell = player ? player->Board()->GetBoardCell(cellIndex) : nullptr;
+    if (!cell || !cell->IsFull()) return;
+    auto units = cell->GetUnits();
+    EUnitGradeType grade = units[0]->TableData().Grade;
+    if (grade > EUnitGradeType::Epic || !std::ranges::all_of(units, &PlayerUnit::Mine)) return;
+
+    const auto* merged = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) + 1)), seed);
+    const auto& lesson = TutorialController::Instance().OnTutorialUpgradeSpawn;
+    if (player->IsLocalPlayer() && ClientSession::IsTutorial() && lesson) {
+        if (const auto* given = lesson(grade)) merged = given;
+    }
+    if (!merged) return;
+    for (PlayerUnit* unit : units) unit->Root().Despawn();
+    UnitSpawnHelper::SpawnPlayer(*player, merged->Id, {.mergeCellIndex = cellIndex}).Detach();
+    if (!player->IsLocalPlayer()) return;
+    Screens().HideUnitInformation();
+    PlayFieldSound("ingame_ui_merge");
+    Screens().RefreshPoint();
+}
+
+void BoardController::Sell(const Caller& caller, std::string userId, int cellIndex, int seed) {
+    NetPlayer* player = PlayerContainer::Actor(caller, userId);
+    BoardCellObject* cell = player ? player->Board()->GetBoardCell(cellIndex) : nullptr;
+    PlayerUnit* unit = cell ? cell->GetUnit() : nullptr;
+    const auto* sale = unit ? Table::UnitSell::Get(unit->TableData().Grade) : nullptr;
+    if (!sale || sale->Grade > EUnitGradeType::Legend || !unit->Mine()) return;
+    int before = cell->GetCount();
+    UnitSpawnHelper::DespawnPlayer(*unit);
+
+    bool local = player->IsLocalPlayer();
+    Well512 random(static_cast<int>(static_cast<uint32_t>(seed) + 1));
+    if (random.NextPercentage() <= sale->Percentage) {
+        bool coins = sale->Grade == EUnitGradeType::Common;
+        int amount = sale->GiveSpecialPoint > 0 ? sale->GiveSpecialPoint : player->GetSpawnCost() / 5;
+        float chance = coins ? player->Relic().PlusSellBonusPercentage : 0;
+        int bonus = chance > 0 && random.NextPercentage() <= chance;
+        if (coins) player->AddPoint(static_cast<float>(amount));
+        player->AddSpecialPoint(static_cast<float>(coins ? bonus : amount));
+        if (local) {
+            if (amount > 0) InGameMessage::Show(coins ? "ingame_message_sell_coin" : "ingame_message_sell", InGameMessage::Gain(amount));
+            if (bonus) InGameMessage::Show("ingame_message_sell_relic", InGameMessage::Gain(bonus));
+            if (amount > 0) Screens().ShowGain(cell->GetCenterPosition(), coins ? EPointType::Point : EPointType::SpecialPoint, static_cast<float>(amount));
+            if (bonus) Screens().ShowGain(cell->GetCenterPosition(), EPointType::SpecialPoint, 1);
+        }
+    } else if (local) {
+        InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
+    }
+    ++player->SellCount;
+    Mission::CheckMission(EMissionCheckType::Sell);
+    if (!local) return;
+    ShowLoss(*cell, before);
+    PlayFieldSound("ingame_ui_selling");
+}
+
+// ---- hunt ------------------------------------------------------------------------------------------------------------------
+
+void BoardController::Hunt(const Caller& caller, Ref<NetPlayer> who, int cellIndex) {
+    NetPlayer* player = PlayerContainer::Actor(caller, who);
+    BoardCellObject* cell = player && player->HuntBoard() ? player->Board()->GetBoardCell(cellIndex) : nullptr;
+    PlayerUnit* unit = cell ? cell->GetUnit() : nullptr;
+    if (!unit || !unit->CanMove()) return;
+    int before = cell->GetCount();
+    unit->MoveHunt(-1, true, true);
+    if (!unit->IsHunting) return;  // there was no room
+    UnitSpawnHelper::MoveBoardCell(*cell);
+    unit->UpdateMergable();
+    if (PlayerUnit* left = cell->GetUnit()) left->UpdateMergable();
+    if (player->IsLocalPlayer()) ShowLoss(*cell, before);
+}
+
+void BoardController::ExitHunt(const Caller& caller, Ref<NetPlayer> who, int cellIndex) {
+    NetPlayer* player = PlayerContainer::Actor(caller, who);
+    BoardCellObject* cell = player && player->HuntBoard() ? player->HuntBoard()->GetBoardCell(cellIndex) : nullptr;
+    if (!cell) return;
+    for (PlayerUnit* unit : cell->GetUnits()) CameHome(*unit);
+    if (!player->IsLocalPlayer()) return;
+    Screens().RefreshSelection();
+    RefreshMarks();
+}
+
+void BoardController::AllUnitReturnHome(NetPlayer& player) {
+    for (PlayerUnit* unit : player.Units()) if (unit->IsHunting) CameHome(*unit);
+}
+
+// ---- moving ----------------------------------------------------------------------------------------------------------------
+
+void BoardController::MoveAndSwap(BoardCellObject& cell, BoardCellObject& other, bool isTeleport) {
+    auto units = cell.GetUnits(), others = other.GetUnits();
+    auto canMove = [](const std::vector<PlayerUnit*>& all) { return std::ranges::all_of(all, &PlayerUnit::CanMove); };
+    if (&cell == &other || !canMove(units) || !canMove(others)) return;
+    UnitSpawnHelper::MoveBoardCell(others, cell, isTeleport);
+    UnitSpawnHelper::MoveBoardCell(units, other, isTeleport);
+    if (cell.Board->BoardIndex != 0) return;
+    cell.Board->HideCombineFlag();
+    Instance()->MarkRecipe().Detach();
+}
+
+Task<> BoardController::MarkRecipe() {
+    co_await Delay(GameMs(600));
+    RefreshMarks();
+}
+
+void BoardController::DespawnBoardCell(BoardCellObject& cell, int count) {
+    auto units = cell.GetUnits();
+    if (units.empty()) return;
+    if (count >= BoardCellObject::MaxSlotCount && !cell.IsFull()) {
+        auto helps = [&](const BoardCellObject* other) {
+            const PlayerUnit* unit = other->GetUnit();
+            return other != &cell && unit && unit->UnitId == units[0]->UnitId && !other->IsFull();
+        };
+        const auto& all = cell.Board->GetAllBoardCell();
+        if (auto other = std::ranges::find_if(all, helps); other != all.end()) {
+            units.push_back((*other)->GetUnits().back());
+            UnitSpawnHelper::MoveBoardCell(units, cell, false);
+            UnitSpawnHelper::MoveBoardCell(**other);
+            if (PlayerUnit* left = (*other)->GetUnit()) left->UpdateMergable();
+        }
+    }
+    units[0]->UpdateMergable();
 }

@@ -274,17 +274,12 @@ void InGameController::OnDeadMonster(Monster& monster) {
     WaveController& waves = *WaveController::Instance();
     bool quick = waves.OnBossDead();
     if (waves.HasBoss()) return;
-    auto banner = [](std::string_view title, float count) {
-        InGameAnimation::Show([title = std::string(LocalizationManager::GetText(title)), count = ToWhole<int>(count)] {
-            return Screens().Cleared(title, EPointType::SpecialPoint, count);
-        });
-    };
-    banner("ingame_boss_clear", wave.KillSpecialPoint);
+    InGameAnimation::ShowClear(LocalizationManager::GetText("ingame_boss_clear"), EPointType::SpecialPoint, ToWhole<int>(wave.KillSpecialPoint));
     Screens().ShowBossTimer(false);
     if (!quick) return;
     float reward = Table::GameConfig::Get().BossFastClearGiveReward;
     Screens().PlayPlusCoinEffect(reward);
-    banner("ingame_boss_clear_bonus", reward);
+    InGameAnimation::ShowQuickKill(LocalizationManager::GetText("ingame_boss_clear_bonus"), EPointType::SpecialPoint, ToWhole<int>(reward));
 }
 
 void InGameController::AddDeal(int playerIndex, int64_t damage) { DealMeterMap.Set(playerIndex, GetDeal(playerIndex) + damage); }

@@ -10,7 +10,7 @@ class HuntMonster;
 class Monster;
 class PlayerContainer;
 class UnitBase;
-namespace Table { struct HuntMonster; struct WaveGroup; }
+namespace Table { struct HuntMonster; struct MythicalUnit; struct WaveGroup; }
 
 enum class EGameOverReason { None, Wave, Boss, Challenge, Dungeon };
 
@@ -105,7 +105,13 @@ class InGameController final : public NetController<InGameController> {
     int64_t GetDeal(int playerIndex) const { return DealMeterMap.Find(playerIndex).value_or(0); }
     void SetLiveQuest(int configId);
 
-    void SpawnPlayerUnit();  // the player before the screen summons
+    // ---- what the player before the screen does; when he can't, he is told
+    void SpawnPlayerUnit();
+    void GamblingSpawn(EUnitGradeType grade);
+    void BuyUnitShopSpawn(const Table::PlayerUnit& unit);
+    void ChallengeMonsterSpawn();
+    Task<> Try_Rpc_InGameChat(std::string message);  // without its banned words
+
     void ChangeGameSpeed();
     void OnAppFocus();
     void GameFinish(NetGameFinishContext context);  // by whoever sees it first; the others follow
@@ -139,6 +145,11 @@ class InGameController final : public NetController<InGameController> {
     void RefreshBoard(const UnitBase& unit);
     void ApplySpeed();
 
+    Task<> Summon(Ref<NetPlayer> player, int seed);
+    Task<> Gamble(Ref<NetPlayer> player, EUnitGradeType grade, int seed);
+    Task<bool> TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance, bool isReward);
+    Task<> SpawnMyth(Ref<NetPlayer> player, const Table::MythicalUnit& recipe);
+
     void InGamePause(const Caller&, PlayerId player, bool pause);
     void Spawn(const Caller&, std::string userId, int seed);
     void GamblingSpawn(const Caller&, std::string userId, EUnitGradeType grade, int seed);
@@ -161,7 +172,7 @@ class InGameController final : public NetController<InGameController> {
     mutable const Table::WaveGroup* group = nullptr;
     mutable Shared shared;
     bool speedApplied = false;
-    bool inSpawn = false;  // the player before the screen waits for a unit
+    bool inSpawn = false;  // the player before the screen waits for a unit, or somebody here for a gamble
     bool isGameFinish = false;
     bool isRequestMasterClient = false, hadTransferMasterClient = false;
     Scope paused;

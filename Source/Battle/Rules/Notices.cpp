@@ -1,11 +1,31 @@
 #include "Battle/Rules/Notices.h"
 
-#include "Battle/Rules/NetPlayer.h"
-#include "Battle/World.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Session/ClientSession.h"
+#include "Data/ShortTexts.h"
+#include "Framework/Extensions.h"
 
-void InGameMessage::Show(std::string_view textKey, Color) { Screens().Message(std::string(LocalizationManager::GetText(textKey))); }
-void InGameMessage::ShowOther(std::string_view textKey) { Show(textKey); }
-void InGameMessage::ShowPlayerMessage(NetPlayer&, std::string, float, const Table::PlayerUnit&) {}
+std::string InGameMessage::Gain(int count) { return ToColorText(fmt::format("+{}", count), Good); }
 
-void InGameAnimation::Show(std::function<Task<>()> banner, int) { banner().Detach(); }
-void InGameAnimation::Release() {}
+void InGameMessage::Show(std::string_view textKey, Color color) { Screens().Message(ToColorText(LocalizationManager::GetText(textKey), color.Html())); }
+
+void InGameMessage::ShowPlayerMessage(const NetPlayer& player, const std::string& message, bool toAll) {
+    std::string name = ToColorText(player.NickName.Get(), {1, 1, 1, 1});
+    std::string text = LocalizationManager::GetText("ingame_message_player_format", name, message);
+    if (toAll && InGameController::IsValid()) InGameController::Instance()->Rpc_InGameMessage(text);
+    else Screens().Message(text);
+}
+
+void InGameMessage::ShowOther(std::string_view textKey) {
+    if (const NetPlayer* other = PlayerContainer::OtherPlayer()) ShowPlayerMessage(*other, LocalizationManager::GetText(textKey), false);
+}
+
+void InGameAnimation::ShowClear(std::string title, EPointType type, int count) {
+    if (ClientSession::IsTutorialB()) return;
+    Show([=] { return Screens().Cleared(title, type, count, false); }, PopupPriority::Clear);
+}
+
+void InGameAnimation::ShowQuickKill(std::string title, EPointType type, int count) {
+    Show([=] { return Screens().Cleared(title, type, count, true); }, PopupPriority::QuickKill);
+}

@@ -1,28 +1,30 @@
 // What a battle tells its players: short messages, and banners that wait for one another.
-//     InGameMessage::Show("ingame_message_boss_dead", Color::Rgb(0xFFE15A));
-//     InGameAnimation::Show([] { return Screens().WaveStarted(3, false); });
+//     InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
+//     InGameMessage::Show("ingame_message_sell", InGameMessage::Gain(4));          its text has a place for "+4"
+//     InGameAnimation::Show([] { return Screens().DungeonRewarded(EPointType::Point, 20, 0); }, PopupPriority::NoticePoint);
 #pragma once
 
-#include <functional>
-
-#include "Engine/Format.h"
-#include "Engine/Geometry.h"
-#include "Engine/Task.h"
+#include "Battle/World.h"
 #include "Framework/LocalizationManager.h"
-
-class NetPlayer;
-namespace Table { struct PlayerUnit; }
+#include "Framework/Ui/PopupScheduler.h"
 
 class InGameMessage {
   public:
-    static void Show(std::string_view textKey, Color color = {1, 1, 1, 1});  // to the player before the screen
-    static void ShowOther(std::string_view textKey);  // about the other player, with his name before it; only here
-    // To everybody, with the player's name before it. {0}: the chance, {1}: the unit in the colour of its grade.
-    static void ShowPlayerMessage(NetPlayer& player, std::string text, float chance, const Table::PlayerUnit& unit);
+    static constexpr Color Good{0, 1, 1, 1}, Bad{1, 0, 0, 1};
+    static std::string Gain(int count);
+
+    // To the player before the screen. Values are markup.
+    static void Show(std::string_view textKey, Color color = {1, 1, 1, 1});
+    static void Show(std::string_view textKey, const std::string& value) { Screens().Message(LocalizationManager::GetText(textKey, value)); }
+
+    // With the player's name before it. The message is markup
+    static void ShowPlayerMessage(const NetPlayer& player, const std::string& message, bool toAll);
+    static void ShowOther(std::string_view textKey);  // about the other player; only here
 };
 
-class InGameAnimation {  // one banner at a time; the most important one that waits comes next, then the oldest
+class InGameAnimation final : public PopupScheduler<InGameAnimation> {  // the most important banner that waits comes next
   public:
-    static void Show(std::function<Task<>()> banner, int priority = 0);
-    static void Release();
+    static void Show(std::function<Task<>()> banner, PopupPriority priority) { Instance().AddQueue(std::move(banner), priority, true); }
+    static void ShowClear(std::string title, EPointType type, int count);
+    static void ShowQuickKill(std::string title, EPointType type, int count);
 };

@@ -41,6 +41,13 @@ NetPlayer* PlayerContainer::OtherPlayer() {
 }
 BoardObject* PlayerContainer::LocalBoard() { return LocalPlayer() ? LocalPlayer()->Board() : nullptr; }
 
+NetPlayer* PlayerContainer::Actor(const Caller& caller, const Ref<NetPlayer>& player) {
+    return player && player->IsMine() && caller.MayActFor(player->UserId.Get()) ? player.Get() : nullptr;
+}
+NetPlayer* PlayerContainer::Actor(const Caller& caller, std::string_view userId) {
+    return Actor(caller, Ref<NetPlayer>(Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(userId)));
+}
+
 // ---- who is there ----------------------------------------------------------------------------------------------------------
 
 void PlayerContainer::AddPlayer(PlayerId player, std::string userId) { joined[std::move(userId)] = player; }

@@ -15,7 +15,8 @@ struct PlayerRelicStatus {  // as the relics were when he came to the field; a f
     float PlusSkillChance;
     float SpPaybackPercentage;
     float PlusSpawnRarePercentage, PlusSpecialSpawnEpicPercentage, PlusSpecialSpawnLegendPercentage;
-    float GamblingFailedSelectPointChance;
+    float GamblingFailedSelectPointChance;  // to get the stake back
+    float PlusGamblingFailedBonus = 0;      // to get a lesser unit; no relic does that yet
     float PlusStartPoint, PlusRoundPoint, PlusKillPoint, PlusSellBonusPercentage, PlusInterestPercentage;
     float PlusPointDamagePercentage, PlusCriticalGivePointPercentage;
     int PlusDeadCount, Plus10RoundSpecialPoint, PlusMissionClearSpecialPoint, PlusPopulationCount;

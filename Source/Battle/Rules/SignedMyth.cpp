@@ -1,9 +1,15 @@
 #include "Battle/Rules/SignedMyth.h"
 
-#include "Engine/MainLoop.h"
+#include "Battle/Field/Board.h"
+#include "Battle/Rules/InGameController.h"
 
 namespace { struct Signed { int id = 0; }; }
 
 int SignedMyth::Id() { return Service<Signed>().id; }
-void SignedMyth::Set(int unitId) { Service<Signed>().id = unitId; }
-bool SignedMyth::Wanted() { return Id() > 0; }
+
+void SignedMyth::Set(int unitId) {
+    if (std::exchange(Service<Signed>().id, unitId) == unitId || !InGameController::Instance()) return;
+    BoardObject& board = *InGameController::Instance()->GetMyBoard();
+    if (unitId) board.RefreshMyBoard();
+    else board.HideCombineFlag();
+}

@@ -5,5 +5,4 @@ class SignedMyth {
   public:
     static int Id();  // 0: none
     static void Set(int unitId);
-    static bool Wanted();  // a recipe is marked, or one that was has yet to be wiped off the board
 };

@@ -6,11 +6,13 @@
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
+#include "Battle/Units/UnitTexts.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Well512.h"
 #include "Engine/Log.h"
+#include "Engine/Random.h"
 
 namespace {
 
@@ -21,6 +23,8 @@ Runner& Session() { return BattleWorld::Current()->Runner(); }
 }  // namespace
 
 // ---- players' units --------------------------------------------------------------------------------------------------------
+
+int UnitSpawnHelper::NewSeed() { return Service<Random>().Range(0, std::numeric_limits<int>::max()); }
 
 std::vector<float> UnitSpawnHelper::SpawnRates(const NetPlayer& player) {
     auto rates = Table::GameConfig::GetSpawnPercentage(player.SpawnUpgradeLevel);
@@ -81,22 +85,23 @@ void UnitSpawnHelper::SpawnLottoNotice(NetPlayer& player, const Table::PlayerUni
     double sum = 0;
     for (float rate : rates) sum += rate;
     float chance = unit.Grade < EUnitGradeType::Mythical ? rates[static_cast<size_t>(unit.Grade)] / static_cast<float>(sum) * 100 : 0;
-    InGameMessage::ShowPlayerMessage(player, LocalizationManager::GetText("ingame_message_lotto_spawn"), chance, unit);
+    std::string percentage = Format(chance < 10 ? "{0:0.0}" : "{0:0}", chance);
+    InGameMessage::ShowPlayerMessage(player, LocalizationManager::GetText("ingame_message_lotto_spawn", percentage, UnitTextExtensions::GetUnitColorNameNoBR(unit)), true);
     InGameController::Instance()->Rpc_NoticeLottoSpawn(Ref(player), unit.Grade, chance);
 }
 
 void UnitSpawnHelper::DespawnPlayer(PlayerUnit& unit) {
     BoardCellObject* cell = unit.GetBoardCell();
     unit.Root().Despawn();
-    if (cell) MoveBoardCell(*cell, false, false);
+    if (cell) MoveBoardCell(*cell);
 }
 
-void UnitSpawnHelper::MoveBoardCell(BoardCellObject& cell, bool isHunt, bool isTeleport) { MoveBoardCell(cell.GetUnits(), cell, isHunt, isTeleport); }
+void UnitSpawnHelper::MoveBoardCell(BoardCellObject& cell) { MoveBoardCell(cell.GetUnits(), cell, false); }
 
-void UnitSpawnHelper::MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isHunt, bool isTeleport) {
+void UnitSpawnHelper::MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport) {
     auto count = static_cast<int>(units.size());
     for (int i = 0; i < count; ++i) {
-        units[static_cast<size_t>(i)]->Move(cell.CellIndex, i, BoardCellObject::GetSlotOffset(i, count, false), isHunt, isTeleport);
+        units[static_cast<size_t>(i)]->Move(cell.CellIndex, i, BoardCellObject::GetSlotOffset(i, count, false), cell.Board->IsHunt(), isTeleport);
     }
 }
 

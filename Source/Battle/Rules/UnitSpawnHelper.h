@@ -9,6 +9,7 @@ class BoardCellObject;
 
 class UnitSpawnHelper {
   public:
+    static int NewSeed();  // for what a player does now; everything that he rolls for it follows from it
     static Task<Ref<PlayerUnit>> Spawn(NetPlayer& player, int seed);  // whatever the seed rolls
     static Task<Ref<PlayerUnit>> SpawnGrade(NetPlayer& player, EUnitGradeType grade, int seed);
     struct At {
@@ -22,8 +23,8 @@ class UnitSpawnHelper {
     static void SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit);  // tells everybody of his luck
 
     static void DespawnPlayer(PlayerUnit& unit);  // the others close their ranks
-    static void MoveBoardCell(BoardCellObject& cell, bool isHunt, bool isTeleport);
-    static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isHunt, bool isTeleport);
+    static void MoveBoardCell(BoardCellObject& cell);  // its units close their ranks
+    static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport);  // there
 
     static Task<Ref<Monster>> SpawnMonster(int wave, int monsterId, float level, int pathIndex, std::function<void(Monster&)> before = {});
     static Task<Ref<Monster>> SpawnHuntMonster(const Table::HuntMonster& row);

@@ -178,7 +178,7 @@ void WaveController::Frame() {
         } else if (changed == &Wave && Wave > 0) {
             if (Wave == 1) Screens().ShowEnemyCount();
             if (!IsBossWave()) Screens().HideWaveReward();
-            InGameAnimation::Show([wave = Wave.Get(), boss = IsBossWave()] { return Screens().WaveStarted(wave, boss); });
+            Screens().WaveStarted(Wave, IsBossWave()).Detach();
             std::string_view music = IsBossWave() ? "boss" : WaveGroupTable().Id == 2 ? "hard" : "default";
             if (Screens().Watched()) SoundController::PlayBGM(fmt::format("bgm_tumblewarden_ingame_{}", music), {.FadeDuration = RealSeconds(0.5)});
             Screens().Refresh();

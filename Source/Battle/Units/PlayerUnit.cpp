@@ -273,10 +273,10 @@ void PlayerUnit::MoveHunt(int cellIndex, bool isOnlySingle, bool withTrail) {
     if (withTrail) Rpc_ShowHuntTrail();
     BoardCellObject* home = GetBoardCell();
     if (!isOnlySingle && to.object->IsEmpty() && home) {
-        BoardController::MoveAndSwap(*home, *to.object, true, true);  // the whole cell goes
+        BoardController::MoveAndSwap(*home, *to.object, true);  // the whole cell goes
     } else {
         Move(to.cell, to.slot, to.object->GetSlotOffset(to.slot, true), true, true);
-        UnitSpawnHelper::MoveBoardCell(*to.object, true, false);
+        UnitSpawnHelper::MoveBoardCell(*to.object);
     }
     if (!isOnlySingle) EffectManager::Spawn("Fx_Hunt", Position());
 }
@@ -286,7 +286,7 @@ void PlayerUnit::MoveHome(int cellIndex) {
     auto to = cellIndex < 0 ? board.GetUnitCell(UnitId) : board.GetUnitCell(cellIndex, UnitId);
     if (!to) return;
     Move(to.cell, to.slot, to.object->GetSlotOffset(to.slot, true), false, true);
-    UnitSpawnHelper::MoveBoardCell(*to.object, false, false);
+    UnitSpawnHelper::MoveBoardCell(*to.object);
     PlayFieldSound("ingame_ui_dungeon_out");
 }
 
