@@ -22,16 +22,20 @@ struct Session {
     Task<bool> login;    // the one under way, or the last
     bool recovering = false;
     Scope listening;
+    std::optional<CloseReason> missed;  // while nobody listened
 };
 Session& Current() { return Service<Session>(); }
 
 bool IsLoggingIn() { return Current().login && !Current().login.Finished(); }
+
+bool IsRefusal(int code) { return code > 0 || code < RpcCode::Canceled; }  // the server's own: the same words won't do again
 
 // ---- one login, step by step; an empty token or false ends it
 
 Task<std::string> AuthenticateAsKnown(std::string token, int64_t roleId) {
     auto reply = co_await Send(Login_SAuth{.token = token, .roleId = roleId});
     if (!reply.Ok()) Log::Info("~~~~ start sLogin code: {} {}", reply.code, reply.error);
+    if (IsRefusal(reply.code)) Service<Preferences>().Delete("s_login_token");
     co_return reply.data.roleToken;
 }
 
@@ -47,7 +51,7 @@ Task<std::string> Authenticate() {
     auto reply = co_await call;
     if (reply.Ok()) co_return reply.data.roleToken;
     Log::Info("~~~~ start Login code: {} {}", reply.code, reply.error);
-    if (reply.code > 0 || reply.code < RpcCode::Canceled) Current().info.clear();  // the server's own no: the next login begins at the publisher
+    if (IsRefusal(reply.code)) Current().info.clear();  // the next login begins at the publisher
     if (reply.code == banned || reply.code == refused) GameErrorHandler::ShowErrorAndQuit(reply.error);
     co_return "";
 }
@@ -79,6 +83,7 @@ Task<bool> LogIn(bool anew) {
 
     auto root = std::make_shared<DataRoot>();  // screens keep the old one until this is whole
     Sender::Default().Sync(root);
+    Current().missed.reset();
     LoginController::AddListeners();
     if (!co_await Connect(token)) co_return false;
     EventLogger::LoginStep("Connect");
@@ -167,6 +172,11 @@ void LoginController::AddListeners() {
         Log::Info("~~~~~OnConnected: url: {}", address);
         WaitNetworkPopup::HideWait();
     });
+    if (auto missed = std::exchange(Current().missed, {})) OnClose(*missed);
 }
 
-void LoginController::RemoveListeners() { Current().listening.End(); }
+void LoginController::RemoveListeners() {
+    Scope& listening = Current().listening;
+    listening.End();
+    listening.Listen(Sender::Default().OnClose, [](const CloseReason& reason) { Current().missed = reason; });
+}

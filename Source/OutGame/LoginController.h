@@ -10,7 +10,7 @@ class LoginController {
     static Task<bool> Login();            // with a fresh login at the publisher
     static void HandleErrorCode(int code);  // of a failed request: a lost session is made anew
 
-    // While the game lies in the background, nobody reacts to the link.
+    // While the game lies in the background, nobody reacts to the link; what has become of it counts afterwards.
     static void AddListeners();
     static void RemoveListeners();
 };

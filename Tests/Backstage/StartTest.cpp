@@ -246,6 +246,14 @@ TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
     }
 }
 
+TEST_F(StartTest, ForgetsALoginThatIsNoLongerGood) {
+    Service<Preferences>().SetInt("s_login_state", 1);
+    Service<Preferences>().SetText("s_login_token", "of long ago");
+    Start();
+    EXPECT_TRUE(ReachesLobby()) << log;
+    EXPECT_TRUE(log.contains("start sLogin code"));
+}
+
 TEST_F(StartTest, HearsOfMailsAndOffers) {
     Start();
     ASSERT_TRUE(ReachesLobby());
@@ -307,6 +315,14 @@ TEST_F(StartTest, LogsInAgainWhenTheLinkIsLost) {
     EXPECT_TRUE(InLobby());
     EXPECT_FALSE(Dialog());
     EXPECT_FALSE(WaitNetworkPopup::IsWaiting());
+
+    Service<Stage>().AppPause(true);
+    Server().End(Role(), "kick");
+    Pass(5);
+    EXPECT_FALSE(Dialog());
+    Service<Stage>().AppPause(false);
+    Service<Stage>().AppFocus(true);
+    EXPECT_EQ(NextDialog(), "已离线，请重新登录！！！");
 }
 
 }  // namespace
