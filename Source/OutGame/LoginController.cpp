@@ -158,6 +158,21 @@ void LoginController::HandleErrorCode(int code) {
     if (code == RpcCode::Canceled && !IsLoggingIn()) Recover().Detach();
 }
 
+Task<bool> LoginController::IsPingOk(int timeoutSec) {
+    auto answered = []() -> Task<> {
+        auto login = OutGameClient::Instance().root;
+        auto reply = co_await Send(Role_Ping{});
+        HandleErrorCode(reply.code);
+        if (!reply.Ok()) co_await Until([login] { return OutGameClient::Instance().root != login; });
+    };
+    try {
+        co_await Limit(answered(), GameSeconds(timeoutSec));
+        co_return true;
+    } catch (const TimedOut&) {
+        co_return false;
+    }
+}
+
 void LoginController::AddListeners() {
     Scope& listening = Current().listening;
     listening.End();

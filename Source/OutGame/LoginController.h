@@ -9,6 +9,7 @@ class LoginController {
   public:
     static Task<bool> Login();            // with a fresh login at the publisher
     static void HandleErrorCode(int code);  // of a failed request: a lost session is made anew
+    static Task<bool> IsPingOk(int timeoutSec);  // the server answers in time, or has let the player in again
 
     // While the game lies in the background, nobody reacts to the link; what has become of it counts afterwards.
     static void AddListeners();

@@ -22,8 +22,13 @@ namespace {
 
 constexpr auto Computer = "AIPlayer";  // its id in battles and in the history
 
+struct Match {
+    std::vector<GDRoomPlayer> seats;  // the same for everybody who asks
+    std::vector<int64_t> left;
+};
+
 struct Battles {
-    OrderedMap<std::string, std::vector<GDRoomPlayer>> players;  // by battle; every one of them gets the same answer
+    OrderedMap<std::string, Match> matches;
     OrderedMap<std::string, int64_t> rooms;                      // for friends, with who opened them
 };
 
@@ -44,7 +49,7 @@ GDRoomPlayer ComputerFor(Player& player) {
     GDRoomPlayer seat = Seat(player, 1);
     const auto& names = Table::AIName::Items();
     seat.userId = Computer;
-    seat.nickName = names.empty() ? Computer : names[static_cast<size_t>(RandomExtensions::RandomIndex(names, player.NextSeed()))].Text;
+    if (!names.empty()) seat.nickName = names[static_cast<size_t>(RandomExtensions::RandomIndex(names, player.NextSeed()))].Text;
     seat.avatarUrl.clear();
     seat.profileId = seat.frameId = 0;
     seat.isAI = true;
@@ -56,39 +61,43 @@ GDRoomPlayer ComputerFor(Player& player) {
 
 // ---- the way in ----------------------------------------------------------------------------------------------------------
 
-std::vector<GDRoomPlayer> Meet(Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
+Match& Meet(Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
     auto underWay = [&](const GDRoomPlayer& seat) {
         const Player* other = player.server.Look(ParseNumber<int64_t>(seat.userId).value_or(0));
         return other && other->file.battle && other->file.battle->id == battle;
     };
-    if (const auto* known = battles.players.Get(battle); known && std::ranges::any_of(*known, underWay)) return *known;
+    if (Match* known = battles.matches.Get(battle); known && std::ranges::any_of(known->seats, underWay)) return *known;
 
-    std::vector<GDRoomPlayer> seats;
+    Match match;
     for (const std::string& id : command.playerIds) {
         const Player& other = Demand(player.server.Look(ParseNumber<int64_t>(id).value_or(0)), INGAME_NOT_FOUND_USER);
-        seats.push_back(Seat(other, static_cast<int>(seats.size())));
+        match.seats.push_back(Seat(other, static_cast<int>(match.seats.size())));
     }
-    if (command.config.gameMode > 100 && seats.size() == 1) seats.push_back(ComputerFor(player));
-    if (battles.players.size() >= 1000) battles.players.erase(battles.players.begin());
-    return battles.players[battle] = std::move(seats);
+    if (command.config.gameMode > 100 && match.seats.size() == 1) match.seats.push_back(ComputerFor(player));
+    if (battles.matches.size() >= 1000) battles.matches.erase(battles.matches.begin());
+    return battles.matches[battle] = std::move(match);
 }
 
 InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
     std::set<std::string> ids(command.playerIds.begin(), command.playerIds.end());
-    Demand(ids.contains(std::to_string(player.role.id)) && ids.size() == command.playerIds.size() && ids.size() <= 2, INGAME_NOT_FOUND_USER);
+    Demand(ids.contains(std::to_string(player.role.id)), INGAME_NOT_FOUND_USER);
+    Demand(ids.size() == command.playerIds.size() && ids.size() <= 2, INGAME_NOT_FOUND_USER);
     Demand(command.roomName.size() <= 200 && KivUtils::O2D(command.config).size() <= 1000, UNKOWN_ERROR);
+    Demand(Table::WaveGroup::Has(command.config.waveGroup), TABLE_DATA_NOT_EXISTS);
+    Demand(command.config.waveGroup != 2 || player.role.IsWaveRoadAllRewarded(1), USER_NOT_CLEAR_NORMAL);
     std::string battle = fmt::format("{} {}", command.roomName, fmt::join(ids, ";"));
 
-    std::vector<GDRoomPlayer> seats = Meet(battles, player, battle, command);
+    const Match& match = Meet(battles, player, battle, command);
+    Demand(!Has(match.left, player.role.id), INGAME_ALEADY_ENTERED);
     auto& running = player.file.battle;
     if (!running || running->id != battle) {
         if (!command.config.IsTutorial()) player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
         running = GDInGame{.id = battle, .sessionConfig = command.config, .playerIds = command.playerIds,
                            .isFirstEnter = player.role.totalGameCount == 0, .startAt = Now()};
-        for (const GDRoomPlayer& seat : seats) running->passBoosterMap[seat.userId] = seat.isPassBooster;
+        for (const GDRoomPlayer& seat : match.seats) running->passBoosterMap[seat.userId] = seat.isPassBooster;
         player.role.enteredRoomId = command.roomName;
     }
-    return {.roomPlayers = std::move(seats)};
+    return {.roomPlayers = match.seats};
 }
 
 InGame_AlreadyGameR AskForBattle(Player& player, const InGame_AlreadyGame&) {
@@ -96,7 +105,7 @@ InGame_AlreadyGameR AskForBattle(Player& player, const InGame_AlreadyGame&) {
     return battle ? InGame_AlreadyGameR{battle->sessionConfig, battle->currentWave} : InGame_AlreadyGameR{};
 }
 
-// ---- while it runs: every report may come twice, and after the battle -------------------------------------------------------
+// ---- while it runs: a report may come twice, or after the battle ------------------------------------------------------------
 
 void BeginWave(Player& player, int wave) {
     auto& battle = player.file.battle;
@@ -120,61 +129,71 @@ void NoteBoss(Player& player, const InGame_KillBoss& command) {
     if (!battle || std::ssize(battle->killBossIds) > 3 * battle->currentWave) return;  // more than there can be
     battle->killBossIds.push_back(command.monsterConfigId);
     player.Note(EQuest::KillBossMonster);
-    bool inDungeon = std::ranges::any_of(Table::HuntMonster::Items(), [&](const auto& row) { return row.MonsterId == command.monsterConfigId; });
-    if (inDungeon && battle->sessionConfig.waveGroup == 2) player.Note(EQuest::ClearDungeonHard);
+    const auto& dungeon = Table::HuntMonster::Items();
+    bool isOfDungeon = std::ranges::find(dungeon, command.monsterConfigId, &Table::HuntMonster::MonsterId) != dungeon.end();
+    if (isOfDungeon && battle->sessionConfig.waveGroup == 2) player.Note(EQuest::ClearDungeonHard);
 }
 
 // ---- the end -------------------------------------------------------------------------------------------------------------
 
-GDBattleHistory Remember(const std::vector<GDRoomPlayer>& seats, const GDInGame& battle, const InGame_Finish& command, int wave, int score) {
-    GDBattleHistory history{.waveGroup = battle.sessionConfig.waveGroup, .wave = wave, .score = score,
-                            .amount = std::clamp(command.context.contributionAmount, 0.0f, 1.0f)};
-    for (const GDRoomPlayer& seat : seats) {
-        auto& player = history.players.emplace_back(seat.userId, seat.avatarUrl, seat.profileId, seat.frameId, seat.nickName, seat.level);
-        auto reported = std::ranges::find(command.context.playerContexts, seat.userId, &GDPlayerContext::userId);
-        if (reported == command.context.playerContexts.end()) continue;
-        for (const GDInGameMythInfo& myth : reported->mythUnitList | std::views::take(20)) {
-            player.myths.push_back(myth.unitId);
-            player.newMyths.push_back({myth.unitId, myth.skinId});
-        }
+struct Result {
+    const GDInGame& battle;
+    const std::vector<GDRoomPlayer>& seats;  // none after a restart of the server
+    const GDInGameResultContext& reported;
+    int group, wave;  // no further than was noted
+    bool isClear;
+    int score;
+
+    const GDPlayerContext* Of(const std::string& user) const {
+        return Find(reported.playerContexts, &GDPlayerContext::userId, user);
     }
-    return history;
+};
+
+// Whether it is the best wave so far.
+bool NoteBest(GDRole& role, const Result& result) {
+    GDWaveGroupItem& best = FindOrAdd(role.waveGroupList, result.group, &GDWaveGroupItem::waveGroup);
+    bool isBest = result.wave > best.bestWave;
+    if (isBest) {
+        best.bestWave = result.wave;
+        best.bestWaveUpdateTime = Now();
+        best.bestWaveFailCount = 0;
+    } else if (result.wave == best.bestWave && !result.isClear) {
+        ++best.bestWaveFailCount;
+    }
+    best.bestScore = std::max(best.bestScore, result.score);
+    best.clearCount += result.isClear;
+    role.bestWave = std::max(role.bestWave, result.wave);
+    role.bestScore = std::max(role.bestScore, result.score);
+    role.clearCount += result.isClear;
+    role.bestWaveFailCount = best.bestWaveFailCount;
+    if (result.group == 1) role.statistics["normal_best_wave"] = best.bestWave;
+    ++role.totalGameCount;
+    return isBest;
 }
 
-// The best battle of each wave group stands in the rankings.
-void NoteRank(Player& player, const GDBattleHistory& history) {
-    GDRankingData& best = player.file.best[history.waveGroup];
-    if (history.wave == 0 || best.score >= history.score) return;
-    best = {.wave = history.wave, .amount = history.amount, .score = static_cast<double>(history.score)};
-    for (const GDBattleHistoryPlayerData& one : history.players) {
-        int64_t id = ParseNumber<int64_t>(one.userId).value_or(0);
-        const Player* known = player.server.Look(id);
-        best.players.push_back({id, one.avatarUrl, one.profileId, one.frameId, one.nickName, one.level, known && known->role.HasVIP(),
-                                known && known->role.HasVVIP(), one.myths, one.newMyths});
-    }
-}
-
-void NoteDeeds(Player& player, const GDInGame& battle, const std::vector<GDRoomPlayer>& seats, const InGame_Finish& command, int wave, bool isClear) {
+void NoteDeeds(Player& player, const Result& result) {
     auto note = [&](EQuest what, int count) { player.Note(what, std::min(count, 10'000)); };
+    const std::string me = std::to_string(player.role.id);
+    bool isHard = result.group == 2;
     note(EQuest::GamePlay, 1);
-    if (battle.playerIds.size() > 1) {
-        note(EQuest::WithFriend, 1);
-        bool withBeginner = std::ranges::any_of(seats, [&](const GDRoomPlayer& seat) {
-            return seat.userId != std::to_string(player.role.id) && seat.level <= Table::GameConfig::Get().BeginnerHelpLevel;
-        });
-        if (withBeginner && command.context.contributionAmount >= Table::UserConfig::Get().BusGuideContributionAmount) note(EQuest::BusGuide, 1);
-    }
-    if (isClear) note(EQuest::GameClear, 1);
-    bool hard = battle.sessionConfig.waveGroup == 2;
-    if (hard && isClear) note(EQuest::ClearHard, 1);
-    player.NoteTotal(hard ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave, player.role.GetOrNewWaveGroup(hard ? 2 : 1).bestWave);
+    note(EQuest::GameClear, result.isClear);
+    note(EQuest::ClearHard, isHard && result.isClear);
+    player.NoteTotal(isHard ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave,
+                     player.role.GetOrNewWaveGroup(result.group).bestWave);
+
+    bool withBeginner = std::ranges::any_of(result.seats, [&](const GDRoomPlayer& seat) {
+        return !seat.isAI && seat.userId != me && seat.level <= Table::GameConfig::Get().BeginnerHelpLevel;
+    });
+    bool hasCarried = result.reported.contributionAmount >= Table::UserConfig::Get().BusGuideContributionAmount;
+    note(EQuest::WithFriend, result.battle.playerIds.size() > 1);
+    note(EQuest::BusGuide, withBeginner && hasCarried);
 
     int64_t monsters = 0;
-    for (int i = 1; i <= wave; ++i) monsters += Table::Wave::GetWave(battle.sessionConfig.waveGroup, i)->SpawnCount;
-    note(EQuest::KillMonster, Saturate<int>(monsters - std::max(0, command.context.remainingMonsterCount)));
+    for (int i = 1; i <= result.wave; ++i) monsters += Table::Wave::GetWave(result.group, i)->SpawnCount;
+    note(EQuest::KillMonster, Saturate<int>(monsters - std::max(0, result.reported.remainingMonsterCount)));
 
-    auto mine = std::ranges::find(command.context.playerContexts, std::to_string(player.role.id), &GDPlayerContext::userId);
-    if (mine == command.context.playerContexts.end()) return;
+    const GDPlayerContext* mine = result.Of(me);
+    if (!mine) return;
     note(EQuest::SpawnUnit, mine->spawnCount);
     note(EQuest::SpawnEpicUnit, mine->epicSpawnCount);
     note(EQuest::SpawnLegendUnit, mine->legendSpawnCount);
@@ -184,7 +203,7 @@ void NoteDeeds(Player& player, const GDInGame& battle, const std::vector<GDRoomP
     note(EQuest::UpgradeAttackDamage, mine->upgradeAttackDamageCount);
     note(EQuest::UpgradeAttackSpeed, mine->upgradeAttackSpeedCount);
     note(EQuest::UpgradeSpawnLevel, mine->upgradeSpawnLevel);
-    for (const Table::Profile& avatar : Table::Profile::Items()) {
+    for (const Table::Profile& avatar : Table::Profile::Items()) {  // that want something of one unit
         const Table::HiddenProfile* hidden = avatar.HiddenProfile;
         int unit = hidden ? hidden->UnitId : avatar.AchieveType == EQuest::SpawnMythicalUnit ? avatar.AchieveValue : 0;
         const GDProfileUnlockData* deeds = mine->profileUnlockInfos.Get(unit);
@@ -194,73 +213,83 @@ void NoteDeeds(Player& player, const GDInGame& battle, const std::vector<GDRoomP
     }
 }
 
+// In the player's history, and in the rankings if it is his best one of its wave group.
+void Remember(Player& player, const Result& result) {
+    GDBattleHistory history{.waveGroup = result.group, .wave = result.wave, .score = result.score,
+                            .amount = std::clamp(result.reported.contributionAmount, 0.0f, 1.0f)};
+    GDRankingData rank{.wave = history.wave, .amount = history.amount, .score = static_cast<double>(history.score)};
+    for (const GDRoomPlayer& seat : result.seats) {
+        std::vector<int> units;
+        std::vector<GDMythUnit> myths;
+        if (const GDPlayerContext* reported = result.Of(seat.userId)) {
+            for (const GDInGameMythInfo& myth : reported->mythUnitList | std::views::take(20)) {
+                units.push_back(myth.unitId);
+                myths.push_back({myth.unitId, myth.skinId});
+            }
+        }
+        rank.players.push_back({ParseNumber<int64_t>(seat.userId).value_or(0), seat.avatarUrl, seat.profileId, seat.frameId,
+                                seat.nickName, seat.level, seat.hasVIP, seat.hasVVIP, units, myths});
+        history.players.push_back(
+            {seat.userId, seat.avatarUrl, seat.profileId, seat.frameId, seat.nickName, seat.level, units, myths});
+    }
+    GDRankingData& best = player.file.best[result.group];
+    if (rank.score > best.score) best = std::move(rank);
+    player.role.AddBattleHistory(std::move(history));
+}
+
+Rewards::List Earnings(Player& player, const Result& result, bool isBoost) {
+    std::vector<Reward> rewards;
+    for (int i = 1; i <= result.wave; ++i) {
+        std::ranges::copy(Table::Wave::GetWave(result.group, i)->Rewards, std::back_inserter(rewards));
+    }
+    Rewards::List earned = player.Roll(rewards);
+
+    auto luck = [&](int place) {  // an item, and how many
+        return ToWhole<int>(Table::DailyLuck::GetValue(player.role.GetDailyLuckyId(), ELuckBuffType::GameReward, place));
+    };
+    if (result.wave > 0 && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
+    earned = Rewards::GroupBy(earned);
+    if (isBoost) {
+        double ratio = static_cast<double>(Table::WavePassConfig::Get().WavePassBoostRatio);
+        for (FixedReward& reward : earned) {
+            if (reward.ItemType == ItemType::PassPoint) reward.Count = RoundToInt(reward.Count * ratio);
+        }
+    }
+    return earned;
+}
+
 InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& command) {
     Demand(player.file.battle.has_value(), INGAME_NOT_FOUND_DATA);
     GDInGame battle = *std::exchange(player.file.battle, std::nullopt);
+    Match& match = battles.matches[battle.id];
+    match.left.push_back(player.role.id);
     if (command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty()) return {};  // given up
 
     GDRole& role = player.role;
-    int group = battle.sessionConfig.waveGroup, wave = std::clamp(command.wave, 0, battle.currentWave);
-    bool isClear = command.isClear && wave > 0 && wave == Table::Wave::GetMaxWave(group);
-    InGame_FinishR reply{.firstReward = role.totalGameCount == 0, .score = battle.CalculateRoomScore()};
+    int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
+    int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
+    bool isClear = command.isClear && wave > 0 && wave == last;
+    Result result{battle, match.seats, command.context, group, wave, isClear, battle.CalculateRoomScore()};
+    InGame_FinishR reply{.firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost()};
 
-    GDWaveGroupItem& best = FindOrAdd(role.waveGroupList, group, &GDWaveGroupItem::waveGroup);
-    int bestBefore = best.bestWave;
-    reply.isBestWave = wave > bestBefore;
+    int before = role.GetOrNewWaveGroup(group).bestWave;
+    reply.isBestWave = NoteBest(role, result);
+    NoteDeeds(player, result);
+    if (!match.seats.empty() && !battle.sessionConfig.IsTutorial()) Remember(player, result);
     if (reply.isBestWave) {
-        best.bestWave = wave;
-        best.bestWaveUpdateTime = Now();
-        best.bestWaveFailCount = 0;
-    } else if (wave == best.bestWave && !isClear) {
-        ++best.bestWaveFailCount;
-    }
-    best.bestScore = std::max(best.bestScore, reply.score);
-    best.clearCount += isClear;
-    role.bestWave = std::max(role.bestWave, wave);
-    role.bestScore = std::max(role.bestScore, reply.score);
-    role.clearCount += isClear;
-    role.bestWaveFailCount = best.bestWaveFailCount;
-    if (group == 1) role.statistics["normal_best_wave"] = best.bestWave;
-    ++role.totalGameCount;
-    const auto& seats = Entry(battles.players, battle.id);
-    NoteDeeds(player, battle, seats, command, wave, isClear);
-    if (reply.isBestWave) {
-        player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {
-            auto wanted = static_cast<int>(Entry(held, 1));
-            return static_cast<int>(Entry(held, 0)) == group && wanted > bestBefore && wanted <= wave;
+        player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {  // a wave group and a wave
+            return Entry(held, 0) == static_cast<float>(group) && Entry(held, 1) > static_cast<float>(before) &&
+                   Entry(held, 1) <= static_cast<float>(wave);
         });
     } else {
-        player.Offer(EShopTriggerType::BestWaveFailed, [&](const auto& reached) { return static_cast<float>(wave) >= Entry(reached, 0); });
+        player.Offer(EShopTriggerType::BestWaveFailed,
+                     [&](const auto& least) { return static_cast<float>(wave) >= Entry(least, 0); });
     }
 
-    if (!seats.empty() && !battle.sessionConfig.IsTutorial()) {
-        GDBattleHistory history = Remember(seats, battle, command, wave, reply.score);
-        NoteRank(player, history);
-        role.AddBattleHistory(std::move(history));
-    }
-
-    std::vector<Reward> rewards;
-    for (int i = 1; i <= wave; ++i) {
-        const auto& row = Table::Wave::GetWave(group, i)->Rewards;
-        rewards.insert(rewards.end(), row.begin(), row.end());
-    }
-    Rewards::List earned = player.Roll(rewards);
-    if (int luck = role.GetDailyLuckyId(); wave > 0 && Table::DailyLuck::GetValue(luck, ELuckBuffType::GameReward) > 0) {
-        auto value = [&](int index) { return static_cast<int>(Table::DailyLuck::GetValue(luck, ELuckBuffType::GameReward, index)); };
-        earned.push_back({value(0), 0, value(1), 0});
-        earned = Rewards::GroupBy(earned);
-    }
-    reply.isBoost = role.IsBoost();
-    if (reply.isBoost) {
-        --role.wavePass.boostTimes;
-        for (FixedReward& reward : earned) {
-            if (reward.ItemType == ItemType::PassPoint) reward.Count = RoundToInt(static_cast<double>(reward.Count) * static_cast<double>(Table::WavePassConfig::Get().WavePassBoostRatio));
-        }
-    }
-    reply.rewardList = player.Grant(earned);
-
-    const auto& settings = Table::GameConfig::Get();
-    reply.bonusRatioIndex = settings.BonusRatioWeights.empty() ? 0 : RandomExtensions::RandomRatio(settings.BonusRatioWeights, player.NextSeed());
+    reply.rewardList = player.Grant(Earnings(player, result, reply.isBoost));
+    role.wavePass.boostTimes -= reply.isBoost;
+    const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
+    reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.NextSeed());
     player.file.bonus = BattleBonus{.ratio = static_cast<int>(reply.bonusRatioIndex), .rewards = reply.rewardList};
     return reply;
 }
@@ -289,7 +318,8 @@ RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
 
 void OpenRoom(Battles& battles, Player& player, const InGame_SetRoomId& command) {
     const int64_t* owner = battles.rooms.Get(command.roomId);
-    Demand(!command.roomId.empty() && command.roomId.size() <= 100 && (!owner || *owner == player.role.id), INGAME_ALEADY_ENTERED);
+    Demand(!command.roomId.empty() && command.roomId.size() <= 100, UNKOWN_ERROR);
+    Demand(!owner || *owner == player.role.id, INGAME_ALEADY_ENTERED);
     if (battles.rooms.size() >= 1000) battles.rooms.erase(battles.rooms.begin());
     battles.rooms[command.roomId] = player.role.id;
 }
@@ -317,7 +347,9 @@ void AddBattleCommands(GameServer& server) {
         Demand(battles->rooms.contains(command.roomId), ROOM_NOT_FOUND);
         return InGame_GetRoomInfoR{player.role.roomInfo};
     });
-    server.On<InGame_Check>([=](Player&, const InGame_Check& command) { return InGame_CheckR{battles->rooms.contains(command.roomName)}; });
+    server.On<InGame_Check>([=](Player&, const InGame_Check& command) {
+        return InGame_CheckR{battles->rooms.contains(command.roomName)};
+    });
     server.On<InGame_SetLiveQuest>([](Player& player, const InGame_SetLiveQuest& command) {
         player.NoteLive(Demand(Table::GameLiveQuest::Get(command.configId)), 1);
     });

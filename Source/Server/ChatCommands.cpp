@@ -23,7 +23,8 @@ void Append(std::vector<RIMMsg>& lines, const RIMMsg& line, size_t most) {
 
 RIMMsg Line(Player& player, const std::string& content) {
     if (player.file.mutedUntil > Now()) {
-        throw Refusal(CHAT_MUTED, fmt::format("禁言至 {}", DateTime::FromUnixSeconds(player.file.mutedUntil).ToLocal().Text("yyyy-MM-dd HH:mm")));
+        DateTime end = DateTime::FromUnixSeconds(player.file.mutedUntil).ToLocal();
+        throw Refusal(CHAT_MUTED, "禁言至 " + end.Text("yyyy-MM-dd HH:mm"));
     }
     Demand(!content.empty() && content.size() <= LongestLine, UNKOWN_ERROR);
     const GDRole& role = player.role;

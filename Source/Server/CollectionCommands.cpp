@@ -34,7 +34,8 @@ void UpgradeUnit(Player& player, const Unit_Upgrade& command) {
     player.Note(EQuest::UpgradeUnit);
     player.NoteLevels();
     if (grade == EUnitGradeType::Mythical) {
-        player.Offer(EShopTriggerType::MythUpgrade, [&](const auto& levels) { return Has(levels, static_cast<float>(unit.level)); });
+        auto level = static_cast<float>(unit.level);
+        player.Offer(EShopTriggerType::MythUpgrade, [=](const auto& levels) { return Has(levels, level); });
     }
 }
 

@@ -26,6 +26,11 @@ GameServerSettings Completed(GameServerSettings settings) {
     return settings;
 }
 
+std::string Sign(const char* realm, const Player& player, int64_t lasts, const std::string& key) {
+    int64_t end = DateTime::UtcNow().UnixSeconds() + lasts;
+    return Ticket{.realm = realm, .user = std::to_string(player.role.id), .expires = end}.Sign(key);
+}
+
 std::string TextOf(const Refusal& refusal) {
     if (*refusal.what()) return refusal.what();
     std::string name(EnumName(refusal.code));
@@ -37,7 +42,7 @@ std::string TextOf(const Refusal& refusal) {
 
 GameServer::GameServer(GameServerSettings chosen)
     : settings(Completed(std::move(chosen))),
-      web(Make<WebServer>(settings.port)),
+      web(Make<WebServer>(settings.port, settings.address)),
       rpc(Make<RpcServer>(RpcRules{
           .roleOf = [this](const std::string& token) { return RoleOf(token); },
           .answer = [this](const RpcCall& call) { return Answer(call); },
@@ -118,12 +123,11 @@ const Player* GameServer::Look(int64_t role) const {
 }
 
 GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
-    GDRoomInfo info{.nameServer = settings.relayHost, .license = player.role.roomInfo.license, .useNameServer = true, .port = settings.relayPort};
+    std::string ticket = player.role.roomInfo.license;
     int64_t now = DateTime::UtcNow().UnixSeconds();
-    if (!Ticket::Check(info.license, settings.relayKey, now + TicketLasts / 2)) {
-        info.license = Ticket{.realm = "battle", .user = std::to_string(player.role.id), .expires = now + TicketLasts}.Sign(settings.relayKey);
-    }
-    return info;
+    bool lasts = Ticket::Check(ticket, settings.relayKey, now + TicketLasts / 2).has_value();
+    if (!lasts) ticket = Sign("battle", player, TicketLasts, settings.relayKey);
+    return {.nameServer = settings.relayHost, .license = ticket, .useNameServer = true, .port = settings.relayPort};
 }
 
 int64_t GameServer::NextId() { return lastId = std::max(lastId + 1, NowMs()); }
@@ -150,8 +154,7 @@ void GameServer::Update() {
 // ---- logging in ----------------------------------------------------------------------------------------------------------
 
 Login_AuthUserR GameServer::Admit(const Player& player) const {
-    Ticket token{.realm = "role", .user = std::to_string(player.role.id), .expires = DateTime::UtcNow().UnixSeconds() + TokenLasts};
-    return {.roleToken = token.Sign(settings.key), .roleId = player.role.id};
+    return {.roleToken = Sign("role", player, TokenLasts, settings.key), .roleId = player.role.id};
 }
 
 int64_t GameServer::RoleOf(const std::string& token) const {
@@ -183,20 +186,17 @@ void GameServer::AddLoginCommands() {
 
 std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     auto known = commands.find(call.cmd);
-    if (known == commands.end()) return RpcAnswer{.code = static_cast<int>(EErrorCode::UNKOWN_ERROR), .error = "unknown command"};
+    if (known == commands.end()) return RpcAnswer{static_cast<int>(EErrorCode::UNKOWN_ERROR), "unknown command"};
     ResetCalculator::ClockScope ours(DateTime::Now);
     Player* player = Find(call.role);
-    std::optional<PlayerFile> before;
+    if (player) player->Renew();
+    PlayerFile before = player ? player->file : PlayerFile();
     size_t pushes = outbox.size();
     auto undo = [&] {
-        if (before) player->file = std::move(*before);
+        if (player) player->file = std::move(before);
         outbox.resize(pushes);
     };
     try {
-        if (player) {
-            player->Renew();
-            before = player->file;
-        }
         return known->second(player, call.body);
     } catch (const Refusal& refusal) {
         undo();
@@ -205,6 +205,11 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
         undo();
         throw;
     }
+}
+
+std::vector<std::string> GameServer::CommandNames() const {
+    auto names = commands | std::views::keys;
+    return {names.begin(), names.end()};
 }
 
 RpcAnswer GameServer::Reply(Player* player, KivValue reply, bool withRole) {

@@ -12,14 +12,15 @@
 #include "Server/Player.h"
 
 struct GameServerSettings {
-    std::filesystem::path folder;  // of the players' files; none: they last as long as the server does
-    uint16_t port = 0;             // 0: a free one
-    std::string key;               // signs the tokens of its players; none: another one at every start
-    std::string publisherKey;      // logins and payments are signed with it: LocalServers.h
-    std::string relayKey;          // signs tickets for the relay at this address
+    std::filesystem::path folder;        // of the players' files; none: they last as long as the server does
+    std::string address = "127.0.0.1";   // this machine only: for others, let a proxy that speaks TLS stand before it
+    uint16_t port = 0;                   // 0: a free one
+    std::string key;                     // signs the tokens of its players; none: another one at every start
+    std::string publisherKey;            // logins and payments are signed with it: LocalServers.h
+    std::string relayKey;                // signs tickets for the relay of battles, which is there:
     std::string relayHost = "127.0.0.1";
     int relayPort = 7350;
-    bool tutorialB = true;  // new players follow the second plan
+    bool tutorialB = true;               // new players follow the second plan
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};
     OrderedMap<std::string, std::string> codes;  // to redeem, and what they give: "[102,100,100]"
 };
@@ -35,6 +36,7 @@ class GameServer final : public Object {
     template <class C, class F>
     void On(F handler);
     std::optional<RpcAnswer> Answer(const RpcCall& call);
+    std::vector<std::string> CommandNames() const;
 
     Player* Find(int64_t role);  // to be changed; null when there is none
     const Player* Look(int64_t role) const;
@@ -44,6 +46,7 @@ class GameServer final : public Object {
     void End(int64_t role, const std::string& why) { rpc->End(role, why); }
     void Paid(const std::string& order);
     Player& Enroll(const std::string& platform, const std::string& user);  // finds his role or makes one
+    Login_AuthUserR Admit(const Player& player) const;                     // with a token for the link
     GDRoomInfo RoomInfoFor(const Player& player) const;                    // with a ticket for the relay
     int64_t NextId();                                                      // of a mail or a line of chat; they ascend
 
@@ -52,14 +55,13 @@ class GameServer final : public Object {
 
     static RpcAnswer Reply(Player* player, KivValue reply, bool withRole);
     int64_t RoleOf(const std::string& token) const;
-    Login_AuthUserR Admit(const Player& player) const;
     void AddLoginCommands();
     void Update();
     void Load();
     void Save();
     void OnEnd() override { Save(); }
 
-    std::unordered_map<std::string, Command> commands;
+    std::map<std::string, Command, std::less<>> commands;
     std::map<int64_t, Player> players;  // by role
     struct Sealed { int64_t role; std::string name, body; };
     std::vector<Sealed> outbox;  // pushes

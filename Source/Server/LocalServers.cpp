@@ -25,6 +25,7 @@ LocalServers::LocalServers(const std::filesystem::path& folder, uint16_t gamePor
 static std::string Sign(const char* realm, const std::string& what, int64_t seconds, std::string_view key) {
     return Ticket{.realm = realm, .user = what, .expires = DateTime::UtcNow().UnixSeconds() + seconds}.Sign(key);
 }
-// A client logs in again with the same words for as long as it runs.
-std::string Publisher::SignLogin(const std::string& player, std::string_view key) { return Sign("login", player, 7 * 86400, key); }
+std::string Publisher::SignLogin(const std::string& player, std::string_view key) {
+    return Sign("login", player, 7 * 86400, key);  // a client logs in with it again for as long as it runs
+}
 std::string Publisher::SignPayment(const std::string& order, std::string_view key) { return Sign("payment", order, 3600, key); }

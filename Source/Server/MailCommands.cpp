@@ -21,7 +21,8 @@ Rewards::List Open(RMailUserMail& mail) {
     mail.state = RMailState::attachmentGot;
     Rewards::List goods;
     for (const RMailAttachment& one : mail.attachments) {
-        goods.push_back({ParseNumber<int>(one.type).value_or(0), ParseNumber<int>(one.id).value_or(0), Saturate<int>(one.num), 0});
+        auto number = [](const std::string& text) { return ParseNumber<int>(text).value_or(0); };
+        goods.push_back({number(one.type), number(one.id), Saturate<int>(one.num), 0});
     }
     return goods;
 }
@@ -47,7 +48,8 @@ Mail_ChangeStateR Read(Player& player, const Mail_ChangeState& command) {
 Mail_ListR Tell(Player& player, const Mail_List& command) {
     Mail_ListR reply;
     for (const RMailUserMail& mail : player.file.mail) {
-        if (!IsThere(mail) || mail.id <= command.lastId || (!command.category.empty() && !Has(command.category, mail.category))) continue;
+        if (!IsThere(mail) || mail.id <= command.lastId) continue;
+        if (!command.category.empty() && !Has(command.category, mail.category)) continue;
         if (command.size > 0 && std::ssize(reply.list) >= command.size) ++reply.left;
         else reply.list.push_back(mail);
     }

@@ -65,23 +65,26 @@ void Player::Complete() {
 void Player::Renew() {
     int64_t day = role.lastResetTime;
     role.Renew();
-    if (role.lastResetTime != day) {
-        if (told) told->adsStaminaCount = -1;  // the client may have set it back by itself
-        Note(EQuest::Login);
-        Find(role.dailyQuest.questList, &GDDailyQuestItem::id, EQuest::Login)->count = 1;
-        for (const auto& [id, bought] : role.shopProducts) {
-            const Table::ShopSubscribe* daily = bought.buyCount > 0 ? Table::ShopSubscribe::Get(id) : nullptr;
-            if (!daily) continue;
-            const Table::MailFormat* letter = Table::MailFormat::Get(daily->MaillFormatId);
-            if (letter) Send({.title = letter->Title, .content = letter->Content, .expireAt = NowMs() + static_cast<int64_t>(letter->KeepTime) * 1000}, Roll(daily->Rewards));
-        }
-    }
+    if (role.lastResetTime != day) RenewDay();
     std::erase_if(role.frameList, [this](const GDFrameItem& frame) {
         if (frame.IsExpired() && role.currentFrameId == frame.id) role.currentFrameId = 0;
         return frame.IsExpired();
     });
     std::erase_if(file.mail, [](const RMailUserMail& mail) { return mail.state == RMailState::deleted || mail.IsExpired(); });
     role.roomInfo = server.RoomInfoFor(*this);
+}
+
+void Player::RenewDay() {
+    if (told) told->adsStaminaCount = -1;  // the client may have set it back by itself
+    Note(EQuest::Login);
+    Find(role.dailyQuest.questList, &GDDailyQuestItem::id, EQuest::Login)->count = 1;
+    for (const auto& [id, bought] : role.shopProducts) {  // the day's part of subscriptions
+        const Table::ShopSubscribe* daily = bought.buyCount > 0 ? Table::ShopSubscribe::Get(id) : nullptr;
+        const Table::MailFormat* letter = daily ? Table::MailFormat::Get(daily->MaillFormatId) : nullptr;
+        if (!letter) continue;
+        int64_t end = NowMs() + static_cast<int64_t>(letter->KeepTime) * 1000;
+        Send({.title = letter->Title, .content = letter->Content, .expireAt = end}, Roll(daily->Rewards));
+    }
 }
 
 KivValue Player::Changes() {
@@ -189,9 +192,9 @@ void Player::GainExp(int64_t exp) {
     LevelUpNotify news{.beforeLevel = role.lv};
     std::vector<Reward> rewards;
     role.exp += exp;
-    for (int need; (need = Table::UserLevel::GetNeedExp(role.lv)) > 0 && role.exp >= need; ++role.lv) {  // the last row holds for all above
+    for (int need; (need = Table::UserLevel::GetNeedExp(role.lv)) > 0 && role.exp >= need; ++role.lv) {
         role.exp -= need;
-        const auto* row = Table::UserLevel::Get(std::min(role.lv, Table::UserLevel::GetMaxLevel()));
+        const auto* row = Table::UserLevel::Get(std::min(role.lv, Table::UserLevel::GetMaxLevel()));  // which holds for all above
         if (row) std::ranges::copy(row->Rewards, std::back_inserter(rewards));
     }
     if (role.lv == news.beforeLevel) return;
@@ -200,7 +203,9 @@ void Player::GainExp(int64_t exp) {
     server.Push(role.id, news);
     NoteTotal(EQuest::UserLevel, role.lv);
     Offer(EShopTriggerType::UserLevel, [&](const auto& levels) {
-        return std::ranges::any_of(levels, [&](float level) { return level > static_cast<float>(news.beforeLevel) && level <= static_cast<float>(role.lv); });
+        return std::ranges::any_of(levels, [&](float level) {
+            return level > static_cast<float>(news.beforeLevel) && level <= static_cast<float>(news.afterLevel);
+        });
     });
 }
 
@@ -229,7 +234,8 @@ void Player::Note(EQuest what, int64_t count) {
 void Player::NoteTotal(EQuest what, int value) {
     role.SetQuestCount(what, value);
     for (const GDProfileItem& avatar : role.profileList) {
-        if (avatar.achieveType == what) role.SetUnlockCount(avatar.id, avatar.achieveValue > 0 ? value >= avatar.achieveValue : value);
+        int reached = avatar.achieveValue > 0 ? value >= avatar.achieveValue : value;
+        if (avatar.achieveType == what) role.SetUnlockCount(avatar.id, reached);
     }
     TellSteps(what);
 }
@@ -238,8 +244,9 @@ void Player::TellSteps(EQuest what) {
     const Table::AchievementQuest* row = Table::AchievementQuest::Get(what);
     GDAchievementQuestItem* quest = Find(role.achievementQuest.questList, &GDAchievementQuestItem::id, what);
     if (!row || !quest) return;
-    for (; quest->notifiedStep <= row->GetMaxStep() && quest->count >= row->GetNeedCount(quest->notifiedStep); ++quest->notifiedStep) {
-        server.Push(role.id, AchievementNotify{.configId = static_cast<int>(what), .step = quest->notifiedStep});
+    int& step = quest->notifiedStep;
+    for (; step <= row->GetMaxStep() && quest->count >= row->GetNeedCount(step); ++step) {
+        server.Push(role.id, AchievementNotify{.configId = static_cast<int>(what), .step = step});
     }
 }
 
@@ -262,15 +269,14 @@ void Player::Offer(EShopTriggerType why, const Fits& fits) {
         const GDShopTriggerItem* before = role.GetShopTriggerItem(trigger->Id);
         const Table::Schedule* schedule = Table::Schedule::Get(trigger->ScheduleId);
         int& shown = file.offers[trigger->Id];
-        if ((before && !before->CanRetrigger()) || (trigger->MaxShowCount > 0 && shown >= trigger->MaxShowCount) ||
-            (role.HasProduct(trigger->Id) && !trigger->IsRepeatBuy) || (schedule && schedule->EndDate <= ResetCalculator::Now())) {
-            continue;
-        }
+        if (schedule && schedule->EndDate <= ResetCalculator::Now()) continue;
+        if (trigger->MaxShowCount > 0 && shown >= trigger->MaxShowCount) continue;
+        if (before && !before->CanRetrigger()) continue;
+        if (role.HasProduct(trigger->Id) && !trigger->IsRepeatBuy) continue;
         ++shown;
-        ShopTriggerNotify news{.shopTriggers = {{trigger->Id, before ? before->buyLimit : 0, Now()}}, .isReTrigger = before != nullptr};
-        if (trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) ++news.shopTriggers[0].buyLimit;
-        news.shopProductItems = {role.GetOrNewShopProduct(trigger->Id)};
-        role.AddOrSetShopTrigger(news.shopTriggers[0]);
-        server.Push(role.id, news);
+        GDShopTriggerItem offer{.id = trigger->Id, .buyLimit = before ? before->buyLimit : 0, .lastTriggeredTime = Now()};
+        if (trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) ++offer.buyLimit;
+        server.Push(role.id, ShopTriggerNotify{{offer}, {role.GetOrNewShopProduct(trigger->Id)}, before != nullptr});
+        role.AddOrSetShopTrigger(offer);
     }
 }

@@ -16,7 +16,7 @@ class GameServer;
 
 struct Refusal : std::runtime_error {
     EErrorCode code;
-    explicit Refusal(EErrorCode code, const std::string& text = {}) : runtime_error(text), code(code) {}  // no text: the code's own
+    explicit Refusal(EErrorCode code, const std::string& text = {}) : runtime_error(text), code(code) {}  // empty: the code's own
 };
 inline void Demand(bool condition, EErrorCode otherwise) {
     if (!condition) throw Refusal(otherwise);
@@ -87,6 +87,7 @@ class Player {
 
   private:
     void Complete();  // gives what every player has
+    void RenewDay();
     void GainExp(int64_t exp);
     void GainPassPoints(int64_t points);
     void TellSteps(EQuest what);

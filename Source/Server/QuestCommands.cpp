@@ -128,7 +128,7 @@ RespSyncReward ClaimRoad(Player& player, const WavePass_RoadReward& command) {
     auto& road = row.WaveGroup == 2 ? role.waveRoadHardRewarded : role.waveRoadRewarded;
     GDWaveRoadItem& stop = FindOrAdd(road, row.Id, &GDWaveRoadItem::configId);
     Demand(!stop.isRewarded, WAVE_ROAD_ALREADY_REWARDED);
-    Demand(FindOrAdd(role.waveGroupList, row.WaveGroup, &GDWaveGroupItem::waveGroup).bestWave >= row.Wave, WAVE_ROAD_NOT_ARRIVED_WAVE);
+    Demand(role.GetOrNewWaveGroup(row.WaveGroup).bestWave >= row.Wave, WAVE_ROAD_NOT_ARRIVED_WAVE);
     stop.isRewarded = true;
     return {.reward = player.Grant({row.WaveReward})};
 }

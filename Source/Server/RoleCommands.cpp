@@ -44,7 +44,9 @@ void ChangeName(Player& player, const Role_ChangeNickName& command) {
     Demand(!Table::NicknameConfig::HasInvalidCharacter(command.nickName), NICKNAME_INVALID_CHARACTER);
     Demand(!Table::BanWord::IsBanned(command.nickName), NICKNAME_INVALID_WORD);
     Demand(command.nickName != name, NICKNAME_SAME_NAME);
-    for (const auto& [id, other] : player.server.Players()) Demand(other.role.userInfo.name != command.nickName, NICKNAME_DUPLICATE);
+    for (const auto& [id, other] : player.server.Players()) {
+        Demand(other.role.userInfo.name != command.nickName, NICKNAME_DUPLICATE);
+    }
     if (!name.empty()) {
         auto before = static_cast<int>(player.role.GetStatistics("paid_rename"));
         player.Pay(ItemType::Diamond, EntryOrLast(Table::CostConfig::Get().ChangeNickNameCostNew, before));
@@ -70,6 +72,7 @@ void ChangeFrame(Player& player, const Role_ChangeFrame& command) {
 }
 
 Role_CheckContentR CheckContent(Player&, const Role_CheckContent& command) {
+    Demand(command.content.size() <= LongestText, UNKOWN_ERROR);
     std::string masked = Table::BanWord::Masked(command.content);
     return {.pass = masked == command.content, .content = masked};
 }
@@ -181,7 +184,9 @@ void Report(Player& player, const Role_TipOff& command) {
     auto& reports = Demand(player.server.Find(command.roleId)).file.reports;
     Demand(!command.tipOffType.empty(), REPORT_EMPTY);
     Demand(command.reason.size() <= LongestText && reports.size() < 100, REPORT_ALREADY_REPORTED);
-    for (EMTipOff type : command.tipOffType | std::views::take(5)) reports.push_back({type, command.reason, player.role.id, Now()});
+    for (EMTipOff type : command.tipOffType | std::views::take(5)) {
+        reports.push_back({type, command.reason, player.role.id, Now()});
+    }
 }
 
 }  // namespace

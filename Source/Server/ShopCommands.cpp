@@ -74,7 +74,8 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
     if (product.Id == Table::WavePassConfig::Get().WavePassProductId) role.wavePass.isPaidWavePass = true;
     if (product.ShopId == DailyShop) player.Note(EQuest::BuyDailyProduct);
 
-    Rewards::List goods = role.HasDailyProduct(product.Id) ? Rewards::List{role.GetDailyFixedReward(product.Id)} : player.Roll(product.Rewards);
+    Rewards::List goods = player.Roll(product.Rewards);
+    if (role.HasDailyProduct(product.Id)) goods = {role.GetDailyFixedReward(product.Id)};
     if (product.IsFirstDouble && reply.isFirstBuy) for (FixedReward& reward : goods) reward.Count *= 2;
     reply.reward = player.Grant(goods);
     return reply;

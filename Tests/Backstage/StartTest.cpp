@@ -20,6 +20,7 @@
 #include "Framework/Ui/WaitNetworkPopup.h"
 #include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/InGame.h"
+#include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
 #include "Platform/DeveloperServices.h"
@@ -306,12 +307,22 @@ TEST_F(StartTest, LogsInAgainWhenTheLinkIsLost) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     auto* before = &OutGameClient::Role();
+    auto isReachable = [&] {
+        std::optional<bool> is;
+        auto ask = [&]() -> Task<> { is = co_await LoginController::IsPingOk(3); };
+        ask().Detach();
+        EXPECT_TRUE(Wait(4, [&] { return is.has_value(); }));
+        return is.value_or(false);
+    };
+    EXPECT_TRUE(isReachable());
     Service<Faults>().plan = [](LinkStep, std::string_view) { return Fault{.cut = true}; };
-    Pass(30);
+    EXPECT_FALSE(isReachable());
+    Pass(27);
     EXPECT_EQ(&OutGameClient::Role(), before);  // screens go on with what they have
     Service<Faults>().plan = nullptr;
     EXPECT_TRUE(Wait(20, [&] { return &OutGameClient::Role() != before; })) << log;
     Pass(5);
+    EXPECT_TRUE(isReachable());
     EXPECT_TRUE(InLobby());
     EXPECT_FALSE(Dialog());
     EXPECT_FALSE(WaitNetworkPopup::IsWaiting());

@@ -18,10 +18,9 @@ struct SmallWorld : testing::Test {
         loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);  // a Wednesday
         for (const auto& [name, text] : sheets) UseSheet(name, text);
         TableSheetHelper::LoadTable();
-        server = Make<GameServer>(Settings());
+        server = Make<GameServer>(GameServerSettings{.publisherKey = "key"});
         player = &Enter("first");
     }
-    virtual GameServerSettings Settings() { return {.publisherKey = "key"}; }
 
     Player& Enter(const std::string& user) {
         Player& one = server->Enroll("vemmel-mix", user);

@@ -1,0 +1,379 @@
+#include "Server/GameServer.h"
+
+#include "Engine/TempFolder.h"
+#include "Engine/Web/Faults.h"
+#include "Engine/Web/Http.h"
+#include "Data/Tables/Progress.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Json.h"
+#include "Engine/Log.h"
+#include "Mutator.h"
+#include "Rpc/KivBytes.h"
+#include "Rpc/Sender.h"
+#include "Server/LocalServers.h"
+#include "Simulation/Ticket.h"
+#include "SmallWorld.h"
+
+namespace {
+
+struct Client : SmallWorld {  // over real sockets
+    Sender& sender = Sender::Default();
+    std::shared_ptr<DataRoot> root = std::make_shared<DataRoot>();
+
+    Client() {
+        sender.options.url = server->Url();
+        sender.Sync(root);
+    }
+
+    bool StepUntil(const std::function<bool()>& test) {
+        for (int i = 0; i < 20'000 && !test(); ++i) loop.Step(RealMs(1));
+        return test();
+    }
+    template <class T>
+    T Wait(Task<T> task) {
+        EXPECT_TRUE(StepUntil([&] { return task.Finished(); }));
+        T result{};
+        Start([&]() -> Task<> { result = co_await std::move(task); }).Detach();
+        return result;
+    }
+    auto Authenticate(const std::string& user, const std::string& key = "key") {
+        std::string info = fmt::format(R"({{"encryptCombUser":"{}","sign":"{}"}})", user, Publisher::SignLogin(user, key));
+        return Wait(Send(Login_AuthUser{.platform = "vemmel-mix", .info = info}));
+    }
+    void LogIn(const std::string& user = "first") {
+        ASSERT_TRUE(Wait(sender.Connect({.token = Authenticate(user).data.roleToken})));
+        ASSERT_TRUE(Wait(Send(Role_Login{})).Ok());
+    }
+    void ExpectSameRecord() { EXPECT_EQ(KivUtils::O2J(root->role), KivUtils::O2J(player->role)); }
+};
+
+TEST_F(Client, LetsInWhoThePublisherVouchesFor) {
+    auto login = Authenticate("first");
+    EXPECT_EQ(login.data.roleId, player->role.id);
+    EXPECT_EQ(Authenticate("first", "another key").code, static_cast<int>(EErrorCode::LOADUSER_FAILED));
+    EXPECT_NE(Authenticate("stranger").data.roleId, login.data.roleId);
+
+    EXPECT_TRUE(Wait(Send(Login_SAuth{login.data.roleToken, login.data.roleId})).Ok());
+    EXPECT_FALSE(Wait(Send(Login_SAuth{login.data.roleToken, login.data.roleId + 1})).Ok());
+    EXPECT_EQ(Entry(Wait(Send(Login_Manifest{"android", "1.15.2"})).data.dynamicConfig, "matchTier"), "2");
+
+    player->file.ban = {"cheats", Now() + 60};
+    EXPECT_EQ(Authenticate("first").code, -20006);
+    EXPECT_EQ(Authenticate("first").error, "cheats");
+}
+
+TEST_F(Client, HasTheRecordThatTheServerHas) {
+    LogIn();
+    EXPECT_EQ(root->role.statistics["is_new_role"], 0);
+    ExpectSameRecord();
+    player->role.items[ItemType::Gold].quantity = 100;
+    player->role.units[101].quantity = 2;
+    EXPECT_TRUE(Wait(Send(Unit_Upgrade{101})).Ok());
+    EXPECT_EQ(root->role.GetUnitLevel(101), 2);
+    ExpectSameRecord();
+
+    // Both renew what is due. The day's ad then counts as the first one, as yesterday's did.
+    EXPECT_TRUE(Wait(Send(Role_BuyStamina{})).Ok());
+    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'400'000'000);
+    root->role.Renew();
+    EXPECT_EQ(root->role.adsStaminaCount, 0);
+    EXPECT_TRUE(Wait(Send(Role_BuyStamina{})).Ok());
+    EXPECT_EQ(root->role.adsStaminaCount, 1);
+    ExpectSameRecord();
+}
+
+// Whatever frame gets lost with its link: what costs something is paid once, and the client's record ends up as the server's.
+TEST_F(Client, PaysOnceWhereverTheLinkIsCut) {
+    int step = 0, cutAt = 0, cuts = 0;
+    Service<Faults>().plan = [&](LinkStep, std::string_view url) {
+        bool cut = url.starts_with("ws") && ++step == cutAt;
+        cuts += cut;
+        return Fault{.cut = cut};
+    };
+    auto play = [&]() -> Task<> {
+        co_await Send(Role_Login{});
+        auto upgrade = Send(Unit_Upgrade{101}), skin = Send(Unit_BuySkin{7});
+        Send(Role_StartLive{}).Detach();
+        co_await upgrade, co_await skin;
+        EXPECT_EQ((co_await Send(Unit_BuySkin{7})).code, static_cast<int>(EErrorCode::SHOP_BUY_LIMIT));
+        EXPECT_TRUE((co_await Send(Unit_SetSkin{101, 7})).Ok());
+    };
+    std::string token = Authenticate("first").data.roleToken;
+    PlayerFile start = player->file;
+    do {
+        ++cutAt;
+        step = cuts = 0;
+        player->file = start;
+        KivUtils::J2O(R"({"units":{"101":{"quantity":6}},"items":{"101":{"quantity":1000},"102":{"quantity":1000}}})", player->role);
+        Task<bool> connected = sender.Connect({.token = token});
+        Task<> played = play();
+        ASSERT_TRUE(StepUntil([&] { return played.Finished(); })) << cutAt;
+        EXPECT_EQ(player->role.GetUnitLevel(101), 2) << cutAt;
+        EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), 900) << cutAt;
+        EXPECT_EQ(player->role.GetItemCount(ItemType::Diamond), 700) << cutAt;
+        ExpectSameRecord();
+    } while (cuts > 0);
+    EXPECT_GT(cutAt, 10);
+}
+
+TEST_F(Client, DeliversWhatIsPaid) {
+    LogIn();
+    std::vector<int> paid;
+    auto listening = sender.On<CallBackSuccess>([&](const CallBackSuccess& push) { paid.push_back(push.configId); });
+    auto order = Wait(Send(Shop_CreateOrder{.configId = 60})).data.orderInfo;
+    std::string id = order.AsDocument()->GetString("orderId");
+    EXPECT_EQ(order.AsDocument()->GetInt("money"), 600);
+    EXPECT_EQ(Wait(Send(Shop_BuyProduct{60})).code, static_cast<int>(EErrorCode::IAP_EXCEPTION_EMPTY_RECEIPT));
+
+    EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "another key"))).status, 403);
+    EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignLogin(id, "key"))).status, 403);
+    for (int i = 0; i < 2; ++i) EXPECT_TRUE(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "key"))).Ok());
+    ASSERT_TRUE(StepUntil([&] { return !paid.empty(); }));
+    EXPECT_EQ(Wait(Send(Shop_BuyProduct{paid[0]})).data.reward[0].value, 60);
+    EXPECT_EQ(Wait(Send(Shop_BuyProduct{60})).code, static_cast<int>(EErrorCode::IAP_EXCEPTION_EMPTY_RECEIPT));
+    EXPECT_EQ(paid.size(), 1u);
+    ExpectSameRecord();
+}
+
+// ---- battles ---------------------------------------------------------------------------------------------------------
+
+struct Battle : SmallWorld {
+    Player* friend_ = &Enter("second");
+    std::string room = "1 4711";
+
+    std::string Start(Player* who, int mode = 0, std::string ids = R"(["10001","10002"])") {
+        return Ask("ingame_enter", fmt::format(R"({{"roomName":"{}","config":{{"sessionName":"{}","gameMode":{},"waveGroup":1}},"playerIds":{}}})", room, room, mode, ids), who);
+    }
+    InGame_FinishR Finish(Player* who, int wave, std::string more = "") {
+        std::string reply = Ask("ingame_finish", fmt::format(R"({{"wave":{}{}}})", wave, more), who);
+        InGame_FinishR finish{.score = -1};
+        if (reply.starts_with('{')) KivUtils::J2O(reply, finish);
+        return finish;
+    }
+};
+
+TEST_F(Battle, PaysEachPlayerOnce) {
+    std::string answer = Start(player);
+    EXPECT_EQ(Start(friend_), answer) << "both see the same players in the same seats";
+    EXPECT_NE(answer.find(R"("userId":"10002")"), answer.npos);
+    EXPECT_EQ(Start(player), answer) << "coming back costs nothing";
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25);
+    EXPECT_EQ(Start(player, 0, R"(["10002","10003"])"), "INGAME_NOT_FOUND_USER");
+
+    for (Player* one : {player, friend_}) {
+        Ask("ingame_initializewave", "{}", one);
+        for (int wave = 1; wave <= 2; ++wave) {
+            if (wave > 1) Ask("ingame_clearwave", fmt::format(R"({{"wave":{}}})", wave), one);
+            loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 20'000'000);
+            for (int i = 0; i < 2; ++i) Ask("ingame_killwave", fmt::format(R"({{"wave":{}}})", wave), one);
+        }
+    }
+    EXPECT_EQ(Ask("ingame_alreadygame").find(R"({"config":{"sessionName":"1 4711")"), 0u);
+
+    InGame_FinishR won = Finish(player, 3, R"(,"isClear":true,"context":{"playerContexts":[{"userId":"10001","gambleCount":2,"mythUnitList":[{"unitId":5001}]}]})");
+    EXPECT_EQ(won.score, 20'000 + 94 + 94) << "two waves were reported, in 20 seconds each";
+    EXPECT_TRUE(won.isBestWave);
+    ASSERT_EQ(won.rewardList.size(), 3u);
+    EXPECT_EQ(won.rewardList[0].value, 80);
+    EXPECT_EQ(player->role.exp, 80);
+    EXPECT_EQ(player->role.wavePass.wavePassPoint, 4);
+    EXPECT_EQ(player->role.GetOrNewWaveGroup(1).bestWave, 2);
+    EXPECT_EQ(player->role.GetOrNewWaveGroup(1).clearCount, 0);
+    EXPECT_TRUE(player->role.GetProfileItem(1)->isRewarded);
+    EXPECT_EQ(player->role.battleHistory.at(0).GetOtherPlayerId("10001"), "10002");
+    EXPECT_EQ(Finish(player, 2).score, -1) << "once";
+    EXPECT_EQ(Start(player), "INGAME_ALEADY_ENTERED") << "nor again while the other one still plays";
+    EXPECT_GT(Finish(friend_, 1).score, 0);
+
+    auto ranks = KivUtils::J2B(Ask("rank_scorelist", R"({"rankType":1})"));
+    EXPECT_EQ(ranks.AsDocument()->Get("rankList")->AsArray()->size(), 1u) << "a team stands there once";
+
+    // The bonus for an ad: half of the gold again, however often it is asked for.
+    int gold = player->role.GetItemCount(ItemType::Gold);
+    std::string bonus = Ask("ingame_claimbonusreward");
+    EXPECT_EQ(bonus, R"({"reward":[{"type":101,"itemId":0,"value":5,"ext":0}]})");
+    EXPECT_EQ(Ask("ingame_claimbonusreward"), bonus);
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), gold + 5);
+}
+
+TEST_F(Battle, HasATeamMateForWhoPlaysAlone) {
+    std::string answer = Start(player, 300, R"(["10001"])");
+    EXPECT_NE(answer.find(R"("userId":"AIPlayer","nickName":"Milo")"), answer.npos);
+    Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
+    EXPECT_EQ(Ask("ingame_alreadygame"), R"({"wave":0})") << "given up";
+    EXPECT_EQ(player->role.totalGameCount, 0);
+    int stamina = player->role.GetItemCount(ItemType::Stamina);
+    EXPECT_EQ(Start(player, 100, R"(["10001"])").find("AIPlayer"), std::string::npos);
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), stamina) << "tutorials are free";
+}
+
+TEST_F(Battle, ComesWithARoomForFriends) {
+    Ask("ingame_setroomid", R"({"roomId":"14711"})");
+    EXPECT_EQ(Ask("ingame_getroominfo", R"({"roomId":"14712"})"), "ROOM_NOT_FOUND");
+    Ask("ingame_delroomid", R"({"roomId":"14711"})", friend_);
+    InGame_GetRoomInfoR info;
+    KivUtils::J2O(Ask("ingame_getroominfo", R"({"roomId":"14711"})", friend_), info);
+    auto ticket = Ticket::Check(info.roomInfo.license, server->settings.relayKey, DateTime::UtcNow().UnixSeconds());
+    ASSERT_TRUE(ticket);
+    EXPECT_EQ(ticket->user, "10002");
+    Ask("ingame_delroomid", R"({"roomId":"14711"})");
+    EXPECT_EQ(Ask("ingame_check", R"({"roomName":"14711"})"), R"({"ok":false})");
+}
+
+// ---- days, mail, talk and files ----------------------------------------------------------------------------------------
+
+TEST_F(Client, TellsWhatHappensByItself) {
+    LogIn();
+    std::vector<std::string> told;
+    auto listening = sender.OnMsg.Subscribe([&](const ServerMsg& msg) {
+        if (msg.resp == 0 && !msg.cmd.starts_with("_")) told.push_back(msg.cmd + KivUtils::D2J(ViewOf(*msg.body)));
+    });
+    server->Find(player->role.id)->Give({ItemType::Exp, 0, 130, 0});
+    ASSERT_TRUE(StepUntil([&] { return told.size() >= 2; }));
+    EXPECT_EQ(told[0], R"(levelupnotify{"beforeLevel":1,"afterLevel":2,"rewards":[{"type":102,"itemId":0,"value":10,"ext":0}]})");
+    EXPECT_TRUE(told[1].starts_with(R"(shoptriggernotify{"shopTriggers":[{"id":200,)")) << told[1];
+
+    player->role.shopProducts[70] = {.configId = 70, .buyCount = 1, .lastResetTime = Now()};
+    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'400'000'000);
+    Wait(Send(Role_Ping{}));
+    ASSERT_TRUE(StepUntil([&] { return told.size() >= 3; }));
+    EXPECT_TRUE(told[2].starts_with("rmail_newmailnotify")) << "the day's part of a subscription";
+    RMailUserMail mail = Wait(Send(Mail_List{})).data.list.at(0);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(Wait(Send(Mail_ChangeState{mail.id, 2})).data.mail.state, RMailState::read);
+    EXPECT_EQ(Wait(Send(Mail_DeleteById{mail.id})).code, static_cast<int>(EErrorCode::MAIL_ALEADY_REWARDED));
+    EXPECT_EQ(Wait(Send(Mail_ReceiveMail{{mail.id}})).data.reward.at(0).value, 50);
+    EXPECT_FALSE(Wait(Send(Mail_ReceiveMail{{mail.id}})).Ok());
+    EXPECT_TRUE(Wait(Send(Mail_DeleteById{mail.id})).Ok());
+    EXPECT_TRUE(Wait(Send(Mail_List{})).data.list.empty());
+    ExpectSameRecord();
+}
+
+TEST_F(Client, PassesOnWhatPlayersSay) {
+    Player& other = Enter("second");
+    LogIn();
+    std::vector<std::string> heard;
+    auto listening = sender.On<RIM_NewMsgNotify>([&](const RIM_NewMsgNotify& push) {
+        heard.push_back(fmt::format("{} {} {}", push.msg.from.id, push.msg.from.extra, push.msg.content));
+    });
+    Ask("chat_worldchat", R"({"channelId":1,"content":"hi, bad weather"})", &other);
+    Ask("chat_privatechat", R"({"toRoleId":10001,"content":"psst"})", &other);
+    ASSERT_TRUE(StepUntil([&] { return heard.size() == 2; }));
+    EXPECT_EQ(heard, (std::vector<std::string>{"10002 1|0|0|0 hi, *** weather", "10002 1|0|0|0 psst"}));
+    EXPECT_EQ(Wait(Send(Chat_GetMessage{.channelId = 1, .chatType = EMChatType::worldChat})).data.messageList.size(), 1u);
+    auto lines = Wait(Send(Chat_GetMessage{.roleId = 10002, .chatType = EMChatType::privateChat})).data;
+    EXPECT_EQ(lines.sessionIds, std::vector<int64_t>{10002});
+    EXPECT_EQ(lines.messageList.at(0).content, "psst");
+
+    EXPECT_TRUE(Wait(Send(Chat_ShieldRole{10002})).Ok());
+    EXPECT_EQ(Ask("chat_privatechat", R"({"toRoleId":10001,"content":"psst"})", &other), "CHAT_BLOCKED");
+    other.file.mutedUntil = Now() + 60;
+    EXPECT_EQ(Ask("chat_worldchat", R"({"channelId":1,"content":"hi"})", &other), "CHAT_MUTED");
+}
+
+TEST_F(SmallWorld, PlayersOutliveTheServer) {
+    TempFolder folder;
+    GameServerSettings settings{.folder = folder.path};
+    server = Make<GameServer>(settings);
+    player = &Enter("first");
+    EXPECT_EQ(Ask("role_setcustomdata", R"({"key":"a","value":"b"})"), "{}");
+    loop.Step(RealMs(1));
+    server.Reset();
+
+    folder.Write("10002.kiv", "half a fi");
+    server = Make<GameServer>(settings);
+    Player& again = server->Enroll("vemmel-mix", "first");
+    EXPECT_EQ(again.role.GetCustomData("a"), "b");
+    EXPECT_EQ(server->Enroll("vemmel-mix", "second").role.id, 10002);
+    EXPECT_TRUE(std::filesystem::exists(folder.path / "10002.kiv.broken"));
+    server.Reset();
+}
+
+// With the content that ships.
+TEST(NewPlayer, HasAllThatTheFirstDayNeeds) {
+    MainLoop loop;
+    Service<Assets>().AddContent();
+    TableSheetHelper::LoadTable();
+    auto server = Make<GameServer>();
+    Player& player = server->Enroll("vemmel-mix", "new");
+    auto ask = [&](const auto& command) {
+        using Command = std::remove_cvref_t<decltype(command)>;
+        auto answer = server->Answer({player.role.id, WireName<Command>(), KivUtils::O2D(command)});
+        EXPECT_EQ(answer->code, 0) << WireName<Command>() << ": " << answer->error;
+        return KivUtils::D2O<typename Command::Reply>(answer->body);
+    };
+    GDRole role = *ask(Role_Login{}).role;
+    EXPECT_EQ(role.dailyShop.size(), 6u);
+    EXPECT_GT(role.weekShop.weekMythId, 0);
+    EXPECT_TRUE(role.IsUnitOwned(3007));
+    EXPECT_GE(role.GetItemCount(ItemType::Stamina), 5);
+    EXPECT_FALSE(ask(Role_CompleteTutorial{.tutorialId = 10}).reward.empty());
+
+    std::string me = std::to_string(role.id);
+    ask(InGame_Enter{.config = {.gameMode = 300, .waveGroup = 1}, .playerIds = {me}});
+    ask(InGame_ClearWave{.wave = 20});
+    auto won = ask(InGame_Finish{.wave = 20, .context = {.playerContexts = {{.userId = me}}}});
+    EXPECT_TRUE(won.isBestWave);
+    EXPECT_GE(won.rewardList.size(), 3u);
+    EXPECT_FALSE(ask(WavePass_RoadReward{.configId = Table::WaveRoad::Get(1, 0)->Id}).reward.empty());
+    EXPECT_GE(player.role.GetItemCount(ItemType::Scroll), 10) << "for the first recruit";
+    EXPECT_GE(ask(Unit_Recruit{.count = 1}).reward.at(0).size(), 5u);
+}
+
+// Players who ask for anything, with anything: refusals only, and nobody ends up with less than nothing.
+TEST_F(SmallWorld, WithstandsWhateverPlayersAsk) {
+    Log::SetConsole(LogLevel::Error);
+    Enter("second").role = player->role;
+    const std::vector<std::string> commands = server->CommandNames();
+    EXPECT_EQ(commands.size(), 83u);
+    const std::vector<std::string> members = {
+        "configId", "count", "wave", "waveGroup", "skinId", "mailId", "mailIds", "roleId", "roleIds", "toRoleId", "content", "channelId", "chatType",
+        "isPaid", "isAds", "isClear", "quest", "key", "value", "nickName", "code", "tutorialId", "monsterConfigId", "roomName", "roomId", "playerIds",
+        "config", "context", "profileId", "frameId", "rankType", "category", "state", "tipOffType", "reason", "info", "token", "gameMode",
+        "remainingMonsterCount", "playerContexts", "userId", "inviteUid", "contributionAmount", "profileUnlockInfos", "spawnCount", "startAt"};
+    std::vector<std::string> corpus;
+    PlaySeeds([&](Mutator& mutator) {
+        const int64_t numbers[] = {0, 1, 2, 3, 5, 7, 10, 20, 60, 70, 101, 102, 200, 300, 900, 1001, 5001, 10001, 10002, -1, INT32_MAX, INT64_MIN};
+        std::function<KivValue(int)> anything = [&](int depth) -> KivValue {
+            switch (mutator.Below(depth > 3 ? 4 : 8)) {
+                case 0: return mutator.Below(2) == 0;
+                case 1: return std::string(mutator.Below(40), 'x');
+                case 2: return std::to_string(numbers[mutator.Below(std::size(numbers))]);
+                case 3: case 4: case 5: return numbers[mutator.Below(std::size(numbers))];
+                case 6: {
+                    KivArray list(mutator.Below(4));
+                    for (KivValue& item : list) item = anything(depth + 1);
+                    return list;
+                }
+                default: {
+                    KivDocument document;
+                    for (size_t i = mutator.Below(8); i > 0; --i) document[members[mutator.Below(members.size())]] = anything(depth + 1);
+                    return document;
+                }
+            }
+        };
+        int done = 0;
+        for (int i = 0; i < 5000; ++i) {
+            KivDocument body;
+            for (const std::string& member : members) if (mutator.Below(3)) body[member] = anything(1);
+            std::string bytes = KivUtils::B2D(body);
+            if (mutator.Below(4) == 0) bytes = mutator.Mutate(bytes, {bytes});
+            int64_t who = mutator.Below(10) ? 10001 + static_cast<int64_t>(mutator.Below(2)) : 0;
+            try {
+                auto answer = server->Answer({who, commands[mutator.Below(commands.size())], bytes});
+                done += answer && answer->code == 0;
+            } catch (const KivError&) {
+            } catch (const JsonError&) {
+            }
+            for (const auto& [id, one] : server->Players()) {
+                for (const auto& [item, held] : one.role.items) ASSERT_GE(held.quantity, 0) << item;
+            }
+            if (mutator.Below(50) == 0) player->role.items[ItemType::Diamond].quantity = player->role.items[ItemType::Gold].quantity = 100'000;
+            if (mutator.Below(50) == 0) loop.SetUtcMicroseconds(loop.UtcMicroseconds() + static_cast<int64_t>(mutator.Below(200'000)) * 1'000'000);
+            if (mutator.Below(50) == 0) loop.Step(RealMs(1));
+        }
+        EXPECT_GT(done, 500);
+        EXPECT_EQ(KivUtils::D2O<PlayerFile>(KivUtils::O2D(player->file)), player->file);
+    });
+}
+
+}  // namespace
