@@ -1,11 +1,15 @@
 // play [PLAYER]                   the game in a window, with all that it talks to inside the same process; ./play builds it first.
 //                                 Started again under another name, it is a second player, who can meet the first
+// play --battle practice|ai|coop [PLAYER]     the same, from the lobby straight into a battle: alone, with the computer, or with
+//                                 whoever else has asked for one
 // play PICTURE.png SECONDS...     what it looks like so long after its start: PICTURE.png, PICTURE-2.png ... No window is needed,
 //                                 and nothing is kept
 #include <chrono>
 #include <thread>
 
 #include "Backstage/Backstage.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Session/SessionLauncher.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
 #include "Engine/Draw/Screen.h"
@@ -15,7 +19,9 @@
 #include "Engine/Random.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Sound/Sound.h"
+#include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
+#include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
 #include "Platform/Platform.h"
 
@@ -39,11 +45,22 @@ static void Draw(MainLoop& loop, const std::string& picture, std::span<char*> mo
     }
 }
 
+static void GoToBattle(const std::string& kind) {
+    if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) return;
+    int group = OutGameClient::Role().currentWaveGroup;
+    if (kind == "ai") MatchingHelper::PlayTutorialAI(group);
+    else if (kind == "coop") MatchingHelper::PlayCoOp(group).Detach();
+    else SessionLauncher::StartSession(SessionMode::Single, {.gameMode = NormalMode, .waveGroup = group, .maxPlayers = 1}).Detach();
+}
+
 int main(int count, char** words) {
+    std::string battle;
+    if (count > 2 && std::string_view(words[1]) == "--battle") battle = words[2], words += 2, count -= 2;
     MainLoop loop;
     auto& device = Service<Device>();
     Service<Assets>().AddContent();
     Platform::AutoPrintSDKInfo();
+    if (!battle.empty()) GameSceneManager::OnLoadComplete().Add([battle] { GoToBattle(battle); });
     if (count > 2) {
         auto folder = std::filesystem::temp_directory_path() / Service<Random>().Guid();
         Service<Screen>().OpenHidden(1080, 1920);

@@ -17,6 +17,7 @@
 #include "OutGame/SettingController.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
+#include "Screens/Battle/ClientScreens.h"
 
 REGISTER_COMPONENT(GameFramework);
 
@@ -46,6 +47,7 @@ void GameFramework::OnCreated() {
     Sender::Default().options = {.debug = server.debug, .url = server.address, .networkState = [] { return Service<Device>().Reachable() ? 1 : 0; }};
     ConnectScenes();
     ConnectSounds();
+    BattleScreens::OfClient() = &Service<ClientScreens>();
     BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };
     Service<NetworkReports>().error = [](const std::string& event, const std::string& message) { EventLogger::C_Error(event, message); };
 }

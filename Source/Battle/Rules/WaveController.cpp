@@ -192,9 +192,9 @@ void WaveController::Frame() {
     Match().Map().ShowGateBubble(ToWhole<int>(left));
 }
 
-void WaveController::SetLowPerform(bool on) {
+void WaveController::SetLowPerform(bool on, bool tell) {
     lowPerform = on;
-    Toast::Show(LocalizationManager::GetText(on ? "tips_op_low_performance" : "tips_op_normal_performance"));
+    if (tell) Toast::Show(LocalizationManager::GetText(on ? "tips_op_low_performance" : "tips_op_normal_performance"));
 }
 
 std::string WaveController::GetPointRecord() const { return fmt::format("{}", fmt::join(points, "|")); }

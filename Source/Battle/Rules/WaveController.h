@@ -45,7 +45,7 @@ class WaveController final : public NetController<WaveController> {
 
     bool IsPauseWave = false, StopInfiniteWave = false;
     bool IsLowPerform() const { return lowPerform; }
-    void SetLowPerform(bool on);
+    void SetLowPerform(bool on, bool tell = true);
 
   private:
     void OnStart(bool isReconnect) override;

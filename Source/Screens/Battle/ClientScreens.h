@@ -2,10 +2,74 @@
 //     BattleScreens::OfClient() = &screens;
 #pragma once
 
-#include "Battle/BattleScreens.h"
-#include "Engine/Object.h"
+#include "Screens/Battle/FloatingNumbers.h"
+
+class GamePage;
 
 class ClientScreens final : public BattleScreens {
   public:
     bool Watched() const override { return true; }
+
+    Task<> Load() override;
+    bool Loaded() const override { return page != nullptr; }
+    Task<> Show() override;
+    void Refresh() override;
+
+    void RefreshButtons() override;
+    void RefreshPoint() override;
+    void RefreshGlobalBuff(std::string_view) override { Later("RefreshGlobalBuff"); }
+    void PlayFullPopulation() override;
+    void PlayNotEnouphPoint(EPointType type) override;
+    void PlayPlusPointEffect(float point) override;
+    void PlayPlusCoinEffect(float point) override;
+    void ShowPerformanceTip(bool show) override;
+    Vec2 SpawnTrallPosition() const override;
+
+    void RefreshTopDisplay() override;
+    void RefreshTimer(float seconds, bool isBossWave) override;
+    void ShowEnemyCount() override { RefreshTopDisplay(); }
+    void ShowBossTimer(bool on) override;
+    void HideEmergency() override;
+    void RefreshChallenge() override;
+    void HideChallengeButton() override;
+    bool ChallengeButtonShown() const override;
+
+    void ShowHuntButton(bool on) override;
+    void RefreshDungeonTimer(float seconds) override;
+    void RefreshHuntStep() override;
+    void RefreshHuntHp(int64_t hp, int64_t most, bool isNew) override;
+    void SuccessHunt() override;
+    void ClearHunt() override;
+    Vec2 HuntPosition() const override;
+
+    Task<> Started(bool withNewcomer) override;
+    Task<> DungeonStarted(float seconds) override;
+    Task<> WaveStarted(int wave, bool isBoss) override;
+    Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int) override { return Later("MythSpawned"), Task<>(); }
+    Task<> LuckySpawned(NetPlayer& player, EUnitGradeType grade, float percentage) override;
+    Task<> Cleared(std::string title, EPointType type, int count, bool isRecord) override;
+    Task<> MissionCleared(const Table::Mission&, EPointType, int, int) override { return Later("MissionCleared"), Task<>(); }
+    Task<> DungeonRewarded(EPointType, int, int) override { return Later("DungeonRewarded"), Task<>(); }
+    Task<> GameOver(std::string view, const Table::Monster* boss, int deadCount) override;
+
+    void Message(const std::string& markup) override;
+    void Chat(NetPlayer&, const std::string&) override { Later("Chat"); }
+    void Wait(float) override { Later("Wait"); }
+
+    Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort, bool isReward) override;
+    Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> choice) override { return Later("SelectUnit"), BattleScreens::SelectUnit(std::move(choice)); }
+    void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*>) override { Later("OfferWaveReward"); }
+    Task<> ShowResult(const GameResult& result) override;
+
+    void ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override { numbers.ShowDamage(at, hit); }
+    void ShowGain(Vec2 at, EPointType type, float count) override { numbers.ShowGain(at, type, count); }
+    void Select(BoardCellObject* cell) override;
+    void RefreshSelection() override;
+    void HideUnitInformation() override { Select(nullptr); }
+
+  private:
+    static void Later(std::string_view operation);  // its screen isn't built yet: the match goes on without it
+
+    Ref<GamePage> page;
+    FloatingNumbers numbers;
 };

@@ -1,0 +1,80 @@
+#include "Screens/Battle/GamblingSpawnPopup.h"
+
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Data/Tables/Units.h"
+#include "Engine/Random.h"
+#include "Framework/Signals.h"
+#include "Framework/SoundController.h"
+
+REGISTER_SCREEN(GamblingSpawnSlotView);
+REGISTER_SCREEN(GamblingSpawnPopup);
+
+// ---- a wheel ---------------------------------------------------------------------------------------------------------------
+
+void GamblingSpawnSlotView::OnRefresh(const Param& param) {
+    percentageText.Set("{0}%", param.Percentage);
+    percentageBuffBonusText.Show(param.PlusPercentage > 0);
+    percentageBuffBonusText.Set("+{0}%", param.PlusPercentage);
+    unlockRoot.Show(param.IsNotEnough);
+    costText.Set("{0}", param.Cost);
+    if (TextStatus.size() >= 2) costText.color = TextStatus[param.IsNotEnough ? 0 : 1];
+}
+
+std::string GamblingSpawnSlotView::Sound() const {
+    const char* grade = Data.Grade == EUnitGradeType::Rare ? "rare" : Data.Grade == EUnitGradeType::Epic ? "hero" : "legend";
+    return fmt::format("ingame_gamble_roulette_{}", grade);
+}
+
+Task<> GamblingSpawnSlotView::Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* comfort) {
+    SoundController::Play(Sound(), {.Volume = 0.5f});
+    if (const auto* unit = won ? won : comfort) unitIconImage.Load(unit->IconResoucePath());
+    if (animator) animator->Rebind();
+    co_await PlayAnimationAsync(won ? "Success" : comfort ? "Relic" : "Failed");
+}
+
+void GamblingSpawnSlotView::OnSuccess() {
+    SoundController::Play(Sound() + "_success", {.Volume = 0.5f});
+    if (Data.Grade == EUnitGradeType::Legend) SoundController::Play("ingame_gamble_roulette_legend_success_vox{0}", 1, 4);
+}
+
+void GamblingSpawnSlotView::OnFailed() {
+    SoundController::Play("ingame_gamble_roulette_fail", {.Volume = 0.5f});
+    SoundController::Play("ingame_gamble_roulette_fail_vox{0}", 1, 3);
+    failImageBg.Load(fmt::format("Icon/Battle/Fail_{}", Service<Random>().Range(1, 4)));
+}
+
+void GamblingSpawnSlotView::OnBonus() { SoundController::Play("ingame_gamble_roulette_relicfx", {.Volume = 0.5f}); }
+
+// ---- the popup -------------------------------------------------------------------------------------------------------------
+
+GamblingSpawnSlotView* GamblingSpawnPopup::GetSlot(EUnitGradeType grade) const {
+    auto at = static_cast<size_t>(static_cast<int>(grade) - static_cast<int>(EUnitGradeType::Rare));
+    return at < slots.size() ? &slots[at] : nullptr;
+}
+
+void GamblingSpawnPopup::OnRefresh(const Param&) {
+    const NetPlayer* player = PlayerContainer::LocalPlayer();
+    if (!player) return;
+    struct { EUnitGradeType grade; void (GamblingSpawnPopup::*click)(); } const all[]{
+        {EUnitGradeType::Rare, &GamblingSpawnPopup::OnClickRare}, {EUnitGradeType::Epic, &GamblingSpawnPopup::OnClickEpic}, {EUnitGradeType::Legend, &GamblingSpawnPopup::OnClickLegend}};
+    slots.Fill(all, [&](const auto& each) {
+        auto plain = *Table::GameConfig::GetSpecialSpawn(each.grade), own = *player->GetGamblingSpawn(each.grade);
+        return GamblingSpawnSlotParam{.Grade = each.grade, .Percentage = plain.Percentage, .PlusPercentage = own.Percentage - plain.Percentage, .Cost = own.Cost,
+                                      .IsNotEnough = player->SpecialPoint < static_cast<float>(own.Cost), .OnClick = {this, each.click}};
+    });
+    gamblingPointText.SetValueEffect(player->SpecialPoint);
+    popularText.format = fmt::format("{{0}}/{}", player->GetMaxPopluation());
+    popularText.Set(player->GetCount());
+}
+
+void GamblingSpawnPopup::OnHide() { EventManager::emit(GlobalSignal::Event_Close_GambleSpawnPopup); }
+
+void GamblingSpawnPopup::OnClickSpawn(EUnitGradeType grade) {
+    EventManager::emit(GlobalSignal::Event_InGameAnyUI);
+    const NetPlayer* player = PlayerContainer::LocalPlayer();
+    auto* match = InGameController::Instance();
+    if (!player || !match || !match->IsStarted) return;
+    if (player->CheckFull()) popularText.NotEnouphEffect();
+    else match->GamblingSpawn(grade);
+}

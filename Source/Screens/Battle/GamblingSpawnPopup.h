@@ -1,0 +1,62 @@
+// Lucky stones for a chance of a better unit: three wheels, one for each grade. It stands over the bottom bar, and the fight goes
+// on above it.
+#pragma once
+
+#include "Data/Enums.h"
+#include "Framework/Ui/ValueTextView.h"
+#include "Framework/Ui/View.h"
+
+namespace Table { struct PlayerUnit; }
+
+struct GamblingSpawnSlotParam {
+    EUnitGradeType Grade = EUnitGradeType::Rare;
+    float Percentage = 0, PlusPercentage = 0;
+    int Cost = 0;
+    bool IsNotEnough = false;
+    Action<> OnClick;
+    static GamblingSpawnSlotParam Example() { return {.Grade = EUnitGradeType::Epic, .Percentage = 20, .PlusPercentage = 2.5f, .Cost = 1}; }
+};
+
+class GamblingSpawnSlotView final : public AnimationView<GamblingSpawnSlotParam> {
+  public:
+    Task<> Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* comfort);  // until the wheel stands
+
+  private:
+    WIDGET(Image, unitIconImage);
+    OPTIONAL_WIDGET(Image, failImageBg);
+    WIDGET(Label, percentageText);
+    WIDGET(Label, percentageBuffBonusText);
+    WIDGET(Label, costText);
+    OPTIONAL_WIDGET(Node, unlockRoot);
+    VALUE(std::vector<Color>, TextStatus);  // of the cost: too much, affordable
+
+    void OnRefresh(const Param& param) override;
+    std::string Sound() const;
+    OPERATION(OnClick);
+    OPERATION(OnSuccess);
+    OPERATION(OnFailed);
+    OPERATION(OnBonus);
+    void OnClick() { Data.OnClick(); }
+    void OnSuccess();
+    void OnFailed();
+    void OnBonus();
+};
+
+class GamblingSpawnPopup final : public Popup<> {
+  public:
+    GamblingSpawnSlotView* GetSlot(EUnitGradeType grade) const;
+    void PlayNotEnouphPoint() { gamblingPointText.NotEnouphEffect(); }
+
+  private:
+    TRAIT(RefreshOncePerFrame());
+    WIDGET(ValueTextView, gamblingPointText);
+    WIDGET(ValueTextView, popularText);
+    WIDGETS(GamblingSpawnSlotView, slots, 3);
+
+    void OnRefresh(const Param&) override;
+    void OnHide() override;
+    void OnClickRare() { OnClickSpawn(EUnitGradeType::Rare); }
+    void OnClickEpic() { OnClickSpawn(EUnitGradeType::Epic); }
+    void OnClickLegend() { OnClickSpawn(EUnitGradeType::Legend); }
+    void OnClickSpawn(EUnitGradeType grade);
+};
