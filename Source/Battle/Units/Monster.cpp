@@ -127,7 +127,10 @@ void Monster::Frame() {
     UnitBase::Frame();
     if (!Screens().Watched()) return;
     bool alive = IsLife() && !destroyed;
-    if (bar) bar->SetHp(std::max<int64_t>(CurrentHp, 0), MaxHp);
+    if (bar) {
+        bar->Show(alive && (CurrentHp < MaxHp || table->IsBoss));  // a crowd of full ones only hides the field
+        bar->SetHp(std::max<int64_t>(CurrentHp, 0), MaxHp);
+    }
     if (slowed) slowed->SetActive(alive && DecreaseMoveSpeed > 0);
     if (stunned) stunned->SetActive(alive && IsStun->RefCount > 0);
     if (!IsRun()) return;

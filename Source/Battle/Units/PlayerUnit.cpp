@@ -20,6 +20,7 @@
 #include "Engine/Motion/Tween.h"
 #include "Engine/Numbers.h"
 #include "Engine/Random.h"
+#include "Engine/Ui/Image.h"
 #include "Framework/SoundController.h"
 
 namespace {
@@ -52,6 +53,8 @@ void PlayerUnit::Spawned() {
     table = Table::PlayerUnit::Get(UnitId);
     spBar = SceneObject()->GetBelow<HpBar>();
     shadow = SceneObject()->FindBelow("shadow");
+    auto grade = static_cast<size_t>(table->Grade);
+    if (auto* base = shadow ? shadow->Get<Image>() : nullptr) base->color.Parse("#" + Table::GameConfig::Get().GradeColors.at(grade));
     UnitBase::Spawned();
 }
 
