@@ -67,8 +67,9 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
 }
 
 Client::~Client() {
-    UseLoop mine(&loop);
-    GameSession::Drop();
+    Do([] { GameSession::Drop(); });
+    log = {};
+    own.reset();  // its last words come here
 }
 
 ServerMsg Client::Answer(const std::string& command, std::string_view body) {
@@ -78,6 +79,7 @@ ServerMsg Client::Answer(const std::string& command, std::string_view body) {
         running = KivUtils::D2O<InGame_Enter>(body).config;
         reply = KivUtils::O2D(InGame_EnterR{.roomPlayers = plan.players});
     }
+    if (command == WireName<Role_CheckContent>()) reply = KivUtils::O2D(Role_CheckContentR{false, "you ****"});
     if (command == WireName<InGame_Finish>()) results.push_back(KivUtils::D2O<InGame_Finish>(body));
     return {.cmd = command, .body = BinaryOf(reply)};
 }
@@ -136,12 +138,12 @@ bool Match::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
 }
 void Match::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
 
-static match::Plan Seat(int own, int waveGroup) {
+static match::Plan Seat(int own, int waveGroup, BattleScreens* screens = nullptr) {
     auto self = match::Participant(std::to_string(own + 1), own), other = match::Participant(std::to_string(2 - own), 1 - own);
-    return {.config = {.sessionName = "", .gameMode = NormalMode, .waveGroup = waveGroup, .maxPlayers = 2}, .players = {self, other}};
+    return {.config = {.sessionName = "", .gameMode = NormalMode, .waveGroup = waveGroup, .maxPlayers = 2}, .players = {self, other}, .screens = screens};
 }
 
-CoOp::CoOp(int waveGroup) : first(Seat(0, waveGroup), &relay), second(Seat(1, waveGroup), &relay) {
+CoOp::CoOp(int waveGroup, BattleScreens* screensOfFirst) : first(Seat(0, waveGroup, screensOfFirst), &relay), second(Seat(1, waveGroup), &relay) {
     first.Begin();
     second.Begin();
     if (!RunUntil([this] { return first.Started() && second.Started(); }, 30)) throw std::runtime_error("the match hasn't started");

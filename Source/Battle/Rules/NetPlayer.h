@@ -154,7 +154,7 @@ class NetPlayer final : public Behaviour {
 
   private:
     float Luck(ELuckBuffType type, int index = 0) const;  // what the day gives him
-    bool Accepts(const Caller& caller, float value = 0) const { return caller.MayActFor(UserId.Get()) && std::isfinite(value); }
+    bool Accepts(const Caller& caller, float value = 0) const { return Mine() && caller.MayActFor(UserId.Get()) && std::isfinite(value); }
     void GrantPoint(const Caller& caller, float point);
     void GrantSpecialPoint(const Caller& caller, float point);
     void GrantWaveAddPoint(const Caller& caller, float value);

@@ -5,6 +5,7 @@
 #include "Battle/Session/ClientSession.h"
 #include "Data/ShortTexts.h"
 #include "Framework/Extensions.h"
+#include "Framework/Ui/ViewCanvas.h"
 
 std::string InGameMessage::Gain(int count) { return ToColorText(fmt::format("+{}", count), Good); }
 
@@ -19,6 +20,11 @@ void InGameMessage::ShowPlayerMessage(const NetPlayer& player, const std::string
 
 void InGameMessage::ShowOther(std::string_view textKey) {
     if (const NetPlayer* other = PlayerContainer::OtherPlayer()) ShowPlayerMessage(*other, LocalizationManager::GetText(textKey), false);
+}
+
+void InGameAnimation::Show(std::function<Task<>()> banner, PopupPriority priority) {
+    if (CanvasRoot::IsValid()) Instance().AddQueue(std::move(banner), priority, true);
+    else Start(std::move(banner)).Detach();  // nobody looks: it is over at once
 }
 
 void InGameAnimation::ShowClear(std::string title, EPointType type, int count) {

@@ -24,7 +24,7 @@ class InGameMessage {
 
 class InGameAnimation final : public PopupScheduler<InGameAnimation> {  // the most important banner that waits comes next
   public:
-    static void Show(std::function<Task<>()> banner, PopupPriority priority) { Instance().AddQueue(std::move(banner), priority, true); }
+    static void Show(std::function<Task<>()> banner, PopupPriority priority);
     static void ShowClear(std::string title, EPointType type, int count);
     static void ShowQuickKill(std::string title, EPointType type, int count);
 };
