@@ -53,8 +53,6 @@ void GameErrorHandler::ShowServerNetworkErrorAndIntro() {
     Tell("popup_system_network_error_title", "popup_system_network_server_error_intro", Intro);
 }
 
-void GameErrorHandler::ShowServerNetworkErrorRestart() { Tell("popup_system_network_error_title", "popup_system_network_error", Intro); }
-
 void GameErrorHandler::ShowForceUpdate() {
     Tell("force_update_title", "force_update_content", []() -> Task<> {
         Platform::OpenWebview({.url = Settings<PublisherSettings>().download});
@@ -91,8 +89,4 @@ Task<> GameErrorHandler::OnErrorAsync(int errorCode) {
         case unknown: co_await Intro(); break;
         default: ShowInGameNetworkErrorAndIntro();
     }
-}
-
-void GameErrorHandler::OnAppSettingError(int errorCode) {
-    if (errorCode >= 1 && errorCode <= 4) ShowServerNetworkErrorAndIntro();
 }

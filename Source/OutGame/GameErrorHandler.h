@@ -15,16 +15,11 @@ class GameErrorHandler {
     static void ShowErrorAndQuit(std::string title, std::string description);
     static void ShowErrorAndIntro(std::string description);
     static void ShowServerNetworkErrorAndIntro();
-    static void ShowServerNetworkErrorRestart();  // the same, in other words
     static void ShowForceUpdate();
-    static void ShowMainternenceNoticeQuit(std::string messages) { ShowErrorAndQuit(std::move(messages)); }
 
     static void ShowInGameNetworkError();          // takes the time that the session needs to end
     static void ShowInGameNetworkErrorAndIntro();  // ends the battle itself, first
     static Task<> OnErrorAsync(int errorCode);     // a battle that didn't start: GameSessionInitErrorCode
-
-    static void OnAppSettingError(int errorCode);  // AppSetting::Flags
-    static void OnSessionExpired() { ShowErrorAndIntro("alert_network_session_expired"); }
 
     static bool IsAsking();  // what would lead to the next error had better wait
 

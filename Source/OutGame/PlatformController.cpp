@@ -1,8 +1,6 @@
 #include "OutGame/PlatformController.h"
 
 #include "Engine/Json.h"
-#include "Framework/Constants.h"
-#include "Framework/Settings.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/Platform.h"
@@ -16,25 +14,13 @@ struct Session {
     Switches switches;
 };
 
-ShareOption DefaultShare() {
-    std::string role = OutGameClient::IsLoggedIn() ? std::to_string(OutGameClient::Role().id) : "";
-    return {.title = std::string(CommonShareConfig::SHARE_TITLE), .imageUrl = Settings<PublisherSettings>().shareImage,
-            .query = fmt::format("activityType={}&roleId={}&shType=ThreeDot", Constants::Invite_3dot, role)};
-}
-
 }  // namespace
 
 bool& PlatformController::isAudit() { return Service<Session>().isAudit; }
 
 Task<bool> PlatformController::Initialize() {
     Log::Info("Platform GameVersion {}", GetVersionString());
-    InitResult result = co_await Platform::Init({
-        .gameId = "qpmr_mix",
-        .env = Env::Production,
-        .gameVersion = std::string(GetVersionString()),
-        .defaultShareOptionDelegate = DefaultShare,
-        .createUserInfoButtonOption = {.width = 2000, .height = 3000},
-    });
+    InitResult result = co_await Platform::Init({.gameId = "qpmr_mix", .env = Env::Production, .gameVersion = std::string(GetVersionString())});
     Log::Info("publisher: {}", ToJson(result));
     EventLogger::LoginStep("Platform.Init");
     co_await InitSwitches();

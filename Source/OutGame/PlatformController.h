@@ -4,15 +4,9 @@
 #include "Engine/Task.h"
 #include "Platform/Records.h"
 
-// Texts and addresses that belong to whoever publishes the game.
 struct PublisherSettings {
-    std::string shareImage = "https://tumblewarden.example/share.png";
     std::string download = "https://tumblewarden.example/download";  // where a newer version is to be had
 };
-
-namespace CommonShareConfig {
-inline constexpr std::string_view SHARE_TITLE = "\"盐值\"一起来守住防线吧！";
-}
 
 class PlatformController {
   public:

@@ -34,19 +34,11 @@ struct Error {
 };
 
 // ---- start and login
-struct ShareOption {
-    std::string title, imageUrl, query, imageUrlId;
-    bool toCurrentGroup = false;
-    std::string path;
-};
 struct ButtonStyle { int width = 0, height = 0, x = 0, y = 0; };
 struct InitOption {
     std::string gameId;
     Env env = Env::Test;
     std::string gameVersion;
-    std::function<ShareOption()> defaultShareOptionDelegate;
-    ButtonStyle createUserInfoButtonOption;
-    std::string wallKey;
 };
 struct InitResult {
     std::string gameId, distinctId;
