@@ -31,12 +31,13 @@ struct Mutator {
     }
 };
 
-// Plays a round with each seed: one, or as many as the time given by FUZZ_SECONDS allows.
+// Plays a round with each seed: one, or as many as the time given by FUZZ_SECONDS allows. FUZZ_SEED is the first one.
 template <class F>
 void PlaySeeds(F&& round) {
     const char* seconds = std::getenv("FUZZ_SECONDS");
     auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
-    uint32_t seed = 7;
+    const char* first = std::getenv("FUZZ_SEED");
+    uint32_t seed = first ? static_cast<uint32_t>(std::atoi(first)) : 7;
     do {
         SCOPED_TRACE(testing::Message() << "seed " << seed);
         Mutator mutator;

@@ -28,7 +28,4 @@ bool Reddot::CanUpgradeUnit(int unit) {
            role.GetItemCount(101) >= Table::UnitConfig::GetNeedGoldCost(row->Grade, level);
 }
 
-bool Reddot::IsWaveCleanOk(const Table::PlayerUnit& unit) {
-    if (unit.UnlockType != EUnlockType::WaveClear || unit.UnlockParams.size() < 2) return true;
-    return OutGameClient::Role().GetOrNewWaveGroup(unit.UnlockParams[0]).bestWave >= unit.UnlockParams[1];
-}
+bool Reddot::IsWaveCleanOk(const Table::PlayerUnit& unit) { return OutGameClient::Role().IsUnitUnlocked(unit.Id); }

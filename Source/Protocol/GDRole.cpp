@@ -24,6 +24,11 @@ bool GDRole::CanUpgrade(int id) const {
            GetItemCount(Gold) >= UnitConfig::GetNeedGoldCost(row->Grade, unit->level);
 }
 
+bool GDRole::IsUnitUnlocked(int unit) const {
+    const auto* row = Table::PlayerUnit::Get(unit);
+    if (!row || row->UnlockType != EUnlockType::WaveClear || row->UnlockParams.size() < 2) return true;
+    return GetOrNewWaveGroup(row->UnlockParams[0]).bestWave >= row->UnlockParams[1];
+}
 bool GDRole::IsUnitNew(int unit) const {
     const auto* row = Table::PlayerUnit::Get(unit);
     return row && row->IsMythical() && IsUnitOwned(unit) && GetUnit(unit)->quantity < 1;

@@ -86,6 +86,7 @@ struct GDRole {
     bool IsUnitOwned(int unit) const { return GetUnitLevel(unit) > 0; }
     bool IsMaxLevel(int unit) const;
     bool CanUpgrade(int unit) const;  // has the copies and the gold
+    bool IsUnitUnlocked(int unit) const;  // its wave is cleared, if it waits for one
     bool IsUnitNew(int unit) const;   // a myth unit of which there was only one so far
     bool IsFavorite(int unit) const { return favoriteUnitIds.contains(unit); }
     bool HasUnitSkin(int unit, int skin) const { return Has(Entry(units, unit).skins, skin); }

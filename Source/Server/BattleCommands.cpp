@@ -203,6 +203,11 @@ void NoteDeeds(Player& player, const Result& result) {
     note(EQuest::UpgradeAttackDamage, mine->upgradeAttackDamageCount);
     note(EQuest::UpgradeAttackSpeed, mine->upgradeAttackSpeedCount);
     note(EQuest::UpgradeSpawnLevel, mine->upgradeSpawnLevel);
+
+    // The team mate helps towards a myth unit in the first battle, and once more if that brought none.
+    if (mine->mythicalSpawnCount > 0) player.role.statistics["special_confirm"] = 1;
+    else if (player.role.totalGameCount == 1) player.role.statistics["special_mythical"] = 1;
+
     for (const Table::Profile& avatar : Table::Profile::Items()) {  // that want something of one unit
         const Table::HiddenProfile* hidden = avatar.HiddenProfile;
         int unit = hidden ? hidden->UnitId : avatar.AchieveType == EQuest::SpawnMythicalUnit ? avatar.AchieveValue : 0;

@@ -52,16 +52,11 @@ void UpgradeRelic(Player& player, const Relic_Upgrade& command) {
     player.NoteLevels();
 }
 
-bool IsUnlocked(const GDRole& role, const Table::PlayerUnit& unit) {
-    if (unit.UnlockType != EUnlockType::WaveClear) return true;
-    return role.GetOrNewWaveGroup(Entry(unit.UnlockParams, 0)).bestWave >= Entry(unit.UnlockParams, 1);
-}
-
 void BuyMyth(Player& player, const Unit_Buy& command) {
     const auto& unit = Demand(Table::PlayerUnit::Get(command.configId), UNIT_NOT_FOUND);
     Demand(unit.Mythical && unit.IsOwnable, UNIT_NOT_MYTHICAL);
     Demand(!player.role.IsUnitOwned(unit.Id), UNIT_OWNED_MYTHICAL);
-    Demand(IsUnlocked(player.role, unit), UNIT_NOT_FOUND);
+    Demand(player.role.IsUnitUnlocked(unit.Id), UNIT_NOT_FOUND);
     player.Pay(ItemType::Diamond, unit.Mythical->Price);
     player.Give({.ItemType = ItemType::Unit, .ItemId = unit.Id, .Count = 1});
 }

@@ -78,13 +78,15 @@ void Player::RenewDay() {
     if (told) told->adsStaminaCount = -1;  // the client may have set it back by itself
     Note(EQuest::Login);
     Find(role.dailyQuest.questList, &GDDailyQuestItem::id, EQuest::Login)->count = 1;
-    for (const auto& [id, bought] : role.shopProducts) {  // the day's part of subscriptions
-        const Table::ShopSubscribe* daily = bought.buyCount > 0 ? Table::ShopSubscribe::Get(id) : nullptr;
-        const Table::MailFormat* letter = daily ? Table::MailFormat::Get(daily->MaillFormatId) : nullptr;
-        if (!letter) continue;
-        int64_t end = NowMs() + static_cast<int64_t>(letter->KeepTime) * 1000;
-        Send({.title = letter->Title, .content = letter->Content, .expireAt = end}, Roll(daily->Rewards));
-    }
+    for (const auto& [id, bought] : role.shopProducts) if (bought.buyCount > 0) SendDailyPart(id);
+}
+
+void Player::SendDailyPart(int subscription) {
+    const Table::ShopSubscribe* daily = Table::ShopSubscribe::Get(subscription);
+    const Table::MailFormat* letter = daily ? Table::MailFormat::Get(daily->MaillFormatId) : nullptr;
+    if (!letter) return;
+    int64_t end = NowMs() + static_cast<int64_t>(letter->KeepTime) * 1000;
+    Send({.title = letter->Title, .content = letter->Content, .expireAt = end}, Roll(daily->Rewards));
 }
 
 KivValue Player::Changes() {

@@ -81,6 +81,7 @@ class Player {
     void Offer(EShopTriggerType why, const Fits& fits = [](const auto&) { return true; });  // what comes up by itself
 
     void Send(RMailUserMail mail, const Rewards::List& attached);
+    void SendDailyPart(int subscription);  // what a product gives every day; others give nothing
 
     KivValue Changes();  // of his record, since the last time
     GDSimpleRole Card() const;

@@ -67,6 +67,7 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
         bought.lastResetTime += 86400 * (product.Subscribe->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
     } else if (bought.buyCount == 0) {
         bought.lastResetTime = Now();
+        player.SendDailyPart(product.Id);
     }
     ++bought.buyCount;
 

@@ -181,6 +181,7 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(player->role.GetOrNewWaveGroup(1).clearCount, 0);
     EXPECT_TRUE(player->role.GetProfileItem(1)->isRewarded);
     EXPECT_EQ(player->role.battleHistory.at(0).GetOtherPlayerId("10001"), "10002");
+    EXPECT_EQ(player->role.GetStatistics("special_mythical"), player->role.totalGameCount) << "he made no myth unit";
     EXPECT_EQ(Finish(player, 2).score, -1) << "once";
     EXPECT_EQ(Start(player), "INGAME_ALEADY_ENTERED") << "nor again while the other one still plays";
     EXPECT_GT(Finish(friend_, 1).score, 0);
@@ -233,11 +234,16 @@ TEST_F(Client, TellsWhatHappensByItself) {
     EXPECT_EQ(told[0], R"(levelupnotify{"beforeLevel":1,"afterLevel":2,"rewards":[{"type":102,"itemId":0,"value":10,"ext":0}]})");
     EXPECT_TRUE(told[1].starts_with(R"(shoptriggernotify{"shopTriggers":[{"id":200,)")) << told[1];
 
-    player->role.shopProducts[70] = {.configId = 70, .buyCount = 1, .lastResetTime = Now()};
-    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'400'000'000);
+    player->role.orderList = {{70}};
+    EXPECT_EQ(Wait(Send(Shop_BuyProduct{70})).data.reward.at(0).value, 300);
+    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     Wait(Send(Role_Ping{}));
-    ASSERT_TRUE(StepUntil([&] { return told.size() >= 3; }));
-    EXPECT_TRUE(told[2].starts_with("rmail_newmailnotify")) << "the day's part of a subscription";
+    ASSERT_TRUE(StepUntil([&] { return told.size() >= 4; }));
+    for (int day : {2, 3}) EXPECT_TRUE(told[static_cast<size_t>(day)].starts_with("rmail_newmailnotify")) << "a subscription's part of the day";
+    EXPECT_EQ(Wait(Send(Mail_ClaimAllAttachment{})).data.reward.at(0).value, 100);
+    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
+    EXPECT_EQ(Wait(Send(Mail_List{})).data.list.size(), 2u) << "the first one has run out";
+    player->file.mail.erase(player->file.mail.begin());
     RMailUserMail mail = Wait(Send(Mail_List{})).data.list.at(0);
     for (int i = 0; i < 2; ++i) EXPECT_EQ(Wait(Send(Mail_ChangeState{mail.id, 2})).data.mail.state, RMailState::read);
     EXPECT_EQ(Wait(Send(Mail_DeleteById{mail.id})).code, static_cast<int>(EErrorCode::MAIL_ALEADY_REWARDED));
