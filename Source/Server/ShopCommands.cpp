@@ -27,11 +27,10 @@ void DemandOffered(const Player& player, const Table::ShopProduct& product) {
         Demand(Entry(Table::Shop::GetProducts(product.ShopId), steps->currentIndex) == &product, SHOP_NOT_EXISTS_DBDATA);
         Demand(ResetCalculator::Now() < steps->GetEndDate(), SHOP_NOT_EXISTS_DBDATA);
     }
-    Demand(role.CanBuyProduct(product.Id), SHOP_BUY_LIMIT);
-    if (const auto* bought = role.shopProducts.Get(product.Id); product.Subscribe && bought && bought->buyCount > 0) {
-        double daysLeft = (ResetCalculator::GetEndDate(*bought) - ResetCalculator::Now()).TotalSeconds() / 86400;
-        Demand(std::floor(daysLeft) + 1 <= Table::ShopConfig::Get().VipEarlyBuyDays, SHOP_BUY_LIMIT);
-    }
+    const GDShopProductItem* bought = role.shopProducts.Get(product.Id);
+    if (!product.Subscribe || !bought || bought->buyCount == 0) return Demand(role.CanBuyProduct(product.Id), SHOP_BUY_LIMIT);
+    double daysLeft = (ResetCalculator::GetEndDate(*bought) - ResetCalculator::Now()).TotalSeconds() / 86400;
+    Demand(std::floor(daysLeft) + 1 <= Table::ShopConfig::Get().VipEarlyBuyDays, SHOP_BUY_LIMIT);  // one that lasts is renewed
 }
 
 void PayFor(Player& player, const Table::ShopProduct& product) {

@@ -236,6 +236,7 @@ TEST_F(Client, TellsWhatHappensByItself) {
 
     player->role.orderList = {{70}};
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{70})).data.reward.at(0).value, 300);
+    EXPECT_FALSE(Wait(Send(Shop_CreateOrder{70})).Ok()) << "it lasts for longer than three days";
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     Wait(Send(Role_Ping{}));
     ASSERT_TRUE(StepUntil([&] { return told.size() >= 4; }));
@@ -244,6 +245,8 @@ TEST_F(Client, TellsWhatHappensByItself) {
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     EXPECT_EQ(Wait(Send(Mail_List{})).data.list.size(), 2u) << "the first one has run out";
     player->file.mail.erase(player->file.mail.begin());
+    player->role.shopProducts[70].lastResetTime -= 26 * 86400;
+    EXPECT_TRUE(Wait(Send(Shop_CreateOrder{70})).Ok());
     RMailUserMail mail = Wait(Send(Mail_List{})).data.list.at(0);
     for (int i = 0; i < 2; ++i) EXPECT_EQ(Wait(Send(Mail_ChangeState{mail.id, 2})).data.mail.state, RMailState::read);
     EXPECT_EQ(Wait(Send(Mail_DeleteById{mail.id})).code, static_cast<int>(EErrorCode::MAIL_ALEADY_REWARDED));

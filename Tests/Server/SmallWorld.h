@@ -93,7 +93,7 @@ struct SmallWorld : testing::Test {
                         "11\t0\t1\tAds\t\t\t\t1\t0\t[101,5,5]\t\n"
                         "20\t1\t2\tCost\t101\t100\t\t1\t1\t[2000,102,3,3]\t\n"
                         "60\t0\t1\tIAP\t\t\t600\t0\t0\t[102,60,60]\t\n"
-                        "70\t0\t7\tIAP\t\t\t3000\t0\t0\t[102,300,300]\t\n"
+                        "70\t0\t7\tIAP\t\t\t3000\t1\t0\t[102,300,300]\t\n"
                         "200\t0\t200\tCost\t102\t10\t\t1\t0\t[103,10,10]\t\n"
                         "900\t0\t1\tIAP\t\t\t3000\t1\t0\t\t\n"
                         "1001\t0\t1000\tFree\t\t\t\t1\t0\t[101,1,1]\t\n1002\t1\t1000\tCost\t102\t5\t\t1\t0\t[101,2,2]\t\n"
