@@ -8,6 +8,7 @@
 #include "Battle/Rules/WaveController.h"
 #include "Data/Tables/Units.h"
 #include "Data/Well512.h"
+#include "Engine/Random.h"
 #include "Match.h"
 
 namespace {
@@ -193,14 +194,18 @@ TEST_F(ActionsTest, AMythTakesItsRecipeAndNothingElse) {
 }
 
 TEST_F(ActionsTest, OnAFullBoardAMythStandsWhereItsPartsStood) {
-    Summon(Imp, 2);
-    for (const Table::PlayerUnit* unit : Table::PlayerUnit::GetDefaultUnits()) if (unit->Id != Imp && !player.IsBoardFull()) Summon(unit->Id);
+    Summon(Imp, 3);
+    int whirls = Summon(Whirl, 2);
+    for (const Table::PlayerUnit* unit : Table::PlayerUnit::GetDefaultUnits()) {
+        if (unit->Id != Imp && unit->Id != Whirl && !player.IsBoardFull()) Summon(unit->Id);
+    }
     ASSERT_TRUE(player.IsBoardFull());
-    ASSERT_EQ(player.GetCount(Whirl), 1);
     game.Rpc_MythicalSpawn(player, Myth);
-    EXPECT_EQ(player.GetCount(Myth), 1);
-    EXPECT_EQ(player.GetCount(), 17);
-    EXPECT_EQ(player.GetCount(Imp), 0);
+    EXPECT_EQ(player.GetCount(Myth), 0) << "no cell would be free";
+    boards.OnSell(Cell(whirls));
+    game.Rpc_MythicalSpawn(player, Myth);
+    ASSERT_EQ(player.GetCount(Myth), 1);
+    EXPECT_EQ(player.GetPlayerUnits(Myth)[0]->CellIndex, whirls);
 }
 
 TEST_F(ActionsTest, TheShopSellsRareAndEpicUnits) {
@@ -226,6 +231,16 @@ TEST_F(ActionsTest, AChallengeBringsOneBossWhenItIsDue) {
     game.Rpc_SpawnChallengeMonster(player, player.ChallengeTableDataId);
     EXPECT_EQ(bosses(), 1);
     EXPECT_TRUE(player.IsRunningChallengeBoss);
+}
+
+TEST(ActionsWithComputer, OnlyTheComputerNamesItsUnits) {
+    Match match({.players = {match::Participant("1"), match::Participant("2", 1, true)}});
+    NetPlayer &player = match.Player(), &mate = *PlayerContainer::OtherPlayer();
+    for (NetPlayer* who : {&player, &mate}) Match::Controller().Rpc_Spawn(who->UserId, -Whirl);
+    EXPECT_EQ(player.GetCount(), 0);
+    EXPECT_EQ(player.SpawnCount, 0);
+    EXPECT_EQ(mate.GetCount(Whirl), 1);
+    EXPECT_EQ(mate.SpawnCount, 1);
 }
 
 // ---- two players -----------------------------------------------------------------------------------------------------------
@@ -277,6 +292,61 @@ TEST_F(CoOpActionsTest, WhateverTheyDoLooksTheSameOnBothDevices) {
     });
     battle.Run(5);
     EXPECT_EQ(battle.Differences(), "");
+    for (match::Client* client : {&battle.first, &battle.second}) EXPECT_EQ(client->errors, std::vector<std::string>());
+}
+
+// Two who press whatever they find, as fast as they can.
+TEST_F(CoOpActionsTest, ABoardStaysInOrderWhateverIsPressed) {
+    Random chance;
+    chance.Seed(7);
+    auto press = [&](match::Client& client) {
+        auto& game = *InGameController::Instance();
+        auto& boards = *BoardController::Instance();
+        NetPlayer& player = client.Player();
+        BoardCellObject& cell = *player.Board()->GetBoardCell(chance.Range(0, 18));
+        BoardCellObject& other = *player.Board()->GetBoardCell(chance.Range(0, 18));
+        switch (chance.Range(0, 12)) {
+            case 0: return boards.OnUpgrade(cell);
+            case 1: return boards.OnSell(cell);
+            case 2: return boards.OnHunt(cell);
+            case 3: return void(boards.Rpc_ExitHunt(player, chance.Range(0, 18)));
+            case 4: return boards.MoveAndSwap(cell, other);
+            case 5: return game.GamblingSpawn(static_cast<EUnitGradeType>(chance.Range(1, 4)));
+            case 6: return game.BuyUnitShopSpawn(*Table::PlayerUnit::Get(chance.Range(2001, 2006)));
+            case 7: for (int id : player.GetMythicalUnitIds()) game.Rpc_MythicalSpawn(player, id); return;
+            case 8: return game.ChallengeMonsterSpawn();
+            case 9: return BoardController::AllUnitReturnHome(player);
+            default: return game.SpawnPlayerUnit();
+        }
+    };
+    auto expectOrder = [](const NetPlayer& player) {
+        std::map<std::tuple<bool, int>, std::vector<const PlayerUnit*>> cells;
+        for (const PlayerUnit* unit : player.Units()) cells[{unit->IsHunting, unit->CellIndex}].push_back(unit);
+        for (const auto& [place, units] : cells) {
+            std::set<int> slots;
+            for (const PlayerUnit* unit : units) {
+                EXPECT_EQ(unit->UnitId, units[0]->UnitId);
+                slots.insert(unit->SlotIndex);
+            }
+            EXPECT_EQ(slots.size(), units.size()) << "two stand on one another in cell " << std::get<1>(place);
+            EXPECT_TRUE(std::get<1>(place) >= 0 && units.size() <= 3);
+        }
+        EXPECT_GE(player.Point, 0);
+        EXPECT_GE(player.SpecialPoint, 0);
+        EXPECT_LE(player.GetCount(), player.GetMaxPopluation());
+    };
+    for (match::Client* client : {&battle.first, &battle.second}) client->Do([&] {
+        client->Player().AddPoint(3000);
+        client->Player().AddSpecialPoint(300);
+    });
+    for (int i = 0; i < 1500 && !HasFailure(); ++i) {
+        for (match::Client* client : {&battle.first, &battle.second}) client->Do([&] {
+            press(*client);
+            expectOrder(client->Player());
+        });
+        battle.Run(0.05f);
+        if (i % 50 == 0) EXPECT_EQ(battle.Differences(), "") << i;
+    }
     for (match::Client* client : {&battle.first, &battle.second}) EXPECT_EQ(client->errors, std::vector<std::string>());
 }
 

@@ -7,6 +7,7 @@
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
+#include "Engine/Random.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "OutGame/OutGameClient.h"
@@ -38,6 +39,7 @@ struct CountingLink final : Link {
 Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(NewLoop()), loop(*own), relay(relay) {
     UseLoop mine(&loop);
     loop.SetUtcMicroseconds(match::Epoch * 1'000'000);
+    Service<Random>().Seed(plan.seed + static_cast<uint64_t>(plan.players.front().playerIndex));
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
     for (GDRoomPlayer& player : plan.players) {

@@ -34,6 +34,7 @@ struct Plan {
     GDSessionConfig config{.gameMode = PracticeMode, .waveGroup = 1, .maxPlayers = 1};
     std::vector<GDRoomPlayer> players{Participant("1")};  // the first one sits here
     BattleScreens* screens = nullptr;                     // none: nobody looks
+    uint64_t seed = 1;                                    // of his luck
 };
 
 class Client {  // a player's device

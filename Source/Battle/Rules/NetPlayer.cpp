@@ -281,7 +281,7 @@ bool NetPlayer::TryCanSpawnMyth(int unitId, int& spawnCellIndex) const {
     } else if (GetCount() < most || GetCount() - static_cast<int>(recipe->NeedUnits.size()) < most) {
         return true;
     }
-    Toast::Show(LocalizationManager::GetText("toast_ingame_population_full"));
+    if (IsLocalPlayer()) Toast::Show(LocalizationManager::GetText("toast_ingame_population_full"));
     return false;
 }
 
