@@ -17,6 +17,8 @@ constexpr int Imp = 1005, Whirl = 4003, Myth = 5004;  // the myth is one whirl a
 
 struct Told final : BattleScreens {  // what the player hears of his match
     std::vector<std::string> lines;
+    std::optional<Completion<>> wheel;  // of a gamble, while it turns
+    Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit*, const Table::PlayerUnit*, bool) override { if (wheel) co_await *wheel; }
     void PlayNotEnouphPoint(EPointType type) override { lines.push_back(fmt::format("poor in {}", EnumName(type))); }
     void PlayFullPopulation() override { lines.push_back("full"); }
     void Message(const std::string& text) override { lines.push_back(text); }
@@ -179,6 +181,19 @@ TEST_F(ActionsTest, AGambleIsPaidAndWonByItsSeed) {
     EXPECT_EQ(player.TotalGambleCount(), 4);
 }
 
+TEST_F(ActionsTest, WhoClosesTheWheelGetsHisUnitAllTheSame) {
+    match.RunUntil([&] { return match.Wave() == 1; });
+    told.wheel.emplace();
+    game.Rpc_GamblingSpawn(player.UserId, EUnitGradeType::Rare, SeedFor(0, [](float roll) { return roll < 50; }));
+    game.SpawnPlayerUnit();
+    EXPECT_EQ(player.GetCount(), 0) << "one thing at a time";
+    told.wheel->Cancel();
+    match.loop.Settle();
+    EXPECT_EQ(player.GetCount(), 1);
+    game.SpawnPlayerUnit();
+    EXPECT_EQ(player.GetCount(), 2);
+}
+
 TEST_F(ActionsTest, AMythTakesItsRecipeAndNothingElse) {
     SignedMyth::Set(Myth);
     Summon(Imp, 3);
@@ -256,8 +271,8 @@ struct CoOpActionsTest : testing::Test {
                                player.WaveAddPoint.Get(), player.SpecialPoint.Get(), player.WaveAddSpecialPoint.Get(), player.SpawnCount.Get(),
                                player.SellCount.Get(), player.TotalGambleCount(), player.TotalKill.Get());
             for (const PlayerUnit* unit : player.Units()) all += fmt::format(" {}{}{}", unit->UnitId.Get(), unit->IsHunting ? "!" : "@", unit->CellIndex.Get());
-            all += fmt::format("; {} bosses, fast {}, time {}\n", Controllers::GetOrNew<MonsterContainer>().GetBossCount(),
-                               InGameController::Instance()->IsFastMode.Get(), Loop().TimeScale());
+            const auto& monsters = Controllers::GetOrNew<MonsterContainer>();
+            all += fmt::format("; {} bosses, {} monsters, time {}\n", monsters.GetBossCount(), monsters.GetWaveCount(), Loop().TimeScale());
         });
         return all;
     }
@@ -370,6 +385,7 @@ TEST_F(CoOpActionsTest, NobodyActsForTheOtherAndNonsenseChangesNothing) {
         for (int i = 0; i < 3; ++i) client->Summon(Imp);
     });
     battle.RunUntil([&] { return battle.first.Wave() == 1; });
+    battle.first.Send(1011);
     battle.Differences();
     static constexpr int Huge = std::numeric_limits<int>::max(), Tiny = std::numeric_limits<int>::min();
     static constexpr float NaN = std::numeric_limits<float>::quiet_NaN(), Endless = std::numeric_limits<float>::infinity();
@@ -381,6 +397,7 @@ TEST_F(CoOpActionsTest, NobodyActsForTheOtherAndNonsenseChangesNothing) {
         NetPlayer &own = *PlayerContainer::LocalPlayer(), &other = *PlayerContainer::OtherPlayer();
         std::string me = own.UserId, him = other.UserId;
         PlayerUnit& unit = *other.Units()[0];
+        Monster& monster = *Controllers::GetOrNew<MonsterContainer>().AllMonster()[0];
     };
     using Try = void (*)(Guest&);
     static constexpr std::pair<const char*, Try> Calls[] = {
@@ -420,6 +437,8 @@ TEST_F(CoOpActionsTest, NobodyActsForTheOtherAndNonsenseChangesNothing) {
         {"leave a hunt beside the board", [](Guest& g) { for (int cell : {-1, Huge, Tiny}) g.boards.Rpc_ExitHunt(g.own, cell); }},
         {"move his unit", [](Guest& g) { g.unit.Rpc_Move(9, 0, Vec3(0), {}, false, true); }},
         {"move a unit nowhere", [](Guest& g) { g.own.Units()[0]->Rpc_Move(Huge, Tiny, Vec3(NaN), {}, false, true); }},
+        {"kill a monster by word", [](Guest& g) { g.monster.Rpc_Dead(); }},
+        {"throw out one that lives", [](Guest& g) { g.monster.Rpc_Homerun(*g.own.Units()[0]), g.monster.Rpc_Homerun(nullptr); }},
         {"take his coins", [](Guest& g) { g.other.Rpc_AddPoint(-1000); }},
         {"take his stones", [](Guest& g) { g.other.Rpc_AddSpecialPoint(-100); }},
         {"raise his income", [](Guest& g) { g.other.Rpc_AddWaveAddPoint(5), g.other.Rpc_AddWaveAddSpecialPoint(5); }},

@@ -66,6 +66,16 @@ void InGameController::GamblingReward(const Caller& caller, std::string userId, 
     TryGambling(player, grade, seed, chance, true).Detach();
 }
 
+// What he has rolled is his, even if he closes the wheel before it stands.
+static Task<> Watch(Task<> wheel) {
+    try {
+        co_await wheel;
+    } catch (const Cancelled&) {
+    } catch (const std::exception& error) {
+        Log::Error("the wheel of a gamble: {}", error.what());
+    }
+}
+
 Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance, bool isReward) {
     Well512 random(seed);
     const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
@@ -79,7 +89,7 @@ Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType g
     if (comforted) unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) - 1)), seed);
 
     if (local) {
-        co_await Screens().GambleRolled(grade, won ? unit : nullptr, comforted ? unit : nullptr, isReward);
+        co_await Watch(Screens().GambleRolled(grade, won ? unit : nullptr, comforted ? unit : nullptr, isReward));
         if (!won) InGameMessage::Show("ingame_message_gambling_failed", InGameMessage::Bad);
         else if (Screens().Watched() && !SettingController::Kept().IsIgnoreVibe.Get()) Service<Device>().Vibrate(Vibration::Normal);
     }
