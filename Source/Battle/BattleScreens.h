@@ -41,6 +41,7 @@ class BattleScreens {
     // Counters of the local player, at the bottom
     virtual void RefreshButtons() {}
     virtual void RefreshPoint() {}
+    virtual void RefreshMissions() {}
     virtual void RefreshGlobalBuff(std::string_view /*property, or "all"*/) {}
     virtual void PlayFullPopulation() {}
     virtual void PlayNotEnouphPoint(EPointType) {}  // SpecialPoint: for a gamble
@@ -89,7 +90,7 @@ class BattleScreens {
     // What the player is asked. The rules go on with the answer, or without one when its time is over
     virtual Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*won, or none*/, const Table::PlayerUnit* /*a relic's comfort, or none*/,
                                 bool /*given by a wave*/) { co_return; }  // until the wheel stands; the unit comes then
-    virtual Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> /*choice*/) { co_return 0; }
+    virtual Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> /*choice*/) { co_return 0; }  // -1: others, for coins
     virtual void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*> /*choice*/) {}
     virtual void RefreshWaveReward(float /*seconds left*/) {}
     virtual void HideWaveReward() {}

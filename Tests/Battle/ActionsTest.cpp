@@ -78,7 +78,7 @@ TEST_F(ActionsTest, EverySummonCostsMoreUntilTheCoinsAreGone) {
     EXPECT_EQ(player.GetCount(), 5);
 
     while (!player.IsFull()) match.Summon(Imp);
-    player.AddPoint(1000);
+    player.Point = 1000;
     told.Take();
     game.SpawnPlayerUnit();
     game.Rpc_Spawn(player.UserId, 7);

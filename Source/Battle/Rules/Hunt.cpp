@@ -1,6 +1,51 @@
 // The hunt: monsters of the dungeon, one after another, until the last is killed or the time is over.
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Notices.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Units/Monster.h"
+#include "Data/Tables/Monsters.h"
 
-void InGameController::StartDungeonMonster(int) {}
-void InGameController::ClearDungeonMonster() {}
-void InGameController::OnDeadHuntMonster(HuntMonster&) {}
+void InGameController::StartDungeonMonster(int huntId) {
+    DungeonTableDataId = huntId;
+    Screens().RefreshHuntStep();
+    if (const auto* row = Table::HuntMonster::Get(huntId)) UnitSpawnHelper::SpawnHuntMonster(*row).Detach();
+}
+
+void InGameController::ClearDungeonMonster() {
+    DungeonTableDataId = 0;
+    Screens().RefreshHuntStep();
+    Screens().Refresh();
+}
+
+int InGameController::GetWinPlayerIndex() const {
+    int seat = 0;
+    int64_t most = 0;
+    for (const auto& deal : DealMeterMap.Get()) if (deal.value > most) seat = deal.key, most = deal.value;
+    return seat;
+}
+
+void InGameController::OnDeadHuntMonster(HuntMonster& monster) {
+    if (!ClientSession::IsRunning() || WaveController::Instance()->GetWaveCnt() == 0) return;
+    int winner = GetWinPlayerIndex();
+    const NetPlayer* local = PlayerContainer::LocalPlayer();
+    InGameMessage::Show("ingame_message_clear_dungeon");
+    if (local && local->PlayerIndex == winner) InGameMessage::Show("ingame_message_clear_dungeon_bonus", InGameMessage::Gain(1));
+
+    const Table::HuntMonster& row = *Table::HuntMonster::Get(monster.HuntTableId);
+    if (monster.Mine()) {
+        for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
+            int more = player->PlayerIndex == winner;
+            player->Rpc_AddPoint(static_cast<float>(row.GivePoint));
+            player->Rpc_AddSpecialPoint(static_cast<float>(row.GiveSpecialPoint + more));
+            Rpc_NoticeDungeonReward(Ref(*player), row.GivePoint, row.GiveSpecialPoint, more);
+        }
+    }
+    Screens().PlayPlusCoinEffect(static_cast<float>(row.GiveSpecialPoint));
+    auto gain = [&](EPointType type, int count) { if (count > 0) Screens().ShowGain(monster.CenterPosition(), type, static_cast<float>(count)); };
+    gain(EPointType::Point, row.GivePoint);
+    gain(EPointType::SpecialPoint, row.GiveSpecialPoint);
+    gain(EPointType::SelectPoint, row.GiveSelectPoint);
+}

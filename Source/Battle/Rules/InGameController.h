@@ -79,6 +79,7 @@ class InGameController final : public NetController<InGameController> {
     int DeadCount() const;  // so many living monsters end the match
     bool IsGameOver() const;
     bool HasDungeon() const;
+    bool IsClearDungeon() const { return DungeonTableDataId < 1; }
     bool IsFinished() const { return isGameFinish; }  // its end is under way on this peer
 
     // ---- by seat
@@ -102,6 +103,7 @@ class InGameController final : public NetController<InGameController> {
     void StartDungeonMonster(int huntId);
     void ClearDungeonMonster();
     void AddDeal(int playerIndex, int64_t damage);
+    int GetWinPlayerIndex() const;  // the seat that has dealt most
     int64_t GetDeal(int playerIndex) const { return DealMeterMap.Find(playerIndex).value_or(0); }
     void SetLiveQuest(int configId);
 

@@ -1,3 +1,57 @@
 #include "Battle/Rules/Rewards.h"
 
-void ChallengeReawrdController::GiveReward(NetPlayer&, const Table::ChallengeMonster&, Vec2) {}
+#include "Battle/Rules/Notices.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Units/UnitTexts.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Well512.h"
+#include "Engine/Numbers.h"
+#include "Framework/Extensions.h"
+#include "Framework/Ui/Toast.h"
+
+namespace {
+
+constexpr Color Refund{1, 0.92156863f, 0.015686275f, 1};
+
+bool CheckFull(NetPlayer& player, const Table::ChallengeMonster& row) {
+    if (!player.CheckFull()) return false;
+    player.AddSpecialPoint(static_cast<float>(row.ElseSpecialPoint));
+    std::string text = fmt::format("灵魂石装满了单位 {}它被取代.", InGameMessage::Gain(row.ElseSpecialPoint));
+    if (player.IsLocalPlayer()) Screens().Message(ToColorText(text, Refund));
+    return true;
+}
+
+Task<const Table::PlayerUnit*> Choose(Ref<NetPlayer> player, EUnitGradeType grade, int seed) {
+    auto cost = static_cast<float>(Table::GameConfig::Get().SelectUnitRerollCost);
+    for (Well512 random(seed);;) {
+        auto units = RandomExtensions::Shuffle(Table::PlayerUnit::GetSpawnable(grade), random.Next());
+        units.resize(std::min<size_t>(units.size(), 3));
+        int index = co_await Screens().SelectUnit(units);
+        if (!player) co_return nullptr;
+        if (index >= 0) co_return index < std::ssize(units) ? units[static_cast<size_t>(index)] : nullptr;
+        if (player->Point >= cost) player->PayPoint(cost);
+        else Toast::Show(ToColorText("缺乏硬币.", Color(1, 0, 0)));
+    }
+}
+
+Task<> GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row, EUnitGradeType grade) {
+    if (!player->IsMine() || CheckFull(*player, row)) co_return;
+    int seed = UnitSpawnHelper::NewSeed();
+    bool choice = row.RewardType == EChallengeReward::SelectUnit && player->IsLocalPlayer();
+    const auto* unit = choice ? co_await Choose(player, grade, seed) : RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
+    if (!unit || !player) co_return;
+    UnitSpawnHelper::SpawnPlayer(*player, unit->Id).Detach();
+    InGameMessage::ShowPlayerMessage(*player, fmt::format("作为挑战奖励 \"{}\" 召唤了单位!", UnitTextExtensions::GetUnitColorName(*unit)), true);
+}
+
+}  // namespace
+
+void ChallengeReawrdController::GiveReward(NetPlayer& player, const Table::ChallengeMonster& row, Vec2 position) {
+    int parameter = row.Parameters.empty() ? 0 : ToWhole<int>(row.Parameters[0]);
+    if (row.RewardType != EChallengeReward::SpecialPoint) return GiveUnit(player, row, static_cast<EUnitGradeType>(parameter)).Detach();
+    PlayerContainer::AddSpecialPoint(static_cast<float>(parameter));
+    InGameMessage::Show("ingame_message_challenge_success", InGameMessage::Gain(parameter));
+    Screens().ShowGain(position, EPointType::SpecialPoint, static_cast<float>(parameter));
+}

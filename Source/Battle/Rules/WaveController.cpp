@@ -78,7 +78,7 @@ void WaveController::NextWave() {
             NextWaveTimer = TavrinTimer::Create(Table::GameConfig::Get().WaveRewardPopupDuration);
             return;
         }
-        rewards->ChooseForOthers(Wave);  // who hasn't chosen in time
+        if (rewards->IsOpen) rewards->SelectExpired();
     }
     StartWave(Wave + 1);
 }

@@ -1,0 +1,61 @@
+// match-results [seeds [first [unit level]]]   the computer plays both seats of wave group 1, once for each seed: how far it
+//                                              comes, and why it ends. Fair is a game that it sometimes wins.
+#include "Battle/Match.h"
+
+#include <fmt/format.h>
+
+#include "Battle/Rules/WaveController.h"
+#include "Data/TableInfo.h"
+#include "Data/Tables/Units.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
+#include "Engine/Random.h"
+#include "OutGame/OutGameClient.h"
+
+namespace {
+
+std::vector<GDRoomPlayerUnit> Collection(int level) {  // of an ordinary player: few myth units
+    MainLoop loop;
+    Service<Assets>().AddContent();
+    TableSheetHelper::LoadTable();
+    std::vector<GDRoomPlayerUnit> units;
+    for (const auto& unit : Table::PlayerUnit::Items()) {
+        if (unit.IsOwnable && (!unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) units.push_back({unit.Id, level, 0});
+    }
+    return units;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    auto word = [&](int at, int otherwise) { return count > at ? std::stoi(words[at]) : otherwise; };
+    int seeds = word(1, 50), first = word(2, 1), unitLevel = word(3, 3), won = 0;
+    auto units = Collection(unitLevel);
+    Log::SetConsole(LogLevel::Error);
+    fmt::print("seed  wave  minutes  end\n");
+    for (int seed = first; seed < first + seeds; ++seed) {
+        match::Plan plan{.config = {.gameMode = PracticeMode, .waveGroup = 1, .maxPlayers = 1},
+                         .players = {match::Participant("1"), match::Participant("2", 1, true)}};
+        for (GDRoomPlayer& player : plan.players) player.units = units;
+        Match match(std::move(plan));
+        Service<Random>().Seed(static_cast<uint64_t>(seed));
+        OutGameClient::Instance().root->role.totalGameCount = 5;  // no longer shown a myth unit by a script
+        for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) player->SetAIPlayer(true);
+        std::string end = "still runs";
+        float minutes = 0;
+        int wave = 0;
+        match.RunUntil([&] {
+            if (!InGameController::IsValid()) return true;
+            minutes = Match::Controller().GameTimer / 60;
+            wave = match.Wave();
+            if (!Match::Controller().IsEnd) return false;
+            const NetGameFinishContext& finish = Match::Controller().GameFinishContext;
+            end = finish.IsClear ? "won" : std::string(EnumName(finish.Reason));
+            won += finish.IsClear;
+            return true;
+        }, 10'000);
+        fmt::print("{:4}  {:4}  {:7.1f}  {}\n", seed, wave, minutes, end);
+        std::fflush(stdout);
+    }
+    fmt::print("won {} of {}\n", won, seeds);
+}

@@ -1,0 +1,207 @@
+#include <gtest/gtest.h>
+
+#include "Battle/Field/Board.h"
+#include "Battle/Rules/Missions.h"
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/Rewards.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Rules/WaveRewardController.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Tables/Units.h"
+#include "Data/Tables/Waves.h"
+#include "Engine/Random.h"
+#include "Match.h"
+#include "OutGame/OutGameClient.h"
+
+namespace {
+
+const std::vector<std::string> None;
+
+// ---- the computer's team mate ----------------------------------------------------------------------------------------------
+
+match::Plan WithComputer(int waveGroup = 1) {
+    return {.config = {.gameMode = PracticeMode, .waveGroup = waveGroup, .maxPlayers = 1}, .players = {match::Participant("1"), match::Participant("2", 1, true)}};
+}
+
+TEST(Computer, PlaysItsOwnSeatAndPaysForIt) {
+    Match match(WithComputer());
+    Service<Random>().Seed(1);
+    OutGameClient::Instance().root->role.totalGameCount = 1;
+    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    mate.SetAIPlayer(true);
+    match.Run(90);
+    EXPECT_GT(mate.SpawnCount, 5);
+    EXPECT_GT(mate.TotalKill, 0);
+    EXPECT_GE(mate.Point, 0);
+    EXPECT_EQ(mate.TotalPoint - mate.ConsumePoint, mate.Point);
+    EXPECT_EQ(match.Player().GetCount() + match.Player().SpawnCount, 0);
+    EXPECT_EQ(match.errors, None);
+}
+
+TEST(Computer, ShowsANewPlayerHowAMythUnitComes) {
+    Match match(WithComputer());
+    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    mate.AddPoint(2000);
+    EXPECT_TRUE(match.RunUntil([&] { return mate.SpawnCount > 5; }, 120));
+    EXPECT_EQ(mate.GetCount(4003), 1);
+    EXPECT_TRUE(match.RunUntil([&] { return mate.GetCount(5004) == 1; }, 300));
+    EXPECT_LE(mate.SpawnCount, 15);
+    EXPECT_EQ(match.errors, None);
+}
+
+TEST(Computer, HuntsWithItsStrongestUntilABossComes) {
+    Match match(WithComputer(2));
+    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    mate.Point = 0;
+    WaveController::Instance()->IsPauseWave = true;
+    for (int id : {1001, 4003, 1002}) UnitSpawnHelper::SpawnPlayer(mate, id).Detach(), match.Run(1);
+    OutGameClient::Instance().root->role.totalGameCount = 1;
+    auto hunting = [&](int id) { return std::ranges::any_of(mate.Units(), [&](PlayerUnit* unit) { return unit->UnitId == id && unit->IsHunting; }); };
+    EXPECT_TRUE(match.RunUntil([&] { return hunting(4003); }, 500));
+    match.Send(1003, 10'000);
+    EXPECT_TRUE(match.RunUntil([&] { return !hunting(4003) && !hunting(1001) && !hunting(1002); }, 500));
+}
+
+// ---- missions --------------------------------------------------------------------------------------------------------------
+
+const Mission::RoomMission& MissionOf(EMissionType type) {
+    return *std::ranges::find(Mission::Missions(), type, [](const Mission::RoomMission& mission) { return mission.TableData->MissionType; });
+}
+
+TEST(Missions, PayOnceWhenTheirUnitsStandTogether) {
+    Match match;
+    NetPlayer& player = match.Player();
+    const auto& mission = MissionOf(EMissionType::Unit);  // one of each common unit
+    for (int id : {1001, 1002, 1003, 1004, 1004}) match.Summon(id);
+    EXPECT_EQ(Mission::GetCount(player, mission), 4);
+    EXPECT_FALSE(player.IsClearMission(mission.TableData->Id));
+    float before = player.Point;
+    match.Summon(1005);
+    EXPECT_TRUE(player.IsClearMission(mission.TableData->Id));
+    EXPECT_EQ(player.Point, before + static_cast<float>(mission.TableData->GivePoint));
+    match.Summon(1005);
+    EXPECT_EQ(player.Point, before + static_cast<float>(mission.TableData->GivePoint));
+}
+
+TEST(Missions, CountWhatTheirKindSays) {
+    Match match;
+    NetPlayer& player = match.Player();
+    player.Point = 499.9f;
+    player.SellCount = 3;
+    for (size_t grade : {1, 2, 3}) player.GambleCounts.Set(grade, 4), player.GambleSuccessCounts.Set(grade, static_cast<int>(grade));
+    struct Case { EMissionType type; int count, goal; };
+    for (auto [type, count, goal] : {Case{EMissionType::HasPoint, 499, 500}, Case{EMissionType::Sell, 3, 5}, Case{EMissionType::Gambling, 12, 10},
+                                     Case{EMissionType::GamblingSuccess, 3, 1}, Case{EMissionType::GamblingFailed, 6, 5}, Case{EMissionType::GradeAllFindUnit, 0, 3}}) {
+        EXPECT_EQ(Mission::GetCount(player, MissionOf(type)), count) << EnumName(type);
+        EXPECT_EQ(Mission::MaxCount(MissionOf(type)), goal) << EnumName(type);
+    }
+}
+
+TEST(Missions, AreTheSameForBothPlayers) {
+    CoOp battle;
+    auto list = [] {
+        std::string all = fmt::format("seed {}:", InGameController::Instance()->Seed.Get() != 0);
+        for (const auto& mission : Mission::Missions()) all += fmt::format(" {}", fmt::join(mission.Parameters, "|"));
+        return all;
+    };
+    std::string one = battle.first.Do(list);
+    EXPECT_EQ(one, battle.second.Do(list));
+    EXPECT_TRUE(one.starts_with("seed true")) << one;
+}
+
+// ---- rewards ---------------------------------------------------------------------------------------------------------------
+
+TEST(WaveReward, EachPlayerGetsWhatHeChoseOrWhatIsDrawn) {
+    CoOp battle;
+    battle.Run(10);
+    auto rewards = [] { return WaveRewardController::Instance(); };
+    battle.second.Do([&] { rewards()->StartReward(20); });  // not his to give
+    battle.Run(1);
+    EXPECT_FALSE(battle.first.Do([&] { return rewards()->IsOpen.Get(); }));
+    bool firstHosts = battle.first.Do([&] { return rewards()->Mine(); });
+    match::Client &host = firstHosts ? battle.first : battle.second, &guest = firstHosts ? battle.second : battle.first;
+
+    host.Do([&] { EXPECT_TRUE(rewards()->CanReward(10)); EXPECT_FALSE(rewards()->CanReward(11)); rewards()->StartReward(10); });
+    battle.Run(1);
+    int chosen = guest.Do([&] {
+        auto pool = rewards()->MakeSelectUnitPool(guest.Player());
+        EXPECT_EQ(pool.size(), 3u);
+        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 3);  // beyond the choice
+        rewards()->Rpc_SelectUnitReward(Ref(*PlayerContainer::OtherPlayer()), 0);  // for somebody else
+        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 1);
+        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 2);  // once more
+        return pool[1]->Id;
+    });
+    battle.Run(1);
+    EXPECT_EQ(host.Do([&] { return host.Player().GetCount(); }), 0);
+    host.Do([&] { Service<Random>().Seed(1), rewards()->SelectExpired(); });
+    battle.Run(3);
+    guest.Do([&] { EXPECT_EQ(guest.Player().UnitIds(), std::vector{chosen}); });
+    EXPECT_TRUE(host.Player().IsSelectedWaveReward);
+    EXPECT_FALSE(host.Do([&] { return rewards()->IsOpen.Get(); }));
+    EXPECT_EQ(battle.Differences(), "");
+}
+
+TEST(WaveReward, AFullBoardGetsPoints) {
+    Match match;
+    while (!match.Player().IsFull()) match.Summon(1001);
+    float before = match.Player().SpecialPoint;
+    int units = match.Player().GetCount();
+    WaveRewardController::Instance()->StartReward(20);
+    WaveRewardController::Instance()->SelectExpired();
+    match.Run(3);
+    EXPECT_EQ(match.Player().SpecialPoint, before + 3);
+    EXPECT_EQ(match.Player().GetCount(), units);
+}
+
+TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {
+    CoOp battle;
+    auto reward = [&](match::Client& client, int id) {  // every device sees the boss die
+        client.Do([&] {
+            NetPlayer& challenger = *Controllers::GetOrNew<PlayerContainer>().GetNetPlayer("2");
+            ChallengeReawrdController::GiveReward(challenger, *Table::ChallengeMonster::Get(id), {0, 0});
+        });
+    };
+    auto reachBoth = [&](int id) { reward(battle.first, id), reward(battle.second, id), battle.Run(2); };
+    float first = battle.first.Player().SpecialPoint, second = battle.second.Player().SpecialPoint;
+    reachBoth(101);
+    EXPECT_EQ(battle.first.Player().SpecialPoint, first + 3);
+    EXPECT_EQ(battle.second.Player().SpecialPoint, second + 3);
+    reachBoth(103);
+    reachBoth(105);
+    battle.second.Do([&] {
+        std::vector<int> grades;
+        for (const PlayerUnit* unit : battle.second.Player().Units()) grades.push_back(static_cast<int>(unit->TableData().Grade));
+        EXPECT_EQ(grades, (std::vector{2, 3}));
+    });
+    EXPECT_EQ(battle.first.Do([&] { return battle.first.Player().GetCount(); }), 0);
+    EXPECT_EQ(battle.Differences(), "");
+}
+
+// ---- hunt ------------------------------------------------------------------------------------------------------------------
+
+TEST(Hunt, PaysBothForEveryStepAndEndsWithTheLast) {
+    CoOp battle(2);
+    battle.Run(10);
+    match::Client& host = battle.first.Do([] { return Match::Controller().Mine(); }) ? battle.first : battle.second;
+    auto step = [&] { return host.Do([] { return Match::Controller().DungeonTableDataId.Get(); }); };
+    auto kill = [&] {
+        host.Do([] { for (Monster* boss : std::vector(Controllers::GetOrNew<MonsterContainer>().AllBoss())) if (dynamic_cast<HuntMonster*>(boss)) boss->Destroy(); });
+        battle.Run(5);
+    };
+    ASSERT_EQ(step(), 201);
+    host.Do([] { Match::Controller().AddDeal(0, 10), Match::Controller().AddDeal(1, 20); });
+    float first = battle.first.Player().SpecialPoint, second = battle.second.Player().SpecialPoint;
+    float left = host.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); });
+    kill();
+    EXPECT_EQ(battle.first.Player().SpecialPoint, first + 2);
+    EXPECT_EQ(battle.second.Player().SpecialPoint, second + 3);  // he dealt most
+    EXPECT_EQ(step(), 202);
+    EXPECT_LT(host.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); }), left);
+    EXPECT_EQ(battle.Differences(), "");
+    for (int i = 0; i < 4; ++i) kill();
+    for (match::Client* client : {&battle.first, &battle.second}) EXPECT_TRUE(client->Do([] { return Match::Controller().IsClearDungeon(); }));
+}
+
+}  // namespace
