@@ -8,8 +8,10 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/OutGameNotiHandler.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
+#include "Platform/DeveloperServices.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 
@@ -94,6 +96,7 @@ Task<bool> LogIn(bool anew) {
         co_return false;
     }
     OutGameClient::Instance().root = root;
+    Service<KalduneAccount>().onNotify = &OutGameNotiHandler::OnNotify;
     WaitNetworkPopup::HideWait();
     BusinessHelper::FisrtCreateRole();
     SettingController::UpdateGameLiveInfo();

@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "Engine/Action.h"
 #include "Engine/DateTime.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Task.h"
@@ -44,6 +45,11 @@ struct CorvaleNotificationManager {
         co_await NextFrame();
         co_return true;
     }
+};
+
+// ---- accounts at the studio
+struct KalduneAccount {
+    Action<std::string> onNotify;  // what has changed of the player's records, as JSON; in this edition nothing does
 };
 
 // ---- words that nobody should read
