@@ -1,5 +1,6 @@
 #include "Client/ClientBootstrap.h"
 
+#include "Battle/Skills/Skill.h"
 #include "Client/AppDataController.h"
 #include "Data/ResetCalculator.h"
 #include "Data/TableInfo.h"
@@ -63,6 +64,7 @@ Task<bool> ClientBootstrap::RunSteps() {
     }
 
     TableSheetHelper::LoadTable();
+    SkillController::Initialize();
     EventLogger::LoginStep("Config");
     PersistantCanvas::SetConfigVersionText(Table::ConfigVer::Get().Version);
 

@@ -3,6 +3,7 @@
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/BattleReports.h"
+#include "Battle/Skills/Skill.h"
 #include "Data/TableInfo.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
@@ -42,6 +43,7 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
     Service<Random>().Seed(plan.seed + static_cast<uint64_t>(plan.players.front().playerIndex));
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
+    SkillController::Initialize();
     for (GDRoomPlayer& player : plan.players) {
         if (!player.units.empty()) continue;
         for (const Table::PlayerUnit& unit : Table::PlayerUnit::Items()) if (unit.IsOwnable) player.units.push_back({unit.Id, 1, 0});
@@ -140,12 +142,13 @@ bool Match::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
 }
 void Match::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
 
-static match::Plan Seat(int own, int waveGroup, BattleScreens* screens = nullptr) {
+static match::Plan Seat(int own, int waveGroup, BattleScreens* screens) {
     auto self = match::Participant(std::to_string(own + 1), own), other = match::Participant(std::to_string(2 - own), 1 - own);
     return {.config = {.sessionName = "", .gameMode = NormalMode, .waveGroup = waveGroup, .maxPlayers = 2}, .players = {self, other}, .screens = screens};
 }
 
-CoOp::CoOp(int waveGroup, BattleScreens* screensOfFirst) : first(Seat(0, waveGroup, screensOfFirst), &relay), second(Seat(1, waveGroup), &relay) {
+CoOp::CoOp(int waveGroup, BattleScreens* screensOfFirst, BattleScreens* screensOfSecond)
+    : first(Seat(0, waveGroup, screensOfFirst), &relay), second(Seat(1, waveGroup, screensOfSecond), &relay) {
     first.Begin();
     second.Begin();
     if (!RunUntil([this] { return first.Started() && second.Started(); }, 30)) throw std::runtime_error("the match hasn't started");

@@ -98,7 +98,7 @@ class Match : public match::Client {
 
 class CoOp {
   public:
-    explicit CoOp(int waveGroup = 1, BattleScreens* screensOfFirst = nullptr);
+    explicit CoOp(int waveGroup = 1, BattleScreens* screensOfFirst = nullptr, BattleScreens* screensOfSecond = nullptr);
     void Run(float gameSeconds);
     bool RunUntil(const std::function<bool()>& done, float mostGameSeconds = 600);
     std::string Differences();  // between the objects on both devices, word by word; empty when there are none

@@ -6,12 +6,6 @@
 #include "Engine/Numbers.h"
 #include "Framework/ResourceAsset.h"
 
-namespace {
-
-float Degrees(Vec2 way) { return std::atan2(way.y, way.x) * 180 / Pi; }
-
-}  // namespace
-
 // ---- shots -----------------------------------------------------------------------------------------------------------------
 
 void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
@@ -27,6 +21,7 @@ void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
     }
     duration = glm::distance(start, end) / authored.speed;
     height = authored.useDurationAutoHeight ? authored.height * std::min(duration, 1.0f) : authored.height;
+    if (shot.scale != 1) node.SetScale(node.Scale() * shot.scale);
     startTick = source.Runner().Tick();
     timer = LocalTickTimer::CreateFromSeconds(source.Runner(), duration);
     progress = 0;
@@ -40,7 +35,7 @@ bool ProjectileObject::Step() {
     if (UnitBase* aimed = target.Get(); IsValid(aimed)) end = aimed->Position();
     if (shot.onEnter) {
         float part = duration > 0 ? static_cast<float>(runner.Tick() - startTick) * NetworkRunnerExtensions::DeltaTime(runner) / duration : 1;
-        for (UnitBase* unit : RaycastHelper::OverlapCircle(Lerp(start, end, std::min(part, 1.0f)), authored.width, Layers::Both())) {
+        for (UnitBase* unit : RaycastHelper::OverlapCircle(Lerp(start, end, std::min(part, 1.0f)), authored.width * shot.scale, Layers::Both())) {
             if (!RaycastHelper::SetFilter(*unit, group, CastFilterType::Enemy)) continue;
             if (std::ranges::find(entered, unit->ActorId()) != entered.end()) continue;
             entered.push_back(unit->ActorId());
@@ -152,12 +147,13 @@ AreaObject* BattleController::SpawnArea(PlayerUnit& source, std::string_view ass
 }
 
 void BattleController::After(float seconds, std::function<void()> step) {
-    if (BattleController* self = Instance()) self->later.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
+    if (seconds <= 0) step();
+    else if (BattleController* self = Instance()) self->later.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
 }
 
 void BattleController::Pass() {
     for (size_t i = 0; i < later.size(); ++i) {
-        if (later[i].timer.plus > 0 && !later[i].timer.Expired(Runner())) continue;
+        if (!later[i].timer.Expired(Runner())) continue;
         auto step = std::move(later[i].step);
         later.erase(later.begin() + static_cast<ptrdiff_t>(i--));
         Log::Guard("a later step of a skill", step);

@@ -19,6 +19,7 @@ struct Shot {
     std::function<void(Vec2 at, UnitBase* hit)> onArrived;  // hit: null when he has gone meanwhile
     float distance = 0;                        // above 0: flies straight on, so far, through whoever stands in its way
     std::function<void(UnitBase&)> onEnter;    // each enemy on that way
+    float scale = 1;
 };
 
 struct AreaParam {
@@ -96,7 +97,7 @@ class BattleController final : public NetController<BattleController> {
   public:
     static void Shoot(PlayerUnit& source, std::string_view asset, Vec2 from, Shot shot);
     static AreaObject* SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param);
-    static void After(float seconds, std::function<void()> step);  // game seconds
+    static void After(float seconds, std::function<void()> step);  // game seconds; 0: at once
 
   private:
     template <class T>

@@ -19,8 +19,9 @@ enum class EUnitAnimation {
 // and the bones that shots start from. Its Animator has a state for each EUnitAnimation; an event "Action" is the blow.
 class UnitBodyController final : public Component {
   public:
-    struct Authored {};
-    void Apply(const Authored&) {}
+    struct Authored { std::vector<EUnitAnimation> attackAnimations{EUnitAnimation::Attack_1}; };  // it strikes with one or another
+    void Apply(const Authored& value) { authored = value; }
+    const std::vector<EUnitAnimation>& AttackAnimations() const { return authored.attackAnimations; }
 
     Vec2 GetHeadPos() const;
     Vec2 GetCenterPos() const;
@@ -57,6 +58,7 @@ class UnitBodyController final : public Component {
     };
     const Timing& Find(EUnitAnimation kind) const;
 
+    Authored authored;
     Animator* animator = nullptr;
     Node *head = nullptr, *center = nullptr;
     std::array<Timing, 13> timings{};

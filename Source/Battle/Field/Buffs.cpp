@@ -17,21 +17,40 @@ PlayerUnit* BuffObject::Giver() const {
 Monster* BuffObject::Enemy() const { return dynamic_cast<Monster*>(target); }
 PlayerUnit* BuffObject::Friend() const { return dynamic_cast<PlayerUnit*>(target); }
 
-BuffObject* BuffModule::Find(std::string_view id) const {
+template <class... T>
+static Own<BuffObject> MakeBuff(const BuffGift& gift, std::tuple<T...>*) {
+    using Maker = Own<BuffObject> (*)(const BuffGift&);
+    static constexpr Maker makers[] = {[](const BuffGift& given) -> Own<BuffObject> {
+        auto made = Make<T>();
+        std::memcpy(&made->Data, given.data.data(), sizeof made->Data);
+        return made;
+    }...};
+    return makers[static_cast<size_t>(gift.kind)](gift);
+}
+
+uint32_t BuffModule::IdOf(std::string_view name) {
+    uint32_t id = 2166136261u;
+    for (char c : name) id = (id ^ static_cast<uint8_t>(c)) * 16777619u;
+    return id & ~Single;
+}
+
+BuffObject* BuffModule::Find(uint32_t id) const {
     auto place = std::ranges::find_if(buffs, [&](const auto& buff) { return buff->BuffId == id; });
     return place == buffs.end() ? nullptr : place->Get();
 }
 
-void BuffModule::Put(std::string id, float lifeTime, int sourceActorId, Own<BuffObject> made) {
-    BuffObject* held = Find(id);
-    made->BuffId = std::move(id);
+void BuffModule::Take(const BuffGift& gift, int tick) {
+    if (gift.kind < 0 || gift.kind >= static_cast<int>(std::tuple_size_v<BuffKinds>)) return;
+    Own<BuffObject> made = MakeBuff(gift, static_cast<BuffKinds*>(nullptr));
+    BuffObject* held = Find(gift.id);
+    made->BuffId = gift.id;
     made->target = &Unit;
-    made->SourceActorId = held ? held->SourceActorId : sourceActorId;
-    float scaled = made->ScaleLifeTime(lifeTime);
-    if (lifeTime > 0 && scaled <= 0) return;  // the target resists
+    made->SourceActorId = held ? held->SourceActorId : gift.source;
+    float scaled = made->ScaleLifeTime(gift.lifeTime);
+    if (gift.lifeTime > 0 && scaled <= 0) return;  // the target resists
     if (!held) {
         buffs.push_back(std::move(made));
-        return Enter(*buffs.back(), scaled);
+        return Enter(*buffs.back(), scaled, tick);
     }
     // The stronger one counts, and one more than before makes it stronger.
     int stack = held->Stack + 1;
@@ -41,16 +60,21 @@ void BuffModule::Put(std::string id, float lifeTime, int sourceActorId, Own<Buff
     made->timer = held->timer;
     made->shown = held->shown;
     auto place = std::ranges::find_if(buffs, [&](const auto& buff) { return buff.Get() == held; });
+    if (place == buffs.end()) return;  // what it did at its end has ended the target
     *place = std::move(made);
-    Enter(**place, scaled);
+    Enter(**place, scaled, tick);
 }
 
-void BuffModule::Enter(BuffObject& buff, float lifeTime) {
+void BuffModule::Enter(BuffObject& buff, float lifeTime, int tick) {
     const ::Runner& runner = Unit.Runner();
-    if (lifeTime > buff.timer.RemainingTime(runner).value_or(0)) buff.timer = NetTickTimer::CreateFromSeconds(runner, lifeTime);
+    if (lifeTime > buff.timer.RemainingTime(runner).value_or(0)) {
+        buff.timer = NetTickTimer::CreateFromSeconds(runner, lifeTime);
+        buff.timer.start = tick;
+    }
     buff.LifeTime = lifeTime;
     ++buff.Stack;
     buff.EnterBuff();
+    Unit.OnBuffsChanged();
     if (buff.shown || !Unit.BodyController()) return;
     if (auto look = buff.Shows(); !look.name.empty()) {
         buff.shown = true;
@@ -58,26 +82,33 @@ void BuffModule::Enter(BuffObject& buff, float lifeTime) {
     }
 }
 
-void BuffModule::End(size_t index) {
+void BuffModule::EndAt(size_t index) {
     Own<BuffObject> buff = std::move(buffs[index]);
     buffs.erase(buffs.begin() + static_cast<ptrdiff_t>(index));
     if (buff->shown && Unit.BodyController()) Unit.BodyController()->HideEffect(buff->Shows().name);
     buff->EndBuff();
+    Unit.OnBuffsChanged();
 }
 
-void BuffModule::EndBuffObject(std::string_view id) {
-    for (size_t i = 0; i < buffs.size(); ++i) if (buffs[i]->BuffId == id) return End(i);
+void BuffModule::End(uint32_t id) {
+    for (size_t i = 0; i < buffs.size(); ++i) if (buffs[i]->BuffId == id) return EndAt(i);
 }
 
 void BuffModule::OnUpdate() {
     for (size_t i = 0; i < buffs.size(); ++i) {
         BuffObject* buff = buffs[i].Get();
-        if (buff->LifeTime > 0 && buff->timer.Expired(Unit.Runner())) End(i--);
+        if (buff->LifeTime > 0 && buff->timer.Expired(Unit.Runner())) EndAt(i--);
         else if (buff->UpdateBuff(), i >= buffs.size() || buffs[i].Get() != buff) --i;  // it has ended itself
     }
 }
 
-void BuffModule::OnRelease() { while (!buffs.empty()) End(0); }
+void BuffModule::OnRelease() { while (!buffs.empty()) EndAt(0); }
+
+Burden BuffModule::Weigh() const {
+    Burden all;
+    for (const auto& buff : buffs) buff->Weigh(all);
+    return all;
+}
 
 // ---- the kinds -------------------------------------------------------------------------------------------------------------
 
@@ -107,24 +138,13 @@ void Buff_AttackSpeed::EndBuff() {
 void Buff_CriticalChance::EnterBuff() { if (Friend()) Friend()->Status_CriticalChance += Data.Chance; }
 void Buff_CriticalChance::EndBuff() { if (Friend()) Friend()->Status_CriticalChance -= Data.Chance; }
 
-void Debuff_Defense::EnterBuff() {
-    given = Data.Value * (Giver() ? Giver()->DefensePercentage : 1.0f);
-    if (Enemy()) Enemy()->DecreaseDefense += given;
-}
-void Debuff_Defense::EndBuff() { if (Enemy()) Enemy()->DecreaseDefense -= given; }
-
-void Debuff_Slow::EnterBuff() {
-    given = Data.Value * (Giver() ? Giver()->SlowPercentage : 1.0f);
-    if (Enemy()) Enemy()->DecreaseMoveSpeed += given;
-}
-void Debuff_Slow::EndBuff() { if (Enemy()) Enemy()->DecreaseMoveSpeed -= given; }
+void Debuff_Defense::EnterBuff() { given = Data.Value * (Giver() ? Giver()->DefensePercentage : 1.0f); }
+void Debuff_Slow::EnterBuff() { given = Data.Value * (Giver() ? Giver()->SlowPercentage : 1.0f); }
 
 float Debuff_Stun::ScaleLifeTime(float lifeTime) const {
     if (PlayerUnit* giver = Giver()) lifeTime = giver->Player->Relic().PlusStunDurationPercentage * lifeTime * giver->StunPercentage;
     return Enemy() ? lifeTime * Enemy()->WaveGroup().StunResistancePercentage() : lifeTime;
 }
-void Debuff_Stun::EnterBuff() { if (Enemy()) Enemy()->IsStun.Edit([](ConditionState& state) { state.Set(true); }); }
-void Debuff_Stun::EndBuff() { if (Enemy()) Enemy()->IsStun.Edit([](ConditionState& state) { state.Set(false); }); }
 
 void Debuff_Skill_4001::EnterBuff() {
     timer = 0;
@@ -133,7 +153,7 @@ void Debuff_Skill_4001::EnterBuff() {
 }
 
 void Debuff_Skill_4001::UpdateBuff() {
-    if (cycle < 1) return Target().Buff().EndBuffObject(BuffId);
+    if (cycle < 1) return Target().Buff().End(BuffId);
     timer += Runner::TickSeconds();
     if (timer < Data.Interval) return;
     timer -= Data.Interval;

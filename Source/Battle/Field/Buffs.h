@@ -1,20 +1,41 @@
-// What changes a unit for a while, or for good: raises, slows, stuns, marks. Not replicated: every peer runs the attack or
-// skill that gives them, and so gives the same.
+// What changes a unit for a while, or for good: raises, slows, stuns, marks. Every peer runs the attack or skill that gives
+// them, and so gives a player's units the same; what a monster has is decided by its owner, who tells the others.
 //     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});   one of that id, the stronger wins
 //     target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                         one more beside others
 // A kind is a record of its strength, a change and its reversal; the effect that it shows stays as long as it does.
 #pragma once
+
+#include <cstring>
 
 #include "Battle/Field/UnitBase.h"
 
 class Monster;
 class PlayerUnit;
 
+struct Buff_5011_Active;
+struct Buff_AttackDamage;
+struct Buff_AttackSpeed;
+struct Buff_CriticalChance;
+struct Buff_SpRegen;
+struct Debuff_5002_Freeze;
+struct Debuff_Defense;
+struct Debuff_Skill_4001;
+struct Debuff_Skill_5003;
+struct Debuff_Slow;
+struct Debuff_Stun;
+using BuffKinds = std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen, Debuff_5002_Freeze, Debuff_Defense,
+                             Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
+
+struct Burden {  // what its debuffs do to a monster, all together
+    float defense = 0, slow = 0;
+    int stuns = 0;
+};
+
 class BuffObject : public Object {
   public:
     virtual ~BuffObject() = default;
 
-    std::string BuffId;
+    uint32_t BuffId = 0;
     int SourceActorId = 0;  // of whoever gave it first
     int Stack = 0;
     float LifeTime = 0;     // game seconds; 0 or less: until somebody ends it
@@ -25,6 +46,7 @@ class BuffObject : public Object {
     virtual void EnterBuff() {}   // changes the target
     virtual void EndBuff() {}     // changes it back, exactly
     virtual void UpdateBuff() {}  // every tick
+    virtual void Weigh(Burden&) const {}  // adds its part
     struct Look {
         std::string name;
         float scale = 1;
@@ -56,35 +78,50 @@ class BuffModule final : public UnitModule<UnitBase> {
 
     template <class T>
     void Add(float lifeTime, int sourceActorId, const typename T::Param& data = {}) {
-        Put("#" + std::to_string(++count), lifeTime, sourceActorId, With<T>(data));
+        Unit.GiveBuff(Gift<T>(Single | ++count, lifeTime, sourceActorId, data));
     }
     template <class T>
-    void AddReplace(std::string id, float lifeTime, int sourceActorId, const typename T::Param& data = {}) {
-        Put(std::move(id), lifeTime, sourceActorId, With<T>(data));
+    void AddReplace(std::string_view id, float lifeTime, int sourceActorId, const typename T::Param& data = {}) {
+        Unit.GiveBuff(Gift<T>(IdOf(id), lifeTime, sourceActorId, data));
     }
-    void EndBuffObject(std::string_view id);
-    bool HasBuff(std::string_view id) const { return Find(id) != nullptr; }
+    void EndBuffObject(std::string_view id) { Unit.EndBuff(IdOf(id)); }
+    bool HasBuff(std::string_view id) const { return Find(IdOf(id)) != nullptr; }
     template <class T>
-    T* GetBuff(std::string_view id) const { return dynamic_cast<T*>(Find(id)); }
+    T* GetBuff(std::string_view id) const { return dynamic_cast<T*>(Find(IdOf(id))); }
+
+    void Take(const BuffGift& gift, int tick);  // given in that tick
+    void End(uint32_t id);
+    Burden Weigh() const;
+    const std::vector<Own<BuffObject>>& All() const { return buffs; }
 
     void OnUpdate() override;
     void OnReplay() override { OnUpdate(); }
     void OnRelease() override;
 
   private:
-    template <class T>
-    static Own<BuffObject> With(const typename T::Param& data) {
-        auto made = Make<T>();
-        made->Data = data;
-        return made;
+    static constexpr uint32_t Single = 1u << 31;  // ids of those that stand beside others; all others come from a name
+    static uint32_t IdOf(std::string_view name);
+
+    template <class T, class... All>
+    static constexpr int PlaceOf(std::tuple<All...>*) {
+        int place = 0;
+        (void)((std::is_same_v<T, All> || (++place, false)) || ...);
+        return place;
     }
-    BuffObject* Find(std::string_view id) const;
-    void Put(std::string id, float lifeTime, int sourceActorId, Own<BuffObject> made);
-    void Enter(BuffObject& buff, float lifeTime);
-    void End(size_t index);
+    template <class T>
+    static BuffGift Gift(uint32_t id, float lifeTime, int sourceActorId, const typename T::Param& data) {
+        static_assert(std::is_trivially_copyable_v<typename T::Param> && sizeof data <= sizeof BuffGift::data);
+        BuffGift gift{PlaceOf<T>(static_cast<BuffKinds*>(nullptr)), id, lifeTime, sourceActorId, {}};
+        std::memcpy(gift.data.data(), &data, sizeof data);
+        return gift;
+    }
+
+    BuffObject* Find(uint32_t id) const;
+    void Enter(BuffObject& buff, float lifeTime, int tick);
+    void EndAt(size_t index);
 
     std::vector<Own<BuffObject>> buffs;
-    int count = 0;
+    uint32_t count = 0;
 };
 
 // ---- the kinds ---------------------------------------------------------------------------------------------------------------
@@ -140,21 +177,20 @@ struct Buff_SpRegen final : BuffWith<PercentageParam> {  // only to be seen: wha
 struct Debuff_Defense final : BuffWith<ValueParam> {
     float GetPower() const override { return Data.Value; }
     void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(Burden& all) const override { all.defense += given; }
     float given = 0;
 };
 
 struct Debuff_Slow final : BuffWith<ValueParam> {
     float GetPower() const override { return Data.Value; }
     void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(Burden& all) const override { all.slow += given; }
     float given = 0;
 };
 
 struct Debuff_Stun : BuffWith<NoParam> {
     float ScaleLifeTime(float lifeTime) const override;  // by who gives it and whom it meets
-    void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(Burden& all) const override { ++all.stuns; }
 };
 
 struct Debuff_5002_Freeze final : Debuff_Stun {

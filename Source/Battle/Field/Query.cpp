@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <limits>
 
+#include "Battle/Units/Monster.h"
+
 namespace {
 
 constexpr size_t Remembered = 256;
@@ -92,7 +94,10 @@ Vec2 ParabolaHelper::Parabola(Vec2 start, Vec2 end, float height, float t) {
 
 std::optional<LastPositionHelper::PositionCache> LastPositionHelper::Get(int actorId) {
     const auto& gone = Controllers::GetOrNew<LastPositionHelper>().gone;
-    if (auto* unit = Controllers::GetOrNew<ActorContainer>().GetUnit(actorId)) return PositionCache{unit->Position(), unit->CenterPosition()};
+    if (auto* unit = Controllers::GetOrNew<ActorContainer>().GetUnit(actorId)) {
+        auto* monster = dynamic_cast<Monster*>(unit);
+        return PositionCache{unit->Position(), unit->CenterPosition(), monster ? monster->PathAmount : 0.0f};
+    }
     auto place = std::ranges::find(gone, actorId, &std::pair<int, PositionCache>::first);
     return place == gone.end() ? std::nullopt : std::optional(place->second);
 }

@@ -47,6 +47,8 @@ UnitBase* Farthest(std::span<UnitBase* const> units, Vec2 point);
 void SortNearest(std::vector<UnitBase*>& units, Vec2 point);
 }  // namespace UnitExtensions
 
+inline float Degrees(Vec2 way) { return std::atan2(way.y, way.x) * 180 / Pi; }
+
 namespace ParabolaHelper {
 Vec2 Parabola(Vec2 start, Vec2 end, float height, float t);
 }

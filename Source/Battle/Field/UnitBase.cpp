@@ -39,24 +39,29 @@ void UnitBase::LookHorizontal(bool toLeft) {
 
 DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {
     if (!IsLife() || IsInvincible()) return {};
-    UnitDamageWrapper dealt = hit;
-    dealt.Damage = CalculateDamage(hit);
-    int64_t left = CurrentHp - dealt.Damage;
-    if (Mine()) CurrentHp = left;
-
-    UnitBase* source = Controllers::GetOrNew<ActorContainer>().GetUnit(hit.SourceActorId);
-    if (source && !source->IsValidate()) source = nullptr;
-    LastDamageSource = Ref<UnitBase>(source);
-    if (source) source->OnTakedDamage(dealt, *this);
-    OnDamage(dealt, source);
-
-    DamageDealt result{dealt.Damage, left <= 0 && !std::exchange(fatal, left <= 0)};
-    if (Mine() && !hit.Extra.Throwing && !IsLife() && !IsInvincible()) {
-        OnDead(source);
+    int64_t damage = CalculateDamage(hit), left = CurrentHp - damage;
+    DamageDealt dealt{damage, left <= 0 && !std::exchange(fatal, left <= 0)};
+    if (!Mine()) return dealt;
+    CurrentHp = left;
+    Rpc_Hit(damage, hit.DamageType, hit.AttackType, hit.SourceActorId);
+    if (!hit.Extra.Throwing && !IsLife() && !IsInvincible()) {
+        OnDead(lastDamageSource.Get());
         Destroy();
     }
-    return result;
+    return dealt;
 }
+
+void UnitBase::Landed(int64_t damage, int damageType, int attackType, int sourceActorId) {
+    UnitBase* source = Controllers::GetOrNew<ActorContainer>().GetUnit(sourceActorId);
+    if (source && !source->IsValidate()) source = nullptr;
+    lastDamageSource = Ref<UnitBase>(source);
+    UnitDamageWrapper dealt{.Damage = damage, .DamageType = damageType, .SourceActorId = sourceActorId, .AttackType = attackType};
+    if (source) source->OnTakedDamage(dealt, *this);
+    OnDamage(dealt, source);
+}
+
+void UnitBase::GiveBuff(const BuffGift& gift) { buff->Take(gift, Runner().Tick()); }
+void UnitBase::EndBuff(uint32_t id) { buff->End(id); }
 
 void UnitBase::SetUpModule() {
     buff = &modules.AddModule<BuffModule>(*this);

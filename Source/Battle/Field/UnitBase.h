@@ -2,6 +2,8 @@
 // PlayerUnit and Monster derive from it; everything that deals with "a unit" takes one of these.
 #pragma once
 
+#include <array>
+
 #include "Battle/Field/Actor.h"
 #include "Battle/Field/Damage.h"
 #include "Battle/Field/Timers.h"
@@ -29,6 +31,14 @@ struct ConditionState {  // on while anybody wants it on
     void Set(bool on) { RefCount = static_cast<int16_t>(RefCount + (on ? 1 : -1)); }
 };
 
+struct BuffGift {  // a buff on its way to a unit: Field/Buffs.h
+    int kind = 0;
+    uint32_t id = 0;
+    float lifeTime = 0;
+    int source = 0;
+    std::array<uint32_t, 4> data{};
+};
+
 class UnitBase : public Behaviour, public IActor {
   public:
     Net<int16_t> UnitId{this, "UnitId"};  // its row of PlayerUnit or Monster
@@ -38,7 +48,8 @@ class UnitBase : public Behaviour, public IActor {
     Net<int64_t> MaxHp{this, "MaxHp"};
     Net<UnitStatusData> Status_MoveSpeed{this, "Status_MoveSpeed"};
     Net<ConditionState> IsInvincibility{this, "IsInvincibility"};
-    Net<Ref<UnitBase>> LastDamageSource{this, "LastDamageSource"};
+
+    Call<int64_t, int, int, int> Rpc_Hit{this, &UnitBase::Landed, From::Owner};
 
     explicit UnitBase(Node& scene);  // a copy of its template; it goes back to the pool with the unit
     ~UnitBase() override;
@@ -66,9 +77,13 @@ class UnitBase : public Behaviour, public IActor {
     bool IsInvincible() const { return IsInvincibility->RefCount > 0; }
     void SetInivincibility(bool on) { IsInvincibility.Edit([&](ConditionState& state) { state.Set(on); }); }
 
-    // A hit, on every peer that runs the attack. Hit points and death are the owner's affair; the answer is what this peer
-    // knows of it.
+    // A hit. Every peer runs the attack that deals it, but only the target's owner decides what comes of it, and tells the
+    // others: so all see the same hits in the same order. The answer is what this peer expects.
     DamageDealt TakeDamage(const UnitDamageWrapper& hit);
+    UnitBase* LastDamageSource() const { return lastDamageSource.Get(); }
+    virtual void GiveBuff(const BuffGift& gift);
+    virtual void EndBuff(uint32_t id);
+    virtual void OnBuffsChanged() {}
     virtual void OnKill(UnitBase& /*killed*/) {}  // on every peer
     virtual void Destroy() { if (Mine()) Root().Despawn(); }
 
@@ -99,8 +114,10 @@ class UnitBase : public Behaviour, public IActor {
 
   private:
     void OnEnd() override;
+    void Landed(int64_t damage, int damageType, int attackType, int sourceActorId);
 
     Ref<Node> scene;
+    Ref<UnitBase> lastDamageSource;
     Collider* collider = nullptr;
     BuffModule* buff = nullptr;
     AnimationModule* animation = nullptr;

@@ -1,5 +1,6 @@
 #include "Battle/Skills/Skill.h"
 
+#include <ranges>
 #include <unordered_map>
 
 #include "Battle/Rules/InGameController.h"
@@ -12,7 +13,7 @@
 // ---- one use ---------------------------------------------------------------------------------------------------------------
 
 Cast::Cast(const Table::Skill& row, PlayerUnit& source, Monster* target, int seed)
-    : Row(row), Source(source), Target(target), Seed(seed), SourcePosition(source.Position()), IsHunting(source.IsHunting),
+    : Row(row), Source(source), SourceId(source.ActorId()), Target(target), Seed(seed), SourcePosition(source.Position()), IsHunting(source.IsHunting),
       Random(std::make_shared<Well512>(seed)) {
     if (!target) return;
     TargetPosition = target->Position();
@@ -22,12 +23,19 @@ Cast::Cast(const Table::Skill& row, PlayerUnit& source, Monster* target, int see
 
 int Cast::AttackType() const { return Row.DamageType == Table::EDamageType::Magical ? Magical : Physical; }
 
+int64_t Cast::Damage(float multiply) const { return ToWhole<int64_t>(Source->AttackDamage() * multiply); }
 UnitDamageContext Cast::Request(EDamageType type, float multiply) const {
-    return Source->MakeDamageContext(ToWhole<int64_t>(Source->AttackDamage() * multiply), type, AttackType(), false);
+    return Source->MakeDamageContext(Damage(multiply), type, AttackType(), false);
 }
 
 DamageDealt Cast::Hit(UnitBase* unit, const UnitDamageWrapper& hit) { return IsValid(unit) ? unit->TakeDamage(hit) : DamageDealt{}; }
 
+void Cast::HitEach(const Units& units, const UnitDamageContext& request) const {
+    int seed = Seed;
+    for (UnitBase* unit : units) Hit(unit, request.ToWrapper(seed++));
+}
+
+Monster* Cast::Aimed() const { return IsValid(Target.Get()) ? Target.Get() : nullptr; }
 Vec2 Cast::Position() const { return Row.Position == ESkillPosition::Target ? TargetPosition : SourcePosition; }
 
 Cast::Units Cast::Enemies(Vec2 at, float range) const {
@@ -49,14 +57,10 @@ Cast::Units Cast::Targets(Vec2 at, float range) const {
             int seed = Random->Next();
             if (many) return RandomExtensions::Shuffle(friends(), seed);
             Units near;
-            for (PlayerUnit* unit : Source->Player->Units()) if (glm::distance(unit->Position(), at) <= range) near.push_back(unit);
+            if (Source) for (PlayerUnit* unit : Source->Player->Units()) if (glm::distance(unit->Position(), at) <= range) near.push_back(unit);
             return only(RandomExtensions::Random(near, seed));
         }
-        case ETargetType::Target: {
-            if (many) return Enemies(at, range);
-            Ref<UnitBase> target = Source->TargetUnit;
-            return only(target.Get());
-        }
+        case ETargetType::Target: return many ? Enemies(at, range) : only(Source ? Source->TargetUnit.Get().Get() : nullptr);
         case ETargetType::TargetRandom: {
             int seed = Random->Next();
             if (many) return RandomExtensions::Shuffle(Enemies(at, range), seed);
@@ -75,30 +79,28 @@ Cast::Units Cast::Sector(Vec2 from, Vec2 to, float degrees, float distance) cons
     return {found.begin(), found.end()};
 }
 
-void Cast::Stun(UnitBase* unit, float seconds) const {
-    if (IsValid(unit) && seconds > 0) unit->Buff().Add<Debuff_Stun>(seconds, Source ? Source->ActorId() : 0);
-}
-void Cast::Slow(UnitBase* unit, float value, float seconds) const {
-    if (IsValid(unit)) unit->Buff().AddReplace<Debuff_Slow>(Row.SkillSpecificName, seconds, Source ? Source->ActorId() : 0, {value});
-}
-void Cast::Defense(UnitBase* unit, float value, float seconds) const {
-    if (IsValid(unit)) unit->Buff().AddReplace<Debuff_Defense>(Row.SkillSpecificName, seconds, Source ? Source->ActorId() : 0, {value});
-}
-
-void Cast::Shoot(std::string_view projectile, std::function<void(Vec2, UnitBase*)> onArrived) const {
-    BattleController::Shoot(*Source, projectile, Source->AttackShotPos(), {.target = Target.Get(), .aim = TargetPosition, .onArrived = std::move(onArrived)});
+void Cast::Shoot(std::string_view projectile, UnitBase* after, std::function<void(Vec2, UnitBase*)> onArrived) const {
+    BattleController::Shoot(*Source, projectile, SourcePosition, {.target = IsValid(after) ? after : nullptr, .aim = TargetPosition, .onArrived = std::move(onArrived)});
 }
 void Cast::ShootAt(Vec2 at, std::string_view projectile, std::function<void(Vec2)> onArrived) const {
-    BattleController::Shoot(*Source, projectile, Source->AttackShotPos(),
-                            {.aim = at, .onArrived = [arrived = std::move(onArrived)](Vec2 there, UnitBase*) { arrived(there); }});
+    BattleController::Shoot(*Source, projectile, SourcePosition, {.aim = at, .onArrived = [arrived = std::move(onArrived)](Vec2 there, UnitBase*) { arrived(there); }});
 }
-void Cast::Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter) const {
-    BattleController::Shoot(*Source, projectile, Source->AttackShotPos(),
-                            {.target = Target.Get(), .aim = TargetPosition, .distance = distance, .onEnter = std::move(onEnter)});
+void Cast::Volley(const Units& targets, int most, const UnitDamageContext& request) const {
+    int seed = Seed;
+    for (UnitBase* unit : targets | std::views::take(std::max(most, 0))) {
+        Shoot(Projectile(), unit, [hit = request.ToWrapper(seed++)](Vec2, UnitBase* reached) { Hit(reached, hit); });
+    }
 }
-void Cast::Area(std::string_view area, Vec2 at, AreaParam param) const { BattleController::SpawnArea(*Source, area, at, std::move(param)); }
+void Cast::Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter, float scale) const {
+    BattleController::Shoot(*Source, projectile, SourcePosition, {.aim = TargetPosition, .distance = distance, .onEnter = std::move(onEnter), .scale = scale});
+}
+AreaObject* Cast::Area(std::string_view area, Vec2 at, AreaParam param) const { return BattleController::SpawnArea(*Source, area, at, std::move(param)); }
 
 void Cast::ShowEffect(std::string_view name, Vec2 at, float range) { EffectManager::Spawn(name, at, {.scale = 2 * range}); }
+
+void Cast::ShowForward(std::string_view name, Vec2 at, float scale) const {
+    EffectManager::Spawn(name, at, {.lifeTime = 3, .scale = scale, .rotation = Degrees(TargetCenterPosition - at)});
+}
 
 std::string Cast::SkinEffect(int slot, std::string_view otherwise) const {
     const auto* skin = Source->curSkinId >= 1 ? Table::UnitSkin::Get(Source->curSkinId) : nullptr;
@@ -144,12 +146,19 @@ void SkillSequence::Release(const Cast& cast) { if (InGameController::IsValid())
 
 void SkillController::Initialize() {
     Skills made;
+    std::string missing;
     for (const auto& row : Table::Skill::Items()) {
         auto type = Classes().find(row.SkillSpecificName);
-        if (type == Classes().end()) throw std::runtime_error(fmt::format("技能路径错误(type) : {} of skill {}", row.SkillSpecificName, row.Id));
-        settingUp = &row;
-        made.byRow[row.Id] = type->second();
+        if (type != Classes().end()) {
+            settingUp = &row;
+            made.byRow[row.Id] = type->second();
+        } else if (row.SkillSpecificName.starts_with("Skill_5")) {
+            missing += " " + row.SkillSpecificName;  // of a myth unit
+        } else {
+            throw std::runtime_error(fmt::format("技能路径错误(type) : {} of skill {}", row.SkillSpecificName, row.Id));
+        }
     }
+    if (!missing.empty()) Log::Once(LogLevel::Warning, "these skills do nothing yet:" + missing);
     Service<Skills>() = std::move(made);
 }
 

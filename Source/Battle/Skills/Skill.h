@@ -28,6 +28,7 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
 
     const Table::Skill& Row;
     Ref<PlayerUnit> Source;
+    int SourceId = 0;
     Ref<Monster> Target;  // none: nobody in particular
     int Seed = 0;
     Vec2 SourcePosition{0, 0}, TargetPosition{0, 0}, TargetCenterPosition{0, 0};
@@ -38,14 +39,20 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
     Cast(const Table::Skill& row, PlayerUnit& source, Monster* target, int seed);
 
     // ---- hits. They take the source's strength as it is now, whenever they fall
+    int64_t Damage(float multiply) const;  // of the source, before anything else adds to it
     UnitDamageContext Request(EDamageType type, float multiply) const;
     UnitDamageWrapper SkillHit(float multiply) const { return Request(DamageSkill, multiply).ToWrapper(Seed); }
     UnitDamageWrapper BasicHit(float multiply = 1) const { return Request(DamageNormal, multiply).ToWrapper(Seed); }
     int AttackType() const;  // magical or physical
     static DamageDealt Hit(UnitBase* unit, const UnitDamageWrapper& hit);
     static void HitAll(const Units& units, const UnitDamageWrapper& hit) { for (UnitBase* unit : units) Hit(unit, hit); }
+    void HitEach(const Units& units, const UnitDamageContext& request) const;  // each rolls for itself whether it is critical
+    auto HitsEach(const UnitDamageContext& request) const {  // the same, for every cycle of an area
+        return [cast = *this, request](const Units& inside) { cast.HitEach(inside, request); };
+    }
 
     // ---- whom it meets
+    Monster* Aimed() const;  // its target while that takes part; null otherwise
     Vec2 Position() const;  // where its row puts it: at the source or at the target
     Units Targets(float range) const { return Targets(Position(), range); }
     Units Targets(Vec2 at, float range) const;       // as its row says: whom, and how many
@@ -53,20 +60,31 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
     Units Box(Vec2 from, Vec2 to, float width, float length) const;
     Units Sector(Vec2 from, Vec2 to, float degrees, float distance) const;
 
-    // ---- what it does to them, for game seconds
-    void Stun(UnitBase* unit, float seconds) const;
-    void Slow(UnitBase* unit, float value, float seconds) const;     // one of this skill on a unit
-    void Defense(UnitBase* unit, float value, float seconds) const;
+    // ---- what it does to them, for game seconds; a unit has one of each from this skill
+    void Stun(UnitBase* unit, float seconds) const { Buff<Debuff_Stun>(unit, seconds); }
+    void Slow(UnitBase* unit, float value, float seconds) const { Buff<Debuff_Slow>(unit, seconds, {value}); }
+    void Defense(UnitBase* unit, float value, float seconds) const { Buff<Debuff_Defense>(unit, seconds, {value}); }
+    template <class TBuff>
+    void Buff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {
+        if (IsValid(unit)) unit->Buff().AddReplace<TBuff>(Row.SkillSpecificName, seconds, SourceId, data);
+    }
+    template <class TBuff>
+    void AddBuff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {  // one more beside others
+        if (IsValid(unit)) unit->Buff().Add<TBuff>(seconds, SourceId, data);
+    }
 
     // ---- what it leaves on the field
-    void Shoot(std::string_view projectile, std::function<void(Vec2 at, UnitBase* hit)> onArrived) const;  // after its target
+    const std::string& Projectile() const { return Source->TableData().ProjectileName; }  // that of the unit
+    void Shoot(std::string_view projectile, UnitBase* after, std::function<void(Vec2 at, UnitBase* hit)> onArrived) const;
+    void Volley(const Units& targets, int most, const UnitDamageContext& request) const;
     void ShootAt(Vec2 at, std::string_view projectile, std::function<void(Vec2 at)> onArrived) const;
-    void Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter) const;
-    void Area(std::string_view area, Vec2 at, AreaParam param) const;
+    void Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter, float scale = 1) const;
+    AreaObject* Area(std::string_view area, Vec2 at, AreaParam param) const;
     static void After(float seconds, std::function<void()> step) { BattleController::After(seconds, std::move(step)); }
 
     // ---- how it looks
     static void ShowEffect(std::string_view name, Vec2 at, float range = 0.5f);  // as wide as its range
+    void ShowForward(std::string_view name, Vec2 at, float scale) const;         // from there towards the target
     void Sound(std::string_view name) const { if (!IsHunting) PlayFieldSound(name, 1); }
     std::string SkinEffect(int slot, std::string_view otherwise) const;  // that of the unit's skin
 
@@ -92,6 +110,7 @@ class SkillSequence {
     virtual void OnRelease(const Cast&) {}  // of a skill that lasts as long as its unit
 
     float Val(size_t index) const { return index < Row.Parameters.size() ? Row.Parameters[index].Value : 0; }
+    int Int(size_t index) const { return static_cast<int>(Val(index)); }
     float Mul(size_t index) const;  // 35 is 0.35
 
     // Whoever comes near the unit has the buff until he leaves.
@@ -101,6 +120,12 @@ class SkillSequence {
             .onEnter = [this, data, id = cast.Source->ActorId()](UnitBase& unit) { unit.Buff().AddReplace<TBuff>(Row.SkillSpecificName, 0, id, data); },
             .onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); }});
     }
+};
+
+template <size_t RangeIndex>  // a skill whose row says how wide it is
+struct WideSkill : SkillSequence {
+    float range = Val(RangeIndex);
+    float Range() const override { return range; }
 };
 
 class SkillController {

@@ -2,6 +2,7 @@
 
 #include "Battle/Field/Bars.h"
 #include "Battle/Field/Body.h"
+#include "Battle/Field/Buffs.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/MonsterContainer.h"
@@ -152,6 +153,17 @@ void Monster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
                          CenterPosition(), {.lifeTime = 0.5f});
 }
 
+void Monster::TakeBuff(const Caller& caller, BuffGift gift) { Buff().Take(gift, caller.tick); }
+void Monster::DropBuff(uint32_t id) { Buff().End(id); }
+
+void Monster::OnBuffsChanged() {  // summed up anew each time: whatever was taken away is gone without a rest
+    if (!Mine()) return;
+    Burden all = Buff().Weigh();
+    DecreaseDefense = all.defense;
+    DecreaseMoveSpeed = all.slow;
+    IsStun = ConditionState{static_cast<int16_t>(all.stuns)};
+}
+
 void Monster::Dead() {
     if (std::exchange(destroyed, true)) return;
     OnDeadEffect();
@@ -171,7 +183,7 @@ void Monster::OnDeadEffect() {
 void Monster::OnDeath() {
     Controllers::GetOrNew<MonsterContainer>().Remove(*this);
     if (auto* match = InGameController::Instance()) match->OnDeadMonster(*this);
-    if (UnitBase* killer = LastDamageSource.Get().Get(); killer && killer->IsValidate()) killer->OnKill(*this);
+    if (UnitBase* killer = LastDamageSource(); killer && killer->IsValidate()) killer->OnKill(*this);
     PlayDeadSound();
 }
 
@@ -335,12 +347,19 @@ void HuntMonster::Despawned() {
 
 // ---- reward ----------------------------------------------------------------------------------------------------------------
 
+void RewardMonster::AfterSpawned() {
+    Monster::AfterSpawned();
+    paid = Level;
+}
+
 void RewardMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
-    if (CurrentHp < 1) {
+    if (Mine() && CurrentHp < 1) {
         Level += 1;
         CurrentHp = MaxHp.Get();
-        const auto& config = Table::RewardMonsterConfig::Get();
-        bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance}, Seed()) == 1;
+    }
+    const auto& config = Table::RewardMonsterConfig::Get();
+    for (; paid < Level; ++paid) {
+        bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance}, ActorId() + static_cast<int>(paid)) == 1;
         if (special) PlayerContainer::AddSpecialPoint(config.GiveSpecialPoint);
         else PlayerContainer::AddPoint(config.GivePoint);
         Screens().ShowGain(CenterPosition(), special ? EPointType::SpecialPoint : EPointType::Point, special ? config.GiveSpecialPoint : config.GivePoint);

@@ -31,6 +31,8 @@ class Monster : public UnitBase {
 
     Call<> Rpc_Dead{this, &Monster::Dead, From::Owner};
     Call<Ref<UnitBase>> Rpc_Homerun{this, &Monster::Homerun, From::Any};
+    Call<BuffGift> Rpc_Buff{this, &Monster::TakeBuff, From::Owner};
+    Call<uint32_t> Rpc_EndBuff{this, &Monster::DropBuff, From::Owner};
 
     using UnitBase::UnitBase;
 
@@ -53,6 +55,9 @@ class Monster : public UnitBase {
     float GetUnitSize() const override;
     Vec2 CenterPosition() const override { return Position(); }
     void Destroy() override { if (Mine()) Rpc_Dead(); }
+    void GiveBuff(const BuffGift& gift) override { if (Mine()) Rpc_Buff(gift); }
+    void EndBuff(uint32_t id) override { if (Mine()) Rpc_EndBuff(id); }
+    void OnBuffsChanged() override;
     void SetEnable(bool on);  // can be hit, and shows its hit points
 
   protected:
@@ -69,6 +74,7 @@ class Monster : public UnitBase {
     void Spawned() override;
     void AfterSpawned() override;
     void Frame() override;
+    void AuthorityChanged() override { OnBuffsChanged(); }
     void Despawned() override;
 
     void WalkOn(PathObject& way) { path = &way; }
@@ -76,6 +82,8 @@ class Monster : public UnitBase {
 
   private:
     void Dead();
+    void TakeBuff(const Caller& caller, BuffGift gift);
+    void DropBuff(uint32_t id);
     void Homerun(Ref<UnitBase> by);  // knocked off the field
     void Walk();
 
@@ -140,5 +148,7 @@ class RewardMonster final : public Monster {  // can't be killed: it pays, grows
     using Monster::Monster;
 
   private:
+    void AfterSpawned() override;
     void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
+    float paid = 0;  // levels that it has paid for here
 };

@@ -332,10 +332,15 @@ void PlayerUnit::ShowUpgradeAttackDamage() {
 }
 void PlayerUnit::ShowUpgradeAttackSpeed() { EffectManager::Spawn("Fx_AttackSpeed_up", Position(), {.attach = SceneObject()}); }
 
+EUnitAnimation PlayerUnit::ChooseAttackAnimation() const {
+    const auto& all = BodyController() ? BodyController()->AttackAnimations() : std::vector<EUnitAnimation>();
+    return all.size() < 2 ? EUnitAnimation::Attack_1 : RandomExtensions::Random(all, Seed() + static_cast<int>(CurrentSp));
+}
+
 void PlayerUnit::PlayAttackAnimation() {
     if (!Screens().Watched()) return;
     Animation().SetAttackSpeed(std::max(BodyController()->GetAnimationLength(EUnitAnimation::Attack_1) * AttackSpeed(), 1.0f));
-    Animation().Play(EUnitAnimation::Attack_1, true);
+    Animation().Play(AttackAnimation, true);
     PlayUnitSound(RandomExtensions::Random(table->AttackSoundNames, Seed()));
 }
 void PlayerUnit::PlayHitSound(int seed) { PlayUnitSound(RandomExtensions::Random(table->HitSoundNames, seed)); }

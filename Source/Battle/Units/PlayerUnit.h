@@ -5,6 +5,7 @@
 #include <array>
 #include <functional>
 
+#include "Battle/Field/Body.h"
 #include "Battle/Field/UnitBase.h"
 #include "Battle/Rules/NetPlayer.h"
 #include "Data/Tables/Units.h"
@@ -57,6 +58,8 @@ class PlayerUnit : public UnitBase {
     Net<Ref<UnitBase>> TargetUnit{this, "TargetUnit"};
     Net<int> LastTargetActorId{this, "LastTargetActorId"};
     Net<int> AttackCount{this, "AttackCount"};
+    Net<int> AttackTick{this, "AttackTick"};  // the beginning of the latest one, and how it is struck
+    Net<EUnitAnimation> AttackAnimation{this, "AttackAnimation", EUnitAnimation::Attack_1};
     Net<int> ForceAttackTickIntervalOffset{this, "ForceAttackTickIntervalOffset"};
     Net<bool> IsForceAttack{this, "IsForceAttack"};
     Net<int> SkillActionTick{this, "SkillActionTick"};
@@ -107,6 +110,7 @@ class PlayerUnit : public UnitBase {
 
     // ---- looks
     Vec2 AttackShotPos() const;
+    EUnitAnimation ChooseAttackAnimation() const;
     virtual void PlayAttackAnimation();
     void PlayHitSound(int seed);
     bool IsShow() const { return shown; }

@@ -72,6 +72,11 @@ float AttackModule::GetAttackDelay() const {
     return std::min(length, 1 / Unit.AttackSpeed());  // a fast one plays its animation faster
 }
 
+void AttackModule::OnInitAfter() {  // a copy of a unit that has fought already leaves that alone
+    begun = Unit.AttackTick;
+    done = Unit.AttackCount;
+}
+
 void AttackModule::Cancel() {
     attacking = false;
     SetForceAttack();
@@ -81,7 +86,26 @@ void AttackModule::OnUpdate() {
     InGameController* match = InGameController::Instance();
     if (!match || !match->IsStarted) return;
     Attack();
-    AttackAction();
+    if (attacking && Unit.Runner().Tick() >= ActionTick()) AttackAction();
+}
+
+// Elsewhere the unit strikes in the same tick as at its owner, as far as that is known in time; else as soon as it is. What
+// counts is the owner's number of attacks: none is lost, none is dealt twice.
+void AttackModule::OnReplay() {
+    if (begun != Unit.AttackTick) {
+        begun = Unit.AttackTick;
+        done = std::min(done, Unit.AttackCount.Get());  // the one before may have been broken off
+        Begin();
+    }
+    constexpr int MostAtOnce = 10;
+    int count = Unit.AttackCount;
+    done = std::max(done, count - MostAtOnce);
+    bool due = attacking && Unit.Runner().Tick() >= ActionTick();
+    for (int last = std::max(count, done + due); done < last; ++done) {
+        Unit.AttackCount = done;
+        AttackAction();
+    }
+    Unit.AttackCount = count;
 }
 
 void AttackModule::Attack() {
@@ -96,43 +120,51 @@ void AttackModule::Attack() {
     }
     Monster* target = Unit.Target().FindTarget();
     if (!target || !Unit.Target().CanSee(*target)) return;
+    Unit.AttackTick = runner.Tick();
+    Unit.AttackAnimation = Unit.ChooseAttackAnimation();
+    Begin();
+}
+
+void AttackModule::Begin() {
     attacking = true;
-    attackTick = runner.Tick();
-    look = target->Position();
+    if (Ref<UnitBase> target = Unit.TargetUnit) look = target->Position();
     Unit.PlayAttackAnimation();
 }
 
+int AttackModule::ActionTick() const { return Unit.AttackTick + GetTick(Unit.Runner(), GetAttackDelay() * 0.5f); }
+
 void AttackModule::AttackAction() {
-    if (!attacking || Unit.Runner().Tick() < attackTick + GetTick(Unit.Runner(), GetAttackDelay() * 0.5f)) return;
     attacking = false;
+    int seed = ActionTick() + Unit.ActorId();
     Ref<UnitBase> target = Unit.TargetUnit;
     auto* monster = dynamic_cast<Monster*>(target.Get());
     if (monster) look = monster->Position();
-    if (IsValid(monster)) Unit.Skill().RunSkill(monster);
+    if (IsValid(monster)) Unit.Skill().RunSkill(*monster, seed);
     if (!Unit.Skill().HasAttackSkill() && IsValid(monster)) {
-        if (Unit.TableData().ProjectileName.empty()) MeleeAttack(*monster);
-        else RangedAttack(*monster);
+        if (Unit.TableData().ProjectileName.empty()) MeleeAttack(*monster, seed);
+        else RangedAttack(*monster, seed);
     }
+    if (!Unit.Mine()) return;
     if (Unit.MaxSp > 0) Unit.CurrentSp += 1;
     ++Unit.AttackCount;
 }
 
-void AttackModule::MeleeAttack(Monster& monster) {
+void AttackModule::MeleeAttack(Monster& monster, int seed) {
     Vec2 at = monster.CenterPosition();
-    monster.TakeDamage(Unit.MakeDamageContext(Physical | Melee).ToWrapper(Unit.Seed()));
-    Unit.PlayHitSound(Unit.Seed());
+    monster.TakeDamage(Unit.MakeDamageContext(Physical | Melee).ToWrapper(seed));
+    Unit.PlayHitSound(seed);
     EffectManager::Spawn(Unit.TableData().HitEffectName, at);
 }
 
-void AttackModule::RangedAttack(Monster& monster) {
+void AttackModule::RangedAttack(Monster& monster, int seed) {
     const auto* skin = Unit.curSkinId >= 1 ? Table::UnitSkin::Get(Unit.curSkinId) : nullptr;
-    UnitDamageWrapper hit = Unit.MakeDamageContext(Physical | Ranged).ToWrapper(Unit.Seed());  // as strong as it left
+    UnitDamageWrapper hit = Unit.MakeDamageContext(Physical | Ranged).ToWrapper(seed);  // as strong as it left
     BattleController::Shoot(Unit, skin ? skin->ProjectileName : Unit.TableData().ProjectileName, Unit.AttackShotPos(),
-        {.target = &monster, .onArrived = [hit, seed = Unit.Seed(), unit = Ref(Unit), effect = Unit.TableData().HitEffectName](Vec2, UnitBase* target) {
+        {.target = &monster, .onArrived = [hit, seed, unit = Ref(Unit), row = &Unit.TableData()](Vec2, UnitBase* target) {
             if (!target) return;
             if (unit) unit->PlayHitSound(seed);
             target->TakeDamage(hit);
-            EffectManager::Spawn(effect, target->CenterPosition());
+            EffectManager::Spawn(row->HitEffectName, target->CenterPosition());
         }});
 }
 
@@ -160,7 +192,8 @@ void SkillModule::OnInitAfter() {
     Cancel();
     Unit.SkillCooltimeMap.Clear();
     for (const Table::Skill* row : passive) StartCooltime(*row);
-    Run(initialize, {Unit.Position(), Unit.Position()}, nullptr, true);
+    acted = Unit.SkillActionTick;
+    Run(initialize, {Unit.Position(), Unit.Position()}, nullptr, Unit.Seed(), true);
 }
 
 bool SkillModule::IsRunningSkill() const { return Unit.Runner().Tick() <= std::max(Unit.SkillEndTick.Get(), 0); }
@@ -188,28 +221,29 @@ void SkillModule::Cancel() {
     Unit.SkillEndTick = -1;
 }
 
-void SkillModule::Run(const Rows& rows, const Aim& aim, Monster* target, bool always) {
+void SkillModule::Run(const Rows& rows, const Aim& aim, Monster* target, int seed, bool always) {
     for (size_t i = 0; i < rows.size(); ++i) {
         if (!always && !CanRunSkill(*rows[i])) continue;
-        Cast cast(*rows[i], Unit, target, Unit.Seed() + static_cast<int>(i));
+        Cast cast(*rows[i], Unit, target, seed + static_cast<int>(i));
         cast.TargetPosition = aim.position, cast.TargetCenterPosition = aim.center, cast.PathAmount = aim.pathAmount;
         if (SkillController::RunSkill(cast) && IsValid(&Unit)) StartCooltime(*rows[i]);
     }
 }
 
-void SkillModule::RunSkill(Monster* hit) {
-    Aim aim{hit->Position(), hit->CenterPosition(), hit->PathAmount};
-    Run(attack, aim, hit, false);
-    if (!active.empty() && Unit.MaxSp > 0 && Unit.CurrentSp >= Unit.MaxSp && Ready(active, aim, *hit, true)) return;
-    if (!chance.empty()) Ready(chance, aim, *hit, false);
+void SkillModule::RunSkill(Monster& hit, int seed) {
+    Aim aim{hit.Position(), hit.CenterPosition(), hit.PathAmount};
+    Run(attack, aim, &hit, seed, false);
+    if (!Unit.Mine()) return;  // the owner says which skill comes next
+    if (!active.empty() && Unit.MaxSp > 0 && Unit.CurrentSp >= Unit.MaxSp && Ready(active, aim, hit, seed, true)) return;
+    if (!chance.empty()) Ready(chance, aim, hit, seed, false);
 }
 
-bool SkillModule::Ready(const Rows& rows, const Aim& aim, Monster& target, bool isActive) {
+bool SkillModule::Ready(const Rows& rows, const Aim& aim, Monster& target, int seed, bool isActive) {
     const Runner& runner = Unit.Runner();
     for (size_t i = 0; i < rows.size(); ++i) {
         if (!CanRunSkill(*rows[i])) continue;
         auto cast = [&] {
-            Cast made(*rows[i], Unit, &target, Unit.Seed() + rows[i]->Id);
+            Cast made(*rows[i], Unit, &target, seed + rows[i]->Id);
             made.TargetPosition = aim.position, made.TargetCenterPosition = aim.center, made.PathAmount = aim.pathAmount;
             return made;
         };
@@ -230,18 +264,20 @@ bool SkillModule::Ready(const Rows& rows, const Aim& aim, Monster& target, bool 
 }
 
 void SkillModule::OnUpdate() {
-    if (!passive.empty() && IsTickInterval(Unit.Runner(), 1)) Run(passive, {Unit.Position(), Unit.Position()}, nullptr, false);
-    SkillAction();
-    if (Unit.IsReadyActiveSkill && !IsRunningSkill()) Unit.IsReadyActiveSkill = false;
+    if (!passive.empty() && IsTickInterval(Unit.Runner(), 1)) Run(passive, {Unit.Position(), Unit.Position()}, nullptr, Unit.Seed(), false);
+    int due = Unit.SkillActionTick;
+    if (due > 0 && due != acted && Unit.Runner().Tick() >= due) {
+        acted = due;
+        SkillAction();
+    }
+    if (Unit.Mine() && Unit.IsReadyActiveSkill && !IsRunningSkill()) Unit.IsReadyActiveSkill = false;
 }
 
 void SkillModule::SkillAction() {
-    int tick = Unit.Runner().Tick();
-    if (tick != Unit.SkillActionTick || std::exchange(lastActionTick, tick) == tick) return;
-    if (Unit.IsReadyActiveSkill) Unit.CurrentSp = Unit.MaxSp * Unit.Player->Relic().SpPaybackPercentage;
+    if (Unit.IsReadyActiveSkill && Unit.Mine()) Unit.CurrentSp = Unit.MaxSp * Unit.Player->Relic().SpPaybackPercentage;
     const auto* row = Table::Skill::Get(Unit.ReadySkillId);
     if (!row) return;
-    Cast cast(*row, Unit, Unit.Target().FindTarget(), Unit.Seed() + row->Id);
+    Cast cast(*row, Unit, Unit.Target().FindTarget(), acted + Unit.ActorId() + row->Id);
     if (auto last = LastPositionHelper::Get(Unit.LastTargetActorId)) {  // it may have died meanwhile
         cast.TargetPosition = last->Position, cast.TargetCenterPosition = last->Center, cast.PathAmount = last->PathAmount;
     }

@@ -36,9 +36,10 @@ class TargetModule final : public UnitModule<PlayerUnit> {
 class AttackModule final : public UnitModule<PlayerUnit> {
   public:
     using UnitModule::UnitModule;
-    bool CanUpdate() const override { return Unit.IsRun(); }
+    bool CanUpdate() const override { return !Unit.Mine() || Unit.IsRun(); }
+    void OnInitAfter() override;
     void OnUpdate() override;
-    void OnReplay() override { OnUpdate(); }
+    void OnReplay() override;
 
     void Cancel();  // the next one starts as soon as the unit can act
     void SetForceAttack() { Unit.IsForceAttack = true; }
@@ -48,12 +49,14 @@ class AttackModule final : public UnitModule<PlayerUnit> {
 
   private:
     void Attack();
+    void Begin();
+    int ActionTick() const;
     void AttackAction();
-    void MeleeAttack(Monster& monster);
-    void RangedAttack(Monster& monster);
+    void MeleeAttack(Monster& monster, int seed);
+    void RangedAttack(Monster& monster, int seed);
 
     bool attacking = false;
-    int attackTick = 0;
+    int begun = 0, done = 0;  // of a copy: the latest attack that it has begun, and how many it has dealt
     Vec2 look{0, 0};
 };
 
@@ -66,7 +69,7 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     void OnReplay() override { OnUpdate(); }
     void OnRelease() override;
 
-    void RunSkill(Monster* hit);  // with every attack
+    void RunSkill(Monster& hit, int seed);  // with every attack
     void Cancel();
     bool IsRunningSkill() const;
     bool HasAttackSkill() const { return !attack.empty(); }
@@ -81,10 +84,10 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     void Sort(const Table::Skill& row);
     bool CanRunSkill(const Table::Skill& row) const;
     void StartCooltime(const Table::Skill& row);
-    void Run(const Rows& rows, const Aim& aim, Monster* target, bool always);
-    bool Ready(const Rows& rows, const Aim& aim, Monster& target, bool isActive);
+    void Run(const Rows& rows, const Aim& aim, Monster* target, int seed, bool always);
+    bool Ready(const Rows& rows, const Aim& aim, Monster& target, int seed, bool isActive);
     void SkillAction();
 
     Rows initialize, passive, attack, chance, active;
-    int lastActionTick = 0;
+    int acted = 0;  // the action tick of the latest skill that has acted here
 };

@@ -1,0 +1,170 @@
+// The skills of legendary units, by their numbers.
+#include "Battle/Field/Body.h"
+#include "Battle/Field/Map.h"
+#include "Battle/Rules/NetPlayer.h"
+#include "Battle/Skills/Skill.h"
+
+namespace {
+
+struct Skill_4001_1 final : SkillSequence {  // words that hurt for long
+    float mult = Mul(0), range = Val(1), interval = Val(2);
+    int cycle = Int(3);
+    void OnAction(const Cast& c) override {
+        float defense = c.Ab(0);
+        for (UnitBase* unit : c.Targets(range)) {
+            if (defense > 0) c.Defense(unit, defense, interval * static_cast<float>(cycle));
+            unit->Buff().AddReplace<Debuff_Skill_4001>("Debuff_Skill_4001", 0, c.SourceId, {c.Damage(mult), cycle, interval});
+        }
+    }
+};
+REGISTER_SKILL(Skill_4001_1);
+
+struct Skill_4002_Attack final : SkillSequence {  // something for everybody
+    float mult = Mul(0);
+    void OnAction(const Cast& c) override {
+        auto hit = c.BasicHit(mult);
+        for (UnitBase* unit : c.Targets(c.Source->Status_AttackRange)) c.Shoot(c.Projectile(), unit, [hit](Vec2, UnitBase* reached) { Cast::Hit(reached, hit); });
+    }
+};
+REGISTER_SKILL(Skill_4002_Attack);
+
+struct Skill_4002_1 final : WideSkill<2> {  // a swamp that holds whoever is in it at its end
+    float mult = Mul(0), stun = Val(1), interval = Val(3);
+    int cycle = Int(4);
+    void OnAction(const Cast& c) override {
+        c.Area("aoe_4002_1", c.Position(), {.range = range, .cycle = cycle, .interval = interval, .onCycle = c.HitsEach(c.Request(DamageSkill, mult)),
+            .onCycleEnd = [c, seconds = stun](const Cast::Units& inside) { for (UnitBase* unit : inside) c.Stun(unit, seconds); }});
+    }
+};
+REGISTER_SKILL(Skill_4002_1);
+
+struct Skill_4002_2 final : SkillSequence {
+    float mult = Mul(0), range = Val(1);
+    void OnAction(const Cast& c) override {
+        c.ShootAt(c.TargetPosition, "projectile_empty", [=, this, hit = c.SkillHit(mult)](Vec2 at) {
+            c.ShowEffect("Fx_4002_Skill_02", at, range);
+            int killed = 0;
+            for (UnitBase* unit : c.Targets(at, range)) killed += c.Hit(unit, hit).killed;
+            if (killed > 0 && c.Source) c.Source->Player->AddProfileValue(c.Source->UnitId, killed);
+        });
+    }
+};
+REGISTER_SKILL(Skill_4002_2);
+
+struct Skill_4003_1 final : SkillSequence {
+    float mult = Mul(0), range = Val(1), interval = Val(2);
+    int cycle = Int(3);
+    void OnAction(const Cast& c) override {
+        c.Area("aoe_4003_1", c.SourcePosition, {.range = range, .cycle = cycle, .interval = interval, .lookPosition = c.TargetPosition,
+                                                .onCycle = c.HitsEach(c.Request(DamageSkill, mult))});
+    }
+};
+REGISTER_SKILL(Skill_4003_1);
+
+struct Skill_4004_Passive final : SkillSequence {  // as long as the unit is there
+    float percentage = Mul(0);
+    void OnAction(const Cast& c) override { Raise(*c.Source, percentage); }
+    void OnRelease(const Cast& c) override { Raise(*c.Source, -percentage); }
+    static void Raise(PlayerUnit& unit, float part) { unit.Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(part); }); }
+};
+REGISTER_SKILL(Skill_4004_Passive);
+
+struct Skill_4004_Attack final : SkillSequence {  // its first kind of blow is always critical
+    bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
+    void OnAction(const Cast& c) override {
+        bool critical = c.Source->AttackAnimation == EUnitAnimation::Attack_1;
+        c.Hit(c.Target.Get(), c.Source->MakeDamageContext(c.Damage(1), DamageNormal, c.AttackType(), critical).ToWrapper(c.Seed));
+    }
+};
+REGISTER_SKILL(Skill_4004_Attack);
+
+struct Skill_4004_2 final : WideSkill<3> {  // leaps among them; its target is hit once more, and later those beside it, too
+    float mult = Mul(0), defense = Val(1), duration = Val(2);
+    void OnAction(const Cast& c) override {
+        auto strike = [&, hit = c.SkillHit(mult)](UnitBase* unit) {
+            c.Defense(unit, defense, duration);
+            c.Hit(unit, hit);
+        };
+        float splash = c.Ab(0);
+        for (UnitBase* unit : c.Targets(range)) strike(unit);
+        if (splash <= 0) strike(c.Target.Get());
+        else for (UnitBase* unit : c.Targets(splash)) strike(unit);
+        c.ShowEffect("Fx_4004_Skill_02", c.TargetCenterPosition, splash > 0 ? splash : 1);
+    }
+};
+REGISTER_SKILL(Skill_4004_2);
+
+struct Skill_4005_1 final : SkillSequence {  // stars that fall along the road
+    float mult = Mul(0), slow = Val(1), duration = Val(2), range = Val(4), pathRange = Val(5);
+    int count = Int(3);
+    void OnAction(const Cast& c) override {
+        auto request = c.Request(DamageSkill, mult);
+        for (int i = 0; i < count; ++i) {
+            Vec2 on = c.Source->GetPath()->GetPosition(c.PathAmount + pathRange / static_cast<float>(count) * static_cast<float>(i));
+            c.After(0.2f * static_cast<float>(i), [=, this, at = on + c.Random->NextDirection(0, 0.5f), hit = request.ToWrapper(c.Seed + i)] {
+                c.ShowEffect("Fx_4005_Skill_02", at, range);
+                for (UnitBase* unit : c.Targets(at, range)) {
+                    c.Slow(unit, slow, duration);
+                    c.Hit(unit, hit);
+                }
+            });
+        }
+    }
+};
+REGISTER_SKILL(Skill_4005_1);
+
+struct Skill_4006_1 final : SkillSequence {  // a solo that lifts its own spirits
+    float mult = Mul(0), value = Val(1), range = Val(2);
+    void OnAction(const Cast& c) override {
+        c.ShowEffect(c.SkinEffect(1, "Fx_4006_Skill_01"), c.Position(), 1);
+        c.After(0.2f, [=, this, hit = c.SkillHit(mult), more = (value + c.Ab(0)) * c.Source->RegenSpPercentage] {
+            c.HitAll(c.Targets(range), hit);
+            if (IsValid(c.Source.Get())) c.Source->CurrentSp += more;
+        });
+    }
+};
+REGISTER_SKILL(Skill_4006_1);
+
+struct Skill_4006_2 final : SkillSequence {  // and those of others
+    float value = Val(0), range = Val(1);
+    void OnAction(const Cast& c) override {
+        float more = c.Source->RegenSpPercentage * value;
+        for (UnitBase* each : c.Targets(range)) {
+            auto* unit = dynamic_cast<PlayerUnit*>(each);
+            if (!unit || unit->UnitId == c.Source->UnitId || unit->MaxSp <= 0) continue;
+            c.ShowEffect(c.SkinEffect(2, "Fx_4006_Skill_02"), unit->CenterPosition(), 1);
+            unit->CurrentSp += more;
+        }
+    }
+};
+REGISTER_SKILL(Skill_4006_2);
+
+struct Skill_4007_Attack final : SkillSequence {
+    float mult = Mul(0);
+    void OnAction(const Cast& c) override {
+        c.Pierce(c.Projectile(), 5, [hit = c.BasicHit(mult)](UnitBase& unit) { unit.TakeDamage(hit); });
+    }
+};
+REGISTER_SKILL(Skill_4007_Attack);
+
+struct Skill_4007_1 final : SkillSequence {
+    float mult = Mul(0), range = Val(1);
+    void OnAction(const Cast& c) override {
+        c.ShootAt(c.TargetPosition, "projectile_Bomb_1", [=, this, hit = c.SkillHit(mult)](Vec2 at) {
+            c.ShowEffect("Fx_4007_Skill_01", at, range);
+            c.HitAll(c.Targets(at, range), hit);
+        });
+    }
+};
+REGISTER_SKILL(Skill_4007_1);
+
+struct Skill_4007_2 final : SkillSequence {
+    float mult = Mul(0), range = Val(1), interval = Val(3);
+    int count = Int(4);
+    void OnAction(const Cast& c) override {
+        c.Area("aoe_4007_1", c.Position(), {.range = range, .cycle = count, .interval = interval, .onCycle = c.HitsEach(c.Request(DamageSkill, mult))});
+    }
+};
+REGISTER_SKILL(Skill_4007_2);
+
+}  // namespace
