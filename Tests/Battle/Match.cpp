@@ -14,6 +14,8 @@
 #include "OutGame/OutGameClient.h"
 #include "Simulation/Ticket.h"
 
+#include <deque>
+
 namespace match {
 
 GDRoomPlayer Participant(std::string userId, int seat, bool isAI) {
@@ -25,16 +27,23 @@ static std::unique_ptr<MainLoop> NewLoop() {
     return std::make_unique<MainLoop>();
 }
 
-struct CountingLink final : Link {
-    CountingLink(std::unique_ptr<Link> link, size_t& bytes) : link(std::move(link)), bytes(bytes) {}
+struct Wire final : Link {
+    Wire(std::unique_ptr<Link> link, Client& client) : link(std::move(link)), client(client) {}
     void Send(std::string_view message) override {
-        bytes += message.size();
+        client.sent += message.size();
         link->Send(message);
     }
-    bool Receive(std::string& message) override { return link->Receive(message); }
+    bool Receive(std::string& message) override {
+        for (std::string sent; link->Receive(sent);) arriving.emplace_back(client.steps + std::max(client.lag - client.steps % 3, 0), std::move(sent));
+        if (arriving.empty() || arriving.front().first > client.steps) return false;
+        message = std::move(arriving.front().second);
+        arriving.pop_front();
+        return true;
+    }
     bool Open() const override { return link->Open(); }
     std::unique_ptr<Link> link;
-    size_t& bytes;
+    Client& client;
+    std::deque<std::pair<int, std::string>> arriving;
 };
 
 Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(NewLoop()), loop(*own), relay(relay) {
@@ -66,7 +75,7 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
     GameSession::Relay() = [this](const Endpoint&) {
         auto [near, far] = MemoryLink();
         this->relay->Accept(std::move(far));
-        return std::make_unique<CountingLink>(std::move(near), sent);
+        return std::make_unique<Wire>(std::move(near), *this);
     };
 }
 
@@ -101,7 +110,10 @@ void Client::Begin() { Start(false); }
 void Client::Return() { Start(true); }
 void Client::Lose() { Do([] { GameSession::Drop(); }); }
 
-void Client::Step(RealSeconds passed) { Do([&] { loop.Step(passed); }); }
+void Client::Step(RealSeconds passed) {
+    ++steps;
+    Do([&] { loop.Step(passed); });
+}
 bool Client::Started() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
 
 NetPlayer& Client::Player() { return Do([]() -> NetPlayer& { return *PlayerContainer::LocalPlayer(); }); }
@@ -168,7 +180,7 @@ bool CoOp::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
 void CoOp::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
 
 std::string CoOp::Differences() {
-    for (int i = 0; i < 5; ++i) Step(RealSeconds(0));  // what is on its way arrives
+    for (int i = 0; i < 5 + first.lag + second.lag; ++i) Step(RealSeconds(0));  // what is on its way arrives
     std::string all;
     auto objects = [](match::Client& client) { return client.Do([] { return ClientSession::Runner()->Objects(); }); };
     auto one = objects(first), two = objects(second);

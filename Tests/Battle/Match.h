@@ -73,6 +73,7 @@ class Client {  // a player's device
     std::vector<InGame_Finish> results;       // reports of the end
     std::vector<std::string> errors;          // lines of the log
     size_t sent = 0;                          // bytes
+    int lag = 0, steps = 0;                   // what others say takes about so many steps to arrive
 
   private:
     ServerMsg Answer(const std::string& command, std::string_view body);

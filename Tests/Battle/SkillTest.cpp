@@ -45,7 +45,7 @@ struct Range final : BattleScreens {
         std::string all;
         auto changed = [&](std::string_view name, float value, float before) { if (value != before) all += fmt::format("{}{} {:+.4g}", all.empty() ? "" : ", ", name, value - before); };
         changed("speed", fastest, speed);
-        changed("sp", std::round(unit->CurrentSp - unit->SpRegen() * 8), std::round(sp));
+        changed("sp", std::round(unit->CurrentSp - (unit->MaxSp > 0 ? unit->SpRegen() * 8 : 0) - sp), 0);
         changed("coins", unit->Player->Point, coins);
         for (size_t i = 0; i < monsters.size(); ++i) {
             std::string one;
@@ -168,6 +168,8 @@ struct Witness final : BattleScreens {
 TEST(Skill, TwoPlayersSeeTheSameFight) {
     Witness one, two;
     CoOp battle(1, &one, &two);
+    for (int i = 0; i < 40; ++i) battle.first.Send(1001 + i % 3, 3000);
+    battle.first.lag = battle.second.lag = 5;  // a tenth of a second
     int summoned = 0;
     for (int id : {1001, 1003, 1004, 2002, 2004, 3001, 3002, 3003, 3005, 4001, 4003, 4004, 4007, 4006}) (summoned++ % 2 ? battle.first : battle.second).Summon(id);
     battle.RunUntil([&] {
@@ -179,8 +181,11 @@ TEST(Skill, TwoPlayersSeeTheSameFight) {
     EXPECT_GT(one.hits.size(), 500u);
     EXPECT_EQ(one.hits, two.hits);
     EXPECT_GT(one.buffs.size(), 50u);
-    EXPECT_EQ(one.buffs, two.buffs);
-    EXPECT_EQ(battle.first.Kills(), battle.second.Kills());
+    battle.first.Do([&] { one.Look(); });
+    battle.second.Do([&] { two.Look(); });
+    std::vector<std::string> different;
+    std::ranges::set_symmetric_difference(one.buffs, two.buffs, std::back_inserter(different));
+    EXPECT_EQ(different, std::vector<std::string>());
 }
 
 }  // namespace

@@ -221,7 +221,7 @@ void PlayerUnit::OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase&) {
 
 void PlayerUnit::OnKill(UnitBase& killed) {
     auto* monster = dynamic_cast<Monster*>(&killed);
-    if (!monster) return;
+    if (!monster || !Player->IsMine()) return;
     ++Player->TotalKill;
     if (monster->TableData().IsBoss) ++Player->TotalKillBoss;
 }
