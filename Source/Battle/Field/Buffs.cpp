@@ -153,7 +153,7 @@ void Debuff_Skill_4001::EnterBuff() {
 }
 
 void Debuff_Skill_4001::UpdateBuff() {
-    if (cycle < 1) return Target().Buff().End(BuffId);
+    if (cycle < 1) return Target().EndBuff(BuffId);
     timer += Runner::TickSeconds();
     if (timer < Data.Interval) return;
     timer -= Data.Interval;

@@ -214,7 +214,7 @@ struct Skill_3006_1 final : WideSkill<1> {
     void OnAction(const Cast& c) override {
         auto hit = c.SkillHit(mult);
         for (UnitBase* unit : c.Targets(range)) {
-            c.Stun(unit, c.Ab(0));
+            if (c.Ab(0) > 0) c.Stun(unit, c.Ab(0));
             c.Hit(unit, hit);
         }
     }

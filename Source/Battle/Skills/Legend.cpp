@@ -101,7 +101,7 @@ struct Skill_4005_1 final : SkillSequence {  // stars that fall along the road
         auto request = c.Request(DamageSkill, mult);
         for (int i = 0; i < count; ++i) {
             Vec2 on = c.Source->GetPath()->GetPosition(c.PathAmount + pathRange / static_cast<float>(count) * static_cast<float>(i));
-            c.After(0.2f * static_cast<float>(i), [=, this, at = on + c.Random->NextDirection(0, 0.5f), hit = request.ToWrapper(c.Seed + i)] {
+            c.After(0.2f * static_cast<float>(i), [=, this, at = on + c.Scatter(), hit = request.ToWrapper(c.Seed + i)] {
                 c.ShowEffect("Fx_4005_Skill_02", at, range);
                 for (UnitBase* unit : c.Targets(at, range)) {
                     c.Slow(unit, slow, duration);

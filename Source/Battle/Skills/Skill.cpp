@@ -3,6 +3,7 @@
 #include <ranges>
 #include <unordered_map>
 
+#include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Units/UnitModules.h"
@@ -37,6 +38,11 @@ void Cast::HitEach(const Units& units, const UnitDamageContext& request) const {
 
 Monster* Cast::Aimed() const { return IsValid(Target.Get()) ? Target.Get() : nullptr; }
 Vec2 Cast::Position() const { return Row.Position == ESkillPosition::Target ? TargetPosition : SourcePosition; }
+
+Vec2 Cast::Scatter() const {
+    Vec2 aside = Random->NextDirection(0, 0.5f);
+    return Source->Player->Board()->BoardIndex == 0 ? aside : Vec2(aside.x, -aside.y);  // he sits opposite
+}
 
 Cast::Units Cast::Enemies(Vec2 at, float range) const {
     auto found = RaycastHelper::OverlapCircle(at, range, Layers::Enemy());

@@ -54,6 +54,7 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
     // ---- whom it meets
     Monster* Aimed() const;  // its target while that takes part; null otherwise
     Vec2 Position() const;  // where its row puts it: at the source or at the target
+    Vec2 Scatter() const;   // a little to some side, and for both players to the same
     Units Targets(float range) const { return Targets(Position(), range); }
     Units Targets(Vec2 at, float range) const;       // as its row says: whom, and how many
     Units Enemies(Vec2 at, float range) const;       // all of them
