@@ -1,5 +1,6 @@
 #include "Client/GameFramework.h"
 
+#include "Battle/Session/SessionLauncher.h"
 #include "Engine/Device.h"
 #include "Framework/GameLog.h"
 #include "Framework/NetworkHelper.h"
@@ -48,6 +49,7 @@ void GameFramework::OnCreated() {
     ConnectScenes();
     ConnectSounds();
     BattleScreens::OfClient() = &Service<ClientScreens>();
+    SessionLauncher::Init();
     BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };
     Service<NetworkReports>().error = [](const std::string& event, const std::string& message) { EventLogger::C_Error(event, message); };
 }

@@ -49,6 +49,7 @@ MainLoop::~MainLoop() {
     Switch(this);
     quitting = true;
     task::CancelAll();
+    Run(Phase::End);
     life::FreeEnded();
     while (!services.empty()) {
         auto last = std::move(services.back());

@@ -25,6 +25,7 @@ enum class Phase {
     Late,        // late hooks
     Layout,      // then end-of-frame waits
     Draw,
+    End,  // once, at the end of the program: what there is one of can still be reached
 };
 
 namespace task {
@@ -101,7 +102,7 @@ class MainLoop {
 
     void Run(Phase phase);
 
-    std::array<std::shared_ptr<std::vector<Hook>>, static_cast<size_t>(Phase::Draw) + 1> hooks;
+    std::array<std::shared_ptr<std::vector<Hook>>, static_cast<size_t>(Phase::End) + 1> hooks;
     uint64_t hookCount = 0;
     uint64_t frame = 0;
     double timeScale = 1;

@@ -5,7 +5,6 @@
 #include "Battle/Rules/Notices.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/GameSession.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Device.h"
 #include "Framework/AddressListContainer.h"
@@ -16,6 +15,7 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/VisiblePoolMgr.h"
+#include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 
 static Task<> Preload() {
@@ -31,7 +31,7 @@ static Task<> Preload() {
 
 Task<> GameScene::OnEnterAsync(Token) {
     EventManager::emit(GlobalSignal::Event_GameSceneEnter);
-    std::string entry = SessionLauncher::IsReconnectFlag();
+    std::string entry = Controller::InGame::IsReconnectFlag();
     if (entry == Constants::ingame_reconnect) Loading::Hide();
     ScreenFlags flags = Service<Device>().Screen();
     flags.keepAwake = true;
@@ -39,6 +39,7 @@ Task<> GameScene::OnEnterAsync(Token) {
 
     co_await Preload();
     VisiblePoolMgr::ClearAllObject();
+    session = GameSession::Current();
     if (!ClientSession::IsRunning()) co_return GameErrorHandler::ShowInGameNetworkError();
     co_await GameSession::RunGame();
     if (!entry.empty()) Uncover().Detach();
@@ -56,7 +57,7 @@ Task<> GameScene::OnExitAsync(Token) {
     SoundController::Release();
     InGameAnimation::Release();
     RoutineHelper::AllStop();
-    co_await GameSession::TryShutdown();
+    if (session) co_await GameSession::TryShutdown();  // another one may have begun
     Loop().SetTimeScale(1);
     EventManager::emit(GlobalSignal::Event_GameSceneExit);
 }

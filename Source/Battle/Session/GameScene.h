@@ -4,6 +4,8 @@
 
 #include "Framework/GameSceneManager.h"
 
+class GameSession;
+
 class GameScene final : public GameSceneBase {
   public:
     struct Authored {};
@@ -14,5 +16,6 @@ class GameScene final : public GameSceneBase {
     Task<> OnExitAsync(Token) override;
     void OnAppFocus(bool focused) override;
 
+    Ref<GameSession> session;  // that is played here
     Task<> Uncover();  // for whoever didn't come from the lobby
 };

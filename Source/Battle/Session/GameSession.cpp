@@ -37,7 +37,8 @@ void GameSession::Drop() { Service<Sessions>().current.Reset(); }
 
 GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconnect)
     : mode(mode), config(std::move(config)), isReconnect(isReconnect), runner(Make<::Runner>(objects, *this, Relay())),
-      world(Make<BattleWorld>(*runner, BattleScreens::OfClient())), pump(Loop().On(Phase::Ticks, {this, &GameSession::Pump})) {
+      world(Make<BattleWorld>(*runner, BattleScreens::OfClient())), pump(Loop().On(Phase::Ticks, {this, &GameSession::Pump})),
+      end(Loop().On(Phase::End, Drop)) {
     runner->Common().Add<GlobalRpc>();
     world->reconnecting = isReconnect;
 }

@@ -75,5 +75,5 @@ class GameSession final : public Object, public RunnerEvents {
     Scope setUp;            // of the waits before the match runs
     bool told = false;      // the player knows why it ends
     Completion<bool> closed;  // whether he does
-    Subscription pump;
+    Subscription pump, end;
 };

@@ -13,29 +13,35 @@
 #include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
+#include "OutGame/DynamicConfig.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
+
+using Controller::InGame;
 
 namespace {
 
 struct Launch {
     int count = 0, running = 0;  // the start that is under way; 0: none
-    std::string reconnectFlag;
-    bool skipTutorialOnInvite = false, cancelFlag = false;
+    bool cancelFlag = false;
 };
 
 void EnterBattleScene() {
     GameSceneManager::ClearLoadScene();
-    if (SessionLauncher::IsReconnectFlag() == Constants::ingame_reconnect) Loading::Show<LoadingPage>();
+    if (InGame::IsReconnectFlag() == Constants::ingame_reconnect) Loading::Show<LoadingPage>();
     GameSceneManager::ChangeScene(GameSceneType::GameScene);
+}
+
+bool HasStamina() {  // for a battle
+    constexpr int Stamina = 1;
+    return OutGameClient::Role().GetItemCount(Stamina) >= Table::CostConfig::Get().StaminaCost;
 }
 
 void ShowText(std::string_view key) { Toast::Show(LocalizationManager::GetText(key)); }
 
 }  // namespace
 
-std::string& SessionLauncher::IsReconnectFlag() { return Service<Launch>().reconnectFlag; }
-bool& SessionLauncher::SkipTutorialOnInvite() { return Service<Launch>().skipTutorialOnInvite; }
 bool& SessionLauncher::CancelFlag() { return Service<Launch>().cancelFlag; }
 
 // ---- one start -------------------------------------------------------------------------------------------------------------
@@ -75,7 +81,7 @@ void SessionLauncher::Cancel() {
 // ---- whom to meet ----------------------------------------------------------------------------------------------------------
 
 std::vector<int> SessionLauncher::MakeMatchingIndexPools() {
-    int size = 2, level = OutGameClient::Role().lv;
+    int size = DynamicConfig::Get("matchTier", 2), level = OutGameClient::Role().lv;
     const auto& tiers = Table::MatchingConfig::Get().MatchingTiers;
     auto own = std::ranges::find_if(tiers, [&](int most) { return most >= level; });
     int start = own == tiers.end() ? 0 : static_cast<int>(own - tiers.begin());
@@ -113,7 +119,7 @@ Task<> SessionLauncher::WaitExpendMatching(GDSessionConfig config, Token found) 
 
 Task<bool> SessionLauncher::Rejoin(GDSessionConfig config) {
     const auto& settings = Table::MatchingConfig::Get();
-    IsReconnectFlag() = Constants::ingame_reconnect;  // the start asks for it
+    InGame::IsReconnectFlag() = Constants::ingame_reconnect;  // the start asks for it
     for (int tries = 1; tries <= settings.TryReconnectCount; ++tries) {
         auto reason = co_await StartSession(SessionMode::Shared, config, true);
         if (reason == ShutdownReason::Ok) co_return true;
@@ -121,55 +127,40 @@ Task<bool> SessionLauncher::Rejoin(GDSessionConfig config) {
         if (reason == ShutdownReason::Cancelled && config.gameMode != NormalMode && tries > 1) break;
         co_await Delay(RealSeconds(settings.TryReconnectInterval));
     }
-    IsReconnectFlag().clear();
+    InGame::IsReconnectFlag().clear();
     co_return false;
 }
 
-static Task<> TryFinishLastGame(int wave) {
-    auto reply = co_await BattleReports::Finish({.wave = wave, .context = {.remainingMonsterCount = -1}});
-    if (reply.Ok()) co_return;
-    GameErrorHandler::ShowInGameNetworkError();
-    Blocker::ForceHide();
-    throw std::runtime_error("重新连接未知错误.");
-}
-
-Task<bool> SessionLauncher::Reconnect() {
-    if (SkipTutorialOnInvite() || Service<BattleEntry>().isTutorialDue()) co_return false;
-    auto reply = co_await Send(InGame_AlreadyGame{});
-    if (!reply.Ok() || !reply.data.config) co_return false;
-    const GDSessionConfig& config = *reply.data.config;
-    if (config.sessionName.empty() && config.IsTutorial()) co_return false;
-    if (!config.IsSingleMode()) {  // a battle alone ended with its client
-        Loading::Show<LoadingPageReconnect>();
-        if (co_await Rejoin(config)) co_return true;
-    }
-    co_await TryFinishLastGame(reply.data.wave);
-    co_return false;
-}
+Task<bool> SessionLauncher::TryReconnect() { co_return co_await Blocker::Block(InGame::Reconnect(), false); }
 
 Task<> SessionLauncher::ShowReconnect() {
     co_await SystemPopup::OkWait("popup_system_network_error_reconnect");
-    Blocker::Block(false);
-    bool back = false;
     try {
-        back = co_await Reconnect();
+        if (co_await TryReconnect()) co_return;
     } catch (const std::exception& error) {
         Log::Error("{}", error.what());
     }
-    Blocker::UnBlock();
-    if (back) co_return;
     Cancel();
     GameErrorHandler::ShowInGameNetworkError();
 }
 
-Task<bool> SessionLauncher::TryReconnect() { co_return co_await Blocker::Block(Reconnect(), false); }
-
 Task<bool> SessionLauncher::TryIntoRoom(std::string room, int waveGroup) {
-    if (room.empty()) co_return false;
-    IsReconnectFlag() = Constants::ingame_byshare;
+    if (!HasStamina()) {
+        ShowText("errorcode_CURRENCY_NEED_STAMINA");
+        co_return false;
+    }
     auto reason = co_await MatchingHelper::JoinCoOp(fmt::format("{}{}", waveGroup, room), waveGroup);
     MatchingHelper::HandleCoOpFailedResult(reason);
     co_return reason == ShutdownReason::Ok;
+}
+
+void SessionLauncher::Init() {
+    auto& entry = Service<BattleEntry>();
+    entry.isRunning = ClientSession::IsRunning;
+    entry.isTutorialRunning = ClientSession::IsTutorial;
+    entry.tryShutdown = GameSession::TryShutdown;
+    entry.rejoin = Rejoin;
+    entry.joinRoom = TryIntoRoom;
 }
 
 // ---- kinds of battles ------------------------------------------------------------------------------------------------------
@@ -195,6 +186,10 @@ Task<ShutdownReason> MatchingHelper::JoinCoOp(std::string sessionName, int waveG
 }
 
 Task<bool> MatchingHelper::createAndInviteSilent() {
+    if (!HasStamina()) {
+        ShowText("errorcode_CURRENCY_NEED_STAMINA");
+        co_return false;
+    }
     auto reason = co_await CraeteCoOp(OutGameClient::Role().currentWaveGroup);
     HandleCoOpResult(reason, EType::Invite);
     co_return reason == ShutdownReason::Ok;

@@ -1,5 +1,5 @@
 // Starts battles, one at a time, and finds the other player: those of a like level first, then the next ones, and at last the
-// computer. The lobby calls MatchingHelper; who lost his connection in a battle comes back by Reconnect().
+// computer. The lobby calls MatchingHelper; Controller::InGame leads back into a battle that still runs.
 //     auto reason = co_await MatchingHelper::PlayCoOp(waveGroup);
 //     MatchingHelper::HandleCoOpResult(reason);
 #pragma once
@@ -17,16 +17,14 @@ class SessionLauncher {
     static float GetAIMatchingDelay();  // until the computer's team mate "was found"
     static Task<> WaitExpendMatching(GDSessionConfig config, Token found);  // goes on to the next tier when it takes too long
 
-    // How the battle was entered, until its page has loaded: Constants::ingame_reconnect, ingame_byshare, or nothing.
-    static std::string& IsReconnectFlag();
-    static bool& SkipTutorialOnInvite();  // the game was opened to join a friend, without any lesson before
     static bool& CancelFlag();  // the friend whose room was to be joined has given up
 
-    static Task<bool> Reconnect();         // into the battle that the game server says still runs; a lost one is reported
-    static Task<bool> Rejoin(GDSessionConfig config);
-    static Task<> ShowReconnect();         // the connection was lost in the middle of it
-    static Task<bool> TryReconnect();      // before it had begun
+    static Task<bool> Rejoin(GDSessionConfig config);  // a battle that still runs
+    static Task<bool> TryReconnect();                  // asks the game server for it first
+    static Task<> ShowReconnect();                     // the connection was lost in the middle of it
     static Task<bool> TryIntoRoom(std::string room, int waveGroup);  // of a friend, by a link
+
+    static void Init();  // once: start-up, login and error dialogs reach battles from then on
 };
 
 class MatchingHelper {

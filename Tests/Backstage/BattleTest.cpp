@@ -1,0 +1,119 @@
+// Two whole clients, from their boot over the lobby into one battle and back, against the real servers over real sockets.
+#include <gtest/gtest.h>
+
+#include "Backstage/Backstage.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Session/SessionLauncher.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Device.h"
+#include "Engine/Log.h"
+#include "Engine/Scene/Stage.h"
+#include "Engine/TempFolder.h"
+#include "Engine/Ui/Pointer.h"
+#include "Engine/Web/Faults.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/Settings.h"
+#include "Framework/Ui/Loading.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "OutGame/OutGameClient.h"
+#include "Platform/DesktopSdk.h"
+
+namespace {
+
+struct Client {
+    std::unique_ptr<MainLoop> own = [] {
+        UseLoop none(nullptr);
+        return std::make_unique<MainLoop>();
+    }();
+    MainLoop& loop = *own;
+    std::optional<Backstage> backstage;
+
+    Client(const std::filesystem::path& folder, const std::string& name, uint16_t gamePort, uint16_t relayPort) {
+        UseLoop mine(&loop);
+        Service<Device>().dataFolder = folder / name;
+        std::filesystem::create_directories(folder / name);
+        Service<Assets>().AddContent();
+        Settings<DesktopSdkSettings>().player = name;
+        backstage.emplace(folder / "Server", gamePort, relayPort);
+        Service<Stage>().Load("Scenes/IntroScene").Detach();
+    }
+    ~Client() {
+        UseLoop mine(&loop);
+        backstage.reset();
+    }
+
+    template <class F>
+    decltype(auto) Do(F&& code) {
+        UseLoop mine(&loop);
+        return code();
+    }
+    bool InLobby() { return Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }); }
+    bool Plays() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
+    int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
+    bool Asked() { return Do([] { return Dialog() != nullptr; }); }
+    void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
+
+    static SystemPopup* Dialog() {
+        auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<SystemPopup>() : nullptr;
+        if (!popup && CanvasRoot::IsValid()) popup = CanvasRoot::Popups().Find<SystemPopup>();
+        return popup && popup->IsRunning() ? popup : nullptr;
+    }
+};
+
+struct BattleTest : testing::Test {
+    TempFolder data;
+    std::string log;
+    Subscription listening = Log::Listen([this](LogLevel level, const std::string& line) { if (level != LogLevel::Info) log += line + "\n"; });
+    static uint16_t FreePort() {
+        MainLoop loop;
+        return Make<WebServer>()->Port();
+    }
+    uint16_t game = FreePort(), relay = FreePort();
+    Client first{data.path, "first", game, relay}, second{data.path, "second", game, relay};
+
+    bool Wait(double seconds, const std::function<bool()>& test) {
+        for (; seconds > 0 && !test(); seconds -= 0.025) {
+            for (Client* client : {&first, &second}) client->Do([&] { client->loop.Step(RealMs(25)); });
+        }
+        return test();
+    }
+    void ExpectPaid(Client& client) {
+        const GDRole& role = first.backstage->Server().Look(client.Role())->role;
+        EXPECT_EQ(role.totalGameCount, 1);
+        EXPECT_EQ(role.battleHistory.size(), 1u);
+    }
+    bool Both(double seconds, bool (Client::*test)()) { return Wait(seconds, [&] { return (first.*test)() && (second.*test)(); }); }
+};
+
+TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
+    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+
+    second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
+    Wait(10, [] { return false; });
+    second.Do([&] { Service<Faults>().plan = [&](LinkStep, std::string_view url) { return Fault{.cut = url.contains(std::to_string(relay))}; }; });
+    ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
+    second.Do([] { Service<Faults>().plan = nullptr; });
+    second.Confirm();
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
+    EXPECT_TRUE(Wait(2, [&] { return second.Do([] { return PlayerContainer::LocalPlayer()->IsMine(); }); }));
+
+    ASSERT_TRUE(Both(300, &Client::InLobby)) << log;
+    ExpectPaid(first);
+    ExpectPaid(second);
+}
+
+TEST_F(BattleTest, OnePlaysWithTheComputer) {
+    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+    first.Do([] { MatchingHelper::PlayPractice(1); });
+    ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
+    EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), 2);
+    ASSERT_TRUE(Wait(300, [&] { return first.InLobby(); })) << log;
+    ExpectPaid(first);
+}
+
+}  // namespace
