@@ -19,6 +19,7 @@
 #include "Framework/Ui/SystemPopup.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
+#include "Screens/Battle/GameResultPopup.h"
 
 namespace {
 
@@ -54,6 +55,13 @@ struct Client {
     int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
     bool Asked() { return Do([] { return Dialog() != nullptr; }); }
     void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
+    bool LeavesResult() {  // as soon as he sees it
+        return Do([] {
+            auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
+            if (popup && popup->IsShow()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton"));
+            return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow();
+        });
+    }
 
     static SystemPopup* Dialog() {
         auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<SystemPopup>() : nullptr;
@@ -102,7 +110,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
     EXPECT_TRUE(Wait(2, [&] { return second.Do([] { return PlayerContainer::LocalPlayer()->IsMine(); }); }));
 
-    ASSERT_TRUE(Both(300, &Client::InLobby)) << log;
+    ASSERT_TRUE(Both(300, &Client::LeavesResult)) << log;
     ExpectPaid(first);
     ExpectPaid(second);
 }
@@ -112,7 +120,7 @@ TEST_F(BattleTest, OnePlaysWithTheComputer) {
     first.Do([] { MatchingHelper::PlayPractice(1); });
     ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
     EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), 2);
-    ASSERT_TRUE(Wait(300, [&] { return first.InLobby(); })) << log;
+    ASSERT_TRUE(Wait(300, [&] { return first.LeavesResult(); })) << log;
     ExpectPaid(first);
 }
 
