@@ -46,6 +46,7 @@ struct StartTest : testing::Test {
     void Start() {
         if (!backstage) backstage.emplace(data.path / "Server");
         Service<Stage>().Load("Scenes/IntroScene").Detach();
+        Wait(1, GameFramework::IsValid);  // from then on a test may answer for battles
     }
     bool Wait(double seconds, const std::function<bool()>& test) {
         for (; seconds > 0 && !test(); seconds -= 0.025) loop.Step(RealMs(25));
@@ -213,13 +214,13 @@ INSTANTIATE_TEST_SUITE_P(All, WrongStartTest, testing::ValuesIn(Wrongs), [](cons
 TEST_F(StartTest, GoesBackIntoARunningBattle) {
     backstage.emplace(data.path / "Server");
     Server().On<InGame_AlreadyGame>([](Player&, const InGame_AlreadyGame&) { return InGame_AlreadyGameR{.config = GDSessionConfig{.sessionName = "here"}}; });
+    Start();
     std::string rejoined;
     Service<BattleEntry>().rejoin = [&](GDSessionConfig config) -> Task<bool> {
         co_await Delay(RealSeconds(8));  // the gate has closed long before
         rejoined = config.sessionName;
         co_return true;
     };
-    Start();
     EXPECT_FALSE(ReachesLobby());
     EXPECT_EQ(rejoined, "here");
     EXPECT_EQ(Controller::InGame::IsReconnectFlag(), Constants::ingame_reconnect);
@@ -233,14 +234,14 @@ TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
         auto& kept = Service<Preferences>();
         kept.SetInt("s_login_state", 1);  // means a saved login, too, but there is no token
         kept.SetText("s_login_room", one.link);
+        GameSceneManager::ClearLoadScene();
+        if (backstage) GameSceneManager::ChangeScene(GameSceneType::IntroScene), Pass(2);
+        else Start();
         std::string joined;
         Service<BattleEntry>().joinRoom = [&](std::string room, int waveGroup) -> Task<bool> {
             joined = fmt::format("{} in {}", room, waveGroup);
             co_return false;  // it's full
         };
-        GameSceneManager::ClearLoadScene();
-        if (backstage) GameSceneManager::ChangeScene(GameSceneType::IntroScene), Pass(2);
-        else Start();
         EXPECT_TRUE(ReachesLobby()) << log;
         EXPECT_EQ(joined, one.joined);
         EXPECT_EQ(kept.GetText("s_login_room"), "");
