@@ -5,6 +5,7 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
@@ -115,12 +116,34 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     ExpectPaid(second);
 }
 
+TEST_F(BattleTest, FriendsMeetByACode) {
+    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+    std::string code;
+    first.Do([&] {
+        GameSession::OnGlobalJoinSession().Add([&](const SessionInfo& session) { code = session.name; });
+        MatchingHelper::CraeteCoOp(1).Detach();
+    });
+    ASSERT_TRUE(Wait(10, [&] { return code.size() == 5 && code[0] == '1'; })) << code << log;
+    Wait(1, [] { return false; });  // the game server has it
+    second.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
+    EXPECT_TRUE(Both(30, &Client::Plays)) << log;
+}
+
+TEST_F(BattleTest, WhoFindsNobodyPlaysWithTheComputer) {
+    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+    first.Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Wait(60, [&] { return first.Plays(); })) << log;
+    EXPECT_EQ(first.Do([] { return ClientSession::Config().gameMode; }), PracticeMode);
+}
+
 TEST_F(BattleTest, OnePlaysWithTheComputer) {
     ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     first.Do([] { MatchingHelper::PlayPractice(1); });
     ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
     EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), 2);
-    ASSERT_TRUE(Wait(300, [&] { return first.LeavesResult(); })) << log;
+    Wait(20, [] { return false; });
+    first.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });  // the computer would hold out for long
+    ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
     ExpectPaid(first);
 }
 
