@@ -51,10 +51,11 @@ bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
 
 void FloatingNumbers::ShowGain(Vec2 at, EPointType type, float count) {
     if (count <= 0) return;
-    RealSeconds now = Loop().RealTime(), start = gainPlace == at ? std::max(now, gainEnd) : now;
+    bool same = gainFrame == Loop().Frame() && gainPlace == at;
+    gainFrame = Loop().Frame();
     gainPlace = at;
-    gainEnd = start + RealSeconds(0.5);
-    ShowLater(at, type, count, start - now).Detach();
+    gains = same ? gains + 1 : 0;
+    ShowLater(at, type, count, RealSeconds(0.5 * gains)).Detach();
 }
 
 Task<> FloatingNumbers::ShowLater(Vec2 at, EPointType type, float count, RealSeconds delay) {
