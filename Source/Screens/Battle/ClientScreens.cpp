@@ -42,15 +42,17 @@ void ClientScreens::PlayNotEnouphPoint(EPointType type) {
     if (gamble && gamble->IsShow()) gamble->PlayNotEnouphPoint();
     else (type == EPointType::Point ? page->inGameBottomView.pointText : page->inGameBottomView.specialPointText).NotEnouphEffect();
 }
-static Vec2 Above(const Component& counter) { return counter.node.WorldCenter() + Vec2(0, 0.3f); }
+void ClientScreens::ShowGained(ValueTextView& counter, EPointType type, float count) {
+    numbers.ShowGain(counter.node.WorldCenter() + Vec2(0.9f, 0.1f), type, count, counter.node.Parent());
+}
 void ClientScreens::PlayPlusPointEffect(float point) {  // for every monster that falls: those of a moment are told together
     if (!page || std::exchange(gathered, gathered + point) > 0) return;
     page->Showing().Start([this]() -> Task<> {
         co_await Delay(RealMs(350));
-        ShowGain(Above(page->inGameBottomView.pointText), EPointType::Point, std::exchange(gathered, 0));
+        ShowGained(page->inGameBottomView.pointText, EPointType::Point, std::exchange(gathered, 0));
     });
 }
-void ClientScreens::PlayPlusCoinEffect(float point) { if (page) ShowGain(Above(page->inGameBottomView.specialPointText), EPointType::SpecialPoint, point); }
+void ClientScreens::PlayPlusCoinEffect(float point) { if (page) ShowGained(page->inGameBottomView.specialPointText, EPointType::SpecialPoint, point); }
 void ClientScreens::ShowPerformanceTip(bool show) { if (page) page->inGameBottomView.ShowPerformanceTip(show); }
 Vec2 ClientScreens::SpawnTrallPosition() const { return page ? page->inGameBottomView.spawnButton.node.WorldCenter() : Vec2(0, 0); }
 

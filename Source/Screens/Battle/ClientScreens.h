@@ -5,6 +5,7 @@
 #include "Screens/Battle/FloatingNumbers.h"
 
 class GamePage;
+class ValueTextView;
 
 class ClientScreens final : public BattleScreens {
   public:
@@ -69,6 +70,7 @@ class ClientScreens final : public BattleScreens {
 
   private:
     static void Later(std::string_view operation);  // its screen isn't built yet: the match goes on without it
+    void ShowGained(ValueTextView& counter, EPointType type, float count);
 
     Ref<GamePage> page;
     FloatingNumbers numbers;

@@ -38,11 +38,12 @@ class FloatingPointObject final : public Component, private Bindings {
 class FloatingNumbers {
   public:
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit);  // false: there are too many, or the player wants none
-    void ShowGain(Vec2 at, EPointType type, float count);    // those of one event come one after the other
+    // Those of one event come one after the other; on the field, or on a node of the page.
+    void ShowGain(Vec2 at, EPointType type, float count, Ref<Node> on = {});
 
   private:
     Node& Root();
-    Task<> ShowLater(Vec2 at, EPointType type, float count, RealSeconds delay);
+    Task<> ShowLater(Vec2 at, EPointType type, float count, Ref<Node> on, RealSeconds delay);
 
     Ref<Node> root;
     RealSeconds windowEnd;
