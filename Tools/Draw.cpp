@@ -6,7 +6,10 @@
 #include <cstdlib>
 #include <iostream>
 
+#include "Battle/Field/Board.h"
 #include "Battle/Match.h"
+#include "Battle/Rules/BoardController.h"
+#include "Battle/Units/PlayerUnit.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
@@ -27,9 +30,14 @@ static bool ShowLayout(std::string_view address) {
     return true;
 }
 
-static void PlayABit() {
-    NetPlayer* player = PlayerContainer::LocalPlayer();
-    if (player->Point >= static_cast<float>(player->GetSpawnCost())) InGameController::Instance()->SpawnPlayerUnit();
+static void Play(Match& match) {  // as a player would, with some help
+    if (!match.Started()) return;
+    const NetPlayer& player = match.Player();
+    if (Loop().Frame() % 20 == 0 && match.Wave() > 2) match.Fight();
+    for (BoardCellObject* cell : player.Board()->GetAllBoardCell()) {
+        if (cell->IsFull() && cell->GetUnit()->TableData().Grade <= EUnitGradeType::Epic) return BoardController::Instance()->OnUpgrade(*cell);
+    }
+    if (!player.IsFull() && player.Point >= static_cast<float>(player.GetSpawnCost())) Match::Controller().SpawnPlayerUnit();
 }
 
 static void DrawBattle(const std::string& picture, std::span<const std::string> moments) {
@@ -37,18 +45,18 @@ static void DrawBattle(const std::string& picture, std::span<const std::string> 
     Match match({.screens = &screens});
     std::string name = picture.substr(0, picture.rfind('.'));
     double played = 0;
-    auto play = [&](double until, double frame) {
-        for (; played < until; played += frame) {
-            if (match.Started()) PlayABit();
-            match.Run(static_cast<float>(frame));
-        }
-    };
     for (size_t i = 0; i < moments.size(); ++i) {
         double moment = ParseNumber<double>(moments[i]).value_or(0);
-        play(moment - 2, 0.15);
-        Service<Screen>().OpenHidden(1080, 1920);
-        play(moment, 0.0375);
+        while (played < moment) {
+            bool near = played > moment - 2;
+            if (near && !Service<Screen>().Opened()) Service<Screen>().OpenHidden(1080, 1920);
+            Play(match);
+            RealSeconds passed(near ? 0.025 : 0.1);
+            match.Step(passed);
+            played += passed.value * DefaultSpeed;
+        }
         Service<Screen>().Save(i ? fmt::format("{}-{}.png", name, i + 1) : picture);
+        Service<Screen>().Close();  // the rest is played much faster
     }
 }
 

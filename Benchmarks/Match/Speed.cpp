@@ -6,28 +6,9 @@
 
 #include <chrono>
 
-#include "Battle/Rules/MonsterContainer.h"
-#include "Battle/Rules/WaveController.h"
-#include "Battle/Units/Monster.h"
-#include "Data/Tables/Units.h"
 #include "Engine/Log.h"
 
 namespace {
-
-// Fills the board with ever better units, and never lets the crowd end the match: what matters is the work, not the skill.
-void Play(match::Client& client) {
-    client.Do([&] {
-        NetPlayer& player = client.Player();
-        int wave = WaveController::Instance()->GetWaveCnt();
-        if (!player.IsFull()) {
-            auto grade = static_cast<EUnitGradeType>(std::min(wave / 15, 3));
-            UnitSpawnHelper::SpawnGrade(player, grade, player.GetCount() * 7 + wave).Detach();
-        }
-        auto& monsters = Controllers::GetOrNew<MonsterContainer>();
-        for (Monster* boss : std::vector(monsters.AllBoss())) if (WaveController::Instance()->GetRemainTime() < 3) boss->Destroy();
-        while (monsters.GetWaveCount() > 60 && monsters.AllMonster().front()->Mine()) monsters.AllMonster().front()->Destroy();
-    });
-}
 
 template <class M, class Step>
 void Report(std::string_view name, M& match, match::Client& client, int waves, Step step) {
@@ -58,9 +39,9 @@ int main(int count, char** words) {
     Log::SetConsole(LogLevel::Error);
     {
         Match match;
-        Report("alone", match, match, waves, [&] { Play(match); });
+        Report("alone", match, match, waves, [&] { match.Fight(); });
     }
     if (count > 2) return 0;
     CoOp battle;
-    Report("two devices", battle, battle.first, waves, [&] { Play(battle.first), Play(battle.second); });
+    Report("two devices", battle, battle.first, waves, [&] { battle.first.Fight(), battle.second.Fight(); });
 }

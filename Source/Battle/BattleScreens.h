@@ -97,7 +97,7 @@ class BattleScreens {
     virtual Task<> ShowResult(const GameResult&) { co_return; }  // until the player leaves it
 
     // On the field
-    virtual void ShowDamage(Vec2, const UnitDamageWrapper&) {}
+    virtual bool ShowDamage(Vec2, const UnitDamageWrapper&) { return true; }  // false: in such a crowd nobody would see it
     virtual void ShowGain(Vec2, EPointType, float /*count*/) {}
     virtual void Select(BoardCellObject*) {}  // and tells about its units; null: nothing
     virtual void RefreshSelection() {}        // other units may stand there

@@ -4,6 +4,7 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Skills/Skill.h"
+#include "Battle/Units/Monster.h"
 #include "Data/TableInfo.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
@@ -133,6 +134,16 @@ Monster& Client::Send(int monsterId, float level) {
         loop.Settle();
         auto& all = Controllers::GetOrNew<MonsterContainer>();
         return *(all.AllMonster().empty() ? all.AllBoss() : all.AllMonster()).back();
+    });
+}
+
+void Client::Fight() {
+    Do([&] {
+        int wave = WaveController::Instance()->GetWaveCnt();
+        if (!Player().IsFull()) UnitSpawnHelper::SpawnGrade(Player(), static_cast<EUnitGradeType>(std::min(wave / 15, 3)), Player().GetCount() * 7 + wave).Detach();
+        auto& monsters = Controllers::GetOrNew<MonsterContainer>();
+        for (Monster* boss : std::vector(monsters.AllBoss())) if (WaveController::Instance()->GetRemainTime() < 3) boss->Destroy();
+        while (monsters.GetWaveCount() > 60 && monsters.AllMonster().front()->Mine()) monsters.AllMonster().front()->Destroy();
     });
 }
 

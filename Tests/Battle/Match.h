@@ -55,6 +55,7 @@ class Client {  // a player's device
     NetPlayer& Player();
     PlayerUnit& Summon(int unitId);  // for nothing, wherever it fits
     Monster& Send(int monsterId, float level = 1);
+    void Fight();           // once a second: ever better units, and neither bosses nor the crowd end the match. For pictures and figures
     int Kills();            // of his units
     int Monsters();         // alive, without bosses
     int Wave();

@@ -22,9 +22,10 @@ struct Range final : BattleScreens {
     std::map<Monster*, std::vector<int64_t>> hits;
 
     bool Watched() const override { return true; }
-    void ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override {
+    bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override {
         auto* target = *std::ranges::min_element(monsters, {}, [&](Monster* monster) { return glm::distance(monster->BodyController()->GetHeadPos(), at); });
         hits[target].push_back(hit.Damage);
+        return true;
     }
 
     static match::Plan Trained(BattleScreens& screens, int unitId, int level) {
@@ -128,8 +129,9 @@ TEST(Skill, Catalogue) {
 struct Witness final : BattleScreens {
     std::vector<std::string> hits;
     bool Watched() const override { return true; }
-    void ShowDamage(Vec2, const UnitDamageWrapper& hit) override {
+    bool ShowDamage(Vec2, const UnitDamageWrapper& hit) override {
         hits.push_back(fmt::format("{} by {} of type {} {}", hit.Damage, hit.SourceActorId, hit.DamageType, hit.AttackType));
+        return true;
     }
 };
 

@@ -146,8 +146,8 @@ void Monster::SetEnable(bool on) {
 
 void Monster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
     if (!Screens().Watched()) return;
-    Screens().ShowDamage(body ? body->GetHeadPos() : Position(), dealt);
-    if (!dealt.Is(DamageSkill)) return;
+    bool seen = Screens().ShowDamage(body ? body->GetHeadPos() : Position(), dealt);
+    if (!seen || !dealt.Is(DamageSkill)) return;
     auto* unit = dynamic_cast<PlayerUnit*>(source);
     EffectManager::Spawn(!unit ? "Fx_Hit_01" : unit->TableData().Id == 5004 ? "Fx_5004_Skill" : unit->TableData().HitEffectName.c_str(),
                          CenterPosition(), {.lifeTime = 0.5f});

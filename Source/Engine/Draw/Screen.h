@@ -18,6 +18,7 @@ class Screen {
 
     void OpenWindow(const std::string& title, int width, int height);
     void OpenHidden(int width, int height);  // draws into memory
+    void Close();
     bool Opened() const { return renderer != nullptr; }
 
     int Width() const { return width; }
@@ -36,7 +37,6 @@ class Screen {
     uint64_t Generation() const { return generation; }  // another one whenever the renderer is: textures die with it
 
   private:
-    void Close();
     void FollowWindow();
     SDL_Window* window = nullptr;
     SDL_Surface* surface = nullptr;

@@ -25,6 +25,7 @@ Task<> BannerBase::Run(bool special) {
     int play = ++plays;
     try {
         co_await (special ? ShowSpecialAnimation() : ShowAnimation());
+    } catch (const Cancelled&) {  // somebody has hidden it
     } catch (const std::exception& error) {
         Log::Error("{}: {}", Type().name, error.what());
     }
@@ -48,8 +49,8 @@ static std::string Clock(float seconds) { return TimeHelper::GetRemainTimeText(s
 void InGameStartView::OnRefresh(const Param& param) {
     const NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
     player1_ProfileView.Refresh(InGameProfile(local));
-    if (other) player2_ProfileView.Refresh(InGameProfile(other));
-    else player2_ProfileView.Refresh(std::nullopt);
+    player2_ProfileView.Refresh(InGameProfile(other));
+    right.Show(other);
     const auto* match = InGameController::Instance();
     sloganText.SetText(LocalizationManager::GetText("matching_tips_02", match ? match->DeadCount() : Table::GameConfig::Get().DeadCount));
     tutorialBObject.Show(param.TutorialBstep > 0);

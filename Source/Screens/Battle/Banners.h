@@ -38,6 +38,7 @@ struct InGameStartParam {
 class InGameStartView final : public ShowEffectView<InGameStartParam> {
     WIDGET(ProfileView, player1_ProfileView);
     WIDGET(ProfileView, player2_ProfileView);
+    WIDGET(Node, right);  // where he stands
     WIDGET(Label, sloganText);
     OPTIONAL_WIDGET(Node, tutorialBObject);
     OPTIONAL_WIDGET(Label, tutorialBtext);

@@ -18,6 +18,7 @@ void ClientScreens::Later(std::string_view operation) { Log::Once(LogLevel::Info
 Task<> ClientScreens::Load() {
     page = CanvasRoot::Instance()->Get<GamePage>();
     page->SetActive(false);
+    gathered = 0;
     co_return;
 }
 Task<> ClientScreens::Show() {
@@ -41,9 +42,17 @@ void ClientScreens::PlayNotEnouphPoint(EPointType type) {
     if (gamble && gamble->IsShow()) gamble->PlayNotEnouphPoint();
     else (type == EPointType::Point ? page->inGameBottomView.pointText : page->inGameBottomView.specialPointText).NotEnouphEffect();
 }
-static Vec2 Above(const Component& counter) { return counter.node.WorldCenter() + Vec2(0, 0.5f); }
-void ClientScreens::PlayPlusPointEffect(float point) { if (page) ShowGain(Above(page->inGameBottomView.pointText), EPointType::Point, point); }
-void ClientScreens::PlayPlusCoinEffect(float point) { if (page) ShowGain(Above(page->inGameBottomView.specialPointText), EPointType::SpecialPoint, point); }
+void ClientScreens::ShowGained(ValueTextView& counter, EPointType type, float count) {
+    numbers.ShowGain(counter.node.WorldCenter() + Vec2(0.9f, 0.1f), type, count, counter.node.Parent());
+}
+void ClientScreens::PlayPlusPointEffect(float point) {  // for every monster that falls: those of a moment are told together
+    if (!page || std::exchange(gathered, gathered + point) > 0) return;
+    page->Showing().Start([this]() -> Task<> {
+        co_await Delay(RealMs(350));
+        ShowGained(page->inGameBottomView.pointText, EPointType::Point, std::exchange(gathered, 0));
+    });
+}
+void ClientScreens::PlayPlusCoinEffect(float point) { if (page) ShowGained(page->inGameBottomView.specialPointText, EPointType::SpecialPoint, point); }
 void ClientScreens::ShowPerformanceTip(bool show) { if (page) page->inGameBottomView.ShowPerformanceTip(show); }
 Vec2 ClientScreens::SpawnTrallPosition() const { return page ? page->inGameBottomView.spawnButton.node.WorldCenter() : Vec2(0, 0); }
 
@@ -75,8 +84,7 @@ Task<> ClientScreens::WaveStarted(int wave, bool isBoss) {
     return isBoss ? Banner<WaveBossStartView>().Play({wave}) : Banner<WaveStartView>().Play({wave});
 }
 Task<> ClientScreens::LuckySpawned(NetPlayer& player, EUnitGradeType grade, float percentage) {
-    if (grade < EUnitGradeType::Epic) return {};
-    return Banner<InGameSpawnLottoView>().Play({grade, player.NickName, player.IsLocalPlayer(), percentage});
+    if (grade >= EUnitGradeType::Epic) co_await Banner<InGameSpawnLottoView>().Play({grade, player.NickName, player.IsLocalPlayer(), percentage});
 }
 Task<> ClientScreens::Cleared(std::string title, EPointType type, int count, bool isRecord) {
     return Banner<ClearAnimationView>().Play({std::move(title), type, count}, isRecord);
@@ -90,10 +98,13 @@ Task<> ClientScreens::GameOver(std::string view, const Table::Monster* boss, int
 void ClientScreens::Message(const std::string& markup) { if (page) page->ShowMessage(markup); }
 
 Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort, bool isReward) {
-    if (isReward) return Later("GambleRolled for a reward"), Task<>();
+    if (isReward) co_return Later("GambleRolled for a reward");
     auto* gamble = CanvasRoot::Popups().Find<GamblingSpawnPopup>();
     GamblingSpawnSlotView* slot = gamble && gamble->IsShow() ? gamble->GetSlot(grade) : nullptr;
-    return slot ? slot->Turn(won, comfort) : Task<>();
+    try {
+        if (slot) co_await slot->Turn(won, comfort);
+    } catch (const Cancelled&) {  // the player has closed it: the unit comes all the same
+    }
 }
 
 Task<> ClientScreens::ShowResult(const GameResult& result) { return GameResultPopup::Show(result); }

@@ -5,6 +5,7 @@
 #include "Screens/Battle/FloatingNumbers.h"
 
 class GamePage;
+class ValueTextView;
 
 class ClientScreens final : public BattleScreens {
   public:
@@ -45,11 +46,11 @@ class ClientScreens final : public BattleScreens {
     Task<> Started(bool withNewcomer) override;
     Task<> DungeonStarted(float seconds) override;
     Task<> WaveStarted(int wave, bool isBoss) override;
-    Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int) override { return Later("MythSpawned"), Task<>(); }
+    Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int) override { Later("MythSpawned"); co_return; }
     Task<> LuckySpawned(NetPlayer& player, EUnitGradeType grade, float percentage) override;
     Task<> Cleared(std::string title, EPointType type, int count, bool isRecord) override;
-    Task<> MissionCleared(const Table::Mission&, EPointType, int, int) override { return Later("MissionCleared"), Task<>(); }
-    Task<> DungeonRewarded(EPointType, int, int) override { return Later("DungeonRewarded"), Task<>(); }
+    Task<> MissionCleared(const Table::Mission&, EPointType, int, int) override { Later("MissionCleared"); co_return; }
+    Task<> DungeonRewarded(EPointType, int, int) override { Later("DungeonRewarded"); co_return; }
     Task<> GameOver(std::string view, const Table::Monster* boss, int deadCount) override;
 
     void Message(const std::string& markup) override;
@@ -61,7 +62,7 @@ class ClientScreens final : public BattleScreens {
     void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*>) override { Later("OfferWaveReward"); }
     Task<> ShowResult(const GameResult& result) override;
 
-    void ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override { numbers.ShowDamage(at, hit); }
+    bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override { return numbers.ShowDamage(at, hit); }
     void ShowGain(Vec2 at, EPointType type, float count) override { numbers.ShowGain(at, type, count); }
     void Select(BoardCellObject* cell) override;
     void RefreshSelection() override;
@@ -69,7 +70,9 @@ class ClientScreens final : public BattleScreens {
 
   private:
     static void Later(std::string_view operation);  // its screen isn't built yet: the match goes on without it
+    void ShowGained(ValueTextView& counter, EPointType type, float count);
 
     Ref<GamePage> page;
     FloatingNumbers numbers;
+    float gathered = 0;  // points that are yet to be shown
 };

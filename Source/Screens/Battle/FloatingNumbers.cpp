@@ -44,23 +44,25 @@ bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
     if (++shownInWindow > 5) return false;
     auto number = ResourceAsset::InstantiateAsset<FloatingDamageObject>("Effect/FloatingDamageObject");
     number->node.SetParent(Root(), Keep::Local);
-    number->node.SetWorldPosition(at + Vec2(0, 0.3f));
+    number->node.SetWorldPosition(at + Vec2(0, 0.1f));
     number->Show(hit).Detach();
     return true;
 }
 
-void FloatingNumbers::ShowGain(Vec2 at, EPointType type, float count) {
+void FloatingNumbers::ShowGain(Vec2 at, EPointType type, float count, Ref<Node> on) {
     if (count <= 0) return;
-    RealSeconds now = Loop().RealTime(), start = gainPlace == at ? std::max(now, gainEnd) : now;
+    bool same = gainFrame == Loop().Frame() && gainPlace == at;
+    gainFrame = Loop().Frame();
     gainPlace = at;
-    gainEnd = start + RealSeconds(0.5);
-    ShowLater(at, type, count, start - now).Detach();
+    gains = same ? gains + 1 : 0;
+    ShowLater(at, type, count, on, RealSeconds(0.5 * gains)).Detach();
 }
 
-Task<> FloatingNumbers::ShowLater(Vec2 at, EPointType type, float count, RealSeconds delay) {
+Task<> FloatingNumbers::ShowLater(Vec2 at, EPointType type, float count, Ref<Node> on, RealSeconds delay) {
     if (delay > RealSeconds(0)) co_await Delay(delay);
     auto gain = ResourceAsset::InstantiateAsset<FloatingPointObject>("Effect/FloatingPointObject");
     gain->node.SetParent(Root(), Keep::Local);
     gain->node.SetWorldPosition(at);
+    if (on) gain->node.SetParent(*on);
     co_await gain->Show(type, count);
 }

@@ -38,14 +38,17 @@ class FloatingPointObject final : public Component, private Bindings {
 class FloatingNumbers {
   public:
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit);  // false: there are too many, or the player wants none
-    void ShowGain(Vec2 at, EPointType type, float count);    // those of one place come one after the other
+    // Those of one event come one after the other; on the field, or on a node of the page.
+    void ShowGain(Vec2 at, EPointType type, float count, Ref<Node> on = {});
 
   private:
     Node& Root();
-    Task<> ShowLater(Vec2 at, EPointType type, float count, RealSeconds delay);
+    Task<> ShowLater(Vec2 at, EPointType type, float count, Ref<Node> on, RealSeconds delay);
 
     Ref<Node> root;
-    RealSeconds windowEnd, gainEnd;
+    RealSeconds windowEnd;
     int shownInWindow = 0;
+    uint64_t gainFrame = 0;  // of the last gain, where it was, and how many there were
     Vec2 gainPlace{0, 0};
+    int gains = 0;
 };

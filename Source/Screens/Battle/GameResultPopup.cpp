@@ -6,7 +6,7 @@
 REGISTER_SCREEN(GameResultPopup);
 
 Task<> GameResultPopup::Show(GameResult result) {
-    return PersistantCanvas::Popups().Get<GameResultPopup>(result.IsClear ? "GameResultClear" : "GameResultEnd").ShowAndWait(result);
+    return PersistantCanvas::Popups().Get<GameResultPopup>(result.IsClear ? "GameResultClear" : "").ShowAndWait(result);
 }
 
 static ProfileParam Profile(const GDPlayerContext& player) {
@@ -25,8 +25,8 @@ void GameResultPopup::OnPlayResultSound() { SoundController::Play("ingame_result
 void GameResultPopup::OnRefresh(const Param& param) {
     ProfileView* profiles[]{&player1_ProfileView, &player2_ProfileView};
     for (size_t i = 0; i < 2; ++i) {
+        profiles[i]->Show(i < param.Players.size());
         if (i < param.Players.size()) profiles[i]->Refresh(Profile(param.Players[i]));
-        else profiles[i]->Refresh(std::nullopt);
     }
     waveText.Set("{0}", param.Wave);
     bestScoreRoot.Show(param.IsBestWave);

@@ -8,7 +8,7 @@
 #include "Screens/Common/ItemView.h"
 #include "Screens/Common/ProfileView.h"
 
-class GameResultPopup final : public Popup<GameResult> {  // the layouts GameResultClear and GameResultEnd
+class GameResultPopup final : public Popup<GameResult> {  // a cleared road has a layout of its own
   public:
     static Task<> Show(GameResult result);  // until the player leaves it
     bool CanBack() const override { return false; }

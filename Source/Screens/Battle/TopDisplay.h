@@ -27,6 +27,7 @@ class GameTopDisplayView final : public View<> {
     void HideEmergency();
 
   private:
+    TRAIT(RefreshOncePerFrame());
     WIDGET(Label, waveText);
     WIDGET(Label, remainingTimeText);
     WIDGET(Label, waveGroupNameText);

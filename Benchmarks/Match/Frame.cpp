@@ -1,0 +1,99 @@
+// match-frame [seconds]   how long a frame takes in the fullest moment of a match, with all that stands behind it, and how long SDL
+//                         takes for the pictures of that frame alone
+#include <SDL.h>
+#include <dlfcn.h>
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <chrono>
+
+#include "Battle/Match.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Log.h"
+#include "Screens/Battle/ClientScreens.h"
+
+// ---- what a frame asks of SDL: the program's own functions come before those of the library -----------------------------------
+
+static std::vector<std::function<void()>>* heard = nullptr;
+
+#define REAL(name) static const auto real = reinterpret_cast<decltype(&name)>(dlsym(RTLD_NEXT, #name))
+#define PASS(name, ...)                                      \
+    REAL(name);                                              \
+    if (heard) heard->push_back([=] { real(__VA_ARGS__); }); \
+    return real(__VA_ARGS__)
+
+template <class T>
+struct Kept {  // what a pointer leads to, or none
+    explicit Kept(const T* value) : there(value), value(value ? *value : T{}) {}
+    const T* operator+() const { return there ? &value : nullptr; }
+    bool there;
+    T value;
+};
+
+extern "C" {
+int SDL_SetTextureColorMod(SDL_Texture* texture, Uint8 r, Uint8 g, Uint8 b) { PASS(SDL_SetTextureColorMod, texture, r, g, b); }
+int SDL_SetTextureAlphaMod(SDL_Texture* texture, Uint8 alpha) { PASS(SDL_SetTextureAlphaMod, texture, alpha); }
+int SDL_SetRenderDrawColor(SDL_Renderer* renderer, Uint8 r, Uint8 g, Uint8 b, Uint8 a) { PASS(SDL_SetRenderDrawColor, renderer, r, g, b, a); }
+int SDL_SetRenderDrawBlendMode(SDL_Renderer* renderer, SDL_BlendMode mode) { PASS(SDL_SetRenderDrawBlendMode, renderer, mode); }
+int SDL_RenderClear(SDL_Renderer* renderer) { PASS(SDL_RenderClear, renderer); }
+int SDL_RenderFlush(SDL_Renderer* renderer) { PASS(SDL_RenderFlush, renderer); }
+int SDL_RenderSetClipRect(SDL_Renderer* renderer, const SDL_Rect* area) {
+    Kept kept(area);
+    PASS(SDL_RenderSetClipRect, renderer, +kept);
+}
+int SDL_RenderFillRectF(SDL_Renderer* renderer, const SDL_FRect* area) {
+    Kept kept(area);
+    PASS(SDL_RenderFillRectF, renderer, +kept);
+}
+int SDL_RenderCopyF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect* from, const SDL_FRect* to) {
+    Kept source(from);
+    Kept target(to);
+    PASS(SDL_RenderCopyF, renderer, texture, +source, +target);
+}
+int SDL_RenderCopyExF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect* from, const SDL_FRect* to, double angle, const SDL_FPoint*, SDL_RendererFlip flip) {
+    Kept source(from);
+    Kept target(to);
+    PASS(SDL_RenderCopyExF, renderer, texture, +source, +target, angle, nullptr, flip);
+}
+int SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Vertex* vertices, int count, const int* indices, int indexCount) {
+    std::vector<SDL_Vertex> corners(vertices, vertices + count);
+    std::vector<int> order(indices, indices + indexCount);
+    PASS(SDL_RenderGeometry, renderer, texture, corners.data(), count, order.data(), indexCount);
+}
+}
+
+// ---- the figure ------------------------------------------------------------------------------------------------------------
+
+static double Median(std::vector<double> times) {
+    std::ranges::nth_element(times, times.begin() + static_cast<std::ptrdiff_t>(times.size() / 2));
+    return times[times.size() / 2];
+}
+static double Time(const std::function<void()>& act) {
+    auto start = std::chrono::steady_clock::now();
+    act();
+    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * 1000;
+}
+
+int main(int count, char** words) {
+    double until = count > 1 ? std::stod(words[1]) : 900;
+    Log::SetConsole(LogLevel::Error);
+    ClientScreens screens;
+    Match match({.screens = &screens});
+    for (double played = 0; played < until; played += 1.5) match.Fight(), match.Run(1.5f);
+    Service<Screen>().OpenHidden(1080, 1920);
+    match.Run(3);  // pictures and texts are made
+
+    std::vector<double> ours, bare;
+    size_t calls = 0;
+    for (int frame = 0; frame < 200; ++frame) {
+        if (frame % 40 == 0) match.Fight();
+        std::vector<std::function<void()>> pictures;
+        heard = &pictures;
+        ours.push_back(Time([&] { match.Step(RealSeconds(0.025)); }));
+        heard = nullptr;
+        bare.push_back(Time([&] { for (const auto& call : pictures) call(); }));
+        calls += pictures.size();
+    }
+    fmt::print("wave {}, {} monsters, {} units, {} calls of SDL: a frame takes {:.2f} ms, its pictures alone {:.2f} ms: {:.2f} times\n", match.Wave(), match.Monsters(),
+               match.Player().GetCount(), calls / ours.size(), Median(ours), Median(bare), Median(ours) / Median(bare));
+}
