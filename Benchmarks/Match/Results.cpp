@@ -1,5 +1,5 @@
-// match-results [seeds [first [unit level]]]   the computer plays both seats of wave group 1, once for each seed: how far it
-//                                              comes, and why it ends. Fair is a game that it sometimes wins.
+// match-results [seeds [first [unit level [wave group]]]]   the computer plays both seats, once for each seed: how far it comes, and
+//                                                           why it ends. Fair is a game that it sometimes wins.
 #include "Battle/Match.h"
 
 #include <fmt/format.h>
@@ -29,12 +29,12 @@ std::vector<GDRoomPlayerUnit> Collection(int level) {  // of an ordinary player:
 
 int main(int count, char** words) {
     auto word = [&](int at, int otherwise) { return count > at ? std::stoi(words[at]) : otherwise; };
-    int seeds = word(1, 50), first = word(2, 1), unitLevel = word(3, 3), won = 0;
+    int seeds = word(1, 50), first = word(2, 1), unitLevel = word(3, 5), waveGroup = word(4, 1), won = 0;
     auto units = Collection(unitLevel);
     Log::SetConsole(LogLevel::Error);
     fmt::print("seed  wave  minutes  end\n");
     for (int seed = first; seed < first + seeds; ++seed) {
-        match::Plan plan{.config = {.gameMode = PracticeMode, .waveGroup = 1, .maxPlayers = 1},
+        match::Plan plan{.config = {.gameMode = PracticeMode, .waveGroup = waveGroup, .maxPlayers = 1},
                          .players = {match::Participant("1"), match::Participant("2", 1, true)}};
         for (GDRoomPlayer& player : plan.players) player.units = units;
         Match match(std::move(plan));
