@@ -14,7 +14,8 @@
 // Rows stay where they are once read, so they may be pointed at.
 #pragma once
 
-#include <deque>
+#include <algorithm>
+#include <bit>
 #include <string>
 #include <utility>
 #include <vector>
@@ -33,16 +34,13 @@ template <class Row, class Key>
 class Index {
   public:
     Row* Find(const Key& key) const { return places[PlaceOf(key)]; }
+    void MakeRoom(size_t rows) {  // for all that will be added
+        places.resize(std::bit_ceil(std::max<size_t>(rows, 1) * 2));
+        shift = 64 - std::countr_zero(places.size());
+    }
     bool Add(Row* row) {  // false: an earlier one has its key
-        if (Find(KeyOf(row))) return false;
-        if (++count * 2 > places.size()) {
-            --shift;
-            for (Row* old : std::exchange(places, std::vector<Row*>(places.size() * 2))) {
-                if (old) places[PlaceOf(KeyOf(old))] = old;
-            }
-        }
-        places[PlaceOf(KeyOf(row))] = row;
-        return true;
+        Row*& place = places[PlaceOf(KeyOf(row))];
+        return !place && (place = row);
     }
 
   private:
@@ -54,13 +52,12 @@ class Index {
     }
     std::vector<Row*> places = std::vector<Row*>(2);
     int shift = 63;
-    size_t count = 0;
 };
 
 template <class Row, class Key>
 struct Rows {
     State state = State::Unread;
-    std::deque<Row> items;  // in file order; the first row of a key counts
+    std::vector<Row> items;  // in file order; the first row of a key counts
     Index<Row, Key> byKey;
 
     Row* Find(const Key& key) const { return byKey.Find(key); }
@@ -84,12 +81,12 @@ const Storage& Loaded(const TableInfo& (*describe)()) {
 }  // namespace table
 
 #define KEYED_TABLE(Row, Key)                                                            \
-    using Storage = table::Rows<Row, Key>;                                               \
-    static const TableInfo& Describe();                                                  \
-    static const std::deque<Row>& Items() { return table::Loaded<Storage>(Describe).items; } \
-    static const Row* Get(const Key& key) { /* null when there is none */                \
-        return table::Loaded<Storage>(Describe).Find(key);                               \
-    }                                                                                    \
+    using Storage = table::Rows<Row, Key>;                                                    \
+    static const TableInfo& Describe();                                                       \
+    static const std::vector<Row>& Items() { return table::Loaded<Storage>(Describe).items; } \
+    static const Row* Get(const Key& key) { /* null when there is none */                     \
+        return table::Loaded<Storage>(Describe).Find(key);                                    \
+    }                                                                                         \
     static bool Has(const Key& key) { return Get(key) != nullptr; }
 
 #define CONFIG_TABLE(Row)                  \
