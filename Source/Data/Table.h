@@ -14,6 +14,8 @@
 // Rows stay where they are once read, so they may be pointed at.
 #pragma once
 
+#include <algorithm>
+#include <bit>
 #include <deque>
 #include <string>
 #include <utility>
@@ -34,15 +36,19 @@ class Index {
   public:
     Row* Find(const Key& key) const { return places[PlaceOf(key)]; }
     bool Add(Row* row) {  // false: an earlier one has its key
-        if (Find(KeyOf(row))) return false;
-        if (++count * 2 > places.size()) {
-            --shift;
-            for (Row* old : std::exchange(places, std::vector<Row*>(places.size() * 2))) {
-                if (old) places[PlaceOf(KeyOf(old))] = old;
-            }
-        }
-        places[PlaceOf(KeyOf(row))] = row;
+        if ((count + 1) * 2 > places.size()) MakeRoom(count + 1);
+        Row*& place = places[PlaceOf(KeyOf(row))];
+        if (place) return false;
+        place = row;
+        ++count;
         return true;
+    }
+    void MakeRoom(size_t rows) {  // for so many in all
+        size_t size = std::max(places.size(), std::bit_ceil(rows * 2));
+        shift = 64 - std::countr_zero(size);
+        for (Row* row : std::exchange(places, std::vector<Row*>(size))) {
+            if (row) places[PlaceOf(KeyOf(row))] = row;
+        }
     }
 
   private:

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
 #include <stdexcept>
 
 TableReader::TableReader(std::string_view file) : rest(file) {
@@ -22,6 +23,8 @@ uint32_t TableReader::TakeNumber(int bytes) {
     return number;
 }
 
+size_t TableReader::Rows() const { return std::min(static_cast<size_t>(rows), rest.size() / 2); }
+
 bool TableReader::NextRow() {
     while (read < cells) NextCell();
     if (row == rows) return false;
@@ -36,15 +39,17 @@ std::string_view TableReader::NextCell() {
     if (read == cells) return {};
     ++read;
     uint64_t length = 0;
-    for (int shift = 0;; shift += 7) {
-        if (shift == 35) Fail("the length of a cell never ends");
-        uint32_t byte = TakeNumber(1);
-        length |= static_cast<uint64_t>(byte & 0x7F) << shift;
-        if (byte < 0x80) break;
+    size_t at = 0;
+    for (bool more = true; more; ++at) {
+        if (at == 5) Fail("the length of a cell never ends");
+        if (at == rest.size()) Fail("the file ends too early");
+        auto byte = static_cast<uint8_t>(rest[at]);
+        length |= static_cast<uint64_t>(byte & 0x7F) << (7 * at);
+        more = byte >= 0x80;
     }
-    if (length > rest.size()) Fail("the file ends inside a cell");
-    std::string_view cell = rest.substr(0, length);
-    rest.remove_prefix(length);
+    if (length > rest.size() - at) Fail("the file ends inside a cell");
+    std::string_view cell = rest.substr(at, length);
+    rest.remove_prefix(at + length);
     return cell;
 }
 

@@ -12,6 +12,7 @@
 class TableReader {  // throws where the file is broken; never believes a count
   public:
     explicit TableReader(std::string_view file);
+    size_t Rows() const;          // at most so many follow
     bool NextRow();               // false after the last one
     int Cells() const { return cells; }
     std::string_view NextCell();  // empty once the row has no more

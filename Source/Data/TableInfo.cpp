@@ -61,6 +61,7 @@ size_t table::FindRewards(const TypeInfo& row) {
 
 static void ReadColumn(const TableColumn& column, std::string_view cell, int index, void* row,
                        std::vector<BadCell>* bad) {
+    if (cell.empty()) return;  // a fresh row stays as it is
     std::string problem;
     try {
         if (ReadCell(cell, *column.type, static_cast<char*>(row) + column.offset) || !bad) return;

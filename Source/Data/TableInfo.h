@@ -65,6 +65,7 @@ bool Register(const TableInfo& (*describe)());
 template <class Row, class Key>
 void Read(Rows<Row, Key>& rows, const TableInfo& table, TableReader reader, std::vector<BadCell>* bad) {
     rows = {};
+    rows.byKey.MakeRoom(reader.Rows());
     for (int i = 0; reader.NextRow(); ++i) {
         Row& row = rows.items.emplace_back();
         ReadRow(table, reader, i, &row, bad);

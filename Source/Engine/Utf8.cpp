@@ -3,6 +3,7 @@
 #include <glib.h>
 
 std::string Utf8::Clean(std::string_view bytes) {
+    if (bytes.empty() || g_utf8_validate_len(bytes.data(), bytes.size(), nullptr)) return std::string(bytes);  // nearly always
     std::string clean;
     while (!bytes.empty()) {
         const char* bad = nullptr;
