@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <deque>
 #include <string>
 #include <utility>
 #include <vector>
@@ -34,13 +35,20 @@ template <class Row, class Key>
 class Index {
   public:
     Row* Find(const Key& key) const { return places[PlaceOf(key)]; }
-    void MakeRoom(size_t rows) {  // for all that will be added
-        places.resize(std::bit_ceil(std::max<size_t>(rows, 1) * 2));
-        shift = 64 - std::countr_zero(places.size());
-    }
     bool Add(Row* row) {  // false: an earlier one has its key
+        if ((count + 1) * 2 > places.size()) MakeRoom(count + 1);
         Row*& place = places[PlaceOf(KeyOf(row))];
-        return !place && (place = row);
+        if (place) return false;
+        place = row;
+        ++count;
+        return true;
+    }
+    void MakeRoom(size_t rows) {  // for so many in all
+        size_t size = std::max(places.size(), std::bit_ceil(rows * 2));
+        shift = 64 - std::countr_zero(size);
+        for (Row* row : std::exchange(places, std::vector<Row*>(size))) {
+            if (row) places[PlaceOf(KeyOf(row))] = row;
+        }
     }
 
   private:
@@ -52,12 +60,13 @@ class Index {
     }
     std::vector<Row*> places = std::vector<Row*>(2);
     int shift = 63;
+    size_t count = 0;
 };
 
 template <class Row, class Key>
 struct Rows {
     State state = State::Unread;
-    std::vector<Row> items;  // in file order; the first row of a key counts
+    std::deque<Row> items;  // in file order; the first row of a key counts
     Index<Row, Key> byKey;
 
     Row* Find(const Key& key) const { return byKey.Find(key); }
@@ -81,12 +90,12 @@ const Storage& Loaded(const TableInfo& (*describe)()) {
 }  // namespace table
 
 #define KEYED_TABLE(Row, Key)                                                            \
-    using Storage = table::Rows<Row, Key>;                                                    \
-    static const TableInfo& Describe();                                                       \
-    static const std::vector<Row>& Items() { return table::Loaded<Storage>(Describe).items; } \
-    static const Row* Get(const Key& key) { /* null when there is none */                     \
-        return table::Loaded<Storage>(Describe).Find(key);                                    \
-    }                                                                                         \
+    using Storage = table::Rows<Row, Key>;                                               \
+    static const TableInfo& Describe();                                                  \
+    static const std::deque<Row>& Items() { return table::Loaded<Storage>(Describe).items; } \
+    static const Row* Get(const Key& key) { /* null when there is none */                \
+        return table::Loaded<Storage>(Describe).Find(key);                               \
+    }                                                                                    \
     static bool Has(const Key& key) { return Get(key) != nullptr; }
 
 #define CONFIG_TABLE(Row)                  \

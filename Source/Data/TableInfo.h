@@ -65,7 +65,6 @@ bool Register(const TableInfo& (*describe)());
 template <class Row, class Key>
 void Read(Rows<Row, Key>& rows, const TableInfo& table, TableReader reader, std::vector<BadCell>* bad) {
     rows = {};
-    rows.items.reserve(reader.Rows());
     rows.byKey.MakeRoom(reader.Rows());
     for (int i = 0; reader.NextRow(); ++i) {
         Row& row = rows.items.emplace_back();
