@@ -8,6 +8,7 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
 #include "Engine/Draw/Camera.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/Ui/Pointer.h"
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Battle/GamblingSpawnPopup.h"
@@ -169,6 +170,15 @@ TEST_F(BattlePageTest, EndsAGambleWhoseWheelIsClosed) {
     int before = player.GetCount();
     Tap(Page().inGameBottomView.spawnButton.node);
     EXPECT_EQ(player.GetCount(), before + 1);
+}
+
+TEST_F(BattlePageTest, ShowsTheWholeBoardOnAnyScreen) {
+    for (auto [width, height] : {std::pair(1080, 1920), {1080, 2400}, {1536, 2048}}) {
+        Service<Screen>().SetSize(width, height);
+        match.Run(0.2f);
+        EXPECT_GE(Service<Stage>().MainCamera->WorldSize().x, 10.79f) << width << " x " << height;
+        EXPECT_GE(Service<Stage>().MainCamera->WorldSize().y, 19.19f) << width << " x " << height;
+    }
 }
 
 // However a banner is disturbed, whoever waits for it goes on.
