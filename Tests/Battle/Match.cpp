@@ -131,8 +131,7 @@ Monster& Client::Send(int monsterId, float level) {
     return Do([&]() -> Monster& {
         UnitSpawnHelper::SpawnMonster(1, monsterId, level, 0).Detach();
         loop.Settle();
-        auto& all = Controllers::GetOrNew<MonsterContainer>();
-        return *(all.AllMonster().empty() ? all.AllBoss() : all.AllMonster()).back();
+        return dynamic_cast<Monster&>(*Controllers::GetOrNew<ActorContainer>().All().back());
     });
 }
 

@@ -150,6 +150,10 @@ void SkillSequence::Action(const Cast& cast) {
 
 void SkillSequence::Release(const Cast& cast) { if (InGameController::IsValid()) OnRelease(cast); }
 
+std::string SkillSequence::Describe(const PlayerUnit& unit, SkillBonus plus) const {
+    return UnitTextExtensions::GetSkillDescription(unit.TableData(), Row, unit.Level(), unit.Player.Get().Get(), std::move(plus));
+}
+
 void SkillController::Initialize() {
     Skills made;
     std::string missing;

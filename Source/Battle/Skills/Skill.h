@@ -20,6 +20,7 @@
 #include "Battle/Field/Effects.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
+#include "Battle/Units/UnitTexts.h"
 #include "Data/Tables/Skills.h"
 #include "Data/Well512.h"
 
@@ -105,6 +106,8 @@ class SkillSequence {
     void Action(const Cast& cast);
     void Release(const Cast& cast);
     virtual float Range() const { return 0; }  // above 0: its effect is so wide
+    virtual std::string GetDescription(const PlayerUnit& unit) const { return Describe(unit); }  // with markup
+
 
   protected:
     virtual void OnAction(const Cast&) {}
@@ -113,6 +116,7 @@ class SkillSequence {
     float Val(size_t index) const { return index < Row.Parameters.size() ? Row.Parameters[index].Value : 0; }
     int Int(size_t index) const { return static_cast<int>(Val(index)); }
     float Mul(size_t index) const;  // 35 is 0.35
+    std::string Describe(const PlayerUnit& unit, SkillBonus plus = {}) const;
 
     // Whoever comes near the unit has the buff until he leaves.
     template <class TBuff>

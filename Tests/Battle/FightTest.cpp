@@ -1,0 +1,233 @@
+#include "Match.h"
+
+#include <gtest/gtest.h>
+
+#include "Battle/Field/Buffs.h"
+#include "Battle/Rules/Relics.h"
+#include "Battle/Units/Monster.h"
+#include "Battle/Units/UnitModules.h"
+#include "Battle/Units/UnitTexts.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Collection.h"
+#include "Data/Tables/Monsters.h"
+#include "Data/Tables/Skills.h"
+#include "Data/Tables/Waves.h"
+#include "Data/Well512.h"
+
+namespace {
+
+// One unit and one monster that stands still before it, both with round numbers. Nothing happens but what a test does.
+struct Ring {
+    Match match;
+    PlayerUnit& unit;
+    Monster& monster;
+
+    explicit Ring(int unitId = 1005) : unit(Start(unitId)), monster(match.Send(1001)) {
+        unit.Status_AttackDamage = unit.Status_AttackSpeed = UnitStatusData{.baseValue = 1};
+        unit.Status_CriticalChance = 0;
+        monster.MaxHp = monster.CurrentHp = 1'000'000;
+        monster.DefenseBase = 0;
+        monster.Status_MoveSpeed = UnitStatusData{};
+    }
+    PlayerUnit& Start(int unitId) {
+        InGameController::Instance()->IsStarted = false;
+        return match.Summon(unitId);
+    }
+    void Ticks(int count) { while (count-- > 0) match.Step(RealSeconds(1.0 / Runner::TickRate)); }
+    int Lasts(const std::function<bool()>& state) {  // ticks
+        int ticks = 0;
+        for (; state() && ticks < 1000; ++ticks) Ticks(1);
+        return ticks;
+    }
+};
+
+TEST(Fight, DamageGrowsWithUpgradesBonusesAndCoins) {
+    Ring ring;
+    NetPlayer& player = ring.match.Player();
+    ring.unit.Status_AttackDamage = UnitStatusData{.baseValue = 80, .increaseValue = 20, .increaseMultiply = 1.5f};
+    EXPECT_FLOAT_EQ(ring.unit.AttackDamage(), 150);
+    ring.unit.AttackDamagePercentage = 0.2f;
+    player.GlobalAttackDamage = 0.5f;
+    ring.Ticks(2);
+    EXPECT_FLOAT_EQ(ring.unit.AttackDamage(), 150 * (0.5f * 1.2f + 1));
+
+    ring.unit.Status_AttackSpeed = UnitStatusData{.baseValue = 6};
+    EXPECT_FLOAT_EQ(ring.unit.AttackSpeed(), 6);
+    player.GlobalAttackSpeed = 0.5f;
+    ring.Ticks(2);
+    EXPECT_FLOAT_EQ(ring.unit.AttackSpeed(), 8);  // and not 9
+}
+
+TEST(Fight, RequestsSayHowAHitIsDealt) {
+    Ring ring;
+    ring.unit.Status_CriticalChance = 30;
+    ring.unit.Status_CriticalDamage = 0.5f;
+    ring.unit.SkillDamagePercentage = 1.2f;
+    struct Case { int type, attack; bool forced; int64_t damage; float chance; };
+    for (const Case& each : {Case{DamageNormal, Physical, false, 100, 30}, {DamageNormal, Magical, false, 100, 0}, {DamageNormal, Physical | Magical, false, 100, 0},
+                             {DamageSkill, Physical, false, 120, 30}, {DamageConstant, Physical, false, 100, 30}, {DamageSkill, Magical, true, 120, 100}}) {
+        auto request = ring.unit.MakeDamageContext(100, each.type, each.attack, each.forced);
+        EXPECT_EQ(request.Damage, each.damage);
+        EXPECT_EQ(request.CriticalChance, each.chance);
+    }
+    auto request = ring.unit.MakeDamageContext(101, DamageNormal, Physical, false);
+    for (int seed = 0; seed < 20; ++seed) {  // a critical hit deals half as much more; halves go to the even number
+        bool critical = Well512(seed).NextPercentage() <= 30;
+        EXPECT_EQ(request.ToWrapper(seed).Damage, critical ? 151 : 101);
+        EXPECT_EQ(request.ToWrapper(seed).Is(DamageCritical), critical);
+    }
+}
+
+TEST(Fight, DefenceWeakensPhysicalHits) {
+    EXPECT_FLOAT_EQ(Monster::CalculateEfficiencyPercentage(100, 1), 0.5f);
+    EXPECT_FLOAT_EQ(Monster::CalculateEfficiencyPercentage(0, 1), 1);
+    EXPECT_FLOAT_EQ(Monster::CalculateEfficiencyPercentage(-100, 1), 1.5f);
+    Ring ring;
+    ring.monster.DefenseBase = 100 / Table::GameConfig::Get().DefenseEfficiency;
+    EXPECT_EQ(ring.monster.TakeDamage({.Damage = 101, .AttackType = Physical}).damage, 50);
+    EXPECT_EQ(ring.monster.TakeDamage({.Damage = 101, .AttackType = Magical}).damage, 101);
+    ring.monster.Buff().AddReplace<Debuff_Defense>("test", 0, 0, {2 * ring.monster.DefenseBase});
+    EXPECT_EQ(ring.monster.TakeDamage({.Damage = 100, .AttackType = Physical}).damage, 150);
+    EXPECT_EQ(ring.monster.CurrentHp, 1'000'000 - 50 - 101 - 150);
+}
+
+TEST(Fight, RaisesAddUpAndEndWithoutARest) {
+    Ring ring;
+    auto damage = [&] { return ring.unit.Status_AttackDamage->increaseMultiply; };
+    BuffModule& buffs = ring.unit.Buff();
+    buffs.AddReplace<Buff_AttackDamage>("one", 0, 0, {0.3f});
+    buffs.AddReplace<Buff_AttackDamage>("two", 0, 0, {0.3f});
+    EXPECT_FLOAT_EQ(damage(), 1.6f);
+    buffs.EndBuffObject("one");
+    EXPECT_FLOAT_EQ(damage(), 1.3f);
+    buffs.EndBuffObject("two");
+
+    ring.unit.BuffPercentage = 1.5f;  // what it gives is half as much more, and is taken back as it was given
+    buffs.AddReplace<Buff_AttackDamage>("own", 0, ring.unit.ActorId(), {0.2f});
+    ring.unit.BuffPercentage = 1;
+    EXPECT_FLOAT_EQ(damage(), 1.3f);
+    buffs.EndBuffObject("own");
+    EXPECT_FLOAT_EQ(damage(), 1);
+
+    // One more of a kind makes it stronger: 0.2 twice counts more than 0.3 once, 0.1 doesn't.
+    buffs.AddReplace<Buff_AttackDamage>("same", 0, 0, {0.3f});
+    buffs.AddReplace<Buff_AttackDamage>("same", 0, 0, {0.1f});
+    EXPECT_FLOAT_EQ(damage(), 1.3f);
+    buffs.AddReplace<Buff_AttackDamage>("same", 0, 0, {0.2f});
+    EXPECT_FLOAT_EQ(damage(), 1.2f);
+}
+
+TEST(Fight, StunsRunSideBySideAndTheirLengthDependsOnBoth) {
+    Ring ring;
+    auto stunned = [&] { return ring.monster.IsStun->RefCount > 0; };
+    float resistance = ring.monster.WaveGroup().StunResistancePercentage();
+    ring.unit.StunPercentage = 1.5f;
+    ring.monster.Buff().Add<Debuff_Stun>(1, ring.unit.ActorId());
+    ring.monster.Buff().Add<Debuff_Stun>(0.2f, 0);
+    EXPECT_EQ(ring.monster.IsStun->RefCount, 2);
+    EXPECT_NEAR(ring.Lasts(stunned), 1.5 * resistance * Runner::TickRate, 2);
+
+    ring.monster.Buff().AddReplace<Debuff_Stun>("own", 0.5f, 0);  // the longer one counts
+    ring.Ticks(10);
+    ring.monster.Buff().AddReplace<Debuff_Stun>("own", 0.1f, 0);
+    EXPECT_EQ(ring.monster.IsStun->RefCount, 1);
+    EXPECT_NEAR(ring.Lasts(stunned), 0.5 * resistance * Runner::TickRate - 10, 2);
+
+    ring.monster.Buff().AddReplace<Debuff_Slow>("slow", 0, 0, {20.3f});
+    ring.monster.Buff().AddReplace<Debuff_Slow>("other", 0, 0, {0.1f});
+    ring.monster.Buff().EndBuffObject("slow");
+    ring.monster.Buff().EndBuffObject("other");
+    EXPECT_EQ(ring.monster.DecreaseMoveSpeed, 0.0f);
+}
+
+TEST(Fight, HitsThatGoOnEndWithTheLastOne) {
+    Ring ring;
+    ring.monster.Buff().AddReplace<Debuff_Skill_4001>("Debuff_Skill_4001", 0, ring.unit.ActorId(), {100, 3, 0.5f});
+    auto burns = [&] { return ring.monster.Buff().HasBuff("Debuff_Skill_4001"); };
+    ring.Ticks(31);
+    EXPECT_EQ(ring.monster.CurrentHp, 1'000'000 - 100);
+    EXPECT_NEAR(ring.Lasts(burns), 60, 3);
+    EXPECT_EQ(ring.monster.CurrentHp, 1'000'000 - 300);
+    EXPECT_EQ(ring.monster.IsStun->RefCount, 0);
+}
+
+TEST(Fight, AKillIsTheFirstHitThatLeavesNothing) {
+    Ring ring;
+    ring.monster.CurrentHp = 100;
+    EXPECT_FALSE(ring.monster.TakeDamage({.Damage = 99}).killed);
+    EXPECT_TRUE(ring.monster.TakeDamage({.Damage = 1, .SourceActorId = ring.unit.ActorId()}).killed);
+    EXPECT_EQ(ring.monster.TakeDamage({.Damage = 1}).damage, 0);
+    EXPECT_EQ(ring.match.Kills(), 1);
+}
+
+TEST(Fight, UnitsStrikeInARhythmThatAMoveBeginsAnew) {
+    Ring ring;
+    ring.unit.Status_AttackRange = 100;
+    ring.unit.Status_AttackSpeed = UnitStatusData{.baseValue = 2};
+    int period = NetworkRunnerExtensions::GetTick(ring.unit.Runner(), 0.5f), last = 0;
+    std::vector<int> begun;
+    auto watch = [&](int ticks) {
+        begun.clear();
+        for (; ticks > 0; --ticks) {
+            ring.Ticks(1);
+            if (std::exchange(last, ring.unit.AttackTick.Get()) != ring.unit.AttackTick) begun.push_back(last);
+        }
+    };
+    InGameController::Instance()->IsStarted = true;
+    watch(4 * period);
+    ASSERT_GE(begun.size(), 3u);
+    for (size_t i = 1; i < begun.size(); ++i) EXPECT_EQ(begun[i] - begun[i - 1], period);
+    ring.Ticks(period - 7);
+    ring.unit.Attack().Cancel();
+    watch(2 * period);
+    ASSERT_GE(begun.size(), 2u);
+    EXPECT_EQ(begun[0], ring.unit.Runner().Tick() - 2 * period + 1);
+    EXPECT_EQ(begun[1] - begun[0], period);
+}
+
+TEST(Fight, ABossIsStruckFirst) {
+    Ring ring;
+    int boss = 0;
+    for (const auto& row : Table::Monster::Items()) if (row.IsBoss && !boss) boss = row.Id;
+    Monster& big = ring.match.Send(boss);
+    ring.unit.Status_AttackRange = 100;
+    EXPECT_EQ(ring.unit.Target().FindTarget(), &big);
+    ring.unit.Status_AttackRange = 0.1f;
+    EXPECT_EQ(ring.unit.Target().FindTarget(), nullptr);
+}
+
+// ---- what is written about it ----------------------------------------------------------------------------------------------
+
+TEST(Fight, DescriptionsShowTheValuesAndWhatAddsToThem) {
+    Match match;  // with the texts
+    Table::Skill skill{.Id = 1, .Description = "{0}|{Damage}|{Stun}|{Chance}|{7}|{x}", .Chance = 12.5f, .DamageType = Table::EDamageType::Physical};
+    skill.Parameters[0] = {ESkillParamType::Damage, 150};
+    skill.Parameters[1] = {ESkillParamType::Stun, 2};
+    auto value = [](const std::string& text) { return "<color=#FFAB41>" + text + "</color>"; };
+    auto more = [](const std::string& text) { return "<color=#59EE35>" + text + "</color>"; };
+    std::string damage = value("150% 物理伤害");
+    EXPECT_EQ(SkillTextExtensions::GetDescription(skill), damage + "|" + damage + "|" + value("2秒") + "|" + value("12.5%") + "|" + value("0") + "|{x}");
+    struct Case { ESkillParamType type; float value, bonus; std::string shown; };
+    for (const Case& each : {
+        Case{ESkillParamType::Damage, 100, 20, "100(+20)% 物理伤害"}, {ESkillParamType::Stun, 2, 0.5f, "2秒" + more("(+0.5秒)")},
+        {ESkillParamType::AttackSpeed, 20, 5, "20" + more("(+5)") + "%"}, {ESkillParamType::Count, 3, 1.234f, "3" + more("(+1.23)")},
+        {ESkillParamType::Cost, 10, 2, "10" + more("(-2)")}, {ESkillParamType::Percent, 5, 0, "5%"}, {ESkillParamType::PlusDamage, 5, -1, "+5"}}) {
+        EXPECT_EQ(SkillTextExtensions::GetParamText(skill, each.type, each.value, each.bonus), each.shown);
+    }
+    Table::PlayerUnitAbility::Ability learnt{EAbilityType::SkillUpgrade, 6, {30021, 3, 2}, "{Name}+{2}"};
+    EXPECT_EQ(SkillTextExtensions::GetAbilityText(learnt),
+              "<color=#FFDF34><link=30021><u>[溜冰场]</u></link></color><color=#FFB44F>+</color><color=#FFB44F>2</color>");
+}
+
+TEST(Fight, RelicsTellWhatTheirNextLevelAdds) {
+    Match match;
+    int most = Table::RelicConfig::GetMaxLevel();
+    Table::Relic relic{.Description = "+{0} {0}% {0} {1}", .Parameters = {5}, .UpgradeParameters = {1}};
+    auto grows = [](const std::string& text) { return "<color=#27981B>" + text + "</color>"; };
+    EXPECT_EQ(RelicTextExtensions::GetDescription(relic, 1), "5" + grows("(+1)") + " 5%" + grows("(+1%)") + " 5" + grows("(+1)") + " {1}");
+    EXPECT_EQ(RelicTextExtensions::GetDescription(relic, 3, false), "7 7% 7 {1}");
+    relic.Description = "{0}%";
+    EXPECT_EQ(RelicTextExtensions::GetDescription(relic, most), fmt::format("<color=#DB570A>{}%</color>", 4 + most));
+}
+
+}  // namespace
