@@ -3,6 +3,7 @@
 #include "Battle/Match.h"
 
 #include <fmt/format.h>
+#include <malloc.h>
 
 #include <chrono>
 
@@ -14,7 +15,7 @@ template <class M, class Step>
 void Report(std::string_view name, M& match, match::Client& client, int waves, Step step) {
     auto start = std::chrono::steady_clock::now();
     double played = 0, longest = 0;
-    size_t sent = 0, most = 0;
+    size_t sent = 0, most = 0, early = 0;
     while (client.Started() && client.Wave() < waves) {
         size_t before = client.sent;
         auto from = std::chrono::steady_clock::now();
@@ -24,12 +25,14 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
         most = std::max(most, client.sent - before);
         sent += client.sent - before;
         ++played;
+        client.told.clear();
+        if (client.Wave() <= 10) early = mallinfo2().uordblks;
     }
     double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     fmt::print("{:<12} wave {}, {:.0f} minutes in {:.2f} s: {:.0f} times real time; the slowest second took {:.1f} ms", name, client.Wave(), played / 60, took,
                played / took, longest * 1000);
     if (sent) fmt::print("; {:.1f} kB a second from the host, {:.1f} at most", static_cast<double>(sent) / played / 1000, static_cast<double>(most) / 1000);
-    fmt::print("\n");
+    fmt::print("; {:.1f} MB in use after wave 10, {:.1f} at the end\n", static_cast<double>(early) / 1e6, static_cast<double>(mallinfo2().uordblks) / 1e6);
 }
 
 }  // namespace

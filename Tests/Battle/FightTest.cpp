@@ -1,9 +1,11 @@
 #include "Match.h"
 
 #include <gtest/gtest.h>
+#include <malloc.h>
 
 #include "Battle/Field/Buffs.h"
 #include "Battle/Rules/Relics.h"
+#include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/UnitModules.h"
 #include "Battle/Units/UnitTexts.h"
@@ -194,6 +196,23 @@ TEST(Fight, ABossIsStruckFirst) {
     EXPECT_EQ(ring.unit.Target().FindTarget(), &big);
     ring.unit.Status_AttackRange = 0.1f;
     EXPECT_EQ(ring.unit.Target().FindTarget(), nullptr);
+}
+
+TEST(Fight, NothingIsLeftBehind) {
+    Match match;
+    WaveController::Instance()->IsPauseWave = true;
+    for (const auto& row : Table::PlayerUnit::Items()) if (row.IsDefaultUnit() && row.Id != 1001) match.Summon(row.Id);
+    auto after = [&](int seconds) {  // bytes in use
+        for (; seconds > 0; --seconds) {
+            for (int i = 0; i < 3; ++i) match.Send(1001 + i, 40);
+            match.Run(1);
+        }
+        match.told = {};  // this list is the test's own
+        return mallinfo2().uordblks;
+    };
+    size_t early = after(150);
+    EXPECT_LT(after(450), early + early / 100);
+    EXPECT_GT(match.Kills(), 1000);
 }
 
 // ---- what is written about it ----------------------------------------------------------------------------------------------

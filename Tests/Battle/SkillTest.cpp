@@ -39,6 +39,7 @@ struct Range final : BattleScreens {
         unit = &match.Summon(unitId);
         unit->Status_AttackDamage = UnitStatusData{.baseValue = 100};
         unit->Status_CriticalChance = 0;
+        unit->Player->GlobalAttackDamage = 0;  // its own bonus for all
         const PathObject& road = *unit->GetPath();
         unit->SceneObject()->SetWorldPosition(road.GetPosition(0.3f) - Vec2(0, 1));
         for (float place : {0.3f, 0.3f + 0.1f / road.Length(), 0.8f}) {
@@ -92,13 +93,14 @@ struct Range final : BattleScreens {
     }
 
     // {0} to {8} are the parameters of the row, {9} and {10} what the unit has learnt for it, and {11} is a hit on somebody whose
-    // defence it has taken.
+    // defence it has taken; {12} is a hundredth of the second parameter, {13} half of the first.
     std::string Expected(int row, std::string_view text) const {
         const auto& p = Table::Skill::Get(row)->Parameters;
         auto value = [&](size_t i) { return p[i].Value; };
         return fmt::format(fmt::runtime(text), value(0), value(1), value(2), value(3), value(4), value(5), value(6), value(7), value(8),
                            unit->GetAbilityValue(0), unit->GetAbilityValue(1),
-                           std::trunc(value(0) * Monster::CalculateEfficiencyPercentage(-value(1), Table::GameConfig::Get().DefenseEfficiency)));
+                           std::trunc(value(0) * Monster::CalculateEfficiencyPercentage(-value(1), Table::GameConfig::Get().DefenseEfficiency)),
+                           value(1) / 100, value(0) / 2);
     }
 };
 
@@ -119,7 +121,11 @@ TEST(Skill, Catalogue) {
         {40011, 4001, "A {0}x{3}, B {0}x{3}"}, {40011, 4001, "A {0}x{3} weaker {9}, B {0}x{3} weaker {9}", 6},
         {40021, 4002, AB}, {40022, 4002, "A {0}x{4} stun, B {0}x{4} stun"}, {40023, 4002, AB}, {40031, 4003, "A {0}x{3}, B {0}x{3}"},
         {40042, 4004, "A 200"}, {40043, 4004, "speed +0.6"}, {40044, 4004, "A {11}x2 weaker {1}, B {11} weaker {1}"}, {40044, 4004, "A {11}x2 weaker {1}, B {11}x2 weaker {1}", 6},
-        {40061, 4006, "sp +{1}, A {0}, B {0}"}, {40061, 4006, "sp +3, A {0}, B {0}", 6}, {40071, 4007, AB}, {40072, 4007, AB}, {40073, 4007, "A {0}x{4}, B {0}x{4}"}}) {
+        {40061, 4006, "sp +{1}, A {0}, B {0}"}, {40061, 4006, "sp +3, A {0}, B {0}", 6}, {40071, 4007, AB}, {40072, 4007, AB}, {40073, 4007, "A {0}x{4}, B {0}x{4}"},
+
+        {50011, 5001, AB}, {50013, 5001, AB}, {50022, 5002, Stunned}, {50023, 5002, "A {0} slow {12}, B {0} slow {12}"}, {50032, 5003, AB}, {50033, 5003, AB},
+        {50034, 5003, "A {0}x{3}, B {0}x{3}"}, {50041, 5004, AB}, {51041, 5104, AB}, {51042, 5104, AB}, {51043, 5104, "A {0}x{3}, B {0}x{3}"},
+        {50052, 5005, "A {13}x2, B {13}x2"}}) {
         Range range(each.unit, each.level);
         EXPECT_EQ(range.Cast(each.row, each.seed), range.Expected(each.row, each.happens)) << each.row;
     }

@@ -68,16 +68,36 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayer(NetPlayer& player, int unitId
     for (PlayerUnit* unit : place.object->GetUnits()) {  // they make room
         unit->Move(unit->CellIndex, unit->SlotIndex, place.object->GetSlotOffset(unit->SlotIndex, true), false, false);
     }
+    co_return co_await SpawnPlayerAt(player, unitId, PlayerUnitSetUp{
+        .userId = player.UserId, .cellIndex = place.cell, .slotIndex = place.slot, .slotOffset = place.object->GetSlotOffset(place.slot, true),
+        .showTrail = at.showTrail, .mergeCellIndex = at.mergeCellIndex});
+}
+
+Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place) {
+    const auto* row = Table::PlayerUnit::Get(unitId);
+    if (!player.IsMine() || !row) co_return nullptr;
     int skin = player.GetCurUnitSkin(unitId);
     const auto* look = skin >= 1 ? Table::UnitSkin::Get(skin) : nullptr;
-    PlayerUnitSetUp setUp{.userId = player.UserId, .cellIndex = place.cell, .slotIndex = place.slot,
-                          .slotOffset = place.object->GetSlotOffset(place.slot, true), .showTrail = at.showTrail, .mergeCellIndex = at.mergeCellIndex};
     auto made = co_await Session().Spawn("Player/" + (look ? look->SpecificName : row->SpecificName), {.user = player.UserId, .before = [=](NetObject& object) {
         auto& unit = *object.Part<PlayerUnit>();
         unit.Initialize(unitId, PlayerGroup);
-        unit.SetUp(setUp);
+        unit.SetUp(place);
     }});
     co_return made ? made->Part<PlayerUnit>() : nullptr;
+}
+
+Task<bool> UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit> old, int unitId) {
+    PlayerUnitSetUp place{.userId = old->UserId, .cellIndex = old->CellIndex, .slotIndex = old->SlotIndex, .slotOffset = old->SlotOffset, .isHunt = old->IsHunting};
+    if (BoardCellObject* cell = old->GetBoardCell(); cell && cell->GetCount() > 1) {
+        auto free = cell->Board->GetUnitCell(unitId);
+        if (!free) co_return false;
+        place.cellIndex = free.cell, place.slotIndex = free.slot, place.showTrail = true;
+    }
+    old->SetEnable(false);
+    bool made = static_cast<bool>(co_await SpawnPlayerAt(*old->Player.Get(), unitId, place));
+    if (old && made) old->Root().Despawn();
+    else if (old) old->SetEnable(true);
+    co_return made;
 }
 
 void UnitSpawnHelper::SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit) {

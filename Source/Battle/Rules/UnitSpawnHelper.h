@@ -19,6 +19,10 @@ class UnitSpawnHelper {
     };
     static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId, At at);
     static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId) { return SpawnPlayer(player, unitId, At{}); }
+    static Task<Ref<PlayerUnit>> SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place);  // just there
+    // One that has changed its form stands where it stood; if others stand there, too, wherever it fits. False: there was no
+    // place, and the old one stays.
+    static Task<bool> ReplacePlayer(Ref<PlayerUnit> old, int unitId);
     static std::vector<float> SpawnRates(const NetPlayer& player);  // weights of the four grades
     static void SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit);  // tells everybody of his luck
 

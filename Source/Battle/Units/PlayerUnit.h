@@ -102,6 +102,7 @@ class PlayerUnit : public UnitBase {
     UnitDamageContext MakeSkillDamageContext(int64_t damage, int attackType) const;
     UnitDamageContext MakeDamageContext(int64_t damage, int damageType, int attackType, bool isForceCritical) const;
     virtual int64_t GetPercentDamage(const UnitBase& /*target*/) const { return 0; }  // what its marks add, by the target's hit points
+    virtual float Gathered() const { return 0; }  // what it has become stronger by in this match, as its description tells
     virtual float BeforeAttackDamagePercentage() const { return beforeAttackDamage; }
     virtual float AfterAttackDamagePercentage() const { return afterAttackDamage; }
     virtual float BeforeAttackSpeedPercentage() const { return beforeAttackSpeed; }
