@@ -38,37 +38,19 @@ REGISTER_SKILL(Skill_Defense);
 
 struct Skill_DefenseDamage final : WideSkill<3> {
     float mult = Mul(0), defense = Val(1), duration = Val(2);
-    void OnAction(const Cast& c) override {
-        auto hit = c.SkillHit(mult);
-        for (UnitBase* unit : c.Targets(range)) {
-            c.Defense(unit, defense, duration);
-            c.Hit(unit, hit);
-        }
-    }
+    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.Defense(unit, defense, duration); }); }
 };
 REGISTER_SKILL(Skill_DefenseDamage);
 
 struct Skill_SlowDamage final : WideSkill<3> {
     float mult = Mul(0), slow = Val(1), duration = Val(2);
-    void OnAction(const Cast& c) override {
-        auto hit = c.SkillHit(mult);
-        for (UnitBase* unit : c.Targets(range)) {
-            c.AddBuff<Debuff_Slow>(unit, duration, {slow});
-            c.Hit(unit, hit);
-        }
-    }
+    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Slow>(unit, duration, {slow}); }); }
 };
 REGISTER_SKILL(Skill_SlowDamage);
 
 struct Skill_StunDamage final : WideSkill<2> {
     float mult = Mul(0), duration = Val(1);
-    void OnAction(const Cast& c) override {
-        auto hit = c.SkillHit(mult);
-        for (UnitBase* unit : c.Targets(range)) {
-            c.AddBuff<Debuff_Stun>(unit, duration);
-            c.Hit(unit, hit);
-        }
-    }
+    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Stun>(unit, duration); }); }
 };
 REGISTER_SKILL(Skill_StunDamage);
 

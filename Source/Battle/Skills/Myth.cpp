@@ -16,25 +16,13 @@ REGISTER_SKILL(Skill_5001_Attack);
 
 struct Skill_5002_1 final : WideSkill<2> {
     float mult = Mul(0), duration = Val(1);
-    void OnAction(const Cast& c) override {
-        auto hit = c.SkillHit(mult);
-        for (UnitBase* unit : c.Targets(range)) {
-            c.AddBuff<Debuff_5002_Freeze>(unit, duration);
-            c.Hit(unit, hit);
-        }
-    }
+    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_5002_Freeze>(unit, duration); }); }
 };
 REGISTER_SKILL(Skill_5002_1);
 
 struct Skill_5002_2 final : WideSkill<3> {
     float mult = Mul(0), slow = Mul(1), duration = Val(2);
-    void OnAction(const Cast& c) override {
-        auto hit = c.SkillHit(mult);
-        for (UnitBase* unit : c.Targets(range)) {
-            c.AddBuff<Debuff_Slow>(unit, duration, {slow});
-            c.Hit(unit, hit);
-        }
-    }
+    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Slow>(unit, duration, {slow}); }); }
 };
 REGISTER_SKILL(Skill_5002_2);
 

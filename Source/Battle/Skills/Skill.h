@@ -131,6 +131,16 @@ template <size_t RangeIndex>  // a skill whose row says how wide it is
 struct WideSkill : SkillSequence {
     float range = Val(RangeIndex);
     float Range() const override { return range; }
+
+    // Everybody in range is hit, after what else happens to him.
+    template <class F>
+    void HitEach(const Cast& c, float mult, F&& also) const {
+        auto hit = c.SkillHit(mult);
+        for (UnitBase* unit : c.Targets(range)) {
+            also(unit);
+            c.Hit(unit, hit);
+        }
+    }
 };
 
 class SkillController {
