@@ -68,3 +68,14 @@ bool IsTickInterval(const Runner& runner, float seconds, float offsetSec, int ti
 }
 
 }  // namespace NetworkRunnerExtensions
+
+TickTimer NetTimer::CreateFromSeconds(const Runner& runner, float seconds) {
+    auto scale = static_cast<float>(Loop().TimeScale());
+    return TickTimer::After(runner, scale > 0 ? seconds / scale : seconds);  // one made in a pause must end, too
+}
+
+std::optional<float> TickTimerExtensions::RemainingSecond(const TickTimer& timer, const Runner& runner) {
+    auto ticks = timer.Remaining(runner);
+    if (!ticks) return std::nullopt;
+    return static_cast<float>(*ticks) * NetworkRunnerExtensions::DeltaTime(runner);
+}

@@ -15,4 +15,6 @@ struct BattleEntry {
     std::function<Task<bool>(std::string room, int waveGroup)> joinRoom = [](std::string, int) -> Task<bool> { co_return false; };
     std::function<bool()> isTutorialDue = [] { return false; };                                 // a first battle that teaches the game
     std::function<Task<>()> startTutorial = []() -> Task<> { co_return; };
+    // What the running tutorial shows as its rewards, beside those that the server gives.
+    std::function<std::vector<FixedReward>()> tutorialFakeRewards = [] { return std::vector<FixedReward>(); };
 };

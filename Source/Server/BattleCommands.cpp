@@ -107,6 +107,17 @@ InGame_AlreadyGameR AskForBattle(Player& player, const InGame_AlreadyGame&) {
 
 // ---- while it runs: a report may come twice, or after the battle ------------------------------------------------------------
 
+// Only the peer that carries a battle reports its waves and bosses: they count for all who are still in it.
+std::vector<Player*> Team(Player& reporter) {
+    std::vector<Player*> team;
+    if (!reporter.file.battle) return team;
+    for (const std::string& id : reporter.file.battle->playerIds) {
+        Player* player = reporter.server.Find(ParseNumber<int64_t>(id).value_or(0));
+        if (player && player->file.battle && player->file.battle->id == reporter.file.battle->id) team.push_back(player);
+    }
+    return team;
+}
+
 void BeginWave(Player& player, int wave) {
     auto& battle = player.file.battle;
     if (!battle || wave <= battle->currentWave || wave > Table::Wave::GetMaxWave(battle->sessionConfig.waveGroup)) return;
@@ -341,9 +352,13 @@ void AddBattleCommands(GameServer& server) {
     server.On<InGame_Enter>([=](Player& player, const InGame_Enter& command) { return Enter(*battles, player, command); });
     server.On<InGame_AlreadyGame>(AskForBattle);
     server.On<InGame_InitializeWave>([](Player& player, const InGame_InitializeWave&) { BeginWave(player, 1); });
-    server.On<InGame_ClearWave>([](Player& player, const InGame_ClearWave& command) { BeginWave(player, command.wave); });
+    server.On<InGame_ClearWave>([](Player& player, const InGame_ClearWave& command) {
+        for (Player* member : Team(player)) BeginWave(*member, command.wave);
+    });
     server.On<InGame_KillWave>(EndWave);
-    server.On<InGame_KillBoss>(NoteBoss);
+    server.On<InGame_KillBoss>([](Player& player, const InGame_KillBoss& command) {
+        for (Player* member : Team(player)) NoteBoss(*member, command);
+    });
     server.On<InGame_Finish>([=](Player& player, const InGame_Finish& command) { return Finish(*battles, player, command); });
     server.On<InGame_ClaimBonusReward>(ClaimBonus);
     server.On<InGame_SetRoomId>([=](Player& player, const InGame_SetRoomId& command) { OpenRoom(*battles, player, command); });

@@ -5,6 +5,7 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Rules/WaveController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Engine/Assets/Assets.h"
@@ -14,11 +15,13 @@
 #include "Engine/TempFolder.h"
 #include "Engine/Ui/Pointer.h"
 #include "Engine/Web/Faults.h"
+#include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/PlatformController.h"
 #include "Platform/DesktopSdk.h"
 #include "Screens/Battle/GameResultPopup.h"
 
@@ -56,6 +59,20 @@ struct Client {
     int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
     bool Asked() { return Do([] { return Dialog() != nullptr; }); }
     void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
+    bool SeesResult() {
+        return Do([] {
+            auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
+            return popup && popup->IsShow();
+        });
+    }
+    int Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
+    std::map<int, std::vector<uint32_t>> State() {  // of all that the players share
+        std::map<int, std::vector<uint32_t>> all;
+        for (const NetObject* object : Do([] { return ClientSession::Runner()->Objects(); })) {
+            all[object->Id().value].assign(object->State().begin(), object->State().end());
+        }
+        return all;
+    }
     bool LeavesResult() {  // as soon as he sees it
         return Do([] {
             auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
@@ -88,10 +105,21 @@ struct BattleTest : testing::Test {
         }
         return test();
     }
-    void ExpectPaid(Client& client) {
+    void ExpectPaid(Client& client, int wave) {
         const GDRole& role = first.backstage->Server().Look(client.Role())->role;
         EXPECT_EQ(role.totalGameCount, 1);
-        EXPECT_EQ(role.battleHistory.size(), 1u);
+        EXPECT_EQ(role.bestWave, wave);
+        EXPECT_FALSE(client.Do([] { return Service<DataHelper>().FixedRewards.empty(); }));
+    }
+    void PlayAloneToTheEnd(int players) {
+        ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
+        EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), players);
+        first.Do([] { InGameController::Instance()->SpawnPlayerUnit(); });
+        ASSERT_TRUE(Wait(60, [&] { return first.Wave() == 3; })) << log;
+        // The computer would hold out for long, and a tutorial is never lost.
+        first.Do([] { InGameController::Instance()->GameFinish({.Wave = 3, .Reason = EGameOverReason::Wave}); });
+        ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
+        ExpectPaid(first, 3);
     }
     bool Both(double seconds, bool (Client::*test)()) { return Wait(seconds, [&] { return (first.*test)() && (second.*test)(); }); }
 };
@@ -105,15 +133,38 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     Wait(10, [] { return false; });
     second.Do([&] { Service<Faults>().plan = [&](LinkStep, std::string_view url) { return Fault{.cut = url.contains(std::to_string(relay))}; }; });
     ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
-    second.Do([] { Service<Faults>().plan = nullptr; });
     second.Confirm();
+    Wait(2, [] { return false; });  // his first try fails, too
+    second.Do([] { Service<Faults>().plan = nullptr; });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    EXPECT_FALSE(second.Asked()) << log;
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
     EXPECT_TRUE(Wait(2, [&] { return second.Do([] { return PlayerContainer::LocalPlayer()->IsMine(); }); }));
 
-    ASSERT_TRUE(Both(300, &Client::LeavesResult)) << log;
-    ExpectPaid(first);
-    ExpectPaid(second);
+    ASSERT_TRUE(Both(300, &Client::SeesResult)) << log;
+    Wait(1, [] { return false; });
+    EXPECT_EQ(first.State(), second.State());
+    int wave = first.Wave();
+    EXPECT_GT(wave, 2);
+    ASSERT_TRUE(Both(60, &Client::LeavesResult)) << log;
+    ExpectPaid(first, wave);
+    ExpectPaid(second, wave);
+}
+
+TEST_F(BattleTest, TheMoreExperiencedPlayerCarriesTheMatch) {
+    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+    first.Do([&] { first.backstage->Server().Find(second.Role())->role.lv = 3; });
+    first.Do([] {
+        Settings<DesktopSdkSettings>().switches["room_adjust"] = 1;
+        PlatformController::InitSwitches().Detach();
+        MatchingHelper::PlayCoOp(1).Detach();
+    });
+    Wait(1, [] { return false; });
+    EXPECT_TRUE(first.Do(ClientSession::IsSharedMasterOrSingle));
+    second.Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    ASSERT_TRUE(Wait(10, [&] { return first.Wave() == 1; })) << log;
+    EXPECT_TRUE(second.Do(ClientSession::IsSharedMasterOrSingle));
 }
 
 TEST_F(BattleTest, FriendsMeetByACode) {
@@ -139,12 +190,13 @@ TEST_F(BattleTest, WhoFindsNobodyPlaysWithTheComputer) {
 TEST_F(BattleTest, OnePlaysWithTheComputer) {
     ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     first.Do([] { MatchingHelper::PlayPractice(1); });
-    ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
-    EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), 2);
-    Wait(20, [] { return false; });
-    first.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });  // the computer would hold out for long
-    ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
-    ExpectPaid(first);
+    PlayAloneToTheEnd(2);
+}
+
+TEST_F(BattleTest, OnePlaysAlone) {
+    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+    first.Do([] { MatchingHelper::PlayTutorial(TutorialA); });
+    PlayAloneToTheEnd(1);
 }
 
 }  // namespace

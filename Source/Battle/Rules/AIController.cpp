@@ -120,7 +120,7 @@ void AIController::Merge() {
 void AIController::SpecialSpawn() { Match().Rpc_GamblingSpawn(player.UserId, static_cast<EUnitGradeType>(Roll(1, 4)), GetSeed()); }
 
 void AIController::Challenge() {
-    if (ClientSession::IsTutorial() || player.ChallengeBossCooltime->GetRemainingTime() > 0) return;
+    if (ClientSession::IsTutorial() || player.GetChallengeCooltime() > 0) return;
     Match().Rpc_SpawnChallengeMonster(Ref(player), player.ChallengeTableDataId);
 }
 
@@ -137,6 +137,14 @@ void AIController::SpawnMythical() {
         }
     }
     if (missing() == 0) Match().Rpc_MythicalSpawn(Ref(player), nearest.Id);
+}
+
+void AIController::Shop() {
+    for (const PlayerUnit* unit : player.Units()) {
+        if (unit->TableData().Grade != EUnitGradeType::Epic || player.GetCount(unit->UnitId) != 2) continue;
+        Match().Rpc_BuyUnitShopSpawn(Ref(player), unit->UnitId);
+        return;
+    }
 }
 
 void AIController::Upgrade() {

@@ -28,6 +28,27 @@ void ShowLoss(BoardCellObject& cell, int before) {
     else Screens().RefreshSelection();
 }
 
+// For a unit that was sold: coins for a common one, and by a relic's luck a special point on top; else special points.
+void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const BoardCellObject& cell) {
+    constexpr int PartOfSummon = 5;
+    bool coins = sale.Grade == EUnitGradeType::Common;
+    int amount = sale.GiveSpecialPoint > 0 ? sale.GiveSpecialPoint : player.GetSpawnCost() / PartOfSummon;
+    float chance = coins ? player.Relic().PlusSellBonusPercentage : 0;
+    int bonus = chance > 0 && random.NextPercentage() <= chance;
+    if (coins) player.AddPoint(static_cast<float>(amount));
+    player.AddSpecialPoint(static_cast<float>(coins ? bonus : amount));
+    if (!player.IsLocalPlayer()) return;
+
+    auto tell = [&](std::string_view textKey, EPointType type, int count) {
+        if (count <= 0) return;
+        InGameMessage::Show(textKey, InGameMessage::Gain(count));
+        Screens().ShowGain(cell.GetCenterPosition(), type, static_cast<float>(count));
+    };
+    if (coins) tell("ingame_message_sell_coin", EPointType::Point, amount);
+    else tell("ingame_message_sell", EPointType::SpecialPoint, amount);
+    tell("ingame_message_sell_relic", EPointType::SpecialPoint, bonus);
+}
+
 }  // namespace
 
 void BoardController::SetUp() {
@@ -86,23 +107,9 @@ void BoardController::Sell(const Caller& caller, std::string userId, int cellInd
     UnitSpawnHelper::DespawnPlayer(*unit);
 
     bool local = player->IsLocalPlayer();
-    Well512 random(static_cast<int>(static_cast<uint32_t>(seed) + 1));
-    if (random.NextPercentage() <= sale->Percentage) {
-        bool coins = sale->Grade == EUnitGradeType::Common;
-        int amount = sale->GiveSpecialPoint > 0 ? sale->GiveSpecialPoint : player->GetSpawnCost() / 5;
-        float chance = coins ? player->Relic().PlusSellBonusPercentage : 0;
-        int bonus = chance > 0 && random.NextPercentage() <= chance;
-        if (coins) player->AddPoint(static_cast<float>(amount));
-        player->AddSpecialPoint(static_cast<float>(coins ? bonus : amount));
-        if (local) {
-            if (amount > 0) InGameMessage::Show(coins ? "ingame_message_sell_coin" : "ingame_message_sell", InGameMessage::Gain(amount));
-            if (bonus) InGameMessage::Show("ingame_message_sell_relic", InGameMessage::Gain(bonus));
-            if (amount > 0) Screens().ShowGain(cell->GetCenterPosition(), coins ? EPointType::Point : EPointType::SpecialPoint, static_cast<float>(amount));
-            if (bonus) Screens().ShowGain(cell->GetCenterPosition(), EPointType::SpecialPoint, 1);
-        }
-    } else if (local) {
-        InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
-    }
+    Well512 random(UnitSpawnHelper::Offset(seed, 1));
+    if (random.NextPercentage() <= sale->Percentage + player->Relic().PlusSellPercentage) Pay(*player, *sale, random, *cell);
+    else if (local) InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
     ++player->SellCount;
     Mission::CheckMission(EMissionCheckType::Sell);
     if (!local) return;
@@ -114,7 +121,8 @@ void BoardController::Sell(const Caller& caller, std::string userId, int cellInd
 
 void BoardController::Hunt(const Caller& caller, Ref<NetPlayer> who, int cellIndex) {
     NetPlayer* player = PlayerContainer::Actor(caller, who);
-    BoardCellObject* cell = player && player->HuntBoard() ? player->Board()->GetBoardCell(cellIndex) : nullptr;
+    if (!player || !player->HuntBoard() || !InGameController::Instance()->HasDungeon()) return;
+    BoardCellObject* cell = player->Board()->GetBoardCell(cellIndex);
     PlayerUnit* unit = cell ? cell->GetUnit() : nullptr;
     if (!unit || !unit->CanMove()) return;
     int before = cell->GetCount();
@@ -137,7 +145,9 @@ void BoardController::ExitHunt(const Caller& caller, Ref<NetPlayer> who, int cel
 }
 
 void BoardController::AllUnitReturnHome(NetPlayer& player) {
-    for (PlayerUnit* unit : player.Units()) if (unit->IsHunting) CameHome(*unit);
+    for (PlayerUnit* unit : std::vector(player.Units())) {
+        if (unit->IsHunting) CameHome(*unit);
+    }
 }
 
 // ---- moving ----------------------------------------------------------------------------------------------------------------

@@ -4,6 +4,7 @@
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Battle.h"
@@ -35,7 +36,9 @@ std::vector<float> MakeParameters(const Table::Mission& row, int seed) {
     });
     std::vector<float> ids;
     if (row.MissionType == RandomUnit) {
-        for (int i = 0; i < count && !units.empty(); ++i) ids.push_back(static_cast<float>(RandomExtensions::Random(units, seed + i)->Id));
+        for (int i = 0; i < count && !units.empty(); ++i) {
+            ids.push_back(static_cast<float>(RandomExtensions::Random(units, UnitSpawnHelper::Offset(seed, i))->Id));
+        }
         return ids;
     }
     for (const auto* unit : RandomExtensions::Shuffle(units, seed)) if (std::ssize(ids) < count) ids.push_back(static_cast<float>(unit->Id));
@@ -125,10 +128,12 @@ void CheckMission(EMissionCheckType what) {
         if (row.MissionCheckType != what || player->IsClearMission(row.Id) || GetCount(*player, mission) < MaxCount(mission)) continue;
         Log::Guard("mission", [&] {
             player->ClearMission(row.Id);
-            int more = player->Relic().PlusMissionClearSpecialPoint;
-            player->Rpc_AddPoint(static_cast<float>(row.GivePoint));
-            player->Rpc_AddSpecialPoint(static_cast<float>(row.GiveSpecialPoint + more));
-            InGameController::Instance()->Rpc_NoticeMissionClear(Ref(*player), row.Id, row.GivePoint, row.GiveSpecialPoint, more);
+            const PlayerRelicStatus& relic = player->Relic();
+            auto paid = [&](int reward) { return ToWhole<int>(static_cast<float>(reward) * relic.PlusMissionRewardPercentage); };
+            int points = paid(row.GivePoint), special = paid(row.GiveSpecialPoint), more = relic.PlusMissionClearSpecialPoint;
+            player->Rpc_AddPoint(static_cast<float>(points));
+            player->Rpc_AddSpecialPoint(static_cast<float>(special + more));
+            InGameController::Instance()->Rpc_NoticeMissionClear(Ref(*player), row.Id, points, special, more);
         });
     }
     Screens().RefreshMissions();

@@ -109,6 +109,18 @@ void PlayerContainer::AddRoundSpecialPoint() {
 void PlayerContainer::AddRelicSpecialPoint() {
     Grant([](NetPlayer& player) { return static_cast<float>(player.Relic().Plus10RoundSpecialPoint); }, &NetPlayer::Rpc_AddSpecialPoint);
 }
+void PlayerContainer::AddMissionPoint(float point) {
+    Grant([&](NetPlayer& player) { return player.Relic().PlusMissionRewardPercentage * point; }, &NetPlayer::Rpc_AddPoint);
+}
+void PlayerContainer::AddMissionSpecialPoint(float point) {
+    Grant([&](NetPlayer& player) {
+        const PlayerRelicStatus& relic = player.Relic();
+        return relic.PlusMissionRewardPercentage * (static_cast<float>(relic.PlusMissionClearSpecialPoint) + point);
+    }, &NetPlayer::Rpc_AddSpecialPoint);
+}
+void PlayerContainer::ResetWaveReward() {
+    if (Grants()) ForEach([](NetPlayer& player) { player.Rpc_ResetWaveReward(); });
+}
 void PlayerContainer::AddNewbeePoint(float point) {  // for the company of a beginner
     if (!Grants()) return;
     auto all = Controllers::GetOrNew<PlayerContainer>().GetNetPlayers();

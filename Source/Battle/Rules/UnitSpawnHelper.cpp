@@ -16,11 +16,21 @@
 
 namespace {
 
-constexpr int CrowdThatNeedsHelp = 90;  // wave monsters, for a beginner
+enum Weight : size_t { Common, Rare, Epic, Legend };
+constexpr int CrowdThatNeedsHelp = 90;                 // wave monsters, for a beginner
+constexpr float HelpForEpic = 100, HelpForLegend = 50;  // on top of their weights, once
 
 Runner& Session() { return BattleWorld::Current()->Runner(); }
 
 }  // namespace
+
+std::string_view UnitGradeExtensions::ToLocaliazedString(EUnitGradeType grade) {
+    static constexpr std::string_view Names[]{"<color=#e8eaed>常见的</color>", "<color=#d4edbc>稀有的</color>",
+                                              "<color=#e6cff2>英雄</color>", "<color=#ffe5a0>传奇</color>",
+                                              "<color=#ffc8aa>不可能</color>"};
+    auto index = static_cast<size_t>(grade);
+    return index < std::size(Names) ? Names[index] : "";
+}
 
 // ---- players' units --------------------------------------------------------------------------------------------------------
 
@@ -28,17 +38,22 @@ int UnitSpawnHelper::NewSeed() { return Service<Random>().Range(0, std::numeric_
 
 std::vector<float> UnitSpawnHelper::SpawnRates(const NetPlayer& player) {
     auto rates = Table::GameConfig::GetSpawnPercentage(player.SpawnUpgradeLevel);
-    rates.resize(4);
-    if (float more = player.Relic().PlusSpawnRarePercentage; more > 0) rates[0] -= more, rates[1] += more;
+    rates.resize(Legend + 1);
+    if (float more = player.Relic().PlusSpawnRarePercentage; more > 0) {
+        rates[Common] -= more;
+        rates[Rare] += more;
+    }
     return rates;
 }
 
 Task<Ref<PlayerUnit>> UnitSpawnHelper::Spawn(NetPlayer& player, int seed) {
     if (!player.IsMine()) co_return nullptr;
     auto rates = SpawnRates(player);
-    if (player.IsBeginnerHelp && !player.IsBeginnerHelped && Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= CrowdThatNeedsHelp) {
+    bool crowded = Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= CrowdThatNeedsHelp;
+    if (player.IsBeginnerHelp && !player.IsBeginnerHelped && crowded) {
         player.IsBeginnerHelped = true;
-        rates[2] += 100, rates[3] += 50;
+        rates[Epic] += HelpForEpic;
+        rates[Legend] += HelpForLegend;
     }
     auto grade = static_cast<EUnitGradeType>(RandomExtensions::RandomRatio(rates, seed));
     Ref<NetPlayer> owner = player;
@@ -104,9 +119,12 @@ void UnitSpawnHelper::SpawnLottoNotice(NetPlayer& player, const Table::PlayerUni
     auto rates = SpawnRates(player);
     double sum = 0;
     for (float rate : rates) sum += rate;
-    float chance = unit.Grade < EUnitGradeType::Mythical ? rates[static_cast<size_t>(unit.Grade)] / static_cast<float>(sum) * 100 : 0;
+    auto grade = static_cast<size_t>(unit.Grade);
+    float chance = grade < rates.size() ? rates[grade] / static_cast<float>(sum) * 100 : 0;
     std::string percentage = Format(chance < 10 ? "{0:0.0}" : "{0:0}", chance);
-    InGameMessage::ShowPlayerMessage(player, LocalizationManager::GetText("ingame_message_lotto_spawn", percentage, UnitTextExtensions::GetUnitColorNameNoBR(unit)), true);
+    std::string name = UnitTextExtensions::GetUnitColorNameNoBR(unit);
+    std::string text = LocalizationManager::GetText("ingame_message_lotto_spawn", percentage, name);
+    InGameMessage::ShowPlayerMessage(player, text, true);
     InGameController::Instance()->Rpc_NoticeLottoSpawn(Ref(player), unit.Grade, chance);
 }
 

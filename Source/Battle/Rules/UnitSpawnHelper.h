@@ -7,9 +7,16 @@
 
 class BoardCellObject;
 
+namespace UnitGradeExtensions {
+std::string_view ToLocaliazedString(EUnitGradeType grade);  // its name, in its colour
+}
+
 class UnitSpawnHelper {
   public:
     static int NewSeed();  // for what a player does now; everything that he rolls for it follows from it
+    static int Offset(int seed, int by) {  // for a second roll of the same action; it wraps around
+        return static_cast<int>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(by));
+    }
     static Task<Ref<PlayerUnit>> Spawn(NetPlayer& player, int seed);  // whatever the seed rolls
     static Task<Ref<PlayerUnit>> SpawnGrade(NetPlayer& player, EUnitGradeType grade, int seed);
     struct At {

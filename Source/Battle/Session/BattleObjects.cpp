@@ -70,7 +70,7 @@ ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
     if (!open) return Answer::Retry;
     if (address == "NetPlayer/NetPlayer") {
         object.Add<NetPlayer>();
-    } else if (address == "NetController/InGameController") {
+    } else if (address == "NetController/InGameController" && !InGameController::Instance()) {  // there is only one
         object.Add<InGameController>();
         object.Add<WaveController>();
         object.Add<BoardController>();

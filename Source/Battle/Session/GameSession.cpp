@@ -4,11 +4,13 @@
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/BattleReports.h"
+#include "Battle/Session/RealtimeSettings.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Log.h"
 #include "Engine/Random.h"
 #include "Framework/GameSceneManager.h"
+#include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
@@ -44,8 +46,8 @@ GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconn
 }
 
 void GameSession::Pump() {
-    runner->Pump(Loop().RealDelta());
-    if (over) Drop();
+    if (over) Drop();  // a frame after its end: whoever waited for the runner has heard why
+    else runner->Pump(Loop().RealDelta());
 }
 
 void GameSession::OnEnd() {
@@ -76,8 +78,15 @@ Task<std::optional<Endpoint>> GameSession::FindRelay() {
         }
         info = reply.data.roomInfo;
     }
-    co_return Endpoint{.ticket = info.license, .version = PlatformController::GetRealtimeEnvKey() + "_1.3.4", .region = info.region,
-                       .host = info.nameServer, .port = static_cast<uint16_t>(info.port)};
+    const auto& own = Settings<RealtimeSettings>();
+    bool named = !info.nameServer.empty();
+    Endpoint relay{.ticket = info.license,
+                   .version = PlatformController::GetRealtimeEnvKey() + "_" + own.version,
+                   .region = info.region.empty() ? own.region : info.region,
+                   .host = named ? info.nameServer : own.host,
+                   .port = static_cast<uint16_t>(named ? info.port : own.port)};
+    Log::Info("the relay of version {} in region '{}' is {}", relay.version, relay.region, relay.host);
+    co_return relay;
 }
 
 // A friend types it: the wave group and four digits that nobody else has.
@@ -114,7 +123,9 @@ Task<ShutdownReason> GameSession::Start() {
     if (config.isCreate) BattleReports::SetRoomName(runner->Session().name);
     if (!isReconnect) {
         Scope widening;
-        if (settings.UseMatchingExpend && !config.IsCustom() && !config.IsSingleMode()) SessionLauncher::WaitExpendMatching(config, widening.Token()).Detach();
+        if (settings.UseMatchingExpend && !config.IsCustom() && !config.IsSingleMode()) {
+            SessionLauncher::WaitExpendMatching(config, widening.Token()).Detach();
+        }
         co_await Until([this] { return static_cast<int>(runner->Players().size()) >= config.maxPlayers; });
         widening.End();  // found: nobody searches on
         co_await WaitMatchingPlayers();
@@ -265,8 +276,9 @@ void GameSession::Closed(ShutdownReason) {
     over = true;
     if (isTryShutdown || Loop().Quitting()) return;
     switch (GetGameState()) {
-        case State::Connect:
-            if (GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+        case State::Connect:  // who wants to come back tries again, and is told in the end
+            if (isReconnect || !GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) break;
+            GameErrorHandler::ShowInGameNetworkErrorAndIntro();
             break;
         case State::Matching:  // behind the loading page, RunGame() tries to get back
             if (initializing && Loading::IsShow()) break;

@@ -38,6 +38,7 @@ class GameSession final : public Object, public RunnerEvents {
     const GDSessionConfig& Config() const { return config; }
     const Room* RoomRecord() const { return room ? &*room : nullptr; }
     bool IsRunning() const { return !isTryShutdown && !over; }
+    bool IsLost() const { return over && !isTryShutdown; }  // it has ended though nobody here asked for that
     bool IsInitialized() const { return initialized; }
 
     std::string roomName;  // of the battle at the game server; both players have the same
