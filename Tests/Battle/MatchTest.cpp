@@ -116,7 +116,8 @@ TEST(Waves, BothPlayersArePaidAndToldWhenTheLastBossFallsQuickly) {
             EXPECT_EQ(player.Count("boss cleared"), 1);
             EXPECT_EQ(player.Count("quick kill"), quick);
         }
-        EXPECT_EQ(battle.second.Player().SpecialPoint - before, 2 * Table::Wave::GetWave(1, 10)->KillSpecialPoint + quick);
+        float forEach = battle.first.Do([] { return Waves().TableData().KillSpecialPoint; });
+        EXPECT_EQ(battle.second.Player().SpecialPoint - before, 2 * forEach + quick);
         EXPECT_NEAR(battle.second.Do([] { return Waves().GetRemainTime(); }), 4.5, 0.2);
         EXPECT_EQ(Times(battle.first, "ingame_killboss") + Times(battle.second, "ingame_killboss"), 2);
     }
@@ -199,7 +200,7 @@ TEST(Speed, ChangesForBothWithACooltimeAndWhoComesBackKeepsUp) {
     };
     EXPECT_EQ(press(), std::pair(2.5, 2.5));
     EXPECT_EQ(press(), std::pair(2.5, 2.5)) << "too soon";
-    EXPECT_TRUE(told.Heard(LocalizationManager::GetText("ingame_message_retry")));
+    EXPECT_TRUE(told.Heard(battle.first.Do([] { return LocalizationManager::GetText("ingame_message_retry"); })));
 
     battle.second.Lose();
     battle.second.loop.SetTimeScale(1);

@@ -7,6 +7,7 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Data/Tables/Units.h"
+#include "Data/Tables/Waves.h"
 #include "Match.h"
 #include "Told.h"
 

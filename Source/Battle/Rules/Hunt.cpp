@@ -7,6 +7,7 @@
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Monsters.h"
+#include "Data/Tables/Waves.h"
 
 const Table::HuntMonster* InGameController::DungeonTable() const { return Table::HuntMonster::Get(DungeonTableDataId); }
 
