@@ -1,7 +1,7 @@
 // Everything that the client talks to, inside its own process: the game server, the relay of battles and the publisher's
 // services. The game on a desktop, its tests and its figures have one.
 //     Backstage backstage(device.dataFolder / "Server");
-//     Service<Stage>().Load("Scenes/IntroScene").Detach();
+//     StartupScene::Boot();
 #pragma once
 
 #include <optional>

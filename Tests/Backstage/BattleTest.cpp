@@ -7,6 +7,7 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
+#include "Client/GameFramework.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
 #include "Engine/Log.h"
@@ -39,7 +40,7 @@ struct Client {
         Service<Assets>().AddContent();
         Settings<DesktopSdkSettings>().player = name;
         backstage.emplace(folder / "Server", gamePort, relayPort);
-        Service<Stage>().Load("Scenes/IntroScene").Detach();
+        StartupScene::Boot();
     }
     ~Client() {
         UseLoop mine(&loop);

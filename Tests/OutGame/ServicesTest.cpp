@@ -142,5 +142,6 @@ TEST(BanWordProcessorTest, ReplacesWholeWords) {
     BanWordProcessor words;
     EXPECT_TRUE(words.HasBanWord("a BadWord2!"));
     EXPECT_FALSE(words.HasBanWord("badword22, mybadword1"));
-    EXPECT_EQ(words.ReplaceBanWord("金badword1 badword1 BADWORD1, badword3.", "***"), "金badword1 *** ***, ***.");
+    auto stars = [](const std::string& word) { return "**" + word.substr(word.size() - 1); };
+    EXPECT_EQ(words.ReplaceBanWord("金badword1 badword1 BADWORD1, badword3.", stars), "金badword1 **1 **1, **3.");
 }
