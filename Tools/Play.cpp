@@ -64,6 +64,7 @@ std::optional<Wishes> Read(std::vector<std::string> words) {
 Task<> GoToBattle(std::string kind) {
     co_await Until([] { return !Loading::IsShow(); });  // as a player would: when he sees the lobby
     if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) co_return;
+    Loading::Show<LoadingPage>();  // while a mate is looked for
     int group = OutGameClient::Role().currentWaveGroup;
     GDSessionConfig alone{.gameMode = NormalMode, .waveGroup = group, .maxPlayers = 1};
     if (kind == "ai") MatchingHelper::PlayTutorialAI(group);

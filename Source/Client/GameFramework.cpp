@@ -44,6 +44,8 @@ static void ConnectSounds() {
     auto& sounds = Service<SoundSettings>();
     sounds.muteEffect = [] { return SettingController::Kept().IsMuteSound.Get(); };
     sounds.muteBGM = [] { return SettingController::Kept().IsMuteBGM.Get(); };
+    sounds.effectVolume = SettingController::Kept().EffectVolume.Get();
+    sounds.bgmVolume = SettingController::Kept().BGMVolume.Get();
     Toast::OnAfter() = [] { SoundController::Play("common_ui_toast", {.Volume = 0.5f}); };
     PopupBase::OnGlobalShowSoundClipName() = "common_ui_popup";
 }

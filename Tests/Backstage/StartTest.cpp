@@ -256,6 +256,33 @@ TEST_F(StartTest, GoesOnWithoutThePublishersStart) {
     EXPECT_TRUE(ReachesLobby()) << log;
 }
 
+TEST_F(StartTest, OffersToClearTheCacheWhenTheStartTakesAMinute) {
+    Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Ok, 70};
+    Start();
+    Node& button = *CanvasRoot::Instance()->node.FindBelow("cacheBtn");
+    Pass(58);
+    EXPECT_FALSE(button.Active());
+    Pass(4);
+    ASSERT_TRUE(button.Active());
+    Service<Pointer>().Click(button);
+    Pass(0.5);
+    auto labels = PersistantCanvas::Instance()->node.GetAllBelow<Label>();
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const Label* label) { return label->Text() == "清除缓存成功!"; }));
+    EXPECT_TRUE(ReachesLobby()) << log;
+}
+
+TEST_F(StartTest, FinishesABattleThatWasPlayedAlone) {
+    int finishedAt = 0;
+    Serve();
+    Server().On<InGame_AlreadyGame>([](Player&, const InGame_AlreadyGame&) {
+        return InGame_AlreadyGameR{.config = GDSessionConfig{.maxPlayers = 1}, .wave = 7};
+    });
+    Server().On<InGame_Finish>([&](Player&, const InGame_Finish& finish) { finishedAt = finish.wave; });
+    Start();
+    EXPECT_TRUE(ReachesLobby(6)) << log;
+    EXPECT_EQ(finishedAt, 7);
+}
+
 TEST_F(StartTest, GetsInAfterNineRefusedLogins) {
     forgedLogins = 9;
     Start();

@@ -71,7 +71,7 @@ Task<bool> InGame::TryReconnect() {
     const GDSessionConfig& config = *reply.data.config;
     if (config.sessionName.empty()) {
         if (config.gameMode >= firstTutorial && config.gameMode <= lastTutorial) co_return false;
-        if (config.gameMode == alone) {
+        if (config.gameMode == alone || config.maxPlayers == 1) {  // nobody has kept it going
             co_await TryFinishLastGame(reply.data.wave);
             co_return false;
         }
