@@ -11,6 +11,7 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/ClientSession.h"
 #include "Data/Well512.h"
+#include "Engine/Draw/Graphic.h"
 
 namespace {
 
@@ -161,6 +162,28 @@ void BoardController::MoveAndSwap(BoardCellObject& cell, BoardCellObject& other,
     if (cell.Board->BoardIndex != 0) return;
     cell.Board->HideCombineFlag();
     Instance()->MarkRecipe().Detach();
+}
+
+void BoardController::StartPickBoard(const BoardCellObject& cell, Vec2 at) {
+    constexpr int OverAll = 200;
+    for (const PlayerUnit* unit : cell.GetUnits()) {
+        Node& figure = unit->SceneNode();
+        auto* group = figure.Get<SortingGroup>();
+        if (!group) group = &figure.Add<SortingGroup>();
+        group->sorting.order = OverAll;
+        group->atRoot = true;
+        group->SetEnabled(true);
+        figure.SetWorldPosition(at + Vec2(unit->SlotOffset.Get()));
+    }
+}
+
+void BoardController::EndPickBoard(const BoardCellObject& cell) {
+    for (const PlayerUnit* unit : cell.GetUnits()) {
+        auto* group = unit->SceneNode().Get<SortingGroup>();
+        if (!group) continue;
+        group->SetEnabled(false);
+        unit->SceneNode().SetPosition(Vec2(0, 0));
+    }
 }
 
 Task<> BoardController::MarkRecipe() {

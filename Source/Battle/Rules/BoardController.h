@@ -24,6 +24,10 @@ class BoardController final : public NetController<BoardController> {
     static void DespawnBoardCell(BoardCellObject& cell, int count);  // units have left it: keeps a cell full that was. The count before
     static void AllUnitReturnHome(NetPlayer& player);
 
+    // Only the figures, and only on this screen: they hang at a finger, over all others, until they are put back.
+    static void StartPickBoard(const BoardCellObject& cell, Vec2 at);
+    static void EndPickBoard(const BoardCellObject& cell);
+
   private:
     void Upgrade(const Caller& caller, std::string userId, int cellIndex, int seed);
     void Sell(const Caller& caller, std::string userId, int cellIndex, int seed);

@@ -16,6 +16,8 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/ViewCanvas.h"
 #include "Framework/VisiblePoolMgr.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GameErrorHandler.h"
 
@@ -169,6 +171,8 @@ bool InGameController::StopPlaying() {
 }
 
 Task<> InGameController::GoToLobby() {
+    bool firstVisit = !GameSession::Current() || ClientSession::IsTutorial() || Controller::InGame::skipTutorialOnInvite();
+    if (firstVisit) co_await Service<BattleEntry>().preloadLobby();
     co_await GameSession::TryShutdown();
     if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) co_return;  // somebody else has led him on
     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);

@@ -12,6 +12,8 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
@@ -72,8 +74,9 @@ Task<std::optional<Endpoint>> GameSession::FindRelay() {
     if (config.isJoin) {
         auto reply = co_await Send(InGame_GetRoomInfo{config.sessionName});
         if (!reply.Ok()) {
-            constexpr int Cancelled = 100040;
-            SessionLauncher::CancelFlag() = reply.code == Cancelled;
+            constexpr int RoomGivenUp = 100040;
+            if (Controller::InGame::skipTutorialOnInvite()) co_await Service<BattleEntry>().preloadLobby();
+            SessionLauncher::CancelFlag() = reply.code == RoomGivenUp;
             co_return std::nullopt;
         }
         info = reply.data.roomInfo;
