@@ -82,7 +82,7 @@ void Monster::Spawned() {
     table = Table::Monster::Get(UnitId);
     group = &Match().WaveGroupTable();
     waveTable = Table::Wave::GetWave(group->Id, Wave);
-    bar = SceneObject()->GetBelow<HpBar>();
+    bar = SceneObject()->GetBelow<MonsterHpBar>();
     slowed = SceneObject()->FindBelow("slow");
     stunned = SceneObject()->FindBelow("stun");
     UnitBase::Spawned();
@@ -94,7 +94,7 @@ void Monster::AfterSpawned() {
     if (!path) path = Match().GetPath(PathIndex);
     SceneObject()->SetWorldPosition(path->GetPosition(PathAmount));
     SetEnable(true);
-    if (bar) bar->Amount(1);
+    if (bar) bar->SetHp(static_cast<double>(CurrentHp), static_cast<double>(MaxHp));
     Animation().SetMoveSpeed(1);
     Animation().Play(EUnitAnimation::Spawn, true);
     Controllers::GetOrNew<MonsterContainer>().Add(*this);
@@ -130,7 +130,7 @@ void Monster::Frame() {
     bool alive = IsLife() && !destroyed;
     if (bar) {
         bar->Show(alive && (CurrentHp < MaxHp || table->IsBoss));  // a crowd of full ones only hides the field
-        bar->SetHp(std::max<int64_t>(CurrentHp, 0), MaxHp);
+        bar->SetHpEffect(CurrentHp, MaxHp);
     }
     if (slowed) slowed->SetActive(alive && DecreaseMoveSpeed > 0);
     if (stunned) stunned->SetActive(alive && IsStun->RefCount > 0);
@@ -359,6 +359,7 @@ void RewardMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
     }
     const auto& config = Table::RewardMonsterConfig::Get();
     for (; paid < Level; ++paid) {
+        if (bar) bar->Amount(1);
         bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance}, ActorId() + static_cast<int>(paid)) == 1;
         if (special) PlayerContainer::AddSpecialPoint(config.GiveSpecialPoint);
         else PlayerContainer::AddPoint(config.GivePoint);

@@ -51,7 +51,7 @@ void PlayerUnit::SetUpModule() {
 
 void PlayerUnit::Spawned() {
     table = Table::PlayerUnit::Get(UnitId);
-    spBar = SceneObject()->GetBelow<HpBar>();
+    spBar = SceneObject()->GetBelow<SpBar>();
     shadow = SceneObject()->FindBelow("shadow");
     auto grade = static_cast<size_t>(table->Grade);
     if (auto* base = shadow ? shadow->Get<Image>() : nullptr) base->color.Parse("#" + Table::GameConfig::Get().GradeColors.at(grade));
@@ -111,6 +111,7 @@ void PlayerUnit::Frame() {
         bool fills = skill->HasActiveSkill() && MaxSp > 0;
         spBar->Show(fills && shown);
         if (fills) spBar->Amount(CurrentSp / MaxSp);
+        if (!std::exchange(spendsSp, IsReadyActiveSkill) && spendsSp) spBar->PlayActive();
     }
     if (shadow) shadow->SetActive(!IsHunting && shown);
 }
