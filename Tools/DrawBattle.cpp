@@ -8,6 +8,7 @@
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Engine/Draw/Screen.h"
+#include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Screens/Battle/ClientScreens.h"
 
@@ -72,7 +73,7 @@ bool Happen(Match& match, std::string_view event) {
     } else if (event == "boss") {
         match.RunUntil([&] {
             Play(match);
-            return monsters.GetBossCount() > 0;
+            return WaveController::Instance()->IsBossWave() && WaveController::Instance()->HasBoss();
         });
     } else if (event == "kill") {
         for (Monster* boss : std::vector(monsters.AllBoss())) boss->Destroy();
@@ -89,6 +90,7 @@ bool Happen(Match& match, std::string_view event) {
 }  // namespace
 
 bool DrawBattle(const std::string& picture, std::span<const std::string> moments) {
+    Log::SetConsole(LogLevel::Warning);
     bool hard = !moments.empty() && moments.front() == "hard";
     if (hard) moments = moments.subspan(1);
     ClientScreens screens;

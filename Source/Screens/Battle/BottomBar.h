@@ -18,8 +18,8 @@ struct InGameSpawnButtonParam { Action<> OnClick; };
 class InGameSpawnButtonView final : public View<InGameSpawnButtonParam> {
     WIDGET(ButtonView, spawnButton);
     OPTIONAL_WIDGET(Label, PercentText);
-    OPTIONAL_WIDGET(Node, summonMask);
-    OPTIONAL_WIDGET(Node, ready);  // he can pay
+    Node& summonMask = spawnButton.BindWidget<Node>("summonMask", "Node");
+    Node& ready = spawnButton.BindWidget<Node>("ready", "Node");  // he can pay
     const float originalWidth = summonMask.Size().x;
     void OnRefresh(const Param&) override;
     void OnClickSpawn();
