@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Data/Tables/Battle.h"
-#include "Data/Tables/Shop.h"
+#include "Data/Tables/Shops.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Preferences.h"
 #include "Engine/Ui/Pointer.h"
