@@ -52,7 +52,7 @@ void PlayerUnit::SetUpModule() {
 
 void PlayerUnit::Spawned() {
     table = &RowOrStandIn<Table::PlayerUnit>(UnitId);
-    spBar = SceneObject()->GetBelow<HpBar>();
+    spBar = SceneObject()->GetBelow<SpBar>();
     shadow = SceneObject()->FindBelow("shadow");
     if (Screens().Watched()) ShowGrade();
     UnitBase::Spawned();
@@ -111,6 +111,7 @@ void PlayerUnit::Frame() {
         bool fills = skill->HasActiveSkill() && MaxSp > 0;
         spBar->Show(fills && shown);
         if (fills) spBar->Amount(CurrentSp / MaxSp);
+        if (!std::exchange(spendsSp, IsReadyActiveSkill) && spendsSp) spBar->PlayActive();
     }
     if (shadow) shadow->SetActive(!IsHunting && shown);
 }
