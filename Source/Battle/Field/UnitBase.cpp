@@ -56,7 +56,7 @@ void UnitBase::LookHorizontal(bool toLeft) {
 }
 
 DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {
-    if (!IsLife() || IsInvincible()) return {};
+    if (!IsValidate() || IsInvincible()) return {};
     int64_t damage = CalculateDamage(hit), rest = CurrentHp - damage;
     DamageDealt dealt{damage, rest <= 0 && !std::exchange(fatal, true)};
     if (!Mine()) return dealt;
