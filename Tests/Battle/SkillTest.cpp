@@ -215,7 +215,8 @@ TEST(Skill, WhatLastsGoesWithItsUnit) {
 struct Witness final : BattleScreens {
     std::vector<std::string> hits;  // in their order
     std::map<int, int> hitsBy;
-    std::set<std::string> buffs, deaths;
+    std::map<std::string, int> buffs;  // and in how many frames
+    std::set<std::string> deaths;
 
     bool Watched() const override { return true; }
     bool ShowDamage(Vec2, const UnitDamageWrapper& hit) override {
@@ -228,7 +229,7 @@ struct Witness final : BattleScreens {
             auto* monster = dynamic_cast<Monster*>(actor);
             if (!monster) continue;
             for (const auto& buff : monster->Buff().All()) {
-                buffs.insert(fmt::format("{} has {} from {}", actor->ActorId(), buff->BuffId, buff->SourceActorId));
+                ++buffs[fmt::format("{} has {} from {}", actor->ActorId(), buff->BuffId, buff->SourceActorId)];
             }
             if (!monster->GetIsDestroyed()) continue;
             const UnitBase* killer = monster->LastDamageSource();
@@ -290,11 +291,14 @@ TEST(Skill, TwoPlayersSeeTheSameFight) {
     }
     duet.End();  // what units do for themselves is seen as late as it is heard of
     compare({PlayerGroup, MonsterGroup});
-    fmt::print("{} hits, {} buffs, {} deaths\n", duet.one.hits.size(), duet.one.buffs.size(), duet.one.deaths.size());
+    EXPECT_GT(duet.one.buffs.size(), 100u);
     EXPECT_GT(duet.one.hits.size(), 500u);
     EXPECT_GT(duet.one.deaths.size(), 100u);
     EXPECT_EQ(duet.one.hits, duet.two.hits);
-    EXPECT_EQ(duet.one.buffs, duet.two.buffs);
+    for (auto [one, other] : {std::pair(&duet.one, &duet.two), {&duet.two, &duet.one}}) {
+        // The line brings up to three frames at once: what is shorter may come and go between two looks.
+        for (const auto& [buff, frames] : one->buffs) EXPECT_TRUE(frames <= 3 || other->buffs.contains(buff)) << buff;
+    }
     EXPECT_EQ(duet.one.deaths, duet.two.deaths);
 }
 
@@ -307,7 +311,7 @@ TEST(Skill, NoBlowOfTheGuestIsLostOnASlowLine) {
     battle.second.Do([&] { tiger.Status_AttackRange = 100; });
     battle.first.lag = battle.second.lag = 12;
     duet.Run(60);
-    battle.second.Do([&] { tiger.SetEnable(false); });
+    battle.second.Do([&] { tiger.Status_AttackRange = 0; });
     duet.Run(2);
     EXPECT_GT(tiger.AttackCount, 40);
     EXPECT_EQ(duet.one.hitsBy[tiger.ActorId()], tiger.AttackCount);

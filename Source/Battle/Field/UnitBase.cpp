@@ -6,8 +6,6 @@
 #include "Engine/Physics/Collider.h"
 #include "Framework/ResourceAsset.h"
 
-constexpr float DepthPerHeight = 0.1f;  // keeps all units between the ground and what flies above them
-
 UnitBase::UnitBase(Node& scene)
     : body(scene.GetBelow<UnitBodyController>()), scene(scene), collider(scene.Get<Collider>()) {}
 

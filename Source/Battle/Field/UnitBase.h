@@ -110,6 +110,7 @@ class UnitBase : public Behaviour, public IActor {
     void Frame() override;
     void Despawned() override;
 
+    static constexpr float DepthPerHeight = 0.1f;  // keeps all units between the ground and what flies above them
     void ChangeBody(size_t index);  // of a template with several; only that one is seen, none if there is no such
 
     ModuleMachine modules;

@@ -86,6 +86,7 @@ class Monster : public UnitBase {
     void TakeBuff(const Caller& caller, BuffGift gift);
     void DropBuff(uint32_t id);
     void Homerun(Ref<UnitBase> by);  // knocked off the field
+    void StandAside();
     void Walk();
 
     const Table::Monster* table = nullptr;
