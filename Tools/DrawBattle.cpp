@@ -11,6 +11,7 @@
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Screens/Battle/ClientScreens.h"
+#include "Screens/Battle/GamePage.h"
 
 namespace {
 
@@ -56,6 +57,8 @@ void PayRewards() {  // as the game server would, at the end
 }
 
 bool Happen(Match& match, std::string_view event) {
+    if (event == "wait") return true;
+    if (!match.Started()) return false;
     auto& monsters = Controllers::GetOrNew<MonsterContainer>();
     if (event == "summon") {
         MakeRoom(match);
@@ -65,6 +68,12 @@ bool Happen(Match& match, std::string_view event) {
         Screens().Select(&FullCell(match));
     } else if (event == "merge") {
         BoardController::Instance()->OnUpgrade(FullCell(match));
+    } else if (event == "gamble") {
+        MakeRoom(match);
+        match.Player().AddSpecialPoint(1);
+        Service<Pointer>().Click(CanvasRoot::Pages().Find<GamePage>()->inGameBottomView.gamblingButton.node);
+        match.Run(1);
+        Match::Controller().GamblingSpawn(EUnitGradeType::Rare);
     } else if (event == "crowd") {
         while (match.Monsters() < Match::Controller().DeadCount() * 3 / 4) {
             match.Send(1001, 200);
@@ -82,7 +91,7 @@ bool Happen(Match& match, std::string_view event) {
     } else if (event == "lose") {
         Match::Controller().GameFinish({.Wave = match.Wave(), .Reason = EGameOverReason::Wave});
     } else {
-        return event.empty();
+        return false;
     }
     return true;
 }
@@ -112,13 +121,13 @@ bool DrawBattle(const std::string& picture, std::span<const std::string> moments
                 Play(match);
                 match.Step();
             }
-            event = {};
+            event = "wait";
         } else if (size_t plus = event.find('+'); plus != event.npos) {
             wait = ParseNumber<double>(event.substr(plus + 1)).value_or(wait);
             event = event.substr(0, plus);
         }
         if (!Happen(match, event)) {
-            std::cerr << "nothing is called " << event << "\n";
+            std::cerr << event << " can't happen\n";
             return false;
         }
         for (; wait > SeenFrame.value; wait -= SeenFrame.value) match.Step(SeenFrame);

@@ -107,6 +107,7 @@ TEST_F(ResultTest, KeepsTheOfferUntilTheDaysLastOneIsPaid) {
     OutGameClient::Role().IncStatisticsToday("bonus_reward", most - 1);
     codes = {4100};
     Show();
+    EXPECT_FALSE(Seen(*popup, "newerTipAnim"));
     EXPECT_EQ(Text(*popup, "doubleRewardText"), fmt::format("1/{}", most));
     Tap("doubleRewardButton", 4);
     EXPECT_EQ(Toast::LastToastText(), "not today");

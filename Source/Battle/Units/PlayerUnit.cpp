@@ -82,6 +82,7 @@ void PlayerUnit::AfterSpawned() {
 void PlayerUnit::Appear() {
     bool trail = showTrail && Player->IsLocalPlayer() && Screens().Watched();
     SetEnable(!trail || IsHunting);
+    if (trail && MergeCellIndex >= 0) EffectManager::Spawn("Fx_Merge", GetMovePosition(MergeCellIndex, {0, 0}, false));
     if (!trail) return ShowSpawnEffect();
     if (IsHunting) return;
     Vec2 from = MergeCellIndex >= 0 ? GetMovePosition(MergeCellIndex, {0, 0}, false) : Screens().SpawnTrallPosition();

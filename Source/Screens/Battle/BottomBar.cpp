@@ -50,6 +50,8 @@ void InGameSpawnButtonView::OnRefresh(const Param&) {
 }
 
 void InGameSpawnButtonView::OnClickSpawn() {
+    const NetPlayer* player = PlayerContainer::LocalPlayer();
+    if (player && ready.ActiveSelf() && !player->IsFull()) sparks.Play();
     Data.OnClick();
     Redraw();
 }

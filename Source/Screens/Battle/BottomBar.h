@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Battle/BattleScreens.h"
+#include "Engine/Motion/Particles.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/ValueTextView.h"
 #include "Screens/Battle/InGameGlobalBuffView.h"
@@ -20,6 +21,7 @@ class InGameSpawnButtonView final : public View<InGameSpawnButtonParam> {
     OPTIONAL_WIDGET(Label, PercentText);
     Node& summonMask = spawnButton.BindWidget<Node>("summonMask", "Node");
     Node& ready = spawnButton.BindWidget<Node>("ready", "Node");  // he can pay
+    OPTIONAL_WIDGET(Particles, sparks);  // fly when he does
     const float originalWidth = summonMask.Size().x;
     void OnRefresh(const Param&) override;
     void OnClickSpawn();

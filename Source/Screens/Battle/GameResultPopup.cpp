@@ -111,7 +111,8 @@ void GameResultPopup::OnBeforeShow() {
 
     DoubleRewardRoot.Show(false);  // these come with the animation
     skeletonGraphics.First(0);
-    newerBgs.First(0);
+    rewardsLight.Show(false);
+    newerTipAnim.Show(false);
     gameResultRouletteView.Show(false);
     for (size_t card = 0; card < itemViews.size(); ++card) {
         itemViews[card].initialize();
@@ -253,10 +254,11 @@ void GameResultPopup::OnNewerBgShow1() {
 void GameResultPopup::OnNewerTipShow() {
     if (Data.gameMode < static_cast<int>(EWaveGroup::Hard)) {
         if (Data.IsTutorial()) return;
-        newerBgs.First(2);
+        rewardsLight.Show();
+        newerTipAnim.Show();
         newerTipAnim.Restart(HasNewOpponent() ? "GameResultEndTips@Show" : "GameResultEndTips@Idle");
     } else if (BonusesLeftToday() > 0) {
-        newerBgs.First(1);
+        rewardsLight.Show();
         DoubleRewardRoot.Show();
         DoubleRewardRoot.Restart("GameResultEndTips@Show");
     }

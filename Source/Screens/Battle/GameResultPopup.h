@@ -64,8 +64,8 @@ class GameResultPopup final : public Popup<GameResultParam> {
     WIDGETS(Skeleton, skeletonGraphics, 1);
     WIDGET(Node, rewardsRoot);
     WIDGETS(ItemView, itemViews, 5);
-    WIDGETS(Node, newerBgs, 2);  // a light around the rewards; the tip that a newcomer doubles them
-    WIDGET(Animator, newerTipAnim);
+    OPTIONAL_WIDGET(Node, rewardsLight);  // there is a way to more of them
+    WIDGET(Animator, newerTipAnim);       // a newcomer doubles them
     WIDGET(Animator, DoubleRewardRoot);  // the offer to multiply them
     WIDGET(ButtonView, doubleRewardButton);
     OPTIONAL_WIDGET(Label, doubleRewardText);

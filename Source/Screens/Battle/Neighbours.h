@@ -4,6 +4,7 @@
 
 #include "Battle/Field/Board.h"
 #include "Data/Reward.h"
+#include "Engine/Action.h"
 
 // ---- during a battle
 
