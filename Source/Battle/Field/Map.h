@@ -44,6 +44,7 @@ class GateObject final : public Component {  // where monsters come from; its ch
   private:
     Animator *animator = nullptr, *bubble = nullptr;
     Label* countdownText = nullptr;
+    bool counting = false;
 };
 
 class MapObject final : public Component {
