@@ -100,8 +100,12 @@ bool Happen(Match& match, std::string_view event) {
 
 bool DrawBattle(const std::string& picture, std::span<const std::string> moments) {
     Log::SetConsole(LogLevel::Warning);
-    bool hard = !moments.empty() && moments.front() == "hard";
-    if (hard) moments = moments.subspan(1);
+    auto take = [&](std::string_view word) {
+        bool there = !moments.empty() && moments.front() == word;
+        if (there) moments = moments.subspan(1);
+        return there;
+    };
+    bool hard = take("hard"), alone = take("alone");
     ClientScreens screens;
     match::Plan plan{.players = {match::Participant("1"), match::Participant("2", 1, true)}, .screens = &screens};
     plan.config.waveGroup = hard ? 2 : 1;
@@ -109,6 +113,7 @@ bool DrawBattle(const std::string& picture, std::span<const std::string> moments
         player->nickName = name;
         player->profileId = profile;
     }
+    if (alone) plan.players.pop_back();
     Match match(std::move(plan));
     PayRewards();
 

@@ -13,7 +13,7 @@ REGISTER_COMPONENT(FloatingPointObject);
 
 constexpr auto GainAddress = "Effect/FloatingPointObject";
 
-// ---- a hit -----------------------------------------------------------------------------------------------------------
+// ---- a hit ----------------------------------------------------------------------------------------------------------
 
 Label& FloatingDamageObject::TextFor(const UnitDamageWrapper& hit) {
     if (hit.Is(DamageCritical)) return hit.Contains(Magical) ? magicalCriticalDamageText : criticalDamageText;
@@ -38,7 +38,7 @@ Task<> FloatingDamageObject::ClearLater() {
     node.SetActive(false);
 }
 
-// ---- a gain ----------------------------------------------------------------------------------------------------------
+// ---- a gain ---------------------------------------------------------------------------------------------------------
 
 void FloatingPointObject::Rise(Vec2 at, Param gain, Node& parent) {
     auto number = ResourceAsset::InstantiateAsset<FloatingPointObject>(GainAddress);
@@ -58,7 +58,7 @@ Task<> FloatingPointObject::Show(Param gain) {
     ResourceAsset::FreeInstance(node);
 }
 
-// ---- all of them -----------------------------------------------------------------------------------------------------
+// ---- all of them ----------------------------------------------------------------------------------------------------
 
 Task<> FloatingNumbers::Initialize() {
     Root();

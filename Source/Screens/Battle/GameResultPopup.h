@@ -57,7 +57,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     OPTIONAL_WIDGET(ProfileView, player2_ProfileView);
     WIDGET(Label, waveText);
     OPTIONAL_WIDGET(Node, bestScoreRoot);
-    WIDGET(Node, contributionRoot);
+    WIDGET(Node, contributionRoot);  // between two players
     WIDGET(GaugeView, contributionGauge);
     WIDGET(Label, player1_ContributionPercentageText);
     WIDGET(Label, player2_ContributionPercentageText);
