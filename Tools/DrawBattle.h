@@ -7,4 +7,4 @@
 #include <span>
 #include <string>
 
-bool DrawBattle(const std::string& picture, std::span<const std::string> moments);  // false: one of them could not happen
+bool DrawBattle(const std::string& picture, std::span<const std::string> moments);  // false: one can't happen

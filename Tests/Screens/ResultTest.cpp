@@ -58,7 +58,9 @@ struct ResultTest : testing::Test {
     }
     std::string Counts() {
         std::string all;
-        for (ItemView* card : popup->node.GetAllBelow<ItemView>()) all += card->IsShow() ? Text(*card, "countText") + " " : "";
+        for (ItemView* card : popup->node.GetAllBelow<ItemView>()) {
+            if (card->IsShow()) all += Text(*card, "countText") + " ";
+        }
         return all;
     }
 };

@@ -89,7 +89,8 @@ bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
     auto free = std::ranges::find_if_not(damages, &FloatingDamageObject::IsRunning);
     if (free == damages.end()) return true;
     constexpr float Aside[]{0, -0.3f, 0.3f, -0.15f, 0.15f};  // hits on one monster can be told apart
-    (*free)->node.SetWorldPosition(at + Vec2(Aside[static_cast<size_t>(free - damages.begin()) % std::size(Aside)], 0.3f));
+    float aside = Aside[static_cast<size_t>(free - damages.begin()) % std::size(Aside)];
+    (*free)->node.SetWorldPosition(at + Vec2(aside, 0.3f));
     (*free)->Show(hit);
     return true;
 }

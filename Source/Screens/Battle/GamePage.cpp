@@ -77,7 +77,8 @@ void GamePage::RefreshChallenge() {
     const auto* match = InGameController::Instance();
     const NetPlayer* player = Data.Player_1.Get();
     if (!match || !match->IsStarted || !player) return;
-    const auto* row = Table::ChallengeMonster::GetByGroupAndId(match->WaveGroupTable().Id, player->ChallengeTableDataId);
+    int group = match->WaveGroupTable().Id;
+    const auto* row = Table::ChallengeMonster::GetByGroupAndId(group, player->ChallengeTableDataId);
     isHideChallenge = !row || !player->CanChallengeBoss();
     if (isHideChallenge && challengeLeaves) return;
     if (isHideChallenge || !Data.ShowChallenge || !challengeBossDetailPopup.Exists()) {

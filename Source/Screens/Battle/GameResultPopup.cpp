@@ -342,7 +342,8 @@ Task<> GameResultPopup::Report() {
     if (Controller::Report::IsAlreadyReport(other.userId)) {
         co_return Toast::Show(LocalizationManager::GetText("errorcode_REPORT_ALREADY_REPORTED"));
     }
-    co_await reportPopup.ShowAndWait(ReportParam{other.userId, other.nickName, other.profileId, other.frameId, other.level});
+    ReportParam report{other.userId, other.nickName, other.profileId, other.frameId, other.level};
+    co_await reportPopup.ShowAndWait(std::move(report));
     RefreshButtons();
 }
 
