@@ -100,15 +100,20 @@ bool Happen(Match& match, std::string_view event) {
 
 bool DrawBattle(const std::string& picture, std::span<const std::string> moments) {
     Log::SetConsole(LogLevel::Warning);
-    bool hard = !moments.empty() && moments.front() == "hard";
-    if (hard) moments = moments.subspan(1);
+    auto take = [&](std::string_view word) {
+        bool there = !moments.empty() && moments.front() == word;
+        if (there) moments = moments.subspan(1);
+        return there;
+    };
+    bool hard = take("hard"), alone = take("alone");
     ClientScreens screens;
     match::Plan plan{.players = {match::Participant("1"), match::Participant("2", 1, true)}, .screens = &screens};
     plan.config.waveGroup = hard ? 2 : 1;
-    for (auto [player, name, profile] : {std::tuple(&plan.players[0], "小守卫", 150010), {&plan.players[1], "滚滚", 120010}}) {
-        player->nickName = name;
-        player->profileId = profile;
-    }
+    plan.players[0].nickName = "小守卫";
+    plan.players[0].profileId = 150010;
+    plan.players[1].nickName = "滚滚";
+    plan.players[1].profileId = 120010;
+    if (alone) plan.players.pop_back();
     Match match(std::move(plan));
     PayRewards();
 

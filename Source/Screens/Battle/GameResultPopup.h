@@ -1,5 +1,5 @@
-// Closes every battle: how far it went, who did how much, what the player gets, and where he may go from here. It stands
-// on the persistent canvas, and may still be open in the lobby: its record holds nothing of the battle itself.
+// Closes every battle: how far it went, who did how much, what the player gets, and where he may go from here. It
+// stands on the persistent canvas, and may still be open in the lobby: its record holds nothing of the battle itself.
 #pragma once
 
 #include "Engine/Motion/Skeleton.h"
@@ -57,7 +57,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     OPTIONAL_WIDGET(ProfileView, player2_ProfileView);
     WIDGET(Label, waveText);
     OPTIONAL_WIDGET(Node, bestScoreRoot);
-    WIDGET(Node, contributionRoot);
+    WIDGET(Node, contributionRoot);  // between two players
     WIDGET(GaugeView, contributionGauge);
     WIDGET(Label, player1_ContributionPercentageText);
     WIDGET(Label, player2_ContributionPercentageText);
