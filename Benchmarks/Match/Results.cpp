@@ -1,5 +1,5 @@
-// match-results [seeds [first [unit level [wave group]]]]   the computer plays both seats, once for each seed: how far it comes, and
-//                                                           why it ends. Fair is a game that it sometimes wins.
+// match-results [seeds [first [unit level [wave group]]]]
+// The computer plays both seats, once for each seed: how far it comes, and why it ends. Fair is a game that it sometimes wins.
 #include "Battle/Match.h"
 
 #include <fmt/format.h>

@@ -16,7 +16,6 @@
 #include "Engine/TempFolder.h"
 #include "Engine/Ui/Pointer.h"
 #include "Engine/Web/Faults.h"
-#include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
@@ -66,6 +65,7 @@ struct Client {
             return popup && popup->IsShow();
         });
     }
+    int64_t Gold() { return Do([] { return OutGameClient::Role().GetItemCount(ItemType::Gold); }); }
     int Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
     std::map<int, std::vector<uint32_t>> State() {  // of all that the players share
         std::map<int, std::vector<uint32_t>> all;
@@ -99,7 +99,12 @@ struct BattleTest : testing::Test {
     }
     uint16_t game = FreePort(), relay = FreePort();
     Client first{data.path, "first", game, relay}, second{data.path, "second", game, relay};
+    int64_t goldAtFirst = 0;
 
+    void SetUp() override {
+        ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+        goldAtFirst = first.Gold();
+    }
     bool Wait(double seconds, const std::function<bool()>& test) {
         for (; seconds > 0 && !test(); seconds -= 0.025) {
             for (Client* client : {&first, &second}) client->Do([&] { client->loop.Step(RealMs(25)); });
@@ -110,7 +115,7 @@ struct BattleTest : testing::Test {
         const GDRole& role = first.backstage->Server().Look(client.Role())->role;
         EXPECT_EQ(role.totalGameCount, 1);
         EXPECT_EQ(role.bestWave, wave);
-        EXPECT_FALSE(client.Do([] { return Service<DataHelper>().FixedRewards.empty(); }));
+        EXPECT_GT(client.Gold(), goldAtFirst);
     }
     void PlayAloneToTheEnd(int players) {
         ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
@@ -126,7 +131,6 @@ struct BattleTest : testing::Test {
 };
 
 TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
 
@@ -153,7 +157,6 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
 }
 
 TEST_F(BattleTest, TheMoreExperiencedPlayerCarriesTheMatch) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     first.Do([&] { first.backstage->Server().Find(second.Role())->role.lv = 3; });
     first.Do([] {
         Settings<DesktopSdkSettings>().switches["room_adjust"] = 1;
@@ -169,7 +172,6 @@ TEST_F(BattleTest, TheMoreExperiencedPlayerCarriesTheMatch) {
 }
 
 TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
@@ -190,7 +192,6 @@ TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
 }
 
 TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     int64_t role = second.Role();
     auto* before = second.Do([] { return &OutGameClient::Role(); });
     first.Do([&] { first.backstage.reset(); });
@@ -199,7 +200,6 @@ TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
 }
 
 TEST_F(BattleTest, FriendsMeetByACode) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     std::string code;
     first.Do([&] {
         GameSession::OnGlobalJoinSession().Add([&](const SessionInfo& session) { code = session.name; });
@@ -212,20 +212,17 @@ TEST_F(BattleTest, FriendsMeetByACode) {
 }
 
 TEST_F(BattleTest, WhoFindsNobodyPlaysWithTheComputer) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     first.Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Wait(60, [&] { return first.Plays(); })) << log;
     EXPECT_EQ(first.Do([] { return ClientSession::Config().gameMode; }), PracticeMode);
 }
 
 TEST_F(BattleTest, OnePlaysWithTheComputer) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     first.Do([] { MatchingHelper::PlayPractice(1); });
     PlayAloneToTheEnd(2);
 }
 
 TEST_F(BattleTest, OnePlaysAlone) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     first.Do([] { MatchingHelper::PlayTutorial(TutorialA); });
     PlayAloneToTheEnd(1);
 }

@@ -93,11 +93,13 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayerAt(NetPlayer& player, int unit
     if (!player.IsMine() || !row) co_return nullptr;
     int skin = player.GetCurUnitSkin(unitId);
     const auto* look = skin >= 1 ? Table::UnitSkin::Get(skin) : nullptr;
-    auto made = co_await Session().Spawn("Player/" + (look ? look->SpecificName : row->SpecificName), {.user = player.UserId, .before = [=](NetObject& object) {
+    auto setUp = [=](NetObject& object) {
         auto& unit = *object.Part<PlayerUnit>();
         unit.Initialize(unitId, PlayerGroup);
         unit.SetUp(place);
-    }});
+    };
+    std::string address = "Player/" + (look ? look->SpecificName : row->SpecificName);
+    auto made = co_await Session().Spawn(address, {.user = player.UserId, .before = setUp});
     co_return made ? made->Part<PlayerUnit>() : nullptr;
 }
 
@@ -106,7 +108,9 @@ Task<bool> UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit> old, int unitId) {
     if (BoardCellObject* cell = old->GetBoardCell(); cell && cell->GetCount() > 1) {
         auto free = cell->Board->GetUnitCell(unitId);
         if (!free) co_return false;
-        place.cellIndex = free.cell, place.slotIndex = free.slot, place.showTrail = true;
+        place.cellIndex = free.cell;
+        place.slotIndex = free.slot;
+        place.showTrail = true;
     }
     old->SetEnable(false);
     bool made = static_cast<bool>(co_await SpawnPlayerAt(*old->Player.Get(), unitId, place));
@@ -151,22 +155,25 @@ Task<Ref<Monster>> UnitSpawnHelper::SpawnMonster(int wave, int monsterId, float 
     const auto& paths = InGameController::Instance()->Map().Paths();
     const PathObject& path = *paths.at(static_cast<size_t>(pathIndex) % paths.size());
     float amount = path.StartPathIndices().empty() ? 0 : static_cast<float>(path.StartPathIndices()[0]);
-    auto made = co_await Session().Spawn("Monster/" + row->SpecificName, {.at = Vec3(path.GetPosition(amount), 0), .followsHost = true, .before = [=](NetObject& object) {
+    auto setUp = [=](NetObject& object) {
         auto& monster = *object.Part<Monster>();
         monster.Initialize(monsterId, MonsterGroup);
         monster.SetUp(wave, level, pathIndex, amount);
         if (before) before(monster);
-    }});
+    };
+    Vec3 start(path.GetPosition(amount), 0);
+    auto made = co_await Session().Spawn("Monster/" + row->SpecificName, {.at = start, .followsHost = true, .before = setUp});
     co_return made ? made->Part<Monster>() : nullptr;
 }
 
 Task<Ref<Monster>> UnitSpawnHelper::SpawnHuntMonster(const Table::HuntMonster& row) {
     constexpr float HalfWay = 0.5f;
     if (!InGameController::IsValid() || !InGameController::Instance()->Mine()) co_return nullptr;
-    auto made = co_await Session().Spawn("Monster/" + row.Monster()->SpecificName, {.followsHost = true, .before = [&row](NetObject& object) {
+    auto setUp = [&row](NetObject& object) {
         auto& monster = *object.Part<HuntMonster>();
         monster.Initialize(row.MonsterId, MonsterGroup);
         monster.SetUpHunt(row.Id, HalfWay);
-    }});
+    };
+    auto made = co_await Session().Spawn("Monster/" + row.Monster()->SpecificName, {.followsHost = true, .before = setUp});
     co_return made ? made->Part<Monster>() : nullptr;
 }
