@@ -20,7 +20,9 @@ std::vector<GDRoomPlayerUnit> Collection(int level) {  // of an ordinary player:
     TableSheetHelper::LoadTable();
     std::vector<GDRoomPlayerUnit> units;
     for (const auto& unit : Table::PlayerUnit::Items()) {
-        if (unit.IsOwnable && (!unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) units.push_back({unit.Id, level, 0});
+        if (unit.IsOwnable && (!unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) {
+            units.push_back({unit.Id, level, 0});
+        }
     }
     return units;
 }

@@ -12,7 +12,8 @@
 namespace {
 
 template <class M, class Step>
-void Report(std::string_view name, M& match, match::Client& client, int waves, Step step, std::function<size_t()> traffic) {
+void Report(std::string_view name, M& match, match::Client& client, int waves, Step step,
+            std::function<size_t()> traffic) {
     auto start = std::chrono::steady_clock::now();
     double played = 0, longest = 0;
     size_t sent = 0, most = 0, early = 0;
@@ -30,10 +31,13 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
         if (wave <= 10) early = mallinfo2().uordblks;
     }
     double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    fmt::print("{:<12} wave {}, {:.0f} minutes in {:.2f} s: {:.0f} times real time; the slowest second took {:.1f} ms", name, wave, played / 60, took,
-               played / took, longest * 1000);
-    if (sent) fmt::print("; {:.1f} kB a second from both, {:.1f} at most", static_cast<double>(sent) / played / 1000, static_cast<double>(most) / 1000);
-    fmt::print("; {:.1f} MB in use after wave 10, {:.1f} at the end\n", static_cast<double>(early) / 1e6, static_cast<double>(mallinfo2().uordblks) / 1e6);
+    fmt::print("{:<12} wave {}, {:.0f} minutes in {:.2f} s: {:.0f} times real time; the slowest second took {:.1f} ms",
+               name, wave, played / 60, took, played / took, longest * 1000);
+    if (sent)
+        fmt::print("; {:.1f} kB a second from both, {:.1f} at most", static_cast<double>(sent) / played / 1000,
+                   static_cast<double>(most) / 1000);
+    fmt::print("; {:.1f} MB in use after wave 10, {:.1f} at the end\n", static_cast<double>(early) / 1e6,
+               static_cast<double>(mallinfo2().uordblks) / 1e6);
 }
 
 }  // namespace

@@ -23,7 +23,8 @@ BattleScreens*& BattleScreens::OfClient() { return Service<Match>().screens; }
 
 BattleWorld* BattleWorld::Current() { return HasLoop() ? Service<Match>().current : nullptr; }
 
-BattleWorld::BattleWorld(::Runner& runner, BattleScreens* screens) : runner(runner), screens(screens ? *screens : BattleScreens::None()) {
+BattleWorld::BattleWorld(::Runner& runner, BattleScreens* screens)
+    : runner(runner), screens(screens ? *screens : BattleScreens::None()) {
     if (Current()) throw std::logic_error("there is a match already");
     Service<Match>().current = this;
     update = Loop().On(Phase::Update, [this] { Pump(&Controllers::Controller::OnUpdate); });

@@ -15,7 +15,9 @@ const std::vector<std::string> None;
 WaveController& Waves() { return *WaveController::Instance(); }
 MonsterContainer& Monsters() { return Controllers::GetOrNew<MonsterContainer>(); }
 void Kill(std::vector<Monster*> monsters) { for (Monster* monster : monsters) monster->Destroy(); }
-int Times(const match::Client& client, std::string_view command) { return static_cast<int>(std::ranges::count(client.told, command)); }
+int Times(const match::Client& client, std::string_view command) {
+    return static_cast<int>(std::ranges::count(client.told, command));
+}
 
 match::Plan WithSubscription(match::Plan plan) {
     for (GDRoomPlayer& player : plan.players) player.hasVVIP = true;
@@ -145,12 +147,15 @@ TEST(MatchEnd, ShowsWhyAndReportsOnce) {
     const Case cases[]{
         {1, [] {}, {"WaveGameOverView 0 100", "result: lost"}},
         {1, [] { Waves().StartWave(10); }, {"BossGameOverView 1003 0", "result: lost"}},
-        {2, [] { Match::Controller().DungeonTimer = TavrinTimer::Create(1); }, {"DungeonGameOverView 0 0", "result: lost"}},
+        {2,
+         [] { Match::Controller().DungeonTimer = TavrinTimer::Create(1); },
+         {"DungeonGameOverView 0 0", "result: lost"}},
         {1, [] { Waves().StartWave(79), Waves().Wave = 80; }, {"result: won"}},  // though monsters are left
     };
     for (const Case& end : cases) {
         Told told;
-        Match match({.config = {.gameMode = PracticeMode, .waveGroup = end.waveGroup, .maxPlayers = 1}, .screens = &told});
+        Match match(
+            {.config = {.gameMode = PracticeMode, .waveGroup = end.waveGroup, .maxPlayers = 1}, .screens = &told});
         match.Run(1);
         end.bringAbout();
         ASSERT_TRUE(match.RunUntil([] { return Match::Controller().IsEnd.Get(); })) << end.shown[0];
@@ -230,7 +235,9 @@ TEST(Match, GoesOnWhenItsHostIsGoneAndHeComesBackAsAGuest) {
     battle.first.Summon(1005);
     battle.Run(8);
     battle.first.Lose();
-    auto huntTime = [&] { return battle.second.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); }); };
+    auto huntTime = [&] {
+        return battle.second.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); });
+    };
     float before = huntTime();
     battle.Run(25);
     EXPECT_EQ(battle.second.Wave(), 2);

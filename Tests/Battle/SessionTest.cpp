@@ -27,7 +27,9 @@ struct SessionTest : testing::Test {
     std::shared_ptr<std::optional<ShutdownReason>> Launch(match::Client& client, GDSessionConfig config) {
         auto reason = std::make_shared<std::optional<ShutdownReason>>();
         client.Do([&] {
-            Start([=]() -> Task<> { *reason = co_await SessionLauncher::StartSession(SessionMode::Shared, config); }).Detach();
+            Start([=]() -> Task<> {
+                *reason = co_await SessionLauncher::StartSession(SessionMode::Shared, config);
+            }).Detach();
         });
         return reason;
     }
@@ -76,8 +78,9 @@ TEST_F(SessionTest, OneStartRunsAtATimeAndEndsQuietlyWhenItIsGivenUp) {
 TEST_F(SessionTest, PlayersSearchAmongTheirOwnLevelsFirst) {
     struct Case { int level; const char* size; std::vector<int> tiers; };
     one.Do([] {
-        for (const auto& [level, size, tiers] : {Case{5, "2", {0, 1}}, Case{6, "2", {1, 2}}, Case{30, "2", {2, 2}},
-                                                 Case{6, "3", {1, 2, 3}}, Case{60, "3", {3, 3, 3}}, Case{61, "2", {0, 1}}}) {
+        for (const auto& [level, size, tiers] :
+             {Case{5, "2", {0, 1}}, Case{6, "2", {1, 2}}, Case{30, "2", {2, 2}}, Case{6, "3", {1, 2, 3}},
+              Case{60, "3", {3, 3, 3}}, Case{61, "2", {0, 1}}}) {
             OutGameClient::Role().lv = level;
             Service<DynamicConfig>().values["matchTier"] = size;
             EXPECT_EQ(SessionLauncher::MakeMatchingIndexPools(), tiers) << level;

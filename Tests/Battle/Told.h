@@ -37,18 +37,26 @@ struct Told final : BattleScreens {
         if (wheel) co_await *wheel;
     }
     Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit& unit, int) override { co_return Note("myth {}", unit.Id); }
-    Task<> LuckySpawned(NetPlayer&, EUnitGradeType grade, float) override { co_return Note("lucky {}", EnumName(grade)); }
+    Task<> LuckySpawned(NetPlayer&, EUnitGradeType grade, float) override {
+        co_return Note("lucky {}", EnumName(grade));
+    }
     Task<> Cleared(std::string, EPointType, int count, bool quick) override {
         co_return Note("{} for {}", quick ? "quick kill" : "boss cleared", count);
     }
-    Task<> MissionCleared(const Table::Mission&, EPointType, int count, int) override { co_return Note("mission for {}", count); }
+    Task<> MissionCleared(const Table::Mission&, EPointType, int count, int) override {
+        co_return Note("mission for {}", count);
+    }
     Task<> DungeonRewarded(EPointType, int count, int) override { co_return Note("hunted for {}", count); }
     Task<> GameOver(std::string view, const Table::Monster* boss, int deadCount) override {
         co_return Note("{} {} {}", view, boss ? boss->Id : 0, deadCount);
     }
-    Task<> ShowResult(const GameResult& result) override { co_return Note("result: {}", result.IsClear ? "won" : "lost"); }
+    Task<> ShowResult(const GameResult& result) override {
+        co_return Note("result: {}", result.IsClear ? "won" : "lost");
+    }
 
   private:
     template <class... A>
-    void Note(fmt::format_string<A...> format, A&&... values) { lines.push_back(fmt::format(format, std::forward<A>(values)...)); }
+    void Note(fmt::format_string<A...> format, A&&... values) {
+        lines.push_back(fmt::format(format, std::forward<A>(values)...));
+    }
 };

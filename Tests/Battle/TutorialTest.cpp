@@ -67,7 +67,8 @@ TEST(Tutorial, DecidesNothingInOtherBattles) {
     DictateOutcomes();
     match.RunUntil([&] { return match.Monsters() == 1; });
     const Monster& monster = *Controllers::GetOrNew<MonsterContainer>().AllMonster()[0];
-    EXPECT_EQ(monster.MaxHp, Table::Monster::Get(1001)->PlusHp * static_cast<int>(WaveController::Instance()->TableData().Level));
+    EXPECT_EQ(monster.MaxHp,
+              Table::Monster::Get(1001)->PlusHp * static_cast<int>(WaveController::Instance()->TableData().Level));
     Match::Controller().GamblingSpawn(EUnitGradeType::Rare);
     EXPECT_EQ(match.Player().GetCount(5004), 0);
 }
@@ -95,7 +96,8 @@ TEST(Tutorial, ALessonHasItsOwnWavesAndATeamMateWhoWaits) {
 
     match.Run(70);
     EXPECT_EQ(mate.SpawnCount, 0);
-    EXPECT_EQ(std::pair(match.Wave(), WaveController::Instance()->IsStarted.Get()), std::pair(2, true)) << "it is endless";
+    EXPECT_EQ(std::pair(match.Wave(), WaveController::Instance()->IsStarted.Get()), std::pair(2, true))
+        << "it is endless";
     EXPECT_EQ(match.Monsters(), 30);
     TutorialController::Instance().tutorialBStart = true;
     EXPECT_TRUE(match.RunUntil([&] { return mate.SpawnCount > 0; }, 60));

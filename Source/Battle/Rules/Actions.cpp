@@ -64,7 +64,8 @@ void InGameController::GamblingReward(const Caller& caller, std::string userId, 
     NetPlayer* player = PlayerContainer::Actor(caller, userId);
     if (!player || !player->GetGamblingSpawn(grade)) return;
     const auto& config = GameConfig::Get();
-    float chance = grade == EUnitGradeType::Epic ? config.GamblingRewardEpicPercentage : config.GamblingRewardLegendPercentage;
+    float chance =
+        grade == EUnitGradeType::Epic ? config.GamblingRewardEpicPercentage : config.GamblingRewardLegendPercentage;
     TryGambling(player, grade, seed, chance, true).Detach();
 }
 
@@ -78,7 +79,8 @@ static Task<> Watch(Task<> wheel) {
     }
 }
 
-Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance, bool isReward) {
+Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance,
+                                         bool isReward) {
     Well512 random(seed);
     const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
     bool won = random.NextPercentage() <= chance, local = player->IsLocalPlayer();
@@ -122,10 +124,12 @@ void InGameController::MythicalSpawn(const Caller& caller, Ref<NetPlayer> who, i
     const Table::MythicalUnit& recipe = *Table::MythicalUnit::Get(unitId);
 
     auto units = player->Units();  // those in its future place go first
-    std::ranges::stable_partition(units, [&](const PlayerUnit* unit) { return unit->CellIndex == place && !unit->IsHunting; });
+    std::ranges::stable_partition(units,
+                                  [&](const PlayerUnit* unit) { return unit->CellIndex == place && !unit->IsHunting; });
     std::vector<std::pair<PlayerUnit*, int>> taken;  // with the count of its cell
     for (const Table::PlayerUnit* need : recipe.NeedUnits) {
-        auto found = std::ranges::find_if(units, [&](const PlayerUnit* unit) { return unit->UnitId == need->Id && unit->Mine(); });
+        auto found = std::ranges::find_if(
+            units, [&](const PlayerUnit* unit) { return unit->UnitId == need->Id && unit->Mine(); });
         if (found == units.end()) return;
         taken.emplace_back(*found, (*found)->GetBoardCell()->GetCount());
         units.erase(found);
@@ -144,21 +148,26 @@ Task<> InGameController::SpawnMyth(Ref<NetPlayer> player, const Table::MythicalU
     Rpc_ShowMythicalSpawn(recipe.Id, player);
     if (player->IsLocalPlayer()) {
         std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*recipe.Unit);
-        InGameMessage::ShowPlayerMessage(*player, LocalizationManager::GetText("ingame_message_myth_spawn", name), true);
+        InGameMessage::ShowPlayerMessage(*player, LocalizationManager::GetText("ingame_message_myth_spawn", name),
+                                         true);
     }
     Screens().Refresh();
 }
 
 void InGameController::ShowMythicalSpawn(const Caller& caller, int unitId, Ref<NetPlayer> player) {
     const auto* recipe = Table::MythicalUnit::Get(unitId);
-    if (recipe && player && caller.MayActFor(player->UserId.Get())) Screens().MythSpawned(*player, *recipe->Unit, 0).Detach();
+    if (recipe && player && caller.MayActFor(player->UserId.Get())) {
+        Screens().MythSpawned(*player, *recipe->Unit, 0).Detach();
+    }
 }
 
 // ---- shop and challenge ----------------------------------------------------------------------------------------------------
 
 void InGameController::BuyUnitShopSpawn(const Table::PlayerUnit& unit) {
     NetPlayer* player = PlayerContainer::LocalPlayer();
-    if (player && player->SpecialPoint >= static_cast<float>(GameConfig::GetShopCost(unit.Grade))) Rpc_BuyUnitShopSpawn(player, unit.Id);
+    if (player && player->SpecialPoint >= static_cast<float>(GameConfig::GetShopCost(unit.Grade))) {
+        Rpc_BuyUnitShopSpawn(player, unit.Id);
+    }
 }
 
 void InGameController::BuyUnitShopSpawn(const Caller& caller, Ref<NetPlayer> who, int tableDataId) {
@@ -190,7 +199,8 @@ void InGameController::SpawnChallengeMonster(const Caller& caller, Ref<NetPlayer
 Task<> InGameController::CallChallengeBoss(Ref<NetPlayer> player, const Table::ChallengeMonster& row) {
     auto setUp = [player, &row](Monster& boss) { dynamic_cast<ChallengeMonster&>(boss).SetUpChallenge(*player, row); };
     auto level = static_cast<float>(row.Level);
-    co_await UnitSpawnHelper::SpawnMonster(WaveController::Instance()->Wave, row.MonsterId, level, player->PlayerIndex, setUp);
+    co_await UnitSpawnHelper::SpawnMonster(WaveController::Instance()->Wave, row.MonsterId, level, player->PlayerIndex,
+                                           setUp);
     Screens().Refresh();
 }
 
@@ -215,7 +225,8 @@ void InGameController::Chat(const Caller& caller, Ref<NetPlayer> player, std::st
     if (player && caller.MayActFor(player->UserId.Get())) Screens().Chat(*player, Utf8::Clean(message));
 }
 
-void InGameController::NoticeLottoSpawn(const Caller& caller, Ref<NetPlayer> player, EUnitGradeType grade, float percentage) {
+void InGameController::NoticeLottoSpawn(const Caller& caller, Ref<NetPlayer> player, EUnitGradeType grade,
+                                        float percentage) {
     if (!player || !caller.MayActFor(player->UserId.Get()) || !(percentage >= 0 && percentage <= 100)) return;
     if (grade != EUnitGradeType::Epic && grade != EUnitGradeType::Legend) return;
     if (ClientSession::IsTutorialB() && !player->IsLocalPlayer()) return;
@@ -229,13 +240,15 @@ void InGameController::NoticeMissionClear(const Caller& caller, Ref<NetPlayer> p
     if (!mission || !player || !player->IsLocalPlayer() || !caller.MayActFor(player->UserId.Get())) return;
     auto show = [&](EPointType type, int count, PopupPriority priority) {
         if (count <= 0 || plusSpecialPoint < 0) return;
-        InGameAnimation::Show([=] { return Screens().MissionCleared(*mission, type, count, plusSpecialPoint); }, priority);
+        InGameAnimation::Show([=] { return Screens().MissionCleared(*mission, type, count, plusSpecialPoint); },
+                              priority);
     };
     show(EPointType::Point, point, PopupPriority::OtherMissionClear);
     show(EPointType::SpecialPoint, specialPoint, PopupPriority::MissionClear);
 }
 
-void InGameController::NoticeDungeonReward(const Caller& caller, Ref<NetPlayer> player, int point, int specialPoint, int plusSpecialPoint) {
+void InGameController::NoticeDungeonReward(const Caller& caller, Ref<NetPlayer> player, int point, int specialPoint,
+                                           int plusSpecialPoint) {
     if (!player || !player->IsLocalPlayer() || !caller.MayActFor(player->UserId.Get())) return;
     auto show = [&](EPointType type, int count, int plus, PopupPriority priority) {
         if (count <= 0 || plus < 0) return;

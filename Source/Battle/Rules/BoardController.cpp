@@ -84,7 +84,8 @@ void BoardController::Upgrade(const Caller& caller, std::string userId, int cell
     EUnitGradeType grade = units[0]->TableData().Grade;
     if (grade > EUnitGradeType::Epic || !std::ranges::all_of(units, &PlayerUnit::Mine)) return;
 
-    const auto* merged = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) + 1)), seed);
+    const auto* merged = RandomExtensions::Random(
+        Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) + 1)), seed);
     const auto& lesson = TutorialController::Instance().OnTutorialUpgradeSpawn;
     if (player->IsLocalPlayer() && ClientSession::IsTutorial() && lesson) {
         if (const auto* given = lesson(grade)) merged = given;
@@ -109,8 +110,11 @@ void BoardController::Sell(const Caller& caller, std::string userId, int cellInd
 
     bool local = player->IsLocalPlayer();
     Well512 random(UnitSpawnHelper::Offset(seed, 1));
-    if (random.NextPercentage() <= sale->Percentage + player->Relic().PlusSellPercentage) Pay(*player, *sale, random, *cell);
-    else if (local) InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
+    if (random.NextPercentage() <= sale->Percentage + player->Relic().PlusSellPercentage) {
+        Pay(*player, *sale, random, *cell);
+    } else if (local) {
+        InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
+    }
     ++player->SellCount;
     Mission::CheckMission(EMissionCheckType::Sell);
     if (!local) return;

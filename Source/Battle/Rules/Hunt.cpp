@@ -14,7 +14,9 @@ const Table::HuntMonster* InGameController::DungeonTable() const { return Table:
 std::vector<const Table::HuntMonster*> InGameController::DungeonTables() const {
     std::vector<const Table::HuntMonster*> steps;
     if (!HasDungeon()) return steps;
-    for (const auto* step = Table::HuntMonster::Get(WaveGroupTable().Id, 0); step; step = step->Next) steps.push_back(step);
+    for (const auto* step = Table::HuntMonster::Get(WaveGroupTable().Id, 0); step; step = step->Next) {
+        steps.push_back(step);
+    }
     return steps;
 }
 

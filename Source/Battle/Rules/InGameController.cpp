@@ -125,7 +125,9 @@ struct Supply {  // of bodies; units that share one share its pool
     Task<> Load() const {
         std::vector<Task<>> all;
         if (Screens().Watched()) {
-            for (const auto& [body, count] : counts) all.push_back(ResourceAsset::PreInstantiateAssetAsync(body, count));
+            for (const auto& [body, count] : counts) {
+                all.push_back(ResourceAsset::PreInstantiateAssetAsync(body, count));
+            }
         }
         return WhenAll(std::move(all));
     }
@@ -148,7 +150,8 @@ Supply WhatIsNeeded(bool isReconnect) {
             supply.Add({"Player/player_unit_5104"}, each(1));
         }
     } else if (!ClientSession::IsTutorial()) {
-        supply.Add(PlayerUnitTemplates(), [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
+        supply.Add(PlayerUnitTemplates(),
+                   [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
         auto monsters = ClientSession::WaveGroup() == 1 ? NomalMonsters() : HardMonsters();
         supply.Add(monsters, [&](const std::string& address) { return address == monsters.front() ? 100 : 30; });
     }
@@ -159,7 +162,9 @@ Supply WhatIsNeeded(bool isReconnect) {
 
 Task<> InGameController::InitializePage(bool isReconnect) {
     HandleMasterClient();
-    if (const NetPlayer* other = PlayerContainer::OtherPlayer(); other && other->IsAIPlayer()) BattleReports::FirstGame(true);
+    if (const NetPlayer* other = PlayerContainer::OtherPlayer(); other && other->IsAIPlayer()) {
+        BattleReports::FirstGame(true);
+    }
     std::vector<Task<>> steps{WhatIsNeeded(isReconnect).Load()};
     if (!isReconnect && !ClientSession::IsTutorial()) {
         if (Screens().Watched()) Loading::ForceHide();
@@ -207,7 +212,9 @@ void InGameController::DriveDungeon() {
         StartDungeonMonster(DungeonTableDataId);
     }
     if (DungeonTableDataId <= 0) return;
-    if (!DungeonTimer->IsExpired()) return DungeonTimer.Edit([&](TavrinTimer& timer) { timer.UpdateOrExpired(Runner()); });
+    if (!DungeonTimer->IsExpired()) {
+        return DungeonTimer.Edit([&](TavrinTimer& timer) { timer.UpdateOrExpired(Runner()); });
+    }
     GameFinish({.Wave = WaveController::Instance()->GetWaveCnt(), .Reason = EGameOverReason::Dungeon});
 }
 
@@ -231,7 +238,9 @@ int InGameController::DeadCount() const {
     if (ClientSession::IsTutorial()) return ClientSession::IsTutorialB() ? 100 : 50;
     return Table::GameConfig::Get().DeadCount + PlayerContainer::GetDeadCount();
 }
-bool InGameController::IsGameOver() const { return Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= DeadCount(); }
+bool InGameController::IsGameOver() const {
+    return Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= DeadCount();
+}
 
 // The player before the screen always has the first board and path, the other one the last.
 template <class T>
@@ -321,7 +330,9 @@ void InGameController::PlayQuckKillPoint() {
     InGameAnimation::ShowQuickKill(title, EPointType::SpecialPoint, ToWhole<int>(reward));
 }
 
-void InGameController::AddDeal(int playerIndex, int64_t damage) { DealMeterMap.Set(playerIndex, GetDeal(playerIndex) + damage); }
+void InGameController::AddDeal(int playerIndex, int64_t damage) {
+    DealMeterMap.Set(playerIndex, GetDeal(playerIndex) + damage);
+}
 
 // ---- speed and pause -------------------------------------------------------------------------------------------------------
 

@@ -65,9 +65,12 @@ class InGameController final : public NetController<InGameController> {
     Call<std::string> Rpc_InGameMessage{this, &InGameController::Message, From::Any};
     Call<std::string, EPointType, int> Rpc_InGameAnimation{this, &InGameController::Animation, From::Host};
     Call<Ref<NetPlayer>, std::string> Rpc_InGameChat{this, &InGameController::Chat, From::Any};
-    Call<Ref<NetPlayer>, EUnitGradeType, float> Rpc_NoticeLottoSpawn{this, &InGameController::NoticeLottoSpawn, From::Any};
-    Call<Ref<NetPlayer>, int, int, int, int> Rpc_NoticeMissionClear{this, &InGameController::NoticeMissionClear, From::Any};
-    Call<Ref<NetPlayer>, int, int, int> Rpc_NoticeDungeonReward{this, &InGameController::NoticeDungeonReward, From::Any};
+    Call<Ref<NetPlayer>, EUnitGradeType, float> Rpc_NoticeLottoSpawn{this, &InGameController::NoticeLottoSpawn,
+                                                                     From::Any};
+    Call<Ref<NetPlayer>, int, int, int, int> Rpc_NoticeMissionClear{this, &InGameController::NoticeMissionClear,
+                                                                    From::Any};
+    Call<Ref<NetPlayer>, int, int, int> Rpc_NoticeDungeonReward{this, &InGameController::NoticeDungeonReward,
+                                                                From::Any};
     Call<bool> Rpc_ChangeGameSpeed{this, &InGameController::SpeedChanged, From::Any};
     Call<std::string, int> Rpc_SpawnPlayerCheat{this, &InGameController::RefuseCheat, From::Any};
     Call<int, int> Rpc_SpawnMonsterCheat{this, &InGameController::RefuseCheat, From::Any};

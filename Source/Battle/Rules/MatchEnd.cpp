@@ -171,7 +171,8 @@ bool InGameController::StopPlaying() {
 }
 
 Task<> InGameController::GoToLobby() {
-    bool firstVisit = !GameSession::Current() || ClientSession::IsTutorial() || Controller::InGame::skipTutorialOnInvite();
+    bool firstVisit =
+        !GameSession::Current() || ClientSession::IsTutorial() || Controller::InGame::skipTutorialOnInvite();
     if (firstVisit) co_await Service<BattleEntry>().preloadLobby();
     co_await GameSession::TryShutdown();
     if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) co_return;  // somebody else has led him on

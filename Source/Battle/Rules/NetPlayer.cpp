@@ -29,7 +29,9 @@ constexpr float LargestGrant = 1e9f;
 
 template <class List>
 auto WhatFits(const List& owned, std::string_view what) {
-    if (owned.size() > MostOwned) Log::Warning("a player brings {} {}, a battle has room for {}", owned.size(), what, MostOwned);
+    if (owned.size() > MostOwned) {
+        Log::Warning("a player brings {} {}, a battle has room for {}", owned.size(), what, MostOwned);
+    }
     return std::span(owned).first(std::min(owned.size(), MostOwned));
 }
 
@@ -87,12 +89,15 @@ void NetPlayer::SetAIPlayer(bool active) { ai = active ? std::make_unique<AICont
 
 // ---- his life --------------------------------------------------------------------------------------------------------------
 
-float NetPlayer::Luck(ELuckBuffType type, int index) const { return Table::DailyLuck::GetValue(DailyLuckId, type, index); }
+float NetPlayer::Luck(ELuckBuffType type, int index) const {
+    return Table::DailyLuck::GetValue(DailyLuckId, type, index);
+}
 
 void NetPlayer::Spawned() {
     Controllers::GetOrNew<PlayerContainer>().AddNetPlayer(*this);
     relic = std::make_unique<PlayerRelicStatus>(*this);
-    AddPoint(Luck(ELuckBuffType::StartPoint) + relic->PlusStartPoint + static_cast<float>(GameConfig::Get().StartSpawnPoint));
+    AddPoint(Luck(ELuckBuffType::StartPoint) + relic->PlusStartPoint +
+             static_cast<float>(GameConfig::Get().StartSpawnPoint));
     AddSpecialPoint(Luck(ELuckBuffType::StartSpecialPoint) + static_cast<float>(GameConfig::Get().StartSpecialPoint));
     changes = std::make_unique<Changes>(*this);
 }
@@ -110,8 +115,8 @@ void NetPlayer::Frame() {
     if (!InGameController::Instance() || !Screens().Loaded()) return;
     bool local = IsLocalPlayer();
     for (const NetProperty* changed : changes->Poll()) {
-        if (changed == &GlobalAttackDamage || changed == &GlobalAttackSpeed || changed == &GlobalRegenSp || changed == &GlobalSlow ||
-            changed == &GlobalDefense) {
+        if (changed == &GlobalAttackDamage || changed == &GlobalAttackSpeed || changed == &GlobalRegenSp ||
+            changed == &GlobalSlow || changed == &GlobalDefense) {
             Screens().RefreshGlobalBuff("all");
         } else if (changed == &Point || changed == &SpecialPoint) {
             if (local) Screens().RefreshPoint();
@@ -172,14 +177,19 @@ void NetPlayer::UpgradeSpawnLevel() {
     ++SpawnUpgradeLevel;
 }
 
-int NetPlayer::GetAttackDamageUpgradeLevel(EUnitGradeType grade) const { return AttackDamageUpgradeLevels[static_cast<size_t>(GroupOf(grade))]; }
+int NetPlayer::GetAttackDamageUpgradeLevel(EUnitGradeType grade) const {
+    return AttackDamageUpgradeLevels[static_cast<size_t>(GroupOf(grade))];
+}
 
 bool NetPlayer::UpgradeAttackDamage(int index) {
     auto group = static_cast<size_t>(index);
     int level = AttackDamageUpgradeLevels[group];
     float cost = GameConfig::GetAttackDamageUpgradeNeedCost(index, level);
     bool special = index == 2;
-    if (GameConfig::GetMaxAttackDamageUpgrade(index) <= static_cast<float>(level) || (special ? SpecialPoint : Point) < cost) return false;
+    if (GameConfig::GetMaxAttackDamageUpgrade(index) <= static_cast<float>(level) ||
+        (special ? SpecialPoint : Point) < cost) {
+        return false;
+    }
     if (special) PaySpecialPoint(cost);
     else PayPoint(cost);
     AttackDamageUpgradeLevels.Set(group, level + 1);
@@ -201,7 +211,9 @@ std::optional<GameConfig::SpecialSpawnWrapper> NetPlayer::GetGamblingSpawn(EUnit
     if (!gamble) return gamble;
     if (grade == EUnitGradeType::Epic) gamble->Percentage += relic->PlusSpecialSpawnEpicPercentage;
     if (grade == EUnitGradeType::Legend) gamble->Percentage += relic->PlusSpecialSpawnLegendPercentage;
-    if (ToWhole<int>(Luck(ELuckBuffType::SpecialSpawn)) == static_cast<int>(grade)) gamble->Percentage += Luck(ELuckBuffType::SpecialSpawn, 1);
+    if (ToWhole<int>(Luck(ELuckBuffType::SpecialSpawn)) == static_cast<int>(grade)) {
+        gamble->Percentage += Luck(ELuckBuffType::SpecialSpawn, 1);
+    }
     return gamble;
 }
 
@@ -238,12 +250,15 @@ std::vector<PlayerUnit*> NetPlayer::GetPlayerUnits(int unitId) const {
     return found;
 }
 int NetPlayer::GetCount(int unitId) const {
-    return static_cast<int>(std::ranges::count_if(Units(), [&](const PlayerUnit* unit) { return unit->UnitId == unitId; }));
+    return static_cast<int>(
+        std::ranges::count_if(Units(), [&](const PlayerUnit* unit) { return unit->UnitId == unitId; }));
 }
 
 std::vector<PlayerUnit*> NetPlayer::GetCellUnits(int cellIndex, bool isHunt) const {
     std::vector<PlayerUnit*> found;
-    for (PlayerUnit* unit : Units()) if (unit->CellIndex == cellIndex && unit->IsHunting == isHunt) found.push_back(unit);
+    for (PlayerUnit* unit : Units()) {
+        if (unit->CellIndex == cellIndex && unit->IsHunting == isHunt) found.push_back(unit);
+    }
     return found;
 }
 
@@ -333,20 +348,38 @@ GDPlayerContext NetPlayer::ToPlayerContext() const {
     auto whole = [](float value) { return ToWhole<int>(value); };
     auto spawned = [&](EUnitGradeType grade) { return GradeSpawnCounts[static_cast<size_t>(grade)]; };
     GDPlayerContext context{
-        .userId = UserId, .nickName = NickName, .level = Level, .avatarUrl = AvatarUrl, .profileId = ProfileId, .frameId = FrameId,
-        .spawnCount = SpawnCount, .epicSpawnCount = spawned(EUnitGradeType::Epic), .legendSpawnCount = spawned(EUnitGradeType::Legend),
-        .mythicalSpawnCount = spawned(EUnitGradeType::Mythical), .gambleCount = TotalGambleCount(),
-        .missionClearCount = static_cast<int>(MissionClearList.Size()), .upgradeAttackDamageCount = TotalAttackDamageUpgradeCount,
-        .upgradeAttackSpeedCount = AttackSpeedUpgradeLevel, .upgradeSpawnLevel = SpawnUpgradeLevel,
-        .point = whole(Point), .totalPoint = whole(TotalPoint), .consumePoint = whole(ConsumePoint),
-        .specialPoint = whole(SpecialPoint), .totalSpecialPoint = whole(TotalSpecialPoint), .consumeSpecialPoint = whole(ConsumeSpecialPoint),
-        .hasVIP = HasVIP, .hasVVIP = HasVVIP, .isFirstEnter = IsFirstEnter,
+        .userId = UserId,
+        .nickName = NickName,
+        .level = Level,
+        .avatarUrl = AvatarUrl,
+        .profileId = ProfileId,
+        .frameId = FrameId,
+        .spawnCount = SpawnCount,
+        .epicSpawnCount = spawned(EUnitGradeType::Epic),
+        .legendSpawnCount = spawned(EUnitGradeType::Legend),
+        .mythicalSpawnCount = spawned(EUnitGradeType::Mythical),
+        .gambleCount = TotalGambleCount(),
+        .missionClearCount = static_cast<int>(MissionClearList.Size()),
+        .upgradeAttackDamageCount = TotalAttackDamageUpgradeCount,
+        .upgradeAttackSpeedCount = AttackSpeedUpgradeLevel,
+        .upgradeSpawnLevel = SpawnUpgradeLevel,
+        .point = whole(Point),
+        .totalPoint = whole(TotalPoint),
+        .consumePoint = whole(ConsumePoint),
+        .specialPoint = whole(SpecialPoint),
+        .totalSpecialPoint = whole(TotalSpecialPoint),
+        .consumeSpecialPoint = whole(ConsumeSpecialPoint),
+        .hasVIP = HasVIP,
+        .hasVVIP = HasVVIP,
+        .isFirstEnter = IsFirstEnter,
     };
     std::vector<PlayerUnit*> myths;
     for (PlayerUnit* unit : Units()) if (unit->TableData().IsMythical()) myths.push_back(unit);
-    std::ranges::stable_sort(myths, std::greater(), [](const PlayerUnit* unit) { return unit->AttackDamage() * unit->AttackSpeed(); });
+    std::ranges::stable_sort(myths, std::greater(),
+                             [](const PlayerUnit* unit) { return unit->AttackDamage() * unit->AttackSpeed(); });
     for (const PlayerUnit* unit : myths) {
-        context.mythUnitList.push_back({unit->UnitId, unit->curSkinId, GetUnitLevel(unit->UnitId), unit->ExtraValue, whole(unit->AttackDamage())});
+        context.mythUnitList.push_back(
+            {unit->UnitId, unit->curSkinId, GetUnitLevel(unit->UnitId), unit->ExtraValue, whole(unit->AttackDamage())});
     }
     for (const auto& [id, data] : profileUnlocks) {
         int base = id == 5114 || id == 5214 ? 5014 : id;  // other forms of one unit

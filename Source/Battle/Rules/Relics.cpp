@@ -71,10 +71,18 @@ PlayerRelicStatus::PlayerRelicStatus(const NetPlayer& player) {
     GamblingFailedSelectPointChance = value(10031);
 }
 
-float RelicController::GetAttackDamage(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::AttackDamage); }
-float RelicController::GetAttackSpeed(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::AttackSpeed); }
-float RelicController::GetSkillDamage(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::SkillDamage); }
+float RelicController::GetAttackDamage(const NetPlayer& p, const PlayerUnit& u) {
+    return Sum(p, u, ERelicStatusType::AttackDamage);
+}
+float RelicController::GetAttackSpeed(const NetPlayer& p, const PlayerUnit& u) {
+    return Sum(p, u, ERelicStatusType::AttackSpeed);
+}
+float RelicController::GetSkillDamage(const NetPlayer& p, const PlayerUnit& u) {
+    return Sum(p, u, ERelicStatusType::SkillDamage);
+}
 float RelicController::GetStun(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::Stun); }
 float RelicController::GetSlow(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::Slow); }
-float RelicController::GetDefense(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::Defense); }
+float RelicController::GetDefense(const NetPlayer& p, const PlayerUnit& u) {
+    return Sum(p, u, ERelicStatusType::Defense);
+}
 float RelicController::GetBuff(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::Buff); }

@@ -83,9 +83,13 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayer(NetPlayer& player, int unitId
     for (PlayerUnit* unit : place.object->GetUnits()) {  // they make room
         unit->Move(unit->CellIndex, unit->SlotIndex, place.object->GetSlotOffset(unit->SlotIndex, true), false, false);
     }
-    co_return co_await SpawnPlayerAt(player, unitId, PlayerUnitSetUp{
-        .userId = player.UserId, .cellIndex = place.cell, .slotIndex = place.slot, .slotOffset = place.object->GetSlotOffset(place.slot, true),
-        .showTrail = at.showTrail, .mergeCellIndex = at.mergeCellIndex});
+    co_return co_await SpawnPlayerAt(player, unitId,
+                                     PlayerUnitSetUp{.userId = player.UserId,
+                                                     .cellIndex = place.cell,
+                                                     .slotIndex = place.slot,
+                                                     .slotOffset = place.object->GetSlotOffset(place.slot, true),
+                                                     .showTrail = at.showTrail,
+                                                     .mergeCellIndex = at.mergeCellIndex});
 }
 
 Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place) {
@@ -104,7 +108,11 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayerAt(NetPlayer& player, int unit
 }
 
 Task<bool> UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit> old, int unitId) {
-    PlayerUnitSetUp place{.userId = old->UserId, .cellIndex = old->CellIndex, .slotIndex = old->SlotIndex, .slotOffset = old->SlotOffset, .isHunt = old->IsHunting};
+    PlayerUnitSetUp place{.userId = old->UserId,
+                          .cellIndex = old->CellIndex,
+                          .slotIndex = old->SlotIndex,
+                          .slotOffset = old->SlotOffset,
+                          .isHunt = old->IsHunting};
     if (BoardCellObject* cell = old->GetBoardCell(); cell && cell->GetCount() > 1) {
         auto free = cell->Board->GetUnitCell(unitId);
         if (!free) co_return false;
@@ -143,13 +151,15 @@ void UnitSpawnHelper::MoveBoardCell(BoardCellObject& cell) { MoveBoardCell(cell.
 void UnitSpawnHelper::MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport) {
     auto count = static_cast<int>(units.size());
     for (int i = 0; i < count; ++i) {
-        units[static_cast<size_t>(i)]->Move(cell.CellIndex, i, BoardCellObject::GetSlotOffset(i, count, false), cell.Board->IsHunt(), isTeleport);
+        units[static_cast<size_t>(i)]->Move(cell.CellIndex, i, BoardCellObject::GetSlotOffset(i, count, false),
+                                            cell.Board->IsHunt(), isTeleport);
     }
 }
 
 // ---- monsters --------------------------------------------------------------------------------------------------------------
 
-Task<Ref<Monster>> UnitSpawnHelper::SpawnMonster(int wave, int monsterId, float level, int pathIndex, std::function<void(Monster&)> before) {
+Task<Ref<Monster>> UnitSpawnHelper::SpawnMonster(int wave, int monsterId, float level, int pathIndex,
+                                                 std::function<void(Monster&)> before) {
     const auto* row = Table::Monster::Get(monsterId);
     if (!InGameController::IsValid() || !InGameController::Instance()->Mine() || !row) co_return nullptr;
     const auto& paths = InGameController::Instance()->Map().Paths();
@@ -162,7 +172,8 @@ Task<Ref<Monster>> UnitSpawnHelper::SpawnMonster(int wave, int monsterId, float 
         if (before) before(monster);
     };
     Vec3 start(path.GetPosition(amount), 0);
-    auto made = co_await Session().Spawn("Monster/" + row->SpecificName, {.at = start, .followsHost = true, .before = setUp});
+    auto made =
+        co_await Session().Spawn("Monster/" + row->SpecificName, {.at = start, .followsHost = true, .before = setUp});
     co_return made ? made->Part<Monster>() : nullptr;
 }
 
@@ -174,6 +185,7 @@ Task<Ref<Monster>> UnitSpawnHelper::SpawnHuntMonster(const Table::HuntMonster& r
         monster.Initialize(row.MonsterId, MonsterGroup);
         monster.SetUpHunt(row.Id, HalfWay);
     };
-    auto made = co_await Session().Spawn("Monster/" + row.Monster()->SpecificName, {.followsHost = true, .before = setUp});
+    auto made =
+        co_await Session().Spawn("Monster/" + row.Monster()->SpecificName, {.followsHost = true, .before = setUp});
     co_return made ? made->Part<Monster>() : nullptr;
 }

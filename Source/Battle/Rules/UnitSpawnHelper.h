@@ -25,7 +25,9 @@ class UnitSpawnHelper {
         bool showTrail = true;
     };
     static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId, At at);
-    static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId) { return SpawnPlayer(player, unitId, At{}); }
+    static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId) {
+        return SpawnPlayer(player, unitId, At{});
+    }
     static Task<Ref<PlayerUnit>> SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place);  // just there
     // One that has changed its form stands where it stood; if others stand there, too, wherever it fits. False: there was no
     // place, and the old one stays.
@@ -37,6 +39,7 @@ class UnitSpawnHelper {
     static void MoveBoardCell(BoardCellObject& cell);  // its units close their ranks
     static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport);  // there
 
-    static Task<Ref<Monster>> SpawnMonster(int wave, int monsterId, float level, int pathIndex, std::function<void(Monster&)> before = {});
+    static Task<Ref<Monster>> SpawnMonster(int wave, int monsterId, float level, int pathIndex,
+                                           std::function<void(Monster&)> before = {});
     static Task<Ref<Monster>> SpawnHuntMonster(const Table::HuntMonster& row);
 };

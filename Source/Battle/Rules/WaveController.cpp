@@ -91,7 +91,8 @@ void WaveController::NextWave() {
     NextWaveTimer = TavrinTimer{};
     if (HasBoss()) {
         if (ClientSession::IsTutorial()) return;  // its script goes on from here
-        return Match().GameFinish({.Wave = Wave, .Reason = EGameOverReason::Boss, .BossTableDataId = GetCurrentBossId()});
+        return Match().GameFinish(
+            {.Wave = Wave, .Reason = EGameOverReason::Boss, .BossTableDataId = GetCurrentBossId()});
     }
     IsStarted = true;
     if (Wave >= Table::Wave::GetMaxWave(WaveGroupTable().Id)) {
@@ -113,7 +114,8 @@ void WaveController::StartWave(int wave) {
     bool tutorial = ClientSession::IsTutorial();
     if (wave % 10 == 0 && !tutorial) {
         if (const NetPlayer* local = PlayerContainer::LocalPlayer()) {
-            points.push_back(fmt::format("({},{},{})", wave, ToWhole<int>(local->Point), ToWhole<int>(local->SpecialPoint)));
+            points.push_back(
+                fmt::format("({},{},{})", wave, ToWhole<int>(local->Point), ToWhole<int>(local->SpecialPoint)));
         }
     }
     if (NeedsPerformanceTip(wave)) Screens().ShowPerformanceTip(true);
@@ -126,7 +128,8 @@ void WaveController::StartWave(int wave) {
     const Table::Wave& row = TableData();
     int seats = Controllers::GetOrNew<PlayerContainer>().GetPlayerCount();
     auto send = [&](int monsterId, int seat, int number) {
-        const auto& starts = Match().Map().Paths().at(static_cast<size_t>(seat) % Match().Map().Paths().size())->StartPathIndices();
+        const auto& starts =
+            Match().Map().Paths().at(static_cast<size_t>(seat) % Match().Map().Paths().size())->StartPathIndices();
         float from = starts.empty() ? 0 : static_cast<float>(starts[static_cast<size_t>(number) % starts.size()]);
         WaveUnits.Add({static_cast<int16_t>(monsterId), ToWhole<int16_t>(row.Level), static_cast<uint8_t>(seat), from});
     };
@@ -137,7 +140,8 @@ void WaveController::StartWave(int wave) {
     for (int i = 0; i < row.SpawnCount; ++i) send(row.MonsterId, i % seats, i);
 
     bool script = tutorial && row.BossMonsterId <= 0;
-    NextWaveTimer = TavrinTimer::Create(script ? row.SpawnInterval * static_cast<float>(row.SpawnCount) : row.NextDelay);
+    NextWaveTimer =
+        TavrinTimer::Create(script ? row.SpawnInterval * static_cast<float>(row.SpawnCount) : row.NextDelay);
     PlayerContainer::AddRoundPoint(row.StartGivePoint);
     PlayerContainer::AddRoundSpecialPoint();
     if (wave >= 1 && wave % 10 == 0) PlayerContainer::AddRelicSpecialPoint();
@@ -147,7 +151,8 @@ void WaveController::StartWave(int wave) {
 
 void WaveController::CurrentWave() {
     if (!IsStarted) return;
-    bool endless = ClientSession::IsTutorialB() && (IsInfiniteWave() || Wave == Table::Wave::GetMaxWave(WaveGroupTable().Id));
+    bool endless =
+        ClientSession::IsTutorialB() && (IsInfiniteWave() || Wave == Table::Wave::GetMaxWave(WaveGroupTable().Id));
     auto count = static_cast<int>(WaveUnits.Size());
     if (SpawnIndex >= count && !endless) {
         IsStarted = false;

@@ -15,15 +15,20 @@ const Table::WaveReward& WaveRewardController::TableData() const {
     return row ? *row : *Table::WaveReward::Get(10);
 }
 
-int WaveRewardController::GetSeed(const NetPlayer& player) const { return UnitSpawnHelper::Offset(Seed, player.PlayerIndex); }
+int WaveRewardController::GetSeed(const NetPlayer& player) const {
+    return UnitSpawnHelper::Offset(Seed, player.PlayerIndex);
+}
 
 std::vector<const Table::PlayerUnit*> WaveRewardController::MakeSelectUnitPool(const NetPlayer& player) const {
-    auto units = RandomExtensions::Shuffle(Table::PlayerUnit::GetSpawnable(TableData().SelectUnitGrade), GetSeed(player));
+    auto units =
+        RandomExtensions::Shuffle(Table::PlayerUnit::GetSpawnable(TableData().SelectUnitGrade), GetSeed(player));
     units.resize(std::min(units.size(), static_cast<size_t>(TableData().Count)));
     return units;
 }
 
-bool WaveRewardController::CanReward(int wave) const { return !IsOpen && !ClientSession::IsTutorial() && Table::WaveReward::Get(wave); }
+bool WaveRewardController::CanReward(int wave) const {
+    return !IsOpen && !ClientSession::IsTutorial() && Table::WaveReward::Get(wave);
+}
 
 void WaveRewardController::Started(const Caller& caller, int wave) {
     if (!Table::WaveReward::Get(wave)) return;
@@ -52,7 +57,9 @@ void WaveRewardController::Offer() {
 void WaveRewardController::Refund(NetPlayer& player) const {
     player.IsSelectedWaveReward = true;
     player.AddSpecialPoint(static_cast<float>(TableData().Refund));
-    if (player.IsLocalPlayer()) InGameMessage::Show("ingame_message_reward_full", InGameMessage::Gain(TableData().Refund));
+    if (player.IsLocalPlayer()) {
+        InGameMessage::Show("ingame_message_reward_full", InGameMessage::Gain(TableData().Refund));
+    }
 }
 
 NetPlayer* WaveRewardController::Chooser(const Caller& caller, const Ref<NetPlayer>& who) const {

@@ -5,7 +5,15 @@
 
 class Runner;
 
-enum GameModes { NormalMode = 0, SingleModes = 100, TutorialA = 100, TutorialB1 = 101, TutorialB2 = 102, TutorialB3 = 103, PracticeMode = 300 };
+enum GameModes {
+    NormalMode = 0,
+    SingleModes = 100,
+    TutorialA = 100,
+    TutorialB1 = 101,
+    TutorialB2 = 102,
+    TutorialB3 = 103,
+    PracticeMode = 300
+};
 
 class ClientSession {
   public:

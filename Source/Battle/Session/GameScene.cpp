@@ -33,7 +33,9 @@ static Task<> Preload() {
     if (const auto* group = Table::WaveGroup::Get(ClientSession::WaveGroup())) {
         all.push_back(Load<Layout>("GameMode/" + group->MapResourceName));
     }
-    for (const std::string& name : AddressListContainer::Materials()) all.push_back(Load<Material>("Materials/" + name));
+    for (const std::string& name : AddressListContainer::Materials()) {
+        all.push_back(Load<Material>("Materials/" + name));
+    }
     if (lesson) {
         for (const std::string& unit : AddressListContainer::TutorialUnitTemplates()) {
             all.push_back(Load<Layout>(BattleObjects::BodyOf(unit)));

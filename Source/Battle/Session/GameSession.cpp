@@ -40,8 +40,12 @@ GameSession& GameSession::Open(SessionMode mode, GDSessionConfig config, bool is
 void GameSession::Drop() { Service<Sessions>().current.Reset(); }
 
 GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconnect)
-    : mode(mode), config(std::move(config)), isReconnect(isReconnect), runner(Make<::Runner>(objects, *this, Relay())),
-      world(Make<BattleWorld>(*runner, BattleScreens::OfClient())), pump(Loop().On(Phase::Ticks, {this, &GameSession::Pump})),
+    : mode(mode),
+      config(std::move(config)),
+      isReconnect(isReconnect),
+      runner(Make<::Runner>(objects, *this, Relay())),
+      world(Make<BattleWorld>(*runner, BattleScreens::OfClient())),
+      pump(Loop().On(Phase::Ticks, {this, &GameSession::Pump})),
       end(Loop().On(Phase::End, Drop)) {
     runner->Common().Add<GlobalRpc>();
     world->reconnecting = isReconnect;
@@ -104,8 +108,12 @@ Task<ShutdownReason> GameSession::MakeRoomCode(const Endpoint& relay) {
 
 Task<ShutdownReason> GameSession::Start() {
     const auto& settings = Table::MatchingConfig::Get();
-    StartArgs args{.mode = mode, .userId = std::to_string(OutGameClient::Role().id), .properties = GetSessionProperties(), .maxPlayers = config.maxPlayers,
-                   .mayCreate = !isReconnect && !config.isJoin, .connectionTimeout = RealSeconds(settings.ConnectionTimeout)};
+    StartArgs args{.mode = mode,
+                   .userId = std::to_string(OutGameClient::Role().id),
+                   .properties = GetSessionProperties(),
+                   .maxPlayers = config.maxPlayers,
+                   .mayCreate = !isReconnect && !config.isJoin,
+                   .connectionTimeout = RealSeconds(settings.ConnectionTimeout)};
     PlayerContainer::SetLocalId(args.userId);
     SessionLauncher::CancelFlag() = false;
     if (mode == SessionMode::Shared) {
@@ -191,7 +199,9 @@ Task<> GameSession::Initialize() {
         co_await ready.Ready(PlayerReadyType::GameInitialize);
     }
     initialized = true;
-    if (!isReconnect) co_await Until([] { return InGameController::IsValid() && InGameController::Instance()->IsRunning; });
+    if (!isReconnect) {
+        co_await Until([] { return InGameController::IsValid() && InGameController::Instance()->IsRunning; });
+    }
     setUp.End();
 }
 
@@ -217,7 +227,8 @@ Task<> GameSession::CreateNetPlayers() {
                     player.InitializeRoomPlayer(record, lesson ? "阿强" : "", lesson ? 101 : -1);
                     player.SetAIPlayer(true);
                 });
-            } else if (!co_await players.TrySpawnPlayer(record.userId, [&](NetPlayer& player) { player.InitializeRoomPlayer(record); })) {
+            } else if (!co_await players.TrySpawnPlayer(
+                           record.userId, [&](NetPlayer& player) { player.InitializeRoomPlayer(record); })) {
                 throw GameSessionInitException(GameSessionInitException::LOAD_PLAYER_FAIL, "找不到玩家 : " + record.userId);
             }
         }
@@ -235,7 +246,9 @@ GameSession::State GameSession::GetGameState() const {
     return match->IsRunning ? State::Play : match->IsEnd ? State::End : State::Matching;
 }
 
-bool GameSession::IsReconnecting() const { return isReconnect && !(InGameController::IsValid() && InGameController::Instance()->IsStarted); }
+bool GameSession::IsReconnecting() const {
+    return isReconnect && !(InGameController::IsValid() && InGameController::Instance()->IsStarted);
+}
 
 void GameSession::PlayerJoined(PlayerId player) {
     if (GetGameState() != State::Play) return;

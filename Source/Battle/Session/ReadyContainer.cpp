@@ -7,7 +7,8 @@ void ReadyContainer::SetReady(PlayerReadyType type, std::string userId) { reache
 
 bool ReadyContainer::IsAllReady(PlayerReadyType type) const {
     auto there = reached.find(type);
-    return !players.empty() && there != reached.end() && std::ranges::all_of(players, [&](const auto& id) { return there->second.contains(id); });
+    return !players.empty() && there != reached.end() &&
+           std::ranges::all_of(players, [&](const auto& id) { return there->second.contains(id); });
 }
 
 Task<> ReadyContainer::Ready(PlayerReadyType type) {

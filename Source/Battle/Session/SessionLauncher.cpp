@@ -119,7 +119,8 @@ int SessionLauncher::GetMatchingIndex(int tryMatchingCount) {
 
 float SessionLauncher::GetAIMatchingDelay() {
     const auto& config = Table::MatchingConfig::Get();
-    auto tier = static_cast<size_t>(static_cast<float>(OutGameClient::Role().lv) / std::max(config.AIMatchingTierCount, 1.0f));
+    auto tier =
+        static_cast<size_t>(static_cast<float>(OutGameClient::Role().lv) / std::max(config.AIMatchingTierCount, 1.0f));
     return tier < config.AIMatchingTierDelays.size() ? config.AIMatchingTierDelays[tier] : 0;
 }
 
@@ -188,12 +189,21 @@ void SessionLauncher::Init() {
 // ---- kinds of battles ------------------------------------------------------------------------------------------------------
 
 static GDSessionConfig Plan(int gameMode, int waveGroup, int maxPlayers) {
-    return {.gameMode = gameMode, .waveGroup = waveGroup, .maxPlayers = maxPlayers, .startAt = ResetCalculator::Now().UnixSeconds()};
+    return {.gameMode = gameMode,
+            .waveGroup = waveGroup,
+            .maxPlayers = maxPlayers,
+            .startAt = ResetCalculator::Now().UnixSeconds()};
 }
 
-void MatchingHelper::PlayTutorial(int gameMode) { SessionLauncher::StartSession(SessionMode::Single, Plan(gameMode, 1, 1)).Detach(); }
-void MatchingHelper::PlayTutorialAI(int waveGroup) { SessionLauncher::StartSession(SessionMode::Single, Plan(PracticeMode, waveGroup, 1)).Detach(); }
-Task<ShutdownReason> MatchingHelper::PlayCoOp(int waveGroup) { return SessionLauncher::StartSession(SessionMode::Shared, Plan(NormalMode, waveGroup, 2)); }
+void MatchingHelper::PlayTutorial(int gameMode) {
+    SessionLauncher::StartSession(SessionMode::Single, Plan(gameMode, 1, 1)).Detach();
+}
+void MatchingHelper::PlayTutorialAI(int waveGroup) {
+    SessionLauncher::StartSession(SessionMode::Single, Plan(PracticeMode, waveGroup, 1)).Detach();
+}
+Task<ShutdownReason> MatchingHelper::PlayCoOp(int waveGroup) {
+    return SessionLauncher::StartSession(SessionMode::Shared, Plan(NormalMode, waveGroup, 2));
+}
 
 Task<ShutdownReason> MatchingHelper::CraeteCoOp(int waveGroup) {
     auto config = Plan(NormalMode, waveGroup, 2);
@@ -222,7 +232,9 @@ void MatchingHelper::HandleCoOpResult(ShutdownReason reason, EType type) {
         case ShutdownReason::Ok: return;
         case ShutdownReason::MaxUsers: return ShowText("toast_matching_max_ccu_reached");
         case ShutdownReason::GameFull: return ShowText("popup_matching_room_tips_1");
-        case ShutdownReason::GameNotFound: ShowText(SessionLauncher::CancelFlag() ? "popup_matching_room_tips_2" : "toast_matching_not_found_game"); break;
+        case ShutdownReason::GameNotFound:
+            ShowText(SessionLauncher::CancelFlag() ? "popup_matching_room_tips_2" : "toast_matching_not_found_game");
+            break;
         default: break;
     }
     switch (type) {
