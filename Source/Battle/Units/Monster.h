@@ -91,6 +91,7 @@ class Monster : public UnitBase {
     const Table::Wave* waveTable = nullptr;
     const Table::WaveGroup* group = nullptr;
     PathObject* path = nullptr;
+    Node* shadow = nullptr;
     Node *slowed = nullptr, *stunned = nullptr;  // markers of its debuffs
     bool destroyed = false, eaten = false;
     float strength = 1;

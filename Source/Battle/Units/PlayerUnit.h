@@ -11,6 +11,7 @@
 #include "Data/Tables/Units.h"
 
 class AttackModule;
+class AudioSource;
 class BoardCellObject;
 class BoardObject;
 class CellModule;
@@ -120,6 +121,7 @@ class PlayerUnit : public UnitBase {
     void ShowUpgradeAttackDamage();
     void ShowUpgradeAttackSpeed();
     void PlayUnitSound(std::string_view name);  // silent on the hunt
+    Ref<AudioSource> PlayUnitSoundLoop(std::string_view name);  // until SoundController::StopLoop
 
     CellModule& CellMove() const { return *cell; }
     TargetModule& Target() const { return *target; }
@@ -147,6 +149,7 @@ class PlayerUnit : public UnitBase {
   private:
     void CacheAbility();
     void Appear();
+    void ShowGrade();
     void ShowHuntTrail();
 
     const Table::PlayerUnit* table = nullptr;
