@@ -83,7 +83,7 @@ void Monster::Spawned() {
     table = &RowOrStandIn<Table::Monster>(UnitId);
     group = &Match().WaveGroupTable();
     waveTable = Table::Wave::GetWave(group->Id, std::max(Wave.Get(), 1));
-    bar = SceneObject()->GetBelow<HpBar>();
+    bar = SceneObject()->GetBelow<MonsterHpBar>();
     shadow = SceneObject()->FindBelow("shadow");
     slowed = SceneObject()->FindBelow("slow");
     stunned = SceneObject()->FindBelow("stun");
@@ -97,7 +97,7 @@ void Monster::AfterSpawned() {
     SetPosition(path->GetPosition(PathAmount));
     SetEnable(true);
     if (shadow) shadow->SetActive(true);
-    if (bar) bar->Amount(1);
+    if (bar) bar->SetHp(static_cast<double>(CurrentHp), static_cast<double>(MaxHp));
     Animation().Play(EUnitAnimation::Spawn, true);
     Controllers::GetOrNew<MonsterContainer>().Add(*this);
 }
@@ -132,7 +132,7 @@ void Monster::Frame() {
     bool alive = IsLife() && !destroyed;
     if (bar) {
         bar->Show(alive && (CurrentHp < MaxHp || table->IsBoss));  // a crowd of full ones only hides the field
-        bar->SetHp(std::max<int64_t>(CurrentHp, 0), MaxHp);
+        bar->SetHpEffect(CurrentHp, MaxHp);
     }
     if (slowed) slowed->SetActive(alive && DecreaseMoveSpeed > 0);
     if (stunned) stunned->SetActive(alive && IsStun->RefCount > 0);
@@ -367,6 +367,7 @@ void RewardMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
     }
     const auto& config = Table::RewardMonsterConfig::Get();
     for (; paid < Level; ++paid) {
+        if (bar) bar->Amount(1);
         bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance}, ActorId() + static_cast<int>(paid)) == 1;
         if (special) PlayerContainer::AddSpecialPoint(config.GiveSpecialPoint);
         else PlayerContainer::AddPoint(config.GivePoint);

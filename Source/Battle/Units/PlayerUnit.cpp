@@ -52,7 +52,7 @@ void PlayerUnit::SetUpModule() {
 
 void PlayerUnit::Spawned() {
     table = &RowOrStandIn<Table::PlayerUnit>(UnitId);
-    spBar = SceneObject()->GetBelow<HpBar>();
+    spBar = SceneObject()->GetBelow<SpBar>();
     shadow = SceneObject()->FindBelow("shadow");
     if (Screens().Watched()) ShowGrade();
     UnitBase::Spawned();
@@ -82,6 +82,7 @@ void PlayerUnit::AfterSpawned() {
 void PlayerUnit::Appear() {
     bool trail = showTrail && Player->IsLocalPlayer() && Screens().Watched();
     SetEnable(!trail || IsHunting);
+    if (trail && MergeCellIndex >= 0) EffectManager::Spawn("Fx_Merge", GetMovePosition(MergeCellIndex, {0, 0}, false));
     if (!trail) return ShowSpawnEffect();
     if (IsHunting) return;
     Vec2 from = MergeCellIndex >= 0 ? GetMovePosition(MergeCellIndex, {0, 0}, false) : Screens().SpawnTrallPosition();
@@ -111,6 +112,7 @@ void PlayerUnit::Frame() {
         bool fills = skill->HasActiveSkill() && MaxSp > 0;
         spBar->Show(fills && shown);
         if (fills) spBar->Amount(CurrentSp / MaxSp);
+        if (!std::exchange(spendsSp, IsReadyActiveSkill) && spendsSp) spBar->PlayActive();
     }
     if (shadow) shadow->SetActive(!IsHunting && shown);
 }

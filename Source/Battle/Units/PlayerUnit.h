@@ -15,7 +15,7 @@ class AudioSource;
 class BoardCellObject;
 class BoardObject;
 class CellModule;
-class HpBar;
+class SpBar;
 class PathObject;
 class SkillModule;
 class TargetModule;
@@ -155,7 +155,8 @@ class PlayerUnit : public UnitBase {
     const Table::PlayerUnit* table = nullptr;
     int level = 1;
     bool shown = false, showTrail = false;
-    HpBar* spBar = nullptr;
+    SpBar* spBar = nullptr;
+    bool spendsSp = false;  // as its bar has last seen it
     Node* shadow = nullptr;
     std::array<const Table::PlayerUnitAbility::Ability*, 2> skillAbilities{};
     CellModule* cell = nullptr;
