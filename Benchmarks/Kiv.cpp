@@ -53,8 +53,8 @@ struct Both {
 BENCHMARK_RATIO("A player's record to bytes, against MessagePack", 0.2) {
     auto both = std::make_shared<Both>();
     size_t ours = both->bytes.size(), theirs = both->pack.size();
-    fmt::print("{:<60}{:>10} B{:>10} B{:>8.2f}{:>8.1f}\n", "A player's record, its size against MessagePack", ours, theirs,
-               static_cast<double>(ours) / static_cast<double>(theirs), 1.0);
+    fmt::print("{:<60}{:>10} B{:>10} B{:>8.2f}{:>8.1f}\n", "A player's record, its size against MessagePack",
+               ours, theirs, static_cast<double>(ours) / static_cast<double>(theirs), 1.0);
     return {[=] { KivUtils::O2D(both->player); }, [=] { nlohmann::json::to_msgpack(both->json); }};
 }
 

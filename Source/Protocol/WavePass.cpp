@@ -9,8 +9,12 @@ const Table::WavePass* GDWavePassItem::TableData() const {
     if (!row) Log::Once(LogLevel::Error, fmt::format("Table.WavePass.Get({}) == null", configId));
     return row;
 }
-const Table::WavePass* GDWavePassItem::Prev() const { return TableData() ? Table::WavePass::Get(configId - 1) : nullptr; }
-const Table::WavePass* GDWavePassItem::Next() const { return TableData() ? Table::WavePass::Get(configId + 1) : nullptr; }
+const Table::WavePass* GDWavePassItem::Prev() const {
+    return TableData() ? Table::WavePass::Get(configId - 1) : nullptr;
+}
+const Table::WavePass* GDWavePassItem::Next() const {
+    return TableData() ? Table::WavePass::Get(configId + 1) : nullptr;
+}
 bool GDWavePassItem::IsCompleted(const GDWavePass& pass) const { return pass.IsWavePassRewarded(configId); }
 
 bool GDWavePass::IsWavePassRewarded(int level) const {

@@ -1,5 +1,5 @@
-// Battles: who plays whom, how far they come, what it earns. Each client reports its own end; what it may claim is bounded by
-// what was reported while the battle ran.
+// Battles: who plays whom, how far they come, what it earns. Each client reports its own end; what it may claim is
+// bounded by what was reported while the battle ran.
 #include <set>
 
 #include "Data/ResetCalculator.h"
@@ -89,11 +89,12 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
     std::set<std::string> ids(command.playerIds.begin(), command.playerIds.end());
     Demand(ids.contains(std::to_string(player.role.id)), INGAME_NOT_FOUND_USER);
     Demand(ids.size() == command.playerIds.size() && ids.size() <= MostSeats, INGAME_NOT_FOUND_USER);
-    Demand(command.roomName.size() <= LongestName && KivUtils::O2D(command.config).size() <= LargestConfig, UNKOWN_ERROR);
+    Demand(command.roomName.size() <= LongestName, UNKOWN_ERROR);
+    Demand(KivUtils::O2D(command.config).size() <= LargestConfig, UNKOWN_ERROR);
     Demand(Table::WaveGroup::Has(command.config.waveGroup), TABLE_DATA_NOT_EXISTS);
     Demand(command.config.waveGroup != 2 || player.role.IsWaveRoadAllRewarded(1), USER_NOT_CLEAR_NORMAL);
     std::string battle = fmt::format("{} {}", command.roomName, fmt::join(ids, ";"));
-    if (const GDSessionConfig& own = command.config; ids.size() == 1) {  // his rooms may all have the same name, or none
+    if (const GDSessionConfig& own = command.config; ids.size() == 1) {  // his own rooms may all have one name, or none
         battle += fmt::format(" {} {} {}", own.gameMode, own.waveGroup, own.startAt);
     }
 
@@ -117,8 +118,8 @@ InGame_AlreadyGameR AskForBattle(Player& player, const InGame_AlreadyGame&) {
 
 // ---- while it runs: a report may come twice, or after the battle ------------------------------------------------------------
 
-// Only the peer that runs the waves reports their start, and only the one that owns a boss its death. So a report counts for
-// everybody who is in that battle.
+// Only the peer that runs the waves reports their start, and only the one that owns a boss its death. So a report
+// counts for everybody who is in that battle.
 std::vector<Player*> TeamOf(Player& reporter) {
     std::vector<Player*> team;
     const auto& battle = reporter.file.battle;

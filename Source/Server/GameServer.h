@@ -3,7 +3,7 @@
 //     auto server = Make<GameServer>(GameServerSettings{.folder = data / "Server", .publisherKey = key});
 //     Sender::Default().options.url = server->Url();
 // A test reaches in: it changes a player's file, pushes what it likes, says that an order was paid, drops a link or
-// withholds acknowledgements. Frames are lost and delayed by Engine/Web/Faults.h; time passes with the main loop's clock.
+// withholds acknowledgements. Frames are lost and delayed by Engine/Web/Faults.h; time is the main loop's.
 #pragma once
 
 #include <filesystem>

@@ -1,5 +1,5 @@
-// A player who has something of everything, so that every screen of the lobby has something to show. Tests make one of their
-// player, and so does a game server with the setting samplePlayers of everybody who is new.
+// A player who has something of everything, so that every screen of the lobby has something to show. Tests make
+// one of their player, and so does a game server with the setting samplePlayers of everybody who is new.
 #pragma once
 
 class Player;

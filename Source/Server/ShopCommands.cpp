@@ -20,7 +20,9 @@ constexpr size_t MostOpenOrders = 20;
 void DemandOffered(const Player& player, const Table::ShopProduct& product) {
     const GDRole& role = player.role;
     if (product.ShopId == DailyShop && product.Weight > 0) Demand(role.HasDailyProduct(product.Id), SHOP_NOT_EXISTS_DBDATA);
-    if (product.ShopId == WeeklyShop) Demand(role.weekShop.weekMythId + MythToProduct == product.Id, SHOP_NOT_EXISTS_DBDATA);
+    if (product.ShopId == WeeklyShop) {
+        Demand(role.weekShop.weekMythId + MythToProduct == product.Id, SHOP_NOT_EXISTS_DBDATA);
+    }
     if (product.ShopId == TriggeredShop) {  // skins go by their schedule, which CanBuyProduct knows
         const GDShopTriggerItem* offer = role.GetShopTriggerItem(product.Id);
         Demand(offer && offer->CanShowTrigger(), SHOP_NOT_EXISTS_DBDATA);

@@ -393,12 +393,14 @@ TEST_F(Link, WithstandsClients) {
                 socket->failed.Add([&](const std::string&) { lost = ended = true; });
                 socket->closed.Add([&](const std::string&) { lost = ended = true; });
             }
-            ClientMsg request{.seq = About(mutator, seq + 1), .ack = About(mutator, heard), .cmd = "test_add", .body = body};
+            ClientMsg request{.seq = About(mutator, seq + 1), .ack = About(mutator, heard),
+                              .cmd = "test_add", .body = body};
             ClientMsg note = request, ack{.ack = request.ack, .cmd = SysCmd::Ack};
             note.cmd = "test_note";
             socket->Send(Bend(mutator, encoding, {KivUtils::O2D(request), KivUtils::O2D(note)}));
             ++seq;
-            if (mutator.Below(5) == 0) socket->Send(Bend(mutator, encoding, {KivUtils::O2D(ack), std::string(1, '\0')}));
+            const std::string heartbeat(1, '\0');
+            if (mutator.Below(5) == 0) socket->Send(Bend(mutator, encoding, {KivUtils::O2D(ack), heartbeat}));
 
             HttpRequest post{.path = mutator.Mutate("/login/test", {"/"}), .headers = {{"Rux-Encoding", encoding}},
                              .body = Bend(mutator, encoding, {KivUtils::O2D(Login_Test{"who"})})};
@@ -455,8 +457,9 @@ TEST_F(Link, WithstandsServers) {
                 calls.push_back(Send(Login_Test{}));
             }
             if (guest) {
-                ServerMsg answer{.seq = About(mutator, ++seq), .resp = About(mutator, asked), .ack = About(mutator, asked),
-                                 .cmd = "test_add", .time = int64_t{About(mutator, 1)} << 32, .body = reply};
+                ServerMsg answer{.seq = About(mutator, ++seq), .resp = About(mutator, asked),
+                                 .ack = About(mutator, asked), .cmd = "test_add",
+                                 .time = int64_t{About(mutator, 1)} << 32, .body = reply};
                 ServerMsg news{.seq = answer.seq, .ack = answer.ack, .cmd = "TestNotify", .body = push};
                 if (mutator.Below(100) == 0) news.cmd = mutator.Below(3) ? SysCmd::Error : SysCmd::Fatal;
                 guest->Send(Bend(mutator, encoding, {KivUtils::O2D(answer), KivUtils::O2D(news)}));

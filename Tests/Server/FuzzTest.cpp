@@ -28,8 +28,8 @@ Numbers IdsOf(Id Row::*id) {
     return ids;
 }
 
-// Makes up commands by their records. Most values are such as a client might send, so that the rules behind the first check
-// are reached; the rest are extremes, or of another kind.
+// Makes up commands by their records. Most values are such as a client might send, so that the rules behind the
+// first check are reached; the rest are extremes, or of another kind.
 class Forger {
   public:
     Forger(Mutator& chance, GameServer& server) : chance(chance), server(server) {}
@@ -71,7 +71,9 @@ class Forger {
             }
             case Kind::Map: {
                 KivDocument entries;
-                for (size_t i = chance.Below(4); i > 0; --i) entries[std::to_string(Number(member))] = Value(type.item(), "");
+                for (size_t i = chance.Below(4); i > 0; --i) {
+                    entries[std::to_string(Number(member))] = Value(type.item(), "");
+                }
                 return entries;
             }
             default: return Number(member);
@@ -80,7 +82,8 @@ class Forger {
 
     KivValue Odd() {
         return Any<KivValue>({{}, -1, 0, INT32_MAX, INT32_MIN, INT64_MAX, INT64_MIN, NAN, 1e300, "", "10001", "010001",
-                              "\xff\xfe", "<b>{0}</b>", std::string(3000, 'x'), KivArray{1, "x"}, KivDocument{{"a", 1}}});
+                              "\xff\xfe", "<b>{0}</b>", std::string(3000, 'x'), KivArray{1, "x"},
+                              KivDocument{{"a", 1}}});
     }
 
     KivValue Team() {
@@ -102,7 +105,7 @@ class Forger {
     }
 
     int64_t Number(const std::string& member) {
-        if (member == "roleId" || member == "roleIds" || member == "toRoleId" || member == "inviteUid") return AnyRole();
+        if (member.starts_with("roleId") || member == "toRoleId" || member == "inviteUid") return AnyRole();
         if (member == "mailId" || member == "mailIds") return Any(player->file.mail).id;
         auto known = likely.find(member == "configId" ? command : member);
         if (known != likely.end()) return Any(known->second);
@@ -175,7 +178,8 @@ struct Fuzz : testing::Test {
             case 4: return void(role.inviteCount = role.inviteInfo.inviteTimes += 2);
             case 5:
                 for (const Table::WaveRoad* stop : Table::WaveRoad::All(1)) {
-                    FindOrAdd(role.waveRoadRewarded, stop->Id, &GDWaveRoadItem::configId).isRewarded = chance.Below(40) > 0;
+                    bool isClaimed = chance.Below(40) > 0;
+                    FindOrAdd(role.waveRoadRewarded, stop->Id, &GDWaveRoadItem::configId).isRewarded = isClaimed;
                 }
                 return;
             default:
@@ -238,7 +242,8 @@ TEST_F(Fuzz, TheServerWithstandsWhateverPlayersAsk) {
     std::vector<std::string> never;
     for (const auto& [name, record] : commands) if (!granted[name]) never.push_back(name);
     EXPECT_EQ(commands.size(), 83u);
-    EXPECT_EQ(never, (std::vector<std::string>{"login_uploadmanifest", "payment_createorder"})) << "the rules were reached";
+    EXPECT_EQ(never, (std::vector<std::string>{"login_uploadmanifest", "payment_createorder"}))
+        << "the rules behind all others were reached";
 }
 
 // The same record, with some of its numbers at their extremes.
@@ -289,7 +294,9 @@ TEST_F(Fuzz, TheClientsRecordWithstandsWhateverServersTell) {
     Player& player = server->Enroll("test", "first");
     player.LogIn({});
     MakeSample(player);
-    for (const char* command : {"role_dailyluck", "wavepass_boost", "wavepass_reward"}) Ask(player, command, std::string(EmptyRecord));
+    for (const char* command : {"role_dailyluck", "wavepass_boost", "wavepass_reward"}) {
+        Ask(player, command, std::string(EmptyRecord));
+    }
     Ask(player, "shop_buyproduct", KivUtils::O2D(Shop_BuyProduct{Table::ShopConfig::Get().FreeGoldProductId}));
     const KivValue whole = KivUtils::O2B(DataRoot{player.role});
     PlaySeeds([&](Mutator& chance) {

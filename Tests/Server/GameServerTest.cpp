@@ -262,7 +262,7 @@ TEST_F(Client, TellsWhatHappensByItself) {
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     Wait(Send(Role_Ping{}));
     ASSERT_TRUE(StepUntil([&] { return told.size() >= 5; }));
-    for (int day : {3, 4}) EXPECT_TRUE(told[static_cast<size_t>(day)].starts_with("rmail_newmailnotify")) << "a subscription's part of the day";
+    for (size_t day : {3, 4}) EXPECT_TRUE(told[day].starts_with("rmail_newmailnotify")) << "a subscription's daily part";
     EXPECT_EQ(Wait(Send(Mail_ClaimAllAttachment{})).data.reward.at(0).value, 100);
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     EXPECT_EQ(Wait(Send(Mail_List{})).data.list.size(), 2u) << "the first one has run out";
