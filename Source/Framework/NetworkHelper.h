@@ -23,6 +23,15 @@ struct NetworkReports {  // set by the application root, to tell the analytics
     };
 };
 
+struct NetworkSettings {
+    std::string pingHost = "example.com";  // one that answers where the game is offered
+};
+
+struct NetworkCheck {
+    bool available = false;
+    std::string networkType;  // "wifi", "ethernet", or empty
+};
+
 namespace NetworkHelper {
 
 constexpr bool IsErrorCode(int code) { return code == -1 || code == -2; }  // failed, timed out
@@ -36,5 +45,8 @@ auto RequestWithRetry(Request request, NetworkHelperRetryOption options = {}) ->
         co_await Delay(GameSeconds(options.RetryInterSec));
     }
 }
+
+Task<bool> CheckInternetConnectionAsync();  // the host answers a ping within 3 seconds
+Task<NetworkCheck> EditorRealNetworkCheck();  // as a phone would see it: a cable alone doesn't count
 
 }  // namespace NetworkHelper
