@@ -82,6 +82,7 @@ TEST_F(ServicesTest, RewardVideosEndInOneOfFourWays) {
         std::string said = dialog && dialog->IsShow() ? dialog->Data.Message : "";
         EXPECT_EQ(said, *one.dialog ? LocalizationManager::GetText(one.dialog) : "");
         if (dialog) dialog->Hide();
+        while (dialog && dialog->IsShow()) loop.Step(RealMs(25));
     }
 
     native->reports.clear();

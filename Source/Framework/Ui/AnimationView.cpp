@@ -19,3 +19,11 @@ Task<> AnimationViewBase::PlayAnimationAsync(std::string state, bool ignoreTimeS
     if (ignoreTimeScale) co_await showing.During(Delay(RealSeconds(seconds)));
     else co_await showing.During(Delay(GameSeconds(seconds)));
 }
+
+void AnimationViewBase::DisableAnimatorAsync(float length) {
+    disabling.End();
+    disabling.Start([this, length]() -> Task<> {
+        if (length > 0) co_await Delay(RealSeconds(2 * length));
+        if (animator) animator->SetEnabled(false);
+    });
+}

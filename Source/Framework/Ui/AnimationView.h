@@ -17,6 +17,10 @@ class AnimationViewBase : public ViewBase {
     Task<> ShowSpecialAnimation() override { return PlayAnew("Special"); }
     Task<> HideAnimation() override { return PlayAnimationAsync("Hide"); }  // from whatever pose it is in
 
+  protected:
+    void DisableAnimatorAsync(float length);  // after twice so many seconds; a second call counts anew
+
   private:
+    Scope disabling;
     Task<> PlayAnew(std::string state);
 };

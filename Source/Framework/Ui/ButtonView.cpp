@@ -6,14 +6,23 @@ REGISTER_SCREEN(ButtonView);
 
 void ButtonView::OnRefresh(const Param& param) {
     auto setText = [](Label& label, const std::string& text) {
-        if (!text.empty()) label.Show(), label.SetText(text);
+        if (text.empty()) return;
+        label.Show();
+        label.SetText(text);
     };
     auto load = [](Image& image, const std::string& address) {
-        if (!address.empty()) image.Show(), image.Load(address);
+        if (address.empty()) return;
+        image.Show();
+        image.Load(address);
     };
     auto setCost = [&](Label& label, const std::string& text, const Color& color) {
         setText(label, text);
         if (param.IsNotEnough && !text.empty()) label.color = *param.IsNotEnough ? notEnoughColor : color;
+    };
+    auto setItem = [&](const std::optional<ItemParam>& item, Image& image, Label& label, const Color& color) {
+        if (!item) return;
+        load(image, item->IconPath());
+        setCost(label, item->CountText(), color);
     };
 
     lockPanel.Show(param.IsLock);
@@ -26,6 +35,6 @@ void ButtonView::OnRefresh(const Param& param) {
     setText(titleText, param.TitleText);
     load(iconImage, param.IconSpritePath);
     setCost(countText, param.CountText, startCountColor);
-    if (const auto& item = param.ItemParam_1) load(itemImage_1, item->IconPath()), setCost(itemText_1, item->CountText(), startColor1);
-    if (const auto& item = param.ItemParam_2) load(itemImage_2, item->IconPath()), setCost(itemText_2, item->CountText(), startColor2);
+    setItem(param.ItemParam_1, itemImage_1, itemText_1, startColor1);
+    setItem(param.ItemParam_2, itemImage_2, itemText_2, startColor2);
 }

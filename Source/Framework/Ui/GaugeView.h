@@ -7,7 +7,7 @@
 #include "Engine/Ui/Slider.h"
 #include "Framework/Ui/Bindings.h"
 
-class GaugeView final : public Component, private Bindings {
+class GaugeView : public Component, private Bindings {
   public:
     struct Authored {
         bool isLoop = false;          // 2.25 is shown as 0.25
@@ -17,17 +17,26 @@ class GaugeView final : public Component, private Bindings {
     void Apply(const Authored& values) { authored = values; }
 
     float Amount() const { return amount; }
-    void SetAmount(float value);
+    virtual void SetAmount(float value);
     const std::string& Text() const { return label.Text(); }
     template <class... A>
-    void Set(float value, std::string_view text, const A&... values) { SetAmount(value), label.Set(text, values...); }
+    void Set(float value, std::string_view text, const A&... values) {
+        SetAmount(value);
+        label.Set(text, values...);
+    }
 
     // In place of the one before, which then is never done. `isRound`: by hundredths.
     Tween SetGage(float target, Pace time, Ease ease = DefaultEase, bool isRound = false);
 
-  private:
+  protected:
     Gauge& gauge = node.GetOrAdd<Gauge>();
     OPTIONAL_WIDGET(Label, label);
     Authored authored;
     float amount = 0;
+};
+
+// For what is being loaded: it always tells its per cent, and when it is special it shows a tenth from the start.
+class GaugeViewLoading final : public GaugeView {
+  public:
+    void SetAmount(float value) override;
 };

@@ -2,8 +2,16 @@
 
 void LoopScrollBase::ShowItems(size_t count, int start) {
     if (static_cast<int>(count) == scrollRect.Count()) return scrollRect.RefreshCells();
+    bool shrinks = horizontalScrollInNeed || verticalScrollInNeed;
+    if (shrinks) scrollRect.viewport.SetFrame(fullView);
     scrollRect.SetCount(static_cast<int>(count));
     scrollRect.Refill(start);
+    if (shrinks) FitView();
+}
+
+void LoopScrollBase::FitView() {
+    Vec2 view = scrollRect.viewport.Size(), fitted = glm::min(view, scrollRect.content.Size());
+    scrollRect.viewport.SetSize({horizontalScrollInNeed ? fitted.x : view.x, verticalScrollInNeed ? fitted.y : view.y});
 }
 
 Task<> LoopScrollBase::ScrollToCell(int index, RealSeconds time) {

@@ -20,6 +20,8 @@ class LoopScrollBase : public ViewBase, public CellSource {
   protected:
     VALUE(std::string, templateName);
     VALUE(Curve, moveCurve);
+    VALUE(bool, horizontalScrollInNeed);  // while all cells fit, the view is only as wide as they are: they stand in its middle
+    VALUE(bool, verticalScrollInNeed);
     std::vector<Ref<ViewBase>> cells;  // in the order in which they were made
 
     virtual ViewBase& MakeCell() = 0;
@@ -27,6 +29,8 @@ class LoopScrollBase : public ViewBase, public CellSource {
     void ShowItems(size_t count, int start);
 
   private:
+    const Node::Frame fullView = scrollRect.viewport.GetFrame();
+    void FitView();
     Node& GetObject(int index) final;
     void ReturnObject(Node& cell) final;
     void ProvideData(Node& cell, int index) final { FillCell(*cell.Get<ViewBase>(), index); }
@@ -43,6 +47,9 @@ class LoopScrollView : public TypedView<LoopScrollBase, ViewKind::View, std::vec
     }
     const TChildParam* GetItemParam(int index) const {  // null when there is none
         return index >= 0 && index < static_cast<int>(this->Data.size()) ? &this->Data[static_cast<size_t>(index)] : nullptr;
+    }
+    TChildView* GetViewByIndex(size_t index) const {  // among those in view, in the order in which they were made
+        return index < this->cells.size() ? static_cast<TChildView*>(this->cells[index].Get()) : nullptr;
     }
     template <std::predicate<const TChildView&> F>
     TChildView* GetViewByData(F&& selector) const {  // among those in view

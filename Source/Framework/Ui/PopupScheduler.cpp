@@ -24,6 +24,7 @@ Task<> PopupQueue::RunQueue() {
     std::shared_ptr<void> over(nullptr, [this](void*) { running = false; });
     while (!queue.empty()) {
         co_await Until([] { return CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0; });
+        if (queue.empty()) break;  // initialised meanwhile
         std::ranges::stable_sort(queue, std::greater(), &Entry::priority);
         Request next = std::move(queue.front().request);
         queue.erase(queue.begin());

@@ -22,9 +22,18 @@ SystemParam SystemParam::Example() {
 
 Task<bool> SystemPopup::Ask(SystemParam param, bool persist) {
     ViewCanvas& canvas = persist ? static_cast<ViewCanvas&>(*PersistantCanvas::Instance()) : *CanvasRoot::Instance();
-    auto& popup = canvas.Get<SystemPopup>();
-    popup.Hide();
-    return popup.ShowAndWait(param);
+    return canvas.Get<SystemPopup>().AskNext(std::move(param));
+}
+
+// The question waits here until the dialog of the one before is gone: its buttons can be tapped as long as it fades.
+Task<bool> SystemPopup::AskNext(SystemParam param) {
+    int number = ++questions;
+    Hide();
+    co_await UntilHidden();
+    if (number == questions) co_return co_await ShowAndWait(param);
+    param.OnOk();  // a newer one came before this was seen
+    param.OnNo();
+    co_return false;
 }
 
 void SystemPopup::Ok(std::string_view title, std::string_view message, Action<> onOk) {

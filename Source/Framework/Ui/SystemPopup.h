@@ -40,8 +40,10 @@ class SystemPopup final : public Popup<SystemParam> {
     OPERATION(OnClickYes);
     OPERATION(OnClickNo);
     const Vec2 originalTransform = txtMessage.node.AnchoredPosition();
+    int questions = 0;  // that were asked so far
 
     static Task<bool> Ask(SystemParam param, bool persist = false);
+    Task<bool> AskNext(SystemParam param);
     void OnRefresh(const Param& param) override;
     void OnHide() override;
     void OnClickOK() { Close(true, Data.OnOk); }

@@ -36,6 +36,7 @@ std::vector<Ref<ViewBase>> ViewBase::GetAllChildView() {
 }
 
 void ViewBase::OnRelease() {
+    ShowAction = HideAction = nullptr;
     if (shown) {
         if (!hiding) BeginHiding();
         EndHiding();
@@ -74,6 +75,7 @@ Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
         OnAfterShow();
     }
     showing.Listen(EventManager::Of(GlobalSignal::Event_Data_Refresh), {this, &ViewBase::Redraw});
+    ShowAction();
 }
 
 Task<> ViewBase::HideAsnyc(Answer result) {
@@ -89,7 +91,9 @@ Task<> ViewBase::HideAsnyc(Answer result) {
     } catch (const std::exception& error) {
         Log::Error("{}: {}", Type().name, error.what());
     }
-    if (!now.Ended()) EndHiding();
+    if (now.Ended()) co_return;
+    EndHiding();
+    HideAction();
 }
 
 // A hook that fails must not keep a screen open for good.

@@ -26,6 +26,8 @@ class ViewBase : public Component, public Bindings {
     Task<> ShowAsnyc(std::function<Task<>()> preload = {});  // of a shown one: draws it and plays its animation again
     Task<> HideAsnyc(Answer answer = {});                    // while it hides already: nothing, the first answer stands
     Task<Answer> ShowUntilHidden();                          // the answer comes however it is hidden
+    Task<> UntilHidden();                                    // while its hide animation plays; else done at once
+    Action<> ShowAction, HideAction;                         // called at the end of each, until it is released
 
     // ---- drawing
     void Refresh();      // the stored record, and shows it: how a screen shows what is on it. No hooks but OnLoad
@@ -108,7 +110,6 @@ class ViewBase : public Component, public Bindings {
     void BeginHiding();
     void EndHiding();
     void EndShowing();
-    Task<> UntilHidden();
     Task<> ShowFor(Completion<Answer> waiter);
 
     bool loaded = false, shown = false, running = false;

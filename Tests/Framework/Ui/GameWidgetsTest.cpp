@@ -134,6 +134,16 @@ TEST_F(GameWidgetsTest, AListHasCellsForWhatIsInView) {
     EXPECT_EQ(content.ChildCount(), 0u);
 }
 
+TEST_F(GameWidgetsTest, AShortListIsOnlyAsLongAsItsCells) {
+    auto& lines = Add<LinesView>(R"({"use": "UI/Kit/RecyclingList", "size": [400, 900], "LinesView": {"verticalScrollInNeed": true}})");
+    lines.Refresh(std::vector<LineParam>(1));
+    Frames(3);
+    EXPECT_EQ(lines.node.Size(), Vec2(400, lines.GetViewByIndex(0)->node.Size().y));
+    lines.Refresh(std::vector<LineParam>(100));
+    Frames(3);
+    EXPECT_EQ(lines.node.Size(), Vec2(400, 900));
+}
+
 TEST_F(GameWidgetsTest, APanelSlidesOutAndBack) {
     auto& panel = Add<SlideComponent>(R"({"size": [100, 200], "SlideComponent": {"direction": "Down"}})");
     panel.Toggle();

@@ -145,6 +145,32 @@ TEST_F(ServicesTest, ANewQuestionEndsTheOneBefore) {
     EXPECT_TRUE(Dialog().IsShow());
 }
 
+TEST_F(ServicesTest, ADoubleTapDoesNotAnswerTheNextQuestion) {
+    std::string calls;
+    SystemPopup::YesNo("log out?", [&] { SystemPopup::YesNo("delete the account?", [&] { calls += "deleted "; }); });
+    Frames(20);
+    Service<Pointer>().Click(Part("yesButton"));
+    Frames(3);
+    Tap(Part("yesButton"));
+    EXPECT_EQ(calls, "");
+    Tap(Part("yesButton"));
+    EXPECT_EQ(calls, "deleted ");
+}
+
+TEST_F(ServicesTest, OfQuestionsThatComeAtOnceTheLastIsAsked) {
+    std::string calls;
+    SystemPopup::Ok("hello");
+    Frames(20);
+    Task<bool> purchase = SystemPopup::YesNoWait("buy?");
+    SystemPopup::Ok("first error", [&] { calls += "first "; });
+    SystemPopup::Ok("second error", [&] { calls += "second "; });
+    Frames(20);
+    Tap(Part("okButton"));
+    Frames(20);
+    EXPECT_TRUE(purchase.Succeeded() && !Answer(purchase));
+    EXPECT_EQ(calls, "first second ");
+}
+
 // ---- toasts, loading pages, the wait for the network -------------------------------------------------------------------
 
 TEST_F(ServicesTest, TenToastsAtOnce) {
