@@ -1,87 +1,147 @@
-// play [PLAYER]                   the game in a window, with all that it talks to inside the same process; ./play builds it first.
-//                                 Started again under another name, it is a second player, who can meet the first
-// play --battle practice|ai|coop [PLAYER]     the same, from the lobby straight into a battle: alone, with the computer, or with
-//                                 whoever else has asked for one
-// play PICTURE.png SECONDS...     what it looks like so long after its start: PICTURE.png, PICTURE-2.png ... No window is needed,
-//                                 and nothing is kept
+// The game in a window, with all that it talks to inside the same process; ./play builds it first.
 #include <chrono>
 #include <thread>
 
 #include "Backstage/Backstage.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
+#include "Client/GameFramework.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Encoding.h"
+#include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Engine/Preferences.h"
 #include "Engine/Random.h"
-#include "Engine/Scene/Stage.h"
+#include "Engine/Scene/Layout.h"
 #include "Engine/Sound/Sound.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
+#include "Framework/Ui/Loading.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
-#include "Platform/Platform.h"
+
+namespace {
+
+constexpr auto Usage = R"(play [PLAYER]                the game in a window. Under another name it is a second player, who can meet the first
+play PICTURE.png SECONDS...  what it looks like so long after its start: PICTURE.png, PICTURE-2.png ... Nothing is kept
+Before either:
+  --battle practice|ai|coop  from the lobby straight into a battle: alone, with the computer, with whoever else asks
+  --splash                   begins with the studio's name
+)";
 
 constexpr double Frame = 1.0 / MainLoop::TargetRate;
+constexpr uint16_t GamePort = 7340, RelayPort = 7350;  // whoever starts first on this machine has the servers
 
-static void Show(MainLoop& loop) {
-    using Clock = std::chrono::steady_clock;
-    for (Clock::time_point last = Clock::now(); !loop.Quitting();) {
-        Clock::time_point now = Clock::now();
-        loop.Step(RealSeconds(std::chrono::duration<double>(now - std::exchange(last, now)).count()));
-        std::this_thread::sleep_until(now + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(Frame)));
+struct Wishes {
+    std::string battle, player, picture;
+    std::vector<double> moments;
+    bool splash = false;
+};
+
+std::optional<Wishes> Read(std::vector<std::string> words) {
+    Wishes wishes;
+    auto word = words.begin();
+    for (; word != words.end() && word->starts_with('-'); ++word) {
+        if (*word == "--splash") wishes.splash = true;
+        else if (*word == "--battle" && word + 1 != words.end()) wishes.battle = *++word;
+        else return {};
     }
+    const std::string& battle = wishes.battle;
+    if (!battle.empty() && battle != "practice" && battle != "ai" && battle != "coop") return {};
+    if (word == words.end()) return wishes;
+    (word->ends_with(".png") ? wishes.picture : wishes.player) = *word;
+    for (++word; word != words.end(); ++word) {
+        auto moment = ParseNumber<double>(*word);
+        if (!moment) return {};
+        wishes.moments.push_back(*moment);
+    }
+    if (wishes.picture.empty() != wishes.moments.empty() || wishes.player.starts_with('.')) return {};
+    return wishes;
 }
 
-static void Draw(MainLoop& loop, const std::string& picture, std::span<char*> moments) {
-    std::string name = picture.substr(0, picture.rfind('.'));
-    for (size_t i = 0; i < moments.size(); ++i) {
-        double until = ParseNumber<double>(moments[i]).value_or(0);
-        while (loop.RealTime().value < until && !loop.Quitting()) loop.Step(RealSeconds(Frame));
-        Service<Screen>().Save(i ? fmt::format("{}-{}.png", name, i + 1) : picture);
-    }
-}
-
-static void GoToBattle(const std::string& kind) {
-    if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) return;
+Task<> GoToBattle(std::string kind) {
+    co_await Until([] { return !Loading::IsShow(); });  // as a player would: when he sees the lobby
+    if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) co_return;
+    Loading::Show<LoadingPage>();  // while a mate is looked for
     int group = OutGameClient::Role().currentWaveGroup;
+    GDSessionConfig alone{.gameMode = NormalMode, .waveGroup = group, .maxPlayers = 1};
     if (kind == "ai") MatchingHelper::PlayTutorialAI(group);
     else if (kind == "coop") MatchingHelper::PlayCoOp(group).Detach();
-    else SessionLauncher::StartSession(SessionMode::Single, {.gameMode = NormalMode, .waveGroup = group, .maxPlayers = 1}).Detach();
+    else SessionLauncher::StartSession(SessionMode::Single, alone).Detach();
 }
 
-int main(int count, char** words) {
-    std::string battle;
-    if (count > 2 && std::string_view(words[1]) == "--battle") battle = words[2], words += 2, count -= 2;
-    MainLoop loop;
-    auto& device = Service<Device>();
-    Service<Assets>().AddContent();
-    Platform::AutoPrintSDKInfo();
-    if (!battle.empty()) GameSceneManager::OnLoadComplete().Add([battle] { GoToBattle(battle); });
-    if (count > 2) {
-        auto folder = std::filesystem::temp_directory_path() / Service<Random>().Guid();
-        Service<Screen>().OpenHidden(1080, 1920);
-        {
-            Backstage backstage(folder);
-            Service<Stage>().Load("Scenes/IntroScene").Detach();
-            Draw(loop, words[1], {words + 2, words + count});
-        }
-        std::filesystem::remove_all(folder);
-        return 0;
+void Begin(const Wishes& wishes) {
+    if (!wishes.battle.empty()) {
+        GameSceneManager::OnLoadComplete().Add([kind = wishes.battle] {
+            if (GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) GoToBattle(kind).Detach();
+        });
     }
-    std::string player = count > 1 ? words[1] : "";
+    if (wishes.splash) Service<Stage>().Load("Scenes/SplashScene").Detach();
+    else StartupScene::Boot();
+}
+
+void Draw(const Wishes& wishes) {
+    auto folder = std::filesystem::temp_directory_path() / Service<Random>().Guid();
+    std::string name = wishes.picture.substr(0, wishes.picture.rfind('.'));
+    Screen& screen = Service<Screen>();
+    std::optional<Backstage> backstage(std::in_place, folder);
+    Begin(wishes);
+    for (size_t i = 0; i < wishes.moments.size(); ++i) {
+        screen.Close();  // drawing every frame on the way would take long
+        while (Loop().RealTime().value < wishes.moments[i] - Frame) Loop().Step(RealSeconds(Frame));
+        screen.OpenHidden(1080, 1920);
+        Loop().Step(RealSeconds(Frame));
+        screen.Save(i ? fmt::format("{}-{}.png", name, i + 1) : wishes.picture);
+    }
+    backstage.reset();
+    std::filesystem::remove_all(folder);
+}
+
+void Play(const Wishes& wishes) {
+    const std::string& player = wishes.player;
     auto folder = Device::UserFolder("tumblewarden");
+    auto& device = Service<Device>();
     device.dataFolder = folder / "Players" / (player.empty() ? "me" : EscapeUrl(player));
     device.browser = Device::SystemBrowser;
     std::filesystem::create_directories(device.dataFolder);
     Service<Preferences>().Open(device.dataFolder / "preferences.json");
     Settings<DesktopSdkSettings>().player = player;
-    Service<Screen>().OpenWindow("翻滚守卫 Tumblewarden", 540, 960);
+
+    int height = std::min(960, Screen::RoomForWindow());
+    Screen& screen = Service<Screen>();
+    screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height);
+    screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
     Service<Sound>().Open();
-    Backstage backstage(folder / "Server", 7340, 7350);
-    Service<Stage>().Load("Scenes/IntroScene").Detach();
-    Show(loop);
+    Backstage backstage(folder / "Server", GamePort, RelayPort);
+    Begin(wishes);
+
+    using Clock = std::chrono::steady_clock;
+    using Seconds = std::chrono::duration<double>;
+    for (Clock::time_point last = Clock::now(); !Loop().Quitting();) {
+        Clock::time_point now = Clock::now();
+        Loop().Step(RealSeconds(Seconds(now - std::exchange(last, now)).count()));
+        std::this_thread::sleep_until(now + Seconds(Frame));
+    }
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    auto wishes = Read({words + 1, words + count});
+    if (!wishes) {
+        fmt::print(stderr, "{}", Usage);
+        return 2;
+    }
+    try {
+        MainLoop loop;
+        Service<Assets>().AddContent();
+        if (!Service<Assets>().Has<Layout>("Scenes/StartupScene")) throw std::runtime_error("where is Content/?");
+        if (wishes->picture.empty()) Play(*wishes);
+        else Draw(*wishes);
+    } catch (const std::exception& error) {
+        fmt::print(stderr, "play: {}\n", error.what());
+        return 1;
+    }
 }

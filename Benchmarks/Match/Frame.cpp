@@ -1,5 +1,5 @@
-// match-frame [seconds]   how long a frame takes in the fullest moment of a match, with all that stands behind it, and how long SDL
-//                         takes for the pictures of that frame alone
+// match-frame   how long a frame takes in the fullest moment of a whole match, with all that stands behind it, and how
+//               long SDL takes for the pictures of that frame alone. The computer plays both seats, with some help.
 #include <SDL.h>
 #include <dlfcn.h>
 #include <fmt/format.h>
@@ -8,6 +8,7 @@
 #include <chrono>
 
 #include "Battle/Match.h"
+#include "Battle/Rules/WaveController.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
 #include "Screens/Battle/ClientScreens.h"
@@ -74,26 +75,56 @@ static double Time(const std::function<void()>& act) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * 1000;
 }
 
-int main(int count, char** words) {
-    double until = count > 1 ? std::stod(words[1]) : 900;
-    Log::SetConsole(LogLevel::Error);
+struct WholeMatch {  // the same one each time
     ClientScreens screens;
-    Match match({.screens = &screens});
-    for (double played = 0; played < until; played += 1.5) match.Fight(), match.Run(1.5f);
+    Match match{{.players = {match::Participant("1"), match::Participant("2", 1, true)}, .screens = &screens}};
+    int steps = 0;
+
+    WholeMatch() { match.Player().SetAIPlayer(true); }
+    void Step() {
+        if (++steps % 10 == 0) match.Fight();
+        match.Step();
+    }
+    static size_t Actors() { return Controllers::GetOrNew<ActorContainer>().All().size(); }
+};
+
+static int FullestStep() {
+    WholeMatch whole;
+    size_t most = 0;
+    int fullest = 0, wave = 0;
+    for (; whole.match.Started(); whole.Step()) {
+        wave = whole.match.Wave();
+        if (whole.Actors() < most) continue;
+        most = whole.Actors();
+        fullest = whole.steps;
+    }
+    fmt::print("the match has {} waves; at most {} units and monsters stand on the field\n", wave, most);
+    return fullest;
+}
+
+int main() {
+    constexpr int Frames = 120, WarmFrames = 40;  // around that moment; before them, pictures and texts are made
+    constexpr RealSeconds Frame{0.025};
+    Log::SetConsole(LogLevel::Error);
+    int start = FullestStep() - static_cast<int>((WarmFrames + Frames / 2) * Frame.value / match::Frame.value);
+    WholeMatch whole;
+    Match& match = whole.match;
+    while (whole.steps < start) whole.Step();
     Service<Screen>().OpenHidden(1080, 1920);
-    match.Run(3);  // pictures and texts are made
+    for (int frame = 0; frame < WarmFrames; ++frame) match.Step(Frame);
 
     std::vector<double> ours, bare;
-    size_t calls = 0;
-    for (int frame = 0; frame < 200; ++frame) {
-        if (frame % 40 == 0) match.Fight();
+    size_t calls = 0, actors = 0;
+    for (int frame = 0; frame < Frames; ++frame) {
         std::vector<std::function<void()>> pictures;
         heard = &pictures;
-        ours.push_back(Time([&] { match.Step(RealSeconds(0.025)); }));
+        ours.push_back(Time([&] { match.Step(Frame); }));
         heard = nullptr;
         bare.push_back(Time([&] { for (const auto& call : pictures) call(); }));
         calls += pictures.size();
+        actors = std::max(actors, whole.Actors());
     }
-    fmt::print("wave {}, {} monsters, {} units, {} calls of SDL: a frame takes {:.2f} ms, its pictures alone {:.2f} ms: {:.2f} times\n", match.Wave(), match.Monsters(),
-               match.Player().GetCount(), calls / ours.size(), Median(ours), Median(bare), Median(ours) / Median(bare));
+    fmt::print("wave {}, up to {} of them, {} calls of SDL: a frame takes {:.2f} ms (the slowest {:.2f}), "
+               "its pictures alone {:.2f} ms: {:.2f} times\n", match.Wave(), actors, calls / ours.size(), Median(ours),
+               std::ranges::max(ours), Median(bare), Median(ours) / Median(bare));
 }

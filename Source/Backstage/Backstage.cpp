@@ -15,12 +15,28 @@ Backstage::Backstage(const std::filesystem::path& folder, uint16_t gamePort, uin
     } catch (const std::exception& error) {
         if (!gamePort) throw;
         Log::Info("another client has the servers: {}", error.what());
+        life.Start(TakeOver(folder, gamePort, relayPort));
     }
     Settings<ServerSettings>().address = url;
     Service<Device>().serverIsHere = true;
     std::string key = SharedKey(folder / "publisher.key");
     SDK::Connect(Make<DesktopSdk>(PublisherLink{
-        .login = [=](const std::string& player) { return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()}; },
-        .paid = [=](const std::string& order) { Http::Post(url + "/publisher/paid", Publisher::SignPayment(order, key)).Detach(); },
+        .login = [key](const std::string& player) {
+            return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()};
+        },
+        .paid = [url, key](const std::string& order) {
+            Http::Post(url + "/publisher/paid", Publisher::SignPayment(order, key)).Detach();
+        },
     }));
+}
+
+Task<> Backstage::TakeOver(std::filesystem::path folder, uint16_t gamePort, uint16_t relayPort) {
+    while (!servers) {
+        co_await Delay(RealSeconds(2));
+        try {
+            servers.emplace(folder, gamePort, relayPort);
+            Log::Info("this client has the servers now");
+        } catch (const std::exception&) {  // the other one is still there
+        }
+    }
 }

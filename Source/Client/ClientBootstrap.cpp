@@ -1,15 +1,18 @@
 #include "Client/ClientBootstrap.h"
 
 #include "Battle/Skills/Skill.h"
-#include "Client/AppDataController.h"
 #include "Data/ResetCalculator.h"
 #include "Data/TableInfo.h"
 #include "Data/Tables/Items.h"
 #include "Engine/Device.h"
 #include "Framework/Constants.h"
+#include "Framework/ResourceAsset.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/TryHelper.h"
 #include "Framework/Ui/SystemPopup.h"
+#include "OutGame/AccountLogin.h"
+#include "OutGame/AppDataController.h"
+#include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/EventLogger.h"
@@ -22,57 +25,73 @@
 
 using Controller::InGame;
 
-ClientBootstrap::Progress& ClientBootstrap::OnProgress() {
-    struct Listener { Progress listener; };
-    return Service<Listener>().listener;
+constexpr int LoginTries = 10;  // a second apart
+
+void ClientBootstrap::SendProgress(EBootstrapProgress progress) {
+    Now().CurrentProgress = progress;
+    if (Now().OnProgress) Now().OnProgress(progress);
 }
 
-Task<bool> ClientBootstrap::Run() {
+Task<ClientBootstrap::Outcome> ClientBootstrap::Run() {
     InGame::IsReconnectFlag().clear();
     if (PlatformController::CheckSwitch("forceUpdate")) {
         InGame::IsReconnectFlag() = Constants::app_forceUpdate;
-        co_return false;
+        co_return Outcome::NeedsUpdate;
     }
     InGame::BeginLaunch();
-    bool done = false;
+    auto outcome = Outcome::Failed;
     try {
-        done = co_await RunSteps();
+        outcome = co_await RunSteps();
     } catch (const std::exception& error) {
         Log::Error("the start failed: {}", error.what());
-        GameErrorHandler::ShowServerNetworkErrorAndIntro();
     }
     InGame::EndLaunch();
-    co_return done;
+    co_return outcome;
 }
 
-Task<bool> ClientBootstrap::RunSteps() {
+Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
     if (!Service<Device>().Reachable()) throw std::runtime_error("网络中断..");
     OutGameClient::MakeInitialize();
     LobbyPopupScheduler::Instance().Initialize();
     ServerNotifyCenter::Initialize();
 
     SendProgress(EBootstrapProgress::AppDataSetting);
-    if (!co_await AppDataController::LoadAppData()) co_return false;
+    if (!co_await AppDataController::LoadAppData()) co_return Outcome::Stopped;
 
     SendProgress(EBootstrapProgress::LoadTableData);
     Table::Text::Items();  // the texts come first: dialogs need them
 
+    AccountLogin::IsRequestWithdwal() = false;
     SendProgress(EBootstrapProgress::SignIn);
-    if (!co_await TryHelper::TryDo(10, 1, LoginController::Login)) {
+    if (!co_await TryHelper::TryDo(LoginTries, 1, LoginController::Login)) {
+        if (GameErrorHandler::IsAsking()) co_return Outcome::Stopped;  // the last try has brought a reason
         co_await SystemPopup::OkWait("popup_system_title", "连接服务器失败", true);
-        co_return false;
+        co_return Outcome::Failed;
     }
 
-    TableSheetHelper::LoadTable();
-    SkillController::Initialize();
+    LoadTables();
     EventLogger::LoginStep("Config");
     PersistantCanvas::SetConfigVersionText(Table::ConfigVer::Get().Version);
+    if (!Service<BattleEntry>().isTutorialDue()) co_await preloadRes();
 
     SendProgress(EBootstrapProgress::LoadServerData);  // the intro begins to close while the rest is on its way
     EventLogger::LoginStep("Load.MapRes");
     co_await Controller::Mail::LoadMail();
     EventLogger::LoginStep("Load.Mail");
     ResetCalculator::Initialize(TimeHelper::CurrentTime);
+    Now().IsAlreadyBootstrap = true;
     EventLogger::LoginStep("Complete");
-    co_return !co_await InGame::Reconnect();
+    co_return co_await InGame::Reconnect() ? Outcome::InBattle : Outcome::Ready;
+}
+
+void ClientBootstrap::LoadTables() {
+    AppDataController::GetCryptoKey();  // our own tables are plain, but a package without its key is a broken one
+    TableSheetHelper::LoadTable();
+    SkillController::Initialize();
+}
+
+Task<> ClientBootstrap::preloadRes(int waveGroup) {
+    if (waveGroup == 0) waveGroup = OutGameClient::Role().currentWaveGroup;
+    std::string road = fmt::format("GameMode/ClearRewardMap_{}", std::max(waveGroup, 1));
+    if (Service<Assets>().Has<Layout>(road)) co_await ResourceAsset::LoadAssetAsync<Layout>(road, true);
 }

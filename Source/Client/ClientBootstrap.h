@@ -4,18 +4,36 @@
 
 #include <functional>
 
-#include "Engine/Task.h"
+#include "Engine/MainLoop.h"
+#include "Platform/Account.h"
 
-enum class EBootstrapProgress { AppDataSetting, SignUp, SignIn, LoadServerData, LoadTableData, DownloadTable, UnZipTable };
+enum class EBootstrapProgress {
+    AppDataSetting, SignUp, SignIn, LoadServerData, LoadTableData, DownloadTable, UnZipTable,
+};
 
 class ClientBootstrap {
   public:
-    static Task<bool> Run();  // false: it ended early, or led back into a running battle
+    enum class Outcome {
+        Ready,         // for the lobby
+        InBattle,      // one was still running
+        NeedsUpdate,
+        Failed,
+        Stopped,       // and the player has been told
+    };
+    static Task<Outcome> Run();
 
-    using Progress = std::function<void(EBootstrapProgress)>;
-    static Progress& OnProgress();  // one listener
-    static void SendProgress(EBootstrapProgress progress) { if (OnProgress()) OnProgress()(progress); }
+    static Task<> preloadRes(int waveGroup = 0);  // the lobby's road; 0: of the player's own group
+
+    struct State {
+        std::function<void(EBootstrapProgress)> OnProgress;  // one listener
+        EBootstrapProgress CurrentProgress{};
+        bool IsAlreadyBootstrap = false;                     // it has come through once
+        PlatformType LastSelectedPlatformType{};
+    };
+    static State& Now() { return Service<State>(); }
+    static void SendProgress(EBootstrapProgress progress);
 
   private:
-    static Task<bool> RunSteps();
+    static Task<Outcome> RunSteps();
+    static void LoadTables();
 };

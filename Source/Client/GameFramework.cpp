@@ -16,11 +16,18 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
+#include "Platform/Platform.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/ClientScreens.h"
 
+REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);
+
+void StartupScene::Boot() {
+    Platform::AutoPrintSDKInfo();
+    Service<Stage>().Load("Scenes/StartupScene").Detach();
+}
 
 // ---- what the rooms below leave to the application -----------------------------------------------------------------------
 
@@ -37,21 +44,25 @@ static void ConnectSounds() {
     auto& sounds = Service<SoundSettings>();
     sounds.muteEffect = [] { return SettingController::Kept().IsMuteSound.Get(); };
     sounds.muteBGM = [] { return SettingController::Kept().IsMuteBGM.Get(); };
+    sounds.effectVolume = SettingController::Kept().EffectVolume.Get();
+    sounds.bgmVolume = SettingController::Kept().BGMVolume.Get();
     Toast::OnAfter() = [] { SoundController::Play("common_ui_toast", {.Volume = 0.5f}); };
     PopupBase::OnGlobalShowSoundClipName() = "common_ui_popup";
 }
 
 void GameFramework::OnCreated() {
-    Service<Device>().SetScreen({.keepAwake = true, .multiTouch = false, .upsideDown = false, .landscapeLeft = false, .landscapeRight = false});
+    Service<Device>().SetScreen({.keepAwake = true, .multiTouch = false,
+                                 .upsideDown = false, .landscapeLeft = false, .landscapeRight = false});
     const auto& server = Settings<ServerSettings>();
     Log::Info("服务器: {}", server.address);
-    Sender::Default().options = {.debug = server.debug, .url = server.address, .networkState = [] { return Service<Device>().Reachable() ? 1 : 0; }};
+    Sender::Default().options = {.debug = server.debug, .url = server.address,
+                                 .networkState = [] { return Service<Device>().Reachable() ? 1 : 0; }};
     ConnectScenes();
     ConnectSounds();
     BattleScreens::OfClient() = &Service<ClientScreens>();
     SessionLauncher::Init();
     BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };
-    Service<NetworkReports>().error = [](const std::string& event, const std::string& message) { EventLogger::C_Error(event, message); };
+    Service<NetworkReports>().error = EventLogger::C_Error;
 }
 
 // ---- the way to the first scene -------------------------------------------------------------------------------------------
@@ -66,34 +77,49 @@ Task<> GameFramework::Start() {
     co_await GameSceneManager::StartScene(first);
 }
 
-static bool MayServe(std::string_view url) {  // the login goes there
-    if (url.starts_with("http://127.0.0.1:")) return true;
-    if (!url.starts_with("https://")) return false;
-    std::string_view host = url.substr(8, url.find_first_of(":/?#@", 8) - 8);
-    if (url.substr(8 + host.size()).starts_with('@')) return false;
-    return std::ranges::any_of(Settings<ServerSettings>().hosts, [&](const std::string& known) {
-        return host == known || (host.ends_with(known) && host[host.size() - known.size() - 1] == '.');
+bool GameFramework::MayServe(std::string_view url) {
+    constexpr std::string_view Secure = "https://", Plain = "http://";
+    bool secure = url.starts_with(Secure);
+    if (!secure && !url.starts_with(Plain)) return false;
+    url.remove_prefix((secure ? Secure : Plain).size());
+
+    // A host, a port, and nothing else: in "known.example:1@other.example" the login would go to the other.
+    std::string_view authority = url.substr(0, url.find('/'));
+    auto plain = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '-' || c == ':'; };
+    if (!std::ranges::all_of(authority, plain)) return false;
+    std::string_view host = authority.substr(0, authority.find(':'));
+    if (host == "127.0.0.1" || host == "localhost") return true;
+    return secure && std::ranges::any_of(Settings<ServerSettings>().hosts, [&](const std::string& known) {
+        return host == known || host.ends_with("." + known);
     });
 }
 
-Task<> GameFramework::RedirectServer() {
+static Task<Login_ManifestR> AskManifest() {  // for as long as it takes
+    constexpr GameSeconds Patience(5);
     ReceiveMsg<Login_ManifestR> manifest;
     co_await TryHelper::TryDo(INT_MAX, 1, [&]() -> Task<bool> {
-        auto call = Send(Login_Manifest{.appPlatform = "android", .version = std::string(PlatformController::GetVersionString())});
+        auto call = Send(Login_Manifest{.appPlatform = RuntimeEnv::APP_PLATFORM, .version = RuntimeEnv::APP_VERSION});
         try {
-            co_await Limit(::Start([call]() -> Task<> { co_await call; }), GameSeconds(5));
+            co_await Limit(Start([call]() -> Task<> { co_await call; }), Patience);
             manifest = co_await call;
         } catch (const TimedOut&) {
             manifest.code = RpcCode::Timeout;
         }
-        if (manifest.code < 0) WaitNetworkPopup::ShowWait();
+        if (!manifest.Ok() && !WaitNetworkPopup::IsWaiting()) {
+            Log::Warning("manifest error: {}, {}", manifest.error, manifest.code);
+            WaitNetworkPopup::ShowWait();
+        }
         co_return manifest.Ok();
     });
     WaitNetworkPopup::HideWait();
+    co_return manifest.data;
+}
 
-    Service<DynamicConfig>().values = manifest.data.dynamicConfig;
+Task<> GameFramework::RedirectServer() {
+    Login_ManifestR manifest = co_await AskManifest();
+    Service<DynamicConfig>().values = manifest.dynamicConfig;
     auto& options = Sender::Default().options;
-    const std::string& url = manifest.data.serverUrl;
+    const std::string& url = manifest.serverUrl;
     if (!url.empty() && url != options.url) {
         if (MayServe(url)) {
             Log::Warning("跳转服务器: {}", url);

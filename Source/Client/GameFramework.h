@@ -11,11 +11,26 @@ struct ServerSettings {
     bool debug = false;                                         // log every message, without its secrets
 };
 
+// The boot scene's one component: "StartupScene": {"introRef": "Scenes/IntroScene"}. The scene takes its place.
+class StartupScene final : public Component {
+  public:
+    static void Boot();  // what a program does to start the game
+
+    struct Authored { std::string introRef; };
+    void Apply(const Authored& authored) { introRef = authored.introRef; }
+    void OnStart() override { Service<Stage>().Load(introRef).Detach(); }
+
+  private:
+    std::string introRef;
+};
+
 class GameFramework final : public SingletonScene<GameFramework> {
   public:
     static constexpr bool DontDestroyOnLoad = true;
     struct Authored { GameSceneType CurrentSceneType = GameSceneType::IntroScene; };
     void Apply(const Authored& authored) { first = authored.CurrentSceneType; }
+
+    static bool MayServe(std::string_view url);  // whether a manifest may send the client, and its login, there
 
     void OnCreated() override;
     void OnStart() override { Start().Detach(); }

@@ -3,14 +3,13 @@
 #include "Data/Tables/Progress.h"
 #include "Engine/Device.h"
 #include "Engine/Random.h"
-#include "Framework/Constants.h"
 #include "Framework/RoutineHelper.h"
 #include "Framework/SoundController.h"
 #include "Framework/TryHelper.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
+#include "Framework/Ui/SystemPopup.h"
 #include "OutGame/BattleEntry.h"
-#include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/LoginController.h"
@@ -25,8 +24,6 @@ REGISTER_COMPONENT(IntroScene);
 REGISTER_COMPONENT(LoadingScene);
 REGISTER_COMPONENT(LobbyScene);
 
-using Controller::InGame;
-
 Task<> SplashScene::OnEnterAsync(Token) {
     co_await Delay(RealMs(1500));  // its layout's animation
     GameSceneManager::ChangeScene(GameSceneType::IntroScene);
@@ -35,32 +32,43 @@ Task<> SplashScene::OnEnterAsync(Token) {
 // ---- intro ---------------------------------------------------------------------------------------------------------------
 
 Task<> IntroScene::OnEnterAsync(Token) {
+    constexpr int PlatformTries = 30;  // a second apart; without it the switches are all closed
     introPage = CanvasRoot::Instance()->Get<IntroPage>();
-    introPage->Show();
-    ClientBootstrap::OnProgress() = [this](EBootstrapProgress progress) { OnProgress(progress); };
-    co_await TryHelper::TryDo(30, 1, PlatformController::Initialize);  // without it the switches are all closed
+    introPage->Show({.OnClick = [this](PlatformType type) { OnClickLogin(type).Detach(); }});
+    ClientBootstrap::Now().OnProgress = [this](EBootstrapProgress progress) { OnProgress(progress); };
+    co_await TryHelper::TryDo(PlatformTries, 1, PlatformController::Initialize);
     co_await SoundController::LoadClips({"Sound/Intro"});
 }
 
 Task<> IntroScene::OnTransitionAsync(Token) {
+    using enum ClientBootstrap::Outcome;
     Loading::ForceHide();
-    if (co_await ClientBootstrap::Run()) co_return;  // the gate that has closed leads to the lobby
-    const std::string& flag = InGame::IsReconnectFlag();
-    if (flag.empty()) GameErrorHandler::ShowServerNetworkErrorAndIntro();
-    else if (flag == Constants::app_forceUpdate) GameErrorHandler::ShowForceUpdate();
+    Loading::HideReconnectLoading();  // of a battle that there was no way back into
+    auto outcome = co_await ClientBootstrap::Run();
+    if (outcome == Failed) GameErrorHandler::ShowServerNetworkErrorAndIntro();
+    if (outcome == NeedsUpdate) GameErrorHandler::ShowForceUpdate();
+    // Otherwise the gate that closes over the title leads on.
 }
 
 void IntroScene::OnProgress(EBootstrapProgress progress) {
+    using enum EBootstrapProgress;
     Log::Info("Intro OnProgress:  {}", EnumName(progress));
     switch (progress) {
-        case EBootstrapProgress::AppDataSetting: return introPage->SetGaugeAmount(Service<Random>().Range(0.15f, 0.25f), 0.5f);
-        case EBootstrapProgress::LoadTableData: return introPage->SetGaugeAmount(0.7f, 1);
-        case EBootstrapProgress::SignIn: return introPage->SetGaugeAmount(0.99f, 1);
-        case EBootstrapProgress::LoadServerData:
+        case AppDataSetting: return introPage->SetGaugeAmount(Service<Random>().Range(0.15f, 0.25f), 0.5f);
+        case LoadTableData: return introPage->SetGaugeAmount(0.7f, 1);
+        case SignIn: return introPage->SetGaugeAmount(0.99f, 1);
+        case LoadServerData:
             introPage->SetGaugeAmount(1, 1);
             return introPage->AnimStart();
         default: return;
     }
+}
+
+Task<> IntroScene::OnClickLogin(PlatformType type) {
+    if (type == PlatformType::Guest && !co_await SystemPopup::YesNoWait("system_popup_guset_login")) co_return;
+    ClientBootstrap::Now().LastSelectedPlatformType = type;
+    if (ClientBootstrap::Now().CurrentProgress == EBootstrapProgress::LoadServerData) co_return;  // he is in already
+    ClientBootstrap::SendProgress(EBootstrapProgress::SignIn);
 }
 
 Task<> IntroScene::OnExitAsync(Token) {
@@ -70,11 +78,15 @@ Task<> IntroScene::OnExitAsync(Token) {
 
 // ---- lobby ---------------------------------------------------------------------------------------------------------------
 
-Task<> LobbyScene::OnEnterAsync(Token) {
-    co_await Blocker::Block(SoundController::LoadClips({"Sound/Common", "Sound/Lobby"}), false);
+void LobbyScene::OnCreate() {
+    bool covered = Loading::IsShow();  // a page that hides the lobby anyway shouldn't flicker under a shade
+    Blocker::Block(ready.Wait(), covered).Detach();
 }
 
+Task<> LobbyScene::OnEnterAsync(Token) { return SoundController::LoadClips({"Sound/Common", "Sound/Lobby"}); }
+
 Task<> LobbyScene::OnTransitionAsync(Token) {
+    ready.Set();
     SoundController::PlayBGM("bgm_tumblew_outgame");
     auto& battle = Service<BattleEntry>();
     if (battle.isTutorialDue()) co_return co_await battle.startTutorial();
@@ -86,24 +98,27 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
 }
 
 Task<> LobbyScene::TryReview() {
-    GDRole& role = OutGameClient::Role();
-    if (role.config.isReview || role.lv < Table::ReviewConfig::Get().ReviewUserLevel || !co_await AppReviewController::LaunchReviewFlow()) co_return;
-    role.config.isReview = true;
-    co_await Send(Role_SaveConfig{role.config});
+    const GDRole& role = OutGameClient::Role();
+    if (role.config.isReview || role.lv < Table::ReviewConfig::Get().ReviewUserLevel) co_return;
+    if (!co_await AppReviewController::LaunchReviewFlow()) co_return;
+    GDConfig& config = OutGameClient::Role().config;  // a login may have come between
+    config.isReview = true;
+    co_await Send(Role_SaveConfig{config});
 }
 
 Task<> LobbyScene::OnExitAsync(Token) {
+    if (inBackground) LoginController::AddListeners();  // the next scene won't hear that the game is back
     RoutineHelper::AllStop();
     LobbyPopupScheduler::Release();
     SoundController::Release();
     co_return;
 }
 
+// A window gets the focus before or after it is restored, or not at all: only the pause counts.
 void LobbyScene::OnAppPause(bool paused) {
-    LoginController::RemoveListeners();
-    if (!paused && !Service<Device>().Reachable()) GameErrorHandler::ShowServerNetworkErrorAndIntro();
-}
-
-void LobbyScene::OnAppFocus(bool focused) {
-    if (focused) LoginController::AddListeners();
+    Log::Info("OnApplicationPause : {}", paused);
+    inBackground = paused;
+    if (paused) return LoginController::RemoveListeners();
+    LoginController::AddListeners();
+    if (!Service<Device>().Reachable()) GameErrorHandler::ShowServerNetworkErrorAndIntro();
 }

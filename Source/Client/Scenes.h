@@ -14,9 +14,10 @@ class IntroScene final : public GameSceneBase {
     Task<> OnEnterAsync(Token) override;
     Task<> OnTransitionAsync(Token) override;
     Task<> OnExitAsync(Token) override;
-    void OnDestroy() override { ClientBootstrap::OnProgress() = nullptr; }
+    void OnDestroy() override { ClientBootstrap::Now().OnProgress = nullptr; }
 
     void OnProgress(EBootstrapProgress progress);
+    Task<> OnClickLogin(PlatformType type);
 
     Ref<IntroPage> introPage;
 };
@@ -24,10 +25,15 @@ class IntroScene final : public GameSceneBase {
 class LoadingScene final : public GameSceneBase {};
 
 class LobbyScene final : public GameSceneBase {
+    void OnCreate() override;
     Task<> OnEnterAsync(Token) override;
     Task<> OnTransitionAsync(Token) override;
     Task<> OnExitAsync(Token) override;
-    Task<> TryReview();
     void OnAppPause(bool paused) override;
-    void OnAppFocus(bool focused) override;
+    void OnDestroy() override { ready.Set(); }
+
+    Task<> TryReview();
+
+    Completion<> ready;  // until then the input is blocked
+    bool inBackground = false;
 };

@@ -43,7 +43,7 @@ void Device::SystemBrowser(const std::string& address) {
 
 void Device::OpenAddress(std::string address) {
     bool web = address.starts_with("https://") || address.starts_with("http://");
-    if (!web) return Log::Warning("not a web address: {}", address);
+    if (!web && !address.starts_with("mailto:")) return Log::Warning("not a web address: {}", address);
     if (browser) browser(address);
     else Log::Info("open {}", address);
 }

@@ -42,7 +42,8 @@ auto RequestWithRetry(Request request, NetworkHelperRetryOption options = {}) ->
         auto reply = co_await request();
         if (!IsErrorCode(reply.code) || left <= 0) co_return reply;
         Service<NetworkReports>().error(options.EventName, fmt::format("networkType: , errCode: {}, errMsg: {};", reply.code, reply.error));
-        co_await Delay(GameSeconds(options.RetryInterSec));
+        if (Loop().TimeScale() > 0) co_await Delay(GameSeconds(options.RetryInterSec));
+        else co_await Delay(RealSeconds(options.RetryInterSec));  // game time stands still after a match
     }
 }
 

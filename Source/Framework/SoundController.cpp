@@ -82,6 +82,7 @@ Ref<AudioSource> SoundController::Play(std::string_view name, Config config) {
     if (!Service<Sounds>().MayPlay(name, config)) return nullptr;
     auto clip = GetClip(name);
     if (!clip) return nullptr;
+    config.Volume *= Service<SoundSettings>().effectVolume;
     auto source = Service<Sounds>().Begin(clip, config.Volume, Service<SoundSettings>().muteEffect(), false);
     auto release = [source] {
         // Its caller may have given it back, and it plays something new by now, or holds the music in a pause.
@@ -97,6 +98,7 @@ Ref<AudioSource> SoundController::Play(std::string_view pattern, int first, int 
 
 Ref<AudioSource> SoundController::PlayLoop(std::string_view name, Config config) {
     auto clip = GetClip(name);
+    config.Volume *= Service<SoundSettings>().effectVolume;
     return clip ? Service<Sounds>().Begin(clip, config.Volume, Service<SoundSettings>().muteEffect(), true) : nullptr;
 }
 
@@ -121,6 +123,7 @@ void SoundController::PlayBGM(std::string_view name, Config config) {
     auto clip = GetClip(name);
     if (!clip || (sounds.IsPlaying(name) && !config.IsRestart)) return;
     bool muted = Service<SoundSettings>().muteBGM();
+    config.Volume *= Service<SoundSettings>().bgmVolume;
     if (config.FadeDuration > RealSeconds()) {
         sounds.FadeOut(config.FadeDuration);
         sounds.music = sounds.Begin(clip, 0, muted, true);

@@ -21,6 +21,7 @@ struct SoundConfig {
 struct SoundSettings {  // the player's, set by the application root: Service<SoundSettings>().muteEffect = ...
     std::function<bool()> muteEffect = [] { return false; };
     std::function<bool()> muteBGM = [] { return false; };
+    float effectVolume = 1, bgmVolume = 1;  // of all that begins to play
 };
 
 class SoundController {

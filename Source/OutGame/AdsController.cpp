@@ -18,11 +18,15 @@ static Task<AdResult> Watch(std::string placement) {
         co_await Limit(Platform::PreloadRewardedVideoAd({Unit}), LongestLoad);
         failed.ErrorCode = EAdResult::ADS_NO_ADS;
         Completion<EAdResult> outcome;
+        auto end = [outcome](void (*report)(), EAdResult result) {  // the first one counts
+            report();
+            outcome.Set(result);
+        };
         Platform::ShowRewardedVideoAd({
             .id = Unit,
-            .onFail = [=](Vemmel::Error) { EventLogger::Ad_Fail(), outcome.Set(EAdResult::ADS_NO_ADS); },
-            .onFinishClose = [=] { EventLogger::Ad_Finish_Close(), outcome.Set(EAdResult::SUCCESS); },
-            .onQuitClose = [=] { EventLogger::Ad_Not_Finish(), outcome.Set(EAdResult::ADS_NOT_FINISHED); },
+            .onFail = [end](Vemmel::Error) { end(EventLogger::Ad_Fail, EAdResult::ADS_NO_ADS); },
+            .onFinishClose = [end] { end(EventLogger::Ad_Finish_Close, EAdResult::SUCCESS); },
+            .onQuitClose = [end] { end(EventLogger::Ad_Not_Finish, EAdResult::ADS_NOT_FINISHED); },
         });
         co_await Limit(Start([=]() -> Task<> { co_await outcome.Wait(); }), LongestVideo);
         EAdResult code = co_await outcome.Wait();
@@ -35,4 +39,6 @@ static Task<AdResult> Watch(std::string placement) {
     }
 }
 
-Task<AdResult> AdsController::LoadAndShowRewardVideo(std::string advertPlacement) { return Blocker::Block(Watch(std::move(advertPlacement)), false); }
+Task<AdResult> AdsController::LoadAndShowRewardVideo(std::string advertPlacement) {
+    return Blocker::Block(Watch(std::move(advertPlacement)), false);
+}

@@ -20,27 +20,39 @@ void TGAHelper::SendGameEvent(std::string eventName, Vemmel::Fields eventData) {
 
 using TGAHelper::SendGameEvent;
 
-void EventLogger::FavoriteHero(int unitId) { SendGameEvent("C_Unit_favorite_id", {{"HeroId", std::to_string(unitId)}}); }
+void EventLogger::FavoriteHero(int unitId) {
+    SendGameEvent("C_Unit_favorite_id", {{"HeroId", std::to_string(unitId)}});
+}
 void EventLogger::LoginStep(std::string_view step) {
     Log::Info("C_Login step: {}", step);
     SendGameEvent("C_Login", {{"type", 0}, {"curstep", std::string(step)}});
 }
-void EventLogger::MaxWave(int waveNum, int waveGroup) { SendGameEvent("C_MaxWave", {{"waveGroup", waveGroup}, {"waveNum", waveNum}}); }
+void EventLogger::MaxWave(int waveNum, int waveGroup) {
+    SendGameEvent("C_MaxWave", {{"waveGroup", waveGroup}, {"waveNum", waveNum}});
+}
 void EventLogger::Tutorial(int tutorialId) { SendGameEvent("C_Funnel_insight", {{"type", 0}, {"id", tutorialId}}); }
 void EventLogger::TutorialLog(Text process) { SendGameEvent("C_" + process, {}); }
 
-void EventLogger::AdClick(Text placement) { SendGameEvent("C_Ad_click", {{"placement", placement}, {"ad_type", "reward"}}); }
+void EventLogger::AdClick(Text placement) {
+    SendGameEvent("C_Ad_click", {{"placement", placement}, {"ad_type", "reward"}});
+}
 void EventLogger::Ad_Fail() { SendGameEvent("C_Ad_Fail", {{"ad_type", "reward"}}); }
 void EventLogger::Ad_Finish_Close() { SendGameEvent("Ad_Finish_Close", {{"ad_type", "reward"}}); }
 void EventLogger::Ad_Not_Finish() { SendGameEvent("Ad_Not_Finish", {{"ad_type", "reward"}}); }
 void EventLogger::Ad_Success() { SendGameEvent("Ad_Success", {{"ad_type", "reward"}}); }
 
 void EventLogger::ShopImp(Text placement) { SendGameEvent("C_Shop_imp", {{"placement", placement}}); }
-void EventLogger::ShopImp(Text placement, Ids shown) { SendGameEvent("C_Shop_imp", {{"placement", placement}, {"shop_list", ToJson(shown)}}); }
+void EventLogger::ShopImp(Text placement, Ids shown) {
+    SendGameEvent("C_Shop_imp", {{"placement", placement}, {"shop_list", ToJson(shown)}});
+}
+void EventLogger::ShopImp_TriggerOpen(bool isRetrigger, Ids shown) {
+    ShopImp(isRetrigger ? "trigger_reopen" : "trigger_firstopen", shown);
+}
 
 void EventLogger::SendRpcData(float milliseconds) { SendGameEvent("C_Rpc_stat", {{"rtt", milliseconds}}); }
 void EventLogger::ShareSender(Text scene) {
-    SendGameEvent("C_Share_send", {{"curlvl", OutGameClient::IsLoggedIn() ? OutGameClient::Role().lv : 0}, {"curscene", scene}});
+    int level = OutGameClient::IsLoggedIn() ? OutGameClient::Role().lv : 0;
+    SendGameEvent("C_Share_send", {{"curlvl", level}, {"curscene", scene}});
 }
 void EventLogger::ShareReceiver(Text scene) { SendGameEvent("C_Share_recieve", {{"curscene", scene}}); }
 
@@ -48,15 +60,23 @@ void EventLogger::FightWaveReward(int wave, const std::vector<std::string>& rewa
     SendGameEvent("C_Wave_road_claim", {{"wave", wave}, {"wave_reward", ToJson(rewards)}});
 }
 void EventLogger::BattleEnd(const Battle& battle) {
-    SendGameEvent("C_Battle_end", {{"wave", battle.wave}, {"wg", battle.wg}, {"isWin", battle.isWin}, {"record", battle.record}, {"r_rare", battle.r_rare},
-                                   {"r_epic", battle.r_epic}, {"r_legend", battle.r_legend}, {"totalGamble", battle.totalGamble}});
+    SendGameEvent("C_Battle_end", {{"wave", battle.wave}, {"wg", battle.wg}, {"isWin", battle.isWin},
+                                   {"record", battle.record}, {"r_rare", battle.r_rare}, {"r_epic", battle.r_epic},
+                                   {"r_legend", battle.r_legend}, {"totalGamble", battle.totalGamble}});
+}
+void EventLogger::MatchReconnect(const Match& match) {
+    SendGameEvent("C_Match_reconnect", {{"game_mode", match.waveGroup}, {"play_level", match.level},
+                                        {"other_player_id", match.otherPlayerId}, {"wave", match.wave},
+                                        {"monster_count", match.monsterCount}, {"my_unitIds", ToJson(match.myUnitIds)},
+                                        {"other_unitIds", ToJson(match.otherUnitIds)}});
 }
 
 void EventLogger::C_Error(Text eventName, std::string_view msg) {
     struct Sent { std::set<std::string> names; };
     auto& names = Service<Sent>().names;
     if (!OutGameClient::IsLoggedIn() || names.contains(eventName)) return;
-    SendGameEvent("C_Error", {{"even_tname", eventName}, {"msg", Utf8::Encode(Utf8::Decode(msg).substr(0, 100))}});
+    constexpr size_t Longest = 100;  // characters
+    SendGameEvent("C_Error", {{"even_tname", eventName}, {"msg", Utf8::Encode(Utf8::Decode(msg).substr(0, Longest))}});
     names.insert(eventName);
 }
 
@@ -65,7 +85,8 @@ void EventLogger::C_Error(Text eventName, std::string_view msg) {
 void BusinessHelper::FisrtCreateRole() {
     if (!OutGameClient::IsLoggedIn() || OutGameClient::Role().GetStatistics("is_new_role") != 1) return;
     GameLog("FisrtCreateRole").Log("FisrtCreateRole");
-    Platform::Business({Vemmel::BusinessEventName::GameCharacterCreatedFistTime, {.roleId = std::to_string(OutGameClient::Role().id)}});
+    std::string roleId = std::to_string(OutGameClient::Role().id);
+    Platform::Business({Vemmel::BusinessEventName::GameCharacterCreatedFistTime, {.roleId = roleId}});
 }
 void BusinessHelper::TutorialOver() {
     GameLog("TutorialOver").Log("TutorialOver");

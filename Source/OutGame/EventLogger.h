@@ -26,7 +26,7 @@ class EventLogger {
     static void Ad_Success();
     static void ShopImp(Text placement = "normal_shop");
     static void ShopImp(Text placement, Ids shown);
-    static void ShopImp_TriggerOpen(bool isRetrigger, Ids shown) { ShopImp(isRetrigger ? "trigger_reopen" : "trigger_firstopen", shown); }
+    static void ShopImp_TriggerOpen(bool isRetrigger, Ids shown);
     static void SendRpcData(float milliseconds);
     static void ShareSender(Text scene);
     static void ShareReceiver(Text scene);
@@ -39,6 +39,13 @@ class EventLogger {
         int totalGamble = 0;
     };
     static void BattleEnd(const Battle& battle);
+    struct Match {
+        int waveGroup = 0, level = 0;
+        std::string otherPlayerId;
+        int wave = 0, monsterCount = 0;
+        std::vector<int> myUnitIds, otherUnitIds;
+    };
+    static void MatchReconnect(const Match& match);
     static void C_Error(Text eventName, std::string_view msg);  // once for each name
 };
 

@@ -1,9 +1,13 @@
 #include "OutGame/GameErrorHandler.h"
 
 #include "Framework/GameSceneManager.h"
+#include "Framework/LocalizationManager.h"
 #include "Framework/Settings.h"
+#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
+#include "OutGame/AccountLogin.h"
+#include "OutGame/AppDataController.h"
 #include "OutGame/BattleEntry.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/PlatformController.h"
@@ -11,7 +15,7 @@
 
 namespace {
 
-struct Dialog { bool open = false; };
+struct Dialog { Task<> open; };  // the last one
 
 Task<> Intro() {
     GameSceneManager::ClearLoadScene();  // it may be the scene that the error came from
@@ -24,26 +28,40 @@ Task<> Quit() {
     co_return;
 }
 
-Task<> Show(std::string title, std::string message, std::function<Task<>()> lead) {
-    auto& dialog = Service<Dialog>();
-    if (dialog.open) co_return;
-    dialog.open = true;
-    std::shared_ptr<void> over(nullptr, [&](void*) { dialog.open = false; });
-    co_await Until([] { return PersistantCanvas::IsValid(); });
+Task<> Ask(std::string title, std::string message) {
+    co_await Until(PersistantCanvas::IsValid);
     co_await SystemPopup::OkWait(title, message, true);
-    over = nullptr;
+}
+
+Task<> AskAndLead(std::string title, std::string message, std::function<Task<>()> lead) {
+    Task<> asking = Service<Dialog>().open = Ask(std::move(title), std::move(message));
+    co_await asking;
     co_await lead();
+}
+
+void BackToIntro() {  // between two scenes nobody would read a dialog
+    if (Loading::IsShow()) Intro().Detach();
+    else GameErrorHandler::ShowServerNetworkErrorAndIntro();
 }
 
 }  // namespace
 
-bool GameErrorHandler::IsAsking() { return Service<Dialog>().open; }
-
-void GameErrorHandler::Tell(std::string title, std::string message, std::function<Task<>()> lead) {
-    Show(std::move(title), std::move(message), std::move(lead)).Detach();
+bool GameErrorHandler::IsAsking() {
+    const Task<>& open = Service<Dialog>().open;
+    return open && !open.Finished();
 }
 
-void GameErrorHandler::ShowErrorAndQuit(std::string title, std::string description) { Tell(std::move(title), std::move(description), Quit); }
+void GameErrorHandler::Tell(std::string title, std::string message, std::function<Task<>()> lead) {
+    if (!IsAsking()) AskAndLead(std::move(title), std::move(message), std::move(lead)).Detach();
+}
+
+void GameErrorHandler::ShowErrorAndQuit(std::string description) {
+    ShowErrorAndQuit("popup_system_title", std::move(description));
+}
+
+void GameErrorHandler::ShowErrorAndQuit(std::string title, std::string description) {
+    Tell(std::move(title), std::move(description), Quit);
+}
 
 void GameErrorHandler::ShowErrorAndIntro(std::string description) {
     if (!description.contains("Login failed")) Tell("popup_system_title", std::move(description), Intro);
@@ -53,6 +71,19 @@ void GameErrorHandler::ShowServerNetworkErrorAndIntro() {
     Tell("popup_system_network_error_title", "popup_system_network_server_error_intro", Intro);
 }
 
+void GameErrorHandler::ShowServerNetworkErrorRestart() {
+    Tell("popup_system_network_error_title", "popup_system_network_error", Intro);
+}
+
+void GameErrorHandler::ShowMainternenceNoticeQuit() { ShowErrorAndQuit(AppDataController::NoticeSetting().Messages); }
+
+bool GameErrorHandler::OnAppSettingError(int errorCode) {
+    bool known = errorCode >= static_cast<int>(AppSetting::Flags::Version_ToLower) &&
+                 errorCode <= static_cast<int>(AppSetting::Flags::NotSupported);
+    if (known) ShowServerNetworkErrorAndIntro();
+    return known;
+}
+
 void GameErrorHandler::ShowForceUpdate() {
     Tell("force_update_title", "force_update_content", []() -> Task<> {
         Platform::OpenWebview({.url = Settings<PublisherSettings>().download});
@@ -60,6 +91,8 @@ void GameErrorHandler::ShowForceUpdate() {
         co_return;
     });
 }
+
+// ---- battles -------------------------------------------------------------------------------------------------------
 
 void GameErrorHandler::ShowInGameNetworkError() {
     Tell("popup_system_network_error_title", "popup_system_network_server_error_intro", []() -> Task<> {
@@ -72,8 +105,7 @@ void GameErrorHandler::ShowInGameNetworkError() {
 static Task<> EndBattleAndTell() {
     auto& battle = Service<BattleEntry>();
     if (battle.isRunning()) co_await battle.tryShutdown();
-    if (Loading::IsShow()) co_await Intro();
-    else GameErrorHandler::ShowServerNetworkErrorAndIntro();
+    BackToIntro();
 }
 
 void GameErrorHandler::ShowInGameNetworkErrorAndIntro() { EndBattleAndTell().Detach(); }
@@ -84,9 +116,54 @@ Task<> GameErrorHandler::OnErrorAsync(int errorCode) {
     switch (errorCode) {
         case noData: case noRoom: case noMate: case noPlayer: case canceled:
             GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
-            LobbyPopupScheduler::Instance().AddQueue([]() -> Task<> { co_await SystemPopup::OkWait("system_popup_matching_canceled"); }, PopupPriority::Error);
+            LobbyPopupScheduler::Instance().AddQueue(
+                []() -> Task<> { co_await SystemPopup::OkWait("system_popup_matching_canceled"); },
+                PopupPriority::Error);
             break;
         case unknown: co_await Intro(); break;
         default: ShowInGameNetworkErrorAndIntro();
     }
+}
+
+// ---- the studio's account service ----------------------------------------------------------------------------------
+
+void GameErrorHandler::OnLoginError(KalduneErrorCode code) {
+    std::string failed = LocalizationManager::GetText("popup_system_login_failed");
+    switch (code) {
+        case KalduneErrorCode::FailedConnect: return ShowServerNetworkErrorRestart();
+        case KalduneErrorCode::FailedAuthenticateUserLogin: return ShowErrorAndIntro(failed);
+        case KalduneErrorCode::MaintenanceError: return ShowErrorAndQuit("popup_system_server_mainternence");
+        default: return ShowErrorAndIntro(fmt::format("{}<br>[{}]", failed, static_cast<int>(code)));
+    }
+}
+
+void GameErrorHandler::OnSessionExpired() { ShowErrorAndIntro("alert_network_session_expired"); }
+
+void GameErrorHandler::OnReconnect(KalduneErrorCode code) {
+    Blocker::UnBlock();
+    if (code != KalduneErrorCode::Success && !Service<BattleEntry>().isRunning()) BackToIntro();
+}
+
+Task<bool> GameErrorHandler::OnDisconnect(KalduneWebSocketCloseDescription description, bool isReconnect) {
+    using enum KalduneWebSocketCloseDescription;
+    if (isReconnect) Blocker::Block(false);  // until OnReconnect
+    if (isReconnect || Loop().Quitting()) co_return false;
+    co_await Until(CanvasRoot::IsValid);
+    Blocker::ForceHide();
+    switch (description) {
+        case NetworkError:
+        case NoPingPong:
+        case SocketDisposed:
+            if (!Service<BattleEntry>().isRunning()) BackToIntro();
+            break;
+        case ServerMaintenance: ShowErrorAndQuit("popup_system_server_mainternence"); break;
+        case DuplicateLogin: ShowErrorAndQuit("popup_system_login_duplicated"); break;
+        case Kickout:
+            if (!std::exchange(AccountLogin::IsRequestWithdwal(), false)) {
+                ShowErrorAndQuit("popup_system_network_server_error");
+            }
+            break;
+        case ClientDisconnect: break;
+    }
+    co_return true;
 }

@@ -12,17 +12,21 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
 #include "Platform/DeveloperServices.h"
+#include "Platform/RuntimeEnv.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 
 namespace {
 
-constexpr const char* PlatformName = "vemmel-mix";
+constexpr GameSeconds AuthUserLimit(10);
+constexpr GameSeconds ReLoginTime(2);  // before each silent try
+constexpr int ConnectTries = 30;       // a second apart
 
 struct Session {
     std::string info;    // the publisher's word for the player; a secret, good for further logins
     Task<bool> login;    // the one under way, or the last
-    bool recovering = false;
+    Task<> recovery;     // the silent tries, or the last ones
+    int successes = 0;
     Scope listening;
     std::optional<CloseReason> missed;  // while nobody listened
 };
@@ -30,7 +34,8 @@ Session& Current() { return Service<Session>(); }
 
 bool IsLoggingIn() { return Current().login && !Current().login.Finished(); }
 
-bool IsRefusal(int code) { return code > 0 || code < RpcCode::Canceled; }  // the server's own: the same words won't do again
+// The server's own codes: the same words won't do again.
+bool IsRefusal(int code) { return code > 0 || code < RpcCode::Canceled; }
 
 // ---- one login, step by step; an empty token or false ends it
 
@@ -43,9 +48,9 @@ Task<std::string> AuthenticateAsKnown(std::string token, int64_t roleId) {
 
 Task<std::string> Authenticate() {
     constexpr int banned = -20006, refused = -20007;
-    auto call = Send(Login_AuthUser{.platform = PlatformName, .info = Current().info});
+    auto call = Send(Login_AuthUser{.platform = RuntimeEnv::GAME_SERVER_PLATFORM, .info = Current().info});
     try {
-        co_await Limit(Start([call]() -> Task<> { co_await call; }), GameSeconds(10));
+        co_await Limit(Start([call]() -> Task<> { co_await call; }), AuthUserLimit);
     } catch (const TimedOut&) {
         Log::Info("authuser timeout");
         co_return "";
@@ -60,7 +65,7 @@ Task<std::string> Authenticate() {
 
 Task<bool> Connect(std::string token) {
     try {
-        co_await TryHelper::TryCatchDo({"connect failed", "-1"}, 30, 1, [token]() -> Task<bool> {
+        co_await TryHelper::TryCatchDo({"connect failed", "-1"}, ConnectTries, 1, [token]() -> Task<bool> {
             co_await Until([] { return !GameErrorHandler::IsAsking(); });  // the server has said why not
             co_return co_await Sender::Default().Connect({.token = token, .lang = "zh-Hans"});
         });
@@ -75,11 +80,16 @@ Task<bool> LogIn(bool anew) {
     Log::Info("~~~~ start Login 1");
     co_await Until([] { return !GameErrorHandler::IsAsking(); });
     if (anew || Current().info.empty()) Current().info = co_await PlatformController::Login(Vemmel::LoginType::Weak);
+    if (Current().info.empty()) {
+        Log::Info("Platform login failed");
+        co_return false;
+    }
     EventLogger::LoginStep("Platform.Login");
 
     const auto& kept = Service<Preferences>();
     std::string known = kept.GetInt("s_login_state") == 1 ? kept.GetText("s_login_token") : "";
-    std::string token = co_await (known.empty() ? Authenticate() : AuthenticateAsKnown(known, kept.GetInt("s_login_role_id")));
+    int roleId = kept.GetInt("s_login_role_id");
+    std::string token = co_await (known.empty() ? Authenticate() : AuthenticateAsKnown(known, roleId));
     if (token.empty()) co_return false;
     EventLogger::LoginStep("AuthUser");
 
@@ -90,12 +100,14 @@ Task<bool> LogIn(bool anew) {
     if (!co_await Connect(token)) co_return false;
     EventLogger::LoginStep("Connect");
 
-    auto reply = co_await Send(Role_Login{.platform = PlatformName, .inviteType = PlatformController::GetMiniGameSharedType()});
+    auto reply = co_await Send(Role_Login{.platform = RuntimeEnv::GAME_SERVER_PLATFORM,
+                                          .inviteType = PlatformController::GetMiniGameSharedType()});
     if (!reply.Ok()) {
         Log::Warning("role_login: {} {}", reply.code, reply.error);
         co_return false;
     }
     OutGameClient::Instance().root = root;
+    ++Current().successes;
     Service<KalduneAccount>().onNotify = &OutGameNotiHandler::OnNotify;
     WaitNetworkPopup::HideWait();
     BusinessHelper::FisrtCreateRole();
@@ -103,7 +115,8 @@ Task<bool> LogIn(bool anew) {
     SettingController::OnGameLiveStatusChanged();
     EventLogger::LoginStep("Game.Login");
     TimeHelper::Initialize(DateTime::FromUnixMs(reply.time));
-    Log::Info("role {} uId {} platformUId {} platformId {}", root->role.id, root->role.uId, root->role.platformUId, root->role.platformId);
+    const GDRole& role = root->role;
+    Log::Info("role {} uId {} platformId {}", role.id, role.uId, role.platformId);
     Log::Info("Game Version: {}", PlatformController::GetVersionString());
     co_return true;
 }
@@ -115,16 +128,14 @@ Task<bool> Join(bool anew) {
 
 // ---- the way back after the session was lost
 
-Task<> Recover() {
-    auto& session = Current();
-    if (session.recovering) co_return;
-    session.recovering = true;
-    std::shared_ptr<void> over(nullptr, [&](void*) { session.recovering = false; });
+Task<> TryUntilLoggedIn() {
+    int before = Current().successes;
     for (int tries = 1;; ++tries) {
         Log::Info("_tryReLogin: {}", tries);
-        co_await Delay(GameMs(2000));
+        co_await Delay(ReLoginTime);
         try {
-            if (co_await Join(false)) break;
+            // Somebody else's login, the start-up's or the lobby's, is as good; one more would end its session.
+            if (Current().successes != before || co_await Join(false)) break;
         } catch (const std::exception& error) {
             Log::Info("{}", error.what());
         }
@@ -132,6 +143,13 @@ Task<> Recover() {
     }
     Log::Info("_tryReLogin success");
     EventManager::emit(GlobalSignal::Event_NetReconnectOk);
+}
+
+void Recover() {
+    Task<>& recovery = Current().recovery;
+    if (IsLoggingIn() || (recovery && !recovery.Finished())) return;  // that finds out by itself
+    recovery = TryUntilLoggedIn();
+    recovery.Detach();
 }
 
 void OnClose(const CloseReason& reason) {
@@ -146,11 +164,11 @@ void OnClose(const CloseReason& reason) {
     };
     Log::Info("Socket OnClose: {}", reason.error);
     for (const Known& one : known) {
-        if (reason.error.contains(one.part)) {
-            return GameErrorHandler::ShowErrorAndQuit(std::string(one.title), one.text.empty() ? reason.error : std::string(one.text));
-        }
+        if (!reason.error.contains(one.part)) continue;
+        std::string text = one.text.empty() ? reason.error : std::string(one.text);
+        return GameErrorHandler::ShowErrorAndQuit(std::string(one.title), text);
     }
-    if (!IsLoggingIn()) Recover().Detach();  // else that login finds out by itself
+    Recover();
 }
 
 }  // namespace
@@ -158,7 +176,7 @@ void OnClose(const CloseReason& reason) {
 Task<bool> LoginController::Login() { return Join(true); }
 
 void LoginController::HandleErrorCode(int code) {
-    if (code == RpcCode::Canceled && !IsLoggingIn()) Recover().Detach();
+    if (code == RpcCode::Canceled) Recover();
 }
 
 Task<bool> LoginController::IsPingOk(int timeoutSec) {

@@ -10,21 +10,22 @@
 struct PushSettings { PlayerVariable<bool> IsPushEnable{"IsPushEnable"}; };
 
 static void Plan(const std::string& what, double seconds) {
-    Service<CorvaleNotificationManager>().scheduled.push_back(
-        {LocalizationManager::GetText("notification_" + what + "_title"), LocalizationManager::GetText("notification_" + what + "_content"), seconds});
+    auto text = [&](const char* part) { return LocalizationManager::GetText("notification_" + what + part); };
+    Service<CorvaleNotificationManager>().SendNotification({text("_title"), text("_content"), seconds});
 }
 
 bool NotificationController::IsPushEnable() { return Service<PushSettings>().IsPushEnable.Get(); }
 
 Task<> NotificationController::SetPushEnable(bool isEnable) {
-    Service<PushSettings>().IsPushEnable.Set(isEnable && co_await CorvaleNotificationManager::RequestPermission());
+    auto& device = Service<CorvaleNotificationManager>();
+    Service<PushSettings>().IsPushEnable.Set(isEnable && co_await device.RequestPermission());
     if (IsPushEnable()) RegistAllNotification();
-    else Service<CorvaleNotificationManager>().scheduled.clear();
+    else device.CancelAllScheduledNotifications();
 }
 
 void NotificationController::RegistAllNotification() {
     constexpr float WorthIt = 6000;  // seconds until the stamina is full
-    Service<CorvaleNotificationManager>().scheduled.clear();
+    Service<CorvaleNotificationManager>().CancelAllScheduledNotifications();
     const GDRole& role = OutGameClient::Role();
     auto boxes = Table::ShopConfig::RelicBoxs();
     if (!boxes.empty() && !role.CanBuyProduct(boxes.back()->Id)) {
@@ -32,6 +33,7 @@ void NotificationController::RegistAllNotification() {
         Plan("shop_free_relic", (free - ResetCalculator::Now()).TotalSeconds());
     }
     const Table::ChargeItem* stamina = Table::ChargeItem::Get(ItemType::Stamina);
-    float full = stamina ? stamina->Cooltime * static_cast<float>(stamina->MaxCount - role.GetItemCount(ItemType::Stamina)) : 0;
+    if (!stamina) return;
+    float full = stamina->Cooltime * static_cast<float>(stamina->MaxCount - role.GetItemCount(ItemType::Stamina));
     if (full > WorthIt) Plan("full_charge_stamina", full);
 }

@@ -1,6 +1,7 @@
 #include "OutGame/PlatformController.h"
 
 #include "Engine/Json.h"
+#include "Framework/Settings.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/Platform.h"
@@ -14,13 +15,23 @@ struct Session {
     Switches switches;
 };
 
+ShareOption DefaultShare() {
+    return {.title = CommonShareConfig::SHARE_TITLE, .imageUrl = Settings<PublisherSettings>().shareImage};
+}
+
 }  // namespace
 
 bool& PlatformController::isAudit() { return Service<Session>().isAudit; }
 
 Task<bool> PlatformController::Initialize() {
     Log::Info("Platform GameVersion {}", GetVersionString());
-    InitResult result = co_await Platform::Init({.gameId = "qpmr_mix", .env = Env::Production, .gameVersion = std::string(GetVersionString())});
+    InitResult result = co_await Platform::Init({
+        .gameId = RuntimeEnv::GAME_ID,
+        .env = Env::Production,
+        .gameVersion = RuntimeEnv::APP_VERSION,
+        .defaultShareOptionDelegate = DefaultShare,
+        .createUserInfoButtonOption = {.width = 2000, .height = 3000},
+    });
     Log::Info("publisher: {}", ToJson(result));
     EventLogger::LoginStep("Platform.Init");
     co_await InitSwitches();
@@ -31,7 +42,8 @@ Task<bool> PlatformController::Initialize() {
 Task<> PlatformController::InitSwitches() {
     constexpr int android = 11;  // what the publisher knows this edition as
     Service<Session>().switches = co_await Platform::CheckSwitches({
-        .switchIdList = {"audit_switch", "match_ai", "quck_drop", "room_adjust", "reconnect_order", "rux_log", "disable_qrwelfare", "disable_qrcircle", "disable_qrchat", "forceUpdate"},
+        .switchIdList = {"audit_switch", "match_ai", "quck_drop", "room_adjust", "reconnect_order", "rux_log",
+                         "disable_qrwelfare", "disable_qrcircle", "disable_qrchat", "forceUpdate"},
         .customOptions = {{"audit", 1}, {"platform", android}, {"version", GetVersionNumber()}},
     });
     Log::Info("InitSwitches {}", ToJson(Service<Session>().switches));
@@ -45,9 +57,10 @@ bool PlatformController::CheckSwitch(const std::string& switchId) {
 
 Task<std::string> PlatformController::Login(LoginType type) {
     try {
-        std::string info = ToJson(co_await Platform::Login(type));
+        LoginResult login = co_await Platform::Login(type);
+        if (login.encryptCombUser.empty()) co_return "";
         Log::Info("weak login successful");
-        co_return info;
+        co_return ToJson(login);
     } catch (const std::exception& error) {
         Log::Info("weak login failed {}", error.what());
         throw;

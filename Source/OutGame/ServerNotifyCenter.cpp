@@ -14,48 +14,62 @@
 
 namespace {
 
-constexpr int SkinShop = 400;
-
 const Table::ShopProduct* Product(int id) { return Table::ShopProduct::Get(id); }
+bool CanBuy(int id) { return Product(id) && OutGameClient::Role().CanBuyProduct(id); }
+bool IsSkin(int id) { return Product(id) && Product(id)->ShopId == static_cast<int>(Table::ShopTriggerType::SkinType); }
 
 Task<> ShowPackage(int product) {
+    Task<> shown = Open(ShopNewPresentParam{product, true});
     EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
-    co_await Open(ShopNewPresentParam{product, true});
+    co_await std::move(shown);
 }
 
 Task<> ShowSkin() {  // the first that can still be bought by then
     for (const GDShopTriggerItem& trigger : OutGameClient::Role().shopTriggers) {
-        const Table::ShopProduct* product = Product(trigger.id);
-        if (!product || product->ShopId != SkinShop || !OutGameClient::Role().CanBuyProduct(trigger.id)) continue;
+        if (!IsSkin(trigger.id) || !CanBuy(trigger.id)) continue;
         co_await Open(SkinOnlyPresentParam{trigger.id});
         EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
         co_return;
     }
 }
 
-Task<> OnOffers(ShopTriggerNotify push) {
-    co_await Until(OutGameClient::IsLoggedIn);  // the server may be quicker than the login
+void Remember(const ShopTriggerNotify& push) {
     GDRole& role = OutGameClient::Role();
     for (const GDShopTriggerItem& trigger : push.shopTriggers) {
         role.AddOrSetShopTrigger(trigger);
+        Log::Info("{} : 扳机!", trigger.id);
         if (!push.isReTrigger) role.config.isTriggered = true;
     }
     for (const GDShopProductItem& product : push.shopProductItems) role.AddOrSetShopProduct(product);
-    if (push.shopProductItems.empty()) co_return;
-    co_await Until([] { return Service<Table::Schedule::Storage>().state == table::State::Read; });
-    if (!std::ranges::all_of(push.shopTriggers, [](const auto& trigger) { return Product(trigger.id); })) co_return;
+}
 
-    auto canBuy = [&](const GDShopProductItem& item) { return role.CanBuyProduct(item.configId); };
-    auto isSkin = [](const GDShopProductItem& item) { return Product(item.configId) && Product(item.configId)->ShopId == SkinShop; };
-    auto packages = std::ranges::stable_partition(push.shopProductItems, isSkin);  // what is no skin
-    bool inLobby = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
-    if (std::ranges::any_of(packages, canBuy)) {
-        for (const GDShopProductItem& item : packages) {
-            LobbyPopupScheduler::Instance().AddQueue([id = item.configId] { return ShowPackage(id); }, PopupPriority::ShopTrigger, inLobby);
-        }
-    } else if (std::any_of(push.shopProductItems.begin(), packages.begin(), canBuy)) {
-        LobbyPopupScheduler::Instance().AddQueue(&ShowSkin, PopupPriority::SkinTrigger, inLobby);
+void Offer(const ShopTriggerNotify& push) {  // its packages if one can be bought, else its skins
+    if (!std::ranges::all_of(push.shopTriggers, [](const auto& trigger) { return Product(trigger.id); })) return;
+    std::vector<int> packages, skins;
+    for (const GDShopProductItem& item : push.shopProductItems) {
+        (IsSkin(item.configId) ? skins : packages).push_back(item.configId);
     }
+    auto& queue = LobbyPopupScheduler::Instance();
+    bool inLobby = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
+    if (std::ranges::any_of(packages, CanBuy)) {
+        for (int id : packages) queue.AddQueue([id] { return ShowPackage(id); }, PopupPriority::ShopTrigger, inLobby);
+    } else if (std::ranges::any_of(skins, CanBuy)) {
+        queue.AddQueue(&ShowSkin, PopupPriority::SkinTrigger, inLobby);
+    }
+}
+
+template <class... Rows>
+bool AreRead() { return ((Service<typename Rows::Storage>().state == table::State::Read) && ...); }
+
+Task<> OnOffers(ShopTriggerNotify push) {
+    co_await Until(OutGameClient::IsLoggedIn);  // the server may be quicker than the login
+    Remember(push);
+    if (push.shopProductItems.empty()) co_return;
+    Log::Info("触发礼包");
+    co_await Until([] {
+        return OutGameClient::IsLoggedIn() && AreRead<Table::ShopProduct, Table::ShopTrigger, Table::Schedule>();
+    });
+    Offer(push);
 }
 
 }  // namespace
@@ -65,7 +79,7 @@ void ServerNotifyCenter::Initialize() {
     Scope& scope = Service<Listening>().scope;
     scope.End();
     Sender& sender = Sender::Default();
-    scope.Add(sender.On<CallBackSuccess>([](const CallBackSuccess& push) { Log::Info("CallBackSuccess: {}", push.configId); }));
-    scope.Add(sender.On<RMail_NewMailNotify>([](const RMail_NewMailNotify&) { Controller::Mail::LoadMail().Detach(); }));
-    scope.Add(sender.On<ShopTriggerNotify>([](const ShopTriggerNotify& push) { OnOffers(push).Detach(); }));
+    scope.Add(sender.On<CallBackSuccess>([](const auto& push) { Log::Info("CallBackSuccess: {}", push.configId); }));
+    scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { Controller::Mail::LoadMail().Detach(); }));
+    scope.Add(sender.On<ShopTriggerNotify>([](const auto& push) { OnOffers(push).Detach(); }));
 }

@@ -2,20 +2,38 @@
 
 #include <optional>
 
+#include "Engine/Device.h"
+#include "Engine/Encoding.h"
+#include "Framework/Settings.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "Platform/Platform.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 
-bool SettingController::IsCloseFormation() { return Service<BattleEntry>().isTutorialRunning() || Kept().IsCloseFormation.Get(); }
+bool SettingController::IsCloseFormation() {
+    return Service<BattleEntry>().isTutorialRunning() || Kept().IsCloseFormation.Get();
+}
 
 std::string_view SettingController::GetLanguageCode(ESupportedLanguage language) {
     constexpr std::string_view codes[] = {"ko", "en", "ja", "zh-tw", "zh-cn"};
     auto index = static_cast<size_t>(language);
     return index < std::size(codes) ? codes[index] : "en";
+}
+
+void SettingController::SupportMail() {
+    constexpr auto Kr = "您需要什么 [接待]请写信!\n\n======= 接待 =======\n昵称 : \n球员 ID : {}\n"
+                        "发生日期 : {}年 __月 __天 __城市\n问题 : \n\n=====================\n\n";
+    constexpr auto En = "Please fill in the following [Customer Support Form] if you need any help!\n\n"
+                        "======= Customer Support Form =======\nNickname : \nPlayer ID : {}\n"
+                        "Date of occurence : {}/MM/DD HH:MM\nProblem occured: \n\n==============================\n\n";
+    auto form = fmt::runtime(GetLanguageCode() == "ko" ? Kr : En);
+    std::string body = fmt::format(form, OutGameClient::Role().id, DateTime::Now().Year());
+    Service<Device>().OpenAddress(fmt::format("mailto:{}?body={}&subject={}", Settings<PublisherSettings>().support,
+                                              EscapeUrl(body), EscapeUrl("[Tumblewarden CS] - ")));
 }
 
 void SettingController::TempMuteBGM(bool isMute) {
@@ -34,17 +52,27 @@ void SettingController::UpdateGameLiveInfo() {
     if (last && (Loop().RealTime() - *last).value < 3) return;
     last = Loop().RealTime();
     Log::Warning("更新直播数据:{}", PlatformController::isAudit());
-    Platform::UpdateGameLiveInfo([] { EventManager::emit(GlobalSignal::Event_GameLiveStatusChanged); },
-                                 [](const std::string& error) { Log::Warning("请求更新直播数据失败: {}", error); },
-                                 PlatformController::isAudit() ? Vemmel::Env::Audit : Vemmel::Env::Production);
+    auto updated = [] {
+        Log::Warning("请求更新直播数据成功.");
+        EventManager::emit(GlobalSignal::Event_GameLiveStatusChanged);
+    };
+    auto failed = [](const std::string& error) { Log::Warning("请求更新直播数据失败: {}", error); };
+    auto env = PlatformController::isAudit() ? Vemmel::Env::Audit : Vemmel::Env::Production;
+    Platform::UpdateGameLiveInfo(updated, failed, env);
+}
+
+static void StartLive() {
+    Log::Info("开始直播");
+    Send(Role_StartLive{}).Detach();
+}
+
+static Task<> StopLive() {
+    Log::Info("结束直播");
+    co_await Send(Role_StopLive{});
+    SettingController::UpdateGameLiveInfo();
 }
 
 void SettingController::OnGameLiveStatusChanged() {
     Platform::OffGameLiveChanged();
-    Platform::OnGameLiveChanged([] { Send(Role_StartLive{}).Detach(); }, [] {
-        Start([]() -> Task<> {
-            co_await Send(Role_StopLive{});
-            UpdateGameLiveInfo();
-        }).Detach();
-    });
+    Platform::OnGameLiveChanged(&StartLive, [] { StopLive().Detach(); });
 }

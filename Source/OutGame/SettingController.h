@@ -19,6 +19,7 @@ class SettingController {
     static PlayerSettings& Kept() { return Service<PlayerSettings>(); }
     static bool IsCloseFormation();  // always in a battle that teaches
     static std::string_view GetLanguageCode(ESupportedLanguage language = ESupportedLanguage::ZH_CN);  // "zh-cn"
+    static void SupportMail();  // opens a letter with a form to fill in
 
     // Set the choice and what sounds now; who mutes for a while remembers what to go back to.
     static void TempMuteBGM(bool isMute);

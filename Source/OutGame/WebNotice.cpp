@@ -35,23 +35,27 @@ Task<bool> WebNoticeController::CheckNewNotice() {
     std::string language(SettingController::GetLanguageCode());
     std::vector<std::string> listed;
     for (const std::string& entry : settings.entryPoints) {
-        for (const NoticeJsonFormat& notice : co_await Load(fmt::format("{}/prod/{}/{}.json", settings.contents, entry, settings.gameId))) {
+        std::string url = fmt::format("{}/prod/{}/{}.json", settings.contents, entry, settings.gameId);
+        for (const NoticeJsonFormat& notice : co_await Load(url)) {
             bool forUs = notice.titles.contains(language) || notice.titles.contains("default");
-            if (forUs && !notice.id.empty() && std::ranges::find(listed, notice.id) == listed.end()) listed.push_back(notice.id);
+            if (forUs && !notice.id.empty() && !std::ranges::count(listed, notice.id)) listed.push_back(notice.id);
         }
     }
     auto& kept = Service<Preferences>();
-    std::string read = kept.GetText("readNoticeIds"), still;
-    auto known = Split(read, ';');
+    std::string saved = kept.GetText("readNoticeIds"), still;
+    auto read = Split(saved, ';');
+    bool hasNew = false;
     for (const std::string& id : listed) {
-        if (std::ranges::find(known, id) != known.end()) still += (still.empty() ? "" : ";") + id;
+        if (std::ranges::count(read, id)) still += (still.empty() ? "" : ";") + id;
+        else hasNew = true;
     }
     if (!still.empty()) kept.SetText("readNoticeIds", still);  // those that are gone are forgotten
-    co_return std::ranges::any_of(listed, [&](const std::string& id) { return std::ranges::find(known, id) == known.end(); });
+    co_return hasNew;
 }
 
 void WebNoticeController::ShowNotice() {
     const auto& settings = Settings<NoticeSettings>();
     if (settings.site.empty()) return;
-    Service<Device>().OpenAddress(fmt::format("{}/site/prod/{}/default.html?gameid={}&env=prod", settings.site, SettingController::GetLanguageCode(), settings.gameId));
+    Service<Device>().OpenAddress(fmt::format("{}/site/prod/{}/default.html?gameid={}&env=prod", settings.site,
+                                              SettingController::GetLanguageCode(), settings.gameId));
 }

@@ -10,7 +10,8 @@ NativeAnswer Read(const std::string& text) {
     Json json = Json::Parse(text);
     const Json& meta = json["meta"];
     if (!meta) throw std::runtime_error("no meta");
-    return {text, static_cast<int>(meta["errCode"].whole), json["extra"]};
+    struct Meta { int errCode = 0; };  // one that is no such number must not pass for a success
+    return {text, FromJson<Meta>(meta).errCode, json["extra"]};
 }
 
 void Take(const AnswerHandler& handler, const std::string& text) {
@@ -47,9 +48,12 @@ void SDK::NativeSendMsgToVSDK(const std::string& message) {
 }
 
 void SDK::CallStaticMethodViaReflection(const std::string& formattedMessage) {
-    size_t first = formattedMessage.find('|'), second = formattedMessage.find('|', first + 1);
-    if (std::ranges::count(formattedMessage, '|') != 2) return Log::Error("Invalid message format: {} bytes", formattedMessage.size());
-    std::string_view whole = formattedMessage, className = whole.substr(0, first), method = whole.substr(first + 1, second - first - 1);
+    if (std::ranges::count(formattedMessage, '|') != 2) {
+        return Log::Error("Invalid message format: {} bytes", formattedMessage.size());
+    }
+    size_t first = formattedMessage.find('|'), second = formattedMessage.rfind('|');
+    std::string className = formattedMessage.substr(0, first);
+    std::string method = formattedMessage.substr(first + 1, second - first - 1);
     bool known = false;
     for (const AnswerHandler& handler : ActionHandlers()) {
         if (handler.className != className) continue;

@@ -6,6 +6,7 @@
 #include "Engine/Random.h"
 #include "Framework/PlayerVariable.h"
 #include "Platform/Records.h"
+#include "Platform/RuntimeEnv.h"
 
 namespace {
 
@@ -38,8 +39,10 @@ Task<> DesktopSdk::Answer(std::string action, Json extra) {
     if (way.answer == DesktopAnswer::Silent) co_return;
     bool cancelled = way.answer == DesktopAnswer::Cancel;
     bool failed = way.answer == DesktopAnswer::Fail || (cancelled && action != "show_ad" && action != "sdk-alert");
-    for (const std::string& answer : failed ? One(Ad{"", extra["placementId"].text}) : Do(action, extra, cancelled)) {
-        SDK::NativeSendMsgToVSDK(fmt::format(R"({{"action":"{}","extra":{},"meta":{{"errCode":{}}}}})", action, answer, failed ? 1 : 0));
+    auto answers = failed ? One(Ad{"", extra["placementId"].text}) : Do(action, extra, cancelled);
+    for (const std::string& answer : answers) {
+        SDK::NativeSendMsgToVSDK(
+            fmt::format(R"({{"action":"{}","extra":{},"meta":{{"errCode":{}}}}})", action, answer, failed ? 1 : 0));
     }
 }
 
@@ -48,13 +51,18 @@ std::vector<std::string> DesktopSdk::Do(const std::string& action, const Json& e
     const std::string& placement = extra["placementId"].text;
 
     if (action == "game-init") {
-        struct Answer { std::string gameID = "qpmr_mix"; int env = 1; std::string gameVersion = "1.15.2", channel = "desktop", apmPostArea, distinctId; };
-        return One(Answer{.distinctId = Player()});
+        struct Answer {
+            std::string gameID = RuntimeEnv::GAME_ID;
+            Vemmel::Env env = Vemmel::Env::Production;
+            std::string gameVersion = RuntimeEnv::APP_VERSION, channel = "desktop", apmPostArea, distinctId;
+        };
+        return One(Answer{.distinctId = "desktop"});
     }
     if (action == "get-check-switchs") {
         struct Answer { int sequence; std::vector<int> data; };
         Answer answer{static_cast<int>(extra["sequence"].whole), {}};
-        for (const Json& id : extra["switchIdList"].items) answer.data.push_back(Settings<DesktopSdkSettings>().switches[id.text]);
+        auto& switches = Settings<DesktopSdkSettings>().switches;
+        for (const Json& id : extra["switchIdList"].items) answer.data.push_back(switches[id.text]);
         return One(answer);
     }
     if (action == "user_login_show_dialog") return One(link.login(Player()));
@@ -74,7 +82,9 @@ std::vector<std::string> DesktopSdk::Do(const std::string& action, const Json& e
     }
     struct Text { std::string text; };
     if (action == "sdk-get-passbord") return One(Text{ToBase64(Service<Device>().Clipboard())});
-    if (action == "sdk_get_qr_code") return One(Vemmel::GetWechatGroupQrCodeResult{});
+    if (action == "sdk_get_qr_code") {
+        return One(Vemmel::GetWechatGroupQrCodeResult{Settings<DesktopSdkSettings>().groupCode});
+    }
     if (action == "user-share-by-view" || action == "wx-share-miniprogram") return {"{}"};
 
     // ---- these expect no answer

@@ -19,6 +19,7 @@ struct DesktopSdkSettings {
     OrderedMap<std::string, Way> answers;   // by action; the others succeed
     OrderedMap<std::string, int> switches;  // 1 is open; the others are closed
     std::string player;                     // who logs in; empty: this device's own player
+    std::string groupCode = "https://tumblewarden.example/group.png";  // the picture that leads into the players' group
 };
 
 struct PublisherLogin {

@@ -2,10 +2,15 @@
 
 #include "Engine/Utf8.h"
 
-std::string BanWordProcessor::ReplaceBanWord(std::string_view text, std::string_view by) const {
+bool BanWordProcessor::HasBanWord(std::string_view text) const {
+    return ReplaceBanWord(text, [](const std::string&) { return ""; }) != text;
+}
+
+std::string BanWordProcessor::ReplaceBanWord(std::string_view text, const Replacer& replacer) const {
     std::string result(text);
     auto isWord = [](std::u32string_view characters, size_t at) {
-        return at < characters.size() && (Utf8::IsLetter(characters[at]) || Utf8::IsDigit(characters[at]) || characters[at] == '_');
+        if (at >= characters.size()) return false;
+        return Utf8::IsLetter(characters[at]) || Utf8::IsDigit(characters[at]) || characters[at] == '_';
     };
     for (const std::string& word : words) {
         std::u32string wanted = Utf8::Decode(Utf8::Lower(word));
@@ -14,7 +19,7 @@ std::string BanWordProcessor::ReplaceBanWord(std::string_view text, std::string_
         size_t done = 0;
         for (size_t at = lower.find(wanted); at != lower.npos; at = lower.find(wanted, at + 1)) {
             if (at < done || isWord(lower, at - 1) || isWord(lower, at + wanted.size())) continue;
-            replaced += whole.substr(done, at - done) + Utf8::Decode(by);
+            replaced += whole.substr(done, at - done) + Utf8::Decode(replacer(word));
             done = at + wanted.size();
         }
         if (done) result = Utf8::Encode(replaced + whole.substr(done));

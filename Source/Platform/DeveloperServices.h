@@ -2,36 +2,20 @@
 // same; what reaches a server goes through Platform.h and the game's own link. A test may change the answers.
 #pragma once
 
+#include <functional>
 #include <set>
 #include <string>
 #include <vector>
 
 #include "Engine/Action.h"
-#include "Engine/DateTime.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Task.h"
 
-// ---- what the client must know before it starts, and packages of content tables
-struct AppSetting {
-    enum class Flags { None, Version_ToLower, NotFound, NotFound_Version, NotSupported };
-    enum class ServerStateType { Close, InternalOpen };
-    Flags WarningCode{}, ErrorCode{};
-    ServerStateType ServerState{};
-    int Version = 0;
-    std::string Address;
-};
-struct TableSetting { std::string SettingName, Version, AdditionalInfo; };
-
-struct KalduneSettingProvider {
-    AppSetting app;
-    std::vector<TableSetting> tables{{"Setting1", "Version1", "Additional Info1"}, {"Setting2", "Version1", "Additional Info2"}};
-    std::string package;  // the file that has come with the first; none
-
-    static Task<KalduneSettingProvider> Download() { 
-        co_await NextFrame();
-        co_return Service<KalduneSettingProvider>();
-     }
-};
+template <class T>
+Task<T> InNextFrame(T answer) {  // as from a service that is elsewhere: never within the call
+    co_await NextFrame();
+    co_return answer;
+}
 
 // ---- reminders while the game is closed
 struct CorvaleNotificationManager {
@@ -40,11 +24,18 @@ struct CorvaleNotificationManager {
         double seconds = 0;  // from now
     };
     std::vector<Reminder> scheduled;  // a desktop shows none
+    bool permitted = true;            // by the device
 
-    static Task<bool> RequestPermission() {
-        co_await NextFrame();
-        co_return true;
-    }
+    Task<bool> RequestPermission() const { return InNextFrame(permitted); }
+    void SendNotification(Reminder reminder) { scheduled.push_back(std::move(reminder)); }
+    void CancelAllScheduledNotifications() { scheduled.clear(); }
+};
+
+// ---- an app store's products; there is no store, and the shop pays through Platform::Pay
+enum class CorvaleProductType { Consumable, NonConsumable, Subscription };
+struct CorvaleProductDefinition {
+    std::string id, ProductId;
+    CorvaleProductType ProductType{};
 };
 
 // ---- accounts at the studio
@@ -55,9 +46,12 @@ struct KalduneAccount {
 // ---- words that nobody should read
 class BanWordProcessor {
   public:
-    explicit BanWordProcessor(std::set<std::string> words = {"badword1", "badword2", "badword3"}) : words(std::move(words)) {}
-    bool HasBanWord(std::string_view text) const { return ReplaceBanWord(text, "") != text; }
-    std::string ReplaceBanWord(std::string_view text, std::string_view by) const;  // whole words, in any case of letters
+    using Replacer = std::function<std::string(const std::string& word)>;
+
+    explicit BanWordProcessor(std::set<std::string> words = {"badword1", "badword2", "badword3"})
+        : words(std::move(words)) {}
+    bool HasBanWord(std::string_view text) const;  // as a whole word, in any case of letters
+    std::string ReplaceBanWord(std::string_view text, const Replacer& replacer) const;
 
   private:
     std::set<std::string> words;

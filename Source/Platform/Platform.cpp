@@ -12,10 +12,17 @@ namespace {
 
 // ---- requests that wait for their one answer, by action
 
-constexpr std::string_view InitAction = "game-init", LoginAction = "user_login_show_dialog", PayAction = "show-pay-dialog",
-                           PreloadAction = "preload_ad", ShowAction = "show_ad", GroupAction = "sdk_get_qr_code",
-                           SwitchesAction = "get-check-switchs", ClipboardAction = "sdk-get-passbord",
-                           CardAction = "wx-share-miniprogram", ShareAction = "user-share-by-view", ModalAction = "sdk-alert";
+constexpr std::string_view InitAction = "game-init";
+constexpr std::string_view LoginAction = "user_login_show_dialog";
+constexpr std::string_view PayAction = "show-pay-dialog";
+constexpr std::string_view PreloadAction = "preload_ad";
+constexpr std::string_view ShowAction = "show_ad";
+constexpr std::string_view GroupAction = "sdk_get_qr_code";
+constexpr std::string_view SwitchesAction = "get-check-switchs";
+constexpr std::string_view ClipboardAction = "sdk-get-passbord";
+constexpr std::string_view CardAction = "wx-share-miniprogram";
+constexpr std::string_view ShareAction = "user-share-by-view";
+constexpr std::string_view ModalAction = "sdk-alert";
 
 struct Waiting { std::map<std::string_view, Completion<Json>> replies; };
 
@@ -45,11 +52,12 @@ void Settle(std::string_view action, const NativeAnswer& answer, bool good) {
 template <const std::string_view& action>
 void Settle(const NativeAnswer& answer) { Settle(action, answer, answer.errCode == 0); }
 
-template <size_t N>
-bool IsOneOf(std::string_view name, const std::string_view (&names)[N]) { return std::ranges::find(names, name) != std::end(names); }
+bool Says(const NativeAnswer& answer, std::initializer_list<std::string_view> callbacks) {  // any of them
+    return std::ranges::find(callbacks, answer.extra["callbackName"].text) != callbacks.end();
+}
 
 void SettlePreload(const NativeAnswer& answer) {
-    Settle(PreloadAction, answer, answer.errCode == 0 && IsOneOf(answer.extra["callbackName"].text, {"onAdLoaded", "ads_loadSuccess"}));
+    Settle(PreloadAction, answer, answer.errCode == 0 && Says(answer, {"onAdLoaded", "ads_loadSuccess"}));
 }
 
 // ---- switches: any number of requests may be under way
@@ -72,7 +80,9 @@ void SettleSwitches(const NativeAnswer& answer) {
     const auto& ids = request.mapped().ids;
     const auto& states = answer.extra["data"].items;
     Switches switches;
-    for (size_t i = 0; i < std::min(ids.size(), states.size()); ++i) switches[ids[i]] = static_cast<SwitchStatus>(states[i].whole);
+    for (size_t i = 0; i < std::min(ids.size(), states.size()); ++i) {
+        switches[ids[i]] = static_cast<SwitchStatus>(states[i].whole);
+    }
     request.mapped().reply.Set(std::move(switches));
 }
 
@@ -89,13 +99,13 @@ void TakeShow(const NativeAnswer& answer) {
     auto it = shows.find(answer.extra["placementId"].text);
     if (it == shows.end()) return;
     Show& show = it->second;
-    const std::string& what = answer.extra["callbackName"].text;
-    if (answer.errCode != 0 || IsOneOf(what, {"onInterstitialAdVideoError", "onRewardedVideoAdPlayFailed", "ads_adPlayError"})) {
+    bool unplayable = Says(answer, {"onInterstitialAdVideoError", "onRewardedVideoAdPlayFailed", "ads_adPlayError"});
+    if (answer.errCode != 0 || unplayable) {
         Action<Error> fail = show.option.onFail;
         fail({answer.text, answer.errCode});
-    } else if (IsOneOf(what, {"onReward", "ads_adReward", "onVideoReward"})) {
+    } else if (Says(answer, {"onReward", "ads_adReward", "onVideoReward"})) {
         show.rewarded = true;
-    } else if (IsOneOf(what, {"onRewardedVideoAdClosed", "ads_adClose"})) {
+    } else if (Says(answer, {"onRewardedVideoAdClosed", "ads_adClose"})) {
         Action<> close = std::exchange(show.rewarded, false) ? show.option.onFinishClose : show.option.onQuitClose;
         close();
     }
@@ -139,12 +149,25 @@ void Platform::AutoPrintSDKInfo() {
     Log::Info("VSDK tag time {}", VSDKInfo::tagTime);
 }
 
-void Platform::PrintAbsent(std::string_view name) {
+Task<> Platform::Absent(std::string_view name) {
     if (!name.empty()) Print(name);
     Print("debug success");
+    co_return;
 }
 
-void Platform::Business(const BusinessOption& option) { Print(fmt::format("Business {}", ToJson(option))); }
+bool Platform::CheckInGameLive() {
+    Print("CheckInGameLive");
+    return true;
+}
+
+AppOptions Platform::GetLaunchOption() {
+    Print("GetLaunchOption");
+    return {};
+}
+
+void Platform::Business(const BusinessOption& option) {  // an order's id stays out of the log
+    Print(fmt::format("Business {}, role {}", EnumName(option.eventName), option.data.roleId));
+}
 
 // ---- the native calls --------------------------------------------------------------------------------------------------
 
@@ -161,7 +184,7 @@ Task<LoginResult> Platform::Login(LoginType type) {
     struct Answer { std::string encryptCombUser, sign; int64_t timestamp = 0; };
     Print(fmt::format("Login {}", static_cast<int>(type)));
     auto answer = co_await Ask<Answer>(LoginAction, Request{});
-    co_return LoginResult{.encryptCombUser = answer.encryptCombUser, .timestamp = static_cast<int>(answer.timestamp), .sign = answer.sign};
+    co_return LoginResult{answer.encryptCombUser, static_cast<int>(answer.timestamp), answer.sign, "", ""};
 }
 
 Task<> Platform::Pay(PayOption option) {
@@ -176,8 +199,9 @@ Task<Switches> Platform::CheckSwitches(CheckSwitchesOption option) {
     Completion<Switches> reply;
     requests.open.emplace(sequence, SwitchRequest{option.switchIdList, reply});
 
-    std::string extra = fmt::format(R"({{"defCustomParams":{},"sequence":{},"switchIdList":{})", ToJson(option.customOptions), sequence, ToJson(option.switchIdList));
-    if (auto name = option.customOptions.find("nickName"); name != option.customOptions.end()) extra += R"(,"nickName":)" + ToJson(name->second);
+    std::string extra = fmt::format(R"({{"defCustomParams":{},"sequence":{},"switchIdList":{})",
+                                    ToJson(option.customOptions), sequence, ToJson(option.switchIdList));
+    if (const auto* name = option.customOptions.Get("nickName")) extra += R"(,"nickName":)" + ToJson(*name);
     SDK::VSDKSendMsgToNative(SwitchesAction, extra + '}');
     co_return co_await reply.Wait();
 }
@@ -199,13 +223,17 @@ void Platform::ShowRewardedVideoAd(ShowRewardedVideoAdOption option) {
 void Platform::PostGameLog(const PostGameLogOption& option) {
     constexpr std::string_view types[] = {"track", "user_set", "user_setOnce", "user_add", "user_unset", "user_del"};
     struct Request { std::string eventName, eventType; Fields extra; };
-    SDK::VSDKSendMsgToNative("report_log_post", ToJson(Request{option.eventName, std::string(types[static_cast<size_t>(option.eventType)]), option.customData}));
+    std::string type(types[static_cast<size_t>(option.eventType)]);
+    SDK::VSDKSendMsgToNative("report_log_post", ToJson(Request{option.eventName, type, option.customData}));
 }
 
 Task<> Platform::ShareMsg(ShareMsgOption option) {
     Print("ShareMsg");
-    Fields extra{{"wechatId", option.wechatId}, {"qqAppId", option.qqAppId}, {"shareTypeNameEn", option.id + "-appshare"},
-                 {"wechatPath", "?" + option.query}, {"qqPath", "?" + option.query}};
+    Fields extra{{"wechatId", option.wechatId},
+                 {"qqAppId", option.qqAppId},
+                 {"shareTypeNameEn", option.id + "-appshare"},
+                 {"wechatPath", "?" + option.query},
+                 {"qqPath", "?" + option.query}};
     auto add = [&](const char* name, const std::string& text) { if (!text.empty()) extra[name] = text; };
     add("shareTitle", option.title);
     add("shareDescription", option.desc);
@@ -226,8 +254,9 @@ Task<> Platform::ShareWxMiniGameCard(ShareWxMiniGameCardOption option) {
         WXMicroAppType miniprogramType;
         int disableForward = 0, withShareTicket = 0;
     };
-    co_await Ask(CardAction, Request{option.userName, option.userName, option.miniPath, option.webpageUrl, option.imagePath, option.title,
-                                     option.description, option.from, option.miniprogramType});
+    co_await Ask(CardAction, Request{option.userName, option.userName, option.miniPath, option.webpageUrl,
+                                     option.imagePath, option.title, option.description, option.from,
+                                     option.miniprogramType});
 }
 
 Task<GetWechatGroupQrCodeResult> Platform::GetWechatGroupQrCode(GetWechatGroupQrCodeOption option) {
@@ -243,7 +272,8 @@ Task<ShowModalResult> Platform::ShowModal(ShowModalOption option) {
         std::string cancelText, message, title;
     };
     Print("ShowModal");
-    Json answer = co_await Ask(ModalAction, Request{option.showCancel, option.confirmText, option.showCancel, option.cancelText, option.content, option.title});
+    Json answer = co_await Ask(ModalAction, Request{option.showCancel, option.confirmText, option.showCancel,
+                                                    option.cancelText, option.content, option.title});
     const std::string& pressed = answer["action"].text;
     co_return ShowModalResult{.cancel = pressed == "cancel", .confirm = pressed == "action"};
 }

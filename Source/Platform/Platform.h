@@ -30,28 +30,30 @@ class Platform {
 
     // ---- not in this edition
     template <class T>
-    using Maybe = std::optional<T>;
+    using Maybe = Task<std::optional<T>>;
     static Task<> OpenCustomer(OpenCustomerOption) { return Absent("OpenCustomer"); }
     static Task<> SetScreenKeep(bool) { return Absent("SetScreenKeep"); }
     static Task<> JoinWechatGroup(JoinWechatGroupOption) { return Absent("JoinWechatGroup"); }
     static Task<> AddGameToSideBar() { return Absent(); }
     static Task<> VibrateShort(VibrateShortOption) { return Absent("VibrateShort"); }
     static Task<> VibrateLong() { return Absent("VibrateLong"); }
-    static Task<Maybe<PlatformButton>> CreateGameClubButton(CreateGameClubButtonOption) { return Absent<PlatformButton>("CreateGameClubBtn"); }
-    static Task<Maybe<PlatformButton>> CreateUserInfoButton(ButtonStyle) { return Absent<PlatformButton>("CreateUserButton"); }
-    static Task<Maybe<BatteryInfo>> GetBatteryInfo() { return Absent<BatteryInfo>("GetBatteryInfo"); }
-    static Task<Maybe<std::vector<NoticeItem>>> GetNotice(GetNoticeOption) { return Absent<std::vector<NoticeItem>>("GetNotice"); }
-    static Task<Maybe<WxGameClubDataResult>> GetClubData(GameClubDataOption) { return Absent<WxGameClubDataResult>("GetClubData"); }
-    static Task<Maybe<GetProtocolTextResult>> GetProtocolText() { return Absent<GetProtocolTextResult>("GetProtocolText"); }
-    static Task<Maybe<WindowInfo>> GetWindowInfo() { return Absent<WindowInfo>("GetWindowInfo"); }
-    static Task<Maybe<Area>> GetMenuButtonBoundingClientRect() { return Absent<Area>("GetMenuButtonBoundingClientRect"); }
-    static Task<Maybe<SystemInformation>> GetSystemInformation() { return Absent<SystemInformation>(); }
-    static Task<Maybe<CheckHasJoinedWechatGroupResult>> CheckHasJoinedWechatGroup() { return Absent<CheckHasJoinedWechatGroupResult>("CheckHasJoinedWechatGroup"); }
+    static Maybe<PlatformButton> CreateGameClubButton(CreateGameClubButtonOption) { return None{"CreateGameClubBtn"}; }
+    static Maybe<PlatformButton> CreateUserInfoButton(ButtonStyle) { return None{"CreateUserButton"}; }
+    static Maybe<BatteryInfo> GetBatteryInfo() { return None{"GetBatteryInfo"}; }
+    static Maybe<std::vector<NoticeItem>> GetNotice(GetNoticeOption) { return None{"GetNotice"}; }
+    static Maybe<WxGameClubDataResult> GetClubData(GameClubDataOption) { return None{"GetClubData"}; }
+    static Maybe<GetProtocolTextResult> GetProtocolText() { return None{"GetProtocolText"}; }
+    static Maybe<WindowInfo> GetWindowInfo() { return None{"GetWindowInfo"}; }
+    static Maybe<Area> GetMenuButtonBoundingClientRect() { return None{"GetMenuButtonBoundingClientRect"}; }
+    static Maybe<SystemInformation> GetSystemInformation() { return None{}; }
+    static Maybe<CheckHasJoinedWechatGroupResult> CheckHasJoinedWechatGroup() {
+        return None{"CheckHasJoinedWechatGroup"};
+    }
     static Task<bool> CanAddToSideBar() { co_return false; }
     static Task<bool> CheckIsFromSideBar() { co_return false; }
     static bool CanUseDiamondPay() { return false; }
-    static bool CheckInGameLive() { return Print("CheckInGameLive"), true; }
-    static AppOptions GetLaunchOption() { return Print("GetLaunchOption"), AppOptions{}; }
+    static bool CheckInGameLive();  // always
+    static AppOptions GetLaunchOption();
     static void StartGameLive(Action<>, Action<std::string>) { Print("StartGameLive"); }  // no callback is called
     static void OpenLiveCollection(Action<>, Action<std::string>) { Print("OpenLiveCollection"); }
     static void UpdateGameLiveInfo(Action<>, Action<std::string>, Env) { Print("UpdateGameLiveInfo"); }
@@ -69,10 +71,16 @@ class Platform {
     static void AutoPrintSDKInfo();  // the first lines of every run
 
   private:
-    static void PrintAbsent(std::string_view name);
-    static Task<> Absent(std::string_view name = {}) { PrintAbsent(name); co_return; }
-    template <class T>
-    static Task<Maybe<T>> Absent(std::string_view name = {}) { PrintAbsent(name); co_return std::nullopt; }
+    static Task<> Absent(std::string_view name = {});
+
+    struct None {  // the same, for a call that would bring something
+        std::string_view name;
+        template <class T>
+        operator Maybe<T>() const {
+            Absent(name).Detach();
+            co_return std::nullopt;
+        }
+    };
 };
 
 }  // namespace Vemmel

@@ -2,6 +2,7 @@
 // Names and order of members are the publisher's.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <variant>
@@ -24,7 +25,9 @@ enum class LoginType { Weak, Normal, Update };
 enum class EventType { Track, UserSet, UserSetOnce, UserAdd, UserUnset, UserDel };
 enum class SwitchStatus { NotConfigured = -1, Closed, Opened };
 enum class VibrateShortType { Heavy, Medium, Light };
-enum class BusinessEventName { GameCharacterCreatedFistTime, GameCharacterCreatedNotFirstTime, TutorialFinish, PaySuccess };
+enum class BusinessEventName {
+    GameCharacterCreatedFistTime, GameCharacterCreatedNotFirstTime, TutorialFinish, PaySuccess,
+};
 enum class NoticeType { Text = 1, Image, TextAndImage, Scroll, TextAndScroll, ImageAndScroll, TextAndImageAndScroll };
 enum class WXMicroAppType { Release, Development, Experience };
 
@@ -35,10 +38,18 @@ struct Error {
 
 // ---- start and login
 struct ButtonStyle { int width = 0, height = 0, x = 0, y = 0; };
-struct InitOption {
+struct ShareOption {
+    std::string title, imageUrl, query, imageUrlId;
+    bool toCurrentGroup = false;
+    std::string path;
+};
+struct InitOption {  // the native side knows all this by itself
     std::string gameId;
     Env env = Env::Test;
     std::string gameVersion;
+    std::function<ShareOption()> defaultShareOptionDelegate;
+    ButtonStyle createUserInfoButtonOption;
+    std::string wallKey;
 };
 struct InitResult {
     std::string gameId, distinctId;
@@ -104,7 +115,8 @@ struct CheckHasJoinedWechatGroupResult { bool hasJoined = false; };
 struct GameClubDataOption { std::string officialTopicId; };
 struct WxGameClubDataResult {
     int64_t joinDate = -1;
-    int userBaned = -1, commentNum = -1, commentOfficialNum = -1, likeCustomNum = -1, likeOfficialNum = -1, topicMsgNum = -1, topicVidNum = -1;
+    int userBaned = -1, commentNum = -1, commentOfficialNum = -1, likeCustomNum = -1, likeOfficialNum = -1;
+    int topicMsgNum = -1, topicVidNum = -1;
 };
 
 // ---- the device
@@ -166,11 +178,18 @@ struct CreateGameClubButtonOption {
     std::string btnImgUrl;
     ButtonStyle gameClubButton;
 };
-struct CustomOptions { std::string channel = "vemmel", origChannel, shareConfigId, activityId, h_shareCode, pageQuery, boxCode; };
+struct CustomOptions {
+    std::string channel = "vemmel", origChannel, shareConfigId, activityId, h_shareCode, pageQuery, boxCode;
+};
+struct ReferrerInfo {
+    std::string appId;
+    OrderedMap<std::string, std::string> extraData;
+};
 struct AppOptions {
     std::optional<CustomOptions> customOptions;
     std::string rawData, origGameId, origUniqueId;
     OrderedMap<std::string, std::string> query;
+    std::optional<ReferrerInfo> referrerInfo;
     int scene = 0;
     std::optional<int> chatType = 0;
 };

@@ -7,6 +7,7 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
+#include "Client/GameFramework.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
 #include "Engine/Log.h"
@@ -39,7 +40,7 @@ struct Client {
         Service<Assets>().AddContent();
         Settings<DesktopSdkSettings>().player = name;
         backstage.emplace(folder / "Server", gamePort, relayPort);
-        Service<Stage>().Load("Scenes/IntroScene").Detach();
+        StartupScene::Boot();
     }
     ~Client() {
         UseLoop mine(&loop);
@@ -114,6 +115,36 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     ASSERT_TRUE(Both(300, &Client::LeavesResult)) << log;
     ExpectPaid(first);
     ExpectPaid(second);
+}
+
+TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
+    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
+    Wait(5, [] { return false; });
+    second.Do([] { Service<Faults>().plan = [](LinkStep, std::string_view) { return Fault{.cut = true}; }; });
+    Wait(2, [] { return false; });
+
+    Client again{data.path, "second", game, relay};
+    bool sawLobby = false;
+    ASSERT_TRUE(Wait(30, [&] {
+        again.Do([&] { again.loop.Step(RealMs(25)); });
+        sawLobby |= again.Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); });
+        return again.Plays() && !again.Do(Loading::IsShow);
+    })) << log;
+    EXPECT_FALSE(sawLobby);
+    EXPECT_FALSE(again.Asked());
+    again.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
+}
+
+TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
+    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+    int64_t role = second.Role();
+    auto* before = second.Do([] { return &OutGameClient::Role(); });
+    first.Do([&] { first.backstage.reset(); });
+    EXPECT_TRUE(Wait(30, [&] { return second.Do([] { return &OutGameClient::Role(); }) != before; })) << log;
+    EXPECT_EQ(second.Role(), role);
 }
 
 TEST_F(BattleTest, FriendsMeetByACode) {

@@ -151,6 +151,10 @@ TEST_F(DrawTest, MovesIntoAWindow) {
     loop.Step(RealMs(25));
     EXPECT_EQ(screen.Height(), 200);
     EXPECT_EQ(At(50, 100), "FF0000") << "what the former screen held is there again";
+
+    screen.OpenWindow("wide", 490, 160);  // the picture stays upright, in the middle
+    EXPECT_EQ(screen.Width(), 90);
+    EXPECT_EQ(screen.FromWindow({200, 160}), Vec2(0, 0));
 }
 
 TEST_F(DrawTest, KeepsCanvasesOverTheMainCamera) {

@@ -5,15 +5,18 @@
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Shops.h"
 #include "Engine/Assets/Assets.h"
+#include "Engine/Device.h"
 #include "Engine/Preferences.h"
 #include "Engine/Web/WebServer.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/SystemPopup.h"
+#include "OutGame/AccountLogin.h"
 #include "OutGame/AdsController.h"
 #include "OutGame/NotificationController.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/SettingController.h"
 #include "OutGame/WebNotice.h"
 #include "Platform/DesktopSdk.h"
 #include "Platform/DeveloperServices.h"
@@ -139,9 +142,38 @@ TEST_F(ServicesTest, TellsOfNoticesThatWereNotRead) {
     EXPECT_EQ(kept.GetText("readNoticeIds"), "b;c");
 }
 
+TEST_F(ServicesTest, KeepsThePlayersChoices) {
+    auto& kept = Service<Preferences>();
+    kept.SetText("IsMuteBGM", "true");  // only "True" is
+    kept.SetFloat("BGMVolume", 0.25f);
+    auto& choices = SettingController::Kept();
+    EXPECT_FALSE(choices.IsMuteBGM.Get());
+    EXPECT_EQ(choices.BGMVolume.Get(), 0.25f);
+    EXPECT_EQ(choices.EffectVolume.Get(), 1);
+    SettingController::TempMuteSound(true);
+    EXPECT_EQ(kept.GetText("IsMuteSound"), "True");
+
+    std::string opened;
+    Service<Device>().browser = [&](const std::string& address) { opened = address; };
+    OutGameClient::Role().id = 77;
+    SettingController::SupportMail();
+    EXPECT_TRUE(opened.starts_with("mailto:support@tumblewarden.example?body=Please%20fill")) << opened;
+    EXPECT_TRUE(opened.contains("Player%20ID%20%3A%2077%0A")) << opened;
+}
+
+TEST_F(ServicesTest, KnowsWhatTheStudiosAccountsWouldNeed) {
+    LoginOption option = AccountLogin::CreateLoginOption();
+    EXPECT_EQ(option.host, "localhost:50000");
+    EXPECT_EQ(option.userData, R"({"TableVersion":"0.0.0","AppVersion":"0"})");
+    EXPECT_EQ(AccountLogin::ToPlatformType(" SignInWithApple "), PlatformType::Apple);
+    EXPECT_EQ(AccountLogin::ToPlatformType("3"), PlatformType::PartnerGames);
+    EXPECT_EQ(AccountLogin::ToPlatformType("nobody"), PlatformType::Guest);
+}
+
 TEST(BanWordProcessorTest, ReplacesWholeWords) {
     BanWordProcessor words;
     EXPECT_TRUE(words.HasBanWord("a BadWord2!"));
     EXPECT_FALSE(words.HasBanWord("badword22, mybadword1"));
-    EXPECT_EQ(words.ReplaceBanWord("金badword1 badword1 BADWORD1, badword3.", "***"), "金badword1 *** ***, ***.");
+    auto stars = [](const std::string& word) { return "**" + word.substr(word.size() - 1); };
+    EXPECT_EQ(words.ReplaceBanWord("金badword1 badword1 BADWORD1, badword3.", stars), "金badword1 **1 **1, **3.");
 }

@@ -9,11 +9,6 @@ bool IsValid(const IActor* actor) {
     return actor && actor->IsValidate() && actor->SceneObject() && actor->SceneObject()->ActiveSelf();
 }
 
-int ActorContainer::NewLocalId() {
-    struct Ids { int last = 100'000'000; };
-    return ++Service<Ids>().last;
-}
-
 void ActorContainer::Add(IActor& actor) {
     int id = actor.ActorId();
     if (id == 0) return Log::Error("演员错误 :{}", actor.SceneObject() ? actor.SceneObject()->name : "");

@@ -13,7 +13,7 @@ class UnitBase;
 
 class IActor {
   public:
-    virtual int ActorId() const = 0;  // the same on both peers for units, from LocalActorId on for what each peer has for itself
+    virtual int ActorId() const = 0;      // the same on all peers
     virtual uint8_t GroupId() const = 0;  // the side it is on
     virtual Node* SceneObject() const = 0;
     virtual bool IsValidate() const = 0;  // still taking part
@@ -31,8 +31,6 @@ bool IsValid(const IActor* actor);
 
 class ActorContainer final : public Controllers::Controller {
   public:
-    static int NewLocalId();  // from 100,000,001 on, never one of the other peer's
-
     void Add(IActor& actor);     // the first of an id stays; id 0 is refused
     void Remove(IActor& actor);  // whoever has its id
     bool Has(int actorId) const { return actors.contains(actorId); }

@@ -2,16 +2,19 @@
 
 #include "Battle/Field/Effects.h"
 #include "Battle/Units/PlayerUnit.h"
+#include "Data/Well512.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Framework/ResourceAsset.h"
+#include "Framework/VisiblePoolMgr.h"
+
+constexpr int ObjectSeed = 1234;  // of whatever a shot rolls
 
 // ---- shots -----------------------------------------------------------------------------------------------------------------
 
 void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
     shot = std::move(what);
     target = Ref<UnitBase>(shot.target);
-    group = source.GroupId();
     start = node.WorldPosition();
     end = shot.target ? shot.target->Position() : shot.aim;
     if (shot.distance > 0) {
@@ -26,38 +29,54 @@ void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
     timer = LocalTickTimer::CreateFromSeconds(source.Runner(), duration);
     progress = 0;
     entered.clear();
+    if (Screens().Watched()) Show(start, ParabolaHelper::Parabola(start, end, height, 0.01f) - start);
 }
 
-Vec2 ProjectileObject::At(float part) const { return ParabolaHelper::Parabola(start, end, height, std::min(part, 1.0f)); }
-
 bool ProjectileObject::Step() {
-    const Runner& runner = BattleWorld::Current()->Runner();
     if (UnitBase* aimed = target.Get(); IsValid(aimed)) end = aimed->Position();
-    if (shot.onEnter) {
-        float part = duration > 0 ? static_cast<float>(runner.Tick() - startTick) * NetworkRunnerExtensions::DeltaTime(runner) / duration : 1;
-        for (UnitBase* unit : RaycastHelper::OverlapCircle(Lerp(start, end, std::min(part, 1.0f)), authored.width * shot.scale, Layers::Both())) {
-            if (!RaycastHelper::SetFilter(*unit, group, CastFilterType::Enemy)) continue;
-            if (std::ranges::find(entered, unit->ActorId()) != entered.end()) continue;
-            entered.push_back(unit->ActorId());
-            shot.onEnter(*unit);
-        }
+    if (shot.onEnter) Pierce();
+    if (duration > 0 && !timer.Expired(BattleWorld::Current()->Runner())) return true;
+    Arrive();
+    return false;
+}
+
+void ProjectileObject::Pierce() {
+    const Runner& runner = BattleWorld::Current()->Runner();
+    float flown = static_cast<float>(runner.Tick() - startTick) * NetworkRunnerExtensions::DeltaTime(runner);
+    Vec2 at = Lerp(start, end, flown < duration ? flown / duration : 1);
+    for (UnitBase* unit : RaycastHelper::OverlapCircle(at, authored.width * shot.scale, Layers::Enemy(), UnitsFound::Most)) {
+        if (std::ranges::find(entered, unit->ActorId()) != entered.end()) continue;
+        entered.push_back(unit->ActorId());
+        shot.onEnter(*unit);
     }
-    if (duration > 0 && !timer.Expired(runner)) return true;
+}
+
+void ProjectileObject::Arrive() {
     UnitBase* hit = IsValid(target.Get()) ? target.Get() : nullptr;
     if (!authored.hitEffect.empty()) {
-        EffectManager::Spawn(authored.hitEffect, hit ? hit->CenterPosition() : end, {.lifeTime = 3, .attach = hit ? hit->SceneObject() : nullptr});
+        float slant = (Well512(ObjectSeed).NextFloat() - 0.5f) * 60;
+        EffectManager::Spawn(authored.hitEffect, hit ? hit->CenterPosition() : end,
+                             {.lifeTime = 3, .rotation = slant, .attach = hit ? hit->SceneObject() : nullptr});
     }
     if (auto arrived = std::exchange(shot.onArrived, nullptr)) arrived(end, hit);
-    return false;
 }
 
 void ProjectileObject::Render(float seconds) {
     if (duration <= 0) return;
-    Vec2 before = node.WorldPosition();
-    progress += seconds / duration;
-    Vec2 now = At(progress);
-    node.SetWorldPosition(now);
-    if (authored.turns && now != before) node.SetWorldRotation(Degrees(now - before));
+    progress = std::min(progress + seconds / duration, 1.0f);
+    Vec2 now = ParabolaHelper::Parabola(start, end, height, progress);
+    Show(now, now - Vec2(node.WorldPosition()));
+}
+
+void ProjectileObject::Show(Vec2 at, Vec2 heading) {
+    node.SetWorldPosition(at);
+    if (authored.turns && heading != Vec2(0, 0)) node.SetWorldRotation(Degrees(heading));
+    if (model) model->SetWorldPosition(at + authored.offset);
+}
+
+void ProjectileObject::Release() {
+    shot = {};
+    target = nullptr;
 }
 
 REGISTER_COMPONENT(ProjectileObject);
@@ -67,11 +86,11 @@ REGISTER_COMPONENT(ProjectileObject);
 void AreaObject::Begin(PlayerUnit& source, AreaParam what) {
     param = std::move(what);
     attach = Ref<UnitBase>(param.attach);
-    group = source.GroupId();
     timer = LocalTickTimer::CreateFromSeconds(source.Runner(), param.interval * static_cast<float>(param.cycle));
     inside.clear();
     node.SetScale(param.range);
     if (param.lookPosition) node.SetWorldRotation(Degrees(*param.lookPosition - Vec2(node.WorldPosition())));
+    if (auto* animator = node.Get<Animator>()) animator->SetEnabled(Screens().Watched());
 }
 
 std::vector<UnitBase*> AreaObject::Inside() const {
@@ -80,12 +99,17 @@ std::vector<UnitBase*> AreaObject::Inside() const {
     return units;
 }
 
-void AreaObject::Look() {
+UnitsFound AreaObject::Touched() const {
     Vec2 at = node.WorldPosition();
+    LayerMask layers = Layers::Of(param.filter);
+    if (authored.box.x <= 0) return RaycastHelper::OverlapCircle(at, param.range, layers, UnitsFound::Most);
     float turned = node.WorldRotation() * Pi / 180;
-    Vec2 ahead = at + Vec2(std::cos(turned), std::sin(turned));
-    UnitsFound found = authored.box.x > 0 ? RaycastHelper::OverlapBoxForward(at, Vec2(authored.box.y, authored.box.x) * param.range, ahead, Layers::Both())
-                                          : RaycastHelper::OverlapCircle(at, param.range, Layers::Both());
+    Vec2 ahead = at + Vec2(std::cos(turned), std::sin(turned)), size = Vec2(authored.box.y, authored.box.x) * param.range;
+    return RaycastHelper::OverlapBoxForward(at, size, ahead, layers, UnitsFound::Most);
+}
+
+void AreaObject::Look() {
+    UnitsFound found = Touched();
     for (size_t i = 0; i < inside.size(); ++i) {
         UnitBase* unit = inside[i].Get();
         if (unit && std::ranges::find(found, unit) != found.end()) continue;
@@ -93,7 +117,7 @@ void AreaObject::Look() {
         if (unit && param.onExit) param.onExit(*unit);
     }
     for (UnitBase* unit : found) {
-        if (!RaycastHelper::SetFilter(*unit, group, param.filter) || std::ranges::find(inside, unit) != inside.end()) continue;
+        if (std::ranges::find(inside, unit) != inside.end()) continue;
         inside.emplace_back(*unit);
         if (param.onEnter) param.onEnter(*unit);
     }
@@ -118,11 +142,21 @@ void AreaObject::Release() {
     param = {};
     attach = nullptr;
     inside.clear();
+    VisiblePoolMgr::ShowObject(false, node, VisiblePoolMgr::Aoe_5106_2);
+}
+
+float AreaObject::FadeOut() {
+    auto* animator = node.Get<Animator>();
+    if (!animator || !animator->Running()) return 0;
+    animator->Play("Hide");
+    return animator->Length("Hide");
 }
 
 REGISTER_COMPONENT(AreaObject);
 
 // ---- all of them -----------------------------------------------------------------------------------------------------------
+
+BattleController* BattleController::Running() { return Instance() && !Instance()->isReleased ? Instance() : nullptr; }
 
 template <class T>
 T& BattleController::Add(const std::string& address, std::string_view fallback, Vec2 at) {
@@ -133,22 +167,25 @@ T& BattleController::Add(const std::string& address, std::string_view fallback, 
 }
 
 void BattleController::Shoot(PlayerUnit& source, std::string_view asset, Vec2 from, Shot shot) {
-    if (BattleController* self = Instance()) {
-        self->Add<ProjectileObject>("Projectile/" + std::string(asset), "Projectile/Plain", from).Launch(source, std::move(shot));
-    }
+    BattleController* self = Running();
+    if (!self) return;
+    auto& projectile = self->Add<ProjectileObject>("Projectile/" + std::string(asset), "Projectile/Plain", from);
+    projectile.Launch(source, std::move(shot));
 }
 
 AreaObject* BattleController::SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param) {
-    BattleController* self = Instance();
+    BattleController* self = Running();
     if (!self) return nullptr;
     auto& area = self->Add<AreaObject>("AOE/" + std::string(asset), "AOE/Plain", at);
     area.Begin(source, std::move(param));
+    if (asset.contains(VisiblePoolMgr::Aoe_5106_2)) VisiblePoolMgr::ShowObject(true, area.node, VisiblePoolMgr::Aoe_5106_2);
     return &area;
 }
 
 void BattleController::After(float seconds, std::function<void()> step) {
-    if (seconds <= 0) step();
-    else if (BattleController* self = Instance()) self->later.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
+    if (seconds <= 0) return step();
+    BattleController* self = Running();
+    if (self) self->later.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
 }
 
 void BattleController::Pass() {
@@ -164,16 +201,25 @@ void BattleController::Pass() {
         if (object) Log::Guard("an object of the battle", [&] { goesOn = object->Step(); });
         if (goesOn) continue;
         objects.erase(objects.begin() + static_cast<ptrdiff_t>(i--));
-        if (!object) continue;
-        object->Release();
-        ResourceAsset::FreeInstance(object);
+        if (object) Remove(*object);
     }
+}
+
+void BattleController::Remove(BattleObject& object) {
+    object.Release();
+    if (float seconds = object.FadeOut(); seconds > 0) fading.push_back({object, seconds});
+    else ResourceAsset::FreeInstance(object);
 }
 
 void BattleController::Frame() {
     if (!Screens().Watched()) return;
     auto seconds = static_cast<float>(Loop().GameDelta().value);
     for (const Ref<BattleObject>& object : objects) if (object) object->Render(seconds);
+    for (Fading& each : fading) {
+        each.left -= seconds;
+        if (each.left <= 0) ResourceAsset::FreeInstance(each.object);
+    }
+    std::erase_if(fading, [](const Fading& each) { return each.left <= 0; });
 }
 
 void BattleController::OnRelease() {
@@ -183,5 +229,6 @@ void BattleController::OnRelease() {
         object->Release();
         ResourceAsset::FreeInstance(object);
     }
+    for (const Fading& each : std::exchange(fading, {})) ResourceAsset::FreeInstance(each.object);
     later.clear();
 }

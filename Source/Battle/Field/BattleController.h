@@ -38,33 +38,38 @@ class BattleObject : public Component {  // on a pooled copy of its layout
     virtual bool Step() = 0;       // once a tick; false at its end
     virtual void Render(float /*game seconds*/) {}
     virtual void Release() = 0;    // forgets whom it belonged to
+    virtual float FadeOut() { return 0; }  // begins its last looks; how many game seconds they take
 };
 
 class ProjectileObject final : public BattleObject {
   public:
     struct Authored {
-        float speed = 12;           // units per game second
+        float speed = 10;           // units per game second
         float height = 0;           // of its arc
         bool useDurationAutoHeight = false;  // lower when it is there within a second
         float width = 0.5f;         // of what it pierces
         bool turns = true;          // to where it flies
-        std::string hitEffect;
+        std::string hitEffect;      // sticks in its target, a little aslant
+        Vec2 offset{0, 0.25f};      // of its child "model" from its way over the ground
     };
     void Apply(const Authored& value) { authored = value; }
     void Launch(PlayerUnit& source, Shot what);
     bool Step() override;
     void Render(float seconds) override;
-    void Release() override { shot = {}, target = nullptr; }
+    void Release() override;
+    void OnCreate() override { model = node.Find("model"); }
 
   private:
-    Vec2 At(float part) const;
+    void Pierce();
+    void Arrive();
+    void Show(Vec2 at, Vec2 heading);
 
     Authored authored;
+    Node* model = nullptr;
     Shot shot;
     Ref<UnitBase> target;
     Vec2 start{0, 0}, end{0, 0};
     float duration = 0, progress = 0, height = 0;
-    int group = 0;
     LocalTickTimer timer;
     int startTick = 0;
     std::vector<int> entered;  // actors
@@ -74,21 +79,21 @@ class AreaObject final : public BattleObject {
   public:
     struct Authored {
         Vec2 box{0, 0};  // of a beam of range 1 along its x axis; none: a circle of radius 1
-        float endDelay = 0;  // real seconds until its end effect is over
     };
     void Apply(const Authored& value) { authored = value; }
     void Begin(PlayerUnit& source, AreaParam what);
     bool Step() override;
     void Release() override;
+    float FadeOut() override;  // the state "Hide" of its animator
 
   private:
-    void Look();  // who is inside now
+    UnitsFound Touched() const;
+    void Look();  // who has come, and who has left
     std::vector<UnitBase*> Inside() const;
 
     Authored authored;
     AreaParam param;
     Ref<UnitBase> attach;
-    int group = 0;
     LocalTickTimer timer;
     std::vector<Ref<UnitBase>> inside;
 };
@@ -100,18 +105,25 @@ class BattleController final : public NetController<BattleController> {
     static void After(float seconds, std::function<void()> step);  // game seconds; 0: at once
 
   private:
+    static BattleController* Running();  // null before the match and after it
     template <class T>
     T& Add(const std::string& address, std::string_view fallback, Vec2 at);
     void Tick() override { Pass(); }
     void Replay() override { Pass(); }
     void Frame() override;
     void Pass();
+    void Remove(BattleObject& object);
     void OnRelease() override;
 
     struct Later {
         LocalTickTimer timer;
         std::function<void()> step;
     };
+    struct Fading {
+        Ref<BattleObject> object;
+        float left;  // game seconds
+    };
     std::vector<Ref<BattleObject>> objects;
+    std::vector<Fading> fading;
     std::vector<Later> later;
 };

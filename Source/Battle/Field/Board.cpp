@@ -1,10 +1,12 @@
 #include "Battle/Field/Board.h"
 
-#include "Battle/Rules/SignedMyth.h"
+#include "Battle/Field/BoardCellPicker.h"
 #include "Battle/Rules/NetPlayer.h"
+#include "Battle/Rules/SignedMyth.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Engine/Random.h"
-#include "Framework/ResourceAsset.h"
+#include "Engine/Scene/Layout.h"
+#include "Engine/Ui/Image.h"
 
 // ---- a cell ----------------------------------------------------------------------------------------------------------------
 
@@ -38,35 +40,47 @@ Vec3 BoardCellObject::GetSlotOffset(int slot, int count, bool isSpawn) {
     static constexpr struct {
         Vec2 points[MaxSlotCount];
         float play;
-    } layouts[]{{{{0, 0}, {0, 0}, {0, 0}}, 0.15f}, {{{-0.3f, 0.05f}, {0.3f, -0.05f}, {0.3f, -0.05f}}, 0.08f}, {{{-0.38f, 0.06f}, {0.38f, 0.06f}, {0, -0.16f}}, 0.05f}};
-    const auto& layout = layouts[std::clamp(count + isSpawn, 1, 3) - 1];
-    Vec2 away = Service<Random>().InCircle() * layout.play;
-    return Vec3(layout.points[std::clamp(slot, 0, 2)] + away, 0);
+    } layouts[]{
+        {{{0, 0}, {0, 0}, {0, 0}}, 0.3f},
+        {{{-0.3f, 0.05f}, {0.3f, -0.05f}, {0.3f, -0.05f}}, 0.2f},
+        {{{-0.37f, 0.12f}, {0.37f, 0.12f}, {0, -0.14f}}, 0.1f},
+    };
+    const auto& layout = layouts[std::clamp(count + isSpawn, 1, MaxSlotCount) - 1];
+    auto& random = Service<Random>();
+    Vec2 away = random.InCircle() * random.Range(0.0f, layout.play);
+    return Vec3(layout.points[std::clamp(slot, 0, MaxSlotCount - 1)] + away, 0);
 }
 
 void BoardCellObject::Hint(std::string_view name, bool on) { if (Node* found = node.Find(name)) found->SetActive(on); }
 
 void BoardCellObject::RefreshCombine(bool show, float amount) {
     Hint("combine", show);
-    Hint("complete", show && amount >= 1);
+    if (!show) return;
+    Hint("combine/complete", amount >= 1);
+    if (Node* gauge = node.Find("combine/amount")) gauge->Get<Image>()->amount = amount;
 }
 
 REGISTER_COMPONENT(BoardCellObject);
 
 // ---- the board -------------------------------------------------------------------------------------------------------------
 
+BoardObject::BoardObject() : picker(Make<BoardCellPicker>(*this)) {}
+BoardObject::~BoardObject() = default;
+
 void BoardObject::OnCreate() {
     for (int i = 0; i < authored.columns * authored.rows; ++i) {
         int column = i / authored.rows, row = i % authored.rows;
-        Ref<BoardCellObject> cell = ResourceAsset::InstantiateAsset<BoardCellObject>("GameMode/Cell");
-        cell->node.SetParent(node, Keep::Local);
+        auto* cell = Build("GameMode/Cell", node)->Get<BoardCellObject>();
         float x = (static_cast<float>(column) - static_cast<float>(authored.columns - 1) / 2) * authored.cell.x;
         float y = (static_cast<float>(authored.rows - 1) / 2 - static_cast<float>(row)) * authored.cell.y;
         cell->node.SetPosition(Vec2(x, authored.turned ? -y : y));
         cell->CellIndex = i;
         cell->Board = this;
-        cells.push_back(cell.Get());
+        cells.push_back(cell);
     }
+    cursor = Build("GameMode/Cursor", node)->Get<CellPickCursorObject>();
+    dimd = Build("GameMode/Dimd", node);
+    dimd->SetSize(authored.cell * Vec2(authored.columns, authored.rows));
 }
 
 void BoardObject::Initialize(NetPlayer& player) { owner = player; }
@@ -77,11 +91,18 @@ BoardCellObject* BoardObject::GetBoardCell(int index) const {
 }
 
 BoardCellObject* BoardObject::PickBoardCell(Vec2 world) const {
+    Vec2 first = cells.front()->GetCenterPosition(), last = cells.back()->GetCenterPosition();
+    Vec2 pull = glm::clamp(world, glm::min(first, last), glm::max(first, last)) - world;  // towards the outer cells
+    Vec2 at = world + glm::clamp(pull, -margin, margin);
     for (BoardCellObject* cell : cells) {
-        Vec2 away = glm::abs(world - cell->GetCenterPosition());
+        Vec2 away = glm::abs(at - cell->GetCenterPosition());
         if (away.x <= authored.cell.x / 2 && away.y <= authored.cell.y / 2) return cell;
     }
     return nullptr;
+}
+
+bool BoardObject::IsFullOutSide(int index) const {
+    return IsOutSide(index) || index % Height() == Height() - 1 || index >= (Width() - 1) * Height();
 }
 
 bool BoardObject::IsFull() const {
@@ -119,8 +140,12 @@ void BoardObject::RefreshMyBoard() {
     for (const PlayerUnit* unit : Player()->Units()) {
         auto open = std::ranges::find(needed, unit->UnitId);
         bool useful = open != needed.end() || std::ranges::find(needed, -unit->UnitId) != needed.end();
-        if (open != needed.end()) *open = -*open, ++count;  // taken
-        if (useful && unit->IsHunting == IsHunt() && GetBoardCell(unit->CellIndex)) marked[static_cast<size_t>(unit->CellIndex.Get())] = true;
+        if (open != needed.end()) {
+            *open = -*open;  // taken
+            ++count;
+        }
+        bool here = unit->IsHunting == IsHunt() && GetBoardCell(unit->CellIndex);
+        if (useful && here) marked[static_cast<size_t>(unit->CellIndex.Get())] = true;
     }
     float amount = static_cast<float>(count) / static_cast<float>(needed.size());
     for (size_t i = 0; i < cells.size(); ++i) cells[i]->RefreshCombine(marked[i], amount);
@@ -135,5 +160,13 @@ void BoardObject::ShowFormationFocus(int unitId) {
 }
 void BoardObject::HideFormationFocus() { for (BoardCellObject* cell : cells) cell->SetFormationShow(false); }
 void BoardObject::SetHighlight(int index) { for (BoardCellObject* cell : cells) cell->SetHighlight(cell->CellIndex == index); }
+
+void BoardObject::ShowPanels(bool on) {
+    for (BoardCellObject* cell : cells) cell->SetActive(on);
+    SetHighlight(-1);
+    HideFormationFocus();
+}
+
+void BoardObject::SetDimd(bool on) { dimd->SetActive(on); }
 
 REGISTER_COMPONENT(BoardObject);

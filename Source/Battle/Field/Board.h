@@ -7,7 +7,9 @@
 #include "Engine/Scene/Node.h"
 #include "Simulation/NetObject.h"
 
+class BoardCellPicker;
 class BoardObject;
+class CellPickCursorObject;
 class NetPlayer;
 class PlayerUnit;
 
@@ -30,6 +32,7 @@ class BoardCellObject final : public Component {  // on "GameMode/Cell"; its hin
     static Vec3 GetSlotOffset(int slot, int count, bool isSpawn);  // never quite the same; isSpawn: one more is to come
     Vec2 GetCenterPosition() const { return node.WorldPosition(); }
 
+    void SetActive(bool on) { Hint("panel", on); }  // while something is being dragged over its board
     void SetHighlight(bool on) { Hint("highlight", on); }
     void SetFormationShow(bool on) { Hint("formation", on); }
     void RefreshCombine(bool show, float amount);  // how much of the wanted recipe is there; 1: all
@@ -47,8 +50,11 @@ class BoardObject final : public Component {
         bool hunt = false;
         int columns = 6, rows = 3;  // cells are numbered by column, then by row
         Vec2 cell{1.6f, 1.2f};
-        bool turned = false;  // the first row is at the top: the other player sits opposite
+        bool turned = false;  // the first row is at the bottom: the other player sits opposite
+        float dragMargin = 0.6f;  // so far beyond its edge a dragging finger is still on the outer cells
     };
+    BoardObject();
+    ~BoardObject() override;
     void Apply(const Authored& value) { authored = value; }
     void OnCreate() override;
 
@@ -56,12 +62,19 @@ class BoardObject final : public Component {
     bool IsHunt() const { return authored.hunt; }
     void Initialize(NetPlayer& player);  // whose it is
     NetPlayer* Player() const;
+    BoardCellPicker& Picker() const { return *picker; }
+    CellPickCursorObject& PickCursor() const { return *cursor; }
 
     const std::vector<BoardCellObject*>& GetAllBoardCell() const { return cells; }
     BoardCellObject* GetBoardCell(int index) const;  // null outside
-    BoardCellObject* PickBoardCell(Vec2 world) const;
+    BoardCellObject* PickBoardCell(Vec2 world) const;  // on a common edge the earlier one
+    void ApplyCellMap() { margin = 0; }
+    void ApplyDragCellMap() { margin = authored.dragMargin; }
     bool IsFull() const;  // something stands on every cell
-    bool IsOutSide(int index) const { return index < authored.rows || index % authored.rows == 0; }  // on the side of the path
+    int Width() const { return authored.columns; }
+    int Height() const { return authored.rows; }
+    bool IsOutSide(int index) const { return index < Height() || index % Height() == 0; }  // where monsters pass first
+    bool IsFullOutSide(int index) const;                                                    // at any edge
 
     struct Place {
         int cell = -1, slot = -1;
@@ -76,9 +89,18 @@ class BoardObject final : public Component {
     void ShowFormationFocus(int unitId);  // where such a unit is best
     void HideFormationFocus();
     void SetHighlight(int cellIndex);  // -1: none
+    void Show() { ShowPanels(true); }  // the cells' panels, without any hints
+    void Hide() { ShowPanels(false); }
+    void SetDimd(bool on);
 
   private:
+    void ShowPanels(bool on);
+
     Authored authored;
     Ref<Behaviour> owner;
+    Own<BoardCellPicker> picker;
+    CellPickCursorObject* cursor = nullptr;
+    Node* dimd = nullptr;
+    float margin = 0;
     std::vector<BoardCellObject*> cells;
 };

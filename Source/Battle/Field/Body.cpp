@@ -20,6 +20,7 @@ void UnitBodyController::OnCreate() {
     animator = node.Get<Animator>();
     head = node.FindBelow("head");
     center = node.FindBelow("center");
+    if (Node* picture = node.FindBelow("art")) art = picture->Get<Image>();
     if (!animator) return;
     for (size_t i = 0; i < std::size(Kinds); ++i) {
         const Motions::State* state = animator->Find(EnumName(Kinds[i]));
@@ -58,13 +59,21 @@ void UnitBodyController::Fade(float alpha, float delay, float duration) {
 }
 
 void UnitBodyController::SetMaterial(const std::string& name) {
-    auto material = name.empty() ? nullptr : ResourceAsset::LoadAsset<Material>("Materials/" + name);
-    for (Image* image : node.GetAllBelow<Image>()) image->material = material;
+    if (art) art->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
+}
+
+void UnitBodyController::ResetMaterial() { if (art) art->material = nullptr; }
+
+void UnitBodyController::HitEffect() {
+    if (auto* flinch = art ? art->node.Get<Animator>() : nullptr) flinch->Restart("Hit");
 }
 
 void UnitBodyController::ShowEffect(const std::string& name, float scale) {
     auto place = std::ranges::find(worn, name, &Worn::name);
-    if (place == worn.end()) place = worn.insert(worn.end(), {name, 0, EffectManager::Spawn(name, GetCenterPos(), {0, scale, 0, &node})});
+    if (place == worn.end()) {
+        auto effect = EffectManager::Spawn(name, GetCenterPos(), {.lifeTime = 0, .scale = scale, .attach = node.Parent()});
+        place = worn.insert(worn.end(), {name, 0, effect});
+    }
     ++place->wanted;
 }
 
@@ -78,6 +87,9 @@ void UnitBodyController::HideEffect(const std::string& name) {
 void UnitBodyController::Release() {
     Tween::KillBelow(node);
     if (auto* group = node.Get<TransparencyGroup>()) group->opacity = 1;
+    node.SetRotation(0);
+    node.SetScale(glm::abs(node.Scale()));
+    ResetMaterial();
     for (const Worn& each : std::exchange(worn, {})) if (each.effect) each.effect->HideEffect();
 }
 
@@ -92,6 +104,13 @@ void AnimationModule::Play(EUnitAnimation kind, bool isRestart) {
     if (!animator) return;
     if (kind <= EUnitAnimation::Walk) animator->CrossFade(EnumName(kind));
     else animator->Restart(EnumName(kind));
+}
+
+void AnimationModule::Rebind() {
+    CurrentAnimType = EUnitAnimation::Idle;
+    moveSpeed = attackSpeed = -1;
+    Animator* animator = Unit.BodyController() ? Unit.BodyController()->GetAnimator() : nullptr;
+    if (animator && animator->Running()) animator->Rebind();
 }
 
 void AnimationModule::SetMoveSpeed(float speed) {

@@ -33,12 +33,14 @@ class UnitBodyController final : public Component {
     float GetActionTime(EUnitAnimation kind) const { return Find(kind).action; }       // from its start to the blow
 
     void Fade(float alpha, float delay, float duration);  // game seconds
-    void SetMaterial(const std::string& name);            // "": its own
+    void SetMaterial(const std::string& name);            // of its picture "art"
+    void ResetMaterial();
+    void HitEffect();  // the state "Hit" of the animator on "art": it flinches, whatever else it is doing
 
     // Shown once, however many want it, until the last of them has let it go.
     void ShowEffect(const std::string& name, float scale = 1);
     void HideEffect(const std::string& name);
-    void Release();  // of the unit: opaque again, no effects
+    void Release();  // of the unit: all is as the next one should find it
 
     OPERATION(Action);
     OPERATION(Effect);
@@ -61,6 +63,7 @@ class UnitBodyController final : public Component {
     Authored authored;
     Animator* animator = nullptr;
     Node *head = nullptr, *center = nullptr;
+    Image* art = nullptr;
     std::array<Timing, 13> timings{};
     std::vector<Worn> worn;
 };
@@ -72,6 +75,7 @@ class AnimationModule final : public UnitModule<UnitBase> {
     void Play(EUnitAnimation kind, bool isRestart);  // nothing when it plays already, unless it is to start anew
     void SetMoveSpeed(float speed);                  // above 0: it walks
     void SetAttackSpeed(float speed);
+    void Rebind();  // breaks off whatever is being played
 
     bool IsLock = false;  // nothing else is played meanwhile
     EUnitAnimation CurrentAnimType = EUnitAnimation::Idle;

@@ -1,5 +1,7 @@
 #include "Battle/Field/Buffs.h"
 
+#include <cmath>
+
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/NetPlayer.h"
@@ -15,7 +17,7 @@ PlayerUnit* BuffObject::Giver() const {
     return giver && giver->IsValidate() ? giver : nullptr;
 }
 Monster* BuffObject::Enemy() const { return dynamic_cast<Monster*>(target); }
-PlayerUnit* BuffObject::Friend() const { return dynamic_cast<PlayerUnit*>(target); }
+PlayerUnit* BuffObject::Friend() const { return target->Mine() ? dynamic_cast<PlayerUnit*>(target) : nullptr; }
 
 template <class... T>
 static Own<BuffObject> MakeBuff(const BuffGift& gift, std::tuple<T...>*) {
@@ -42,6 +44,8 @@ BuffObject* BuffModule::Find(uint32_t id) const {
 void BuffModule::Take(const BuffGift& gift, int tick) {
     if (gift.kind < 0 || gift.kind >= static_cast<int>(std::tuple_size_v<BuffKinds>)) return;
     Own<BuffObject> made = MakeBuff(gift, static_cast<BuffKinds*>(nullptr));
+    if (!std::isfinite(gift.lifeTime) || !std::isfinite(made->GetPower())) return;
+    if (gift.id & Single) count = std::max(count, gift.id & ~Single);  // should this peer come to own the unit
     BuffObject* held = Find(gift.id);
     made->BuffId = gift.id;
     made->target = &Unit;
@@ -95,14 +99,16 @@ void BuffModule::End(uint32_t id) {
 }
 
 void BuffModule::OnUpdate() {
-    for (size_t i = 0; i < buffs.size(); ++i) {
+    for (size_t i = 0; i < buffs.size();) {
         BuffObject* buff = buffs[i].Get();
-        if (buff->LifeTime > 0 && buff->timer.Expired(Unit.Runner())) EndAt(i--);
-        else if (buff->UpdateBuff(), i >= buffs.size() || buffs[i].Get() != buff) --i;  // it has ended itself
+        if (buff->LifeTime > 0 && buff->timer.Expired(Unit.Runner())) EndAt(i);
+        else buff->UpdateBuff();
+        bool stays = i < buffs.size() && buffs[i].Get() == buff;
+        if (stays) ++i;
     }
 }
 
-void BuffModule::OnRelease() { while (!buffs.empty()) EndAt(0); }
+void BuffModule::ClearAll() { while (!buffs.empty()) EndAt(0); }
 
 Burden BuffModule::Weigh() const {
     Burden all;

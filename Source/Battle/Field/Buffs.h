@@ -23,8 +23,9 @@ struct Debuff_Skill_4001;
 struct Debuff_Skill_5003;
 struct Debuff_Slow;
 struct Debuff_Stun;
-using BuffKinds = std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen, Debuff_5002_Freeze, Debuff_Defense,
-                             Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
+using BuffKinds = std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen,
+                             Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow,
+                             Debuff_Stun>;
 
 struct Burden {  // what its debuffs do to a monster, all together
     float defense = 0, slow = 0;
@@ -56,7 +57,7 @@ class BuffObject : public Object {
     UnitBase& Target() const { return *target; }
     PlayerUnit* Giver() const;         // null when it has gone, or is no player's unit
     Monster* Enemy() const;            // the target as what it is
-    PlayerUnit* Friend() const;
+    PlayerUnit* Friend() const;        // the same, where it is owned: elsewhere its values arrive changed already
 
   private:
     friend class BuffModule;
@@ -91,12 +92,13 @@ class BuffModule final : public UnitModule<UnitBase> {
 
     void Take(const BuffGift& gift, int tick);  // given in that tick
     void End(uint32_t id);
+    void ClearAll();
     Burden Weigh() const;
     const std::vector<Own<BuffObject>>& All() const { return buffs; }
 
     void OnUpdate() override;
     void OnReplay() override { OnUpdate(); }
-    void OnRelease() override;
+    void OnRelease() override { ClearAll(); }
 
   private:
     static constexpr uint32_t Single = 1u << 31;  // ids of those that stand beside others; all others come from a name

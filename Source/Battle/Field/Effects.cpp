@@ -27,13 +27,15 @@ bool EffectManager::IsBasicFx(std::string_view name) {
 
 Ref<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position, const EffectPlace& place) {
     if (!Wanted(name)) return nullptr;
-    Ref<Node> node = ResourceAsset::InstantiateAsset(ResourceAsset::LayoutOr("Effect/" + std::string(name), "Effect/Plain"));  // better a simple flash than none
+    const std::string& layout = ResourceAsset::LayoutOr("Effect/" + std::string(name), "Effect/Plain");
+    Ref<Node> node = ResourceAsset::InstantiateAsset(layout);
     auto& effect = node->GetOrAdd<FieldEffect>();
     node->SetScale(node->Scale() * place.scale);
     if (place.attach) node->SetParent(*place.attach);
     node->SetWorldPosition(position);
     node->SetWorldRotation(place.rotation);
-    effect.SetLifeTime(place.lifeTime > 0 ? place.lifeTime : effect.own);
+    bool bothEnd = place.lifeTime > 0 && effect.own > 0;
+    effect.SetLifeTime(bothEnd ? std::min(place.lifeTime, effect.own) : std::max(place.lifeTime, effect.own));
     if (name.contains(VisiblePoolMgr::Fx_5002_Skill_Frozen)) {
         VisiblePoolMgr::ShowObject(true, *node, VisiblePoolMgr::Fx_5002_Skill_Frozen);
     }
@@ -52,6 +54,13 @@ void FieldEffect::OnUpdate() {
     if (left <= 0) HideEffect();
 }
 
-void FieldEffect::HideEffect() { ResourceAsset::FreeInstance(node); }
+void FieldEffect::HideEffect() {
+    VisiblePoolMgr::ShowObject(false, node, VisiblePoolMgr::Fx_5002_Skill_Frozen);  // its next use counts as a new one
+    ResourceAsset::FreeInstance(node);
+}
+
+void FieldEffect::HideAllBelow(Node& carrier) {
+    for (FieldEffect* effect : carrier.GetAllBelow<FieldEffect>()) effect->HideEffect();
+}
 
 REGISTER_COMPONENT(FieldEffect);

@@ -11,13 +11,13 @@ class UnitBase;
 
 class FieldEffect final : public Component {
   public:
-    struct Authored { float lifeTime = 0; };  // game seconds; 0: until it is hidden
+    struct Authored { float lifeTime = 0; };  // game seconds until nothing of it is left to see; 0: it goes on
     void Apply(const Authored& authored) { own = authored.lifeTime; }
 
     void SetLifeTime(float seconds);  // 0 or less: until it is hidden
     void HideEffect();                // back to its pool
     void OnUpdate() override;
-    void OnDisable() override { left = 0; }
+    static void HideAllBelow(Node& carrier);  // before that goes back to a pool itself
 
   private:
     friend class EffectManager;
@@ -25,7 +25,7 @@ class FieldEffect final : public Component {
 };
 
 struct EffectPlace {
-    float lifeTime = 1.5f;  // game seconds; 0: as the effect has it
+    float lifeTime = 1.5f;  // game seconds at most; 0: as long as the effect lasts by itself
     float scale = 1;
     float rotation = 0;
     Node* attach = nullptr;  // goes with it

@@ -35,6 +35,38 @@ Vec2 PathObject::GetPositionPercent(int step) const { return cache[static_cast<s
 
 REGISTER_COMPONENT(PathObject);
 
+// ---- gate ------------------------------------------------------------------------------------------------------------
+
+void GateObject::OnCreate() {
+    animator = node.Get<Animator>();
+    bubble = node.Find("bubble")->Get<Animator>();
+    countdownText = bubble->node.GetBelow<Label>();
+}
+
+void GateObject::ShowGate() {
+    node.SetActive(true);
+    animator->Restart("Show");
+    bubble->node.SetActive(true);
+    bubble->Restart("Show");
+}
+
+void GateObject::HideGate() {
+    animator->Set("waveStart", 0);
+    animator->Play("Hide");
+}
+
+void GateObject::TiemRefresh(int seconds) {
+    countdownText->Set("{0}", seconds);
+    if (seconds == 0) bubble->Play("Hide");
+}
+
+void GateObject::StartWave() {
+    bubble->Play("Hide");
+    animator->Set("waveStart", 1);
+}
+
+REGISTER_COMPONENT(GateObject);
+
 // ---- map -------------------------------------------------------------------------------------------------------------------
 
 void MapObject::OnCreate() {
@@ -47,34 +79,10 @@ void MapObject::OnCreate() {
         board->BoardIndex = static_cast<int>(list.size());
         list.push_back(board);
     }
+    gates = node.GetAllBelow<GateObject>();
     if (boards.empty() || paths.empty()) throw std::runtime_error("the map " + node.name + " has no board or no path");
 }
 
 void MapObject::Show(std::string_view child, bool on) { if (Node* found = node.FindBelow(child)) found->SetActive(on); }
-
-void MapObject::EachGate(void (*act)(Node& gate)) {
-    for (const Ref<Node>& child : node.Children()) if (child->name == "gate") act(*child);
-}
-
-void MapObject::ShowGate() {
-    EachGate([](Node& gate) {
-        gate.SetActive(true);
-        if (auto* animator = gate.Get<Animator>()) animator->Restart("Show");
-        if (Node* bubble = gate.Find("bubble")) bubble->SetActive(true);
-    });
-}
-void MapObject::HideGate() {
-    EachGate([](Node& gate) { if (auto* animator = gate.Get<Animator>()) animator->Play("Hide"); });
-}
-void MapObject::ShowGateBubble(int seconds) {
-    for (const Ref<Node>& child : node.Children()) {
-        Node* bubble = child->name == "gate" ? child->Find("bubble") : nullptr;
-        auto* text = bubble ? bubble->GetBelow<Label>() : nullptr;
-        if (text) text->Set("{0}", seconds);
-    }
-}
-void MapObject::HideGateBubble() {
-    EachGate([](Node& gate) { if (Node* bubble = gate.Find("bubble")) bubble->SetActive(false); });
-}
 
 REGISTER_COMPONENT(MapObject);

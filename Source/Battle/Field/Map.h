@@ -7,7 +7,9 @@
 
 #include "Engine/Scene/Node.h"
 
+class Animator;
 class BoardObject;
+class Label;
 
 class PathObject final : public Component {  // walked round and round
   public:
@@ -27,6 +29,23 @@ class PathObject final : public Component {  // walked round and round
     float length = 0;
 };
 
+class GateObject final : public Component {  // where monsters come from; its child "bubble" counts down to them
+  public:
+    struct Authored {};
+    void Apply(const Authored&) {}
+
+    void ShowGate();  // with its clock
+    void HideGate();
+    void TiemRefresh(int seconds);  // at 0 the clock goes
+    void StartWave();
+
+    void OnCreate() override;
+
+  private:
+    Animator *animator = nullptr, *bubble = nullptr;
+    Label* countdownText = nullptr;
+};
+
 class MapObject final : public Component {
   public:
     const std::vector<PathObject*>& Paths() const { return paths; }
@@ -36,10 +55,10 @@ class MapObject final : public Component {
     void ShowHunt(bool on) { Show("hunt", on); }            // with its board and path
     void ShowClearHunt(bool on) { Show("clearHunt", on); }  // nobody is there to be hunted
 
-    void ShowGate();
-    void HideGate();
-    void ShowGateBubble(int seconds);
-    void HideGateBubble();
+    void ShowGate() { for (GateObject* gate : gates) gate->ShowGate(); }
+    void HideGate() { for (GateObject* gate : gates) gate->HideGate(); }
+    void ShowGateBubble(int seconds) { for (GateObject* gate : gates) gate->TiemRefresh(seconds); }
+    void HideGateBubble() { for (GateObject* gate : gates) gate->StartWave(); }
 
     void OnCreate() override;
 
@@ -48,9 +67,9 @@ class MapObject final : public Component {
 
   private:
     void Show(std::string_view child, bool on);
-    void EachGate(void (*act)(Node& gate));
 
     std::vector<PathObject*> paths;
     std::vector<BoardObject*> boards, huntBoards;
+    std::vector<GateObject*> gates;
     PathObject* huntPath = nullptr;
 };

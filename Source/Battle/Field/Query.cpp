@@ -24,6 +24,8 @@ UnitsFound Pick(std::span<Collider*> hits, F&& fits) {
     return found;
 }
 
+bool Any(const UnitBase&) { return true; }
+
 Vec2 Direction(Vec2 v) {
     float length = glm::length(v);
     return length > 0.00001f ? v / length : Vec2(0, 0);
@@ -41,7 +43,9 @@ UnitBase* Best(std::span<UnitBase* const> units, Vec2 point, float worst, Better
     for (UnitBase* unit : units) {
         if (!IsValid(unit)) continue;
         float distance = glm::distance(unit->Position(), point);
-        if (better(distance, worst)) worst = distance, best = unit;
+        if (!better(distance, worst)) continue;
+        worst = distance;
+        best = unit;
     }
     return best;
 }
@@ -51,16 +55,21 @@ UnitBase* Best(std::span<UnitBase* const> units, Vec2 point, float worst, Better
 LayerMask Layers::Unit() { return Service<LayerMasks>().unit; }
 LayerMask Layers::Enemy() { return Service<LayerMasks>().enemy; }
 
-UnitsFound RaycastHelper::OverlapCircle(Vec2 point, float radius, LayerMask layers) {
-    Collider* room[32];
-    return Pick(Service<Physics>().OverlapCircle(point, radius, layers, room), [](const UnitBase&) { return true; });
+LayerMask Layers::Of(CastFilterType side) {
+    if (side == CastFilterType::All) return Both();
+    return side == CastFilterType::Player ? Unit() : Enemy();
 }
 
-UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers) {
-    Collider* room[24];
-    Vec2 forward = Direction(target - point);
-    float degrees = std::atan2(forward.y, forward.x) * 180 / Pi - 90;
-    return Pick(Service<Physics>().OverlapBox(point + forward * size.y * 0.5f, size, degrees, layers, room), [](const UnitBase&) { return true; });
+UnitsFound RaycastHelper::OverlapCircle(Vec2 point, float radius, LayerMask layers, size_t most) {
+    Collider* room[UnitsFound::Most];
+    return Pick(Service<Physics>().OverlapCircle(point, radius, layers, std::span(room).first(most)), Any);
+}
+
+UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most) {
+    Collider* room[UnitsFound::Most];
+    Vec2 forward = Direction(target - point), middle = point + forward * size.y * 0.5f;
+    float degrees = Degrees(forward) - 90;
+    return Pick(Service<Physics>().OverlapBox(middle, size, degrees, layers, std::span(room).first(most)), Any);
 }
 
 UnitsFound RaycastHelper::OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance, LayerMask layers) {
@@ -75,8 +84,12 @@ UnitsFound RaycastHelper::OverlapSectorForwrad(Vec2 point, Vec2 target, float de
 }
 
 bool RaycastHelper::SetFilter(const UnitBase& unit, int groupId, CastFilterType filter) {
-    if (filter == CastFilterType::All) return true;
-    return (unit.GroupId() == groupId) == (filter == CastFilterType::Player);
+    switch (filter) {
+        case CastFilterType::All: return true;
+        case CastFilterType::Player: return unit.GroupId() == groupId;
+        case CastFilterType::Enemy: return unit.GroupId() != groupId;
+    }
+    return false;
 }
 
 UnitBase* UnitExtensions::Nearest(std::span<UnitBase* const> units, Vec2 point) {

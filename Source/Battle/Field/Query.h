@@ -15,10 +15,13 @@ struct Layers {
     static LayerMask Unit();
     static LayerMask Enemy();
     static LayerMask Both() { return Unit() | Enemy(); }
+    static LayerMask Of(CastFilterType side);  // as a player's unit sees it
 };
 
-class UnitsFound {  // at most 32, without a list being made
+class UnitsFound {  // without a list being made
   public:
+    static constexpr size_t Most = 256;  // more than a match ever has on its field
+
     UnitBase* const* begin() const { return units; }
     UnitBase* const* end() const { return units + count; }
     size_t size() const { return count; }
@@ -27,15 +30,16 @@ class UnitsFound {  // at most 32, without a list being made
     void Add(UnitBase& unit) { units[count++] = &unit; }
 
   private:
-    UnitBase* units[32];
+    UnitBase* units[Most];
     size_t count = 0;
 };
 
-class RaycastHelper {  // units that take part, can be seen and can be hit
+// Units that take part, can be seen and can be hit. Of more than `most`, the oldest ones are found.
+class RaycastHelper {
   public:
-    static UnitsFound OverlapCircle(Vec2 point, float radius, LayerMask layers);
+    static UnitsFound OverlapCircle(Vec2 point, float radius, LayerMask layers, size_t most = 32);
     // From the point towards the target, `size.y` far.
-    static UnitsFound OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers);
+    static UnitsFound OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most = 24);
     static UnitsFound OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance, LayerMask layers);
 
     static bool SetFilter(const UnitBase& unit, int groupId, CastFilterType filter);  // whether it is on that side

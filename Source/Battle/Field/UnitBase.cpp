@@ -6,6 +6,8 @@
 #include "Engine/Physics/Collider.h"
 #include "Framework/ResourceAsset.h"
 
+constexpr float DepthPerHeight = 0.1f;  // keeps all units between the ground and what flies above them
+
 UnitBase::UnitBase(Node& scene)
     : body(scene.GetBelow<UnitBodyController>()), scene(scene), collider(scene.Get<Collider>()) {}
 
@@ -21,9 +23,25 @@ void UnitBase::Initialize(int unitId, uint8_t group) {
 
 Node& UnitBase::SceneNode() const { return body ? body->node : *scene; }
 Vec2 UnitBase::Position() const { return scene->WorldPosition(); }
+void UnitBase::SetPosition(Vec2 at) { scene->SetWorldPosition(Vec3(at, at.y * DepthPerHeight)); }
 Vec2 UnitBase::CenterPosition() const { return body ? body->GetCenterPos() : Position(); }
 float UnitBase::GetUnitSize() const { return collider ? collider->Bounds().size.y : 1; }
-int32_t UnitBase::Seed() const { return static_cast<int32_t>(static_cast<uint32_t>(Runner().Tick()) + static_cast<uint32_t>(actorId)); }
+
+int32_t UnitBase::Seed() const {
+    return static_cast<int32_t>(static_cast<uint32_t>(Runner().Tick()) + static_cast<uint32_t>(actorId));
+}
+
+void UnitBase::ChangeBody(size_t index) {
+    auto bodies = scene->GetAllBelow<UnitBodyController>();
+    bool facedLeft = std::exchange(left, true);
+    if (body) body->node.SetScale(glm::abs(body->node.Scale()));
+    for (size_t i = 0; i < bodies.size(); ++i) bodies[i]->Show(i == index);
+    body = index < bodies.size() ? bodies[index] : nullptr;
+    changedBody = true;
+    if (!body) return;
+    LookHorizontal(facedLeft);
+    animation->Rebind();
+}
 
 void UnitBase::Look(Vec2 at) {
     float dx = at.x - Position().x;
@@ -39,10 +57,10 @@ void UnitBase::LookHorizontal(bool toLeft) {
 
 DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {
     if (!IsLife() || IsInvincible()) return {};
-    int64_t damage = CalculateDamage(hit), left = CurrentHp - damage;
-    DamageDealt dealt{damage, left <= 0 && !std::exchange(fatal, left <= 0)};
+    int64_t damage = CalculateDamage(hit), rest = CurrentHp - damage;
+    DamageDealt dealt{damage, rest <= 0 && !std::exchange(fatal, true)};
     if (!Mine()) return dealt;
-    CurrentHp = left;
+    CurrentHp = rest;
     Rpc_Hit(damage, hit.DamageType, hit.AttackType, hit.SourceActorId);
     if (!hit.Extra.Throwing && !IsLife() && !IsInvincible()) {
         OnDead(lastDamageSource.Get());
@@ -95,7 +113,13 @@ void UnitBase::Frame() { modules.EachReady(&IUnitModule::OnRender); }
 
 void UnitBase::Despawned() {
     modules.Each(&IUnitModule::OnRelease);  // while it can still be found: a mark may burst at its end
-    if (body) body->Release();
+    if (changedBody) {
+        ChangeBody(0);
+        for (auto* each : scene->GetAllBelow<UnitBodyController>()) each->Release();
+    } else if (body) {
+        body->Release();
+    }
+    if (Screens().Watched()) FieldEffect::HideAllBelow(*scene);
     registered = false;
     Controllers::GetOrNew<ActorContainer>().Remove(*this);
     if (auto* match = InGameController::Instance()) match->OnDeadUnit(*this);

@@ -64,6 +64,7 @@ class UnitBase : public Behaviour, public IActor {
     void FreeInstance() final { Root().Despawn(); }
     Node& SceneNode() const;  // the animated body
     Vec2 Position() const;
+    void SetPosition(Vec2 at);  // who stands lower on the screen is seen in front
     virtual Vec2 CenterPosition() const;
     virtual float GetUnitSize() const;
     virtual bool IsLife() const { return CurrentHp > 0; }
@@ -109,8 +110,10 @@ class UnitBase : public Behaviour, public IActor {
     void Frame() override;
     void Despawned() override;
 
+    void ChangeBody(size_t index);  // of a template with several; only that one is seen, none if there is no such
+
     ModuleMachine modules;
-    UnitBodyController* body = nullptr;  // the one that is seen: some units change theirs
+    UnitBodyController* body = nullptr;
 
   private:
     void OnEnd() override;
@@ -125,5 +128,6 @@ class UnitBase : public Behaviour, public IActor {
     uint8_t groupId = 0;
     bool registered = false;
     bool left = true;
+    bool changedBody = false;
     bool fatal = false;  // a hit has been seen here that it can't have survived
 };

@@ -165,7 +165,7 @@ void SkillController::Initialize() {
         } else if (row.SkillSpecificName.starts_with("Skill_5")) {
             missing += " " + row.SkillSpecificName;  // of a myth unit
         } else {
-            throw std::runtime_error(fmt::format("技能路径错误(type) : {} of skill {}", row.SkillSpecificName, row.Id));
+            throw std::runtime_error(fmt::format("技能路径错误(type) : Game.Client.Skill+{} of skill {}", row.SkillSpecificName, row.Id));
         }
     }
     if (!missing.empty()) Log::Once(LogLevel::Warning, "these skills do nothing yet:" + missing);

@@ -12,6 +12,7 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/PlayerUnit.h"
+#include "Battle/Units/UnitHelper.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
 #include "Data/Well512.h"
@@ -79,10 +80,11 @@ bool Monster::IsRun() const { return IsStun->RefCount <= 0 && IsLife() && SpawnT
 // ---- its life --------------------------------------------------------------------------------------------------------------
 
 void Monster::Spawned() {
-    table = Table::Monster::Get(UnitId);
+    table = &RowOrStandIn<Table::Monster>(UnitId);
     group = &Match().WaveGroupTable();
-    waveTable = Table::Wave::GetWave(group->Id, Wave);
-    bar = SceneObject()->GetBelow<HpBar>();
+    waveTable = Table::Wave::GetWave(group->Id, std::max(Wave.Get(), 1));
+    bar = SceneObject()->GetBelow<MonsterHpBar>();
+    shadow = SceneObject()->FindBelow("shadow");
     slowed = SceneObject()->FindBelow("slow");
     stunned = SceneObject()->FindBelow("stun");
     UnitBase::Spawned();
@@ -92,10 +94,10 @@ void Monster::AfterSpawned() {
     PathAmount = Way->At(Runner().Tick());
     UnitBase::AfterSpawned();
     if (!path) path = Match().GetPath(PathIndex);
-    SceneObject()->SetWorldPosition(path->GetPosition(PathAmount));
+    SetPosition(path->GetPosition(PathAmount));
     SetEnable(true);
-    if (bar) bar->Amount(1);
-    Animation().SetMoveSpeed(1);
+    if (shadow) shadow->SetActive(true);
+    if (bar) bar->SetHp(static_cast<double>(CurrentHp), static_cast<double>(MaxHp));
     Animation().Play(EUnitAnimation::Spawn, true);
     Controllers::GetOrNew<MonsterContainer>().Add(*this);
 }
@@ -110,7 +112,7 @@ void Monster::Walk() {
     }
     if (way.At(tick) == PathAmount) return;
     PathAmount = way.At(tick);
-    SceneObject()->SetWorldPosition(path->GetPosition(PathAmount));
+    SetPosition(path->GetPosition(PathAmount));
 }
 
 void Monster::OnUpdate() {
@@ -130,11 +132,13 @@ void Monster::Frame() {
     bool alive = IsLife() && !destroyed;
     if (bar) {
         bar->Show(alive && (CurrentHp < MaxHp || table->IsBoss));  // a crowd of full ones only hides the field
-        bar->SetHp(std::max<int64_t>(CurrentHp, 0), MaxHp);
+        bar->SetHpEffect(CurrentHp, MaxHp);
     }
     if (slowed) slowed->SetActive(alive && DecreaseMoveSpeed > 0);
     if (stunned) stunned->SetActive(alive && IsStun->RefCount > 0);
-    if (!IsRun()) return;
+    bool walks = alive && IsRun();
+    Animation().SetMoveSpeed(walks ? 1 : 0);
+    if (!walks) return;
     Look(path->GetPosition(PathAmount + 0.01f));
     Animation().Play(EUnitAnimation::Walk, false);
 }
@@ -146,11 +150,13 @@ void Monster::SetEnable(bool on) {
 
 void Monster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
     if (!Screens().Watched()) return;
+    if (body) body->HitEffect();
     bool seen = Screens().ShowDamage(body ? body->GetHeadPos() : Position(), dealt);
     if (!seen || !dealt.Is(DamageSkill)) return;
     auto* unit = dynamic_cast<PlayerUnit*>(source);
-    EffectManager::Spawn(!unit ? "Fx_Hit_01" : unit->TableData().Id == 5004 ? "Fx_5004_Skill" : unit->TableData().HitEffectName.c_str(),
-                         CenterPosition(), {.lifeTime = 0.5f});
+    std::string_view effect = "Fx_Hit_01";
+    if (unit) effect = unit->UnitId == 5004 ? "Fx_5004_Skill" : unit->TableData().HitEffectName.c_str();
+    EffectManager::Spawn(effect, CenterPosition(), {.lifeTime = 0.5f});
 }
 
 void Monster::TakeBuff(const Caller& caller, BuffGift gift) { Buff().Take(gift, caller.tick); }
@@ -176,6 +182,7 @@ void Monster::OnDeadEffect() {
     DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), length + 1);
     if (!Screens().Watched()) return;
     if (body) body->Fade(0, length, 1);
+    if (shadow) shadow->SetActive(false);
     Animation().Play(EUnitAnimation::Dead, true);
     if (length <= 0) EffectManager::Spawn("fx_smoke01", Position());
 }
@@ -232,7 +239,8 @@ void ChallengeMonster::SetUpChallenge(NetPlayer& source, const Table::ChallengeM
 }
 
 const Table::ChallengeMonster& ChallengeMonster::Row() const {
-    return *Table::ChallengeMonster::GetByGroupAndId(WaveGroup().Id, ChallengeTableDataId);
+    const auto* row = Table::ChallengeMonster::GetByGroupAndId(WaveGroup().Id, ChallengeTableDataId);
+    return row ? *row : RowOrStandIn<Table::ChallengeMonster>(ChallengeTableDataId);
 }
 
 void ChallengeMonster::Mark(std::string_view child, bool on) {
@@ -303,12 +311,11 @@ void HuntMonster::SetUpHunt(int huntId, float startAmount) {
     HuntTableId = huntId;
 }
 
-const Table::HuntMonster& HuntMonster::Row() const { return *Table::HuntMonster::Get(HuntTableId); }
+const Table::HuntMonster& HuntMonster::Row() const { return RowOrStandIn<Table::HuntMonster>(HuntTableId); }
 
 void HuntMonster::AfterSpawned() {
     WalkOn(*Match().Map().HuntPath());
     Monster::AfterSpawned();
-    if (bar) bar->Show(false);  // the hunt's own views show its hit points
     PlayFieldSound("ingame_ui_dungeon_montser_reinforce");
     Screens().RefreshDeal(0, 0);
     Screens().RefreshHuntHp(CurrentHp, MaxHp, true);
@@ -324,6 +331,7 @@ void HuntMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
 
 void HuntMonster::Frame() {
     Monster::Frame();
+    if (bar) bar->Show(false);  // the hunt's own views show its hit points
     if (std::exchange(seenHp, CurrentHp.Get()) == CurrentHp) return;
     Screens().RefreshHuntHp(std::max<int64_t>(CurrentHp, 0), MaxHp, false);
     const NetPlayer *self = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
@@ -359,6 +367,7 @@ void RewardMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
     }
     const auto& config = Table::RewardMonsterConfig::Get();
     for (; paid < Level; ++paid) {
+        if (bar) bar->Amount(1);
         bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance}, ActorId() + static_cast<int>(paid)) == 1;
         if (special) PlayerContainer::AddSpecialPoint(config.GiveSpecialPoint);
         else PlayerContainer::AddPoint(config.GivePoint);

@@ -4,7 +4,7 @@
 #include "Battle/Field/UnitBase.h"
 #include "Battle/Rules/NetPlayer.h"
 
-class HpBar;
+class MonsterHpBar;
 class PathObject;
 namespace Table { struct ChallengeMonster; struct HuntMonster; struct Monster; struct Wave; struct WaveGroup; }
 
@@ -78,7 +78,7 @@ class Monster : public UnitBase {
     void Despawned() override;
 
     void WalkOn(PathObject& way) { path = &way; }
-    HpBar* bar = nullptr;
+    MonsterHpBar* bar = nullptr;
 
   private:
     void Dead();
@@ -91,6 +91,7 @@ class Monster : public UnitBase {
     const Table::Wave* waveTable = nullptr;
     const Table::WaveGroup* group = nullptr;
     PathObject* path = nullptr;
+    Node* shadow = nullptr;
     Node *slowed = nullptr, *stunned = nullptr;  // markers of its debuffs
     bool destroyed = false, eaten = false;
     float strength = 1;

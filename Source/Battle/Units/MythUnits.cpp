@@ -4,11 +4,9 @@
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/BattleObjects.h"
+#include "Battle/Units/UnitHelper.h"
 #include "Battle/Units/UnitModules.h"
-#include "Data/Tables/Monsters.h"
-#include "Data/Tables/Waves.h"
 #include "Engine/Format.h"
-#include "Engine/Numbers.h"
 #include "Framework/LocalizationManager.h"
 
 namespace {
@@ -56,10 +54,9 @@ float PlayerUnit_5003::HpPercentageMultiply() const {
 
 int64_t PlayerUnit_5003::GetPercentDamage(const UnitBase& target) const {
     auto* monster = dynamic_cast<const Monster*>(&target);
-    if (!monster || !IsValid(monster)) return 0;
-    float rest = std::max((monster->WaveGroup().PercentDamageResistance + monster->TableData().PercentDamageResistance) * -0.01f + 1, 0.0f);
-    int64_t hp = Ability<Skill_5003_Ability>(50031).IsMaxPercentage ? monster->MaxHp : monster->CurrentHp;
-    return ToWhole<int64_t>(static_cast<float>(hp) * HpPercentageMultiply() * rest);
+    if (!monster) return 0;
+    bool ofAll = Ability<Skill_5003_Ability>(50031).IsMaxPercentage;
+    return (ofAll ? UnitHelper::GetMaxHpDamage : UnitHelper::GetCurrentHpDamage)(*monster, HpPercentageMultiply());
 }
 
 bool PlayerUnit_5003::Condition() const {

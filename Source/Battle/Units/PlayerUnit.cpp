@@ -12,6 +12,7 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
+#include "Battle/Units/UnitHelper.h"
 #include "Battle/Units/UnitModules.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
@@ -50,11 +51,10 @@ void PlayerUnit::SetUpModule() {
 }
 
 void PlayerUnit::Spawned() {
-    table = Table::PlayerUnit::Get(UnitId);
-    spBar = SceneObject()->GetBelow<HpBar>();
+    table = &RowOrStandIn<Table::PlayerUnit>(UnitId);
+    spBar = SceneObject()->GetBelow<SpBar>();
     shadow = SceneObject()->FindBelow("shadow");
-    auto grade = static_cast<size_t>(table->Grade);
-    if (auto* base = shadow ? shadow->Get<Image>() : nullptr) base->color.Parse("#" + Table::GameConfig::Get().GradeColors.at(grade));
+    if (Screens().Watched()) ShowGrade();
     UnitBase::Spawned();
 }
 
@@ -80,10 +80,11 @@ void PlayerUnit::AfterSpawned() {
 }
 
 void PlayerUnit::Appear() {
-    bool trail = showTrail && Player->IsLocalPlayer() && !IsHunting && Screens().Watched();
-    SetEnable(!trail);
-    if (IsHunting) return;
+    bool trail = showTrail && Player->IsLocalPlayer() && Screens().Watched();
+    SetEnable(!trail || IsHunting);
+    if (trail && MergeCellIndex >= 0) EffectManager::Spawn("Fx_Merge", GetMovePosition(MergeCellIndex, {0, 0}, false));
     if (!trail) return ShowSpawnEffect();
+    if (IsHunting) return;
     Vec2 from = MergeCellIndex >= 0 ? GetMovePosition(MergeCellIndex, {0, 0}, false) : Screens().SpawnTrallPosition();
     PlayTrail(from, cell->Target(), 0.4f, 0, [this] {
         SetEnable(true);
@@ -111,6 +112,7 @@ void PlayerUnit::Frame() {
         bool fills = skill->HasActiveSkill() && MaxSp > 0;
         spBar->Show(fills && shown);
         if (fills) spBar->Amount(CurrentSp / MaxSp);
+        if (!std::exchange(spendsSp, IsReadyActiveSkill) && spendsSp) spBar->PlayActive();
     }
     if (shadow) shadow->SetActive(!IsHunting && shown);
 }
@@ -263,6 +265,7 @@ void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer t
     SlotIndex = slotIndex;
     SlotOffset = offset;
     MovingTimer = isTeleport ? NetTickTimer{} : timer;
+    Animation().Rebind();
     attack->Cancel();
     skill->Cancel();
     cell->StartMove(GetMovePosition(cellIndex, offset, isHunt), isTeleport);
@@ -304,7 +307,11 @@ void PlayerUnit::UpdateMergable() {
     BoardCellObject* own = GetBoardCell();
     if (!own || !Screens().Watched()) return;
     bool ready = own->IsFull() && !IsHunting;
-    for (PlayerUnit* unit : own->GetUnits()) if (unit->BodyController()) unit->BodyController()->SetMaterial(ready ? "PlayerMerge" : "");
+    for (PlayerUnit* unit : own->GetUnits()) {
+        if (!unit->body) continue;
+        if (ready) unit->body->SetMaterial("PlayerMerge");
+        else unit->body->ResetMaterial();
+    }
 }
 
 // ---- how it looks and sounds -----------------------------------------------------------------------------------------------
@@ -316,10 +323,24 @@ void PlayerUnit::SetEnable(bool show) {
     if (spBar) spBar->Show(show);
 }
 
-void PlayerUnit::ShowSpawnEffect() { EffectManager::Spawn(fmt::format("Fx_{}_Warp", EnumName(table->Grade)), Position()); }
+void PlayerUnit::ShowGrade() {
+    Color color = UnitHelper::GetColor(table->Grade);
+    for (Node* part : {shadow, SceneObject()->FindBelow("rim")}) {
+        if (auto* image = part ? part->Get<Image>() : nullptr) image->color = color;
+    }
+    if (auto* looks = SceneObject()->Get<Animator>()) looks->Play(EnumName(table->Grade));
+}
+
+void PlayerUnit::ShowSpawnEffect() {
+    if (!Screens().Watched()) return;
+    std::string_view ending = table->Grade == EUnitGradeType::Legend ? "WarpTB" : "Warp";
+    EffectManager::Spawn(fmt::format("Fx_{}_{}", EnumName(table->Grade), ending), Position());
+    Animation().Play(EUnitAnimation::Spawn, true);
+}
 
 void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived) {
-    Ref<FieldEffect> effect = EffectManager::Spawn(fmt::format("Fx_Spawn_Projectile_0{}", static_cast<int>(table->Grade) + 1), from, {.lifeTime = seconds + 0.5f});
+    std::string comet = fmt::format("Fx_Spawn_Projectile_0{}", static_cast<int>(table->Grade) + 1);
+    Ref<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
     if (!effect) return onArrived();
     Tween::Number(&effect->node, 0.0f, 1.0f, GameSeconds(seconds), [node = Ref(effect->node), from, to, height](float part) {
         if (node) node->SetWorldPosition(ParabolaHelper::Parabola(from, to, height, part));
@@ -327,21 +348,32 @@ void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std:
 }
 
 void PlayerUnit::ShowUpgradeAttackDamage() {
-    const char* effect = table->Grade >= EUnitGradeType::Legend ? "Fx_Attack_up_03" : table->Grade == EUnitGradeType::Epic ? "Fx_Attack_up_02" : "Fx_Attack_up_01";
+    const char* effect = table->Grade >= EUnitGradeType::Legend ? "Fx_Attack_up_03"
+                         : table->Grade == EUnitGradeType::Epic ? "Fx_Attack_up_02"
+                                                                : "Fx_Attack_up_01";
     EffectManager::Spawn(effect, Position(), {.attach = SceneObject()});
 }
 void PlayerUnit::ShowUpgradeAttackSpeed() { EffectManager::Spawn("Fx_AttackSpeed_up", Position(), {.attach = SceneObject()}); }
 
 EUnitAnimation PlayerUnit::ChooseAttackAnimation() const {
-    const auto& all = BodyController() ? BodyController()->AttackAnimations() : std::vector<EUnitAnimation>();
-    return all.size() < 2 ? EUnitAnimation::Attack_1 : RandomExtensions::Random(all, Seed() + static_cast<int>(CurrentSp));
+    if (!body || body->AttackAnimations().empty()) return EUnitAnimation::Attack_1;
+    const auto& all = body->AttackAnimations();
+    return all.size() == 1 ? all[0] : RandomExtensions::Random(all, Seed() + ToWhole<int>(CurrentSp.Get()));
 }
 
 void PlayerUnit::PlayAttackAnimation() {
-    if (!Screens().Watched()) return;
-    Animation().SetAttackSpeed(std::max(BodyController()->GetAnimationLength(EUnitAnimation::Attack_1) * AttackSpeed(), 1.0f));
+    if (!Screens().Watched() || !body) return;
+    Animation().SetAttackSpeed(std::max(body->GetAnimationLength(EUnitAnimation::Attack_1) * AttackSpeed(), 1.0f));
     Animation().Play(AttackAnimation, true);
     PlayUnitSound(RandomExtensions::Random(table->AttackSoundNames, Seed()));
 }
-void PlayerUnit::PlayHitSound(int seed) { PlayUnitSound(RandomExtensions::Random(table->HitSoundNames, seed)); }
+
+void PlayerUnit::PlayHitSound(int seed) {
+    if (Screens().Watched()) PlayUnitSound(RandomExtensions::Random(table->HitSoundNames, seed));
+}
+
 void PlayerUnit::PlayUnitSound(std::string_view name) { if (!IsHunting) PlayFieldSound(name, 1); }
+
+Ref<AudioSource> PlayerUnit::PlayUnitSoundLoop(std::string_view name) {
+    return IsHunting || !Screens().Watched() ? nullptr : SoundController::PlayLoop(name);
+}

@@ -11,10 +11,11 @@
 #include "Data/Tables/Units.h"
 
 class AttackModule;
+class AudioSource;
 class BoardCellObject;
 class BoardObject;
 class CellModule;
-class HpBar;
+class SpBar;
 class PathObject;
 class SkillModule;
 class TargetModule;
@@ -120,6 +121,7 @@ class PlayerUnit : public UnitBase {
     void ShowUpgradeAttackDamage();
     void ShowUpgradeAttackSpeed();
     void PlayUnitSound(std::string_view name);  // silent on the hunt
+    Ref<AudioSource> PlayUnitSoundLoop(std::string_view name);  // until SoundController::StopLoop
 
     CellModule& CellMove() const { return *cell; }
     TargetModule& Target() const { return *target; }
@@ -147,12 +149,14 @@ class PlayerUnit : public UnitBase {
   private:
     void CacheAbility();
     void Appear();
+    void ShowGrade();
     void ShowHuntTrail();
 
     const Table::PlayerUnit* table = nullptr;
     int level = 1;
     bool shown = false, showTrail = false;
-    HpBar* spBar = nullptr;
+    SpBar* spBar = nullptr;
+    bool spendsSp = false;  // as its bar has last seen it
     Node* shadow = nullptr;
     std::array<const Table::PlayerUnitAbility::Ability*, 2> skillAbilities{};
     CellModule* cell = nullptr;

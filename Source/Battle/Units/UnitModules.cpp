@@ -15,9 +15,8 @@ using NetworkRunnerExtensions::IsTickInterval;
 
 void CellModule::StartMove(Vec2 to, bool teleport) {
     target = to;
-    if (teleport) Unit.SceneObject()->SetWorldPosition(target);
-    start = Unit.Position();
-    moving = start != target;
+    if (teleport) Unit.SetPosition(target);
+    moving = Unit.Position() != target;
 }
 
 void CellModule::OnRender() {
@@ -26,10 +25,12 @@ void CellModule::OnRender() {
     float left = glm::length(way);
     float step = (MoveDuration > 0 ? MoveDuration : Unit.MoveSpeed()) * static_cast<float>(Loop().GameDelta().value);
     moving = left > step && left > 0.00001f;
-    Unit.SceneObject()->SetWorldPosition(moving ? at + way / left * step : target);
+    Unit.SetPosition(moving ? at + way / left * step : target);
 }
 
 // ---- target ----------------------------------------------------------------------------------------------------------------
+
+constexpr size_t MostInSight = 64;
 
 bool TargetModule::CanSee(const Monster& monster) const {
     Vec2 away = monster.GetPathPosition() - Unit.BoardCenterPosition();
@@ -49,7 +50,7 @@ Monster* TargetModule::FindTarget() {
     Vec2 center = Unit.BoardCenterPosition();
     float range = Unit.Status_AttackRange, best = std::numeric_limits<float>::max();
     Monster* nearest = nullptr;
-    for (UnitBase* unit : RaycastHelper::OverlapCircle(center, range * 1.2f, Layers::Enemy())) {
+    for (UnitBase* unit : RaycastHelper::OverlapCircle(center, range * 1.2f, Layers::Enemy(), MostInSight)) {
         auto* monster = dynamic_cast<Monster*>(unit);
         if (!monster) continue;
         if (!nearest) nearest = monster;  // better one at the very edge than none
@@ -57,7 +58,9 @@ Monster* TargetModule::FindTarget() {
         float score = glm::dot(away, away);
         if (score > range * range) continue;
         if (monster->TableData().IsBoss) score -= 1'000'000;
-        if (score < best) best = score, nearest = monster;
+        if (score >= best) continue;
+        best = score;
+        nearest = monster;
     }
     if (!nearest) return nullptr;
     Unit.TargetUnit = Ref<UnitBase>(*nearest);
@@ -159,18 +162,20 @@ void AttackModule::MeleeAttack(Monster& monster, int seed) {
 void AttackModule::RangedAttack(Monster& monster, int seed) {
     const auto* skin = Unit.curSkinId >= 1 ? Table::UnitSkin::Get(Unit.curSkinId) : nullptr;
     UnitDamageWrapper hit = Unit.MakeDamageContext(Physical | Ranged).ToWrapper(seed);  // as strong as it left
-    BattleController::Shoot(Unit, skin ? skin->ProjectileName : Unit.TableData().ProjectileName, Unit.AttackShotPos(),
-        {.target = &monster, .onArrived = [hit, seed, unit = Ref(Unit), row = &Unit.TableData()](Vec2, UnitBase* target) {
-            if (!target) return;
-            if (unit) unit->PlayHitSound(seed);
-            target->TakeDamage(hit);
-            EffectManager::Spawn(row->HitEffectName, target->CenterPosition());
-        }});
+    auto arrived = [hit, seed, unit = Ref(Unit), row = &Unit.TableData()](Vec2, UnitBase* target) {
+        if (!target) return;
+        if (unit) unit->PlayHitSound(seed);
+        target->TakeDamage(hit);
+        EffectManager::Spawn(row->HitEffectName, target->CenterPosition());
+    };
+    const std::string& projectile = skin ? skin->ProjectileName : Unit.TableData().ProjectileName;
+    BattleController::Shoot(Unit, projectile, Unit.AttackShotPos(), {.target = &monster, .onArrived = arrived});
 }
 
 // ---- skills ----------------------------------------------------------------------------------------------------------------
 
 void SkillModule::Sort(const Table::Skill& row) {
+    if (!SkillController::Find(row.Id)) return;  // the unit strikes as if it hadn't that skill
     switch (row.SkillType) {
         case ESkillType::Initialize: return initialize.push_back(&row);
         case ESkillType::Passive: return passive.push_back(&row);
@@ -193,15 +198,20 @@ void SkillModule::OnInitAfter() {
     Unit.SkillCooltimeMap.Clear();
     for (const Table::Skill* row : passive) StartCooltime(*row);
     acted = Unit.SkillActionTick;
-    Run(initialize, {Unit.Position(), Unit.Position()}, nullptr, Unit.Seed(), true);
+    for (int seed = Unit.Seed(); const Table::Skill* row : initialize) Run(OnItself(*row, seed++));
 }
 
 bool SkillModule::IsRunningSkill() const { return Unit.Runner().Tick() <= std::max(Unit.SkillEndTick.Get(), 0); }
 
-bool SkillModule::CanRunSkill(const Table::Skill& row) const {
-    if (!Unit.IsRun()) return false;
+// A copy may hear of a cooldown before it has repeated the use that began it: those from `tick` on don't count there.
+bool SkillModule::HasSkillCooltime(const Table::Skill& row, int tick) const {
     auto cooling = row.Cooltime > 0 ? Unit.SkillCooltimeMap.Find(row.Id) : std::nullopt;
-    return !cooling || !cooling->IsRunning() || cooling->Expired(Unit.Runner());
+    if (!cooling || cooling->ExpiredOrNotRunning(Unit.Runner())) return false;
+    return Unit.Mine() || cooling->start < tick;
+}
+
+bool SkillModule::CanRunSkill(const Table::Skill& row) const {
+    return Unit.IsRun() && !HasSkillCooltime(row, Unit.Runner().Tick());
 }
 
 void SkillModule::StartCooltime(const Table::Skill& row) {
@@ -221,50 +231,50 @@ void SkillModule::Cancel() {
     Unit.SkillEndTick = -1;
 }
 
-void SkillModule::Run(const Rows& rows, const Aim& aim, Monster* target, int seed, bool always) {
-    for (size_t i = 0; i < rows.size(); ++i) {
-        if (!always && !CanRunSkill(*rows[i])) continue;
-        Cast cast(*rows[i], Unit, target, seed + static_cast<int>(i));
-        cast.TargetPosition = aim.position, cast.TargetCenterPosition = aim.center, cast.PathAmount = aim.pathAmount;
-        if (SkillController::RunSkill(cast) && IsValid(&Unit)) StartCooltime(*rows[i]);
-    }
+Cast SkillModule::OnItself(const Table::Skill& row, int seed) const {
+    Cast cast(row, Unit, nullptr, seed);
+    cast.TargetPosition = cast.TargetCenterPosition = Unit.Position();
+    return cast;
+}
+
+void SkillModule::Run(const Cast& cast) {
+    if (SkillController::RunSkill(cast) && IsValid(&Unit)) StartCooltime(cast.Row);
 }
 
 void SkillModule::RunSkill(Monster& hit, int seed) {
-    Aim aim{hit.Position(), hit.CenterPosition(), hit.PathAmount};
-    Run(attack, aim, &hit, seed, false);
+    // The unit could act when it struck. A copy may know by now that it has begun a skill or a move since.
+    for (int next = seed; const Table::Skill* row : attack) {
+        if (!HasSkillCooltime(*row, Unit.AttackTick)) Run(Cast(*row, Unit, &hit, next));
+        ++next;
+    }
     if (!Unit.Mine()) return;  // the owner says which skill comes next
-    if (!active.empty() && Unit.MaxSp > 0 && Unit.CurrentSp >= Unit.MaxSp && Ready(active, aim, hit, seed, true)) return;
-    if (!chance.empty()) Ready(chance, aim, hit, seed, false);
+    bool charged = Unit.MaxSp > 0 && Unit.CurrentSp >= Unit.MaxSp;
+    if (charged && Ready(active, hit, seed, true)) return;
+    Ready(chance, hit, seed, false);
 }
 
-bool SkillModule::Ready(const Rows& rows, const Aim& aim, Monster& target, int seed, bool isActive) {
+bool SkillModule::Ready(const Rows& rows, Monster& target, int seed, bool isActive) {
     const Runner& runner = Unit.Runner();
     for (size_t i = 0; i < rows.size(); ++i) {
-        if (!CanRunSkill(*rows[i])) continue;
-        auto cast = [&] {
-            Cast made(*rows[i], Unit, &target, seed + rows[i]->Id);
-            made.TargetPosition = aim.position, made.TargetCenterPosition = aim.center, made.PathAmount = aim.pathAmount;
-            return made;
-        };
-        if (!SkillController::CheckSkill(cast())) continue;
+        auto cast = [&] { return Cast(*rows[i], Unit, &target, seed + rows[i]->Id); };  // each rolls from the start
+        if (!CanRunSkill(*rows[i]) || !SkillController::CheckSkill(cast())) continue;
         Unit.ReadySkillIndex = static_cast<int>(i);
         Unit.ReadySkillId = rows[i]->Id;
-        if (isActive) Unit.IsReadyActiveSkill = true;
+        Unit.IsReadyActiveSkill = isActive;
 
         const UnitBodyController* body = Unit.BodyController();
         EUnitAnimation animation = GetSkillAnimation();
         Unit.SkillActionTick = runner.Tick() + 1 + GetTick(runner, body ? body->GetActionTime(animation) : 0);
         Unit.SkillEndTick = runner.Tick() + 1 + GetTick(runner, body ? body->GetAnimationLength(animation) : 0);
         Unit.Attack().Cancel();
-        if (SkillSequence* skill = SkillController::Find(rows[i]->Id)) skill->OnReadyAction(cast());
+        SkillController::Find(rows[i]->Id)->OnReadyAction(cast());
         return true;
     }
     return false;
 }
 
 void SkillModule::OnUpdate() {
-    if (!passive.empty() && IsTickInterval(Unit.Runner(), 1)) Run(passive, {Unit.Position(), Unit.Position()}, nullptr, Unit.Seed(), false);
+    if (!passive.empty() && IsTickInterval(Unit.Runner(), 1)) RunPassiveSkill();
     int due = Unit.SkillActionTick;
     if (due > 0 && due != acted && Unit.Runner().Tick() >= due) {
         acted = due;
@@ -273,13 +283,22 @@ void SkillModule::OnUpdate() {
     if (Unit.Mine() && Unit.IsReadyActiveSkill && !IsRunningSkill()) Unit.IsReadyActiveSkill = false;
 }
 
+void SkillModule::RunPassiveSkill() {
+    for (int seed = Unit.Seed(); const Table::Skill* row : passive) {
+        if (CanRunSkill(*row)) Run(OnItself(*row, seed));
+        ++seed;
+    }
+}
+
 void SkillModule::SkillAction() {
     if (Unit.IsReadyActiveSkill && Unit.Mine()) Unit.CurrentSp = Unit.MaxSp * Unit.Player->Relic().SpPaybackPercentage;
     const auto* row = Table::Skill::Get(Unit.ReadySkillId);
     if (!row) return;
     Cast cast(*row, Unit, Unit.Target().FindTarget(), acted + Unit.ActorId() + row->Id);
     if (auto last = LastPositionHelper::Get(Unit.LastTargetActorId)) {  // it may have died meanwhile
-        cast.TargetPosition = last->Position, cast.TargetCenterPosition = last->Center, cast.PathAmount = last->PathAmount;
+        cast.TargetPosition = last->Position;
+        cast.TargetCenterPosition = last->Center;
+        cast.PathAmount = last->PathAmount;
     }
     if (SkillSequence* skill = SkillController::Find(row->Id)) skill->Action(cast);
     StartCooltime(*row);
@@ -288,6 +307,6 @@ void SkillModule::SkillAction() {
 
 void SkillModule::OnRelease() {
     for (const Table::Skill* row : initialize) {
-        if (SkillSequence* skill = SkillController::Find(row->Id)) skill->Release(Cast(*row, Unit, nullptr, Unit.Seed() + row->Id));
+        SkillController::Find(row->Id)->Release(Cast(*row, Unit, nullptr, Unit.Seed() + row->Id));
     }
 }

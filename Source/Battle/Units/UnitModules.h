@@ -7,6 +7,7 @@
 #include "Data/Tables/Skills.h"
 
 class Monster;
+struct Cast;
 
 class CellModule final : public UnitModule<PlayerUnit> {  // shows the way from one cell to another
   public:
@@ -19,7 +20,7 @@ class CellModule final : public UnitModule<PlayerUnit> {  // shows the way from 
     float MoveDuration = 0;  // above 0: units per second instead of its own speed
 
   private:
-    Vec2 start{0, 0}, target{0, 0};
+    Vec2 target{0, 0};
     bool moving = false;
 };
 
@@ -77,15 +78,14 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     EUnitAnimation GetSkillAnimation() const;
 
   private:
-    struct Aim {
-        Vec2 position{0, 0}, center{0, 0};
-        float pathAmount = 0;
-    };
     void Sort(const Table::Skill& row);
+    bool HasSkillCooltime(const Table::Skill& row, int tick) const;
     bool CanRunSkill(const Table::Skill& row) const;
     void StartCooltime(const Table::Skill& row);
-    void Run(const Rows& rows, const Aim& aim, Monster* target, int seed, bool always);
-    bool Ready(const Rows& rows, const Aim& aim, Monster& target, int seed, bool isActive);
+    Cast OnItself(const Table::Skill& row, int seed) const;
+    void Run(const Cast& cast);
+    void RunPassiveSkill();
+    bool Ready(const Rows& rows, Monster& target, int seed, bool isActive);
     void SkillAction();
 
     Rows initialize, passive, attack, chance, active;

@@ -12,8 +12,10 @@ void Assets::AddRoot(fs::path folder) { roots.push_back(std::move(folder)); }
 void Assets::AddContent() {
     std::error_code error;
     fs::path program = fs::read_symlink("/proc/self/exe", error);  // build/debug/Tools/draw
-    AddRoot(program.parent_path().parent_path() / "Content");
-    AddRoot("Content");
+    fs::path build = program.parent_path().parent_path();
+    AddRoot(build / "Content");
+    fs::path written = build.parent_path().parent_path() / "Content";  // an icon starts the program in any folder
+    AddRoot(fs::is_directory(written, error) ? written : "Content");
 }
 
 static bool StaysInside(std::string_view address) {

@@ -17,21 +17,56 @@ Screen::Screen() {
 }
 Screen::~Screen() { Close(); }
 
+int Screen::RoomForWindow() {
+    constexpr int TitleBar = 48;
+    SDL_Rect room;
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0) {
+        throw std::runtime_error(SDL_GetError());
+    }
+    return room.h - TitleBar;
+}
+
 void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
     Close();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // two players on one machine go from window to window
     window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, newWidth, newHeight,
                               SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
     if (!renderer) throw std::runtime_error(SDL_GetError());
+    SDL_SetWindowMinimumSize(window, 90, 160);
     painter = std::make_unique<Painter>(renderer);
     FollowWindow();
     Service<WindowEvents>();
 }
 
+void Screen::SetIcon(const Texture& icon) {
+    std::vector<uint32_t> pixels = icon.Pixels();
+    SDL_Surface* picture = SDL_CreateRGBSurfaceWithFormatFrom(pixels.data(), icon.width, icon.height, 32,
+                                                              icon.width * 4, SDL_PIXELFORMAT_ABGR8888);
+    if (window && picture) SDL_SetWindowIcon(window, picture);
+    SDL_FreeSurface(picture);
+}
+
 void Screen::FollowWindow() {
-    int newWidth = width, newHeight = height;
-    if (window && SDL_GetRendererOutputSize(renderer, &newWidth, &newHeight) == 0) SetSize(newWidth, newHeight);
+    int outerWidth = 0, outerHeight = 0;
+    if (!window || SDL_GetRendererOutputSize(renderer, &outerWidth, &outerHeight) != 0) return;
+    SDL_Rect view{.w = std::clamp(outerHeight * 9 / 16, 1, std::max(outerWidth, 1)),
+                  .h = std::clamp(outerWidth * 20 / 9, 1, std::max(outerHeight, 1))};
+    view.x = (outerWidth - view.w) / 2;
+    view.y = (outerHeight - view.h) / 2;
+    SDL_RenderSetViewport(renderer, &view);  // SDL forgets it at every change of the window
+    corner = Vec2(view.x, view.y);
+    SetSize(view.w, view.h);
+}
+
+// A window may count in larger units than pixels, and counts from the top.
+Vec2 Screen::FromWindow(Vec2 point) const {
+    int units = 0, pixels = 0, unused = 0;
+    if (window) SDL_GetWindowSize(window, &units, &unused);
+    if (units <= 0 || SDL_GetRendererOutputSize(renderer, &pixels, &unused) != 0) return {0, 0};
+    Vec2 inside = point * (static_cast<float>(pixels) / static_cast<float>(units)) - corner;
+    return {inside.x, static_cast<float>(height) - inside.y};
 }
 
 void Screen::OpenHidden(int newWidth, int newHeight) {
@@ -52,6 +87,7 @@ void Screen::Close() {
     renderer = nullptr;
     surface = nullptr;
     window = nullptr;
+    corner = {0, 0};
 }
 
 void Screen::SetSize(int newWidth, int newHeight) {
@@ -88,6 +124,7 @@ void Screen::DrawFrame() {
     std::vector<Camera*> cameras = Camera::All();
     const Camera* covering = cameras.empty() ? nullptr : cameras[0];
     if (covering && (covering->PixelArea().size != Vec2(width, height) || covering->background.a < 1)) covering = nullptr;
+    if (corner != Vec2(0)) covering = nullptr;  // the bars stay black
     painter->Clear(covering ? covering->background : Color{0, 0, 0, 1});
 
     for (const Camera* camera : cameras) {

@@ -16,7 +16,11 @@ class Screen {
     Screen();
     ~Screen();
 
+    // Whatever the player makes of the window, the picture in it keeps the shape of an upright phone, between bars.
     void OpenWindow(const std::string& title, int width, int height);
+    static int RoomForWindow();              // its greatest height on this display
+    void SetIcon(const Texture& icon);
+    Vec2 FromWindow(Vec2 point) const;       // a place of the mouse, in the picture's pixels
     void OpenHidden(int width, int height);  // draws into memory
     void Close();
     bool Opened() const { return renderer != nullptr; }
@@ -42,6 +46,7 @@ class Screen {
     SDL_Surface* surface = nullptr;
     SDL_Renderer* renderer = nullptr;
     std::unique_ptr<Painter> painter;
+    Vec2 corner{0, 0};  // of the picture, in the window's pixels from the top left
     uint64_t generation = 1;
     int width = 1080, height = 1920;
     Rect safeArea{{0, 0}, {1080, 1920}};

@@ -96,6 +96,7 @@ std::vector<Ref<Node>> Node::Children() const {
 
 Own<Node> Node::TakeChild(Node& child) {
     auto it = std::ranges::find(children, &child, &Own<Node>::Get);
+    if (it == children.end()) return {};  // all are ending just now, and one has asked for the end of a later one
     Own<Node> taken = std::move(*it);
     ++family;
     children.erase(it);

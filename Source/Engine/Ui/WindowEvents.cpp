@@ -16,14 +16,7 @@ WindowEvents::WindowEvents() {
     SDL_StopTextInput();  // until a text input wants it
 }
 
-// A window may count in larger units than pixels, and counts from the top.
-static Vec2 ToPixels(uint32_t windowId, int x, int y) {
-    const auto& screen = Service<Screen>();
-    int width = 0, height = 0;
-    if (SDL_Window* window = SDL_GetWindowFromID(windowId)) SDL_GetWindowSize(window, &width, &height);
-    if (width <= 0 || height <= 0) return {0, 0};
-    return Vec2(x, height - y) * Vec2(screen.Width(), screen.Height()) / Vec2(width, height);
-}
+static Vec2 ToPixels(const auto& mouse) { return Service<Screen>().FromWindow(Vec2(mouse.x, mouse.y)); }
 
 static std::optional<Keyboard::Key> KeyOf(const SDL_Keysym& key) {
     using Key = Keyboard::Key;
@@ -62,14 +55,14 @@ void WindowEvents::Take(const SDL_Event& event) {
     switch (event.type) {  // a first finger arrives as the left mouse button, others don't at all
         case SDL_MOUSEBUTTONDOWN:
             if (event.button.button != SDL_BUTTON_LEFT) break;
-            pointer.Press(ToPixels(event.button.windowID, event.button.x, event.button.y));
+            pointer.Press(ToPixels(event.button));
             break;
         case SDL_MOUSEBUTTONUP:
             if (event.button.button != SDL_BUTTON_LEFT) break;
-            pointer.Move(ToPixels(event.button.windowID, event.button.x, event.button.y));
+            pointer.Move(ToPixels(event.button));
             pointer.Release();
             break;
-        case SDL_MOUSEMOTION: pointer.Move(ToPixels(event.motion.windowID, event.motion.x, event.motion.y)); break;
+        case SDL_MOUSEMOTION: pointer.Move(ToPixels(event.motion)); break;
         case SDL_MOUSEWHEEL: pointer.Turn(event.wheel.preciseY); break;
 
         case SDL_KEYDOWN:

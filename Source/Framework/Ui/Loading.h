@@ -9,6 +9,7 @@ class LoadingPageBase : public Page<> {  // one picture out of several, another 
     bool CanBack() const override { return false; }
 
   protected:
+    TRAIT(ActiveWhileVisible());
     WIDGETS(Node, loadings, 3);
     OPTIONAL_WIDGET(Label, loadingText);
     void OnOpen(const Param&) override;

@@ -11,4 +11,7 @@ class WaitNetworkPopup final : public Popup<> {
 
     bool CanBack() const override { return false; }
     void OnShow() override;
+
+  private:
+    TRAIT(ActiveWhileVisible());
 };

@@ -15,6 +15,7 @@ namespace {
 struct Launch {
     std::string flag;
     Completion<bool> rejoined;
+    bool skipTutorialOnInvite = false;
 };
 
 struct Room {
@@ -35,6 +36,7 @@ Room LaunchRoom() {
 }  // namespace
 
 std::string& InGame::IsReconnectFlag() { return Service<Launch>().flag; }
+bool& InGame::skipTutorialOnInvite() { return Service<Launch>().skipTutorialOnInvite; }
 
 void InGame::BeginLaunch() {
     EndLaunch();
@@ -62,14 +64,14 @@ Task<bool> InGame::Reconnect() {
 
 Task<bool> InGame::TryReconnect() {
     constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // game modes
-    if (Service<BattleEntry>().isTutorialDue()) co_return false;
+    if (Service<BattleEntry>().isTutorialDue() || skipTutorialOnInvite()) co_return false;
     auto reply = co_await Send(InGame_AlreadyGame{});
     Log::Info("重新连接 Rpc : {}", reply.code);
     if (!reply.Ok() || !reply.data.config) co_return false;
     const GDSessionConfig& config = *reply.data.config;
     if (config.sessionName.empty()) {
         if (config.gameMode >= firstTutorial && config.gameMode <= lastTutorial) co_return false;
-        if (config.gameMode == alone) {
+        if (config.gameMode == alone || config.maxPlayers == 1) {  // nobody has kept it going
             co_await TryFinishLastGame(reply.data.wave);
             co_return false;
         }

@@ -19,6 +19,7 @@ class InGame {
     static Task<bool> Reconnect();  // true: the player is back in his battle
     static Task<bool> handleReconnectLaunch();
 
+    static bool& skipTutorialOnInvite();  // a new player was invited, and has gone straight into that battle
     static bool hasJoinRoomOnLaunch();
     static Task<bool> handleJoinOnLaunch();  // once; true: the player is in the room
 

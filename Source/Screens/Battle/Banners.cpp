@@ -1,85 +1,140 @@
 #include "Screens/Battle/Banners.h"
 
 #include "Battle/Field/Effects.h"
-#include "Battle/Field/Query.h"
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Rules/WaveController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Log.h"
+#include "Engine/Random.h"
+#include "Engine/Scene/Layout.h"
+#include "Framework/Extensions.h"
 #include "Framework/SoundController.h"
 #include "Framework/TimeHelper.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Battle/GamePage.h"
 
 REGISTER_SCREEN(InGameStartView);
+REGISTER_SCREEN(UnlockAnimView);
 REGISTER_SCREEN(InGameDungeonStartView);
 REGISTER_SCREEN(WaveStartView);
 REGISTER_SCREEN(WaveBossStartView);
 REGISTER_SCREEN(ClearAnimationView);
 REGISTER_SCREEN(InGameSpawnLottoView);
 REGISTER_SCREEN(GameOverReasonView);
+REGISTER_SCREEN(ClearPopup);
+REGISTER_SCREEN(GameOverPopup);
 
 Task<> BannerBase::Run(bool special) {
     int play = ++plays;
+    SetActive(false);  // the one before ends, even if it is going already
     try {
-        co_await (special ? ShowSpecialAnimation() : ShowAnimation());
+        Refresh();
+        if (IsShow()) co_await (special ? ShowSpecialAnimation() : ShowAnimation());
     } catch (const Cancelled&) {  // somebody has hidden it
     } catch (const std::exception& error) {
         Log::Error("{}: {}", Type().name, error.what());
     }
-    if (play == plays) co_await HideAsnyc();
+    if (play == plays) Hide();
+}
+
+Task<> BannerBase::UntilGone() {
+    co_await Until([self = Ref(this)] { return !self || !self->IsShow(); });
 }
 
 ProfileParam InGameProfile(const NetPlayer* player) {
     if (!player) return {.Nickname = "None", .Level = 1, .ProfileFrameId = 0};
-    return {.Nickname = player->NickName, .Level = player->Level, .ProfileId = player->ProfileId, .ProfileFrameId = player->FrameId,
-            .IsVIP = player->HasVIP, .IsVVIP = player->HasVVIP, .AvatarUrl = player->AvatarUrl};
+    return {.Nickname = player->NickName, .Level = player->Level, .ProfileId = player->ProfileId,
+            .ProfileFrameId = player->FrameId, .IsVIP = player->HasVIP, .IsVVIP = player->HasVVIP,
+            .AvatarUrl = player->AvatarUrl};
 }
 
 std::string PointIcon(EPointType type) {
-    return type == EPointType::Point ? "Icon/Battle/Point" : type == EPointType::SpecialPoint ? "Icon/Battle/SpecialPoint" : "Icon/Battle/SelectPoint";
+    switch (type) {
+        case EPointType::Point: return "Icon/Battle/Point";
+        case EPointType::SpecialPoint: return "Icon/Battle/SpecialPoint";
+        case EPointType::SelectPoint: return "Icon/Battle/SelectPoint";
+    }
+    throw std::invalid_argument(fmt::format("there are no points of type {}", static_cast<int>(type)));
 }
 
-static std::string Clock(float seconds) { return TimeHelper::GetRemainTimeText(seconds, "mm\\:ss"); }
+std::string ClockText(float seconds) { return TimeHelper::GetRemainTimeText(seconds, "mm\\:ss"); }
 
-// ---- the start -------------------------------------------------------------------------------------------------------------
+// ---- the start -------------------------------------------------------------------------------------------------------
+
+InGameStartParam InGameStartParam::Example() {
+    return {.Player_1 = ProfileParam::Mine(), .Player_2 = {.Nickname = "滚滚", .Level = 7, .ProfileId = 120010}};
+}
 
 void InGameStartView::OnRefresh(const Param& param) {
-    const NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
-    player1_ProfileView.Refresh(InGameProfile(local));
-    player2_ProfileView.Refresh(InGameProfile(other));
-    right.Show(other);
     const auto* match = InGameController::Instance();
-    sloganText.SetText(LocalizationManager::GetText("matching_tips_02", match ? match->DeadCount() : Table::GameConfig::Get().DeadCount));
+    int limit = match ? match->DeadCount() : Table::GameConfig::Get().DeadCount;
+    sloganText.SetText(LocalizationManager::GetText("matching_tips_02", limit));
+    player1_ProfileView.Refresh(param.Player_1);
+    player2_ProfileView.Refresh(param.Player_2);
     tutorialBObject.Show(param.TutorialBstep > 0);
     tutorialBtext.SetText(LocalizationManager::GetText("tutorialb_success_popup_title", param.TutorialBstep));
 }
 
 Task<> InGameStartView::ShowAnimation() {
     if (animator) animator->Rebind();
-    const char* state = Data.HasNewer ? "ShowNew" : ClientSession::WaveGroup() == 2 ? "ShowHard" : "Show";
-    return PlayAnimationAsync(state, true, ClientSession::IsTutorialB() ? 1 : 1 / 1.3f);  // it begins to go before the end
+    bool hard = ClientSession::WaveGroup() == static_cast<int>(EWaveGroup::Hard);
+    const char* state = Data.HasNewer ? "ShowNew" : hard ? "ShowHard" : "Show";
+    return PlayAnimationAsync(state, true, ClientSession::IsTutorialB() ? 1 : 1 / 1.3f);  // it goes before the end
 }
 
-void InGameDungeonStartView::OnRefresh(const Param& param) { timeText.SetText(Clock(param.RemainingTime)); }
+Node& UnlockAnimView::CopyOf(const Node& target) {
+    anim.Rebind();
+    Node& copy = Layout::Copy(target, targetRoot);
+    if (auto* group = copy.GetBelow<TransparencyGroup>()) group->opacity = 1;
+    copy.SetPosition(Vec2(0, 0));
+    copy.SetScale(target.Scale() * 2.0f);
+    copy.SetActive(true);
+    return copy;
+}
+
+Task<> UnlockAnimView::Fly(Param param) {
+    if (!param.Target) co_return Hide();
+    Vec2 end = param.Target->WorldCenter(), endScale = param.TargetScale.value_or(param.Target->Scale());
+    param.OnStartEvent();
+    Ref<Node> flying = param.IsClone ? CopyOf(*param.Target) : targetRoot;
+    Vec2 home = flying->Position(), startScale = flying->Scale();
+    Subscription tidy([=] {  // for the next flight
+        if (!flying) return;
+        if (param.IsClone) return flying->Destroy();
+        flying->SetPosition(home);
+        flying->SetScale(startScale);
+    });
+    if (param.IsClone) co_await Delay(RealMs(1000));
+
+    Vec2 start = flying->WorldPosition();
+    float height = Service<Random>().Range(startHeight, endHeight);
+    param.OnStartAfterEvent();
+    co_await Tween::Number(flying.Get(), 0.0f, 1.0f, RealSeconds(duration), [=, this](float time) {
+        flying->SetWorldPosition(Parabola2D(start, end, height, durationCurve.At(time)));
+        flying->SetScale(glm::mix(startScale, endScale, time));
+    }).Ease(Ease::Linear);
+    param.OnEndEvent(end, param.Target);
+    Hide();
+}
+
+void InGameDungeonStartView::OnRefresh(const Param& param) {
+    timeText.SetText(ClockText(param.RemainingTime));
+    unlockAnimView.Show(false);
+}
 
 Task<> InGameDungeonStartView::ShowAnimation() {
-    targetRoot.SetPosition(Vec2(0, 0));
-    targetRoot.SetScale(1);
     co_await AnimationViewBase::ShowAnimation();
     auto* page = CanvasRoot::Pages().Find<GamePage>();
     if (!page) co_return;
-    Vec2 from = targetRoot.WorldPosition(), to = page->huntWidgetView.node.WorldCenter();
-    co_await Tween::Number(&targetRoot, 0.0f, 1.0f, RealMs(900), [this, from, to](float part) {
-        targetRoot.SetWorldPosition(ParabolaHelper::Parabola(from, to, 3, part));
-        targetRoot.SetScale(std::lerp(1.0f, 0.5f, part));
-    }).Ease(Ease::InOutSine).During(showing);
-    EffectManager::Spawn("Fx_UI_TutoBG", to, {.scale = 0.5f});
+    if (animator) animator->Play("Fly");
+    co_await unlockAnimView.ShowAndWait({
+        .Target = page->huntWidgetView.node,
+        .TargetScale = Vec2(0.5f, 0.5f),
+        .OnEndEvent = [](Vec2 at, Ref<Node>) { EffectManager::Spawn("Fx_UI_TutoBG", at, {.scale = 0.5f}); },
+    });
 }
 
-// ---- waves -----------------------------------------------------------------------------------------------------------------
+// ---- waves -----------------------------------------------------------------------------------------------------------
 
 void WaveStartView::OnRefresh(const Param& param) {
     int best = OutGameClient::Role().bestWave;
@@ -89,21 +144,23 @@ void WaveStartView::OnRefresh(const Param& param) {
 
 void WaveBossStartView::OnRefresh(const Param& param) {
     waveText.Set("第{0}波", param.Wave);
-    int group = ClientSession::IsRunning() ? ClientSession::WaveGroup() : 1;
-    const auto* row = Table::Wave::GetWave(group, param.Wave);
+    const auto* row = Table::Wave::GetWave(ClientSession::IsRunning() ? ClientSession::WaveGroup() : 1, param.Wave);
     const auto* boss = row ? Table::Monster::Get(row->BossMonsterId) : nullptr;
-    if (!boss) return;
+    if (!boss) throw std::out_of_range(fmt::format("wave {} has no boss", param.Wave));
     nameText.SetText(LocalizationManager::GetText("ingame_boss_spawn", LocalizationManager::GetText(boss->Name)));
     iconImage.Load(boss->IconPath());
-    remainingTimeText.SetText(Clock(row->NextDelay));
+    remainingTimeText.SetText(ClockText(row->NextDelay));
 }
 
 void ClearAnimationView::OnRefresh(const Param& param) {
     if (const auto* match = InGameController::Instance(); match && match->IsEnd) return Refresh(std::nullopt);
     titleText.SetText(param.TitleText);
-    for (Image& icon : rewardIcons) icon.Load(PointIcon(param.PointType));
     rewardCountText.SetText(LocalizationManager::GetText("mission_reward_format", param.GiveCount));
-    SoundController::Play("ingame_ui_pop_messege", {.Volume = 0.5f});
+    for (Image& icon : rewardIcons) icon.Load(PointIcon(param.PointType));
+}
+
+void ClearAnimationView::OnOpen(const Param&) {
+    if (IsShow()) SoundController::Play("ingame_ui_pop_messege", {.Volume = 0.5f});
 }
 
 void InGameSpawnLottoView::OnRefresh(const Param& param) {
@@ -111,7 +168,8 @@ void InGameSpawnLottoView::OnRefresh(const Param& param) {
     nameText.SetText(param.NickName);
     frameImage.Show(!param.NickName.empty());
     frameImage.color = Color::Rgb(param.IsLocalPlayer ? 0x3780FA : 0xFA3771);
-    percentageText.SetText(LocalizationManager::GetText("ingame_lotto_spawn_percentage", FormatNumber(param.Percentage, "0.##")));
+    std::string chance = FormatNumber(param.Percentage, "0.##");
+    percentageText.SetText(LocalizationManager::GetText("ingame_lotto_spawn_percentage", chance));
 }
 
 void InGameSpawnLottoView::OnOpen(const Param& param) {
@@ -120,7 +178,7 @@ void InGameSpawnLottoView::OnOpen(const Param& param) {
     SoundController::Play(fmt::format("ingame_summon_popup_{}_vox", name), {.Volume = 0.5f});
 }
 
-// ---- the end ---------------------------------------------------------------------------------------------------------------
+// ---- the end ---------------------------------------------------------------------------------------------------------
 
 void GameOverReasonView::OnRefresh(const Param& param) {
     if (!param.TableData) return deadCountText.Set("{0} / {0}", param.DeadCount);
@@ -128,3 +186,5 @@ void GameOverReasonView::OnRefresh(const Param& param) {
     monsterSmallImage.Load(param.TableData->IconProfilePath());
     deadCountText.SetText("00:00");
 }
+
+void GameOverReasonView::ShowSound() { SoundController::Play("ingame_result_end", {.Volume = 0.5f}); }

@@ -2,12 +2,7 @@
 
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Rules/PlayerContainer.h"
-#include "Battle/Rules/TutorialController.h"
 #include "Battle/Units/PlayerUnit.h"
-#include "Engine/Scene/Layout.h"
-#include "Engine/Scene/Stage.h"
-#include "Framework/Extensions.h"
 #include "OutGame/SettingController.h"
 #include "Screens/Battle/InteractionView.h"
 
@@ -15,80 +10,57 @@ REGISTER_COMPONENT(BoardDrag);
 
 constexpr float DragStart = 0.5f;  // so far from the cell's middle a press becomes a drag
 
-static BoardCellObject* CellAt(Vec2 at) {
+static bool CanMove(const BoardCellObject& cell) {
+    return !cell.IsEmpty() && std::ranges::all_of(cell.GetUnits(), &PlayerUnit::CanMove);
+}
+
+void BoardDrag::EachPicker(void (BoardCellPicker::*step)()) {
     auto* match = InGameController::Instance();
-    if (!match || !match->IsStarted) return nullptr;
-    for (const BoardObject* board : match->Map().Boards()) if (auto* cell = board->PickBoardCell(at)) return cell;
-    return nullptr;
+    if (!match || !match->IsStarted) return;
+    if (!own) SetUp(match->Map().Boards());
+    for (BoardObject* board : match->Map().Boards()) (board->Picker().*step)();
 }
 
-static bool IsOwn(const BoardCellObject& cell) { return cell.Board == PlayerContainer::LocalBoard(); }
-
-// While a tutorial covers the page, presses are taken where it leaves the board free.
-void BoardDrag::OnUpdate() {
-    if (!TutorialController::Instance().lock && !std::exchange(locked, false)) return;
-    locked = TutorialController::Instance().lock;
-    auto& pointer = Service<Pointer>();
-    if (pointer.WentDown() && !pointer.Last().hit) Press(pointer.World());
-    if (from && pointer.Held()) Drag(pointer.World());
-    if (from && pointer.WentUp()) Release(pointer.World());
+void BoardDrag::SetUp(const std::vector<BoardObject*>& boards) {
+    own = boards.front();
+    BoardCellPicker& picker = own->Picker();
+    picker.OnStartDrag.Add({this, &BoardDrag::OnStartDrag});
+    picker.OnDrag.Add({this, &BoardDrag::OnDrag});
+    picker.OnEndDrag.Add({this, &BoardDrag::OnEndDrag});
+    picker.OnDrop.Add({this, &BoardDrag::OnDrop});
+    for (BoardObject* board : boards) board->Picker().OnClick.Add({this, &BoardDrag::OnClick});
 }
 
-void BoardDrag::Press(Vec2 at) {
-    End();
-    Screens().Select(nullptr);
-    BoardCellObject* cell = CellAt(at);
-    if (!cell || cell->IsDownLock || cell->IsEmpty()) return;
-    from = over = cell;
-    if (IsOwn(*cell) && !SettingController::IsCloseFormation()) cell->Board->ShowFormationFocus(cell->GetUnit()->UnitId);
+void BoardDrag::OnStartDrag(BoardCellObject* cell) {
+    if (!cell || cell->IsEmpty()) return;
+    own->ApplyDragCellMap();
+    own->Show();
+    if (!SettingController::IsCloseFormation()) own->ShowFormationFocus(cell->GetUnit()->UnitId);
 }
 
-void BoardDrag::Drag(Vec2 at) {
-    if (!from || !IsOwn(*from)) return;
-    if (BoardCellObject* cell = CellAt(at); cell && IsOwn(*cell) && over != cell) {
-        over->SetHighlight(false);
-        cell->SetHighlight(true);
-        over = cell;
-    }
-    auto units = from->GetUnits();
-    bool away = glm::distance(at, from->GetCenterPosition()) > DragStart;
-    bool free = !units.empty() && std::ranges::all_of(units, [](const PlayerUnit* unit) { return unit->CanMove(); });
-    if (!free) return;
-    ShowCursor(away ? over->GetCenterPosition() : at, away);
+void BoardDrag::OnDrag(BoardCellObject* cell, Vec2 at) {
+    BoardCellObject *from = own->Picker().StartBoardCell, *last = own->Picker().LastEnteredBoardCell;
+    if (!from || from->IsEmpty()) return;
+    if (cell) own->SetHighlight(cell->CellIndex);
+    if (glm::distance(at, from->GetCenterPosition()) <= DragStart) return own->PickCursor().Hide();
+    if (!last || !CanMove(*from)) return;
+    own->PickCursor().Show(from->GetCenterPosition());
+    own->PickCursor().SetCursor(last->GetCenterPosition(), true);
     auto& interaction = CanvasRoot::Instance()->Get<InteractionView>();
-    if (away && !interaction.IsShow()) interaction.Show({.BoardCell = from, .IsAttackRangeOnly = true});
+    if (!interaction.IsShow()) interaction.Show({.BoardCell = from, .IsAttackRangeOnly = true});
 }
 
-void BoardDrag::Release(Vec2 at) {
-    Ref<BoardCellObject> start = from, last = over;
-    End();
-    if (!start) return;
-    BoardCellObject* target = CellAt(at);
-    if (!target || target->IsUpLock || target->Board != start->Board) target = last.Get();
-    if (target == start.Get()) return Screens().Select(target);
-    if (!IsOwn(*start) || start->IsEmpty()) return;
-    BoardController::MoveAndSwap(*start, *target);
+void BoardDrag::OnEndDrag(BoardCellObject*) {
+    own->Hide();
+    own->PickCursor().Hide();
+    own->ApplyCellMap();
+}
+
+void BoardDrag::OnDrop(BoardCellObject* from, BoardCellObject* to) {
+    if (!from || !to || from == to || !CanMove(*from)) return;
+    BoardController::MoveAndSwap(*from, *to);
     auto& interaction = CanvasRoot::Instance()->Get<InteractionView>();
-    if (interaction.IsShow()) interaction.Edit([&](InteractionParam& param) { param.BoardCell = target; });
+    if (interaction.IsShow()) interaction.Edit([&](InteractionParam& param) { param.BoardCell = to; });
 }
 
-void BoardDrag::ForceUp() { End(); }
-
-void BoardDrag::End() {
-    if (over) over->SetHighlight(false);
-    if (from) from->Board->HideFormationFocus();
-    if (cursor) cursor->SetActive(false);
-    from = over = nullptr;
-}
-
-void BoardDrag::ShowCursor(Vec2 at, bool onCell) {
-    if (!cursor) cursor = Build("GameMode/Cursor", Service<Stage>().Root());
-    Vec2 start = from->GetCenterPosition();
-    cursor->SetActive(true);
-    cursor->SetWorldPosition(start);
-    Node &line = *cursor->Find("line"), &mark = *cursor->Find("mark");
-    line.SetWidth(glm::distance(start, at));
-    LookAt2D(line, at - start);
-    mark.SetWorldPosition(at);
-    mark.SetActive(onCell);
-}
+void BoardDrag::OnClick(BoardCellObject* cell) { if (cell && !cell->IsEmpty()) Screens().Select(cell); }

@@ -2,114 +2,332 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Units/Monster.h"
+#include "Data/Tables/Units.h"
+#include "Data/Tables/Waves.h"
+#include "Engine/Numbers.h"
 #include "Framework/Constants.h"
+#include "Framework/Extensions.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Toast.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/PlatformController.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/Banners.h"
+#include "Screens/Battle/FloatingNumbers.h"
+#include "Screens/Battle/GamblingSpawnPopup.h"
 
 REGISTER_SCREEN(InGameSpawnButtonView);
 REGISTER_SCREEN(InGameBottomView);
 
-// ---- the summon ------------------------------------------------------------------------------------------------------------
+constexpr int LessonMyth = 5004;  // the unit that the lesson on myth units summons
+
+static void AnyButton() { EventManager::emit(GlobalSignal::Event_InGameAnyUI); }
+static bool IsMythLesson() { return ClientSession::Config().gameMode == TutorialB3; }
+static bool IsFast() { return Loop().TimeScale() >= 2; }
+
+static void Offer(ButtonView& button, bool wanted, Action<> click, bool isLock = false) {
+    if (wanted) button.Refresh({.IsLock = isLock, .OnClick = std::move(click)});
+    else button.Refresh(std::nullopt);
+}
+
+// ---- the summon ------------------------------------------------------------------------------------------------------
 
 void InGameSpawnButtonView::OnRefresh(const Param&) {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
     int cost = player ? player->GetSpawnCost() : 0, level = player ? player->SpawnUpgradeLevel.Get() : 0;
-    auto points = player ? player->Point.Get() : 0.0f;
-    spawnButton.Refresh({.IsNotEnough = points < static_cast<float>(cost), .IconSpritePath = PointIcon(EPointType::Point), .CountText = Format("{0}", cost), .OnClick = {this, &InGameSpawnButtonView::OnClickSpawn}});
+    float share = cost > 0 ? std::clamp(player->Point / static_cast<float>(cost), 0.0f, 1.0f) : 1;
     PercentText.SetText(level < Table::GameConfig::GetSpawnLevelMax() ? Format("Lv.{0}", level + 1) : "Lv.Max");
-    float missing = cost > 0 ? 1 - std::clamp(points / static_cast<float>(cost), 0.0f, 1.0f) : 0;
-    summonMask.SetWidth(originalWidth * missing);
-    if (level > std::exchange(oldLevel, std::max(level, oldLevel)) && animator) animator->Restart("Show");
+    summonMask.SetWidth(originalWidth * (1 - share));
+    ready.Show(share >= 1);
+    spawnButton.Refresh({.IsNotEnough = share < 1, .IconSpritePath = PointIcon(EPointType::Point),
+                         .CountText = Format("{0}", cost), .OnClick = {this, &InGameSpawnButtonView::OnClickSpawn}});
 }
 
 void InGameSpawnButtonView::OnClickSpawn() {
-    EventManager::emit(GlobalSignal::Event_InGameAnyUI);
-    if (auto* match = InGameController::Instance(); match && match->IsStarted) match->SpawnPlayerUnit();
+    const NetPlayer* player = PlayerContainer::LocalPlayer();
+    if (player && ready.ActiveSelf() && !player->IsFull()) sparks.Play();
+    Data.OnClick();
+    Redraw();
 }
 
-// ---- the bar ---------------------------------------------------------------------------------------------------------------
+// ---- the bar ---------------------------------------------------------------------------------------------------------
 
 void InGameBottomView::OnLoad() {
-    const GDRole& role = OutGameClient::Role();
-    std::string key(CustomDataKey::switch_high_performance);
+    if (IsMythLesson()) {
+        life.Listen(EventManager::Of(GlobalSignal::Event_ReadyMyth), {this, &InGameBottomView::OnReadyMyth});
+    }
+    RefreshQuickButtons({});
+    reddotView.Show(false);
+
+    std::string saved = OutGameClient::Role().GetCustomData(std::string(CustomDataKey::switch_high_performance));
     auto* waves = WaveController::Instance();
-    if (waves && role.HasCustomData(key)) waves->SetLowPerform(role.GetCustomData(key) != "True", false);
+    if (saved.empty() || !waves) return;
+    for (char& letter : saved) letter = static_cast<char>(std::tolower(static_cast<unsigned char>(letter)));
+    waves->SetLowPerform(saved != Constants::Key_true, false);
 }
 
-void InGameBottomView::OnRefresh(const Param&) {
+void InGameBottomView::OnRefresh(const Param& param) {
     RefreshPoint();
     RefreshButtons();
+    RefreshGlobalBuff("all");
+    menuButton.Show(menuView.Exists() && !menuView.IsShow() && param.ShowMenuButton && !ClientSession::IsTutorial());
+    menuView.Redraw();
+}
+
+GamblingSpawnPopup& InGameBottomView::GamblingPopup() {
+    if (!gamblingPopup) gamblingPopup = Popups().Get<GamblingSpawnPopup>();
+    return *gamblingPopup;
 }
 
 void InGameBottomView::RefreshPoint() {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
-    if (!player) return;
+    if (!IsLoaded() || !player) return;
     objPopulationMax.Show(player->IsFull());
-    populationText.format = fmt::format("{{0}}/{}", player->GetMaxPopluation());
+    populationText.format = Format("{{0}}/{0}", player->GetMaxPopluation());
     populationText.Set(player->GetCount());
     pointText.SetValueEffect(player->Point);
     specialPointText.SetValueEffect(player->SpecialPoint);
     if (!TutorialController::Instance().curSessionSkip) gamblingReddotView.Show(player->SpecialPoint > 0);
-    spawnButton.Refresh();
+    GamblingPopup().Redraw();
+    if (UnitUpgradePopup.Exists()) UnitUpgradePopup.Get()->Redraw();
+    RefreshSpawnButton();
+}
+
+void InGameBottomView::RefreshSpawnButton() {
+    spawnButton.Refresh({.OnClick = {this, &InGameBottomView::OnClickSpawn}});
+    const NetPlayer* player = PlayerContainer::LocalPlayer();
+    if (!player || player->SpawnUpgradeLevel <= oldLevel) return;
+    oldLevel = player->SpawnUpgradeLevel;
+    spawnButtonAnim.Restart("Show");
 }
 
 void InGameBottomView::RefreshButtons() {
-    auto show = [](ButtonView& button, bool wanted, ButtonParam param) {
-        if (wanted) button.Refresh(param);
-        else button.Refresh(std::nullopt);
-    };
-    auto opens = [&](ButtonView& button, bool wanted, std::string_view popup, void (InGameBottomView::*click)()) {
-        show(button, wanted && ScreenClass::Find(popup), {.OnClick = {this, click}});
-    };
-    opens(gamblingButton, Data.ShowGamblingButton, "GamblingSpawnPopup", &InGameBottomView::OnClickGambling);
-    opens(upgradeButton, Data.ShowUpgradeButton, "InGameUnitUpgradePopup", &InGameBottomView::OnClickUpgrade);
-    opens(mythicalButton, Data.ShowMythicalButton, "InGameMythicalUnitPopup", &InGameBottomView::OnClickMythical);
-    opens(chatButton, Data.ShowChatButton, "ChatPopup", &InGameBottomView::OnClickChat);
-    opens(menuButton, Data.ShowMenuButton && !ClientSession::IsTutorial(), "InGameMenuView", &InGameBottomView::OnClickMenu);
-
-    bool fast = Loop().TimeScale() >= 2;
-    fastIcon.Show(fast);
-    slowIcon.Show(!fast);
-    show(fastModeButton, PlayerContainer::ShowFastButton(), {.OnClick = {this, &InGameBottomView::OnClickFast}});
-    show(highPeformButton, !ClientSession::IsTutorial(), {.OnClick = {this, &InGameBottomView::OnClickPerformance}});
+    if (!IsLoaded()) return;
+    using Bar = InGameBottomView;
+    RefreshSpawnButton();
+    RefreshMythical();
+    Offer(gamblingButton, Data.ShowGamblingButton, {this, &Bar::OnClickGambling});
+    Offer(upgradeButton, Data.ShowUpgradeButton && UnitUpgradePopup.Exists(), {this, &Bar::OnClickUpgrade});
+    Offer(chatButton, Data.ShowChatButton && chatPopup.Exists(), {this, &Bar::OnClickChat});
+    Offer(shopButton, Data.ShowShopButton && !HideShop, {this, &Bar::OnClickShop});
+    Offer(fastModeButton, PlayerContainer::ShowFastButton(), {this, &Bar::OnClickFast});
+    Offer(highPeformButton, !ClientSession::IsTutorial(), {this, &Bar::OnClickPerformance});
+    fastIcon.Show(IsFast());
+    slowIcon.Show(!IsFast());
     if (const auto* waves = WaveController::Instance()) lowImage.Show(!waves->IsLowPerform());
-    spawnButton.Refresh();
 }
 
-void InGameBottomView::Toggle(std::string_view popup) {
-    EventManager::emit(GlobalSignal::Event_InGameAnyUI);
-    ViewBase& wanted = CanvasRoot::Instance()->Get(*ScreenClass::Find(popup));
-    bool open = wanted.IsShow();
-    CanvasRoot::Popups().CloseAll();
-    if (!open) wanted.Show();
+// ---- myth units ------------------------------------------------------------------------------------------------------
+
+// Those that he could summon now: the marked one first, then his favourites.
+static Table::MythicalUnit::List CompleteRecipes(const NetPlayer& player) {
+    Table::MythicalUnit::List recipes;
+    std::vector<int> onBoard = player.UnitIds();
+    for (int id : player.GetMythicalUnitIds()) {
+        const auto* recipe = Table::MythicalUnit::Get(id);
+        if (recipe && recipe->IsCompleted(onBoard)) recipes.push_back(recipe);
+    }
+    std::ranges::stable_sort(recipes, std::greater(), [](const Table::MythicalUnit* recipe) {
+        return std::pair(recipe->Id == SignedMyth::Id(), OutGameClient::Role().IsFavorite(recipe->Id));
+    });
+    return recipes;
 }
 
-void InGameBottomView::OnClickFast() { InGameController::Instance()->ChangeGameSpeed(); }
+static bool HasMyths(const NetPlayer* player) { return player && !player->GetMythicalUnitIds().empty(); }
 
-// ---- how much is shown -----------------------------------------------------------------------------------------------------
-
-void InGameBottomView::OnClickPerformance() {
-    EventManager::emit(GlobalSignal::Event_InGameAnyUI);
-    if (switched >= RealSeconds(0) && Loop().RealTime() < switched + RealSeconds(1)) return;
-    switched = Loop().RealTime();
-    SwitchPerformance();
+void InGameBottomView::RefreshMythical() {
+    const NetPlayer* player = PlayerContainer::LocalPlayer();
+    bool has = HasMyths(player);
+    bool wanted = Data.ShowMythicalButton && MythicalUnitPopup.Exists();
+    Offer(mythicalButton, wanted, {this, &InGameBottomView::OnClickMythical}, !has);
+    if (IsMythLesson() || !has || !Data.ShowMythicalButton) return;
+    auto recipes = CompleteRecipes(*player);
+    if (recipes.empty()) reddotView.Show(false);
+    else reddotView.Refresh({static_cast<int>(recipes.size())});
+    RefreshQuickButtons(recipes);
 }
 
-void InGameBottomView::SwitchPerformance() {
-    auto& waves = *WaveController::Instance();
-    waves.SetLowPerform(!waves.IsLowPerform());
-    lowImage.Show(!waves.IsLowPerform());
-    Send(Role_SetCustomData{std::string(CustomDataKey::switch_high_performance), waves.IsLowPerform() ? "False" : "True"}).Detach();
+void InGameBottomView::RefreshQuickButtons(std::span<const Table::MythicalUnit* const> recipes,
+                                           ETutorialBStatus status) {
+    mythicalQuickButtonViews.Fill(recipes, [&](const Table::MythicalUnit* recipe) {
+        return InGameMythicalQuickItemParam{recipe, status, {this, &InGameBottomView::RefreshButtons}};
+    });
+    noQuickButtons.Show(recipes.empty());
+}
+
+void InGameBottomView::OnReadyMyth(int status) {
+    auto step = static_cast<ETutorialBStatus>(status);
+    if (step < ETutorialBStatus::None || step > ETutorialBStatus::AfterSummon) step = ETutorialBStatus::None;
+    if (step == ETutorialBStatus::AfterSummon) RefreshQuickButtons({});
+    else RefreshQuickButtons(std::array{Table::MythicalUnit::Get(LessonMyth)}, step);
+}
+
+// ---- what holds for all ----------------------------------------------------------------------------------------------
+
+static std::string SlowText() {
+    float efficiency = Table::GameConfig::Get().MoveSpeedEfficiency;
+    float left = Monster::CalculateEfficiencyPercentage(InGameController::Instance()->GlobalSlow(), efficiency);
+    return LocalizationManager::GetText("ingame_globalbuff_slow_percentage", Format("{0:0}%", (1 - left) * 100));
+}
+
+static std::string DefenseText() {
+    const auto& match = *InGameController::Instance();
+    int number = WaveController::Instance()->GetWaveCnt();
+    const auto* wave = number > 0 ? Table::Wave::GetWave(match.WaveGroupTable().Id, number) : nullptr;
+    float defense = (wave ? static_cast<float>(wave->Defense) : 0) - match.GlobalDefense();
+    float taken = Monster::CalculateEfficiencyPercentage(defense, Table::GameConfig::Get().DefenseEfficiency);
+    float more = (taken - 1) * 100;
+    if (more <= 0) {
+        auto text = LocalizationManager::GetText("ingame_globalbuff_physicaldown", Format("{0:0.#}", more));
+        return ToColorText(text, Color{1, 0, 0, 1});
+    }
+    auto text = LocalizationManager::GetText("ingame_globalbuff_physicalup", Format("{0:0.#}%", more));
+    return ToColorText(text, Color{0, 1, 0, 1});
+}
+
+static float BonusPercent(float bonus) {  // less than one isn't worth a badge
+    return bonus * 100 >= 1 ? static_cast<float>(RoundToInt(bonus * 100)) : 0;
+}
+
+void InGameBottomView::RefreshGlobalBuff(std::string_view name) {
+    if (!IsLoaded()) return;
+    if (!WaveController::IsValid() || !InGameController::IsValid()) {
+        for (auto* badge : node.GetAllBelow<InGameGlobalBuffView>()) badge->Refresh(std::nullopt);
+        return;
+    }
+    const auto& match = *InGameController::Instance();
+    const Table::WaveGroup& group = match.WaveGroupTable();
+    struct Badge {
+        std::string_view key;
+        InGameGlobalBuffView& view;
+        float value;
+        std::string_view title;
+        std::string (*describe)() = nullptr;  // none: the value is in per cent, and says it all
+    } const badges[]{
+        {"StunResistance", globalBuff_StunResistanceRoot, group.StunResistance, "stun_resistance"},
+        {"SlowResistance", globalBuff_SlowResistanceRoot, group.MoveSpeedResistance, "slow_resistance"},
+        {"DmgResistance", globalBuff_DmgResistanceRoot, group.PercentDamageResistance, "perdamage_resistance"},
+        {"GlobalSlow", globalBuff_SlowRoot, match.GlobalSlow(), "slow_title", SlowText},
+        {"GlobalDefense", globalBuff_DefenseRoot, match.GlobalDefense(), "defense_title", DefenseText},
+        {"GlobalAttackDamage", globalBuff_AttackDamage, BonusPercent(match.GlobalAttackDamage()), "attackdamage_title"},
+        {"GlobalAttackSpeed", globalBuff_AttackSpeed, BonusPercent(match.GlobalAttackSpeed()), "attackspeed_title"},
+        {"GlobalRegenSp", globalBuff_RegenSp, BonusPercent(match.GlobalRegenSp()), "spregen_title"},
+    };
+    for (const Badge& badge : badges) {
+        if (name != "all" && name != badge.key) continue;
+        if (badge.value <= 0) {
+            badge.view.Refresh(std::nullopt);
+            continue;
+        }
+        badge.view.Refresh({
+            .Format = badge.describe ? "{0}" : "{0}%",
+            .Value = badge.value,
+            .TitleText = LocalizationManager::GetText(fmt::format("ingame_globalbuff_{}", badge.title)),
+            .DescriptionText = badge.describe ? badge.describe() : "",
+            .OnClick = {this, &InGameBottomView::OnClickGlobalBuff},
+        });
+    }
+}
+
+void InGameBottomView::HideDescription() {
+    for (auto* badge : node.GetAllBelow<InGameGlobalBuffView>()) badge->HideDescription();
+}
+
+// ---- gains -----------------------------------------------------------------------------------------------------------
+
+bool InGameBottomView::ShowGain(ValueTextView& counter, EPointType type, float count) {
+    if (!IsLoaded() || !ClientSession::IsInitialized()) return false;
+    FloatingPointObject::Rise(counter.node.WorldCenter() + Vec2(0, 0.5f), {type, count}, node);
+    return true;
+}
+
+Task<> InGameBottomView::PlayPlusResAndNotice(InGameResourceType type, float amount, bool isTutorial) {
+    std::string key;
+    if (type == InGameResourceType::Point && PlayPlusPointEffect(amount)) key = "system_notice_add_point";
+    if (type == InGameResourceType::SpecialPoint && PlayPlusCoinEffect(amount)) key = "system_notice_add_sppoint";
+    if (key.empty()) co_return;
+    co_await showing.During(Delay(GameMs(1000)));
+    Toast::Show(LocalizationManager::GetText(isTutorial ? key + "_for_new" : key, amount));
+}
+
+// ---- taps ------------------------------------------------------------------------------------------------------------
+
+void InGameBottomView::OnClickSpawn() {
+    AnyButton();
+    auto* match = InGameController::Instance();
+    if (match && match->IsStarted && !IsUpgradePopupShow()) match->SpawnPlayerUnit();
+}
+
+void InGameBottomView::OnClickGambling() {
+    AnyButton();
+    if (GamblingPopup().IsShow()) GamblingPopup().Hide();
+    else GamblingPopup().Show();
+}
+
+void InGameBottomView::OnClickUpgrade() {
+    AnyButton();
+    if (IsUpgradePopupShow()) return UnitUpgradePopup.Hide();
+    GamblingPopup().Hide();
+    life.Start([this]() -> Task<> {
+        co_await UnitUpgradePopup.ShowAndWait();
+        RefreshButtons();
+    });
+}
+
+void InGameBottomView::OnClickMythical() {
+    AnyButton();
+    if (HasMyths(PlayerContainer::LocalPlayer())) MythicalUnitPopup.Toggle();
+    else Toast::Show(LocalizationManager::GetText("toast_unlock_need_myth"));
+}
+
+void InGameBottomView::OnClickChat() {
+    AnyButton();
+    chatPopup.Show();
+}
+
+void InGameBottomView::OnClickGlobalBuff() {
+    AnyButton();
+    HideDescription();
+}
+
+Task<> InGameBottomView::OnClickMenu() {
+    AnyButton();
+    if (PlatformController::isAudit() && PlatformController::CheckSwitch("quck_drop")) {  // reviewers have little time
+        Toast::Show("Quick cheat ~~~");
+        PlayerContainer::AddPoint(10000);
+        PlayerContainer::AddSpecialPoint(100);
+    }
+    menuButton.Show(false);
+    co_await menuView.ShowAndWait(InGameMenuParam{});
+    Redraw();
+}
+
+void InGameBottomView::OnClickFast() {
+    if (auto* match = InGameController::Instance()) match->ChangeGameSpeed();
+}
+
+// ---- how much is shown -----------------------------------------------------------------------------------------------
+
+Task<> InGameBottomView::SwitchPerformance() {
+    AnyButton();
+    auto* waves = WaveController::Instance();
+    if (!waves || std::exchange(isSwitching, true)) co_return;
+    Subscription over([this] { isSwitching = false; });  // however the wait ends
+    bool high = waves->IsLowPerform();
+    waves->SetLowPerform(!high);
+    lowImage.Show(high);
+    Send(Role_SetCustomData{std::string(CustomDataKey::switch_high_performance), high ? "True" : "False"}).Detach();
+    co_await Delay(GameMs(1000));
 }
 
 void InGameBottomView::ShowPerformanceTip(bool show) {
-    if (!WaveController::Instance()->IsLowPerform()) SwitchPerformance();
+    if (!WaveController::Instance()->IsLowPerform()) OnClickPerformance();
     performanceTip.Show(show);
     if (auto* animator = performanceTip.GetBelow<Animator>(); show && animator) animator->Restart("Show");
 }

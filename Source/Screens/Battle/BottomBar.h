@@ -1,69 +1,121 @@
-// The lower part of the battle page, under the thumb: what the player has, the summon, and the buttons that open the battle's
-// popups. A button whose popup nobody has registered is hidden.
+// The lower part of the battle page, under the thumb: what the player has, the summon, what holds for all units and
+// monsters, and the buttons that open the battle's popups. A button whose popup doesn't exist is hidden.
 #pragma once
 
 #include "Battle/BattleScreens.h"
+#include "Engine/Motion/Particles.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/ValueTextView.h"
+#include "Screens/Battle/InGameGlobalBuffView.h"
+#include "Screens/Battle/InGameMythicalQuickItemView.h"
+#include "Screens/Battle/Neighbours.h"
+#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/ReddotView.h"
 
-class NetPlayer;
+class GamblingSpawnPopup;
 
-class InGameSpawnButtonView final : public View<> {  // tells what the next summon costs, and how far the player is from it
-  public:
-    void OnRefresh(const Param&) override;
-
-  private:
+// Tells what the next summon costs, and how far the player is from it.
+struct InGameSpawnButtonParam { Action<> OnClick; };
+class InGameSpawnButtonView final : public View<InGameSpawnButtonParam> {
     WIDGET(ButtonView, spawnButton);
     OPTIONAL_WIDGET(Label, PercentText);
-    OPTIONAL_WIDGET(Node, summonMask);
-    const Ref<Animator> animator = node.GetBelow<Animator>();
+    Node& summonMask = spawnButton.BindWidget<Node>("summonMask", "Node");
+    Node& ready = spawnButton.BindWidget<Node>("ready", "Node");  // he can pay
+    OPTIONAL_WIDGET(Particles, sparks);  // fly when he does
     const float originalWidth = summonMask.Size().x;
-    int oldLevel = 0;
+    void OnRefresh(const Param&) override;
     void OnClickSpawn();
 };
 
 struct InGameBottomParam {  // a tutorial hides what comes later
-    bool ShowGamblingButton = true, ShowUpgradeButton = true, ShowMythicalButton = true, ShowChatButton = true, ShowMenuButton = true;
+    bool ShowGamblingButton = true, ShowShopButton = true, ShowUpgradeButton = true, ShowMythicalButton = true;
+    bool ShowMissionButton = true, ShowChatButton = true, ShowMenuButton = true;
 };
+
+enum class InGameResourceType { Point, SpecialPoint };
 
 class InGameBottomView final : public View<InGameBottomParam> {
   public:
-    WIDGET(ValueTextView, populationText);
-    WIDGET(ValueTextView, pointText);
+    // Tutorials point at these.
     WIDGET(ValueTextView, specialPointText);
     WIDGET(InGameSpawnButtonView, spawnButton);
-
-    void OnLoad() override;
-    void OnRefresh(const Param&) override;
-    void RefreshPoint();
-    void RefreshButtons();
-    void ShowPerformanceTip(bool show);
-
-  private:
-    WIDGET(Node, objPopulationMax);
     WIDGET(ButtonView, gamblingButton);
     WIDGET(ButtonView, upgradeButton);
+    WIDGET(ButtonView, shopButton);
     WIDGET(ButtonView, mythicalButton);
-    WIDGET(ButtonView, chatButton);
-    WIDGET(ButtonView, menuButton);
     WIDGET(ButtonView, fastModeButton);
     WIDGET(ButtonView, highPeformButton);
-    OPTIONAL_WIDGET(Node, gamblingReddotView);
-    OPTIONAL_WIDGET(Node, fastIcon);
-    OPTIONAL_WIDGET(Node, slowIcon);
-    OPTIONAL_WIDGET(Node, lowImage);  // full effects are on
-    OPTIONAL_WIDGET(Node, performanceTip);
+    WIDGETS(InGameMythicalQuickItemView, mythicalQuickButtonViews, 3);
+    WIDGET(Node, SpawnTrallPosition);  // where the trail of a summoned unit starts
 
-    void Toggle(std::string_view popup);
-    void OnClickGambling() { Toggle("GamblingSpawnPopup"); }
-    void OnClickUpgrade() { Toggle("InGameUnitUpgradePopup"); }
-    void OnClickMythical() { Toggle("InGameMythicalUnitPopup"); }
-    void OnClickChat() { Toggle("ChatPopup"); }
-    void OnClickMenu() { Toggle("InGameMenuView"); }
+    GamblingSpawnPopup& GamblingPopup();
+    ScreenOf<InGameUnitUpgradeParam> UnitUpgradePopup;
+    ScreenOf<InGameMythicalUnitParam> MythicalUnitPopup;
+    bool IsUpgradePopupShow() { return UnitUpgradePopup.IsShow(); }
+
+    void RefreshPoint();
+    void RefreshButtons();
+    void RefreshGlobalBuff(std::string_view name);  // of one badge, or "all"
+    void HideDescription();                         // of the badges
+    void HideSpawnBtn() { spawnButton.Show(false); }
+    void ShowPerformanceTip(bool show);
+
+    void PlayFullPopulation() { populationText.NotEnouphEffect(); }
+    void PlayNotEnouphPoint() { pointText.NotEnouphEffect(); }
+    // A gain rises from its counter. False: the battle isn't set up yet.
+    bool PlayPlusPointEffect(float point) { return ShowGain(pointText, EPointType::Point, point); }
+    bool PlayPlusCoinEffect(float point) { return ShowGain(specialPointText, EPointType::SpecialPoint, point); }
+    Task<> PlayPlusResAndNotice(InGameResourceType type, float amount, bool isTutorial);  // and a toast after it
+
+  private:
+    WIDGET(ValueTextView, populationText);
+    WIDGET(ValueTextView, pointText);
+    WIDGET(Node, objPopulationMax);
+    WIDGET(Animator, spawnButtonAnim);
+    WIDGET(InGameGlobalBuffView, globalBuff_StunResistanceRoot);
+    WIDGET(InGameGlobalBuffView, globalBuff_SlowResistanceRoot);
+    WIDGET(InGameGlobalBuffView, globalBuff_DmgResistanceRoot);
+    WIDGET(InGameGlobalBuffView, globalBuff_SlowRoot);
+    WIDGET(InGameGlobalBuffView, globalBuff_DefenseRoot);
+    WIDGET(InGameGlobalBuffView, globalBuff_AttackDamage);
+    WIDGET(InGameGlobalBuffView, globalBuff_AttackSpeed);
+    WIDGET(InGameGlobalBuffView, globalBuff_RegenSp);
+    WIDGET(ButtonView, chatButton);
+    WIDGET(Button, menuButton);
+    OPTIONAL_WIDGET(Node, noQuickButtons);  // says what would stand there
+    // These stand on their buttons.
+    ReddotView& reddotView = mythicalButton.BindWidget<ReddotView>("reddotView", "ReddotView");  // complete recipes
+    Node& gamblingReddotView = gamblingButton.BindWidget<Node>("gamblingReddotView", "Node");
+    Node& fastIcon = fastModeButton.BindWidget<Node>("fastIcon", "Node");
+    Node& slowIcon = fastModeButton.BindWidget<Node>("slowIcon", "Node");
+    Node& lowImage = highPeformButton.BindWidget<Node>("lowImage", "Node");  // full effects are on
+    Node& performanceTip = highPeformButton.BindWidget<Node>("performanceTip", "Node");
+    VALUE(bool, HideShop, true);
+
+    void OnLoad() override;
+    void OnRefresh(const Param& param) override;
+    void RefreshSpawnButton();
+    void RefreshMythical();
+    void RefreshQuickButtons(std::span<const Table::MythicalUnit* const> recipes, ETutorialBStatus status = {});
+    void OnReadyMyth(int status);
+    bool ShowGain(ValueTextView& counter, EPointType type, float count);
+
+    OPERATION(OnClickMenu);
+    void OnClickSpawn();
+    void OnClickGambling();
+    void OnClickUpgrade();
+    void OnClickShop() {}
+    void OnClickMythical();
+    void OnClickChat();
+    void OnClickGlobalBuff();
+    Task<> OnClickMenu();
     void OnClickFast();
-    void OnClickPerformance();
-    void SwitchPerformance();
+    void OnClickPerformance() { showing.Start(SwitchPerformance()); }
+    Task<> SwitchPerformance();
 
-    RealSeconds switched{-1};
+    Ref<GamblingSpawnPopup> gamblingPopup;
+    ScreenOf<ChatParam> chatPopup;
+    ScreenOf<InGameMenuParam> menuView;
+    int oldLevel = 0;  // of the summon: the highest one so far
+    bool isSwitching = false;
 };

@@ -2,14 +2,13 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Session/ClientSession.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Screens/Battle/GamblingSpawnPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Battle/InteractionView.h"
-
-static InteractionView& Interaction() { return Banner<InteractionView>(); }
 
 void ClientScreens::Later(std::string_view operation) { Log::Once(LogLevel::Info, fmt::format("a battle has no screen for {} yet", operation)); }
 
@@ -18,43 +17,37 @@ void ClientScreens::Later(std::string_view operation) { Log::Once(LogLevel::Info
 Task<> ClientScreens::Load() {
     page = CanvasRoot::Instance()->Get<GamePage>();
     page->SetActive(false);
-    gathered = 0;
-    co_return;
+    return numbers.Initialize();
 }
+
 Task<> ClientScreens::Show() {
     if (!page) co_await Load();
+    page->Data.Player_1 = PlayerContainer::LocalPlayer();
+    page->Data.Player_2 = PlayerContainer::OtherPlayer();
     co_await page->ShowAsnyc();
 }
+
 void ClientScreens::Refresh() { if (page) page->Redraw(); }
 
 // ---- the bottom ------------------------------------------------------------------------------------------------------------
 
 void ClientScreens::RefreshButtons() { if (page) page->inGameBottomView.RefreshButtons(); }
-void ClientScreens::RefreshPoint() {
-    if (!page) return;
-    page->inGameBottomView.RefreshPoint();
-    if (auto* gamble = CanvasRoot::Popups().Find<GamblingSpawnPopup>()) gamble->Redraw();
-}
-void ClientScreens::PlayFullPopulation() { if (page) page->inGameBottomView.populationText.NotEnouphEffect(); }
+void ClientScreens::RefreshPoint() { if (page) page->inGameBottomView.RefreshPoint(); }
+void ClientScreens::RefreshGlobalBuff(std::string_view name) { if (page) page->inGameBottomView.RefreshGlobalBuff(name); }
+void ClientScreens::PlayFullPopulation() { if (page) page->inGameBottomView.PlayFullPopulation(); }
+void ClientScreens::PlayPlusPointEffect(float point) { if (page) page->inGameBottomView.PlayPlusPointEffect(point); }
+void ClientScreens::PlayPlusCoinEffect(float point) { if (page) page->inGameBottomView.PlayPlusCoinEffect(point); }
+void ClientScreens::ShowPerformanceTip(bool show) { if (page) page->inGameBottomView.ShowPerformanceTip(show); }
+
 void ClientScreens::PlayNotEnouphPoint(EPointType type) {
     if (!page) return;
-    auto* gamble = type == EPointType::Point ? nullptr : CanvasRoot::Popups().Find<GamblingSpawnPopup>();
-    if (gamble && gamble->IsShow()) gamble->PlayNotEnouphPoint();
-    else (type == EPointType::Point ? page->inGameBottomView.pointText : page->inGameBottomView.specialPointText).NotEnouphEffect();
+    if (type == EPointType::Point) page->inGameBottomView.PlayNotEnouphPoint();
+    else page->inGameBottomView.GamblingPopup().PlayNotEnouphPoint();
 }
-void ClientScreens::ShowGained(ValueTextView& counter, EPointType type, float count) {
-    numbers.ShowGain(counter.node.WorldCenter() + Vec2(0.9f, 0.1f), type, count, counter.node.Parent());
+
+Vec2 ClientScreens::SpawnTrallPosition() const {
+    return page ? page->inGameBottomView.SpawnTrallPosition.WorldCenter() : Vec2(0, 0);
 }
-void ClientScreens::PlayPlusPointEffect(float point) {  // for every monster that falls: those of a moment are told together
-    if (!page || std::exchange(gathered, gathered + point) > 0) return;
-    page->Showing().Start([this]() -> Task<> {
-        co_await Delay(RealMs(350));
-        ShowGained(page->inGameBottomView.pointText, EPointType::Point, std::exchange(gathered, 0));
-    });
-}
-void ClientScreens::PlayPlusCoinEffect(float point) { if (page) ShowGained(page->inGameBottomView.specialPointText, EPointType::SpecialPoint, point); }
-void ClientScreens::ShowPerformanceTip(bool show) { if (page) page->inGameBottomView.ShowPerformanceTip(show); }
-Vec2 ClientScreens::SpawnTrallPosition() const { return page ? page->inGameBottomView.spawnButton.node.WorldCenter() : Vec2(0, 0); }
 
 // ---- the top ---------------------------------------------------------------------------------------------------------------
 
@@ -68,38 +61,65 @@ bool ClientScreens::ChallengeButtonShown() const { return !page || page->Challen
 
 // ---- the hunt --------------------------------------------------------------------------------------------------------------
 
-void ClientScreens::ShowHuntButton(bool on) { Interaction().ShowHuntButton = on; }
-void ClientScreens::RefreshDungeonTimer(float seconds) { if (page) page->huntWidgetView.RefreshTimer(seconds); }
+void ClientScreens::ShowHuntButton(bool on) { if (page) page->Interaction().ShowHuntButton = on; }
+void ClientScreens::RefreshDungeonTimer(float seconds) { if (page) page->RefreshDungeonTimer(seconds); }
 void ClientScreens::RefreshHuntStep() { if (page) page->huntWidgetView.RefreshStep(); }
-void ClientScreens::RefreshHuntHp(int64_t hp, int64_t most, bool) { if (page) page->huntWidgetView.RefreshHp(hp, most); }
+void ClientScreens::RefreshHuntHp(int64_t hp, int64_t most, bool) { if (page) page->RefreshHuntHp(hp, most); }
+void ClientScreens::RefreshDeal(int64_t own, int64_t other) { if (page) page->RefreshDeal(own, other); }
 void ClientScreens::SuccessHunt() { if (page) page->huntWidgetView.Success(); }
 void ClientScreens::ClearHunt() { if (page) page->huntWidgetView.Clear(); }
 Vec2 ClientScreens::HuntPosition() const { return page ? page->huntWidgetView.node.WorldCenter() : Vec2(0, 0); }
 
 // ---- banners ---------------------------------------------------------------------------------------------------------------
 
-Task<> ClientScreens::Started(bool withNewcomer) { return Banner<InGameStartView>().Play({.HasNewer = withNewcomer}); }
-Task<> ClientScreens::DungeonStarted(float seconds) { return Banner<InGameDungeonStartView>().Play({seconds}); }
+Task<> ClientScreens::Started(bool withNewcomer) {
+    return Banner<InGameStartView>().PlayAsync({.Player_1 = InGameProfile(PlayerContainer::LocalPlayer()),
+                                                .Player_2 = InGameProfile(PlayerContainer::OtherPlayer()),
+                                                .HasNewer = withNewcomer});
+}
+
+Task<> ClientScreens::DungeonStarted(float seconds) { return Banner<InGameDungeonStartView>().PlayAsync({seconds}); }
+
 Task<> ClientScreens::WaveStarted(int wave, bool isBoss) {
-    return isBoss ? Banner<WaveBossStartView>().Play({wave}) : Banner<WaveStartView>().Play({wave});
+    return isBoss ? Banner<WaveBossStartView>().PlayAsync({wave}) : Banner<WaveStartView>().PlayAsync({wave});
 }
+
 Task<> ClientScreens::LuckySpawned(NetPlayer& player, EUnitGradeType grade, float percentage) {
-    if (grade >= EUnitGradeType::Epic) co_await Banner<InGameSpawnLottoView>().Play({grade, player.NickName, player.IsLocalPlayer(), percentage});
+    if (grade < EUnitGradeType::Epic) return {};
+    auto& banner = Banner<InGameSpawnLottoView>();
+    banner.Play({grade, player.NickName, player.IsLocalPlayer(), percentage});
+    return banner.UntilGone();
 }
+
 Task<> ClientScreens::Cleared(std::string title, EPointType type, int count, bool isRecord) {
-    return Banner<ClearAnimationView>().Play({std::move(title), type, count}, isRecord);
+    auto& banner = Banner<ClearAnimationView>();
+    if (isRecord) banner.PlaySpecial({std::move(title), type, count});
+    else banner.Play({std::move(title), type, count});
+    return banner.UntilGone();
 }
+
 Task<> ClientScreens::GameOver(std::string view, const Table::Monster* boss, int deadCount) {
-    return Banner<GameOverReasonView>(view).Play({boss, deadCount});
+    return Banner<GameOverReasonView>(view).PlayAsync({boss, deadCount});
 }
 
 // ---- messages and choices --------------------------------------------------------------------------------------------------
 
 void ClientScreens::Message(const std::string& markup) { if (page) page->ShowMessage(markup); }
 
+void ClientScreens::Chat(NetPlayer& sender, const std::string& message) {
+    if (page) page->ShowChatMessage(sender, message);
+}
+
+void ClientScreens::Wait(float seconds) {
+    if (!page) return;
+    if (seconds < 0) return page->InGameWaitPopup.Hide();
+    page->InGameWaitPopup.Edit([&](InGameWaitParam& wait) { wait.LeftTime = seconds; });
+    if (!page->InGameWaitPopup.IsShow()) page->InGameWaitPopup.Show();
+}
+
 Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort, bool isReward) {
     if (isReward) co_return Later("GambleRolled for a reward");
-    auto* gamble = CanvasRoot::Popups().Find<GamblingSpawnPopup>();
+    auto* gamble = page ? &page->inGameBottomView.GamblingPopup() : nullptr;
     GamblingSpawnSlotView* slot = gamble && gamble->IsShow() ? gamble->GetSlot(grade) : nullptr;
     try {
         if (slot) co_await slot->Turn(won, comfort);
@@ -107,12 +127,30 @@ Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit
     }
 }
 
-Task<> ClientScreens::ShowResult(const GameResult& result) { return GameResultPopup::Show(result); }
+Task<> ClientScreens::ShowResult(const GameResult& result) {
+    GameResultParam param{
+        .IsClear = result.IsClear, .IsAIPlayer = result.withComputer, .gameMode = result.waveGroup,
+        .doubleIndex = Saturate<int>(result.doubleIndex), .Wave = result.Wave,
+        .ContributionAmount = result.ContributionAmount, .IsBestWave = result.IsBestWave,
+        .IsPassBoost = result.IsPassBoost, .FixedRewards = result.FixedRewards,
+        .IsTutorialA = ClientSession::Config().gameMode == TutorialA, .IsTutorialB = ClientSession::IsTutorialB(),
+        .OnClick2 = [] { InGameController::GoToLobby().Detach(); },
+    };
+    if (result.Players.size() > 0) param.Player_1 = result.Players[0];
+    if (result.Players.size() > 1) param.Player_2 = result.Players[1];
+    // The match leads to the lobby when the popup is closed. Between two lessons it stays, and covers the way.
+    if (param.IsTutorialB && ClientSession::Config().gameMode != TutorialB3) param.OnClick = param.OnClick2;
+    return GameResultPopup::For(param).ShowAndWait(param);
+}
 
 // ---- the field -------------------------------------------------------------------------------------------------------------
 
 void ClientScreens::Select(BoardCellObject* cell) {
-    if (cell && !cell->IsEmpty()) Interaction().Show({.BoardCell = cell});
-    else if (Interaction().IsShow()) Interaction().Hide();
+    if (!page) return;
+    page->inGameBottomView.HideDescription();
+    if (cell && !cell->IsEmpty()) page->ShowUnitInformation(*cell);
+    else page->tryHideInGameUnitInformationView();
 }
-void ClientScreens::RefreshSelection() { Interaction().Redraw(); }
+
+void ClientScreens::RefreshSelection() { if (page) page->Interaction().Redraw(); }
+void ClientScreens::HideUnitInformation() { if (page) page->tryHideInGameUnitInformationView(); }

@@ -5,7 +5,6 @@
 #include "Screens/Battle/FloatingNumbers.h"
 
 class GamePage;
-class ValueTextView;
 
 class ClientScreens final : public BattleScreens {
   public:
@@ -18,7 +17,7 @@ class ClientScreens final : public BattleScreens {
 
     void RefreshButtons() override;
     void RefreshPoint() override;
-    void RefreshGlobalBuff(std::string_view) override { Later("RefreshGlobalBuff"); }
+    void RefreshGlobalBuff(std::string_view name) override;
     void PlayFullPopulation() override;
     void PlayNotEnouphPoint(EPointType type) override;
     void PlayPlusPointEffect(float point) override;
@@ -39,6 +38,7 @@ class ClientScreens final : public BattleScreens {
     void RefreshDungeonTimer(float seconds) override;
     void RefreshHuntStep() override;
     void RefreshHuntHp(int64_t hp, int64_t most, bool isNew) override;
+    void RefreshDeal(int64_t own, int64_t other) override;
     void SuccessHunt() override;
     void ClearHunt() override;
     Vec2 HuntPosition() const override;
@@ -54,8 +54,8 @@ class ClientScreens final : public BattleScreens {
     Task<> GameOver(std::string view, const Table::Monster* boss, int deadCount) override;
 
     void Message(const std::string& markup) override;
-    void Chat(NetPlayer&, const std::string&) override { Later("Chat"); }
-    void Wait(float) override { Later("Wait"); }
+    void Chat(NetPlayer& sender, const std::string& message) override;
+    void Wait(float seconds) override;
 
     Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort, bool isReward) override;
     Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> choice) override { return Later("SelectUnit"), BattleScreens::SelectUnit(std::move(choice)); }
@@ -66,13 +66,11 @@ class ClientScreens final : public BattleScreens {
     void ShowGain(Vec2 at, EPointType type, float count) override { numbers.ShowGain(at, type, count); }
     void Select(BoardCellObject* cell) override;
     void RefreshSelection() override;
-    void HideUnitInformation() override { Select(nullptr); }
+    void HideUnitInformation() override;
 
   private:
     static void Later(std::string_view operation);  // its screen isn't built yet: the match goes on without it
-    void ShowGained(ValueTextView& counter, EPointType type, float count);
 
     Ref<GamePage> page;
     FloatingNumbers numbers;
-    float gathered = 0;  // points that are yet to be shown
 };

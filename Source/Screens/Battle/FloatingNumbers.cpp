@@ -3,66 +3,107 @@
 #include "Battle/Field/Damage.h"
 #include "Battle/Rules/WaveController.h"
 #include "Data/ShortTexts.h"
+#include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Framework/ResourceAsset.h"
 #include "OutGame/SettingController.h"
-#include "Screens/Battle/Banners.h"
 
 REGISTER_COMPONENT(FloatingDamageObject);
 REGISTER_COMPONENT(FloatingPointObject);
 
-Task<> FloatingDamageObject::Show(UnitDamageWrapper hit) {
-    bool critical = hit.Is(DamageCritical);
-    text.color = critical ? (hit.Contains(Magical) ? look.magicalCritical : look.critical) : hit.Is(DamageSkill) ? look.skill : look.attack;
-    text.SetText(ToShortString(hit.Damage));
-    root.Restart(critical ? "Critical" : "Hit");
-    co_await Delay(RealSeconds(look.duration));
+constexpr auto GainAddress = "Effect/FloatingPointObject";
+
+// ---- a hit -----------------------------------------------------------------------------------------------------------
+
+Label& FloatingDamageObject::TextFor(const UnitDamageWrapper& hit) {
+    if (hit.Is(DamageCritical)) return hit.Contains(Magical) ? magicalCriticalDamageText : criticalDamageText;
+    return hit.Is(DamageSkill) ? magicalDamageText : phygicalDamageText;
+}
+
+void FloatingDamageObject::Show(const UnitDamageWrapper& hit) {
+    Label& chosen = TextFor(hit);
+    for (Label* text : {&phygicalDamageText, &magicalDamageText, &criticalDamageText, &magicalCriticalDamageText}) {
+        text->Show(text == &chosen);
+    }
+    chosen.SetText(ToShortString(hit.Damage));
+    node.SetActive(true);
+    node.ToFront();
+    root.Restart(hit.Is(DamageCritical) ? "Critical" : "Hit");
+    root.Advance(0);
+    ClearLater().Detach();
+}
+
+Task<> FloatingDamageObject::ClearLater() {
+    co_await Delay(RealSeconds(duration));
+    node.SetActive(false);
+}
+
+// ---- a gain ----------------------------------------------------------------------------------------------------------
+
+void FloatingPointObject::Rise(Vec2 at, Param gain, Node& parent) {
+    auto number = ResourceAsset::InstantiateAsset<FloatingPointObject>(GainAddress);
+    number->node.SetParent(parent);
+    number->node.SetWorldPosition(at);
+    number->Show(gain).Detach();
+}
+
+Task<> FloatingPointObject::Show(Param gain) {
+    point.Show(gain.Type == EPointType::Point);
+    spectialPoint.Show(gain.Type == EPointType::SpecialPoint);
+    selectPoint.Show(gain.Type == EPointType::SelectPoint);
+    pointText.Set("+{0:0}", gain.Count);
+    ani.Restart(gain.Count >= 100 ? "FloatingPoint@Show2" : "FloatingPoint@Show");
+    ani.Advance(0);
+    co_await Delay(RealSeconds(duration));
     ResourceAsset::FreeInstance(node);
 }
 
-Task<> FloatingPointObject::Show(EPointType type, float count) {
-    icon.Load(PointIcon(type));
-    pointText.Set("+{0:0}", count);
-    root.Restart(count >= 100 ? "Much" : "Show");
-    co_await Delay(RealSeconds(look.duration));
-    ResourceAsset::FreeInstance(node);
+// ---- all of them -----------------------------------------------------------------------------------------------------
+
+Task<> FloatingNumbers::Initialize() {
+    Root();
+    return ResourceAsset::PreInstantiateAssetAsync(GainAddress, 10);
 }
 
 Node& FloatingNumbers::Root() {
-    if (!root) {
-        root = Service<Stage>().Root().AddChild("floating");
-        root->Add<SortingGroup>().sorting.order = 50;  // over all units, below the page
-    }
+    if (root) return *root;
+    root = Service<Stage>().Root().AddChild("floating");
+    root->Add<SortingGroup>().sorting.order = 50;  // over all units, below the page
+    damages.clear();
+    auto layout = ResourceAsset::LoadAsset<Layout>("Effect/FloatingDamageObject");
+    while (damages.size() < DamageCount) damages.push_back(layout->Build(*root, false).Get<FloatingDamageObject>());
     return *root;
 }
 
 bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
+    constexpr RealSeconds Window{0.05};
+    constexpr int MostInWindow = 5;
     const auto* waves = WaveController::Instance();
     if (SettingController::Kept().IsIgnoreDamageFont.Get() || (waves && waves->IsLowPerform())) return false;
-    RealSeconds now = Loop().RealTime();
-    if (now >= windowEnd) windowEnd = now + RealSeconds(0.05), shownInWindow = 0;
-    if (++shownInWindow > 5) return false;
-    auto number = ResourceAsset::InstantiateAsset<FloatingDamageObject>("Effect/FloatingDamageObject");
-    number->node.SetParent(Root(), Keep::Local);
-    number->node.SetWorldPosition(at + Vec2(0, 0.1f));
-    number->Show(hit).Detach();
+    if (RealSeconds now = Loop().RealTime(); now >= windowEnd) {
+        windowEnd = now + Window;
+        shownInWindow = 0;
+    }
+    if (++shownInWindow > MostInWindow) return false;
+    Root();
+    auto free = std::ranges::find_if_not(damages, &FloatingDamageObject::IsRunning);
+    if (free == damages.end()) return true;
+    constexpr float Aside[]{0, -0.3f, 0.3f, -0.15f, 0.15f};  // hits on one monster can be told apart
+    (*free)->node.SetWorldPosition(at + Vec2(Aside[static_cast<size_t>(free - damages.begin()) % std::size(Aside)], 0.3f));
+    (*free)->Show(hit);
     return true;
 }
 
-void FloatingNumbers::ShowGain(Vec2 at, EPointType type, float count, Ref<Node> on) {
+void FloatingNumbers::ShowGain(Vec2 at, EPointType type, float count) {
     if (count <= 0) return;
     bool same = gainFrame == Loop().Frame() && gainPlace == at;
     gainFrame = Loop().Frame();
     gainPlace = at;
     gains = same ? gains + 1 : 0;
-    ShowLater(at, type, count, on, RealSeconds(0.5 * gains)).Detach();
+    ShowLater(at, {type, count}, Root(), RealSeconds(0.5 * gains)).Detach();
 }
 
-Task<> FloatingNumbers::ShowLater(Vec2 at, EPointType type, float count, Ref<Node> on, RealSeconds delay) {
+Task<> FloatingNumbers::ShowLater(Vec2 at, FloatingPointObject::Param gain, Ref<Node> parent, RealSeconds delay) {
     if (delay > RealSeconds(0)) co_await Delay(delay);
-    auto gain = ResourceAsset::InstantiateAsset<FloatingPointObject>("Effect/FloatingPointObject");
-    gain->node.SetParent(Root(), Keep::Local);
-    gain->node.SetWorldPosition(at);
-    if (on) gain->node.SetParent(*on);
-    co_await gain->Show(type, count);
+    if (parent) FloatingPointObject::Rise(at, gain, *parent);
 }

@@ -1,11 +1,17 @@
-// The page of a battle: everything around the two boards. The rules reach it through ClientScreens, tutorials by themselves.
+// The page of a battle: everything around the two boards, and the screens that open over them. The rules reach it
+// through ClientScreens, tutorials by themselves.
 #pragma once
+
+#include <deque>
 
 #include "Screens/Battle/BoardDrag.h"
 #include "Screens/Battle/BottomBar.h"
 #include "Screens/Battle/TopDisplay.h"
 
+class InteractionView;
+
 struct GamePageParam {
+    Ref<NetPlayer> Player_1, Player_2;  // the one before the screen, and the other one
     bool ShowProfile = true, ShowHuntWidget = true, ShowChallenge = true;
     int TutorialBStep = 0;  // of a battle that teaches, from 1
 };
@@ -15,24 +21,53 @@ class GamePage final : public Page<GamePageParam> {
     WIDGET(GameTopDisplayView, topDisplayView);
     WIDGET(InGameBottomView, inGameBottomView);
     WIDGET(HuntWidgetView, huntWidgetView);
+    WIDGET(ButtonView, challengeButton);
     WIDGET(BoardDrag, background);
 
+    ScreenOf<InGameUnitInformationParam> UnitInfomationView;
+    ScreenOf<DungeonParam> HuntPopup;
+    ScreenOf<InGameWaitParam> InGameWaitPopup;
+    InteractionView& Interaction() { return *interactionView; }
+
+    GamePage();
     bool IsBackable() const override { return false; }
-    void ShowMessage(const std::string& markup);
+
     void RefreshChallenge();
     Task<> HideChallengeButton();
-    bool ChallengeButtonShown() const { return challengeButton.IsShow(); }
+    bool ChallengeButtonShown() const { return !isHideChallenge; }  // or would be, if it were wanted
+    void RefreshChallengeMonsterTimer(float seconds);
+
+    void RefreshDungeonTimer(float seconds);
+    void RefreshHuntHp(int64_t hp, int64_t most);
+    void RefreshDeal(int64_t own, int64_t other);
+
+    void ShowMessage(const std::string& markup);
+    void ShowChatMessage(const NetPlayer& sender, const std::string& message);
+
+    void ShowUnitInformation(BoardCellObject& cell);  // and what can be done there
+    void tryHideInGameUnitInformationView();          // both
+    void tryHideInteractionView();
 
   private:
     TRAIT(RefreshOncePerFrame());
     WIDGET(ProfileView, playerProfile_1);
     WIDGET(ProfileView, playerProfile_2);
-    WIDGET(ButtonView, challengeButton);
+    WIDGET(Animator, challengeButtonAnim);
+    OPTIONAL_WIDGET(Label, challengeMonsterTimerText);
+    WIDGET(Button, huntButton);
     WIDGET(Node, messageRoot);
 
+    void OnLoad() override;
     void OnRefresh(const Param& param) override;
+    void Release() override;
+    OPERATION(OnClickHunt);
+    void OnClickHunt() { HuntPopup.Toggle(); }
     void OnClickChallengeBoss();
 
-    bool isHideChallenge = false;
+    Ref<InteractionView> interactionView;
+    ScreenOf<ChallengeBossDetailParam> challengeBossDetailPopup;
+    ScreenOf<InGameChatGroupParam> playerChat_1{"playerChat_1"}, playerChat_2{"playerChat_2"};
+    bool isHideChallenge = true;
+    bool challengeLeaves = false;
     std::deque<Ref<Node>> messages;  // the oldest first
 };

@@ -1,51 +1,214 @@
 #include "Screens/Battle/GameResultPopup.h"
 
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Session/GameSession.h"
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Items.h"
 #include "Engine/Numbers.h"
+#include "Framework/DataHelper.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/NetworkHelper.h"
+#include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/AdsController.h"
+#include "OutGame/Controller/Report.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/SettingController.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"
+#include "Screens/Common/Descriptions.h"
 
+REGISTER_COMPONENT(GameResultReward);
 REGISTER_SCREEN(GameResultPopup);
 
-Task<> GameResultPopup::Show(GameResult result) {
-    return PersistantCanvas::Popups().Get<GameResultPopup>(result.IsClear ? "GameResultClear" : "").ShowAndWait(result);
+constexpr int LastLesson = 3;
+constexpr size_t MostChatPartners = 5;
+constexpr float WideBar = 798, NarrowBar = 469;  // for two buttons, and for one
+
+static bool InLobby() { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }
+
+static bool NewcomerDoubles(const FixedReward& reward) {
+    return reward.ItemType == ItemType::Gold || reward.ItemType == ItemType::Scroll;
 }
 
-static ProfileParam Profile(const GDPlayerContext& player) {
-    return {.Nickname = player.nickName, .Level = player.level, .ProfileId = player.profileId, .ProfileFrameId = player.frameId,
-            .IsVIP = player.hasVIP, .IsVVIP = player.hasVVIP, .AvatarUrl = player.avatarUrl};
+// ---- a reward's card -------------------------------------------------------------------------------------------------
+
+void GameResultReward::SetShow(bool on) {
+    SetFxShow(on);
+    multiText.Show(on);
 }
 
-constexpr int Gold = 101, Scroll = 103;
-static bool IsDoubled(const FixedReward& reward) { return reward.ItemType == Gold || reward.ItemType == Scroll; }
+void GameResultReward::SetFxShow(bool on) {
+    animaRoot.Show(on);
+    fxBurstRoot.Show(on);
+    fxRoot.Show(on);
+    multiText.Show(false);
+}
 
-bool GameResultPopup::HasNewOpponent() const { return Data.waveGroup < 2 && Data.Players.size() > 1 && Data.Players[1].isFirstEnter; }
+Task<> GameResultReward::PlayPopNumAnim(int finalNum) {
+    SetShow(true);
+    animaRoot.Restart("NumShow");
+    co_await Delay(RealMs(300));
+    Subscription back([this] { countText.node.SetScale(1); });
+    co_await Tween::Scale(countText.node, 1.2f, RealMs(200)).Ease(Ease::InOutQuad);
+    countText.Set("{0}", finalNum);
+    co_await Tween::Scale(countText.node, 1, RealMs(200)).Ease(Ease::InOutQuad);
+}
 
-void GameResultPopup::OnBeforeShow() { SoundController::Play(Data.IsClear ? "ingame_result_popup_clear" : "ingame_result_popup_fail", {.Volume = 0.5f}); }
-void GameResultPopup::OnPlayResultSound() { SoundController::Play("ingame_result_popup_vox{0}", Data.IsClear ? 4 : 1, Data.IsClear ? 6 : 3); }
+// ---- what waits for the lobby ----------------------------------------------------------------------------------------
 
-void GameResultPopup::OnRefresh(const Param& param) {
-    ProfileView* profiles[]{&player1_ProfileView, &player2_ProfileView};
-    for (size_t i = 0; i < 2; ++i) {
-        profiles[i]->Show(i < param.Players.size());
-        if (i < param.Players.size()) profiles[i]->Refresh(Profile(param.Players[i]));
+static Task<> UntilResultIsClosed() {  // the lobby's queue only looks at the lobby's own popups
+    co_await Until([] { return PersistantCanvas::Popups().GetCount() == 0; });
+    co_await Delay(RealMs(200));
+}
+
+static Task<> ShowRewardsInLobby() {
+    co_await UntilResultIsClosed();
+    auto rewards = std::exchange(Service<DataHelper>().FixedRewards, {});
+    ScreenOf<RewardResultParam> popup;
+    if (!rewards.empty()) co_await popup.ShowAndWait(RewardResultParam{std::move(rewards), true});
+}
+
+static Task<> ShowPrivateChat(int64_t roleId) {
+    co_await UntilResultIsClosed();
+    ScreenOf<ChatRoomParam> room;
+    if (InLobby()) co_await room.ShowAndWait(ChatRoomParam{.PrivateTalkId = roleId});
+}
+
+// ---- the record ------------------------------------------------------------------------------------------------------
+
+std::string_view GameResultParam::LayoutName() const {
+    if (IsClear) return "GameResultClear";
+    return IsTutorialA ? "GameResultTutorial" : IsTutorialB ? "GameResultTutorialB" : "GameResultEnd";
+}
+
+GameResultParam GameResultParam::Example() {
+    return {.Player_1 = GDPlayerContext{.userId = "1", .nickName = "小守卫", .level = 18, .profileId = 150010},
+            .Player_2 = GDPlayerContext{.userId = "2", .nickName = "滚滚", .level = 7, .profileId = 120010},
+            .gameMode = 2, .Wave = 47, .ContributionAmount = 0.62f, .IsBestWave = true,
+            .FixedRewards = {{ItemType::Gold, 0, 940}, {ItemType::Scroll, 0, 14}, {ItemType::Exp, 0, 470}}};
+}
+
+GameResultPopup& GameResultPopup::For(const Param& result) {
+    return PersistantCanvas::Popups().Get<GameResultPopup>(result.LayoutName());
+}
+
+// ---- coming and going ------------------------------------------------------------------------------------------------
+
+void GameResultPopup::OnLoad() {
+    life.Listen(EventManager::Of(GlobalSignal::Event_LobbyToGame), [this] { Hide(); });
+}
+
+void GameResultPopup::OnBeforeShow() {
+    ScreenOf<InGameUnitUpgradeParam>().Hide();
+    SoundController::Play(Data.IsClear ? "ingame_result_popup_clear" : "ingame_result_popup_fail", {.Volume = 0.5f});
+    lesson = Data.IsTutorialB ? std::clamp(ClientSession::Config().gameMode - TutorialA, 1, LastLesson) : 0;
+    halved = HasNewOpponent();
+    claims = false;
+
+    DoubleRewardRoot.Show(false);  // these come with the animation
+    skeletonGraphics.First(0);
+    newerBgs.First(0);
+    gameResultRouletteView.Show(false);
+    for (size_t card = 0; card < itemViews.size(); ++card) {
+        itemViews[card].initialize();
+        Effects(card).SetShow(false);
     }
-    waveText.Set("{0}", param.Wave);
-    bestScoreRoot.Show(param.IsBestWave);
-    contributionRoot.Show(param.Players.size() > 1);
-    newerTip.Show(HasNewOpponent());
-    itemViews.Fill(param.FixedRewards, [&](const FixedReward& reward) {
-        auto item = ItemParam::ToItem(reward);
-        auto card = ItemViewParam::FromItemParam(item);
-        card.IsBoost = param.IsPassBoost && reward.ItemType + reward.ItemId == 11;
-        return card;
-    });
-    continueButton.Refresh({.OnClick = {this, &GameResultPopup::OnClickButton}});
 }
 
 void GameResultPopup::OnOpen(const Param& param) {
-    float amount = param.ContributionAmount < 0 ? 0.5f : param.ContributionAmount;
-    Tween::Number(this, 0.5f, amount, RealMs(500), [this](float part) { ShowContribution(part); }).Delay(0.4).During(showing);
     ShowContribution(0.5f);
-    if (HasNewOpponent()) showing.Start(PlayBonus());
+    float amount = param.ContributionAmount < 0 ? 0.5f : param.ContributionAmount;
+    showing.Start([this, amount]() -> Task<> {
+        co_await Until([this] { return contributionGauge.node.Active(); });  // the animation brings it
+        co_await Tween::Number(this, 0.5f, amount, RealMs(500), [this](float part) { ShowContribution(part); });
+    });
+    ShowTutorialBox();
+
+    const auto& kept = Service<DataHelper>();
+    if (kept.FixedRewards.empty() || (param.IsTutorialB && !kept.TutorialRewards.empty())) return;
+    LobbyPopupScheduler::Instance().InsertQueue(&ShowRewardsInLobby, PopupPriority::Reward, 0, InLobby());
+}
+
+void GameResultPopup::OnHide() {
+    GameSession::OnGlobalJoinSession().Clear();
+    muted.End();
+}
+
+void GameResultPopup::Release() { GameSession::OnGlobalJoinSession().Clear(); }
+
+void GameResultPopup::MuteUntilHidden() {
+    recordButton.Refresh(std::nullopt);
+    if (muted) return;
+    const PlayerSettings& settings = SettingController::Kept();
+    muted = Subscription([music = settings.IsMuteBGM.Get(), sounds = settings.IsMuteSound.Get()] {
+        SettingController::TempMuteBGM(music);
+        SettingController::TempMuteSound(sounds);
+    });
+    SettingController::TempMuteBGM(true);
+    SettingController::TempMuteSound(true);
+}
+
+// ---- drawing ---------------------------------------------------------------------------------------------------------
+
+static void ShowPlayer(ProfileView& view, const std::optional<GDPlayerContext>& player, bool wanted) {
+    if (!player || !wanted) return view.Show(false);
+    view.Refresh({.Nickname = player->nickName, .Level = player->level, .ProfileId = player->profileId,
+                  .ProfileFrameId = player->frameId, .IsVIP = player->hasVIP, .IsVVIP = player->hasVVIP,
+                  .AvatarUrl = player->avatarUrl});
+}
+
+void GameResultPopup::OnRefresh(const Param& param) {
+    ShowPlayer(player1_ProfileView, param.Player_1, !param.IsTutorialA);
+    ShowPlayer(player2_ProfileView, param.Player_2, !param.IsTutorialA);
+    waveText.Set("{0}", param.IsTutorialB ? lesson : param.Wave);
+    bestScoreRoot.Show(param.IsBestWave && !param.IsTutorialB);
+    contributionRoot.Show(!param.IsTutorialA);
+    RefreshRewards();
+    RefreshButtons();
+}
+
+bool GameResultPopup::HasNewOpponent() const {
+    return !Data.IsTutorial() && (Data.HadNewOpponet || (Data.Player_2 && Data.Player_2->isFirstEnter));
+}
+
+void GameResultPopup::RefreshRewards() {
+    size_t card = 0;
+    itemViews.Fill(Data.FixedRewards, [&](FixedReward reward) {
+        if (halved && NewcomerDoubles(reward)) reward.Count /= 2;
+        auto shown = ItemViewParam::FromItemParam(ItemParam::ToItem(reward));
+        shown.IsBoost = Data.IsPassBoost && reward.ItemType + reward.ItemId == ItemType::PassPoint;
+        shown.OnClick = [this, index = card++] { OnClickReward(index); };
+        return shown;
+    });
+    auto unit = std::ranges::find(Data.FixedRewards, ItemType::Unit, &FixedReward::ItemType);
+    auto index = static_cast<size_t>(unit - Data.FixedRewards.begin());
+    if (Data.IsTutorialB && index < card) Effects(index).SetFxShow(true);
+}
+
+void GameResultPopup::RefreshButtons() {
+    auto offer = [this](ButtonView& button, bool wanted, void (GameResultPopup::*click)(), bool isLock = false) {
+        if (wanted) button.Refresh({.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
+        else button.Refresh(std::nullopt);
+    };
+    doubleRewardText.SetText(BonusesLeftText());
+    offer(doubleRewardButton, true, &GameResultPopup::OnClickDoubleReward);
+    offer(recordButton, !Data.IsTutorialA && !muted && recordPopup.Exists(), &GameResultPopup::OnClickRecord);
+
+    bool person = Data.Player_2 && !Data.IsAIPlayer;
+    chatRoot.Show(person && ScreenOf<ChatRoomParam>().Exists());
+    offer(reportButton, person && !Data.IsTutorial() && reportPopup.Exists(), &GameResultPopup::OnClickReport,
+          person && Controller::Report::IsAlreadyReport(Data.Player_2->userId));
+
+    bool fit = OutGameClient::Role().GetItemCount(ItemType::Stamina) >= Table::CostConfig::Get().StaminaCost;
+    bool again = fit && !Data.IsTutorial() && matchingPopup.Exists();
+    offer(againButton, again, &GameResultPopup::OnClickButtonAgain);
+    offer(closeButton, again, &GameResultPopup::OnClickButton);
+    offer(continueButton, !again, &GameResultPopup::OnClickButton);
+    lowerBar.SetWidth(again ? WideBar : NarrowBar);
 }
 
 void GameResultPopup::ShowContribution(float amount) {
@@ -54,14 +217,148 @@ void GameResultPopup::ShowContribution(float amount) {
     player2_ContributionPercentageText.Set("{0}%", RoundToInt(100 * (1 - amount)));
 }
 
-// Half of it is for the battle, the other half for the friend who was new to it.
-Task<> GameResultPopup::PlayBonus() {
-    const auto& rewards = Data.FixedRewards;
-    auto each = [&](auto act) { for (size_t i = 0; i < std::min(rewards.size(), itemViews.size()); ++i) if (IsDoubled(rewards[i])) act(itemViews[i], rewards[i]); };
-    each([](ItemView& card, FixedReward half) {
-        half.Count /= 2;
-        card.Edit([&](ItemViewParam& param) { param.CountText = ItemParam::ToItem(half).CountText(); });
+void GameResultPopup::ShowTutorialBox() {
+    bool boxed = Data.IsTutorialB && !InLobby() && tutorialBox.Exists();
+    rewardsRoot.Show(!boxed);
+    if (!boxed) return;
+    tutorialBox.Show(TutorialBoxParam{
+        .lockIndex = lesson,
+        .callback = [self = Ref(this)] { if (self) self->rewardsRoot.Show(self->lesson == LastLesson); },
+        .complete = [self = Ref(this)] { if (self) self->tutorialBox.Hide(); },
     });
+}
+
+// ---- while it comes --------------------------------------------------------------------------------------------------
+
+void GameResultPopup::OnPlayResultSound() {
+    SoundController::Play("ingame_result_popup_vox{0}", Data.IsClear ? 4 : 1, Data.IsClear ? 6 : 3);
+}
+
+void GameResultPopup::PlaySkeleton() {
+    for (Skeleton& figure : skeletonGraphics) {
+        figure.Show();
+        figure.Play({{"show"}, {"idle", true}});
+    }
+}
+
+// Half of it is for the battle, the other half for the friend who was new to it.
+void GameResultPopup::OnNewerBgShow1() {
+    if (!std::exchange(halved, false)) return;
+    for (size_t card = 0; card < std::min(Data.FixedRewards.size(), itemViews.size()); ++card) {
+        const FixedReward& reward = Data.FixedRewards[card];
+        if (NewcomerDoubles(reward)) showing.Start(Effects(card).PlayPopNumAnim(reward.Count));
+    }
+}
+
+void GameResultPopup::OnNewerTipShow() {
+    if (Data.gameMode < static_cast<int>(EWaveGroup::Hard)) {
+        if (Data.IsTutorial()) return;
+        newerBgs.First(2);
+        newerTipAnim.Restart(HasNewOpponent() ? "GameResultEndTips@Show" : "GameResultEndTips@Idle");
+    } else if (BonusesLeftToday() > 0) {
+        newerBgs.First(1);
+        DoubleRewardRoot.Show();
+        DoubleRewardRoot.Restart("GameResultEndTips@Show");
+    }
+}
+
+// ---- more for a video ------------------------------------------------------------------------------------------------
+
+static std::vector<FixedReward> Multiplied(std::vector<FixedReward> rewards, float ratio) {
+    for (FixedReward& reward : rewards) {
+        reward.flag = 0;
+        if (std::ranges::count(Table::GameConfig::Get().BonusItemId, reward.ItemType) == 0) continue;
+        reward.Count = ToWhole<int>(std::ceil((ratio + 1) * static_cast<float>(reward.Count)));
+    }
+    return rewards;
+}
+
+Task<> GameResultPopup::ClaimBonus() {
+    if (std::exchange(claims, true)) co_return;
+    bool paid = false;
+    Subscription over([&] { claims = paid; });
+    AdResult video = co_await AdsController::LoadAndShowRewardVideo(SAdvertPlacement::GameResultBonus);
+    if (!video.Success) {
+        co_return EventLogger::C_Error("LoadAndShowWXAdErr", Format("code: {0}", static_cast<int>(video.ErrorCode)));
+    }
+    skeletonGraphics.First(0);
+    auto claim = [] { return Send(InGame_ClaimBonusReward{}); };
+    auto reply = co_await NetworkHelper::RequestWithRetry(claim, {.EventName = "ClaimBonusRewardErr"});
+    if (!reply.Ok()) co_return Toast::Show(reply.error);
+    paid = true;
+
+    const std::vector<float>& ratios = Table::GameConfig::Get().BonusRatioValues;
+    float ratio = ratios.at(static_cast<size_t>(Data.doubleIndex));
+    auto rewards = Multiplied(Data.FixedRewards, ratio);
+    Service<DataHelper>().FixedRewards = rewards;
+    doubleRewardText.SetText(BonusesLeftText());
+    co_await gameResultRouletteView.ShowAndWait({
+        .PickIndex = Data.doubleIndex,
+        .RatioList = ratios,
+        .OnComplete = [=, this] { showing.Start(PlayRewardIncrease(rewards, ratio)); },
+    });
+}
+
+Task<> GameResultPopup::PlayRewardIncrease(std::vector<FixedReward> rewards, float ratio) {
     co_await Delay(RealSeconds(1));
-    each([](ItemView& card, const FixedReward& reward) { card.Play(static_cast<double>(reward.Count), 1, 0.6f); });
+    SoundController::Play("ingame_result_popup_adreward_confirm");
+    for (size_t card = 0; card < std::min(rewards.size(), itemViews.size()); ++card) {
+        if (rewards[card].Count > Data.FixedRewards[card].Count) itemViews[card].Play(rewards[card].Count, ratio, 0.6f);
+    }
+    Data.FixedRewards = std::move(rewards);  // for whenever it is drawn again
+    co_await Delay(RealMs(300));
+    SoundController::Play("ingame_result_popup_adreward_count");
+    co_await Delay(RealMs(200));
+    DoubleRewardRoot.Play("Hide");
+}
+
+// ---- taps ------------------------------------------------------------------------------------------------------------
+
+void GameResultPopup::OnClickButton() {
+    constexpr RealSeconds ClickInterval{1};
+    if (lastClickTime && Loop().RealTime() < *lastClickTime + ClickInterval) return;
+    lastClickTime = Loop().RealTime();
+    if (InLobby() || !Data.OnClick) return Hide();
+    if (Data.IsTutorialB) MuteUntilHidden();
+    Data.OnClick();
+}
+
+Task<> GameResultPopup::PlayAgain() {
+    if (!Data.OnClick2) co_return;
+    if (!InLobby()) {
+        if (muted) co_return;  // he is on his way already
+        MuteUntilHidden();
+        Data.OnClick2();
+        co_await Until(InLobby);
+        co_await Delay(RealMs(100));
+    }
+    matchingPopup.Show(MatchingParam{.CurrentType = MatchingParam::EType::Invite, .FromBattleReuslt = true});
+}
+
+Task<> GameResultPopup::Report() {
+    GDPlayerContext other = Data.Player_2.value();
+    if (Controller::Report::IsAlreadyReport(other.userId)) {
+        co_return Toast::Show(LocalizationManager::GetText("errorcode_REPORT_ALREADY_REPORTED"));
+    }
+    co_await reportPopup.ShowAndWait(ReportParam{other.userId, other.nickName, other.profileId, other.frameId, other.level});
+    RefreshButtons();
+}
+
+void GameResultPopup::OnClickChat() {
+    auto roleId = Data.Player_2 ? ParseNumber<int64_t>(Data.Player_2->userId) : std::nullopt;
+    if (!roleId) return;
+    const std::vector<int64_t>& partners = OutGameClient::Role().chatInfo.roleList;
+    if (partners.size() >= MostChatPartners && std::ranges::count(partners, *roleId) == 0) {
+        return Toast::Show(LocalizationManager::GetText("popup_chat_tips_3"));
+    }
+    auto chat = [id = *roleId] { return ShowPrivateChat(id); };
+    LobbyPopupScheduler::Instance().AddQueue(chat, PopupPriority::PrivateChat, InLobby());
+    OnClickButton();
+}
+
+void GameResultPopup::OnClickReward(size_t card) {
+    const FixedReward& reward = Data.FixedRewards.at(card);
+    const auto* item = Table::Item::Get(reward.ItemType + reward.ItemId);
+    if (!IsRunning() || !item || item->Description.empty()) return;
+    Open(ItemDescriptionParam{item, itemViews[card].node.WorldCenter(), Vec2(0, 10)}, *Host()).Detach();
 }

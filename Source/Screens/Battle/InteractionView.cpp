@@ -1,6 +1,5 @@
 #include "Screens/Battle/InteractionView.h"
 
-#include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Units/PlayerUnit.h"
@@ -10,80 +9,128 @@
 
 REGISTER_SCREEN(InteractionView);
 
+constexpr auto BottomAddress = "UI/Views/InteractionView_Bottom";
+constexpr int InFront = 10;  // of all other units
+
+// ---- coming and going ------------------------------------------------------------------------------------------------
+
 void InteractionView::OnShow() {
     showing.Listen(EventManager::Of(GlobalSignal::Event_InGameAnyUI), [this] { Hide(); });
-    if (!BottomCircle) BottomCircle = Build("UI/Views/InteractionView_Bottom", Service<Stage>().Root());
-    BottomCircle->SetActive(true);
+    if (!BottomCircle) BottomCircle = Build(BottomAddress, Service<Stage>().Root());
+    if (BottomCircle) BottomCircle->SetActive(true);
+    else Log::Error("BottomCircle create failed: {}", BottomAddress);
 }
 
-void InteractionView::ShowPart(std::string_view name, bool on) {
-    if (Node* part = BottomCircle ? BottomCircle->Find(name) : nullptr) part->SetActive(on);
+void InteractionView::OnHide() {
+    if (BottomCircle) BottomCircle->SetActive(false);
+    BringForward({});
 }
+
+void InteractionView::Release() {
+    if (BottomCircle) BottomCircle->Destroy();
+}
+
+void InteractionView::BringForward(const std::vector<PlayerUnit*>& units) {
+    for (const auto& group : std::exchange(selectedUnits, {})) {
+        if (group) group->sorting.order = 0;
+    }
+    for (const PlayerUnit* unit : units) {
+        auto& group = unit->SceneObject()->GetOrAdd<SortingGroup>();
+        group.sorting.order = InFront;
+        selectedUnits.emplace_back(group);
+    }
+}
+
+// ---- drawing ---------------------------------------------------------------------------------------------------------
 
 void InteractionView::OnRefresh(const Param& param) {
-    BoardCellObject* cell = param.BoardCell.Get();
-    PlayerUnit* unit = cell ? cell->GetUnit() : nullptr;
+    const PlayerUnit* unit = param.Unit();
     if (!unit || (unit->IsLife() && !unit->CanMove())) return Hide();
-    const Table::PlayerUnit& row = unit->TableData();
+    BringForward(param.BoardCell->GetUnits());
     const NetPlayer* owner = unit->Player.Get().Get();
-    bool own = owner && owner->IsLocalPlayer(), buttons = ShowRoot && own && !param.IsAttackRangeOnly;
-    root.Show(buttons);
-    ShowPart("select", !param.IsAttackRangeOnly);
-    ShowPart("range", ShowAttackRange);
-    if (Node* range = BottomCircle ? BottomCircle->Find("range") : nullptr) range->SetSize(Vec2(2, 2) * row.AttackRange);
+    root.Show(ShowRoot && owner && owner->IsLocalPlayer() && !param.IsAttackRangeOnly);
+    if (root.ActiveSelf()) {
+        RefreshButtons(*param.BoardCell, *unit);
+        RefreshSpecialSkill(param);
+    }
+    RefreshGround(param, *unit);
     Follow();
-    if (!buttons) return;
+}
 
-    auto show = [](ButtonView& button, bool wanted, auto make) {
-        if (wanted) button.Refresh(make());
+void InteractionView::RefreshGround(const Param& param, const PlayerUnit& unit) {
+    if (!BottomCircle) return;
+    BottomCircle->Find("Root")->Show(root.ActiveSelf());
+    BottomCircle->Find("select")->Show(!param.IsAttackRangeOnly);
+    Node& range = *BottomCircle->Find("AttackRange");
+    range.Show(ShowAttackRange);
+    range.SetSize(Vec2(2, 2) * unit.TableData().AttackRange);
+}
+
+void InteractionView::RefreshButtons(const BoardCellObject& cell, const PlayerUnit& unit) {
+    const Table::PlayerUnit& row = unit.TableData();
+    auto offer = [](ButtonView& button, bool wanted, const ButtonParam& param) {
+        if (wanted) button.Refresh(param);
         else button.Refresh(std::nullopt);
     };
-    int count = cell->GetCount();
-    show(upgradeButton, row.Grade <= EUnitGradeType::Epic, [&] {
-        return ButtonParam{.IsLock = !cell->IsFull(), .CountText = Format("{0}/{1}", count, cell->MaxSlotCount), .OnClick = {this, &InteractionView::OnClickUpgradeButton}, .UseColockLock = true};
-    });
-    show(sellButton, ShowSellButton && row.Grade <= EUnitGradeType::Legend, [&] {
-        const auto* price = Table::UnitSell::Get(row.Grade);
-        return ButtonParam{.CountText = price && price->GiveSpecialPoint > 0 ? Format("+{0}", price->GiveSpecialPoint) : "", .OnClick = {this, &InteractionView::OnClickSellButton}};
-    });
-    show(huntButton, ShowHuntButton && !row.IsFixedPosition(), [&] {
-        const BoardObject* hunt = PlayerContainer::LocalPlayer()->HuntBoard();
-        return ButtonParam{.IsLock = !hunt || !hunt->GetUnitCell(row.Id), .OnClick = {this, &InteractionView::OnClickHuntButton}, .UseColockLock = true};
-    });
-    auto* special = dynamic_cast<ISpecialSkill*>(unit);
-    show(specialButton, special && !special->IsHideView(), [&] {
-        auto panel = special->RefreshSkillView();
-        return ButtonParam{.IsLock = !special->Condition(), .TitleText = panel.text, .CountText = panel.cost > 0 ? Format("{0}", panel.cost) : "", .OnClick = {this, &InteractionView::OnClickSpecialButton}, .UseColockLock = true};
-    });
+    offer(upgradeButton, row.Grade <= EUnitGradeType::Epic,
+          {.IsLock = !cell.IsFull(), .CountText = Format("{0}/{1}", cell.GetCount(), cell.MaxSlotCount),
+           .OnClick = {this, &InteractionView::OnClickUpgradeButton}, .UseColockLock = true});
+
+    const auto* price = Table::UnitSell::Get(row.Grade);
+    bool sells = ShowSellButton && row.Grade <= EUnitGradeType::Legend, common = row.Grade == EUnitGradeType::Common;
+    ButtonParam sell{.CountText = Format("+{0}", price ? price->GiveSpecialPoint : 0),
+                     .OnClick = {this, &InteractionView::OnClickSellButton}};
+    offer(sellButton1, sells && common, sell);
+    offer(sellButton2, sells && !common, sell);
+
+    const BoardObject* hunt = ShowHuntButton ? PlayerContainer::LocalPlayer()->HuntBoard() : nullptr;
+    offer(huntButton, ShowHuntButton && !row.IsFixedPosition(),
+          {.IsLock = !hunt || !hunt->GetUnitCell(row.Id), .OnClick = {this, &InteractionView::OnClickHuntButton},
+           .UseColockLock = true});
+}
+
+void InteractionView::RefreshSpecialSkill(const Param& param) {
+    const auto* special = dynamic_cast<const ISpecialSkill*>(param.Unit());
+    if (!special || special->IsHideView()) return specialButton.Refresh(std::nullopt);
+    ISpecialSkill::Panel panel = special->RefreshSkillView();
+    specialButton.Refresh({.IsLock = !special->Condition(), .TitleText = panel.text.empty() ? "绝招" : panel.text,
+                           .CountText = Format("{0}", panel.cost),
+                           .OnClick = {this, &InteractionView::OnClickSpecialButton}, .UseColockLock = true});
+    if (Node* cost = specialButton.node.FindBelow("countText")) cost->Parent()->Show(panel.cost > 0);
 }
 
 void InteractionView::Follow() {
-    BoardCellObject* cell = Data.BoardCell.Get();
-    PlayerUnit* unit = cell ? cell->GetUnit() : nullptr;
+    const PlayerUnit* unit = Data.Unit();
     if (!unit || !unit->IsLife()) return;
     Vec2 place = unit->IsMoving() ? unit->Position() - Vec2(unit->SlotOffset.Get()) : unit->BoardCenterPosition();
     node.SetWorldPosition(place);
     if (BottomCircle) BottomCircle->SetWorldPosition(place);
 }
 
+// ---- taps ------------------------------------------------------------------------------------------------------------
+
 void InteractionView::HideIfEmpty() {
-    if (!Data.BoardCell || Data.BoardCell->IsEmpty()) Hide();
-    else Redraw();
+    if (!Data.Unit()) Hide();
 }
 
 void InteractionView::OnClickUpgradeButton() {
     Hide();
-    BoardController::Instance()->OnUpgrade(*Data.BoardCell);
+    if (Data.BoardCell) Data.OnUpgrade(*Data.BoardCell);
 }
+
 void InteractionView::OnClickSellButton() {
-    BoardController::Instance()->OnSell(*Data.BoardCell);
+    if (Data.BoardCell) Data.OnSell(*Data.BoardCell);
     HideIfEmpty();
 }
+
 void InteractionView::OnClickHuntButton() {
-    BoardController::Instance()->OnHunt(*Data.BoardCell);
+    if (Data.BoardCell) Data.OnHunt(*Data.BoardCell);
     HideIfEmpty();
+    InGameController::Instance()->GetMyBoard()->RefreshMyBoard();
 }
+
 void InteractionView::OnClickSpecialButton() {
-    if (auto* special = dynamic_cast<ISpecialSkill*>(Data.BoardCell->GetUnit())) special->SpecialSkill();
-    HideIfEmpty();
+    if (auto* special = dynamic_cast<ISpecialSkill*>(Data.Unit())) special->SpecialSkill();
+    information.Redraw();
+    Redraw();
 }

@@ -6,9 +6,7 @@
 #include "Battle/Session/ClientSession.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Numbers.h"
-#include "Framework/Extensions.h"
 #include "Framework/Signals.h"
-#include "Framework/TimeHelper.h"
 #include "Screens/Battle/GamePage.h"
 
 REGISTER_SCREEN(InGameAlertView);
@@ -16,109 +14,160 @@ REGISTER_SCREEN(InGameEmergencyView);
 REGISTER_SCREEN(GameTopDisplayView);
 REGISTER_SCREEN(HuntWidgetView);
 
-constexpr std::string_view Clock = "mm\\:ss";
+constexpr RealSeconds AlertPause{30};  // from one alert to the next
+constexpr float BossAlertSeconds = 30, QuickKillSeconds = 5;
 
-static InGameEmergencyView& Emergency() { return Banner<InGameEmergencyView>(); }
+// ---- alerts ----------------------------------------------------------------------------------------------------------
 
-// ---- waves and enemies -----------------------------------------------------------------------------------------------------
+void InGameAlertView::OnOpen(const Param&) {
+    if (animator) animator->ResetTrigger("Hide");
+}
+
+Task<> InGameAlertView::PlayAndHide() {
+    if (!IsShow()) co_return;
+    if (animator) animator->SetTrigger("Hide");
+    co_await showing.During(Delay(GameSeconds(hideDuration)));
+    Hide();
+}
+
+void GameTopDisplayView::Alert(InGameAlertView& alert) {
+    if (Loop().RealTime() <= lastSinceTime || !InGameController::Instance()->IsStarted) return;
+    lastSinceTime = Loop().RealTime() + AlertPause;
+    alert.Play({});
+}
+
+void GameTopDisplayView::ShowEmergency() {
+    if (!emergencyView->IsShow()) emergencyView->Show();
+}
+
+void GameTopDisplayView::HideEmergency() {
+    if (emergencyView) emergencyView->Hide();
+}
+
+// ---- waves and enemies -----------------------------------------------------------------------------------------------
+
+void GameTopDisplayView::OnLoad() {
+    waveAlertView = Banner<InGameAlertView>("WaveAlertView");
+    bossAlertView = Banner<InGameAlertView>("BossAlertView");
+    emergencyView = Banner<InGameEmergencyView>();
+}
 
 void GameTopDisplayView::OnRefresh(const Param&) {
-    const auto* page = dynamic_cast<const GamePage*>(ParentView());
-    waveGroupNameText.SetText(page && page->Data.TutorialBStep > 0 ? LocalizationManager::GetText("tutorialb_code_1")
-                                                                   : LocalizationManager::GetText(fmt::format("wavegroup_name_{}", ClientSession::WaveGroup())));
-    if (ClientSession::IsSetUp()) RefreshWaveCount();
+    const auto* page = node.GetAbove<GamePage>();
+    bool lesson = page && page->Data.TutorialBStep > 0;
+    std::string name = lesson ? "tutorialb_code_1" : fmt::format("wavegroup_name_{}", ClientSession::WaveGroup());
+    waveGroupNameText.SetText(LocalizationManager::GetText(name));
+    if (!InGameController::IsValid() || !WaveController::IsValid()) return;
+    if (WaveController::Instance()->GetWaveCnt() != 0) return RefreshWaveCount();
+
+    enemyCountText.Set("0 / {0}", InGameController::Instance()->DeadCount());
+    enemyCountGauge.SetAmount(0);
+    enemyCountGauge.Show();
+    if (auto* animator = enemyCountGauge.node.Get<Animator>()) animator->Play("Show");
 }
 
 void GameTopDisplayView::RefreshWaveCount() {
     const auto& match = *InGameController::Instance();
     const auto& waves = *WaveController::Instance();
-    int wave = std::max(waves.GetWaveCnt(), 1), most = match.DeadCount(), alive = Controllers::GetOrNew<MonsterContainer>().GetWaveCount();
-    if (ClientSession::IsTutorialB()) waveText.SetText(LocalizationManager::GetText("tutorialb_top_flag", wave, Table::Wave::GetMaxWave(match.WaveGroupTable().Id)));
-    else waveText.Set("第{0}波", wave);
+    int wave = std::max(waves.GetWaveCnt(), 1);
+    if (ClientSession::IsTutorialB()) {
+        int last = Table::Wave::GetMaxWave(match.WaveGroupTable().Id);
+        waveText.SetText(LocalizationManager::GetText("tutorialb_top_flag", wave, last));
+    } else {
+        waveText.Set("第{0}波", wave);
+    }
 
+    int limit = match.DeadCount();
     if (match.IsEnd) {
-        if (!waves.IsBossWave()) enemyCountText.Set("{0} / {0}", most);
+        if (!waves.IsBossWave()) enemyCountText.Set("{0} / {0}", limit);
         return;
     }
-    enemyCountText.Set("{0} / {1}", alive, most);
-    enemyCountGauge.SetAmount(static_cast<float>(alive) / static_cast<float>(most));
-    bool many = alive >= ToWhole<int>(Table::GameConfig::Get().AlertAmount * static_cast<float>(most));
-    enemyCountAnim.Set("Alert", many);
-    if (waves.IsBossWave()) return;
-    if (!many) return HideEmergency();
+    int alive = Controllers::GetOrNew<MonsterContainer>().GetWaveCount();
+    enemyCountText.Set("{0} / {1}", alive, limit);
+    waveAlertView->RefreshAlert(enemyCountText.Text());
+    enemyCountGauge.SetAmount(static_cast<float>(alive) / static_cast<float>(std::max(limit, 1)));
+    if (alive < ToWhole<int>(Table::GameConfig::Get().AlertAmount * static_cast<float>(limit))) PlayEnemyCountIdle();
+    else PlayEnemyCountAlert();
+    waveTextParent.Show();
+    beforeWaves.Show(false);
+}
+
+void GameTopDisplayView::PlayEnemyCountAlert() {
+    enemyCountAnim.Set("Alert", true);
+    if (WaveController::Instance()->IsBossWave()) return;
     ShowEmergency();
-    if (match.IsStarted) Alert("WaveAlertView", enemyCountText.Text());
+    Alert(*waveAlertView);
 }
 
-void GameTopDisplayView::Alert(std::string_view view, std::string text) {
-    if (Loop().RealTime() <= lastSinceTime) return;
-    lastSinceTime = Loop().RealTime() + RealSeconds(30);
-    Banner<InGameAlertView>(view).Play({std::move(text)}).Detach();
+void GameTopDisplayView::PlayEnemyCountIdle() {
+    enemyCountAnim.Set("Alert", false);
+    if (!WaveController::Instance()->IsBossWave()) HideEmergency();
 }
 
-void GameTopDisplayView::ShowEmergency() { if (!Emergency().IsShow()) Emergency().Show(); }
-void GameTopDisplayView::HideEmergency() { if (Emergency().IsShow()) Emergency().Hide(); }
-
-// ---- time ------------------------------------------------------------------------------------------------------------------
+// ---- time ------------------------------------------------------------------------------------------------------------
 
 void GameTopDisplayView::RefreshTimer(float seconds, bool isBossWave) {
+    if (!IsLoaded()) return;
     if (int now = ToWhole<int>(std::floor(seconds)); std::exchange(shownSeconds, now) != now) {
-        std::string text = TimeHelper::GetRemainTimeText(seconds, Clock);
+        std::string text = ClockText(seconds);
         bossTimeText.SetText(text);
         remainingTimeText.SetText(text);
+        bossAlertView->RefreshAlert(text);
     }
-    if (!isBossWave) {
-        shownBoss = 0;
-        return;
-    }
+    if (isBossWave) RefreshBossTimer(seconds);
+    else hadRefreshIcon = false;
+}
+
+void GameTopDisplayView::RefreshBossTimer(float seconds) {
     const auto& waves = *WaveController::Instance();
-    if (int boss = waves.GetCurrentBossId(); boss > 0 && std::exchange(shownBoss, boss) != boss) {
-        std::string icon = Table::Monster::Get(boss)->IconProfilePath();
-        bossIcon.Load(icon);
-        Banner<InGameAlertView>("BossAlertView").RefreshBossIcon(icon);
+    if (const auto* boss = hadRefreshIcon ? nullptr : Table::Monster::Get(waves.GetCurrentBossId())) {
+        bossIcon.Load(boss->IconProfilePath());
+        bossAlertView->RefreshBossIcon(boss->IconProfilePath());
+        hadRefreshIcon = true;
     }
-    if (seconds > 30 || !waves.HasBoss() || !InGameController::Instance()->IsStarted) return;
-    Alert("BossAlertView", bossTimeText.Text());
+    bool guest = waves.Runner().GetMode() == SessionMode::Shared && !waves.Runner().Host();
+    if (seconds <= QuickKillSeconds && waves.IsQukckKillBoss && guest) return bossTimeRoot.Show(false);
+    if (seconds > BossAlertSeconds || !waves.HasBoss() || !InGameController::Instance()->IsStarted) return;
+    Alert(*bossAlertView);
     ShowEmergency();
     bossTimeAnim.Set("Alert", true);
 }
 
 void GameTopDisplayView::ShowBossTimer() {
+    if (!IsLoaded()) return;
     EventManager::emit(InGameSignal::Event_InGameBossAlert, 1);
-    bossTimeAnim.Set("Alert", false);
     bossTimeRoot.Show();
+    bossTimeAnim.Rebind();  // the last one's may still be going
+    bossTimeAnim.Set("Alert", false);
     HideEmergency();
 }
 
 Task<> GameTopDisplayView::CloseBossTimer() {
-    if (WaveController::Instance()->HasBoss()) co_return;
+    auto hasBoss = [] { return WaveController::IsValid() && WaveController::Instance()->HasBoss(); };
+    if (!IsLoaded() || hasBoss()) co_return;
     EventManager::emit(InGameSignal::Event_InGameBossAlert, 0);
     HideEmergency();
     bossTimeAnim.Play("Hide");
     co_await Delay(GameMs(2000));
-    if (auto* waves = WaveController::Instance(); !waves || !waves->HasBoss()) bossTimeRoot.Show(false);
+    if (!hasBoss()) bossTimeRoot.Show(false);
 }
 
-// ---- the hunt --------------------------------------------------------------------------------------------------------------
+// ---- the hunt --------------------------------------------------------------------------------------------------------
 
-static const Table::HuntMonster* Hunted() { return Table::HuntMonster::Get(InGameController::Instance()->DungeonTableDataId); }
-
-void HuntWidgetView::RefreshHp(int64_t hp, int64_t most) {
-    float part = hp > 0 && most > 0 ? static_cast<float>(static_cast<double>(hp) / static_cast<double>(most)) : 0;
-    hpBar.SetAmount(part);
-    if (!colors.empty()) hpRenderer.color = InterpolateColor(colors, part);
+static const Table::HuntMonster* Hunted() {  // null when all have fallen
+    return Table::HuntMonster::Get(InGameController::Instance()->DungeonTableDataId);
 }
 
 void HuntWidgetView::RefreshStep() {
-    if (!ClientSession::IsSetUp()) return;
-    size_t count = Table::HuntMonster::All(InGameController::Instance()->WaveGroupTable().Id).size();
+    if (!InGameController::IsValid()) return;
+    int count = static_cast<int>(Table::HuntMonster::All(InGameController::Instance()->WaveGroupTable().Id).size());
     const auto* row = Hunted();
-    bossStepText.Set("{0}/{1}", row ? static_cast<size_t>(row->Step) + 1 : count, count);
+    bossStepText.Set("{0}/{1}", row ? row->Step + 1 : count, count);
 }
 
 void HuntWidgetView::RefreshTimer(float seconds) {
     anim.Set("Alert", seconds <= InGameController::Instance()->WaveGroupTable().DungeonAlertTime);
-    remainingTimeText.SetText(TimeHelper::GetRemainTimeText(seconds, Clock));
+    remainingTimeText.SetText(ClockText(seconds));
 }
 
 void HuntWidgetView::Success() {

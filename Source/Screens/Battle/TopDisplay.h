@@ -1,18 +1,24 @@
-// The top of the battle page: the wave and when the next one comes, how many enemies live, the boss that must fall in time, and
-// the hunt.
+// The top of the battle page: the wave and when the next one comes, how many enemies live, the boss that must fall in
+// time, and the hunt.
 #pragma once
 
 #include "Framework/Ui/GaugeView.h"
 #include "Screens/Battle/Banners.h"
+#include "Screens/Battle/MonsterHpGaugeView.h"
 
-struct InGameAlertParam { std::string Text; };  // "00:12", "85 / 100"
+struct InGameAlertParam {};
 class InGameAlertView final : public ShowEffectView<InGameAlertParam> {  // the layouts WaveAlertView and BossAlertView
+  public:
+    void RefreshAlert(std::string text) { titleText.SetText(std::move(text)); }  // "00:12", "85 / 100"
+    void RefreshBossIcon(std::string_view address) { monsterSmallImage.Load(address); }
+    Task<> PlayAndHide();  // before its time
+
+  private:
     OPTIONAL_WIDGET(Label, titleText);
     OPTIONAL_WIDGET(Image, monsterSmallImage);
-    void OnRefresh(const Param& param) override { titleText.SetText(param.Text); }
-
-  public:
-    void RefreshBossIcon(std::string_view address) { monsterSmallImage.Load(address); }
+    VALUE(float, hideDuration, 3);  // game seconds
+    OPERATION(PlayAndHide);
+    void OnOpen(const Param&) override;
 };
 
 class InGameEmergencyView final : public AnimationView<> {  // the screen's edges glow red
@@ -23,12 +29,14 @@ class GameTopDisplayView final : public View<> {
   public:
     void RefreshTimer(float seconds, bool isBossWave);  // every frame
     void ShowBossTimer();
-    void HideBossTimer() { showing.Start(CloseBossTimer()); }
+    void HideBossTimer() { life.Start(CloseBossTimer()); }
     void HideEmergency();
 
   private:
     TRAIT(RefreshOncePerFrame());
     WIDGET(Label, waveText);
+    WIDGET(Node, waveTextParent);
+    OPTIONAL_WIDGET(Node, beforeWaves);  // stands in its place until the first one
     WIDGET(Label, remainingTimeText);
     WIDGET(Label, waveGroupNameText);
     WIDGET(Image, bossIcon);
@@ -39,30 +47,36 @@ class GameTopDisplayView final : public View<> {
     WIDGET(Label, bossTimeText);
     WIDGET(Animator, bossTimeAnim);
 
+    void OnLoad() override;
     void OnRefresh(const Param&) override;
     void RefreshWaveCount();
-    void Alert(std::string_view view, std::string text);
+    void PlayEnemyCountAlert();
+    void PlayEnemyCountIdle();
+    void RefreshBossTimer(float seconds);
+    void Alert(InGameAlertView& alert);
     void ShowEmergency();
     Task<> CloseBossTimer();
 
+    Ref<InGameAlertView> waveAlertView, bossAlertView;
+    Ref<InGameEmergencyView> emergencyView;
     RealSeconds lastSinceTime;  // no other alert before that
-    int shownSeconds = -1, shownBoss = 0;
+    int shownSeconds = -1;
+    bool hadRefreshIcon = false;  // of this wave's boss
 };
 
 class HuntWidgetView final : public View<> {
   public:
-    void RefreshHp(int64_t hp, int64_t most);
+    void RefreshHp(int64_t hp, int64_t most) { hpBar.SetHp(hp, most); }
     void RefreshStep();
     void RefreshTimer(float seconds);
     void Success();
     void Clear();
 
   private:
+    TRAIT(ActiveWhileVisible());
     WIDGET(Animator, anim);
-    WIDGET(GaugeView, hpBar);
-    WIDGET(Image, hpRenderer);
+    WIDGET(MonsterHpGaugeView, hpBar);
     WIDGET(Label, remainingTimeText);
     WIDGET(Label, bossStepText);
-    VALUE(std::vector<Color>, colors);  // of the hit points, from none to all
     void OnRefresh(const Param&) override { RefreshStep(); }
 };

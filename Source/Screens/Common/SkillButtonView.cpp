@@ -1,6 +1,7 @@
 #include "Screens/Common/SkillButtonView.h"
 
 #include "Engine/Numbers.h"
+#include "Screens/Common/GlobalSpriteConfig.h"
 
 REGISTER_SCREEN(SkillButtonView);
 
@@ -20,7 +21,7 @@ void SkillButtonView::OnRefresh(const Param& param) {
     unlockLevel.Set("Lv.{0}", ability->Level);
     bool ofSkill = ability->Type == EAbilityType::SkillUnlock || ability->Type == EAbilityType::SkillUpgrade;
     if (ofSkill && !ability->Values.empty()) return ShowSkill(Table::Skill::Get(ToWhole<int>(ability->Values[0])));
-    iconImage.Load(fmt::format("Icon/Ability/{}", EnumName(ability->Type)));
+    iconImage.Load(GlobalSpriteConfig::GetAbilityIcon(ability->Type));
     specialRoot.Show(false);
 }
 

@@ -31,15 +31,18 @@ Task<> CurtainPopup::DoPlay(std::function<Task<>()> task) {
 
 Task<> CurtainPopup::SwitchModeAni() {
     constexpr std::string_view names[] = {"普通", "困难", "地狱"};
-    auto group = static_cast<size_t>(OutGameClient::Role().currentWaveGroup - 1);
+    int group = OutGameClient::Role().currentWaveGroup;
+    if (group < 1 || group > std::ssize(names)) throw std::out_of_range(fmt::format("no difficulty {}", group));
     changeMode.SetActive(true);
-    std::shared_ptr<void> over(nullptr, [this](void*) { changeMode.SetActive(false); });
-    Task<> dots = Start(*this, [this, text = fmt::format("正在准备{}模式场景", names[std::min(group, std::size(names) - 1)])]() -> Task<> {
-        for (size_t count = 0;; count = (count + 1) % 4) {
-            modeText.SetText(text + std::string(count, '.'));
-            co_await Delay(GameMs(500));
-        }
-    });
+    Task<> dots = AnimateLoadingText(fmt::format("正在准备{}模式场景", names[group - 1]));
     co_await Play(*changeMode.GetBelow<Skeleton>(), "animation", "outgame_hardmode_open");
     dots.Cancel();
+    changeMode.SetActive(false);
+}
+
+Task<> CurtainPopup::AnimateLoadingText(std::string text) {
+    for (size_t dots = 0;; dots = (dots + 1) % 4) {
+        modeText.SetText(text + std::string(dots, '.'));
+        co_await Delay(GameMs(500));
+    }
 }

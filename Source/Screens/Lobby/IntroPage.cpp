@@ -16,8 +16,15 @@ REGISTER_SCREEN(IntroPage);
 
 using Controller::InGame;
 
+// The pages that come next appear at once: their pictures are painted now, a few in each frame.
+static Task<> PrepareLoadingPages() {
+    co_await LoadPictures("UI/Pages/LoadingPageIntro");
+    co_await LoadPictures("UI/Pages/LoadingPage");
+    if (PersistantCanvas::IsValid()) PersistantCanvas::Pages().Get<LoadingPage>();  // holds them over changes of scene
+}
+
 void IntroPage::OnShow() {
-    showing.Start(LoadPictures("UI/Pages/LoadingPageIntro"));
+    showing.Start(PrepareLoadingPages());
     showing.Start([this]() -> Task<> {
         co_await Delay(GameSeconds(countdownTime));
         cacheBtn.Show();
@@ -47,6 +54,7 @@ Task<> IntroPage::HandOver() {
     if (InGame::hasJoinRoomOnLaunch() && co_await InGame::handleJoinOnLaunch()) {
         auto reply = co_await Send(Role_SkipTutorial{});  // who was invited plays at once
         if (!reply.Ok()) Log::Info("SkipTutorial Error: {} {}", reply.code, reply.error);
+        InGame::skipTutorialOnInvite() = true;
         co_return;
     }
     InGame::IsReconnectFlag() = Constants::ingame_totorial;

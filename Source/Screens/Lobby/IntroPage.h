@@ -4,8 +4,11 @@
 
 #include "Framework/Ui/GaugeView.h"
 #include "Framework/Ui/View.h"
+#include "Platform/Account.h"
 
-class IntroPage final : public Page<> {
+struct IntroParam { Action<PlatformType> OnClick; };  // for a layout with login buttons; ours needs none
+
+class IntroPage final : public Page<IntroParam> {
   public:
     bool IsBackable() const override { return false; }
     void SetGaugeAmount(float newAmount, float duration);
@@ -16,11 +19,17 @@ class IntroPage final : public Page<> {
     WIDGETS(Node, steps, 4);
     WIDGET(Node, cacheBtn);
     OPERATION(OnClearCache);
+    OPERATION(OnClickGuest);
+    OPERATION(OnClickGoogle);
+    OPERATION(OnClickApple);
     VALUE(float, countdownTime, 60);  // seconds until that button appears
 
     void OnShow() override;
     void OnUpdate() override;
     void OnClearCache();
+    void OnClickGuest() { Data.OnClick(PlatformType::Guest); }
+    void OnClickGoogle() { Data.OnClick(PlatformType::Google); }
+    void OnClickApple() { Data.OnClick(PlatformType::Apple); }
     Task<> HandOver();
 };
 

@@ -8,9 +8,24 @@ REGISTER_SCREEN(LoadingPageIntro);
 
 using Controller::InGame;
 
+void LoadingPageIntro::Enter() {
+    tutorial = false;
+    if (animator && animator->Find("DefaultShow")) animator->Play("DefaultShow");
+    else OnEventEnter();  // no movement will say it
+}
+
+void LoadingPageIntro::EnterTutorial() {
+    tutorial = true;
+    if (animator) animator->Play("DefaultShowT");
+}
+
+void LoadingPageIntro::PlayTransAniamtion() {
+    if (animator) animator->Restart("Idle4");
+}
+
 void LoadingPageIntro::PlayHideAnimation(Action<> callback) {
     if (callback) hideAction = std::move(callback);
-    if (animator->Find("hideT")) animator->Play("hideT");
+    if (animator && animator->Find("hideT")) animator->Restart("hideT");
 }
 
 void LoadingPageIntro::OnForceIdle() { SoundController::Play("intro_intropage", {.Volume = 0.5f}); }
@@ -20,6 +35,8 @@ void LoadingPageIntro::OnEventEnter() {
 }
 
 Task<> LoadingPageIntro::LeadOn() {
-    if (co_await InGame::handleReconnectLaunch() || co_await InGame::handleJoinOnLaunch()) co_return;
+    if (co_await InGame::handleReconnectLaunch()) co_return;
+    if (InGame::hasJoinRoomOnLaunch()) PlayTransAniamtion();
+    if (co_await InGame::handleJoinOnLaunch()) co_return Log::Info("直接进入邀请房间1");
     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
 }

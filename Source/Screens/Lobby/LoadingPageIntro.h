@@ -7,10 +7,10 @@
 class LoadingPageIntro final : public Page<> {
   public:
     bool CanBack() const override { return false; }
-    void Enter() { tutorial = false, animator->Play("DefaultShow"); }
-    void EnterTutorial() { tutorial = true, animator->Play("DefaultShowT"); }
-    void PlayTransAniamtion() { animator->Play("Idle4"); }  // while a room is joined
-    void PlayHideAnimation(Action<> callback);              // over a battle; calls it when it is open
+    void Enter();
+    void EnterTutorial();
+    void PlayTransAniamtion();                  // while a room is joined
+    void PlayHideAnimation(Action<> callback);  // over a battle; calls it when it is open
 
   private:
     OPERATION(OnForceIdle);

@@ -1,0 +1,15 @@
+#include "Screens/Common/GlobalSpriteConfig.h"
+
+#include <fmt/format.h>
+
+#include "Engine/Reflect.h"
+
+std::string GlobalSpriteConfig::GetSkillIcon(ESkillParamType type) {
+    bool known = type > ESkillParamType::None && type <= ESkillParamType::Cost;
+    return known ? fmt::format("Icon/Status/{}", EnumName(type)) : "";
+}
+
+std::string GlobalSpriteConfig::GetAbilityIcon(EAbilityType type) {
+    bool known = type >= EAbilityType::AttackDamage && type < EAbilityType::SkillUnlock;  // the others show their skill
+    return known ? fmt::format("Icon/Ability/{}", EnumName(type)) : "";
+}

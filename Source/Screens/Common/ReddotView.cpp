@@ -1,0 +1,3 @@
+#include "Screens/Common/ReddotView.h"
+
+REGISTER_SCREEN(ReddotView);

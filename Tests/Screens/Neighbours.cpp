@@ -1,0 +1,17 @@
+// Stand-ins for some of the screens that the battle's page and its result lead to. The chat has none, on purpose.
+#include "Screens/Battle/Neighbours.h"
+
+#include "Framework/Ui/View.h"
+
+#define STAND_IN(Name, Base, Record)                   \
+    class Name##StandIn final : public Base<Record> {}; \
+    REGISTER_SCREEN(Name##StandIn)
+
+STAND_IN(Upgrade, Popup, InGameUnitUpgradeParam);
+STAND_IN(Recipes, Popup, InGameMythicalUnitParam);
+STAND_IN(Menu, View, InGameMenuParam);
+STAND_IN(Challenge, Popup, ChallengeBossDetailParam);
+STAND_IN(Dungeon, Popup, DungeonParam);
+STAND_IN(Matching, Popup, MatchingParam);
+STAND_IN(Report, Popup, ReportParam);
+STAND_IN(Rewards, Popup, RewardResultParam);

@@ -1,0 +1,198 @@
+// The popup that closes a battle, by itself. Game time stands still, as it does after every match.
+#include <gtest/gtest.h>
+
+#include "Data/Tables/Battle.h"
+#include "Data/Tables/Shops.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Preferences.h"
+#include "Engine/Ui/Pointer.h"
+#include "Framework/DataHelper.h"
+#include "Framework/Signals.h"
+#include "Framework/Ui/Rehearsal.h"
+#include "Framework/Ui/Toast.h"
+#include "Looking.h"
+#include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/SettingController.h"
+#include "Rpc/Sender.h"
+#include "Screens/Battle/GameResultPopup.h"
+
+namespace {
+
+struct ResultTest : testing::Test {
+    MainLoop loop;
+    GameResultParam result;
+    Ref<GameResultPopup> popup;
+    std::vector<int> codes;  // with which the next claims are answered; then they succeed
+    int claims = 0;
+
+    ResultTest() {
+        Service<Assets>().AddContent();
+        Rehearsal();
+        loop.SetTimeScale(0);
+        result = GameResultParam::Example();
+        result.FixedRewards = {{ItemType::Gold, 0, 301}, {ItemType::Scroll, 0, 4}, {ItemType::Exp, 0, 50}};
+        int noVideos = Table::ShopConfig::Get().VVIPProductId;
+        OutGameClient::Role().AddOrSetShopProduct({.configId = noVideos, .buyCount = 1});
+        Sender::Default().answer = [this](const std::string& command, std::string_view) {
+            auto claim = static_cast<size_t>(claims++);
+            if (claim < codes.size()) return ServerMsg{.cmd = command, .code = codes[claim], .error = "not today"};
+            return ServerMsg{.cmd = command, .body = BinaryOf(std::string(EmptyRecord))};
+        };
+    }
+    void Run(double seconds) { for (; seconds > 0; seconds -= 0.025) loop.Step(RealMs(25)); }
+    void Show(double seconds = 3) {
+        if (popup) popup->Hide();
+        Run(0.5);
+        popup = GameResultPopup::For(result);
+        popup->Show(result);
+        Run(seconds);
+    }
+    void Tap(std::string_view name, double seconds = 0.3) {
+        Service<Pointer>().Click(Part(*popup, name));
+        Run(seconds);
+    }
+    std::string Counts() {
+        std::string all;
+        for (ItemView* card : popup->node.GetAllBelow<ItemView>()) all += card->IsShow() ? Text(*card, "countText") + " " : "";
+        return all;
+    }
+};
+
+TEST_F(ResultTest, SharesTheMatchOut) {
+    for (auto [amount, own, other] : {std::tuple(0.734f, "73%", "27%"), {-1, "50%", "50%"}}) {
+        result.ContributionAmount = amount;
+        Show();
+        EXPECT_EQ(Text(*popup, "player1_ContributionPercentageText"), own);
+        EXPECT_EQ(Text(*popup, "player2_ContributionPercentageText"), other);
+    }
+}
+
+TEST_F(ResultTest, ShowsWhatANewcomerHasDoubled) {
+    result.gameMode = 1;
+    result.Player_2->isFirstEnter = true;
+    Show(1);
+    EXPECT_EQ(Counts(), "150 2 50 ");
+    Run(2);
+    EXPECT_EQ(Counts(), "301 4 50 ");
+    EXPECT_TRUE(Seen(*popup, "doubled"));
+    EXPECT_FALSE(Seen(*popup, "DoubleRewardRoot"));
+    EventManager::emit(GlobalSignal::Event_Data_Refresh);
+    EXPECT_EQ(Counts(), "301 4 50 ");
+
+    result.Player_2->isFirstEnter = false;  // the next battle
+    Show();
+    EXPECT_FALSE(Seen(*popup, "doubled") || Seen(*popup, "multiText"));
+}
+
+TEST_F(ResultTest, MultipliesTheGoldOnceForAVideo) {
+    result.doubleIndex = 2;  // three times as much
+    codes = {-2};            // the first claim is lost on its way
+    Show();
+    Tap("doubleRewardButton");
+    Tap("doubleRewardButton");
+    Run(6);
+    EXPECT_NEAR(std::fmod(Part(*popup, "rouletteTrans").Rotation(), 360), 120, 0.1);
+    Run(1);
+    Tap("doubleRewardButton", 4);  // the wheel has gone, the offer not yet
+    EXPECT_EQ(claims, 2);
+    EXPECT_EQ(Counts(), "903 4 50 ");
+    EXPECT_EQ(Service<DataHelper>().FixedRewards.at(0).Count, 903);
+    EventManager::emit(GlobalSignal::Event_Data_Refresh);
+    EXPECT_EQ(Counts(), "903 4 50 ");
+}
+
+TEST_F(ResultTest, KeepsTheOfferUntilTheDaysLastOneIsPaid) {
+    int most = Table::GameConfig::Get().GameResultBonusTime;
+    OutGameClient::Role().IncStatisticsToday("bonus_reward", most - 1);
+    codes = {4100};
+    Show();
+    EXPECT_EQ(Text(*popup, "doubleRewardText"), fmt::format("1/{}", most));
+    Tap("doubleRewardButton", 4);
+    EXPECT_EQ(Toast::LastToastText(), "not today");
+    EXPECT_EQ(Counts(), "301 4 50 ");
+    Tap("doubleRewardButton");
+    EXPECT_TRUE(Seen(*popup, "gameResultRouletteView"));
+
+    OutGameClient::Role().IncStatisticsToday("bonus_reward");
+    Show();
+    EXPECT_FALSE(Seen(*popup, "DoubleRewardRoot") || Seen(*popup, "gameResultRouletteView"));
+}
+
+TEST_F(ResultTest, OffersOnlyWhatMakesSense) {
+    auto offered = [&] {
+        Show();
+        std::string all;
+        for (auto name : {"againButton", "closeButton", "continueButton", "reportButton", "contributionRoot"}) {
+            if (Seen(*popup, name)) all += fmt::format("{} ", name);
+        }
+        return all;
+    };
+    EXPECT_EQ(offered(), "againButton closeButton reportButton contributionRoot ");
+    result.IsAIPlayer = true;
+    EXPECT_EQ(offered(), "againButton closeButton contributionRoot ");
+    result.IsTutorialB = true;
+    EXPECT_EQ(offered(), "continueButton contributionRoot ");
+    result.IsTutorialA = std::exchange(result.IsTutorialB, false);
+    EXPECT_EQ(offered(), "continueButton ");
+    result.IsTutorialA = false;
+    result.IsClear = true;
+    OutGameClient::Role().items[ItemType::Stamina].quantity = 0;
+    EXPECT_EQ(offered(), "continueButton contributionRoot ");
+}
+
+TEST_F(ResultTest, ReportsAPlayerOnce) {
+    ScreenOf<ReportParam> report(OnCanvas::Persistent);
+    Show();
+    Tap("reportButton");
+    ASSERT_TRUE(report.IsShow());
+    EXPECT_EQ(Given(report).NickName, "滚滚");
+    Service<Preferences>().SetText("ReportUserCache", R"(["2"])");
+    report.Hide();
+    Run(1);
+    Tap("reportButton");
+    EXPECT_FALSE(report.IsShow());
+    EXPECT_EQ(Toast::LastToastText(), "你已经举报过这位玩家");
+}
+
+TEST_F(ResultTest, LeavesOnceAndGivesTheSoundsBack) {
+    int left = 0;
+    result.OnClick = result.OnClick2 = [&] { ++left; };
+    SettingController::TempMuteBGM(true);
+    Show();
+    Tap("closeButton");
+    Tap("closeButton");
+    EXPECT_EQ(left, 1);
+    Tap("againButton");
+    Tap("againButton");
+    EXPECT_EQ(left, 2);
+    const PlayerSettings& settings = SettingController::Kept();
+    EXPECT_TRUE(settings.IsMuteSound.Get());
+
+    EventManager::emit(GlobalSignal::Event_LobbyToGame);
+    Run(1);
+    EXPECT_FALSE(popup->IsShow());
+    EXPECT_TRUE(settings.IsMuteBGM.Get() && !settings.IsMuteSound.Get());
+    SettingController::TempMuteBGM(false);  // his own choice, in the lobby
+    Show();
+    popup->Hide();
+    EXPECT_FALSE(settings.IsMuteBGM.Get());
+}
+
+TEST_F(ResultTest, LeavesItsRewardsForTheLobby) {
+    ScreenOf<RewardResultParam> rewards;
+    Service<DataHelper>().FixedRewards = result.FixedRewards;
+    Show();
+    popup->Show(result);
+    EXPECT_EQ(LobbyPopupScheduler::Instance().QueueLength(), 1u);
+    LobbyPopupScheduler::Instance().RunQueue().Detach();
+    Run(1);
+    EXPECT_FALSE(rewards.IsShow());  // not behind it
+    popup->Hide();
+    Run(1);
+    ASSERT_TRUE(rewards.IsShow());
+    EXPECT_EQ(Given(rewards).Rewards, result.FixedRewards);
+    EXPECT_TRUE(Service<DataHelper>().FixedRewards.empty());
+}
+
+}  // namespace

@@ -1,0 +1,131 @@
+#include "DrawBattle.h"
+
+#include <iostream>
+
+#include "Battle/Field/Board.h"
+#include "Battle/Match.h"
+#include "Battle/Rules/BoardController.h"
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/WaveController.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Log.h"
+#include "Engine/Numbers.h"
+#include "Screens/Battle/ClientScreens.h"
+
+namespace {
+
+constexpr RealSeconds SeenFrame{0.025};
+
+BoardCellObject* Mergeable(const NetPlayer& player) {
+    for (BoardCellObject* cell : player.Board()->GetAllBoardCell()) {
+        if (cell->IsFull() && cell->GetUnit()->TableData().Grade <= EUnitGradeType::Epic) return cell;
+    }
+    return nullptr;
+}
+
+void Play(Match& match) {  // as a player would, with some help
+    if (!match.Started()) return;
+    const NetPlayer& player = match.Player();
+    if (Loop().Frame() % 20 == 0 && match.Wave() > 2) match.Fight();
+    if (BoardCellObject* cell = Mergeable(player)) return BoardController::Instance()->OnUpgrade(*cell);
+    bool canPay = player.Point >= static_cast<float>(player.GetSpawnCost());
+    if (canPay && !player.IsFull()) Match::Controller().SpawnPlayerUnit();
+}
+
+void MakeRoom(Match& match) {
+    while (match.Player().GetCount() > 14) {
+        UnitSpawnHelper::DespawnPlayer(*match.Player().Units().front());
+        match.Step();
+    }
+}
+
+BoardCellObject& FullCell(Match& match) {
+    MakeRoom(match);
+    while (!Mergeable(match.Player())) match.Summon(3002);
+    match.Run(1.5f);
+    return *Mergeable(match.Player());
+}
+
+void PayRewards() {  // as the game server would, at the end
+    Sender::Default().answer = [plain = Sender::Default().answer](const std::string& command, std::string_view body) {
+        if (command != WireName<InGame_Finish>()) return plain(command, body);
+        InGame_FinishR reply{.isBestWave = true};
+        reply.rewardList = {{ItemType::Gold, 0, 1600}, {ItemType::Scroll, 0, 24}, {ItemType::Exp, 0, 800}};
+        return ServerMsg{.cmd = command, .body = BinaryOf(KivUtils::O2D(reply))};
+    };
+}
+
+bool Happen(Match& match, std::string_view event) {
+    auto& monsters = Controllers::GetOrNew<MonsterContainer>();
+    if (event == "summon") {
+        MakeRoom(match);
+        match.Player().AddPoint(static_cast<float>(match.Player().GetSpawnCost()));
+        Match::Controller().SpawnPlayerUnit();
+    } else if (event == "select") {
+        Screens().Select(&FullCell(match));
+    } else if (event == "merge") {
+        BoardController::Instance()->OnUpgrade(FullCell(match));
+    } else if (event == "crowd") {
+        while (match.Monsters() < Match::Controller().DeadCount() * 3 / 4) {
+            match.Send(1001, 200);
+            match.Step();
+        }
+    } else if (event == "boss") {
+        match.RunUntil([&] {
+            Play(match);
+            return WaveController::Instance()->IsBossWave() && WaveController::Instance()->HasBoss();
+        });
+    } else if (event == "kill") {
+        for (Monster* boss : std::vector(monsters.AllBoss())) boss->Destroy();
+    } else if (event == "win") {
+        Match::Controller().GameFinish({.IsClear = true, .Wave = 80});
+    } else if (event == "lose") {
+        Match::Controller().GameFinish({.Wave = match.Wave(), .Reason = EGameOverReason::Wave});
+    } else {
+        return event.empty();
+    }
+    return true;
+}
+
+}  // namespace
+
+bool DrawBattle(const std::string& picture, std::span<const std::string> moments) {
+    Log::SetConsole(LogLevel::Warning);
+    bool hard = !moments.empty() && moments.front() == "hard";
+    if (hard) moments = moments.subspan(1);
+    ClientScreens screens;
+    match::Plan plan{.players = {match::Participant("1"), match::Participant("2", 1, true)}, .screens = &screens};
+    plan.config.waveGroup = hard ? 2 : 1;
+    for (auto [player, name, profile] : {std::tuple(&plan.players[0], "小守卫", 150010), {&plan.players[1], "滚滚", 120010}}) {
+        player->nickName = name;
+        player->profileId = profile;
+    }
+    Match match(std::move(plan));
+    PayRewards();
+
+    std::string name = picture.substr(0, picture.rfind('.'));
+    for (size_t i = 0; i < moments.size(); ++i) {
+        std::string_view event = moments[i];
+        double wait = 0.5;
+        if (auto until = ParseNumber<float>(event)) {
+            while (match.Started() && Match::Controller().GameTimer < *until) {
+                Play(match);
+                match.Step();
+            }
+            event = {};
+        } else if (size_t plus = event.find('+'); plus != event.npos) {
+            wait = ParseNumber<double>(event.substr(plus + 1)).value_or(wait);
+            event = event.substr(0, plus);
+        }
+        if (!Happen(match, event)) {
+            std::cerr << "nothing is called " << event << "\n";
+            return false;
+        }
+        for (; wait > SeenFrame.value; wait -= SeenFrame.value) match.Step(SeenFrame);
+        Service<Screen>().OpenHidden(1080, 1920);
+        match.Step(SeenFrame);
+        Service<Screen>().Save(i ? fmt::format("{}-{}.png", name, i + 1) : picture);
+        Service<Screen>().Close();  // without it the battle goes much faster
+    }
+    return true;
+}
