@@ -132,6 +132,11 @@ GDWaveGroupItem GDRole::GetOrNewWaveGroup(int waveGroup) const {
     return known ? *known : GDWaveGroupItem{.waveGroup = waveGroup};
 }
 
+GDWaveGroupItem GDRole::LastWaveGroup() const {
+    if (waveGroupList.empty()) return {.waveGroup = 1};
+    return std::ranges::max(waveGroupList, {}, &GDWaveGroupItem::waveGroup);
+}
+
 bool GDRole::IsProfileNew(int profile) const {
     const auto* row = Table::Profile::Get(profile);
     const GDProfileItem* item = GetProfileItem(profile);
