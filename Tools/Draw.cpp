@@ -1,5 +1,5 @@
 // draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]     what a screen or a layout looks like, after some seconds
-// draw --battle PICTURE.png [hard] MOMENT...                  moments of a battle, as DrawBattle.h tells: PICTURE.png, PICTURE-2.png ...
+// draw --battle PICTURE.png [hard] [alone] MOMENT...          moments of a battle, as DrawBattle.h tells: PICTURE.png, PICTURE-2.png ...
 // draw --layout SCREEN                                        a plain layout for it, as the start of a drawn one
 // NAME is the class of a registered screen, which shows its RECORD (JSON; else an example), or the address of any layout below
 // Content/ or a folder named in ASSETS. No window is needed.

@@ -11,6 +11,7 @@
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Screens/Battle/ClientScreens.h"
+#include "Screens/Battle/GamePage.h"
 
 namespace {
 
@@ -56,6 +57,8 @@ void PayRewards() {  // as the game server would, at the end
 }
 
 bool Happen(Match& match, std::string_view event) {
+    if (event == "wait") return true;
+    if (!match.Started()) return false;
     auto& monsters = Controllers::GetOrNew<MonsterContainer>();
     if (event == "summon") {
         MakeRoom(match);
@@ -65,6 +68,12 @@ bool Happen(Match& match, std::string_view event) {
         Screens().Select(&FullCell(match));
     } else if (event == "merge") {
         BoardController::Instance()->OnUpgrade(FullCell(match));
+    } else if (event == "gamble") {
+        MakeRoom(match);
+        match.Player().AddSpecialPoint(1);
+        Service<Pointer>().Click(CanvasRoot::Pages().Find<GamePage>()->inGameBottomView.gamblingButton.node);
+        match.Run(1);
+        Match::Controller().GamblingSpawn(EUnitGradeType::Rare);
     } else if (event == "crowd") {
         while (match.Monsters() < Match::Controller().DeadCount() * 3 / 4) {
             match.Send(1001, 200);
@@ -82,7 +91,7 @@ bool Happen(Match& match, std::string_view event) {
     } else if (event == "lose") {
         Match::Controller().GameFinish({.Wave = match.Wave(), .Reason = EGameOverReason::Wave});
     } else {
-        return event.empty();
+        return false;
     }
     return true;
 }
@@ -91,15 +100,20 @@ bool Happen(Match& match, std::string_view event) {
 
 bool DrawBattle(const std::string& picture, std::span<const std::string> moments) {
     Log::SetConsole(LogLevel::Warning);
-    bool hard = !moments.empty() && moments.front() == "hard";
-    if (hard) moments = moments.subspan(1);
+    auto take = [&](std::string_view word) {
+        bool there = !moments.empty() && moments.front() == word;
+        if (there) moments = moments.subspan(1);
+        return there;
+    };
+    bool hard = take("hard"), alone = take("alone");
     ClientScreens screens;
     match::Plan plan{.players = {match::Participant("1"), match::Participant("2", 1, true)}, .screens = &screens};
     plan.config.waveGroup = hard ? 2 : 1;
-    for (auto [player, name, profile] : {std::tuple(&plan.players[0], "小守卫", 150010), {&plan.players[1], "滚滚", 120010}}) {
-        player->nickName = name;
-        player->profileId = profile;
-    }
+    plan.players[0].nickName = "小守卫";
+    plan.players[0].profileId = 150010;
+    plan.players[1].nickName = "滚滚";
+    plan.players[1].profileId = 120010;
+    if (alone) plan.players.pop_back();
     Match match(std::move(plan));
     PayRewards();
 
@@ -112,13 +126,13 @@ bool DrawBattle(const std::string& picture, std::span<const std::string> moments
                 Play(match);
                 match.Step();
             }
-            event = {};
+            event = "wait";
         } else if (size_t plus = event.find('+'); plus != event.npos) {
             wait = ParseNumber<double>(event.substr(plus + 1)).value_or(wait);
             event = event.substr(0, plus);
         }
         if (!Happen(match, event)) {
-            std::cerr << "nothing is called " << event << "\n";
+            std::cerr << event << " can't happen\n";
             return false;
         }
         for (; wait > SeenFrame.value; wait -= SeenFrame.value) match.Step(SeenFrame);

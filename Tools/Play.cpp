@@ -24,7 +24,8 @@
 
 namespace {
 
-constexpr auto Usage = R"(play [PLAYER]                the game in a window. Under another name it is a second player, who can meet the first
+constexpr auto Usage = R"(
+play [PLAYER]                the game in a window. Under another name it is a second player, who can meet the first
 play PICTURE.png SECONDS...  what it looks like so long after its start: PICTURE.png, PICTURE-2.png ... Nothing is kept
 Before either:
   --battle practice|ai|coop  from the lobby straight into a battle: alone, with the computer, with whoever else asks

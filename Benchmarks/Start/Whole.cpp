@@ -1,6 +1,6 @@
-// Where the time of a start goes, from an empty process to the lobby: what the player sees it take, how much of it is work, and
-// the frames that took longest, with what was done in them. Work is the main thread's time on the processor, so a busy machine
-// hardly shows. With --window every frame is drawn, too.
+// Where the time of a start goes, from an empty process to the lobby: what the player sees it take, how much of it is
+// work, and the frames that took longest, with what was done in them. Work is the main thread's time on the processor,
+// so a busy machine hardly shows. With --window every frame is drawn, too.
 #include <algorithm>
 #include <ctime>
 #include <ranges>

@@ -1,5 +1,6 @@
-// What the studio's settings service says before the login: whether this version may play, whether a maintenance is announced,
-// and which package of content tables goes with it. Usually the client has all that by itself, and nothing is asked.
+// What the studio's settings service says before the login: whether this version may play, whether a maintenance is
+// announced, and which package of content tables goes with it. Usually the client has all that by itself, and nothing
+// is asked.
 #pragma once
 
 #include "Engine/Action.h"

@@ -1,5 +1,5 @@
-// What app stores and authorities want of a game. This edition comes from no store: its products are paid at the publisher,
-// there is nothing to review, and no consent to ask for. Each says so, a frame later.
+// What app stores and authorities want of a game. This edition comes from no store: its products are paid at the
+// publisher, there is nothing to review, and no consent to ask for. Each says so, a frame later.
 #pragma once
 
 #include "Platform/DeveloperServices.h"

@@ -1,5 +1,5 @@
-// The words of the studio's own account service. This edition logs in at the publisher instead; what the client would do with
-// that service is in OutGame/AccountLogin.h.
+// The words of the studio's own account service. This edition logs in at the publisher instead; what the client would
+// do with that service is in OutGame/AccountLogin.h.
 #pragma once
 
 #include <functional>

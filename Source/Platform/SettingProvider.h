@@ -1,5 +1,5 @@
-// The studio's settings service and the cache of its table packages, which AppDataController asks before the login. In this
-// edition the client answers for both, always the same and a frame later. A test changes the answers:
+// The studio's settings service and the cache of its table packages, which AppDataController asks before the login. In
+// this edition the client answers for both, always the same and a frame later. A test changes the answers:
 //     Service<KalduneSettingProvider>().app.ErrorCode = AppSetting::Flags::NotFound;
 #pragma once
 

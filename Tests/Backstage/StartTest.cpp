@@ -224,8 +224,9 @@ TEST_F(StartTest, IgnoresAManifestThatLeadsToStrangers) {
     }
     for (const char* strange :
          {"http://game.tumblewarden.example", "https://eviltumblewarden.example", "tumblewarden.example", "https://",
-          "https://tumblewarden.example:1@evil.example", "http://127.0.0.1:1@evil.example", "http://127.0.0.1.evil.example",
-          "https://evil.example#.tumblewarden.example", "https://evil.example\\.tumblewarden.example"}) {
+          "https://tumblewarden.example:1@evil.example", "http://127.0.0.1:1@evil.example",
+          "http://127.0.0.1.evil.example", "https://evil.example#.tumblewarden.example",
+          "https://evil.example\\.tumblewarden.example"}) {
         EXPECT_FALSE(GameFramework::MayServe(strange)) << strange;
     }
     Serve();
@@ -356,7 +357,8 @@ const Wrong Wrongs[] = {
     {"BattleThatCannotEnd", {NetworkError},
      [](StartTest& test) { LeaveBattleOpen(test, true); }, [](StartTest& test) { LeaveBattleOpen(test, false); }},
 };
-INSTANTIATE_TEST_SUITE_P(All, WrongStartTest, testing::ValuesIn(Wrongs), [](const auto& one) { return one.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, WrongStartTest, testing::ValuesIn(Wrongs),
+                         [](const auto& one) { return one.param.name; });
 
 TEST_F(StartTest, TellsWhyTheStudioHasClosed) {
     std::string opened;
@@ -575,6 +577,17 @@ TEST_F(StartTest, AsksThePublisherAgainWhenHisWordIsRefused) {
     Pass(10);
     EXPECT_EQ(Logged("step: Game.Login"), 2);
     EXPECT_EQ(publisherLogins, 3);
+}
+
+TEST_F(StartTest, KeepsThePlayersRecordWhileHisLoginFails) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    int64_t role = Role();
+    Server().On<Role_Login>([](Player&, const Role_Login&) { throw Refusal(EErrorCode::LOADUSER_FAILED); });
+    Server().End(role, "for no reason");
+    ASSERT_TRUE(Wait(20, [this] { return Logged("_tryReLogin fail") >= 2; })) << log;
+    EXPECT_EQ(Role(), role);  // an empty one would be drawn, and saved
+    EXPECT_FALSE(Dialog());
 }
 
 TEST_F(StartTest, HearsWhatHappenedInTheBackground) {

@@ -9,7 +9,9 @@ inline Node& Part(const Component& view, std::string_view name) {
     return *found;
 }
 inline bool Seen(const Component& view, std::string_view name) { return Part(view, name).Active(); }
-inline std::string Text(const Component& view, std::string_view name) { return Part(view, name).GetBelow<Label>()->Text(); }
+inline std::string Text(const Component& view, std::string_view name) {
+    return Part(view, name).GetBelow<Label>()->Text();
+}
 
 template <class Record>
 const Record& Given(ScreenOf<Record>& screen) { return *static_cast<const Record*>(screen.Get()->RecordData()); }

@@ -4,6 +4,7 @@
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Shops.h"
 #include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
 #include "Engine/Preferences.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/DataHelper.h"
@@ -25,6 +26,9 @@ struct ResultTest : testing::Test {
     Ref<GameResultPopup> popup;
     std::vector<int> codes;  // with which the next claims are answered; then they succeed
     int claims = 0;
+    Subscription listening = Log::Listen([](LogLevel level, const std::string& line) {
+        if (level == LogLevel::Error) ADD_FAILURE() << line;
+    });
 
     ResultTest() {
         Service<Assets>().AddContent();
@@ -54,7 +58,9 @@ struct ResultTest : testing::Test {
     }
     std::string Counts() {
         std::string all;
-        for (ItemView* card : popup->node.GetAllBelow<ItemView>()) all += card->IsShow() ? Text(*card, "countText") + " " : "";
+        for (ItemView* card : popup->node.GetAllBelow<ItemView>()) {
+            if (card->IsShow()) all += Text(*card, "countText") + " ";
+        }
         return all;
     }
 };
@@ -107,6 +113,7 @@ TEST_F(ResultTest, KeepsTheOfferUntilTheDaysLastOneIsPaid) {
     OutGameClient::Role().IncStatisticsToday("bonus_reward", most - 1);
     codes = {4100};
     Show();
+    EXPECT_FALSE(Seen(*popup, "newerTipAnim"));
     EXPECT_EQ(Text(*popup, "doubleRewardText"), fmt::format("1/{}", most));
     Tap("doubleRewardButton", 4);
     EXPECT_EQ(Toast::LastToastText(), "not today");

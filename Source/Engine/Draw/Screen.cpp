@@ -23,6 +23,8 @@ int Screen::RoomForWindow() {
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0) {
         throw std::runtime_error(SDL_GetError());
     }
+    bool unseen = std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";  // where SDL goes without a display
+    if (unseen && !SDL_getenv("SDL_VIDEODRIVER")) throw std::runtime_error("there is no display");
     return room.h - TitleBar;
 }
 

@@ -18,7 +18,7 @@ class Screen {
 
     // Whatever the player makes of the window, the picture in it keeps the shape of an upright phone, between bars.
     void OpenWindow(const std::string& title, int width, int height);
-    static int RoomForWindow();              // its greatest height on this display
+    static int RoomForWindow();              // its greatest height on this display; throws without one
     void SetIcon(const Texture& icon);
     Vec2 FromWindow(Vec2 point) const;       // a place of the mouse, in the picture's pixels
     void OpenHidden(int width, int height);  // draws into memory

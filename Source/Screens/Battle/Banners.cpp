@@ -59,10 +59,10 @@ std::string PointIcon(EPointType type) {
 
 std::string ClockText(float seconds) { return TimeHelper::GetRemainTimeText(seconds, "mm\\:ss"); }
 
-// ---- the start -------------------------------------------------------------------------------------------------------
+// ---- the start ------------------------------------------------------------------------------------------------------
 
 InGameStartParam InGameStartParam::Example() {
-    return {.Player_1 = ProfileParam::Mine(), .Player_2 = {.Nickname = "滚滚", .Level = 7, .ProfileId = 120010}};
+    return {ProfileParam::Mine(), ProfileParam{.Nickname = "滚滚", .Level = 7, .ProfileId = 120010}};
 }
 
 void InGameStartView::OnRefresh(const Param& param) {
@@ -70,7 +70,9 @@ void InGameStartView::OnRefresh(const Param& param) {
     int limit = match ? match->DeadCount() : Table::GameConfig::Get().DeadCount;
     sloganText.SetText(LocalizationManager::GetText("matching_tips_02", limit));
     player1_ProfileView.Refresh(param.Player_1);
-    player2_ProfileView.Refresh(param.Player_2);
+    if (param.Player_2) player2_ProfileView.Refresh(*param.Player_2);
+    else player2_ProfileView.Refresh(std::nullopt);
+    alone.Show(!param.Player_2);
     tutorialBObject.Show(param.TutorialBstep > 0);
     tutorialBtext.SetText(LocalizationManager::GetText("tutorialb_success_popup_title", param.TutorialBstep));
 }
@@ -134,7 +136,7 @@ Task<> InGameDungeonStartView::ShowAnimation() {
     });
 }
 
-// ---- waves -----------------------------------------------------------------------------------------------------------
+// ---- waves ----------------------------------------------------------------------------------------------------------
 
 void WaveStartView::OnRefresh(const Param& param) {
     int best = OutGameClient::Role().bestWave;
@@ -178,7 +180,7 @@ void InGameSpawnLottoView::OnOpen(const Param& param) {
     SoundController::Play(fmt::format("ingame_summon_popup_{}_vox", name), {.Volume = 0.5f});
 }
 
-// ---- the end ---------------------------------------------------------------------------------------------------------
+// ---- the end --------------------------------------------------------------------------------------------------------
 
 void GameOverReasonView::OnRefresh(const Param& param) {
     if (!param.TableData) return deadCountText.Set("{0} / {0}", param.DeadCount);

@@ -46,10 +46,11 @@ ProfileParam InGameProfile(const NetPlayer* player);  // as he shows himself in 
 std::string PointIcon(EPointType type);
 std::string ClockText(float seconds);  // "01:35"
 
-// ---- the start -------------------------------------------------------------------------------------------------------
+// ---- the start ------------------------------------------------------------------------------------------------------
 
 struct InGameStartParam {
-    ProfileParam Player_1 = InGameProfile(nullptr), Player_2 = InGameProfile(nullptr);
+    ProfileParam Player_1;
+    std::optional<ProfileParam> Player_2;
     bool HasNewer = false;  // the other one plays his first battle
     int TutorialBstep = 0;
     static InGameStartParam Example();
@@ -57,6 +58,7 @@ struct InGameStartParam {
 class InGameStartView final : public ShowEffectView<InGameStartParam> {
     WIDGET(ProfileView, player1_ProfileView);
     WIDGET(ProfileView, player2_ProfileView);
+    OPTIONAL_WIDGET(Node, alone);  // in his place
     WIDGET(Label, sloganText);
     OPTIONAL_WIDGET(Node, tutorialBObject);
     OPTIONAL_WIDGET(Label, tutorialBtext);
@@ -95,7 +97,7 @@ class InGameDungeonStartView final : public ShowEffectView<InGameDungeonStartPar
     Task<> ShowAnimation() override;
 };
 
-// ---- waves -----------------------------------------------------------------------------------------------------------
+// ---- waves ----------------------------------------------------------------------------------------------------------
 
 struct WaveStartParam {
     int Wave = 0;
@@ -149,7 +151,7 @@ class InGameSpawnLottoView final : public ShowEffectView<InGameSpawnLottoParam> 
     void OnOpen(const Param& param) override;
 };
 
-// ---- the end ---------------------------------------------------------------------------------------------------------
+// ---- the end --------------------------------------------------------------------------------------------------------
 
 // Why the battle is lost. Each reason has a layout of its own.
 struct GameOverReasonParam {

@@ -36,7 +36,7 @@ static void Offer(ButtonView& button, bool wanted, Action<> click, bool isLock =
     else button.Refresh(std::nullopt);
 }
 
-// ---- the summon ------------------------------------------------------------------------------------------------------
+// ---- the summon -----------------------------------------------------------------------------------------------------
 
 void InGameSpawnButtonView::OnRefresh(const Param&) {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
@@ -56,7 +56,7 @@ void InGameSpawnButtonView::OnClickSpawn() {
     Redraw();
 }
 
-// ---- the bar ---------------------------------------------------------------------------------------------------------
+// ---- the bar --------------------------------------------------------------------------------------------------------
 
 void InGameBottomView::OnLoad() {
     if (IsMythLesson()) {
@@ -123,7 +123,7 @@ void InGameBottomView::RefreshButtons() {
     if (const auto* waves = WaveController::Instance()) lowImage.Show(!waves->IsLowPerform());
 }
 
-// ---- myth units ------------------------------------------------------------------------------------------------------
+// ---- myth units -----------------------------------------------------------------------------------------------------
 
 // Those that he could summon now: the marked one first, then his favourites.
 static Table::MythicalUnit::List CompleteRecipes(const NetPlayer& player) {
@@ -168,7 +168,7 @@ void InGameBottomView::OnReadyMyth(int status) {
     else RefreshQuickButtons(std::array{Table::MythicalUnit::Get(LessonMyth)}, step);
 }
 
-// ---- what holds for all ----------------------------------------------------------------------------------------------
+// ---- what holds for all ---------------------------------------------------------------------------------------------
 
 static std::string SlowText() {
     float efficiency = Table::GameConfig::Get().MoveSpeedEfficiency;
@@ -239,7 +239,7 @@ void InGameBottomView::HideDescription() {
     for (auto* badge : node.GetAllBelow<InGameGlobalBuffView>()) badge->HideDescription();
 }
 
-// ---- gains -----------------------------------------------------------------------------------------------------------
+// ---- gains ----------------------------------------------------------------------------------------------------------
 
 bool InGameBottomView::ShowGain(ValueTextView& counter, EPointType type, float count) {
     if (!IsLoaded() || !ClientSession::IsInitialized()) return false;
@@ -256,7 +256,7 @@ Task<> InGameBottomView::PlayPlusResAndNotice(InGameResourceType type, float amo
     Toast::Show(LocalizationManager::GetText(isTutorial ? key + "_for_new" : key, amount));
 }
 
-// ---- taps ------------------------------------------------------------------------------------------------------------
+// ---- taps -----------------------------------------------------------------------------------------------------------
 
 void InGameBottomView::OnClickSpawn() {
     AnyButton();
@@ -312,7 +312,7 @@ void InGameBottomView::OnClickFast() {
     if (auto* match = InGameController::Instance()) match->ChangeGameSpeed();
 }
 
-// ---- how much is shown -----------------------------------------------------------------------------------------------
+// ---- how much is shown ----------------------------------------------------------------------------------------------
 
 Task<> InGameBottomView::SwitchPerformance() {
     AnyButton();

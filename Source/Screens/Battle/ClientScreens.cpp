@@ -73,9 +73,9 @@ Vec2 ClientScreens::HuntPosition() const { return page ? page->huntWidgetView.no
 // ---- banners ---------------------------------------------------------------------------------------------------------------
 
 Task<> ClientScreens::Started(bool withNewcomer) {
-    return Banner<InGameStartView>().PlayAsync({.Player_1 = InGameProfile(PlayerContainer::LocalPlayer()),
-                                                .Player_2 = InGameProfile(PlayerContainer::OtherPlayer()),
-                                                .HasNewer = withNewcomer});
+    InGameStartParam start{.Player_1 = InGameProfile(PlayerContainer::LocalPlayer()), .HasNewer = withNewcomer};
+    if (const NetPlayer* other = PlayerContainer::OtherPlayer()) start.Player_2 = InGameProfile(other);
+    return Banner<InGameStartView>().PlayAsync(std::move(start));
 }
 
 Task<> ClientScreens::DungeonStarted(float seconds) { return Banner<InGameDungeonStartView>().PlayAsync({seconds}); }

@@ -13,7 +13,7 @@ REGISTER_COMPONENT(FloatingPointObject);
 
 constexpr auto GainAddress = "Effect/FloatingPointObject";
 
-// ---- a hit -----------------------------------------------------------------------------------------------------------
+// ---- a hit ----------------------------------------------------------------------------------------------------------
 
 Label& FloatingDamageObject::TextFor(const UnitDamageWrapper& hit) {
     if (hit.Is(DamageCritical)) return hit.Contains(Magical) ? magicalCriticalDamageText : criticalDamageText;
@@ -38,7 +38,7 @@ Task<> FloatingDamageObject::ClearLater() {
     node.SetActive(false);
 }
 
-// ---- a gain ----------------------------------------------------------------------------------------------------------
+// ---- a gain ---------------------------------------------------------------------------------------------------------
 
 void FloatingPointObject::Rise(Vec2 at, Param gain, Node& parent) {
     auto number = ResourceAsset::InstantiateAsset<FloatingPointObject>(GainAddress);
@@ -58,7 +58,7 @@ Task<> FloatingPointObject::Show(Param gain) {
     ResourceAsset::FreeInstance(node);
 }
 
-// ---- all of them -----------------------------------------------------------------------------------------------------
+// ---- all of them ----------------------------------------------------------------------------------------------------
 
 Task<> FloatingNumbers::Initialize() {
     Root();
@@ -89,7 +89,8 @@ bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
     auto free = std::ranges::find_if_not(damages, &FloatingDamageObject::IsRunning);
     if (free == damages.end()) return true;
     constexpr float Aside[]{0, -0.3f, 0.3f, -0.15f, 0.15f};  // hits on one monster can be told apart
-    (*free)->node.SetWorldPosition(at + Vec2(Aside[static_cast<size_t>(free - damages.begin()) % std::size(Aside)], 0.3f));
+    float aside = Aside[static_cast<size_t>(free - damages.begin()) % std::size(Aside)];
+    (*free)->node.SetWorldPosition(at + Vec2(aside, 0.3f));
     (*free)->Show(hit);
     return true;
 }

@@ -34,7 +34,7 @@ class FloatingPointObject final : public Component, private Bindings {
     struct Authored { float duration = 1.2f; };  // of real time
     void Apply(const Authored& values) { duration = values.duration; }
 
-    static void Rise(Vec2 at, Param gain, Node& parent);  // one from the pool, in the field's size; it goes back by itself
+    static void Rise(Vec2 at, Param gain, Node& parent);  // one from the pool; it goes back by itself
 
   private:
     WIDGET(Node, point);

@@ -20,7 +20,7 @@ REGISTER_SCREEN(GamePage);
 
 constexpr auto MessageAddress = "UI/Views/InGameMessageView";
 
-// ---- its life --------------------------------------------------------------------------------------------------------
+// ---- its life -------------------------------------------------------------------------------------------------------
 
 GamePage::GamePage() {
     std::initializer_list<ViewBase*> drawnLater{&topDisplayView,  &inGameBottomView, &huntWidgetView,
@@ -58,13 +58,12 @@ void GamePage::Release() {
 
 void GamePage::OnRefresh(const Param& param) {
     topDisplayView.Refresh();
-    if (param.ShowProfile) {
-        playerProfile_1.Refresh(InGameProfile(param.Player_1.Get()));
-        playerProfile_2.Refresh(InGameProfile(param.Player_2.Get()));
-    } else {
-        playerProfile_1.Refresh(std::nullopt);
-        playerProfile_2.Refresh(std::nullopt);
-    }
+    auto showProfile = [&](ProfileView& view, const Ref<NetPlayer>& player) {
+        if (param.ShowProfile && player) view.Refresh(InGameProfile(player.Get()));
+        else view.Refresh(std::nullopt);
+    };
+    showProfile(playerProfile_1, param.Player_1);
+    showProfile(playerProfile_2, param.Player_2);
     if (!ClientSession::IsTutorial() || TutorialController::Instance().isTutorialObjEnter) inGameBottomView.Refresh();
     messageRoot.Show(!ClientSession::IsTutorial());
     RefreshChallenge();
@@ -72,13 +71,14 @@ void GamePage::OnRefresh(const Param& param) {
     huntWidgetView.Show(param.ShowHuntWidget && match && match->HasDungeon());
 }
 
-// ---- the challenge ---------------------------------------------------------------------------------------------------
+// ---- the challenge --------------------------------------------------------------------------------------------------
 
 void GamePage::RefreshChallenge() {
     const auto* match = InGameController::Instance();
     const NetPlayer* player = Data.Player_1.Get();
     if (!match || !match->IsStarted || !player) return;
-    const auto* row = Table::ChallengeMonster::GetByGroupAndId(match->WaveGroupTable().Id, player->ChallengeTableDataId);
+    int group = match->WaveGroupTable().Id;
+    const auto* row = Table::ChallengeMonster::GetByGroupAndId(group, player->ChallengeTableDataId);
     isHideChallenge = !row || !player->CanChallengeBoss();
     if (isHideChallenge && challengeLeaves) return;
     if (isHideChallenge || !Data.ShowChallenge || !challengeBossDetailPopup.Exists()) {
@@ -107,7 +107,7 @@ void GamePage::RefreshChallengeMonsterTimer(float seconds) {
     challengeMonsterTimerText.Set("보스 도전 : {0:0.#}", seconds);
 }
 
-// ---- the hunt --------------------------------------------------------------------------------------------------------
+// ---- the hunt -------------------------------------------------------------------------------------------------------
 
 void GamePage::RefreshDungeonTimer(float seconds) {
     huntWidgetView.RefreshTimer(seconds);
@@ -130,7 +130,7 @@ void GamePage::RefreshDeal(int64_t own, int64_t other) {
     });
 }
 
-// ---- the selected cell -----------------------------------------------------------------------------------------------
+// ---- the selected cell ----------------------------------------------------------------------------------------------
 
 void GamePage::ShowUnitInformation(BoardCellObject& cell) {
     UnitInfomationView.Show(InGameUnitInformationParam{cell});
@@ -151,7 +151,7 @@ void GamePage::tryHideInteractionView() {
     if (interactionView) interactionView->Hide();
 }
 
-// ---- messages --------------------------------------------------------------------------------------------------------
+// ---- messages -------------------------------------------------------------------------------------------------------
 
 void GamePage::ShowChatMessage(const NetPlayer& sender, const std::string& message) {
     bool own = sender.IsLocalPlayer();

@@ -34,7 +34,7 @@ static bool NewcomerDoubles(const FixedReward& reward) {
     return reward.ItemType == ItemType::Gold || reward.ItemType == ItemType::Scroll;
 }
 
-// ---- a reward's card -------------------------------------------------------------------------------------------------
+// ---- a reward's card ------------------------------------------------------------------------------------------------
 
 void GameResultReward::SetShow(bool on) {
     SetFxShow(on);
@@ -58,7 +58,7 @@ Task<> GameResultReward::PlayPopNumAnim(int finalNum) {
     co_await Tween::Scale(countText.node, 1, RealMs(200)).Ease(Ease::InOutQuad);
 }
 
-// ---- what waits for the lobby ----------------------------------------------------------------------------------------
+// ---- what waits for the lobby ---------------------------------------------------------------------------------------
 
 static Task<> UntilResultIsClosed() {  // the lobby's queue only looks at the lobby's own popups
     co_await Until([] { return PersistantCanvas::Popups().GetCount() == 0; });
@@ -78,7 +78,7 @@ static Task<> ShowPrivateChat(int64_t roleId) {
     if (InLobby()) co_await room.ShowAndWait(ChatRoomParam{.PrivateTalkId = roleId});
 }
 
-// ---- the record ------------------------------------------------------------------------------------------------------
+// ---- the record -----------------------------------------------------------------------------------------------------
 
 std::string_view GameResultParam::LayoutName() const {
     if (IsClear) return "GameResultClear";
@@ -96,7 +96,7 @@ GameResultPopup& GameResultPopup::For(const Param& result) {
     return PersistantCanvas::Popups().Get<GameResultPopup>(result.LayoutName());
 }
 
-// ---- coming and going ------------------------------------------------------------------------------------------------
+// ---- coming and going -----------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnLoad() {
     life.Listen(EventManager::Of(GlobalSignal::Event_LobbyToGame), [this] { Hide(); });
@@ -111,7 +111,8 @@ void GameResultPopup::OnBeforeShow() {
 
     DoubleRewardRoot.Show(false);  // these come with the animation
     skeletonGraphics.First(0);
-    newerBgs.First(0);
+    rewardsLight.Show(false);
+    newerTipAnim.Show(false);
     gameResultRouletteView.Show(false);
     for (size_t card = 0; card < itemViews.size(); ++card) {
         itemViews[card].initialize();
@@ -152,7 +153,7 @@ void GameResultPopup::MuteUntilHidden() {
     SettingController::TempMuteSound(true);
 }
 
-// ---- drawing ---------------------------------------------------------------------------------------------------------
+// ---- drawing --------------------------------------------------------------------------------------------------------
 
 static void ShowPlayer(ProfileView& view, const std::optional<GDPlayerContext>& player, bool wanted) {
     if (!player || !wanted) return view.Show(false);
@@ -166,7 +167,7 @@ void GameResultPopup::OnRefresh(const Param& param) {
     ShowPlayer(player2_ProfileView, param.Player_2, !param.IsTutorialA);
     waveText.Set("{0}", param.IsTutorialB ? lesson : param.Wave);
     bestScoreRoot.Show(param.IsBestWave && !param.IsTutorialB);
-    contributionRoot.Show(!param.IsTutorialA);
+    contributionRoot.Show(!param.IsTutorialA && param.Player_2);
     RefreshRewards();
     RefreshButtons();
 }
@@ -228,7 +229,7 @@ void GameResultPopup::ShowTutorialBox() {
     });
 }
 
-// ---- while it comes --------------------------------------------------------------------------------------------------
+// ---- while it comes -------------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnPlayResultSound() {
     SoundController::Play("ingame_result_popup_vox{0}", Data.IsClear ? 4 : 1, Data.IsClear ? 6 : 3);
@@ -253,16 +254,17 @@ void GameResultPopup::OnNewerBgShow1() {
 void GameResultPopup::OnNewerTipShow() {
     if (Data.gameMode < static_cast<int>(EWaveGroup::Hard)) {
         if (Data.IsTutorial()) return;
-        newerBgs.First(2);
+        rewardsLight.Show();
+        newerTipAnim.Show();
         newerTipAnim.Restart(HasNewOpponent() ? "GameResultEndTips@Show" : "GameResultEndTips@Idle");
     } else if (BonusesLeftToday() > 0) {
-        newerBgs.First(1);
+        rewardsLight.Show();
         DoubleRewardRoot.Show();
         DoubleRewardRoot.Restart("GameResultEndTips@Show");
     }
 }
 
-// ---- more for a video ------------------------------------------------------------------------------------------------
+// ---- more for a video -----------------------------------------------------------------------------------------------
 
 static std::vector<FixedReward> Multiplied(std::vector<FixedReward> rewards, float ratio) {
     for (FixedReward& reward : rewards) {
@@ -312,7 +314,7 @@ Task<> GameResultPopup::PlayRewardIncrease(std::vector<FixedReward> rewards, flo
     DoubleRewardRoot.Play("Hide");
 }
 
-// ---- taps ------------------------------------------------------------------------------------------------------------
+// ---- taps -----------------------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnClickButton() {
     constexpr RealSeconds ClickInterval{1};
@@ -340,7 +342,8 @@ Task<> GameResultPopup::Report() {
     if (Controller::Report::IsAlreadyReport(other.userId)) {
         co_return Toast::Show(LocalizationManager::GetText("errorcode_REPORT_ALREADY_REPORTED"));
     }
-    co_await reportPopup.ShowAndWait(ReportParam{other.userId, other.nickName, other.profileId, other.frameId, other.level});
+    ReportParam report{other.userId, other.nickName, other.profileId, other.frameId, other.level};
+    co_await reportPopup.ShowAndWait(std::move(report));
     RefreshButtons();
 }
 

@@ -1,5 +1,5 @@
-// Closes every battle: how far it went, who did how much, what the player gets, and where he may go from here. It stands
-// on the persistent canvas, and may still be open in the lobby: its record holds nothing of the battle itself.
+// Closes every battle: how far it went, who did how much, what the player gets, and where he may go from here. It
+// stands on the persistent canvas, and may still be open in the lobby: its record holds nothing of the battle itself.
 #pragma once
 
 #include "Engine/Motion/Skeleton.h"
@@ -57,15 +57,15 @@ class GameResultPopup final : public Popup<GameResultParam> {
     OPTIONAL_WIDGET(ProfileView, player2_ProfileView);
     WIDGET(Label, waveText);
     OPTIONAL_WIDGET(Node, bestScoreRoot);
-    WIDGET(Node, contributionRoot);
+    WIDGET(Node, contributionRoot);  // between two players
     WIDGET(GaugeView, contributionGauge);
     WIDGET(Label, player1_ContributionPercentageText);
     WIDGET(Label, player2_ContributionPercentageText);
     WIDGETS(Skeleton, skeletonGraphics, 1);
     WIDGET(Node, rewardsRoot);
     WIDGETS(ItemView, itemViews, 5);
-    WIDGETS(Node, newerBgs, 2);  // a light around the rewards; the tip that a newcomer doubles them
-    WIDGET(Animator, newerTipAnim);
+    OPTIONAL_WIDGET(Node, rewardsLight);  // there is a way to more of them
+    WIDGET(Animator, newerTipAnim);       // a newcomer doubles them
     WIDGET(Animator, DoubleRewardRoot);  // the offer to multiply them
     WIDGET(ButtonView, doubleRewardButton);
     OPTIONAL_WIDGET(Label, doubleRewardText);

@@ -9,7 +9,9 @@
 REGISTER_SCREEN(RouletteItemView);
 REGISTER_SCREEN(GameResultRouletteView);
 
-static void Hear(std::string_view what) { SoundController::Play(fmt::format("ingame_result_adreward_roulette_{}", what)); }
+static void Hear(std::string_view what) {
+    SoundController::Play(fmt::format("ingame_result_adreward_roulette_{}", what));
+}
 
 int BonusesLeftToday() {
     int64_t claimed = OutGameClient::Role().GetStatisticsByToday("bonus_reward");

@@ -1,6 +1,7 @@
 #include "Screens/Battle/InGameGlobalBuffView.h"
 
 #include "Framework/LocalizationManager.h"
+#include "Screens/Common/Descriptions.h"
 
 REGISTER_SCREEN(InGameGlobalBuffView);
 
@@ -33,4 +34,5 @@ void InGameGlobalBuffView::SetVisible(bool on) {
 void InGameGlobalBuffView::OnClick() {
     Data.OnClick();
     descriptionRoot.Show();
+    PlaceInView(bubble, descriptionRoot.WorldCenter(), {0, 0});
 }

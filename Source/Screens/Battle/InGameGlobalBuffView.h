@@ -24,6 +24,7 @@ class InGameGlobalBuffView final : public View<InGameGlobalBuffParam> {
     WIDGET(ValueTextView, valueText);
     WIDGET(Animator, animator);
     WIDGET(Node, descriptionRoot);
+    WIDGET(Node, bubble);  // in it, and moved into the screen
     WIDGET(Label, descriptionTitleText);
     WIDGET(Label, descriptionText);
     OPERATION(OnClick);

@@ -12,7 +12,7 @@ REGISTER_SCREEN(InteractionView);
 constexpr auto BottomAddress = "UI/Views/InteractionView_Bottom";
 constexpr int InFront = 10;  // of all other units
 
-// ---- coming and going ------------------------------------------------------------------------------------------------
+// ---- coming and going -----------------------------------------------------------------------------------------------
 
 void InteractionView::OnShow() {
     showing.Listen(EventManager::Of(GlobalSignal::Event_InGameAnyUI), [this] { Hide(); });
@@ -41,7 +41,7 @@ void InteractionView::BringForward(const std::vector<PlayerUnit*>& units) {
     }
 }
 
-// ---- drawing ---------------------------------------------------------------------------------------------------------
+// ---- drawing --------------------------------------------------------------------------------------------------------
 
 void InteractionView::OnRefresh(const Param& param) {
     const PlayerUnit* unit = param.Unit();
@@ -107,7 +107,7 @@ void InteractionView::Follow() {
     if (BottomCircle) BottomCircle->SetWorldPosition(place);
 }
 
-// ---- taps ------------------------------------------------------------------------------------------------------------
+// ---- taps -----------------------------------------------------------------------------------------------------------
 
 void InteractionView::HideIfEmpty() {
     if (!Data.Unit()) Hide();

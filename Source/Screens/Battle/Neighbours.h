@@ -1,5 +1,5 @@
-// The records of the screens that the battle's page, its bottom bar and its result lead to (see ScreenOf.h). The screen that
-// is registered for one of them is found from then on, and its button appears.
+// The records of the screens that the battle's page, its bottom bar and its result lead to (see ScreenOf.h). The screen
+// that is registered for one of them is found from then on, and its button appears.
 #pragma once
 
 #include "Battle/Field/Board.h"

@@ -1,5 +1,5 @@
-// A screen that another one opens and keeps at hand without knowing its class: whichever draws this record. It is fetched on
-// first use. Where no screen draws the record, nothing happens, and its opener offers no button for it.
+// A screen that another one opens and keeps at hand without knowing its class: whichever draws this record. It is
+// fetched on first use. Where no screen draws the record, nothing happens, and its opener offers no button for it.
 //     ScreenOf<ChatParam> chatPopup;
 //     chatButton.Show(chatPopup.Exists());      chatPopup.Toggle();
 #pragma once

@@ -17,7 +17,7 @@ REGISTER_SCREEN(HuntWidgetView);
 constexpr RealSeconds AlertPause{30};  // from one alert to the next
 constexpr float BossAlertSeconds = 30, QuickKillSeconds = 5;
 
-// ---- alerts ----------------------------------------------------------------------------------------------------------
+// ---- alerts ---------------------------------------------------------------------------------------------------------
 
 void InGameAlertView::OnOpen(const Param&) {
     if (animator) animator->ResetTrigger("Hide");
@@ -44,7 +44,7 @@ void GameTopDisplayView::HideEmergency() {
     if (emergencyView) emergencyView->Hide();
 }
 
-// ---- waves and enemies -----------------------------------------------------------------------------------------------
+// ---- waves and enemies ----------------------------------------------------------------------------------------------
 
 void GameTopDisplayView::OnLoad() {
     waveAlertView = Banner<InGameAlertView>("WaveAlertView");
@@ -104,7 +104,7 @@ void GameTopDisplayView::PlayEnemyCountIdle() {
     if (!WaveController::Instance()->IsBossWave()) HideEmergency();
 }
 
-// ---- time ------------------------------------------------------------------------------------------------------------
+// ---- time -----------------------------------------------------------------------------------------------------------
 
 void GameTopDisplayView::RefreshTimer(float seconds, bool isBossWave) {
     if (!IsLoaded()) return;
@@ -152,7 +152,7 @@ Task<> GameTopDisplayView::CloseBossTimer() {
     if (!hasBoss()) bossTimeRoot.Show(false);
 }
 
-// ---- the hunt --------------------------------------------------------------------------------------------------------
+// ---- the hunt -------------------------------------------------------------------------------------------------------
 
 static const Table::HuntMonster* Hunted() {  // null when all have fallen
     return Table::HuntMonster::Get(InGameController::Instance()->DungeonTableDataId);

@@ -1,4 +1,5 @@
-// The icons of what skills and abilities change, by address; empty where there is none. Content/Pictures.json draws them.
+// The icons of what skills and abilities change, by address; empty where there is none. Content/Pictures.json draws
+// them.
 #pragma once
 
 #include <string>
