@@ -181,7 +181,6 @@ struct Unit_BuySkin { using Reply = RespSync; int skinId = 0; };
 struct Unit_RecruitR {
     std::shared_ptr<GDRole> role;
     std::vector<std::vector<GDRewardData>> reward;  // day by day; those with ext 1 only show up
-    int seed = 0;                                   // that they were drawn from
 };
 struct Unit_Recruit { using Reply = Unit_RecruitR; int count = 0; };
 struct Unit_BuyRecruitR {

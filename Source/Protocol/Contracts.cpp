@@ -4,12 +4,6 @@
 
 // ---- by way of a command ---------------------------------------------------------------------------------------------
 
-Task<GameResponse<IRecruitRpc::BuyRecruitNewRes>> IRecruitRpc::BuyRecruitNew(BuyRecruitNewReq request) {
-    auto reply = co_await Send(Unit_Recruit{.count = request.Count});
-    int days = static_cast<int>(reply.data.reward.size());
-    co_return GameResponse<BuyRecruitNewRes>{reply.code, {.Days = days, .Seed = reply.data.seed}};
-}
-
 Task<GameResponse<IRecruitRpc::BuyRecruitRes>> IRecruitRpc::BuyRecruit(BuyRecruitReq request) {
     auto reply = co_await Send(Unit_BuyRecruit{.count = request.Count});
     co_return GameResponse<BuyRecruitRes>{reply.code, {.BoxId = reply.data.boxId, .Seed = reply.data.seed}};

@@ -150,7 +150,6 @@ struct BuyRecruitNewReq { using Reply = BuyRecruitNewRes; int Count = 1; };
 struct BuyRecruitRes { int BoxId = 0, Seed = 0; };
 struct BuyRecruitReq { using Reply = BuyRecruitRes; int Count = 0; };
 
-Task<GameResponse<BuyRecruitNewRes>> BuyRecruitNew(BuyRecruitNewReq request);
 Task<GameResponse<BuyRecruitRes>> BuyRecruit(BuyRecruitReq request);
 }  // namespace IRecruitRpc
 

@@ -103,7 +103,7 @@ Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
 
     int32_t seed = player.NextSeed();
     bool missedMyth = false;
-    Unit_RecruitR reply{.seed = seed};
+    Unit_RecruitR reply;
     for (const Table::Recruit& row : Table::Recruit::Items()) {
         auto& day = reply.reward.emplace_back();
         int arrived = 0;

@@ -34,14 +34,12 @@ TEST_F(Contracts, BattlesAreAnsweredHere) {
 TEST_F(Contracts, RecruitsAndResetsGoToTheGameServer) {
     Sender::Default().answer = [](const std::string& command, std::string_view body) -> ServerMsg {
         if (command == "unit_resetmyth") return {.code = KivUtils::D2O<Unit_ResetMyth>(body).configId == 5001 ? 0 : 5507};
-        if (command == "unit_recruit") return {.body = BinaryOf(KivUtils::O2D(Unit_RecruitR{.reward = {{}, {}}, .seed = 8}))};
         int count = KivUtils::D2O<Unit_BuyRecruit>(body).count;
         return {.body = BinaryOf(KivUtils::O2D(Unit_BuyRecruitR{.boxId = 2000, .seed = count}))};
     };
     EXPECT_FALSE(Wait(IUnitRpc::ResetMythUnit({5001})).HasError());
     EXPECT_EQ(Wait(IUnitRpc::ResetMythUnit({1001})).ErrorCode(), EErrorCode::UNIT_RESET_ONLY_MYTH);
     EXPECT_EQ(ToText(Wait(IRecruitRpc::BuyRecruit({.Count = 3})).data), "BuyRecruitRes { BoxId = 2000, Seed = 3 }");
-    EXPECT_EQ(ToText(Wait(IRecruitRpc::BuyRecruitNew({})).data), "BuyRecruitNewRes { Days = 2, Seed = 8 }");
 }
 
 TEST_F(Contracts, ALetterToEverybodyComesOnceAndRunsOut) {
