@@ -137,7 +137,9 @@ Sound::~Sound() {
 
 bool Sound::Open() {
     if (open) return true;
-    open = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(44100, MIX_DEFAULT_FORMAT, 2, 1024) == 0;
+    constexpr int NoChanges = 0;  // a device with another rate gets the mix converted, so that loading needn't do it
+    open = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
+           Mix_OpenAudioDevice(44100, MIX_DEFAULT_FORMAT, 2, 1024, nullptr, NoChanges) == 0;
     if (open) channels.resize(static_cast<size_t>(Mix_AllocateChannels(64)));
     else Log::Info("no sound: {}", SDL_GetError());
     return open;
@@ -149,26 +151,36 @@ void Sound::Unpack(SoundClip& clip) {
     if (!open || clip.samples || clip.file.empty()) return;
     clip.samples = ReadSamples(clip.file);
     if (!clip.samples) Log::Error("can't play {}: {}", clip.name, SDL_GetError());
-    clip.file.clear();
+    std::string().swap(clip.file);
 }
 
 Task<std::vector<std::shared_ptr<SoundClip>>> Sound::LoadGroup(std::string folder) {
+    constexpr size_t BytesPerFrame = 2'000'000;  // a piece of music is more, and so the last of its frame
     Assets& assets = Service<Assets>();
     std::vector<std::shared_ptr<SoundClip>> clips;
+    std::vector<std::pair<std::string, Samples>> work;  // copies, as somebody may play a clip meanwhile
+    size_t read = 0;
     for (const std::string& address : assets.List<SoundClip>(folder)) {
-        if (auto clip = assets.Load<SoundClip>(address)) clips.push_back(std::move(clip));
-    }
-    if (open) {
-        std::vector<std::pair<std::string, Samples>> work;  // copies, as somebody may play a clip meanwhile
-        for (const auto& clip : clips) work.emplace_back(clip->file, nullptr);
-        co_await OnWorker([&work] {
-            for (auto& [file, samples] : work) if (!file.empty()) samples = ReadSamples(file);
-        });
-        for (size_t i = 0; i < clips.size(); ++i) {
-            if (!work[i].second || clips[i]->samples) continue;
-            clips[i]->samples = std::move(work[i].second);
-            clips[i]->file.clear();
+        if (read > BytesPerFrame) {
+            co_await NextFrame();
+            read = 0;
         }
+        auto clip = assets.Load<SoundClip>(address);
+        if (!clip) continue;
+        read += clip->file.size();
+        if (open) work.emplace_back(clip->file, nullptr);
+        clips.push_back(std::move(clip));
+    }
+    if (work.empty() || work.size() < clips.size()) co_return clips;  // there was no device
+    co_await OnWorker([&work] {
+        for (auto& [file, samples] : work) {
+            if (!file.empty()) samples = ReadSamples(std::exchange(file, {}));
+        }
+    });
+    for (size_t i = 0; i < clips.size(); ++i) {
+        if (!work[i].second || clips[i]->samples) continue;
+        clips[i]->samples = std::move(work[i].second);
+        std::string().swap(clips[i]->file);  // clear() would keep the memory
     }
     co_return clips;
 }
