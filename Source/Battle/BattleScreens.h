@@ -66,6 +66,7 @@ class BattleScreens {
     virtual void RefreshHuntStep() {}
     virtual void RefreshHuntHp(int64_t /*hp*/, int64_t /*most*/, bool /*a new monster*/) {}
     virtual void RefreshDeal(int64_t /*own*/, int64_t /*other*/) {}
+    virtual bool HuntPopupShown() const { return false; }
     virtual void SuccessHunt() {}
     virtual void ClearHunt() {}
     virtual void PlayHuntSlot(int /*slot*/, bool /*enters*/) {}

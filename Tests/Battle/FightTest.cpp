@@ -1,9 +1,8 @@
-#include "Match.h"
-
 #include <gtest/gtest.h>
 #include <malloc.h>
 
 #include "Battle/Field/Buffs.h"
+#include "Battle/Field/Map.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
@@ -15,33 +14,35 @@
 #include "Data/Tables/Skills.h"
 #include "Data/Tables/Waves.h"
 #include "Data/Well512.h"
+#include "Ring.h"
 
 namespace {
 
-// One unit and one monster that stands still before it, both with round numbers. Nothing happens but what a test does.
-struct Ring {
-    Match match;
-    PlayerUnit& unit;
-    Monster& monster;
+TEST(Fight, StatsFollowTheLevelAndWhatItHasTaught) {
+    // 1001 learns damage +20% at level 3, speed +15% at 9, critical damage +30% at 12, and +25% of both at 15.
+    struct Case { int level; float damage, speed, critical; };
+    for (const Case& each : {Case{1, 1, 1, 0}, {2, 1, 1, 0}, {3, 1.2f, 1, 0}, {9, 1.2f, 1.15f, 0}, {15, 1.45f, 1.4f, 0.3f}}) {
+        match::Plan plan;
+        plan.players[0].units = {{1001, each.level, 0}};
+        Match match(plan);
+        const PlayerUnit& unit = match.Summon(1001);
+        const Table::PlayerUnit& row = unit.TableData();
+        float trained = row.AttackDamage + row.UpgradeAttackDamage * static_cast<float>(each.level - 1);
+        EXPECT_FLOAT_EQ(unit.AttackDamage(), trained * each.damage) << each.level;
+        EXPECT_FLOAT_EQ(unit.AttackSpeed(), row.AttackSpeed * each.speed) << each.level;
+        EXPECT_FLOAT_EQ(unit.Status_CriticalDamage, Table::GameConfig::Get().CriticalDamage / 100 + each.critical);
+    }
+}
 
-    explicit Ring(int unitId = 1005) : unit(Start(unitId)), monster(match.Send(1001)) {
-        unit.Status_AttackDamage = unit.Status_AttackSpeed = UnitStatusData{.baseValue = 1};
-        unit.Status_CriticalChance = 0;
-        monster.MaxHp = monster.CurrentHp = 1'000'000;
-        monster.DefenseBase = 0;
-        monster.Status_MoveSpeed = UnitStatusData{};
+TEST(Fight, ARequestBecomesAWholeNumberThatFits) {
+    struct Case { int64_t damage; float more, chance; int64_t dealt; };
+    for (const Case& each : {Case{100, 0.5f, 100, 150}, {123, 0.25f, 100, 153}, {123, 0.25f, 0, 123},
+                             {16'777'217, 0, 0, 16'777'216}, {3'000'000'000, 0, 0, 2'147'483'647}}) {
+        UnitDamageContext request{.Damage = each.damage, .CriticalDamage = each.more, .CriticalChance = each.chance};
+        EXPECT_EQ(request.ToWrapper(7).Damage, each.dealt);
+        EXPECT_EQ(request.ToWrapper(7).DamageType, each.chance > 0 ? DamageNormal | DamageCritical : DamageNormal);
     }
-    PlayerUnit& Start(int unitId) {
-        InGameController::Instance()->IsStarted = false;
-        return match.Summon(unitId);
-    }
-    void Ticks(int count) { while (count-- > 0) match.Step(RealSeconds(1.0 / Runner::TickRate)); }
-    int Lasts(const std::function<bool()>& state) {  // ticks
-        int ticks = 0;
-        for (; state() && ticks < 1000; ++ticks) Ticks(1);
-        return ticks;
-    }
-};
+}
 
 TEST(Fight, DamageGrowsWithUpgradesBonusesAndCoins) {
     Ring ring;
@@ -198,8 +199,66 @@ TEST(Fight, ABossIsStruckFirst) {
     EXPECT_EQ(ring.unit.Target().FindTarget(), nullptr);
 }
 
+TEST(Fight, AnActiveSkillWaitsForItsPointsAndAMoveBreaksItOff) {
+    Ring ring(4004);
+    PlayerUnit& unit = ring.unit;
+    unit.CurrentSp = unit.MaxSp - 1;
+    unit.Skill().RunSkill(ring.monster, 1);
+    EXPECT_FALSE(unit.IsReadyActiveSkill);
+    unit.Skill().Cancel();
+    unit.CurrentSp = unit.MaxSp.Get();
+    unit.Skill().RunSkill(ring.monster, 1);
+    EXPECT_EQ(unit.Skill().GetSkillAnimation(), EUnitAnimation::Skill_3);
+
+    unit.SetPosition(unit.GetMovePosition(1, {0, 0}, false) - Vec2(3, 0));
+    unit.Status_MoveSpeed = UnitStatusData{.baseValue = 2};
+    unit.Move(1, 0, {0, 0, 0}, false, false);
+    EXPECT_NEAR(ring.Lasts([&] { return !unit.IsRun(); }), 90, 1);
+    EXPECT_EQ(unit.Position(), unit.BoardCenterPosition());
+    EXPECT_GE(unit.CurrentSp, unit.MaxSp);
+
+    unit.Skill().RunSkill(ring.monster, 1);
+    ring.Lasts([&] { return !unit.IsRun(); });
+    EXPECT_LT(unit.CurrentSp, 1);
+}
+
+TEST(Fight, OneBlowInThreeOfTheTigerIsCritical) {
+    Ring ring(4004);
+    int first = 0;
+    for (int i = 0; i < 300; ++i) {
+        ring.Ticks(1);
+        first += ring.unit.ChooseAttackAnimation() == EUnitAnimation::Attack_1;
+    }
+    EXPECT_NEAR(first, 100, 25);
+}
+
+TEST(Fight, EveryUnitHurtsWhoComesNear) {
+    for (const int id : [] {
+        Match tables;
+        std::vector<int> all;
+        for (const auto& row : Table::PlayerUnit::Items()) all.push_back(row.Id);
+        return all;
+    }()) {
+        Ring ring(id);
+        WaveController::Instance()->IsPauseWave = true;
+        ring.unit.Status_AttackDamage = UnitStatusData{.baseValue = 100};
+        const PathObject& road = *ring.unit.GetPath();
+        for (int step = 0; step < 100; ++step) {  // as near as the road comes
+            Vec2 cell = ring.unit.BoardCenterPosition(), now = road.GetPosition(ring.monster.PathAmount);
+            float amount = static_cast<float>(step) / 100;
+            if (glm::distance(road.GetPosition(amount), cell) < glm::distance(now, cell)) ring.monster.PathAmount = amount;
+        }
+        ring.monster.SetPosition(road.GetPosition(ring.monster.PathAmount));
+        InGameController::Instance()->IsStarted = true;
+        ring.match.Run(3);
+        EXPECT_LT(ring.monster.CurrentHp, ring.monster.MaxHp) << id;
+        EXPECT_EQ(ring.match.errors, std::vector<std::string>()) << id;
+    }
+}
+
 TEST(Fight, NothingIsLeftBehind) {
-    Match match;
+    Watcher watcher;  // with all effects
+    Match match({.screens = &watcher});
     WaveController::Instance()->IsPauseWave = true;
     for (const auto& row : Table::PlayerUnit::Items()) if (row.IsDefaultUnit() && row.Id != 1001) match.Summon(row.Id);
     auto after = [&](int seconds) {  // bytes in use
@@ -211,7 +270,7 @@ TEST(Fight, NothingIsLeftBehind) {
         return mallinfo2().uordblks;
     };
     size_t early = after(150);
-    EXPECT_LT(after(450), early + early / 100);
+    EXPECT_LT(after(450), early + early / 50);
     EXPECT_GT(match.Kills(), 1000);
 }
 

@@ -3,21 +3,24 @@
 #include <gtest/gtest.h>
 
 #include <map>
+#include <set>
 
 #include "Battle/Field/Buffs.h"
 #include "Battle/Field/Map.h"
 #include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/WaveController.h"
 #include "Battle/Skills/Skill.h"
 #include "Data/Tables/Battle.h"
 
 namespace {
 
 // A unit with a strength of 100 and three monsters that stand still on the road, without any defence: A and B close together
-// before it, C far away. Nobody attacks by himself. A skill is cast at A, and what has changed eight seconds later is
+// before it, C far away. A friend stands beside it. Nobody attacks by himself. A skill is cast at A, and what has changed eight seconds later is
 // told in words: "A 120x3 slow 20".
 struct Range final : BattleScreens {
+    std::unique_ptr<SkillSequence> skill;  // outlives what it leaves on the field
     Match match;
-    PlayerUnit* unit = nullptr;
+    PlayerUnit *unit = nullptr, *ally = nullptr;
     std::vector<Monster*> monsters;
     std::map<Monster*, std::vector<int64_t>> hits;
 
@@ -38,44 +41,66 @@ struct Range final : BattleScreens {
         InGameController::Instance()->IsStarted = false;
         unit = &match.Summon(unitId);
         unit->Status_AttackDamage = UnitStatusData{.baseValue = 100};
+        unit->Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         unit->Status_CriticalChance = 0;
         unit->Player->GlobalAttackDamage = 0;  // its own bonus for all
         const PathObject& road = *unit->GetPath();
-        unit->SceneObject()->SetWorldPosition(road.GetPosition(0.3f) - Vec2(0, 1));
+        unit->SetPosition(road.GetPosition(0.3f) - Vec2(0, 1));
+        ally = &match.Summon(4007);
+        ally->Status_AttackDamage = UnitStatusData{.baseValue = 100};
+        ally->Status_AttackSpeed = UnitStatusData{.baseValue = 1};
+        ally->SetPosition(unit->Position() - Vec2(0, 1));
         for (float place : {0.3f, 0.3f + 0.1f / road.Length(), 0.8f}) {
             Monster& monster = match.Send(1001);
             monster.MaxHp = monster.CurrentHp = 1'000'000;
             monster.DefenseBase = 0;
             monster.Status_MoveSpeed = UnitStatusData{};
             monster.PathAmount = place;
-            monster.SceneObject()->SetWorldPosition(road.GetPosition(place));
+            monster.SetPosition(road.GetPosition(place));
             monsters.push_back(&monster);
         }
         match.Run(1);  // auras find whom they meet
         do match.Step(RealSeconds(1.0 / Runner::TickRate)); while (unit->Runner().Tick() % 240 != 1);  // areas act in step with the ticks
     }
 
-    std::string Cast(int row, int seed) {
+    using Values = std::vector<std::pair<std::string_view, float>>;
+    Values Strength() const {  // of the players' side
+        const InGameController& all = Match::Controller();
+        return {{"damage", unit->AttackDamage()}, {"speed", unit->AttackSpeed() * 100}, {"critical", unit->Status_CriticalChance},
+                {"ally damage", ally->AttackDamage()}, {"ally speed", ally->AttackSpeed() * 100},
+                {"ally buffs", static_cast<float>(ally->Buff().All().size())}, {"regen", unit->SpRegen() * 100},
+                {"all slow", all.GlobalSlow()}, {"all weaker", all.GlobalDefense()}, {"coins", unit->Player->Point}};
+    }
+
+    std::string Cast(const Table::Skill& row, int seed) {
         Monster& target = *monsters[0];
         unit->TargetUnit = Ref<UnitBase>(target);
-        float speed = unit->AttackSpeed(), fastest = speed, sp = unit->CurrentSp, coins = unit->Player->Point;
+        Values was = Strength(), most = was;
+        float sp = unit->CurrentSp, allySp = ally->CurrentSp;
         std::map<Monster*, Burden> before, worst;
         for (Monster* monster : monsters) before[monster] = monster->Buff().Weigh();
-        SkillController::Find(row)->Action({*Table::Skill::Get(row), *unit, &target, seed});
+        skill = SkillController::Create(row);
+        skill->Action({row, *unit, &target, seed});
         match.RunUntil([&] {
-            fastest = std::max(fastest, unit->AttackSpeed());
+            Values values = Strength();
+            for (size_t i = 0; i < most.size(); ++i) most[i].second = std::max(most[i].second, values[i].second);
             for (Monster* monster : monsters) {
-                Burden now = monster->Buff().Weigh(), &most = worst[monster];
-                most = {std::max(most.defense, now.defense), std::max(most.slow, now.slow), std::max(most.stuns, now.stuns)};
+                Burden now = monster->Buff().Weigh(), &all = worst[monster];
+                all = {std::max(all.defense, now.defense), std::max(all.slow, now.slow), std::max(all.stuns, now.stuns)};
             }
             return false;
         }, 8);
 
         std::string all;
-        auto changed = [&](std::string_view name, float by) { if (by != 0) all += fmt::format("{}{} {:+.4g}", all.empty() ? "" : ", ", name, by); };
-        changed("speed", fastest - speed);
-        changed("sp", std::round(unit->CurrentSp - (unit->MaxSp > 0 ? unit->SpRegen() * 8 : 0) - sp));
-        changed("coins", unit->Player->Point - coins);
+        auto changed = [&](std::string_view name, float by) {
+            if (by != 0) all += fmt::format("{}{} {:+.4g}", all.empty() ? "" : ", ", name, by);
+        };
+        auto gained = [](const PlayerUnit& who, float had) {  // beside what comes with time
+            return std::round(who.CurrentSp - (who.MaxSp > 0 ? who.SpRegen() * 8 : 0) - had);
+        };
+        for (size_t i = 0; i < most.size(); ++i) changed(most[i].first, most[i].second - was[i].second);
+        changed("sp", gained(*unit, sp));
+        changed("ally sp", gained(*ally, allySp));
         for (size_t i = 0; i < monsters.size(); ++i) {
             std::string one;
             auto& dealt = hits[monsters[i]];
@@ -93,51 +118,123 @@ struct Range final : BattleScreens {
     }
 
     // {0} to {8} are the parameters of the row, {9} and {10} what the unit has learnt for it, and {11} is a hit on somebody whose
-    // defence it has taken; {12} is a hundredth of the second parameter, {13} half of the first.
-    std::string Expected(int row, std::string_view text) const {
-        const auto& p = Table::Skill::Get(row)->Parameters;
+    // defence it has taken; {12} is a hundredth of the second parameter, {13} half of the first, {14} a hundredth of it.
+    std::string Expected(const Table::Skill& row, std::string_view text) const {
+        const auto& p = row.Parameters;
         auto value = [&](size_t i) { return p[i].Value; };
         return fmt::format(fmt::runtime(text), value(0), value(1), value(2), value(3), value(4), value(5), value(6), value(7), value(8),
                            unit->GetAbilityValue(0), unit->GetAbilityValue(1),
                            std::trunc(value(0) * Monster::CalculateEfficiencyPercentage(-value(1), Table::GameConfig::Get().DefenseEfficiency)),
-                           value(1) / 100, value(0) / 2);
+                           value(1) / 100, value(0) / 2, value(0) / 100);
     }
 };
 
+struct Case {
+    int row, unit;
+    std::string_view happens;
+    int level = 1, seed = 1;
+    std::string_view as = {};  // a class that no row names yet, with the values of this one
+};
+constexpr std::string_view A = "A {0}", AB = "A {0}, B {0}", Stunned = "A {0} stun, B {0} stun";
+constexpr std::string_view Cycles = "A {0}x{3}, B {0}x{3}", Slowed = "A {0} slow {1}, B {0} slow {1}";
+constexpr int Plain = 1005;  // casts what its own unit would have brought along already
+
+constexpr Case Catalogue[] = {
+    {10011, 1001, AB}, {10011, 1001, A, 1, 2}, {10021, 1002, AB}, {10031, 1003, A}, {10041, 1004, Slowed},
+    {10051, 1005, "coins +{0}"},
+
+    {20011, 2001, A}, {20011, 2001, AB, 6}, {20021, 2002, Stunned}, {20031, 2003, AB}, {20032, 2003, AB},
+    {20041, 2004, Cycles}, {20041, 2004, "A {0}x{3} slow {9}, B {0}x{3} slow {9}", 6}, {20051, 2005, Stunned},
+
+    {30011, 3001, AB}, {30012, 3001, Stunned},
+    {30021, 3002, "A {0}x{3} slow {1}, B {0}x{3} slow {1}"}, {30021, 3002, "A {0}x12 slow {1}, B {0}x12 slow {1}", 6},
+    {30022, 3002, A}, {30031, 3003, AB}, {30032, 3003, AB}, {30032, 3003, "A {0}x2, B {0}x2", 6}, {30033, 3003, Cycles},
+    {30041, 3004, Stunned}, {30051, 3005, A, 1, 2}, {30051, 3005, AB, 6, 2}, {30052, 3005, "speed +{0}"}, {30053, 3005, A},
+    {30061, 3006, "A {0}x2, B {0}x2"}, {30061, 3006, "A {0}x3, B {0}x3", 12}, {30062, 3006, AB}, {30062, 3006, Stunned, 6},
+    {30071, 3007, A}, {30072, 3007, "A {0} stun"},
+
+    {40011, 4001, Cycles}, {40011, 4001, "A {0}x{3} weaker {9}, B {0}x{3} weaker {9}", 6},
+    {40021, 4002, AB}, {40022, 4002, "A {0}x{4} stun, B {0}x{4} stun"}, {40023, 4002, AB}, {40031, 4003, Cycles},
+    {40042, 4004, "A 200"}, {40043, 4004, "speed +{0}"}, {40044, 4004, "A {11}x2 weaker {1}, B {11} weaker {1}"},
+    {40044, 4004, "A {11}x2 weaker {1}, B {11}x2 weaker {1}", 6}, {40051, 4005, "A {0}x2 slow {1}, B {0}x2 slow {1}"},
+    {40061, 4006, "sp +{1}, A {0}, B {0}"}, {40061, 4006, "sp +3, A {0}, B {0}", 6}, {40062, 4006, "ally sp +{0}"},
+    {40071, 4007, AB}, {40072, 4007, AB}, {40073, 4007, "A {0}x{4}, B {0}x{4}"},
+
+    // Those that any unit may have
+    {50013, 5001, AB}, {50072, 5007, AB}, {50073, 5007, "A weaker {0}, B weaker {0}"}, {51081, 5108, "speed +{0}"},
+    {.row = 40044, .unit = Plain, .happens = "A {11} weaker {1}, B {11} weaker {1}", .as = "Skill_DefenseDamage"},
+
+    // Those that last
+    {30073, Plain, "critical +{0}"}, {40041, Plain, "damage +{0}"},
+    {50012, Plain, "damage +{0}, ally damage +{0}"}, {30042, Plain, "regen +{0}"}, {40052, Plain, "all slow +{0}"},
+    {.row = 50012, .unit = Plain, .happens = "speed +{0}, ally speed +{0}", .as = "Skill_GlobalAttackSpeed"},
+    {.row = 40052, .unit = Plain, .happens = "all weaker +{0}", .as = "Skill_GlobalDefense"},
+    {40032, Plain, "A slow {14}, B slow {14}"}, {40012, Plain, "A weaker {0}, B weaker {0}"},
+    {40063, Plain, "speed +{0}, ally speed +{0}, ally buffs +1"},
+    {.row = 40063, .unit = Plain, .happens = "damage +{0}, ally damage +{0}, ally buffs +1", .as = "Skill_PassiveAttackDamage"},
+    {.row = 40063, .unit = Plain, .happens = "ally buffs +1", .as = "Skill_PassiveSpRegen"},
+
+    {50011, 5001, AB}, {50022, 5002, Stunned}, {50023, 5002, "A {0} slow {12}, B {0} slow {12}"}, {50032, 5003, AB},
+    {50033, 5003, AB}, {50034, 5003, Cycles}, {50041, 5004, AB}, {51041, 5104, AB}, {51042, 5104, AB}, {51043, 5104, Cycles},
+    {50052, 5005, "A {13}x2, B {13}x2"},
+};
+
 TEST(Skill, Catalogue) {
-    struct Case { int row, unit; std::string_view happens; int level = 1, seed = 1; };
-    constexpr std::string_view A = "A {0}", AB = "A {0}, B {0}", Stunned = "A {0} stun, B {0} stun";
-    for (const Case& each : {
-        Case{10011, 1001, AB}, {10011, 1001, A, 1, 2}, {10021, 1002, AB}, {10031, 1003, A}, {10041, 1004, "A {0} slow {1}, B {0} slow {1}"}, {10051, 1005, "coins +{0}"},
-
-        {20011, 2001, A}, {20011, 2001, AB, 6}, {20021, 2002, Stunned}, {20031, 2003, AB}, {20032, 2003, AB},
-        {20041, 2004, "A {0}x{3}, B {0}x{3}"}, {20041, 2004, "A {0}x{3} slow {9}, B {0}x{3} slow {9}", 6}, {20051, 2005, Stunned},
-
-        {30011, 3001, AB}, {30012, 3001, Stunned}, {30021, 3002, "A {0}x{3} slow {1}, B {0}x{3} slow {1}"}, {30021, 3002, "A {0}x12 slow {1}, B {0}x12 slow {1}", 6},
-        {30022, 3002, A}, {30031, 3003, AB}, {30032, 3003, AB}, {30032, 3003, "A {0}x2, B {0}x2", 6}, {30033, 3003, "A {0}x{3}, B {0}x{3}"},
-        {30041, 3004, Stunned}, {30051, 3005, A, 1, 2}, {30051, 3005, AB, 6, 2}, {30052, 3005, "speed +0.6"}, {30053, 3005, A},
-        {30061, 3006, "A {0}x2, B {0}x2"}, {30061, 3006, "A {0}x3, B {0}x3", 12}, {30062, 3006, AB}, {30062, 3006, Stunned, 6}, {30071, 3007, A}, {30072, 3007, "A {0} stun"},
-
-        {40011, 4001, "A {0}x{3}, B {0}x{3}"}, {40011, 4001, "A {0}x{3} weaker {9}, B {0}x{3} weaker {9}", 6},
-        {40021, 4002, AB}, {40022, 4002, "A {0}x{4} stun, B {0}x{4} stun"}, {40023, 4002, AB}, {40031, 4003, "A {0}x{3}, B {0}x{3}"},
-        {40042, 4004, "A 200"}, {40043, 4004, "speed +0.6"}, {40044, 4004, "A {11}x2 weaker {1}, B {11} weaker {1}"}, {40044, 4004, "A {11}x2 weaker {1}, B {11}x2 weaker {1}", 6},
-        {40061, 4006, "sp +{1}, A {0}, B {0}"}, {40061, 4006, "sp +3, A {0}, B {0}", 6}, {40071, 4007, AB}, {40072, 4007, AB}, {40073, 4007, "A {0}x{4}, B {0}x{4}"},
-
-        {50011, 5001, AB}, {50013, 5001, AB}, {50022, 5002, Stunned}, {50023, 5002, "A {0} slow {12}, B {0} slow {12}"}, {50032, 5003, AB}, {50033, 5003, AB},
-        {50034, 5003, "A {0}x{3}, B {0}x{3}"}, {50041, 5004, AB}, {51041, 5104, AB}, {51042, 5104, AB}, {51043, 5104, "A {0}x{3}, B {0}x{3}"},
-        {50052, 5005, "A {13}x2, B {13}x2"}}) {
+    std::set<std::string, std::less<>> tried;
+    for (const Case& each : Catalogue) {
+        Table::Skill row;  // outlives the match
         Range range(each.unit, each.level);
-        EXPECT_EQ(range.Cast(each.row, each.seed), range.Expected(each.row, each.happens)) << each.row;
+        row = *Table::Skill::Get(each.row);
+        if (!each.as.empty()) row.SkillSpecificName = each.as;
+        EXPECT_EQ(range.Cast(row, each.seed), range.Expected(row, each.happens)) << each.row << " " << row.SkillSpecificName;
+        tried.insert(row.SkillSpecificName);
+    }
+    for (std::string_view name : SkillController::ClassNames()) {
+        EXPECT_TRUE(tried.contains(name) || name.starts_with("Skill_5")) << name << " has no case";
     }
 }
 
-// Every hit on a monster, in its order, as one of two players saw it.
+TEST(Skill, WhatLastsGoesWithItsUnit) {
+    Range range(Plain);
+    auto before = range.Strength();
+    std::vector<PlayerUnit*> givers;
+    for (int id : {3004, 4001, 4003, 4005, 4006, 5001}) givers.push_back(&range.match.Summon(id));
+    for (PlayerUnit* giver : givers) giver->SetPosition(range.unit->Position());
+    range.match.Run(1);
+    EXPECT_NE(range.Strength(), before);
+    EXPECT_EQ(range.monsters[0]->Buff().All().size(), 2u);
+    for (PlayerUnit* giver : givers) giver->Root().Despawn();
+    range.match.Run(1);
+    EXPECT_EQ(range.Strength(), before);
+    EXPECT_EQ(range.monsters[0]->Buff().All().size(), 0u);
+}
+
+// ---- two players -----------------------------------------------------------------------------------------------------
+
+// What befalls the monsters, as one of two players sees it.
 struct Witness final : BattleScreens {
-    std::vector<std::string> hits;
+    std::vector<std::string> hits;  // in their order
+    std::map<int, int> hitsBy;
+    std::map<std::string, int> buffs;  // and in how many frames
+    std::set<std::string> deaths;
+
     bool Watched() const override { return true; }
     bool ShowDamage(Vec2, const UnitDamageWrapper& hit) override {
         hits.push_back(fmt::format("{} by {} of type {} {}", hit.Damage, hit.SourceActorId, hit.DamageType, hit.AttackType));
+        if (!hit.Is(DamageSkill)) ++hitsBy[hit.SourceActorId];
         return true;
+    }
+    void Look() {
+        for (IActor* actor : Controllers::GetOrNew<ActorContainer>().All()) {
+            auto* monster = dynamic_cast<Monster*>(actor);
+            if (!monster) continue;
+            for (const auto& buff : monster->Buff().All()) {
+                ++buffs[fmt::format("{} has {} from {}", actor->ActorId(), buff->BuffId, buff->SourceActorId)];
+            }
+            if (!monster->GetIsDestroyed()) continue;
+            const UnitBase* killer = monster->LastDamageSource();
+            deaths.insert(fmt::format("{} by {}", actor->ActorId(), killer ? killer->ActorId() : 0));
+        }
     }
 };
 
@@ -146,33 +243,125 @@ std::map<int, std::string> Buffs(match::Client& client, const std::vector<uint8_
         std::map<int, std::string> all;
         for (IActor* actor : Controllers::GetOrNew<ActorContainer>().All()) {
             if (!std::ranges::count(groups, actor->GroupId())) continue;
-            for (const auto& buff : actor->AsUnit()->Buff().All()) all[actor->ActorId()] += fmt::format(" {}x{} from {}", buff->BuffId, buff->Stack, buff->SourceActorId);
+            for (const auto& buff : actor->AsUnit()->Buff().All()) {
+                all[actor->ActorId()] += fmt::format(" {}x{} from {}", buff->BuffId, buff->Stack, buff->SourceActorId);
+            }
         }
         return all;
     });
 }
 
-TEST(Skill, TwoPlayersSeeTheSameFight) {
+struct Duet {
     Witness one, two;
-    CoOp battle(1, &one, &two);
-    for (int i = 0; i < 40; ++i) battle.first.Send(1001 + i % 3, 3000);
+    CoOp battle{1, &one, &two};
+
+    void Run(float seconds) {
+        battle.RunUntil([&] {
+            battle.first.Do([&] { one.Look(); });
+            battle.second.Do([&] { two.Look(); });
+            return false;
+        }, seconds);
+    }
+    void End() {  // no more monsters
+        battle.first.Do([] {
+            WaveController::Instance()->IsPauseWave = true;
+            for (Monster* monster : std::vector(Controllers::GetOrNew<MonsterContainer>().AllMonster())) monster->Destroy();
+        });
+        Run(1);
+    }
+};
+
+TEST(Skill, TwoPlayersSeeTheSameFight) {
+    Duet duet;
+    CoOp& battle = duet.battle;
+    for (int i = 0; i < 40; ++i) battle.first.Send(1001, static_cast<float>(20 + i * i));
     battle.first.lag = battle.second.lag = 5;  // a tenth of a second
     int summoned = 0;
-    for (int id : {1001, 1003, 1004, 2002, 2004, 3001, 3002, 3003, 3005, 4001, 4003, 4004, 4007, 4006}) (summoned++ % 2 ? battle.first : battle.second).Summon(id);
+    for (int id : {1001, 1003, 1004, 2002, 2004, 3001, 3002, 3003, 3005, 4001, 4003, 4004, 4007, 4006}) {
+        (summoned++ % 2 ? battle.first : battle.second).Summon(id);
+    }
     auto compare = [&](const std::vector<uint8_t>& groups) {
         EXPECT_EQ(battle.Differences(), "");
         auto tick = [](match::Client& client) { return client.Do([] { return ClientSession::Runner()->Tick(); }); };
         if (tick(battle.first) == tick(battle.second)) EXPECT_EQ(Buffs(battle.first, groups), Buffs(battle.second, groups));
     };
-    for (int look = 0; look < 12; ++look) {
-        battle.Run(5);
+    for (int look = 0; look < 20; ++look) {
+        duet.Run(5);
         compare({MonsterGroup});
     }
-    battle.first.Do([] { for (Monster* monster : std::vector(Controllers::GetOrNew<MonsterContainer>().AllMonster())) monster->Destroy(); });
-    battle.Run(1);  // what units do for themselves is seen as late as it is heard of
+    duet.End();  // what units do for themselves is seen as late as it is heard of
     compare({PlayerGroup, MonsterGroup});
-    EXPECT_GT(one.hits.size(), 500u);
-    EXPECT_EQ(one.hits, two.hits);
+    EXPECT_GT(duet.one.buffs.size(), 100u);
+    EXPECT_GT(duet.one.hits.size(), 500u);
+    EXPECT_GT(duet.one.deaths.size(), 100u);
+    EXPECT_EQ(duet.one.hits, duet.two.hits);
+    for (auto [one, other] : {std::pair(&duet.one, &duet.two), {&duet.two, &duet.one}}) {
+        // The line brings up to three frames at once: what is shorter may come and go between two looks.
+        for (const auto& [buff, frames] : one->buffs) EXPECT_TRUE(frames <= 3 || other->buffs.contains(buff)) << buff;
+    }
+    EXPECT_EQ(duet.one.deaths, duet.two.deaths);
+}
+
+TEST(Skill, NoBlowOfTheGuestIsLostOnASlowLine) {
+    Duet duet;
+    CoOp& battle = duet.battle;
+    battle.first.Do([] { WaveController::Instance()->IsPauseWave = true; });
+    battle.first.Send(1001, 1e7f);
+    PlayerUnit& tiger = battle.second.Summon(4004);  // its blow is a skill, and often begins another
+    battle.second.Do([&] { tiger.Status_AttackRange = 100; });
+    battle.first.lag = battle.second.lag = 12;
+    duet.Run(60);
+    battle.second.Do([&] { tiger.Status_AttackRange = 0; });
+    duet.Run(2);
+    EXPECT_GT(tiger.AttackCount, 40);
+    EXPECT_EQ(duet.one.hitsBy[tiger.ActorId()], tiger.AttackCount);
+}
+
+TEST(Skill, WhoComesBackFindsHisUnitsAsStrongAsTheyWere) {
+    CoOp battle;
+    for (int id : {4004, 4005, 4006, 3007, 5001}) battle.second.Summon(id);
+    auto strength = [&] {
+        return battle.second.Do([] {
+            std::string all = fmt::format("slow {};", Match::Controller().GlobalSlow());
+            for (const PlayerUnit* unit : PlayerContainer::LocalPlayer()->Units()) {
+                all += fmt::format(" {:.1f} {:.1f}", unit->AttackDamage(), unit->Status_CriticalChance.Get());
+                if (unit->UnitId != 4004) all += fmt::format(" {:.3f}", unit->AttackSpeed());
+            }
+            return all;
+        });
+    };
+    battle.Run(2);
+    std::string before = strength();
+    battle.second.Lose();
+    battle.Run(10);
+    battle.second.Return();
+    ASSERT_TRUE(battle.RunUntil([&] { return battle.second.Started(); }, 20));
+    battle.Run(2);
+    EXPECT_EQ(strength(), before);
+}
+
+TEST(Skill, NobodyMovesTheOthersUnitsOrKillsByAWord) {
+    CoOp battle;
+    PlayerUnit &own = battle.second.Summon(1005), &others = battle.first.Summon(1005);
+    Monster& monster = battle.first.Send(1001, 1000);
+    battle.Run(0.2f);
+    battle.second.Do([&] {
+        auto& actors = Controllers::GetOrNew<ActorContainer>();
+        constexpr float Nan = std::numeric_limits<float>::quiet_NaN();
+        dynamic_cast<PlayerUnit&>(*actors.Get(others.ActorId())).Rpc_Move(5, 0, {0, 0, 0}, {}, false, true);
+        own.Rpc_Move(18, 0, {0, 0, 0}, {}, false, true);
+        own.Rpc_Move(5, 3, {0, 0, 0}, {}, false, true);
+        own.Rpc_Move(5, 0, {Nan, 0, 0}, {}, false, true);
+        own.Rpc_Move(0, 0, {0, 0, 0}, {}, true, true);  // this map has no hunt
+        auto& copy = dynamic_cast<Monster&>(*actors.Get(monster.ActorId()));
+        copy.Rpc_Dead();
+        copy.Rpc_Homerun(Ref<UnitBase>(own));
+        copy.Rpc_Buff({.kind = 10, .id = 1});
+    });
+    battle.Run(0.2f);
+    EXPECT_EQ(own.CellIndex + others.CellIndex, 0);
+    EXPECT_FALSE(own.IsHunting || monster.GetIsDestroyed() || monster.IsInvincible() || monster.IsStun->RefCount);
+    EXPECT_EQ(battle.Differences(), "");
 }
 
 }  // namespace

@@ -44,15 +44,16 @@ void GateObject::OnCreate() {
 }
 
 void GateObject::ShowGate() {
+    counting = true;
     node.SetActive(true);
-    animator->Restart("Show");
+    animator->Play("Show");
     bubble->node.SetActive(true);
     bubble->Restart("Show");
 }
 
 void GateObject::HideGate() {
     animator->Set("waveStart", 0);
-    animator->Play("Hide");
+    if (!counting) animator->Play("Hide");  // else the next wave is at the door already
 }
 
 void GateObject::TiemRefresh(int seconds) {
@@ -61,6 +62,7 @@ void GateObject::TiemRefresh(int seconds) {
 }
 
 void GateObject::StartWave() {
+    counting = false;
     bubble->Play("Hide");
     animator->Set("waveStart", 1);
 }

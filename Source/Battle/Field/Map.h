@@ -5,7 +5,7 @@
 #include <array>
 #include <vector>
 
-#include "Engine/Scene/Node.h"
+#include "Engine/Draw/Camera.h"
 
 class Animator;
 class BoardObject;
@@ -44,6 +44,7 @@ class GateObject final : public Component {  // where monsters come from; its ch
   private:
     Animator *animator = nullptr, *bubble = nullptr;
     Label* countdownText = nullptr;
+    bool counting = false;
 };
 
 class MapObject final : public Component {
@@ -52,6 +53,7 @@ class MapObject final : public Component {
     const std::vector<BoardObject*>& Boards() const { return boards; }
     const std::vector<BoardObject*>& HuntBoards() const { return huntBoards; }
     PathObject* HuntPath() const { return huntPath; }
+    Camera* HuntCamera() const { return node.GetBelow<Camera>(); }  // off, until the hunt's popup makes room for it
     void ShowHunt(bool on) { Show("hunt", on); }            // with its board and path
     void ShowClearHunt(bool on) { Show("clearHunt", on); }  // nobody is there to be hunted
 

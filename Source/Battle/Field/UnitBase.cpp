@@ -6,8 +6,6 @@
 #include "Engine/Physics/Collider.h"
 #include "Framework/ResourceAsset.h"
 
-constexpr float DepthPerHeight = 0.1f;  // keeps all units between the ground and what flies above them
-
 UnitBase::UnitBase(Node& scene)
     : body(scene.GetBelow<UnitBodyController>()), scene(scene), collider(scene.Get<Collider>()) {}
 
@@ -56,7 +54,7 @@ void UnitBase::LookHorizontal(bool toLeft) {
 }
 
 DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {
-    if (!IsLife() || IsInvincible()) return {};
+    if (!IsValidate() || IsInvincible()) return {};
     int64_t damage = CalculateDamage(hit), rest = CurrentHp - damage;
     DamageDealt dealt{damage, rest <= 0 && !std::exchange(fatal, true)};
     if (!Mine()) return dealt;

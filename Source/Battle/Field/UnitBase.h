@@ -59,7 +59,7 @@ class UnitBase : public Behaviour, public IActor {
     int ActorId() const final { return actorId; }  // readable after the unit has gone, too
     uint8_t GroupId() const final { return groupId; }
     Node* SceneObject() const final { return scene.Get(); }
-    bool IsValidate() const final { return registered && IsLife(); }
+    bool IsValidate() const override { return registered && IsLife(); }
     UnitBase* AsUnit() final { return this; }
     void FreeInstance() final { Root().Despawn(); }
     Node& SceneNode() const;  // the animated body
@@ -110,6 +110,7 @@ class UnitBase : public Behaviour, public IActor {
     void Frame() override;
     void Despawned() override;
 
+    static constexpr float DepthPerHeight = 0.1f;  // keeps all units between the ground and what flies above them
     void ChangeBody(size_t index);  // of a template with several; only that one is seen, none if there is no such
 
     ModuleMachine modules;

@@ -31,24 +31,26 @@ bool IsOneOf(int monsterId) { return std::ranges::any_of(Row::Items(), [&](const
 
 const Table::Monster* MonsterAt(std::string_view address) { return address.starts_with("Monster/") ? Named<Table::Monster>(address.substr(8)) : nullptr; }
 
-Node& Body(const std::string& address, std::string_view face) {
+Node& Body(const std::string& address, std::string_view kind, std::string_view id) {
     Node& scene = *ResourceAsset::InstantiateAsset(BattleObjects::BodyOf(address));
     bool watched = Screens().Watched();
     if (auto* body = scene.GetBelow<UnitBodyController>(); body && body->GetAnimator()) body->GetAnimator()->SetEnabled(watched);
-    if (Node* art = watched ? scene.FindBelow("art") : nullptr) art->Get<Image>()->Load(face);
+    if (!watched) return scene;
+    if (Node* art = scene.FindBelow("art")) art->Get<Image>()->Load(fmt::format("{}/{}", kind, id));
+    if (Node* rim = scene.FindBelow("rim")) rim->Get<Image>()->Load(fmt::format("Rim/{}", id));
     return scene;
 }
 
 Own<PlayerUnit> MakeUnit(const std::string& address) {  // a skin is another look of the same unit
     std::string name = address.substr(std::string_view("Player/player_unit_").size());
-    Node& scene = Body(address, "Unit/" + name);
+    Node& scene = Body(address, "Figure", name);
     auto made = Classes().find("PlayerUnit_" + name);
     if (const auto* skin = Named<Table::UnitSkin>("player_unit_" + name)) made = Classes().find("PlayerUnit_" + std::to_string(skin->UnitId));
     return made == Classes().end() ? Make<PlayerUnit>(scene) : made->second(scene);
 }
 
 Own<Monster> MakeMonster(const std::string& address, const Table::Monster& row) {
-    Node& scene = Body(address, fmt::format("Monster/{}", row.Id));
+    Node& scene = Body(address, "Foe", std::to_string(row.Id));
     if (IsOneOf<Table::HuntMonster>(row.Id)) return Make<HuntMonster>(scene);
     if (IsOneOf<Table::ChallengeMonster>(row.Id)) return Make<ChallengeMonster>(scene);
     if (row.Id == Table::RewardMonsterConfig::Get().UnitId) return Make<RewardMonster>(scene);
@@ -62,6 +64,7 @@ unit::Registration::Registration(std::string_view name, Make make) { Classes().e
 const std::string& BattleObjects::BodyOf(const std::string& address) {
     if (address.starts_with("Player/")) return ResourceAsset::LayoutOr(address, "Player/Unit");
     const auto* row = MonsterAt(address);
+    if (row && IsOneOf<Table::ChallengeMonster>(row->Id)) return ResourceAsset::LayoutOr(address, "Monster/Challenge");
     return ResourceAsset::LayoutOr(address, row && row->IsBoss ? "Monster/Boss" : "Monster/Monster");
 }
 

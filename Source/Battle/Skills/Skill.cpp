@@ -154,14 +154,24 @@ std::string SkillSequence::Describe(const PlayerUnit& unit, SkillBonus plus) con
     return UnitTextExtensions::GetSkillDescription(unit.TableData(), Row, unit.Level(), unit.Player.Get().Get(), std::move(plus));
 }
 
+std::unique_ptr<SkillSequence> SkillController::Create(const Table::Skill& row) {
+    auto type = Classes().find(row.SkillSpecificName);
+    if (type == Classes().end()) return nullptr;
+    settingUp = &row;
+    return type->second();
+}
+
+std::vector<std::string_view> SkillController::ClassNames() {
+    auto names = Classes() | std::views::keys;
+    return {names.begin(), names.end()};
+}
+
 void SkillController::Initialize() {
     Skills made;
     std::string missing;
     for (const auto& row : Table::Skill::Items()) {
-        auto type = Classes().find(row.SkillSpecificName);
-        if (type != Classes().end()) {
-            settingUp = &row;
-            made.byRow[row.Id] = type->second();
+        if (auto skill = Create(row)) {
+            made.byRow[row.Id] = std::move(skill);
         } else if (row.SkillSpecificName.starts_with("Skill_5")) {
             missing += " " + row.SkillSpecificName;  // of a myth unit
         } else {

@@ -108,7 +108,6 @@ class SkillSequence {
     virtual float Range() const { return 0; }  // above 0: its effect is so wide
     virtual std::string GetDescription(const PlayerUnit& unit) const { return Describe(unit); }  // with markup
 
-
   protected:
     virtual void OnAction(const Cast&) {}
     virtual void OnRelease(const Cast&) {}  // of a skill that lasts as long as its unit
@@ -147,6 +146,8 @@ class SkillController {
   public:
     static void Initialize();  // once the tables have been read; throws when a row names no class
     static SkillSequence* Find(int skillId);
+    static std::unique_ptr<SkillSequence> Create(const Table::Skill& row);  // none when it names no class
+    static std::vector<std::string_view> ClassNames();
 
     static bool CheckSkill(const Cast& cast);
     static bool RunSkill(const Cast& cast);  // if its condition holds

@@ -82,7 +82,7 @@ bool Monster::IsRun() const { return IsStun->RefCount <= 0 && IsLife() && SpawnT
 void Monster::Spawned() {
     table = &RowOrStandIn<Table::Monster>(UnitId);
     group = &Match().WaveGroupTable();
-    waveTable = Table::Wave::GetWave(group->Id, std::max(Wave.Get(), 1));
+    waveTable = Table::Wave::GetWave(group->Id, Wave);
     bar = SceneObject()->GetBelow<MonsterHpBar>();
     shadow = SceneObject()->FindBelow("shadow");
     slowed = SceneObject()->FindBelow("slow");
@@ -96,10 +96,21 @@ void Monster::AfterSpawned() {
     if (!path) path = Match().GetPath(PathIndex);
     SetPosition(path->GetPosition(PathAmount));
     SetEnable(true);
+    if (Screens().Watched()) StandAside();
     if (shadow) shadow->SetActive(true);
     if (bar) bar->SetHp(static_cast<double>(CurrentHp), static_cast<double>(MaxHp));
     Animation().Play(EUnitAnimation::Spawn, true);
     Controllers::GetOrNew<MonsterContainer>().Add(*this);
+}
+
+// Each walks a little beside the middle of the road, so that a crowd looks like one. Only its figure does.
+void Monster::StandAside() {
+    constexpr float Most = 0.17f;
+    Node* figure = SceneObject()->Find("figure");
+    if (!figure || table->IsBoss) return;
+    Well512 random(ActorId());
+    float x = random.NextFloat(-Most, Most), y = random.NextFloat(-Most, Most);
+    figure->SetPosition(Vec3(x, y, y * DepthPerHeight));
 }
 
 // The owner says how fast it goes; all peers find out where it is.
@@ -316,7 +327,7 @@ const Table::HuntMonster& HuntMonster::Row() const { return RowOrStandIn<Table::
 void HuntMonster::AfterSpawned() {
     WalkOn(*Match().Map().HuntPath());
     Monster::AfterSpawned();
-    PlayFieldSound("ingame_ui_dungeon_montser_reinforce");
+    if (Screens().HuntPopupShown()) PlayFieldSound("ingame_ui_dungeon_montser_reinforce");
     Screens().RefreshDeal(0, 0);
     Screens().RefreshHuntHp(CurrentHp, MaxHp, true);
     Screens().RefreshHuntStep();

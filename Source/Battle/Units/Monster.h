@@ -51,6 +51,7 @@ class Monster : public UnitBase {
     void Weaken(float factor) { strength = factor; }  // before it is spawned: a tutorial's monsters have less hit points
     void Eat() { eaten = true; }  // by a unit that keeps it
 
+    bool IsValidate() const override { return UnitBase::IsValidate() && !destroyed; }  // it may go with hit points left
     bool IsRun() const override;
     float GetUnitSize() const override;
     Vec2 CenterPosition() const override { return Position(); }
@@ -85,6 +86,7 @@ class Monster : public UnitBase {
     void TakeBuff(const Caller& caller, BuffGift gift);
     void DropBuff(uint32_t id);
     void Homerun(Ref<UnitBase> by);  // knocked off the field
+    void StandAside();
     void Walk();
 
     const Table::Monster* table = nullptr;

@@ -324,10 +324,7 @@ void PlayerUnit::SetEnable(bool show) {
 }
 
 void PlayerUnit::ShowGrade() {
-    Color color = UnitHelper::GetColor(table->Grade);
-    for (Node* part : {shadow, SceneObject()->FindBelow("rim")}) {
-        if (auto* image = part ? part->Get<Image>() : nullptr) image->color = color;
-    }
+    if (auto* base = shadow ? shadow->Get<Image>() : nullptr) base->color = UnitHelper::GetColor(table->Grade);
     if (auto* looks = SceneObject()->Get<Animator>()) looks->Play(EnumName(table->Grade));
 }
 

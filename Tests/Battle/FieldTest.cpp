@@ -1,0 +1,317 @@
+// The ground that a fight stands on: timers, paths, boards and the finger on them, areas, shots, effects, bodies.
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <regex>
+#include <set>
+
+#include "Battle/Field/BattleController.h"
+#include "Battle/Field/BoardCellPicker.h"
+#include "Battle/Field/Buffs.h"
+#include "Battle/Field/Map.h"
+#include "Battle/Rules/SignedMyth.h"
+#include "Battle/Rules/TutorialController.h"
+#include "Battle/Units/ItemUnit.h"
+#include "Engine/Draw/Camera.h"
+#include "Engine/Files.h"
+#include "Engine/Scene/Layout.h"
+#include "Engine/Scene/Stage.h"
+#include "Engine/Ui/Image.h"
+#include "Engine/Ui/Label.h"
+#include "Engine/Ui/Pointer.h"
+#include "Framework/ResourceAsset.h"
+#include "Ring.h"
+
+namespace {
+
+#define EXPECT_AT(point, x, y) EXPECT_LT(glm::distance(Vec2(point), Vec2(x, y)), 0.001f)
+
+TEST(Timers, FollowTheSpeedEachInItsWay) {
+    Ring ring;
+    const Runner& runner = ring.unit.Runner();
+    auto net = NetTickTimer::CreateFromSeconds(runner, 3);
+    auto local = LocalTickTimer::CreateFromSeconds(runner, 3);
+    EXPECT_NEAR(*net.RemainingTicks(runner), 180, 1);
+    EXPECT_NEAR(local.Target() - runner.Tick(), 120, 1);
+
+    Loop().SetTimeScale(FastSpeed);
+    NetTickTimer::SetTimeScale(FastSpeed);
+    EXPECT_NEAR(*NetTickTimer::CreateFromSeconds(runner, 3).RemainingTicks(runner), 108, 1);
+    EXPECT_NEAR(local.Target() - runner.Tick(), 72, 1);
+    net.ChangeTimeScale(runner, true);
+    EXPECT_NEAR(*net.RemainingTicks(runner), 180 - 79, 1);
+    Loop().SetTimeScale(0);
+    EXPECT_FALSE(local.IsRunning() || local.Expired(runner));
+
+    NetTickTimer none;
+    none.ChangeTimeScale(runner, false);
+    EXPECT_TRUE(none == NetTickTimer{} && !none.Expired(runner) && none.ExpiredOrNotRunning(runner));
+    EXPECT_FALSE(TavrinTimer::Create(0).UpdateOrExpired(runner));
+}
+
+TEST(Path, GoesRoundAndRound) {
+    MainLoop loop;
+    auto& path = Service<Stage>().Root().AddChild("path").Add<PathObject>();
+    path.Apply({.points = {{0, 0}, {0, 1}, {4, 1}, {4, 0}}});
+    EXPECT_EQ(path.Length(), 10);
+    EXPECT_AT(path.GetPosition(0.25f), 1.5, 1);
+    EXPECT_AT(path.GetPosition(1.25f), 1.5, 1);
+    EXPECT_AT(path.GetPosition(-0.25f), 2.5, 0);
+    EXPECT_AT(path.GetPosition(1), 0, 0);
+    EXPECT_AT(path.GetPositionPercent(-1), 0.1, 0);
+    EXPECT_AT(path.GetPositionPercent(250), 4, 1);
+    EXPECT_AT(ParabolaHelper::Parabola({0, 0}, {4, 0}, 2, 0.5f), 2, 2);
+    EXPECT_AT(ParabolaHelper::Parabola({0, 0}, {4, 0}, 2, 1.5f), 4, -6);
+}
+
+// ---- boards ----------------------------------------------------------------------------------------------------------
+
+TEST(Board, AUnitJoinsItsKindOrTakesTheFirstEmptyCell) {
+    Match match;
+    BoardObject& board = *match.Player().Board();
+    auto place = [&](int unitId) { return std::pair(board.GetUnitCell(unitId).cell, board.GetUnitCell(unitId).slot); };
+    match.Summon(1001);
+    PlayerUnit& second = match.Summon(1001);
+    EXPECT_EQ(place(1001), std::pair(0, 2));
+    EXPECT_EQ(place(1002), std::pair(1, 0));
+    EXPECT_FALSE(board.GetUnitCell(0, 1002));
+    match.Summon(1001);
+    EXPECT_EQ(place(1001), std::pair(1, 0));
+    second.Root().Despawn();
+    EXPECT_EQ(place(1001), std::pair(0, 1));
+
+    while (!board.IsFull()) match.Summon(5005);  // who stands alone
+    EXPECT_EQ(match.Player().GetCount(), 2 + 17);
+    EXPECT_EQ(place(5005), std::pair(-1, -1));
+    EXPECT_EQ(place(1001), std::pair(0, 1));
+    std::string edges;
+    for (int i = 0; i < 18; ++i) edges += board.IsOutSide(i) ? 'o' : board.IsFullOutSide(i) ? '+' : '.';
+    EXPECT_EQ(edges, "oooo.+o.+o.+o.+o++");
+}
+
+TEST(Board, ShowsHowMuchOfThePinnedRecipeIsThere) {
+    Match match;
+    BoardObject& board = *match.Player().Board();
+    auto flags = [&] {
+        board.RefreshMyBoard();
+        std::string all;
+        for (int i = 0; i < 3; ++i) {
+            Node& flag = *board.GetBoardCell(i)->node.Find("combine");
+            bool complete = flag.Find("complete")->ActiveSelf();
+            all += flag.Active() ? fmt::format("{:.2f}{} ", flag.Find("amount")->Get<Image>()->amount, complete ? "!" : "") : "- ";
+        }
+        return all;
+    };
+    SignedMyth::Set(5004);  // of 4003 and twice 1005
+    for (int id : {1005, 1005, 1005, 1001}) match.Summon(id);
+    EXPECT_EQ(flags(), "0.67 - - ");
+    match.Summon(4003);
+    EXPECT_EQ(flags(), "1.00! - 1.00! ");
+    SignedMyth::Set(0);
+    EXPECT_EQ(flags(), "- - - ");
+}
+
+struct Finger : Watcher {  // on the own board; what its picker makes of it is written down
+    Match match{{.screens = this}};
+    BoardObject& board = *match.Player().Board();
+    BoardCellPicker& picker = board.Picker();
+    Pointer& pointer = Service<Pointer>();
+    std::string events;
+
+    Finger() {
+        auto index = [](BoardCellObject* cell) { return cell ? std::to_string(cell->CellIndex) : "-"; };
+        auto note = [=, this](const char* what) {
+            return [=, this](auto*... cells) { events += what + (... + index(cells)) + " "; };
+        };
+        picker.OnStartDrag.Add(note("start"));
+        picker.OnDrag.Add([=](BoardCellObject* cell, Vec2) { note("over")(cell); });
+        picker.OnEndDrag.Add(note("end"));
+        picker.OnDrop.Add(note("drop"));
+        picker.OnClick.Add(note("click"));
+        picker.OnEndDrop.Add(note("done"));
+    }
+    Vec2 At(int cell) const { return board.GetBoardCell(cell)->GetCenterPosition(); }
+    void Frames(int count) {
+        while (count-- > 0) {
+            match.Step(RealMs(25));
+            bool ground = !TutorialController::Instance().lock;
+            if (ground && pointer.WentDown()) picker.Press();
+            if (ground && pointer.WentUp()) picker.Release();
+            picker.PickUpdate();
+        }
+    }
+    std::string Stroke(std::vector<Vec2> way) {
+        const Camera& camera = *Camera::All().front();
+        pointer.Press(camera.ToScreen(way.front()));
+        for (Vec2 point : way) {
+            pointer.Move(camera.ToScreen(point));
+            Frames(5);
+        }
+        pointer.Release();
+        Frames(2);
+        return std::exchange(events, {});
+    }
+};
+
+TEST(Picker, TellsTapsFromDragsAndMindsLocks) {
+    Finger finger;
+    Vec2 a = finger.At(0), b = finger.At(3), outside = a - Vec2(1, 0);
+    EXPECT_EQ(finger.Stroke({a}), "start0 over0 over0 end0 drop00 click0 done00 ");
+    EXPECT_EQ(finger.Stroke({a, b}), "start0 over0 over0 over3 over3 end0 drop03 done03 ");
+    EXPECT_EQ(finger.Stroke({a, outside}), "start0 over0 over0 over- over- end0 drop00 click0 done00 ");
+    EXPECT_EQ(finger.Stroke({outside, a}), "");
+    finger.board.ApplyDragCellMap();
+    EXPECT_EQ(finger.board.PickBoardCell(outside), finger.board.GetBoardCell(0));
+    finger.board.ApplyCellMap();
+
+    TutorialController::Instance().lock = true;
+    finger.board.GetBoardCell(0)->IsDownLock = true;
+    EXPECT_EQ(finger.Stroke({a, b}), "");
+    finger.board.GetBoardCell(0)->IsUpLock = true;
+    EXPECT_TRUE(finger.Stroke({b, finger.At(4), a}).ends_with("drop34 done34 "));
+    finger.picker.ForceUp();
+    EXPECT_EQ(finger.events, "end- drop-- ");
+}
+
+// ---- who is where ----------------------------------------------------------------------------------------------------
+
+TEST(Query, FindsWhoCanBeHitInAShape) {
+    Ring ring;
+    auto at = [](float degrees) { return Vec2(std::cos(degrees * Pi / 180), std::sin(degrees * Pi / 180)) * 3.0f; };
+    auto inSector = [&](Vec2 place) {
+        ring.monster.SetPosition(place);
+        return RaycastHelper::OverlapSectorForwrad({0, 0}, {1, 0}, 90, 4, Layers::Enemy()).size();
+    };
+    EXPECT_EQ(inSector(at(44)), 1u);
+    EXPECT_EQ(inSector(at(48)), 1u);  // with its edge
+    EXPECT_EQ(inSector(at(60)), 0u);
+    EXPECT_EQ(inSector({5, 0}), 0u);
+    auto inBox = [&](Vec2 place) {
+        ring.monster.SetPosition(place);
+        return RaycastHelper::OverlapBoxForward({0, 0}, {1, 4}, {0, 1}, Layers::Enemy()).size();
+    };
+    EXPECT_EQ(inBox({1, 3.9f}) + inBox({0, -1}), 0u);
+    EXPECT_EQ(inBox({0, 3.9f}), 1u);
+    ring.monster.SetInivincibility(true);
+    EXPECT_EQ(inBox({0, 3.9f}), 0u);
+    EXPECT_EQ(ring.monster.TakeDamage({.Damage = 5}).damage, 0);
+}
+
+TEST(Shot, ArrivesWhenItsLaunchSaidAndFollowsWhoLives) {
+    Ring ring;
+    std::optional<Vec2> arrived;
+    UnitBase* reached = nullptr;
+    auto shoot = [&](Vec2 from) {
+        arrived.reset();
+        auto note = [&](Vec2 at, UnitBase* hit) {
+            arrived = at;
+            reached = hit;
+        };
+        BattleController::Shoot(ring.unit, "projectile_empty", from, {.target = &ring.monster, .onArrived = note});
+    };
+    auto flies = [&] { return ring.Lasts([&] { return !arrived; }); };
+    ring.monster.SetPosition({10, 0});
+    shoot({0, 0});
+    ring.monster.SetPosition({20, 0});
+    EXPECT_NEAR(flies(), 40, 1);  // a game second
+    EXPECT_AT(*arrived, 20, 0);
+    EXPECT_EQ(reached, &ring.monster);
+
+    shoot({20, 0});
+    EXPECT_EQ(flies(), 1);
+    EXPECT_AT(*arrived, 20, 0);
+
+    shoot({10, 0});
+    ring.monster.TakeDamage({.Damage = 1'000'000});
+    flies();
+    EXPECT_AT(*arrived, 20, 0);
+    EXPECT_EQ(reached, nullptr);
+}
+
+TEST(Area, HoldsAWholeCrowdAndLetsGoAtItsEnd) {
+    Ring ring;
+    for (int i = 0; i < 12; ++i) ring.match.Summon(1001);
+    for (int i = 0; i < 49; ++i) ring.Send();
+    int entered = 0, left = 0, cycles = 0, pierced = 0;
+    size_t atTheEnd = 0;
+    BattleController::SpawnArea(ring.unit, "aoe_default", {0, 0}, {
+        .range = 100, .cycle = 3, .interval = 1,
+        .onEnter = [&](UnitBase&) { ++entered; }, .onExit = [&](UnitBase&) { ++left; },
+        .onCycle = [&](const auto&) { ++cycles; }, .onCycleEnd = [&](const auto& inside) { atTheEnd = inside.size(); }});
+    Vec2 at = ring.monster.Position();
+    BattleController::Shoot(ring.unit, "projectile_3003", at - Vec2(1, 0),
+                            {.aim = at, .distance = 3, .onEnter = [&](UnitBase&) { ++pierced; }});
+    EXPECT_NEAR(ring.Lasts([&] { return left == 0; }), 120, 1);
+    EXPECT_EQ(std::tuple(entered, left, atTheEnd, pierced), std::tuple(50, 50, 50u, 50));
+    EXPECT_TRUE(cycles == 3 || cycles == 4);
+}
+
+// ---- what is seen ----------------------------------------------------------------------------------------------------
+
+TEST(Effects, OnlyWhatMattersIsShownToWhoWantsNone) {
+    Watcher watcher;
+    Match match({.screens = &watcher});
+    std::vector<Ref<FieldEffect>> ice;
+    for (int i = 0; i < 4; ++i) ice.push_back(EffectManager::Spawn("Fx_5002_Skill_Frozen", {0, 0}, {.lifeTime = 0}));
+    EXPECT_EQ(std::ranges::count_if(ice, [](auto& effect) { return effect->node.Active(); }), 3);
+    EXPECT_FALSE(ice[0]->node.Active());
+    Service<EffectSettings>().ignore.Set(true);
+    EXPECT_FALSE(EffectManager::Spawn("fx_buff_attackup01", {0, 0}));
+    EXPECT_TRUE(EffectManager::Spawn("Fx_Legend_WarpTB", {0, 0}));
+}
+
+TEST(Body, IsAsGoodAsNewForTheNextUnit) {
+    Watcher watcher;
+    Match match({.screens = &watcher});
+    for (int i = 0; i < 2; ++i) match.Summon(1001);
+    PlayerUnit& unit = match.Summon(1001);
+    Node& scene = *unit.SceneObject();
+    auto merges = [&] { return scene.FindBelow("art")->Get<Image>()->material != nullptr; };
+    unit.LookHorizontal(false);
+    unit.ShowUpgradeAttackDamage();
+    for (const char* id : {"one", "two"}) unit.Buff().AddReplace<Buff_AttackDamage>(id, 0, 0, {1});
+    EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 2u);
+    EXPECT_TRUE(merges());
+
+    unit.Root().Despawn();
+    match.Step();
+    PlayerUnit& next = match.Summon(4003);
+    ASSERT_EQ(next.SceneObject(), &scene);
+    EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 0u);
+    EXPECT_FALSE(merges());
+    EXPECT_GT(next.SceneNode().Scale().x, 0);
+}
+
+TEST(Body, OfAnItemShowsWhatItIsAndHowMany) {
+    Match match;
+    Ref<ItemUnit> figure = ResourceAsset::InstantiateAsset<ItemUnit>("Player/item_unit");
+    figure->SetItem(101, 200);
+    EXPECT_EQ(figure->node.GetBelow<Label>()->Text(), "x 200");
+    EXPECT_TRUE(figure->node.FindBelow("art")->Get<Image>()->picture);
+}
+
+TEST(Looks, NothingThatCodeOrTablesNameIsAStandIn) {
+    Match match;
+    std::set<std::string> names;
+    std::regex inCode(R"re("((?:Fx|fx|aoe|projectile)_\w+)")re"), inTable(R"re(\t((?:Fx|fx|aoe|projectile)_\w+))re");
+    auto gather = [&](const char* folder, const std::regex& pattern) {
+        for (const auto& file : std::filesystem::directory_iterator(folder)) {
+            std::string text = ReadFile(file.path());
+            for (std::sregex_iterator found(text.begin(), text.end(), pattern), end; found != end; ++found) {
+                names.insert((*found)[1]);
+            }
+        }
+    };
+    gather("Source/Battle/Skills", inCode);
+    gather("Source/Battle/Units", inCode);
+    gather("Content/Tables", inTable);
+    ASSERT_GT(names.size(), 80u);
+    for (const std::string& name : names) {
+        std::string folder = name.starts_with("aoe") ? "AOE/" : name.starts_with("projectile") ? "Projectile/" : "Effect/";
+        EXPECT_TRUE(Build(folder + name, Service<Stage>().Root())) << name;
+    }
+    match.Run(1);
+    EXPECT_EQ(match.errors, std::vector<std::string>());
+}
+
+}  // namespace
