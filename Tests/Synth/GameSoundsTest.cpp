@@ -1,6 +1,7 @@
 // The game's own sounds as the build has made them: none that is asked for is missing, and none hurts.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 #include <fstream>

@@ -12,8 +12,8 @@ namespace {
 
 std::vector<Recipe> Read(const std::string& text) {
     RecipeBook book;
-    book.Read("Start.txt", "all groups=Lobby\ninstrument sine sustain=1 echo=0 release=0.01");
-    book.Read("Test.txt", text);
+    book.Read("Start.txt", "instrument sine sustain=1 echo=0 release=0.01");
+    book.Read("Test.txt", "all groups=Lobby\n" + text);
     return book.recipes;
 }
 
@@ -46,17 +46,17 @@ TEST(RecipeTest, APatternFillsItsBarsAndFollowsTheChords) {
 
 TEST(RecipeTest, NamesAMistakeAndItsLine) {
     const std::pair<std::string, std::string> cases[] = {
-        {"a\n tuba : c4", "Test.txt:2: error: no such instrument: tuba"},
-        {"a\n sine : h4", "2: error: not a note: h"},
-        {"a\n sine : - c4", "2: error: not a note: -"},
-        {"a\n sine : 1", "2: error: a line must come first: chords"},
-        {"a\n sine step=1 : x x x x | x x x |", "2: error: wrong length of bar: 2"},
-        {"a loop=1\n sine step=1 : x x x", "2: error: the notes don't fill their bars"},
-        {"a\n\na", "3: error: has a recipe already: a"},
-        {" sine : c4", "1: error: belongs to no sound"},
-        {"instrument tuba size=3", "1: error: no such setting: size"},
-        {"a loud=very", "1: error: not a number: very"},
-        {"a attack=0", "1: error: must be above 0"}};
+        {"a\n tuba : c4", "Test.txt:3: error: no such instrument: tuba"},
+        {"a\n sine : h4", "3: error: not a note: h"},
+        {"a\n sine : - c4", "3: error: not a note: -"},
+        {"a\n sine : 1", "3: error: a line must come first: chords"},
+        {"a\n sine step=1 : x x x x | x x x |", "3: error: wrong length of bar: 2"},
+        {"a loop=1\n sine step=1 : x x x", "3: error: the notes don't fill their bars"},
+        {"a\n\na", "4: error: has a recipe already: a"},
+        {" sine : c4", "2: error: belongs to no sound"},
+        {"instrument tuba size=3", "2: error: no such setting: size"},
+        {"a loud=very", "2: error: not a number: very"},
+        {"a attack=0", "2: error: must be above 0"}};
     for (const auto& [text, complaint] : cases) {
         try {
             Read(text);
