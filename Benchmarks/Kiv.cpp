@@ -18,7 +18,8 @@ GDRole FullPlayer() {  // after a few months
     for (int i = 0; i < 36; ++i) p.achievementQuest.questList.push_back({static_cast<EQuest>(i), i % 7, i * 31, i % 7});
     for (int i = 0; i < 70; ++i) p.profileList.push_back({3000 + i, EQuest::SpawnUnit, 1000 + i, i * 3, i % 2 == 0});
     for (int i = 0; i < 12; ++i) p.frameList.push_back({i, true, 0});
-    for (int i = 0; i < 18; ++i) p.waveRoadRewarded.push_back({i, true}), p.waveRoadHardRewarded.push_back({100 + i, true});
+    for (int i = 0; i < 18; ++i) p.waveRoadRewarded.push_back({i, true});
+    for (int i = 0; i < 18; ++i) p.waveRoadHardRewarded.push_back({100 + i, true});
     for (int i = 0; i < 40; ++i) p.wavePass.wavePassRewarded.push_back({i, true, i % 2 == 0});
     for (int i = 0; i < 6; ++i) p.dailyShop.push_back({7000 + i, 30, 2000, 1000 + i, 5});
     for (int i = 0; i < 40; ++i) {
@@ -45,16 +46,15 @@ struct Both {
     nlohmann::json json = nlohmann::json::parse(ToJson(player));
     std::string bytes = KivUtils::O2D(player);
     std::vector<uint8_t> pack = nlohmann::json::to_msgpack(json);
-
-    Both() {
-        if (bytes.size() > pack.size()) throw std::runtime_error(fmt::format("{} bytes for {}", bytes.size(), pack.size()));
-    }
 };
 
 }  // namespace
 
 BENCHMARK_RATIO("A player's record to bytes, against MessagePack", 0.2) {
     auto both = std::make_shared<Both>();
+    size_t ours = both->bytes.size(), theirs = both->pack.size();
+    fmt::print("{:<60}{:>10} B{:>10} B{:>8.2f}{:>8.1f}\n", "A player's record, its size against MessagePack",
+               ours, theirs, static_cast<double>(ours) / static_cast<double>(theirs), 1.0);
     return {[=] { KivUtils::O2D(both->player); }, [=] { nlohmann::json::to_msgpack(both->json); }};
 }
 

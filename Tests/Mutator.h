@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "Engine/Log.h"
+
 struct Mutator {
     std::mt19937 random{7};
 
@@ -29,6 +31,11 @@ struct Mutator {
         }
         return message;
     }
+};
+
+struct QuietConsole {  // while everything that is logged is expected
+    QuietConsole() { Log::SetConsole(LogLevel{static_cast<int>(LogLevel::Error) + 1}); }
+    ~QuietConsole() { Log::SetConsole(LogLevel::Info); }
 };
 
 // Plays a round with each seed: one, or as many as the time given by FUZZ_SECONDS allows. FUZZ_SEED is the first one.

@@ -16,4 +16,13 @@ struct OutGameClient {
         if (!IsLoggedIn()) throw std::logic_error("nobody is logged in");
         return Instance().root->role;
     }
+
+    static std::string UserId() { return std::to_string(Role().id); }  // as battles know him
+    static GDConfig& Config() { return Role().config; }
+    static int Stamina() { return Role().GetItemCount(ItemType::Stamina); }
+    static int Gold() { return Role().GetItemCount(ItemType::Gold); }
+    static int Diamond() { return Role().GetItemCount(ItemType::Diamond); }
+    static int ScrollCount() { return Role().GetItemCount(ItemType::Scroll); }
+    static int MythicalPoint() { return Role().GetItemCount(ItemType::MythPoint); }
+    static int MythicalResetCount() { return Role().GetItemCount(ItemType::MythReset); }
 };

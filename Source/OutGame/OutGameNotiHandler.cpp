@@ -13,6 +13,11 @@
 namespace {
 
 void TellOf(int item) { EventManager::emit(GlobalSignal::Event_Goods_Changed, item); }
+void TellOfGain(int item, int before, int after) {
+    const auto& play = Service<GoodsFlight>().play;
+    if (play) play(item, int64_t{after} - before);
+    else TellOf(item);
+}
 bool IsGiven(DateTime time) { return time.UnixSeconds() > 0; }
 
 // ---- the account
@@ -37,8 +42,15 @@ void Apply(GDRole& role, const DBUserDailyResetNoti& news) {
 }
 void Apply(GDRole& role, const DBGameResultNoti& news) {
     const DBWaveGroupItem& best = news.DBWaveGroup;
-    FindOrAdd(role.waveGroupList, best.WaveGroup, &GDWaveGroupItem::waveGroup) = {
-        best.WaveGroup, best.BestWave, best.BestScore, best.ClearCount, best.BestWaveFailCount, best.BestWaveUpdateTime.UnixSeconds()};
+    GDWaveGroupItem* known = Find(role.waveGroupList, &GDWaveGroupItem::waveGroup, best.WaveGroup);
+    if (!known) {
+        known = &role.waveGroupList.emplace_back(best.WaveGroup);
+        known->bestWaveFailCount = best.BestWaveFailCount;
+        known->bestWaveUpdateTime = best.BestWaveUpdateTime.UnixSeconds();
+    }
+    known->bestWave = best.BestWave;
+    known->bestScore = best.BestScore;
+    known->clearCount = best.ClearCount;
 }
 void Apply(GDRole& role, const DBBattleHistoryNoti& news) {
     const DBBattleHistory& battle = news.BattleHistory;
@@ -65,7 +77,8 @@ void Apply(GDRole& role, const DBItemNoti& news) {
     item.id = news.Item.Id;
     item.quantity = news.Item.Count;
     if (IsGiven(news.Item.LastResetTime)) item.lastResetTime = news.Item.LastResetTime.UnixSeconds();
-    TellOf(item.id);
+    if (news.IsIncrease) TellOfGain(item.id, news.BeforeCount, news.Item.Count);
+    else TellOf(item.id);
 }
 template <class Owned>
 void Set(OrderedMap<int, Owned>& all, const auto& news) {
@@ -106,8 +119,7 @@ void Apply(GDRole& role, const DBWeeklyMythPackageNoti& news) {
 
 void Apply(GDRole& role, const DBWavePassPointNoti& news) {
     role.wavePass.wavePassLevel = news.Level;
-    role.wavePass.wavePassPoint = news.PassPoint;
-    TellOf(ItemType::PassPoint);
+    TellOfGain(ItemType::PassPoint, std::exchange(role.wavePass.wavePassPoint, news.PassPoint), news.PassPoint);
 }
 void Apply(GDRole& role, const DBWavePassNoti& news) {
     FindOrAdd(role.wavePass.wavePassRewarded, news.Item.TableDataId, &GDWavePassItem::configId) = {
@@ -120,7 +132,7 @@ void Apply(GDRole& role, const DBWavePassResetNoti& news) {
 }
 void Apply(GDRole& role, const DBWavePassBoostNoti& news) {  // which lasts for so many battles
     role.wavePassAdsCount = news.WavePassAdsCount;
-    role.IncStatisticsToday("wave_pass_ads", news.WavePassAdsCount - role.GetStatisticsByToday("wave_pass_ads"));
+    role.SetStatisticsToday("wave_pass_ads", news.WavePassAdsCount);
     role.wavePass.boostTimes = Table::WavePassConfig::Get().WavePassBoostTimeNew;
 }
 void Apply(GDRole& role, const DBPaidWavePassNoti& news) { role.wavePass.isPaidWavePass = news.IsPaidWavePass; }
@@ -145,8 +157,7 @@ void Apply(GDRole& role, const DBQuestNoti& news) {
     }
 }
 void Apply(GDRole& role, const DBDailyQuestPointNoti& news) {
-    role.dailyQuest.point = news.DailyQuestPoint;
-    TellOf(ItemType::QuestPoint);
+    TellOfGain(ItemType::QuestPoint, std::exchange(role.dailyQuest.point, news.DailyQuestPoint), news.DailyQuestPoint);
 }
 void Apply(GDRole& role, const DBDailyQuestBoxNoti& news) {
     FindOrAdd(role.dailyQuest.questBoxList, news.DailyQuestBoxItem.TableDataId).isRewarded = news.DailyQuestBoxItem.IsRewarded;

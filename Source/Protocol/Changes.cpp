@@ -76,8 +76,19 @@ static void RenewQuest(Quest& quest, ResetPeriod period) {
     quest.lastResetTime = NowSeconds();
 }
 
+static void BeginDay(GDRole& role) {
+    role.isDailyLuckRewarded = false;
+    role.dailyLuckId = -1;
+    role.dailyShopCostResetCount = role.dailyShopAdsResetCount = 0;
+    for (auto& [id, product] : role.shopProducts) {
+        const auto* row = product.TableData();
+        if (row && row->Shop && row->Shop->IsResettable) product.OnReset();
+    }
+    role.DrawDailyShop(Well512::MakeSeed());
+}
+
 void GDRole::Renew() {
-    ResetCalculator::Reset(*this);
+    if (ResetCalculator::Reset(*this)) BeginDay(*this);
     ResetCalculator::Reset(dailyQuest);
     ResetCalculator::Reset(wavePass);
     if (ResetCalculator::Reset(weekShop)) DrawWeeklyMyth(Well512::MakeSeed());
@@ -93,18 +104,6 @@ void GDRole::Renew() {
         if (row && row->resetType == Table::ResetType::DailyReset) RenewQuest(quest, ResetPeriod::Daily());
         if (row && row->resetType == Table::ResetType::WeeklyReset) RenewQuest(quest, ResetPeriod::Weekly(1));
     }
-}
-
-void GDRole::OnReset() {
-    adsStaminaCount = 0;
-    isDailyLuckRewarded = false;
-    dailyLuckId = -1;
-    dailyShopCostResetCount = dailyShopAdsResetCount = 0;
-    for (auto& [id, product] : shopProducts) {
-        const auto* row = product.TableData();
-        if (row && row->Shop && row->Shop->IsResettable) product.OnReset();
-    }
-    DrawDailyShop(Well512::MakeSeed());
 }
 
 void GDRole::DrawDailyShop(int32_t seed) {

@@ -7,7 +7,7 @@
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
 
-static constexpr int Gold = 101;
+using ItemType::Gold;
 
 // ---- units, relics, items ----------------------------------------------------------------------------------------------
 
@@ -20,7 +20,8 @@ bool GDRole::CanUpgrade(int id) const {
     using Table::UnitConfig;
     const GDUnit* unit = GetUnit(id);
     const auto* row = Table::PlayerUnit::Get(id);
-    return unit && row && !IsMaxLevel(id) && unit->quantity >= UnitConfig::GetNeedCount(row->Grade, unit->level) &&
+    if (!row || !IsUnitOwned(id) || IsMaxLevel(id)) return false;
+    return unit->quantity >= UnitConfig::GetNeedCount(row->Grade, unit->level) &&
            GetItemCount(Gold) >= UnitConfig::GetNeedGoldCost(row->Grade, unit->level);
 }
 
@@ -40,8 +41,9 @@ bool GDRole::IsUnitSkinNew(int unit) const {
 }
 
 int GDRole::GetUnitCurrentSkin(int unit) const {  // what changed its form wears the twin of its former skin
-    int former = Entry(units, unit - 100).curSkin;
-    return former > 0 ? Saturate<int>(int64_t{former} + 1000) : Entry(units, unit).curSkin;
+    constexpr int64_t toFormerUnit = -100, toTwinSkin = 1000;
+    int former = Entry(units, Saturate<int>(unit + toFormerUnit)).curSkin;
+    return former > 0 ? Saturate<int>(former + toTwinSkin) : Entry(units, unit).curSkin;
 }
 
 static int TotalLevel(const auto& owned) {
@@ -56,7 +58,8 @@ bool GDRole::RelicIsMaxLevel(int relic) const { return GetRelicLevel(relic) >= T
 
 bool GDRole::RelicCanUpgrade(int id) const {
     const GDRelic* relic = GetRelic(id);
-    return relic && !RelicIsMaxLevel(id) && relic->quantity >= Table::RelicConfig::GetNeedCount(relic->level) &&
+    if (!RelicIsOwned(id) || RelicIsMaxLevel(id)) return false;
+    return relic->quantity >= Table::RelicConfig::GetNeedCount(relic->level) &&
            GetItemCount(Gold) >= Table::RelicConfig::GetNeedGoldCost(relic->level);
 }
 
@@ -104,6 +107,11 @@ FixedReward GDRole::GetDailyFixedReward(int product) const {
     return today ? FixedReward{today->itemType, today->itemId, today->count} : FixedReward();
 }
 
+int GDRole::GetProductSeed(int product) const {
+    const auto* row = Table::ShopProduct::Get(product);
+    return row ? row->SlotIndex : 0;
+}
+
 void GDRole::ResetDailyShop() {
     for (const GDDailyShopItem& today : dailyShop) {
         if (auto* product = shopProducts.Get(today.id)) product->OnReset();
@@ -130,6 +138,14 @@ bool GDRole::IsWaveRoadAllRewarded(int waveGroup) const {
 GDWaveGroupItem GDRole::GetOrNewWaveGroup(int waveGroup) const {
     const auto* known = Find(waveGroupList, &GDWaveGroupItem::waveGroup, waveGroup);
     return known ? *known : GDWaveGroupItem{.waveGroup = waveGroup};
+}
+
+std::vector<GDProfileItem> GDRole::GetProfileItems(EQuest unlockType, int unlockValue) const {
+    std::vector<GDProfileItem> found;
+    std::ranges::copy_if(profileList, std::back_inserter(found), [&](const GDProfileItem& item) {
+        return item.achieveType == unlockType && item.achieveValue == unlockValue;
+    });
+    return found;
 }
 
 bool GDRole::IsProfileNew(int profile) const {
@@ -173,9 +189,13 @@ static int64_t CountSince(const GDRole& role, const std::string& key, ResetPerio
 int64_t GDRole::GetStatisticsByToday(const std::string& key) const { return CountSince(*this, key, ResetPeriod::Daily()); }
 int64_t GDRole::GetStatisticsByWeek(const std::string& key) const { return CountSince(*this, key, ResetPeriod::Weekly(1)); }
 
-static void CountNow(GDRole& role, const std::string& key, int64_t value) {
-    role.statistics[key] = value;
-    role.statisticsTime[key] = ResetCalculator::Now().UnixSeconds();
+void GDRole::SetStatisticsToday(const std::string& key, int64_t value) {
+    statistics[key] = value;
+    statisticsTime[key] = ResetCalculator::Now().UnixSeconds();
 }
-void GDRole::IncStatisticsToday(const std::string& key, int64_t by) { CountNow(*this, key, GetStatisticsByToday(key) + by); }
-void GDRole::IncStatisticsWeek(const std::string& key, int64_t by) { CountNow(*this, key, GetStatisticsByWeek(key) + by); }
+void GDRole::IncStatisticsToday(const std::string& key, int64_t by) {
+    SetStatisticsToday(key, GetStatisticsByToday(key) + by);
+}
+void GDRole::IncStatisticsWeek(const std::string& key, int64_t by) {
+    SetStatisticsWeek(key, GetStatisticsByWeek(key) + by);
+}

@@ -90,6 +90,7 @@ struct GDRole {
     bool IsUnitNew(int unit) const;   // a myth unit of which there was only one so far
     bool IsFavorite(int unit) const { return favoriteUnitIds.contains(unit); }
     bool HasUnitSkin(int unit, int skin) const { return Has(Entry(units, unit).skins, skin); }
+    bool IsSkinNew(int skin) const { return skin > 0 && config.IsSeenSkins(skin); }  // false while its card is marked
     bool IsUnitSkinNew(int unit) const;  // one of its skins wasn't seen yet
     int GetUnitCurrentSkin(int unit) const;
     int GetTotalUnitLevel() const;
@@ -124,6 +125,7 @@ struct GDRole {
     float GetEfficient(int product) const;  // per cent off today
     int GetPrice(int product) const;
     FixedReward GetDailyFixedReward(int product) const;
+    int GetProductSeed(int product) const;
     void ResetDailyShop();  // today's products can be bought again
 
     // ---- road, avatar, luck
@@ -137,6 +139,7 @@ struct GDRole {
 
     const GDProfileItem* GetProfileItem(int profile) const { return Find(profileList, &GDProfileItem::id, profile); }
     const GDFrameItem* GetFrameItem(int frame) const { return Find(frameList, &GDFrameItem::id, frame); }
+    std::vector<GDProfileItem> GetProfileItems(EQuest unlockType, int unlockValue) const;
     bool IsProfileNew(int profile) const;  // owned, and not from the start
     bool IsFrameNew(int frame) const;
     std::string GetAvatarUrl(bool isCurrentUse) const;  // the platform's picture; empty: none, or an avatar is in use
@@ -171,6 +174,8 @@ struct GDRole {
     int64_t GetStatisticsByWeek(const std::string& key) const;
     void SetStatistics(const std::string& key, int64_t value) { statistics[key] = value; }
     void IncStatistics(const std::string& key, int64_t by = 1) { statistics[key] += by; }
+    void SetStatisticsToday(const std::string& key, int64_t value);
+    void SetStatisticsWeek(const std::string& key, int64_t value) { SetStatisticsToday(key, value); }
     void IncStatisticsToday(const std::string& key, int64_t by = 1);
     void IncStatisticsWeek(const std::string& key, int64_t by = 1);
 
@@ -192,7 +197,7 @@ struct GDRole {
     void DrawWeeklyMyth(int32_t seed);  // one that the player doesn't have
 
     ResetPeriod Period() const { return ResetPeriod::Daily(); }
-    void OnReset();
+    void OnReset() { adsStaminaCount = 0; }  // all that a client may do by itself; Renew() does the rest
 };
 
 struct DataRoot {  // what the body of an answer is merged into

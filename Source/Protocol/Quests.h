@@ -75,5 +75,8 @@ struct GDInviteInfo {
     int64_t lastResetTime = 0;
 
     ResetPeriod Period() const { return ResetPeriod::Daily(); }
-    void OnReset() { inviteTimes = 0, claimIds.clear(); }
+    void OnReset() {
+        inviteTimes = 0;
+        claimIds.clear();
+    }
 };

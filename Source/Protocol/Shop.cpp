@@ -12,25 +12,26 @@ ResetPeriod GDShopProductItem::Period() const {
     return ResetPeriod::Cooltime(static_cast<float>(product->Cooltime));
 }
 
-const Table::ShopTrigger* GDShopTriggerItem::Trigger() const {
-    const auto* trigger = Table::ShopTrigger::Get(id);
-    if (!trigger) Log::Once(LogLevel::Error, fmt::format("Cannot Find ShopTrigger: {}", id));
-    return trigger;
+const Table::ShopTrigger* GDShopTriggerItem::Trigger() const { return Table::ShopTrigger::Get(id); }
+
+static bool HasRow(const GDShopTriggerItem& offer, std::string_view asker) {
+    if (!offer.Trigger()) Log::Once(LogLevel::Error, fmt::format("{} Cannot Find ShopTrigger: {}", asker, offer.id));
+    return offer.Trigger() != nullptr;
 }
 
 static DateTime After(int64_t start, float seconds) {
     return ResetCalculator::GetEndDate(DateTime::FromUnixSeconds(start).ToLocal(), seconds);
 }
 
-bool GDShopTriggerItem::CanShowTrigger() const { return Trigger() && ResetCalculator::Now() < GetEndDate(); }
+bool GDShopTriggerItem::CanShowTrigger() const {
+    return HasRow(*this, "CanShowTrigger") && ResetCalculator::Now() < GetEndDate();
+}
 bool GDShopTriggerItem::CanRetrigger() const {
     return Trigger() && ResetCalculator::Now() >= After(lastTriggeredTime, Trigger()->Cooltime);
 }
 DateTime GDShopTriggerItem::GetEndDate() const {
-    return Trigger() ? After(lastTriggeredTime, Trigger()->Duration) : ResetCalculator::Now();
+    return HasRow(*this, "GetEndDate") ? After(lastTriggeredTime, Trigger()->Duration) : ResetCalculator::Now();
 }
 
-DateTime GDLinkShopItem::GetEndDate() const {
-    const auto* shop = Table::Shop::Get(shopId);
-    return After(lastResetTime, shop ? shop->Duration : 0);
-}
+const Table::Shop* GDLinkShopItem::TableData() const { return Table::Shop::Get(shopId); }
+DateTime GDLinkShopItem::GetEndDate() const { return After(lastResetTime, TableData() ? TableData()->Duration : 0); }

@@ -7,6 +7,7 @@
 #include "Data/ResetCalculator.h"
 
 namespace Table {
+struct Shop;
 struct ShopProduct;
 struct ShopTrigger;
 }
@@ -37,6 +38,7 @@ struct GDLinkShopItem {  // a package whose products open one after the other
     int currentIndex = 0;  // among the shop's products; -1: none
     int64_t lastResetTime = 0;
 
+    const Table::Shop* TableData() const;
     DateTime GetEndDate() const;  // the client doesn't renew it
 };
 

@@ -78,7 +78,7 @@ struct RMailUserMail {
     bool IsNewMail() const { return state == RMailState::newMail; }
     bool IsRewarded() const { return state > RMailState::read; }
     bool CanReceiveMail() const { return haveAttachments && !IsRewarded(); }
-    bool CanDeleteMail() const { return !haveAttachments || state == RMailState::attachmentGot; }
+    bool CanDeleteMail() const { return !haveAttachments || (IsRewarded() && state < RMailState::deleted); }
 };
 
 // ---- messages ----------------------------------------------------------------------------------------------------------

@@ -1,6 +1,21 @@
 #include "Protocol/WavePass.h"
 
 #include "Data/Tables/Progress.h"
+#include "Engine/Log.h"
+#include "Engine/Numbers.h"
+
+const Table::WavePass* GDWavePassItem::TableData() const {
+    const auto* row = Table::WavePass::Get(configId);
+    if (!row) Log::Once(LogLevel::Error, fmt::format("Table.WavePass.Get({}) == null", configId));
+    return row;
+}
+const Table::WavePass* GDWavePassItem::Prev() const {
+    return TableData() ? Table::WavePass::Get(configId - 1) : nullptr;
+}
+const Table::WavePass* GDWavePassItem::Next() const {
+    return TableData() ? Table::WavePass::Get(configId + 1) : nullptr;
+}
+bool GDWavePassItem::IsCompleted(const GDWavePass& pass) const { return pass.IsWavePassRewarded(configId); }
 
 bool GDWavePass::IsWavePassRewarded(int level) const {
     const auto* item = GetWavePassItem(level);
@@ -21,5 +36,5 @@ void GDWavePass::OnReset() {
     wavePassLevel = 1;
     wavePassPoint = 0;
     wavePassRewarded.clear();
-    ++resetCount;
+    resetCount = Saturate<int>(int64_t{resetCount} + 1);
 }

@@ -7,9 +7,22 @@
 #include "Data/Lists.h"
 #include "Data/ResetCalculator.h"
 
+namespace Table {
+struct WavePass;
+}
+struct GDWavePass;
+
 struct GDWavePassItem {
     int configId = 0;  // the level
     bool isFreeRewarded = false, isPaidRewarded = false;
+
+    const Table::WavePass* TableData() const;  // null when there is none, as with the levels around it
+    const Table::WavePass* Prev() const;
+    const Table::WavePass* Next() const;
+    bool IsFirst() const { return TableData() && !Prev(); }
+    bool IsEnd() const { return TableData() && !Next(); }
+    bool IsCompleted(const GDWavePass& pass) const;
+    bool CanReward(const GDWavePass& pass, int reached) const { return !IsCompleted(pass) && reached >= configId; }
 };
 
 struct GDWavePass {
@@ -24,7 +37,7 @@ struct GDWavePass {
 
     const GDWavePassItem* GetWavePassItem(int level) const { return Find(wavePassRewarded, &GDWavePassItem::configId, level); }
     bool IsWavePassRewarded(int level) const;  // all that the player may take there
-    bool CanRewardWavePassItem(int level) const { return !IsWavePassRewarded(level) && wavePassLevel >= level; }
+    bool CanRewardWavePassItem(int level) const { return GDWavePassItem{level}.CanReward(*this, wavePassLevel); }
     bool CanRewardWavePassFreeItem(int level) const { return !GetWavePassItem(level) || !GetWavePassItem(level)->isFreeRewarded; }
     bool CanRewardWavePassPaidItem(int level) const { return !GetWavePassItem(level) || !GetWavePassItem(level)->isPaidRewarded; }
     int LastWavePassForcusIndex() const;  // the row that a list of levels scrolls to; -1 before the first one

@@ -102,7 +102,9 @@ class Writer {
         }
         out.EndDocument(place, count);
         if (!stencil.fits || out.Texts() != texts) return;
-        stencil.type = &type, stencil.start = start, stencil.size = out.Size() - start;
+        stencil.type = &type;
+        stencil.start = start;
+        stencil.size = out.Size() - start;
         last = stencil;
     }
 
@@ -119,8 +121,12 @@ class Writer {
         out.Document(type.count(value));
         type.each(value, &context, [](void* c, const void* key, const void* item) {
             auto& [writer, keyType, itemType] = *static_cast<Context*>(c);
-            if (keyType.kind == Kind::Text) writer.out.String(*static_cast<const std::string*>(key));
-            else if (fmt::format_int digits(keyType.ReadInt(key)); true) writer.out.String({digits.data(), digits.size()});
+            if (keyType.kind == Kind::Text) {
+                writer.out.String(*static_cast<const std::string*>(key));
+            } else {
+                fmt::format_int digits(keyType.ReadInt(key));
+                writer.out.String({digits.data(), digits.size()});
+            }
             writer.Write(itemType, item);
         });
     }
@@ -145,8 +151,7 @@ class Reader {
                 return true;
             case Kind::Int:
             case Kind::Enum: {  // narrower ones keep the lower bits
-                int64_t number = tag == KivTypes::Int ? in.Number<int32_t>() : tag == KivTypes::Long ? in.Number<int64_t>()
-                                 : type.size > 4 ? in.Value(tag).AsLong() : in.Value(tag).AsInt();
+                int64_t number = ReadWhole(tag, type);
                 std::memcpy(value, &number, type.size);
                 return true;
             }
@@ -157,9 +162,8 @@ class Reader {
                 return true;
             case Kind::Text: {
                 auto& text = *static_cast<std::string*>(value);
-                if (tag != KivTypes::String && tag != KivTypes::StringRef) text = in.Value(tag).AsString();
-                else text = in.String(tag);
-                in.Spend(text.size());
+                if (tag == KivTypes::String || tag == KivTypes::StringRef) in.Copy(in.String(tag), text);
+                else in.Copy(in.Value(tag).AsString(), text);
                 return true;
             }
             case Kind::Record:
@@ -186,6 +190,12 @@ class Reader {
                 *static_cast<KivValue*>(value) = in.Value(tag);
                 return true;
         }
+    }
+
+    int64_t ReadWhole(KivTypes tag, const TypeInfo& type) {
+        if (tag == KivTypes::Int) return in.Number<int32_t>();
+        if (tag == KivTypes::Long) return in.Number<int64_t>();
+        return type.size > 4 ? in.Value(tag).AsLong() : in.Value(tag).AsInt();
     }
 
     bool None(KivTypes tag, const TypeInfo& type, void* value) {
@@ -251,14 +261,16 @@ class Reader {
             int64_t number = 0;
             void* key = &number;
             if (keyType.kind == Kind::Text) {
-                text = in.Name();
+                in.Copy(in.Name(), text);
                 key = &text;
-            } else {
+            } else if (keyType.size > 4) {
                 number = ParseNumber<int64_t>(in.Name()).value_or(0);
+            } else {
+                number = ParseNumber<int32_t>(in.Name()).value_or(0);
             }
             KivTypes tag = in.Tag();
             if (tag != KivTypes::Null) {
-                in.Spend(text.size() + item.size);
+                in.Spend(item.size);
                 if (Read(tag, item, type.insert(value, key))) continue;
             }
             type.erase(value, key);

@@ -1,5 +1,7 @@
 #include "Rpc/KivBytes.h"
 
+#include "Engine/Utf8.h"
+
 // ---- writing -----------------------------------------------------------------------------------------------------------
 
 static uint32_t HashOf(std::string_view text) {  // a word at a time; the last ones may overlap
@@ -29,7 +31,10 @@ void BytesEncoder::Grow(size_t size) {
 }
 
 void BytesEncoder::Continue(char* to, size_t count) {
-    for (; count > 127; count >>= 7, to = Room(1)) *to = static_cast<char>(count | 0x80);
+    for (; count > 127; count >>= 7) {
+        *to = static_cast<char>(count | 0x80);
+        to = Room(1);
+    }
     *to = static_cast<char>(count);
 }
 
@@ -81,7 +86,10 @@ void BytesEncoder::Value(const KivValue& value) {
         }
         case KivTypes::Document:
             Document(value.AsDocument()->size());
-            for (const auto& [name, member] : *value.AsDocument()) String(name), Value(member);
+            for (const auto& [name, member] : *value.AsDocument()) {
+                String(name);
+                Value(member);
+            }
             return;
         case KivTypes::Array:
             Array(value.AsArray()->size());
@@ -128,6 +136,13 @@ std::string_view BytesDecoder::Binary() {
     return {Take(size), size};
 }
 
+void BytesDecoder::Copy(std::string_view text, std::string& to) {
+    bool isAscii = std::ranges::all_of(text, [](char letter) { return static_cast<uint8_t>(letter) < 0x80; });
+    if (isAscii) to = text;
+    else to = Utf8::Clean(text);
+    Spend(to.size());
+}
+
 std::string_view BytesDecoder::Name() {
     KivTypes tag = Tag();
     if (tag == KivTypes::StringRef || tag == KivTypes::String) return String(tag);
@@ -144,9 +159,9 @@ KivValue BytesDecoder::Value(KivTypes tag) {
         case KivTypes::Boolean: return Number<uint8_t>() != 0;
         case KivTypes::String:
         case KivTypes::StringRef: {
-            std::string_view text = String(tag);
-            Spend(text.size());
-            return std::string(text);
+            std::string text;
+            Copy(String(tag), text);
+            return text;
         }
         case KivTypes::Binary: {
             std::string_view bytes = Binary();
@@ -156,8 +171,9 @@ KivValue BytesDecoder::Value(KivTypes tag) {
             Level level(*this);
             KivDocument document;
             for (size_t count = Document(); count; --count) {
-                std::string name(Name());
-                Spend(name.size() + 2 * sizeof(KivValue));
+                std::string name;
+                Copy(Name(), name);
+                Spend(2 * sizeof(KivValue));
                 document[name] = Value();
             }
             return document;

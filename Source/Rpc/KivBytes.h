@@ -1,7 +1,9 @@
 // Kiv as bytes. Every value begins with a byte for its kind; numbers are little-endian, counts and lengths take 7 bits a
 // byte. A text that stood in the message before is a number from then on, the names of members above all.
 //     BytesEncoder out;
-//     out.Document(1), out.String("configId"), out.Int(5);
+//     out.Document(1);
+//     out.String("configId");
+//     out.Int(5);
 // What is read comes from outside: counts, lengths, nesting and the memory that a message may fill are bounded. Anything
 // beyond, or cut short, throws a KivError.
 #pragma once
@@ -33,7 +35,10 @@ class BytesEncoder {
     }
     void Binary(std::string_view bytes);
     void Document(size_t count) { Sized(KivTypes::Document, count); }  // then as many names and values by turns
-    size_t BeginDocument() { return Document(0), used - 1; }           // when their number is not known yet: up to 127
+    size_t BeginDocument() {  // when their number is not known yet: up to 127
+        Document(0);
+        return used - 1;
+    }
     void EndDocument(size_t place, size_t count) {
         if (count > 127) throw std::logic_error("a record of too many members");
         buffer[place] = static_cast<char>(count);
@@ -118,6 +123,9 @@ class BytesDecoder {
         if (memory > allowance) throw KivError("a message that fills too much memory");
         allowance -= memory;
     }
+
+    // A text of the message to keep. What is no UTF-8 becomes U+FFFD.
+    void Copy(std::string_view text, std::string& to);
 
     class Level {  // one document or array within another
       public:

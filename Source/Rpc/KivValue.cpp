@@ -78,6 +78,10 @@ int64_t KivDocument::GetLong(const std::string& name, int64_t otherwise) const {
     const KivValue* value = Get(name);
     return value ? value->AsLong() : otherwise;
 }
+float KivDocument::GetFloat(const std::string& name, float otherwise) const {
+    const KivValue* value = Get(name);
+    return value ? value->AsFloat() : otherwise;
+}
 double KivDocument::GetDouble(const std::string& name, double otherwise) const {
     const KivValue* value = Get(name);
     return value ? value->AsDouble() : otherwise;
@@ -89,6 +93,18 @@ bool KivDocument::GetBoolean(const std::string& name, bool otherwise) const {
 std::string KivDocument::GetString(const std::string& name, std::string otherwise) const {
     const KivValue* value = Get(name);
     return value ? value->AsString() : otherwise;
+}
+KivBinary KivDocument::GetBinary(const std::string& name, KivBinary otherwise) const {
+    const KivValue* value = Get(name);
+    return value ? value->AsBinary() : otherwise;
+}
+const KivArray* KivDocument::GetArray(const std::string& name) const {
+    const KivValue* value = Get(name);
+    return value ? value->AsArray() : nullptr;
+}
+const KivDocument* KivDocument::GetDocument(const std::string& name) const {
+    const KivValue* value = Get(name);
+    return value ? value->AsDocument() : nullptr;
 }
 
 KivDocument& KivDocument::Merge(const std::string& name, const KivValue& value) {

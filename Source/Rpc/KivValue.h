@@ -28,9 +28,13 @@ class KivDocument : public OrderedMap<std::string, KivValue> {
     // The value converted, or the default when there is none of that name.
     int32_t GetInt(const std::string& name, int32_t otherwise = 0) const;
     int64_t GetLong(const std::string& name, int64_t otherwise = 0) const;
+    float GetFloat(const std::string& name, float otherwise = 0) const;
     double GetDouble(const std::string& name, double otherwise = 0) const;
     bool GetBoolean(const std::string& name, bool otherwise = false) const;
     std::string GetString(const std::string& name, std::string otherwise = {}) const;
+    KivBinary GetBinary(const std::string& name, KivBinary otherwise = {}) const;
+    const KivArray* GetArray(const std::string& name) const;  // null when there is none, or it is of another kind
+    const KivDocument* GetDocument(const std::string& name) const;
 
     // A Null removes the name, a document is merged into the document that is there, anything else replaces.
     KivDocument& Merge(const std::string& name, const KivValue& value);

@@ -28,6 +28,8 @@ struct ClientMsg {
     int64_t time = 0;        // the client's, in milliseconds since 1970
     std::optional<int> ack;  // the last number that came from the server
     std::string cmd;
+    std::optional<int64_t> c;  // the caller's own
+    std::optional<std::string> hint;
     std::optional<KivBinary> body;
 };
 
@@ -41,6 +43,8 @@ struct ServerMsg {
     int64_t time = 0;  // the server's
     std::optional<KivBinary> body;
 };
+
+std::string LogText(std::string_view body);  // as JSON, without its secrets; also of a broken one
 
 struct ConnParam {  // in the address of a link
     std::string roleToken;

@@ -8,6 +8,9 @@
 namespace {
 
 const std::string Heartbeat(1, '\0');
+constexpr RealSeconds ShortestPause{0.1};  // between two tries
+
+int PumpLimit(int chosen) { return chosen > 0 ? chosen : 100; }
 
 int64_t UtcMs() { return Loop().UtcMicroseconds() / 1000; }
 RealSeconds Now() { return Loop().RealTime(); }
@@ -31,7 +34,12 @@ MsgConnClient::MsgConnClient(const StartupOptions& tuning, ConnectOptions chosen
     }
     hooks.Add(Loop().On(Phase::Early, {this, &MsgConnClient::Update}));
     hooks.Add(Loop().On(Phase::FixedEarly, {this, &MsgConnClient::Update}));
+    Trace("OnConnectingEnter");
     Connect();
+}
+
+void MsgConnClient::Trace(std::string_view step) const {
+    if (tuning.debug) Log::Info("~~~~ {}{}", options.sid2.empty() ? "" : "[ " + options.sid2 + "]", step);
 }
 
 // ---- links -------------------------------------------------------------------------------------------------------------
@@ -44,14 +52,19 @@ void MsgConnClient::Connect() {
     giveUpAt = Now() + tuning.connectTimeoutTotal;
 }
 
-void MsgConnClient::Retry(const CloseReason& reason) {
-    Log::Warning("connecting again: {}", reason.error);
+void MsgConnClient::Reconnect() {
+    Trace("OnReconnectingEnter");
     state = State::Reconnecting;
     param.isRestore = 1;
     Connect();
 }
 
-void MsgConnClient::Interrupt() { if (state == State::Running) Retry({0, "interrupted"}); }
+void MsgConnClient::Retry(const std::string& why) {
+    Log::Error("connecting again: {}", why);
+    Reconnect();
+}
+
+void MsgConnClient::Interrupt() { if (state == State::Running) Reconnect(); }
 
 void MsgConnClient::Dial() {
     lastTry = Now();
@@ -63,7 +76,7 @@ void MsgConnClient::Dial() {
     if (!options.connVer.empty()) url += "&cv=" + EscapeUrl(options.connVer);
 
     Log::Guard("a listener of OnPreconnect", [&] { OnPreconnect(++tries); });
-    if (!Alive()) return;
+    if (state == State::Ended) return;  // a listener did that
     socket = WebSocket::Connect(url, {.handshake = tuning.connectTimeoutOnce});
     socket->opened.Add({this, &MsgConnClient::OnOpened});
     socket->received.Add({this, &MsgConnClient::OnReceived});
@@ -72,6 +85,7 @@ void MsgConnClient::Dial() {
 }
 
 void MsgConnClient::OnOpened() {
+    Trace("OnRunningEnter");
     state = State::Running;
     if (options.connVer == "2") socket->Send(Heartbeat);
     written = 0;  // whatever the server has not acknowledged goes out again
@@ -83,10 +97,17 @@ void MsgConnClient::OnOpened() {
 }
 
 void MsgConnClient::OnLost(const std::string& why) {
-    if (state == State::Running) return Retry({RpcCode::Unknown, why});
+    if (state == State::Running) return Retry(why);
     Log::Warning("no link to {}: {}", address, why);
     socket.Reset();
-    nextTry = std::max(Now() + RealMs(100), lastTry + tuning.connectRetryMinInterval);
+    bool tookTooLong = Now() >= lastTry + tuning.connectTimeoutOnce;
+    nextTry = Now() + (tookTooLong ? ShortestPause : std::max(ShortestPause, tuning.connectRetryMinInterval));
+}
+
+void MsgConnClient::Fail(const CloseReason& reason) {
+    Log::Error("the game server ends the session: {} {}", reason.code, reason.error);
+    Trace("OnErrorEnter");
+    End(reason);
 }
 
 void MsgConnClient::End(CloseReason reason) {
@@ -111,20 +132,20 @@ void MsgConnClient::Update() {
         if (!socket && now >= nextTry && NetworkState() != 0) Dial();
         return;
     }
-    if (now > silentAt) return Retry({RpcCode::Timeout, "connection timeout"});
+    if (now > silentAt) return Retry("connection timeout");
     int before = std::exchange(network, NetworkState());
-    if (network != before && network > 0) return Retry({0, "another network"});
+    if (network != before && network > 0) return Reconnect();
     if (network > 0) {
         if (now >= heartbeatAt) SendHeartbeat();
         WriteQueued();
     }
-    for (int count = 0; state == State::Running && !inbox.empty() && count < tuning.maxRecvOnce;) {
+    for (int count = 0; state == State::Running && !inbox.empty() && count < PumpLimit(tuning.maxRecvOnce);) {
         std::string bytes = std::move(inbox.front());
         inbox.pop_front();
         try {
             count += Receive(bytes);
         } catch (const std::exception& error) {
-            Retry({RpcCode::Unknown, error.what()});
+            Retry(error.what());
         }
     }
 }
@@ -135,28 +156,33 @@ std::string MsgConnClient::Encode(const ClientMsg& msg) const {
     return Encryptor::Encrypt(options.encoding, KivUtils::O2D(msg));
 }
 
-int MsgConnClient::Enqueue(const std::string& cmd, std::string_view body) {
+int MsgConnClient::Enqueue(const SendMsg& request) {
     if (state == State::Ended) return 0;
-    ClientMsg msg{.seq = ++lastSent, .time = UtcMs(), .ack = {}, .cmd = cmd, .body = BinaryOf(body)};
+    ClientMsg msg{.seq = ++lastSent, .time = UtcMs(), .cmd = request.cmd, .body = BinaryOf(request.body)};
     if (ack) msg.ack = std::exchange(ack, 0);
-    if (tuning.debug) Log::Info(">>>> send: {} {} {}", msg.seq, cmd, KivUtils::D2J(body, {.hideSecrets = true}));
+    if (request.c) msg.c = request.c;
+    if (!request.hint.empty()) msg.hint = request.hint;
+    if (tuning.debug) Log::Info(">>>> send: {} {} {}", msg.seq, msg.cmd, LogText(request.body));
     sent.push_back(Encode(msg));
-    if (state == State::Running) WriteQueued();
+    if (state == State::Running && network > 0) WriteQueued();
     return msg.seq;
 }
 
-Task<ServerMsg> MsgConnClient::Call(const std::string& cmd, std::string_view body) {
+Task<ServerMsg> MsgConnClient::Call(const SendMsg& request) {
     Completion<ServerMsg> reply;
-    if (int seq = Enqueue(cmd, body)) waiting.push_back({seq, cmd, Now(), reply});
+    if (int seq = Enqueue(request)) waiting.push_back({seq, request.cmd, Now(), reply});
     else reply.Set(ServerMsg{.code = RpcCode::Canceled, .error = "offline"});
     return reply.Wait();
 }
 
 void MsgConnClient::WriteQueued() {
-    for (int count = 0; written < sent.size() && count < tuning.maxSendOnce; ++count) socket->Send(sent[written++]);
+    for (int count = 0; written < sent.size() && count < PumpLimit(tuning.maxSendOnce); ++count) {
+        socket->Send(sent[written++]);
+    }
 }
 
 void MsgConnClient::SendHeartbeat() {
+    Trace(fmt::format("sendHeartbeat {}", ack));
     heartbeatAt = Now() + tuning.heartbeatInterval;
     if (ack) socket->Send(Encode({.time = UtcMs(), .ack = std::exchange(ack, 0), .cmd = SysCmd::Ack, .body = {}}));
     else socket->Send(Heartbeat);
@@ -176,12 +202,13 @@ bool MsgConnClient::Receive(const std::string& bytes) {
     int oldest = lastSent - static_cast<int>(sent.size()) + 1;
     for (; written > 0 && oldest <= msg.ack; ++oldest, --written) sent.pop_front();
 
-    if (msg.cmd == SysCmd::Ack) return false;
-    if (msg.cmd == SysCmd::Error) return Retry({msg.code, msg.error}), false;
-    if (msg.cmd == SysCmd::Fatal) return End({msg.code, msg.error}), false;
+    if (msg.cmd == SysCmd::Error) Retry(msg.error);
+    if (msg.cmd == SysCmd::Fatal) Fail({msg.code, msg.error});
+    if (msg.cmd == SysCmd::Ack || state != State::Running) return false;
     if (msg.seq > 0) {
         if (msg.seq <= lastReceived) return false;
-        if (msg.seq > lastReceived + 1) throw std::runtime_error(fmt::format("over seq: {} > ${}", msg.seq, lastReceived + 1));
+        int expected = lastReceived + 1;
+        if (msg.seq > expected) throw std::runtime_error(fmt::format("over seq: {} > ${}", msg.seq, expected));
         ack = lastReceived = msg.seq;
     }
     Deliver(std::move(msg));
@@ -194,7 +221,7 @@ void MsgConnClient::Deliver(ServerMsg msg) {
     if (tuning.debug) {
         Log::Info("<<<< recieve: {} {} {} {} after {} ms {}", msg.resp, msg.cmd, msg.code, msg.error,
                   answers ? std::llround((Now() - call->since).value * 1000) : 0,
-                  msg.body ? KivUtils::D2J(ViewOf(*msg.body), {.hideSecrets = true}) : "");
+                  msg.body ? LogText(ViewOf(*msg.body)) : "");
     }
     Log::Guard("a message from the server", [&] { OnMsg(msg); });
     if (state == State::Ended) return;  // a listener did that
@@ -209,5 +236,5 @@ void MsgConnClient::Deliver(ServerMsg msg) {
         Log::Warning("{} has no response, use send instead", first.cmd);
         first.reply.Set(ServerMsg{.code = RpcCode::Skip, .error = "skip"});
     }
-    if (reason.code < 0) End(reason);
+    if (reason.code < 0) Fail(reason);
 }

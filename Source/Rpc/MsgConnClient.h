@@ -16,8 +16,8 @@ class MsgConnClient final : public Object {
     Event<const ServerMsg&> OnMsg;
 
     Task<bool> Connected() const { return connected.Wait(); }
-    void Send(const std::string& cmd, std::string_view body) { Enqueue(cmd, body); }
-    Task<ServerMsg> Call(const std::string& cmd, std::string_view body);
+    void Send(const SendMsg& request) { Enqueue(request); }
+    Task<ServerMsg> Call(const SendMsg& request);
     void Interrupt();
     void End(CloseReason reason);
 
@@ -32,18 +32,21 @@ class MsgConnClient final : public Object {
 
     void Update();
     void Connect();
-    void Retry(const CloseReason& reason);
+    void Reconnect();
+    void Retry(const std::string& why);
+    void Fail(const CloseReason& reason);
     void Dial();
     void OnOpened();
     void OnReceived(std::string_view bytes);
     void OnLost(const std::string& why);
 
-    int Enqueue(const std::string& cmd, std::string_view body);
+    int Enqueue(const SendMsg& request);  // its number; 0 when the session is over
     std::string Encode(const ClientMsg& msg) const;
     void WriteQueued();
     void SendHeartbeat();
     bool Receive(const std::string& bytes);  // whether it was a message for others
     void Deliver(ServerMsg msg);
+    void Trace(std::string_view step) const;
     int NetworkState() const { return tuning.networkState ? tuning.networkState() : 1; }
     void OnEnd() override { End({RpcCode::Unknown, "destroy"}); }
 

@@ -12,6 +12,7 @@ constexpr RealSeconds Absence{60};    // without a link; then the session is for
 constexpr RealSeconds AckDelay{1};    // for an acknowledgement that finds no other message to go with
 constexpr RealSeconds LeaveTime{10};
 constexpr size_t MostKept = 16 * 1024 * 1024;  // bytes that a client has not acknowledged
+constexpr int ServerError = 500;               // a command has failed in a way that nobody foresaw
 
 RealSeconds Now() { return Loop().RealTime(); }
 
@@ -64,18 +65,15 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     }
     if (!role) return Refuse(std::move(socket), encoding, "not logged in");
 
+    auto known = sessions.find(role);
+    bool isSameClient = known != sessions.end() && known->second->param.sessId == param.sessId;
+    if (param.isRestore && !isSameClient) return Refuse(std::move(socket), encoding, "session expired");
+    if (isSameClient && param.connId <= known->second->param.connId) return;  // an older try, which he has given up
+    if (!isSameClient) End(role, "other login");
+
     auto& session = sessions[role];
-    if (param.isRestore) {
-        if (!session || session->param.sessId != param.sessId) {
-            if (!session) sessions.erase(role);
-            return Refuse(std::move(socket), encoding, "session expired");
-        }
-        if (param.connId <= session->param.connId) return;  // an older try, which the client has given up
-        session->Confirm(ParseNumber<int>(request.Query("ack")).value_or(0));
-    } else {
-        if (session && session->socket) Refuse(std::move(session->socket), session->encoding, "other login");
-        session = std::make_shared<Session>(role);
-    }
+    if (param.isRestore) session->Confirm(ParseNumber<int>(request.Query("ack")).value_or(0));
+    else session = std::make_shared<Session>(role);
     session->param = param;
     session->encoding = encoding;
     session->heardAt = Now();
@@ -104,6 +102,10 @@ void RpcServer::End(int64_t role, const std::string& why) {
     if (session->socket) Refuse(std::move(session->socket), session->encoding, why);
 }
 
+void RpcServer::DropLink(int64_t role) {
+    if (auto found = sessions.find(role); found != sessions.end()) found->second->socket.Reset();
+}
+
 void RpcServer::Update() {
     std::erase_if(leaving, [](const Leaving& one) { return Now() >= one.until; });
     std::erase_if(sessions, [](const auto& entry) {
@@ -111,6 +113,7 @@ void RpcServer::Update() {
         if (session.socket && Now() > session.heardAt + Silence) session.socket.Reset();
         return Now() > session.heardAt + Absence;
     });
+    if (withholdsAcks) return;
     for (auto& [role, session] : sessions) {
         if (session->socket && Now() >= session->ackAt) Send(*session, {.cmd = SysCmd::Ack, .body = {}});
     }
@@ -136,17 +139,19 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
     session->lastReceived = msg.seq;
     session->ackAt = Now() + AckDelay;
 
-    std::optional<RpcAnswer> answer = RpcAnswer{.code = 500, .error = "服务器错误"};
+    std::optional<RpcAnswer> answer = RpcAnswer{.code = ServerError, .error = "服务器错误"};
     std::string_view body = msg.body ? ViewOf(*msg.body) : EmptyRecord;
     Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, body}); });
     if (!answer) return;
-    Send(*session, {.resp = msg.seq, .cmd = msg.cmd, .code = answer->code, .error = answer->error, .body = BinaryOf(answer->body)});
+    Send(*session, {.resp = msg.seq, .cmd = std::move(msg.cmd), .code = answer->code, .error = std::move(answer->error),
+                    .body = BinaryOf(answer->body)});
+    if (session->keptBytes > MostKept) End(session->role, "session expired");
 }
 
 void RpcServer::Send(Session& session, ServerMsg msg) {
-    bool counted = !msg.cmd.starts_with("_sys/");
+    bool counted = msg.resp > 0 || !msg.cmd.starts_with("_sys/");
     if (counted) msg.seq = ++session.lastSent;
-    msg.ack = session.lastReceived;
+    if (!withholdsAcks) msg.ack = session.lastReceived;
     session.ackAt = RealSeconds(INFINITY);
     std::string bytes = Encode(session.encoding, std::move(msg));
     if (session.socket) session.socket->Send(bytes);

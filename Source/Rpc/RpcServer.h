@@ -40,6 +40,10 @@ class RpcServer final : public Object {
     void End(int64_t role, const std::string& why);  // see the client's login for texts that it knows
     bool HasSession(int64_t role) const { return sessions.contains(role); }
 
+    // For tests.
+    void DropLink(int64_t role);  // the session stays
+    bool withholdsAcks = false;   // so that clients keep their requests, and send them again on the next link
+
   private:
     struct Session;
     struct Leaving { Own<WebSocket> socket; RealSeconds until; };

@@ -1,7 +1,6 @@
 #include "Rpc/Sender.h"
 
 #include "Engine/Encoding.h"
-#include "Engine/Web/Http.h"
 #include "Engine/Utf8.h"
 #include "Rpc/Encryptor.h"
 #include "Rpc/MsgConnClient.h"
@@ -11,6 +10,19 @@ namespace {
 struct DefaultSender {
     Own<Sender> sender = Make<Sender>();
 };
+
+constexpr auto HttpEncoding = "x";
+
+// An answer over HTTP is one message, or a pack of them with the reply first.
+std::vector<ServerMsg> Unpack(std::string_view bytes) {
+    std::vector all{KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(HttpEncoding, bytes))};
+    if (Utf8::Lower(all.front().cmd) == "_resppak") {
+        all = KivUtils::D2O<std::vector<ServerMsg>>(ViewOf(all.front().body.value_or(KivBinary())));
+        if (all.empty()) throw std::runtime_error("an empty answer");
+    }
+    for (ServerMsg& msg : all) msg.cmd = Utf8::Lower(msg.cmd);
+    return all;
+}
 
 }  // namespace
 
@@ -36,53 +48,53 @@ void Sender::OnEnd() {  // at the program's end; those who listen may have gone 
 
 // ---- ways out ----------------------------------------------------------------------------------------------------------
 
-void Sender::SendOneWay(std::string cmd, std::string body) {
-    if (answer) answer(cmd, body);
-    else if (client) client->Send(cmd, body);
+void Sender::SendOneWay(const SendMsg& msg) {
+    if (answer) answer(msg.cmd, msg.body);
+    else if (client) client->Send(msg);
 }
 
-Task<ServerMsg> Sender::Call(std::string cmd, std::string body) {
-    if (client && !answer) return client->Call(cmd, body);
+Task<ServerMsg> Sender::SendAsync(SendMsg request) {
+    if (request.useHttp) return Post(std::move(request));
+    if (client && !answer) return client->Call(request);
+    ServerMsg msg{.cmd = request.cmd, .code = RpcCode::Canceled, .error = "offline"};
+    if (answer) {
+        msg = answer(request.cmd, request.body);
+        Dispatch(msg);
+    }
     Completion<ServerMsg> reply;
-    ServerMsg msg{.cmd = cmd, .code = RpcCode::Canceled, .error = "offline"};
-    if (answer) Dispatch(msg = answer(cmd, body));
-    reply.Set(msg);
+    reply.Set(std::move(msg));
     return reply.Wait();
 }
 
-Task<ServerMsg> Sender::Post(std::string cmd, std::string body) {
-    std::string path = cmd;
+Task<ServerMsg> Sender::Post(SendMsg request) {
+    std::string path = Utf8::Lower(request.cmd);
     std::ranges::replace(path, '_', '/');
-    if (options.debug) Log::Info(">>>> http send: {} {}", cmd, KivUtils::D2J(body, {.hideSecrets = true}));
-    ServerMsg answer;
-    try {
-        HttpReply reply = co_await Http::Post(
-            fmt::format("{}/{}?_seq={}", options.url, path, ++lastPost), Encryptor::Encrypt("x", body),
-            {.headers = {{"Rux-Encoding", "x"}, {"Content-Type", "application/octet-stream"}}, .timeout = options.httpTimeout});
-        if (!reply.Ok()) throw std::runtime_error(reply.error);
+    std::string url = fmt::format("{}/{}?_seq={}", options.url, path, ++lastPost);
+    if (!request.hint.empty()) url += "&_hint=" + EscapeUrl(request.hint);
+    HttpOptions how{.headers = {{"Rux-Encoding", HttpEncoding}, {"Content-Type", "application/octet-stream"}},
+                    .timeout = request.timeout.value > 0 ? request.timeout : options.httpTimeout};
+    std::ranges::copy(request.headers, std::back_inserter(how.headers));
+    if (options.debug) Log::Info(">>>> http send: {} {}", request.cmd, LogText(request.body));
 
-        std::vector<ServerMsg> all(1);
-        KivUtils::D2O(Encryptor::Decrypt("x", reply.body), all[0]);
-        if (Utf8::Lower(all[0].cmd) == "_resppak") {  // several in one
-            std::string pack(ViewOf(all[0].body.value_or(KivBinary())));
-            KivUtils::D2O(pack, all);
-            if (all.empty()) throw std::runtime_error("an empty answer");
+    auto take = [this](const ServerMsg& msg) {
+        if (options.debug) {
+            std::string body = msg.body ? LogText(ViewOf(*msg.body)) : "";
+            Log::Info("<<<< http recieve: {} {} {} {}", msg.cmd, msg.code, msg.error, body);
         }
-        for (ServerMsg& msg : all) {
-            msg.cmd = Utf8::Lower(msg.cmd);
-            if (options.debug) {
-                Log::Info("<<<< http recieve: {} {} {} {}", msg.cmd, msg.code, msg.error,
-                          msg.body ? KivUtils::D2J(ViewOf(*msg.body), {.hideSecrets = true}) : "");
-            }
-            Dispatch(msg);
-        }
-        answer = std::move(all[0]);
+        Dispatch(msg);
+    };
+    try {
+        HttpReply reply = co_await Http::Post(url, Encryptor::Encrypt(HttpEncoding, request.body), how);
+        if (!reply.Ok()) throw std::runtime_error(reply.error);
+        std::vector<ServerMsg> all = Unpack(reply.body);
+        for (const ServerMsg& msg : all) take(msg);
+        co_return std::move(all.front());
     } catch (const std::exception& error) {
-        Log::Error("{}: {}", cmd, error.what());
-        answer = {.code = RpcCode::Unknown, .error = error.what()};
-        Dispatch(answer);
+        Log::Error("{}: {}", request.cmd, error.what());
+        ServerMsg failure{.code = RpcCode::Unknown, .error = error.what()};
+        take(failure);
+        co_return failure;
     }
-    co_return answer;
 }
 
 // ---- what arrives ------------------------------------------------------------------------------------------------------
@@ -103,6 +115,12 @@ void Sender::Dispatch(const ServerMsg& msg) {
         if (auto found = listeners.find(msg.cmd); found != listeners.end()) found->second(msg);
         OnMsg(msg);
     });
+}
+
+Task<ServerMsg> Sender::Next(std::string name) {
+    Completion<ServerMsg> heard;
+    Subscription listening = Listen(name, [heard](const ServerMsg& msg) { heard.Set(msg); });
+    co_return co_await heard;
 }
 
 Subscription Sender::Listen(const std::string& name, Action<const ServerMsg&> listener) {

@@ -12,6 +12,7 @@
 
 #include "Engine/Action.h"
 #include "Engine/Task.h"
+#include "Engine/Web/Http.h"
 #include "Rpc/Messages.h"
 
 template <class T>
@@ -24,6 +25,22 @@ struct ReceiveMsg {
     bool Ok() const { return code == 0; }
 };
 
+struct CmdOption {                // of one call; hardly any needs one
+    std::optional<bool> useHttp;  // none: as the command says
+    RealSeconds httpTimeout;      // 0: that of the start-up options
+    HttpHeaders httpHeaders;
+};
+
+struct SendMsg {  // a command by its name, as the two channels take it
+    std::string cmd;
+    int64_t c = 0;     // a number and a text of the caller's own
+    std::string hint;
+    std::string body{EmptyRecord};
+    bool useHttp = false;
+    HttpHeaders headers;  // these two only over HTTP
+    RealSeconds timeout;
+};
+
 struct StartupOptions {
     bool debug = false;  // log every message, without its secrets
     std::string url;     // "https://..."; what is not encrypted goes to this machine only
@@ -34,7 +51,7 @@ struct StartupOptions {
     RealSeconds heartbeatInterval{5};
     RealSeconds heartbeatTimeout{10};  // of silence; then the link is made anew
     RealSeconds httpTimeout{15};
-    int maxSendOnce = 10;  // messages in one frame's pump
+    int maxSendOnce = 10;  // messages in one pump; 0 is a hundred
     int maxRecvOnce = 10;
     std::function<int()> networkState;  // 0: no network; another kind than before needs a new link
 };
@@ -75,20 +92,26 @@ class Sender final : public Object {
     Event<const ServerMsg&> OnMsg;          // everything that arrives
 
     template <class C>
-    auto Send(const C& command) {
-        std::string body = KivUtils::O2D(command);
-        if constexpr (!requires { typename C::Reply; }) SendOneWay(WireName<C>(), std::move(body));
-        else if constexpr (requires { C::Http; }) return Typed<typename C::Reply>(Post(WireName<C>(), std::move(body)));
-        else return Typed<typename C::Reply>(Call(WireName<C>(), std::move(body)));
+    auto Send(const C& command, CmdOption option = {}) {
+        SendMsg msg{.cmd = WireName<C>(), .body = KivUtils::O2D(command),
+                    .useHttp = option.useHttp.value_or(requires { C::Http; }),
+                    .headers = std::move(option.httpHeaders), .timeout = option.httpTimeout};
+        if constexpr (requires { typename C::Reply; }) return Typed<typename C::Reply>(SendAsync(std::move(msg)));
+        else SendOneWay(msg);
     }
+    Task<ServerMsg> SendAsync(SendMsg msg);
+    void SendOneWay(const SendMsg& msg);  // never over HTTP
 
-    // A push, by the name of its record.
+    // Pushes, by the name of their record. Those that carry a code other than 0 are passed over.
     template <class T>
     Subscription On(std::type_identity_t<Action<const T&>> listener) {
         return Listen(WireName<T>(), [listener](const ServerMsg& msg) {
-            listener(KivUtils::D2O<T>(msg.body ? ViewOf(*msg.body) : EmptyRecord));
+            if (msg.code == 0) listener(KivUtils::D2O<T>(msg.body ? ViewOf(*msg.body) : EmptyRecord));
         });
     }
+    // The next one only, whatever its code.
+    template <class T>
+    Task<ReceiveMsg<T>> Once() { return Typed<T>(Next(WireName<T>())); }
 
     // From now on everything that arrives is merged into this record.
     template <class T>
@@ -104,16 +127,15 @@ class Sender final : public Object {
         ServerMsg msg = co_await std::move(call);
         ReceiveMsg<T> reply{.code = msg.code, .error = std::move(msg.error), .data = {}, .time = msg.time};
         try {
-            if (msg.body) KivUtils::D2O(ViewOf(*msg.body), reply.data);
+            if (msg.body) KivUtils::Read(ViewOf(*msg.body), TypeOf<T>(), &reply.data);
         } catch (const std::exception& error) {
             reply = {.code = RpcCode::Unknown, .error = error.what(), .data = {}};
         }
         co_return reply;
     }
 
-    Task<ServerMsg> Call(std::string cmd, std::string body);
-    Task<ServerMsg> Post(std::string cmd, std::string body);
-    void SendOneWay(std::string cmd, std::string body);
+    Task<ServerMsg> Post(SendMsg request);
+    Task<ServerMsg> Next(std::string name);
     Subscription Listen(const std::string& name, Action<const ServerMsg&> listener);
     void Dispatch(const ServerMsg& msg);
     void OnEnd() override;
@@ -127,4 +149,4 @@ class Sender final : public Object {
 };
 
 template <class C>
-auto Send(const C& command) { return Sender::Default().Send(command); }
+auto Send(const C& command, CmdOption option = {}) { return Sender::Default().Send(command, std::move(option)); }

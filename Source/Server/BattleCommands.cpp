@@ -1,5 +1,5 @@
-// Battles: who plays whom, how far they come, what it earns. The clients report, each for itself; what they may claim is bounded
-// by what was reported while the battle ran.
+// Battles: who plays whom, how far they come, what it earns. Each client reports its own end; what it may claim is
+// bounded by what was reported while the battle ran.
 #include <set>
 
 #include "Data/ResetCalculator.h"
@@ -20,7 +20,10 @@ using enum EErrorCode;
 
 namespace {
 
-constexpr auto Computer = "AIPlayer";  // its id in battles and in the history
+constexpr size_t MostMatches = 1000, MostSeats = 2;
+constexpr size_t LongestName = 200, LargestConfig = 1000;  // bytes
+constexpr int MostBossesOfAWave = 6;  // of both players: the wave's, a challenge and the hunt
+constexpr int MostDeeds = 10'000, MostUnitDeeds = 100, MostMyths = 20;  // that one battle counts
 
 struct Match {
     std::vector<GDRoomPlayer> seats;  // the same for everybody who asks
@@ -29,8 +32,10 @@ struct Match {
 
 struct Battles {
     OrderedMap<std::string, Match> matches;
-    OrderedMap<std::string, int64_t> rooms;                      // for friends, with who opened them
+    OrderedMap<std::string, int64_t> rooms;  // for friends, with who opened them
 };
+
+int64_t RoleOf(const std::string& userId) { return ParseNumber<int64_t>(userId).value_or(0); }
 
 GDRoomPlayer Seat(const Player& player, int index) {
     const GDRole& role = player.role;
@@ -48,7 +53,7 @@ GDRoomPlayer Seat(const Player& player, int index) {
 GDRoomPlayer ComputerFor(Player& player) {
     GDRoomPlayer seat = Seat(player, 1);
     const auto& names = Table::AIName::Items();
-    seat.userId = Computer;
+    seat.userId = ComputerId;
     if (!names.empty()) seat.nickName = names[static_cast<size_t>(RandomExtensions::RandomIndex(names, player.NextSeed()))].Text;
     seat.avatarUrl.clear();
     seat.profileId = seat.frameId = 0;
@@ -63,29 +68,35 @@ GDRoomPlayer ComputerFor(Player& player) {
 
 Match& Meet(Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
     auto underWay = [&](const GDRoomPlayer& seat) {
-        const Player* other = player.server.Look(ParseNumber<int64_t>(seat.userId).value_or(0));
+        const Player* other = player.server.Look(RoleOf(seat.userId));
         return other && other->file.battle && other->file.battle->id == battle;
     };
     if (Match* known = battles.matches.Get(battle); known && std::ranges::any_of(known->seats, underWay)) return *known;
 
     Match match;
     for (const std::string& id : command.playerIds) {
-        const Player& other = Demand(player.server.Look(ParseNumber<int64_t>(id).value_or(0)), INGAME_NOT_FOUND_USER);
+        const Player& other = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
+        Demand(id == std::to_string(other.role.id), INGAME_NOT_FOUND_USER);  // "007" would be the same one again
         match.seats.push_back(Seat(other, static_cast<int>(match.seats.size())));
     }
-    if (command.config.gameMode > 100 && match.seats.size() == 1) match.seats.push_back(ComputerFor(player));
-    if (battles.matches.size() >= 1000) battles.matches.erase(battles.matches.begin());
+    bool wantsComputer = command.config.IsTutorialB() || command.config.IsAIMode();
+    if (wantsComputer && match.seats.size() == 1) match.seats.push_back(ComputerFor(player));
+    if (battles.matches.size() >= MostMatches) battles.matches.erase(battles.matches.begin());
     return battles.matches[battle] = std::move(match);
 }
 
 InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
     std::set<std::string> ids(command.playerIds.begin(), command.playerIds.end());
     Demand(ids.contains(std::to_string(player.role.id)), INGAME_NOT_FOUND_USER);
-    Demand(ids.size() == command.playerIds.size() && ids.size() <= 2, INGAME_NOT_FOUND_USER);
-    Demand(command.roomName.size() <= 200 && KivUtils::O2D(command.config).size() <= 1000, UNKOWN_ERROR);
+    Demand(ids.size() == command.playerIds.size() && ids.size() <= MostSeats, INGAME_NOT_FOUND_USER);
+    Demand(command.roomName.size() <= LongestName, UNKOWN_ERROR);
+    Demand(KivUtils::O2D(command.config).size() <= LargestConfig, UNKOWN_ERROR);
     Demand(Table::WaveGroup::Has(command.config.waveGroup), TABLE_DATA_NOT_EXISTS);
     Demand(command.config.waveGroup != 2 || player.role.IsWaveRoadAllRewarded(1), USER_NOT_CLEAR_NORMAL);
     std::string battle = fmt::format("{} {}", command.roomName, fmt::join(ids, ";"));
+    if (const GDSessionConfig& own = command.config; ids.size() == 1) {  // his own rooms may all have one name, or none
+        battle += fmt::format(" {} {} {}", own.gameMode, own.waveGroup, own.startAt);
+    }
 
     const Match& match = Meet(battles, player, battle, command);
     Demand(!Has(match.left, player.role.id), INGAME_ALEADY_ENTERED);
@@ -107,31 +118,49 @@ InGame_AlreadyGameR AskForBattle(Player& player, const InGame_AlreadyGame&) {
 
 // ---- while it runs: a report may come twice, or after the battle ------------------------------------------------------------
 
-void BeginWave(Player& player, int wave) {
-    auto& battle = player.file.battle;
-    if (!battle || wave <= battle->currentWave || wave > Table::Wave::GetMaxWave(battle->sessionConfig.waveGroup)) return;
-    battle->currentWave = wave;
-    battle->waveList.push_back({.wave = wave, .startAt = Now()});
+// Only the peer that runs the waves reports their start, and only the one that owns a boss its death. So a report
+// counts for everybody who is in that battle.
+std::vector<Player*> TeamOf(Player& reporter) {
+    std::vector<Player*> team;
+    const auto& battle = reporter.file.battle;
+    if (!battle) return team;
+    for (const std::string& id : battle->playerIds) {
+        Player* one = reporter.server.Find(RoleOf(id));
+        if (!one || !one->file.battle || one->file.battle->id != battle->id) continue;
+        one->Renew();  // before anything is counted for his day
+        team.push_back(one);
+    }
+    return team;
 }
 
-void EndWave(Player& player, const InGame_KillWave& command) {
-    if (!player.file.battle) return;
-    auto& waves = player.file.battle->waveList;
-    auto wave = std::ranges::find(waves, command.wave, &GDClearWaveItem::wave);
-    if (wave == waves.end() || wave->isClear) return;
-    wave->isClear = true;
-    wave->endAt = Now();
-    player.Note(EQuest::ClearWave);
+void BeginWave(Player& reporter, int wave) {
+    for (Player* player : TeamOf(reporter)) {
+        GDInGame& battle = *player->file.battle;
+        if (wave <= battle.currentWave || wave > Table::Wave::GetMaxWave(battle.sessionConfig.waveGroup)) continue;
+        battle.currentWave = wave;
+        battle.waveList.push_back({.wave = wave, .startAt = Now()});
+    }
 }
 
-void NoteBoss(Player& player, const InGame_KillBoss& command) {
-    auto& battle = player.file.battle;
-    if (!battle || std::ssize(battle->killBossIds) > 3 * battle->currentWave) return;  // more than there can be
-    battle->killBossIds.push_back(command.monsterConfigId);
-    player.Note(EQuest::KillBossMonster);
-    const auto& dungeon = Table::HuntMonster::Items();
-    bool isOfDungeon = std::ranges::find(dungeon, command.monsterConfigId, &Table::HuntMonster::MonsterId) != dungeon.end();
-    if (isOfDungeon && battle->sessionConfig.waveGroup == 2) player.Note(EQuest::ClearDungeonHard);
+void EndWave(Player& reporter, const InGame_KillWave& command) {
+    for (Player* player : TeamOf(reporter)) {
+        GDClearWaveItem* wave = Find(player->file.battle->waveList, &GDClearWaveItem::wave, command.wave);
+        if (!wave || wave->isClear) continue;
+        wave->isClear = true;
+        wave->endAt = Now();
+        player->Note(EQuest::ClearWave);
+    }
+}
+
+void NoteBoss(Player& reporter, const InGame_KillBoss& command) {
+    bool isOfDungeon = Find(Table::HuntMonster::Items(), &Table::HuntMonster::MonsterId, command.monsterConfigId);
+    for (Player* player : TeamOf(reporter)) {
+        GDInGame& battle = *player->file.battle;
+        if (std::ssize(battle.killBossIds) >= MostBossesOfAWave * std::max(1, battle.currentWave)) continue;
+        battle.killBossIds.push_back(command.monsterConfigId);
+        player->Note(EQuest::KillBossMonster);
+        if (isOfDungeon && battle.sessionConfig.waveGroup == 2) player->Note(EQuest::ClearDungeonHard);
+    }
 }
 
 // ---- the end -------------------------------------------------------------------------------------------------------------
@@ -172,7 +201,7 @@ bool NoteBest(GDRole& role, const Result& result) {
 }
 
 void NoteDeeds(Player& player, const Result& result) {
-    auto note = [&](EQuest what, int count) { player.Note(what, std::min(count, 10'000)); };
+    auto note = [&](EQuest what, int count) { player.Note(what, std::min(count, MostDeeds)); };
     const std::string me = std::to_string(player.role.id);
     bool isHard = result.group == 2;
     note(EQuest::GamePlay, 1);
@@ -214,31 +243,33 @@ void NoteDeeds(Player& player, const Result& result) {
         const GDProfileUnlockData* deeds = mine->profileUnlockInfos.Get(unit);
         if (!deeds) continue;
         bool byValue = hidden && hidden->CountType != EHiddenCountType::SpawnCount;
-        player.role.AddUnlockCount(avatar.Id, std::clamp(byValue ? deeds->value : deeds->spawnCount, 0, 100));
+        player.role.AddUnlockCount(avatar.Id, std::clamp(byValue ? deeds->value : deeds->spawnCount, 0, MostUnitDeeds));
     }
 }
 
 // In the player's history, and in the rankings if it is his best one of its wave group.
 void Remember(Player& player, const Result& result) {
+    float reportedShare = result.reported.contributionAmount;
+    float share = std::isnan(reportedShare) ? 0.5f : std::clamp(reportedShare, 0.0f, 1.0f);
+    bool sitsFirst = RoleOf(result.seats.front().userId) == player.role.id;
     GDBattleHistory history{.waveGroup = result.group, .wave = result.wave, .score = result.score,
-                            .amount = std::clamp(result.reported.contributionAmount, 0.0f, 1.0f)};
+                            .amount = sitsFirst ? share : 1 - share};
     GDRankingData rank{.wave = history.wave, .amount = history.amount, .score = static_cast<double>(history.score)};
     for (const GDRoomPlayer& seat : result.seats) {
         std::vector<int> units;
         std::vector<GDMythUnit> myths;
         if (const GDPlayerContext* reported = result.Of(seat.userId)) {
-            for (const GDInGameMythInfo& myth : reported->mythUnitList | std::views::take(20)) {
+            for (const GDInGameMythInfo& myth : reported->mythUnitList | std::views::take(MostMyths)) {
                 units.push_back(myth.unitId);
                 myths.push_back({myth.unitId, myth.skinId});
             }
         }
-        rank.players.push_back({ParseNumber<int64_t>(seat.userId).value_or(0), seat.avatarUrl, seat.profileId, seat.frameId,
+        rank.players.push_back({RoleOf(seat.userId), seat.avatarUrl, seat.profileId, seat.frameId,
                                 seat.nickName, seat.level, seat.hasVIP, seat.hasVVIP, units, myths});
         history.players.push_back(
             {seat.userId, seat.avatarUrl, seat.profileId, seat.frameId, seat.nickName, seat.level, units, myths});
     }
-    GDRankingData& best = player.file.best[result.group];
-    if (rank.score > best.score) best = std::move(rank);
+    if (rank.score > Entry(player.file.best, result.group).score) player.file.best[result.group] = std::move(rank);
     player.role.AddBattleHistory(std::move(history));
 }
 
@@ -280,7 +311,7 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     int before = role.GetOrNewWaveGroup(group).bestWave;
     reply.isBestWave = NoteBest(role, result);
     NoteDeeds(player, result);
-    if (!match.seats.empty() && !battle.sessionConfig.IsTutorial()) Remember(player, result);
+    if (match.seats.size() == MostSeats && !battle.sessionConfig.IsTutorial()) Remember(player, result);
     if (reply.isBestWave) {
         player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {  // a wave group and a wave
             return Entry(held, 0) == static_cast<float>(group) && Entry(held, 1) > static_cast<float>(before) &&
@@ -306,8 +337,6 @@ RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
     Demand(bonus.has_value(), INGAME_NOT_FOUND_DATA);
     if (bonus->given) return {.reward = *bonus->given};
     Demand(player.role.GetStatisticsByToday("bonus_reward") < settings.GameResultBonusTime, NOT_ENOUGH_ADS_COUNT);
-    player.role.IncStatisticsToday("bonus_reward");
-    player.Note(EQuest::TryAds);
 
     Rewards::List more;
     for (const GDRewardData& reward : bonus->rewards) {
@@ -316,6 +345,9 @@ RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
         more.push_back({reward.type, reward.itemId, ToWhole<int>(static_cast<double>(std::ceil(all) - count)), 0});
     }
     bonus->given = player.Grant(more);
+    Demand(!bonus->given->empty(), INGAME_NOT_FOUND_DATA);
+    player.role.IncStatisticsToday("bonus_reward");
+    player.NoteAd();
     return {.reward = *bonus->given};
 }
 
@@ -323,9 +355,10 @@ RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
 
 void OpenRoom(Battles& battles, Player& player, const InGame_SetRoomId& command) {
     const int64_t* owner = battles.rooms.Get(command.roomId);
-    Demand(!command.roomId.empty() && command.roomId.size() <= 100, UNKOWN_ERROR);
+    Demand(!command.roomId.empty() && command.roomId.size() <= LongestName, UNKOWN_ERROR);
     Demand(!owner || *owner == player.role.id, INGAME_ALEADY_ENTERED);
-    if (battles.rooms.size() >= 1000) battles.rooms.erase(battles.rooms.begin());
+    auto former = std::ranges::find(battles.rooms, player.role.id, [](const auto& room) { return room.second; });
+    if (former != battles.rooms.end()) battles.rooms.erase(former);  // a player has one at a time
     battles.rooms[command.roomId] = player.role.id;
 }
 

@@ -1,7 +1,6 @@
 // Chat between players, in channels and in private.
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Items.h"
-#include "Engine/Utf8.h"
 #include "Protocol/Pushes.h"
 #include "Server/GameServer.h"
 #include "Server/Modules.h"
@@ -13,6 +12,8 @@ namespace {
 constexpr size_t LongestLine = 600;  // bytes
 constexpr size_t MostLines = 100;    // of a channel, or between two players
 constexpr size_t MostPartners = 5;   // that the client keeps
+constexpr size_t MostBlocked = 1000;
+constexpr int64_t LastChannel = 9999;
 
 using Channels = OrderedMap<int64_t, std::vector<RIMMsg>>;
 
@@ -31,7 +32,7 @@ RIMMsg Line(Player& player, const std::string& content) {
     std::string extra = fmt::format("{}|{:d}|{:d}|{}", role.lv, role.HasVIP(), role.HasVVIP(), role.currentFrameId);
     std::string avatar = role.UseAvatarUrl() ? role.GetAvatarUrl(true) : std::to_string(role.currentProfileId);
     return {.id = player.server.NextId(), .from = {role.id, role.userInfo.name, avatar, extra}, .time = NowMs(),
-            .content = Table::BanWord::Masked(Utf8::Clean(content)), .extra = extra};
+            .content = Table::BanWord::Masked(content), .extra = extra};
 }
 
 void SayToAll(Channels& channels, Player& player, const Chat_WorldChat& command) {
@@ -75,6 +76,8 @@ Chat_GetMessageR Read(const Channels& channels, Player& player, const Chat_GetMe
     } else {
         std::ranges::copy_if(player.file.messages, std::back_inserter(reply.messageList),
                              [&](const RIMMsg& line) { return PartnerOf(player, line) == command.roleId; });
+        auto& lines = reply.messageList;
+        if (lines.size() > MostLines) lines.erase(lines.begin(), lines.end() - MostLines);
     }
     return reply;
 }
@@ -82,7 +85,7 @@ Chat_GetMessageR Read(const Channels& channels, Player& player, const Chat_GetMe
 void ToggleShield(Player& player, const Chat_ShieldRole& command) {
     auto& blocked = player.role.shieldList;
     if (blocked.erase(command.roleId)) return;
-    Demand(blocked.size() < 1000 && player.server.Look(command.roleId), INGAME_NOT_FOUND_USER);
+    Demand(blocked.size() < MostBlocked && player.server.Look(command.roleId), INGAME_NOT_FOUND_USER);
     blocked[command.roleId] = Now();
 }
 
@@ -94,7 +97,7 @@ void AddChatCommands(GameServer& server) {
     server.On<Chat_PrivateChat>(SayTo);
     server.On<Chat_GetMessage>([=](Player& player, const Chat_GetMessage& command) { return Read(*channels, player, command); });
     server.On<Chat_ChangeChannel>([](Player& player, const Chat_ChangeChannel& command) {
-        Demand(command.channelId >= 1 && command.channelId <= 9999, UNKOWN_ERROR);
+        Demand(command.channelId >= 1 && command.channelId <= LastChannel, UNKOWN_ERROR);
         player.role.chatChannel = command.channelId;
     });
     server.On<Chat_ShieldRole>(ToggleShield);

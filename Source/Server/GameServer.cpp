@@ -8,14 +8,17 @@
 #include "Engine/Numbers.h"
 #include "Engine/Random.h"
 #include "Protocol/Pushes.h"
+#include "Rpc/KivBytes.h"
 #include "Server/Modules.h"
 #include "Simulation/Ticket.h"
 
 namespace {
 
 constexpr EErrorCode Banned{-20006};
-constexpr int64_t TokenLasts = 7 * 86400;  // a restored link shows it again
+constexpr int64_t TokenLasts = 6 * 3600;  // it stands in addresses; who restores a link after that logs in anew
 constexpr int64_t TicketLasts = 2 * 86400;
+constexpr RealSeconds SaveRetry{5};
+constexpr size_t LongestPlatformName = 64;
 
 GameServerSettings Completed(GameServerSettings settings) {
     for (std::string* key : {&settings.key, &settings.publisherKey, &settings.relayKey}) {
@@ -31,11 +34,26 @@ std::string Sign(const char* realm, const Player& player, int64_t lasts, const s
     return Ticket{.realm = realm, .user = std::to_string(player.role.id), .expires = end}.Sign(key);
 }
 
-std::string TextOf(const Refusal& refusal) {
-    if (*refusal.what()) return refusal.what();
+RpcAnswer AnswerTo(const Refusal& refusal) {
+    RpcAnswer answer{.code = static_cast<int>(refusal.code), .error = refusal.what()};
+    if (!answer.error.empty()) return answer;
     std::string name(EnumName(refusal.code));
     const Table::Text* text = Table::Text::Get("errorcode_" + name);
-    return text ? text->zh_cn : name;
+    answer.error = text ? text->zh_cn : name;
+    return answer;
+}
+
+// The user that the publisher vouches for.
+std::string UserOf(const std::string& info, const std::string& publisherKey) {
+    struct Info { std::string encryptCombUser, sign; } claimed;
+    try {
+        claimed = FromJson<Info>(info);
+    } catch (const JsonError&) {
+        throw Refusal(EErrorCode::LOADUSER_FAILED);
+    }
+    auto said = Ticket::Check(claimed.sign, publisherKey, DateTime::UtcNow().UnixSeconds());
+    Demand(said && said->realm == "login" && said->user == claimed.encryptCombUser, EErrorCode::LOADUSER_FAILED);
+    return said->user;
 }
 
 }  // namespace
@@ -59,6 +77,7 @@ GameServer::GameServer(GameServerSettings chosen)
     Load();
     rpc->Serve(*web);
     web->On("/publisher/paid", [self = Ref(this)](HttpRequest request) -> Task<HttpReply> {
+        if (!self) co_return HttpReply{.status = 503};
         auto paid = Ticket::Check(request.body, self->settings.publisherKey, DateTime::UtcNow().UnixSeconds());
         if (!paid || paid->realm != "payment") co_return HttpReply{.status = 403};
         self->Paid(paid->user);
@@ -72,6 +91,8 @@ void GameServer::Load() {
     if (settings.folder.empty()) return;
     std::filesystem::create_directories(settings.folder);
     for (const auto& entry : std::filesystem::directory_iterator(settings.folder)) {
+        std::string name = entry.path().filename().string();
+        lastRole = std::max<int64_t>(lastRole, ParseNumber<int>(name.substr(0, name.find('.'))).value_or(0));
         if (entry.path().extension() != ".kiv") continue;
         try {
             std::string bytes = ReadFile(entry.path());
@@ -87,13 +108,16 @@ void GameServer::Load() {
 
 void GameServer::Save() {
     for (auto& [id, player] : players) {
-        if (!std::exchange(player.touched, false) || settings.folder.empty()) continue;
-        std::string bytes = KivUtils::O2D(player.file);
-        if (bytes == player.saved) continue;
-        Log::Guard("saving a player", [&] {
-            ReplaceFile(settings.folder / fmt::format("{}.kiv", id), bytes);
+        if (!player.touched) continue;
+        try {
+            std::string bytes = settings.folder.empty() ? "" : KivUtils::O2D(player.file);
+            if (bytes != player.saved) ReplaceFile(settings.folder / fmt::format("{}.kiv", id), bytes);
             player.saved = std::move(bytes);
-        });
+            player.touched = false;
+        } catch (const std::exception& error) {
+            Log::Error("player {} can't be saved: {}", id, error.what());
+            saveAt = Loop().RealTime() + SaveRetry;
+        }
     }
 }
 
@@ -106,9 +130,9 @@ Player* GameServer::Find(int64_t role) {
 
 Player& GameServer::Enroll(const std::string& platform, const std::string& user) {
     for (auto& [id, player] : players) {
-        if (player.role.platform == platform && player.role.platformUId == user) return player;
+        if (player.role.platformUId == user) return player;  // whatever platform his client claims
     }
-    int64_t id = players.empty() ? 10001 : players.rbegin()->first + 1;
+    int64_t id = ++lastRole;
     Player& player = players.try_emplace(id, *this, PlayerFile{}).first->second;
     player.role.id = id;
     player.role.platform = platform;
@@ -133,7 +157,6 @@ GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
 int64_t GameServer::NextId() { return lastId = std::max(lastId + 1, NowMs()); }
 
 void GameServer::Paid(const std::string& order) {
-    ResetCalculator::ClockScope ours(DateTime::Now);
     for (auto& [id, player] : players) {
         const int* product = player.file.orders.Get(order);
         if (!product) continue;
@@ -147,8 +170,13 @@ void GameServer::Paid(const std::string& order) {
 }
 
 void GameServer::Update() {
+    for (auto& [id, player] : players) {
+        if (!player.touched) continue;
+        ResetCalculator::ClockScope ours(DateTime::Now);
+        player.TellItems();
+    }
     for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
-    Save();
+    if (Loop().RealTime() >= saveAt) Save();
 }
 
 // ---- logging in ----------------------------------------------------------------------------------------------------------
@@ -166,11 +194,8 @@ int64_t GameServer::RoleOf(const std::string& token) const {
 void GameServer::AddLoginCommands() {
     On<Login_Manifest>([this](const Login_Manifest&) { return Login_ManifestR{.dynamicConfig = settings.dynamicConfig}; });
     On<Login_AuthUser>([this](const Login_AuthUser& command) {
-        struct Info { std::string encryptCombUser, sign; };
-        auto info = FromJson<Info>(command.info);
-        auto said = Ticket::Check(info.sign, settings.publisherKey, DateTime::UtcNow().UnixSeconds());
-        Demand(said && said->realm == "login" && said->user == info.encryptCombUser, EErrorCode::LOADUSER_FAILED);
-        Player& player = Enroll(command.platform, said->user);
+        Demand(command.platform.size() <= LongestPlatformName, EErrorCode::LOADUSER_FAILED);
+        Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));
         if (player.file.ban.endTime > Now()) throw Refusal(Banned, player.file.ban.reason);
         return Admit(player);
     });
@@ -179,37 +204,45 @@ void GameServer::AddLoginCommands() {
         Demand(role && role == command.roleId, EErrorCode::LOADUSER_FAILED);
         return Admit(players.at(role));
     });
-    On<Login_UploadManifest>([](const Login_UploadManifest&) { Demand(false, EErrorCode::UNKOWN_ERROR); });
+    On<Login_UploadManifest>([](const Login_UploadManifest&) { throw Refusal(EErrorCode::UNKOWN_ERROR); });
 }
 
 // ---- commands ------------------------------------------------------------------------------------------------------------
 
 std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     auto known = commands.find(call.cmd);
-    if (known == commands.end()) return RpcAnswer{static_cast<int>(EErrorCode::UNKOWN_ERROR), "unknown command"};
+    if (known == commands.end()) return AnswerTo(Refusal(EErrorCode::UNKOWN_ERROR, "unknown command"));
+    const Command& command = known->second;
     ResetCalculator::ClockScope ours(DateTime::Now);
     Player* player = Find(call.role);
-    if (player) player->Renew();
+    if (player && player->HasLoggedIn()) player->Renew();
+
     PlayerFile before = player ? player->file : PlayerFile();
     size_t pushes = outbox.size();
     auto undo = [&] {
         if (player) player->file = std::move(before);
         outbox.resize(pushes);
     };
-    try {
-        return known->second(player, call.body);
-    } catch (const Refusal& refusal) {
+    auto refuse = [&](const Refusal& refusal) {
         undo();
-        return RpcAnswer{.code = static_cast<int>(refusal.code), .error = TextOf(refusal)};
+        return command.isAnswered ? std::optional(AnswerTo(refusal)) : std::nullopt;
+    };
+    try {
+        return command.run(player, call.body);
+    } catch (const Refusal& refusal) {
+        return refuse(refusal);
+    } catch (const KivError& error) {
+        return refuse(Refusal(EErrorCode::UNKOWN_ERROR, error.what()));
     } catch (...) {
         undo();
         throw;
     }
 }
 
-std::vector<std::string> GameServer::CommandNames() const {
-    auto names = commands | std::views::keys;
-    return {names.begin(), names.end()};
+std::map<std::string, const TypeInfo*> GameServer::Commands() const {
+    std::map<std::string, const TypeInfo*> all;
+    for (const auto& [name, command] : commands) all[name] = command.record;
+    return all;
 }
 
 RpcAnswer GameServer::Reply(Player* player, KivValue reply, bool withRole) {

@@ -2,8 +2,8 @@
 // It runs wherever a main loop is stepped: in the client's process, in a test, or alone (Tools/Server.cpp).
 //     auto server = Make<GameServer>(GameServerSettings{.folder = data / "Server", .publisherKey = key});
 //     Sender::Default().options.url = server->Url();
-// A test reaches in: it changes a player's file, pushes what it likes, says that an order was paid. Links are cut and slowed
-// down by Engine/Web/Faults.h, and time passes with the main loop's clock.
+// A test reaches in: it changes a player's file, pushes what it likes, says that an order was paid, drops a link or
+// withholds acknowledgements. Frames are lost and delayed by Engine/Web/Faults.h; time is the main loop's.
 #pragma once
 
 #include <filesystem>
@@ -21,6 +21,8 @@ struct GameServerSettings {
     std::string relayHost = "127.0.0.1";
     int relayPort = 7350;
     bool tutorialB = true;               // new players follow the second plan
+    bool samplePlayers = false;          // new players have something of everything: SamplePlayer.h
+    bool development = false;            // clients may ask for pushes, to try their screens with
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};
     OrderedMap<std::string, std::string> codes;  // to redeem, and what they give: "[102,100,100]"
 };
@@ -36,7 +38,8 @@ class GameServer final : public Object {
     template <class C, class F>
     void On(F handler);
     std::optional<RpcAnswer> Answer(const RpcCall& call);
-    std::vector<std::string> CommandNames() const;
+    std::map<std::string, const TypeInfo*> Commands() const;  // by name, with their records
+    RpcServer& Links() { return *rpc; }
 
     Player* Find(int64_t role);  // to be changed; null when there is none
     const Player* Look(int64_t role) const;
@@ -45,13 +48,17 @@ class GameServer final : public Object {
     void Push(int64_t role, const T& push) { outbox.push_back({role, WireName<T>(), KivUtils::O2D(push)}); }  // after the reply
     void End(int64_t role, const std::string& why) { rpc->End(role, why); }
     void Paid(const std::string& order);
-    Player& Enroll(const std::string& platform, const std::string& user);  // finds his role or makes one
+    Player& Enroll(const std::string& platform, const std::string& user);  // finds the user's role or makes one
     Login_AuthUserR Admit(const Player& player) const;                     // with a token for the link
     GDRoomInfo RoomInfoFor(const Player& player) const;                    // with a ticket for the relay
     int64_t NextId();                                                      // of a mail or a line of chat; they ascend
 
   private:
-    using Command = std::function<std::optional<RpcAnswer>(Player*, std::string_view body)>;
+    struct Command {
+        const TypeInfo* record = nullptr;
+        bool isAnswered = false;
+        std::function<std::optional<RpcAnswer>(Player*, std::string_view body)> run;
+    };
 
     static RpcAnswer Reply(Player* player, KivValue reply, bool withRole);
     int64_t RoleOf(const std::string& token) const;
@@ -66,6 +73,8 @@ class GameServer final : public Object {
     struct Sealed { int64_t role; std::string name, body; };
     std::vector<Sealed> outbox;  // pushes
     int64_t lastId = 0;
+    int64_t lastRole = 10'000;  // no number is given twice: tokens and other players' lists know them
+    RealSeconds saveAt;         // a little later, after a file couldn't be written
     Own<WebServer> web;
     Own<RpcServer> rpc;
     Subscription update;
@@ -73,10 +82,13 @@ class GameServer final : public Object {
 
 template <class C, class F>
 void GameServer::On(F handler) {
-    commands[WireName<C>()] = [handler](Player* player, std::string_view body) -> std::optional<RpcAnswer> {
+    Command& known = commands[WireName<C>()];
+    known.record = &TypeOf<C>();
+    known.isAnswered = requires { typename C::Reply; };
+    known.run = [handler](Player* player, std::string_view body) -> std::optional<RpcAnswer> {
         auto run = [&](const C& command) {
             if constexpr (requires { C::Http; }) return handler(command);
-            else if (player) return handler(*player, command);
+            else if (player && (player->HasLoggedIn() || std::same_as<C, Role_Login>)) return handler(*player, command);
             else throw Refusal(EErrorCode::LOADUSER_FAILED);
         };
         const C command = KivUtils::D2O<C>(body);

@@ -1,6 +1,7 @@
 #include "Server/LocalServers.h"
 
 #include "Engine/Files.h"
+#include "Engine/Json.h"
 #include "Engine/Random.h"
 #include "Simulation/Ticket.h"
 
@@ -15,12 +16,23 @@ std::string SharedKey(const std::filesystem::path& file) {
     return key;
 }
 
+static GameServerSettings SettingsIn(const std::filesystem::path& folder, uint16_t port, const LocalServers& servers) {
+    std::string file = folder / "settings.json";
+    GameServerSettings settings;
+    if (std::filesystem::exists(file)) settings = FromJson<GameServerSettings>(ReadFile(file), {.source = file});
+    settings.folder = folder;
+    settings.port = port;
+    settings.key = SharedKey(folder / "server.key");
+    settings.publisherKey = SharedKey(folder / "publisher.key");
+    settings.relayKey = servers.relayKey;
+    settings.relayPort = servers.relay.Port();
+    return settings;
+}
+
 LocalServers::LocalServers(const std::filesystem::path& folder, uint16_t gamePort, uint16_t relayPort)
     : relayKey(SharedKey(folder / "relay.key")),
       relay(relayKey, relayPort),
-      game(Make<GameServer>(GameServerSettings{
-          .folder = folder, .port = gamePort, .key = SharedKey(folder / "server.key"),
-          .publisherKey = SharedKey(folder / "publisher.key"), .relayKey = relayKey, .relayPort = relay.Port()})) {}
+      game(Make<GameServer>(SettingsIn(folder, gamePort, *this))) {}
 
 static std::string Sign(const char* realm, const std::string& what, int64_t seconds, std::string_view key) {
     return Ticket{.realm = realm, .user = what, .expires = DateTime::UtcNow().UnixSeconds() + seconds}.Sign(key);

@@ -2,6 +2,7 @@
 // (Tools/Server.cpp), and the keys that they share with others of this machine.
 //     LocalServers servers(data / "Server");
 //     Sender::Default().options.url = servers.game->Url();
+// A file settings.json in the folder chooses among the GameServerSettings: {"tutorialB": false, "samplePlayers": true}
 #pragma once
 
 #include "Server/GameServer.h"

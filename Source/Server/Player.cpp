@@ -14,23 +14,28 @@
 
 using enum EErrorCode;
 
+static constexpr int GrowingShop = 1000;
+static constexpr int AvatarReward = 3000;
+static constexpr size_t MostMails = 200;
+
 int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t NowMs() { return ResetCalculator::Now().UnixMs(); }
 
 // ---- coming and staying --------------------------------------------------------------------------------------------------
 
 void Player::LogIn(const Role_Login& command) {
-    bool isNew = file.lastLogin == 0;
+    bool isNew = !HasLoggedIn();
     file.lastLogin = Now();
     if (isNew) {
         role.lv = 1;
         role.currentWaveGroup = 1;
         role.wavePass.wavePassLevel = 1;
         role.wavePass.lastResetTime = NowMs();
-        role.linkShop = {{.shopId = 1000, .lastResetTime = Now()}};
+        role.linkShop = {{.shopId = GrowingShop, .lastResetTime = Now()}};
         role.chatChannel = 1;
         role.tutorialB = server.settings.tutorialB;
-        if (Player* host = command.inviteUid == role.id ? nullptr : server.Find(command.inviteUid)) {
+        Player* host = server.Find(command.inviteUid);
+        if (host && host != this && host->HasLoggedIn()) {
             role.inviteRid = host->role.id;
             ++host->role.inviteCount;
             host->Renew();
@@ -77,7 +82,7 @@ void Player::Renew() {
 void Player::RenewDay() {
     if (told) told->adsStaminaCount = -1;  // the client may have set it back by itself
     Note(EQuest::Login);
-    Find(role.dailyQuest.questList, &GDDailyQuestItem::id, EQuest::Login)->count = 1;
+    FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // the new day has counted it by itself
     for (const auto& [id, bought] : role.shopProducts) if (bought.buyCount > 0) SendDailyPart(id);
 }
 
@@ -92,7 +97,20 @@ void Player::SendDailyPart(int subscription) {
 KivValue Player::Changes() {
     KivValue changes = told ? KivUtils::Difference(*told, role) : KivUtils::O2B(role);
     if (!told || !changes.AsDocument()->empty()) told = role;
+    pushed.clear();
     return changes;
+}
+
+void Player::TellItems() {
+    if (!told) return;
+    for (auto [id, item] : role.items) {
+        GDItem known = pushed.contains(id) ? pushed[id] : Entry(told->items, id);
+        known.Refill();  // as the client does by itself
+        item.Refill();
+        if (item.quantity == known.quantity) continue;
+        server.Push(role.id, ItemIncrNotify{item, item.quantity > known.quantity, known.quantity});
+        pushed[id] = item;
+    }
 }
 
 GDSimpleRole Player::Card() const {
@@ -110,7 +128,7 @@ void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
         mail.attachments.push_back({.type = std::to_string(one.ItemType), .id = std::to_string(one.ItemId), .num = one.Count});
     }
     file.mail.push_back(mail);
-    if (file.mail.size() > 200) file.mail.erase(file.mail.begin());
+    if (file.mail.size() > MostMails) file.mail.erase(file.mail.begin());
     server.Push(role.id, RMail_NewMailNotify{std::move(mail)});
 }
 
@@ -167,7 +185,10 @@ GDRewardData Player::Give(const FixedReward& reward) {
             if (Demand(Table::PlayerUnit::Get(id)).IsMythical()) {
                 int again = std::exchange(role.units[id].quantity, 0);
                 role.AddItem(ItemType::MythPoint, int64_t{again} * Table::UnitConfig::Get().MythicalExchangePoint);
-                if (first) Note(EQuest::TryMythical), Offer(EShopTriggerType::NewMyth);
+                if (first) {
+                    Note(EQuest::TryMythical);
+                    Offer(EShopTriggerType::NewMyth);
+                }
             }
             NoteLevels();
             break;
@@ -178,6 +199,10 @@ GDRewardData Player::Give(const FixedReward& reward) {
             if (first) role.units.emplace(unit, unit).first->second.skins.push_back(id);
             break;
         }
+        case AvatarReward:
+            first = !role.GetProfileItem(id) || !role.GetProfileItem(id)->isRewarded;
+            role.SetUnlockCount(id, Demand(Table::Profile::Get(id)).NeedCount);
+            break;
         case ItemType::Frame: {
             const auto& row = Demand(Table::ProfileFrame::Get(id));
             first = !role.GetFrameItem(id);
@@ -250,6 +275,11 @@ void Player::TellSteps(EQuest what) {
     for (; step <= row->GetMaxStep() && quest->count >= row->GetNeedCount(step); ++step) {
         server.Push(role.id, AchievementNotify{.configId = static_cast<int>(what), .step = step});
     }
+}
+
+void Player::NoteAd() {
+    ++role.totalAdCount;
+    Note(EQuest::TryAds);
 }
 
 void Player::NoteLevels() {

@@ -27,6 +27,8 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
     return *entry;
 }
 
+inline constexpr auto ComputerId = "AIPlayer";  // of the team mate, in battles and in the history
+
 struct BattleBonus {                    // for an ad after a battle
     int ratio = 0;                      // into GameConfig::BonusRatioValues
     std::vector<GDRewardData> rewards;  // of the battle
@@ -60,6 +62,7 @@ class Player {
     GDRole& role = file.role;
 
     void LogIn(const Role_Login& command);
+    bool HasLoggedIn() const { return file.lastLogin != 0; }  // ever; until then his record is empty
     void Renew();  // what became due since the last command
 
     void Pay(int item, int64_t count);  // refuses when there is too little
@@ -75,6 +78,7 @@ class Player {
     // For the tasks of the day, achievements and avatars.
     void Note(EQuest what, int64_t count = 1);
     void NoteTotal(EQuest what, int value);  // of what isn't added up
+    void NoteAd();
     void NoteLevels();                       // of all units and relics
     void NoteLive(const Table::GameLiveQuest& quest, int64_t count);
     using Fits = std::function<bool(const std::vector<float>& parameters)>;
@@ -92,8 +96,10 @@ class Player {
     void GainExp(int64_t exp);
     void GainPassPoints(int64_t points);
     void TellSteps(EQuest what);
+    void TellItems();  // those that have changed without a reply to say so
 
-    std::optional<GDRole> told;  // as the client has it
+    std::optional<GDRole> told;      // as the client has it
+    OrderedMap<int, GDItem> pushed;  // since then
 
     friend GameServer;
     bool touched = false;  // since it was saved

@@ -12,14 +12,16 @@ using enum EErrorCode;
 
 namespace {
 
+constexpr int ListedRanks = 200;
+
 // ---- quests --------------------------------------------------------------------------------------------------------------
 
 RespSyncReward ClaimDaily(Player& player, const Quest_DailyReward& command) {
     const auto& row = Demand(Table::DailyQuest::Get(static_cast<EQuest>(command.configId)));
-    GDDailyQuestItem& quest = FindOrAdd(player.role.dailyQuest.questList, row.Id);
-    Demand(!quest.isRewarded, QUEST_AREALDY_REWARDED);
-    Demand(quest.count >= row.NeedCount, QUEST_NEEDCOUNT);
-    quest.isRewarded = true;
+    GDDailyQuest& today = player.role.dailyQuest;
+    Demand(!today.IsRewarded(row.Id), QUEST_AREALDY_REWARDED);
+    Demand(today.CanReward(row.Id), QUEST_NEEDCOUNT);
+    FindOrAdd(today.questList, row.Id).isRewarded = true;
     return {.reward = player.Grant({row.Reward_1})};
 }
 
@@ -34,16 +36,16 @@ RespSyncReward OpenDailyBox(Player& player, const Quest_DailyBoxReward& command)
 
 // One step; what was counted goes on counting for the next.
 bool ClaimStep(Player& player, const Table::AchievementQuest& row, Rewards::List& rewards) {
-    GDAchievementQuestItem& quest = FindOrAdd(player.role.achievementQuest.questList, row.Id);
-    if (quest.step > row.GetMaxStep() || quest.count < row.GetNeedCount(quest.step)) return false;
-    ++quest.step;
+    GDAchievementQuest& achievements = player.role.achievementQuest;
+    if (!achievements.CanReward(row.Id)) return false;
+    ++FindOrAdd(achievements.questList, row.Id).step;
     std::ranges::copy(player.Roll({row.Reward_1}), std::back_inserter(rewards));
     return true;
 }
 
 RespSyncReward ClaimAchievement(Player& player, const Quest_AchievementReward& command) {
     const auto& row = Demand(Table::AchievementQuest::Get(static_cast<EQuest>(command.configId)));
-    Demand(FindOrAdd(player.role.achievementQuest.questList, row.Id).step <= row.GetMaxStep(), QUEST_ACHIEVEMENT_FINISH_STEP);
+    Demand(!player.role.achievementQuest.IsEnd(row.Id), QUEST_ACHIEVEMENT_FINISH_STEP);
     Rewards::List rewards;
     Demand(ClaimStep(player, row, rewards), QUEST_NEEDCOUNT);
     return {.reward = player.Grant(rewards)};
@@ -69,7 +71,7 @@ RespSyncReward ClaimSocial(Player& player, const Quest_SocialReward& command) {
     const auto& row = Demand(Table::SocialQuest::Get(command.configId));
     GDSocialQuest& quest = Demand(player.role.socialQuest.Get(row.Id), QUEST_NEEDCOUNT);
     Demand(!quest.isRewarded, QUEST_AREALDY_REWARDED);
-    Demand(row.NeedPoint > 0 && quest.count >= row.NeedPoint, QUEST_NEEDCOUNT);
+    Demand(player.role.SocialQuestCanReward(row.Id), QUEST_NEEDCOUNT);
     quest.isRewarded = true;
     return {.reward = player.Grant({row.Reward_1})};
 }
@@ -95,11 +97,11 @@ void SetSocial(Player& player, const Quest_SetSocialQuest& command) {
 void Boost(Player& player, const WavePass_Boost&) {
     const auto& settings = Table::WavePassConfig::Get();
     GDRole& role = player.role;
-    Demand(role.GetStatisticsByToday("wave_pass_ads") < settings.WavePassAdsCount, WAVE_PASS_NOT_ENOUGH_BOOST_COUNT);
+    Demand(role.IsWavePassBoostable(), WAVE_PASS_NOT_ENOUGH_BOOST_COUNT);
     Demand(!role.IsBoost(), WAVE_PASS_ALREADY_BOOST);
     role.IncStatisticsToday("wave_pass_ads");
     role.wavePass.boostTimes = settings.WavePassBoostTimeNew;
-    player.Note(EQuest::TryAds);
+    player.NoteAd();
 }
 
 // All that is due. Of a level of which both are due, the free reward comes now and the paid one with the next claim, since an
@@ -152,7 +154,7 @@ Rank_ScoreListR Rank(Player& player, const Rank_ScoreList& command) {
         GDRankingData ranked = *entry;
         ranked.rank = static_cast<int>(teams.size());
         if (!reply.myRank && team.contains(player.role.id)) reply.myRank = ranked;
-        if (ranked.rank <= 200) reply.rankList.push_back(std::move(ranked));
+        if (ranked.rank <= ListedRanks) reply.rankList.push_back(std::move(ranked));
     }
     return reply;
 }
@@ -169,6 +171,7 @@ void AddQuestCommands(GameServer& server) {
     server.On<Quest_ShareQuestReward>(ClaimShare);
     server.On<Quest_SetSocialQuest>(SetSocial);
     server.On<Quest_TestNotify>([](Player& player, const Quest_TestNotify& command) {
+        Demand(player.server.settings.development, UNKOWN_ERROR);
         player.server.Push(player.role.id, AchievementNotify{command.configId, command.step});
     });
     server.On<WavePass_Boost>(Boost);

@@ -10,6 +10,7 @@
 #include "Engine/Utf8.h"
 #include "Server/GameServer.h"
 #include "Server/Modules.h"
+#include "Server/SamplePlayer.h"
 
 using enum EErrorCode;
 
@@ -17,6 +18,17 @@ namespace {
 
 constexpr size_t LongestText = 2000;  // bytes, of whatever a client wants kept
 constexpr size_t MostEntries = 2000;
+constexpr size_t LargestConfig = 100'000;  // bytes
+constexpr size_t MostCards = 100;          // of other players, in one reply
+constexpr size_t MostReports = 100;        // about one player
+constexpr int64_t ReportLasts = 7 * 86400;
+
+void LogIn(Player& player, const Role_Login& command) {
+    Demand(command.platform.size() <= LongestText, LOADUSER_FAILED);
+    bool isNew = !player.HasLoggedIn();
+    player.LogIn(command);
+    if (isNew && player.server.settings.samplePlayers) MakeSample(player);
+}
 
 // ---- stamina, name and looks ---------------------------------------------------------------------------------------------
 
@@ -31,7 +43,7 @@ void BuyStamina(Player& player, const Role_BuyStamina& command) {
         Demand(role.adsStaminaCount < stamina.StaminaAdsCount, STAMINA_FULL_ADS_COUNT);
         ++role.adsStaminaCount;
         role.IncStatisticsToday("ads_stamina");
-        player.Note(EQuest::TryAds);
+        player.NoteAd();
     }
     player.role.AddItem(ItemType::Stamina, command.isPaid ? stamina.PaidStaminaGiveCount : stamina.AdsStaminaGiveCount);
 }
@@ -101,6 +113,7 @@ RespSyncReward DrawLuck(Player& player, const Role_DailyLuck&) {
     player.role.dailyLuckId = luck.Id;
     player.role.isDailyLuckRewarded = true;
     player.role.IncStatisticsToday("daily_lucky");
+    player.NoteAd();
     return {.reward = player.Grant({luck.Reward_1})};
 }
 
@@ -139,7 +152,7 @@ void SaveConfig(Player& player, const Role_SaveConfig& command) {
                              &config.seenFrameList, &config.seenUnlockUnitList}) {
         Demand(seen->size() <= MostEntries, UNKOWN_ERROR);
     }
-    Demand(config.seenVideoList.size() <= MostEntries && KivUtils::O2D(config).size() < 100'000, UNKOWN_ERROR);
+    Demand(config.seenVideoList.size() <= MostEntries && KivUtils::O2D(config).size() < LargestConfig, UNKOWN_ERROR);
     player.role.config = config;
 }
 
@@ -175,7 +188,7 @@ Role_GetOtherRoleInfoR TellOthers(Player& player, const Role_GetOtherRoleInfo& c
     Role_GetOtherRoleInfoR reply;
     for (int64_t id : command.roleIds) {
         const Player* other = player.server.Look(id);
-        if (other && reply.roles.size() < 100) reply.roles.push_back(other->Card());
+        if (other && reply.roles.size() < MostCards) reply.roles.push_back(other->Card());
     }
     return reply;
 }
@@ -183,16 +196,19 @@ Role_GetOtherRoleInfoR TellOthers(Player& player, const Role_GetOtherRoleInfo& c
 void Report(Player& player, const Role_TipOff& command) {
     auto& reports = Demand(player.server.Find(command.roleId)).file.reports;
     Demand(!command.tipOffType.empty(), REPORT_EMPTY);
-    Demand(command.reason.size() <= LongestText && reports.size() < 100, REPORT_ALREADY_REPORTED);
-    for (EMTipOff type : command.tipOffType | std::views::take(5)) {
-        reports.push_back({type, command.reason, player.role.id, Now()});
+    Demand(command.reason.size() <= LongestText, UNKOWN_ERROR);
+    std::erase_if(reports, [](const GDTipOffInfo& report) { return Now() >= report.timeAt + ReportLasts; });
+    Demand(reports.size() < MostReports, REPORT_ALREADY_REPORTED);
+    for (const auto& [number, name] : EnumOf<EMTipOff>().values) {
+        auto type = static_cast<EMTipOff>(number);
+        if (Has(command.tipOffType, type)) reports.push_back({type, command.reason, player.role.id, Now()});
     }
 }
 
 }  // namespace
 
 void AddRoleCommands(GameServer& server) {
-    server.On<Role_Login>([](Player& player, const Role_Login& command) { player.LogIn(command); });
+    server.On<Role_Login>(LogIn);
     server.On<Role_Ping>([](Player&, const Role_Ping&) {});
     server.On<Role_Disconnect>([](Player& player, const Role_Disconnect&) { player.server.End(player.role.id, "kick"); });
     server.On<Role_BuyStamina>(BuyStamina);

@@ -12,14 +12,18 @@ using enum EErrorCode;
 
 namespace {
 
-constexpr int DailyShop = 2, TriggeredShop = 200, WeeklyShop = 300, SkinShop = 400;
+constexpr int DailyShop = 2, TriggeredShop = 200, WeeklyShop = 300;
+constexpr int MythToProduct = 10'000;  // what the weekly product's id has more than its unit's
+constexpr size_t MostOpenOrders = 20;
 
 // Whether it is for sale to him now, whatever it costs.
 void DemandOffered(const Player& player, const Table::ShopProduct& product) {
     const GDRole& role = player.role;
     if (product.ShopId == DailyShop && product.Weight > 0) Demand(role.HasDailyProduct(product.Id), SHOP_NOT_EXISTS_DBDATA);
-    if (product.ShopId == WeeklyShop) Demand(role.weekShop.weekMythId + 10'000 == product.Id, SHOP_NOT_EXISTS_DBDATA);
-    if (product.ShopId == TriggeredShop || product.ShopId == SkinShop) {
+    if (product.ShopId == WeeklyShop) {
+        Demand(role.weekShop.weekMythId + MythToProduct == product.Id, SHOP_NOT_EXISTS_DBDATA);
+    }
+    if (product.ShopId == TriggeredShop) {  // skins go by their schedule, which CanBuyProduct knows
         const GDShopTriggerItem* offer = role.GetShopTriggerItem(product.Id);
         Demand(offer && offer->CanShowTrigger(), SHOP_NOT_EXISTS_DBDATA);
     }
@@ -39,8 +43,7 @@ void PayFor(Player& player, const Table::ShopProduct& product) {
         case EShopProductPayType::Cost: player.Pay(product.CostId, role.GetPrice(product.Id)); break;
         case EShopProductPayType::Free: break;
         case EShopProductPayType::Ads:
-            ++role.totalAdCount;
-            player.Note(EQuest::TryAds);
+            player.NoteAd();
             break;
         case EShopProductPayType::IAP: {
             auto paid = std::ranges::find(role.orderList, product.Id, &GDOrderItem::goodsId);
@@ -86,7 +89,7 @@ Shop_CreateOrderR Order(Player& player, const Shop_CreateOrder& command) {
     Demand(product.PayType == EShopProductPayType::IAP, SHOP_NOT_EXISTS_DBDATA);
     DemandOffered(player, product);
     auto& orders = player.file.orders;
-    if (orders.size() >= 20) orders.erase(orders.begin());  // given up long ago
+    if (orders.size() >= MostOpenOrders) orders.erase(orders.begin());  // given up long ago
     std::string id = fmt::format("{}-{}", player.role.id, Service<Random>().Guid());
     orders[id] = product.Id;
     return {KivDocument{{"orderId", id}, {"money", static_cast<int>(product.USD)}}};
@@ -98,7 +101,7 @@ void RedrawDailyShop(Player& player, const Shop_DailyShopReset& command) {
     if (command.isAds) {
         Demand(role.dailyShopAdsResetCount < Table::ShopConfig::GetDailyShopAdsResetCount(luck), NOT_ENOUGH_ADS_COUNT);
         ++role.dailyShopAdsResetCount;
-        player.Note(EQuest::TryAds);
+        player.NoteAd();
     } else {
         Demand(role.dailyShopCostResetCount < Table::ShopConfig::GetDailyShopCostResetCount(luck), SHOP_BUY_LIMIT);
         player.Pay(ItemType::Diamond, Table::CostConfig::Get().DailyShopResetCost);

@@ -93,6 +93,18 @@ TEST_F(NotiHandlerTest, ChangesThePlayersRecord) {
     }
 }
 
+TEST_F(NotiHandlerTest, LetsGainsFlyWhereAScreenShowsThat) {
+    std::vector<std::string> seen;
+    Service<GoodsFlight>().play = [&](int item, int64_t count) { seen.push_back(fmt::format("{} +{}", item, count)); };
+    EventManager::on(GlobalSignal::Event_Goods_Changed, [&](int item) { seen.push_back(std::to_string(item)); });
+    OutGameClient::Role().wavePass.wavePassPoint = 40;
+    Notify("DBWavePassPointNoti", R"("Level": 1, "PassPoint": 55)");
+    Notify("DBItemNoti", R"("Item": {"Id": 101, "Count": 30}, "IsIncrease": true, "BeforeCount": 10)");
+    Notify("DBItemNoti", R"("Item": {"Id": 101, "Count": 5}, "BeforeCount": 30)");
+    EXPECT_EQ(seen, (std::vector<std::string>{"11 +15", "101 +20", "101"}));
+    EXPECT_EQ(OutGameClient::Gold(), 5);
+}
+
 TEST_F(NotiHandlerTest, StartsABoostAndShowsANewLevel) {
     GDRole& role = OutGameClient::Role();
     Notify("DBWavePassBoostNoti", R"("WavePassAdsCount": 2, "LastBoostTime": "1970-01-01T00:16:00Z")");

@@ -367,6 +367,8 @@ TEST_F(PlayerData, APaidPassOpensTheOtherHalfOfEachLevel) {
     };
     EXPECT_EQ(open(), "12");
     EXPECT_EQ(pass.LastWavePassForcusIndex(), -1);
+    EXPECT_TRUE(GDWavePassItem{1}.IsFirst() && GDWavePassItem{3}.IsEnd());
+    EXPECT_FALSE(GDWavePassItem{2}.IsFirst() || GDWavePassItem{2}.IsEnd());
     pass.wavePassRewarded = {{1, true}, {2, true}};
     EXPECT_EQ(open(), "");
     EXPECT_EQ(pass.LastWavePassForcusIndex(), 1);

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "Engine/Json.h"
 #include "Mutator.h"
 #include "Rpc/KivBytes.h"
 #include "Rpc/Messages.h"
@@ -77,11 +78,20 @@ TEST(Kiv, WritesAndReadsTheAgreedBytes) {
         EXPECT_EQ(KivUtils::D2B(Bytes(hex)), value) << hex;
     }
     ClientMsg request{.seq = 1, .time = 1000, .cmd = "unit_upgrade", .body = BinaryOf(KivUtils::O2D(KivUpgrade{5}))};
-    EXPECT_EQ(Hex(KivUtils::O2D(request)),
-              "08 04 05 03 73 65 71 01 01 00 00 00 05 04 74 69 6d 65 02 e8 03 00 00 00 00 00 00 05 03 63 6d 64 05 0c "
-              "75 6e 69 74 5f 75 70 67 72 61 64 65 05 04 62 6f 64 79 07 11 08 01 05 08 63 6f 6e 66 69 67 49 64 01 05 00 00 00");
+    const char* frame = "08 04 05 03 73 65 71 01 01 00 00 00 05 04 74 69 6d 65 02 e8 03 00 00 00 00 00 00 "
+                        "05 03 63 6d 64 05 0c 75 6e 69 74 5f 75 70 67 72 61 64 65 "
+                        "05 04 62 6f 64 79 07 11 08 01 05 08 63 6f 6e 66 69 67 49 64 01 05 00 00 00";
+    EXPECT_EQ(Hex(KivUtils::O2D(request)), frame);
+    EXPECT_EQ(KivUtils::D2O<ClientMsg>(Bytes(frame)), request);
+
+    struct Length { size_t size; const char* hex; };  // they take seven bits a byte
+    for (auto [size, hex] : {Length{0, "05 00"}, {127, "05 7f"}, {128, "05 80 01"}, {300, "05 ac 02"},
+                             {16383, "05 ff 7f"}, {16384, "05 80 80 01"}}) {
+        std::string text(size, 'x');
+        EXPECT_TRUE(KivUtils::B2D(text) == Bytes(hex) + text) << size;
+        EXPECT_EQ(KivUtils::D2B(Bytes(hex) + text).AsString().size(), size);
+    }
     std::string longText(300, 'x');
-    EXPECT_TRUE(Hex(KivUtils::B2D(longText)).starts_with("05 ac 02 78")) << "lengths take seven bits a byte";
     KivDocument many;
     for (int i = 0; i < 1000; ++i) many[std::to_string(i)] = i % 2 ? std::to_string(i - 1) : longText;
     EXPECT_EQ(KivUtils::D2B(KivUtils::B2D(many)), KivValue(many)) << "numbers of texts beyond one byte";
@@ -94,6 +104,7 @@ TEST(Kiv, ReadsWhatOnlyOthersWrite) {
              Case{"08 01 01 07 00 00 00 06 02", R"({"7":true})"},               // a name that is a number, a truth that is no 1
              Case{"09 02 0b 01 05 00 00 00", "[null,5]"},                       // an unknown kind has no content
              Case{"08 02 05 01 61 06 01 63 00 06 00", R"({"a":false})"},        // the same name again
+             Case{"08 01 05 01 ff 05 02 61 c3", "{\"\uFFFD\":\"a\uFFFD\"}"},   // what is no UTF-8
          }) {
         EXPECT_EQ(KivUtils::D2J(Bytes(hex)), json) << hex;
     }
@@ -148,6 +159,8 @@ TEST(Kiv, MergesDocuments) {
     EXPECT_EQ(KivUtils::B2J(document), R"({"a":{"x":1,"z":3},"b":[3],"d":4})");
     EXPECT_EQ(document.GetInt("d"), 4);
     EXPECT_EQ(document.GetInt("c", 7), 7);
+    EXPECT_EQ(document.GetDocument("a")->GetFloat("z"), 3);
+    EXPECT_FALSE(document.GetDocument("b")) << "it is an array";
 }
 
 TEST(Kiv, WritesJson) {
@@ -266,9 +279,11 @@ TEST(Kiv, WithstandsWhateverComes) {
                 KivUtils::D2O(bytes, role);
                 KivValue value = KivUtils::D2B(bytes);
                 ASSERT_EQ(KivUtils::D2B(KivUtils::B2D(value)), value) << Hex(bytes);
-                KivUtils::B2J(value);
                 ++whole;
+                std::string json = KivUtils::B2J(value, {.lines = i % 2 == 0});
+                KivUtils::J2O(mutator.Mutate(json, {json}), role);
             } catch (const KivError&) {
+            } catch (const JsonError&) {
             }
         }
         EXPECT_TRUE(Equal(KivUtils::D2O<KivRole>(KivUtils::O2D(role)).heroes, role.heroes));

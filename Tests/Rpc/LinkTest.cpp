@@ -93,9 +93,8 @@ TEST_F(Link, AnswersOverHttpAndSocket) {
     EXPECT_EQ(client.ServerTime() / 10'000, loop.UtcMicroseconds() / 10'000'000);
 }
 
-TEST_F(Link, SkipsAndEnds) {
+TEST_F(Link, EndsAtACodeBelowZero) {
     ASSERT_TRUE(Connect());
-    auto never = Send(Test_Add{.value = 1});
     auto refused = Send(Test_Add{.value = -3});
     auto late = Send(Test_Add{.value = 2});
     EXPECT_EQ(Wait(refused).error, "refused");
@@ -140,7 +139,7 @@ TEST_F(Link, GoesOnWhereItWasCut) {
     do {
         ++cutAt;
         step = cuts = 0;
-        executed.clear(), replies.clear(), pushes.clear();
+        for (auto* seen : {&executed, &replies, &pushes}) seen->clear();
         Task<bool> connected = client.Connect({.token = "ticket"});
         Task<> played = play();
         ASSERT_TRUE(StepUntil([&] { return played.Finished(); })) << cutAt;
@@ -149,6 +148,134 @@ TEST_F(Link, GoesOnWhereItWasCut) {
         EXPECT_EQ(pushes, (std::vector{3, 6})) << cutAt;
     } while (cuts > 0);
     EXPECT_GT(cutAt, 15);
+}
+
+TEST_F(Link, SendsAgainWhatWasNotAcknowledged) {
+    ASSERT_TRUE(Connect());
+    server->withholdsAcks = true;
+    for (int value : {1, 2}) Wait(Send(Test_Add{value}));
+    int frames = 0;
+    Service<Faults>().plan = [&](LinkStep step, std::string_view) {
+        frames += step == LinkStep::Send;
+        return Fault{};
+    };
+    client.OnPreconnect.Add([&](int) { frames = 0; });
+    server->DropLink(Role);
+    EXPECT_EQ(Wait(Send(Test_Add{4})).data.done, 4);
+    EXPECT_EQ(frames, 3);
+    EXPECT_EQ(executed, (std::vector{1, 2, 4}));
+}
+
+TEST_F(Link, PostsWithOptionsAndTakesPacks) {
+    std::vector<HttpRequest> posts;
+    web->On("/test/", [&](HttpRequest request) -> Task<HttpReply> {
+        posts.push_back(request);
+        if (posts.size() > 1) co_return HttpReply{.status = 500};
+        std::vector<ServerMsg> pack{{.cmd = "test_add", .body = BinaryOf(KivUtils::O2D(TestReply{8}))},
+                                    {.cmd = "TestNotify", .body = BinaryOf(KivUtils::O2D(TestNotify{9}))}};
+        ServerMsg whole{.cmd = "_resppak", .body = BinaryOf(KivUtils::O2D(pack))};
+        co_return HttpReply{.body = Encryptor::Encrypt("x", KivUtils::O2D(whole))};
+    });
+    auto push = client.Once<TestNotify>();
+    EXPECT_EQ(Wait(Send(Test_Add{1}, {.useHttp = true, .httpHeaders = {{"Rux-Version", "3"}}})).data.done, 8);
+    EXPECT_EQ(Wait(push).data.value, 9);
+    EXPECT_EQ(Wait(client.SendAsync({.cmd = "test_add", .hint = "a&b", .useHttp = true})).code, RpcCode::Unknown);
+    ASSERT_EQ(posts.size(), 2u);
+    EXPECT_EQ(posts[0].path + "?" + posts[0].query, "/test/add?_seq=1");
+    EXPECT_EQ(Http::Find(posts[0].headers, "Rux-Version"), "3");
+    EXPECT_EQ(posts[1].query, "_seq=2&_hint=a%26b");
+}
+
+// The test is the server.
+struct Scripted : Link {
+    Own<WebSocket> guest;
+    std::vector<HttpRequest> links;
+    std::vector<std::string> heard;
+
+    Scripted() {
+        web->OnSocket("/script", [this](Own<WebSocket> socket, HttpRequest request) {
+            links.push_back(request);
+            guest = std::move(socket);
+            guest->received.Add([this](std::string_view bytes) {
+                if (bytes.size() < 2) return heard.push_back("beat");
+                auto msg = KivUtils::D2O<ClientMsg>(bytes);
+                heard.push_back(fmt::format("{} {} ack {}", msg.cmd, msg.seq, msg.ack.value_or(0)));
+            });
+        });
+    }
+    bool Open(std::string connVer = "") {
+        return Wait(client.Connect({.encoding = "", .url = Ws() + "/script", .connVer = std::move(connVer)}));
+    }
+    void Say(ServerMsg msg, int value = 0) {
+        msg.body = BinaryOf(KivUtils::O2D(KivDocument{{"done", value}, {"value", value}}));
+        guest->Send(KivUtils::O2D(msg));
+    }
+    void Settle() { for (int i = 0; i < 20; ++i) loop.Step(RealMs(1)); }
+};
+
+TEST_F(Scripted, TellsEverybodyBeforeTheCaller) {
+    auto root = std::make_shared<TestRoot>();
+    client.Sync(root);
+    ASSERT_TRUE(Open());
+    std::vector<std::string> order;
+    auto named = client.On<Test_Add>([&](const Test_Add&) {
+        order.push_back(fmt::format("listener at {} sees {}", client.ServerTime(), root->done));
+    });
+    client.OnMsg.Add([&](const ServerMsg&) { order.push_back("all"); });
+    auto call = [&](int value) -> Task<> {
+        auto reply = co_await Send(Test_Add{value});
+        order.push_back(fmt::format("call {}: {} {}", value, reply.code, reply.error));
+    };
+    auto first = call(1), second = call(2);
+    Say({.seq = 1, .resp = 2, .cmd = "Test_Add", .time = 50'000}, 7);
+    ASSERT_TRUE(StepUntil([&] { return second.Finished(); }));
+    EXPECT_EQ(order, (std::vector<std::string>{"listener at 50000 sees 7", "all", "call 1: 6 skip", "call 2: 0 "}));
+
+    Say({.cmd = "late", .time = 49'500});
+    Settle();
+    EXPECT_GE(client.ServerTime(), 50'000) << "a little behind is a message that took long";
+    Say({.cmd = "set back", .time = 48'500});
+    Settle();
+    EXPECT_LT(client.ServerTime(), 49'000);
+}
+
+TEST_F(Scripted, AsksAgainForWhatIsLeftOut) {
+    ASSERT_TRUE(Open("2"));
+    std::vector<int> pushes;
+    auto listening = client.On<TestNotify>([&](const TestNotify& push) { pushes.push_back(push.value); });
+    for (int seq : {1, 1, 3}) Say({.seq = seq, .cmd = "testnotify"}, seq);
+    ASSERT_TRUE(StepUntil([&] { return links.size() == 2; }));
+    EXPECT_EQ(links[1].Query("ack"), "1");
+    Settle();
+    loop.Step(RealSeconds(5));
+    Settle();
+    EXPECT_EQ(heard, (std::vector<std::string>{"beat", "beat", "_sys/ack 0 ack 1"})) << "never what it has refused";
+
+    auto next = client.Once<TestNotify>();
+    Say({.seq = 2, .cmd = "testnotify", .code = 4000}, 2);
+    EXPECT_EQ(Wait(next).code, 4000);
+    EXPECT_EQ(pushes, std::vector{1});
+}
+
+TEST_F(Scripted, FollowsTheNetworkAndSpreadsARush) {
+    int network = 0, pushes = 0;
+    client.options.networkState = [&] { return network; };
+    client.options.maxRecvOnce = 3;
+    client.options.maxSendOnce = 0;
+    EXPECT_FALSE(Open());
+    EXPECT_TRUE(links.empty());
+    network = 1;
+    ASSERT_TRUE(Open());
+    Send(Test_Note{});
+    Settle();
+    network = 2;
+    ASSERT_TRUE(StepUntil([&] { return heard.size() == 2; })) << "again on a new link";
+
+    client.OnMsg.Add([&](const ServerMsg&) { ++pushes; });
+    for (int i = 0; i < 9; ++i) Say({.cmd = "testnotify"});
+    ASSERT_TRUE(StepUntil([&] { return pushes > 0; }, RealMs(0)));
+    EXPECT_LE(pushes, 3);
+    EXPECT_TRUE(StepUntil([&] { return pushes == 9; }));
 }
 
 // What a client without manners meets.
@@ -173,7 +300,7 @@ TEST_F(Link, KeepsTheOrderOfASession) {
         EXPECT_EQ(std::exchange(said, {}), wanted);
     };
     dial(5, 1, 0);
-    add(1, 1), add(1, 1), add(2, 3), add(4, 4);
+    for (auto [seq, value] : {std::pair{1, 1}, {1, 1}, {2, 3}, {4, 4}}) add(seq, value);
     socket->Send(std::string(1, '\0'));
     expect({"test_add 1:1 1", "testnotify 2:0 2", "test_add 3:2 2", "_sys/error 0:0 2a request is missing", "beat"});
     EXPECT_EQ(executed, (std::vector{1, 3}));
@@ -185,8 +312,12 @@ TEST_F(Link, KeepsTheOrderOfASession) {
     loop.Step(RealSeconds(1));
     expect({"_sys/ack 0:0 3"});
 
-    dial(5, 2, 1);
-    expect({});
+    for (int restore : {1, 0}) {  // tries that he has given up don't disturb him
+        Own<WebSocket> live = std::move(socket);
+        dial(5, 2, restore);
+        expect({});
+        socket = std::move(live);
+    }
     dial(6, 3, 1);
     expect({"_sys/fatal 0:0 0session expired"});
 }
@@ -211,74 +342,134 @@ TEST_F(Link, NoticesSilenceAndGivesUp) {
     EXPECT_EQ(Wait(call).code, RpcCode::Canceled);
 }
 
-// Somebody who has a ticket sends what he likes; others don't notice.
+const std::vector<std::string> Encodings = {"", "x", "gx"};
+
+// Mostly as it is, so that sessions grow old. Else bent before it is mixed, or after.
+std::string Bend(Mutator& mutator, const std::string& encoding, const std::vector<std::string>& corpus) {
+    std::string bytes = corpus[mutator.Below(corpus.size())];
+    if (mutator.Below(5) == 0) bytes = mutator.Mutate(bytes, corpus);
+    bytes = Encryptor::Encrypt(encoding, bytes);
+    return mutator.Below(20) == 0 ? mutator.Mutate(bytes, {bytes}) : bytes;
+}
+
+// Near what is expected, or as far from it as can be.
+int About(Mutator& mutator, int number) {
+    const int odd[] = {number - 1, number + 1, number + 2, 0, -1, INT32_MAX, INT32_MIN};
+    return mutator.Below(10) == 0 ? odd[mutator.Below(std::size(odd))] : number;
+}
+
+// Somebody who has a ticket sends what he likes. What he hears is still in order, and others don't notice.
 TEST_F(Link, WithstandsClients) {
-    Log::SetConsole(LogLevel::Error);
+    QuietConsole quiet;
     auto body = BinaryOf(KivUtils::O2D(Test_Add{3}));
+    int64_t session = 0;
     PlaySeeds([&](Mutator& mutator) {
         Own<WebSocket> socket;
-        bool ended = true;
-        int seq = 0, links = 0;
+        std::string encoding;
+        bool lost = true, ended = true;
+        int seq = 0, heard = 0, links = 0, restored = 0;
+        auto hear = [&](std::string_view bytes) {
+            if (bytes.size() < 2) return;
+            auto msg = KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(encoding, bytes));
+            if (msg.seq > 0) heard = msg.seq;
+            if (msg.seq == 0 && msg.cmd == SysCmd::Error) seq = msg.ack;
+            if (msg.seq == 0 && msg.cmd == SysCmd::Fatal) lost = ended = true;
+        };
+        executed.clear();
         for (int i = 0; i < 3000; ++i) {
-            if (std::exchange(ended, false)) {
-                ++links;
-                std::string param = KivUtils::O2J(ConnParam{"ticket", 5, links, links % 2});
-                if (mutator.Below(5) == 0) param = mutator.Mutate(param, {param});
-                socket = WebSocket::Connect(Ws() + "/agent?p=" + EscapeUrl(param));
-                socket->received.Add([&](std::string_view bytes) {
-                    ended |= KivUtils::D2O<ServerMsg>(bytes).cmd == SysCmd::Fatal;
-                });
-                socket->failed.Add([&](const std::string&) { ended = true; });
-                seq = 0;
+            if (std::exchange(lost, false) || mutator.Below(30) == 0) {
+                bool restores = !std::exchange(ended, false);
+                if (!restores) {
+                    ++session;
+                    seq = heard = 0;
+                    encoding = Encodings[mutator.Below(Encodings.size())];
+                }
+                restored += restores;
+                std::string param = KivUtils::O2J(ConnParam{"ticket", session, About(mutator, ++links), restores});
+                if (mutator.Below(10) == 0) param = mutator.Mutate(param, {param});
+                socket = WebSocket::Connect(
+                    fmt::format("{}/agent?p={}&e={}&ack={}", Ws(), EscapeUrl(param), encoding, About(mutator, heard)));
+                socket->received.Add([&](std::string_view bytes) { hear(bytes); });
+                socket->failed.Add([&](const std::string&) { lost = ended = true; });
+                socket->closed.Add([&](const std::string&) { lost = ended = true; });
             }
-            const std::vector<std::string> corpus = {
-                KivUtils::O2D(ClientMsg{.seq = ++seq, .ack = seq, .cmd = "test_add", .body = body}),
-                KivUtils::O2D(ClientMsg{.ack = seq, .cmd = SysCmd::Ack}),
-            };
-            socket->Send(mutator.Mutate(corpus[mutator.Below(2)], corpus));
-            server->Answer({.path = "/test/add", .body = mutator.Mutate(corpus[0], corpus)});
-            loop.Step(RealMs(1));
+            ClientMsg request{.seq = About(mutator, seq + 1), .ack = About(mutator, heard),
+                              .cmd = "test_add", .body = body};
+            ClientMsg note = request, ack{.ack = request.ack, .cmd = SysCmd::Ack};
+            note.cmd = "test_note";
+            socket->Send(Bend(mutator, encoding, {KivUtils::O2D(request), KivUtils::O2D(note)}));
+            ++seq;
+            const std::string heartbeat(1, '\0');
+            if (mutator.Below(5) == 0) socket->Send(Bend(mutator, encoding, {KivUtils::O2D(ack), heartbeat}));
+
+            HttpRequest post{.path = mutator.Mutate("/login/test", {"/"}), .headers = {{"Rux-Encoding", encoding}},
+                             .body = Bend(mutator, encoding, {KivUtils::O2D(Login_Test{"who"})})};
+            ASSERT_NO_THROW(KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(encoding, server->Answer(post).body)));
+            loop.Step(mutator.Below(200) == 0 ? RealSeconds(static_cast<double>(mutator.Below(70))) : RealMs(1));
         }
-        EXPECT_GT(links, 10);
-        EXPECT_GT(executed.size(), 50u);
+        EXPECT_GT(restored, 10);
+        EXPECT_GT(std::ranges::count(executed, 3), 300);
     });
     ASSERT_TRUE(Connect());
     EXPECT_EQ(Wait(Send(Test_Add{5})).data.done, 5);
 }
 
-// A server that says what it likes.
+// A server that says what it likes, and listeners that end the session under the client's feet. No call waits for ever.
 TEST_F(Link, WithstandsServers) {
-    Log::SetConsole(LogLevel::Error);
+    QuietConsole quiet;
     Own<WebSocket> guest;
-    int seq = 0;
+    std::string encoding, page;
+    int seq = 0, asked = 0;
     web->OnSocket("/evil", [&](Own<WebSocket> socket, HttpRequest request) {
         guest = std::move(socket);
         seq = ParseNumber<int>(request.Query("ack")).value_or(0);
+        guest->received.Add([&](std::string_view bytes) {
+            if (bytes.size() > 1) asked = KivUtils::D2O<ClientMsg>(Encryptor::Decrypt(encoding, bytes)).seq;
+        });
     });
-    auto root = std::make_shared<TestRoot>();
-    client.Sync(root);
-    auto listening = client.On<TestNotify>([](const TestNotify&) {});
+    web->On("/login/", [&](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = page}; });
+    client.Sync(std::make_shared<TestRoot>());
+    client.options.debug = true;
     KivBinary reply = BinaryOf(KivUtils::O2D(TestReply{1})), push = BinaryOf(KivUtils::O2D(TestNotify{1}));
+    std::string single = KivUtils::O2D(ServerMsg{.cmd = "login_test", .time = 1000, .body = reply});
+    std::vector<ServerMsg> several{{.cmd = "login_test", .body = reply}, {.cmd = "testnotify", .body = push}};
+    std::string pack = KivUtils::O2D(ServerMsg{.cmd = "_resppak", .body = BinaryOf(KivUtils::O2D(several))});
+
     PlaySeeds([&](Mutator& mutator) {
-        int pushes = 0;
+        int pushes = 0, answers = 0;
+        std::vector<Task<ReceiveMsg<TestReply>>> calls;
+        auto listening = client.On<TestNotify>([&](const TestNotify&) {
+            ++pushes;
+            if (mutator.Below(100) == 0) client.Close();
+            else if (mutator.Below(100) == 0) client.Interrupt();
+        });
         ends.assign(1, {});
-        auto counting = client.OnMsg.Subscribe([&](const ServerMsg& msg) { pushes += msg.cmd == "testnotify"; });
         for (int i = 0; i < 3000; ++i) {
             if (!ends.empty()) {
-                client.Connect({.encoding = "", .url = Ws() + "/evil"}).Detach();
+                guest.Reset();
+                encoding = Encodings[mutator.Below(Encodings.size())];
+                client.Connect({.encoding = encoding, .url = Ws() + "/evil"}).Detach();
                 ends.clear();
             }
-            Send(Test_Add{i}).Detach();
-            if (guest) {
-                const std::vector<std::string> corpus = {
-                    KivUtils::O2D(ServerMsg{.seq = ++seq, .resp = seq, .ack = seq, .cmd = "test_add", .body = reply}),
-                    KivUtils::O2D(ServerMsg{.seq = seq, .ack = seq, .cmd = "TestNotify", .body = push}),
-                };
-                guest->Send(mutator.Mutate(corpus[mutator.Below(2)], corpus));
+            calls.push_back(Send(Test_Add{i}));
+            if (mutator.Below(50) == 0) {
+                page = Bend(mutator, "x", {mutator.Mutate(single, {pack}), mutator.Mutate(pack, {single})});
+                calls.push_back(Send(Login_Test{}));
             }
-            loop.Step(RealMs(1));
+            if (guest) {
+                ServerMsg answer{.seq = About(mutator, ++seq), .resp = About(mutator, asked),
+                                 .ack = About(mutator, asked), .cmd = "test_add",
+                                 .time = int64_t{About(mutator, 1)} << 32, .body = reply};
+                ServerMsg news{.seq = answer.seq, .ack = answer.ack, .cmd = "TestNotify", .body = push};
+                if (mutator.Below(100) == 0) news.cmd = mutator.Below(3) ? SysCmd::Error : SysCmd::Fatal;
+                guest->Send(Bend(mutator, encoding, {KivUtils::O2D(answer), KivUtils::O2D(news)}));
+            }
+            loop.Step(mutator.Below(500) == 0 ? RealSeconds(6) : RealMs(10));
         }
-        EXPECT_GT(pushes, 50);
+        client.Close();
+        for (const auto& call : calls) answers += Wait(call).Ok();
+        EXPECT_GT(pushes, 100);
+        EXPECT_GT(answers, 100);
     });
 }
 

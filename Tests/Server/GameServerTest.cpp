@@ -1,16 +1,14 @@
 #include "Server/GameServer.h"
 
+#include "Engine/Files.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Web/Faults.h"
 #include "Engine/Web/Http.h"
 #include "Data/Tables/Progress.h"
 #include "Engine/Assets/Assets.h"
-#include "Engine/Json.h"
-#include "Engine/Log.h"
-#include "Mutator.h"
-#include "Rpc/KivBytes.h"
 #include "Rpc/Sender.h"
 #include "Server/LocalServers.h"
+#include "Server/SamplePlayer.h"
 #include "Simulation/Ticket.h"
 #include "SmallWorld.h"
 
@@ -51,7 +49,10 @@ TEST_F(Client, LetsInWhoThePublisherVouchesFor) {
     auto login = Authenticate("first");
     EXPECT_EQ(login.data.roleId, player->role.id);
     EXPECT_EQ(Authenticate("first", "another key").code, static_cast<int>(EErrorCode::LOADUSER_FAILED));
-    EXPECT_NE(Authenticate("stranger").data.roleId, login.data.roleId);
+    EXPECT_EQ(Wait(Send(Login_AuthUser{.info = "{"})).code, static_cast<int>(EErrorCode::LOADUSER_FAILED));
+    Player& stranger = *server->Find(Authenticate("stranger").data.roleId);
+    EXPECT_NE(&stranger, player);
+    EXPECT_EQ(Ask("role_dailyluck", "{}", &stranger), "LOADUSER_FAILED") << "role_login comes first";
 
     EXPECT_TRUE(Wait(Send(Login_SAuth{login.data.roleToken, login.data.roleId})).Ok());
     EXPECT_FALSE(Wait(Send(Login_SAuth{login.data.roleToken, login.data.roleId + 1})).Ok());
@@ -75,7 +76,7 @@ TEST_F(Client, HasTheRecordThatTheServerHas) {
     // Both renew what is due. The day's ad then counts as the first one, as yesterday's did.
     EXPECT_TRUE(Wait(Send(Role_BuyStamina{})).Ok());
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'400'000'000);
-    root->role.Renew();
+    ResetCalculator::Reset(root->role);
     EXPECT_EQ(root->role.adsStaminaCount, 0);
     EXPECT_TRUE(Wait(Send(Role_BuyStamina{})).Ok());
     EXPECT_EQ(root->role.adsStaminaCount, 1);
@@ -94,7 +95,8 @@ TEST_F(Client, PaysOnceWhereverTheLinkIsCut) {
         co_await Send(Role_Login{});
         auto upgrade = Send(Unit_Upgrade{101}), skin = Send(Unit_BuySkin{7});
         Send(Role_StartLive{}).Detach();
-        co_await upgrade, co_await skin;
+        co_await upgrade;
+        co_await skin;
         EXPECT_EQ((co_await Send(Unit_BuySkin{7})).code, static_cast<int>(EErrorCode::SHOP_BUY_LIMIT));
         EXPECT_TRUE((co_await Send(Unit_SetSkin{101, 7})).Ok());
     };
@@ -160,13 +162,12 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25);
     EXPECT_EQ(Start(player, 0, R"(["10002","10003"])"), "INGAME_NOT_FOUND_USER");
 
-    for (Player* one : {player, friend_}) {
-        Ask("ingame_initializewave", "{}", one);
-        for (int wave = 1; wave <= 2; ++wave) {
-            if (wave > 1) Ask("ingame_clearwave", fmt::format(R"({{"wave":{}}})", wave), one);
-            loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 20'000'000);
-            for (int i = 0; i < 2; ++i) Ask("ingame_killwave", fmt::format(R"({{"wave":{}}})", wave), one);
-        }
+    for (Player* one : {player, friend_}) Ask("ingame_initializewave", "{}", one);
+    for (int wave = 1; wave <= 2; ++wave) {  // the friend runs the waves; both see them killed
+        std::string report = fmt::format(R"({{"wave":{}}})", wave);
+        if (wave > 1) Ask("ingame_clearwave", report, friend_);
+        loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 20'000'000);
+        for (Player* one : {player, player, friend_}) Ask("ingame_killwave", report, one);
     }
     EXPECT_EQ(Ask("ingame_alreadygame").find(R"({"config":{"sessionName":"1 4711")"), 0u);
 
@@ -184,7 +185,8 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(player->role.GetStatistics("special_mythical"), player->role.totalGameCount) << "he made no myth unit";
     EXPECT_EQ(Finish(player, 2).score, -1) << "once";
     EXPECT_EQ(Start(player), "INGAME_ALEADY_ENTERED") << "nor again while the other one still plays";
-    EXPECT_GT(Finish(friend_, 1).score, 0);
+    EXPECT_GT(Finish(friend_, 1, R"(,"context":{"contributionAmount":0.25})").score, 0);
+    EXPECT_EQ(friend_->role.battleHistory.at(0).amount, 0.75f) << "the share of who sits first";
 
     auto ranks = KivUtils::J2B(Ask("rank_scorelist", R"({"rankType":1})"));
     EXPECT_EQ(ranks.AsDocument()->Get("rankList")->AsArray()->size(), 1u) << "a team stands there once";
@@ -206,6 +208,24 @@ TEST_F(Battle, HasATeamMateForWhoPlaysAlone) {
     int stamina = player->role.GetItemCount(ItemType::Stamina);
     EXPECT_EQ(Start(player, 100, R"(["10001"])").find("AIPlayer"), std::string::npos);
     EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), stamina) << "tutorials are free";
+}
+
+TEST_F(Battle, IsAnotherOneInAnotherMode) {
+    Start(player, 100, R"(["10001"])");  // and never ended
+    EXPECT_NE(Start(player, 300, R"(["10001"])").find("AIPlayer"), std::string::npos);
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25);
+
+    EXPECT_EQ(Finish(player, 3).score, 0) << "no wave was reported";
+    EXPECT_EQ(Ask("rank_scorelist", R"({"rankType":1})"), R"({"rankList":[]})");
+    EXPECT_EQ(Ask("ingame_claimbonusreward"), "INGAME_NOT_FOUND_DATA") << "there is nothing to get more of";
+    EXPECT_EQ(player->role.GetStatisticsByToday("bonus_reward"), 0);
+}
+
+TEST_F(Battle, TouchesOnlyThoseWhoEnteredIt) {
+    Start(friend_, 300, R"(["10002"])");
+    Start(player);
+    Ask("ingame_clearwave", R"({"wave":3})");
+    EXPECT_EQ(friend_->file.battle->currentWave, 0);
 }
 
 TEST_F(Battle, ComesWithARoomForFriends) {
@@ -230,17 +250,19 @@ TEST_F(Client, TellsWhatHappensByItself) {
         if (msg.resp == 0 && !msg.cmd.starts_with("_")) told.push_back(msg.cmd + KivUtils::D2J(ViewOf(*msg.body)));
     });
     server->Find(player->role.id)->Give({ItemType::Exp, 0, 130, 0});
-    ASSERT_TRUE(StepUntil([&] { return told.size() >= 2; }));
+    ASSERT_TRUE(StepUntil([&] { return told.size() >= 3; }));
     EXPECT_EQ(told[0], R"(levelupnotify{"beforeLevel":1,"afterLevel":2,"rewards":[{"type":102,"itemId":0,"value":10,"ext":0}]})");
     EXPECT_TRUE(told[1].starts_with(R"(shoptriggernotify{"shopTriggers":[{"id":200,)")) << told[1];
+    EXPECT_TRUE(told[2].starts_with(R"(itemincrnotify{"item":{"id":102,"quantity":10,)")) << told[2];
+    EXPECT_TRUE(told[2].ends_with(R"("isIncr":true,"beforeCount":0})")) << told[2];
 
     player->role.orderList = {{70}};
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{70})).data.reward.at(0).value, 300);
     EXPECT_FALSE(Wait(Send(Shop_CreateOrder{70})).Ok()) << "it lasts for longer than three days";
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     Wait(Send(Role_Ping{}));
-    ASSERT_TRUE(StepUntil([&] { return told.size() >= 4; }));
-    for (int day : {2, 3}) EXPECT_TRUE(told[static_cast<size_t>(day)].starts_with("rmail_newmailnotify")) << "a subscription's part of the day";
+    ASSERT_TRUE(StepUntil([&] { return told.size() >= 5; }));
+    for (size_t day : {3, 4}) EXPECT_TRUE(told[day].starts_with("rmail_newmailnotify")) << "a subscription's daily part";
     EXPECT_EQ(Wait(Send(Mail_ClaimAllAttachment{})).data.reward.at(0).value, 100);
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     EXPECT_EQ(Wait(Send(Mail_List{})).data.list.size(), 2u) << "the first one has run out";
@@ -292,9 +314,24 @@ TEST_F(SmallWorld, PlayersOutliveTheServer) {
     server = Make<GameServer>(settings);
     Player& again = server->Enroll("vemmel-mix", "first");
     EXPECT_EQ(again.role.GetCustomData("a"), "b");
-    EXPECT_EQ(server->Enroll("vemmel-mix", "second").role.id, 10002);
+    EXPECT_EQ(server->Enroll("vemmel-mix", "second").role.id, 10003) << "tokens of the other one are still good";
     EXPECT_TRUE(std::filesystem::exists(folder.path / "10002.kiv.broken"));
     server.Reset();
+}
+
+TEST_F(SmallWorld, SavesAsSoonAsItCanAgain) {
+    TempFolder folder;
+    folder.Write("settings.json", R"({"tutorialB": false})");
+    LocalServers servers(folder.path);
+    std::filesystem::path file = folder.path / "10001.kiv";
+    std::filesystem::create_directories(file / "in the way");
+    servers.game->Enroll("vemmel-mix", "first").LogIn({});
+    loop.Step(RealMs(1));
+    std::filesystem::remove_all(file);
+    loop.Step(RealSeconds(6));
+    auto saved = KivUtils::D2O<PlayerFile>(ReadFile(file));
+    EXPECT_EQ(saved.role.lv, 1);
+    EXPECT_FALSE(saved.role.tutorialB);
 }
 
 // With the content that ships.
@@ -314,6 +351,8 @@ TEST(NewPlayer, HasAllThatTheFirstDayNeeds) {
     EXPECT_EQ(role.dailyShop.size(), 6u);
     EXPECT_GT(role.weekShop.weekMythId, 0);
     EXPECT_TRUE(role.IsUnitOwned(3007));
+    EXPECT_EQ(role.wavePass.resetCount, 0);
+    EXPECT_EQ(role.dailyQuest.GetQuest(EQuest::Login)->count, 1);
     EXPECT_GE(role.GetItemCount(ItemType::Stamina), 5);
     EXPECT_FALSE(ask(Role_CompleteTutorial{.tutorialId = 10}).reward.empty());
 
@@ -326,63 +365,20 @@ TEST(NewPlayer, HasAllThatTheFirstDayNeeds) {
     EXPECT_FALSE(ask(WavePass_RoadReward{.configId = Table::WaveRoad::Get(1, 0)->Id}).reward.empty());
     EXPECT_GE(player.role.GetItemCount(ItemType::Scroll), 10) << "for the first recruit";
     EXPECT_GE(ask(Unit_Recruit{.count = 1}).reward.at(0).size(), 5u);
-}
 
-// Players who ask for anything, with anything: refusals only, and nobody ends up with less than nothing.
-TEST_F(SmallWorld, WithstandsWhateverPlayersAsk) {
-    Log::SetConsole(LogLevel::Error);
-    Enter("second").role = player->role;
-    const std::vector<std::string> commands = server->CommandNames();
-    EXPECT_EQ(commands.size(), 83u);
-    const std::vector<std::string> members = {
-        "configId", "count", "wave", "waveGroup", "skinId", "mailId", "mailIds", "roleId", "roleIds", "toRoleId", "content", "channelId", "chatType",
-        "isPaid", "isAds", "isClear", "quest", "key", "value", "nickName", "code", "tutorialId", "monsterConfigId", "roomName", "roomId", "playerIds",
-        "config", "context", "profileId", "frameId", "rankType", "category", "state", "tipOffType", "reason", "info", "token", "gameMode",
-        "remainingMonsterCount", "playerContexts", "userId", "inviteUid", "contributionAmount", "profileUnlockInfos", "spawnCount", "startAt"};
-    std::vector<std::string> corpus;
-    PlaySeeds([&](Mutator& mutator) {
-        const int64_t numbers[] = {0, 1, 2, 3, 5, 7, 10, 20, 60, 70, 101, 102, 200, 300, 900, 1001, 5001, 10001, 10002, -1, INT32_MAX, INT64_MIN};
-        std::function<KivValue(int)> anything = [&](int depth) -> KivValue {
-            switch (mutator.Below(depth > 3 ? 4 : 8)) {
-                case 0: return mutator.Below(2) == 0;
-                case 1: return std::string(mutator.Below(40), 'x');
-                case 2: return std::to_string(numbers[mutator.Below(std::size(numbers))]);
-                case 3: case 4: case 5: return numbers[mutator.Below(std::size(numbers))];
-                case 6: {
-                    KivArray list(mutator.Below(4));
-                    for (KivValue& item : list) item = anything(depth + 1);
-                    return list;
-                }
-                default: {
-                    KivDocument document;
-                    for (size_t i = mutator.Below(8); i > 0; --i) document[members[mutator.Below(members.size())]] = anything(depth + 1);
-                    return document;
-                }
-            }
-        };
-        int done = 0;
-        for (int i = 0; i < 5000; ++i) {
-            KivDocument body;
-            for (const std::string& member : members) if (mutator.Below(3)) body[member] = anything(1);
-            std::string bytes = KivUtils::B2D(body);
-            if (mutator.Below(4) == 0) bytes = mutator.Mutate(bytes, {bytes});
-            int64_t who = mutator.Below(10) ? 10001 + static_cast<int64_t>(mutator.Below(2)) : 0;
-            try {
-                auto answer = server->Answer({who, commands[mutator.Below(commands.size())], bytes});
-                done += answer && answer->code == 0;
-            } catch (const KivError&) {
-            } catch (const JsonError&) {
-            }
-            for (const auto& [id, one] : server->Players()) {
-                for (const auto& [item, held] : one.role.items) ASSERT_GE(held.quantity, 0) << item;
-            }
-            if (mutator.Below(50) == 0) player->role.items[ItemType::Diamond].quantity = player->role.items[ItemType::Gold].quantity = 100'000;
-            if (mutator.Below(50) == 0) loop.SetUtcMicroseconds(loop.UtcMicroseconds() + static_cast<int64_t>(mutator.Below(200'000)) * 1'000'000);
-            if (mutator.Below(50) == 0) loop.Step(RealMs(1));
-        }
-        EXPECT_GT(done, 500);
-        EXPECT_EQ(KivUtils::D2O<PlayerFile>(KivUtils::O2D(player->file)), player->file);
-    });
+    MakeSample(player);
+    role = player.role;
+    EXPECT_EQ(ask(Chat_GetMessage{}).sessionIds.size(), 4u);
+    EXPECT_EQ(ask(Mail_List{}).list.size(), 3u);
+    EXPECT_EQ(role.battleHistory.back().GetOtherPlayerId(me), "AIPlayer");
+    EXPECT_FALSE(role.shopTriggers.empty());
+    auto upgraded = std::ranges::find(role.units, 2, [](const auto& entry) { return entry.second.level; });
+    ASSERT_NE(upgraded, role.units.end());
+    ask(Unit_ResetMyth{upgraded->first});
+    ask(Role_ChangeFrame{role.frameList.back().id});
+    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 60'000'000);
+    ask(Role_Ping{});
+    EXPECT_EQ(player.role.currentFrameId, 0) << "it has run out";
 }
 
 }  // namespace

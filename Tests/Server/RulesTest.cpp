@@ -122,6 +122,14 @@ TEST_F(Rules, WhatIsClaimedOnce) {
         {"no more", R"({"achievementQuest":{"questList":[{"id":16,"step":2,"count":6}]}})", "quest_achievementreward", R"({"configId":16})", "QUEST_ACHIEVEMENT_FINISH_STEP"},
         {"a social task", R"({"socialQuest":{"2":{"count":1}}})", "quest_socialreward", R"({"configId":2})", gold, R"({"socialQuest":{"2":{"isRewarded":true}},)" + more + "}"},
         {"counts are bounded", "{}", "quest_setsocialquest", R"({"quest":{"1":99,"77":1}})", "{}", fmt::format(R"({{"socialQuest":{{"1":{{"count":1,"lastResetTime":{}}}}}}})", Now())},
+        {"a live stream", R"({"liveQuest":{"1":{"id":1,"count":600,"lastResetTime":)" + std::to_string(Now()) + "}}}",
+         "quest_livequestreward", R"({"configId":1})", gold, R"({"liveQuest":{"1":{"isRewarded":true}},)" + more + "}"},
+        {"that never was", "{}", "quest_livequestreward", R"({"configId":1})", "QUEST_NEEDCOUNT"},
+        {"a code", "{}", "role_redeem", R"({"code":"GOLD"})", gold, "{" + more + "}"},
+        {"one for an avatar", R"({"profileList":[]})", "role_redeem", R"({"code":"FACE"})",
+         R"({"reward":[{"type":3000,"itemId":1,"value":1,"ext":1}]})",
+         R"({"profileList":[{"id":1,"achieveType":22,"achieveValue":2,"count":1,"isRewarded":true}]})"},
+        {"a guess", "{}", "role_redeem", R"({"code":"gold"})", "TABLE_DATA_NOT_EXISTS"},
         {"a shared game", R"({"inviteCount":1})", "quest_sharequestreward", R"({"configId":1})", gold, R"({"statistics":{"share_quest_1":1},)" + more + "}"},
         {"a stop on the road", R"({"waveGroupList":[{"waveGroup":1,"bestWave":2}]})", "wavepass_roadreward", R"({"configId":1})", gold,
          R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true}],)" + more + "}"},
@@ -133,6 +141,8 @@ TEST_F(Rules, WhatIsClaimedOnce) {
          R"("items":{"101":{"quantity":20},"102":{"quantity":10}}})"},
         {"nothing due", "{\"wavePass\":{\"wavePassRewarded\":[{\"configId\":1,\"isFreeRewarded\":true}]}}", "wavepass_reward", "{}", "WAVE_PASS_ALREADY_REWARDED"},
     });
+    EXPECT_EQ(Ask("role_redeem", R"({"code":"GOLD"})"), gold);
+    EXPECT_EQ(Ask("role_redeem", R"({"code":"GOLD"})"), "QUEST_AREALDY_REWARDED");
 }
 
 TEST_F(Rules, StaminaShopAndPass) {
@@ -142,13 +152,13 @@ TEST_F(Rules, StaminaShopAndPass) {
          "role_buystamina", R"({"isPaid":true})", "{}",
          R"({"items":{"1":{"quantity":80},"102":{"quantity":40}},"statistics":{"paid_stamina":2},"statisticsTime":{"paid_stamina":)" + now + "}}"},
         {"stamina for an ad", "{}", "role_buystamina", "{}", "{}",
-         R"({"items":{"1":{"quantity":40}},"adsStaminaCount":1,"statistics":{"ads_stamina":1},"statisticsTime":{"ads_stamina":)" + now + "}}"},
+         R"({"items":{"1":{"quantity":40}},"adsStaminaCount":1,"totalAdCount":1,"statistics":{"ads_stamina":1},"statisticsTime":{"ads_stamina":)" + now + "}}"},
         {"enough ads", R"({"adsStaminaCount":2})", "role_buystamina", "{}", "STAMINA_FULL_ADS_COUNT"},
         {"the luck of the day", "{}", "role_dailyluck", "{}", R"({"reward":[{"type":101,"itemId":0,"value":50,"ext":0}]})",
-         R"({"dailyLuckId":1,"isDailyLuckRewarded":true,"items":{"101":{"quantity":50}},"statistics":{"daily_lucky":1},"statisticsTime":{"daily_lucky":)" + now + "}}"},
+         R"({"dailyLuckId":1,"isDailyLuckRewarded":true,"totalAdCount":1,"items":{"101":{"quantity":50}},"statistics":{"daily_lucky":1},"statisticsTime":{"daily_lucky":)" + now + "}}"},
         {"once", R"({"statistics":{"daily_lucky":1}})", "role_dailyluck", "{}", "QUEST_AREALDY_REWARDED"},
         {"a boost", "{}", "wavepass_boost", "{}", "{}",
-         R"({"wavePass":{"boostTimes":3},"statistics":{"wave_pass_ads":1},"statisticsTime":{"wave_pass_ads":)" + now + "}}"},
+         R"({"wavePass":{"boostTimes":3},"totalAdCount":1,"statistics":{"wave_pass_ads":1},"statisticsTime":{"wave_pass_ads":)" + now + "}}"},
         {"while one lasts", R"({"wavePass":{"boostTimes":1},"statistics":{"wave_pass_ads":1}})", "wavepass_boost", "{}", "WAVE_PASS_ALREADY_BOOST"},
         {"no more today", R"({"statistics":{"wave_pass_ads":2}})", "wavepass_boost", "{}", "WAVE_PASS_NOT_ENOUGH_BOOST_COUNT"},
 
@@ -179,6 +189,52 @@ TEST_F(Rules, StaminaShopAndPass) {
         {"a new draw of the day", R"({"items":{"102":{"quantity":20}}})", "shop_dailyshopreset", "{}", "{}", R"({"items":{"102":{"quantity":0}},"dailyShopCostResetCount":1})"},
         {"one for an ad", R"({"dailyShopAdsResetCount":1})", "shop_dailyshopreset", R"({"isAds":true})", "NOT_ENOUGH_ADS_COUNT"},
         {"no such product", "{}", "shop_buyproduct", R"({"configId":-5})", "TABLE_DATA_NOT_EXISTS"},
+        {"pushes on demand are for development", "{}", "quest_testnotify", "{}", "UNKOWN_ERROR"},
+    });
+}
+
+// Any command finds the record renewed.
+TEST_F(Rules, WhatTimeRenews) {
+    auto at = [](std::string json, int64_t ago = 0) {  // puts a time in the place of each T, in milliseconds of each M
+        std::string seconds = std::to_string(Now() - ago);
+        for (size_t i; (i = json.find(":T")) != json.npos;) json.replace(i + 1, 1, seconds);
+        for (size_t i; (i = json.find(":M")) != json.npos;) json.replace(i + 1, 1, seconds + "000");
+        return json;
+    };
+    auto renews = [&](const char* about, int64_t ago, const char* before, const char* after) {
+        return Case{about, at(before, ago), "role_ping", "{}", "{}", at(after)};
+    };
+    constexpr int64_t Hour = 3600, Day = 24 * Hour;  // it is noon
+    Check({
+        renews("the day", 13 * Hour,
+               R"({"lastResetTime":T,"adsStaminaCount":2,"dailyLuckId":1,"isDailyLuckRewarded":true,)"
+               R"("dailyShopAdsResetCount":1,"dailyShopCostResetCount":1,"shopProducts":{"10":{"configId":10,"buyCount":1},)"
+               R"("20":{"configId":20,"buyCount":1},"200":{"configId":200,"buyCount":1}}})",
+               R"({"lastResetTime":T,"adsStaminaCount":0,"dailyLuckId":-1,"isDailyLuckRewarded":false,)"
+               R"("dailyShopAdsResetCount":0,"dailyShopCostResetCount":0,)"
+               R"("shopProducts":{"10":{"buyCount":0},"20":{"buyCount":0}}})"),
+        renews("not before midnight", 11 * Hour, R"({"lastResetTime":T,"adsStaminaCount":2})", "{}"),
+        renews("its quests", Day,
+               R"({"dailyQuest":{"lastResetTime":T,"point":10,"questList":[{"id":7,"count":1}],"questBoxList":[{"id":1}]}})",
+               R"({"dailyQuest":{"lastResetTime":T,"point":0,"questList":[{"id":0,"count":1}],"questBoxList":[]}})"),
+        renews("invitations", Day, R"({"inviteInfo":{"lastResetTime":T,"inviteTimes":1,"claimIds":{"5":1}}})",
+               R"({"inviteInfo":{"lastResetTime":T,"inviteTimes":0,"claimIds":{"5":null}}})"),
+        renews("social tasks of the day", Day,
+               R"({"socialQuest":{"1":{"lastResetTime":T,"count":1,"isRewarded":true},"2":{"lastResetTime":T,"count":1}}})",
+               R"({"socialQuest":{"1":{"lastResetTime":T,"count":0,"isRewarded":false}}})"),
+        renews("the week's myth", 3 * Day, R"({"weekShop":{"lastResetTime":T,"weekMythId":5001}})",
+               R"({"weekShop":{"lastResetTime":T,"weekMythId":5002}})"),
+        renews("not since Monday", 2 * Day, R"({"weekShop":{"lastResetTime":T,"weekMythId":5001}})", "{}"),
+        renews("the season", 30 * Day,
+               R"({"wavePass":{"lastResetTime":M,"wavePassLevel":3,"isPaidWavePass":true,"wavePassRewarded":[{}]}})",
+               R"({"wavePass":{"lastResetTime":M,"wavePassLevel":1,"isPaidWavePass":false,"wavePassRewarded":[],)"
+               R"("resetCount":1}})"),
+        renews("a subscription", 30 * Day, R"({"shopProducts":{"70":{"configId":70,"buyCount":1,"lastResetTime":T}}})",
+               R"({"shopProducts":{"70":{"buyCount":0,"lastResetTime":T}}})"),
+        renews("stamina", 1200, R"({"items":{"1":{"quantity":5,"lastResetTime":T}}})",
+               R"({"items":{"1":{"quantity":7,"lastResetTime":T}}})"),
+        renews("a frame", 1, R"({"currentFrameId":1,"frameList":[{"id":1,"isRewarded":true,"expireTime":T}]})",
+               R"({"currentFrameId":0,"frameList":[]})"),
     });
 }
 

@@ -18,7 +18,8 @@ struct SmallWorld : testing::Test {
         loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);  // a Wednesday
         for (const auto& [name, text] : sheets) UseSheet(name, text);
         TableSheetHelper::LoadTable();
-        server = Make<GameServer>(GameServerSettings{.publisherKey = "key"});
+        server = Make<GameServer>(GameServerSettings{
+            .publisherKey = "key", .codes = {{"GOLD", "[101,10,10]"}, {"FACE", "[3000,1,1,1]"}}});
         player = &Enter("first");
     }
 
