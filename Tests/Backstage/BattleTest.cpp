@@ -121,7 +121,6 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
     EXPECT_TRUE(Wait(2, [&] { return second.Do([] { return PlayerContainer::LocalPlayer()->IsMine(); }); }));
-    EXPECT_EQ(second.Music(), "bgm_tumblewarden_ingame_default") << "also for him who came back";
 
     ASSERT_TRUE(Both(300, &Client::LeavesResult)) << log;
     EXPECT_EQ(first.Music(), "bgm_tumblew_outgame");

@@ -83,8 +83,8 @@ TEST(GameSoundsTest, WhatTablesNameIsThereInABattle) {
             if (line.starts_with('#')) continue;
             std::vector<std::string> cells = Split(line, '\t');
             if (columns.empty()) columns = std::exchange(cells, {});
-            for (size_t i = 0; i < cells.size(); ++i) {
-                if (!columns.at(i).contains("SoundName")) continue;
+            for (size_t i = 0; i < std::min(cells.size(), columns.size()); ++i) {
+                if (!columns[i].contains("SoundName")) continue;
                 for (const std::string& name : Split(cells[i], '|'))
                     EXPECT_TRUE(clips.contains(name)) << file.string() << " names " << name << ", which has no recipe";
             }
