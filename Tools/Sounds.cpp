@@ -1,5 +1,5 @@
 // sounds OUTPUT RECIPES...
-// Renders the recipes into OUTPUT/GROUP/NAME.wav, but not those that have a recording GROUP/NAME.ogg or .wav beside them.
+// Renders the recipes into OUTPUT/GROUP/NAME.wav, but not those with a recording GROUP/NAME.ogg or .wav beside them.
 #include <filesystem>
 #include <fstream>
 #include <future>

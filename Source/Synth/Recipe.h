@@ -1,5 +1,5 @@
-// A sound as people write it in Content/Sound/, read into plain notes. The build renders them (Synth.h); the client only
-// ever sees the finished files. Content/Sound/README.md explains the notation.
+// A sound as people write it in Content/Sound/, read into plain notes. The build renders them (Synth.h); the client
+// only ever sees the finished files. Content/Sound/README.md explains the notation.
 #pragma once
 
 #include <map>

@@ -1,5 +1,5 @@
-// The synthesiser that the build runs (Tools/Sounds.cpp): sine partials and a band of noise under an envelope, in a small
-// room. Whatever it renders is as loud as its recipe asks, doesn't clip, and begins and ends in silence or where it began.
+// The synthesiser that the build runs (Tools/Sounds.cpp): sine partials and a band of noise under an envelope, in a
+// small room. What it renders is as loud as its recipe asks, never clips, and ends in silence or where it began.
 #pragma once
 
 #include "Synth/Recipe.h"

@@ -131,6 +131,7 @@ Task<> AudioSource::Fade(float to, RealSeconds duration) {
 
 Sound::~Sound() {
     if (!open) return;
+    channels.clear();
     Mix_CloseAudio();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
@@ -191,16 +192,17 @@ void Sound::Start(AudioSource& source) {
     if (!source.clip->samples) return;
     int channel = Mix_PlayChannel(-1, source.clip->samples.get(), source.loop ? -1 : 0);
     if (channel < 0) return;  // all are busy: nobody would hear one more
-    auto& owner = channels.at(static_cast<size_t>(channel));
-    if (owner) owner->channel = -1;
-    owner = &source;
+    Channel& taken = channels.at(static_cast<size_t>(channel));
+    if (taken.owner) taken.owner->channel = -1;
+    taken = {&source, source.clip};
     source.channel = channel;
     source.Tune();
 }
 
 void Sound::Halt(AudioSource& source) {
     if (source.channel < 0) return;
-    Mix_HaltChannel(source.channel);
-    channels.at(static_cast<size_t>(source.channel)) = nullptr;
+    constexpr int FadeMs = 250;  // a cut would click
+    if (Mix_Paused(source.channel) || !Mix_FadeOutChannel(source.channel, FadeMs)) Mix_HaltChannel(source.channel);
+    channels.at(static_cast<size_t>(source.channel)).owner = nullptr;
     source.channel = -1;
 }
