@@ -64,7 +64,7 @@ TEST(Path, GoesRoundAndRound) {
     EXPECT_AT(ParabolaHelper::Parabola({0, 0}, {4, 0}, 2, 1.5f), 4, -6);
 }
 
-// ---- boards ----------------------------------------------------------------------------------------------------------
+// ---- boards ---------------------------------------------------------------------------------------------------------
 
 TEST(Board, AUnitJoinsItsKindOrTakesTheFirstEmptyCell) {
     Match match;
@@ -98,7 +98,9 @@ TEST(Board, ShowsHowMuchOfThePinnedRecipeIsThere) {
         for (int i = 0; i < 3; ++i) {
             Node& flag = *board.GetBoardCell(i)->node.Find("combine");
             bool complete = flag.Find("complete")->ActiveSelf();
-            all += flag.Active() ? fmt::format("{:.2f}{} ", flag.Find("amount")->Get<Image>()->amount, complete ? "!" : "") : "- ";
+            all += flag.Active()
+                       ? fmt::format("{:.2f}{} ", flag.Find("amount")->Get<Image>()->amount, complete ? "!" : "")
+                       : "- ";
         }
         return all;
     };
@@ -173,7 +175,7 @@ TEST(Picker, TellsTapsFromDragsAndMindsLocks) {
     EXPECT_EQ(finger.events, "end- drop-- ");
 }
 
-// ---- who is where ----------------------------------------------------------------------------------------------------
+// ---- who is where ---------------------------------------------------------------------------------------------------
 
 TEST(Query, FindsWhoCanBeHitInAShape) {
     Ring ring;
@@ -234,10 +236,14 @@ TEST(Area, HoldsAWholeCrowdAndLetsGoAtItsEnd) {
     for (int i = 0; i < 49; ++i) ring.Send();
     int entered = 0, left = 0, cycles = 0, pierced = 0;
     size_t atTheEnd = 0;
-    BattleController::SpawnArea(ring.unit, "aoe_default", {0, 0}, {
-        .range = 100, .cycle = 3, .interval = 1,
-        .onEnter = [&](UnitBase&) { ++entered; }, .onExit = [&](UnitBase&) { ++left; },
-        .onCycle = [&](const auto&) { ++cycles; }, .onCycleEnd = [&](const auto& inside) { atTheEnd = inside.size(); }});
+    BattleController::SpawnArea(ring.unit, "aoe_default", {0, 0},
+                                {.range = 100,
+                                 .cycle = 3,
+                                 .interval = 1,
+                                 .onEnter = [&](UnitBase&) { ++entered; },
+                                 .onExit = [&](UnitBase&) { ++left; },
+                                 .onCycle = [&](const auto&) { ++cycles; },
+                                 .onCycleEnd = [&](const auto& inside) { atTheEnd = inside.size(); }});
     Vec2 at = ring.monster.Position();
     BattleController::Shoot(ring.unit, "projectile_3003", at - Vec2(1, 0),
                             {.aim = at, .distance = 3, .onEnter = [&](UnitBase&) { ++pierced; }});
@@ -246,7 +252,7 @@ TEST(Area, HoldsAWholeCrowdAndLetsGoAtItsEnd) {
     EXPECT_TRUE(cycles == 3 || cycles == 4);
 }
 
-// ---- what is seen ----------------------------------------------------------------------------------------------------
+// ---- what is seen ---------------------------------------------------------------------------------------------------
 
 TEST(Effects, OnlyWhatMattersIsShownToWhoWantsNone) {
     Watcher watcher;
@@ -266,7 +272,7 @@ TEST(Body, IsAsGoodAsNewForTheNextUnit) {
     for (int i = 0; i < 2; ++i) match.Summon(1001);
     PlayerUnit& unit = match.Summon(1001);
     Node& scene = *unit.SceneObject();
-    auto merges = [&] { return scene.FindBelow("art")->Get<Image>()->material != nullptr; };
+    auto merges = [&] { return scene.FindBelow("rim")->Get<Image>()->material || scene.Find("merge")->ActiveSelf(); };
     unit.LookHorizontal(false);
     unit.ShowUpgradeAttackDamage();
     for (const char* id : {"one", "two"}) unit.Buff().AddReplace<Buff_AttackDamage>(id, 0, 0, {1});
@@ -280,6 +286,20 @@ TEST(Body, IsAsGoodAsNewForTheNextUnit) {
     EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 0u);
     EXPECT_FALSE(merges());
     EXPECT_GT(next.SceneNode().Scale().x, 0);
+}
+
+TEST(Body, OfSeveralOneIsSeenAndFacesAsTheLastDid) {
+    Ring ring;
+    UnitBodyController* first = ring.unit.BodyController();
+    auto& second = ring.unit.SceneObject()->AddChild("second").Add<UnitBodyController>();
+    ring.unit.LookHorizontal(false);
+    ring.unit.ChangeBody(1);
+    EXPECT_EQ(ring.unit.BodyController(), &second);
+    EXPECT_TRUE(second.node.Active() && !first->node.Active() && second.node.Scale().x < 0);
+    ring.unit.ChangeBody(2);
+    EXPECT_FALSE(ring.unit.BodyController() || second.node.Active());
+    ring.unit.Root().Despawn();
+    EXPECT_TRUE(first->node.ActiveSelf());
 }
 
 TEST(Body, OfAnItemShowsWhatItIsAndHowMany) {
@@ -307,7 +327,9 @@ TEST(Looks, NothingThatCodeOrTablesNameIsAStandIn) {
     gather("Content/Tables", inTable);
     ASSERT_GT(names.size(), 80u);
     for (const std::string& name : names) {
-        std::string folder = name.starts_with("aoe") ? "AOE/" : name.starts_with("projectile") ? "Projectile/" : "Effect/";
+        std::string folder = name.starts_with("aoe")          ? "AOE/"
+                             : name.starts_with("projectile") ? "Projectile/"
+                                                              : "Effect/";
         EXPECT_TRUE(Build(folder + name, Service<Stage>().Root())) << name;
     }
     match.Run(1);

@@ -67,8 +67,12 @@ TEST(Fight, RequestsSayHowAHitIsDealt) {
     ring.unit.Status_CriticalDamage = 0.5f;
     ring.unit.SkillDamagePercentage = 1.2f;
     struct Case { int type, attack; bool forced; int64_t damage; float chance; };
-    for (const Case& each : {Case{DamageNormal, Physical, false, 100, 30}, {DamageNormal, Magical, false, 100, 0}, {DamageNormal, Physical | Magical, false, 100, 0},
-                             {DamageSkill, Physical, false, 120, 30}, {DamageConstant, Physical, false, 100, 30}, {DamageSkill, Magical, true, 120, 100}}) {
+    for (const Case& each : {Case{DamageNormal, Physical, false, 100, 30},
+                             {DamageNormal, Magical, false, 100, 0},
+                             {DamageNormal, Physical | Magical, false, 100, 0},
+                             {DamageSkill, Physical, false, 120, 30},
+                             {DamageConstant, Physical, false, 100, 30},
+                             {DamageSkill, Magical, true, 120, 100}}) {
         auto request = ring.unit.MakeDamageContext(100, each.type, each.attack, each.forced);
         EXPECT_EQ(request.Damage, each.damage);
         EXPECT_EQ(request.CriticalChance, each.chance);
@@ -246,7 +250,8 @@ TEST(Fight, EveryUnitHurtsWhoComesNear) {
         for (int step = 0; step < 100; ++step) {  // as near as the road comes
             Vec2 cell = ring.unit.BoardCenterPosition(), now = road.GetPosition(ring.monster.PathAmount);
             float amount = static_cast<float>(step) / 100;
-            if (glm::distance(road.GetPosition(amount), cell) < glm::distance(now, cell)) ring.monster.PathAmount = amount;
+            if (glm::distance(road.GetPosition(amount), cell) < glm::distance(now, cell))
+                ring.monster.PathAmount = amount;
         }
         ring.monster.SetPosition(road.GetPosition(ring.monster.PathAmount));
         InGameController::Instance()->IsStarted = true;
@@ -274,17 +279,21 @@ TEST(Fight, NothingIsLeftBehind) {
     EXPECT_GT(match.Kills(), 1000);
 }
 
-// ---- what is written about it ----------------------------------------------------------------------------------------------
+// ---- what is written about it ---------------------------------------------------------------------------------------
 
 TEST(Fight, DescriptionsShowTheValuesAndWhatAddsToThem) {
     Match match;  // with the texts
-    Table::Skill skill{.Id = 1, .Description = "{0}|{Damage}|{Stun}|{Chance}|{7}|{x}", .Chance = 12.5f, .DamageType = Table::EDamageType::Physical};
+    Table::Skill skill{.Id = 1,
+                       .Description = "{0}|{Damage}|{Stun}|{Chance}|{7}|{x}",
+                       .Chance = 12.5f,
+                       .DamageType = Table::EDamageType::Physical};
     skill.Parameters[0] = {ESkillParamType::Damage, 150};
     skill.Parameters[1] = {ESkillParamType::Stun, 2};
     auto value = [](const std::string& text) { return "<color=#FFAB41>" + text + "</color>"; };
     auto more = [](const std::string& text) { return "<color=#59EE35>" + text + "</color>"; };
     std::string damage = value("150% 物理伤害");
-    EXPECT_EQ(SkillTextExtensions::GetDescription(skill), damage + "|" + damage + "|" + value("2秒") + "|" + value("12.5%") + "|" + value("0") + "|{x}");
+    EXPECT_EQ(SkillTextExtensions::GetDescription(skill),
+              damage + "|" + damage + "|" + value("2秒") + "|" + value("12.5%") + "|" + value("0") + "|{x}");
     struct Case { ESkillParamType type; float value, bonus; std::string shown; };
     for (const Case& each : {
         Case{ESkillParamType::Damage, 100, 20, "100(+20)% 物理伤害"}, {ESkillParamType::Stun, 2, 0.5f, "2秒" + more("(+0.5秒)")},
@@ -302,7 +311,8 @@ TEST(Fight, RelicsTellWhatTheirNextLevelAdds) {
     int most = Table::RelicConfig::GetMaxLevel();
     Table::Relic relic{.Description = "+{0} {0}% {0} {1}", .Parameters = {5}, .UpgradeParameters = {1}};
     auto grows = [](const std::string& text) { return "<color=#27981B>" + text + "</color>"; };
-    EXPECT_EQ(RelicTextExtensions::GetDescription(relic, 1), "5" + grows("(+1)") + " 5%" + grows("(+1%)") + " 5" + grows("(+1)") + " {1}");
+    EXPECT_EQ(RelicTextExtensions::GetDescription(relic, 1),
+              "5" + grows("(+1)") + " 5%" + grows("(+1%)") + " 5" + grows("(+1)") + " {1}");
     EXPECT_EQ(RelicTextExtensions::GetDescription(relic, 3, false), "7 7% 7 {1}");
     relic.Description = "{0}%";
     EXPECT_EQ(RelicTextExtensions::GetDescription(relic, most), fmt::format("<color=#DB570A>{}%</color>", 4 + most));

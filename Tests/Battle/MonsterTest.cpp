@@ -22,7 +22,8 @@ TEST(Monster, HitPointsGrowWithItsLevel) {
     EXPECT_EQ(match.Send(Boss, 0).MaxHp, row.Hp);
     Monster& boss = match.Send(Boss, 2.5f);
     EXPECT_EQ(boss.CurrentHp, row.Hp + row.PlusHp * 5 / 2);
-    EXPECT_EQ(boss.Defense(), boss.WaveGroup().DefenseIncrease + static_cast<float>(row.Defense + boss.WaveTableData().Defense));
+    EXPECT_EQ(boss.Defense(),
+              boss.WaveGroup().DefenseIncrease + static_cast<float>(row.Defense + boss.WaveTableData().Defense));
 }
 
 TEST(Monster, TakesMoreAsABossOrStunnedAndResistsShares) {
@@ -58,7 +59,8 @@ TEST(Monster, WalksAFifthOfItsSpeedAndShowsWhatHoldsItBack) {
     EXPECT_NEAR(walked(), 2, 0.06);
     EXPECT_EQ(marks(), std::pair(false, false));
 
-    float halves = 100 / Table::GameConfig::Get().MoveSpeedEfficiency / monster.WaveGroup().MoveSpeedResistancePercentage();
+    float halves =
+        100 / Table::GameConfig::Get().MoveSpeedEfficiency / monster.WaveGroup().MoveSpeedResistancePercentage();
     monster.Buff().AddReplace<Debuff_Slow>("slow", 0, 0, {halves});
     EXPECT_NEAR(walked(), 1, 0.03);
     monster.Buff().AddReplace<Debuff_Stun>("stun", 0, 0);
@@ -134,7 +136,8 @@ TEST(Monster, ThatPaysIsWholeAgainAfterEveryEnd) {
     for (int i = 0; i < 20; ++i) pig.TakeDamage({.Damage = 2'000'000});
     EXPECT_EQ(pig.CurrentHp, pig.MaxHp);
     EXPECT_EQ(pig.Level, level + 20);
-    EXPECT_EQ((player.Point - coins) / config.GivePoint + (player.SpecialPoint - special) / config.GiveSpecialPoint, 20);
+    EXPECT_EQ((player.Point - coins) / config.GivePoint + (player.SpecialPoint - special) / config.GiveSpecialPoint,
+              20);
 }
 
 }  // namespace

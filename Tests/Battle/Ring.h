@@ -14,7 +14,8 @@ struct Ring {
     PlayerUnit& unit;
     Monster& monster;
 
-    explicit Ring(int unitId = 1005, match::Plan plan = {}) : match(std::move(plan)), unit(Start(unitId)), monster(Send()) {
+    explicit Ring(int unitId = 1005, match::Plan plan = {})
+        : match(std::move(plan)), unit(Start(unitId)), monster(Send()) {
         unit.Status_AttackDamage = unit.Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         unit.Status_CriticalChance = 0;
     }

@@ -26,7 +26,8 @@ struct Range final : BattleScreens {
 
     bool Watched() const override { return true; }
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override {
-        auto* target = *std::ranges::min_element(monsters, {}, [&](Monster* monster) { return glm::distance(monster->BodyController()->GetHeadPos(), at); });
+        auto* target = *std::ranges::min_element(
+            monsters, {}, [&](Monster* monster) { return glm::distance(monster->BodyController()->GetHeadPos(), at); });
         hits[target].push_back(hit.Damage);
         return true;
     }
@@ -60,16 +61,19 @@ struct Range final : BattleScreens {
             monsters.push_back(&monster);
         }
         match.Run(1);  // auras find whom they meet
-        do match.Step(RealSeconds(1.0 / Runner::TickRate)); while (unit->Runner().Tick() % 240 != 1);  // areas act in step with the ticks
+        // Areas act in step with the ticks.
+        do match.Step(RealSeconds(1.0 / Runner::TickRate)); while (unit->Runner().Tick() % 240 != 1);
     }
 
     using Values = std::vector<std::pair<std::string_view, float>>;
     Values Strength() const {  // of the players' side
         const InGameController& all = Match::Controller();
-        return {{"damage", unit->AttackDamage()}, {"speed", unit->AttackSpeed() * 100}, {"critical", unit->Status_CriticalChance},
-                {"ally damage", ally->AttackDamage()}, {"ally speed", ally->AttackSpeed() * 100},
-                {"ally buffs", static_cast<float>(ally->Buff().All().size())}, {"regen", unit->SpRegen() * 100},
-                {"all slow", all.GlobalSlow()}, {"all weaker", all.GlobalDefense()}, {"coins", unit->Player->Point}};
+        return {
+            {"damage", unit->AttackDamage()},          {"speed", unit->AttackSpeed() * 100},
+            {"critical", unit->Status_CriticalChance}, {"ally damage", ally->AttackDamage()},
+            {"ally speed", ally->AttackSpeed() * 100}, {"ally buffs", static_cast<float>(ally->Buff().All().size())},
+            {"regen", unit->SpRegen() * 100},          {"all slow", all.GlobalSlow()},
+            {"all weaker", all.GlobalDefense()},       {"coins", unit->Player->Point}};
     }
 
     std::string Cast(const Table::Skill& row, int seed) {
@@ -86,7 +90,8 @@ struct Range final : BattleScreens {
             for (size_t i = 0; i < most.size(); ++i) most[i].second = std::max(most[i].second, values[i].second);
             for (Monster* monster : monsters) {
                 Burden now = monster->Buff().Weigh(), &all = worst[monster];
-                all = {std::max(all.defense, now.defense), std::max(all.slow, now.slow), std::max(all.stuns, now.stuns)};
+                all = {std::max(all.defense, now.defense), std::max(all.slow, now.slow),
+                       std::max(all.stuns, now.stuns)};
             }
             return false;
         }, 8);
@@ -122,9 +127,10 @@ struct Range final : BattleScreens {
     std::string Expected(const Table::Skill& row, std::string_view text) const {
         const auto& p = row.Parameters;
         auto value = [&](size_t i) { return p[i].Value; };
-        return fmt::format(fmt::runtime(text), value(0), value(1), value(2), value(3), value(4), value(5), value(6), value(7), value(8),
-                           unit->GetAbilityValue(0), unit->GetAbilityValue(1),
-                           std::trunc(value(0) * Monster::CalculateEfficiencyPercentage(-value(1), Table::GameConfig::Get().DefenseEfficiency)),
+        return fmt::format(fmt::runtime(text), value(0), value(1), value(2), value(3), value(4), value(5), value(6),
+                           value(7), value(8), unit->GetAbilityValue(0), unit->GetAbilityValue(1),
+                           std::trunc(value(0) * Monster::CalculateEfficiencyPercentage(
+                                                     -value(1), Table::GameConfig::Get().DefenseEfficiency)),
                            value(1) / 100, value(0) / 2, value(0) / 100);
     }
 };
@@ -186,7 +192,8 @@ TEST(Skill, Catalogue) {
         Range range(each.unit, each.level);
         row = *Table::Skill::Get(each.row);
         if (!each.as.empty()) row.SkillSpecificName = each.as;
-        EXPECT_EQ(range.Cast(row, each.seed), range.Expected(row, each.happens)) << each.row << " " << row.SkillSpecificName;
+        EXPECT_EQ(range.Cast(row, each.seed), range.Expected(row, each.happens))
+            << each.row << " " << row.SkillSpecificName;
         tried.insert(row.SkillSpecificName);
     }
     for (std::string_view name : SkillController::ClassNames()) {
@@ -209,7 +216,7 @@ TEST(Skill, WhatLastsGoesWithItsUnit) {
     EXPECT_EQ(range.monsters[0]->Buff().All().size(), 0u);
 }
 
-// ---- two players -----------------------------------------------------------------------------------------------------
+// ---- two players ----------------------------------------------------------------------------------------------------
 
 // What befalls the monsters, as one of two players sees it.
 struct Witness final : BattleScreens {
@@ -220,7 +227,8 @@ struct Witness final : BattleScreens {
 
     bool Watched() const override { return true; }
     bool ShowDamage(Vec2, const UnitDamageWrapper& hit) override {
-        hits.push_back(fmt::format("{} by {} of type {} {}", hit.Damage, hit.SourceActorId, hit.DamageType, hit.AttackType));
+        hits.push_back(
+            fmt::format("{} by {} of type {} {}", hit.Damage, hit.SourceActorId, hit.DamageType, hit.AttackType));
         if (!hit.Is(DamageSkill)) ++hitsBy[hit.SourceActorId];
         return true;
     }
@@ -238,7 +246,8 @@ struct Witness final : BattleScreens {
     }
 };
 
-std::map<int, std::string> Buffs(match::Client& client, const std::vector<uint8_t>& groups) {  // by the unit that has them
+// The buffs of these groups, by the unit that has them.
+std::map<int, std::string> Buffs(match::Client& client, const std::vector<uint8_t>& groups) {
     return client.Do([&] {
         std::map<int, std::string> all;
         for (IActor* actor : Controllers::GetOrNew<ActorContainer>().All()) {
@@ -265,7 +274,8 @@ struct Duet {
     void End() {  // no more monsters
         battle.first.Do([] {
             WaveController::Instance()->IsPauseWave = true;
-            for (Monster* monster : std::vector(Controllers::GetOrNew<MonsterContainer>().AllMonster())) monster->Destroy();
+            for (Monster* monster : std::vector(Controllers::GetOrNew<MonsterContainer>().AllMonster()))
+                monster->Destroy();
         });
         Run(1);
     }
@@ -283,7 +293,8 @@ TEST(Skill, TwoPlayersSeeTheSameFight) {
     auto compare = [&](const std::vector<uint8_t>& groups) {
         EXPECT_EQ(battle.Differences(), "");
         auto tick = [](match::Client& client) { return client.Do([] { return ClientSession::Runner()->Tick(); }); };
-        if (tick(battle.first) == tick(battle.second)) EXPECT_EQ(Buffs(battle.first, groups), Buffs(battle.second, groups));
+        if (tick(battle.first) == tick(battle.second))
+            EXPECT_EQ(Buffs(battle.first, groups), Buffs(battle.second, groups));
     };
     for (int look = 0; look < 20; ++look) {
         duet.Run(5);

@@ -13,7 +13,7 @@ REGISTER_COMPONENT(SpBar);
 
 float HpShare(double hp, double most) { return hp > 0 && most > 0 ? static_cast<float>(hp / most) : 0; }
 
-// ---- any bar ---------------------------------------------------------------------------------------------------------
+// ---- any bar --------------------------------------------------------------------------------------------------------
 
 void HpBar::OnCreate() { fill = node.FindBelow("fill"); }
 
@@ -28,7 +28,7 @@ Tween HpBar::SetGauge(float target, GameSeconds duration, double delay, Ease eas
     return Tween::Number(this, amount, target, duration, [this](float part) { Amount(part); }).Delay(delay).Ease(ease);
 }
 
-// ---- hit points ------------------------------------------------------------------------------------------------------
+// ---- hit points -----------------------------------------------------------------------------------------------------
 
 void MonsterHpBar::OnCreate() {
     HpBar::OnCreate();
@@ -47,7 +47,7 @@ void MonsterHpBar::SetHpEffect(int64_t hp, int64_t most) {
     if (HpShare(now, all) < Amount()) SetHp(now, all);
 }
 
-// ---- skill points ----------------------------------------------------------------------------------------------------
+// ---- skill points ---------------------------------------------------------------------------------------------------
 
 float SpBar::Shown(float part) const { return static_cast<float>(RoundToInt(part * Steps)) / Steps; }
 

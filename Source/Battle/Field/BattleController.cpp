@@ -10,7 +10,7 @@
 
 constexpr int ObjectSeed = 1234;  // of whatever a shot rolls
 
-// ---- shots -----------------------------------------------------------------------------------------------------------------
+// ---- shots ----------------------------------------------------------------------------------------------------------
 
 void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
     shot = std::move(what);
@@ -44,7 +44,8 @@ void ProjectileObject::Pierce() {
     const Runner& runner = BattleWorld::Current()->Runner();
     float flown = static_cast<float>(runner.Tick() - startTick) * NetworkRunnerExtensions::DeltaTime(runner);
     Vec2 at = Lerp(start, end, flown < duration ? flown / duration : 1);
-    for (UnitBase* unit : RaycastHelper::OverlapCircle(at, authored.width * shot.scale, Layers::Enemy(), UnitsFound::Most)) {
+    float radius = authored.width * shot.scale;
+    for (UnitBase* unit : RaycastHelper::OverlapCircle(at, radius, Layers::Enemy(), UnitsFound::Most)) {
         if (std::ranges::find(entered, unit->ActorId()) != entered.end()) continue;
         entered.push_back(unit->ActorId());
         shot.onEnter(*unit);
@@ -81,7 +82,7 @@ void ProjectileObject::Release() {
 
 REGISTER_COMPONENT(ProjectileObject);
 
-// ---- areas -----------------------------------------------------------------------------------------------------------------
+// ---- areas ----------------------------------------------------------------------------------------------------------
 
 void AreaObject::Begin(PlayerUnit& source, AreaParam what) {
     param = std::move(what);
@@ -104,22 +105,26 @@ UnitsFound AreaObject::Touched() const {
     LayerMask layers = Layers::Of(param.filter);
     if (authored.box.x <= 0) return RaycastHelper::OverlapCircle(at, param.range, layers, UnitsFound::Most);
     float turned = node.WorldRotation() * Pi / 180;
-    Vec2 ahead = at + Vec2(std::cos(turned), std::sin(turned)), size = Vec2(authored.box.y, authored.box.x) * param.range;
+    Vec2 ahead = at + Vec2(std::cos(turned), std::sin(turned));
+    Vec2 size = Vec2(authored.box.y, authored.box.x) * param.range;
     return RaycastHelper::OverlapBoxForward(at, size, ahead, layers, UnitsFound::Most);
 }
 
-void AreaObject::Look() {
+void AreaObject::Look() {  // both lists are in the order of their actor ids
     UnitsFound found = Touched();
-    for (size_t i = 0; i < inside.size(); ++i) {
+    for (size_t i = 0; i < inside.size();) {
         UnitBase* unit = inside[i].Get();
-        if (unit && std::ranges::find(found, unit) != found.end()) continue;
-        inside.erase(inside.begin() + static_cast<ptrdiff_t>(i--));
+        if (unit && std::ranges::binary_search(found, unit->ActorId(), {}, &UnitBase::ActorId)) {
+            ++i;
+            continue;
+        }
+        inside.erase(inside.begin() + static_cast<ptrdiff_t>(i));
         if (unit && param.onExit) param.onExit(*unit);
     }
-    for (UnitBase* unit : found) {
-        if (std::ranges::find(inside, unit) != inside.end()) continue;
-        inside.emplace_back(*unit);
-        if (param.onEnter) param.onEnter(*unit);
+    for (size_t i = 0; i < found.size(); ++i) {
+        if (i < inside.size() && inside[i] == found[i]) continue;
+        inside.emplace(inside.begin() + static_cast<ptrdiff_t>(i), *found[i]);
+        if (param.onEnter) param.onEnter(*found[i]);
     }
 }
 
@@ -154,7 +159,7 @@ float AreaObject::FadeOut() {
 
 REGISTER_COMPONENT(AreaObject);
 
-// ---- all of them -----------------------------------------------------------------------------------------------------------
+// ---- all of them ----------------------------------------------------------------------------------------------------
 
 BattleController* BattleController::Running() { return Instance() && !Instance()->isReleased ? Instance() : nullptr; }
 
@@ -178,7 +183,8 @@ AreaObject* BattleController::SpawnArea(PlayerUnit& source, std::string_view ass
     if (!self) return nullptr;
     auto& area = self->Add<AreaObject>("AOE/" + std::string(asset), "AOE/Plain", at);
     area.Begin(source, std::move(param));
-    if (asset.contains(VisiblePoolMgr::Aoe_5106_2)) VisiblePoolMgr::ShowObject(true, area.node, VisiblePoolMgr::Aoe_5106_2);
+    if (asset.contains(VisiblePoolMgr::Aoe_5106_2))
+        VisiblePoolMgr::ShowObject(true, area.node, VisiblePoolMgr::Aoe_5106_2);
     return &area;
 }
 

@@ -1,7 +1,7 @@
-// What attacks and skills leave on the field for a while: shots on their way, areas that act on whoever is inside, steps that
-// are due later. Nothing of it is replicated: every peer runs the same attack and so makes the same, and they step with the ticks.
-//     BattleController::Shoot(unit, "projectile_arrow", from, {.target = &monster, .onArrived = [=](Vec2, UnitBase* hit) { ... }});
-//     BattleController::SpawnArea(unit, "aoe_default", at, {.range = 2, .cycle = 5, .interval = 0.5f, .onCycle = [=](auto& inside) { ... }});
+// What attacks and skills leave on the field for a while: shots on their way, areas that act on whoever is inside,
+// steps that are due later. None is replicated: every peer runs the same attack, and they step with the ticks.
+//     BattleController::Shoot(unit, "projectile_1004", from, {.target = &monster, .onArrived = hit});
+//     BattleController::SpawnArea(unit, "aoe_2004_1", at, {.range = 2, .cycle = 5, .interval = 0.5f, .onCycle = hit});
 //     BattleController::After(0.3f, [=] { ... });
 #pragma once
 

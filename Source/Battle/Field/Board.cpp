@@ -8,7 +8,7 @@
 #include "Engine/Scene/Layout.h"
 #include "Engine/Ui/Image.h"
 
-// ---- a cell ----------------------------------------------------------------------------------------------------------------
+// ---- a cell ---------------------------------------------------------------------------------------------------------
 
 std::vector<PlayerUnit*> BoardCellObject::GetUnits() const {
     NetPlayer* player = Board ? Board->Player() : nullptr;
@@ -62,7 +62,7 @@ void BoardCellObject::RefreshCombine(bool show, float amount) {
 
 REGISTER_COMPONENT(BoardCellObject);
 
-// ---- the board -------------------------------------------------------------------------------------------------------------
+// ---- the board ------------------------------------------------------------------------------------------------------
 
 BoardObject::BoardObject() : picker(Make<BoardCellPicker>(*this)) {}
 BoardObject::~BoardObject() = default;
@@ -159,7 +159,9 @@ void BoardObject::ShowFormationFocus(int unitId) {
     for (int index : row->BestPositions) if (BoardCellObject* cell = GetBoardCell(index)) cell->SetFormationShow(true);
 }
 void BoardObject::HideFormationFocus() { for (BoardCellObject* cell : cells) cell->SetFormationShow(false); }
-void BoardObject::SetHighlight(int index) { for (BoardCellObject* cell : cells) cell->SetHighlight(cell->CellIndex == index); }
+void BoardObject::SetHighlight(int index) {
+    for (BoardCellObject* cell : cells) cell->SetHighlight(cell->CellIndex == index);
+}
 
 void BoardObject::ShowPanels(bool on) {
     for (BoardCellObject* cell : cells) cell->SetActive(on);

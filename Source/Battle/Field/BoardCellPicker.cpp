@@ -4,7 +4,7 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Engine/Ui/Pointer.h"
 
-// ---- the picker ------------------------------------------------------------------------------------------------------
+// ---- the picker -----------------------------------------------------------------------------------------------------
 
 void BoardCellPicker::Press() {
     if (Board.BoardIndex == 0) Screens().Select(nullptr);
@@ -69,7 +69,7 @@ void BoardCellPicker::RefreshPickUp() {
 
 void BoardCellPicker::Reset() { StartBoardCell = LastEnteredBoardCell = lastBoardCellA = lastBoardCellB = nullptr; }
 
-// ---- its cursor ------------------------------------------------------------------------------------------------------
+// ---- its cursor -----------------------------------------------------------------------------------------------------
 
 REGISTER_COMPONENT(CellPickCursorObject);
 

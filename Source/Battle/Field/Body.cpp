@@ -9,9 +9,10 @@
 namespace {
 
 constexpr EUnitAnimation Kinds[] = {
-    EUnitAnimation::Idle, EUnitAnimation::Walk, EUnitAnimation::Attack_1, EUnitAnimation::Attack_2, EUnitAnimation::Attack_3,
-    EUnitAnimation::Skill_1, EUnitAnimation::Skill_2, EUnitAnimation::Skill_3, EUnitAnimation::Spawn, EUnitAnimation::Dead,
-    EUnitAnimation::Action_1, EUnitAnimation::Action_2, EUnitAnimation::Action_1_Loop,
+    EUnitAnimation::Idle,          EUnitAnimation::Walk,    EUnitAnimation::Attack_1, EUnitAnimation::Attack_2,
+    EUnitAnimation::Attack_3,      EUnitAnimation::Skill_1, EUnitAnimation::Skill_2,  EUnitAnimation::Skill_3,
+    EUnitAnimation::Spawn,         EUnitAnimation::Dead,    EUnitAnimation::Action_1, EUnitAnimation::Action_2,
+    EUnitAnimation::Action_1_Loop,
 };
 
 }  // namespace
@@ -20,7 +21,8 @@ void UnitBodyController::OnCreate() {
     animator = node.Get<Animator>();
     head = node.FindBelow("head");
     center = node.FindBelow("center");
-    if (Node* picture = node.FindBelow("art")) art = picture->Get<Image>();
+    hindmost = node.GetBelow<Image>();
+    if (Node* art = node.FindBelow("art")) flinch = art->Get<Animator>();
     if (!animator) return;
     for (size_t i = 0; i < std::size(Kinds); ++i) {
         const Motions::State* state = animator->Find(EnumName(Kinds[i]));
@@ -59,19 +61,18 @@ void UnitBodyController::Fade(float alpha, float delay, float duration) {
 }
 
 void UnitBodyController::SetMaterial(const std::string& name) {
-    if (art) art->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
+    if (hindmost) hindmost->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
 }
 
-void UnitBodyController::ResetMaterial() { if (art) art->material = nullptr; }
+void UnitBodyController::ResetMaterial() { if (hindmost) hindmost->material = nullptr; }
 
-void UnitBodyController::HitEffect() {
-    if (auto* flinch = art ? art->node.Get<Animator>() : nullptr) flinch->Restart("Hit");
-}
+void UnitBodyController::HitEffect() { if (flinch) flinch->Restart("Hit"); }
 
 void UnitBodyController::ShowEffect(const std::string& name, float scale) {
     auto place = std::ranges::find(worn, name, &Worn::name);
     if (place == worn.end()) {
-        auto effect = EffectManager::Spawn(name, GetCenterPos(), {.lifeTime = 0, .scale = scale, .attach = node.Parent()});
+        auto effect =
+            EffectManager::Spawn(name, GetCenterPos(), {.lifeTime = 0, .scale = scale, .attach = node.Parent()});
         place = worn.insert(worn.end(), {name, 0, effect});
     }
     ++place->wanted;

@@ -19,7 +19,8 @@ enum class EUnitAnimation {
 // and the bones that shots start from. Its Animator has a state for each EUnitAnimation; an event "Action" is the blow.
 class UnitBodyController final : public Component {
   public:
-    struct Authored { std::vector<EUnitAnimation> attackAnimations{EUnitAnimation::Attack_1}; };  // it strikes with one or another
+    // It strikes with one or another.
+    struct Authored { std::vector<EUnitAnimation> attackAnimations{EUnitAnimation::Attack_1}; };
     void Apply(const Authored& value) { authored = value; }
     const std::vector<EUnitAnimation>& AttackAnimations() const { return authored.attackAnimations; }
 
@@ -29,11 +30,12 @@ class UnitBodyController final : public Component {
     Vec2 GetProjectilePos(std::string_view name) const;  // the middle when it has no such bone
 
     Animator* GetAnimator() const { return animator; }
-    float GetAnimationLength(EUnitAnimation kind) const { return Find(kind).length; }  // seconds at normal speed, 0 without it
+    // Seconds at normal speed, 0 without it.
+    float GetAnimationLength(EUnitAnimation kind) const { return Find(kind).length; }
     float GetActionTime(EUnitAnimation kind) const { return Find(kind).action; }       // from its start to the blow
 
     void Fade(float alpha, float delay, float duration);  // game seconds
-    void SetMaterial(const std::string& name);            // of its picture "art"
+    void SetMaterial(const std::string& name);            // of its hindmost picture
     void ResetMaterial();
     void HitEffect();  // the state "Hit" of the animator on "art": it flinches, whatever else it is doing
 
@@ -63,7 +65,8 @@ class UnitBodyController final : public Component {
     Authored authored;
     Animator* animator = nullptr;
     Node *head = nullptr, *center = nullptr;
-    Image* art = nullptr;
+    Image* hindmost = nullptr;
+    Animator* flinch = nullptr;
     std::array<Timing, 13> timings{};
     std::vector<Worn> worn;
 };

@@ -10,7 +10,7 @@
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Waves.h"
 
-// ---- the module ------------------------------------------------------------------------------------------------------------
+// ---- the module -----------------------------------------------------------------------------------------------------
 
 PlayerUnit* BuffObject::Giver() const {
     auto* giver = dynamic_cast<PlayerUnit*>(Controllers::GetOrNew<ActorContainer>().Get(SourceActorId));
@@ -116,12 +116,13 @@ Burden BuffModule::Weigh() const {
     return all;
 }
 
-// ---- the kinds -------------------------------------------------------------------------------------------------------------
+// ---- the kinds ------------------------------------------------------------------------------------------------------
 
 void Buff_5011_Active::Change(float sign) {
     PlayerUnit* unit = Friend();
     if (!unit) return;
-    unit->Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(sign * Data.AttackDamagePercentage); });
+    unit->Status_AttackDamage.Edit(
+        [&](UnitStatusData& value) { value.AddMultiply(sign * Data.AttackDamagePercentage); });
     unit->Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(sign * Data.AttackSpeedPercentage); });
 }
 
@@ -148,7 +149,8 @@ void Debuff_Defense::EnterBuff() { given = Data.Value * (Giver() ? Giver()->Defe
 void Debuff_Slow::EnterBuff() { given = Data.Value * (Giver() ? Giver()->SlowPercentage : 1.0f); }
 
 float Debuff_Stun::ScaleLifeTime(float lifeTime) const {
-    if (PlayerUnit* giver = Giver()) lifeTime = giver->Player->Relic().PlusStunDurationPercentage * lifeTime * giver->StunPercentage;
+    if (PlayerUnit* giver = Giver())
+        lifeTime = giver->Player->Relic().PlusStunDurationPercentage * lifeTime * giver->StunPercentage;
     return Enemy() ? lifeTime * Enemy()->WaveGroup().StunResistancePercentage() : lifeTime;
 }
 

@@ -126,7 +126,7 @@ class BuffModule final : public UnitModule<UnitBase> {
     uint32_t count = 0;
 };
 
-// ---- the kinds ---------------------------------------------------------------------------------------------------------------
+// ---- the kinds ------------------------------------------------------------------------------------------------------
 
 struct AttackBuffParam { float AttackDamagePercentage = 0, AttackSpeedPercentage = 0; };
 struct PercentageParam { float Percentage = 0; };

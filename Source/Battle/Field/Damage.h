@@ -5,8 +5,9 @@
 
 #include <cstdint>
 
-enum EDamageType { DamageNormal = 2, DamageSkill = 4, DamageCritical = 8, DamageConstant = 16 };  // flags: what kind of hit it is
-enum EDamageAttackType { Physical = 2, Magical = 4, Melee = 8, Ranged = 16 };                    // flags: how it is dealt
+// Flags: what kind of hit it is.
+enum EDamageType { DamageNormal = 2, DamageSkill = 4, DamageCritical = 8, DamageConstant = 16 };
+enum EDamageAttackType { Physical = 2, Magical = 4, Melee = 8, Ranged = 16 };  // flags: how it is dealt
 
 struct DamageExtra {  // for the target to apply
     float BossDamagePercentage = 1;            // a factor for bosses

@@ -9,14 +9,15 @@
 namespace {
 
 constexpr std::string_view Basic[] = {
-    "Fx_Attack_up", "Fx_Spawn_Projectile", "Fx_Epic_Warp", "Fx_Common_Warp", "Fx_Legend_Warp", "Fx_Mythical_Warp", "Fx_Rare_Warp",
-    "Fx_UI_TutoBG", "Fx_5012_body_", "Fx_5012_Skill_Noty",
+    "Fx_Attack_up",     "Fx_Spawn_Projectile", "Fx_Epic_Warp", "Fx_Common_Warp", "Fx_Legend_Warp",
+    "Fx_Mythical_Warp", "Fx_Rare_Warp",        "Fx_UI_TutoBG", "Fx_5012_body_",  "Fx_5012_Skill_Noty",
 };
 
 bool Wanted(std::string_view name) {
     if (name.empty() || (BattleWorld::Current() && !Screens().Watched())) return false;
     const WaveController* waves = WaveController::Instance();
-    return EffectManager::IsBasicFx(name) || !(Service<EffectSettings>().ignore.Get() || (waves && waves->IsLowPerform()));
+    return EffectManager::IsBasicFx(name) ||
+           !(Service<EffectSettings>().ignore.Get() || (waves && waves->IsLowPerform()));
 }
 
 }  // namespace
@@ -43,7 +44,8 @@ Ref<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position, cons
 }
 
 void PlayFieldSound(std::string_view name, float volume) {
-    if (!name.empty() && (!BattleWorld::Current() || Screens().Watched())) SoundController::Play(name, {.Volume = volume});
+    if (!name.empty() && (!BattleWorld::Current() || Screens().Watched()))
+        SoundController::Play(name, {.Volume = volume});
 }
 
 void FieldEffect::SetLifeTime(float seconds) { left = std::max(seconds, 0.0f); }

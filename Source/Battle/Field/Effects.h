@@ -33,7 +33,8 @@ struct EffectPlace {
 
 class EffectManager {
   public:
-    static Ref<FieldEffect> Spawn(std::string_view name, Vec2 position, const EffectPlace& place = {});  // none: nothing to see
+    // None: nothing to see.
+    static Ref<FieldEffect> Spawn(std::string_view name, Vec2 position, const EffectPlace& place = {});
     static bool IsBasicFx(std::string_view name);
 };
 

@@ -4,7 +4,7 @@
 #include "Engine/Motion/Animator.h"
 #include "Engine/Ui/Label.h"
 
-// ---- path ------------------------------------------------------------------------------------------------------------------
+// ---- path -----------------------------------------------------------------------------------------------------------
 
 void PathObject::Apply(const Authored& authored) {
     segments.clear();
@@ -35,7 +35,7 @@ Vec2 PathObject::GetPositionPercent(int step) const { return cache[static_cast<s
 
 REGISTER_COMPONENT(PathObject);
 
-// ---- gate ------------------------------------------------------------------------------------------------------------
+// ---- gate -----------------------------------------------------------------------------------------------------------
 
 void GateObject::OnCreate() {
     animator = node.Get<Animator>();
@@ -69,7 +69,7 @@ void GateObject::StartWave() {
 
 REGISTER_COMPONENT(GateObject);
 
-// ---- map -------------------------------------------------------------------------------------------------------------------
+// ---- map ------------------------------------------------------------------------------------------------------------
 
 void MapObject::OnCreate() {
     for (auto* path : node.GetAllBelow<PathObject>()) {

@@ -72,13 +72,15 @@ UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, 
     return Pick(Service<Physics>().OverlapBox(middle, size, degrees, layers, std::span(room).first(most)), Any);
 }
 
-UnitsFound RaycastHelper::OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance, LayerMask layers) {
+UnitsFound RaycastHelper::OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance,
+                                               LayerMask layers) {
     Collider* room[24];
     Vec2 forward = Direction(target - point);
     return Pick(Service<Physics>().OverlapCircle(point, distance, layers, room), [&](const UnitBase& unit) {
         Vec2 at = unit.Position();
         if (AngleBetween(forward, at - point) <= degrees / 2) return true;
-        Vec2 edge = at + Direction(point + forward * distance - at) * unit.GetUnitSize() * 0.5f;  // what reaches into the sector
+        // What reaches into the sector.
+        Vec2 edge = at + Direction(point + forward * distance - at) * unit.GetUnitSize() * 0.5f;
         return AngleBetween(forward, edge - point) <= degrees / 2;
     });
 }
@@ -95,7 +97,9 @@ bool RaycastHelper::SetFilter(const UnitBase& unit, int groupId, CastFilterType 
 UnitBase* UnitExtensions::Nearest(std::span<UnitBase* const> units, Vec2 point) {
     return Best(units, point, std::numeric_limits<float>::max(), std::less());
 }
-UnitBase* UnitExtensions::Farthest(std::span<UnitBase* const> units, Vec2 point) { return Best(units, point, -1, std::greater()); }
+UnitBase* UnitExtensions::Farthest(std::span<UnitBase* const> units, Vec2 point) {
+    return Best(units, point, -1, std::greater());
+}
 
 void UnitExtensions::SortNearest(std::vector<UnitBase*>& units, Vec2 point) {
     std::ranges::stable_sort(units, {}, [&](const UnitBase* unit) { return glm::distance(unit->Position(), point); });
@@ -117,6 +121,6 @@ std::optional<LastPositionHelper::PositionCache> LastPositionHelper::Get(int act
 
 void LastPositionHelper::Update(int actorId, const PositionCache& last) {
     auto& self = Controllers::GetOrNew<LastPositionHelper>();
-    if (self.gone.size() < Remembered) return void(self.gone.emplace_back(actorId, last));
-    self.gone[self.next++ % Remembered] = {actorId, last};
+    if (self.gone.size() < Remembered) self.gone.emplace_back(actorId, last);
+    else self.gone[self.next++ % Remembered] = {actorId, last};
 }

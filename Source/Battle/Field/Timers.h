@@ -7,7 +7,8 @@
 
 #include "Simulation/Runner.h"
 
-constexpr float DefaultSpeed = 1.5f, FastSpeed = 2.5f;  // the time scale of a battle; durations below are meant at the default
+// The time scale of a battle; durations below are meant at the default.
+constexpr float DefaultSpeed = 1.5f, FastSpeed = 2.5f;
 
 struct NetTickTimer {
     int start = 0, plus = 0;
@@ -18,7 +19,9 @@ struct NetTickTimer {
     int Target() const { return start + plus; }
     bool IsRunning() const { return Target() > 0; }
     bool Expired(const Runner& runner) const { return runner.Running() && IsRunning() && runner.Tick() >= Target(); }
-    bool ExpiredOrNotRunning(const Runner& runner) const { return Target() == 0 || !runner.Running() || Expired(runner); }
+    bool ExpiredOrNotRunning(const Runner& runner) const {
+        return Target() == 0 || !runner.Running() || Expired(runner);
+    }
     std::optional<int> RemainingTicks(const Runner& runner) const;
     std::optional<float> RemainingTime(const Runner& runner) const;  // game seconds
     void ChangeTimeScale(const Runner& runner, bool faster);  // keeps a running one in step when the speed changes

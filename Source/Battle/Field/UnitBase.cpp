@@ -71,7 +71,8 @@ void UnitBase::Landed(int64_t damage, int damageType, int attackType, int source
     UnitBase* source = Controllers::GetOrNew<ActorContainer>().GetUnit(sourceActorId);
     if (source && !source->IsValidate()) source = nullptr;
     lastDamageSource = Ref<UnitBase>(source);
-    UnitDamageWrapper dealt{.Damage = damage, .DamageType = damageType, .SourceActorId = sourceActorId, .AttackType = attackType};
+    UnitDamageWrapper dealt{
+        .Damage = damage, .DamageType = damageType, .SourceActorId = sourceActorId, .AttackType = attackType};
     if (source) source->OnTakedDamage(dealt, *this);
     OnDamage(dealt, source);
 }

@@ -91,13 +91,15 @@ class UnitBase : public Behaviour, public IActor {
     BuffModule& Buff() const { return *buff; }
     AnimationModule& Animation() const { return *animation; }
     UnitBodyController* BodyController() const { return body; }
+    void ChangeBody(size_t index);  // of a template with several; only that one is seen, none if there is no such
     Collider* UnitCollider() const { return collider; }
 
   protected:
     virtual void SetUpModule();    // adds its modules, after those of its base
     virtual void SettingStatus();  // its values from the tables
     virtual int64_t CalculateDamage(const UnitDamageWrapper& hit) const { return hit.Damage; }
-    virtual void OnTakedDamage(const UnitDamageWrapper& /*dealt*/, UnitBase& /*target*/) {}  // a hit of this unit has landed
+    // A hit of this unit has landed.
+    virtual void OnTakedDamage(const UnitDamageWrapper& /*dealt*/, UnitBase& /*target*/) {}
     virtual void OnDamage(const UnitDamageWrapper& /*dealt*/, UnitBase* /*source*/) {}
     virtual void OnDead(UnitBase* /*source*/) {}
     virtual void OnUpdate();  // every tick, at the owner
@@ -111,7 +113,6 @@ class UnitBase : public Behaviour, public IActor {
     void Despawned() override;
 
     static constexpr float DepthPerHeight = 0.1f;  // keeps all units between the ground and what flies above them
-    void ChangeBody(size_t index);  // of a template with several; only that one is seen, none if there is no such
 
     ModuleMachine modules;
     UnitBodyController* body = nullptr;

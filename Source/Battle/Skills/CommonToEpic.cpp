@@ -7,7 +7,7 @@
 
 namespace {
 
-// ---- common ----------------------------------------------------------------------------------------------------------------
+// ---- common ---------------------------------------------------------------------------------------------------------
 
 struct Skill_1001_1 final : SkillSequence {  // one arrow, or sometimes several
     float mult = Mul(0), chance = Val(1);
@@ -24,8 +24,9 @@ struct Skill_1002_Attack final : SkillSequence {  // a bomb in a high arc
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
         float radius = range * (c.Ab(0) * 0.01f + 1);
-        c.Shoot("projectile_Bomb_1", c.Target.Get(), [=, hit = c.BasicHit(mult), effect = c.Source->TableData().HitEffectName](Vec2 at, UnitBase*) {
-            c.ShowEffect(effect, at, radius);
+        const Table::PlayerUnit* unit = &c.Source->TableData();
+        c.Shoot("projectile_Bomb_1", c.Target.Get(), [=, hit = c.BasicHit(mult)](Vec2 at, UnitBase*) {
+            c.ShowEffect(unit->HitEffectName, at, radius);
             c.HitAll(c.Targets(at, radius), hit);
         });
     }
@@ -40,7 +41,7 @@ struct Skill_1003_Attack final : SkillSequence {  // every so many attacks it is
         bool critical = attacks >= 1 && std::fmod(static_cast<float>(attacks), count) == 0;
         Vec2 at = c.Target->CenterPosition();
         c.Source->PlayHitSound(c.Seed);
-        c.Hit(c.Target.Get(), c.Source->MakeDamageContext(c.Damage(mult), DamageNormal, c.AttackType(), critical).ToWrapper(c.Seed));
+        c.Hit(c.Target.Get(), c.BasicHit(mult, critical));
         EffectManager::Spawn(c.Source->TableData().HitEffectName, at);
     }
 };
@@ -55,7 +56,7 @@ struct Skill_1005_1 final : SkillSequence {  // finds coins
 };
 REGISTER_SKILL(Skill_1005_1);
 
-// ---- rare ------------------------------------------------------------------------------------------------------------------
+// ---- rare -----------------------------------------------------------------------------------------------------------
 
 struct Skill_2001_1 final : SkillSequence {
     float mult = Mul(0);
@@ -96,8 +97,9 @@ struct Skill_2004_1 final : WideSkill<1> {  // once the unit has learnt it, its 
     float mult = Mul(0), interval = Val(2);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
-        AreaParam web{.range = range, .cycle = cycle, .interval = interval, .onCycle = c.HitsEach(c.Request(DamageSkill, mult))};
-        if (float slow = c.Ab(0); slow > 0) web.onEnter = [=, this](UnitBase& unit) { c.Slow(&unit, slow, interval * static_cast<float>(cycle)); };
+        AreaParam web = c.Hurting(mult, range, cycle, interval);
+        float slow = c.Ab(0), seconds = interval * static_cast<float>(cycle);
+        if (slow > 0) web.onEnter = [=](UnitBase& unit) { c.Slow(&unit, slow, seconds); };
         c.Area("aoe_2004_1", c.Position(), std::move(web));
     }
 };
@@ -116,7 +118,7 @@ struct Skill_2005_1 final : WideSkill<2> {  // runs over whoever stands before i
 };
 REGISTER_SKILL(Skill_2005_1);
 
-// ---- epic ------------------------------------------------------------------------------------------------------------------
+// ---- epic -----------------------------------------------------------------------------------------------------------
 
 struct Skill_3001_Attack final : SkillSequence {  // lightning that leaps from one to the next
     float mult = Mul(0);
@@ -124,7 +126,7 @@ struct Skill_3001_Attack final : SkillSequence {  // lightning that leaps from o
     void OnAction(const Cast& c) override {
         Cast::Units chain = c.Targets(c.Source->Status_AttackRange);
         UnitExtensions::SortNearest(chain, c.Position());
-        if (chain.size() > static_cast<size_t>(std::max(count, 0))) chain.resize(static_cast<size_t>(std::max(count, 0)));
+        chain.resize(std::min(chain.size(), static_cast<size_t>(std::max(count, 0))));
         for (size_t i = 0; i < chain.size(); ++i) {
             Vec2 at = chain[i]->CenterPosition();
             c.ShowEffect(c.Projectile(), at);
@@ -159,10 +161,11 @@ struct Skill_3002_1 final : SkillSequence {  // ice along the road
         const PathObject& road = *c.Source->GetPath();
         Vec2 way = road.GetPosition(c.PathAmount + 0.01f) - road.GetPosition(c.PathAmount);
         auto cycles = static_cast<int>((c.Ab(0) + interval * static_cast<float>(cycle)) / interval);
-        c.Area("aoe_3002_1", c.Position(), {.range = range, .cycle = cycles, .interval = interval, .lookPosition = c.Position() + way,
-            .onEnter = [=, this](UnitBase& unit) { c.Slow(&unit, slow, 0); },
-            .onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); },
-            .onCycle = c.HitsEach(c.Request(DamageSkill, mult))});
+        AreaParam ice = c.Hurting(mult, range, cycles, interval);
+        ice.lookPosition = c.Position() + way;
+        ice.onEnter = [=, this](UnitBase& unit) { c.Slow(&unit, slow, 0); };
+        ice.onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); };
+        c.Area("aoe_3002_1", c.Position(), std::move(ice));
     }
 };
 REGISTER_SKILL(Skill_3002_1);
@@ -212,11 +215,7 @@ REGISTER_SKILL(Skill_3005_2);
 struct Skill_3006_1 final : WideSkill<1> {
     float mult = Mul(0);
     void OnAction(const Cast& c) override {
-        auto hit = c.SkillHit(mult);
-        for (UnitBase* unit : c.Targets(range)) {
-            if (c.Ab(0) > 0) c.Stun(unit, c.Ab(0));
-            c.Hit(unit, hit);
-        }
+        HitEach(c, mult, [&](UnitBase* unit) { if (c.Ab(0) > 0) c.Stun(unit, c.Ab(0)); });
     }
 };
 REGISTER_SKILL(Skill_3006_1);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// ---- hits, raises and debuffs ----------------------------------------------------------------------------------------------
+// ---- hits, raises and debuffs ---------------------------------------------------------------------------------------
 
 struct Skill_Default final : WideSkill<1> {
     float mult = Mul(0);
@@ -15,8 +15,12 @@ REGISTER_SKILL(Skill_Default);
 
 struct Skill_AttackSpeed final : WideSkill<2> {  // not while it lasts
     float speed = Mul(0), duration = Val(1);
-    bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && !c.Source->Buff().HasBuff(Row.SkillSpecificName); }
-    void OnAction(const Cast& c) override { for (UnitBase* unit : c.Targets(range)) c.Buff<Buff_AttackSpeed>(unit, duration, {speed}); }
+    bool Condition(const Cast& c) const override {
+        return SkillSequence::Condition(c) && !c.Source->Buff().HasBuff(Row.SkillSpecificName);
+    }
+    void OnAction(const Cast& c) override {
+        for (UnitBase* unit : c.Targets(range)) c.Buff<Buff_AttackSpeed>(unit, duration, {speed});
+    }
 };
 REGISTER_SKILL(Skill_AttackSpeed);
 using Skill_3005_1 = Skill_AttackSpeed;  // raises of different names don't replace each other
@@ -26,31 +30,41 @@ REGISTER_SKILL(Skill_4004_1);
 
 struct Skill_CriticalUp final : SkillSequence {
     float chance = Val(0);
-    void OnAction(const Cast& c) override { for (UnitBase* unit : c.Targets(c.SourcePosition, 0)) c.AddBuff<Buff_CriticalChance>(unit, 0, {chance}); }
+    void OnAction(const Cast& c) override {
+        for (UnitBase* unit : c.Targets(c.SourcePosition, 0)) c.AddBuff<Buff_CriticalChance>(unit, 0, {chance});
+    }
 };
 REGISTER_SKILL(Skill_CriticalUp);
 
 struct Skill_Defense final : WideSkill<2> {
     float defense = Val(0), duration = Val(1);
-    void OnAction(const Cast& c) override { for (UnitBase* unit : c.Targets(range)) c.Defense(unit, defense, duration); }
+    void OnAction(const Cast& c) override {
+        for (UnitBase* unit : c.Targets(range)) c.Defense(unit, defense, duration);
+    }
 };
 REGISTER_SKILL(Skill_Defense);
 
 struct Skill_DefenseDamage final : WideSkill<3> {
     float mult = Mul(0), defense = Val(1), duration = Val(2);
-    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.Defense(unit, defense, duration); }); }
+    void OnAction(const Cast& c) override {
+        HitEach(c, mult, [&](UnitBase* unit) { c.Defense(unit, defense, duration); });
+    }
 };
 REGISTER_SKILL(Skill_DefenseDamage);
 
 struct Skill_SlowDamage final : WideSkill<3> {
     float mult = Mul(0), slow = Val(1), duration = Val(2);
-    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Slow>(unit, duration, {slow}); }); }
+    void OnAction(const Cast& c) override {
+        HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Slow>(unit, duration, {slow}); });
+    }
 };
 REGISTER_SKILL(Skill_SlowDamage);
 
 struct Skill_StunDamage final : WideSkill<2> {
     float mult = Mul(0), duration = Val(1);
-    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Stun>(unit, duration); }); }
+    void OnAction(const Cast& c) override {
+        HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Stun>(unit, duration); });
+    }
 };
 REGISTER_SKILL(Skill_StunDamage);
 
@@ -59,7 +73,8 @@ struct Skill_MultipleAttack final : SkillSequence {  // all around the unit
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
         float range = c.Source->Status_AttackRange;
-        c.HitAll(c.Targets(c.SourcePosition, range), c.Source->MakeSkillDamageContext(c.Damage(mult), Physical).ToWrapper(c.Seed));
+        c.HitAll(c.Targets(c.SourcePosition, range),
+                 c.Source->MakeSkillDamageContext(c.Damage(mult), Physical).ToWrapper(c.Seed));
         c.ShowForward("fx_splash_attack", c.SourcePosition, range);
     }
 };
@@ -91,13 +106,14 @@ struct Skill_Unit_Chance_3003 final : SkillSequence {
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
         auto hit = c.Source->MakeSkillDamageContext(c.Damage(mult), Magical).ToWrapper(c.Seed);
-        c.Area("aoe_chance_3003", c.TargetPosition, {.range = range, .cycle = cycle, .interval = interval,
-                                                     .onCycle = [hit](const Cast::Units& inside) { Cast::HitAll(inside, hit); }});
+        AreaParam smoke{.range = range, .cycle = cycle, .interval = interval};
+        smoke.onCycle = [hit](const Cast::Units& inside) { Cast::HitAll(inside, hit); };
+        c.Area("aoe_chance_3003", c.TargetPosition, std::move(smoke));
     }
 };
 REGISTER_SKILL(Skill_Unit_Chance_3003);
 
-// ---- for all of a side, as long as the unit is there -----------------------------------------------------------------------
+// ---- for all of a side, as long as the unit is there ----------------------------------------------------------------
 
 // Its player's sum has the share of each such unit; only his owner changes it, and the others hear of it. Parts of 1 are rounded.
 template <Net<float> NetPlayer::*Sum, Net<float> PlayerUnit::*Factor, bool IsPart>

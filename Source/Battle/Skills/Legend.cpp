@@ -11,9 +11,10 @@ struct Skill_4001_1 final : SkillSequence {  // words that hurt for long
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
         float defense = c.Ab(0);
+        HitsParam hits{c.Damage(mult), cycle, interval};
         for (UnitBase* unit : c.Targets(range)) {
             if (defense > 0) c.Defense(unit, defense, interval * static_cast<float>(cycle));
-            unit->Buff().AddReplace<Debuff_Skill_4001>("Debuff_Skill_4001", 0, c.SourceId, {c.Damage(mult), cycle, interval});
+            unit->Buff().AddReplace<Debuff_Skill_4001>("Debuff_Skill_4001", 0, c.SourceId, hits);
         }
     }
 };
@@ -23,7 +24,9 @@ struct Skill_4002_Attack final : SkillSequence {  // something for everybody
     float mult = Mul(0);
     void OnAction(const Cast& c) override {
         auto hit = c.BasicHit(mult);
-        for (UnitBase* unit : c.Targets(c.Source->Status_AttackRange)) c.Shoot(c.Projectile(), unit, [hit](Vec2, UnitBase* reached) { Cast::Hit(reached, hit); });
+        for (UnitBase* unit : c.Targets(c.Source->Status_AttackRange)) {
+            c.Shoot(c.Projectile(), unit, [hit](Vec2, UnitBase* reached) { Cast::Hit(reached, hit); });
+        }
     }
 };
 REGISTER_SKILL(Skill_4002_Attack);
@@ -32,8 +35,9 @@ struct Skill_4002_1 final : WideSkill<2> {  // a swamp that holds whoever is in 
     float mult = Mul(0), stun = Val(1), interval = Val(3);
     int cycle = Int(4);
     void OnAction(const Cast& c) override {
-        c.Area("aoe_4002_1", c.Position(), {.range = range, .cycle = cycle, .interval = interval, .onCycle = c.HitsEach(c.Request(DamageSkill, mult)),
-            .onCycleEnd = [c, seconds = stun](const Cast::Units& inside) { for (UnitBase* unit : inside) c.Stun(unit, seconds); }});
+        AreaParam swamp = c.Hurting(mult, range, cycle, interval);
+        swamp.onCycleEnd = [=, this](const Cast::Units& inside) { for (UnitBase* unit : inside) c.Stun(unit, stun); };
+        c.Area("aoe_4002_1", c.Position(), std::move(swamp));
     }
 };
 REGISTER_SKILL(Skill_4002_1);
@@ -55,8 +59,9 @@ struct Skill_4003_1 final : SkillSequence {
     float mult = Mul(0), range = Val(1), interval = Val(2);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
-        c.Area("aoe_4003_1", c.SourcePosition, {.range = range, .cycle = cycle, .interval = interval, .lookPosition = c.TargetPosition,
-                                                .onCycle = c.HitsEach(c.Request(DamageSkill, mult))});
+        AreaParam whirl = c.Hurting(mult, range, cycle, interval);
+        whirl.lookPosition = c.TargetPosition;
+        c.Area("aoe_4003_1", c.SourcePosition, std::move(whirl));
     }
 };
 REGISTER_SKILL(Skill_4003_1);
@@ -65,7 +70,9 @@ struct Skill_4004_Passive final : SkillSequence {  // as long as the unit is the
     float percentage = Mul(0);
     void OnAction(const Cast& c) override { Raise(*c.Source, percentage); }
     void OnRelease(const Cast& c) override { Raise(*c.Source, -percentage); }
-    static void Raise(PlayerUnit& unit, float part) { unit.Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(part); }); }
+    static void Raise(PlayerUnit& unit, float part) {
+        unit.Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(part); });
+    }
 };
 REGISTER_SKILL(Skill_4004_Passive);
 
@@ -73,12 +80,13 @@ struct Skill_4004_Attack final : SkillSequence {  // its first kind of blow is a
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
         bool critical = c.Source->AttackAnimation == EUnitAnimation::Attack_1;
-        c.Hit(c.Target.Get(), c.Source->MakeDamageContext(c.Damage(1), DamageNormal, c.AttackType(), critical).ToWrapper(c.Seed));
+        c.Hit(c.Target.Get(), c.BasicHit(1, critical));
     }
 };
 REGISTER_SKILL(Skill_4004_Attack);
 
-struct Skill_4004_2 final : WideSkill<3> {  // leaps among them; its target is hit once more, and later those beside it, too
+// Leaps among them; its target is hit once more, and later those beside it, too.
+struct Skill_4004_2 final : WideSkill<3> {
     float mult = Mul(0), defense = Val(1), duration = Val(2);
     void OnAction(const Cast& c) override {
         auto strike = [&, hit = c.SkillHit(mult)](UnitBase* unit) {
@@ -100,8 +108,9 @@ struct Skill_4005_1 final : SkillSequence {  // stars that fall along the road
     void OnAction(const Cast& c) override {
         auto request = c.Request(DamageSkill, mult);
         for (int i = 0; i < count; ++i) {
-            Vec2 on = c.Source->GetPath()->GetPosition(c.PathAmount + pathRange / static_cast<float>(count) * static_cast<float>(i));
-            c.After(0.2f * static_cast<float>(i), [=, this, at = on + c.Scatter(), hit = request.ToWrapper(c.Seed + i)] {
+            float further = pathRange / static_cast<float>(count) * static_cast<float>(i);
+            Vec2 at = c.Source->GetPath()->GetPosition(c.PathAmount + further) + c.Scatter();
+            c.After(0.2f * static_cast<float>(i), [=, this, hit = request.ToWrapper(c.Seed + i)] {
                 c.ShowEffect("Fx_4005_Skill_02", at, range);
                 for (UnitBase* unit : c.Targets(at, range)) {
                     c.Slow(unit, slow, duration);
@@ -162,7 +171,7 @@ struct Skill_4007_2 final : SkillSequence {
     float mult = Mul(0), range = Val(1), interval = Val(3);
     int count = Int(4);
     void OnAction(const Cast& c) override {
-        c.Area("aoe_4007_1", c.Position(), {.range = range, .cycle = count, .interval = interval, .onCycle = c.HitsEach(c.Request(DamageSkill, mult))});
+        c.Area("aoe_4007_1", c.Position(), c.Hurting(mult, range, count, interval));
     }
 };
 REGISTER_SKILL(Skill_4007_2);

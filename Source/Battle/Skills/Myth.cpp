@@ -12,17 +12,21 @@ struct Skill_5001_Attack final : SkillSequence {
 };
 REGISTER_SKILL(Skill_5001_Attack);
 
-// ---- 5002 ------------------------------------------------------------------------------------------------------------------
+// ---- 5002 -----------------------------------------------------------------------------------------------------------
 
 struct Skill_5002_1 final : WideSkill<2> {
     float mult = Mul(0), duration = Val(1);
-    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_5002_Freeze>(unit, duration); }); }
+    void OnAction(const Cast& c) override {
+        HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_5002_Freeze>(unit, duration); });
+    }
 };
 REGISTER_SKILL(Skill_5002_1);
 
 struct Skill_5002_2 final : WideSkill<3> {
     float mult = Mul(0), slow = Mul(1), duration = Val(2);
-    void OnAction(const Cast& c) override { HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Slow>(unit, duration, {slow}); }); }
+    void OnAction(const Cast& c) override {
+        HitEach(c, mult, [&](UnitBase* unit) { c.AddBuff<Debuff_Slow>(unit, duration, {slow}); });
+    }
 };
 REGISTER_SKILL(Skill_5002_2);
 
@@ -33,18 +37,22 @@ struct Skill_5002_3 final : SkillSequence {  // falls here and there along the r
         auto request = c.Request(DamageSkill, mult);
         float strikes = c.Ab(0) + static_cast<float>(count) + c.Source->Gathered();
         for (int i = 0; strikes > static_cast<float>(i); ++i) {
-            Vec2 on = c.Source->GetPath()->GetPosition(c.Random->NextFloat(c.PathAmount - pathRange * 0.5f, c.PathAmount + pathRange * 0.5f));
-            c.After(pause * static_cast<float>(i), [=, this, at = on + c.Scatter(), hit = request.ToWrapper(c.Seed + i)] {
-                c.ShowEffect("Fx_5002_Skill_03", at, range);
-                c.HitAll(c.Targets(at, range), hit);
-            });
+            Vec2 on = c.Source->GetPath()->GetPosition(
+                c.Random->NextFloat(c.PathAmount - pathRange * 0.5f, c.PathAmount + pathRange * 0.5f));
+            c.After(pause * static_cast<float>(i),
+                    [=, this, at = on + c.Scatter(), hit = request.ToWrapper(c.Seed + i)] {
+                        c.ShowEffect("Fx_5002_Skill_03", at, range);
+                        c.HitAll(c.Targets(at, range), hit);
+                    });
         }
     }
-    std::string GetDescription(const PlayerUnit& unit) const override { return Describe(unit, {{ESkillParamType::Count, unit.Gathered()}}); }
+    std::string GetDescription(const PlayerUnit& unit) const override {
+        return Describe(unit, {{ESkillParamType::Count, unit.Gathered()}});
+    }
 };
 REGISTER_SKILL(Skill_5002_3);
 
-// ---- 5003: its hits take a share of the monster's hit points, too ----------------------------------------------------------
+// ---- 5003: its hits take a share of the monster's hit points, too ---------------------------------------------------
 
 struct Skill_5003_1 final : SkillSequence {
     float mult = Mul(0);
@@ -63,7 +71,8 @@ struct Skill_5003_2 final : SkillSequence {  // a mark that bursts later
     float mult = Mul(0), range = Val(1);
     void OnAction(const Cast& c) override {
         if (!c.Aimed()) return;
-        for (UnitBase* unit : c.Targets(0)) unit->Buff().AddReplace<Debuff_Skill_5003>("Debuff_Skill_5003", 2, c.SourceId, {c.Damage(mult), range});
+        for (UnitBase* unit : c.Targets(0))
+            unit->Buff().AddReplace<Debuff_Skill_5003>("Debuff_Skill_5003", 2, c.SourceId, {c.Damage(mult), range});
     }
 };
 REGISTER_SKILL(Skill_5003_2);
@@ -72,7 +81,7 @@ struct Skill_5003_3 final : SkillSequence {
     float mult = Mul(0), range = Val(1), interval = Val(2);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
-        c.Area("aoe_5003_1", c.Position(), {.range = range, .cycle = cycle, .interval = interval, .onCycle = [c, request = c.Request(DamageSkill, mult)](const Cast::Units& inside) {
+        auto hitEach = [c, request = c.Request(DamageSkill, mult)](const Cast::Units& inside) {
             int seed = c.Seed;
             for (UnitBase* unit : inside) {
                 UnitDamageWrapper hit = request.ToWrapper(seed++);
@@ -80,20 +89,23 @@ struct Skill_5003_3 final : SkillSequence {
                 hit.Damage = ToWhole<int64_t>(static_cast<float>(share) + static_cast<float>(hit.Damage));
                 c.Hit(unit, hit);
             }
-        }});
+        };
+        c.Area("aoe_5003_1", c.Position(), {.range = range, .cycle = cycle, .interval = interval, .onCycle = hitEach});
     }
 };
 REGISTER_SKILL(Skill_5003_3);
 
-// ---- 5004, and what it becomes ---------------------------------------------------------------------------------------------
+// ---- 5004, and what it becomes --------------------------------------------------------------------------------------
 
 struct Skill_5004_1 final : SkillSequence {
     float mult = Mul(0), range = Val(1);
     void OnAction(const Cast& c) override {
         c.HitAll(c.Targets(range), c.SkillHit(mult));
-        Vec2 from = c.Source->BodyController() ? Vec2(c.Source->BodyController()->GetBone("shot").WorldPosition()) : c.SourcePosition;
+        Vec2 from = c.Source->BodyController() ? Vec2(c.Source->BodyController()->GetBone("shot").WorldPosition())
+                                               : c.SourcePosition;
         Vec2 way = c.TargetCenterPosition - from;
-        EffectManager::Spawn("Fx_5004_Skill_1", from, {.lifeTime = 0.2f, .scale = glm::length(way), .rotation = Degrees(way)});
+        EffectManager::Spawn("Fx_5004_Skill_1", from,
+                             {.lifeTime = 0.2f, .scale = glm::length(way), .rotation = Degrees(way)});
     }
 };
 REGISTER_SKILL(Skill_5004_1);
@@ -103,9 +115,10 @@ REGISTER_SKILL(Skill_5104_Attack);
 struct Skill_5104_1 final : SkillSequence {  // hits whoever comes near
     float mult = Mul(0), range = Val(1), duration = Val(2);
     void OnAction(const Cast& c) override {
-        c.Area("aoe_5104_1", c.SourcePosition, {.range = range, .cycle = 1, .interval = duration, .onEnter = [seed = c.Seed, request = c.Request(DamageSkill, mult)](UnitBase& unit) {
+        auto hit = [seed = c.Seed, request = c.Request(DamageSkill, mult)](UnitBase& unit) {
             unit.TakeDamage(request.ToWrapper(seed + unit.ActorId()));
-        }});
+        };
+        c.Area("aoe_5104_1", c.SourcePosition, {.range = range, .cycle = 1, .interval = duration, .onEnter = hit});
     }
 };
 REGISTER_SKILL(Skill_5104_1);
@@ -114,13 +127,14 @@ struct Skill_5104_2 final : SkillSequence {
     float mult = Mul(0), range = Val(1), interval = Val(2);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
-        c.Area("aoe_5104_2", c.SourcePosition, {.range = range, .cycle = cycle, .interval = interval, .lookPosition = c.TargetPosition,
-                                                .onCycle = c.HitsEach(c.Request(DamageSkill, mult))});
+        AreaParam rainbow = c.Hurting(mult, range, cycle, interval);
+        rainbow.lookPosition = c.TargetPosition;
+        c.Area("aoe_5104_2", c.SourcePosition, std::move(rainbow));
     }
 };
 REGISTER_SKILL(Skill_5104_2);
 
-// ---- 5005 ------------------------------------------------------------------------------------------------------------------
+// ---- 5005 -----------------------------------------------------------------------------------------------------------
 
 using Skill_5005_Ability = AbilitySkill;
 REGISTER_SKILL(Skill_5005_Ability);

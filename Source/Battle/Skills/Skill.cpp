@@ -11,10 +11,16 @@
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 
-// ---- one use ---------------------------------------------------------------------------------------------------------------
+// ---- one use --------------------------------------------------------------------------------------------------------
 
 Cast::Cast(const Table::Skill& row, PlayerUnit& source, Monster* target, int seed)
-    : Row(row), Source(source), SourceId(source.ActorId()), Target(target), Seed(seed), SourcePosition(source.Position()), IsHunting(source.IsHunting),
+    : Row(row),
+      Source(source),
+      SourceId(source.ActorId()),
+      Target(target),
+      Seed(seed),
+      SourcePosition(source.Position()),
+      IsHunting(source.IsHunting),
       Random(std::make_shared<Well512>(seed)) {
     if (!target) return;
     TargetPosition = target->Position();
@@ -29,11 +35,24 @@ UnitDamageContext Cast::Request(EDamageType type, float multiply) const {
     return Source->MakeDamageContext(Damage(multiply), type, AttackType(), false);
 }
 
-DamageDealt Cast::Hit(UnitBase* unit, const UnitDamageWrapper& hit) { return IsValid(unit) ? unit->TakeDamage(hit) : DamageDealt{}; }
+UnitDamageWrapper Cast::BasicHit(float multiply, bool isForceCritical) const {
+    return Source->MakeDamageContext(Damage(multiply), DamageNormal, AttackType(), isForceCritical).ToWrapper(Seed);
+}
+
+DamageDealt Cast::Hit(UnitBase* unit, const UnitDamageWrapper& hit) {
+    return IsValid(unit) ? unit->TakeDamage(hit) : DamageDealt{};
+}
 
 void Cast::HitEach(const Units& units, const UnitDamageContext& request) const {
     int seed = Seed;
     for (UnitBase* unit : units) Hit(unit, request.ToWrapper(seed++));
+}
+
+AreaParam Cast::Hurting(float multiply, float range, int cycle, float interval) const {
+    auto hitEach = [cast = *this, request = Request(DamageSkill, multiply)](const Units& inside) {
+        cast.HitEach(inside, request);
+    };
+    return {.range = range, .cycle = cycle, .interval = interval, .onCycle = hitEach};
 }
 
 Monster* Cast::Aimed() const { return IsValid(Target.Get()) ? Target.Get() : nullptr; }
@@ -63,10 +82,14 @@ Cast::Units Cast::Targets(Vec2 at, float range) const {
             int seed = Random->Next();
             if (many) return RandomExtensions::Shuffle(friends(), seed);
             Units near;
-            if (Source) for (PlayerUnit* unit : Source->Player->Units()) if (glm::distance(unit->Position(), at) <= range) near.push_back(unit);
+            if (!Source) return near;
+            for (PlayerUnit* unit : Source->Player->Units()) {
+                if (glm::distance(unit->Position(), at) <= range) near.push_back(unit);
+            }
             return only(RandomExtensions::Random(near, seed));
         }
-        case ETargetType::Target: return many ? Enemies(at, range) : only(Source ? Source->TargetUnit.Get().Get() : nullptr);
+        case ETargetType::Target:
+            return many ? Enemies(at, range) : only(Source ? Source->TargetUnit.Get().Get() : nullptr);
         case ETargetType::TargetRandom: {
             int seed = Random->Next();
             if (many) return RandomExtensions::Shuffle(Enemies(at, range), seed);
@@ -86,10 +109,12 @@ Cast::Units Cast::Sector(Vec2 from, Vec2 to, float degrees, float distance) cons
 }
 
 void Cast::Shoot(std::string_view projectile, UnitBase* after, std::function<void(Vec2, UnitBase*)> onArrived) const {
-    BattleController::Shoot(*Source, projectile, SourcePosition, {.target = IsValid(after) ? after : nullptr, .aim = TargetPosition, .onArrived = std::move(onArrived)});
+    Shot shot{.target = IsValid(after) ? after : nullptr, .aim = TargetPosition, .onArrived = std::move(onArrived)};
+    BattleController::Shoot(*Source, projectile, SourcePosition, std::move(shot));
 }
 void Cast::ShootAt(Vec2 at, std::string_view projectile, std::function<void(Vec2)> onArrived) const {
-    BattleController::Shoot(*Source, projectile, SourcePosition, {.aim = at, .onArrived = [arrived = std::move(onArrived)](Vec2 there, UnitBase*) { arrived(there); }});
+    Shot shot{.aim = at, .onArrived = [arrived = std::move(onArrived)](Vec2 there, UnitBase*) { arrived(there); }};
+    BattleController::Shoot(*Source, projectile, SourcePosition, std::move(shot));
 }
 void Cast::Volley(const Units& targets, int most, const UnitDamageContext& request) const {
     int seed = Seed;
@@ -97,12 +122,18 @@ void Cast::Volley(const Units& targets, int most, const UnitDamageContext& reque
         Shoot(Projectile(), unit, [hit = request.ToWrapper(seed++)](Vec2, UnitBase* reached) { Hit(reached, hit); });
     }
 }
-void Cast::Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter, float scale) const {
-    BattleController::Shoot(*Source, projectile, SourcePosition, {.aim = TargetPosition, .distance = distance, .onEnter = std::move(onEnter), .scale = scale});
+void Cast::Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter,
+                  float scale) const {
+    Shot shot{.aim = TargetPosition, .distance = distance, .onEnter = std::move(onEnter), .scale = scale};
+    BattleController::Shoot(*Source, projectile, SourcePosition, std::move(shot));
 }
-AreaObject* Cast::Area(std::string_view area, Vec2 at, AreaParam param) const { return BattleController::SpawnArea(*Source, area, at, std::move(param)); }
+AreaObject* Cast::Area(std::string_view area, Vec2 at, AreaParam param) const {
+    return BattleController::SpawnArea(*Source, area, at, std::move(param));
+}
 
-void Cast::ShowEffect(std::string_view name, Vec2 at, float range) { EffectManager::Spawn(name, at, {.scale = 2 * range}); }
+void Cast::ShowEffect(std::string_view name, Vec2 at, float range) {
+    EffectManager::Spawn(name, at, {.scale = 2 * range});
+}
 
 void Cast::ShowForward(std::string_view name, Vec2 at, float scale) const {
     EffectManager::Spawn(name, at, {.lifeTime = 3, .scale = scale, .rotation = Degrees(TargetCenterPosition - at)});
@@ -110,13 +141,13 @@ void Cast::ShowForward(std::string_view name, Vec2 at, float scale) const {
 
 std::string Cast::SkinEffect(int slot, std::string_view otherwise) const {
     const auto* skin = Source->curSkinId >= 1 ? Table::UnitSkin::Get(Source->curSkinId) : nullptr;
-    const std::string& own = skin ? (slot == 1 ? skin->SkillSlot1 : skin->SkillSlot2) : std::string();
-    return std::string(own.empty() ? otherwise : std::string_view(own));
+    std::string own = !skin ? "" : slot == 1 ? skin->SkillSlot1 : skin->SkillSlot2;
+    return own.empty() ? std::string(otherwise) : own;
 }
 
 float Cast::Ab(int index) const { return Source->GetAbilityValue(index); }
 
-// ---- the classes -----------------------------------------------------------------------------------------------------------
+// ---- the classes ----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -134,9 +165,13 @@ skill::Registration::Registration(std::string_view name, Make make) { Classes()[
 
 SkillSequence::SkillSequence() : Row(*settingUp) {}
 
-float SkillSequence::Mul(size_t index) const { return static_cast<float>(RoundHalfEven(static_cast<double>(Val(index) * 0.01f), 3)); }
+float SkillSequence::Mul(size_t index) const {
+    return static_cast<float>(RoundHalfEven(static_cast<double>(Val(index) * 0.01f), 3));
+}
 
-bool SkillSequence::Condition(const Cast& cast) const { return Row.Chance <= 0 || cast.Random->NextPercentage() <= GetChance(cast); }
+bool SkillSequence::Condition(const Cast& cast) const {
+    return Row.Chance <= 0 || cast.Random->NextPercentage() <= GetChance(cast);
+}
 float SkillSequence::GetChance(const Cast& cast) const {
     return cast.Source->Player->Relic().PlusSkillChance + cast.Source->PlusSkillChance + Row.Chance;
 }
@@ -144,14 +179,16 @@ float SkillSequence::GetChance(const Cast& cast) const {
 void SkillSequence::Action(const Cast& cast) {
     cast.Source->Look(cast.TargetPosition);
     OnAction(cast);
-    if (!Row.EffectName.empty()) EffectManager::Spawn(Row.EffectName, cast.Position(), {.scale = 2 * (Range() > 0 ? Range() : 1)});
+    if (!Row.EffectName.empty())
+        EffectManager::Spawn(Row.EffectName, cast.Position(), {.scale = 2 * (Range() > 0 ? Range() : 1)});
     cast.Sound(Row.SoundName);
 }
 
 void SkillSequence::Release(const Cast& cast) { if (InGameController::IsValid()) OnRelease(cast); }
 
 std::string SkillSequence::Describe(const PlayerUnit& unit, SkillBonus plus) const {
-    return UnitTextExtensions::GetSkillDescription(unit.TableData(), Row, unit.Level(), unit.Player.Get().Get(), std::move(plus));
+    const NetPlayer* owner = unit.Player.Get().Get();
+    return UnitTextExtensions::GetSkillDescription(unit.TableData(), Row, unit.Level(), owner, std::move(plus));
 }
 
 std::unique_ptr<SkillSequence> SkillController::Create(const Table::Skill& row) {
@@ -175,7 +212,8 @@ void SkillController::Initialize() {
         } else if (row.SkillSpecificName.starts_with("Skill_5")) {
             missing += " " + row.SkillSpecificName;  // of a myth unit
         } else {
-            throw std::runtime_error(fmt::format("技能路径错误(type) : Game.Client.Skill+{} of skill {}", row.SkillSpecificName, row.Id));
+            throw std::runtime_error(
+                fmt::format("技能路径错误(type) : Game.Client.Skill+{} of skill {}", row.SkillSpecificName, row.Id));
         }
     }
     if (!missing.empty()) Log::Once(LogLevel::Warning, "these skills do nothing yet:" + missing);

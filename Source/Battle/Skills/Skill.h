@@ -43,14 +43,15 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
     int64_t Damage(float multiply) const;  // of the source, before anything else adds to it
     UnitDamageContext Request(EDamageType type, float multiply) const;
     UnitDamageWrapper SkillHit(float multiply) const { return Request(DamageSkill, multiply).ToWrapper(Seed); }
-    UnitDamageWrapper BasicHit(float multiply = 1) const { return Request(DamageNormal, multiply).ToWrapper(Seed); }
+    UnitDamageWrapper BasicHit(float multiply = 1, bool isForceCritical = false) const;
     int AttackType() const;  // magical or physical
     static DamageDealt Hit(UnitBase* unit, const UnitDamageWrapper& hit);
-    static void HitAll(const Units& units, const UnitDamageWrapper& hit) { for (UnitBase* unit : units) Hit(unit, hit); }
-    void HitEach(const Units& units, const UnitDamageContext& request) const;  // each rolls for itself whether it is critical
-    auto HitsEach(const UnitDamageContext& request) const {  // the same, for every cycle of an area
-        return [cast = *this, request](const Units& inside) { cast.HitEach(inside, request); };
+    static void HitAll(const Units& units, const UnitDamageWrapper& hit) {
+        for (UnitBase* unit : units) Hit(unit, hit);
     }
+    // Each rolls for itself whether it is critical.
+    void HitEach(const Units& units, const UnitDamageContext& request) const;
+    AreaParam Hurting(float multiply, float range, int cycle, float interval) const;  // an area that does so each cycle
 
     // ---- whom it meets
     Monster* Aimed() const;  // its target while that takes part; null otherwise
@@ -71,16 +72,19 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
         if (IsValid(unit)) unit->Buff().AddReplace<TBuff>(Row.SkillSpecificName, seconds, SourceId, data);
     }
     template <class TBuff>
-    void AddBuff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {  // one more beside others
+    // One more beside others.
+    void AddBuff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {
         if (IsValid(unit)) unit->Buff().Add<TBuff>(seconds, SourceId, data);
     }
 
     // ---- what it leaves on the field
     const std::string& Projectile() const { return Source->TableData().ProjectileName; }  // that of the unit
-    void Shoot(std::string_view projectile, UnitBase* after, std::function<void(Vec2 at, UnitBase* hit)> onArrived) const;
+    void Shoot(std::string_view projectile, UnitBase* after,
+               std::function<void(Vec2 at, UnitBase* hit)> onArrived) const;
     void Volley(const Units& targets, int most, const UnitDamageContext& request) const;
     void ShootAt(Vec2 at, std::string_view projectile, std::function<void(Vec2 at)> onArrived) const;
-    void Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter, float scale = 1) const;
+    void Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter,
+                float scale = 1) const;
     AreaObject* Area(std::string_view area, Vec2 at, AreaParam param) const;
     static void After(float seconds, std::function<void()> step) { BattleController::After(seconds, std::move(step)); }
 
@@ -120,9 +124,10 @@ class SkillSequence {
     // Whoever comes near the unit has the buff until he leaves.
     template <class TBuff>
     void Aura(const Cast& cast, CastFilterType side, float range, const typename TBuff::Param& data) const {
-        cast.Area("aoe_default", cast.SourcePosition, {.range = range, .filter = side, .attach = cast.Source.Get(),
-            .onEnter = [this, data, id = cast.Source->ActorId()](UnitBase& unit) { unit.Buff().AddReplace<TBuff>(Row.SkillSpecificName, 0, id, data); },
-            .onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); }});
+        AreaParam aura{.range = range, .filter = side, .attach = cast.Source.Get()};
+        aura.onEnter = [cast, data](UnitBase& unit) { cast.Buff<TBuff>(&unit, 0, data); };
+        aura.onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); };
+        cast.Area("aoe_default", cast.SourcePosition, std::move(aura));
     }
 };
 
@@ -157,5 +162,6 @@ namespace skill {
 using Make = std::unique_ptr<SkillSequence> (*)();
 struct Registration { Registration(std::string_view name, Make make); };
 }  // namespace skill
-#define REGISTER_SKILL(Class) \
-    static const ::skill::Registration Class##Registration{#Class, []() -> std::unique_ptr<SkillSequence> { return std::make_unique<Class>(); }}
+#define REGISTER_SKILL(Class)                               \
+    static const ::skill::Registration Class##Registration( \
+        #Class, []() -> std::unique_ptr<SkillSequence> { return std::make_unique<Class>(); })

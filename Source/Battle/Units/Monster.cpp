@@ -36,7 +36,7 @@ void Monster::SetUp(int wave, float level, int pathIndex, float pathAmount) {
     SpawnTimer = NetTickTimer::CreateFromSeconds(Runner(), body ? body->GetAnimationLength(EUnitAnimation::Spawn) : 0);
 }
 
-// ---- its values ------------------------------------------------------------------------------------------------------------
+// ---- its values -----------------------------------------------------------------------------------------------------
 
 void Monster::SettingStatus() {
     MaxHp = table->Hp + ToWhole<int64_t>(Level * static_cast<float>(table->PlusHp));
@@ -61,7 +61,8 @@ float Monster::MoveSpeed() const {
 int64_t Monster::CalculateDamage(const UnitDamageWrapper& hit) const {
     auto damage = static_cast<float>(hit.Damage);
     if (hit.Contains(Physical)) {
-        damage = std::trunc(CalculateEfficiencyPercentage(Defense(), Table::GameConfig::Get().DefenseEfficiency) * damage);
+        damage =
+            std::trunc(CalculateEfficiencyPercentage(Defense(), Table::GameConfig::Get().DefenseEfficiency) * damage);
     }
     if (table->IsBoss) damage *= hit.Extra.BossDamagePercentage;
     if (IsStun->RefCount > 0) damage *= hit.Extra.StuningAddionalDamagePercentage;
@@ -73,11 +74,13 @@ float Monster::GetUnitSize() const {
     return circle ? circle->Radius() * 2 : UnitBase::GetUnitSize();
 }
 
-Vec2 Monster::GetPathPosition() const { return path ? path->GetPositionPercent(RoundToInt(100 * PathAmount)) : Position(); }
+Vec2 Monster::GetPathPosition() const {
+    return path ? path->GetPositionPercent(RoundToInt(100 * PathAmount)) : Position();
+}
 
 bool Monster::IsRun() const { return IsStun->RefCount <= 0 && IsLife() && SpawnTimer->Expired(Runner()); }
 
-// ---- its life --------------------------------------------------------------------------------------------------------------
+// ---- its life -------------------------------------------------------------------------------------------------------
 
 void Monster::Spawned() {
     table = &RowOrStandIn<Table::Monster>(UnitId);
@@ -209,7 +212,8 @@ void Monster::PlayDeadSound() { PlayFieldSound("ingame_mob_death"); }
 
 void Monster::Despawned() {
     LastPositionHelper::Update(ActorId(), {Position(), CenterPosition(), PathAmount});
-    if (ClientSession::IsRunning() && ClientSession::IsInitialized() && !Match().IsEnd && !std::exchange(destroyed, true)) OnDeath();
+    bool playing = ClientSession::IsRunning() && ClientSession::IsInitialized() && !Match().IsEnd;
+    if (playing && !std::exchange(destroyed, true)) OnDeath();
     UnitBase::Despawned();
 }
 
@@ -225,7 +229,7 @@ void Monster::Homerun(Ref<UnitBase> by) {
     if (body) body->Fade(0, 1, 1);
 }
 
-// ---- boss ------------------------------------------------------------------------------------------------------------------
+// ---- boss -----------------------------------------------------------------------------------------------------------
 
 void BossMonster::AfterSpawned() {
     Monster::AfterSpawned();
@@ -241,7 +245,7 @@ void BossMonster::PlayDeadSound() {
     }
 }
 
-// ---- challenge -------------------------------------------------------------------------------------------------------------
+// ---- challenge ------------------------------------------------------------------------------------------------------
 
 void ChallengeMonster::SetUpChallenge(NetPlayer& source, const Table::ChallengeMonster& row) {
     SourcePlayer = Ref(source);
@@ -315,7 +319,7 @@ void ChallengeMonster::OnDeath() {
     }
 }
 
-// ---- hunt ------------------------------------------------------------------------------------------------------------------
+// ---- hunt -----------------------------------------------------------------------------------------------------------
 
 void HuntMonster::SetUpHunt(int huntId, float startAmount) {
     Way = PathWalk{startAmount, Runner().Tick()};
@@ -346,7 +350,8 @@ void HuntMonster::Frame() {
     if (std::exchange(seenHp, CurrentHp.Get()) == CurrentHp) return;
     Screens().RefreshHuntHp(std::max<int64_t>(CurrentHp, 0), MaxHp, false);
     const NetPlayer *self = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
-    Screens().RefreshDeal(self ? Match().GetDeal(self->PlayerIndex) : 0, other ? Match().GetDeal(other->PlayerIndex) : 0);
+    Screens().RefreshDeal(self ? Match().GetDeal(self->PlayerIndex) : 0,
+                          other ? Match().GetDeal(other->PlayerIndex) : 0);
 }
 
 void HuntMonster::OnDeath() {
@@ -364,7 +369,7 @@ void HuntMonster::Despawned() {
     else match->ClearDungeonMonster();
 }
 
-// ---- reward ----------------------------------------------------------------------------------------------------------------
+// ---- reward ---------------------------------------------------------------------------------------------------------
 
 void RewardMonster::AfterSpawned() {
     Monster::AfterSpawned();
@@ -379,10 +384,12 @@ void RewardMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
     const auto& config = Table::RewardMonsterConfig::Get();
     for (; paid < Level; ++paid) {
         if (bar) bar->Amount(1);
-        bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance}, ActorId() + static_cast<int>(paid)) == 1;
+        bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance},
+                                                     ActorId() + static_cast<int>(paid)) == 1;
         if (special) PlayerContainer::AddSpecialPoint(config.GiveSpecialPoint);
         else PlayerContainer::AddPoint(config.GivePoint);
-        Screens().ShowGain(CenterPosition(), special ? EPointType::SpecialPoint : EPointType::Point, special ? config.GiveSpecialPoint : config.GivePoint);
+        Screens().ShowGain(CenterPosition(), special ? EPointType::SpecialPoint : EPointType::Point,
+                           special ? config.GiveSpecialPoint : config.GivePoint);
     }
     Monster::OnDamage(dealt, source);
 }

@@ -48,7 +48,8 @@ class Monster : public UnitBase {
     Vec2 GetPathPosition() const;  // where it is along its path, roughly: enough to compare
     bool GetIsDestroyed() const { return destroyed; }
     bool IsEaten() const { return eaten; }
-    void Weaken(float factor) { strength = factor; }  // before it is spawned: a tutorial's monsters have less hit points
+    // Before it is spawned: a tutorial's monsters have less hit points.
+    void Weaken(float factor) { strength = factor; }
     void Eat() { eaten = true; }  // by a unit that keeps it
 
     bool IsValidate() const override { return UnitBase::IsValidate() && !destroyed; }  // it may go with hit points left
@@ -129,7 +130,8 @@ class ChallengeMonster final : public Monster {  // called by a player, who has 
     void Mark(std::string_view child, bool on);
 };
 
-class HuntMonster final : public Monster {  // stands in the dungeon until the hunters have killed it; then the next one comes
+// Stands in the dungeon until the hunters have killed it; then the next one comes.
+class HuntMonster final : public Monster {
   public:
     Net<int> HuntTableId{this, "HuntTableId"};
 

@@ -17,26 +17,30 @@ const T& Ability(int row) { return dynamic_cast<const T&>(*SkillController::Find
 }  // namespace
 
 std::string AbilitySkill::GetDescription(const PlayerUnit& unit) const {
-    return Describe(unit) + "<br>" + LocalizationManager::GetText("skill_ability_description", Format("{0:0.#}", unit.Gathered()));
+    return Describe(unit) + "<br>" +
+           LocalizationManager::GetText("skill_ability_description", Format("{0:0.#}", unit.Gathered()));
 }
 
 REGISTER_SKILL(Skill_5002_Ability);
 REGISTER_SKILL(Skill_5003_Ability);
 REGISTER_SKILL(Skill_5004_Ability);
 
-// ---- 5002 ------------------------------------------------------------------------------------------------------------------
+// ---- 5002 -----------------------------------------------------------------------------------------------------------
 
 constexpr int Food = 1004;
 
-float PlayerUnit_5002::Gathered() const { return static_cast<float>(AbilityUpgradeCount * Ability<Skill_5002_Ability>(50021).Count); }
+float PlayerUnit_5002::Gathered() const {
+    return static_cast<float>(AbilityUpgradeCount * Ability<Skill_5002_Ability>(50021).Count);
+}
 bool PlayerUnit_5002::Condition() const { return !Player->GetPlayerUnits(Food).empty(); }
 
 void PlayerUnit_5002::SpecialSkill() {
     if (!Mine() || !Condition()) return;
     Ref<PlayerUnit> food = Player->GetPlayerUnits(Food).front();
-    BattleController::Shoot(*food, "projectile_5002_ability", food->Position(), {.target = this, .onArrived = [](Vec2, UnitBase* unit) {
+    auto glow = [](Vec2, UnitBase* unit) {
         if (unit) EffectManager::Spawn("Fx_5002_Passive", unit->Position(), {.attach = unit->SceneObject()});
-    }});
+    };
+    BattleController::Shoot(*food, "projectile_5002_ability", food->Position(), {.target = this, .onArrived = glow});
     BoardCellObject* cell = food->GetBoardCell();
     int count = cell ? cell->GetCount() : 0;
     food->Root().Despawn();
@@ -46,10 +50,11 @@ void PlayerUnit_5002::SpecialSkill() {
 }
 REGISTER_UNIT(PlayerUnit_5002);
 
-// ---- 5003 ------------------------------------------------------------------------------------------------------------------
+// ---- 5003 -----------------------------------------------------------------------------------------------------------
 
 float PlayerUnit_5003::HpPercentageMultiply() const {
-    return (Ability<Skill_5003_Ability>(50031).CurrentHpDamageMultiply + GetAbilityValue(0) * 0.01f) * static_cast<float>(AbilityLevel);
+    return (Ability<Skill_5003_Ability>(50031).CurrentHpDamageMultiply + GetAbilityValue(0) * 0.01f) *
+           static_cast<float>(AbilityLevel);
 }
 
 int64_t PlayerUnit_5003::GetPercentDamage(const UnitBase& target) const {
@@ -78,10 +83,14 @@ ISpecialSkill::Panel PlayerUnit_5003::RefreshSkillView() const {
 }
 REGISTER_UNIT(PlayerUnit_5003);
 
-// ---- 5004 ------------------------------------------------------------------------------------------------------------------
+// ---- 5004 -----------------------------------------------------------------------------------------------------------
 
-int PlayerUnit_5004::AbilityCost() const { return Ability<Skill_5004_Ability>(50040).AbilityCost - static_cast<int>(GetAbilityValue(0)); }
-bool PlayerUnit_5004::Condition() const { return Player->SpecialPoint >= static_cast<float>(AbilityCost()) && !IsChanging; }
+int PlayerUnit_5004::AbilityCost() const {
+    return Ability<Skill_5004_Ability>(50040).AbilityCost - static_cast<int>(GetAbilityValue(0));
+}
+bool PlayerUnit_5004::Condition() const {
+    return Player->SpecialPoint >= static_cast<float>(AbilityCost()) && !IsChanging;
+}
 
 void PlayerUnit_5004::SpecialSkill() {
     if (!Mine() || !Condition()) return;
@@ -98,7 +107,8 @@ void PlayerUnit_5004::SpecialSkill() {
 Task<> PlayerUnit_5004::Change() {
     co_await Delay(GameSeconds(BodyController() ? BodyController()->GetAnimationLength(EUnitAnimation::Action_1) : 0));
     Vec2 at = Position();
-    if (co_await UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit>(*this), 5104)) EffectManager::Spawn("Fx_5004_Ability", at);
+    if (co_await UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit>(*this), 5104))
+        EffectManager::Spawn("Fx_5004_Ability", at);
     else IsChanging = false;  // it may try again
 }
 REGISTER_UNIT(PlayerUnit_5004);

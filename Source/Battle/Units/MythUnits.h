@@ -15,7 +15,8 @@ struct Skill_5003_Ability final : AbilitySkill {
 };
 struct Skill_5004_Ability final : SkillSequence { int AbilityCost = Int(0); };
 
-class PlayerUnit_5002 final : public PlayerUnit, public ISpecialSkill {  // takes in a unit 1004 and strikes more often ever after
+// Takes in a unit 1004 and strikes more often ever after.
+class PlayerUnit_5002 final : public PlayerUnit, public ISpecialSkill {
   public:
     Net<int> AbilityUpgradeCount{this, "AbilityUpgradeCount"};
 
@@ -26,7 +27,8 @@ class PlayerUnit_5002 final : public PlayerUnit, public ISpecialSkill {  // take
     Panel RefreshSkillView() const override { return {}; }
 };
 
-class PlayerUnit_5003 final : public PlayerUnit, public ISpecialSkill {  // learns to take ever more of a monster's hit points
+// Learns to take ever more of a monster's hit points.
+class PlayerUnit_5003 final : public PlayerUnit, public ISpecialSkill {
   public:
     Net<int> AbilityLevel{this, "AbilityLevel"};
 

@@ -40,7 +40,7 @@ void PlayerUnit::SetUp(const PlayerUnitSetUp& place) {
     showTrail = place.showTrail;
 }
 
-// ---- its life --------------------------------------------------------------------------------------------------------------
+// ---- its life -------------------------------------------------------------------------------------------------------
 
 void PlayerUnit::SetUpModule() {
     UnitBase::SetUpModule();
@@ -54,7 +54,10 @@ void PlayerUnit::Spawned() {
     table = &RowOrStandIn<Table::PlayerUnit>(UnitId);
     spBar = SceneObject()->GetBelow<SpBar>();
     shadow = SceneObject()->FindBelow("shadow");
-    if (Screens().Watched()) ShowGrade();
+    if (Screens().Watched()) {
+        ShowGrade();
+        ShowMergable(false);
+    }
     UnitBase::Spawned();
 }
 
@@ -97,7 +100,8 @@ void PlayerUnit::Appear() {
 void PlayerUnit::OnUpdate() {
     UnitBase::OnUpdate();
     constexpr int Pace = 6;  // ticks; every change travels
-    if (MaxSp > 0 && (Runner().Tick() + ActorId()) % Pace == 0) CurrentSp += Pace * NetworkRunnerExtensions::DeltaTime(Runner()) * SpRegen();
+    if (MaxSp > 0 && (Runner().Tick() + ActorId()) % Pace == 0)
+        CurrentSp += Pace * NetworkRunnerExtensions::DeltaTime(Runner()) * SpRegen();
 }
 
 void PlayerUnit::Frame() {
@@ -124,7 +128,7 @@ void PlayerUnit::Despawned() {
 
 bool PlayerUnit::IsRun() const { return shown && !IsMoving() && !skill->IsRunningSkill(); }
 
-// ---- its strength ----------------------------------------------------------------------------------------------------------
+// ---- its strength ---------------------------------------------------------------------------------------------------
 
 void PlayerUnit::CacheAbility() {
     skillAbilities = {};
@@ -132,7 +136,9 @@ void PlayerUnit::CacheAbility() {
     auto found = table->Ability->GetAbilities(EAbilityType::SkillUpgrade, level);
     for (size_t i = 0; i < std::min<size_t>(found.size(), 2); ++i) skillAbilities[i] = found[i];
 }
-const Table::PlayerUnitAbility::Ability* PlayerUnit::TryGetAbility(int index) const { return skillAbilities.at(static_cast<size_t>(index)); }
+const Table::PlayerUnitAbility::Ability* PlayerUnit::TryGetAbility(int index) const {
+    return skillAbilities.at(static_cast<size_t>(index));
+}
 float PlayerUnit::GetAbilityValue(int index) const {
     const auto* ability = TryGetAbility(index);
     return ability && !ability->Values.empty() ? ability->Values.back() : 0;
@@ -143,19 +149,27 @@ void PlayerUnit::SettingStatus() {
     const NetPlayer& player = *Player.Get();
     const PlayerRelicStatus& relic = player.Relic();
     const auto& config = Table::GameConfig::Get();
-    auto ability = [&](EAbilityType type) { return table->Ability ? table->Ability->GetValue(type, level) * 0.01f : 0; };
-    auto luck = [&](ELuckBuffType type) { return Table::DailyLuck::GetUnitStatus(player.DailyLuckId, type, table->Id) * 0.01f; };
+    auto ability = [&](EAbilityType type) {
+        return table->Ability ? table->Ability->GetValue(type, level) * 0.01f : 0;
+    };
+    auto luck = [&](ELuckBuffType type) {
+        return Table::DailyLuck::GetUnitStatus(player.DailyLuckId, type, table->Id) * 0.01f;
+    };
     auto damage = table->AttackDamage + table->UpgradeAttackDamage * static_cast<float>(level - 1);
+    float speed = table->AttackSpeed;
 
+    float both = ability(EAbilityType::AttackAll);
     Status_AttackDamage = UnitStatusData{
-        .baseValue = (ability(EAbilityType::AttackDamage) + ability(EAbilityType::AttackAll) + luck(ELuckBuffType::AttackDamage) + 1) * damage,
+        .baseValue = (ability(EAbilityType::AttackDamage) + both + luck(ELuckBuffType::AttackDamage) + 1) * damage,
         .increaseMultiply = 1 + RelicController::GetAttackDamage(player, *this) + relic.PlusAttackDamagePercentage};
     Status_AttackSpeed = UnitStatusData{
-        .baseValue = (ability(EAbilityType::AttackSpeed) + ability(EAbilityType::AttackAll) + luck(ELuckBuffType::AttackSpeed) + 1) * table->AttackSpeed,
+        .baseValue = (ability(EAbilityType::AttackSpeed) + both + luck(ELuckBuffType::AttackSpeed) + 1) * speed,
         .increaseMultiply = 1 + RelicController::GetAttackSpeed(player, *this) + relic.PlusAttackSpeedPercentage};
-    Status_MoveSpeed = UnitStatusData{.baseValue = table->MoveSpeed, .increaseMultiply = 1 + relic.PlusMoveSpeedParcentage};
+    Status_MoveSpeed =
+        UnitStatusData{.baseValue = table->MoveSpeed, .increaseMultiply = 1 + relic.PlusMoveSpeedParcentage};
     Status_AttackRange = table->AttackRange;
-    Status_CriticalChance = ability(EAbilityType::CriticalChance) + (config.CriticalChance + relic.PlusCriticalPercentage);
+    Status_CriticalChance =
+        ability(EAbilityType::CriticalChance) + (config.CriticalChance + relic.PlusCriticalPercentage);
     Status_CriticalDamage = ability(EAbilityType::CriticalDamage) + config.CriticalDamage * 0.01f;
     curSkinId = player.GetCurUnitSkin(table->Id);
     SkillDamagePercentage = ability(EAbilityType::SkillDamage) + (RelicController::GetSkillDamage(player, *this) + 1);
@@ -173,9 +187,11 @@ void PlayerUnit::SettingStatus() {
 float PlayerUnit::AttackDamage() const {
     const NetPlayer& player = *Player.Get();
     float own = Status_AttackDamage.Get();
-    float upgraded = own + own * (table->PlusAttackDamagePercentage * static_cast<float>(player.GetAttackDamageUpgradeLevel(table->Grade)));
+    float upgraded = own + own * (table->PlusAttackDamagePercentage *
+                                  static_cast<float>(player.GetAttackDamageUpgradeLevel(table->Grade)));
     float byCoins = player.Point * player.Relic().PlusPointDamagePercentage * 0.01f;
-    float shared = (Match().GlobalAttackDamage() + AfterAttackDamagePercentage() + byCoins) * (1 + AttackDamagePercentage);
+    float shared =
+        (Match().GlobalAttackDamage() + AfterAttackDamagePercentage() + byCoins) * (1 + AttackDamagePercentage);
     return upgraded * (1 + BeforeAttackDamagePercentage()) * (shared + 1);
 }
 
@@ -193,7 +209,8 @@ UnitDamageContext PlayerUnit::MakeSkillDamageContext(int64_t damage, int attackT
     return MakeDamageContext(damage, DamageSkill, attackType, false);
 }
 
-UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, int attackType, bool isForceCritical) const {
+UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, int attackType,
+                                                bool isForceCritical) const {
     const PlayerRelicStatus& relic = Player->Relic();
     auto scale = [&](float factor) { damage = ToWhole<int64_t>(factor * static_cast<float>(damage)); };
     if (damageType == DamageSkill) scale(SkillDamagePercentage);
@@ -205,10 +222,14 @@ UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, 
         if (relic.MagicalCriticalDamagePercentage > 0) criticalDamage += relic.MagicalCriticalDamagePercentage;
         else criticalChance = 0;
     }
-    return {.DamageAttackType = attackType, .Damage = damage, .CriticalDamage = criticalDamage,
+    return {.DamageAttackType = attackType,
+            .Damage = damage,
+            .CriticalDamage = criticalDamage,
             .CriticalChance = isForceCritical ? 100 : criticalChance,
-            .Extra = {relic.PlusBossDamagePercentage + PlusBossDamagePercentage, relic.PlusStuningAdditionalDamagePercentage, false},
-            .DamageType = damageType, .SourceActorId = ActorId()};
+            .Extra = {relic.PlusBossDamagePercentage + PlusBossDamagePercentage,
+                      relic.PlusStuningAdditionalDamagePercentage, false},
+            .DamageType = damageType,
+            .SourceActorId = ActorId()};
 }
 
 void PlayerUnit::OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase&) {
@@ -228,7 +249,7 @@ void PlayerUnit::OnKill(UnitBase& killed) {
     if (monster->TableData().IsBoss) ++Player->TotalKillBoss;
 }
 
-// ---- its place -------------------------------------------------------------------------------------------------------------
+// ---- its place ------------------------------------------------------------------------------------------------------
 
 BoardObject* PlayerUnit::GetBoard() const { return IsHunting ? Player->HuntBoard() : Player->Board(); }
 BoardCellObject* PlayerUnit::GetBoardCell() const {
@@ -240,7 +261,9 @@ Vec2 PlayerUnit::BoardCenterPosition() const {
     return own ? own->GetCenterPosition() : Position();
 }
 PathObject* PlayerUnit::GetPath() const { return IsHunting ? Match().Map().HuntPath() : Player->Path(); }
-Vec2 PlayerUnit::AttackShotPos() const { return BodyController() ? BodyController()->GetProjectilePos({}) : CenterPosition(); }
+Vec2 PlayerUnit::AttackShotPos() const {
+    return BodyController() ? BodyController()->GetProjectilePos({}) : CenterPosition();
+}
 
 Vec2 PlayerUnit::GetMovePosition(int cellIndex, Vec2 offset, bool isHunt) const {
     BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
@@ -252,14 +275,15 @@ Vec2 PlayerUnit::GetMovePosition(int cellIndex, Vec2 offset, bool isHunt) const 
 
 void PlayerUnit::Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bool isTeleport) {
     float way = glm::distance(Position(), GetMovePosition(cellIndex, offset, isHunt));
-    Rpc_Move(cellIndex, slotIndex, offset, NetTickTimer::CreateFromSeconds(Runner(), way / std::max(MoveSpeed(), 0.1f)), isHunt, isTeleport);
+    Rpc_Move(cellIndex, slotIndex, offset, NetTickTimer::CreateFromSeconds(Runner(), way / std::max(MoveSpeed(), 0.1f)),
+             isHunt, isTeleport);
 }
 
 void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport) {
     BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
-    bool sound = board && board->GetBoardCell(cellIndex) && slotIndex >= 0 && slotIndex < BoardCellObject::MaxSlotCount &&
-                 std::isfinite(offset.x) && std::isfinite(offset.y) && std::abs(offset.x) < 2 && std::abs(offset.y) < 2;
-    if (!sound) return;
+    if (!board || !board->GetBoardCell(cellIndex)) return;
+    if (slotIndex < 0 || slotIndex >= BoardCellObject::MaxSlotCount) return;
+    if (bool nearItsCell = glm::length(offset) < 2; !nearItsCell) return;  // nor is what isn't a number
     IsHunting = isHunt;
     CellIndex = cellIndex;
     SlotIndex = slotIndex;
@@ -303,18 +327,23 @@ void PlayerUnit::ShowHuntTrail() {
 }
 
 void PlayerUnit::UpdateMergable() {
-    if (!ClientSession::IsInitialized() || !Player.Get() || !Player->IsLocalPlayer() || table->Grade > EUnitGradeType::Epic) return;
+    if (!ClientSession::IsInitialized() || table->Grade > EUnitGradeType::Epic) return;
+    if (!Player.Get() || !Player->IsLocalPlayer()) return;
     BoardCellObject* own = GetBoardCell();
     if (!own || !Screens().Watched()) return;
     bool ready = own->IsFull() && !IsHunting;
-    for (PlayerUnit* unit : own->GetUnits()) {
-        if (!unit->body) continue;
-        if (ready) unit->body->SetMaterial("PlayerMerge");
-        else unit->body->ResetMaterial();
-    }
+    for (PlayerUnit* unit : own->GetUnits()) unit->ShowMergable(ready);
 }
 
-// ---- how it looks and sounds -----------------------------------------------------------------------------------------------
+void PlayerUnit::ShowMergable(bool ready) {
+    bool last = SlotIndex == BoardCellObject::MaxSlotCount - 1;  // one arrow is enough for a cell
+    if (Node* arrow = SceneObject()->Find("merge")) arrow->SetActive(ready && last);
+    if (!body) return;
+    if (ready) body->SetMaterial("PlayerMerge");
+    else body->ResetMaterial();
+}
+
+// ---- how it looks and sounds ----------------------------------------------------------------------------------------
 
 void PlayerUnit::SetEnable(bool show) {
     shown = show;
@@ -339,9 +368,11 @@ void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std:
     std::string comet = fmt::format("Fx_Spawn_Projectile_0{}", static_cast<int>(table->Grade) + 1);
     Ref<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
     if (!effect) return onArrived();
-    Tween::Number(&effect->node, 0.0f, 1.0f, GameSeconds(seconds), [node = Ref(effect->node), from, to, height](float part) {
+    auto fly = [node = Ref(effect->node), from, to, height](float part) {
         if (node) node->SetWorldPosition(ParabolaHelper::Parabola(from, to, height, part));
-    }).OnDone([unit = Ref(this), onArrived] { if (unit) onArrived(); });
+    };
+    auto arrive = [unit = Ref(this), onArrived] { if (unit) onArrived(); };
+    Tween::Number(&effect->node, 0.0f, 1.0f, GameSeconds(seconds), fly).OnDone(arrive);
 }
 
 void PlayerUnit::ShowUpgradeAttackDamage() {
@@ -350,7 +381,9 @@ void PlayerUnit::ShowUpgradeAttackDamage() {
                                                                 : "Fx_Attack_up_01";
     EffectManager::Spawn(effect, Position(), {.attach = SceneObject()});
 }
-void PlayerUnit::ShowUpgradeAttackSpeed() { EffectManager::Spawn("Fx_AttackSpeed_up", Position(), {.attach = SceneObject()}); }
+void PlayerUnit::ShowUpgradeAttackSpeed() {
+    EffectManager::Spawn("Fx_AttackSpeed_up", Position(), {.attach = SceneObject()});
+}
 
 EUnitAnimation PlayerUnit::ChooseAttackAnimation() const {
     if (!body || body->AttackAnimations().empty()) return EUnitAnimation::Attack_1;

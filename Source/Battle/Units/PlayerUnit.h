@@ -102,12 +102,15 @@ class PlayerUnit : public UnitBase {
     UnitDamageContext MakeDamageContext(int attackType) const;  // a plain hit
     UnitDamageContext MakeSkillDamageContext(int64_t damage, int attackType) const;
     UnitDamageContext MakeDamageContext(int64_t damage, int damageType, int attackType, bool isForceCritical) const;
-    virtual int64_t GetPercentDamage(const UnitBase& /*target*/) const { return 0; }  // what its marks add, by the target's hit points
-    virtual float Gathered() const { return 0; }  // what it has become stronger by in this match, as its description tells
+    // What its marks add, by the target's hit points.
+    virtual int64_t GetPercentDamage(const UnitBase& /*target*/) const { return 0; }
+    // What it has become stronger by in this match, as its description tells.
+    virtual float Gathered() const { return 0; }
     virtual float BeforeAttackDamagePercentage() const { return beforeAttackDamage; }
     virtual float AfterAttackDamagePercentage() const { return afterAttackDamage; }
     virtual float BeforeAttackSpeedPercentage() const { return beforeAttackSpeed; }
-    const Table::PlayerUnitAbility::Ability* TryGetAbility(int index) const;  // the first and second that improve a skill
+    // The first and second that improve a skill.
+    const Table::PlayerUnitAbility::Ability* TryGetAbility(int index) const;
     float GetAbilityValue(int index) const;
 
     // ---- looks
@@ -150,6 +153,7 @@ class PlayerUnit : public UnitBase {
     void CacheAbility();
     void Appear();
     void ShowGrade();
+    void ShowMergable(bool ready);
     void ShowHuntTrail();
 
     const Table::PlayerUnit* table = nullptr;

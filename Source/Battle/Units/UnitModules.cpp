@@ -11,7 +11,7 @@
 using NetworkRunnerExtensions::GetTick;
 using NetworkRunnerExtensions::IsTickInterval;
 
-// ---- cell ------------------------------------------------------------------------------------------------------------------
+// ---- cell -----------------------------------------------------------------------------------------------------------
 
 void CellModule::StartMove(Vec2 to, bool teleport) {
     target = to;
@@ -28,7 +28,7 @@ void CellModule::OnRender() {
     Unit.SetPosition(moving ? at + way / left * step : target);
 }
 
-// ---- target ----------------------------------------------------------------------------------------------------------------
+// ---- target ---------------------------------------------------------------------------------------------------------
 
 constexpr size_t MostInSight = 64;
 
@@ -68,7 +68,7 @@ Monster* TargetModule::FindTarget() {
     return nearest;
 }
 
-// ---- attack ----------------------------------------------------------------------------------------------------------------
+// ---- attack ---------------------------------------------------------------------------------------------------------
 
 float AttackModule::GetAttackDelay() const {
     float length = Unit.BodyController() ? Unit.BodyController()->GetAnimationLength(EUnitAnimation::Attack_1) : 0;
@@ -172,7 +172,7 @@ void AttackModule::RangedAttack(Monster& monster, int seed) {
     BattleController::Shoot(Unit, projectile, Unit.AttackShotPos(), {.target = &monster, .onArrived = arrived});
 }
 
-// ---- skills ----------------------------------------------------------------------------------------------------------------
+// ---- skills ---------------------------------------------------------------------------------------------------------
 
 void SkillModule::Sort(const Table::Skill& row) {
     if (!SkillController::Find(row.Id)) return;  // the unit strikes as if it hadn't that skill
@@ -190,7 +190,8 @@ void SkillModule::OnInitAfter() {
     for (int id : unit.SkillIds) if (const auto* row = Table::Skill::Get(id); row && !row->IsAbilityLock) Sort(*row);
     if (unit.Ability) {
         for (const auto* ability : unit.Ability->GetAbilities(EAbilityType::SkillUnlock, Unit.Level())) {
-            const auto* row = ability->Values.empty() ? nullptr : Table::Skill::Get(static_cast<int>(ability->Values[0]));
+            const auto* row =
+                ability->Values.empty() ? nullptr : Table::Skill::Get(static_cast<int>(ability->Values[0]));
             if (row) Sort(*row);
         }
     }
@@ -215,12 +216,14 @@ bool SkillModule::CanRunSkill(const Table::Skill& row) const {
 }
 
 void SkillModule::StartCooltime(const Table::Skill& row) {
-    if (row.Cooltime > 0) Unit.SkillCooltimeMap.Set(row.Id, NetTickTimer::CreateFromSeconds(Unit.Runner(), row.Cooltime));
+    if (row.Cooltime > 0)
+        Unit.SkillCooltimeMap.Set(row.Id, NetTickTimer::CreateFromSeconds(Unit.Runner(), row.Cooltime));
 }
 
 EUnitAnimation SkillModule::GetSkillAnimation() const {
     if (Unit.IsReadyActiveSkill) return EUnitAnimation::Skill_3;
-    return static_cast<EUnitAnimation>(static_cast<int>(EUnitAnimation::Skill_1) + std::max(Unit.ReadySkillIndex.Get(), 0));
+    return static_cast<EUnitAnimation>(static_cast<int>(EUnitAnimation::Skill_1) +
+                                       std::max(Unit.ReadySkillIndex.Get(), 0));
 }
 
 void SkillModule::Cancel() {

@@ -19,24 +19,29 @@ std::string Localized(std::string_view key) { return LocalizationManager::GetTex
 
 void Replace(std::string& text, std::string_view what, std::string_view by) {
     if (what.empty()) return;
-    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += by.size()) text.replace(at, what.size(), by);
+    for (size_t at = 0; (at = text.find(what, at)) != std::string::npos; at += by.size())
+        text.replace(at, what.size(), by);
 }
 
 float SumOfLast(const Table::PlayerUnit& unit, EAbilityType type, int level) {
     float sum = 0;
-    if (unit.Ability) for (const auto* ability : unit.Ability->GetAbilities(type, level)) sum += ability->Values.empty() ? 0 : ability->Values.back();
+    if (unit.Ability)
+        for (const auto* ability : unit.Ability->GetAbilities(type, level))
+            sum += ability->Values.empty() ? 0 : ability->Values.back();
     return sum;
 }
 
 }  // namespace
 
-// ---- units -----------------------------------------------------------------------------------------------------------------
+// ---- units ----------------------------------------------------------------------------------------------------------
 
 std::string UnitTextExtensions::GetColorFormat(EUnitGradeType grade) {
     return ToColorText("{0}", Table::GameConfig::Get().GradeColors.at(static_cast<size_t>(grade)) + "FF");
 }
 
-std::string UnitTextExtensions::GetUnitColorName(const Table::PlayerUnit& unit) { return Format(GetColorFormat(unit.Grade), Localized(unit.Name)); }
+std::string UnitTextExtensions::GetUnitColorName(const Table::PlayerUnit& unit) {
+    return Format(GetColorFormat(unit.Grade), Localized(unit.Name));
+}
 
 std::string UnitTextExtensions::GetUnitColorNameNoBR(const Table::PlayerUnit& unit) {
     std::string name = GetUnitColorName(unit);
@@ -44,12 +49,14 @@ std::string UnitTextExtensions::GetUnitColorNameNoBR(const Table::PlayerUnit& un
     return name;
 }
 
-std::string UnitTextExtensions::GetSkillDescription(const Table::PlayerUnit& unit, const Table::Skill& skill, int level, const NetPlayer* owner, SkillBonus plus) {
+std::string UnitTextExtensions::GetSkillDescription(const Table::PlayerUnit& unit, const Table::Skill& skill, int level,
+                                                    const NetPlayer* owner, SkillBonus plus) {
     if (unit.Ability) {
         for (const auto* ability : unit.Ability->GetAbilities(EAbilityType::SkillUpgrade, level)) {
             if (ability->Values.size() < 3 || ability->Values[0] != static_cast<float>(skill.Id)) continue;
             auto place = static_cast<size_t>(ability->Values[1]);
-            plus[place < skill.Parameters.size() ? skill.Parameters[place].Type : ESkillParamType::None] += ability->Values[2];
+            plus[place < skill.Parameters.size() ? skill.Parameters[place].Type : ESkillParamType::None] +=
+                ability->Values[2];
         }
     }
     float skills = 0, kind = 0, stuns = 0;
@@ -57,14 +64,16 @@ std::string UnitTextExtensions::GetSkillDescription(const Table::PlayerUnit& uni
         const PlayerRelicStatus& relic = owner->Relic();
         auto more = [](float factor) { return factor > 0 ? factor - 1 : 0; };
         skills = more(relic.PlusSkillDamagePercentage);
-        kind = more(skill.DamageType == Table::EDamageType::Physical ? relic.PlusPhysicalDamagePercentage : relic.PlusMagicalDamagePercentage);
+        kind = more(skill.DamageType == Table::EDamageType::Physical ? relic.PlusPhysicalDamagePercentage
+                                                                     : relic.PlusMagicalDamagePercentage);
         stuns = more(relic.PlusStunDurationPercentage);
     }
     auto learnt = [&](EAbilityType type) { return SumOfLast(unit, type, level); };
     auto bonus = [&](ESkillParamType type, float value) -> float {
         switch (type) {
             case ESkillParamType::Damage:
-            case ESkillParamType::SubDamage: return skill.IsSkill ? value * (skills + 0.01f * learnt(EAbilityType::SkillDamage) + kind) : 0;
+            case ESkillParamType::SubDamage:
+                return skill.IsSkill ? value * (skills + 0.01f * learnt(EAbilityType::SkillDamage) + kind) : 0;
             case ESkillParamType::Stun: return value * (stuns + 0.01f * learnt(EAbilityType::Stun));
             case ESkillParamType::Slow: return value * learnt(EAbilityType::Slow) * 0.01f;
             case ESkillParamType::Defense: return value * learnt(EAbilityType::Defense) * 0.01f;
@@ -73,13 +82,15 @@ std::string UnitTextExtensions::GetSkillDescription(const Table::PlayerUnit& uni
             default: return 0;
         }
     };
-    auto add = [&](ESkillParamType type, float value) { if (float more = bonus(type, value); more != 0) plus[type] += more; };
+    auto add = [&](ESkillParamType type, float value) {
+        if (float more = bonus(type, value); more != 0) plus[type] += more;
+    };
     for (const auto& parameter : skill.Parameters) add(parameter.Type, parameter.Value);
     add(ESkillParamType::Chance, skill.Chance);
     return SkillTextExtensions::GetDescription(skill, plus);
 }
 
-// ---- skills ----------------------------------------------------------------------------------------------------------------
+// ---- skills ---------------------------------------------------------------------------------------------------------
 
 std::string SkillTextExtensions::GetDescription(const Table::Skill& skill, const SkillBonus& plus) {
     std::string text = Localized(skill.Description);
@@ -100,7 +111,8 @@ std::string SkillTextExtensions::GetDescription(const Table::Skill& skill, const
     return text;
 }
 
-std::string SkillTextExtensions::GetParamText(const Table::Skill& skill, ESkillParamType type, float value, float bonus) {
+std::string SkillTextExtensions::GetParamText(const Table::Skill& skill, ESkillParamType type, float value,
+                                              float bonus) {
     std::string seconds = Localized("seconds");
     auto text = [&](std::string_view before, std::string_view unit, std::string_view more) {
         std::string shown = Format("{0}{1}{2}", before, value, unit);
@@ -109,8 +121,10 @@ std::string SkillTextExtensions::GetParamText(const Table::Skill& skill, ESkillP
     switch (type) {
         case ESkillParamType::Damage:
         case ESkillParamType::SubDamage: {
-            std::string kind = Localized(skill.DamageType == Table::EDamageType::Physical ? "damage_Physical" : "damage_Magical");
-            return bonus > 0 ? Format("{0:0.#}(+{1:0.#})% {2}", value, bonus, kind) : Format("{0:0.#}% {1}", value, kind);
+            std::string kind =
+                Localized(skill.DamageType == Table::EDamageType::Physical ? "damage_Physical" : "damage_Magical");
+            return bonus > 0 ? Format("{0:0.#}(+{1:0.#})% {2}", value, bonus, kind)
+                             : Format("{0:0.#}% {1}", value, kind);
         }
         case ESkillParamType::AttackDamage:
         case ESkillParamType::AttackSpeed:
@@ -130,10 +144,14 @@ std::string SkillTextExtensions::GetParamText(const Table::Skill& skill, ESkillP
 std::string SkillTextExtensions::GetAbilityText(const Table::PlayerUnitAbility::Ability& ability) {
     std::string text = Localized(ability.Text);
     const auto* skill = ability.Values.empty() ? nullptr : Table::Skill::Get(static_cast<int>(ability.Values[0]));
-    if (skill) Replace(text, "{Name}", ToColorText(Format("<link={0}><u>[{1}]</u></link>", skill->Id, Localized(skill->Name)), LinkColor));
+    if (skill)
+        Replace(text, "{Name}",
+                ToColorText(Format("<link={0}><u>[{1}]</u></link>", skill->Id, Localized(skill->Name)), LinkColor));
     if (ability.Type == EAbilityType::SkillUnlock) return text;
-    for (size_t i = 0; i < ability.Values.size(); ++i) Replace(text, fmt::format("{{{}}}", i), ToColorText(Format("{0}", ability.Values[i]), LearntColor));
-    for (const std::string& sign : {std::string("-"), std::string("+"), std::string("%"), Localized("status_Stun")}) Replace(text, sign, ToColorText(sign, LearntColor));
+    for (size_t i = 0; i < ability.Values.size(); ++i)
+        Replace(text, fmt::format("{{{}}}", i), ToColorText(Format("{0}", ability.Values[i]), LearntColor));
+    for (const std::string& sign : {std::string("-"), std::string("+"), std::string("%"), Localized("status_Stun")})
+        Replace(text, sign, ToColorText(sign, LearntColor));
     return text;
 }
 
@@ -144,12 +162,13 @@ bool SkillTextExtensions::CanShowParamType(ESkillParamType type) {
 std::vector<ESkillParamType> SkillTextExtensions::GetShowableSkillParamType(const Table::Skill& skill) {
     std::vector<ESkillParamType> types;
     for (const auto& parameter : skill.Parameters) {
-        if (CanShowParamType(parameter.Type) && !std::ranges::count(types, parameter.Type)) types.push_back(parameter.Type);
+        if (CanShowParamType(parameter.Type) && !std::ranges::count(types, parameter.Type))
+            types.push_back(parameter.Type);
     }
     return types;
 }
 
-// ---- relics ----------------------------------------------------------------------------------------------------------------
+// ---- relics ---------------------------------------------------------------------------------------------------------
 
 std::string RelicTextExtensions::GetDescription(const Table::Relic& relic, int level, bool displayUpgrade) {
     std::string text = Localized(relic.Description);

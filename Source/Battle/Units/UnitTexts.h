@@ -22,8 +22,8 @@ class UnitTextExtensions {
     static std::string GetUnitColorNameNoBR(const Table::PlayerUnit& unit);  // in one line
 
     // With what the unit has learnt by that level, and in a battle with its owner's relics.
-    static std::string GetSkillDescription(const Table::PlayerUnit& unit, const Table::Skill& skill, int level, const NetPlayer* owner = nullptr,
-                                           SkillBonus plus = {});
+    static std::string GetSkillDescription(const Table::PlayerUnit& unit, const Table::Skill& skill, int level,
+                                           const NetPlayer* owner = nullptr, SkillBonus plus = {});
 };
 
 class SkillTextExtensions {
@@ -37,5 +37,6 @@ class SkillTextExtensions {
 
 class RelicTextExtensions {
   public:
-    static std::string GetDescription(const Table::Relic& relic, int level, bool displayUpgrade = true);  // and what the next level adds
+    // displayUpgrade: with what the next level adds.
+    static std::string GetDescription(const Table::Relic& relic, int level, bool displayUpgrade = true);
 };
