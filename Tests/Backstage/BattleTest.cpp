@@ -12,6 +12,7 @@
 #include "Engine/Device.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/Sound/Sound.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Ui/Pointer.h"
 #include "Engine/Web/Faults.h"
@@ -54,6 +55,14 @@ struct Client {
     }
     bool InLobby() { return Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }); }
     bool Plays() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
+    std::string Music() {  // all that is heard of it
+        UseLoop mine(&loop);
+        std::string names;
+        for (AudioSource* source : Service<Sound>().Sources()) {
+            if (source->loop && source->Playing() && source->Volume() > 0) names += source->Clip()->Name();
+        }
+        return names;
+    }
     int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
     bool Asked() { return Do([] { return Dialog() != nullptr; }); }
     void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
@@ -104,6 +113,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
 
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
     Wait(10, [] { return false; });
+    EXPECT_EQ(second.Music(), "bgm_tumblewarden_ingame_default");
     second.Do([&] { Service<Faults>().plan = [&](LinkStep, std::string_view url) { return Fault{.cut = url.contains(std::to_string(relay))}; }; });
     ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
     second.Do([] { Service<Faults>().plan = nullptr; });
@@ -113,6 +123,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     EXPECT_TRUE(Wait(2, [&] { return second.Do([] { return PlayerContainer::LocalPlayer()->IsMine(); }); }));
 
     ASSERT_TRUE(Both(300, &Client::LeavesResult)) << log;
+    EXPECT_EQ(first.Music(), "bgm_tumblew_outgame");
     ExpectPaid(first);
     ExpectPaid(second);
 }

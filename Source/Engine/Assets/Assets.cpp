@@ -79,7 +79,7 @@ std::vector<std::string> Assets::ListFiles(std::string_view folder, std::span<co
     for (const fs::path& root : roots) {
         std::error_code error;
         for (const auto& entry : fs::recursive_directory_iterator(root / folder, error)) {
-            std::string path = fs::relative(entry.path(), root).generic_string();
+            std::string path = entry.path().lexically_relative(root).generic_string();
             for (std::string_view ending : endings) {
                 if (entry.is_regular_file() && path.ends_with(ending))
                     addresses.insert(path.substr(0, path.size() - ending.size()));
