@@ -13,6 +13,7 @@
 #include "Engine/Device.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/Sound/Sound.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Ui/Pointer.h"
 #include "Engine/Web/Faults.h"
@@ -56,6 +57,14 @@ struct Client {
     }
     bool InLobby() { return Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }); }
     bool Plays() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
+    std::string Music() {  // all that is heard of it
+        UseLoop mine(&loop);
+        std::string names;
+        for (AudioSource* source : Service<Sound>().Sources()) {
+            if (source->loop && source->Playing() && source->Volume() > 0) names += source->Clip()->Name();
+        }
+        return names;
+    }
     int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
     bool Asked() { return Do([] { return Dialog() != nullptr; }); }
     void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
@@ -136,6 +145,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
 
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
     Wait(10, [] { return false; });
+    EXPECT_EQ(second.Music(), "bgm_tumblewarden_ingame_default");
     second.Do([&] { Service<Faults>().plan = [&](LinkStep, std::string_view url) { return Fault{.cut = url.contains(std::to_string(relay))}; }; });
     ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
     second.Confirm();
@@ -152,6 +162,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     int wave = first.Wave();
     EXPECT_GT(wave, 2);
     ASSERT_TRUE(Both(60, &Client::LeavesResult)) << log;
+    EXPECT_EQ(first.Music(), "bgm_tumblew_outgame");
     ExpectPaid(first, wave);
     ExpectPaid(second, wave);
 }

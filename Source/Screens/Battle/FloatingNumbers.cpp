@@ -3,6 +3,7 @@
 #include "Battle/Field/Damage.h"
 #include "Battle/Rules/WaveController.h"
 #include "Data/ShortTexts.h"
+#include "Engine/Draw/Camera.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Framework/ResourceAsset.h"
@@ -75,6 +76,13 @@ Node& FloatingNumbers::Root() {
     return *root;
 }
 
+static Vec2 WithinScreen(Vec2 at) {  // the roads run along its sides
+    constexpr float HalfANumber = 0.6f;
+    const Camera& camera = *Service<Stage>().MainCamera;
+    float middle = camera.node.WorldPosition().x, reach = std::max(camera.WorldSize().x / 2 - HalfANumber, 0.0f);
+    return {std::clamp(at.x, middle - reach, middle + reach), at.y};
+}
+
 bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
     constexpr RealSeconds Window{0.05};
     constexpr int MostInWindow = 5;
@@ -90,7 +98,7 @@ bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
     if (free == damages.end()) return true;
     constexpr float Aside[]{0, -0.3f, 0.3f, -0.15f, 0.15f};  // hits on one monster can be told apart
     float aside = Aside[static_cast<size_t>(free - damages.begin()) % std::size(Aside)];
-    (*free)->node.SetWorldPosition(at + Vec2(aside, 0.3f));
+    (*free)->node.SetWorldPosition(WithinScreen(at + Vec2(aside, 0.3f)));
     (*free)->Show(hit);
     return true;
 }
