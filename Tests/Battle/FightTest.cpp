@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <malloc.h>
+#include <sanitizer/allocator_interface.h>
 
 #include "Battle/Field/Buffs.h"
 #include "Battle/Field/Map.h"
@@ -261,18 +262,26 @@ TEST(Fight, EveryUnitHurtsWhoComesNear) {
     }
 }
 
+size_t BytesInUse() {
+#if __has_feature(address_sanitizer)  // it has an allocator of its own
+    return __sanitizer_get_current_allocated_bytes();
+#else
+    return mallinfo2().uordblks;
+#endif
+}
+
 TEST(Fight, NothingIsLeftBehind) {
     Watcher watcher;  // with all effects
     Match match({.screens = &watcher});
     WaveController::Instance()->IsPauseWave = true;
     for (const auto& row : Table::PlayerUnit::Items()) if (row.IsDefaultUnit() && row.Id != 1001) match.Summon(row.Id);
-    auto after = [&](int seconds) {  // bytes in use
+    auto after = [&](int seconds) {
         for (; seconds > 0; --seconds) {
             for (int i = 0; i < 3; ++i) match.Send(1001 + i, 40);
             match.Run(1);
         }
         match.told = {};  // this list is the test's own
-        return mallinfo2().uordblks;
+        return BytesInUse();
     };
     size_t early = after(150);
     EXPECT_LT(after(450), early + early / 50);
