@@ -1,5 +1,5 @@
-// match-results [seeds [first [unit level [wave group]]]]   the computer plays both seats, once for each seed: how far it comes, and
-//                                                           why it ends. Fair is a game that it sometimes wins.
+// match-results [seeds [first [unit level [wave group]]]]
+// The computer plays both seats, once for each seed: how far it comes, and why it ends. Fair is a game that it sometimes wins.
 #include "Battle/Match.h"
 
 #include <fmt/format.h>
@@ -20,7 +20,9 @@ std::vector<GDRoomPlayerUnit> Collection(int level) {  // of an ordinary player:
     TableSheetHelper::LoadTable();
     std::vector<GDRoomPlayerUnit> units;
     for (const auto& unit : Table::PlayerUnit::Items()) {
-        if (unit.IsOwnable && (!unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) units.push_back({unit.Id, level, 0});
+        if (unit.IsOwnable && (!unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) {
+            units.push_back({unit.Id, level, 0});
+        }
     }
     return units;
 }

@@ -12,27 +12,32 @@
 namespace {
 
 template <class M, class Step>
-void Report(std::string_view name, M& match, match::Client& client, int waves, Step step) {
+void Report(std::string_view name, M& match, match::Client& client, int waves, Step step,
+            std::function<size_t()> traffic) {
     auto start = std::chrono::steady_clock::now();
     double played = 0, longest = 0;
     size_t sent = 0, most = 0, early = 0;
-    while (client.Started() && client.Wave() < waves) {
-        size_t before = client.sent;
+    int wave = 0;
+    while (client.Started() && (wave = client.Wave()) <= waves) {
+        size_t before = traffic();
         auto from = std::chrono::steady_clock::now();
         step();
         match.Run(1.5f);  // a second of real time
         longest = std::max(longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count());
-        most = std::max(most, client.sent - before);
-        sent += client.sent - before;
+        most = std::max(most, traffic() - before);
+        sent += traffic() - before;
         ++played;
         client.told.clear();
-        if (client.Wave() <= 10) early = mallinfo2().uordblks;
+        if (wave <= 10) early = mallinfo2().uordblks;
     }
     double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
-    fmt::print("{:<12} wave {}, {:.0f} minutes in {:.2f} s: {:.0f} times real time; the slowest second took {:.1f} ms", name, client.Wave(), played / 60, took,
-               played / took, longest * 1000);
-    if (sent) fmt::print("; {:.1f} kB a second from the host, {:.1f} at most", static_cast<double>(sent) / played / 1000, static_cast<double>(most) / 1000);
-    fmt::print("; {:.1f} MB in use after wave 10, {:.1f} at the end\n", static_cast<double>(early) / 1e6, static_cast<double>(mallinfo2().uordblks) / 1e6);
+    fmt::print("{:<12} wave {}, {:.0f} minutes in {:.2f} s: {:.0f} times real time; the slowest second took {:.1f} ms",
+               name, wave, played / 60, took, played / took, longest * 1000);
+    if (sent)
+        fmt::print("; {:.1f} kB a second from both, {:.1f} at most", static_cast<double>(sent) / played / 1000,
+                   static_cast<double>(most) / 1000);
+    fmt::print("; {:.1f} MB in use after wave 10, {:.1f} at the end\n", static_cast<double>(early) / 1e6,
+               static_cast<double>(mallinfo2().uordblks) / 1e6);
 }
 
 }  // namespace
@@ -42,9 +47,13 @@ int main(int count, char** words) {
     Log::SetConsole(LogLevel::Error);
     {
         Match match;
-        Report("alone", match, match, waves, [&] { match.Fight(); });
+        Report("alone", match, match, waves, [&] { match.Fight(); }, [] { return 0; });
     }
     if (count > 2) return 0;
     CoOp battle;
-    Report("two devices", battle, battle.first, waves, [&] { battle.first.Fight(), battle.second.Fight(); });
+    auto fight = [&] {
+        battle.first.Fight();
+        battle.second.Fight();
+    };
+    Report("two devices", battle, battle.first, waves, fight, [&] { return battle.first.sent + battle.second.sent; });
 }

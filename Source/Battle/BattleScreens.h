@@ -89,8 +89,11 @@ class BattleScreens {
     virtual void Wait(float /*seconds left for the other player; below 0: he is back*/) {}
 
     // What the player is asked. The rules go on with the answer, or without one when its time is over
-    virtual Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*won, or none*/, const Table::PlayerUnit* /*a relic's comfort, or none*/,
-                                bool /*given by a wave*/) { co_return; }  // until the wheel stands; the unit comes then
+    virtual Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*won, or none*/,
+                                const Table::PlayerUnit* /*a relic's comfort, or none*/, bool /*given by a wave*/) {
+        co_return;  // until the wheel stands; the unit comes then
+    }
+    virtual Task<> RandomUnitDrawn() { co_return; }  // for a challenge; the unit comes when it has been seen
     virtual Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> /*choice*/) { co_return 0; }  // -1: others, for coins
     virtual void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*> /*choice*/) {}
     virtual void RefreshWaveReward(float /*seconds left*/) {}

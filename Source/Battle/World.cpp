@@ -23,7 +23,8 @@ BattleScreens*& BattleScreens::OfClient() { return Service<Match>().screens; }
 
 BattleWorld* BattleWorld::Current() { return HasLoop() ? Service<Match>().current : nullptr; }
 
-BattleWorld::BattleWorld(::Runner& runner, BattleScreens* screens) : runner(runner), screens(screens ? *screens : BattleScreens::None()) {
+BattleWorld::BattleWorld(::Runner& runner, BattleScreens* screens)
+    : runner(runner), screens(screens ? *screens : BattleScreens::None()) {
     if (Current()) throw std::logic_error("there is a match already");
     Service<Match>().current = this;
     update = Loop().On(Phase::Update, [this] { Pump(&Controllers::Controller::OnUpdate); });
@@ -68,3 +69,14 @@ bool IsTickInterval(const Runner& runner, float seconds, float offsetSec, int ti
 }
 
 }  // namespace NetworkRunnerExtensions
+
+TickTimer NetTimer::CreateFromSeconds(const Runner& runner, float seconds) {
+    auto scale = static_cast<float>(Loop().TimeScale());
+    return TickTimer::After(runner, scale > 0 ? seconds / scale : seconds);  // one made in a pause must end, too
+}
+
+std::optional<float> TickTimerExtensions::RemainingSecond(const TickTimer& timer, const Runner& runner) {
+    auto ticks = timer.Remaining(runner);
+    if (!ticks) return std::nullopt;
+    return static_cast<float>(*ticks) * NetworkRunnerExtensions::DeltaTime(runner);
+}

@@ -110,3 +110,10 @@ float DeltaTime(const Runner& runner);               // game seconds that a tick
 int GetTick(const Runner& runner, float seconds);    // ticks of so many game seconds
 bool IsTickInterval(const Runner& runner, float seconds, float offsetSec = 0, int tickOffset = 0);
 }  // namespace NetworkRunnerExtensions
+
+namespace NetTimer {
+TickTimer CreateFromSeconds(const Runner& runner, float seconds);  // game seconds, at the present speed
+}
+namespace TickTimerExtensions {
+std::optional<float> RemainingSecond(const TickTimer& timer, const Runner& runner);  // none when it isn't running
+}

@@ -1,6 +1,7 @@
 #include "Client/GameFramework.h"
 
 #include "Battle/Session/SessionLauncher.h"
+#include "Client/ClientBootstrap.h"
 #include "Engine/Device.h"
 #include "Framework/GameLog.h"
 #include "Framework/NetworkHelper.h"
@@ -12,6 +13,7 @@
 #include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
+#include "OutGame/BattleEntry.h"
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/PlatformController.h"
@@ -61,6 +63,7 @@ void GameFramework::OnCreated() {
     ConnectSounds();
     BattleScreens::OfClient() = &Service<ClientScreens>();
     SessionLauncher::Init();
+    Service<BattleEntry>().preloadLobby = [] { return ClientBootstrap::preloadRes(); };
     BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };
     Service<NetworkReports>().error = EventLogger::C_Error;
 }

@@ -15,4 +15,9 @@ struct BattleEntry {
     std::function<Task<bool>(std::string room, int waveGroup)> joinRoom = [](std::string, int) -> Task<bool> { co_return false; };
     std::function<bool()> isTutorialDue = [] { return false; };                                 // a first battle that teaches the game
     std::function<Task<>()> startTutorial = []() -> Task<> { co_return; };
+    // What the running tutorial shows as its rewards, beside those that the server gives.
+    std::function<std::vector<FixedReward>()> tutorialFakeRewards = [] { return std::vector<FixedReward>(); };
+
+    // The other way round, from the application's root: loads the lobby for a player who hasn't seen it yet.
+    std::function<Task<>()> preloadLobby = []() -> Task<> { co_return; };
 };

@@ -97,7 +97,7 @@ void GameErrorHandler::ShowForceUpdate() {
 void GameErrorHandler::ShowInGameNetworkError() {
     Tell("popup_system_network_error_title", "popup_system_network_server_error_intro", []() -> Task<> {
         Loading::Show<LoadingPage>();
-        co_await Delay(GameMs(5000));
+        co_await Delay(RealMs(5000));  // game time stands still once a match is over
         co_await Intro();
     });
 }

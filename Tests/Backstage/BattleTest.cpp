@@ -5,6 +5,7 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Rules/WaveController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/GameFramework.h"
@@ -20,6 +21,7 @@
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/PlatformController.h"
 #include "Platform/DesktopSdk.h"
 #include "Screens/Battle/GameResultPopup.h"
 
@@ -57,6 +59,21 @@ struct Client {
     int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
     bool Asked() { return Do([] { return Dialog() != nullptr; }); }
     void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
+    bool SeesResult() {
+        return Do([] {
+            auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
+            return popup && popup->IsShow();
+        });
+    }
+    int64_t Gold() { return Do([] { return OutGameClient::Role().GetItemCount(ItemType::Gold); }); }
+    int Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
+    std::map<int, std::vector<uint32_t>> State() {  // of all that the players share
+        std::map<int, std::vector<uint32_t>> all;
+        for (const NetObject* object : Do([] { return ClientSession::Runner()->Objects(); })) {
+            all[object->Id().value].assign(object->State().begin(), object->State().end());
+        }
+        return all;
+    }
     bool LeavesResult() {  // as soon as he sees it
         return Do([] {
             auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
@@ -82,23 +99,38 @@ struct BattleTest : testing::Test {
     }
     uint16_t game = FreePort(), relay = FreePort();
     Client first{data.path, "first", game, relay}, second{data.path, "second", game, relay};
+    int64_t goldAtFirst = 0;
 
+    void SetUp() override {
+        ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
+        goldAtFirst = first.Gold();
+    }
     bool Wait(double seconds, const std::function<bool()>& test) {
         for (; seconds > 0 && !test(); seconds -= 0.025) {
             for (Client* client : {&first, &second}) client->Do([&] { client->loop.Step(RealMs(25)); });
         }
         return test();
     }
-    void ExpectPaid(Client& client) {
+    void ExpectPaid(Client& client, int wave) {
         const GDRole& role = first.backstage->Server().Look(client.Role())->role;
         EXPECT_EQ(role.totalGameCount, 1);
-        EXPECT_EQ(role.battleHistory.size(), 1u);
+        EXPECT_EQ(role.bestWave, wave);
+        EXPECT_GT(client.Gold(), goldAtFirst);
+    }
+    void PlayAloneToTheEnd(int players) {
+        ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
+        EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), players);
+        first.Do([] { InGameController::Instance()->SpawnPlayerUnit(); });
+        ASSERT_TRUE(Wait(60, [&] { return first.Wave() == 3; })) << log;
+        // The computer would hold out for long, and a tutorial is never lost.
+        first.Do([] { InGameController::Instance()->GameFinish({.Wave = 3, .Reason = EGameOverReason::Wave}); });
+        ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
+        ExpectPaid(first, 3);
     }
     bool Both(double seconds, bool (Client::*test)()) { return Wait(seconds, [&] { return (first.*test)() && (second.*test)(); }); }
 };
 
 TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
 
@@ -106,19 +138,40 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     Wait(10, [] { return false; });
     second.Do([&] { Service<Faults>().plan = [&](LinkStep, std::string_view url) { return Fault{.cut = url.contains(std::to_string(relay))}; }; });
     ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
-    second.Do([] { Service<Faults>().plan = nullptr; });
     second.Confirm();
+    Wait(2, [] { return false; });  // his first try fails, too
+    second.Do([] { Service<Faults>().plan = nullptr; });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    EXPECT_FALSE(second.Asked()) << log;
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
     EXPECT_TRUE(Wait(2, [&] { return second.Do([] { return PlayerContainer::LocalPlayer()->IsMine(); }); }));
 
-    ASSERT_TRUE(Both(300, &Client::LeavesResult)) << log;
-    ExpectPaid(first);
-    ExpectPaid(second);
+    ASSERT_TRUE(Both(300, &Client::SeesResult)) << log;
+    Wait(1, [] { return false; });
+    EXPECT_EQ(first.State(), second.State());
+    int wave = first.Wave();
+    EXPECT_GT(wave, 2);
+    ASSERT_TRUE(Both(60, &Client::LeavesResult)) << log;
+    ExpectPaid(first, wave);
+    ExpectPaid(second, wave);
+}
+
+TEST_F(BattleTest, TheMoreExperiencedPlayerCarriesTheMatch) {
+    first.Do([&] { first.backstage->Server().Find(second.Role())->role.lv = 3; });
+    first.Do([] {
+        Settings<DesktopSdkSettings>().switches["room_adjust"] = 1;
+        PlatformController::InitSwitches().Detach();
+        MatchingHelper::PlayCoOp(1).Detach();
+    });
+    Wait(1, [] { return false; });
+    EXPECT_TRUE(first.Do(ClientSession::IsSharedMasterOrSingle));
+    second.Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    ASSERT_TRUE(Wait(10, [&] { return first.Wave() == 1; })) << log;
+    EXPECT_TRUE(second.Do(ClientSession::IsSharedMasterOrSingle));
 }
 
 TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
@@ -139,7 +192,6 @@ TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
 }
 
 TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     int64_t role = second.Role();
     auto* before = second.Do([] { return &OutGameClient::Role(); });
     first.Do([&] { first.backstage.reset(); });
@@ -148,7 +200,6 @@ TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
 }
 
 TEST_F(BattleTest, FriendsMeetByACode) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     std::string code;
     first.Do([&] {
         GameSession::OnGlobalJoinSession().Add([&](const SessionInfo& session) { code = session.name; });
@@ -161,21 +212,19 @@ TEST_F(BattleTest, FriendsMeetByACode) {
 }
 
 TEST_F(BattleTest, WhoFindsNobodyPlaysWithTheComputer) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     first.Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Wait(60, [&] { return first.Plays(); })) << log;
     EXPECT_EQ(first.Do([] { return ClientSession::Config().gameMode; }), PracticeMode);
 }
 
 TEST_F(BattleTest, OnePlaysWithTheComputer) {
-    ASSERT_TRUE(Both(30, &Client::InLobby)) << log;
     first.Do([] { MatchingHelper::PlayPractice(1); });
-    ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
-    EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), 2);
-    Wait(20, [] { return false; });
-    first.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });  // the computer would hold out for long
-    ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
-    ExpectPaid(first);
+    PlayAloneToTheEnd(2);
+}
+
+TEST_F(BattleTest, OnePlaysAlone) {
+    first.Do([] { MatchingHelper::PlayTutorial(TutorialA); });
+    PlayAloneToTheEnd(1);
 }
 
 }  // namespace

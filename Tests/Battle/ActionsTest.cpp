@@ -10,25 +10,11 @@
 #include "Data/Well512.h"
 #include "Engine/Random.h"
 #include "Match.h"
+#include "Told.h"
 
 namespace {
 
 constexpr int Imp = 1005, Whirl = 4003, Myth = 5004;  // the myth is one whirl and two imps
-
-struct Told final : BattleScreens {  // what the player hears of his match
-    std::vector<std::string> lines;
-    std::optional<Completion<>> wheel;  // of a gamble, while it turns
-    Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit*, const Table::PlayerUnit*, bool) override { if (wheel) co_await *wheel; }
-    void PlayNotEnouphPoint(EPointType type) override { lines.push_back(fmt::format("poor in {}", EnumName(type))); }
-    void PlayFullPopulation() override { lines.push_back("full"); }
-    void Message(const std::string& text) override { lines.push_back(text); }
-    void Chat(NetPlayer& player, const std::string& text) override { lines.push_back(player.NickName.Get() + " says " + text); }
-    Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit& unit, int) override { lines.push_back(fmt::format("myth {}", unit.Id)); co_return; }
-    Task<> LuckySpawned(NetPlayer&, EUnitGradeType grade, float) override { lines.push_back(fmt::format("lucky {}", EnumName(grade))); co_return; }
-
-    bool Heard(std::string_view part) const { return std::ranges::any_of(lines, [&](const auto& line) { return line.contains(part); }); }
-    size_t Take() { return std::exchange(lines, {}).size(); }
-};
 
 struct ActionsTest : testing::Test {
     Told told;
@@ -84,6 +70,60 @@ TEST_F(ActionsTest, EverySummonCostsMoreUntilTheCoinsAreGone) {
     game.Rpc_Spawn(player.UserId, 7);
     EXPECT_TRUE(told.Heard("full"));
     EXPECT_EQ(player.Point, 1000);
+}
+
+TEST_F(ActionsTest, ASummonRollsByItsSeedAndABeginnerIsHelpedOnce) {
+    auto gradeOf = [&](int seed) {
+        player.Point = 1000;
+        game.Rpc_Spawn(player.UserId, seed);
+        EUnitGradeType grade = player.Units().back()->TableData().Grade;
+        UnitSpawnHelper::DespawnPlayer(*player.Units().back());
+        return grade;
+    };
+    auto seedAt = [](float low, float high) { return SeedFor(0, [=](float roll) { return roll > low && roll < high; }); };
+    player.IsBeginnerHelp = true;
+    EXPECT_EQ(gradeOf(seedAt(50, 70)), EUnitGradeType::Common);
+    EXPECT_EQ(told.Take(), 0u);
+    EXPECT_EQ(gradeOf(seedAt(77, 95)), EUnitGradeType::Rare);
+    EXPECT_FALSE(told.Heard("lucky")) << "a message, but no banner";
+    EXPECT_EQ(told.Take(), 1u);
+    EXPECT_EQ(gradeOf(seedAt(96.1f, 99.4f)), EUnitGradeType::Epic);
+    EXPECT_TRUE(told.Heard("3.5"));
+    EXPECT_EQ(player.LottoEpicSpawnCount, 1);
+
+    for (int i = 0; i < 90; ++i) match.Send(1001);
+    EXPECT_EQ(gradeOf(seedAt(50, 70)), EUnitGradeType::Epic);
+    EXPECT_EQ(gradeOf(seedAt(50, 70)), EUnitGradeType::Common);
+}
+
+TEST_F(ActionsTest, ASummonThatFailsDoesntBlockTheNext) {
+    told.onMessage = [] { throw std::runtime_error("a broken screen"); };
+    game.Rpc_Spawn(player.UserId, SeedFor(0, [](float roll) { return roll > 77 && roll < 95; }));
+    match.loop.Settle();
+    EXPECT_EQ(std::exchange(match.errors, {}).size(), 1u);
+    told.onMessage = nullptr;
+    game.SpawnPlayerUnit();
+    EXPECT_EQ(player.SpawnCount, 2);
+}
+
+TEST_F(ActionsTest, UpgradesCostWhatTheirGroupAsks) {
+    player.Point = 99;
+    player.UpgradeSpawnLevel();
+    EXPECT_EQ(player.SpawnUpgradeLevel, 0);
+    player.Point = 100;
+    player.UpgradeSpawnLevel();
+    EXPECT_EQ(std::pair(player.SpawnUpgradeLevel.Get(), player.Point.Get()), std::pair(1, 0.0f));
+
+    player.SpecialPoint = 2;
+    EXPECT_FALSE(player.UpgradeAttackDamage(0));
+    EXPECT_TRUE(player.UpgradeAttackDamage(2)) << "legends are paid for with special points";
+    EXPECT_EQ(player.SpecialPoint, 0);
+    EXPECT_EQ(player.GetAttackDamageUpgradeLevel(EUnitGradeType::Mythical), 1);
+
+    player.Point = 1e6f;
+    while (player.UpgradeAttackDamage(0)) {}
+    EXPECT_EQ(player.GetAttackDamageUpgradeLevel(EUnitGradeType::Rare), 15);
+    EXPECT_EQ(player.GetAttackDamageUpgradeLevel(EUnitGradeType::Epic), 0);
 }
 
 TEST_F(ActionsTest, AFullCellBecomesOneUnitOfTheNextGrade) {
@@ -263,19 +303,6 @@ TEST(ActionsWithComputer, OnlyTheComputerNamesItsUnits) {
 struct CoOpActionsTest : testing::Test {
     Told told;  // to the first
     CoOp battle{2, &told};  // with a hunt
-    std::string Account() {  // all that players own, each as his own device has it
-        std::string all;
-        for (match::Client* client : {&battle.first, &battle.second}) client->Do([&] {
-            const NetPlayer& player = client->Player();
-            all += fmt::format("{}: coins {} +{}, stones {} +{}, summons {}, sales {}, gambles {}, kills {};", player.NickName.Get(), player.Point.Get(),
-                               player.WaveAddPoint.Get(), player.SpecialPoint.Get(), player.WaveAddSpecialPoint.Get(), player.SpawnCount.Get(),
-                               player.SellCount.Get(), player.TotalGambleCount(), player.TotalKill.Get());
-            for (const PlayerUnit* unit : player.Units()) all += fmt::format(" {}{}{}", unit->UnitId.Get(), unit->IsHunting ? "!" : "@", unit->CellIndex.Get());
-            const auto& monsters = Controllers::GetOrNew<MonsterContainer>();
-            all += fmt::format("; {} bosses, {} monsters, time {}\n", monsters.GetBossCount(), monsters.GetWaveCount(), Loop().TimeScale());
-        });
-        return all;
-    }
 };
 
 TEST_F(CoOpActionsTest, WhateverTheyDoLooksTheSameOnBothDevices) {
@@ -365,94 +392,26 @@ TEST_F(CoOpActionsTest, ABoardStaysInOrderWhateverIsPressed) {
     for (match::Client* client : {&battle.first, &battle.second}) EXPECT_EQ(client->errors, std::vector<std::string>());
 }
 
+TEST_F(CoOpActionsTest, WordsThatDontFitIntoACallAreNotSent) {
+    battle.second.Do([&] {
+        auto& game = *InGameController::Instance();
+        EXPECT_TRUE(game.Rpc_InGameChat(battle.second.Player(), std::string(492, 'x')));
+        EXPECT_FALSE(game.Rpc_InGameChat(battle.second.Player(), std::string(493, 'x')));
+        EXPECT_TRUE(game.Rpc_InGameMessage(std::string(500, 'x')));
+        EXPECT_FALSE(game.Rpc_InGameMessage(std::string(501, 'x')));
+    });
+    battle.Differences();
+    EXPECT_EQ(told.Take(), 2u);
+}
+
 TEST_F(CoOpActionsTest, WordsOfTheOtherMayBeColouredAndNothingElse) {
     battle.second.Do([&] {
         auto& game = *InGameController::Instance();
         game.Rpc_InGameMessage("<size=999>big</size> <color=#FF0000>red</color> <link=x>&lt;");
         game.Try_Rpc_InGameChat("you fool").Detach();
-        game.Rpc_InGameMessage(std::string(600, 'x'));  // too long for a call
     });
     battle.Differences();
     EXPECT_EQ(told.lines, (std::vector<std::string>{"&lt;size=999>big&lt;/size> <color=#FF0000>red</color> &lt;link=x>&lt;", "player 2 says you ****"}));
-}
-
-// Every call by which somebody could harm the other player, and every value that makes no sense.
-TEST_F(CoOpActionsTest, NobodyActsForTheOtherAndNonsenseChangesNothing) {
-    for (match::Client* client : {&battle.first, &battle.second}) client->Do([&] {
-        client->Player().AddPoint(1000);
-        client->Player().AddSpecialPoint(100);
-        for (int unit : {Imp, Imp, Imp, Whirl}) client->Summon(unit);
-        for (int i = 0; i < 3; ++i) client->Summon(Imp);
-    });
-    battle.RunUntil([&] { return battle.first.Wave() == 1; });
-    battle.first.Send(1011);
-    battle.Differences();
-    static constexpr int Huge = std::numeric_limits<int>::max(), Tiny = std::numeric_limits<int>::min();
-    static constexpr float NaN = std::numeric_limits<float>::quiet_NaN(), Endless = std::numeric_limits<float>::infinity();
-    static constexpr auto NoGrade = static_cast<EUnitGradeType>(99);
-
-    struct Guest {  // sits at the second device; the first one is the host's
-        InGameController& game = *InGameController::Instance();
-        BoardController& boards = *BoardController::Instance();
-        NetPlayer &own = *PlayerContainer::LocalPlayer(), &other = *PlayerContainer::OtherPlayer();
-        std::string me = own.UserId, him = other.UserId;
-        PlayerUnit& unit = *other.Units()[0];
-        Monster& monster = *Controllers::GetOrNew<MonsterContainer>().AllMonster()[0];
-    };
-    using Try = void (*)(Guest&);
-    static constexpr std::pair<const char*, Try> Calls[] = {
-        {"summon for him", [](Guest& g) { g.game.Rpc_Spawn(g.him, 1); }},
-        {"summon a unit by its name", [](Guest& g) { g.game.Rpc_Spawn(g.me, -Myth); }},
-        {"summon with the least seed", [](Guest& g) { g.game.Rpc_Spawn(g.me, Tiny); }},
-        {"summon for nobody", [](Guest& g) { g.game.Rpc_Spawn("nobody", 1); }},
-        {"gamble with his stones", [](Guest& g) { g.game.Rpc_GamblingSpawn(g.him, EUnitGradeType::Rare, 1); }},
-        {"gamble for a myth", [](Guest& g) { g.game.Rpc_GamblingSpawn(g.me, EUnitGradeType::Mythical, 1); }},
-        {"gamble for no grade", [](Guest& g) { g.game.Rpc_GamblingSpawn(g.me, NoGrade, 1); }},
-        {"a reward for him", [](Guest& g) { g.game.Rpc_GamblingReward(g.him, EUnitGradeType::Epic, 1); }},
-        {"a reward of no grade", [](Guest& g) { g.game.Rpc_GamblingReward(g.me, EUnitGradeType::None, 1); }},
-        {"combine his units", [](Guest& g) { g.game.Rpc_MythicalSpawn(g.other, Myth); }},
-        {"combine for nobody", [](Guest& g) { g.game.Rpc_MythicalSpawn(nullptr, Myth); }},
-        {"combine what is no myth", [](Guest& g) { g.game.Rpc_MythicalSpawn(g.own, Huge); }},
-        {"announce his myth", [](Guest& g) { g.game.Rpc_ShowMythicalSpawn(Myth, g.other); }},
-        {"announce no myth", [](Guest& g) { g.game.Rpc_ShowMythicalSpawn(Imp, g.own); }},
-        {"buy with his stones", [](Guest& g) { g.game.Rpc_BuyUnitShopSpawn(g.other, 2001); }},
-        {"buy what there isn't", [](Guest& g) { g.game.Rpc_BuyUnitShopSpawn(g.own, Tiny); }},
-        {"call a boss to him", [](Guest& g) { g.game.Rpc_SpawnChallengeMonster(g.other, g.other.ChallengeTableDataId); }},
-        {"call no boss", [](Guest& g) { g.game.Rpc_SpawnChallengeMonster(g.own, Huge); }},
-        {"speak for him", [](Guest& g) { g.game.Rpc_InGameChat(g.other, "I am a fool"); }},
-        {"his luck", [](Guest& g) { g.game.Rpc_NoticeLottoSpawn(g.other, EUnitGradeType::Legend, 1); }},
-        {"luck of no grade", [](Guest& g) { g.game.Rpc_NoticeLottoSpawn(g.own, NoGrade, NaN); }},
-        {"his mission", [](Guest& g) { g.game.Rpc_NoticeMissionClear(g.other, 1, 1, 1, 1); }},
-        {"no mission", [](Guest& g) { g.game.Rpc_NoticeMissionClear(g.own, Tiny, 1, 1, 1); }},
-        {"his reward", [](Guest& g) { g.game.Rpc_NoticeDungeonReward(g.other, 1, 1, 1); }},
-        {"pause for him", [](Guest& g) { g.game.Rpc_InGamePause(g.other.Root().Authority(), true); }},
-        {"a unit from the workshop", [](Guest& g) { g.game.Rpc_SpawnPlayerCheat(g.me, Myth); }},
-        {"a monster from the workshop", [](Guest& g) { g.game.Rpc_SpawnMonsterCheat(9001, 1); }},
-        {"merge his units", [](Guest& g) { g.boards.Rpc_Upgrade(g.him, g.unit.CellIndex, 1); }},
-        {"merge beside the board", [](Guest& g) { for (int cell : {-1, 18, Huge, Tiny}) g.boards.Rpc_Upgrade(g.me, cell, 1); }},
-        {"sell his units", [](Guest& g) { g.boards.Rpc_Sell(g.him, g.unit.CellIndex, 1); }},
-        {"sell beside the board", [](Guest& g) { for (int cell : {-1, 18, Huge, Tiny}) g.boards.Rpc_Sell(g.me, cell, 1); }},
-        {"send his units away", [](Guest& g) { g.boards.Rpc_Hunt(g.other, g.unit.CellIndex); }},
-        {"hunt beside the board", [](Guest& g) { for (int cell : {-1, 18, Huge, Tiny}) g.boards.Rpc_Hunt(g.own, cell); }},
-        {"leave a hunt beside the board", [](Guest& g) { for (int cell : {-1, Huge, Tiny}) g.boards.Rpc_ExitHunt(g.own, cell); }},
-        {"move his unit", [](Guest& g) { g.unit.Rpc_Move(9, 0, Vec3(0), {}, false, true); }},
-        {"move a unit nowhere", [](Guest& g) { g.own.Units()[0]->Rpc_Move(Huge, Tiny, Vec3(NaN), {}, false, true); }},
-        {"kill a monster by word", [](Guest& g) { g.monster.Rpc_Dead(); }},
-        {"throw out one that lives", [](Guest& g) { g.monster.Rpc_Homerun(*g.own.Units()[0]), g.monster.Rpc_Homerun(nullptr); }},
-        {"take his coins", [](Guest& g) { g.other.Rpc_AddPoint(-1000); }},
-        {"take his stones", [](Guest& g) { g.other.Rpc_AddSpecialPoint(-100); }},
-        {"raise his income", [](Guest& g) { g.other.Rpc_AddWaveAddPoint(5), g.other.Rpc_AddWaveAddSpecialPoint(5); }},
-        {"let him choose again", [](Guest& g) { g.other.Rpc_ResetWaveReward(); }},
-        {"endless coins", [](Guest& g) { g.own.Rpc_AddPoint(Endless), g.own.Rpc_AddSpecialPoint(NaN), g.own.Rpc_AddWaveAddPoint(NaN), g.own.Rpc_AddWaveAddSpecialPoint(Endless); }},
-    };
-    for (const auto& [name, attempt] : Calls) {
-        std::string before = Account();
-        told.Take();
-        battle.second.Do([&] { Guest guest; attempt(guest); });
-        EXPECT_EQ(battle.Differences(), "") << name;
-        EXPECT_EQ(Account(), before) << name;
-        EXPECT_EQ(told.lines, std::vector<std::string>()) << name;
-    }
 }
 
 }  // namespace

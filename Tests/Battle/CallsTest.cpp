@@ -1,76 +1,207 @@
-// Whatever the other device sends: it acts for nobody but its own player, and wild values do nothing.
+// Every replicated call of a battle, sent by a device that may not, or with values that make no sense: nothing changes, on
+// either device, and nothing is shown.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
 #include <limits>
+#include <regex>
 
+#include "Battle/Field/BattleController.h"
+#include "Battle/Field/Buffs.h"
 #include "Battle/Rules/BoardController.h"
+#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveRewardController.h"
 #include "Match.h"
+#include "Told.h"
 
 namespace {
 
-constexpr float Nan = std::numeric_limits<float>::quiet_NaN();
+using enum EUnitGradeType;
 
-struct Sent {
-    const char* what;
-    void (*send)(InGameController& match, NetPlayer& self, Ref<NetPlayer> other);  // by the second player, who isn't the host
+constexpr int Imp = 1005, Whirl = 4003, Myth = 5004;
+constexpr int Huge = std::numeric_limits<int>::max(), Tiny = std::numeric_limits<int>::min();
+constexpr float NaN = std::numeric_limits<float>::quiet_NaN(), Endless = std::numeric_limits<float>::infinity();
+constexpr auto NoGrade = static_cast<EUnitGradeType>(99);
+
+struct Peer {  // what a device has at hand
+    InGameController& game = *InGameController::Instance();
+    BoardController& boards = *BoardController::Instance();
+    WaveRewardController& rewards = *WaveRewardController::Instance();
+    GlobalRpc& global = *game.Runner().Common().Part<GlobalRpc>();
+    NetPlayer &own = *PlayerContainer::LocalPlayer(), &other = *PlayerContainer::OtherPlayer();
+    std::string me = own.UserId, him = other.UserId;
+    PlayerUnit &ownUnit = *own.Units()[0], &hisUnit = *other.Units()[0];
+    int hisHunter = other.Units().back()->CellIndex;
+    Monster& monster = *Controllers::GetOrNew<MonsterContainer>().AllMonster()[0];
 };
 
-const Sent Calls[] = {
-    {"a summon for the other", [](auto& match, auto&, auto other) { match.Rpc_Spawn(other->UserId, 5); }},
-    {"a summon of a unit by name", [](auto& match, auto& self, auto) { match.Rpc_Spawn(self.UserId, -5001); }},
-    {"a summon for nobody", [](auto& match, auto&, auto) { match.Rpc_Spawn("nobody", 5); }},
-    {"a gamble for the other", [](auto& match, auto&, auto other) { match.Rpc_GamblingSpawn(other->UserId, EUnitGradeType::Rare, 5); }},
-    {"a gamble for no grade", [](auto& match, auto& self, auto) { match.Rpc_GamblingSpawn(self.UserId, static_cast<EUnitGradeType>(99), 5); }},
-    {"a free gamble for the other", [](auto& match, auto&, auto other) { match.Rpc_GamblingReward(other->UserId, EUnitGradeType::Epic, 5); }},
-    {"a myth for the other", [](auto& match, auto&, auto other) { match.Rpc_MythicalSpawn(other, 5001); }},
-    {"a myth for nobody", [](auto& match, auto&, auto) { match.Rpc_MythicalSpawn(nullptr, -1); }},
-    {"a purchase for the other", [](auto& match, auto&, auto other) { match.Rpc_BuyUnitShopSpawn(other, 1001); }},
-    {"a purchase of nothing", [](auto& match, auto& self, auto) { match.Rpc_BuyUnitShopSpawn(Ref(self), -7); }},
-    {"a boss for the other", [](auto& match, auto&, auto other) { match.Rpc_SpawnChallengeMonster(other, 101); }},
-    {"a boss that there isn't", [](auto& match, auto& self, auto) { match.Rpc_SpawnChallengeMonster(Ref(self), 123456); }},
-    {"a pause in the other's name", [](auto& match, auto&, auto) { match.Rpc_InGamePause(PlayerId{1}, true); }},
-    {"a unit out of nothing", [](auto& match, auto& self, auto) { match.Rpc_SpawnPlayerCheat(self.UserId, 5001); }},
-    {"a monster out of nothing", [](auto& match, auto&, auto) { match.Rpc_SpawnMonsterCheat(1003, 1); }},
-    {"coins for the other", [](auto&, auto&, auto other) { other->Rpc_AddPoint(1000); }},
-    {"special points for the other", [](auto&, auto&, auto other) { other->Rpc_AddSpecialPoint(1000); }},
-    {"more coins with each wave", [](auto&, auto&, auto other) { other->Rpc_AddWaveAddPoint(1000); }},
-    {"coins that are no number", [](auto&, auto& self, auto) { self.Rpc_AddPoint(Nan); }},
-    {"a merge for the other", [](auto&, auto&, auto other) { BoardController::Instance()->Rpc_Upgrade(other->UserId, 0, 5); }},
-    {"a sale for the other", [](auto&, auto&, auto other) { BoardController::Instance()->Rpc_Sell(other->UserId, 0, 5); }},
-    {"a sale off the board", [](auto&, auto& self, auto) { BoardController::Instance()->Rpc_Sell(self.UserId, 1 << 30, 5); }},
-    {"a hunt for the other", [](auto&, auto&, auto other) { BoardController::Instance()->Rpc_Hunt(other, 0); }},
-    {"a reward for the other", [](auto&, auto&, auto other) { WaveRewardController::Instance()->Rpc_SelectUnitReward(other, 0); }},
-    {"a reward that isn't offered", [](auto&, auto& self, auto) { WaveRewardController::Instance()->Rpc_SelectUnitReward(Ref(self), -5); }},
+struct Attempt {
+    std::string_view code;
+    void (*send)(Peer&);
+};
+#define SEND(...) {#__VA_ARGS__, [](Peer& p) { __VA_ARGS__; }}
+
+// Each of these would work if the host, or the player himself, sent it.
+const Attempt ByTheWrongPeer[] = {
+    SEND(p.game.Rpc_InGamePause(p.other.Root().Authority(), true)),
+    SEND(p.game.Rpc_Spawn(p.him, 1)),
+    SEND(p.game.Rpc_GamblingSpawn(p.him, Rare, 1)),
+    SEND(p.game.Rpc_GamblingReward(p.him, Epic, 1)),
+    SEND(p.game.Rpc_MythicalSpawn(p.other, Myth)),
+    SEND(p.game.Rpc_ShowMythicalSpawn(Myth, p.other)),
+    SEND(p.game.Rpc_BuyUnitShopSpawn(p.other, 2001)),
+    SEND(p.game.Rpc_SpawnChallengeMonster(p.other, p.other.ChallengeTableDataId)),
+    SEND(p.game.Rpc_InGameAnimation("won", EPointType::Point, 1)),
+    SEND(p.game.Rpc_InGameChat(p.other, "I am a fool")),
+    SEND(p.game.Rpc_NoticeLottoSpawn(p.other, Legend, 1)),
+    SEND(p.game.Rpc_NoticeMissionClear(p.other, 1, 1, 1, 1)),
+    SEND(p.game.Rpc_NoticeDungeonReward(p.other, 1, 1, 1)),
+    SEND(p.game.Rpc_ChangeGameSpeed(true)),
+    SEND(p.other.Rpc_AddPoint(1000)),
+    SEND(p.other.Rpc_AddSpecialPoint(100)),
+    SEND(p.other.Rpc_AddWaveAddPoint(5)),
+    SEND(p.other.Rpc_AddWaveAddSpecialPoint(5)),
+    SEND(p.other.Rpc_ResetWaveReward()),
+    SEND(p.boards.Rpc_Upgrade(p.him, p.hisUnit.CellIndex, 1)),
+    SEND(p.boards.Rpc_Sell(p.him, p.hisUnit.CellIndex, 1)),
+    SEND(p.boards.Rpc_Hunt(p.other, p.hisUnit.CellIndex)),
+    SEND(p.boards.Rpc_ExitHunt(p.other, p.hisHunter)),
+    SEND(p.rewards.Rpc_StartReward(20)),
+    SEND(p.rewards.Rpc_SelectUnitReward(p.other, 0)),
+    SEND(p.rewards.Rpc_SelectGamble(p.other)),
+    SEND(p.global.Rpc_PlayerJoin("another room")),
+    SEND(p.hisUnit.Rpc_Move(9, 0, Vec3(0), {}, false, true)),
+    SEND(p.hisUnit.Rpc_ShowHuntTrail()),
+    SEND(p.monster.Rpc_Hit(1000, 0, 0, p.ownUnit.ActorId())),
+    SEND(p.monster.Rpc_Dead()),
+    SEND(p.monster.Rpc_Buff({})),
+    SEND(p.monster.Rpc_EndBuff(1)),
 };
 
-std::string Summary(match::Client& client) {
-    return client.Do([&] {
-        std::string all = fmt::format("speed {}, {} objects;", client.loop.TimeScale(), ClientSession::Runner()->Objects().size());
-        for (const NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
-            all += fmt::format(" {}: {} {} {} {}, {} summons, {} units;", player->UserId.Get(), player->Point.Get(), player->SpecialPoint.Get(),
-                               player->WaveAddPoint.Get(), player->WaveAddSpecialPoint.Get(), player->SpawnCount.Get(), player->GetCount());
-        }
+// From the host as well as from the other one.
+const Attempt Wild[] = {
+    SEND(p.game.Rpc_InGamePause(PlayerId{Huge}, true)),
+    SEND(p.game.Rpc_InGamePause(PlayerId{Huge}, false)),
+    SEND(for (int seed : {-Myth, -1, Tiny}) p.game.Rpc_Spawn(p.me, seed)),
+    SEND(p.game.Rpc_Spawn("nobody", 1)),
+    SEND(for (auto grade : {None, Common, Mythical, NoGrade}) p.game.Rpc_GamblingSpawn(p.me, grade, 1)),
+    SEND(for (auto grade : {None, Common, Mythical, NoGrade}) p.game.Rpc_GamblingReward(p.me, grade, 1)),
+    SEND(p.game.Rpc_MythicalSpawn(nullptr, Myth)),
+    SEND(for (int id : {Imp, Huge, Tiny}) p.game.Rpc_MythicalSpawn(p.own, id)),
+    SEND(p.game.Rpc_ShowMythicalSpawn(Myth, nullptr)),
+    SEND(for (int id : {Imp, Huge}) p.game.Rpc_ShowMythicalSpawn(id, p.own)),
+    SEND(for (int id : {Imp, Myth, Tiny}) p.game.Rpc_BuyUnitShopSpawn(p.own, id)),
+    SEND(for (int id : {205, 101, Huge}) p.game.Rpc_SpawnChallengeMonster(p.own, id)),
+    SEND(p.game.Rpc_SpawnChallengeMonster(nullptr, 201)),
+    SEND(p.game.Rpc_InGameMessage(std::string(600, 'x'))),
+    SEND(p.game.Rpc_InGameAnimation("won", static_cast<EPointType>(99), 1)),
+    SEND(p.game.Rpc_InGameAnimation("won", EPointType::Point, Tiny)),
+    SEND(p.game.Rpc_InGameChat(nullptr, "who is it")),
+    SEND(for (auto grade : {None, Mythical, NoGrade}) p.game.Rpc_NoticeLottoSpawn(p.own, grade, 1)),
+    SEND(for (float chance : {NaN, Endless, -1.0f}) p.game.Rpc_NoticeLottoSpawn(p.own, Legend, chance)),
+    SEND(p.game.Rpc_NoticeMissionClear(p.own, Tiny, 1, 1, 1)),
+    SEND(p.game.Rpc_NoticeMissionClear(p.own, 1, Tiny, Tiny, Tiny)),
+    SEND(p.game.Rpc_NoticeDungeonReward(nullptr, 1, 1, 1)),
+    SEND(p.game.Rpc_NoticeDungeonReward(p.own, Tiny, 1, Tiny)),
+    SEND(p.game.Rpc_SpawnPlayerCheat(p.me, Myth)),
+    SEND(p.game.Rpc_SpawnMonsterCheat(9001, 1)),
+    SEND(for (float value : {NaN, Endless, 3e38f, -1000.0f}) p.other.Rpc_AddPoint(value), p.own.Rpc_AddPoint(value)),
+    SEND(for (float value : {NaN, Endless, 3e38f, -1000.0f}) p.other.Rpc_AddSpecialPoint(value)),
+    SEND(for (float value : {NaN, Endless, 3e38f, -1000.0f}) p.own.Rpc_AddWaveAddPoint(value)),
+    SEND(for (float value : {NaN, Endless, 3e38f, -1000.0f}) p.own.Rpc_AddWaveAddSpecialPoint(value)),
+    SEND(for (int cell : {-1, 18, Huge, Tiny}) p.boards.Rpc_Upgrade(p.me, cell, 1)),
+    SEND(for (int cell : {-1, 18, Huge, Tiny}) p.boards.Rpc_Sell(p.me, cell, 1)),
+    SEND(for (int cell : {-1, 18, Huge, Tiny}) p.boards.Rpc_Hunt(p.own, cell)),
+    SEND(for (int cell : {-1, 18, Huge, Tiny}) p.boards.Rpc_ExitHunt(p.own, cell)),
+    SEND(for (int wave : {0, 11, Huge, Tiny}) p.rewards.Rpc_StartReward(wave)),
+    SEND(for (int index : {-1, 3, Huge, Tiny}) p.rewards.Rpc_SelectUnitReward(p.own, index)),
+    SEND(p.rewards.Rpc_SelectGamble(nullptr)),
+    SEND(p.global.Rpc_PlayerJoin("a room in the middle of the battle")),
+    SEND(p.global.Rpc_Ready(static_cast<PlayerReadyType>(99))),
+    SEND(p.ownUnit.Rpc_Move(Huge, Tiny, Vec3(NaN), {}, false, true)),
+    SEND(p.monster.Rpc_Homerun(nullptr)),
+    SEND(p.monster.Rpc_Homerun(p.ownUnit)),  // it lives
+    SEND(p.monster.Rpc_EndBuff(0xFFFFFFFF)),
+};
+
+struct CallsTest : testing::Test {
+    Told toHost, toGuest;
+    CoOp battle{2, &toHost, &toGuest};  // with a hunt
+    match::Client &host = battle.first, &guest = battle.second;
+
+    // Everything is possible for both: they are rich, a boss may be called, a reward is open. Then time stands still.
+    void SetUp() override {
+        ASSERT_TRUE(host.Do([] { return ClientSession::IsSharedMasterOrSingle(); }));
+        battle.RunUntil([&] { return host.Wave() == 1; });
+        for (match::Client* client : {&host, &guest}) client->Do([&] {
+            NetPlayer& player = client->Player();
+            player.AddPoint(1000);
+            player.AddSpecialPoint(100);
+            player.ChallengeBossCooltime = TavrinTimer{};
+            for (int unit : {Imp, Imp, Imp, Whirl}) client->Summon(unit);
+            client->Summon(1001).MoveHunt(-1, true, false);
+        });
+        host.Send(1011, 10'000);
+        host.Do([] { WaveRewardController::Instance()->StartReward(10); });
+        battle.Differences();
+    }
+
+    std::string Everything() {
+        std::string all = battle.Differences();
+        for (match::Client* client : {&host, &guest}) client->Do([&] {
+            all += fmt::format("speed {}, room {}\n", Loop().TimeScale(), GameSession::Current()->roomName);
+            for (const NetObject* object : ClientSession::Runner()->Objects()) {
+                all += fmt::format("{}: {}\n", object->Address(), fmt::join(object->State(), " "));
+            }
+        });
         return all;
-    });
+    }
+
+    void ExpectNothing(match::Client& sender, std::span<const Attempt> attempts) {
+        for (const Attempt& attempt : attempts) {
+            std::string before = Everything();
+            toHost.Take();
+            toGuest.Take();
+            sender.Do([&] {
+                Peer peer;
+                attempt.send(peer);
+            });
+            EXPECT_TRUE(Everything() == before) << attempt.code;
+            EXPECT_EQ(toHost.Take() + toGuest.Take(), 0u) << attempt.code;
+        }
+    }
+};
+
+TEST_F(CallsTest, NobodyActsForTheOther) { ExpectNothing(guest, ByTheWrongPeer); }
+
+TEST_F(CallsTest, WildValuesDoNothing) {
+    ExpectNothing(guest, Wild);
+    ExpectNothing(host, Wild);
 }
 
-TEST(Calls, OfTheWrongPeerAndWithWildValuesChangeNothing) {
-    CoOp battle;
-    for (match::Client* client : {&battle.first, &battle.second}) client->Summon(1005);
-    battle.Run(1);
-    bool secondHosts = battle.second.Do([] { return ClientSession::Runner()->Host(); });
-    ASSERT_FALSE(secondHosts);
-    std::string before = Summary(battle.first);
-    for (const Sent& call : Calls) {
-        battle.second.Do([&] { call.send(*InGameController::Instance(), *PlayerContainer::LocalPlayer(), PlayerContainer::OtherPlayer()); });
-        battle.Run(0.1f);
-        EXPECT_EQ(Summary(battle.first), before) << call.what;
-        EXPECT_EQ(Summary(battle.second), before) << call.what;
+TEST_F(CallsTest, WhatAPlayerMayDoIsSeen) {
+    std::string before = Everything();
+    guest.Do([] { Peer().game.Rpc_Spawn(Peer().me, 5); });
+    EXPECT_FALSE(Everything() == before);
+}
+
+// A new call needs its lines above.
+TEST(Calls, AreAllTried) {
+    const std::regex declaration(R"(^\s*Call<.*> (Rpc_\w+)\{)");
+    int found = 0;
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("Source/Battle")) {
+        if (!entry.is_regular_file()) continue;
+        std::ifstream file(entry.path());
+        std::smatch name;
+        for (std::string line; std::getline(file, line);) {
+            if (!line.contains("Call<") || !std::regex_search(line, name, declaration)) continue;
+            auto tries = [call = name.str(1) + "("](const Attempt& attempt) { return attempt.code.contains(call); };
+            EXPECT_TRUE(std::ranges::any_of(ByTheWrongPeer, tries) || std::ranges::any_of(Wild, tries)) << name.str(1);
+            ++found;
+        }
     }
-    battle.second.Do([] { InGameController::Instance()->Rpc_Spawn(PlayerContainer::LocalPlayer()->UserId, 5); });
-    battle.Run(0.1f);
-    EXPECT_NE(Summary(battle.first), before) << "his own summon";
+    EXPECT_GT(found, 0);
 }
 
 }  // namespace

@@ -41,7 +41,7 @@ struct Wire final : Link {
         arriving.pop_front();
         return true;
     }
-    bool Open() const override { return link->Open(); }
+    bool Open() const override { return link->Open() && !client.cut; }
     std::unique_ptr<Link> link;
     Client& client;
     std::deque<std::pair<int, std::string>> arriving;
@@ -164,13 +164,15 @@ bool Match::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
 }
 void Match::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
 
-static match::Plan Seat(int own, int waveGroup, BattleScreens* screens) {
+match::Plan CoOp::Seat(int own, int waveGroup, BattleScreens* screens) {
     auto self = match::Participant(std::to_string(own + 1), own), other = match::Participant(std::to_string(2 - own), 1 - own);
     return {.config = {.sessionName = "", .gameMode = NormalMode, .waveGroup = waveGroup, .maxPlayers = 2}, .players = {self, other}, .screens = screens};
 }
 
 CoOp::CoOp(int waveGroup, BattleScreens* screensOfFirst, BattleScreens* screensOfSecond)
-    : first(Seat(0, waveGroup, screensOfFirst), &relay), second(Seat(1, waveGroup, screensOfSecond), &relay) {
+    : CoOp(Seat(0, waveGroup, screensOfFirst), Seat(1, waveGroup, screensOfSecond)) {}
+
+CoOp::CoOp(match::Plan ofFirst, match::Plan ofSecond) : first(std::move(ofFirst), &relay), second(std::move(ofSecond), &relay) {
     first.Begin();
     second.Begin();
     if (!RunUntil([this] { return first.Started() && second.Started(); }, 30)) throw std::runtime_error("the match hasn't started");

@@ -62,6 +62,7 @@ class Client {  // a player's device
 
     void Lose();            // his connection
     void Return();          // and comes back
+    void Cut() { cut = true; }  // the relay is gone, and his client finds out by itself
 
     Plan plan;
 
@@ -74,6 +75,7 @@ class Client {  // a player's device
     std::vector<InGame_Finish> results;       // reports of the end
     std::vector<std::string> errors;          // lines of the log
     size_t sent = 0;                          // bytes
+    bool cut = false;                         // his link
     int lag = 0, steps = 0;                   // what others say takes about so many steps to arrive
 
   private:
@@ -101,6 +103,8 @@ class Match : public match::Client {
 class CoOp {
   public:
     explicit CoOp(int waveGroup = 1, BattleScreens* screensOfFirst = nullptr, BattleScreens* screensOfSecond = nullptr);
+    CoOp(match::Plan ofFirst, match::Plan ofSecond);
+    static match::Plan Seat(int own, int waveGroup = 1, BattleScreens* screens = nullptr);
     void Run(float gameSeconds);
     bool RunUntil(const std::function<bool()>& done, float mostGameSeconds = 600);
     std::string Differences();  // between the objects on both devices, word by word; empty when there are none

@@ -1,12 +1,28 @@
+#include "Framework/LocalizationManager.h"
 #include "Match.h"
 
 #include <gtest/gtest.h>
 
+#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
+#include "Data/Tables/Waves.h"
+#include "Told.h"
 
 namespace {
 
 const std::vector<std::string> None;
+
+WaveController& Waves() { return *WaveController::Instance(); }
+MonsterContainer& Monsters() { return Controllers::GetOrNew<MonsterContainer>(); }
+void Kill(std::vector<Monster*> monsters) { for (Monster* monster : monsters) monster->Destroy(); }
+int Times(const match::Client& client, std::string_view command) {
+    return static_cast<int>(std::ranges::count(client.told, command));
+}
+
+match::Plan WithSubscription(match::Plan plan) {
+    for (GDRoomPlayer& player : plan.players) player.hasVVIP = true;
+    return plan;
+}
 
 TEST(Match, UnitsKillWhatComes) {
     Match match;
@@ -60,6 +76,182 @@ TEST(Match, TwoPlayersSeeTheSameAndEachReports) {
         EXPECT_EQ(client->errors, None);
     }
     EXPECT_NE(battle.first.results[0].isMasterClient, battle.second.results[0].isMasterClient);
+}
+
+// ---- waves and bosses ------------------------------------------------------------------------------------------------------
+
+TEST(Waves, ComeInTimeAndAreReportedWhenNothingIsLeftOfThem) {
+    Match match;
+    match.Run(4.5f);
+    EXPECT_EQ(match.Wave(), 0);
+    match.Run(0.8f);
+    EXPECT_EQ(std::pair(match.Wave(), match.Monsters()), std::pair(1, 1));
+    std::vector<int> killed;
+    Monsters().OnKillWave.Add([&](int wave) { killed.push_back(wave); });
+    Kill(Monsters().AllMonster());
+    EXPECT_EQ(killed, std::vector<int>()) << "more are to come";
+
+    match.RunUntil([&] { return !Waves().IsStarted; });
+    auto ofFirstWave = Monsters().AllMonster();
+    match.RunUntil([&] { return match.Wave() == 2; });
+    Kill(ofFirstWave);
+    EXPECT_EQ(killed, std::vector{1});
+    EXPECT_EQ(Times(match, "ingame_killwave"), 1);
+    EXPECT_EQ(Times(match, "ingame_clearwave"), 1);
+}
+
+TEST(Waves, BothPlayersArePaidAndToldWhenTheLastBossFallsQuickly) {
+    for (bool quick : {true, false}) {
+        Told told[2];
+        CoOp battle(1, &told[0], &told[1]);
+        battle.first.Do([] { Waves().StartWave(10); });
+        battle.Run(quick ? 5 : 30);
+        float before = battle.second.Player().SpecialPoint;
+        auto killOne = [&] {
+            battle.first.Do([] { Waves().GetBosses().at(0)->Destroy(); });
+            battle.Run(0.5f);
+        };
+        killOne();
+        EXPECT_FALSE(told[1].Heard("boss cleared")) << "one for each seat";
+        killOne();
+        for (const Told& player : told) {
+            EXPECT_EQ(player.Count("boss cleared"), 1);
+            EXPECT_EQ(player.Count("quick kill"), quick);
+        }
+        float forEach = battle.first.Do([] { return Waves().TableData().KillSpecialPoint; });
+        EXPECT_EQ(battle.second.Player().SpecialPoint - before, 2 * forEach + quick);
+        EXPECT_NEAR(battle.second.Do([] { return Waves().GetRemainTime(); }), 4.5, 0.2);
+        EXPECT_EQ(Times(battle.first, "ingame_killboss") + Times(battle.second, "ingame_killboss"), 2);
+    }
+}
+
+TEST(Waves, ABeginnerGetsATipWhenTheFieldGetsCrowded) {
+    for (int level : {3, 4}) {
+        Told told;
+        match::Plan plan{.screens = &told};
+        plan.players[0].level = level;
+        Match match(plan);
+        Waves().StartWave(14);
+        EXPECT_EQ(told.Heard("performance tip"), level == 3);
+    }
+}
+
+// ---- the end ---------------------------------------------------------------------------------------------------------------
+
+TEST(MatchEnd, ShowsWhyAndReportsOnce) {
+    struct Case {
+        int waveGroup;
+        void (*bringAbout)();
+        std::vector<std::string> shown;
+    };
+    const Case cases[]{
+        {1, [] {}, {"WaveGameOverView 0 100", "result: lost"}},
+        {1, [] { Waves().StartWave(10); }, {"BossGameOverView 1003 0", "result: lost"}},
+        {2,
+         [] { Match::Controller().DungeonTimer = TavrinTimer::Create(1); },
+         {"DungeonGameOverView 0 0", "result: lost"}},
+        {1, [] { Waves().StartWave(79), Waves().Wave = 80; }, {"result: won"}},  // though monsters are left
+    };
+    for (const Case& end : cases) {
+        Told told;
+        Match match(
+            {.config = {.gameMode = PracticeMode, .waveGroup = end.waveGroup, .maxPlayers = 1}, .screens = &told});
+        match.Run(1);
+        end.bringAbout();
+        ASSERT_TRUE(match.RunUntil([] { return Match::Controller().IsEnd.Get(); })) << end.shown[0];
+        told.Take();
+        match.Run(10);
+        EXPECT_EQ(told.lines, end.shown);
+        ASSERT_EQ(match.results.size(), 1u);
+        EXPECT_EQ(match.results[0].isClear, end.shown.size() == 1);
+        EXPECT_EQ(match.errors, None);
+    }
+}
+
+TEST(MatchEnd, BothReportTheSameFieldThoughOneHearsOfItLate) {
+    CoOp battle;
+    battle.first.Summon(5004);
+    battle.Run(12);
+    battle.second.lag = 30;
+    battle.first.Do([] { Match::Controller().GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    battle.Run(10);
+    ASSERT_EQ(battle.second.results.size(), 1u);
+    const auto &ofHost = battle.first.results.at(0).context, &ofGuest = battle.second.results[0].context;
+    EXPECT_EQ(ofGuest.remainingMonsterCount, ofHost.remainingMonsterCount);
+    EXPECT_EQ(ofGuest.playerContexts.at(1).mythUnitList.size(), 1u);
+    EXPECT_FLOAT_EQ(ofGuest.contributionAmount + ofHost.contributionAmount, 1);
+}
+
+TEST(MatchEnd, WhoLosesTheRelayAfterItIsPaidAllTheSame) {
+    Told told;
+    CoOp battle(1, nullptr, &told);
+    battle.first.Do([] { Match::Controller().GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    battle.Run(0.3f);
+    battle.second.Cut();
+    battle.Run(5);
+    EXPECT_EQ(battle.second.results.size(), 1u);
+    EXPECT_TRUE(told.Heard("result"));
+}
+
+// ---- speed, pause, and who carries the match -------------------------------------------------------------------------------
+
+TEST(Speed, ChangesForBothWithACooltimeAndWhoComesBackKeepsUp) {
+    Told told;
+    CoOp battle(WithSubscription(CoOp::Seat(0, 1, &told)), WithSubscription(CoOp::Seat(1)));
+    auto press = [&] {
+        battle.first.Do([] { Match::Controller().ChangeGameSpeed(); });
+        battle.Run(1);
+        return std::pair(battle.first.loop.TimeScale(), battle.second.loop.TimeScale());
+    };
+    EXPECT_EQ(press(), std::pair(2.5, 2.5));
+    EXPECT_EQ(press(), std::pair(2.5, 2.5)) << "too soon";
+    EXPECT_TRUE(told.Heard(battle.first.Do([] { return LocalizationManager::GetText("ingame_message_retry"); })));
+
+    battle.second.Lose();
+    battle.second.loop.SetTimeScale(1);
+    battle.Run(4);
+    battle.second.Return();
+    ASSERT_TRUE(battle.RunUntil([&] { return battle.second.Started(); }, 20));
+    EXPECT_EQ(battle.second.loop.TimeScale(), 2.5);
+    EXPECT_EQ(press(), std::pair(1.5, 1.5));
+}
+
+TEST(Pause, HoldsBothUntilItsTimeIsOver) {
+    Told told;
+    CoOp battle(1, &told);
+    battle.second.Do([] { Match::Controller().Rpc_InGamePause(ClientSession::Runner()->Local(), true); });
+    battle.Run(15);
+    EXPECT_EQ(battle.first.Wave(), 0);
+    EXPECT_TRUE(told.Heard("waits"));
+    battle.Run(15);
+    EXPECT_EQ(told.Count("goes on"), 1);
+    EXPECT_EQ(battle.second.Wave(), 1);
+    EXPECT_EQ(battle.second.loop.TimeScale(), 1.5);
+}
+
+TEST(Match, GoesOnWhenItsHostIsGoneAndHeComesBackAsAGuest) {
+    Told told;
+    CoOp battle(2, &told);
+    battle.first.Summon(1005);
+    battle.Run(8);
+    battle.first.Lose();
+    auto huntTime = [&] {
+        return battle.second.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); });
+    };
+    float before = huntTime();
+    battle.Run(25);
+    EXPECT_EQ(battle.second.Wave(), 2);
+    EXPECT_NEAR(before - huntTime(), 25, 1);
+
+    battle.second.Do([] { Match::Controller().ClearDungeonMonster(); });
+    battle.first.Return();
+    ASSERT_TRUE(battle.RunUntil([&] { return battle.first.Started(); }, 20));
+    battle.Run(1);
+    EXPECT_TRUE(battle.first.Do([] { return ClientSession::IsSharedClient(); }));
+    EXPECT_TRUE(battle.first.Player().IsMine());
+    EXPECT_TRUE(told.Heard("hunt cleared"));
+    EXPECT_EQ(battle.Differences(), "");
+    EXPECT_EQ(battle.first.errors, None);
 }
 
 }  // namespace

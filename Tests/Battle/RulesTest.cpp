@@ -3,7 +3,9 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/Relics.h"
 #include "Battle/Rules/Rewards.h"
+#include "Battle/Rules/StaticsController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Rules/WaveRewardController.h"
 #include "Data/Tables/Battle.h"
@@ -13,6 +15,7 @@
 #include "Engine/Random.h"
 #include "Match.h"
 #include "OutGame/OutGameClient.h"
+#include "Told.h"
 
 namespace {
 
@@ -61,6 +64,58 @@ TEST(Computer, HuntsWithItsStrongestUntilABossComes) {
     EXPECT_TRUE(match.RunUntil([&] { return hunting(4003); }, 500));
     match.Send(1003, 10'000);
     EXPECT_TRUE(match.RunUntil([&] { return !hunting(4003) && !hunting(1001) && !hunting(1002); }, 500));
+}
+
+// ---- what players bring and get --------------------------------------------------------------------------------------------
+
+TEST(Players, BringTheirRelicsAndTheirLuck) {
+    match::Plan plan;
+    plan.players[0].relics = {{10010, 3}, {10011, 2}, {10012, 1}, {10014, 1}, {10021, 7}, {10027, 1}, {10030, 1}, {99, 1}};
+    plan.players[0].dailyLuckId = 8;  // epic gambles
+    plan.players[0].units = {{5004, 7, 3}};
+    plan.players[0].nickName = "a name of more than twelve";
+    Match match(plan);
+    NetPlayer& player = match.Player();
+    EXPECT_EQ(player.NickName.Get(), "a name of mo");
+    EXPECT_EQ(player.Point, 100 + 10 + 2 * 5);
+    EXPECT_EQ(Match::Controller().DeadCount(), 103);
+    EXPECT_EQ(player.GetMaxPopluation(), 25);
+    EXPECT_EQ(player.Relic().Plus10RoundSpecialPoint, 2) << "2.5 goes to the even neighbour";
+    EXPECT_EQ(player.GetGamblingSpawn(EUnitGradeType::Epic)->Percentage, 20 + 8 + 2);
+    EXPECT_EQ(player.GetGamblingSpawn(EUnitGradeType::Rare)->Percentage, 60);
+    EXPECT_EQ(std::pair(player.GetUnitLevel(5104), player.GetCurUnitSkin(5104)), std::pair(7, 1003)) << "another form";
+
+    player.Point = 200;
+    player.Rpc_AddWaveAddPoint(2);
+    PlayerContainer::AddRoundPoint(10);
+    EXPECT_FLOAT_EQ(player.Point, 200 + 2 + 2 + 3 + 10);
+}
+
+TEST(Players, WhoKeepsABeginnerCompanyIsPaidForIt) {
+    match::Plan plan = WithComputer();
+    plan.players[0].isFirstEnter = true;
+    Match match(plan);
+    EXPECT_EQ(match.Player().TotalPoint, 100);
+    EXPECT_EQ(PlayerContainer::OtherPlayer()->TotalPoint, 300);
+}
+
+TEST(Players, ReportWhatTheyHaveDone) {
+    Match match;
+    NetPlayer& player = match.Player();
+    EXPECT_FLOAT_EQ(player.ContributionAmount(nullptr), 0) << "nobody counts as one kill";
+    player.TotalKill = 9;
+    StaticsController::Instance()->AddDamage(0, 120);
+    EXPECT_FLOAT_EQ(player.ContributionAmount(nullptr), 0.95f);
+
+    for (int id : {5014, 5014, 5114}) player.AddMythSpawnCount(id);
+    player.AddProfileValue(5214, 3);
+    player.GambleCounts.Set(2, 300);
+    player.Point = 12.9f;
+    GDPlayerContext report = player.ToPlayerContext();
+    EXPECT_EQ(report.point, 12);
+    EXPECT_EQ(report.gambleCount, 300);
+    ASSERT_EQ(report.profileUnlockInfos.size(), 1u);
+    EXPECT_EQ(std::pair(report.profileUnlockInfos[5014].spawnCount, report.profileUnlockInfos[5014].value), std::pair(3, 3));
 }
 
 // ---- missions --------------------------------------------------------------------------------------------------------------
@@ -155,6 +210,55 @@ TEST(WaveReward, AFullBoardGetsPoints) {
     EXPECT_EQ(match.Player().GetCount(), units);
 }
 
+TEST(WaveReward, ComesByItselfBetweenTwoWavesAndIsNeverLost) {
+    for (bool fillsHisBoard : {false, true}) {
+        Told told;
+        Match match({.screens = &told});
+        auto& waves = *WaveController::Instance();
+        NetPlayer& player = match.Player();
+        waves.Wave = 40;  // after it there is no gamble to lose
+        ASSERT_TRUE(match.RunUntil([&] { return told.Heard("choice of 3"); }, 10));
+        while (fillsHisBoard && !player.IsBoardFull()) match.Summon(5004);
+        float before = player.SpecialPoint;
+        int units = player.GetCount();
+        match.Run(14);
+        EXPECT_EQ(match.Wave(), 40);
+        match.Run(2);
+        EXPECT_EQ(match.Wave(), 41);
+        EXPECT_EQ(player.GetCount() - units, !fillsHisBoard);
+        EXPECT_EQ(player.SpecialPoint - before, fillsHisBoard ? Table::WaveReward::Get(40)->Refund : 0);
+        EXPECT_EQ(told.Count("choice"), 1);
+    }
+}
+
+TEST(WaveReward, WaitsForWhoComesBack) {
+    Told told;
+    CoOp battle(1, nullptr, &told);
+    battle.second.Lose();
+    battle.first.Do([] {  // before the host knows
+        WaveController::Instance()->IsPauseWave = true;
+        WaveRewardController::Instance()->StartReward(10);
+    });
+    battle.Run(2);
+    battle.second.Return();
+    ASSERT_TRUE(battle.RunUntil([&] { return told.Heard("choice"); }, 10));
+    battle.second.Do([&] {
+        WaveRewardController::Instance()->Rpc_SelectUnitReward(battle.second.Player(), 0);
+        EXPECT_EQ(battle.second.Player().GetCount(), 1);
+    });
+}
+
+TEST(ChallengeReward, AFullBoardGetsPoints) {
+    Told told;
+    Match match({.screens = &told});
+    while (!match.Player().IsFull()) match.Summon(1001);
+    float before = match.Player().SpecialPoint;
+    const auto& row = *Table::ChallengeMonster::Get(103);
+    ChallengeReawrdController::GiveReward(match.Player(), row, {0, 0});
+    EXPECT_EQ(match.Player().SpecialPoint - before, row.ElseSpecialPoint);
+    EXPECT_TRUE(told.Heard("灵魂石装满了单位 <color=#00FFFFFF>+5</color>它被取代.")) << told.lines.back();
+}
+
 TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {
     CoOp battle;
     auto reward = [&](match::Client& client, int id) {  // every device sees the boss die
@@ -191,6 +295,8 @@ TEST(Hunt, PaysBothForEveryStepAndEndsWithTheLast) {
         battle.Run(5);
     };
     ASSERT_EQ(step(), 201);
+    EXPECT_EQ(host.Do([] { return Match::Controller().DungeonTables().size(); }), 5u);
+    EXPECT_FALSE(host.Do([] { return Match::Controller().IsEndDungeon(); }));
     host.Do([] { Match::Controller().AddDeal(0, 10), Match::Controller().AddDeal(1, 20); });
     float first = battle.first.Player().SpecialPoint, second = battle.second.Player().SpecialPoint;
     float left = host.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); });

@@ -30,7 +30,9 @@ int Weight(const PlayerUnit& unit) {  // the heavier one gets the better place
     static constexpr int Wanted[] = {2002, 3001, 4003, 3004, 4001, 4002, 5001};
     return static_cast<int>(unit.TableData().Grade) + (std::ranges::count(Wanted, unit.UnitId.Get()) > 0 ? 6 : 0);
 }
-bool StandsBest(const PlayerUnit& unit) { return std::ranges::count(unit.TableData().BestPositions, unit.CellIndex.Get()) > 0; }
+bool StandsBest(const PlayerUnit& unit) {
+    return std::ranges::count(unit.TableData().BestPositions, unit.CellIndex.Get()) > 0;
+}
 
 float Strength(const BoardCellObject& cell) {
     float sum = 0;
@@ -46,7 +48,9 @@ std::vector<BoardCellObject*> Occupied(const BoardObject& board) {
 
 template <class F>
 BoardCellObject* First(const BoardObject& board, bool side, F&& fits) {  // beside the path, or not
-    for (BoardCellObject* cell : board.GetAllBoardCell()) if (board.IsOutSide(cell->CellIndex) == side && fits(cell->GetUnit())) return cell;
+    for (BoardCellObject* cell : board.GetAllBoardCell()) {
+        if (board.IsOutSide(cell->CellIndex) == side && fits(cell->GetUnit())) return cell;
+    }
     return nullptr;
 }
 
@@ -54,7 +58,8 @@ BoardCellObject* First(const BoardObject& board, bool side, F&& fits) {  // besi
 
 // ---- decisions -------------------------------------------------------------------------------------------------------------
 
-AIController::AIController(NetPlayer& player) : player(player), intervalTime(NextInterval()), specialSpawnNum{5, Roll(12, 14), Roll(20, 22)} {
+AIController::AIController(NetPlayer& player)
+    : player(player), intervalTime(NextInterval()), specialSpawnNum{5, Roll(12, 14), Roll(20, 22)} {
     const GDRole& role = OutGameClient::Instance().root->role;
     SpecialMythicalFlag = role.GetStatistics("special_mythical") == role.totalGameCount;
 }
@@ -66,7 +71,10 @@ float AIController::NextInterval() {
 }
 
 void AIController::Update() {
-    if (!Match().IsStarted || Match().IsFinished() || (ClientSession::IsTutorialB() && !TutorialController::Instance().tutorialBStart)) return;
+    if (!Match().IsStarted || Match().IsFinished() ||
+        (ClientSession::IsTutorialB() && !TutorialController::Instance().tutorialBStart)) {
+        return;
+    }
     intervalTimer += static_cast<float>(Loop().GameDelta().value);
     if (intervalTimer < intervalTime) return;
     intervalTimer -= intervalTime;
@@ -76,9 +84,11 @@ void AIController::Update() {
 
 void AIController::AIBehaviour() {
     if (std::exchange(NextSpawnMythicalFlag, false)) return SpawnMythical();
-    static constexpr void (AIController::*behaviours[])(){  // in the order of their weights
-        &AIController::Spawn,     &AIController::Merge, &AIController::MoveEmpty,     &AIController::Swap,   &AIController::SpecialSpawn,
-        &AIController::Challenge, &AIController::Hunt,  &AIController::SpawnMythical, &AIController::Adjust, &AIController::Upgrade};
+    static constexpr void (AIController::*behaviours[])(){
+        // in the order of their weights
+        &AIController::Spawn,        &AIController::Merge,     &AIController::MoveEmpty, &AIController::Swap,
+        &AIController::SpecialSpawn, &AIController::Challenge, &AIController::Hunt,      &AIController::SpawnMythical,
+        &AIController::Adjust,       &AIController::Upgrade};
     auto index = static_cast<size_t>(RandomExtensions::RandomRatio(Table::AIConfig::Get().BehaviourWeights, GetSeed()));
     if (index < std::size(behaviours)) (this->*behaviours[index])();
 }
@@ -87,8 +97,10 @@ void AIController::AIBehaviour() {
 
 void AIController::Spawn() {
     const GDRole& role = OutGameClient::Instance().root->role;
-    GameLog("Spawn").Log("SpawnCount: {}, SpecialSpawnNum: [{}], Statistics: {}, totalGameCount: {}, SpecialMythicalFlag: {}", player.SpawnCount.Get(),
-                         fmt::join(specialSpawnNum, ","), role.GetStatistics("special_mythical"), role.totalGameCount, SpecialMythicalFlag ? "True" : "False");
+    GameLog("Spawn").Log(
+        "SpawnCount: {}, SpecialSpawnNum: [{}], Statistics: {}, totalGameCount: {}, SpecialMythicalFlag: {}",
+        player.SpawnCount.Get(), fmt::join(specialSpawnNum, ","), role.GetStatistics("special_mythical"),
+        role.totalGameCount, SpecialMythicalFlag ? "True" : "False");
     if (!SpecialMythicalFlag || !PlayScript()) Match().Rpc_Spawn(player.UserId, GetSeed());
 }
 
@@ -117,10 +129,12 @@ void AIController::Merge() {
     if (full != cells.end()) BoardController::Instance()->Rpc_Upgrade(player.UserId, (*full)->CellIndex, GetSeed());
 }
 
-void AIController::SpecialSpawn() { Match().Rpc_GamblingSpawn(player.UserId, static_cast<EUnitGradeType>(Roll(1, 4)), GetSeed()); }
+void AIController::SpecialSpawn() {
+    Match().Rpc_GamblingSpawn(player.UserId, static_cast<EUnitGradeType>(Roll(1, 4)), GetSeed());
+}
 
 void AIController::Challenge() {
-    if (ClientSession::IsTutorial() || player.ChallengeBossCooltime->GetRemainingTime() > 0) return;
+    if (ClientSession::IsTutorial() || player.GetChallengeCooltime() > 0) return;
     Match().Rpc_SpawnChallengeMonster(Ref(player), player.ChallengeTableDataId);
 }
 
@@ -133,16 +147,29 @@ void AIController::SpawnMythical() {
     auto missing = [&] { return nearest.GetMaxCount() - nearest.GetCurrentCount(player.UnitIds()); };
     if (missing() == 1) {  // the shop may have it
         for (const auto& need : nearest.NeedUnitGroup) {
-            if (player.GetCount(need.TableData->Id) < need.Count) Match().Rpc_BuyUnitShopSpawn(Ref(player), need.TableData->Id);
+            if (player.GetCount(need.TableData->Id) < need.Count) {
+                Match().Rpc_BuyUnitShopSpawn(Ref(player), need.TableData->Id);
+            }
         }
     }
     if (missing() == 0) Match().Rpc_MythicalSpawn(Ref(player), nearest.Id);
 }
 
+void AIController::Shop() {
+    for (const PlayerUnit* unit : player.Units()) {
+        if (unit->TableData().Grade != EUnitGradeType::Epic || player.GetCount(unit->UnitId) != 2) continue;
+        Match().Rpc_BuyUnitShopSpawn(Ref(player), unit->UnitId);
+        return;
+    }
+}
+
 void AIController::Upgrade() {
     if (player.GetCount() < 6) return;
     if (Roll(0, 2) == 1) return player.UpgradeSpawnLevel();
-    auto hasAbove = [&](EUnitGradeType grade) { return std::ranges::any_of(player.Units(), [=](const PlayerUnit* unit) { return unit->TableData().Grade > grade; }); };
+    auto hasAbove = [&](EUnitGradeType grade) {
+        return std::ranges::any_of(player.Units(),
+                                   [=](const PlayerUnit* unit) { return unit->TableData().Grade > grade; });
+    };
     if (hasAbove(EUnitGradeType::Epic) && !SpecialMythicalFlag && player.UpgradeAttackDamage(2)) return;
     if (!hasAbove(EUnitGradeType::Rare) || !player.UpgradeAttackDamage(1)) player.UpgradeAttackDamage(0);
 }
@@ -159,7 +186,9 @@ void AIController::MoveEmpty() {
 
 void AIController::Swap() {
     if (Wave() > LastOpenWave) return;
-    auto fights = [](EUnitAttackType type) { return [=](const PlayerUnit* unit) { return unit && unit->TableData().AttackType == type; }; };
+    auto fights = [](EUnitAttackType type) {
+        return [=](const PlayerUnit* unit) { return unit && unit->TableData().AttackType == type; };
+    };
     BoardCellObject* ranged = First(*player.Board(), true, fights(EUnitAttackType::Ranged));
     BoardCellObject* melee = First(*player.Board(), false, fights(EUnitAttackType::Melee));
     if (ranged && melee) BoardController::MoveAndSwap(*ranged, *melee);
@@ -173,7 +202,8 @@ Task<> AIController::TakeBestPositions() {
     static constexpr GameLog Logger{"Adjust"};
     const BoardObject& board = *player.Board();
     auto cells = Occupied(board);
-    std::ranges::stable_sort(cells, std::greater(), [](const BoardCellObject* cell) { return Weight(*cell->GetUnit()); });
+    std::ranges::stable_sort(cells, std::greater(),
+                             [](const BoardCellObject* cell) { return Weight(*cell->GetUnit()); });
     for (BoardCellObject* cell : cells) {
         const PlayerUnit* unit = cell->GetUnit();
         if (!unit || StandsBest(*unit)) continue;
@@ -200,11 +230,17 @@ void AIController::Hunt() {
 
     auto cells = Occupied(*player.Board()), hunting = Occupied(*player.HuntBoard());
     if (cells.empty()) return;
-    auto strong = (*std::ranges::max_element(cells, {}, [](const BoardCellObject* cell) { return Strength(*cell); }))->GetUnits();
-    auto go = [&](int cell) { for (PlayerUnit* unit : strong) if (!unit->IsHunting) unit->MoveHunt(cell, false, true); };
+    auto strong =
+        (*std::ranges::max_element(cells, {}, [](const BoardCellObject* cell) { return Strength(*cell); }))->GetUnits();
+    auto go = [&](int cell) {
+        for (PlayerUnit* unit : strong) {
+            if (!unit->IsHunting) unit->MoveHunt(cell, false, true);
+        }
+    };
     if (auto place = player.HuntBoard()->GetUnitCell(strong.front()->UnitId)) return go(place.cell);
     if (hunting.empty()) return;
-    BoardCellObject& weak = **std::ranges::min_element(hunting, {}, [](const BoardCellObject* cell) { return Strength(*cell); });
+    BoardCellObject& weak =
+        **std::ranges::min_element(hunting, {}, [](const BoardCellObject* cell) { return Strength(*cell); });
     if (Strength(*strong.front()->GetBoardCell()) < Strength(weak)) return;
     for (PlayerUnit* unit : weak.GetUnits()) unit->MoveHome(-1);
     go(-1);

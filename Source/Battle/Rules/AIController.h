@@ -13,6 +13,7 @@ class AIController {
   public:
     explicit AIController(NetPlayer& player);
     void Update();  // once a frame
+    void Shop();    // buys the third of two epic units; no weight chooses it
 
   private:
     static float NextInterval();

@@ -13,6 +13,7 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Session/BanWordController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/UnitTexts.h"
 #include "Data/Tables/Monsters.h"
@@ -22,8 +23,6 @@
 #include "Engine/Log.h"
 #include "Engine/Utf8.h"
 #include "OutGame/SettingController.h"
-#include "Protocol/Commands.h"
-#include "Rpc/Sender.h"
 
 using Table::GameConfig;
 
@@ -49,20 +48,24 @@ void InGameController::GamblingSpawn(const Caller& caller, std::string userId, E
 
 Task<> InGameController::Gamble(Ref<NetPlayer> player, EUnitGradeType grade, int seed) {
     auto gamble = *player->GetGamblingSpawn(grade);
-    inSpawn = true;
-    std::shared_ptr<void> over(nullptr, [this](void*) { inSpawn = false; });
-    if (co_await TryGambling(player, grade, seed, gamble.Percentage, false)) co_return;
+    {
+        InSpawn waiting(*this);
+        if (co_await TryGambling(player, grade, seed, gamble.Percentage, false)) co_return;
+    }
+    constexpr int RefundRoll = 1000;
     float chance = player->Relic().GamblingFailedSelectPointChance;
-    if (chance <= 0 || Well512(static_cast<int>(static_cast<uint32_t>(seed) + 1000)).NextPercentage() > chance) co_return;
+    if (chance <= 0 || Well512(UnitSpawnHelper::Offset(seed, RefundRoll)).NextPercentage() > chance) co_return;
     player->AddSpecialPoint(static_cast<float>(gamble.Cost));
-    if (player->IsLocalPlayer()) InGameMessage::Show("ingame_message_relic_give_selectpoint", InGameMessage::Gain(gamble.Cost));
+    if (!player->IsLocalPlayer()) co_return;
+    InGameMessage::Show("ingame_message_relic_give_selectpoint", InGameMessage::Gain(gamble.Cost));
 }
 
 void InGameController::GamblingReward(const Caller& caller, std::string userId, EUnitGradeType grade, int seed) {
     NetPlayer* player = PlayerContainer::Actor(caller, userId);
     if (!player || !player->GetGamblingSpawn(grade)) return;
     const auto& config = GameConfig::Get();
-    float chance = grade == EUnitGradeType::Epic ? config.GamblingRewardEpicPercentage : config.GamblingRewardLegendPercentage;
+    float chance =
+        grade == EUnitGradeType::Epic ? config.GamblingRewardEpicPercentage : config.GamblingRewardLegendPercentage;
     TryGambling(player, grade, seed, chance, true).Detach();
 }
 
@@ -76,27 +79,32 @@ static Task<> Watch(Task<> wheel) {
     }
 }
 
-Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance, bool isReward) {
+Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance,
+                                         bool isReward) {
     Well512 random(seed);
     const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
     bool won = random.NextPercentage() <= chance, local = player->IsLocalPlayer();
     const auto& lesson = TutorialController::Instance().OnTutorialGamblingSpawn;
     if (local && ClientSession::IsTutorial() && lesson) {
-        if (auto [given, success] = lesson(grade); given) unit = given, won = success;
+        if (auto [given, success] = lesson(grade); given) std::tie(unit, won) = std::pair(given, success);
     }
     float comfort = player->Relic().PlusGamblingFailedBonus;
     bool comforted = !won && comfort > 0 && random.NextPercentage() <= comfort;
-    if (comforted) unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) - 1)), seed);
+    if (comforted) {
+        auto lesser = static_cast<EUnitGradeType>(static_cast<int>(grade) - 1);
+        unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(lesser), seed);
+    }
 
     if (local) {
         co_await Watch(Screens().GambleRolled(grade, won ? unit : nullptr, comforted ? unit : nullptr, isReward));
+        bool vibrates = Screens().Watched() && !SettingController::Kept().IsIgnoreVibe.Get();
+        if (vibrates && (won || comforted)) Service<Device>().Vibrate(Vibration::Normal);
         if (!won) InGameMessage::Show("ingame_message_gambling_failed", InGameMessage::Bad);
-        else if (Screens().Watched() && !SettingController::Kept().IsIgnoreVibe.Get()) Service<Device>().Vibrate(Vibration::Normal);
     }
-    if (won || comforted) {
-        co_await UnitSpawnHelper::SpawnPlayer(*player, unit->Id);
+    if ((won || comforted) && co_await UnitSpawnHelper::SpawnPlayer(*player, unit->Id)) {
         std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*unit);
-        if (won) InGameMessage::ShowPlayerMessage(*player, LocalizationManager::GetText("ingame_message_gambling_spawn", name), true);
+        std::string news = LocalizationManager::GetText("ingame_message_gambling_spawn", name);
+        if (won) InGameMessage::ShowPlayerMessage(*player, news, true);
         else if (local) InGameMessage::Show("ingame_message_relic_give_gambleunit", name);
     }
     auto count = [at = static_cast<size_t>(grade)](auto& counts) { counts.Set(at, counts[at] + 1); };
@@ -116,10 +124,12 @@ void InGameController::MythicalSpawn(const Caller& caller, Ref<NetPlayer> who, i
     const Table::MythicalUnit& recipe = *Table::MythicalUnit::Get(unitId);
 
     auto units = player->Units();  // those in its future place go first
-    std::ranges::stable_partition(units, [&](const PlayerUnit* unit) { return unit->CellIndex == place && !unit->IsHunting; });
+    std::ranges::stable_partition(units,
+                                  [&](const PlayerUnit* unit) { return unit->CellIndex == place && !unit->IsHunting; });
     std::vector<std::pair<PlayerUnit*, int>> taken;  // with the count of its cell
     for (const Table::PlayerUnit* need : recipe.NeedUnits) {
-        auto found = std::ranges::find_if(units, [&](const PlayerUnit* unit) { return unit->UnitId == need->Id && unit->Mine(); });
+        auto found = std::ranges::find_if(
+            units, [&](const PlayerUnit* unit) { return unit->UnitId == need->Id && unit->Mine(); });
         if (found == units.end()) return;
         taken.emplace_back(*found, (*found)->GetBoardCell()->GetCount());
         units.erase(found);
@@ -138,21 +148,26 @@ Task<> InGameController::SpawnMyth(Ref<NetPlayer> player, const Table::MythicalU
     Rpc_ShowMythicalSpawn(recipe.Id, player);
     if (player->IsLocalPlayer()) {
         std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*recipe.Unit);
-        InGameMessage::ShowPlayerMessage(*player, LocalizationManager::GetText("ingame_message_myth_spawn", name), true);
+        InGameMessage::ShowPlayerMessage(*player, LocalizationManager::GetText("ingame_message_myth_spawn", name),
+                                         true);
     }
     Screens().Refresh();
 }
 
 void InGameController::ShowMythicalSpawn(const Caller& caller, int unitId, Ref<NetPlayer> player) {
     const auto* recipe = Table::MythicalUnit::Get(unitId);
-    if (recipe && player && caller.MayActFor(player->UserId.Get())) Screens().MythSpawned(*player, *recipe->Unit, 0).Detach();
+    if (recipe && player && caller.MayActFor(player->UserId.Get())) {
+        Screens().MythSpawned(*player, *recipe->Unit, 0).Detach();
+    }
 }
 
 // ---- shop and challenge ----------------------------------------------------------------------------------------------------
 
 void InGameController::BuyUnitShopSpawn(const Table::PlayerUnit& unit) {
     NetPlayer* player = PlayerContainer::LocalPlayer();
-    if (player && player->SpecialPoint >= static_cast<float>(GameConfig::GetShopCost(unit.Grade))) Rpc_BuyUnitShopSpawn(player, unit.Id);
+    if (player && player->SpecialPoint >= static_cast<float>(GameConfig::GetShopCost(unit.Grade))) {
+        Rpc_BuyUnitShopSpawn(player, unit.Id);
+    }
 }
 
 void InGameController::BuyUnitShopSpawn(const Caller& caller, Ref<NetPlayer> who, int tableDataId) {
@@ -178,26 +193,30 @@ void InGameController::SpawnChallengeMonster(const Caller& caller, Ref<NetPlayer
         return challenge && challenge->SourcePlayer.Get().Get() == player.Get();
     };
     if (std::ranges::any_of(Controllers::GetOrNew<MonsterContainer>().AllBoss(), isHis)) return;
-    UnitSpawnHelper::SpawnMonster(WaveController::Instance()->Wave, row->MonsterId, static_cast<float>(row->Level), player->PlayerIndex, [=](Monster& boss) {
-        static_cast<ChallengeMonster&>(boss).SetUpChallenge(*player, *row);
-    }).Detach();
+    CallChallengeBoss(player, *row).Detach();
+}
+
+Task<> InGameController::CallChallengeBoss(Ref<NetPlayer> player, const Table::ChallengeMonster& row) {
+    auto setUp = [player, &row](Monster& boss) { dynamic_cast<ChallengeMonster&>(boss).SetUpChallenge(*player, row); };
+    auto level = static_cast<float>(row.Level);
+    co_await UnitSpawnHelper::SpawnMonster(WaveController::Instance()->Wave, row.MonsterId, level, player->PlayerIndex,
+                                           setUp);
+    Screens().Refresh();
 }
 
 // ---- messages and notices --------------------------------------------------------------------------------------------------
 
 void InGameController::Message(const Caller& caller, std::string message) {
     static const std::regex OtherTags("<(?!/color>|color=#[0-9a-fA-F]{6,8}>)");  // another peer may colour its words, no more
-    Screens().Message(caller.local ? message : std::regex_replace(message, OtherTags, "&lt;"));
+    Screens().Message(caller.local ? message : std::regex_replace(Utf8::Clean(message), OtherTags, "&lt;"));
 }
 
 void InGameController::Animation(const Caller&, std::string text, EPointType type, int givePoint) {
-    if (!IsEnd) InGameAnimation::ShowClear(std::move(text), type, givePoint);
+    if (!IsEnd && givePoint >= 0) InGameAnimation::ShowClear(Utf8::Clean(text), type, givePoint);
 }
 
 Task<> InGameController::Try_Rpc_InGameChat(std::string message) {
-    auto reply = co_await Send(Role_CheckContent{message});
-    if (!reply.Ok()) co_return;
-    if (!reply.data.pass) message = reply.data.content;
+    message = co_await BanWordController::CheckAndConvertBanWord(message);
     if (message.empty()) Log::Info("审核后的聊天消息为空，不同步");
     else Rpc_InGameChat(PlayerContainer::LocalPlayer(), message);
 }
@@ -206,26 +225,34 @@ void InGameController::Chat(const Caller& caller, Ref<NetPlayer> player, std::st
     if (player && caller.MayActFor(player->UserId.Get())) Screens().Chat(*player, Utf8::Clean(message));
 }
 
-void InGameController::NoticeLottoSpawn(const Caller& caller, Ref<NetPlayer> player, EUnitGradeType grade, float percentage) {
-    if (!player || !caller.MayActFor(player->UserId.Get()) || (grade != EUnitGradeType::Epic && grade != EUnitGradeType::Legend)) return;
+void InGameController::NoticeLottoSpawn(const Caller& caller, Ref<NetPlayer> player, EUnitGradeType grade,
+                                        float percentage) {
+    if (!player || !caller.MayActFor(player->UserId.Get()) || !(percentage >= 0 && percentage <= 100)) return;
+    if (grade != EUnitGradeType::Epic && grade != EUnitGradeType::Legend) return;
     if (ClientSession::IsTutorialB() && !player->IsLocalPlayer()) return;
-    InGameAnimation::Show([=]() -> Task<> { if (player) co_await Screens().LuckySpawned(*player, grade, percentage); }, PopupPriority::LottoSpawn);
+    auto banner = [=]() -> Task<> { if (player) co_await Screens().LuckySpawned(*player, grade, percentage); };
+    InGameAnimation::Show(banner, PopupPriority::LottoSpawn);
 }
 
-void InGameController::NoticeMissionClear(const Caller& caller, Ref<NetPlayer> player, int missionTableId, int point, int specialPoint, int plusSpecialPoint) {
+void InGameController::NoticeMissionClear(const Caller& caller, Ref<NetPlayer> player, int missionTableId, int point,
+                                          int specialPoint, int plusSpecialPoint) {
     const auto* mission = Table::Mission::Get(missionTableId);
     if (!mission || !player || !player->IsLocalPlayer() || !caller.MayActFor(player->UserId.Get())) return;
     auto show = [&](EPointType type, int count, PopupPriority priority) {
-        if (count > 0) InGameAnimation::Show([=] { return Screens().MissionCleared(*mission, type, count, plusSpecialPoint); }, priority);
+        if (count <= 0 || plusSpecialPoint < 0) return;
+        InGameAnimation::Show([=] { return Screens().MissionCleared(*mission, type, count, plusSpecialPoint); },
+                              priority);
     };
     show(EPointType::Point, point, PopupPriority::OtherMissionClear);
     show(EPointType::SpecialPoint, specialPoint, PopupPriority::MissionClear);
 }
 
-void InGameController::NoticeDungeonReward(const Caller& caller, Ref<NetPlayer> player, int point, int specialPoint, int plusSpecialPoint) {
+void InGameController::NoticeDungeonReward(const Caller& caller, Ref<NetPlayer> player, int point, int specialPoint,
+                                           int plusSpecialPoint) {
     if (!player || !player->IsLocalPlayer() || !caller.MayActFor(player->UserId.Get())) return;
     auto show = [&](EPointType type, int count, int plus, PopupPriority priority) {
-        if (count > 0) InGameAnimation::Show([=] { return Screens().DungeonRewarded(type, count, plus); }, priority);
+        if (count <= 0 || plus < 0) return;
+        InGameAnimation::Show([=] { return Screens().DungeonRewarded(type, count, plus); }, priority);
     };
     show(EPointType::Point, point, 0, PopupPriority::NoticePoint);
     show(EPointType::SpecialPoint, specialPoint, plusSpecialPoint, PopupPriority::NoticeSpecialPoint);

@@ -11,6 +11,7 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/ClientSession.h"
 #include "Data/Well512.h"
+#include "Engine/Draw/Graphic.h"
 
 namespace {
 
@@ -26,6 +27,27 @@ void ShowLoss(BoardCellObject& cell, int before) {
     BoardController::DespawnBoardCell(cell, before);
     if (before < 2) Screens().HideUnitInformation();
     else Screens().RefreshSelection();
+}
+
+// For a unit that was sold: coins for a common one, and by a relic's luck a special point on top; else special points.
+void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const BoardCellObject& cell) {
+    constexpr int PartOfSummon = 5;
+    bool coins = sale.Grade == EUnitGradeType::Common;
+    int amount = sale.GiveSpecialPoint > 0 ? sale.GiveSpecialPoint : player.GetSpawnCost() / PartOfSummon;
+    float chance = coins ? player.Relic().PlusSellBonusPercentage : 0;
+    int bonus = chance > 0 && random.NextPercentage() <= chance;
+    if (coins) player.AddPoint(static_cast<float>(amount));
+    player.AddSpecialPoint(static_cast<float>(coins ? bonus : amount));
+    if (!player.IsLocalPlayer()) return;
+
+    auto tell = [&](std::string_view textKey, EPointType type, int count) {
+        if (count <= 0) return;
+        InGameMessage::Show(textKey, InGameMessage::Gain(count));
+        Screens().ShowGain(cell.GetCenterPosition(), type, static_cast<float>(count));
+    };
+    if (coins) tell("ingame_message_sell_coin", EPointType::Point, amount);
+    else tell("ingame_message_sell", EPointType::SpecialPoint, amount);
+    tell("ingame_message_sell_relic", EPointType::SpecialPoint, bonus);
 }
 
 }  // namespace
@@ -62,7 +84,8 @@ void BoardController::Upgrade(const Caller& caller, std::string userId, int cell
     EUnitGradeType grade = units[0]->TableData().Grade;
     if (grade > EUnitGradeType::Epic || !std::ranges::all_of(units, &PlayerUnit::Mine)) return;
 
-    const auto* merged = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) + 1)), seed);
+    const auto* merged = RandomExtensions::Random(
+        Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) + 1)), seed);
     const auto& lesson = TutorialController::Instance().OnTutorialUpgradeSpawn;
     if (player->IsLocalPlayer() && ClientSession::IsTutorial() && lesson) {
         if (const auto* given = lesson(grade)) merged = given;
@@ -86,20 +109,9 @@ void BoardController::Sell(const Caller& caller, std::string userId, int cellInd
     UnitSpawnHelper::DespawnPlayer(*unit);
 
     bool local = player->IsLocalPlayer();
-    Well512 random(static_cast<int>(static_cast<uint32_t>(seed) + 1));
-    if (random.NextPercentage() <= sale->Percentage) {
-        bool coins = sale->Grade == EUnitGradeType::Common;
-        int amount = sale->GiveSpecialPoint > 0 ? sale->GiveSpecialPoint : player->GetSpawnCost() / 5;
-        float chance = coins ? player->Relic().PlusSellBonusPercentage : 0;
-        int bonus = chance > 0 && random.NextPercentage() <= chance;
-        if (coins) player->AddPoint(static_cast<float>(amount));
-        player->AddSpecialPoint(static_cast<float>(coins ? bonus : amount));
-        if (local) {
-            if (amount > 0) InGameMessage::Show(coins ? "ingame_message_sell_coin" : "ingame_message_sell", InGameMessage::Gain(amount));
-            if (bonus) InGameMessage::Show("ingame_message_sell_relic", InGameMessage::Gain(bonus));
-            if (amount > 0) Screens().ShowGain(cell->GetCenterPosition(), coins ? EPointType::Point : EPointType::SpecialPoint, static_cast<float>(amount));
-            if (bonus) Screens().ShowGain(cell->GetCenterPosition(), EPointType::SpecialPoint, 1);
-        }
+    Well512 random(UnitSpawnHelper::Offset(seed, 1));
+    if (random.NextPercentage() <= sale->Percentage + player->Relic().PlusSellPercentage) {
+        Pay(*player, *sale, random, *cell);
     } else if (local) {
         InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
     }
@@ -114,7 +126,8 @@ void BoardController::Sell(const Caller& caller, std::string userId, int cellInd
 
 void BoardController::Hunt(const Caller& caller, Ref<NetPlayer> who, int cellIndex) {
     NetPlayer* player = PlayerContainer::Actor(caller, who);
-    BoardCellObject* cell = player && player->HuntBoard() ? player->Board()->GetBoardCell(cellIndex) : nullptr;
+    if (!player || !player->HuntBoard() || !InGameController::Instance()->HasDungeon()) return;
+    BoardCellObject* cell = player->Board()->GetBoardCell(cellIndex);
     PlayerUnit* unit = cell ? cell->GetUnit() : nullptr;
     if (!unit || !unit->CanMove()) return;
     int before = cell->GetCount();
@@ -137,7 +150,9 @@ void BoardController::ExitHunt(const Caller& caller, Ref<NetPlayer> who, int cel
 }
 
 void BoardController::AllUnitReturnHome(NetPlayer& player) {
-    for (PlayerUnit* unit : player.Units()) if (unit->IsHunting) CameHome(*unit);
+    for (PlayerUnit* unit : std::vector(player.Units())) {
+        if (unit->IsHunting) CameHome(*unit);
+    }
 }
 
 // ---- moving ----------------------------------------------------------------------------------------------------------------
@@ -151,6 +166,28 @@ void BoardController::MoveAndSwap(BoardCellObject& cell, BoardCellObject& other,
     if (cell.Board->BoardIndex != 0) return;
     cell.Board->HideCombineFlag();
     Instance()->MarkRecipe().Detach();
+}
+
+void BoardController::StartPickBoard(const BoardCellObject& cell, Vec2 at) {
+    constexpr int OverAll = 200;
+    for (const PlayerUnit* unit : cell.GetUnits()) {
+        Node& figure = unit->SceneNode();
+        auto* group = figure.Get<SortingGroup>();
+        if (!group) group = &figure.Add<SortingGroup>();
+        group->sorting.order = OverAll;
+        group->atRoot = true;
+        group->SetEnabled(true);
+        figure.SetWorldPosition(at + Vec2(unit->SlotOffset.Get()));
+    }
+}
+
+void BoardController::EndPickBoard(const BoardCellObject& cell) {
+    for (const PlayerUnit* unit : cell.GetUnits()) {
+        auto* group = unit->SceneNode().Get<SortingGroup>();
+        if (!group) continue;
+        group->SetEnabled(false);
+        unit->SceneNode().SetPosition(Vec2(0, 0));
+    }
 }
 
 Task<> BoardController::MarkRecipe() {

@@ -8,10 +8,11 @@ class BoardCellObject;
 class BoardController final : public NetController<BoardController> {
   public:
     // By the cell; the player's own peer does it. Numbered in this order on the wire.
-    Call<std::string, int, int> Rpc_Upgrade{this, &BoardController::Upgrade, From::Any};  // a full cell becomes one unit of the next grade
-    Call<std::string, int, int> Rpc_Sell{this, &BoardController::Sell, From::Any};        // one unit
-    Call<Ref<NetPlayer>, int> Rpc_Hunt{this, &BoardController::Hunt, From::Any};          // one unit
-    Call<Ref<NetPlayer>, int> Rpc_ExitHunt{this, &BoardController::ExitHunt, From::Any};  // all of a cell of the hunt board
+    // A full cell becomes one unit of the next grade; one unit is sold, or goes hunting; all of a hunt's cell come home.
+    Call<std::string, int, int> Rpc_Upgrade{this, &BoardController::Upgrade, From::Any};
+    Call<std::string, int, int> Rpc_Sell{this, &BoardController::Sell, From::Any};
+    Call<Ref<NetPlayer>, int> Rpc_Hunt{this, &BoardController::Hunt, From::Any};
+    Call<Ref<NetPlayer>, int> Rpc_ExitHunt{this, &BoardController::ExitHunt, From::Any};
 
     void SetUp();  // when all players are there
 
@@ -20,9 +21,15 @@ class BoardController final : public NetController<BoardController> {
     void OnSell(BoardCellObject& cell);
     void OnHunt(BoardCellObject& cell);
 
-    static void MoveAndSwap(BoardCellObject& cell, BoardCellObject& other, bool isTeleport = false);  // all of both, if all can move
-    static void DespawnBoardCell(BoardCellObject& cell, int count);  // units have left it: keeps a cell full that was. The count before
+    // All units of both, if all can move.
+    static void MoveAndSwap(BoardCellObject& cell, BoardCellObject& other, bool isTeleport = false);
+    // Units have left a cell that had so many: if it was full, another one fills it up.
+    static void DespawnBoardCell(BoardCellObject& cell, int count);
     static void AllUnitReturnHome(NetPlayer& player);
+
+    // Only the figures, and only on this screen: they hang at a finger, over all others, until they are put back.
+    static void StartPickBoard(const BoardCellObject& cell, Vec2 at);
+    static void EndPickBoard(const BoardCellObject& cell);
 
   private:
     void Upgrade(const Caller& caller, std::string userId, int cellIndex, int seed);

@@ -7,6 +7,20 @@
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Monsters.h"
+#include "Data/Tables/Waves.h"
+
+const Table::HuntMonster* InGameController::DungeonTable() const { return Table::HuntMonster::Get(DungeonTableDataId); }
+
+std::vector<const Table::HuntMonster*> InGameController::DungeonTables() const {
+    std::vector<const Table::HuntMonster*> steps;
+    if (!HasDungeon()) return steps;
+    for (const auto* step = Table::HuntMonster::Get(WaveGroupTable().Id, 0); step; step = step->Next) {
+        steps.push_back(step);
+    }
+    return steps;
+}
+
+bool InGameController::IsEndDungeon() const { return !DungeonTable() || !DungeonTable()->Next; }
 
 void InGameController::StartDungeonMonster(int huntId) {
     DungeonTableDataId = huntId;
@@ -21,10 +35,9 @@ void InGameController::ClearDungeonMonster() {
 }
 
 int InGameController::GetWinPlayerIndex() const {
-    int seat = 0;
-    int64_t most = 0;
-    for (const auto& deal : DealMeterMap.Get()) if (deal.value > most) seat = deal.key, most = deal.value;
-    return seat;
+    auto deals = DealMeterMap.Get();  // of equals, the one who hit first
+    auto most = std::ranges::max_element(deals, {}, [](const auto& deal) { return deal.value; });
+    return most == deals.end() ? 0 : most->key;
 }
 
 void InGameController::OnDeadHuntMonster(HuntMonster& monster) {
@@ -32,7 +45,9 @@ void InGameController::OnDeadHuntMonster(HuntMonster& monster) {
     int winner = GetWinPlayerIndex();
     const NetPlayer* local = PlayerContainer::LocalPlayer();
     InGameMessage::Show("ingame_message_clear_dungeon");
-    if (local && local->PlayerIndex == winner) InGameMessage::Show("ingame_message_clear_dungeon_bonus", InGameMessage::Gain(1));
+    if (local && local->PlayerIndex == winner) {
+        InGameMessage::Show("ingame_message_clear_dungeon_bonus", InGameMessage::Gain(1));
+    }
 
     const Table::HuntMonster& row = *Table::HuntMonster::Get(monster.HuntTableId);
     if (monster.Mine()) {
@@ -44,7 +59,9 @@ void InGameController::OnDeadHuntMonster(HuntMonster& monster) {
         }
     }
     Screens().PlayPlusCoinEffect(static_cast<float>(row.GiveSpecialPoint));
-    auto gain = [&](EPointType type, int count) { if (count > 0) Screens().ShowGain(monster.CenterPosition(), type, static_cast<float>(count)); };
+    auto gain = [&](EPointType type, int count) {
+        if (count > 0) Screens().ShowGain(monster.CenterPosition(), type, static_cast<float>(count));
+    };
     gain(EPointType::Point, row.GivePoint);
     gain(EPointType::SpecialPoint, row.GiveSpecialPoint);
     gain(EPointType::SelectPoint, row.GiveSelectPoint);

@@ -8,10 +8,12 @@
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/SignedMyth.h"
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/BattleObjects.h"
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Session/GameSession.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Battle.h"
@@ -27,6 +29,22 @@
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/PlatformController.h"
 
+namespace {
+
+constexpr float ForCompanyOfBeginner = 200;               // coins
+constexpr float FirstWaveDelay = 5, FirstLessonDelay = 3;  // game seconds
+constexpr float SpeedCooltime = 3;                        // real seconds
+
+// What a player who comes back has missed.
+void ShowAsFound(const InGameController& match) {
+    for (BoardCellObject* cell : match.GetMyBoard()->GetAllBoardCell()) {
+        if (cell->IsFull()) cell->GetUnit()->UpdateMergable();
+    }
+    if (match.HasDungeon() && match.IsClearDungeon()) Screens().ClearHunt();
+}
+
+}  // namespace
+
 // ---- its life on this peer -------------------------------------------------------------------------------------------------
 
 void InGameController::OnCreate() {
@@ -35,6 +53,7 @@ void InGameController::OnCreate() {
 }
 
 void InGameController::OnStart(bool) {
+    speedApplied = IsFastMode;  // who comes back into a fast match starts fast
     ApplySpeed();
     if (!Mine() || !HasDungeon() || DungeonTableDataId > 0) return;
     if (const auto* first = Table::HuntMonster::Get(WaveGroupTable().Id, 0)) DungeonTableDataId = first->Id;
@@ -44,16 +63,16 @@ void InGameController::OnStart(bool) {
 void InGameController::OnRelease() {
     NetController::OnRelease();
     ResourceAsset::FreeInstance(map);
+    const GameSession* session = GameSession::Current();
+    if (!session || !session->IsLost()) AbandonFinish();  // a result is reported without the relay, too
 }
 
 Task<> InGameController::Run(bool isReconnect) {
     try {
         co_await Until(ClientSession::IsInitialized);
         co_await StartGame(isReconnect);
-        if (!isReconnect) PlayerContainer::AddNewbeePoint(200);
-        else if (BoardObject* board = PlayerContainer::LocalBoard()) {
-            for (BoardCellObject* cell : board->GetAllBoardCell()) if (cell->IsFull()) cell->GetUnit()->UpdateMergable();
-        }
+        if (isReconnect) Log::Guard("the way back into a match", [this] { ShowAsFound(*this); });
+        else PlayerContainer::AddNewbeePoint(ForCompanyOfBeginner);
     } catch (const std::exception& error) {
         Log::Error("InGameController 初始化错误 : {}", error.what());
         GameErrorHandler::ShowInGameNetworkError();
@@ -65,7 +84,7 @@ Task<> InGameController::StartGame(bool isReconnect) {
     if (!isReconnect) {
         IsRunning = true;
         StartTimestamp = DateTime::UtcNow().UnixSeconds() % 86400;
-        WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? 3 : 5);
+        WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? FirstLessonDelay : FirstWaveDelay);
     }
     SignedMyth::Set(0);
     auto& players = Controllers::GetOrNew<PlayerContainer>();
@@ -78,7 +97,8 @@ Task<> InGameController::StartGame(bool isReconnect) {
     }
     ReadyPlayers();
     co_await InitializePage(isReconnect);
-    if (!ClientSession::IsTutorial()) map->ShowGate();
+    if (ClientSession::IsTutorial()) TutorialController::Instance().TryStartTutorial();
+    else map->ShowGate();
     IsStarted = true;
 }
 
@@ -104,7 +124,11 @@ struct Supply {  // of bodies; units that share one share its pool
     }
     Task<> Load() const {
         std::vector<Task<>> all;
-        if (Screens().Watched()) for (const auto& [body, count] : counts) all.push_back(ResourceAsset::PreInstantiateAssetAsync(body, count));
+        if (Screens().Watched()) {
+            for (const auto& [body, count] : counts) {
+                all.push_back(ResourceAsset::PreInstantiateAssetAsync(body, count));
+            }
+        }
         return WhenAll(std::move(all));
     }
 };
@@ -120,9 +144,14 @@ Supply WhatIsNeeded(bool isReconnect) {
         int mode = ClientSession::Config().gameMode;
         if (mode == TutorialB1) supply.Add({"Monster/monster_1011"}, each(80));
         if (mode == TutorialB2) supply.Add({"Monster/monster_1012"}, each(80));
-        if (mode == ::TutorialB3) supply.Add(AddressListContainer::TutorialB3(), each(80)), supply.Add(TutorialB3Boss(), each(2)), supply.Add({"Player/player_unit_5104"}, each(1));
+        if (mode == ::TutorialB3) {
+            supply.Add(AddressListContainer::TutorialB3(), each(80));
+            supply.Add(TutorialB3Boss(), each(2));
+            supply.Add({"Player/player_unit_5104"}, each(1));
+        }
     } else if (!ClientSession::IsTutorial()) {
-        supply.Add(PlayerUnitTemplates(), [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
+        supply.Add(PlayerUnitTemplates(),
+                   [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
         auto monsters = ClientSession::WaveGroup() == 1 ? NomalMonsters() : HardMonsters();
         supply.Add(monsters, [&](const std::string& address) { return address == monsters.front() ? 100 : 30; });
     }
@@ -133,7 +162,9 @@ Supply WhatIsNeeded(bool isReconnect) {
 
 Task<> InGameController::InitializePage(bool isReconnect) {
     HandleMasterClient();
-    if (const NetPlayer* other = PlayerContainer::OtherPlayer(); other && other->IsAIPlayer()) BattleReports::FirstGame(true);
+    if (const NetPlayer* other = PlayerContainer::OtherPlayer(); other && other->IsAIPlayer()) {
+        BattleReports::FirstGame(true);
+    }
     std::vector<Task<>> steps{WhatIsNeeded(isReconnect).Load()};
     if (!isReconnect && !ClientSession::IsTutorial()) {
         if (Screens().Watched()) Loading::ForceHide();
@@ -155,8 +186,9 @@ Task<> InGameController::InitializePage(bool isReconnect) {
 // The more experienced player's device carries the match.
 void InGameController::HandleMasterClient() {
     NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
-    if (!PlatformController::CheckSwitch("room_adjust") || !local || local->HadTransferMaster || Runner().GetMode() != SessionMode::Shared ||
-        !Runner().Host() || !other || local->Level >= other->Level) return;
+    if (!PlatformController::CheckSwitch("room_adjust") || !local || local->HadTransferMaster) return;
+    if (Runner().GetMode() != SessionMode::Shared || !Runner().Host() || !other || local->Level >= other->Level) return;
+    Log::Info("will transfer master client to {}", other->NickName.Get());
     isRequestMasterClient = true;
     local->HadTransferMaster = true;
 }
@@ -165,10 +197,12 @@ void InGameController::Tick() {
     if (!IsStarted) return;
     GameTimer += NetworkRunnerExtensions::DeltaTime(Runner());
     if (std::exchange(isRequestMasterClient, false)) {
-        for (PlayerId player : Runner().Players()) if (player != Runner().Local()) Runner().SetMaster(player);
-        hadTransferMasterClient = true;
+        Log::Info("do transfer master client");
+        for (PlayerId player : Runner().Players()) {
+            if (player != Runner().Local()) Runner().SetMaster(player);
+        }
     }
-    if (HasDungeon() && !hadTransferMasterClient && !IsEnd) DriveDungeon();
+    if (HasDungeon() && Mine() && !IsEnd) DriveDungeon();  // who has handed it over may get it back
 }
 
 void InGameController::DriveDungeon() {
@@ -178,8 +212,10 @@ void InGameController::DriveDungeon() {
         StartDungeonMonster(DungeonTableDataId);
     }
     if (DungeonTableDataId <= 0) return;
-    if (DungeonTimer->IsExpired()) GameFinish({.Wave = WaveController::Instance()->GetWaveCnt(), .Reason = EGameOverReason::Dungeon});
-    else DungeonTimer.Edit([&](TavrinTimer& timer) { timer.UpdateOrExpired(Runner()); });
+    if (!DungeonTimer->IsExpired()) {
+        return DungeonTimer.Edit([&](TavrinTimer& timer) { timer.UpdateOrExpired(Runner()); });
+    }
+    GameFinish({.Wave = WaveController::Instance()->GetWaveCnt(), .Reason = EGameOverReason::Dungeon});
 }
 
 void InGameController::Frame() {
@@ -202,7 +238,9 @@ int InGameController::DeadCount() const {
     if (ClientSession::IsTutorial()) return ClientSession::IsTutorialB() ? 100 : 50;
     return Table::GameConfig::Get().DeadCount + PlayerContainer::GetDeadCount();
 }
-bool InGameController::IsGameOver() const { return Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= DeadCount(); }
+bool InGameController::IsGameOver() const {
+    return Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= DeadCount();
+}
 
 // The player before the screen always has the first board and path, the other one the last.
 template <class T>
@@ -250,39 +288,51 @@ void InGameController::OnSpawnedUnit(UnitBase& unit) {
     Mission::CheckMission(EMissionCheckType::WaveCount);
 }
 
-void InGameController::OnDeadUnit(UnitBase& unit) { if (ClientSession::IsRunning() && ClientSession::IsInitialized()) RefreshBoard(unit); }
+void InGameController::OnDeadUnit(UnitBase& unit) {
+    if (auto* monster = dynamic_cast<Monster*>(&unit)) Controllers::GetOrNew<MonsterContainer>().Forget(*monster);
+    if (ClientSession::IsRunning() && ClientSession::IsInitialized()) RefreshBoard(unit);
+}
 
 void InGameController::OnDeadMonster(Monster& monster) {
     if (!ClientSession::IsRunning() || IsEnd) return;
     Screens().RefreshTopDisplay();
     const Table::Monster& row = monster.TableData();
-    const Table::Wave& wave = monster.WaveTableData();
     if (monster.Mine() && row.IsBoss) {
         BattleReports::KillBoss(row.Id);
         ++KillBossCount;
     }
-    if (!row.IsBoss || !row.IsWave) {
-        float point = wave.KillPoint * (ClientSession::IsTutorial() ? 2.0f : 1.0f);
-        PlayerContainer::AddKillPoint(point);
-        return Screens().PlayPlusPointEffect(point);
-    }
-    PlayerContainer::AddKillPoint(wave.KillPoint);
-    PlayerContainer::AddSpecialPoint(wave.KillSpecialPoint);
-    Screens().ShowGain(monster.CenterPosition(), EPointType::Point, wave.KillPoint);
-    Screens().ShowGain(monster.CenterPosition(), EPointType::SpecialPoint, wave.KillSpecialPoint);
-
-    WaveController& waves = *WaveController::Instance();
-    bool quick = waves.OnBossDead();
-    if (waves.HasBoss()) return;
-    InGameAnimation::ShowClear(LocalizationManager::GetText("ingame_boss_clear"), EPointType::SpecialPoint, ToWhole<int>(wave.KillSpecialPoint));
-    Screens().ShowBossTimer(false);
-    if (!quick) return;
-    float reward = Table::GameConfig::Get().BossFastClearGiveReward;
-    Screens().PlayPlusCoinEffect(reward);
-    InGameAnimation::ShowQuickKill(LocalizationManager::GetText("ingame_boss_clear_bonus"), EPointType::SpecialPoint, ToWhole<int>(reward));
+    if (row.IsBoss && row.IsWave) return OnDeadWaveBoss(monster);
+    float point = monster.WaveTableData().KillPoint * (ClientSession::IsTutorial() ? 2.0f : 1.0f);
+    PlayerContainer::AddKillPoint(point);
+    Screens().PlayPlusPointEffect(point);
 }
 
-void InGameController::AddDeal(int playerIndex, int64_t damage) { DealMeterMap.Set(playerIndex, GetDeal(playerIndex) + damage); }
+void InGameController::OnDeadWaveBoss(Monster& boss) {
+    const Table::Wave& wave = boss.WaveTableData();
+    WaveController& waves = *WaveController::Instance();
+    waves.OnBossDead();
+    PlayerContainer::AddKillPoint(wave.KillPoint);
+    PlayerContainer::AddSpecialPoint(wave.KillSpecialPoint);
+    Screens().ShowGain(boss.CenterPosition(), EPointType::Point, wave.KillPoint);
+    Screens().ShowGain(boss.CenterPosition(), EPointType::SpecialPoint, wave.KillSpecialPoint);
+    if (waves.HasBoss()) return;
+
+    std::string title = LocalizationManager::GetText("ingame_boss_clear");
+    InGameAnimation::ShowClear(title, EPointType::SpecialPoint, ToWhole<int>(wave.KillSpecialPoint));
+    Screens().ShowBossTimer(false);
+    if (waves.IsQukckKillBoss) PlayQuckKillPoint();  // the host's word: elsewhere the next countdown has begun already
+}
+
+void InGameController::PlayQuckKillPoint() {
+    float reward = Table::GameConfig::Get().BossFastClearGiveReward;
+    Screens().PlayPlusCoinEffect(reward);
+    std::string title = LocalizationManager::GetText("ingame_boss_clear_bonus");
+    InGameAnimation::ShowQuickKill(title, EPointType::SpecialPoint, ToWhole<int>(reward));
+}
+
+void InGameController::AddDeal(int playerIndex, int64_t damage) {
+    DealMeterMap.Set(playerIndex, GetDeal(playerIndex) + damage);
+}
 
 // ---- speed and pause -------------------------------------------------------------------------------------------------------
 
@@ -293,7 +343,8 @@ void InGameController::ApplySpeed() {
 
 // Whoever comes back to a battle that he plays alone finds it standing still for a moment.
 void InGameController::OnAppFocus() {
-    if (!ClientSession::IsRunning() || !IsRunning || IsEnd || Runner().GetMode() != SessionMode::Single || ClientSession::IsTutorial()) return;
+    if (!ClientSession::IsRunning() || !IsRunning || IsEnd) return;
+    if (Runner().GetMode() != SessionMode::Single || ClientSession::IsTutorial()) return;
     Runner().Pause(true);
     Loop().SetTimeScale(0);
     paused.End();
@@ -305,7 +356,9 @@ void InGameController::OnAppFocus() {
 }
 
 void InGameController::InGamePause(const Caller& caller, PlayerId player, bool pause) {
-    if (pause && caller.player != player) return;
+    if (isGameFinish) return;
+    if (pause ? caller.player != player || pausedBy : pausedBy != player) return;  // one pause at a time
+    pausedBy = pause ? std::optional(player) : std::nullopt;
     paused.End();
     if (!pause) {
         Screens().Wait(-1);
@@ -324,20 +377,35 @@ void InGameController::InGamePause(const Caller& caller, PlayerId player, bool p
 
 void InGameController::ChangeGameSpeed() {
     EventManager::emit(GlobalSignal::Event_InGameAnyUI);
-    if (FastModeCooltimeTimer->Running() && !FastModeCooltimeTimer->Expired(Runner())) return InGameMessage::Show("ingame_message_retry");
+    if (FastModeCooltimeTimer->Running() && !FastModeCooltimeTimer->Expired(Runner())) {
+        return InGameMessage::Show("ingame_message_retry");
+    }
     Rpc_ChangeGameSpeed(!IsFastMode);
 }
 
-void InGameController::SpeedChanged(const Caller&, bool isFastMode) {
-    FastModeCooltimeTimer = TickTimer::After(Runner(), 3);
-    if (std::exchange(speedApplied, isFastMode) == isFastMode) return;
+// The timers that run end at the same moment of play.
+static void OnChangeTimeScale(const Runner& runner, bool faster) {
+    auto change = [&](Net<NetTickTimer>& timer) {
+        timer.Edit([&](NetTickTimer& value) { value.ChangeTimeScale(runner, faster); });
+    };
+    for (IActor* actor : Controllers::GetOrNew<ActorContainer>().All()) {
+        if (auto* unit = dynamic_cast<PlayerUnit*>(actor)) {
+            change(unit->MovingTimer);
+        } else if (auto* monster = dynamic_cast<Monster*>(actor)) {
+            change(monster->DestroyTimer);
+            change(monster->SpawnTimer);
+        }
+    }
+}
+
+void InGameController::SpeedChanged(const Caller& caller, bool isFastMode) {
+    const NetPlayer* asker = Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(caller.user);
+    if (!asker || !asker->HasVVIP) return;  // it comes with the subscription
+    if (isGameFinish || std::exchange(speedApplied, isFastMode) == isFastMode) return;
+    FastModeCooltimeTimer = TickTimer::After(Runner(), SpeedCooltime);
     IsFastMode = isFastMode;
     InGameMessage::Show(isFastMode ? "ingame_message_fast_speed" : "ingame_message_noraml_speed");
-    ApplySpeed();
-    for (IActor* actor : Controllers::GetOrNew<ActorContainer>().All()) {  // what runs ends at the same moment of play
-        auto change = [&](Net<NetTickTimer>& timer) { timer.Edit([&](NetTickTimer& value) { value.ChangeTimeScale(Runner(), isFastMode); }); };
-        if (auto* unit = dynamic_cast<PlayerUnit*>(actor)) change(unit->MovingTimer);
-        if (auto* monster = dynamic_cast<Monster*>(actor)) change(monster->DestroyTimer), change(monster->SpawnTimer);
-    }
+    if (!pausedBy) ApplySpeed();
+    OnChangeTimeScale(Runner(), isFastMode);
     Screens().Refresh();
 }

@@ -10,7 +10,7 @@ class HuntMonster;
 class Monster;
 class PlayerContainer;
 class UnitBase;
-namespace Table { struct HuntMonster; struct MythicalUnit; struct WaveGroup; }
+namespace Table { struct ChallengeMonster; struct HuntMonster; struct MythicalUnit; struct WaveGroup; }
 
 enum class EGameOverReason { None, Wave, Boss, Challenge, Dungeon };
 
@@ -63,11 +63,14 @@ class InGameController final : public NetController<InGameController> {
     Call<Ref<NetPlayer>, int> Rpc_BuyUnitShopSpawn{this, &InGameController::BuyUnitShopSpawn, From::Any};
     Call<Ref<NetPlayer>, int> Rpc_SpawnChallengeMonster{this, &InGameController::SpawnChallengeMonster, From::Any};
     Call<std::string> Rpc_InGameMessage{this, &InGameController::Message, From::Any};
-    Call<std::string, EPointType, int> Rpc_InGameAnimation{this, &InGameController::Animation, From::Any};
+    Call<std::string, EPointType, int> Rpc_InGameAnimation{this, &InGameController::Animation, From::Host};
     Call<Ref<NetPlayer>, std::string> Rpc_InGameChat{this, &InGameController::Chat, From::Any};
-    Call<Ref<NetPlayer>, EUnitGradeType, float> Rpc_NoticeLottoSpawn{this, &InGameController::NoticeLottoSpawn, From::Any};
-    Call<Ref<NetPlayer>, int, int, int, int> Rpc_NoticeMissionClear{this, &InGameController::NoticeMissionClear, From::Any};
-    Call<Ref<NetPlayer>, int, int, int> Rpc_NoticeDungeonReward{this, &InGameController::NoticeDungeonReward, From::Any};
+    Call<Ref<NetPlayer>, EUnitGradeType, float> Rpc_NoticeLottoSpawn{this, &InGameController::NoticeLottoSpawn,
+                                                                     From::Any};
+    Call<Ref<NetPlayer>, int, int, int, int> Rpc_NoticeMissionClear{this, &InGameController::NoticeMissionClear,
+                                                                    From::Any};
+    Call<Ref<NetPlayer>, int, int, int> Rpc_NoticeDungeonReward{this, &InGameController::NoticeDungeonReward,
+                                                                From::Any};
     Call<bool> Rpc_ChangeGameSpeed{this, &InGameController::SpeedChanged, From::Any};
     Call<std::string, int> Rpc_SpawnPlayerCheat{this, &InGameController::RefuseCheat, From::Any};
     Call<int, int> Rpc_SpawnMonsterCheat{this, &InGameController::RefuseCheat, From::Any};
@@ -80,6 +83,9 @@ class InGameController final : public NetController<InGameController> {
     bool IsGameOver() const;
     bool HasDungeon() const;
     bool IsClearDungeon() const { return DungeonTableDataId < 1; }
+    bool IsEndDungeon() const;                       // no step follows the present one
+    const Table::HuntMonster* DungeonTable() const;  // the present step; null when all are cleared
+    std::vector<const Table::HuntMonster*> DungeonTables() const;
     bool IsFinished() const { return isGameFinish; }  // its end is under way on this peer
 
     // ---- by seat
@@ -119,6 +125,7 @@ class InGameController final : public NetController<InGameController> {
     void GameFinish(NetGameFinishContext context);  // by whoever sees it first; the others follow
     Task<> GameFinishPrepare();                      // stops the battle without a result
     static Task<> GoToLobby();
+    static void AbandonFinish();  // nobody waits for the result any more
 
   private:
     void OnCreate() override;
@@ -135,10 +142,15 @@ class InGameController final : public NetController<InGameController> {
     void HandleMasterClient();
     void DriveDungeon();
     bool StopPlaying();
-    Task<> SlowDown();
-    Task<> Finish(NetGameFinishContext context);
-    Task<> ShowReason(const NetGameFinishContext& context);
+    void OnDeadWaveBoss(Monster& boss);
+    void PlayQuckKillPoint();
 
+    struct InSpawn {  // holds inSpawn, however the wait for the unit ends
+        explicit InSpawn(InGameController& match) : flag(match.inSpawn) { flag = true; }
+        InSpawn(const InSpawn&) = delete;
+        ~InSpawn() { flag = false; }
+        bool& flag;
+    };
     struct Shared {
         int tick = -1;
         float attackDamage = 0, attackSpeed = 0, regenSp = 0, slow = 0, defense = 0;
@@ -148,6 +160,7 @@ class InGameController final : public NetController<InGameController> {
     void ApplySpeed();
 
     Task<> Summon(Ref<NetPlayer> player, int seed);
+    Task<> CallChallengeBoss(Ref<NetPlayer> player, const Table::ChallengeMonster& row);
     Task<> Gamble(Ref<NetPlayer> player, EUnitGradeType grade, int seed);
     Task<bool> TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance, bool isReward);
     Task<> SpawnMyth(Ref<NetPlayer> player, const Table::MythicalUnit& recipe);
@@ -164,7 +177,8 @@ class InGameController final : public NetController<InGameController> {
     void Animation(const Caller&, std::string text, EPointType type, int givePoint);
     void Chat(const Caller&, Ref<NetPlayer> player, std::string message);
     void NoticeLottoSpawn(const Caller&, Ref<NetPlayer> player, EUnitGradeType grade, float percentage);
-    void NoticeMissionClear(const Caller&, Ref<NetPlayer> player, int missionTableId, int point, int specialPoint, int plusSpecialPoint);
+    void NoticeMissionClear(const Caller&, Ref<NetPlayer> player, int missionTableId, int point, int specialPoint,
+                            int plusSpecialPoint);
     void NoticeDungeonReward(const Caller&, Ref<NetPlayer> player, int point, int specialPoint, int plusSpecialPoint);
     void SpeedChanged(const Caller&, bool isFastMode);
     void RefuseCheat(std::string, int) {}
@@ -173,9 +187,10 @@ class InGameController final : public NetController<InGameController> {
     MapObject* map = nullptr;
     mutable const Table::WaveGroup* group = nullptr;
     mutable Shared shared;
-    bool speedApplied = false;
+    bool speedApplied = false;  // whether the timers here run fast; IsFastMode may arrive before its call
     bool inSpawn = false;  // the player before the screen waits for a unit, or somebody here for a gamble
     bool isGameFinish = false;
-    bool isRequestMasterClient = false, hadTransferMasterClient = false;
+    bool isRequestMasterClient = false;
+    std::optional<PlayerId> pausedBy;
     Scope paused;
 };

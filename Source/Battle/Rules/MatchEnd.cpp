@@ -14,105 +14,169 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/ViewCanvas.h"
 #include "Framework/VisiblePoolMgr.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GameErrorHandler.h"
 
-void InGameController::GameFinish(NetGameFinishContext context) {
-    if (Runner().Host()) Runner().SetOpen(false);
-    GameFinishContext = context;
-    IsRunning = false;
-    IsEnd = true;
-    if (StopPlaying()) Finish(context).Detach();
+namespace {
+
+// The way to the result. It needs the game server only, so it outlasts a match whose relay is lost meanwhile.
+struct Ending { Scope scope; };
+
+// Taken at the moment of the end: a peer that is a little ahead clears the field while the other one still looks at it.
+struct Summary {
+    NetGameFinishContext context;
+    InGame_Finish report;
+    EventLogger::Battle event;
+    int deadCount = 0;
+    bool withComputer = false, isTutorial = false;
+};
+
+EventLogger::Battle Figures(const NetGameFinishContext& context, int waveGroup, const NetPlayer* player) {
+    constexpr int TooFewGambles = 20;  // to say anything about luck
+    EventLogger::Battle event{.wave = context.Wave, .wg = waveGroup, .isWin = context.IsClear,
+                              .record = WaveController::Instance()->GetPointRecord()};
+    if (player) event.totalGamble = player->TotalGambleCount();
+    if (event.totalGamble <= TooFewGambles) return event;
+    event.r_rare = player->GetTotalGambleRate(EUnitGradeType::Rare);
+    event.r_epic = player->GetTotalGambleRate(EUnitGradeType::Epic);
+    event.r_legend = player->GetTotalGambleRate(EUnitGradeType::Legend);
+    return event;
 }
 
-Task<> InGameController::GameFinishPrepare() {
-    IsRunning = false;
-    IsEnd = true;
-    if (!StopPlaying()) co_return;
-    co_await SlowDown();
-    Runner().Pause(true);
-    Controllers::GetOrNew<ActorContainer>().AllDestroy();
+Summary SumUp(const InGameController& match, const NetGameFinishContext& context) {
+    NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
+    GDInGameResultContext record{.remainingMonsterCount = WaveController::Instance()->GetRemainingWaveCount()};
+    for (NetPlayer* player : {local, other}) {
+        if (player) record.playerContexts.push_back(player->ToPlayerContext());
+    }
+    if (local) record.contributionAmount = local->ContributionAmount(other);
+    return {
+        .context = context,
+        .report = {.wave = context.Wave, .isClear = context.IsClear, .isMasterClient = match.Runner().Host(),
+                   .context = std::move(record)},
+        .event = Figures(context, match.WaveGroupTable().Id, local),
+        .deadCount = match.DeadCount(),
+        .withComputer = other && other->IsAIPlayer(),
+        .isTutorial = ClientSession::IsTutorial(),
+    };
 }
 
-bool InGameController::StopPlaying() {
-    if (std::exchange(isGameFinish, true)) return false;
-    IsStarted = false;
-    paused.End();
-    VisiblePoolMgr::ClearAllObject();
-    return true;
-}
-
-Task<> InGameController::SlowDown() {
+Task<> SlowDown(BattleScreens& screens) {  // to a stop, within a second
+    if (CanvasRoot::IsValid()) CanvasRoot::Popups().CloseAll();
     double speed = Loop().TimeScale();
     RealSeconds start = Loop().RealTime();
     for (double part = 0; part < 1; co_await NextFrame()) {
         part = std::min((Loop().RealTime() - start).value, 1.0);
         Loop().SetTimeScale(speed * (1 - part));
     }
-    if (Screens().Watched()) SoundController::StopBGM();
-    EventManager::emit(InGameSignal::Event_GameFinish);
-    Screens().HideEmergency();
+    if (screens.Watched()) SoundController::StopBGM();
+    screens.HideEmergency();
 }
 
-Task<> InGameController::ShowReason(const NetGameFinishContext& context) {
-    switch (context.Reason) {
-        case EGameOverReason::None: return {};
-        case EGameOverReason::Wave: return Screens().GameOver("WaveGameOverView", nullptr, DeadCount());
-        case EGameOverReason::Dungeon: return Screens().GameOver("DungeonGameOverView", nullptr, 0);
-        default: return Screens().GameOver("BossGameOverView", Table::Monster::Get(context.BossTableDataId), 0);
-    }
+Task<> ShowReason(BattleScreens& screens, NetGameFinishContext context, int deadCount) {
+    using enum EGameOverReason;
+    if (context.Reason == None) co_return;
+    PlayFieldSound(context.Reason == Dungeon ? "ingame_ui_dungeon_result_fail" : "ingame_result_end");
+    if (context.Reason == Wave) co_await screens.GameOver("WaveGameOverView", nullptr, deadCount);
+    else if (context.Reason == Dungeon) co_await screens.GameOver("DungeonGameOverView", nullptr, 0);
+    else co_await screens.GameOver("BossGameOverView", Table::Monster::Get(context.BossTableDataId), 0);
 }
 
-Task<> InGameController::Finish(NetGameFinishContext context) {
-    bool isMasterClient = Runner().Host();  // the other one may leave first
+void ClearField(InGameController& match) {
+    match.Runner().Pause(true);
+    Controllers::GetOrNew<ActorContainer>().AllDestroy();
+}
+
+// The lobby will show them again.
+const std::vector<FixedReward>& KeepRewards(const InGame_FinishR& reply, bool isTutorial) {
+    auto& kept = Service<DataHelper>();
+    kept.FixedRewards.clear();
+    for (const GDRewardData& reward : reply.rewardList) kept.FixedRewards.push_back(reward.Fixed());
+    if (isTutorial) std::ranges::copy(kept.TutorialRewards, std::back_inserter(kept.FixedRewards));
+    return kept.FixedRewards;
+}
+
+Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
+    BattleScreens& screens = Screens();
     try {
-        co_await SlowDown();
-        if (context.Reason != EGameOverReason::None) {
-            PlayFieldSound(context.Reason == EGameOverReason::Dungeon ? "ingame_ui_dungeon_result_fail" : "ingame_result_end");
-            co_await ShowReason(context);
-        }
-        const WaveController& waves = *WaveController::Instance();
-        NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
-        GDInGameResultContext record{.remainingMonsterCount = waves.GetRemainingWaveCount()};
-        for (NetPlayer* player : {local, other}) if (player) record.playerContexts.push_back(player->ToPlayerContext());
-        if (local) record.contributionAmount = local->ContributionAmount(other);
-        bool withComputer = other && other->IsAIPlayer();
+        if (!match->Runner().Running()) throw std::runtime_error("its session is over");
+        Summary summary = SumUp(*match, context);
+        co_await SlowDown(screens);
+        EventManager::emit(InGameSignal::Event_GameFinish);
+        co_await ShowReason(screens, context, summary.deadCount);
+        if (match) ClearField(*match);
 
-        EventLogger::Battle event{.wave = context.Wave, .wg = WaveGroupTable().Id, .isWin = context.IsClear, .record = waves.GetPointRecord()};
-        if (local) event.totalGamble = local->TotalGambleCount();
-        if (event.totalGamble > 20) {
-            event.r_rare = local->GetTotalGambleRate(EUnitGradeType::Rare);
-            event.r_epic = local->GetTotalGambleRate(EUnitGradeType::Epic);
-            event.r_legend = local->GetTotalGambleRate(EUnitGradeType::Legend);
-        }
-        EventLogger::BattleEnd(event);
-        if (withComputer) BattleReports::FirstGame(false);
-
-        Runner().Pause(true);
-        Controllers::GetOrNew<ActorContainer>().AllDestroy();
-        auto reply = co_await BattleReports::Finish({.wave = context.Wave, .isClear = context.IsClear, .isMasterClient = isMasterClient, .context = record});
+        if (summary.withComputer) BattleReports::FirstGame(false);
+        EventLogger::BattleEnd(summary.event);
+        auto reply = co_await BattleReports::Finish(summary.report);
         if (!reply.Ok()) co_return GameErrorHandler::ShowInGameNetworkError();
 
-        auto& kept = Service<DataHelper>();
-        kept.FixedRewards.clear();
-        for (const GDRewardData& reward : reply.data.rewardList) kept.FixedRewards.push_back(reward.Fixed());
-        if (ClientSession::IsTutorial()) std::ranges::copy(kept.TutorialRewards, std::back_inserter(kept.FixedRewards));
-        co_await Screens().ShowResult({
-            .IsClear = context.IsClear, .Wave = context.Wave, .IsBestWave = reply.data.isBestWave, .waveGroup = WaveGroupTable().Id, .Reason = context.Reason,
-            .Players = std::move(record.playerContexts), .withComputer = withComputer, .ContributionAmount = record.contributionAmount,
-            .FixedRewards = kept.FixedRewards, .IsPassBoost = reply.data.isBoost, .doubleIndex = reply.data.bonusRatioIndex,
-        });
-        GoToLobby().Detach();
+        GameResult result{
+            .IsClear = context.IsClear,
+            .Wave = context.Wave,
+            .IsBestWave = reply.data.isBestWave,
+            .waveGroup = summary.event.wg,
+            .Reason = context.Reason,
+            .Players = summary.report.context.playerContexts,
+            .withComputer = summary.withComputer,
+            .ContributionAmount = summary.report.context.contributionAmount,
+            .FixedRewards = KeepRewards(reply.data, summary.isTutorial),
+            .IsPassBoost = reply.data.isBoost,
+            .doubleIndex = reply.data.bonusRatioIndex,
+        };
+        co_await screens.ShowResult(result);
+        InGameController::GoToLobby().Detach();
     } catch (const std::exception& error) {
         Log::Error("the end of a match: {}", error.what());
         GameErrorHandler::ShowInGameNetworkErrorAndIntro();
     }
 }
 
+}  // namespace
+
+void InGameController::GameFinish(NetGameFinishContext context) {
+    if (Runner().Host() && Runner().Session().open) Runner().SetOpen(false);
+    GameFinishContext = context;
+    if (StopPlaying()) Service<Ending>().scope.Start(Finish(*this, context));
+}
+
+Task<> InGameController::GameFinishPrepare() {
+    if (!StopPlaying()) co_return;
+    try {
+        if (!Runner().Running()) throw std::runtime_error("its session is over");
+        co_await SlowDown(Screens());
+        ClearField(*this);
+    } catch (const std::exception& error) {
+        Log::Error("the end of a match: {}", error.what());
+        GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+    }
+}
+
+void InGameController::AbandonFinish() { Service<Ending>().scope.End(); }
+
+// Whether that is news on this peer.
+bool InGameController::StopPlaying() {
+    IsRunning = false;
+    IsEnd = true;
+    if (std::exchange(isGameFinish, true)) return false;
+    IsStarted = false;
+    paused.End();
+    if (pausedBy) Screens().Wait(-1);
+    VisiblePoolMgr::ClearAllObject();
+    return true;
+}
+
 Task<> InGameController::GoToLobby() {
+    bool firstVisit =
+        !GameSession::Current() || ClientSession::IsTutorial() || Controller::InGame::skipTutorialOnInvite();
+    if (firstVisit) co_await Service<BattleEntry>().preloadLobby();
     co_await GameSession::TryShutdown();
-    if (GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
+    if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) co_return;  // somebody else has led him on
+    GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
 }
 
 void InGameController::SetLiveQuest(int configId) { BattleReports::SetLiveQuest(configId); }

@@ -4,6 +4,7 @@
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Battle.h"
@@ -21,9 +22,13 @@ using enum EMissionType;
 
 struct Container final : Controllers::Controller { std::vector<RoomMission> missions; };
 
-int At(const std::vector<float>& parameters, size_t index) { return index < parameters.size() ? ToWhole<int>(parameters[index]) : 0; }
+int At(const std::vector<float>& parameters, size_t index) {
+    return index < parameters.size() ? ToWhole<int>(parameters[index]) : 0;
+}
 
-bool AsksForUnits(EMissionType type) { return type == Unit || type == GradeAllFindUnit || type == RaceAllFindUnit || type == RandomUnit; }
+bool AsksForUnits(EMissionType type) {
+    return type == Unit || type == GradeAllFindUnit || type == RaceAllFindUnit || type == RandomUnit;
+}
 
 std::vector<float> MakeParameters(const Table::Mission& row, int seed) {
     if (!AsksForUnits(row.MissionType) || row.MissionType == Unit) return row.Parameters;
@@ -31,14 +36,19 @@ std::vector<float> MakeParameters(const Table::Mission& row, int seed) {
     auto units = Table::PlayerUnit::GetDefaultUnits();
     std::erase_if(units, [&](const Table::PlayerUnit* unit) {
         bool byRace = row.MissionType == RaceAllFindUnit;
-        return byRace ? static_cast<int>(unit->RaceType) != wanted || unit->Grade > EUnitGradeType::Epic : static_cast<int>(unit->Grade) != wanted;
+        return byRace ? static_cast<int>(unit->RaceType) != wanted || unit->Grade > EUnitGradeType::Epic
+                      : static_cast<int>(unit->Grade) != wanted;
     });
     std::vector<float> ids;
     if (row.MissionType == RandomUnit) {
-        for (int i = 0; i < count && !units.empty(); ++i) ids.push_back(static_cast<float>(RandomExtensions::Random(units, seed + i)->Id));
+        for (int i = 0; i < count && !units.empty(); ++i) {
+            ids.push_back(static_cast<float>(RandomExtensions::Random(units, UnitSpawnHelper::Offset(seed, i))->Id));
+        }
         return ids;
     }
-    for (const auto* unit : RandomExtensions::Shuffle(units, seed)) if (std::ssize(ids) < count) ids.push_back(static_cast<float>(unit->Id));
+    for (const auto* unit : RandomExtensions::Shuffle(units, seed)) {
+        if (std::ssize(ids) < count) ids.push_back(static_cast<float>(unit->Id));
+    }
     std::ranges::sort(ids, std::greater());
     return ids;
 }
@@ -54,7 +64,8 @@ int FoundUnits(const NetPlayer& player, const std::vector<float>& wanted) {  // 
 }
 
 int ChallengeStep(const NetPlayer& player) {
-    const auto* row = Table::ChallengeMonster::GetByGroupAndId(InGameController::Instance()->WaveGroupTable().Id, player.ChallengeTableDataId);
+    const auto* row = Table::ChallengeMonster::GetByGroupAndId(InGameController::Instance()->WaveGroupTable().Id,
+                                                               player.ChallengeTableDataId);
     return row ? row->Step : 0;
 }
 
@@ -62,7 +73,8 @@ int Gambles(const NetPlayer& player, int grade, EMissionType which) {  // grade 
     int sum = 0;
     for (int i = 0; i < static_cast<int>(player.GambleCounts.Size()); ++i) {
         if (grade != -1 && grade != i) continue;
-        int tried = player.GambleCounts[static_cast<size_t>(i)], won = player.GambleSuccessCounts[static_cast<size_t>(i)];
+        int tried = player.GambleCounts[static_cast<size_t>(i)],
+            won = player.GambleSuccessCounts[static_cast<size_t>(i)];
         sum += which == Gambling ? tried : which == GamblingSuccess ? won : tried - won;
     }
     return sum;
@@ -73,7 +85,9 @@ int Gambles(const NetPlayer& player, int grade, EMissionType which) {  // grade 
 int GetCount(const NetPlayer& player, const RoomMission& mission) {
     int first = At(mission.Parameters, 0);
     auto unitsWith = [&](auto member) {
-        return static_cast<int>(std::ranges::count_if(player.Units(), [&](const PlayerUnit* unit) { return static_cast<int>(unit->TableData().*member) == first; }));
+        return static_cast<int>(std::ranges::count_if(player.Units(), [&](const PlayerUnit* unit) {
+            return static_cast<int>(unit->TableData().*member) == first;
+        }));
     };
     bool inTime = WaveController::Instance()->GetWaveCnt() < first;
     switch (mission.TableData->MissionType) {
@@ -122,13 +136,21 @@ void CheckMission(EMissionCheckType what) {
     if (!player || !player->IsMine()) return;
     for (const RoomMission& mission : Missions()) {
         const Table::Mission& row = *mission.TableData;
-        if (row.MissionCheckType != what || player->IsClearMission(row.Id) || GetCount(*player, mission) < MaxCount(mission)) continue;
+        if (row.MissionCheckType != what || player->IsClearMission(row.Id) ||
+            GetCount(*player, mission) < MaxCount(mission)) {
+            continue;
+        }
         Log::Guard("mission", [&] {
             player->ClearMission(row.Id);
-            int more = player->Relic().PlusMissionClearSpecialPoint;
-            player->Rpc_AddPoint(static_cast<float>(row.GivePoint));
-            player->Rpc_AddSpecialPoint(static_cast<float>(row.GiveSpecialPoint + more));
-            InGameController::Instance()->Rpc_NoticeMissionClear(Ref(*player), row.Id, row.GivePoint, row.GiveSpecialPoint, more);
+            const PlayerRelicStatus& relic = player->Relic();
+            auto paid = [&](int reward) {
+                return ToWhole<int>(static_cast<float>(reward) * relic.PlusMissionRewardPercentage);
+            };
+            int points = paid(row.GivePoint), special = paid(row.GiveSpecialPoint),
+                more = relic.PlusMissionClearSpecialPoint;
+            player->Rpc_AddPoint(static_cast<float>(points));
+            player->Rpc_AddSpecialPoint(static_cast<float>(special + more));
+            InGameController::Instance()->Rpc_NoticeMissionClear(Ref(*player), row.Id, points, special, more);
         });
     }
     Screens().RefreshMissions();

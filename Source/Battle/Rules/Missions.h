@@ -1,5 +1,5 @@
 // The goals of a match, the same for both players. Each reaches them for himself and is paid once; rules tell what has changed.
-//     for (const auto& mission : Mission::Missions()) Show(Mission::GetDescription(mission), Mission::GetCount(player, mission), Mission::MaxCount(mission));
+//     for (const auto& mission : Mission::Missions()) Show(Mission::GetCount(player, mission), Mission::MaxCount(mission));
 #pragma once
 
 #include <string>

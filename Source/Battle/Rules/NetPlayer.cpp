@@ -15,6 +15,7 @@
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
 #include "Data/Well512.h"
+#include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Framework/Ui/Toast.h"
 
@@ -23,6 +24,17 @@ using Table::GameConfig;
 namespace {
 
 constexpr int TutorialMyth = 5004;
+constexpr size_t MostOwned = 97;  // relics, and units
+constexpr float LargestGrant = 1e9f;
+
+template <class List>
+auto WhatFits(const List& owned, std::string_view what) {
+    if (owned.size() > MostOwned) {
+        Log::Warning("a player brings {} {}, a battle has room for {}", owned.size(), what, MostOwned);
+    }
+    return std::span(owned).first(std::min(owned.size(), MostOwned));
+}
+
 InGameController& Match() { return *InGameController::Instance(); }
 
 int GroupOf(EUnitGradeType grade) { return grade < EUnitGradeType::Epic ? 0 : grade == EUnitGradeType::Epic ? 1 : 2; }
@@ -42,17 +54,17 @@ void NetPlayer::InitializeRoomPlayer(const GDRoomPlayer& record, std::string_vie
     FrameId = record.frameId;
     AvatarUrl = record.avatarUrl;
     Level = record.level;
-    for (const auto& relic : record.relics) {
+    for (const auto& relic : WhatFits(record.relics, "relics")) {
         RelicMap.Set(relic.configId, {static_cast<int16_t>(relic.configId), static_cast<uint8_t>(relic.level)});
     }
-    for (const auto& unit : record.units) {
+    for (const auto& unit : WhatFits(record.units, "units")) {
         const auto* row = Table::PlayerUnit::Get(unit.configId);
         if (learner && row && row->IsMythical()) continue;  // he learns with one of his own
         bool legend = learner && row && row->Grade == EUnitGradeType::Legend;
         int level = legend ? Table::UnitConfig::GetMaxLevel(EUnitGradeType::Legend) : unit.level;
         UnitMap.Set(unit.configId, {static_cast<int16_t>(unit.configId), static_cast<uint8_t>(level), unit.curSkin});
     }
-    if (learner) UnitMap.Set(TutorialMyth, {TutorialMyth, 1, 0});
+    if (learner) AddTempUnit(TutorialMyth, 1);
     PlayerIndex = static_cast<uint8_t>(record.playerIndex);
     HasVIP = record.hasVIP;
     HasVVIP = record.hasVVIP;
@@ -77,12 +89,15 @@ void NetPlayer::SetAIPlayer(bool active) { ai = active ? std::make_unique<AICont
 
 // ---- his life --------------------------------------------------------------------------------------------------------------
 
-float NetPlayer::Luck(ELuckBuffType type, int index) const { return Table::DailyLuck::GetValue(DailyLuckId, type, index); }
+float NetPlayer::Luck(ELuckBuffType type, int index) const {
+    return Table::DailyLuck::GetValue(DailyLuckId, type, index);
+}
 
 void NetPlayer::Spawned() {
     Controllers::GetOrNew<PlayerContainer>().AddNetPlayer(*this);
     relic = std::make_unique<PlayerRelicStatus>(*this);
-    AddPoint(Luck(ELuckBuffType::StartPoint) + relic->PlusStartPoint + static_cast<float>(GameConfig::Get().StartSpawnPoint));
+    AddPoint(Luck(ELuckBuffType::StartPoint) + relic->PlusStartPoint +
+             static_cast<float>(GameConfig::Get().StartSpawnPoint));
     AddSpecialPoint(Luck(ELuckBuffType::StartSpecialPoint) + static_cast<float>(GameConfig::Get().StartSpecialPoint));
     changes = std::make_unique<Changes>(*this);
 }
@@ -100,8 +115,8 @@ void NetPlayer::Frame() {
     if (!InGameController::Instance() || !Screens().Loaded()) return;
     bool local = IsLocalPlayer();
     for (const NetProperty* changed : changes->Poll()) {
-        if (changed == &GlobalAttackDamage || changed == &GlobalAttackSpeed || changed == &GlobalRegenSp || changed == &GlobalSlow ||
-            changed == &GlobalDefense) {
+        if (changed == &GlobalAttackDamage || changed == &GlobalAttackSpeed || changed == &GlobalRegenSp ||
+            changed == &GlobalSlow || changed == &GlobalDefense) {
             Screens().RefreshGlobalBuff("all");
         } else if (changed == &Point || changed == &SpecialPoint) {
             if (local) Screens().RefreshPoint();
@@ -128,9 +143,18 @@ static void Gain(Net<float>& now, Net<float>& total, float more) {
 void NetPlayer::AddPoint(float point) { if (Mine()) Gain(Point, TotalPoint, point); }
 void NetPlayer::AddSpecialPoint(float point) { if (Mine()) Gain(SpecialPoint, TotalSpecialPoint, point); }
 
-void NetPlayer::GrantPoint(const Caller& caller, float point) { if (Accepts(caller, point)) Gain(Point, TotalPoint, point); }
-void NetPlayer::GrantSpecialPoint(const Caller& caller, float point) { if (Accepts(caller, point)) Gain(SpecialPoint, TotalSpecialPoint, point); }
-void NetPlayer::GrantWaveAddPoint(const Caller& caller, float value) { if (Accepts(caller, value)) WaveAddPoint = std::max(WaveAddPoint + value, 0.0f); }
+bool NetPlayer::Accepts(const Caller& caller, float value) const {
+    return Mine() && caller.MayActFor(UserId.Get()) && std::abs(value) <= LargestGrant;
+}
+void NetPlayer::GrantPoint(const Caller& caller, float point) {
+    if (Accepts(caller, point) && point > 0) AddPoint(point);
+}
+void NetPlayer::GrantSpecialPoint(const Caller& caller, float point) {
+    if (Accepts(caller, point) && point > 0) AddSpecialPoint(point);
+}
+void NetPlayer::GrantWaveAddPoint(const Caller& caller, float value) {
+    if (Accepts(caller, value)) WaveAddPoint = std::max(WaveAddPoint + value, 0.0f);
+}
 void NetPlayer::GrantWaveAddSpecialPoint(const Caller& caller, float value) {
     if (Accepts(caller, value)) WaveAddSpecialPoint = std::max(WaveAddSpecialPoint + value, 0.0f);
 }
@@ -153,14 +177,19 @@ void NetPlayer::UpgradeSpawnLevel() {
     ++SpawnUpgradeLevel;
 }
 
-int NetPlayer::GetAttackDamageUpgradeLevel(EUnitGradeType grade) const { return AttackDamageUpgradeLevels[static_cast<size_t>(GroupOf(grade))]; }
+int NetPlayer::GetAttackDamageUpgradeLevel(EUnitGradeType grade) const {
+    return AttackDamageUpgradeLevels[static_cast<size_t>(GroupOf(grade))];
+}
 
 bool NetPlayer::UpgradeAttackDamage(int index) {
     auto group = static_cast<size_t>(index);
     int level = AttackDamageUpgradeLevels[group];
     float cost = GameConfig::GetAttackDamageUpgradeNeedCost(index, level);
     bool special = index == 2;
-    if (GameConfig::GetMaxAttackDamageUpgrade(index) <= static_cast<float>(level) || (special ? SpecialPoint : Point) < cost) return false;
+    if (GameConfig::GetMaxAttackDamageUpgrade(index) <= static_cast<float>(level) ||
+        (special ? SpecialPoint : Point) < cost) {
+        return false;
+    }
     if (special) PaySpecialPoint(cost);
     else PayPoint(cost);
     AttackDamageUpgradeLevels.Set(group, level + 1);
@@ -182,7 +211,9 @@ std::optional<GameConfig::SpecialSpawnWrapper> NetPlayer::GetGamblingSpawn(EUnit
     if (!gamble) return gamble;
     if (grade == EUnitGradeType::Epic) gamble->Percentage += relic->PlusSpecialSpawnEpicPercentage;
     if (grade == EUnitGradeType::Legend) gamble->Percentage += relic->PlusSpecialSpawnLegendPercentage;
-    if (ToWhole<int>(Luck(ELuckBuffType::SpecialSpawn)) == static_cast<int>(grade)) gamble->Percentage += Luck(ELuckBuffType::SpecialSpawn, 1);
+    if (ToWhole<int>(Luck(ELuckBuffType::SpecialSpawn)) == static_cast<int>(grade)) {
+        gamble->Percentage += Luck(ELuckBuffType::SpecialSpawn, 1);
+    }
     return gamble;
 }
 
@@ -219,12 +250,15 @@ std::vector<PlayerUnit*> NetPlayer::GetPlayerUnits(int unitId) const {
     return found;
 }
 int NetPlayer::GetCount(int unitId) const {
-    return static_cast<int>(std::ranges::count_if(Units(), [&](const PlayerUnit* unit) { return unit->UnitId == unitId; }));
+    return static_cast<int>(
+        std::ranges::count_if(Units(), [&](const PlayerUnit* unit) { return unit->UnitId == unitId; }));
 }
 
 std::vector<PlayerUnit*> NetPlayer::GetCellUnits(int cellIndex, bool isHunt) const {
     std::vector<PlayerUnit*> found;
-    for (PlayerUnit* unit : Units()) if (unit->CellIndex == cellIndex && unit->IsHunting == isHunt) found.push_back(unit);
+    for (PlayerUnit* unit : Units()) {
+        if (unit->CellIndex == cellIndex && unit->IsHunting == isHunt) found.push_back(unit);
+    }
     return found;
 }
 
@@ -242,6 +276,10 @@ bool NetPlayer::CheckFull() const {
 }
 
 // ---- his collection --------------------------------------------------------------------------------------------------------
+
+void NetPlayer::AddTempUnit(int unitId, int level) {
+    if (!HasUnit(unitId)) UnitMap.Set(unitId, {static_cast<int16_t>(unitId), static_cast<uint8_t>(level), 0});
+}
 
 int NetPlayer::GetCurUnitSkin(int unitId) const {
     if (auto origin = UnitMap.Find(unitId - 100); origin && origin->SkinId > 0) return origin->SkinId + 1000;
@@ -294,39 +332,54 @@ void NetPlayer::StartChallengeBoss(int tableDataId, bool isFailed) {
     ChallengeBossCooltime = TavrinTimer::Create(isFailed ? row->FailedCooltime : row->Cooltime);
 }
 
-bool NetPlayer::CanChallengeBoss() const { return ChallengeBossCooltime->GetRemainingTime() <= 0 && !IsRunningChallengeBoss; }
+bool NetPlayer::CanChallengeBoss() const { return GetChallengeCooltime() <= 0 && !IsRunningChallengeBoss; }
 
 void NetPlayer::ClearMission(int missionId) { if (!IsClearMission(missionId)) MissionClearList.Add(missionId); }
 
-void NetPlayer::AddMythSpawnCount(int unitId) {
-    auto& data = profileUnlocks[unitId];
+GDProfileUnlockData& NetPlayer::Unlock(int unitId) {
+    GDProfileUnlockData& data = profileUnlocks[unitId];
     data.unitId = unitId;
-    ++data.spawnCount;
+    return data;
 }
-void NetPlayer::AddProfileValue(int unitId, int value) {
-    auto& data = profileUnlocks[unitId];
-    data.unitId = unitId;
-    data.value += value;
-}
+void NetPlayer::AddMythSpawnCount(int unitId) { ++Unlock(unitId).spawnCount; }
+void NetPlayer::AddProfileValue(int unitId, int value) { Unlock(unitId).value += value; }
 
 GDPlayerContext NetPlayer::ToPlayerContext() const {
     auto whole = [](float value) { return ToWhole<int>(value); };
     auto spawned = [&](EUnitGradeType grade) { return GradeSpawnCounts[static_cast<size_t>(grade)]; };
     GDPlayerContext context{
-        .userId = UserId, .nickName = NickName, .level = Level, .avatarUrl = AvatarUrl, .profileId = ProfileId, .frameId = FrameId,
-        .spawnCount = SpawnCount, .epicSpawnCount = spawned(EUnitGradeType::Epic), .legendSpawnCount = spawned(EUnitGradeType::Legend),
-        .mythicalSpawnCount = spawned(EUnitGradeType::Mythical), .gambleCount = TotalGambleCount(),
-        .missionClearCount = static_cast<int>(MissionClearList.Size()), .upgradeAttackDamageCount = TotalAttackDamageUpgradeCount,
-        .upgradeAttackSpeedCount = AttackSpeedUpgradeLevel, .upgradeSpawnLevel = SpawnUpgradeLevel,
-        .point = whole(Point), .totalPoint = whole(TotalPoint), .consumePoint = whole(ConsumePoint),
-        .specialPoint = whole(SpecialPoint), .totalSpecialPoint = whole(TotalSpecialPoint), .consumeSpecialPoint = whole(ConsumeSpecialPoint),
-        .hasVIP = HasVIP, .hasVVIP = HasVVIP, .isFirstEnter = IsFirstEnter,
+        .userId = UserId,
+        .nickName = NickName,
+        .level = Level,
+        .avatarUrl = AvatarUrl,
+        .profileId = ProfileId,
+        .frameId = FrameId,
+        .spawnCount = SpawnCount,
+        .epicSpawnCount = spawned(EUnitGradeType::Epic),
+        .legendSpawnCount = spawned(EUnitGradeType::Legend),
+        .mythicalSpawnCount = spawned(EUnitGradeType::Mythical),
+        .gambleCount = TotalGambleCount(),
+        .missionClearCount = static_cast<int>(MissionClearList.Size()),
+        .upgradeAttackDamageCount = TotalAttackDamageUpgradeCount,
+        .upgradeAttackSpeedCount = AttackSpeedUpgradeLevel,
+        .upgradeSpawnLevel = SpawnUpgradeLevel,
+        .point = whole(Point),
+        .totalPoint = whole(TotalPoint),
+        .consumePoint = whole(ConsumePoint),
+        .specialPoint = whole(SpecialPoint),
+        .totalSpecialPoint = whole(TotalSpecialPoint),
+        .consumeSpecialPoint = whole(ConsumeSpecialPoint),
+        .hasVIP = HasVIP,
+        .hasVVIP = HasVVIP,
+        .isFirstEnter = IsFirstEnter,
     };
     std::vector<PlayerUnit*> myths;
     for (PlayerUnit* unit : Units()) if (unit->TableData().IsMythical()) myths.push_back(unit);
-    std::ranges::stable_sort(myths, std::greater(), [](const PlayerUnit* unit) { return unit->AttackDamage() * unit->AttackSpeed(); });
+    std::ranges::stable_sort(myths, std::greater(),
+                             [](const PlayerUnit* unit) { return unit->AttackDamage() * unit->AttackSpeed(); });
     for (const PlayerUnit* unit : myths) {
-        context.mythUnitList.push_back({unit->UnitId, unit->curSkinId, GetUnitLevel(unit->UnitId), unit->ExtraValue, whole(unit->AttackDamage())});
+        context.mythUnitList.push_back(
+            {unit->UnitId, unit->curSkinId, GetUnitLevel(unit->UnitId), unit->ExtraValue, whole(unit->AttackDamage())});
     }
     for (const auto& [id, data] : profileUnlocks) {
         int base = id == 5114 || id == 5214 ? 5014 : id;  // other forms of one unit
@@ -349,7 +402,12 @@ float NetPlayer::ContributionAmount(const NetPlayer* other) const {
     int kills = TotalKill, otherKills = other ? other->TotalKill.Get() : 1;
     float sum = 0;
     int parts = 0;
-    if (damage > 0 || otherDamage > 0) sum += static_cast<float>(damage / (damage + otherDamage)), ++parts;
-    if (kills > 0 || otherKills > 0) sum += static_cast<float>(kills) / static_cast<float>(kills + otherKills), ++parts;
+    auto share = [&](double own, double others) {
+        if (own <= 0 && others <= 0) return;
+        sum += static_cast<float>(own / (own + others));
+        ++parts;
+    };
+    share(damage, otherDamage);
+    share(kills, otherKills);
     return parts == 0 ? 0.5f : sum / static_cast<float>(parts);
 }

@@ -64,6 +64,7 @@ class NetPlayer final : public Behaviour {
     Net<int> LottoEpicSpawnCount{this, "LottoEpicSpawnCount"};
     Net<int> LottoLegendSpawnCount{this, "LottoLegendSpawnCount"};
     Net<bool> IsSelectedWaveReward{this, "IsSelectedWaveReward"};
+    Net<int> OfferedWaveReward{this, "OfferedWaveReward"};  // the wave to which that belongs
     Net<bool> IsRunningChallengeBoss{this, "IsRunningChallengeBoss"};
     Net<TavrinTimer> ChallengeBossCooltime{this, "ChallengeBossCooltime"};
     Net<int> ChallengeTableDataId{this, "ChallengeTableDataId"};
@@ -126,6 +127,7 @@ class NetPlayer final : public Behaviour {
     std::vector<int> UnitIds() const;
     int GetCount() const { return static_cast<int>(Units().size()); }
     int GetCount(int unitId) const;
+    bool HasUnit(int unitId, int count) const { return GetCount(unitId) >= count; }
     std::vector<PlayerUnit*> GetCellUnits(int cellIndex, bool isHunt) const;
     std::vector<PlayerUnit*> GetPlayerUnits(int unitId) const;
     int GetMaxPopluation() const;
@@ -135,6 +137,10 @@ class NetPlayer final : public Behaviour {
 
     // ---- his collection
     bool HasUnit(int unitId) const { return UnitMap.Contains(unitId); }
+    void AddTempUnit(int unitId, int level);  // for this match; one that he has stays as it is
+    void RemoveTempUnit(int unitId) { UnitMap.Remove(unitId); }
+    bool HasRelic(int relicId) const { return RelicMap.Contains(relicId); }
+    NetRelic GetRelic(int relicId) const { return RelicMap.Find(relicId).value_or(NetRelic{}); }
     int GetCurUnitSkin(int unitId) const;
     int GetUnitLevel(int unitId) const;
     std::vector<int> GetMythicalUnitIds() const;
@@ -143,10 +149,13 @@ class NetPlayer final : public Behaviour {
     // ---- challenge boss, missions, result
     void StartChallengeBoss(int tableDataId, bool isFailed);
     bool CanChallengeBoss() const;
+    float GetChallengeCooltime() const { return ChallengeBossCooltime->GetRemainingTime(); }
+    void SkipChallengeBoss() { ChallengeBossCooltime = TavrinTimer::Create(TavrinTimer::Interval); }
     bool IsClearMission(int missionId) const { return MissionClearList.Contains(missionId); }
     void ClearMission(int missionId);
     void AddMythSpawnCount(int unitId);
     void AddProfileValue(int unitId, int value);
+    void SetProfileValue(int unitId, int value) { Unlock(unitId).value = value; }
     GDPlayerContext ToPlayerContext() const;
     float ContributionAmount(const NetPlayer* other) const;
 
@@ -154,7 +163,8 @@ class NetPlayer final : public Behaviour {
 
   private:
     float Luck(ELuckBuffType type, int index = 0) const;  // what the day gives him
-    bool Accepts(const Caller& caller, float value = 0) const { return Mine() && caller.MayActFor(UserId.Get()) && std::isfinite(value); }
+    GDProfileUnlockData& Unlock(int unitId);
+    bool Accepts(const Caller& caller, float value = 0) const;
     void GrantPoint(const Caller& caller, float point);
     void GrantSpecialPoint(const Caller& caller, float point);
     void GrantWaveAddPoint(const Caller& caller, float value);

@@ -9,7 +9,9 @@
 
 std::string InGameMessage::Gain(int count) { return ToColorText(fmt::format("+{}", count), Good); }
 
-void InGameMessage::Show(std::string_view textKey, Color color) { Screens().Message(ToColorText(LocalizationManager::GetText(textKey), color.Html())); }
+void InGameMessage::Show(std::string_view textKey, Color color) {
+    Screens().Message(ToColorText(LocalizationManager::GetText(textKey), color.Html()));
+}
 
 void InGameMessage::ShowPlayerMessage(const NetPlayer& player, const std::string& message, bool toAll) {
     std::string name = ToColorText(player.NickName.Get(), {1, 1, 1, 1});
@@ -19,7 +21,9 @@ void InGameMessage::ShowPlayerMessage(const NetPlayer& player, const std::string
 }
 
 void InGameMessage::ShowOther(std::string_view textKey) {
-    if (const NetPlayer* other = PlayerContainer::OtherPlayer()) ShowPlayerMessage(*other, LocalizationManager::GetText(textKey), false);
+    if (const NetPlayer* other = PlayerContainer::OtherPlayer()) {
+        ShowPlayerMessage(*other, LocalizationManager::GetText(textKey), false);
+    }
 }
 
 void InGameAnimation::Show(std::function<Task<>()> banner, PopupPriority priority) {

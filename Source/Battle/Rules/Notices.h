@@ -15,7 +15,9 @@ class InGameMessage {
 
     // To the player before the screen. Values are markup.
     static void Show(std::string_view textKey, Color color = {1, 1, 1, 1});
-    static void Show(std::string_view textKey, const std::string& value) { Screens().Message(LocalizationManager::GetText(textKey, value)); }
+    static void Show(std::string_view textKey, const std::string& value) {
+        Screens().Message(LocalizationManager::GetText(textKey, value));
+    }
 
     // With the player's name before it. The message is markup
     static void ShowPlayerMessage(const NetPlayer& player, const std::string& message, bool toAll);

@@ -68,14 +68,17 @@ Task<bool> PlayerContainer::TrySpawnPlayer(std::string userId, std::function<voi
 }
 
 Task<> PlayerContainer::SpawnPlayer(std::string userId, std::function<void(NetPlayer&)> before) {
-    co_await BattleWorld::Current()->Runner().Spawn(PlayerTemplatePath, {.user = userId, .before = [=](NetObject& object) {
+    auto setUp = [=](NetObject& object) {
         auto& player = *object.Part<NetPlayer>();
         player.UserId = userId;
         if (before) before(player);
-    }});
+    };
+    co_await BattleWorld::Current()->Runner().Spawn(PlayerTemplatePath, {.user = userId, .before = setUp});
 }
 
-void PlayerContainer::AddNetPlayer(NetPlayer& player) { if (!GetNetPlayer(player.UserId.Get())) players.emplace_back(player); }
+void PlayerContainer::AddNetPlayer(NetPlayer& player) {
+    if (!GetNetPlayer(player.UserId.Get())) players.emplace_back(player);
+}
 
 NetPlayer* PlayerContainer::GetNetPlayer(std::string_view userId) const {
     for (const Ref<NetPlayer>& player : players) if (player && player->UserId == userId) return player.Get();
@@ -94,20 +97,38 @@ void PlayerContainer::AddPoint(float point) {
     Grant([&](NetPlayer&) { return point; }, &NetPlayer::Rpc_AddPoint);
     Screens().Refresh();
 }
-void PlayerContainer::AddSpecialPoint(float point) { Grant([&](NetPlayer&) { return point; }, &NetPlayer::Rpc_AddSpecialPoint); }
+void PlayerContainer::AddSpecialPoint(float point) {
+    Grant([&](NetPlayer&) { return point; }, &NetPlayer::Rpc_AddSpecialPoint);
+}
 void PlayerContainer::AddKillPoint(float point) {
     Grant([&](NetPlayer& player) { return player.Relic().PlusKillPoint + point; }, &NetPlayer::Rpc_AddPoint);
 }
 void PlayerContainer::AddRoundPoint(float point) {
-    Grant([&](NetPlayer& player) {
-        return player.WaveAddPoint + (player.Point * player.Relic().PlusInterestPercentage + (player.Relic().PlusRoundPoint + point));
-    }, &NetPlayer::Rpc_AddPoint);
+    auto amount = [&](NetPlayer& player) {
+        float interest = player.Point * player.Relic().PlusInterestPercentage;
+        return player.WaveAddPoint + (interest + (player.Relic().PlusRoundPoint + point));
+    };
+    Grant(amount, &NetPlayer::Rpc_AddPoint);
 }
 void PlayerContainer::AddRoundSpecialPoint() {
     Grant([](NetPlayer& player) { return player.WaveAddSpecialPoint.Get(); }, &NetPlayer::Rpc_AddSpecialPoint);
 }
 void PlayerContainer::AddRelicSpecialPoint() {
-    Grant([](NetPlayer& player) { return static_cast<float>(player.Relic().Plus10RoundSpecialPoint); }, &NetPlayer::Rpc_AddSpecialPoint);
+    Grant([](NetPlayer& player) { return static_cast<float>(player.Relic().Plus10RoundSpecialPoint); },
+          &NetPlayer::Rpc_AddSpecialPoint);
+}
+void PlayerContainer::AddMissionPoint(float point) {
+    Grant([&](NetPlayer& player) { return player.Relic().PlusMissionRewardPercentage * point; },
+          &NetPlayer::Rpc_AddPoint);
+}
+void PlayerContainer::AddMissionSpecialPoint(float point) {
+    Grant([&](NetPlayer& player) {
+        const PlayerRelicStatus& relic = player.Relic();
+        return relic.PlusMissionRewardPercentage * (static_cast<float>(relic.PlusMissionClearSpecialPoint) + point);
+    }, &NetPlayer::Rpc_AddSpecialPoint);
+}
+void PlayerContainer::ResetWaveReward() {
+    if (Grants()) ForEach([](NetPlayer& player) { player.Rpc_ResetWaveReward(); });
 }
 void PlayerContainer::AddNewbeePoint(float point) {  // for the company of a beginner
     if (!Grants()) return;
@@ -133,10 +154,12 @@ float PlayerContainer::GetGlobalRegenSpValue(int group) {
     return Sum(group, &NetPlayer::AllyGroupId, [](const NetPlayer& player) { return player.GlobalRegenSp.Get(); });
 }
 float PlayerContainer::GetGlobalSlowValue(int group) {
-    return Sum(group, &NetPlayer::TargetGroupId, [](const NetPlayer& player) { return player.GlobalSlow + player.Relic().PlusGlobalSlowValue; });
+    return Sum(group, &NetPlayer::TargetGroupId,
+               [](const NetPlayer& player) { return player.GlobalSlow + player.Relic().PlusGlobalSlowValue; });
 }
 float PlayerContainer::GetGlobalDefenseValue(int group) {
-    return Sum(group, &NetPlayer::TargetGroupId, [](const NetPlayer& player) { return player.GlobalDefense + player.Relic().PlusGlobalDefenseValue; });
+    return Sum(group, &NetPlayer::TargetGroupId,
+               [](const NetPlayer& player) { return player.GlobalDefense + player.Relic().PlusGlobalDefenseValue; });
 }
 
 // ---- at the start ----------------------------------------------------------------------------------------------------------

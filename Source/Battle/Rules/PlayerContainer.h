@@ -39,6 +39,9 @@ class PlayerContainer final : public Controllers::Controller {
     static void AddRoundSpecialPoint();
     static void AddRelicSpecialPoint();
     static void AddNewbeePoint(float point);
+    static void AddMissionPoint(float point);
+    static void AddMissionSpecialPoint(float point);
+    static void ResetWaveReward();
 
     // ---- sums over the players of a group; 0 between matches
     static int GetDeadCount();

@@ -5,13 +5,19 @@
 #include "Data/Tables/Collection.h"
 #include "Engine/Numbers.h"
 
-namespace {
-
-float ValueOf(const NetPlayer& player, int relicId) {
+float RelicController::GetValue(int relicId, const NetPlayer& player, int position) {
     auto owned = player.RelicMap.Find(relicId);
     const Table::Relic* row = owned ? Table::Relic::Get(relicId) : nullptr;
-    return row ? row->GetParam(0, owned->Level) : 0;
+    return row ? row->GetParam(position, owned->Level) : 0;
 }
+float RelicController::GetPercentage(int relicId, const NetPlayer& player, int position) {
+    return GetValue(relicId, player, position) * 0.01f;
+}
+int RelicController::GetNumber(int relicId, const NetPlayer& player, int position) {
+    return RoundToInt(GetValue(relicId, player, position));
+}
+
+namespace {
 
 float Sum(const NetPlayer& player, const PlayerUnit& unit, ERelicStatusType status) {
     const Table::PlayerUnit& kind = unit.TableData();
@@ -20,7 +26,7 @@ float Sum(const NetPlayer& player, const PlayerUnit& unit, ERelicStatusType stat
         bool meant = (relic->AttackType == EUnitAttackType::None || relic->AttackType == kind.AttackType) &&
                      (relic->RaceType == ERaceType::None || relic->RaceType == kind.RaceType) &&
                      (relic->UnitGradeType == EUnitGradeType::None || relic->UnitGradeType == kind.Grade);
-        if (meant) sum += ValueOf(player, relic->Id);
+        if (meant) sum += RelicController::GetValue(relic->Id, player);
     }
     return sum * 0.01f;
 }
@@ -28,10 +34,10 @@ float Sum(const NetPlayer& player, const PlayerUnit& unit, ERelicStatusType stat
 }  // namespace
 
 PlayerRelicStatus::PlayerRelicStatus(const NetPlayer& player) {
-    auto value = [&](int id) { return ValueOf(player, id); };
-    auto part = [&](int id) { return value(id) * 0.01f; };
+    auto value = [&](int id) { return RelicController::GetValue(id, player); };
+    auto part = [&](int id) { return RelicController::GetPercentage(id, player); };
     auto factor = [&](int id) { return 1 + part(id); };
-    auto whole = [&](int id) { return RoundToInt(value(id)); };
+    auto whole = [&](int id) { return RelicController::GetNumber(id, player); };
 
     PlusAttackDamagePercentage = part(10001);
     PlusAttackSpeedPercentage = part(10002);
@@ -65,10 +71,18 @@ PlayerRelicStatus::PlayerRelicStatus(const NetPlayer& player) {
     GamblingFailedSelectPointChance = value(10031);
 }
 
-float RelicController::GetAttackDamage(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::AttackDamage); }
-float RelicController::GetAttackSpeed(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::AttackSpeed); }
-float RelicController::GetSkillDamage(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::SkillDamage); }
+float RelicController::GetAttackDamage(const NetPlayer& p, const PlayerUnit& u) {
+    return Sum(p, u, ERelicStatusType::AttackDamage);
+}
+float RelicController::GetAttackSpeed(const NetPlayer& p, const PlayerUnit& u) {
+    return Sum(p, u, ERelicStatusType::AttackSpeed);
+}
+float RelicController::GetSkillDamage(const NetPlayer& p, const PlayerUnit& u) {
+    return Sum(p, u, ERelicStatusType::SkillDamage);
+}
 float RelicController::GetStun(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::Stun); }
 float RelicController::GetSlow(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::Slow); }
-float RelicController::GetDefense(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::Defense); }
+float RelicController::GetDefense(const NetPlayer& p, const PlayerUnit& u) {
+    return Sum(p, u, ERelicStatusType::Defense);
+}
 float RelicController::GetBuff(const NetPlayer& p, const PlayerUnit& u) { return Sum(p, u, ERelicStatusType::Buff); }

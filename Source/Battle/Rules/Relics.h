@@ -16,14 +16,20 @@ struct PlayerRelicStatus {  // as the relics were when he came to the field; a f
     float SpPaybackPercentage;
     float PlusSpawnRarePercentage, PlusSpecialSpawnEpicPercentage, PlusSpecialSpawnLegendPercentage;
     float GamblingFailedSelectPointChance;  // to get the stake back
-    float PlusGamblingFailedBonus = 0;      // to get a lesser unit; no relic does that yet
+    // No relic changes these yet: the chances of a lesser unit for a lost gamble and of a sale, a factor for missions.
+    float PlusGamblingFailedBonus = 0, PlusSellPercentage = 0, PlusMissionRewardPercentage = 1;
     float PlusStartPoint, PlusRoundPoint, PlusKillPoint, PlusSellBonusPercentage, PlusInterestPercentage;
     float PlusPointDamagePercentage, PlusCriticalGivePointPercentage;
     int PlusDeadCount, Plus10RoundSpecialPoint, PlusMissionClearSpecialPoint, PlusPopulationCount;
 };
 
-class RelicController {  // parts of 1, by the relics whose kind of unit this is
+class RelicController {
   public:
+    static float GetValue(int relicId, const NetPlayer& player, int position = 0);  // at its level; 0 if he hasn't got it
+    static float GetPercentage(int relicId, const NetPlayer& player, int position = 0);  // as a part of 1
+    static int GetNumber(int relicId, const NetPlayer& player, int position = 0);
+
+    // Parts of 1, by the relics whose kind of unit this is.
     static float GetAttackDamage(const NetPlayer& player, const PlayerUnit& unit);
     static float GetAttackSpeed(const NetPlayer& player, const PlayerUnit& unit);
     static float GetSkillDamage(const NetPlayer& player, const PlayerUnit& unit);

@@ -1,9 +1,11 @@
 #include "Battle/Rules/Rewards.h"
 
+#include "Battle/Field/Board.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Units/UnitTexts.h"
+#include "Data/ShortTexts.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Well512.h"
@@ -15,12 +17,10 @@ namespace {
 
 constexpr Color Refund{1, 0.92156863f, 0.015686275f, 1};
 
-bool CheckFull(NetPlayer& player, const Table::ChallengeMonster& row) {
-    if (!player.CheckFull()) return false;
+void GivePointsInstead(NetPlayer& player, const Table::ChallengeMonster& row) {
     player.AddSpecialPoint(static_cast<float>(row.ElseSpecialPoint));
     std::string text = fmt::format("灵魂石装满了单位 {}它被取代.", InGameMessage::Gain(row.ElseSpecialPoint));
-    if (player.IsLocalPlayer()) Screens().Message(ToColorText(text, Refund));
-    return true;
+    Screens().Message(ToColorText(text, Refund.Html()));
 }
 
 Task<const Table::PlayerUnit*> Choose(Ref<NetPlayer> player, EUnitGradeType grade, int seed) {
@@ -37,20 +37,27 @@ Task<const Table::PlayerUnit*> Choose(Ref<NetPlayer> player, EUnitGradeType grad
 }
 
 Task<> GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row, EUnitGradeType grade) {
-    if (!player->IsMine() || CheckFull(*player, row)) co_return;
+    if (!player->IsLocalPlayer()) co_return;
+    if (player->CheckFull()) co_return GivePointsInstead(*player, row);
     int seed = UnitSpawnHelper::NewSeed();
-    bool choice = row.RewardType == EChallengeReward::SelectUnit && player->IsLocalPlayer();
-    const auto* unit = choice ? co_await Choose(player, grade, seed) : RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
+    const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
+    if (row.RewardType == EChallengeReward::SelectUnit) unit = co_await Choose(player, grade, seed);
+    else co_await Screens().RandomUnitDrawn();
     if (!unit || !player) co_return;
+    if (!player->Board()->GetUnitCell(unit->Id)) co_return GivePointsInstead(*player, row);  // it has filled meanwhile
+
     UnitSpawnHelper::SpawnPlayer(*player, unit->Id).Detach();
-    InGameMessage::ShowPlayerMessage(*player, fmt::format("作为挑战奖励 \"{}\" 召唤了单位!", UnitTextExtensions::GetUnitColorName(*unit)), true);
+    std::string name = UnitTextExtensions::GetUnitColorName(*unit);
+    InGameMessage::ShowPlayerMessage(*player, fmt::format("作为挑战奖励 \"{}\" 召唤了单位!", name), true);
 }
 
 }  // namespace
 
 void ChallengeReawrdController::GiveReward(NetPlayer& player, const Table::ChallengeMonster& row, Vec2 position) {
     int parameter = row.Parameters.empty() ? 0 : ToWhole<int>(row.Parameters[0]);
-    if (row.RewardType != EChallengeReward::SpecialPoint) return GiveUnit(player, row, static_cast<EUnitGradeType>(parameter)).Detach();
+    if (row.RewardType != EChallengeReward::SpecialPoint) {
+        return GiveUnit(player, row, static_cast<EUnitGradeType>(parameter)).Detach();
+    }
     PlayerContainer::AddSpecialPoint(static_cast<float>(parameter));
     InGameMessage::Show("ingame_message_challenge_success", InGameMessage::Gain(parameter));
     Screens().ShowGain(position, EPointType::SpecialPoint, static_cast<float>(parameter));

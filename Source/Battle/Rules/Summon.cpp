@@ -6,8 +6,28 @@
 #include "Battle/Session/ClientSession.h"
 #include "Data/Well512.h"
 #include "Engine/Device.h"
+#include "Framework/GameLog.h"
 #include "Framework/SoundController.h"
 #include "OutGame/SettingController.h"
+
+namespace {
+
+constexpr GameLog Logger{"Rpc_Spawn"};
+
+// A seed below 0 names its unit.
+const Table::PlayerUnit* Named(int seed) { return Table::PlayerUnit::Get(UnitSpawnHelper::Offset(~seed, 1)); }
+
+// On some days a summon may bring a common unit on top.
+Task<> SpawnBonus(Ref<NetPlayer> player, int seed) {
+    constexpr int BonusRoll = 1234;
+    seed = UnitSpawnHelper::Offset(seed, BonusRoll);
+    float chance = player->SpawnBonusUnitPercentage();
+    if (chance <= 0 || player->IsFull() || Well512(seed).NextPercentage() > chance) co_return;
+    Logger.Log("spawn grade");
+    co_await UnitSpawnHelper::SpawnGrade(*player, EUnitGradeType::Common, seed);
+}
+
+}  // namespace
 
 void InGameController::SpawnPlayerUnit() {
     NetPlayer* player = PlayerContainer::LocalPlayer();
@@ -24,8 +44,9 @@ void InGameController::SpawnPlayerUnit() {
 
 void InGameController::Spawn(const Caller& caller, std::string userId, int seed) {
     NetPlayer* player = PlayerContainer::Actor(caller, userId);
-    if (!player || (seed < 0 && !player->IsAIPlayer())) return;  // only the computer names its units
-    if (player->IsLocalPlayer() && inSpawn) return;
+    if (!player) return;
+    if (seed < 0 && !(caller.host && player->IsAIPlayer() && Named(seed))) return;  // only the computer names its units
+    if (player->IsLocalPlayer() && inSpawn) return Logger.Log("Rpc_Spawn: inSpawn return");
     auto cost = static_cast<float>(player->GetSpawnCost());
     if (player->Point < cost || player->CheckFull()) return;
     player->PayPoint(cost);
@@ -35,25 +56,22 @@ void InGameController::Spawn(const Caller& caller, std::string userId, int seed)
 
 Task<> InGameController::Summon(Ref<NetPlayer> player, int seed) {
     bool local = player->IsLocalPlayer();
-    if (local) inSpawn = true;
-    std::shared_ptr<void> over(nullptr, [this, local](void*) { if (local) inSpawn = false; });  // however it ends
+    std::optional<InSpawn> waiting;
+    if (local) waiting.emplace(*this);
 
     const auto& lesson = TutorialController::Instance().OnTutorialSpawn;
-    const Table::PlayerUnit* given = local && ClientSession::IsTutorial() && lesson ? lesson() : nullptr;
-    if (!given && seed < 0) {
-        given = Table::PlayerUnit::Get(static_cast<int>(-int64_t{seed}));
-        if (!given) co_return;
-        UnitSpawnHelper::SpawnLottoNotice(*player, *given);
-    }
-    if (given) {
-        co_await UnitSpawnHelper::SpawnPlayer(*player, given->Id);
+    if (ClientSession::IsTutorial() && lesson) {
+        const Table::PlayerUnit* given = local ? lesson() : nullptr;
+        Logger.Log("spawn in tutorial: {}", given ? std::to_string(given->Id) : "random");
+        if (given) co_await UnitSpawnHelper::SpawnPlayer(*player, given->Id);
+        else co_await UnitSpawnHelper::Spawn(*player, seed);
+    } else if (seed < 0) {
+        UnitSpawnHelper::SpawnLottoNotice(*player, *Named(seed));
+        co_await UnitSpawnHelper::SpawnPlayer(*player, Named(seed)->Id);
     } else {
+        Logger.Log("spawn normal");
         co_await UnitSpawnHelper::Spawn(*player, seed);
-        auto more = static_cast<int>(static_cast<uint32_t>(seed) + 1234);
-        float chance = player->SpawnBonusUnitPercentage();
-        if (chance > 0 && !player->IsFull() && Well512(more).NextPercentage() <= chance) {
-            co_await UnitSpawnHelper::SpawnGrade(*player, EUnitGradeType::Common, more);
-        }
+        co_await SpawnBonus(player, seed);
     }
     Screens().Refresh();
 }

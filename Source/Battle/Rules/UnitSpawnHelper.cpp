@@ -16,11 +16,21 @@
 
 namespace {
 
-constexpr int CrowdThatNeedsHelp = 90;  // wave monsters, for a beginner
+enum Weight : size_t { Common, Rare, Epic, Legend };
+constexpr int CrowdThatNeedsHelp = 90;                 // wave monsters, for a beginner
+constexpr float HelpForEpic = 100, HelpForLegend = 50;  // on top of their weights, once
 
 Runner& Session() { return BattleWorld::Current()->Runner(); }
 
 }  // namespace
+
+std::string_view UnitGradeExtensions::ToLocaliazedString(EUnitGradeType grade) {
+    static constexpr std::string_view Names[]{"<color=#e8eaed>常见的</color>", "<color=#d4edbc>稀有的</color>",
+                                              "<color=#e6cff2>英雄</color>", "<color=#ffe5a0>传奇</color>",
+                                              "<color=#ffc8aa>不可能</color>"};
+    auto index = static_cast<size_t>(grade);
+    return index < std::size(Names) ? Names[index] : "";
+}
 
 // ---- players' units --------------------------------------------------------------------------------------------------------
 
@@ -28,17 +38,22 @@ int UnitSpawnHelper::NewSeed() { return Service<Random>().Range(0, std::numeric_
 
 std::vector<float> UnitSpawnHelper::SpawnRates(const NetPlayer& player) {
     auto rates = Table::GameConfig::GetSpawnPercentage(player.SpawnUpgradeLevel);
-    rates.resize(4);
-    if (float more = player.Relic().PlusSpawnRarePercentage; more > 0) rates[0] -= more, rates[1] += more;
+    rates.resize(Legend + 1);
+    if (float more = player.Relic().PlusSpawnRarePercentage; more > 0) {
+        rates[Common] -= more;
+        rates[Rare] += more;
+    }
     return rates;
 }
 
 Task<Ref<PlayerUnit>> UnitSpawnHelper::Spawn(NetPlayer& player, int seed) {
     if (!player.IsMine()) co_return nullptr;
     auto rates = SpawnRates(player);
-    if (player.IsBeginnerHelp && !player.IsBeginnerHelped && Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= CrowdThatNeedsHelp) {
+    bool crowded = Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= CrowdThatNeedsHelp;
+    if (player.IsBeginnerHelp && !player.IsBeginnerHelped && crowded) {
         player.IsBeginnerHelped = true;
-        rates[2] += 100, rates[3] += 50;
+        rates[Epic] += HelpForEpic;
+        rates[Legend] += HelpForLegend;
     }
     auto grade = static_cast<EUnitGradeType>(RandomExtensions::RandomRatio(rates, seed));
     Ref<NetPlayer> owner = player;
@@ -68,9 +83,13 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayer(NetPlayer& player, int unitId
     for (PlayerUnit* unit : place.object->GetUnits()) {  // they make room
         unit->Move(unit->CellIndex, unit->SlotIndex, place.object->GetSlotOffset(unit->SlotIndex, true), false, false);
     }
-    co_return co_await SpawnPlayerAt(player, unitId, PlayerUnitSetUp{
-        .userId = player.UserId, .cellIndex = place.cell, .slotIndex = place.slot, .slotOffset = place.object->GetSlotOffset(place.slot, true),
-        .showTrail = at.showTrail, .mergeCellIndex = at.mergeCellIndex});
+    co_return co_await SpawnPlayerAt(player, unitId,
+                                     PlayerUnitSetUp{.userId = player.UserId,
+                                                     .cellIndex = place.cell,
+                                                     .slotIndex = place.slot,
+                                                     .slotOffset = place.object->GetSlotOffset(place.slot, true),
+                                                     .showTrail = at.showTrail,
+                                                     .mergeCellIndex = at.mergeCellIndex});
 }
 
 Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place) {
@@ -78,20 +97,28 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayerAt(NetPlayer& player, int unit
     if (!player.IsMine() || !row) co_return nullptr;
     int skin = player.GetCurUnitSkin(unitId);
     const auto* look = skin >= 1 ? Table::UnitSkin::Get(skin) : nullptr;
-    auto made = co_await Session().Spawn("Player/" + (look ? look->SpecificName : row->SpecificName), {.user = player.UserId, .before = [=](NetObject& object) {
+    auto setUp = [=](NetObject& object) {
         auto& unit = *object.Part<PlayerUnit>();
         unit.Initialize(unitId, PlayerGroup);
         unit.SetUp(place);
-    }});
+    };
+    std::string address = "Player/" + (look ? look->SpecificName : row->SpecificName);
+    auto made = co_await Session().Spawn(address, {.user = player.UserId, .before = setUp});
     co_return made ? made->Part<PlayerUnit>() : nullptr;
 }
 
 Task<bool> UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit> old, int unitId) {
-    PlayerUnitSetUp place{.userId = old->UserId, .cellIndex = old->CellIndex, .slotIndex = old->SlotIndex, .slotOffset = old->SlotOffset, .isHunt = old->IsHunting};
+    PlayerUnitSetUp place{.userId = old->UserId,
+                          .cellIndex = old->CellIndex,
+                          .slotIndex = old->SlotIndex,
+                          .slotOffset = old->SlotOffset,
+                          .isHunt = old->IsHunting};
     if (BoardCellObject* cell = old->GetBoardCell(); cell && cell->GetCount() > 1) {
         auto free = cell->Board->GetUnitCell(unitId);
         if (!free) co_return false;
-        place.cellIndex = free.cell, place.slotIndex = free.slot, place.showTrail = true;
+        place.cellIndex = free.cell;
+        place.slotIndex = free.slot;
+        place.showTrail = true;
     }
     old->SetEnable(false);
     bool made = static_cast<bool>(co_await SpawnPlayerAt(*old->Player.Get(), unitId, place));
@@ -104,9 +131,12 @@ void UnitSpawnHelper::SpawnLottoNotice(NetPlayer& player, const Table::PlayerUni
     auto rates = SpawnRates(player);
     double sum = 0;
     for (float rate : rates) sum += rate;
-    float chance = unit.Grade < EUnitGradeType::Mythical ? rates[static_cast<size_t>(unit.Grade)] / static_cast<float>(sum) * 100 : 0;
+    auto grade = static_cast<size_t>(unit.Grade);
+    float chance = grade < rates.size() ? rates[grade] / static_cast<float>(sum) * 100 : 0;
     std::string percentage = Format(chance < 10 ? "{0:0.0}" : "{0:0}", chance);
-    InGameMessage::ShowPlayerMessage(player, LocalizationManager::GetText("ingame_message_lotto_spawn", percentage, UnitTextExtensions::GetUnitColorNameNoBR(unit)), true);
+    std::string name = UnitTextExtensions::GetUnitColorNameNoBR(unit);
+    std::string text = LocalizationManager::GetText("ingame_message_lotto_spawn", percentage, name);
+    InGameMessage::ShowPlayerMessage(player, text, true);
     InGameController::Instance()->Rpc_NoticeLottoSpawn(Ref(player), unit.Grade, chance);
 }
 
@@ -121,34 +151,41 @@ void UnitSpawnHelper::MoveBoardCell(BoardCellObject& cell) { MoveBoardCell(cell.
 void UnitSpawnHelper::MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport) {
     auto count = static_cast<int>(units.size());
     for (int i = 0; i < count; ++i) {
-        units[static_cast<size_t>(i)]->Move(cell.CellIndex, i, BoardCellObject::GetSlotOffset(i, count, false), cell.Board->IsHunt(), isTeleport);
+        units[static_cast<size_t>(i)]->Move(cell.CellIndex, i, BoardCellObject::GetSlotOffset(i, count, false),
+                                            cell.Board->IsHunt(), isTeleport);
     }
 }
 
 // ---- monsters --------------------------------------------------------------------------------------------------------------
 
-Task<Ref<Monster>> UnitSpawnHelper::SpawnMonster(int wave, int monsterId, float level, int pathIndex, std::function<void(Monster&)> before) {
+Task<Ref<Monster>> UnitSpawnHelper::SpawnMonster(int wave, int monsterId, float level, int pathIndex,
+                                                 std::function<void(Monster&)> before) {
     const auto* row = Table::Monster::Get(monsterId);
     if (!InGameController::IsValid() || !InGameController::Instance()->Mine() || !row) co_return nullptr;
     const auto& paths = InGameController::Instance()->Map().Paths();
     const PathObject& path = *paths.at(static_cast<size_t>(pathIndex) % paths.size());
     float amount = path.StartPathIndices().empty() ? 0 : static_cast<float>(path.StartPathIndices()[0]);
-    auto made = co_await Session().Spawn("Monster/" + row->SpecificName, {.at = Vec3(path.GetPosition(amount), 0), .followsHost = true, .before = [=](NetObject& object) {
+    auto setUp = [=](NetObject& object) {
         auto& monster = *object.Part<Monster>();
         monster.Initialize(monsterId, MonsterGroup);
         monster.SetUp(wave, level, pathIndex, amount);
         if (before) before(monster);
-    }});
+    };
+    Vec3 start(path.GetPosition(amount), 0);
+    auto made =
+        co_await Session().Spawn("Monster/" + row->SpecificName, {.at = start, .followsHost = true, .before = setUp});
     co_return made ? made->Part<Monster>() : nullptr;
 }
 
 Task<Ref<Monster>> UnitSpawnHelper::SpawnHuntMonster(const Table::HuntMonster& row) {
     constexpr float HalfWay = 0.5f;
     if (!InGameController::IsValid() || !InGameController::Instance()->Mine()) co_return nullptr;
-    auto made = co_await Session().Spawn("Monster/" + row.Monster()->SpecificName, {.followsHost = true, .before = [&row](NetObject& object) {
+    auto setUp = [&row](NetObject& object) {
         auto& monster = *object.Part<HuntMonster>();
         monster.Initialize(row.MonsterId, MonsterGroup);
         monster.SetUpHunt(row.Id, HalfWay);
-    }});
+    };
+    auto made =
+        co_await Session().Spawn("Monster/" + row.Monster()->SpecificName, {.followsHost = true, .before = setUp});
     co_return made ? made->Part<Monster>() : nullptr;
 }

@@ -7,9 +7,16 @@
 
 class BoardCellObject;
 
+namespace UnitGradeExtensions {
+std::string_view ToLocaliazedString(EUnitGradeType grade);  // its name, in its colour
+}
+
 class UnitSpawnHelper {
   public:
     static int NewSeed();  // for what a player does now; everything that he rolls for it follows from it
+    static int Offset(int seed, int by) {  // for a second roll of the same action; it wraps around
+        return static_cast<int>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(by));
+    }
     static Task<Ref<PlayerUnit>> Spawn(NetPlayer& player, int seed);  // whatever the seed rolls
     static Task<Ref<PlayerUnit>> SpawnGrade(NetPlayer& player, EUnitGradeType grade, int seed);
     struct At {
@@ -18,7 +25,9 @@ class UnitSpawnHelper {
         bool showTrail = true;
     };
     static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId, At at);
-    static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId) { return SpawnPlayer(player, unitId, At{}); }
+    static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId) {
+        return SpawnPlayer(player, unitId, At{});
+    }
     static Task<Ref<PlayerUnit>> SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place);  // just there
     // One that has changed its form stands where it stood; if others stand there, too, wherever it fits. False: there was no
     // place, and the old one stays.
@@ -30,6 +39,7 @@ class UnitSpawnHelper {
     static void MoveBoardCell(BoardCellObject& cell);  // its units close their ranks
     static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport);  // there
 
-    static Task<Ref<Monster>> SpawnMonster(int wave, int monsterId, float level, int pathIndex, std::function<void(Monster&)> before = {});
+    static Task<Ref<Monster>> SpawnMonster(int wave, int monsterId, float level, int pathIndex,
+                                           std::function<void(Monster&)> before = {});
     static Task<Ref<Monster>> SpawnHuntMonster(const Table::HuntMonster& row);
 };

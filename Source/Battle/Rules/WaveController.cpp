@@ -18,24 +18,48 @@
 #include "Framework/LocalizationManager.h"
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Toast.h"
+#include "OutGame/OutGameClient.h"
 
 namespace {
 
 InGameController& Match() { return *InGameController::Instance(); }
 MonsterContainer& Monsters() { return Controllers::GetOrNew<MonsterContainer>(); }
 
+constexpr float BeforeTheStart = 10, AfterBoss = 5, GateCountdown = 5;  // game seconds
+
+// In a beginner's first battles the field gets crowded for the first time at this wave.
+bool NeedsPerformanceTip(int wave) {
+    constexpr int CrowdedWave = 14, BeginnerLevel = 3;
+    if (wave != CrowdedWave || ClientSession::IsTutorial()) return false;
+    const GDRole& role = OutGameClient::Role();
+    return role.lv <= BeginnerLevel && role.GetStatistics("special_mythical") == role.totalGameCount;
+}
+
 }  // namespace
 
-const Table::WaveGroup& WaveController::WaveGroupTable() const { return Match().WaveGroupTable(); }
-const Table::Wave& WaveController::TableData() const { return *Table::Wave::GetWave(WaveGroupTable().Id, Wave); }
+int WaveController::CusGetWaveGroup() const {
+    bool said = changes && !ClientSession::IsTutorialB() && Table::WaveGroup::Has(WaveGroup);
+    return said ? WaveGroup.Get() : ClientSession::WaveGroup();
+}
+const Table::WaveGroup& WaveController::WaveGroupTable() const { return *Table::WaveGroup::Get(CusGetWaveGroup()); }
+
+const Table::Wave& WaveController::TableData() const {
+    const Table::Wave* row = Table::Wave::GetWave(CusGetWaveGroup(), Wave);
+    if (!row) throw std::out_of_range(fmt::format("there is no wave {}", Wave.Get()));
+    return *row;
+}
+
 int WaveController::GetCurrentBossId() const { return TableData().BossMonsterId; }
 bool WaveController::IsBossWave() const { return GetCurrentBossId() > 0; }
 bool WaveController::IsInfiniteWave() const { return TableData().SpawnMaxCount > 0; }
 
-bool WaveController::HasBoss() const {
+std::vector<Monster*> WaveController::GetBosses() const {
+    auto bosses = Monsters().AllBoss();
     int id = GetCurrentBossId();
-    return NowBossCount > 0 || std::ranges::any_of(Monsters().AllBoss(), [&](const Monster* boss) { return boss->UnitId == id && !boss->GetIsDestroyed(); });
+    std::erase_if(bosses, [id](const Monster* boss) { return boss->UnitId != id || boss->GetIsDestroyed(); });
+    return bosses;
 }
+bool WaveController::HasBoss() const { return NowBossCount > 0 || !GetBosses().empty(); }
 
 int WaveController::GetRemainingWaveCount() const {
     return Monsters().GetWaveCount() + std::max(static_cast<int>(WaveUnits.Size()) - SpawnIndex, 0);
@@ -46,8 +70,8 @@ int WaveController::GetRemainingWaveCount() const {
 void WaveController::OnStart(bool) {
     changes = std::make_unique<Changes>(*this);
     if (!Mine() || BattleWorld::Current()->reconnecting) return;
-    WaveGroup = WaveGroupTable().Id;
-    NextWaveTimer = TavrinTimer::Create(10);
+    WaveGroup = ClientSession::WaveGroup();
+    StartTimer(BeforeTheStart);
 }
 
 void WaveController::Tick() {
@@ -57,15 +81,18 @@ void WaveController::Tick() {
         NextWave();
         CurrentWave();
     }
-    if (IsStarted && !ClientSession::IsTutorial() && Match().IsGameOver()) Match().GameFinish({.Wave = Wave, .Reason = EGameOverReason::Wave});
+    if (IsStarted && !ClientSession::IsTutorial() && Match().IsGameOver()) {
+        Match().GameFinish({.Wave = Wave, .Reason = EGameOverReason::Wave});
+    }
 }
 
 void WaveController::NextWave() {
     if (IsStarted || IsEndWave || !NextWaveTimer->IsExpired()) return;
     NextWaveTimer = TavrinTimer{};
     if (HasBoss()) {
-        if (!ClientSession::IsTutorial()) Match().GameFinish({.Wave = Wave, .Reason = EGameOverReason::Boss, .BossTableDataId = GetCurrentBossId()});
-        return;
+        if (ClientSession::IsTutorial()) return;  // its script goes on from here
+        return Match().GameFinish(
+            {.Wave = Wave, .Reason = EGameOverReason::Boss, .BossTableDataId = GetCurrentBossId()});
     }
     IsStarted = true;
     if (Wave >= Table::Wave::GetMaxWave(WaveGroupTable().Id)) {
@@ -87,9 +114,11 @@ void WaveController::StartWave(int wave) {
     bool tutorial = ClientSession::IsTutorial();
     if (wave % 10 == 0 && !tutorial) {
         if (const NetPlayer* local = PlayerContainer::LocalPlayer()) {
-            points.push_back(fmt::format("({},{},{})", wave, ToWhole<int>(local->Point), ToWhole<int>(local->SpecialPoint)));
+            points.push_back(
+                fmt::format("({},{},{})", wave, ToWhole<int>(local->Point), ToWhole<int>(local->SpecialPoint)));
         }
     }
+    if (NeedsPerformanceTip(wave)) Screens().ShowPerformanceTip(true);
     Wave = wave;
     SpawnIndex = 0;
     SpawnTimer = TavrinTimer{};
@@ -99,7 +128,8 @@ void WaveController::StartWave(int wave) {
     const Table::Wave& row = TableData();
     int seats = Controllers::GetOrNew<PlayerContainer>().GetPlayerCount();
     auto send = [&](int monsterId, int seat, int number) {
-        const auto& starts = Match().Map().Paths().at(static_cast<size_t>(seat) % Match().Map().Paths().size())->StartPathIndices();
+        const auto& starts =
+            Match().Map().Paths().at(static_cast<size_t>(seat) % Match().Map().Paths().size())->StartPathIndices();
         float from = starts.empty() ? 0 : static_cast<float>(starts[static_cast<size_t>(number) % starts.size()]);
         WaveUnits.Add({static_cast<int16_t>(monsterId), ToWhole<int16_t>(row.Level), static_cast<uint8_t>(seat), from});
     };
@@ -110,7 +140,8 @@ void WaveController::StartWave(int wave) {
     for (int i = 0; i < row.SpawnCount; ++i) send(row.MonsterId, i % seats, i);
 
     bool script = tutorial && row.BossMonsterId <= 0;
-    NextWaveTimer = TavrinTimer::Create(script ? row.SpawnInterval * static_cast<float>(row.SpawnCount) : row.NextDelay);
+    NextWaveTimer =
+        TavrinTimer::Create(script ? row.SpawnInterval * static_cast<float>(row.SpawnCount) : row.NextDelay);
     PlayerContainer::AddRoundPoint(row.StartGivePoint);
     PlayerContainer::AddRoundSpecialPoint();
     if (wave >= 1 && wave % 10 == 0) PlayerContainer::AddRelicSpecialPoint();
@@ -120,7 +151,8 @@ void WaveController::StartWave(int wave) {
 
 void WaveController::CurrentWave() {
     if (!IsStarted) return;
-    bool endless = ClientSession::IsTutorialB() && (IsInfiniteWave() || Wave == Table::Wave::GetMaxWave(WaveGroupTable().Id));
+    bool endless =
+        ClientSession::IsTutorialB() && (IsInfiniteWave() || Wave == Table::Wave::GetMaxWave(WaveGroupTable().Id));
     auto count = static_cast<int>(WaveUnits.Size());
     if (SpawnIndex >= count && !endless) {
         IsStarted = false;
@@ -139,14 +171,14 @@ void WaveController::CurrentWave() {
 void WaveController::Spawn(const WaveUnit& unit) {
     int id = unit.UnitId;
     auto level = static_cast<float>(unit.Level);
+    std::function<void(Monster&)> before;
     if (ClientSession::IsTutorial()) {
         const auto& tutorial = TutorialController::Instance();
         id = tutorial.TutorialUnitId.value_or(id);
-        if (tutorial.TutorialLevel) level = static_cast<float>(std::clamp(*tutorial.TutorialLevel, 0, 255));
+        level = static_cast<float>(std::clamp(ToWhole<int>(tutorial.TutorialLevel.value_or(level)), 0, 255));
+        if (auto weak = tutorial.TutorialWeak) before = [weak](Monster& monster) { monster.Weaken(*weak); };
     }
-    UnitSpawnHelper::SpawnMonster(Wave, id, level, unit.PathIndex, [](Monster& monster) {
-        if (auto weak = TutorialController::Instance().TutorialWeak) monster.Weaken(*weak);
-    }).Detach();
+    UnitSpawnHelper::SpawnMonster(Wave, id, level, unit.PathIndex, before).Detach();
 }
 
 void WaveController::Skip() {
@@ -154,17 +186,16 @@ void WaveController::Skip() {
     IsStarted = false;
 }
 
-bool WaveController::OnBossDead() {
-    if (Mine()) --NowBossCount;
-    if (HasBoss()) return false;
+void WaveController::OnBossDead() {
+    if (!Mine()) return;
+    if (NowBossCount > 0) --NowBossCount;
+    if (HasBoss()) return;
     const auto& config = Table::GameConfig::Get();
-    bool quick = TableData().NextDelay - GetRemainTime() <= config.BossFastClearTime;
-    if (quick) {
+    if (TableData().NextDelay - GetRemainTime() <= config.BossFastClearTime) {
         IsQukckKillBoss = true;
         PlayerContainer::AddSpecialPoint(config.BossFastClearGiveReward);
     }
-    StartTimer(5);
-    return quick;
+    StartTimer(AfterBoss);
 }
 
 // ---- the frames: what every player sees of it --------------------------------------------------------------------------------
@@ -180,14 +211,15 @@ void WaveController::Frame() {
             if (!IsBossWave()) Screens().HideWaveReward();
             Screens().WaveStarted(Wave, IsBossWave()).Detach();
             std::string_view music = IsBossWave() ? "boss" : WaveGroupTable().Id == 2 ? "hard" : "default";
-            if (Screens().Watched()) SoundController::PlayBGM(fmt::format("bgm_tumblewarden_ingame_{}", music), {.FadeDuration = RealSeconds(0.5)});
+            std::string track = fmt::format("bgm_tumblewarden_ingame_{}", music);
+            if (Screens().Watched()) SoundController::PlayBGM(track, {.FadeDuration = RealSeconds(0.5)});
             Screens().Refresh();
         }
     }
     if (!InGameController::Instance() || !Match().IsStarted) return;
     float left = GetRemainTime();
     Screens().RefreshTimer(left, IsBossWave());
-    if (left > 5 || ClientSession::IsTutorial()) return;
+    if (left > GateCountdown || ClientSession::IsTutorial()) return;
     if (std::exchange(gatesShownFor, Wave.Get()) != Wave && !IsBossWave()) Match().Map().ShowGate();
     Match().Map().ShowGateBubble(ToWhole<int>(left));
 }

@@ -27,12 +27,14 @@ class WaveController final : public NetController<WaveController> {
     Net<TavrinTimer> NextWaveTimer{this, "NextWaveTimer"};
     NetList<WaveUnit, 45> WaveUnits{this, "WaveUnits"};
 
+    int CusGetWaveGroup() const;  // the host's, as soon as he has said it
     const Table::Wave& TableData() const;
     const Table::WaveGroup& WaveGroupTable() const;
     int GetWaveCnt() const { return Root().Valid() ? Wave : 0; }
     bool IsBossWave() const;
     int GetCurrentBossId() const;
     bool HasBoss() const;  // of this wave, still alive
+    std::vector<Monster*> GetBosses() const;
     float GetRemainTime() const { return NextWaveTimer->GetRemainingTime(); }
     int GetRemainingWaveCount() const;  // alive and still to come
     bool IsInfiniteWave() const;
@@ -40,7 +42,7 @@ class WaveController final : public NetController<WaveController> {
     void StartTimer(float seconds) { NextWaveTimer = TavrinTimer::Create(seconds); }
     void Skip();
     void StartWave(int wave);
-    bool OnBossDead();  // whether that was the last one, and in little time
+    void OnBossDead();  // after the last one the next wave is soon due; haste is paid for
     std::string GetPointRecord() const;
 
     bool IsPauseWave = false, StopInfiniteWave = false;

@@ -1,5 +1,6 @@
 #include "Battle/Rules/WaveRewardController.h"
 
+#include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -14,31 +15,57 @@ const Table::WaveReward& WaveRewardController::TableData() const {
     return row ? *row : *Table::WaveReward::Get(10);
 }
 
+int WaveRewardController::GetSeed(const NetPlayer& player) const {
+    return UnitSpawnHelper::Offset(Seed, player.PlayerIndex);
+}
+
 std::vector<const Table::PlayerUnit*> WaveRewardController::MakeSelectUnitPool(const NetPlayer& player) const {
-    auto units = RandomExtensions::Shuffle(Table::PlayerUnit::GetSpawnable(TableData().SelectUnitGrade), Seed + player.PlayerIndex);
+    auto units =
+        RandomExtensions::Shuffle(Table::PlayerUnit::GetSpawnable(TableData().SelectUnitGrade), GetSeed(player));
     units.resize(std::min(units.size(), static_cast<size_t>(TableData().Count)));
     return units;
 }
 
-bool WaveRewardController::CanReward(int wave) const { return !IsOpen && !ClientSession::IsTutorial() && Table::WaveReward::Get(wave); }
+bool WaveRewardController::CanReward(int wave) const {
+    return !IsOpen && !ClientSession::IsTutorial() && Table::WaveReward::Get(wave);
+}
 
 void WaveRewardController::Started(const Caller& caller, int wave) {
+    if (!Table::WaveReward::Get(wave)) return;
     TableDataId = wave;  // on every peer: the choice is shown at once
     Seed = caller.tick;
     IsOpen = true;
+    Offer();
+}
+
+// To those whom this peer owns, once each. One whose connection was lost gets it from whoever has him now.
+void WaveRewardController::Offer() {
+    if (!InGameController::Instance()->IsStarted) return;
     for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
         if (!player->IsMine()) continue;
-        player->IsSelectedWaveReward = player->IsFull();
-        if (player->IsFull()) player->AddSpecialPoint(static_cast<float>(TableData().Refund));
-        if (!player->IsLocalPlayer()) continue;
-        if (player->IsFull()) InGameMessage::Show("ingame_message_reward_full", InGameMessage::Gain(TableData().Refund));
-        else Screens().OfferWaveReward(*player, TableData(), MakeSelectUnitPool(*player));
+        if (player->OfferedWaveReward != TableDataId) {
+            player->OfferedWaveReward = TableDataId;
+            player->IsSelectedWaveReward = false;
+            if (player->IsFull()) Refund(*player);
+        }
+        if (!player->IsLocalPlayer() || player->IsSelectedWaveReward || shownFor == TableDataId) continue;
+        shownFor = TableDataId;
+        Screens().OfferWaveReward(*player, TableData(), MakeSelectUnitPool(*player));
+    }
+}
+
+void WaveRewardController::Refund(NetPlayer& player) const {
+    player.IsSelectedWaveReward = true;
+    player.AddSpecialPoint(static_cast<float>(TableData().Refund));
+    if (player.IsLocalPlayer()) {
+        InGameMessage::Show("ingame_message_reward_full", InGameMessage::Gain(TableData().Refund));
     }
 }
 
 NetPlayer* WaveRewardController::Chooser(const Caller& caller, const Ref<NetPlayer>& who) const {
     NetPlayer* player = PlayerContainer::Actor(caller, who);
-    return player && TableDataId > 0 && !player->IsSelectedWaveReward ? player : nullptr;
+    bool offered = player && TableDataId > 0 && player->OfferedWaveReward == TableDataId;
+    return offered && !player->IsSelectedWaveReward ? player : nullptr;
 }
 
 void WaveRewardController::SelectUnit(const Caller& caller, Ref<NetPlayer> who, int index) {
@@ -46,15 +73,18 @@ void WaveRewardController::SelectUnit(const Caller& caller, Ref<NetPlayer> who, 
     if (!player) return;
     auto pool = MakeSelectUnitPool(*player);
     if (index < 0 || index >= std::ssize(pool)) return;
+    int unitId = pool[static_cast<size_t>(index)]->Id;
+    if (!player->Board()->GetUnitCell(unitId)) return Refund(*player);  // his board has filled meanwhile
     player->IsSelectedWaveReward = true;
-    UnitSpawnHelper::SpawnPlayer(*player, pool[static_cast<size_t>(index)]->Id).Detach();
+    UnitSpawnHelper::SpawnPlayer(*player, unitId).Detach();
 }
 
 void WaveRewardController::SelectGamble(const Caller& caller, Ref<NetPlayer> who) {
     NetPlayer* player = Chooser(caller, who);
     if (!player || !TableData().IsGamble()) return;
+    if (player->IsBoardFull()) return Refund(*player);
     player->IsSelectedWaveReward = true;
-    InGameController::Instance()->Rpc_GamblingReward(player->UserId, TableData().GambleGrade, Seed + player->PlayerIndex);
+    InGameController::Instance()->Rpc_GamblingReward(player->UserId, TableData().GambleGrade, GetSeed(*player));
 }
 
 void WaveRewardController::SelectExpired() {
@@ -67,4 +97,8 @@ void WaveRewardController::SelectExpired() {
     IsOpen = false;
 }
 
-void WaveRewardController::Frame() { if (IsOpen) Screens().RefreshWaveReward(WaveController::Instance()->GetRemainTime()); }
+void WaveRewardController::Frame() {
+    if (!IsOpen) return;
+    Offer();
+    Screens().RefreshWaveReward(WaveController::Instance()->GetRemainTime());
+}

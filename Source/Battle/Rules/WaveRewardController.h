@@ -31,4 +31,9 @@ class WaveRewardController final : public NetController<WaveRewardController> {
     void SelectUnit(const Caller& caller, Ref<NetPlayer> who, int index);
     void SelectGamble(const Caller& caller, Ref<NetPlayer> who);
     NetPlayer* Chooser(const Caller& caller, const Ref<NetPlayer>& who) const;  // null: he has, or may not
+    int GetSeed(const NetPlayer& player) const;
+    void Offer();
+    void Refund(NetPlayer& player) const;
+
+    int shownFor = 0;  // the wave whose choice this screen has shown
 };

@@ -27,14 +27,20 @@ const Row* Named(std::string_view name) {
     return nullptr;
 }
 template <class Row>
-bool IsOneOf(int monsterId) { return std::ranges::any_of(Row::Items(), [&](const Row& row) { return row.MonsterId == monsterId; }); }
+bool IsOneOf(int monsterId) {
+    return std::ranges::any_of(Row::Items(), [&](const Row& row) { return row.MonsterId == monsterId; });
+}
 
-const Table::Monster* MonsterAt(std::string_view address) { return address.starts_with("Monster/") ? Named<Table::Monster>(address.substr(8)) : nullptr; }
+const Table::Monster* MonsterAt(std::string_view address) {
+    return address.starts_with("Monster/") ? Named<Table::Monster>(address.substr(8)) : nullptr;
+}
 
 Node& Body(const std::string& address, std::string_view kind, std::string_view id) {
     Node& scene = *ResourceAsset::InstantiateAsset(BattleObjects::BodyOf(address));
     bool watched = Screens().Watched();
-    if (auto* body = scene.GetBelow<UnitBodyController>(); body && body->GetAnimator()) body->GetAnimator()->SetEnabled(watched);
+    if (auto* body = scene.GetBelow<UnitBodyController>(); body && body->GetAnimator()) {
+        body->GetAnimator()->SetEnabled(watched);
+    }
     if (!watched) return scene;
     if (Node* art = scene.FindBelow("art")) art->Get<Image>()->Load(fmt::format("{}/{}", kind, id));
     if (Node* rim = scene.FindBelow("rim")) rim->Get<Image>()->Load(fmt::format("Rim/{}", id));
@@ -45,7 +51,9 @@ Own<PlayerUnit> MakeUnit(const std::string& address) {  // a skin is another loo
     std::string name = address.substr(std::string_view("Player/player_unit_").size());
     Node& scene = Body(address, "Figure", name);
     auto made = Classes().find("PlayerUnit_" + name);
-    if (const auto* skin = Named<Table::UnitSkin>("player_unit_" + name)) made = Classes().find("PlayerUnit_" + std::to_string(skin->UnitId));
+    if (const auto* skin = Named<Table::UnitSkin>("player_unit_" + name)) {
+        made = Classes().find("PlayerUnit_" + std::to_string(skin->UnitId));
+    }
     return made == Classes().end() ? Make<PlayerUnit>(scene) : made->second(scene);
 }
 
@@ -73,7 +81,7 @@ ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
     if (!open) return Answer::Retry;
     if (address == "NetPlayer/NetPlayer") {
         object.Add<NetPlayer>();
-    } else if (address == "NetController/InGameController") {
+    } else if (address == "NetController/InGameController" && !InGameController::Instance()) {  // there is only one
         object.Add<InGameController>();
         object.Add<WaveController>();
         object.Add<BoardController>();

@@ -31,7 +31,8 @@ Task<> Name(C command, std::string_view fault) {
 
 }  // namespace
 
-Task<std::optional<Room>> BattleReports::Enter(std::string roomName, GDSessionConfig config, std::vector<std::string> playerIds) {
+Task<std::optional<Room>> BattleReports::Enter(std::string roomName, GDSessionConfig config,
+                                               std::vector<std::string> playerIds) {
     auto reply = co_await Send(InGame_Enter{std::move(roomName), std::move(config), std::move(playerIds)});
     if (!reply.Ok()) co_return std::nullopt;
     co_return Room{Well512::MakeSeed(), std::move(reply.data.roomPlayers)};
@@ -58,7 +59,9 @@ void BattleReports::SetLiveQuest(int configId) {
 Task<ReceiveMsg<InGame_FinishR>> BattleReports::Finish(InGame_Finish result) {
     if (OutGameClient::IsLoggedIn()) {
         const GDRole& role = OutGameClient::Role();
-        if (role.lv <= 2 && role.currentWaveGroup == 1 && role.GetStatistics("normal_best_wave") < result.wave) EventLogger::MaxWave(result.wave, 1);
+        if (role.lv <= 2 && role.currentWaveGroup == 1 && role.GetStatistics("normal_best_wave") < result.wave) {
+            EventLogger::MaxWave(result.wave, 1);
+        }
     }
     result.wave = Reported(result.wave);
     co_return co_await Send(result);

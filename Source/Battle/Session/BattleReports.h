@@ -7,7 +7,8 @@
 
 class BattleReports {
   public:
-    static Task<std::optional<Room>> Enter(std::string roomName, GDSessionConfig config, std::vector<std::string> playerIds);
+    static Task<std::optional<Room>> Enter(std::string roomName, GDSessionConfig config,
+                                           std::vector<std::string> playerIds);
     static Task<> InitializeRoom();  // the first wave will come
     static void ClearWave(int wave);  // it has come
     static void KillWave(int wave);   // none of it is left

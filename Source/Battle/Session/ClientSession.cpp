@@ -9,6 +9,7 @@ bool ClientSession::IsRunning() { return Session() && Session()->IsRunning(); }
 bool ClientSession::IsInitialized() { return Session() && Session()->IsInitialized(); }
 bool ClientSession::IsSetUp() { return Session() && InGameController::IsValid(); }
 ::Runner* ClientSession::Runner() { return Session() ? &Session()->Runner() : nullptr; }
+bool ClientSession::IsSharedMasterOrSingle() { return Session() && Session()->Runner().Host(); }
 const Room* ClientSession::RoomRecord() { return Session() ? Session()->RoomRecord() : nullptr; }
 
 const GDSessionConfig& ClientSession::Config() {

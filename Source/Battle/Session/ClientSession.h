@@ -5,7 +5,15 @@
 
 class Runner;
 
-enum GameModes { NormalMode = 0, SingleModes = 100, TutorialA = 100, TutorialB1 = 101, TutorialB2 = 102, TutorialB3 = 103, PracticeMode = 300 };
+enum GameModes {
+    NormalMode = 0,
+    SingleModes = 100,
+    TutorialA = 100,
+    TutorialB1 = 101,
+    TutorialB2 = 102,
+    TutorialB3 = 103,
+    PracticeMode = 300
+};
 
 class ClientSession {
   public:
@@ -17,5 +25,12 @@ class ClientSession {
     static const Room* RoomRecord();  // who plays, from the game server; null until it has told
     static bool IsTutorial() { return Config().IsTutorial(); }
     static bool IsTutorialB() { return Config().IsTutorialB(); }
-    static int WaveGroup();  // whose waves, map and challenges the battle has
+    static bool IsTutorialA() { return Config().gameMode == TutorialA; }
+    static bool IsTutorialB3() { return Config().gameMode == TutorialB3; }
+    static bool IsSharedMasterOrSingle();  // this peer carries the match
+    static bool IsSharedClient() { return !IsSharedMasterOrSingle(); }
+
+    // Whose waves, map and challenges the battle has: a lesson's own, else the session's. The lobby starts a session with
+    // the player's current group, and two peers must agree even if their records don't.
+    static int WaveGroup();
 };

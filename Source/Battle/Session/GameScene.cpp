@@ -3,12 +3,14 @@
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/GameSession.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Device.h"
 #include "Framework/AddressListContainer.h"
 #include "Framework/Constants.h"
+#include "Framework/GameLog.h"
 #include "Framework/ResourceAsset.h"
 #include "Framework/RoutineHelper.h"
 #include "Framework/Signals.h"
@@ -18,14 +20,27 @@
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 
+template <class T>
+static Task<> Load(std::string address) {  // the battle begins without it, too
+    if (!co_await ResourceAsset::LoadAssetAsync<T>(address)) Log::Error("preload {} : false", address);
+}
+
 static Task<> Preload() {
     bool lesson = ClientSession::IsTutorial();
-    std::vector<Task<>> all{SoundController::LoadClips(lesson ? std::vector<std::string>{"Sound/Tutorial"} : std::vector<std::string>{"Sound/Common", "Sound/InGame"}),
-                            Screens().Load()};
-    auto load = [&]<class T>(std::string address) { all.push_back(Start([address]() -> Task<> { co_await ResourceAsset::LoadAssetAsync<T>(address); })); };
-    if (const auto* group = Table::WaveGroup::Get(ClientSession::WaveGroup())) load.operator()<Layout>("GameMode/" + group->MapResourceName);
-    for (const std::string& name : AddressListContainer::Materials()) load.operator()<Material>("Materials/" + name);
-    if (lesson) for (const std::string& unit : AddressListContainer::TutorialUnitTemplates()) load.operator()<Layout>(BattleObjects::BodyOf(unit));
+    std::vector<std::string> sounds{"Sound/Common", "Sound/InGame"};
+    if (lesson) sounds = {"Sound/Tutorial"};
+    std::vector<Task<>> all{SoundController::LoadClips(sounds), Screens().Load()};
+    if (const auto* group = Table::WaveGroup::Get(ClientSession::WaveGroup())) {
+        all.push_back(Load<Layout>("GameMode/" + group->MapResourceName));
+    }
+    for (const std::string& name : AddressListContainer::Materials()) {
+        all.push_back(Load<Material>("Materials/" + name));
+    }
+    if (lesson) {
+        for (const std::string& unit : AddressListContainer::TutorialUnitTemplates()) {
+            all.push_back(Load<Layout>(BattleObjects::BodyOf(unit)));
+        }
+    }
     return WhenAll(std::move(all));
 }
 
@@ -37,8 +52,11 @@ Task<> GameScene::OnEnterAsync(Token) {
     flags.keepAwake = true;
     Service<Device>().SetScreen(flags);
 
+    LogTimer::Time("GameScene Start res");
     co_await Preload();
+    LogTimer::TimeEnd("GameScene Start res");
     VisiblePoolMgr::ClearAllObject();
+    TutorialController::SetTutorialObject(node.FindBelow("tutorialObj"));
     session = GameSession::Current();
     if (!ClientSession::IsRunning()) co_return GameErrorHandler::ShowInGameNetworkError();
     co_await GameSession::RunGame();
@@ -48,12 +66,15 @@ Task<> GameScene::OnEnterAsync(Token) {
 Task<> GameScene::Uncover() {
     bool lesson = ClientSession::IsTutorial();
     if (lesson) Loading::HideIntro().Detach();
-    co_await Delay(lesson ? GameMs(1) : GameMs(1000));
+    GameSeconds from = Loop().GameTime(), wait = GameMs(lesson ? 1 : 1000);
+    co_await NextFrame();
+    co_await Until([=] { return Loop().GameTime() - from >= wait || Loop().TimeScale() == 0; });  // it may have ended
     Loading::Hide();
     Loading::Reset();
 }
 
 Task<> GameScene::OnExitAsync(Token) {
+    InGameController::AbandonFinish();
     SoundController::Release();
     InGameAnimation::Release();
     RoutineHelper::AllStop();

@@ -4,12 +4,16 @@
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/BattleReports.h"
+#include "Battle/Session/RealtimeSettings.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Log.h"
 #include "Engine/Random.h"
 #include "Framework/GameSceneManager.h"
+#include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
@@ -36,16 +40,20 @@ GameSession& GameSession::Open(SessionMode mode, GDSessionConfig config, bool is
 void GameSession::Drop() { Service<Sessions>().current.Reset(); }
 
 GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconnect)
-    : mode(mode), config(std::move(config)), isReconnect(isReconnect), runner(Make<::Runner>(objects, *this, Relay())),
-      world(Make<BattleWorld>(*runner, BattleScreens::OfClient())), pump(Loop().On(Phase::Ticks, {this, &GameSession::Pump})),
+    : mode(mode),
+      config(std::move(config)),
+      isReconnect(isReconnect),
+      runner(Make<::Runner>(objects, *this, Relay())),
+      world(Make<BattleWorld>(*runner, BattleScreens::OfClient())),
+      pump(Loop().On(Phase::Ticks, {this, &GameSession::Pump})),
       end(Loop().On(Phase::End, Drop)) {
     runner->Common().Add<GlobalRpc>();
     world->reconnecting = isReconnect;
 }
 
 void GameSession::Pump() {
-    runner->Pump(Loop().RealDelta());
-    if (over) Drop();
+    if (over) Drop();  // a frame after its end: whoever waited for the runner has heard why
+    else runner->Pump(Loop().RealDelta());
 }
 
 void GameSession::OnEnd() {
@@ -70,14 +78,22 @@ Task<std::optional<Endpoint>> GameSession::FindRelay() {
     if (config.isJoin) {
         auto reply = co_await Send(InGame_GetRoomInfo{config.sessionName});
         if (!reply.Ok()) {
-            constexpr int Cancelled = 100040;
-            SessionLauncher::CancelFlag() = reply.code == Cancelled;
+            constexpr int RoomGivenUp = 100040;
+            if (Controller::InGame::skipTutorialOnInvite()) co_await Service<BattleEntry>().preloadLobby();
+            SessionLauncher::CancelFlag() = reply.code == RoomGivenUp;
             co_return std::nullopt;
         }
         info = reply.data.roomInfo;
     }
-    co_return Endpoint{.ticket = info.license, .version = PlatformController::GetRealtimeEnvKey() + "_1.3.4", .region = info.region,
-                       .host = info.nameServer, .port = static_cast<uint16_t>(info.port)};
+    const auto& own = Settings<RealtimeSettings>();
+    bool named = !info.nameServer.empty();
+    Endpoint relay{.ticket = info.license,
+                   .version = PlatformController::GetRealtimeEnvKey() + "_" + own.version,
+                   .region = info.region.empty() ? own.region : info.region,
+                   .host = named ? info.nameServer : own.host,
+                   .port = static_cast<uint16_t>(named ? info.port : own.port)};
+    Log::Info("the relay of version {} in region '{}' is {}", relay.version, relay.region, relay.host);
+    co_return relay;
 }
 
 // A friend types it: the wave group and four digits that nobody else has.
@@ -92,8 +108,12 @@ Task<ShutdownReason> GameSession::MakeRoomCode(const Endpoint& relay) {
 
 Task<ShutdownReason> GameSession::Start() {
     const auto& settings = Table::MatchingConfig::Get();
-    StartArgs args{.mode = mode, .userId = std::to_string(OutGameClient::Role().id), .properties = GetSessionProperties(), .maxPlayers = config.maxPlayers,
-                   .mayCreate = !isReconnect && !config.isJoin, .connectionTimeout = RealSeconds(settings.ConnectionTimeout)};
+    StartArgs args{.mode = mode,
+                   .userId = std::to_string(OutGameClient::Role().id),
+                   .properties = GetSessionProperties(),
+                   .maxPlayers = config.maxPlayers,
+                   .mayCreate = !isReconnect && !config.isJoin,
+                   .connectionTimeout = RealSeconds(settings.ConnectionTimeout)};
     PlayerContainer::SetLocalId(args.userId);
     SessionLauncher::CancelFlag() = false;
     if (mode == SessionMode::Shared) {
@@ -114,7 +134,9 @@ Task<ShutdownReason> GameSession::Start() {
     if (config.isCreate) BattleReports::SetRoomName(runner->Session().name);
     if (!isReconnect) {
         Scope widening;
-        if (settings.UseMatchingExpend && !config.IsCustom() && !config.IsSingleMode()) SessionLauncher::WaitExpendMatching(config, widening.Token()).Detach();
+        if (settings.UseMatchingExpend && !config.IsCustom() && !config.IsSingleMode()) {
+            SessionLauncher::WaitExpendMatching(config, widening.Token()).Detach();
+        }
         co_await Until([this] { return static_cast<int>(runner->Players().size()) >= config.maxPlayers; });
         widening.End();  // found: nobody searches on
         co_await WaitMatchingPlayers();
@@ -177,7 +199,9 @@ Task<> GameSession::Initialize() {
         co_await ready.Ready(PlayerReadyType::GameInitialize);
     }
     initialized = true;
-    if (!isReconnect) co_await Until([] { return InGameController::IsValid() && InGameController::Instance()->IsRunning; });
+    if (!isReconnect) {
+        co_await Until([] { return InGameController::IsValid() && InGameController::Instance()->IsRunning; });
+    }
     setUp.End();
 }
 
@@ -203,7 +227,8 @@ Task<> GameSession::CreateNetPlayers() {
                     player.InitializeRoomPlayer(record, lesson ? "阿强" : "", lesson ? 101 : -1);
                     player.SetAIPlayer(true);
                 });
-            } else if (!co_await players.TrySpawnPlayer(record.userId, [&](NetPlayer& player) { player.InitializeRoomPlayer(record); })) {
+            } else if (!co_await players.TrySpawnPlayer(
+                           record.userId, [&](NetPlayer& player) { player.InitializeRoomPlayer(record); })) {
                 throw GameSessionInitException(GameSessionInitException::LOAD_PLAYER_FAIL, "找不到玩家 : " + record.userId);
             }
         }
@@ -221,7 +246,9 @@ GameSession::State GameSession::GetGameState() const {
     return match->IsRunning ? State::Play : match->IsEnd ? State::End : State::Matching;
 }
 
-bool GameSession::IsReconnecting() const { return isReconnect && !(InGameController::IsValid() && InGameController::Instance()->IsStarted); }
+bool GameSession::IsReconnecting() const {
+    return isReconnect && !(InGameController::IsValid() && InGameController::Instance()->IsStarted);
+}
 
 void GameSession::PlayerJoined(PlayerId player) {
     if (GetGameState() != State::Play) return;
@@ -265,8 +292,9 @@ void GameSession::Closed(ShutdownReason) {
     over = true;
     if (isTryShutdown || Loop().Quitting()) return;
     switch (GetGameState()) {
-        case State::Connect:
-            if (GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+        case State::Connect:  // who wants to come back tries again, and is told in the end
+            if (isReconnect || !GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) break;
+            GameErrorHandler::ShowInGameNetworkErrorAndIntro();
             break;
         case State::Matching:  // behind the loading page, RunGame() tries to get back
             if (initializing && Loading::IsShow()) break;

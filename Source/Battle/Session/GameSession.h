@@ -11,7 +11,14 @@
 #include "Protocol/Battle.h"
 
 struct GameSessionInitException : std::runtime_error {
-    enum Code { LOAD_GAMEDATA_FAIL = 0, ROOM_IS_NULL = 1, MATCHING_PLAYER_FAIL = 1000, LOAD_PLAYER_FAIL = 1001, MATCHING_CANCELED = 1002, UNKNOWN_ERROR = 10000 };
+    enum Code {
+        LOAD_GAMEDATA_FAIL = 0,
+        ROOM_IS_NULL = 1,
+        MATCHING_PLAYER_FAIL = 1000,
+        LOAD_PLAYER_FAIL = 1001,
+        MATCHING_CANCELED = 1002,
+        UNKNOWN_ERROR = 10000
+    };
     GameSessionInitException(Code code, const std::string& message) : std::runtime_error(message), code(code) {}
     Code code;
 };
@@ -38,6 +45,7 @@ class GameSession final : public Object, public RunnerEvents {
     const GDSessionConfig& Config() const { return config; }
     const Room* RoomRecord() const { return room ? &*room : nullptr; }
     bool IsRunning() const { return !isTryShutdown && !over; }
+    bool IsLost() const { return over && !isTryShutdown; }  // it has ended though nobody here asked for that
     bool IsInitialized() const { return initialized; }
 
     std::string roomName;  // of the battle at the game server; both players have the same

@@ -7,7 +7,8 @@ void ReadyContainer::SetReady(PlayerReadyType type, std::string userId) { reache
 
 bool ReadyContainer::IsAllReady(PlayerReadyType type) const {
     auto there = reached.find(type);
-    return !players.empty() && there != reached.end() && std::ranges::all_of(players, [&](const auto& id) { return there->second.contains(id); });
+    return !players.empty() && there != reached.end() &&
+           std::ranges::all_of(players, [&](const auto& id) { return there->second.contains(id); });
 }
 
 Task<> ReadyContainer::Ready(PlayerReadyType type) {
@@ -16,8 +17,10 @@ Task<> ReadyContainer::Ready(PlayerReadyType type) {
 }
 
 void GlobalRpc::PlayerJoin(const Caller& caller, std::string roomName) {
+    GameSession* session = GameSession::Current();
+    if (!session || session->GetGameState() != GameSession::State::Connect) return;  // all who play are known
     Controllers::GetOrNew<PlayerContainer>().AddPlayer(caller.player, std::string(caller.user));
-    if (caller.host && !roomName.empty() && GameSession::Current()) GameSession::Current()->roomName = std::move(roomName);
+    if (caller.host && !roomName.empty()) session->roomName = std::move(roomName);
 }
 
 void GlobalRpc::Ready(const Caller& caller, PlayerReadyType type) {

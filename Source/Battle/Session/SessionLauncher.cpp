@@ -1,9 +1,11 @@
 #include "Battle/Session/SessionLauncher.h"
 
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Session/ClientSession.h"
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Battle.h"
+#include "Data/Tables/Progress.h"
 #include "Engine/Log.h"
 #include "Framework/Constants.h"
 #include "Framework/GameSceneManager.h"
@@ -33,6 +35,23 @@ void EnterBattleScene() {
     GameSceneManager::ChangeScene(GameSceneType::GameScene);
 }
 
+std::string_view Excuse(ShutdownReason reason) {  // none: it is an error
+    switch (reason) {
+        case ShutdownReason::GameNotFound: return "找不到游戏.";
+        case ShutdownReason::MaxUsers: return "房间最数已满.";
+        case ShutdownReason::GameFull: return "游戏人数已满.";
+        case ShutdownReason::Cancelled: return "游戏被取消.";
+        default: return "";
+    }
+}
+
+std::vector<FixedReward> TutorialFakeRewards() {
+    constexpr int LastLesson = 5;  // its wave group
+    const auto& tutorial = TutorialController::Instance();
+    bool shows = tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == LastLesson;
+    return shows && tutorial.GetFakeRewards ? tutorial.GetFakeRewards() : std::vector<FixedReward>();
+}
+
 bool HasStamina() {  // for a battle
     constexpr int Stamina = 1;
     return OutGameClient::Role().GetItemCount(Stamina) >= Table::CostConfig::Get().StaminaCost;
@@ -60,15 +79,17 @@ Task<ShutdownReason> SessionLauncher::StartSession(SessionMode mode, GDSessionCo
         reason = co_await GameSession::Open(mode, std::move(config), isReconnect).Start();
     } catch (const Cancelled&) {
         co_return ShutdownReason::Error;  // it was given up, or another search has taken its place
+    } catch (const TimedOut&) {
+        Log::Error("!!暂停!!");
+        Cancel();
+        co_return ShutdownReason::Error;
     }
     if (reason == ShutdownReason::Ok) {
         EnterBattleScene();
         co_return reason;
     }
-    Log::Warning("no battle: {}", EnumName(reason));
-    bool told = isReconnect || reason == ShutdownReason::GameNotFound || reason == ShutdownReason::MaxUsers ||
-                reason == ShutdownReason::GameFull || reason == ShutdownReason::Cancelled;
-    if (!told) GameErrorHandler::ShowInGameNetworkError();
+    Log::Warning("no battle: {} {}", EnumName(reason), Excuse(reason));
+    if (!isReconnect && Excuse(reason).empty()) GameErrorHandler::ShowInGameNetworkError();
     co_await GameSession::TryShutdown();
     co_return reason;
 }
@@ -98,7 +119,8 @@ int SessionLauncher::GetMatchingIndex(int tryMatchingCount) {
 
 float SessionLauncher::GetAIMatchingDelay() {
     const auto& config = Table::MatchingConfig::Get();
-    auto tier = static_cast<size_t>(static_cast<float>(OutGameClient::Role().lv) / std::max(config.AIMatchingTierCount, 1.0f));
+    auto tier =
+        static_cast<size_t>(static_cast<float>(OutGameClient::Role().lv) / std::max(config.AIMatchingTierCount, 1.0f));
     return tier < config.AIMatchingTierDelays.size() ? config.AIMatchingTierDelays[tier] : 0;
 }
 
@@ -161,17 +183,27 @@ void SessionLauncher::Init() {
     entry.tryShutdown = GameSession::TryShutdown;
     entry.rejoin = Rejoin;
     entry.joinRoom = TryIntoRoom;
+    entry.tutorialFakeRewards = TutorialFakeRewards;
 }
 
 // ---- kinds of battles ------------------------------------------------------------------------------------------------------
 
 static GDSessionConfig Plan(int gameMode, int waveGroup, int maxPlayers) {
-    return {.gameMode = gameMode, .waveGroup = waveGroup, .maxPlayers = maxPlayers, .startAt = ResetCalculator::Now().UnixSeconds()};
+    return {.gameMode = gameMode,
+            .waveGroup = waveGroup,
+            .maxPlayers = maxPlayers,
+            .startAt = ResetCalculator::Now().UnixSeconds()};
 }
 
-void MatchingHelper::PlayTutorial(int gameMode) { SessionLauncher::StartSession(SessionMode::Single, Plan(gameMode, 1, 1)).Detach(); }
-void MatchingHelper::PlayTutorialAI(int waveGroup) { SessionLauncher::StartSession(SessionMode::Single, Plan(PracticeMode, waveGroup, 1)).Detach(); }
-Task<ShutdownReason> MatchingHelper::PlayCoOp(int waveGroup) { return SessionLauncher::StartSession(SessionMode::Shared, Plan(NormalMode, waveGroup, 2)); }
+void MatchingHelper::PlayTutorial(int gameMode) {
+    SessionLauncher::StartSession(SessionMode::Single, Plan(gameMode, 1, 1)).Detach();
+}
+void MatchingHelper::PlayTutorialAI(int waveGroup) {
+    SessionLauncher::StartSession(SessionMode::Single, Plan(PracticeMode, waveGroup, 1)).Detach();
+}
+Task<ShutdownReason> MatchingHelper::PlayCoOp(int waveGroup) {
+    return SessionLauncher::StartSession(SessionMode::Shared, Plan(NormalMode, waveGroup, 2));
+}
 
 Task<ShutdownReason> MatchingHelper::CraeteCoOp(int waveGroup) {
     auto config = Plan(NormalMode, waveGroup, 2);
@@ -200,7 +232,9 @@ void MatchingHelper::HandleCoOpResult(ShutdownReason reason, EType type) {
         case ShutdownReason::Ok: return;
         case ShutdownReason::MaxUsers: return ShowText("toast_matching_max_ccu_reached");
         case ShutdownReason::GameFull: return ShowText("popup_matching_room_tips_1");
-        case ShutdownReason::GameNotFound: ShowText(SessionLauncher::CancelFlag() ? "popup_matching_room_tips_2" : "toast_matching_not_found_game"); break;
+        case ShutdownReason::GameNotFound:
+            ShowText(SessionLauncher::CancelFlag() ? "popup_matching_room_tips_2" : "toast_matching_not_found_game");
+            break;
         default: break;
     }
     switch (type) {

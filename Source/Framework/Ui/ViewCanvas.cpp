@@ -5,6 +5,7 @@
 #include "Framework/ResourceAsset.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/ClickEffectManager.h"
 #include "Framework/Ui/Toast.h"
 
 REGISTER_COMPONENT(CanvasRoot);
@@ -104,6 +105,7 @@ void SafeAreaApplier::ApplySafeArea() {
 }
 
 void EventCanvas::OnUpdate() {
+    if (ClickEffectManager::IsValid()) return;
     const auto& pointer = Service<Pointer>();
     const PointerEvent& last = pointer.Last();
     if (pointer.WentUp() && glm::distance(last.start, last.position) < 30) ShowClick(last.world).Detach();

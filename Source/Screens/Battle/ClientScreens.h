@@ -58,6 +58,7 @@ class ClientScreens final : public BattleScreens {
     void Wait(float seconds) override;
 
     Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort, bool isReward) override;
+    Task<> RandomUnitDrawn() override { Later("RandomUnitDrawn"); co_return; }
     Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> choice) override { return Later("SelectUnit"), BattleScreens::SelectUnit(std::move(choice)); }
     void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*>) override { Later("OfferWaveReward"); }
     Task<> ShowResult(const GameResult& result) override;
