@@ -19,10 +19,18 @@ Benchmark::Benchmark(const char* name, double goal, Contest (*prepare)()) : name
     All().push_back(this);
 }
 
-static double SecondsOf(const std::function<void()>& run, int times) {
-    auto start = std::chrono::steady_clock::now();
-    for (int i = 0; i < times; ++i) run();
-    return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / times;
+static double SecondsOf(const std::function<void()>& run, int times, const std::function<void()>& tidy) {
+    using Clock = std::chrono::steady_clock;
+    Clock::duration spent{};
+    for (int left = times; left > 0;) {
+        int atOnce = tidy ? 1 : times;
+        auto start = Clock::now();
+        for (int i = 0; i < atOnce; ++i) run();
+        spent += Clock::now() - start;
+        left -= atOnce;
+        if (tidy) tidy();
+    }
+    return std::chrono::duration<double>(spent).count() / times;
 }
 
 int main(int count, char** words) {
@@ -31,12 +39,12 @@ int main(int count, char** words) {
         if (count > 1 && !std::string_view(benchmark->name).contains(words[1])) continue;
         MainLoop loop;
         Contest contest = benchmark->prepare();
-        SecondsOf(contest.ours, 3);
-        int times = std::max(1, static_cast<int>(0.02 / SecondsOf(contest.theirs, 3)));
+        SecondsOf(contest.ours, 3, contest.tidy);
+        int times = std::max(1, static_cast<int>(0.02 / SecondsOf(contest.theirs, 3, contest.tidy)));
         std::vector<double> ours, theirs, ratios;
         for (int round = 0; round < 41; ++round) {
-            ours.push_back(SecondsOf(contest.ours, times));
-            theirs.push_back(SecondsOf(contest.theirs, times));
+            ours.push_back(SecondsOf(contest.ours, times, contest.tidy));
+            theirs.push_back(SecondsOf(contest.theirs, times, contest.tidy));
             ratios.push_back(ours.back() / theirs.back());
         }
         auto middle = [](std::vector<double>& values) {

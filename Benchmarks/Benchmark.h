@@ -9,6 +9,7 @@
 
 struct Contest {
     std::function<void()> ours, theirs;
+    std::function<void()> tidy = {};  // after every run of either, outside the time; for runs that must start from nothing
 };
 
 struct Benchmark {

@@ -96,6 +96,9 @@ BENCHMARK_RATIO("the game's tables from disk, against the same as JSON", 0.2) {
                     }
                 }
                 Link();
+            },
+            [none = TableWriter().Bytes()] {  // a start has no rows of an earlier one to free
+                for (const TableInfo* info : AllTables()) info->read(*info, none, nullptr);
             }};
 }
 

@@ -53,9 +53,9 @@ int main(int count, char** words) {
             if (!Match::Controller().IsEnd) return false;
             const NetGameFinishContext& finish = Match::Controller().GameFinishContext;
             end = finish.IsClear ? "won" : std::string(EnumName(finish.Reason));
-            won += finish.IsClear;
             return true;
         }, 10'000);
+        won += end == "won";
         fmt::print("{:4}  {:4}  {:7.1f}  {}\n", seed, wave, minutes, end);
         std::fflush(stdout);
     }

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <charconv>
 #include <cstring>
 
 #include "Data/Split.h"
@@ -21,12 +22,13 @@ static std::string Without(std::string_view text, std::string_view unwanted) {
 
 template <class T>
 static std::optional<T> ReadNumber(std::string_view text) {
-    auto number = ParseNumber<T>(text);
-    return number || text.empty() ? number : ParseNumber<T>(Without(Without(text, "<br>"), ","));
+    T plain;  // as nearly all are written
+    auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), plain);
+    if (error == std::errc() && end == text.data() + text.size()) return plain;
+    return ParseNumber<T>(Without(Without(text, "<br>"), ","));
 }
 
 static std::optional<int64_t> ReadEnumerator(std::string_view text, const TypeInfo& type) {
-    if (auto value = type.enumeration()->Value(text)) return value;
     int64_t all = 0;
     for (std::string_view piece : Split(text, ',')) {  // flags may be joined
         auto value = type.enumeration()->Value(Trim(piece));
@@ -44,9 +46,34 @@ static bool StoreWhole(std::optional<int64_t> number, const TypeInfo& type, void
     return false;
 }
 
-static bool StoreFraction(std::optional<float> number, const TypeInfo& type, void* value) {
+static bool ReadWhole(std::string_view text, const TypeInfo& type, void* value) {
+    if (type.size != sizeof(int) || !type.isSigned) return StoreWhole(ReadNumber<int64_t>(text), type, value);
+    auto number = ReadNumber<int>(text);
+    *static_cast<int*>(value) = number.value_or(0);
+    return number.has_value();
+}
+
+static bool ReadFraction(std::string_view text, const TypeInfo& type, void* value) {
+    auto number = ReadNumber<float>(text);
     bool readable = number && std::isfinite(*number);
     type.StoreFloat(value, readable ? static_cast<double>(*number) : 0);
+    return readable;
+}
+
+static bool ReadText(std::string_view text, const TypeInfo&, void* value) {
+    *static_cast<std::string*>(value) = Utf8::Clean(Trim(text));
+    return true;
+}
+
+static bool ReadList(std::string_view text, const TypeInfo& type, void* list) {
+    const TypeInfo& item = type.item();
+    CellReader read = ReaderOf(item);
+    size_t count = CountPieces(text, '|');
+    type.clear(list);
+    type.resize(list, count);
+    bool readable = true;
+    for (size_t i = 0; i < count; ++i)
+        readable &= read(TakePiece(text, '|'), item, const_cast<void*>(type.at(list, i)));
     return readable;
 }
 
@@ -73,22 +100,7 @@ static bool ReadAny(std::string_view text, const TypeInfo& type, void* value) {
     }
 }
 
-bool ReadCell(std::string_view text, const TypeInfo& type, void* value) {
-    if (type.kind == Kind::Text) {
-        *static_cast<std::string*>(value) = Utf8::Clean(Trim(text));
-        return true;
-    }
-    if (type.kind == Kind::List && type.append) {
-        type.clear(value);
-        bool readable = true;
-        for (std::string_view piece; !(piece = TakePiece(text, '|')).empty();)
-            readable &= ReadCell(piece, type.item(), type.append(value));
-        return readable;
-    }
-    if (text.empty()) return true;  // a fresh record holds zero values
-    if (type.kind == Kind::Int) return StoreWhole(ReadNumber<int64_t>(text), type, value);
-    if (type.kind == Kind::Float) return StoreFraction(ReadNumber<float>(text), type, value);
-
+static bool ReadOther(std::string_view text, const TypeInfo& type, void* value) {
     std::string joined;
     if (text.contains("<br>")) text = joined = Without(text, "<br>");
     try {
@@ -97,4 +109,25 @@ bool ReadCell(std::string_view text, const TypeInfo& type, void* value) {
         throw std::runtime_error(
             fmt::format("价值 '{}'第二(投掷) {}解析是 中间错误发生: {}", text, type.name, error.what()));
     }
+}
+
+static bool ReadEnum(std::string_view text, const TypeInfo& type, void* value) {
+    auto named = type.enumeration()->Value(text);
+    if (named) type.StoreInt(value, *named);
+    return named || ReadOther(text, type, value);
+}
+
+CellReader ReaderOf(const TypeInfo& type) {
+    switch (type.kind) {
+        case Kind::Text: return ReadText;
+        case Kind::Int: return ReadWhole;
+        case Kind::Float: return ReadFraction;
+        case Kind::Enum: return ReadEnum;
+        case Kind::List: return type.resize ? ReadList : ReadOther;
+        default: return ReadOther;
+    }
+}
+
+bool ReadCell(std::string_view text, const TypeInfo& type, void* value) {
+    return text.empty() || ReaderOf(type)(text, type, value);  // a fresh record holds zero values
 }

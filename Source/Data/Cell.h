@@ -14,6 +14,10 @@
 // Throws for a truth value or a reward that can't be read.
 bool ReadCell(std::string_view text, const TypeInfo& type, void* value);
 
+// The same for cells that aren't empty, chosen once for a whole column.
+using CellReader = bool (*)(std::string_view text, const TypeInfo& type, void* value);
+CellReader ReaderOf(const TypeInfo& type);
+
 template <class T>
 T ParseCell(std::string_view text) {
     T value{};

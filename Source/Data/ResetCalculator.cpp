@@ -25,6 +25,7 @@ ResetCalculator::ClockScope::ClockScope(std::function<DateTime()> getNow)
     : before(std::exchange(Service<ResetClock>().getNow, std::move(getNow))) {}
 DateTime ResetCalculator::Now() { return Service<ResetClock>().getNow(); }
 DateTime ResetCalculator::NextDay() { return Now().AddDays(1).Midnight(); }
+TimeSpan ResetCalculator::GetRemainThisDay() { return NextDay() - Now(); }
 
 bool ResetCalculator::CanDailyReset(DateTime lastReset, int days) {
     return Now() >= lastReset.AddDays(days).Midnight();
@@ -33,6 +34,15 @@ bool ResetCalculator::CanResetCooltime(DateTime lastReset, float cooltime) {
     return Now() >= GetEndDate(lastReset, cooltime);
 }
 DateTime ResetCalculator::GetEndDate(DateTime lastReset, float cooltime) { return AddSeconds(lastReset, cooltime); }
+
+static bool RestartIf(bool due, DateTime& lastReset) {
+    if (due) lastReset = ResetCalculator::Now();
+    return due;
+}
+bool ResetCalculator::TryDailyReset(DateTime& lastReset) { return RestartIf(CanDailyReset(lastReset), lastReset); }
+bool ResetCalculator::TryCooltimeReset(DateTime& lastReset, float cooltime) {
+    return RestartIf(CanResetCooltime(lastReset, cooltime), lastReset);
+}
 
 int ResetCalculator::GetResetCount(DateTime lastReset, float cooltime) {
     return cooltime > 0 ? ToWhole<int>((Now() - lastReset).TotalSeconds() / static_cast<double>(cooltime)) : 0;

@@ -40,9 +40,12 @@ class ClockScope {  // for as long as it lives another clock counts: the game se
 };
 DateTime Now();
 DateTime NextDay();  // the coming midnight
+TimeSpan GetRemainThisDay();
 
 bool CanDailyReset(DateTime lastReset, int days = 1);
 bool CanResetCooltime(DateTime lastReset, float cooltime);  // a cool time of 0 is over at once
+bool TryDailyReset(DateTime& lastReset);                    // when it is time, that becomes now
+bool TryCooltimeReset(DateTime& lastReset, float cooltime);
 int GetResetCount(DateTime lastReset, float cooltime);      // whole cool times since then
 DateTime GetEndDate(DateTime lastReset, float cooltime);
 
@@ -53,6 +56,8 @@ DateTime LastReset(const R& record) {
 }
 template <class R>
 DateTime GetEndDate(const R& record) { return record.Period().End(LastReset(record)); }
+template <class R>
+float GetRemainTime(const R& record) { return static_cast<float>((GetEndDate(record) - Now()).TotalSeconds()); }
 template <class R>
 bool CanReset(const R& record) { return record.Period().IsOver(LastReset(record)); }
 

@@ -11,20 +11,27 @@
 const RewardContext* GetRewardContext(int itemType) {
     using enum RewardKind;
     static constexpr RewardContext all[] = {
-        {1, Item, 1},                          // stamina
-        {10, Item, 1},                         // experience
-        {11, Item, 1},                         // pass point
-        {12, Item, 1},                         // quest point
-        {101, Item, 1},                        // gold
-        {102, Item, 1},                        // diamond
-        {103, Item, 1},                        // recruit scroll
-        {104, Item, 1},                        // mythical point
-        {200, IdItem, 2},     {201, Item, 1},  // relic key
-        {202, Item, 1},       {203, Item, 1},           {300, Box, 2},     {400, RandomRelic, 1},
-        {500, RandomUnit, 4}, {600, RandomMythical, 1}, {1000, IdItem, 2},  // relic
-        {2000, IdItem, 2},                                                  // player unit
-        {2001, IdItem, 2},                                                  // unit skin
-        {3000, IdItem, 2},    {3001, IdItem, 2},                            // profile frame
+        {1, Item, 1},              // stamina
+        {10, Item, 1},             // experience
+        {11, Item, 1},             // pass point
+        {12, Item, 1},             // quest point
+        {101, Item, 1},            // gold
+        {102, Item, 1},            // diamond
+        {103, Item, 1},            // recruit scroll
+        {104, Item, 1},            // mythical point
+        {200, IdItem, 2},
+        {201, Item, 1},            // relic key
+        {202, Item, 1},
+        {203, Item, 1},
+        {300, Box, 2},             // its group
+        {400, RandomRelic, 1},
+        {500, RandomUnit, 4},      // its grade, and from how few to how many kinds
+        {600, RandomMythical, 1},
+        {1000, IdItem, 2},         // relic
+        {2000, IdItem, 2},         // player unit
+        {2001, IdItem, 2},         // unit skin
+        {3000, IdItem, 2},
+        {3001, IdItem, 2},         // profile frame
     };
     auto it = std::ranges::lower_bound(all, itemType, {}, &RewardContext::ItemType);
     return it != std::end(all) && it->ItemType == itemType ? it : nullptr;
@@ -36,24 +43,33 @@ FixedReward Reward::GetFixedReward() const {
     return {first.ItemType, first.ItemId, first.StartCount, 0};
 }
 
+static std::optional<int> ReadField(std::string_view field) {
+    int number = 0;
+    for (char digit : field) {
+        if (digit < '0' || digit > '9' || field.size() > 9) return ParseNumber<int>(field);  // seldom
+        number = number * 10 + (digit - '0');
+    }
+    return field.empty() ? std::nullopt : std::optional(number);
+}
+
 static RewardExpress ParseExpress(std::string_view text) {
     std::string_view inner = Trim(text);
-    inner.remove_prefix(std::min(inner.find_first_not_of('['), inner.size()));
-    inner = inner.substr(0, inner.find_last_not_of(']') + 1);
+    while (inner.starts_with('[')) inner.remove_prefix(1);
+    while (inner.ends_with(']')) inner.remove_suffix(1);
     std::array<std::string_view, 7> fields;  // one more than there can be
     size_t count = 0;
     while (count < fields.size() && !(fields[count] = TakePiece(inner, ',')).empty()) ++count;
 
-    auto type = ParseNumber<int>(fields[0]);
+    auto type = ReadField(fields[0]);
     if (!type) throw RewardParseException("itemType 解析失败.");
     const RewardContext* context = GetRewardContext(*type);
     if (!context) throw RewardParseException(fmt::format("Context找不到 : {}", text));
     size_t length = static_cast<size_t>(context->ParamLength) + 2;
     if (count != length) throw RewardParseException(fmt::format("这是错误的参数. 长度 {} 必须.", length));
 
-    std::array<int, 6> numbers{};
-    for (size_t i = 0; i < length; ++i) {
-        auto number = ParseNumber<int>(fields[i]);
+    std::array<int, 6> numbers{*type};
+    for (size_t i = 1; i < length; ++i) {
+        auto number = ReadField(fields[i]);
         if (!number)
             throw RewardParseException(i + 2 < length ? fmt::format("{} is no number", fields[i])
                                                       : "这是错误的参数. 数数 解析失败");
@@ -61,13 +77,15 @@ static RewardExpress ParseExpress(std::string_view text) {
     }
     RewardExpress express{.ItemType = *type, .StartCount = numbers[length - 2], .EndCount = numbers[length - 1]};
     if (context->ParamLength >= 2) express.ItemId = numbers[1];
-    if (context->ParamLength == 4) express.StartTypeCount = numbers[2], express.EndTypeCount = numbers[3];
+    if (context->ParamLength == 4) {
+        express.StartTypeCount = numbers[2];
+        express.EndTypeCount = numbers[3];
+    }
     return express;
 }
 
 bool Reward::Parse(std::string_view text) {
-    size_t pieces = 0;
-    for (std::string_view rest = text; !TakePiece(rest, '|').empty();) ++pieces;
+    size_t pieces = CountPieces(text, '|');
     if (pieces > 1 && pieces % 2) throw RewardParseException("weight是空还是错.");
 
     std::vector<RewardExpress> parsed;

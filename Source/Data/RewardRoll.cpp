@@ -33,7 +33,7 @@ static List RandomUnits(const RewardExpress& express, int count, int32_t seed) {
         units = RandomExtensions::Shuffle(std::move(units), seed);
         units.resize(std::min(units.size(), static_cast<size_t>(kinds)));
     }
-    return Pick(2000, units, count, seed);
+    return Pick(ItemType::Unit, units, count, seed);
 }
 
 static List RandomMythicals(int count, int32_t seed, const RewardParameters& parameters) {
@@ -41,7 +41,7 @@ static List RandomMythicals(int count, int32_t seed, const RewardParameters& par
     auto missing = all;
     if (parameters.Owned)
         std::erase_if(missing, [&](const auto* unit) { return std::ranges::count(*parameters.Owned, unit->Id) > 0; });
-    return Pick(2000, missing.empty() ? all : missing, count, seed);
+    return Pick(ItemType::Unit, missing.empty() ? all : missing, count, seed);
 }
 
 List Rewards::GetRewardByExpress(const RewardExpress& express, int32_t seed, const RewardParameters& parameters) {
@@ -58,7 +58,7 @@ List Rewards::GetRewardByExpress(const RewardExpress& express, int32_t seed, con
             ++inner.Depth;
             return GetFixedRewards(box->Rewards, seed, inner);
         }
-        case RewardKind::RandomRelic: return Pick(1000, Table::Relic::Availiable(), count, seed);
+        case RewardKind::RandomRelic: return Pick(ItemType::Relic, Table::Relic::Availiable(), count, seed);
         case RewardKind::RandomUnit: return RandomUnits(express, count, seed);
         case RewardKind::RandomMythical: return RandomMythicals(count, seed, parameters);
     }

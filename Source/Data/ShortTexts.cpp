@@ -31,3 +31,8 @@ std::string SafeSubString(std::string_view text, int start, int count) {
     size_t from = skip(0, start);
     return std::string(text.substr(from, skip(from, count) - from));
 }
+
+std::string EnsureExtension(std::string path, std::string_view ending) {
+    if (!path.empty() && !Utf8::Lower(path).ends_with(Utf8::Lower(ending))) path += ending;
+    return path;
+}

@@ -6,17 +6,26 @@
 #include <vector>
 
 inline std::string_view Trim(std::string_view text) {
-    constexpr std::string_view blanks = " \t\r\n";
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text.substr(0, text.find_last_not_of(blanks) + 1);
+    auto isBlank = [](char c) { return c == ' ' || (c >= '\t' && c <= '\r'); };
+    while (!text.empty() && isBlank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && isBlank(text.back())) text.remove_suffix(1);
+    return text;
 }
 
 // Takes the next piece off a text. Empty pieces don't count; an empty one is the end.
 inline std::string_view TakePiece(std::string_view& rest, char separator) {
     while (rest.starts_with(separator)) rest.remove_prefix(1);
-    std::string_view piece = rest.substr(0, rest.find(separator));
-    rest.remove_prefix(piece.size());
+    size_t length = 0;
+    while (length < rest.size() && rest[length] != separator) ++length;  // pieces are too short for find() to pay
+    std::string_view piece(rest.data(), length);
+    rest.remove_prefix(length);
     return piece;
+}
+
+inline size_t CountPieces(std::string_view text, char separator) {  // that are not empty
+    size_t count = 0;
+    while (!TakePiece(text, separator).empty()) ++count;
+    return count;
 }
 
 inline std::vector<std::string_view> Split(std::string_view text, char separator) {  // empty pieces included

@@ -16,7 +16,6 @@
 
 #include <algorithm>
 #include <bit>
-#include <deque>
 #include <string>
 #include <utility>
 #include <vector>
@@ -34,21 +33,15 @@ enum class State : uint8_t { Unread, Broken, Read };
 template <class Row, class Key>
 class Index {
   public:
+    explicit Index(size_t rows = 0)  // for so many at most
+        : places(std::bit_ceil(rows * 2 + 2)), shift(64 - std::countr_zero(places.size())) {}
+
     Row* Find(const Key& key) const { return places[PlaceOf(key)]; }
     bool Add(Row* row) {  // false: an earlier one has its key
-        if ((count + 1) * 2 > places.size()) MakeRoom(count + 1);
         Row*& place = places[PlaceOf(KeyOf(row))];
         if (place) return false;
         place = row;
-        ++count;
         return true;
-    }
-    void MakeRoom(size_t rows) {  // for so many in all
-        size_t size = std::max(places.size(), std::bit_ceil(rows * 2));
-        shift = 64 - std::countr_zero(size);
-        for (Row* row : std::exchange(places, std::vector<Row*>(size))) {
-            if (row) places[PlaceOf(KeyOf(row))] = row;
-        }
     }
 
   private:
@@ -58,15 +51,14 @@ class Index {
         while (places[i] && KeyOf(places[i]) != key) i = (i + 1) & (places.size() - 1);
         return i;
     }
-    std::vector<Row*> places = std::vector<Row*>(2);
-    int shift = 63;
-    size_t count = 0;
+    std::vector<Row*> places;
+    int shift;
 };
 
 template <class Row, class Key>
 struct Rows {
     State state = State::Unread;
-    std::deque<Row> items;  // in file order; the first row of a key counts
+    std::vector<Row> items;  // in file order; the first row of a key counts
     Index<Row, Key> byKey;
 
     Row* Find(const Key& key) const { return byKey.Find(key); }
@@ -92,7 +84,7 @@ const Storage& Loaded(const TableInfo& (*describe)()) {
 #define KEYED_TABLE(Row, Key)                                                            \
     using Storage = table::Rows<Row, Key>;                                               \
     static const TableInfo& Describe();                                                  \
-    static const std::deque<Row>& Items() { return table::Loaded<Storage>(Describe).items; } \
+    static const std::vector<Row>& Items() { return table::Loaded<Storage>(Describe).items; } \
     static const Row* Get(const Key& key) { /* null when there is none */                \
         return table::Loaded<Storage>(Describe).Find(key);                               \
     }                                                                                    \

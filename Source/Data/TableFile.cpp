@@ -8,6 +8,8 @@
 TableReader::TableReader(std::string_view file) : rest(file) {
     rows = static_cast<int32_t>(TakeNumber(4));
     if (rows < 0) Fail("a negative number of rows");
+    if (rows > MostRows) Fail("too many rows");
+    if (file.size() > LargestFile) Fail("the file is too large");
 }
 
 void TableReader::Fail(std::string_view problem) const {
@@ -35,9 +37,7 @@ bool TableReader::NextRow() {
     return true;
 }
 
-std::string_view TableReader::NextCell() {
-    if (read == cells) return {};
-    ++read;
+std::string_view TableReader::TakeLongCell() {
     uint64_t length = 0;
     size_t at = 0;
     for (bool more = true; more; ++at) {

@@ -11,13 +11,25 @@
 
 class TableReader {  // throws where the file is broken; never believes a count
   public:
+    static constexpr size_t LargestFile = 8 << 20;  // far beyond what people write
+    static constexpr int MostRows = 100'000;
+
     explicit TableReader(std::string_view file);
     size_t Rows() const;          // at most so many follow
     bool NextRow();               // false after the last one
     int Cells() const { return cells; }
-    std::string_view NextCell();  // empty once the row has no more
+    std::string_view NextCell() {  // empty once the row has no more
+        if (read == cells) return {};
+        ++read;
+        size_t length = rest.empty() ? 0x80 : static_cast<uint8_t>(rest.front());
+        if (length >= 0x80 || length >= rest.size()) [[unlikely]] return TakeLongCell();
+        std::string_view cell(rest.data() + 1, length);
+        rest.remove_prefix(length + 1);
+        return cell;
+    }
 
   private:
+    std::string_view TakeLongCell();  // or a broken one
     uint32_t TakeNumber(int bytes);
     [[noreturn]] void Fail(std::string_view problem) const;
 

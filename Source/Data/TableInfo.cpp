@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <chrono>
 
-#include "Data/Cell.h"
 #include "Data/Reward.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
@@ -32,7 +31,7 @@ std::vector<TableColumn> table::ColumnsOf(const TypeInfo& row, const void* sampl
     auto add = [&](std::string name, const void* member, const TypeInfo& type) {
         while (std::ranges::find(unread, position) != unread.end()) ++position;
         auto offset = static_cast<size_t>(static_cast<const char*>(member) - static_cast<const char*>(sample));
-        columns.push_back({std::move(name), position++, offset, &type});
+        columns.push_back({std::move(name), position++, offset, &type, ReaderOf(type)});
     };
     for (const FieldInfo& field : row.fields) {
         const TypeInfo& type = field.type();
@@ -59,18 +58,37 @@ size_t table::FindRewards(const TypeInfo& row) {
 
 // ---- rows ------------------------------------------------------------------------------------------------------------
 
-static void ReadColumn(const TableColumn& column, std::string_view cell, int index, void* row,
-                       std::vector<BadCell>* bad) {
-    if (cell.empty()) return;  // a fresh row stays as it is
-    std::string problem;
-    try {
-        if (ReadCell(cell, *column.type, static_cast<char*>(row) + column.offset) || !bad) return;
-        problem = fmt::format("\"{}\" is no {}", cell, column.type->name);
-    } catch (const std::exception& error) {
-        if (!bad) throw std::runtime_error(fmt::format("row {}, {}: {}", index + 1, column.name, error.what()));
-        problem = error.what();
-    }
+static void Refuse(const TableColumn& column, int index, std::string problem, std::vector<BadCell>* bad) {
+    if (!bad) throw std::runtime_error(fmt::format("row {}, {}: {}", index + 1, column.name, problem));
     bad->push_back({index, column.name, std::move(problem)});
+}
+
+static void NoteNonsense(const TableColumn& column, int index, std::string_view cell, std::vector<BadCell>& bad) {
+    bad.push_back({index, column.name, fmt::format("\"{}\" is no {}", cell, column.type->name)});
+}
+
+[[gnu::always_inline]] inline static void ReadColumn(const TableColumn& column, std::string_view cell, int index,
+                                                     void* row, std::vector<BadCell>* bad) {
+    if (cell.empty()) return;  // a fresh row stays as it is
+    try {
+        bool readable = column.read(cell, *column.type, static_cast<char*>(row) + column.offset);
+        if (!readable && bad) NoteNonsense(column, index, cell, *bad);
+    } catch (const std::exception& error) {
+        Refuse(column, index, error.what(), bad);
+    }
+}
+
+static void GatherRewards(const TableInfo& table, void* row) {
+    const TypeInfo* type = &TypeOf<Reward>();
+    auto rewardIn = [&](const TableColumn& column) -> const Reward* {
+        auto* reward = reinterpret_cast<const Reward*>(static_cast<char*>(row) + column.offset);
+        return column.type == type && *reward ? reward : nullptr;
+    };
+    auto& rewards = *reinterpret_cast<std::vector<Reward>*>(static_cast<char*>(row) + table.rewards);
+    rewards.reserve(static_cast<size_t>(std::ranges::count_if(table.columns, rewardIn)));
+    for (const TableColumn& column : table.columns) {
+        if (const Reward* reward = rewardIn(column)) rewards.push_back(*reward);
+    }
 }
 
 void table::ReadRow(const TableInfo& table, TableReader& reader, int index, void* row, std::vector<BadCell>* bad) {
@@ -81,13 +99,7 @@ void table::ReadRow(const TableInfo& table, TableReader& reader, int index, void
         ReadColumn(column, reader.NextCell(), index, row, bad);
         ++position;
     }
-    if (!table.rewards) return;
-    auto& rewards = *reinterpret_cast<std::vector<Reward>*>(static_cast<char*>(row) + table.rewards);
-    for (const TableColumn& column : table.columns) {
-        if (column.type != &TypeOf<Reward>()) continue;
-        const Reward& reward = *reinterpret_cast<const Reward*>(static_cast<const char*>(row) + column.offset);
-        if (reward) rewards.push_back(reward);
-    }
+    if (table.rewards) GatherRewards(table, row);
 }
 
 // A row for each value; its first two cells, the type and the name, are for people.
@@ -99,6 +111,7 @@ void table::ReadSettings(const TableInfo& table, TableReader& reader, void* valu
         reader.NextCell();
         ReadColumn(*column++, reader.NextCell(), row, values, bad);
     }
+    while (reader.NextRow()) {}  // a file that is broken further on isn't believed either
 }
 
 // ---- all tables ------------------------------------------------------------------------------------------------------
@@ -147,13 +160,13 @@ struct Loading {
 }  // namespace
 
 static void ReadTable(const TableInfo& table) {
-    auto file = Service<Assets>().ReadFile(fmt::format("CacheBin/{}.bytes", table.name));
-    if (!file) throw std::runtime_error(fmt::format("Failed to load addressable asset at {}", table.name));
+    std::string address = fmt::format("CacheBin/{}.bytes", table.name);
     try {
-        table.read(table, *file, nullptr);
+        if (auto file = Service<Assets>().ReadFile(address)) return table.read(table, *file, nullptr);
     } catch (const std::exception& error) {
-        throw std::runtime_error(fmt::format("CacheBin/{}.bytes: {}", table.name, error.what()));
+        throw std::runtime_error(fmt::format("{}: {}", address, error.what()));
     }
+    throw std::runtime_error(fmt::format("Failed to load addressable asset at {}", table.name));
 }
 
 // Texts are asked for before the loader runs, and some screens look into tables every frame: one attempt is enough.

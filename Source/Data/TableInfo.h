@@ -5,6 +5,7 @@
 //   - not links, which the table makes itself once all tables are read:  void Link()  for every row,
 //     static void LinkAll()  once before that. What they throw stops the start, or the build.
 //   - not a std::vector<Reward>: it gathers the row's reward columns that are not empty
+// void LoadCompleted(int cells)  may finish a row as soon as it is read; it learns how many cells the file had for it.
 // static constexpr int Unread[] = {2, 15};  names the columns of the file that no member stands for.
 #pragma once
 
@@ -13,6 +14,7 @@
 #include <span>
 #include <stdexcept>
 
+#include "Data/Cell.h"
 #include "Data/Table.h"
 #include "Data/TableFile.h"
 #include "Engine/Reflect.h"
@@ -22,6 +24,7 @@ struct TableColumn {
     int position = 0;  // in a row of the file; of settings, the row
     size_t offset = 0;
     const TypeInfo* type = nullptr;
+    CellReader read = nullptr;
 };
 
 struct BadCell {
@@ -64,11 +67,12 @@ bool Register(const TableInfo& (*describe)());
 
 template <class Row, class Key>
 void Read(Rows<Row, Key>& rows, const TableInfo& table, TableReader reader, std::vector<BadCell>* bad) {
-    rows = {};
-    rows.byKey.MakeRoom(reader.Rows());
+    rows.items.reserve(reader.Rows());  // so that none ever moves
+    rows.byKey = Index<Row, Key>(reader.Rows());
     for (int i = 0; reader.NextRow(); ++i) {
         Row& row = rows.items.emplace_back();
         ReadRow(table, reader, i, &row, bad);
+        if constexpr (requires { row.LoadCompleted(0); }) row.LoadCompleted(reader.Cells());
         if (rows.byKey.Add(&row)) continue;
         rows.items.pop_back();
         if (bad) bad->push_back({i, table.columns[0].name, "an earlier row has the same key"});
@@ -77,7 +81,6 @@ void Read(Rows<Row, Key>& rows, const TableInfo& table, TableReader reader, std:
 
 template <class Row>
 void Read(Settings<Row>& settings, const TableInfo& table, TableReader reader, std::vector<BadCell>* bad) {
-    settings = {};
     ReadSettings(table, reader, &settings.values, bad);
 }
 

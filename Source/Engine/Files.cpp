@@ -20,11 +20,15 @@ ssize_t Write(int handle, std::string_view bytes) {
 }
 }  // namespace
 
-std::optional<std::string> TryReadFile(const std::filesystem::path& file) {
+std::optional<std::string> TryReadFile(const std::string& file, size_t limit) {
     int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
     if (handle < 0) return std::nullopt;
     struct stat known {};
     fstat(handle, &known);
+    if (static_cast<size_t>(known.st_size) > limit) {
+        close(handle);
+        throw std::length_error("the file is too large");
+    }
     std::string bytes(static_cast<size_t>(known.st_size), '\0');
     size_t done = 0;
     ssize_t count = 1;

@@ -30,12 +30,7 @@ std::string ShortestFixed(T value) {
     return {room.data(), end};
 }
 
-std::string_view Trim(std::string_view text) {
-    constexpr std::string_view blanks = " \t\r\n";
-    size_t first = text.find_first_not_of(blanks);
-    if (first == std::string_view::npos) return {};
-    return text.substr(first, text.find_last_not_of(blanks) - first + 1);
-}
+bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }
 
 }  // namespace
 
@@ -44,7 +39,8 @@ std::string NumberText(double value) { return ShortestFixed(value); }
 
 template <class T>
 std::optional<T> ParseNumber(std::string_view text) {
-    text = Trim(text);
+    while (!text.empty() && IsBlank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && IsBlank(text.back())) text.remove_suffix(1);
     if (text.starts_with('+') && !text.starts_with("+-")) text.remove_prefix(1);
     T value{};
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);

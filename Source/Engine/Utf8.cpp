@@ -2,8 +2,29 @@
 
 #include <glib.h>
 
+#include <cstdint>
+#include <cstring>
+
+// Most texts are ASCII and the three-byte letters of East Asia, which need no more than a glance. False: look closer.
+static bool IsPlain(std::string_view bytes) {
+    const char* end = bytes.data() + bytes.size();
+    for (const char* at = bytes.data(); at != end;) {
+        auto first = static_cast<unsigned char>(*at);
+        uint64_t eight = ~uint64_t{0};
+        if (first < 0x80) {
+            if (end - at >= 8) std::memcpy(&eight, at, 8);
+            at += eight & 0x8080808080808080 ? 1 : 8;
+            continue;
+        }
+        bool leadsThree = first >= 0xE1 && first <= 0xEF && first != 0xED;  // no overlong form, no surrogate
+        if (!leadsThree || end - at < 3 || (at[1] & 0xC0) != 0x80 || (at[2] & 0xC0) != 0x80) return false;
+        at += 3;
+    }
+    return true;
+}
+
 std::string Utf8::Clean(std::string_view bytes) {
-    if (bytes.empty() || g_utf8_validate_len(bytes.data(), bytes.size(), nullptr)) return std::string(bytes);  // nearly always
+    if (IsPlain(bytes) || g_utf8_validate_len(bytes.data(), bytes.size(), nullptr)) return std::string(bytes);
     std::string clean;
     while (!bytes.empty()) {
         const char* bad = nullptr;
@@ -54,3 +75,8 @@ std::string Utf8::Lower(std::string_view text) {
 
 bool Utf8::IsLetter(char32_t character) { return g_unichar_isalpha(character); }
 bool Utf8::IsDigit(char32_t character) { return g_unichar_isdigit(character); }
+
+bool Utf8::IsNumber(char32_t character) {
+    GUnicodeType type = g_unichar_type(character);
+    return type == G_UNICODE_DECIMAL_NUMBER || type == G_UNICODE_LETTER_NUMBER || type == G_UNICODE_OTHER_NUMBER;
+}

@@ -15,5 +15,6 @@ size_t Next(std::string_view text, size_t at);   // where the character after th
 std::string Lower(std::string_view text);        // of any language, the same in every locale
 bool IsLetter(char32_t character);               // 金 is one
 bool IsDigit(char32_t character);
+bool IsNumber(char32_t character);               // digits, and such as 〇 and ②
 
 }  // namespace Utf8

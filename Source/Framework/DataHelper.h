@@ -1,5 +1,5 @@
 // What one screen leaves for another, until it has been shown: Service<DataHelper>().FixedRewards. And ids for objects that
-// only this client knows.
+// only this client knows; Engine/Random.h has those that nobody can count.
 #pragma once
 
 #include <cstdint>

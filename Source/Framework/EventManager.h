@@ -39,7 +39,7 @@ class EventManager {
     template <class... A>
     static void off(Signal<A...> signal, const std::type_identity_t<Action<A...>>& listener) {
         if constexpr (sizeof...(A) == 0) Service<Known>().listeners.Remove(listener);
-        Of(signal).Remove(listener);
+        if (Of(signal).Has(listener)) Of(signal).Remove(listener);  // what once() has added stays
     }
     template <class... A>
     static void offAll(Signal<A...> signal) { Of(signal).Clear(); }

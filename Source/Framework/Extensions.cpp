@@ -11,8 +11,15 @@
 #include "Engine/Ui/TextInput.h"
 #include "Engine/Utf8.h"
 
+std::string ToHex(const Color& color) {
+    auto byte = [](float channel) { return ToWhole<int>(channel * 255) & 0xFF; };
+    return fmt::format("{:02X}{:02X}{:02X}{:02X}", byte(color.r), byte(color.g), byte(color.b), byte(color.a));
+}
+
+std::string ToHexWithoutAlpha(const Color& color) { return ToHex(color).substr(0, 6); }
+
 std::string ToColorText(std::string_view text, const Color& color) {
-    return fmt::format("<color=#{}>{}</color>", color.Html(), TextBlock::Escape(text));
+    return fmt::format("<color=#{}>{}</color>", ToHex(color), TextBlock::Escape(text));
 }
 
 Color InterpolateColor(std::span<const Color> colors, float amount) {
@@ -26,6 +33,38 @@ Color InterpolateColor(std::span<const Color> colors, float amount) {
 float GetDirToRot(Vec2 direction, float degree) { return std::atan2(direction.y, direction.x) * 180 / Pi + degree; }
 float GetLook(const Node& node, Vec2 position, float degree) { return GetDirToRot(position - Vec2(node.WorldPosition()), degree); }
 void LookAt2D(Node& node, Vec2 direction, float degree) { node.SetWorldRotation(GetDirToRot(direction, degree)); }
+
+Vec2 ToRight(Vec2 direction) {
+    float length = glm::length(direction);
+    return length > 1e-5f ? Vec2(-direction.y, direction.x) / length : Vec2(0);
+}
+
+float LimitToNDecimals(float value, int decimals) {
+    return ParseNumber<float>(fmt::format("{:.{}f}", value, std::max(0, decimals))).value_or(value);
+}
+
+void SetIdentity(Node& node) {
+    node.SetPosition(Vec3(0));
+    node.SetRotation(0);
+    node.SetScale(1);
+}
+
+void SetParentAndIdentity(Node& node, Node& parent) {
+    node.SetParent(parent, Keep::Local);
+    SetIdentity(node);
+}
+
+Node& AcquireChild(Node& node, std::string_view path) {
+    Node* child = node.Find(path);
+    if (!child) return node.AddChild(std::string(path));
+    SetParentAndIdentity(*child, node);
+    return *child;
+}
+
+void SetFullScreen(Node& node) {
+    node.SetFrame({.anchorMin = {0, 0}, .anchorMax = {1, 1}, .pivot = node.GetFrame().pivot});
+    node.SetScale(1);
+}
 
 Vec2 Parabola2D(Vec2 start, Vec2 end, float height, float t) {
     return Lerp(start, end, std::clamp(t, 0.0f, 1.0f)) + Vec2(0, 4 * height * t * (1 - t));

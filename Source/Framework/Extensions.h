@@ -1,6 +1,7 @@
 // Small helpers on colours, directions, ways, texts and animations that screens and battle objects share.
 #pragma once
 
+#include <cmath>
 #include <span>
 #include <string>
 #include <string_view>
@@ -19,6 +20,8 @@ inline constexpr Color HalfBlackTransColor{0, 0, 0, 0.58f};
 inline constexpr Color WhiteColor{1, 1, 1, 1};
 }  // namespace ColorConstants
 
+std::string ToHex(const Color& color);                                       // RRGGBBAA; a half is 7F
+std::string ToHexWithoutAlpha(const Color& color);
 std::string ToColorText(std::string_view text, const Color& color);          // markup; nothing in the text itself is
 Color InterpolateColor(std::span<const Color> colors, float amount);         // 0: the first, 1: the last
 
@@ -26,6 +29,18 @@ Color InterpolateColor(std::span<const Color> colors, float amount);         // 
 float GetDirToRot(Vec2 direction, float degree = 0);
 float GetLook(const Node& node, Vec2 position, float degree = 0);            // from where the node stands
 void LookAt2D(Node& node, Vec2 direction, float degree = 0);                 // turns it there
+
+Vec2 ToRight(Vec2 direction);                                                // (-y, x) with length 1, or 0
+
+inline bool IsFloatEqual(float a, float b) { return std::abs(a - b) < 1e-6f; }
+float LimitToNDecimals(float value, int decimals);
+template <class T>
+T NumInRange(T value, T min, T max) { return value < min ? min : value <= max ? value : max; }
+
+void SetIdentity(Node& node);                           // at its parent's origin, neither turned nor scaled
+void SetParentAndIdentity(Node& node, Node& parent);
+Node& AcquireChild(Node& node, std::string_view path);  // finds or makes it, and puts it right below the node that way
+void SetFullScreen(Node& node);                         // fills its parent's rectangle
 
 // A point of a thrown thing's way at time t, 0 to 1. Beyond that it falls on, above or below where it began or ended.
 Vec2 Parabola2D(Vec2 start, Vec2 end, float height, float t);

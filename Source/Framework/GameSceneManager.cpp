@@ -34,9 +34,15 @@ Task<> Leave(Token token) {
     Ref<GameSceneBase> old = GameSceneManager::CurrentScene();
     if (!old) co_return;
     std::string name(old->Type().name);
-    co_await token.During(old->OnExitAsync(token));
+    std::exception_ptr failure;  // it goes all the same, or it would fail the way to the intro, too
+    try {
+        co_await token.During(old->OnExitAsync(token));
+    } catch (const std::exception&) {
+        failure = std::current_exception();
+    }
     Service<Stage>().Unload(name);
     Service<Scenes>().current = nullptr;
+    if (failure) std::rethrow_exception(failure);
 }
 
 Task<> Enter(GameSceneType type, Token token) {

@@ -16,7 +16,7 @@ constexpr std::pair<std::string_view, std::string_view> BuiltIn[] = {  // what i
     {"popup_system_title", "通知"},
     {"tips_confirm", "确定"},
     {"popup_system_network_error_title", "网路错误"},
-    {"popup_system_network_server_error_intro", "目前网络状态不稳定，\n将返回主画面。"},
+    {"popup_system_network_server_error_intro", "目前网络状态不稳定，<br>将返回主画面。"},
     {"button_ok", "确认"},
     {"force_update_title", "新版本提示"},
     {"force_update_content", "检测到有新版本, 请跳转到应用商店下载"},

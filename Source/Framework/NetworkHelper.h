@@ -23,6 +23,15 @@ struct NetworkReports {  // set by the application root, to tell the analytics
     };
 };
 
+struct NetworkSettings {
+    std::string pingHost = "example.com";  // one that answers where the game is offered
+};
+
+struct NetworkCheck {
+    bool available = false;
+    std::string networkType;  // "wifi", "ethernet", or empty
+};
+
 namespace NetworkHelper {
 
 constexpr bool IsErrorCode(int code) { return code == -1 || code == -2; }  // failed, timed out
@@ -37,5 +46,8 @@ auto RequestWithRetry(Request request, NetworkHelperRetryOption options = {}) ->
         else co_await Delay(RealSeconds(options.RetryInterSec));  // game time stands still after a match
     }
 }
+
+Task<bool> CheckInternetConnectionAsync();  // the host answers a ping within 3 seconds
+Task<NetworkCheck> EditorRealNetworkCheck();  // as a phone would see it: a cable alone doesn't count
 
 }  // namespace NetworkHelper

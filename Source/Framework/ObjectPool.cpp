@@ -39,6 +39,15 @@ class PooledCopy : public Component {  // marks a copy's root
     Vec2 scale = node.Scale();
 };
 
+template <class Listener>
+void Tell(const Node& copy, void (Listener::*hook)()) {
+    std::vector<Listener*> listeners;  // one may add components
+    for (const auto& component : copy.Components()) {
+        if (auto* listener = dynamic_cast<Listener*>(component.Get())) listeners.push_back(listener);
+    }
+    for (Listener* listener : listeners) (listener->*hook)();
+}
+
 }  // namespace
 
 Node& ObjectPool::Take(const std::shared_ptr<Layout>& layout, bool persistent) {
@@ -59,6 +68,7 @@ Node& ObjectPool::Take(const std::shared_ptr<Layout>& layout, bool persistent) {
     copy->Get<PooledCopy>()->out = true;
     if (persistent) copy->SetParent(survivors, Keep::Local);
     copy->SetActive(true);
+    Tell(*copy, &ISpawned::Spawned);
     return *copy;
 }
 
@@ -68,11 +78,7 @@ void ObjectPool::FreeInstance(Ref<Object> instance) {
     PooledCopy* copy = node ? node->Get<PooledCopy>() : nullptr;
     if (!copy || !std::exchange(copy->out, false)) return;
 
-    std::vector<IDespawned*> listeners;  // one may add components
-    for (const auto& component : node->Components()) {
-        if (auto* listener = dynamic_cast<IDespawned*>(component.Get())) listeners.push_back(listener);
-    }
-    for (IDespawned* listener : listeners) listener->Despawned();
+    Tell(*node, &IDespawned::Despawned);
     if (!node) return;
 
     auto pool = copy->pool.lock();
@@ -88,6 +94,14 @@ void ObjectPool::Fill(const std::shared_ptr<Layout>& layout, int count) {
     std::vector<Ref<Node>> copies;
     while (count-- > 0) copies.push_back(GetInstance(layout));
     for (const Ref<Node>& copy : copies) FreeInstance(copy);
+}
+
+void ObjectPool::ReleasePool(const std::shared_ptr<Layout>& layout) {
+    auto pool = Service<Pools>().all.find(layout.get());
+    if (pool == Service<Pools>().all.end()) return;
+    for (const Ref<Node>& copy : std::exchange(pool->second->waiting, {})) {
+        if (copy) copy->Destroy();
+    }
 }
 
 void ObjectPool::Clear() {

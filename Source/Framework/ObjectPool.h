@@ -6,7 +6,14 @@
 
 #include "Engine/Scene/Layout.h"
 
-struct IDespawned {  // a component on a copy's root that wants to know when the copy goes back
+struct ISpawned {  // a component on a copy's root that wants to know when the copy is handed out
+    virtual void Spawned() = 0;
+
+  protected:
+    ~ISpawned() = default;
+};
+
+struct IDespawned {  // and when it goes back
     virtual void Despawned() = 0;
 
   protected:
@@ -34,6 +41,7 @@ class ObjectPool {
     static void FreeInstance(Ref<Object> instance);
 
     static void Fill(const std::shared_ptr<Layout>& layout, int count);  // makes that many copies ahead of their use
+    static void ReleasePool(const std::shared_ptr<Layout>& layout);      // ends those that wait
     static void Clear();                                                 // ends all pools with what waits in them
 
   private:

@@ -10,7 +10,7 @@ namespace {
 constexpr size_t MostKept = 20;
 constexpr int MostAtOnce = 5;
 constexpr size_t LargestFile = 4 * 1024 * 1024;
-constexpr uint32_t LargestSide = 2048;
+constexpr int LargestSide = 2048;
 
 using Image = std::shared_ptr<Picture>;
 
@@ -21,19 +21,9 @@ struct RemoteImages {
     std::deque<Completion<>> waiting;
 };
 
-Image Decode(const std::string& png) {
-    auto side = [&](size_t at) {  // stands in the header, and tells how much memory the picture would take
-        uint32_t length = 0;
-        for (size_t i = at; i < at + 4 && i < png.size(); ++i) length = length << 8 | static_cast<uint8_t>(png[i]);
-        return length;
-    };
-    if (std::max(side(16), side(20)) > LargestSide) throw std::runtime_error("it is too large");
-    return Picture::Decode(png, {});
-}
-
 Task<Image> Download(std::string url) {
     if (!url.starts_with("https://") && !url.starts_with("http://127.0.0.1:")) {
-        Log::Warning("a picture can't come from '{}'", url);
+        Log::Warning("[RemoteImgHelper]  图片地址不合法，请检查：{}", url);
         co_return nullptr;
     }
     auto& images = Service<RemoteImages>();
@@ -51,11 +41,11 @@ Task<Image> Download(std::string url) {
     Image image;
     try {
         if (!reply.Ok()) throw std::runtime_error(reply.error);
-        image = Decode(reply.body);
+        image = Picture::DecodeWithin(reply.body, LargestSide);
         images.kept.emplace_front(url, image);
         if (images.kept.size() > MostKept) images.kept.pop_back();
     } catch (const std::exception& error) {
-        Log::Warning("no picture from {}: {}", url, error.what());
+        Log::Warning("[RemoteImgHelper]  下载图片失败：{}，错误信息：{}", url, error.what());
     }
     images.loading.erase(url);
     co_return image;

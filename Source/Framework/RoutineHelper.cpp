@@ -63,6 +63,20 @@ void RoutineHelper::WaitCallEvent(std::string key, RealSeconds duration, Action<
     Begin(std::move(key), duration, std::move(end), std::move(progress), delay);
 }
 
+void RoutineHelper::MyStartRoutine(std::string key, Task<> routine) {
+    Stop(key);
+    auto& waits = Service<Waits>();
+    waits.keyed[std::move(key)] = {++waits.count, routine};
+    waits.all.Start(std::move(routine));
+}
+
+void RoutineHelper::WaitForNextFrame(Action<> end) {
+    Service<Waits>().all.Start([end]() -> Task<> {
+        co_await NextFrame();
+        end();
+    });
+}
+
 bool RoutineHelper::IsStarted(const std::string& key) { return Service<Waits>().keyed.contains(key); }
 
 void RoutineHelper::Stop(const std::string& key) {

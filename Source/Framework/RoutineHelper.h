@@ -7,7 +7,7 @@
 #include <string>
 
 #include "Engine/Action.h"
-#include "Engine/Time.h"
+#include "Engine/Task.h"
 
 class RoutineHelper {
   public:
@@ -21,6 +21,9 @@ class RoutineHelper {
     // The same under a key. Whatever ran under it is stopped, and doesn't call its end.
     static void WaitCallEvent(std::string key, GameSeconds duration, Action<> end, Action<float> progress = {}, GameSeconds delay = {});
     static void WaitCallEvent(std::string key, RealSeconds duration, Action<> end, Action<float> progress = {}, RealSeconds delay = {});
+
+    static void MyStartRoutine(std::string key, Task<> routine);  // the key stays, also after its end, until Stop()
+    static void WaitForNextFrame(Action<> end);
 
     static bool IsStarted(const std::string& key);
     static void Stop(const std::string& key);

@@ -85,7 +85,8 @@ Ref<AudioSource> SoundController::Play(std::string_view name, Config config) {
     config.Volume *= Service<SoundSettings>().effectVolume;
     auto source = Service<Sounds>().Begin(clip, config.Volume, Service<SoundSettings>().muteEffect(), false);
     auto release = [source] {
-        if (source && !source->Playing()) ReleaseAudioSource(source);  // else it was given back already, and plays something new
+        // Its caller may have given it back, and it plays something new by now, or holds the music in a pause.
+        if (source && !source->Playing() && source != Service<Sounds>().music) ReleaseAudioSource(source);
     };
     RoutineHelper::WaitCallEvent(config.Id, RealSeconds(), release, {}, clip->Length() + RealSeconds(0.2));
     return source;

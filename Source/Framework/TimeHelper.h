@@ -19,6 +19,8 @@ inline int64_t ConvertDateTimeToLong(DateTime time) { return time.UnixSeconds();
 
 bool IsToDay(DateTime time);
 bool IsToWeek(DateTime time);                          // weeks begin on Monday, local time
+inline bool IsToDayByTimestamp(int64_t seconds) { return IsToDay(ConvertLongToDateTime(seconds)); }
+inline bool IsToWeekByTimestamp(int64_t seconds) { return IsToWeek(ConvertLongToDateTime(seconds)); }
 bool IsSameWeek(int64_t seconds1, int64_t seconds2);  // the server's weeks: in UTC
 DateTime GetWeekFirstDay(DateTime time);
 

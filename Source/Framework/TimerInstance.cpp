@@ -13,9 +13,9 @@ void TimerInstance::Start(DateTime until) {
     end = until;
     if (start <= DateTime::FromUnixMs(0) || end < now) return;
     remain = end - now;
+    running.Start(Run());  // first, so that a call below may stop it or start it anew
     refresh();
     started();
-    running.Start(Run());
 }
 
 Task<> TimerInstance::Run() {
@@ -45,4 +45,8 @@ void TimerInstance::Complete() {
 float TimerInstance::Progress() const {
     double total = TotalTime().TotalSeconds();
     return total > 0 ? static_cast<float>(std::clamp(remain.TotalSeconds() / total, 0.0, 1.0)) : 0;
+}
+
+std::string TimerInstance::ToStringFormat(std::string_view format) const {
+    return remain.Text(format).value_or(remain.Text());
 }

@@ -37,6 +37,8 @@ class TimerInstance {
     TimeSpan TotalTime() const { return end - start; }
     bool IsRunning() const { return remain > TimeSpan(); }
     float Progress() const;  // the part that is left, 0 to 1
+    std::string ToStringFormat(std::string_view format) const;  // the time that is left: R"(hh\:mm\:ss)"
+    std::string ToString() const { return ToStringFormat(R"(mm\:ss)"); }
 
     Action<> started, stopped;
 

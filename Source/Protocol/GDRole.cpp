@@ -140,6 +140,11 @@ GDWaveGroupItem GDRole::GetOrNewWaveGroup(int waveGroup) const {
     return known ? *known : GDWaveGroupItem{.waveGroup = waveGroup};
 }
 
+GDWaveGroupItem GDRole::LastWaveGroup() const {
+    if (waveGroupList.empty()) return {.waveGroup = 1};
+    return std::ranges::max(waveGroupList, {}, &GDWaveGroupItem::waveGroup);
+}
+
 std::vector<GDProfileItem> GDRole::GetProfileItems(EQuest unlockType, int unlockValue) const {
     std::vector<GDProfileItem> found;
     std::ranges::copy_if(profileList, std::back_inserter(found), [&](const GDProfileItem& item) {

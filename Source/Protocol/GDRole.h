@@ -136,6 +136,7 @@ struct GDRole {
     bool IsWaveRoadAllRewarded(int waveGroup) const;
     GDWaveGroupItem GetOrNewWaveGroup(int waveGroup) const;
     GDWaveGroupItem GetWaveGroup() const { return GetOrNewWaveGroup(currentWaveGroup); }
+    GDWaveGroupItem LastWaveGroup() const;  // the hardest one that was played; the first without any
 
     const GDProfileItem* GetProfileItem(int profile) const { return Find(profileList, &GDProfileItem::id, profile); }
     const GDFrameItem* GetFrameItem(int frame) const { return Find(frameList, &GDFrameItem::id, frame); }

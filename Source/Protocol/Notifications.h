@@ -7,6 +7,7 @@
 #include "Data/Reward.h"
 #include "Engine/DateTime.h"
 #include "Engine/OrderedMap.h"
+#include "Protocol/DBMail.h"
 
 // ---- parts of a player's records, as that server keeps them; a time before 1970 isn't given
 
@@ -25,15 +26,6 @@ struct DBAchievementQuestItem { EQuest TableDataId{}; int Step = 0, Count = 0; }
 struct DBProfileItem { int TableDataId = 0; EQuest AchieveType{}; int AchieveValue = 0, CurrentCount = 0; bool IsRewarded = false; };
 struct DBBattleHistoryPlayerData { std::string UserId; int ProfileId = 0; std::string Nickname; int Level = 0; std::vector<int> Mythicals; };
 struct DBBattleHistory { int WaveGroup = 0, Wave = 0, Score = 0; float Amount = 0; std::vector<DBBattleHistoryPlayerData> Players; };
-struct MaillReward { int ItemType = 0, ItemId = 0, Count = 0; };
-struct DBMailItem {
-    std::string MailId, Title, Content;
-    OrderedMap<std::string, std::string> TitleMap, ContentMap;  // by language
-    DateTime StartAt;
-    float KeepTime = 0;  // seconds
-    std::optional<MaillReward> FixedReward;
-    bool IsRewarded = false;
-};
 
 // ---- the notifications
 

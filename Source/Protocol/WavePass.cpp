@@ -29,6 +29,11 @@ int GDWavePass::LastWavePassForcusIndex() const {
     return 0;
 }
 
+bool GDWavePass::CheckEarlyReset() const {
+    auto isRewarded = [this](const Table::WavePass& row) { return IsWavePassRewarded(row.Level); };
+    return isPaidWavePass && std::ranges::all_of(Table::WavePass::Items(), isRewarded);
+}
+
 ResetPeriod GDWavePass::Period() const { return ResetPeriod::Cooltime(Table::WavePassConfig::Get().WavePassResetCooltime); }
 
 void GDWavePass::OnReset() {

@@ -41,6 +41,7 @@ struct GDWavePass {
     bool CanRewardWavePassFreeItem(int level) const { return !GetWavePassItem(level) || !GetWavePassItem(level)->isFreeRewarded; }
     bool CanRewardWavePassPaidItem(int level) const { return !GetWavePassItem(level) || !GetWavePassItem(level)->isPaidRewarded; }
     int LastWavePassForcusIndex() const;  // the row that a list of levels scrolls to; -1 before the first one
+    bool CheckEarlyReset() const;         // a paid pass has given all: its season may end
 
     ResetPeriod Period() const;
     void OnReset();

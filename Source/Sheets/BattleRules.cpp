@@ -1,5 +1,6 @@
 // What units, monsters, waves, relics and lessons must be like, so that the rules and scripts of a battle work with
 // them.
+#include <climits>
 #include <map>
 #include <set>
 
@@ -12,6 +13,7 @@
 #include "Data/Tables/Skills.h"
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
+#include "Engine/Numbers.h"
 #include "Sheets/Rules.h"
 
 using namespace Table;
@@ -19,16 +21,12 @@ using enum EUnitGradeType;
 
 namespace Rules {
 
-static bool AboveZero(double value) { return value > 0; }
 static bool NotNegative(double value) { return value >= 0; }
 static bool FitsInBattle(double value) { return value >= 0 && value <= INT16_MAX; }  // ids and levels travel in 16 bits
 static bool IsCell(int cell) { return cell >= 0 && cell < 18; }
-static bool IsOneOf(auto value, std::initializer_list<decltype(value)> list) {
-    return std::ranges::count(list, value) > 0;
-}
+static bool HasFewLevels(const std::vector<int>& upgrades) { return upgrades.size() < INT8_MAX; }  // and these in 8
 
-// ---- units and skills
-// ------------------------------------------------------------------------------------------------
+// ---- units and skills -----------------------------------------------------------------------------------------------
 
 static bool HasNoTwin(const PlayerUnit& unit) { return !unit.Origin || (!unit.IsSpawnable && !unit.IsOwnable); }
 
@@ -72,33 +70,49 @@ static bool HasItsClass(const Skill& skill) {
     return it == known.end() || it->second == skill.SkillSpecificName;
 }
 
+using Ability = PlayerUnitAbility::Ability;
+
 template <class Test>
 static Rule Abilities(std::string reason, Test test) {
-    return Rows<PlayerUnitAbility>(std::move(reason),
-                                   [=](auto& row) { return std::ranges::all_of(row.Abilities, test); });
+    return Each(&PlayerUnitAbility::Abilities, std::move(reason), test);
 }
 
-static bool NamesItsSkill(const PlayerUnitAbility::Ability& ability) {
-    bool isOfSkill = ability.Type == EAbilityType::SkillUnlock || ability.Type == EAbilityType::SkillUpgrade;
-    return !isOfSkill || (!ability.Values.empty() && Skill::Has(static_cast<int>(ability.Values[0])));
+static bool NamesItsSkill(const Ability& ability) {
+    size_t needed = ability.Type == EAbilityType::SkillUpgrade ? 3 : ability.Type == EAbilityType::SkillUnlock ? 1 : 0;
+    return needed == 0 || (ability.Values.size() >= needed && Skill::Has(ToWhole<int>(ability.Values[0])));
 }
 
-static bool IsMadeOf(int myth, std::initializer_list<int> units) {
-    const MythicalUnit* recipe = MythicalUnit::Get(myth);
-    return recipe && std::ranges::is_permutation(recipe->NeedUnits, units, {}, &PlayerUnit::Id);
-}
-
-static bool PricesEachUpgrade() {
-    for (EUnitGradeType grade : {Common, Rare, Epic, Legend, Mythical}) {
-        int last = UnitConfig::GetMaxLevel(grade) - 1;
-        if (last < 1 || !UnitConfig::GetNeedGoldCost(grade, last) || UnitConfig::GetNeedGoldCost(grade, last + 1))
-            return false;
+static bool HasWhatItsUnitReads(const PlayerUnitAbility& row) {
+    if (row.Id == 5011) {
+        return std::ranges::any_of(row.GetAbilities(EAbilityType::SkillUnlock, INT_MAX),
+                                   [](const Ability* unlock) { return Entry(unlock->Values, 0) == 50113; });
     }
-    return true;
+    return !IsOneOf(row.Id, {3006, 5009, 5010, 5106}) ||
+           row.GetAbilities(EAbilityType::SkillUpgrade, INT_MAX).size() >= 2;
 }
 
-// ---- monsters and waves
-// ----------------------------------------------------------------------------------------------
+static bool HasItsValues(const Skill& skill) {
+    if (skill.Id == 50101) return skill.Parameters[0].Value > 0;
+    return skill.Id != 50133 || (skill.Parameters[1].Value > 0 && skill.Parameters[3].Value > 0);
+}
+
+static bool WaitsForAWave(const PlayerUnit& unit) {
+    if (unit.UnlockType != EUnlockType::WaveClear) return true;
+    const auto& wave = unit.UnlockParams;
+    return wave.size() == 2 && wave[1] >= 1 && wave[1] <= Wave::GetMaxWave(wave[0]);
+}
+
+static bool IsMadeOf(const MythicalUnit& myth, std::initializer_list<int> units) {
+    return std::ranges::is_permutation(myth.NeedUnits, units, {}, &PlayerUnit::Id);
+}
+
+static Rule PricesEach(std::vector<int> UnitConfig::*cards, std::vector<int> UnitConfig::*gold) {
+    return Rows(gold, "needs a price for each upgrade: from 1 to 126 of them", [=](const UnitConfig& all) {
+        return !(all.*cards).empty() && HasFewLevels(all.*cards) && (all.*cards).size() == (all.*gold).size();
+    });
+}
+
+// ---- monsters and waves ---------------------------------------------------------------------------------------------
 
 static bool SendsTheRightOnes(const Wave& wave) {
     const Monster *monster = Monster::Get(wave.MonsterId), *boss = Monster::Get(wave.BossMonsterId);
@@ -114,6 +128,15 @@ static bool IsEndless(int group, int wave, float above = 0) {
     return row && static_cast<float>(row->SpawnMaxCount) > above;
 }
 
+static bool PilesUp() {  // the first battle lets monsters gather from wave 11 on
+    int count = 0;
+    for (int number = 11; number < 20; ++number) {
+        if (const Wave* wave = Wave::GetWave(1, number)) count += wave->SpawnCount;
+    }
+    return count > 29;
+}
+static bool ComesWithoutWave(int monster) { return !Monster::Has(monster) || !Monster::Get(monster)->IsWave; }
+
 template <class Row>
 static bool StandsAtItsStep(const Row& row) {
     return Row::Get(row.WaveGroup, row.Step) == &row;
@@ -123,12 +146,43 @@ static bool OffersEnough(const WaveReward& reward) {
     return reward.Count >= 3 && reward.Count <= std::ssize(PlayerUnit::GetSpawnable(reward.SelectUnitGrade));
 }
 
-// ---- missions, luck, lessons
-// -----------------------------------------------------------------------------------------
+// ---- missions, luck, lessons ----------------------------------------------------------------------------------------
 
 static bool AsksForUnits(const Mission& mission) {  // and shows their faces
     using enum EMissionType;
     return IsOneOf(mission.MissionType, {Unit, GradeAllFindUnit, RaceAllFindUnit, RandomUnit});
+}
+
+static bool CanBeCleared(const Mission& mission) {
+    using enum EMissionType;
+    auto parameter = [&](int place) { return ToWhole<int>(Entry(mission.Parameters, place)); };
+    int first = parameter(0), goal = parameter(1);
+    auto grade = static_cast<EUnitGradeType>(first);
+    auto units = PlayerUnit::GetDefaultUnits();
+    auto ofGrade = std::ranges::count(units, grade, &PlayerUnit::Grade);
+    auto isOfRace = [&](const PlayerUnit* unit) { return unit->RaceType == static_cast<ERaceType>(first); };
+    auto isSummoned = [&](float id) { return std::ranges::count(units, ToWhole<int>(id), &PlayerUnit::Id) > 0; };
+    switch (mission.MissionType) {
+        case Unit: return std::ranges::all_of(mission.Parameters, isSummoned);
+        case GradeAllFindUnit: return goal > 0 && goal <= ofGrade;
+        case RaceAllFindUnit:
+            std::erase_if(units, [](const PlayerUnit* unit) { return unit->Grade >= Legend; });
+            return goal > 0 && goal <= std::ranges::count_if(units, isOfRace);
+        case RandomUnit: return goal > 0 && goal <= 12 && ofGrade > 0;
+        case GradeOwnUnit: return goal > 0 && !PlayerUnit::Get(grade).empty();
+        case RaceOwnUnit: return goal > 0 && std::ranges::any_of(units, isOfRace);
+        case HasPoint: return goal > 0;
+        case DungeonTimeAttack: return first > 1 && HuntMonster::Has(goal);
+        case ChallengeTimeAttack: return first > 1 && goal > 0;
+        case Lotto: return goal > 0 && IsOneOf(grade, {Epic, Legend});
+        case Gambling:
+        case GamblingSuccess:
+        case GamblingFailed: return goal > 0 && IsOneOf(grade, {None, Rare, Epic, Legend});
+        case ChallengeCount:
+        case Dead:
+        case Sell: return first > 0;
+    }
+    return false;
 }
 
 static bool HasItsParameters(const DailyLuck& luck) {
@@ -147,20 +201,38 @@ static bool Ends(const Tutorial& first) {
     return true;
 }
 
+// How the scripts of the lessons count on each other.
+static bool StandsWhereItsScriptExpects(const Tutorial& lesson) {
+    struct Place {
+        int next, waveGroup;  // the group is 0 for one of the lobby
+        bool isHead, isAutoNext;
+    };
+    static const std::map<int, Place> places{
+        {10, {20, 1, true, false}}, {20, {21, 0, true, true}},  {21, {22, 0, false, true}},
+        {22, {0, 0, false, false}}, {40, {41, 0, true, true}},  {41, {0, 0, false, false}},
+        {50, {51, 3, true, false}}, {51, {52, 4, true, false}}, {52, {0, 5, true, false}}};
+    auto known = places.find(static_cast<int>(lesson.Id));
+    if (known == places.end()) return true;
+    const Place& place = known->second;
+    return static_cast<int>(lesson.NextTutorialId) == place.next && lesson.IsHead == place.isHead &&
+           lesson.IsAutoNext == place.isAutoNext && (lesson.IsInGame ? lesson.UsedWaveGroup : 0) == place.waveGroup;
+}
+
 static const Rule rules[] = {
     // ---- units ----
     Needs<PlayerUnit>({1001, 1002, 1003, 1004, 1005, 2001, 2002, 2003, 2004, 2005, 3001, 3002, 3003,
                        3005, 3006, 3007, 4003, 4005, 5002, 5004, 5006, 5009, 5104, 5106, 5108, 5109}),
     Each(&PlayerUnit::Id, "is too great", FitsInBattle),
     Each(&PlayerUnit::BestPositions, "is no cell", IsCell),
-    Rows<PlayerUnit>("is what another one changes into: it can't be summoned or owned", HasNoTwin),
-    Rows<PlayerUnit>("its lists by kind aren't those of SkillIds", SortsItsSkills),
-    Rows<PlayerUnit>("has more than 3 chance skills", [](auto& unit) { return unit.ChanceSkills.size() <= 3; }),
-    Rows<PlayerUnit>("has more than 7 skills with a cooldown", HasFewCooldowns),
-    Rows<PlayerUnit>("needs none or 3 attack sounds",
-                     [](auto& unit) {
-                         return unit.Id != 5010 || unit.AttackSoundNames.empty() || unit.AttackSoundNames.size() >= 3;
-                     }),
+    Rows(&PlayerUnit::Id, "is what another one changes into: it can't be summoned or owned", HasNoTwin),
+    Rows(&PlayerUnit::SkillIds, "its lists by kind aren't those of SkillIds", SortsItsSkills),
+    Rows(&PlayerUnit::ChanceSkillIds, "has more than 3 chance skills",
+         [](auto& unit) { return unit.ChanceSkills.size() <= 3; }),
+    Rows(&PlayerUnit::SkillIds, "has more than 7 skills with a cooldown", HasFewCooldowns),
+    Rows(&PlayerUnit::AttackSoundNames, "needs none or 3 attack sounds",
+         [](auto& unit) {
+             return unit.Id != 5010 || unit.AttackSoundNames.empty() || unit.AttackSoundNames.size() >= 3;
+         }),
     Whole<PlayerUnit>("each grade up to legend needs 3 units to summon",
                       [] {
                           return std::ranges::all_of(std::array{Common, Rare, Epic, Legend}, [](auto grade) {
@@ -170,70 +242,93 @@ static const Rule rules[] = {
     Whole<PlayerUnit>("a player can own 97 at most", [] { return PlayerUnit::GetOwnable().size() <= 97; }),
     Whole<PlayerUnit>("only one can be shown as new",
                       [] { return std::ranges::count_if(PlayerUnit::Items(), &PlayerUnit::IsShowHero) <= 1; }),
-    Abilities("an ability lacks its text", [](auto& ability) { return Text::Has(ability.Text); }),
-    Abilities("an ability names no skill", NamesItsSkill),
+    Rows(&PlayerUnit::ProductMoveToId, "a unit that is shown as new must lead to a product",
+         [](auto& unit) { return !unit.IsShowHero || unit.ProductMoveToId; }),
+    Rows(&PlayerUnit::UnlockParams, "must be a wave group and one of its waves", WaitsForAWave),
+    Rows(&PlayerUnit::IsOnlySingle, "lessons put three of these into a cell",
+         [](auto& unit) { return !unit.IsOnlySingle || unit.Grade > Epic; }),
+    Rows(&PlayerUnit::IsOwnable, "lessons count on the player to own it",
+         [](auto& unit) {
+             return unit.IsOwnable || !IsOneOf(unit.Id, {3007, 5004});
+         }),
+    Abilities("lacks its text", [](auto& ability) { return Text::Has(ability.Text); }),
+    Abilities("must name a skill; an upgrade also a parameter and an amount", NamesItsSkill),
     Abilities("needs four values: skill, parameter, damage, stun",
-              [](auto& ability) {
-                  return ability.Values.empty() || ability.Values[0] != 50111 || ability.Values.size() == 4;
-              }),
+              [](auto& ability) { return Entry(ability.Values, 0) != 50111 || ability.Values.size() == 4; }),
+    Rows(&PlayerUnitAbility::Id, "its unit reads two skill upgrades, or for 5011 the unlocking of 50113",
+         HasWhatItsUnitReads),
     Needs<MythicalUnit>({3007, 5004}),
-    Rows<MythicalUnit>("must be of the highest grade", [](auto& myth) { return !myth.Unit || myth.Unit->IsMythical(); }),
+    Rows(&MythicalUnit::Id, "must be of the highest grade",
+         [](auto& myth) { return !myth.Unit || myth.Unit->IsMythical(); }),
     Filled(&MythicalUnit::Price),
-    Rows<MythicalUnit>("needs ingredients", [](auto& myth) { return !myth.NeedUnits.empty(); }),
-    Whole<MythicalUnit>("5004 must be made of what its lesson deals",
-                        [] { return IsMadeOf(5004, {4003, 1005, 1005}); }),
-    Whole<MythicalUnit>("3007 must be made of what the first battle leaves",
-                        [] { return IsMadeOf(3007, {2003, 2005, 3006, 4003}); }),
-    Whole<UnitConfig>("each upgrade needs its cards and its gold", PricesEachUpgrade),
-    Whole<UnitConfig>(
-        "the lesson can't pay the first upgrade of a myth unit",
-        [] { return UnitConfig::GetNeedCount(Mythical, 1) <= 5 && UnitConfig::GetNeedGoldCost(Mythical, 1) <= 1000; }),
+    Rows(&MythicalUnit::NeedUnit, "needs ingredients", [](auto& myth) { return !myth.NeedUnits.empty(); }),
+    Rows(&MythicalUnit::NeedUnit, "must be what its lesson deals: 4003, 1005, 1005",
+         [](auto& myth) {
+             return myth.Id != 5004 || IsMadeOf(myth, {4003, 1005, 1005});
+         }),
+    Rows(&MythicalUnit::NeedUnit, "must be what the first battle leaves: 2003, 2005, 3006, 4003",
+         [](auto& myth) {
+             return myth.Id != 3007 || IsMadeOf(myth, {2003, 2005, 3006, 4003});
+         }),
+    PricesEach(&UnitConfig::CommonUpgradeNeedCount, &UnitConfig::CommonUpgradeNeedGoldCost),
+    PricesEach(&UnitConfig::RareUpgradeNeedCount, &UnitConfig::RareUpgradeNeedGoldCost),
+    PricesEach(&UnitConfig::EpicUpgradeNeedCount, &UnitConfig::EpicUpgradeNeedGoldCost),
+    PricesEach(&UnitConfig::LegendUpgradeNeedCount, &UnitConfig::LegnedUpgradeNeedGoldCost),
+    PricesEach(&UnitConfig::MythicalUpgradeNeedCount, &UnitConfig::MythicalUpgradeNeedGoldCost),
+    Cell(&UnitConfig::MythicalUpgradeNeedCount, "a lesson has 5 points for the first",
+         [](auto& points) { return Entry(points, 0) <= 5; }),
+    Cell(&UnitConfig::MythicalUpgradeNeedGoldCost, "a lesson has 1000 gold for the first",
+         [](auto& gold) { return Entry(gold, 0) <= 1000; }),
     Needs<UnitSell, EUnitGradeType>({Common, Rare, Epic, Legend}),
-    Rows<UnitSell>("pays coins: leave its lucky stones empty",
-                   [](auto& sale) { return sale.Grade != Common || sale.GiveSpecialPoint == 0; }),
-    Rows<UnitSkin>("what its unit changes into needs a skin, too: this id and 1000",
-                   [](auto& skin) {
-                       const PlayerUnit* unit = PlayerUnit::Get(skin.UnitId);
-                       return !unit || !unit->Trans || UnitSkin::Has(skin.Id + 1000);
-                   }),
+    Rows(&UnitSell::GiveSpecialPoint, "pays coins: leave its lucky stones empty",
+         [](auto& sale) { return sale.Grade != Common || sale.GiveSpecialPoint == 0; }),
+    Rows(&UnitSkin::Id, "what its unit changes into needs a skin, too: this id and 1000",
+         [](auto& skin) {
+             const PlayerUnit* unit = PlayerUnit::Get(skin.UnitId);
+             return !unit || !unit->Trans || UnitSkin::Has(skin.Id + 1000);
+         }),
 
     // ---- skills ----
     Needs<Skill>({50021, 50031, 50040, 50051, 50091, 50101, 50111, 50113, 50120, 50133, 51062, 51092}),
     Filled(&Skill::SkillSpecificName),
-    Rows<Skill>("its kind doesn't suit its class", ComesInTime),
-    Rows<Skill>("a unit expects another class here", HasItsClass),
-    Rows<Skill>("an ability unlocks it: it must be locked",
-                [](auto& skill) { return skill.Id != 50113 || skill.IsAbilityLock; }),
-    Whole<Skill_5010_Ability>("its levels must be -1, 0, 1 ...",
-                              [] {
-                                  int level = -2;
-                                  return std::ranges::all_of(Skill_5010_Ability::Items(),
-                                                             [&](auto& row) { return row.Level == ++level; });
-                              }),
-    Rows<Skill_5012_Ability>(
-        "each grade needs two treasures",
-        [](auto& treasure) { return Skill_5012_Ability::GetGradeGroup(treasure.Grade).size() >= 2; }),
-    Rows<Skill_5012_Ability>("needs 1 to 5 buffs with a value each",
-                             [](auto& treasure) {
-                                 size_t count = treasure.BuffIds.size();
-                                 return count >= 1 && count <= 5 && count == treasure.BuffValues.size();
-                             }),
+    Rows(&Skill::SkillType, "its kind doesn't suit its class", ComesInTime),
+    Rows(&Skill::SkillSpecificName, "a unit expects another class here", HasItsClass),
+    Rows(&Skill::IsAbilityLock, "an ability unlocks it: it must be locked",
+         [](auto& skill) { return skill.Id != 50113 || skill.IsAbilityLock; }),
+    Rows(&Skill::Parameters, "lacks what its unit reads: the first of 50101, the second and fourth of 50133",
+         HasItsValues),
+    Counts(&Skill_5010_Ability::Level, -1),
+    Rows(&Skill_5012_Ability::Grade, "each grade needs two treasures",
+         [](auto& treasure) { return Skill_5012_Ability::GetGradeGroup(treasure.Grade).size() >= 2; }),
+    Rows(&Skill_5012_Ability::BuffIds, "needs 1 to 5 buffs with a value each",
+         [](auto& treasure) {
+             size_t count = treasure.BuffIds.size();
+             return count >= 1 && count <= 5 && count == treasure.BuffValues.size();
+         }),
     Each(&Skill_5012_Ability::ExcavatePercentage, "must be above 0", AboveZero),
 
     // ---- monsters and waves ----
     Needs<Monster>({2003}),
     Each(&Monster::Id, "is too great", FitsInBattle),
-    Rows<Wave>(
-        "its place in the group must be its number",
-        [](auto& wave) { return wave.WaveNumber >= 1 && Wave::GetWave(wave.WaveGroup, wave.WaveNumber) == &wave; }),
-    Rows<Wave>("needs a monster of waves that is no boss, and a boss of waves", SendsTheRightOnes),
+    Rows(&Wave::WaveNumber, "its place in the group must be its number",
+         [](auto& wave) { return wave.WaveNumber >= 1 && Wave::GetWave(wave.WaveGroup, wave.WaveNumber) == &wave; }),
+    Rows(&Wave::MonsterId, "needs a monster of waves that is no boss, and a boss of waves", SendsTheRightOnes),
     Each(&Wave::Level, "is no level", FitsInBattle),
-    Rows<Wave>("sends more than 45 with its bosses",
-               [](auto& wave) { return wave.SpawnCount + (wave.IsBossWave() ? 2 : 0) <= 45; }),
-    Rows<Wave>("isn't all there when the next one starts",
-               [](auto& wave) { return static_cast<float>(wave.SpawnCount) * wave.SpawnInterval <= wave.NextDelay; }),
+    Rows(&Wave::SpawnCount, "45 can be on their way, two of them bosses",
+         [](auto& wave) { return wave.SpawnCount <= 43; }),
+    Rows(&Wave::NextDelay, "isn't all there when the next one starts",
+         [](auto& wave) { return static_cast<float>(wave.SpawnCount) * wave.SpawnInterval <= wave.NextDelay; }),
     Whole<Wave>("the first group must have 80 waves, with bosses in 10 and 20",
                 [] { return Wave::GetMaxWave(1) == 80 && HasBoss(1, 10) && HasBoss(1, 20); }),
+    Whole<Wave>("the first battle needs more than 29 monsters in the waves 11 to 19", PilesUp),
+    Rows(&Wave::SpawnMaxCount, "only a lesson can end an endless wave",
+         [](auto& wave) {
+             return wave.SpawnMaxCount == 0 || IsOneOf(wave.WaveGroup, {3, 4, 5});
+         }),
+    Rows(&Wave::Level, "a lesson has levels up to 255",
+         [](auto& wave) {
+             return wave.Level <= 255 || !IsOneOf(wave.WaveGroup, {3, 4, 5});
+         }),
     Whole<Wave>("the first lesson needs 3 waves, the second endless",
                 [] { return Wave::GetMaxWave(3) == 3 && IsEndless(3, 2); }),
     Whole<Wave>("the second lesson needs 5 waves, the third endless",
@@ -244,76 +339,69 @@ static const Rule rules[] = {
                     return Wave::GetMaxWave(5) >= 5 && (IsEndless(5, 1, alert) || IsEndless(5, 2, alert));
                 }),
     Needs<WaveGroup>({1, 2, 3, 4, 5}),
+    Cell(&WaveGroup::Id, "has no waves", [](int group) { return Wave::GetMaxWave(group) > 0; }),
     Filled(&WaveGroup::MapResourceName),
-    Rows<WaveGroup>(
-        "its road must be ClearRewardMap_ and its id",
-        [](auto& group) { return group.WaveRoadResourceName == fmt::format("ClearRewardMap_{}", group.Id); }),
-    Rows<WaveGroup>("needs bosses that players can call",
-                    [](auto& group) { return !ChallengeMonster::All(group.Id).empty(); }),
-    Rows<WaveGroup>("its dungeon needs monsters and time",
-                    [](auto& group) {
-                        return !group.EnableDungeon || (group.DungeonTime > 0 && !HuntMonster::All(group.Id).empty());
-                    }),
-    Rows<ChallengeMonster>("its step must be its place in the group, from 0", StandsAtItsStep<ChallengeMonster>),
+    Rows(&WaveGroup::WaveRoadResourceName, "its road must be ClearRewardMap_ and its id",
+         [](auto& group) { return group.WaveRoadResourceName == fmt::format("ClearRewardMap_{}", group.Id); }),
+    Rows(&WaveGroup::Id, "needs bosses that players can call",
+         [](auto& group) { return !ChallengeMonster::All(group.Id).empty(); }),
+    Rows(&WaveGroup::EnableDungeon, "needs monsters, a time, and an alert within it",
+         [](auto& group) {
+             bool isTimed = group.DungeonAlertTime > 0 && group.DungeonAlertTime < group.DungeonTime;
+             return !group.EnableDungeon || (isTimed && !HuntMonster::All(group.Id).empty());
+         }),
+    Rows(&ChallengeMonster::Step, "its step must be its place in the group, from 0", StandsAtItsStep<ChallengeMonster>),
     Each(&ChallengeMonster::Level, "is no level", FitsInBattle),
     Each(&ChallengeMonster::Duration, "must be above 0", AboveZero),
-    Rows<ChallengeMonster>("needs its lucky stones, or a grade from 0 to 3",
-                           [](auto& boss) {
-                               return !boss.Parameters.empty() &&
-                                      (boss.RewardType == EChallengeReward::SpecialPoint || boss.Parameters[0] <= 3);
-                           }),
-    Rows<HuntMonster>("its step must be its place in the group, from 0", StandsAtItsStep<HuntMonster>),
+    Rows(&ChallengeMonster::Parameters, "needs its lucky stones, or a grade from 0 to 3",
+         [](auto& boss) {
+             if (boss.Parameters.empty() || boss.Parameters[0] < 0) return false;
+             return boss.RewardType == EChallengeReward::SpecialPoint || boss.Parameters[0] <= 3;
+         }),
+    Each(&ChallengeMonster::MonsterId, "is a monster of waves", ComesWithoutWave),
+    Each(&HuntMonster::MonsterId, "is a monster of waves", ComesWithoutWave),
+    Rows(&HuntMonster::Step, "its step must be its place in the group, from 0", StandsAtItsStep<HuntMonster>),
     Whole<HuntMonster>("their ids must ascend",
                        [] { return std::ranges::is_sorted(HuntMonster::Items(), {}, &HuntMonster::Id); }),
     Each(&HuntMonster::Id, "must be above 0", AboveZero),
-    Needs<BonusMonster>({1}),
     Each(&RewardMonsterConfig::PointChance, "must be above 0", AboveZero),
     Each(&RewardMonsterConfig::SpecialPointChance, "must be above 0", AboveZero),
     Needs<WaveReward>({10}),
-    Rows<WaveReward>("must offer 3 units or more, and no more than there are", OffersEnough),
+    Rows(&WaveReward::Count, "must offer 3 units or more, and no more than there are", OffersEnough),
     Each(&WaveReward::GambleGrade, "must be common (none), epic or legend",
-         [](auto grade) { return IsOneOf(grade, {Common, Epic, Legend}); }),
+         [](auto grade) {
+             return IsOneOf(grade, {Common, Epic, Legend});
+         }),
 
     // ---- the battle ----
-    Whole<GameConfig>("SpawnPercentages, SpawnLevelPlusBounus: one for each of four grades",
-                      [] {
-                          return GameConfig::Get().SpawnPercentages.size() == 4 &&
-                                 GameConfig::Get().SpawnLevelPlusBounus.size() == 4;
-                      }),
+    Cell(&GameConfig::SpawnPercentages, "must be four", [](auto& weights) { return weights.size() == 4; }),
+    Cell(&GameConfig::SpawnLevelPlusBounus, "must be four", [](auto& weights) { return weights.size() == 4; }),
     Each(&GameConfig::SpawnPercentages, "must not be negative", NotNegative),
     Each(&GameConfig::SpawnLevelPlusBounus, "must not be negative", NotNegative),
     Filled(&GameConfig::NeedSpawnCost),
     Filled(&GameConfig::AttackSpeedUpgradeNeedCost),
-    Whole<GameConfig>("SpawnLevelNeedCosts: the first battle buys five",
-                      [] { return GameConfig::Get().SpawnLevelNeedCosts.size() >= 5; }),
-    Whole<GameConfig>("StartSpawnPoint: the first battle starts with four summons",
-                      [] {
-                          return GameConfig::GetSpawnCost(0, 0) * 4 + GameConfig::Get().IncreaseSpawnPoint * 6 <=
-                                 GameConfig::Get().StartSpawnPoint;
-                      }),
-    Whole<GameConfig>("StartSpecialPoint: must pay a gamble",
-                      [] { return GameConfig::Get().StartSpecialPoint >= GameConfig::Get().RareSpawnCost; }),
+    Cell(&GameConfig::SpawnLevelNeedCosts, "the first battle buys five", [](auto& costs) { return costs.size() >= 5; }),
+    Rows(&GameConfig::StartSpawnPoint, "the first battle starts with four summons",
+         [](auto& game) { return game.GetSpawnCost(0, 0) * 4 + game.IncreaseSpawnPoint * 6 <= game.StartSpawnPoint; }),
+    Rows(&GameConfig::StartSpecialPoint, "must pay a gamble",
+         [](auto& game) { return game.StartSpecialPoint >= game.RareSpawnCost; }),
+    Each(&GameConfig::MaxUnitCount, "must let a player fill the 18 cells", [](int count) { return count >= 18; }),
     Each(&GameConfig::RareSpawnUnlockWave, "must be 1: a lesson needs it", [](int wave) { return wave <= 1; }),
     Each(&GameConfig::EpicSpawnUnlockWave, "must be 1: a lesson needs it", [](int wave) { return wave <= 1; }),
     Each(&GameConfig::LegendSpawnUnlockWave, "must be 1: a lesson needs it", [](int wave) { return wave <= 1; }),
-    Whole<GameConfig>(
-        "GradeColors, GradePlusAttack: one for each grade",
-        [] { return GameConfig::Get().GradeColors.size() == 5 && GameConfig::Get().GradePlusAttack.size() >= 4; }),
+    Cell(&GameConfig::GradePlusAttack, "must be four at least", [](auto& bonuses) { return bonuses.size() >= 4; }),
+    Cell(&GameConfig::GradeColors, "must be five", [](auto& colors) { return colors.size() == 5; }),
     Each(&GameConfig::GradeColors, "must be six hex digits",
          [](auto& color) {
              return color.size() == 6 && color.find_first_not_of("0123456789ABCDEFabcdef") == color.npos;
          }),
-    Whole<GameConfig>("BonusRatioValues: the wheel has 6 sectors, each with a value of its own",
-                      [] {
-                          auto& values = GameConfig::Get().BonusRatioValues;
-                          return values.size() == 6 && std::set(values.begin(), values.end()).size() == 6;
-                      }),
-    Whole<AIConfig>("BehaviourWeights: there are 10 behaviours",
-                    [] { return AIConfig::Get().BehaviourWeights.size() == 10; }),
-    Whole<AIConfig>("BehaviourInterval: must be above its range",
-                    [] { return AIConfig::Get().BehaviourInterval > AIConfig::Get().BehaviourRandomIntervalRange; }),
-    Whole<MatchingConfig>("MatchingTiers: must ascend",
-                          [] { return std::ranges::is_sorted(MatchingConfig::Get().MatchingTiers); }),
+    Cell(&GameConfig::BonusRatioValues, "the wheel has 6 sectors, each with a value of its own",
+         [](auto& values) { return values.size() == 6 && std::set(values.begin(), values.end()).size() == 6; }),
+    Cell(&GameConfig::BonusRatioWeights, "the wheel has 6 sectors", [](auto& weights) { return weights.size() == 6; }),
+    Cell(&AIConfig::BehaviourWeights, "there are 10 behaviours", [](auto& weights) { return weights.size() == 10; }),
+    Rows(&AIConfig::BehaviourInterval, "must be above its range",
+         [](auto& computer) { return computer.BehaviourInterval > computer.BehaviourRandomIntervalRange; }),
+    Cell(&MatchingConfig::MatchingTiers, "must ascend", [](auto& tiers) { return std::ranges::is_sorted(tiers); }),
     Each(&MatchingConfig::AIMatchingTierCount, "must be above 0", AboveZero),
     Each(&MatchingConfig::MatchingTimeout, "must be above 0", AboveZero),
     Each(&MatchingConfig::ConnectionTimeout, "must be above 0", AboveZero),
@@ -322,11 +410,14 @@ static const Rule rules[] = {
 
     // ---- missions, relics, luck ----
     Whole<Mission>("a player can clear 16 at most", [] { return Mission::Items().size() <= 16; }),
-    Rows<Mission>("has more than 12 parameters", [](auto& mission) { return mission.Parameters.size() <= 12; }),
-    Rows<Mission>("needs an icon, unless it shows units",
-                  [](auto& mission) { return mission.IconName.empty() == AsksForUnits(mission); }),
+    Rows(&Mission::Parameters, "has more than 12 parameters",
+         [](auto& mission) { return mission.Parameters.size() <= 12; }),
+    Rows(&Mission::IconName, "needs an icon, unless it shows units",
+         [](auto& mission) { return mission.IconName.empty() == AsksForUnits(mission); }),
     Each(&Mission::MissionCheckType, "never comes", [](auto check) { return check != EMissionCheckType::Dungeon; }),
     Filled(&Mission::Parameters),
+    Rows(&Mission::Parameters, "ask for nothing, or for what nobody can do", CanBeCleared),
+    Each(&Relic::Id, "is too great", FitsInBattle),
     Whole<Relic>("those that can be won must be 10001, 10002 ...",
                  [] {
                      int id = 10000;
@@ -334,24 +425,26 @@ static const Rule rules[] = {
                             id <= 10097;
                  }),
     Filled(&Relic::Parameters),
-    Whole<RelicConfig>(
-        "each upgrade needs its relics and its gold",
-        [] { return RelicConfig::Get().UpgradeNeedCount.size() == RelicConfig::Get().UpgradeNeedGoldCost.size(); }),
+    Cell(&RelicConfig::UpgradeNeedCount, "are too many levels", HasFewLevels),
+    Rows(&RelicConfig::UpgradeNeedGoldCost, "needs a price for each upgrade",
+         [](auto& relics) { return relics.UpgradeNeedCount.size() == relics.UpgradeNeedGoldCost.size(); }),
     Counts(&DailyLuck::Id),
-    Rows<DailyLuck>("its parameters don't suit its kind", HasItsParameters),
+    Rows(&DailyLuck::BuffParams, "its parameters don't suit its kind", HasItsParameters),
 
     // ---- lessons ----
     Needs<Tutorial, ETutorial>({ETutorial::TutorialStep_1, ETutorial::TutorialStep_2, ETutorial::TutorialStep_2_1,
                                 ETutorial::TutorialStep_2_2, ETutorial::TutorialStep_4, ETutorial::TutorialStep_4_1,
                                 ETutorial::TutorialStep_5, ETutorial::TutorialStep_5_1, ETutorial::TutorialStep_5_2}),
-    Rows<Tutorial>("the chain never ends", Ends),
-    Rows<Tutorial>("a battle must be a lesson by itself: a head without IsAutoNext, with its group",
-                   [](auto& lesson) {
-                       return !lesson.IsInGame ||
-                              (lesson.IsHead && !lesson.IsAutoNext && WaveGroup::Has(lesson.UsedWaveGroup));
-                   }),
-    Whole<TutorialConfig>("SkipTutorialIds: a skip must complete all",
-                          [] { return TutorialConfig::Get().SkipTutorialIds.size() == Tutorial::Items().size(); }),
+    Rows(&Tutorial::NextTutorialId, "the chain never ends", Ends),
+    Rows(&Tutorial::IsInGame, "a battle must be a lesson by itself: a head without IsAutoNext, with its group",
+         [](auto& lesson) {
+             return !lesson.IsInGame || (lesson.IsHead && !lesson.IsAutoNext && WaveGroup::Has(lesson.UsedWaveGroup));
+         }),
+    Rows(&Tutorial::Id, "its script counts on another chain, or another wave group", StandsWhereItsScriptExpects),
+    Whole<Tutorial>("10 must stand before 50",
+                    [] { return Tutorial::Get(ETutorial::TutorialStep_1) < Tutorial::Get(ETutorial::TutorialStep_5); }),
+    Cell(&TutorialConfig::SkipTutorialIds, "a skip must complete all",
+         [](auto& skipped) { return std::ranges::is_permutation(skipped, Tutorial::Items(), {}, {}, &Tutorial::Id); }),
     Links<Text>(&TutorialStep::Id),
     Each(&TutorialStep::mod, "is no mood of the guide",
          [](std::string_view mood) {

@@ -50,10 +50,54 @@ static void RewardsExist(const Report& report) {
     }
 }
 
-static bool IsCurrency(const Reward& reward) { return reward.GetFixedReward().ItemType < 300; }
-static bool IsUnit(const Reward& reward) { return reward.GetFixedReward().ItemType == 2000; }
+// A number that names nothing is read without complaint, and then matches nothing.
+static void EnumeratorsExist(const Report& report) {
+    for (const TableInfo* info : AllTables()) {
+        auto rows = info->rows();
+        for (const TableColumn& column : info->columns) {
+            if (column.type->kind != TypeInfo::Kind::Enum) continue;
+            for (size_t i = 0; i < rows.size(); ++i) {
+                int64_t value = column.type->ReadInt(static_cast<const char*>(rows[i]) + column.offset);
+                if (value == 0 || !column.type->enumeration()->Name(value).empty()) continue;
+                int row = info->isConfig ? column.position : static_cast<int>(i);
+                report(info->name, row, column.name, fmt::format("{} is no {}", value, column.type->name));
+            }
+        }
+    }
+}
+
+static void NoneIsEmpty(const Report& report) {
+    for (const TableInfo* info : AllTables()) {
+        if (info->rows().empty()) report(info->name, -1, "", "needs a row at least");
+    }
+}
+
+static bool IsCurrency(const Reward& reward) {
+    using namespace ItemType;
+    return std::ranges::all_of(reward.RewardExpresses, [](const RewardExpress& given) {
+        return IsOneOf(given.ItemType,
+                       {Stamina, Exp, PassPoint, QuestPoint, Gold, Diamond, Scroll, MythPoint, MythReset, RelicKey});
+    });
+}
+static bool IsUnit(const Reward& reward) { return reward.GetFixedReward().ItemType == ItemType::Unit; }
+static bool HasWeight(const Reward& reward) {
+    return std::ranges::any_of(reward.RewardExpresses, AboveZero, &RewardExpress::Weight);
+}
+static int CountOf(int item, const std::vector<Reward>& rewards) {  // the least that they give
+    int count = 0;
+    for (const Reward& reward : rewards) {
+        if (reward.GetFixedReward().ItemType == item) count += reward.GetFixedReward().Count;
+    }
+    return count;
+}
+// The first battle reaches two stops, and the next lesson upgrades a myth unit with what they give.
+static bool RoadPaysTheLesson() {
+    const WaveRoad *first = WaveRoad::Get(1, 0), *second = WaveRoad::Get(1, 1);
+    if (!second || second->Wave > 20) return false;
+    std::vector<Reward> given{first->WaveReward, second->WaveReward};
+    return CountOf(ItemType::Gold, given) >= 1000 && CountOf(ItemType::MythPoint, given) >= 5;
+}
 static bool Ascend(const std::vector<int>& list) { return std::ranges::is_sorted(list, std::less_equal()); }
-static bool AboveZero(double value) { return value > 0; }
 static bool IsPaidBy(int product, EShopProductPayType type) {
     const ShopProduct* row = ShopProduct::Get(product);
     return row && row->PayType == type;
@@ -65,8 +109,21 @@ static int PointsOfADay() {
 }
 
 static const Rule rules[] = {
+    NoneIsEmpty,
+    EnumeratorsExist,
+
     // ---- links ----
     RewardsExist,
+    Filled(&Wave::WaveGroup),
+    Filled(&WaveRoad::WaveGroup),
+    Filled(&ChallengeMonster::MonsterId),
+    Filled(&HuntMonster::MonsterId),
+    Filled(&UnitSkin::UnitId),
+    Filled(&ShopProduct::ShopId),
+    Filled(&ShopSubscribe::MaillFormatId),
+    Filled(&ShopConfig::RecruitBoxId),
+    Filled(&WavePassConfig::WavePassProductId),
+    Links<Item>(&GameConfig::BonusItemId),
     Links<Monster>(&Wave::MonsterId),
     Links<Monster>(&Wave::BossMonsterId),
     Links<WaveGroup>(&Wave::WaveGroup),
@@ -118,6 +175,10 @@ static const Rule rules[] = {
     Links<Tutorial>(&TutorialConfig::SkipTutorialIds),
 
     // ---- texts ----
+    Needs<Text, std::string>({"popup_system_quit", "popup_system_server_mainternence", "system_popup_guset_login",
+                              "days", "hours", "minutes", "seconds", "dailyluck_unit", "unit_grade_common",
+                              "unit_grade_rare", "unit_grade_epic", "unit_grade_legend", "unit_grade_mythical",
+                              "social_des_9"}),
     Links<Text>(&Skill::Name),
     Links<Text>(&Skill::Description),
     Links<Text>(&Skill_5012_Ability::TreasureName),
@@ -151,36 +212,38 @@ static const Rule rules[] = {
     Links<Text>(&ShopProduct::Name),
     Links<Text>(&ShopProduct::DescL),
     Links<Text>(&ShopProduct::DescR),
-    Rows<PlayerUnit>("lacks its text player_unit_description_ID",
-                     [](auto& unit) { return Text::Has(fmt::format("player_unit_description_{}", unit.Id)); }),
-    Rows<PlayerUnit>(
-        "lacks the text title_player_unit_ID_change of what it becomes",
-        [](auto& unit) { return !unit.Origin || Text::Has(fmt::format("title_player_unit_{}_change", unit.Id)); }),
-    Rows<ShopProduct>("lacks the text product_skin_name_ID of its skin",
-                      [](auto& product) {
-                          return product.ShopId != 400 ||
-                                 Text::Has(
-                                     fmt::format("product_skin_name_{}", product.Reward_2.GetFixedReward().ItemId));
-                      }),
-    Rows<WaveGroup>("lacks its text wavegroup_name_ID",
-                    [](auto& group) { return Text::Has(fmt::format("wavegroup_name_{}", group.Id)); }),
+    Rows(&PlayerUnit::Id, "lacks its text player_unit_description_ID",
+         [](auto& unit) { return Text::Has(fmt::format("player_unit_description_{}", unit.Id)); }),
+    Rows(&PlayerUnit::Id, "lacks the text title_player_unit_ID_change of what it becomes",
+         [](auto& unit) { return !unit.Origin || Text::Has(fmt::format("title_player_unit_{}_change", unit.Id)); }),
+    Rows(&ShopProduct::Reward_2, "lacks the text product_skin_name_ID of its skin",
+         [](auto& product) {
+             return product.ShopId != 400 ||
+                    Text::Has(fmt::format("product_skin_name_{}", product.Reward_2.GetFixedReward().ItemId));
+         }),
+    Rows(&WaveGroup::Id, "lacks its text wavegroup_name_ID",
+         [](auto& group) { return Text::Has(fmt::format("wavegroup_name_{}", group.Id)); }),
 
     // ---- items, boxes, prices ----
     Needs<Item>({1, 10, 11, 12, 101, 102, 103, 104, 105, 201, 1000, 2000, 2001, 3001}),
     Needs<ChargeItem>({1}),
     Each(&ChargeItem::Cooltime, "must be above 0", AboveZero),
-    Rows<ChargeItem>("the lobby shows stamina as full at 30",
-                     [](auto& item) { return item.Id != 1 || item.MaxCount == 30; }),
-    Rows<Box>("the levels of a group must be 1, 2, 3 ...",
-              [](auto& box) { return Box::GetBox(box.Group, box.Level) == &box; }),
+    Each(&ChargeItem::ChargeCount, "must be above 0", AboveZero),
+    Each(&ChargeItem::MaxCount, "must be above 0", AboveZero),
+    Rows(&ChargeItem::MaxCount, "the lobby shows stamina as full at 30",
+         [](auto& item) { return item.Id != 1 || item.MaxCount == 30; }),
+    Rows(&Box::Level, "the levels of a group must be 1, 2, 3 ...",
+         [](auto& box) { return box.Level >= 1 && Box::GetBox(box.Group, box.Level) == &box; }),
+    Rows(&Box::Id, "the first level of a group must have the group's number",
+         [](auto& box) { return box.Level != 1 || box.Id == box.Group; }),
     Needs<Box>({1000}),  // of relics: its popup tells the same odds for all
-    Rows<Box>("must draw relics by [400,...]",
-              [](auto& box) { return box.Group != 1000 || box.Reward_1.GetFixedReward().ItemType == 400; }),
+    Rows(&Box::Reward_1, "must draw relics by [400,...]",
+         [](auto& box) { return box.Group != 1000 || box.Reward_1.GetFixedReward().ItemType == 400; }),
     Each(&CostConfig::RecruitCost, "must be above 0", AboveZero),
     Filled(&CostConfig::ChangeNickNameCostNew),
     Filled(&CostConfig::BuyStaminaCostNew),
-    Whole<CostConfig>("the first name must be free",
-                      [] { return Entry(CostConfig::Get().ChangeNickNameCostNew, 0) == 0; }),
+    Cell(&CostConfig::ChangeNickNameCostNew, "the first name must be free",
+         [](auto& prices) { return Entry(prices, 0) == 0; }),
     Each(&ConfigVer::Version, "must have up to 4 characters", [](std::string_view label) { return label.size() <= 4; }),
 
     // ---- players ----
@@ -188,20 +251,22 @@ static const Rule rules[] = {
     Each(&UserLevel::NeedExp, "must be 300 at least", [](int exp) { return exp >= 300; }),
     Each(&UserConfig::GameRecordCount, "must be above 0", AboveZero),
     Each(&UserConfig::RecruitManyCount, "must be above 1", [](int count) { return count > 1; }),
-    Whole<NicknameConfig>("no length will do",
-                          [] { return NicknameConfig::Get().MinLength <= NicknameConfig::Get().MaxLength; }),
+    Rows(&NicknameConfig::MaxLength, "is below MinLength", [](auto& name) { return name.MinLength <= name.MaxLength; }),
+    Rows(&UserLevel::Reward_1, "the second level must bring a relic key: a lesson uses it",
+         [](auto& level) { return level.Level != 1 || CountOf(ItemType::RelicKey, level.Rewards) >= 1; }),
     Needs<Profile>({0, 200001, 200002}),
-    Rows<Profile>("must be there from the start",
-                  [](auto& profile) { return profile.Id != 0 || profile.NeedCount == 0; }),
-    Rows<Profile>("must not be for choosing", [](auto& profile) { return profile.Id < 200000 || profile.isCanView; }),
-    Rows<Profile>(
-        "a hidden one needs its row in HiddenProfile, and only that",
+    Rows(&Profile::NeedCount, "must be there from the start",
+         [](auto& profile) { return profile.Id != 0 || profile.NeedCount == 0; }),
+    Rows(&Profile::isCanView, "must not be for choosing",
+         [](auto& profile) { return profile.Id < 200000 || profile.isCanView; }),
+    Rows(
+        &Profile::AchieveType, "a hidden one needs its row in HiddenProfile, and only that",
         [](auto& profile) { return HiddenProfile::Has(profile.Id) == (profile.AchieveType == EQuest::HiddenProfile); }),
     Needs<HiddenProfile>({150051, 150091, 150101}),
     Filled(&HiddenProfile::Params),
     Needs<ProfileFrame>({0}),
-    Rows<ProfileFrame>("its name must be profile_frame_ and its id",
-                       [](auto& frame) { return frame.Name == fmt::format("profile_frame_{}", frame.Id); }),
+    Rows(&ProfileFrame::Name, "its name must be profile_frame_ and its id",
+         [](auto& frame) { return frame.Name == fmt::format("profile_frame_{}", frame.Id); }),
 
     // ---- quests ----
     Needs<DailyQuest>({EQuest::Login, EQuest::TryShare}),
@@ -214,32 +279,31 @@ static const Rule rules[] = {
         [] { return std::ranges::is_sorted(DailyQuestReward::Items(), {}, &DailyQuestReward::NeedPoint); }),
     Filled(&DailyQuestReward::Reward_1),
     Filled(&AchievementQuest::NeedCount),
-    Rows<AchievementQuest>("its steps must ascend", [](auto& quest) { return Ascend(quest.NeedCount); }),
+    Rows(&AchievementQuest::NeedCount, "its steps must ascend", [](auto& quest) { return Ascend(quest.NeedCount); }),
     Filled(&AchievementQuest::Reward_1),
     Each(&AchievementQuest::Reward_1, "must be a currency", IsCurrency),
     Needs<GameLiveQuest>({1, 2, 108, 109}),
-    Rows<GameLiveQuest>(
-        "its id doesn't fit its mode",
-        [](auto& quest) {
-            using enum GameliveQuestMode;
-            return quest.questMode == (quest.id < 11 ? WeeklyLiveQuest : quest.id > 200 ? ChainLiveQuest : LiveQuest);
-        }),
+    Rows(&GameLiveQuest::questMode, "its id doesn't fit its mode",
+         [](auto& quest) {
+             using enum GameliveQuestMode;
+             return quest.questMode == (quest.id < 11 ? WeeklyLiveQuest : quest.id > 200 ? ChainLiveQuest : LiveQuest);
+         }),
     Filled(&GameLiveQuest::Reward_1),
     Needs<SocialQuest>({1, 4, 9}),
     Each(&SocialQuest::NeedPoint, "must be above 0", AboveZero),
     Filled(&SocialQuest::Reward_1),
     Each(&SocialQuest::Reward_1, "must be a currency", IsCurrency),
     Filled(&ShareQuest::Reward_1),
-    Rows<ShareQuest>("must give a currency, but for row 2",
-                     [](auto& quest) { return quest.Id == 2 || IsCurrency(quest.Reward_1); }),
+    Rows(&ShareQuest::Reward_1, "must be a currency, but not in row 2",
+         [](auto& quest) { return IsCurrency(quest.Reward_1) == (quest.Id != 2); }),
     Filled(&InviteReward::Reward_1),
     Each(&InviteReward::Reward_1, "must be a currency", IsCurrency),
 
     // ---- recruiting, pass, road ----
     Counts(&Recruit::Days),
-    Filled(&Recruit::Reward),
-    Rows<Recruit>("needs a chance for each alternative",
-                  [](auto& day) { return day.GivePercentage.size() == day.Reward.RewardExpresses.size(); }),
+    Cell(&Recruit::Reward, "needs alternatives with a weight", HasWeight),
+    Rows(&Recruit::GivePercentage, "needs a chance for each alternative",
+         [](auto& day) { return day.GivePercentage.size() == day.Reward.RewardExpresses.size(); }),
     Counts(&WavePass::Level),
     Each(&WavePass::NeedPoint, "must be above 0", AboveZero),
     Filled(&WavePass::FreeReward),
@@ -247,70 +311,76 @@ static const Rule rules[] = {
     Each(&WavePassConfig::WavePassResetCooltime, "must be above 0", AboveZero),
     Filled(&WaveRoad::WaveReward),
     Each(&WaveRoad::Index, "is no stop: a road has 18", [](int stop) { return stop >= 1 && stop <= 18; }),
-    Rows<WaveRoad>("its stops must be 1, 2, 3 ... in order of their waves",
-                   [](auto& stop) { return WaveRoad::Get(stop.WaveGroup, stop.Index - 1) == &stop; }),
-    Rows<WaveRoad>("its wave doesn't exist",
-                   [](auto& stop) { return stop.Wave >= 1 && stop.Wave <= Wave::GetMaxWave(stop.WaveGroup); }),
-    Rows<Schedule>("ends before it starts", [](auto& schedule) { return schedule.EndDate > schedule.StartDate; }),
+    Rows(&WaveRoad::Index, "its stops must be 1, 2, 3 ... in order of their waves",
+         [](auto& stop) { return WaveRoad::Get(stop.WaveGroup, stop.Index - 1) == &stop; }),
+    Rows(&WaveRoad::Wave, "its wave doesn't exist",
+         [](auto& stop) { return stop.Wave >= 1 && stop.Wave <= Wave::GetMaxWave(stop.WaveGroup); }),
+    Whole<WaveRoad>("the first two stops must lie within 20 waves, and give 1000 gold and 5 myth points",
+                    RoadPaysTheLesson),
+    Rows(&Schedule::EndDate, "ends before it starts",
+         [](auto& schedule) { return schedule.EndDate > schedule.StartDate; }),
 
     // ---- shops ----
     Needs<Shop>({1, 2, 3, 4, 5, 6, 7, 200, 300, 400, 1000}),
-    Rows<Shop>("must be resettable", [](auto& shop) { return shop.Id != 2 || shop.IsResettable; }),
-    Rows<Shop>("needs a duration", [](auto& shop) { return shop.Id != 1000 || shop.Duration > 0; }),
+    Rows(&Shop::IsResettable, "must be resettable", [](auto& shop) { return shop.Id != 2 || shop.IsResettable; }),
+    Rows(&Shop::Duration, "needs a duration", [](auto& shop) { return shop.Id != 1000 || shop.Duration > 0; }),
     Each(&ShopProduct::Sale, "must be below 100", [](float sale) { return sale < 100; }),
-    Rows<ShopProduct>("has no price",
-                      [](auto& product) {
-                          using enum EShopProductPayType;
-                          return product.PayType == IAP
-                                     ? product.USD > 0
-                                     : product.PayType != Cost || (product.CostId && product.CostPrice > 0);
-                      }),
+    Rows(&ShopProduct::PayType, "has no price",
+         [](auto& product) {
+             using enum EShopProductPayType;
+             return product.PayType == IAP ? product.USD > 0
+                                           : product.PayType != Cost || (product.CostId && product.CostPrice > 0);
+         }),
     Filled(&ShopProduct::Reward_1),
-    Rows<ShopProduct>(
-        "needs a row in ShopTrigger",
+    Rows(
+        &ShopProduct::Id, "needs a row in ShopTrigger",
         [](auto& product) { return (product.ShopId != 200 && product.ShopId != 400) || ShopTrigger::Has(product.Id); }),
-    Rows<ShopProduct>("its number must be that of its unit and 10000",
-                      [](auto& product) {
-                          return product.ShopId != 300 ||
-                                 (IsUnit(product.Reward_1) &&
-                                  product.Reward_1.GetFixedReward().ItemId + 10000 == product.Id);
-                      }),
-    Rows<ShopProduct>("must give a unit and its skin",
-                      [](auto& product) {
-                          return product.ShopId != 400 ||
-                                 (IsUnit(product.Reward_1) && product.Reward_2.GetFixedReward().ItemType == 2001);
-                      }),
-    Rows<ShopProduct>("the steps must be 1, 2, 3 ... in file order",
-                      [](auto& product) {
-                          return product.ShopId != 1000 ||
-                                 Entry(Shop::GetProducts(1000), product.SlotIndex - 1) == &product;
-                      }),
+    Rows(&ShopProduct::Id, "its number must be that of its unit and 10000",
+         [](auto& product) {
+             return product.ShopId != 300 ||
+                    (IsUnit(product.Reward_1) && product.Reward_1.GetFixedReward().ItemId + 10000 == product.Id);
+         }),
+    Rows(&ShopProduct::Reward_2, "must give a unit and its skin",
+         [](auto& product) {
+             return product.ShopId != 400 ||
+                    (IsUnit(product.Reward_1) && product.Reward_2.GetFixedReward().ItemType == 2001);
+         }),
+    Rows(&ShopProduct::SlotIndex, "the steps must be 1, 2, 3 ... in file order",
+         [](auto& product) {
+             return product.ShopId != 1000 || Entry(Shop::GetProducts(1000), product.SlotIndex - 1) == &product;
+         }),
+    Rows(&ShopProduct::Id, "needs a trigger with a schedule",
+         [](auto& product) { return product.ShopId != 400 || !product.Trigger || product.Trigger->ScheduleId; }),
+    Rows(&ShopProduct::Id, "with this one, the shop would take every offer for a skin",
+         [](auto& product) { return product.Id != 400 || product.ShopId != 400; }),
+    Rows(&ShopProduct::ShopId, "subscriptions stand in shop 7",
+         [](auto& product) {
+             return !IsOneOf(product.Id, {7001, 7002}) || product.ShopId == 7;
+         }),
+    Rows(&ShopProduct::Reward_1, "shop 6 sells diamonds",
+         [](auto& product) { return product.ShopId != 6 || CountOf(ItemType::Diamond, product.Rewards) > 0; }),
     Needs<ShopSubscribe>({7001, 7002}),
     Each(&ShopSubscribe::DurationDays, "must be above 0", AboveZero),
     Each(&ShopTrigger::Duration, "must be above 0", AboveZero),
-    Whole<ShopConfig>("RelicBoxIds: the second box must take keys, the third a video",
-                      [] {
-                          const auto& boxes = ShopConfig::Get().RelicBoxIds;
-                          const ShopProduct* byKey = ShopProduct::Get(Entry(boxes, 1));
-                          return byKey && byKey->CostId == 201 && IsPaidBy(Entry(boxes, 2), EShopProductPayType::Ads);
-                      }),
-    Whole<ShopConfig>("DailyShopFreeProductIds: the first must be free, the second take a video",
-                      [] {
-                          const auto& gifts = ShopConfig::Get().DailyShopFreeProductIds;
-                          return IsPaidBy(Entry(gifts, 0), EShopProductPayType::Free) &&
-                                 IsPaidBy(Entry(gifts, 1), EShopProductPayType::Ads);
-                      }),
-    Whole<ShopConfig>("StepPackageIds: there must be three",
-                      [] { return ShopConfig::Get().StepPackageIds.size() == 3; }),
-    Whole<ShopConfig>("DailyShopMaxCount: the daily shop has fewer products with a weight",
-                      [] {
-                          return std::ranges::count_if(Shop::GetProducts(2), [](const ShopProduct* product) {
-                                     return product->Weight > 0;
-                                 }) >= ShopConfig::Get().DailyShopMaxCount;
-                      }),
-    Whole<ShopConfig>(
-        "DailyEfficientWeights: each discount needs a weight",
-        [] { return ShopConfig::Get().DailyEfficients.size() == ShopConfig::Get().DailyEfficientWeights.size(); }),
+    Cell(&ShopConfig::RelicBoxIds, "the second box must take keys, the third and the last a video",
+         [](auto& boxes) {
+             const ShopProduct* byKey = ShopProduct::Get(Entry(boxes, 1));
+             return byKey && byKey->CostId == ItemType::RelicKey &&
+                    IsPaidBy(Entry(boxes, 2), EShopProductPayType::Ads) &&
+                    IsPaidBy(boxes.back(), EShopProductPayType::Ads);
+         }),
+    Cell(&ShopConfig::DailyShopFreeProductIds, "must be two: one that is free, then one for a video",
+         [](auto& gifts) {
+             return gifts.size() == 2 && IsPaidBy(gifts[0], EShopProductPayType::Free) &&
+                    IsPaidBy(gifts[1], EShopProductPayType::Ads);
+         }),
+    Cell(&ShopConfig::StepPackageIds, "must be three", [](auto& steps) { return steps.size() == 3; }),
+    Cell(&ShopConfig::DailyShopMaxCount, "the daily shop has fewer products with a weight",
+         [](int count) {
+             return std::ranges::count_if(Shop::GetProducts(2), AboveZero, &ShopProduct::Weight) >= count;
+         }),
+    Rows(&ShopConfig::DailyEfficientWeights, "each discount needs a weight",
+         [](auto& shop) { return shop.DailyEfficients.size() == shop.DailyEfficientWeights.size(); }),
     Each(&ShopConfig::FirstPurchaseReward, "must be a unit", IsUnit),
     Each(&ShopConfig::VIPProductId, "must be 7001", [](int id) { return id == 7001; }),
     Each(&ShopConfig::VVIPProductId, "must be 7002", [](int id) { return id == 7002; }),

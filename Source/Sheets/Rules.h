@@ -5,8 +5,10 @@
 //     Filled(&Recruit::Reward)                    a list, text or reward that must be there
 //     Counts(&UserLevel::Level)                   1, 2, 3 ... in file order
 //     Each(&ChargeItem::Cooltime, "must be above 0", [](float time) { return time > 0; })      also for each of a list
-//     Rows<Wave>("sends nothing", [](const Wave& wave) { return wave.SpawnCount > 0 || wave.IsBossWave(); })
+//     Cell(&AIConfig::BehaviourWeights, "must be 10", [](auto& weights) { return weights.size() == 10; })
+//     Rows(&Wave::SpawnCount, "is 0", [](const Wave& wave) { return wave.SpawnCount > 0 || wave.IsBossWave(); })
 //     Whole<Item>("lacks gold", [] { return Item::Has(101); })
+// All but Needs and Whole name the line and the column.
 #pragma once
 
 #include <functional>
@@ -22,6 +24,12 @@ using Rule = std::function<void(const Report&)>;
 
 std::span<const Rule> General();    // links, texts, goods
 std::span<const Rule> OfBattles();
+
+inline bool AboveZero(double value) { return value > 0; }
+template <class T>
+bool IsOneOf(const T& value, std::initializer_list<std::type_identity_t<T>> list) {
+    return std::ranges::count(list, value) > 0;
+}
 
 template <class Row, class F>
 void ForEachRow(F&& f) {  // f(row, its place in the file)
@@ -52,11 +60,11 @@ const TableColumn& ColumnOf(M Row::* member) {
 }
 
 template <class Row, class M, class F>
-Rule Cells(M Row::* member, F&& problem) {  // problem(cell) tells what is wrong with it, or nothing
+Rule Column(M Row::* member, F problem) {  // problem(row) tells what is wrong with its cell, or nothing
     return [=](const Report& report) {
         const TableColumn& column = ColumnOf(member);
         ForEachRow<Row>([&](const Row& row, int i) {
-            std::string reason = problem(row.*member);
+            std::string reason = problem(row);
             if (!reason.empty())
                 report(NameOf<Row>(), Row::Describe().isConfig ? column.position : i, column.name, reason);
         });
@@ -64,10 +72,20 @@ Rule Cells(M Row::* member, F&& problem) {  // problem(cell) tells what is wrong
 }
 
 template <class Row, class M, class Test>
+Rule Rows(M Row::* member, std::string reason, Test test) {
+    return Column(member, [=](const Row& row) { return test(row) ? std::string() : reason; });
+}
+
+template <class Row, class M, class Test>
+Rule Cell(M Row::* member, std::string reason, Test test) {
+    return Rows(member, std::move(reason), [=](const Row& row) { return test(row.*member); });
+}
+
+template <class Row, class M, class Test>
 Rule Each(M Row::* member, std::string reason, Test test) {
-    return Cells(member, [=](const M& cell) {
+    return Column(member, [=](const Row& row) {
         std::string bad;
-        ForEachValue(cell, [&](const auto& value) {
+        ForEachValue(row.*member, [&](const auto& value) {
             if (bad.empty() && !test(value)) bad = fmt::format("{} {}", ToText(value), reason);
         });
         return bad;
@@ -76,7 +94,7 @@ Rule Each(M Row::* member, std::string reason, Test test) {
 
 template <class Row, class M>
 Rule Filled(M Row::* member) {
-    return Cells(member, [](const M& cell) { return std::string(cell == M() ? "must not be empty" : ""); });
+    return Cell(member, "must not be empty", [](const M& cell) { return !(cell == M()); });
 }
 
 template <class Other, class Row, class M>
@@ -95,19 +113,11 @@ Rule Needs(std::initializer_list<Key> keys) {
 }
 
 template <class Row>
-Rule Counts(int Row::* member) {
+Rule Counts(int Row::* member, int first = 1) {
     return [=](const Report& report) {
         ForEachRow<Row>([&](const Row& row, int i) {
-            if (row.*member != i + 1) report(NameOf<Row>(), i, ColumnOf(member).name, fmt::format("must be {}", i + 1));
-        });
-    };
-}
-
-template <class Row, class Test>
-Rule Rows(std::string reason, Test test) {
-    return [=](const Report& report) {
-        ForEachRow<Row>([&](const Row& row, int i) {
-            if (!test(row)) report(NameOf<Row>(), i, "", reason);
+            if (row.*member == first + i) return;
+            report(NameOf<Row>(), i, ColumnOf(member).name, fmt::format("must be {}", first + i));
         });
     };
 }

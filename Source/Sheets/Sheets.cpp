@@ -34,6 +34,9 @@ void Sheets::Add(std::string name, std::string_view text) {
             fmt::format("{}.tsv:{}: error: {}: there is no such column. There are:{}", name, line, column, known));
         return static_cast<const TableColumn*>(nullptr);
     };
+    auto twice = [&](const TableColumn& column, int line) {
+        problems.push_back(fmt::format("{}.tsv:{}: error: {}: stands here a second time", name, line, column.name));
+    };
 
     std::vector<const TableColumn*> header;  // null for those that are for people
     int line = 0;
@@ -45,12 +48,16 @@ void Sheets::Add(std::string name, std::string_view text) {
         if (info->isConfig) {
             const TableColumn* column = find(Trim(cells[0]), line);
             if (!column) continue;
+            if (places[static_cast<size_t>(column->position)]) twice(*column, line);
             places[static_cast<size_t>(column->position)] = line;
             rows[static_cast<size_t>(column->position)] = {"", column->name,
                                                            std::string(cells.size() > 1 ? Trim(cells[1]) : "")};
         } else if (header.empty()) {
-            for (std::string_view cell : cells)
-                header.push_back(cell.starts_with('#') ? nullptr : find(Trim(cell), line));
+            for (std::string_view cell : cells) {
+                const TableColumn* column = cell.starts_with('#') ? nullptr : find(Trim(cell), line);
+                if (column && std::ranges::count(header, column)) twice(*column, line);
+                header.push_back(column);
+            }
         } else {
             places.push_back(line);
             auto& row = rows.emplace_back(width);
@@ -74,10 +81,27 @@ static void EmptyTheOthers() {
     for (const TableInfo* info : AllTables()) info->state() = table::State::Read;
 }
 
+// An empty cell is the enumerator 0. Where None is another one, that is seldom what its author meant.
+void Sheets::CheckEmptyChoices(const TableInfo& table, std::string_view file) {
+    TableReader reader(file);
+    for (int row = 0; reader.NextRow(); ++row) {
+        for (int position = 0; position < reader.Cells(); ++position) {
+            if (!reader.NextCell().empty()) continue;
+            auto column = std::ranges::find(table.columns, position, &TableColumn::position);
+            if (column == table.columns.end() || !column->type->enumeration) continue;
+            const EnumInfo& choices = *column->type->enumeration();
+            if (choices.Value("None").value_or(0) == 0) continue;
+            AddProblem(table.name, row, column->name, fmt::format("write None, or {}", choices.Name(0)));
+        }
+    }
+}
+
 void Sheets::Check() {
     EmptyTheOthers();
     for (const TableInfo* info : AllTables()) {
-        if (!lines.contains(info->name)) AddProblem(info->name, -1, "", "has no sheet");
+        auto file = files.find(std::string(info->name));
+        if (file == files.end()) AddProblem(info->name, -1, "", "has no sheet");
+        else if (!info->isConfig) CheckEmptyChoices(*info, file->second);
     }
     std::string unlinked;
     for (const TableInfo* info : AllTables()) info->link(unlinked);

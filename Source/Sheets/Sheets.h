@@ -26,6 +26,7 @@ class Sheets {
 
   private:
     void AddProblem(std::string_view table, int row, std::string_view column, std::string_view reason);
+    void CheckEmptyChoices(const TableInfo& table, std::string_view file);
 
     std::map<std::string, std::vector<int>, std::less<>> lines;  // of each row of a file
 };

@@ -59,6 +59,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
 
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
     Wait(10, [] { return false; });
+    EXPECT_EQ(second.Music(), "bgm_tumblewarden_ingame_default");
     second.Do([&] { Service<Faults>().plan = [&](LinkStep, std::string_view url) { return Fault{.cut = url.contains(std::to_string(relay))}; }; });
     ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
     second.Confirm();
@@ -75,6 +76,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     int wave = first.Wave();
     EXPECT_GT(wave, 2);
     ASSERT_TRUE(Both(60, &Client::LeavesResult)) << log;
+    EXPECT_EQ(first.Music(), "bgm_tumblew_outgame");
     ExpectPaid(first, wave);
     ExpectPaid(second, wave);
 }

@@ -10,6 +10,7 @@
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/Sound/Sound.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
@@ -50,6 +51,14 @@ struct Client {
     }
     bool InLobby() { return Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }); }
     bool Plays() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
+    std::string Music() {  // all that is heard of it
+        UseLoop mine(&loop);
+        std::string names;
+        for (AudioSource* source : Service<Sound>().Sources()) {
+            if (source->loop && source->Playing() && source->Volume() > 0) names += source->Clip()->Name();
+        }
+        return names;
+    }
     int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
     bool Asked() { return Do([] { return Dialog() != nullptr; }); }
     void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }

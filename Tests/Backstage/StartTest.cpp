@@ -40,7 +40,7 @@
 namespace {
 
 constexpr const char* PlayerName = "somebody";
-constexpr const char* NetworkError = "目前网络状态不稳定，\n将返回主画面。";
+constexpr const char* NetworkError = "目前网络状态不稳定，<br>将返回主画面。";
 
 struct StartTest : testing::Test {
     TempFolder data;

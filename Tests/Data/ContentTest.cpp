@@ -9,10 +9,12 @@
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Skills.h"
 #include "Data/Tables/Units.h"
+#include "Data/Tables/Waves.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Picture.h"
 #include "Engine/Format.h"
 #include "Engine/Log.h"
+#include "Engine/Scene/Layout.h"
 
 using namespace Table;
 
@@ -27,6 +29,9 @@ struct ContentTest : testing::Test {
 };
 
 TEST_F(ContentTest, LoadsAndLinks) {
+    EXPECT_EQ(AllTables().size(), 65u);
+    for (const WaveGroup& group : WaveGroup::Items())
+        EXPECT_TRUE(Service<Assets>().Has<Layout>(group.InGameMapResourcePath())) << group.Id;
     for (const TableInfo* info : AllTables()) EXPECT_EQ(info->state(), table::State::Read) << info->name;
 }
 

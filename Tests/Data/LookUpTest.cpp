@@ -108,10 +108,13 @@ TEST_F(LookUp, PricesOfABattle) {
     EXPECT_EQ(GameConfig::GetShopCost(Legend), 0);
     EXPECT_EQ(GameConfig::GetSpecialSpawn(Legend)->Cost, 3);
     EXPECT_FALSE(GameConfig::GetSpecialSpawn(Common));
+    for (auto [count, level] : {std::pair{4, 0}, {5, 1}, {12, 2}}) EXPECT_EQ(GameConfig::GetSpawnLevel(count), level);
+    EXPECT_EQ(GameConfig::GetSpawnCount(7), std::pair(2, 5));
 
     UseSheet("UnitConfig", "RareUpgradeNeedCount\t2|4|8\nRareUpgradeNeedGoldCost\t20|40|80\n");
     EXPECT_EQ(Table::UnitConfig::GetMaxLevel(Rare), 4);
     EXPECT_EQ(Table::UnitConfig::GetMaxLevel(None), 0);
+    EXPECT_EQ(Table::UnitConfig::GetMaxLevel(EUnitGradeType{7}), 0);
     for (auto [level, count] : {std::pair{0, 0}, {1, 2}, {3, 8}, {4, 0}}) EXPECT_EQ(Table::UnitConfig::GetNeedCount(Rare, level), count);
     EXPECT_EQ(Table::UnitConfig::GetNeedGoldCost(Rare, 2), 40);
 }
@@ -156,8 +159,15 @@ TEST_F(LookUp, BannedWordsAreFoundInDisguise) {
     Link<Table::BanWord>();
     for (const char* text : {"ab", " a-B ", "xab", "你是坏大蛋", "xxy"}) EXPECT_TRUE(Table::BanWord::IsBanned(text)) << text;
     for (const char* text : {"", "a", "ba", "蛋坏"}) EXPECT_FALSE(Table::BanWord::IsBanned(text)) << text;
-    EXPECT_FALSE(Table::NicknameConfig::HasInvalidCharacter("勇士007"));
+    EXPECT_FALSE(Table::NicknameConfig::HasInvalidCharacter("勇士007〇"));
     for (const char* text : {"", "a b", "a!", "😀"}) EXPECT_TRUE(Table::NicknameConfig::HasInvalidCharacter(text)) << text;
+}
+
+TEST_F(LookUp, AWordThatBeginsAnotherIsFoundOnlyInThatOne) {
+    UseSheet("BanWord", "Text\nab\nabc\n" + std::string(200'000, 'z') + "\n");
+    Link<Table::BanWord>();
+    EXPECT_FALSE(Table::BanWord::IsBanned("ab"));
+    EXPECT_EQ(Table::BanWord::Masked("金AB-c!"), "金**-*!");
 }
 
 TEST_F(LookUp, ItemsRefill) {

@@ -32,7 +32,8 @@ TEST(Sheets, TellWhereSomethingIsWrong) {
     sheets.Add("Monster", "Id\tHp\tIsBoss\n# a comment\n1\tten\tyes\n1\t5\ttrue\n2\t3\ttrue\tmore\n");
     sheets.Add("NicknameConfig", "MinLength\tshort\nLongest\t5\n");
     sheets.Add("Dragon", "Id\n1\n");
-    ASSERT_EQ(sheets.problems.size(), 7u);
+    sheets.Add("ConfigVer", "Version\t1\nVersion\t2\n");
+    ASSERT_EQ(sheets.problems.size(), 8u);
     EXPECT_EQ(sheets.problems[0], "Monster.tsv:5: error: more cells than columns");
     EXPECT_EQ(sheets.problems[1], "Monster.tsv:3: error: Hp: \"ten\" is no long");
     EXPECT_TRUE(sheets.problems[2].starts_with("Monster.tsv:3: error: IsBoss: "));
@@ -40,6 +41,7 @@ TEST(Sheets, TellWhereSomethingIsWrong) {
     EXPECT_EQ(sheets.problems[4], "NicknameConfig.tsv:2: error: Longest: there is no such column. There are: MinLength MaxLength");
     EXPECT_EQ(sheets.problems[5], "NicknameConfig.tsv:1: error: MinLength: \"short\" is no int");
     EXPECT_EQ(sheets.problems[6], "Dragon.tsv: error: there is no such table");
+    EXPECT_EQ(sheets.problems[7], "ConfigVer.tsv:2: error: Version: stands here a second time");
 }
 
 // The game's own sheets, each time with one mistake; @ is its line.
@@ -72,13 +74,21 @@ TEST(Sheets, TellWhatWouldBreakTheGame) {
          {"ShopSubscribe.tsv:@: error: Id: 7003 is no row of ShopProduct", "ShopSubscribe.tsv: error: lacks the row 7002"}},
         {"ShopConfig", "FirstPurchaseReward\t", "FirstPurchaseReward\t[2000,9999,1,1]\t",
          {"ShopConfig.tsv:@: error: FirstPurchaseReward: there is no 9999 of type 2000"}},
-        {"WaveRoad", "[104,5,5]", "", {"WaveRoad.tsv:@: error: WaveReward: must not be empty"}},
+        {"WaveRoad", "[103,20,20]", "", {"WaveRoad.tsv:@: error: WaveReward: must not be empty"}},
         {"UserLevel", "\n7\t", "\n70\t", {"UserLevel.tsv:@: error: Level: must be 7"}},
         {"Skill", "Initialize\tSkill_GlobalSlow", "Passive\tSkill_GlobalSlow",
-         {fmt::format("PlayerUnit.tsv:{}: error: its lists by kind aren't those of SkillIds", lineOf("PlayerUnit", "\n4005\t")),
-          "Skill.tsv:@: error: its kind doesn't suit its class"}},
-        {"Wave", "\t1003\t", "\t1001\t", {"Wave.tsv:@: error: needs a monster of waves that is no boss, and a boss of waves"}},
+         {fmt::format("PlayerUnit.tsv:{}: error: SkillIds: its lists by kind aren't those of SkillIds", lineOf("PlayerUnit", "\n4005\t")),
+          "Skill.tsv:@: error: SkillType: its kind doesn't suit its class"}},
+        {"Wave", "\t1003\t", "\t1001\t",
+         {"Wave.tsv:@: error: MonsterId: needs a monster of waves that is no boss, and a boss of waves"}},
         {"ChargeItem", "600", "0", {"ChargeItem.tsv:@: error: Cooltime: 0 must be above 0"}},
+        {"Relic", "None\tNone\tNone\tNone", "None\t\tNone\tNone", {"Relic.tsv:@: error: RaceType: write None, or Human"}},
+        {"UnitSkin", "FREE", "9", {"UnitSkin.tsv:@: error: PayType: 9 is no ESkinPayType"}},
+        {"Mission", "1001|", "5004|", {"Mission.tsv:@: error: Parameters: ask for nothing, or for what nobody can do"}},
+        {"Tutorial", "true\t4\t", "true\t3\t",
+         {"Tutorial.tsv:@: error: Id: its script counts on another chain, or another wave group"}},
+        {"TutorialConfig", "|41|", "|40|", {"TutorialConfig.tsv:@: error: SkipTutorialIds: a skip must complete all"}},
+        {"WaveClearReward", "\n1\t", "\n#", {"WaveClearReward.tsv: error: needs a row at least"}},
     };
     for (auto& [table, from, to, problems] : cases) {
         auto changed = all;

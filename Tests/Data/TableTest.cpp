@@ -188,6 +188,14 @@ TEST(Table, IsReadOnceFromItsFile) {
     EXPECT_EQ(Table::ConfigVer::Get().Version, "");
 }
 
+TEST(Table, MarksATextThatItsRowLacks) {
+    MainLoop loop;
+    const TableInfo& info = Table::Text::Describe();
+    info.read(info, Written({{"short", "", ""}, {"empty", "", "", "", "", ""}}), nullptr);
+    EXPECT_EQ(Table::Text::Get("short")->zh_cn, "!short");
+    EXPECT_EQ(Table::Text::Get("empty")->zh_cn, "");
+}
+
 TEST(TableConfig, StandsInAFileOfItsOwn) {
     MainLoop loop;
     TempFolder folder;

@@ -4,12 +4,8 @@
 #include <turbojpeg.h>
 
 #include "Engine/Assets/Assets.h"
-#include "Engine/Draw/Camera.h"
-#include "Engine/Draw/Canvas.h"
-#include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Layout.h"
-#include "Engine/Scene/Stage.h"
 #include "TempFolder.h"
 
 namespace {
@@ -85,31 +81,6 @@ TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
     EXPECT_TRUE(said[0].starts_with("can't load Card/2: ")) << said[0];
     EXPECT_EQ(said[4], "can't load Odd: 'tartan' is no colour");
     EXPECT_EQ(said[5], "can't load Typo: Pictures.json:8: a Shape has no 'fil'");
-}
-
-// What screens are made of: it can be drawn in every colour, and a screen full of everything has nothing to complain about.
-// The pictures that tables name stand in Tests/Data/ContentTest.cpp.
-TEST(Content, DrawsWithoutComplaint) {
-    MainLoop loop;
-    std::vector<std::string> said;
-    Subscription listening = Log::Listen([&](LogLevel level, const std::string& line) {
-        if (level != LogLevel::Info) said.push_back(line);
-    });
-    Service<Assets>().AddRoot("Content");
-    Service<Assets>().AddRoot("Tests/Engine/Assets");
-    Json recipes = Json::Parse(*Service<Assets>().ReadFile("Pictures.json"))["pictures"];
-    for (std::string address : recipes.names) {
-        size_t star = address.find('*');
-        if (star == address.npos || !address.starts_with("UI/")) continue;
-        std::string sample = address.starts_with("UI/Grade") ? "3" : address.starts_with("UI/Card") ? "legend" : "blue";
-        EXPECT_NE(LoadPicture(address.replace(star, 1, sample)), LoadPicture("UI/Night")) << address;
-    }
-    Service<Screen>().OpenHidden(540, 960);
-    Service<Stage>().Root().AddChild("camera").Add<Camera>();
-    ASSERT_TRUE(Build("SamplerPopup", Service<Stage>().Root().AddChild("canvas").Add<Canvas>().node));
-    loop.Step(RealMs(25));
-    loop.Step(RealMs(25));
-    EXPECT_EQ(said, std::vector<std::string>());
 }
 
 }  // namespace

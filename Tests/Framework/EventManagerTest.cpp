@@ -67,6 +67,10 @@ TEST_F(EventManagerTest, OnceIsForOneEmission) {
     EXPECT_EQ(Emit(Shop), (Lines{"a", "a", "a"}));
     EXPECT_EQ(Emit(Shop), Lines{"a"});
 
+    EventManager::once(Chat, redrawB);
+    EventManager::off(Chat, redrawB);
+    EXPECT_EQ(Emit(Chat), Lines{"b"}) << "off() doesn't reach it";
+
     bool fails = true;
     EventManager::once(Chat, [&] { if (fails) throw std::runtime_error("not yet"); });
     EXPECT_THROW(EventManager::emit(Chat), std::runtime_error);

@@ -121,6 +121,13 @@ TEST_F(GameSceneManagerTest, AFailedChangeLeadsToTheIntroEachTime) {
     };
     Change(GameSceneType::LobbyScene);
     EXPECT_TRUE(GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) << "the player is there already";
+
+    step = [](std::string name) -> Task<> {
+        if (name == "LobbyScene leaves") throw std::runtime_error("it never can");
+        co_return;
+    };
+    EXPECT_TRUE(Change(GameSceneType::GameScene).ends_with("IntroScene shows; "));
+    EXPECT_FALSE(std::ranges::count(stage.Loaded(), "LobbyScene"));
 }
 
 }  // namespace

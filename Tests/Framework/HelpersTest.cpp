@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
+#include "Engine/Device.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Label.h"
@@ -9,7 +10,9 @@
 #include "Framework/GameLog.h"
 #include "Framework/NetworkHelper.h"
 #include "Framework/PlayerVariable.h"
+#include "Framework/Settings.h"
 #include "Framework/TryHelper.h"
+#include "Framework/XRandom.h"
 
 namespace {
 
@@ -129,6 +132,49 @@ TEST_F(HelpersTest, KnowsColoursDirectionsAndWays) {
     EXPECT_EQ(GetCellY(grid, node, 7), 220);
     node.SetSize({300, 200});
     EXPECT_EQ(GetCellY(grid, node, 7), 200);
+}
+
+TEST_F(HelpersTest, CutsNumbersAndPlacesNodes) {
+    EXPECT_EQ(ToHex({1, 0.5f, 0, 1}), "FF7F00FF");
+    for (uint32_t gray = 0; gray < 256; ++gray) EXPECT_EQ(ToHex(Color::Rgb(gray)), Color::Rgb(gray).Html());
+    EXPECT_EQ(LimitToNDecimals(2.348f, 2), 2.35f);
+    EXPECT_EQ(NumInRange(7, 5, 3), 3);
+    EXPECT_EQ(ToRight({2, 0}), Vec2(0, 1));
+    EXPECT_EQ(ToRight({0, 0}), Vec2(0, 0));
+
+    Node& panel = Service<Stage>().Root().AddChild("panel");
+    panel.SetSize({300, 200});
+    Node& made = AcquireChild(panel, "icon");
+    made.SetScale(3);
+    EXPECT_EQ(&AcquireChild(panel, "icon"), &made);
+    EXPECT_EQ(made.Scale(), Vec2(1, 1));
+    SetFullScreen(made);
+    EXPECT_EQ(made.Size(), Vec2(300, 200));
+}
+
+TEST_F(HelpersTest, RollsAgainFromASeed) {
+    XRandom random(1);
+    EXPECT_EQ(random.Next(), 1872743610);
+    EXPECT_EQ(random.Next(10, 110), 23);
+    EXPECT_EQ(random.NextSingle(), 8519849 * 0x1p-24f);
+    EXPECT_EQ(random.Next(7, 7), 36002956);
+    const Rect square{{8, -2}, {4, 4}};
+    for (Vec2 point : random.GetStrewedPoints({10, 0}, 4, 50)) EXPECT_TRUE(square.Contains(point));
+}
+
+TEST_F(HelpersTest, ACableAloneIsNoNetworkOfAPhone) {
+    using enum NetworkInterface::Kind;
+    Settings<NetworkSettings>().pingHost = "";  // which never answers
+    std::vector<NetworkInterface> ways{{"lo", Loopback, true}, {"eth0", Ethernet, true}, {"wlan0", Wireless, false}};
+    Service<Device>().interfaces = [&] { return ways; };
+    NetworkCheck found;
+    auto check = [&]() -> Task<> { found = co_await NetworkHelper::EditorRealNetworkCheck(); };
+    EXPECT_TRUE(Start(check).Finished()) << "without a ping";
+    EXPECT_EQ(found, (NetworkCheck{false, "ethernet"}));
+
+    ways.back().up = true;
+    for (auto checking = Start(check); !checking.Finished();) loop.Step(RealMs(1));
+    EXPECT_EQ(found, (NetworkCheck{false, "wifi"}));
 }
 
 TEST_F(HelpersTest, TalksUntilARelease) {

@@ -1,13 +1,16 @@
 #include <gtest/gtest.h>
 
+#include "Engine/Motion/Particles.h"
 #include "Engine/Scene/Stage.h"
 #include "Framework/ResourceAsset.h"
+#include "Framework/TemplateHolder.h"
 #include "Framework/VisiblePoolMgr.h"
 #include "Engine/TempFolder.h"
 
-class PoolTestUnit final : public Component, public IDespawned {
+class PoolTestUnit final : public Component, public ISpawned, public IDespawned {
   public:
-    int despawned = 0;
+    int spawned = 0, despawned = 0;
+    void Spawned() override { ++spawned; }
     void Despawned() override { ++despawned; }
 };
 REGISTER_COMPONENT(PoolTestUnit);
@@ -45,6 +48,11 @@ TEST_F(PoolTest, UsesTheLastCopyAgainAsItWasAtFirst) {
     EXPECT_EQ(Vec2(second->node.Position()), Vec2(3, 4));
     EXPECT_EQ(second->node.Scale(), Vec2(2, 2));
     EXPECT_EQ(second->node.Rotation(), 0);
+    EXPECT_EQ(second->spawned, 2);
+
+    ObjectPool::ReleasePool(ResourceAsset::LoadAsset<Node>("Player/unit"));
+    EXPECT_FALSE(first);
+    EXPECT_TRUE(second) << "it is in use";
 }
 
 TEST_F(PoolTest, TakesACopyBackOnce) {
@@ -91,6 +99,43 @@ TEST_F(PoolTest, MakesCopiesAhead) {
     EXPECT_EQ(stage.FindAll<PoolTestUnit>().size(), 3u);
     for (int i = 0; i < 3; ++i) Spawn();
     EXPECT_EQ(stage.FindAll<PoolTestUnit>().size(), 3u);
+}
+
+TEST_F(PoolTest, HoldersShareCopiesAndLetThoseGoThatNobodyNeeds) {
+    folder.Write("Holder.json", R"({"TemplateHolder": {"asset": "Player/unit"}})");
+    Node& list = stage.Root().AddChild("list");
+    std::vector<Ref<Node>> copies;
+    for (int i = 0; i < 51; ++i) copies.push_back(Build("Holder", list)->Get<TemplateHolder>()->Shown());
+    auto alive = [&] { return std::ranges::count_if(copies, [](const Ref<Node>& copy) { return !!copy; }); };
+    list.SetActive(false);
+    loop.Step(RealMs(25));
+    EXPECT_EQ(alive(), 50);
+
+    Ref<Node> again = Build("Holder", stage.Root())->Get<TemplateHolder>()->Shown();
+    EXPECT_EQ(std::ranges::count(copies, again), 1);
+    EXPECT_TRUE(again->Active());
+    for (int second = 0; second < 33; ++second) loop.Step(RealMs(1001));
+    EXPECT_NEAR(alive(), 46, 1) << "one a second after half a minute";
+}
+
+TEST_F(PoolTest, AHolderPlaysItsParticlesForAWhile) {
+    folder.Write("Glow.json", R"({"Particles": {"playsOnActivation": false}})");
+    folder.Write("Holder.json",
+                 R"({"active": false, "UIParticleHolder": {"asset": "Glow", "scale": 3, "delayActive": true}})");
+    Node& node = *Build("Holder", stage.Root());
+    auto& holder = *node.Get<UIParticleHolder>();
+    auto pass = [&](int frames) { while (frames--) loop.Step(RealMs(100)); };
+    holder.Play();
+    pass(15);
+    holder.Play();
+    pass(1);
+    EXPECT_TRUE(holder.Shown()->Get<Particles>()->Playing());
+    EXPECT_EQ(holder.Shown()->Scale(), Vec2(3, 3));
+    pass(15);
+    EXPECT_TRUE(node.Active()) << "the later call counts";
+    pass(6);
+    EXPECT_FALSE(node.Active());
+    EXPECT_EQ(node.ChildCount(), 0u);
 }
 
 TEST_F(PoolTest, ShowsSoManyOfAKind) {

@@ -2,6 +2,7 @@
 
 #include <fmt/format.h>
 #include <gtest/gtest.h>
+#include <turbojpeg.h>
 
 #include <thread>
 
@@ -62,6 +63,18 @@ TEST_F(RemoteImgHelperTest, KeepsTheLastTwentyUsed) {
     EXPECT_EQ(asked, 21) << "it was used lately";
     Load(2, 2);
     EXPECT_EQ(asked, 22);
+}
+
+TEST_F(RemoteImgHelperTest, TakesPhotographsToo) {
+    std::vector<unsigned char> gray(8 * 8, 128), jpeg(tjBufSize(8, 8, TJSAMP_GRAY));
+    unsigned char* room = jpeg.data();
+    unsigned long size = jpeg.size();
+    std::unique_ptr<void, decltype(&tjDestroy)> writer(tjInitCompress(), &tjDestroy);
+    tjCompress2(writer.get(), gray.data(), 8, 0, 8, TJPF_GRAY, &room, &size, TJSAMP_GRAY, 90, TJFLAG_NOREALLOC);
+    png.assign(room, room + size);
+    auto picture = Load(1, 1)[0];
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->Size(), Vec2(8, 8));
 }
 
 TEST_F(RemoteImgHelperTest, GivesNoneForWhatIsNoPicture) {

@@ -48,6 +48,22 @@ TEST_F(RoutineHelperTest, GameTimeStandsStillAndRealTimeDoesNot) {
     EXPECT_FALSE(RoutineHelper::IsStarted("real"));
 }
 
+TEST_F(RoutineHelperTest, RunsWhatOthersWroteUntilItIsStopped) {
+    int frames = 0, calls = 0;
+    auto count = [&]() -> Task<> {
+        for (;; ++frames) co_await NextFrame();
+    };
+    RoutineHelper::MyStartRoutine("Count", Start(count));
+    RoutineHelper::MyStartRoutine("Count", Start(count));
+    RoutineHelper::WaitForNextFrame([&] { ++calls; });
+    EXPECT_EQ(calls, 0);
+    loop.Step(RealMs(25));
+    RoutineHelper::AllStop();
+    loop.Step(RealMs(25));
+    EXPECT_EQ(frames, 1);
+    EXPECT_EQ(calls, 1);
+}
+
 TEST_F(RoutineHelperTest, AKeyBelongsToItsLatestWait) {
     int first = 0, second = 0;
     RoutineHelper::WaitCallEvent("key", GameSeconds(0.1), [&] { ++first; });

@@ -7,6 +7,6 @@ inline void SetTexts(std::initializer_list<std::pair<const char*, const char*>> 
     auto& table = Service<Table::Text::Storage>();
     table.state = table::State::Read;
     for (const auto& [key, text] : texts) table.items.push_back({key, text});
-    table.byKey.MakeRoom(table.items.size());
+    table.byKey = decltype(table.byKey)(table.items.size());
     for (Table::Text& row : table.items) table.byKey.Add(&row);
 }

@@ -118,6 +118,18 @@ TEST_F(TimeTest, ATimerRunsOnlyTowardsWhatLiesAheadAndOnlyOnce) {
     EXPECT_EQ(timer.RemainTime(), TimeSpan::Seconds(5)) << "its end may start it again";
 }
 
+TEST_F(TimeTest, ATimerTellsItsTimeAndCanBeStoppedAsItStarts) {
+    TimerInstance timer;
+    timer.Start(TimeSpan::Seconds(3723));
+    EXPECT_EQ(timer.ToString(), "02:03");
+    EXPECT_EQ(timer.ToStringFormat(R"(hh\:mm\:ss)"), "01:02:03");
+
+    timer.started = [&] { timer.Stop(); };
+    timer.Start(TimeSpan::Seconds(60));
+    loop.Step(RealMs(25));
+    EXPECT_FALSE(timer.IsRunning());
+}
+
 TEST_F(TimeTest, ARecordRenewsItselfAtTheEnd) {
     struct Shop {
         int64_t lastResetTime;

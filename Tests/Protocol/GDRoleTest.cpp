@@ -379,6 +379,22 @@ TEST_F(PlayerData, APaidPassOpensTheOtherHalfOfEachLevel) {
     EXPECT_EQ(open(), "2");
 }
 
+TEST_F(PlayerData, OnlyAPaidPassThatHasGivenAllMayEndEarly) {
+    UseSheet("WavePass", "Level\n1\n2\n");
+    GDWavePass pass{.wavePassRewarded = {{1, true, true}, {2, true, false}}};
+    EXPECT_FALSE(pass.CheckEarlyReset());
+    pass.isPaidWavePass = true;
+    EXPECT_FALSE(pass.CheckEarlyReset());
+    pass.wavePassRewarded[1].isPaidRewarded = true;
+    EXPECT_TRUE(pass.CheckEarlyReset());
+}
+
+TEST_F(PlayerData, TheHardestRoadTellsTheBestWave) {
+    EXPECT_EQ(role.LastWaveGroup(), (GDWaveGroupItem{1, 0}));
+    role.waveGroupList = {{2, 12}, {1, 30}};
+    EXPECT_EQ(role.LastWaveGroup(), (GDWaveGroupItem{2, 12}));
+}
+
 TEST_F(PlayerData, TheHardRoadIsAnotherOne) {
     UseSheet("WaveRoad", "Id\tWaveGroup\tWave\tWaveReward\n1\t1\t5\t[101,1,1]\n2\t2\t5\t[101,1,1]\n");
     Link<Table::WaveRoad>();

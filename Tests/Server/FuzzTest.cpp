@@ -170,7 +170,7 @@ struct Fuzz : testing::Test {
     void Favour(Player& player, Mutator& chance) {
         GDRole& role = player.role;
         auto any = [&](const auto& rows) { return rows[chance.Below(rows.size())].Id; };
-        switch (chance.Below(7)) {
+        switch (chance.Below(8)) {
             case 0: return MakeSample(player);
             case 1: return role.AddItem(ItemType::Stamina, 50);
             case 2: return role.AddRelic(any(Table::Relic::Items()), 20);
@@ -181,6 +181,12 @@ struct Fuzz : testing::Test {
                     bool isClaimed = chance.Below(40) > 0;
                     FindOrAdd(role.waveRoadRewarded, stop->Id, &GDWaveRoadItem::configId).isRewarded = isClaimed;
                 }
+                return;
+            case 6:  // what can be had once can be had again
+                role.tutorialList.clear();
+                role.waveRoadRewarded.clear();
+                role.isFirstPurchaseRewarded = false;
+                player.file.codes.clear();
                 return;
             default:
                 while (!player.file.orders.empty()) server->Paid(std::string(player.file.orders.begin()->first));
@@ -218,7 +224,7 @@ struct Fuzz : testing::Test {
 
 TEST_F(Fuzz, TheServerWithstandsWhateverPlayersAsk) {
     std::map<std::string, const TypeInfo*> commands;
-    PlaySeeds([&](Mutator& chance) {
+    auto round = [&](Mutator& chance) {
         StartAnew();
         commands = server->Commands();
         std::vector<Player*> players;
@@ -237,13 +243,21 @@ TEST_F(Fuzz, TheServerWithstandsWhateverPlayersAsk) {
             }
         }
         for (Player* player : players) EXPECT_EQ(KivUtils::D2O<PlayerFile>(KivUtils::O2D(player->file)), player->file);
-    });
-
-    std::vector<std::string> never;
-    for (const auto& [name, record] : commands) if (!granted[name]) never.push_back(name);
+    };
+    PlaySeeds(round);
     EXPECT_EQ(commands.size(), 83u);
-    EXPECT_EQ(never, (std::vector<std::string>{"login_uploadmanifest", "payment_createorder"}))
-        << "the rules behind all others were reached";
+
+    // The rules behind every command are reached. One short round may miss a rare one.
+    const std::vector<std::string> alwaysRefused{"login_uploadmanifest", "payment_createorder"};
+    auto neverGranted = [&] {
+        std::vector<std::string> names;
+        for (const auto& [name, record] : commands) if (!granted[name]) names.push_back(name);
+        return names;
+    };
+    Mutator more;
+    more.random.seed(1);
+    for (int i = 0; i < 3 && neverGranted() != alwaysRefused; ++i) round(more);
+    EXPECT_EQ(neverGranted(), alwaysRefused);
 }
 
 // The same record, with some of its numbers at their extremes.

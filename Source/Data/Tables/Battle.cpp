@@ -2,6 +2,7 @@
 
 #include "Data/Lists.h"
 #include "Data/TableInfo.h"
+#include "Engine/Numbers.h"
 
 namespace Table {
 
@@ -27,6 +28,25 @@ std::vector<float> GameConfig::GetSpawnPercentage(int level) {
 
 float GameConfig::GetSpawnUpgradeNeedCost(int level) { return EntryOrLast(Get().SpawnLevelNeedCosts, level); }
 int GameConfig::GetSpawnLevelMax() { return static_cast<int>(Get().SpawnLevelNeedCosts.size()) + 1; }
+
+int GameConfig::GetSpawnLevel(int spawnCount) {
+    const auto& steps = Get().SpawnLevelNeedCosts;
+    auto isAhead = [=](float step) { return step > static_cast<float>(spawnCount); };
+    return static_cast<int>(std::ranges::find_if(steps, isAhead) - steps.begin());
+}
+
+std::pair<int, int> GameConfig::GetSpawnCount(int spawnCount) {
+    int level = GetSpawnLevel(spawnCount);
+    float from = Entry(Get().SpawnLevelNeedCosts, level - 1), to = Entry(Get().SpawnLevelNeedCosts, level);
+    return {ToWhole<int>(static_cast<float>(spawnCount) - from), ToWhole<int>(to - from)};
+}
+
+int GameConfig::GetNeedJoker(EUnitGradeType grade) { return Entry(Get().NeedJokerByGrades, static_cast<int>(grade)); }
+int GameConfig::GetNeedRerollCost(EUnitGradeType grade) {
+    return Entry(Get().NeedRerollCostByGrades, static_cast<int>(grade));
+}
+float GameConfig::GetNeedLevelExp(int level) { return Entry(Get().LevelNeedExps, level - 1); }
+
 float GameConfig::GetAttackSpeedUpgradeNeedCost(int level) {
     return EntryOrLast(Get().AttackSpeedUpgradeNeedCost, level);
 }

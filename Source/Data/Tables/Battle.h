@@ -67,11 +67,17 @@ struct GameConfig {
     static std::vector<float> GetSpawnPercentage(int level);
     static float GetSpawnUpgradeNeedCost(int level);
     static int GetSpawnLevelMax();
+    static int GetSpawnLevel(int spawnCount);                   // with SpawnLevelNeedCosts as thresholds
+    static std::pair<int, int> GetSpawnCount(int spawnCount);  // how far into that level, and how long it is
     static float GetAttackSpeedUpgradeNeedCost(int level);
     static float GetAttackDamageUpgradeNeedCost(int group, int level);  // groups from 0 to 2
     static float GetMaxAttackDamageUpgrade(int group);
     static int GetShopCost(EUnitGradeType grade);                                      // 0: not for sale
     static std::optional<SpecialSpawnWrapper> GetSpecialSpawn(EUnitGradeType grade);  // rare, epic and legend have one
+    static int GetNeedJoker(EUnitGradeType grade);
+    static int GetNeedRerollCost(EUnitGradeType grade);
+    static int MaxLevel() { return static_cast<int>(Get().LevelNeedExps.size()) + 1; }
+    static float GetNeedLevelExp(int level);  // a player's level follows UserLevel, not this
 
   private:
     DamageUpgrade UpgradeOf(int group) const;
@@ -121,6 +127,8 @@ struct CostConfig {
     int RecruitCost = 0;
     int DailyShopResetCost = 0;
     std::vector<int> BuyStaminaCostNew;  // by the number of purchases today; the last one stays
+
+    int ChangeNickNameCost() const { return ChangeNickNameCostNew.size() == 1 ? ChangeNickNameCostNew.front() : 0; }
 };
 
 struct MatchingConfig {

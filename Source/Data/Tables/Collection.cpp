@@ -46,8 +46,7 @@ std::string UnitSkin::GetSkinFullIcon() const {
 std::vector<FixedReward> Recruit::SelectMany(const std::vector<FixedReward>& rewards) {
     std::vector<FixedReward> single;
     for (const FixedReward& reward : rewards) {
-        constexpr int unit = 2000;
-        if (reward.ItemType != unit)
+        if (reward.ItemType != ItemType::Unit)
             single.push_back(reward);
         else
             for (int i = 0; i < reward.Count; ++i) single.push_back({reward.ItemType, reward.ItemId, 1, reward.flag});
@@ -61,19 +60,24 @@ const DailyLuck* DailyLuck::RandomOne(int seed) {
     return Items().empty() ? nullptr : &Items()[static_cast<size_t>(RandomExtensions::RandomIndex(Items(), seed))];
 }
 
-float DailyLuck::GetValue(int id, ELuckBuffType type, int index) {
-    const DailyLuck* luck = id < 1 ? nullptr : Get(id);
-    return luck && luck->BuffType == type ? Entry(luck->BuffParams, index) : 0;
+const std::vector<float>* DailyLuck::TryGetParams(int id, ELuckBuffType type) {
+    const DailyLuck* luck = Get(id);
+    return luck && luck->BuffType == type ? &luck->BuffParams : nullptr;
 }
 
-static bool ChangesInto(int from, int unit) {
-    const PlayerUnit* origin = PlayerUnit::Get(from);
+float DailyLuck::GetValue(int id, ELuckBuffType type, int index) {
+    const auto* parameters = id < 1 ? nullptr : TryGetParams(id, type);
+    return parameters ? Entry(*parameters, index) : 0;
+}
+
+bool DailyLuck::CheckOrigin(int unit, int target) {
+    const PlayerUnit* origin = PlayerUnit::Get(target);
     return origin && origin->Trans && origin->Trans->Grade == origin->Grade && origin->Trans->Id == unit;
 }
 
 float DailyLuck::GetUnitStatus(int id, ELuckBuffType type, int unit) {
     int target = ToWhole<int>(GetValue(id, type, 0));
-    return target == 0 || target == unit || ChangesInto(target, unit) ? GetValue(id, type, 1) : 0;
+    return target == 0 || target == unit || CheckOrigin(unit, target) ? GetValue(id, type, 1) : 0;
 }
 
 }  // namespace Table

@@ -98,6 +98,8 @@ struct DailyLuck {
     // 0 when that luck brings something else. An id of 0 is no luck.
     static float GetValue(int id, ELuckBuffType type, int index = 0);
     static float GetUnitStatus(int id, ELuckBuffType type, int unit);
+    static const std::vector<float>* TryGetParams(int id, ELuckBuffType type);  // null in that case
+    static bool CheckOrigin(int unit, int target);  // the target changes into this unit, and keeps its grade
 };
 
 }  // namespace Table

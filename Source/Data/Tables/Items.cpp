@@ -22,52 +22,64 @@ int ChargeItem::CalculateChargeCount(DateTime lastCharge) const {
 
 namespace {
 
-struct Letter {  // of a banned word; the last one has no next
-    std::unordered_map<char32_t, Letter> next;
-};
-struct BannedWords {
-    Letter start;
-};
-
-// The places of a word's letters, or none. Passes over letters that lead nowhere, and so finds a word that is pulled apart.
-std::vector<size_t> FindWord(const Letter* letter, std::u32string_view text, size_t start) {
-    std::vector<size_t> places;
-    for (size_t i = start; i < text.size(); ++i) {
-        auto next = letter->next.find(text[i]);
-        if (next == letter->next.end()) continue;
-        places.push_back(i);
-        letter = &next->second;
-        if (letter->next.empty()) return places;
+// All words as a tree of their letters, whose root stands first.
+class BannedWords {
+  public:
+    void Insert(std::u32string_view word) {
+        size_t at = 0;
+        for (char32_t character : word) {
+            letters[at].isLast = false;
+            at = next.try_emplace(Step(at, character), letters.size()).first->second;
+            if (at == letters.size()) letters.emplace_back();
+        }
     }
-    return {};
-}
+
+    // The places of a word's letters, or none. It passes over what leads nowhere, and so finds a word that is pulled
+    // apart.
+    std::vector<size_t> SearchWord(std::u32string_view text, size_t start) const {
+        std::vector<size_t> places;
+        size_t at = 0;
+        for (size_t i = start; i < text.size(); ++i) {
+            auto step = next.find(Step(at, text[i]));
+            if (step == next.end()) continue;
+            places.push_back(i);
+            at = step->second;
+            if (letters[at].isLast) return places;
+        }
+        return {};
+    }
+
+  private:
+    struct Letter {
+        bool isLast = true;
+    };
+    static uint64_t Step(size_t from, char32_t character) { return uint64_t{from} << 32 | character; }
+
+    std::vector<Letter> letters = std::vector<Letter>(1);
+    std::unordered_map<uint64_t, size_t> next;
+};
 
 std::u32string Normalize(std::string_view text) { return Utf8::Decode(Utf8::Lower(Trim(text))); }
 
 }  // namespace
 
 void BanWord::LinkAll() {
-    Letter start;
-    for (const BanWord& word : Items()) {
-        Letter* letter = &start;
-        for (char32_t character : Normalize(word.Text)) letter = &letter->next[character];
-    }
-    Service<BannedWords>().start = std::move(start);
+    auto& words = Service<BannedWords>() = {};
+    for (const BanWord& word : Items()) words.Insert(Normalize(word.Text));
 }
 
 bool BanWord::IsBanned(std::string_view text) {
     std::u32string letters = Normalize(text);
     for (size_t i = 0; i < letters.size(); ++i) {
-        if (!FindWord(&Service<BannedWords>().start, letters, i).empty()) return true;
+        if (!Service<BannedWords>().SearchWord(letters, i).empty()) return true;
     }
     return false;
 }
 
 std::string BanWord::Masked(std::string_view text) {
     std::u32string shown = Utf8::Decode(text), letters = Utf8::Decode(Utf8::Lower(text));
-    if (letters.size() != shown.size()) return IsBanned(text) ? "***" : std::string(text);  // some letters are two in small
     for (size_t i = 0; i < letters.size(); ++i) {
-        for (size_t place : FindWord(&Service<BannedWords>().start, letters, i)) shown[place] = U'*';
+        for (size_t place : Service<BannedWords>().SearchWord(letters, i)) shown[place] = U'*';
     }
     return Utf8::Encode(shown);
 }

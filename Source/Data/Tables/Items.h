@@ -55,6 +55,10 @@ struct Text {
     static constexpr int Unread[] = {1, 2, 3, 4};
     std::string Id;
     std::string zh_cn;  // with rich-text tags and places for values
+
+    void LoadCompleted(int cells) {
+        if (cells < 6) zh_cn = "!" + Id;  // a row that ends before its text
+    }
 };
 
 struct BanWord {

@@ -33,8 +33,8 @@ int UserLevel::GetNeedExp(int level) {
 }
 
 bool NicknameConfig::HasInvalidCharacter(std::string_view nickname) {
-    return nickname.empty() || !std::ranges::all_of(Utf8::Decode(nickname),
-                                                    [](char32_t c) { return Utf8::IsLetter(c) || Utf8::IsDigit(c); });
+    auto isAllowed = [](char32_t c) { return Utf8::IsLetter(c) || Utf8::IsNumber(c); };
+    return nickname.empty() || !std::ranges::all_of(Utf8::Decode(nickname), isAllowed);
 }
 
 }  // namespace Table

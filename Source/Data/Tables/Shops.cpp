@@ -47,6 +47,16 @@ bool ShopProduct::IsDailyFree() const {
 
 bool ShopProduct::IsDailyProduct() const { return Shop && Shop->IsResettable && !(ShopId == 2 && IsDailyFree()); }
 
+int ShopProduct::GetCostType() const {
+    switch (PayType) {
+        case EShopProductPayType::Cost: return CostId == ItemType::Gold ? 1 : CostId == ItemType::Diamond ? 2 : 0;
+        case EShopProductPayType::IAP: return 3;
+        case EShopProductPayType::Free: return 4;
+        case EShopProductPayType::Ads: return 5;
+    }
+    return 0;
+}
+
 bool ShopProduct::IsTypeOfShopTrigger(ShopTriggerType type) {
     int number = static_cast<int>(type);
     const ShopProduct* product = Get(number);

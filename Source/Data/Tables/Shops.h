@@ -103,6 +103,7 @@ struct ShopProduct {
     bool HasSubscribe() const { return Subscribe != nullptr; }
     bool IsDailyFree() const;
     bool IsDailyProduct() const;
+    int GetCostType() const;  // for the statistics: 1 gold, 2 diamonds, 3 money, 4 free, 5 a video, 0 any other item
     std::string IconResourcePath() const { return "Icon/ShopProduct/" + IconSkeleton; }
     std::string IconTitlePath() const { return "Icon/ShopProduct/" + IconTitleName; }
     static bool IsTypeOfShopTrigger(ShopTriggerType type);  // that shop sells a product of the same number

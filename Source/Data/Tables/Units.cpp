@@ -1,6 +1,7 @@
 #include "Data/Tables/Units.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "Data/Lists.h"
 #include "Data/TableInfo.h"
@@ -51,6 +52,12 @@ std::vector<const Skill*> PlayerUnit::AllSkills() const {
     return all;
 }
 
+const Skill* PlayerUnit::GetSkill(int id) const {
+    auto skills = AllSkills();
+    auto found = std::ranges::find(skills, id, &Skill::Id);
+    return found == skills.end() ? nullptr : *found;
+}
+
 std::string PlayerUnit::GetCurSkinIconPath(int skin) { return fmt::format("Icon/PlayerUnit/icon_{}_uiprofile", skin); }
 std::string PlayerUnit::GetSkinThumbnailIconPath(int skin) {
     return fmt::format("Icon/PlayerUnit/icon_player_unit_{}", skin);
@@ -76,8 +83,8 @@ void PlayerUnit::Link() {
     }
     Mythical = MythicalUnit::Get(Id);
     Ability = PlayerUnitAbility::Get(Id);
-    Origin = Get(Id - 100);
-    Trans = Get(Id + 100);
+    Origin = Id >= INT_MIN + 100 ? Get(Id - 100) : nullptr;
+    Trans = Id <= INT_MAX - 100 ? Get(Id + 100) : nullptr;
 }
 
 // ---- PlayerUnitAbility -----------------------------------------------------------------------------------------------
@@ -183,7 +190,8 @@ static const std::vector<int>& Costs(EUnitGradeType grade) {
 }
 
 int UnitConfig::GetMaxLevel(EUnitGradeType grade) {
-    return grade == EUnitGradeType::None ? 0 : static_cast<int>(Counts(grade).size()) + 1;
+    bool isGrade = grade >= EUnitGradeType::Common && grade <= EUnitGradeType::Mythical;
+    return isGrade ? static_cast<int>(Counts(grade).size()) + 1 : 0;
 }
 int UnitConfig::GetNeedCount(EUnitGradeType grade, int level) { return Entry(Counts(grade), level - 1); }
 int UnitConfig::GetNeedGoldCost(EUnitGradeType grade, int level) { return Entry(Costs(grade), level - 1); }

@@ -92,6 +92,7 @@ struct PlayerUnit {
     bool IsFixedPosition() const { return MoveSpeed <= 0; }
     bool IsMelee() const { return AttackRange <= 3.0f; }
     std::vector<const Skill*> AllSkills() const;  // those that players are told of
+    const Skill* GetSkill(int id) const;          // among these; null when it isn't
 
     std::string IconResoucePath() const { return GetCurSkinIconPath(Id); }
     std::string ThumbnailResoucePath() const { return GetSkinThumbnailIconPath(Id); }

@@ -18,18 +18,22 @@ void Assets::AddContent() {
     AddRoot(fs::is_directory(written, error) ? written : "Content");
 }
 
-// The first that attempt(path) finds, of all places where the address may stand.
+static bool StaysInside(std::string_view address) {
+    if (address.empty() || address.starts_with('/')) return false;
+    if (!address.contains("..")) return true;
+    fs::path steps(address);
+    return std::ranges::count(steps, "..") == 0;
+}
+
+// The first that attempt(file) finds, of all places where the address may stand.
 template <class F>
 static auto FirstOf(const std::vector<fs::path>& roots, std::string_view address, std::span<const std::string_view> endings,
                     F attempt) -> decltype(attempt("")) {
-    fs::path relative = fs::path(address).lexically_normal();
-    if (address.empty() || relative.is_absolute() || *relative.begin() == "..") return {};
+    if (!StaysInside(address)) return {};
     constexpr std::string_view asItIs[] = {""};
     for (const fs::path& root : roots) {
         for (std::string_view ending : endings.empty() ? std::span<const std::string_view>(asItIs) : endings) {
-            fs::path file = root / relative;
-            file += ending;
-            if (auto found = attempt(file)) return found;
+            if (auto found = attempt(fmt::format("{}/{}{}", root.native(), address, ending))) return found;
         }
     }
     return {};
@@ -43,7 +47,8 @@ bool Assets::HasFile(std::string_view address, std::span<const std::string_view>
 }
 
 std::optional<std::string> Assets::ReadFile(std::string_view address, std::span<const std::string_view> endings) const {
-    return FirstOf(roots, address, endings, &TryReadFile);
+    constexpr size_t largest = 64 << 20;
+    return FirstOf(roots, address, endings, [](const std::string& file) { return TryReadFile(file, largest); });
 }
 
 std::shared_ptr<void> Assets::LoadAny(Key key, std::span<const std::string_view> endings, Decoder decode, Maker make) {
@@ -59,8 +64,10 @@ std::shared_ptr<void> Assets::LoadAny(Key key, std::span<const std::string_view>
             said = true;
         }
     };
-    auto bytes = ReadFile(address, endings);
-    if (bytes) attempt([&] { return decode(*bytes, address); });
+    attempt([&] {
+        auto bytes = ReadFile(address, endings);
+        return bytes ? decode(*bytes, address) : nullptr;
+    });
     if (!asset && make) attempt([&] { return make(address); });
     if (!asset && !said) Log::Once(LogLevel::Warning, fmt::format("no file for {}", address));
     if (asset) loaded.emplace(key, asset);
@@ -72,7 +79,7 @@ std::vector<std::string> Assets::ListFiles(std::string_view folder, std::span<co
     for (const fs::path& root : roots) {
         std::error_code error;
         for (const auto& entry : fs::recursive_directory_iterator(root / folder, error)) {
-            std::string path = fs::relative(entry.path(), root).generic_string();
+            std::string path = entry.path().lexically_relative(root).generic_string();
             for (std::string_view ending : endings) {
                 if (entry.is_regular_file() && path.ends_with(ending))
                     addresses.insert(path.substr(0, path.size() - ending.size()));

@@ -23,8 +23,8 @@ struct PngReader {
         return CAIRO_STATUS_SUCCESS;
     }
 };
-void CheckSize(int64_t width, int64_t height) {  // before anything that large is made
-    if (width <= 0 || height <= 0 || width > LargestSide || height > LargestSide) {
+void CheckSize(int64_t width, int64_t height, int largest = LargestSide) {  // before anything that large is made
+    if (width <= 0 || height <= 0 || width > largest || height > largest) {
         throw std::runtime_error(fmt::format("a picture can't be {} x {}", width, height));
     }
 }
@@ -105,13 +105,13 @@ std::shared_ptr<Picture> Picture::Make(int width, int height, std::vector<uint32
     return picture;
 }
 
-static std::shared_ptr<Picture> DecodeJpeg(std::string_view jpeg) {
+static std::shared_ptr<Picture> DecodeJpeg(std::string_view jpeg, int largestSide) {
     std::unique_ptr<void, decltype(&tjDestroy)> reader(tjInitDecompress(), &tjDestroy);
     auto* bytes = reinterpret_cast<const unsigned char*>(jpeg.data());
     int width = 0, height = 0, sampling = 0, colors = 0;
     if (tjDecompressHeader3(reader.get(), bytes, jpeg.size(), &width, &height, &sampling, &colors) != 0)
         throw std::runtime_error(tjGetErrorStr2(reader.get()));
-    CheckSize(width, height);
+    CheckSize(width, height, largestSide);
     std::vector<uint32_t> pixels(static_cast<size_t>(width) * static_cast<size_t>(height));
     if (tjDecompress2(reader.get(), bytes, jpeg.size(), reinterpret_cast<unsigned char*>(pixels.data()), width, 0,
                       height, TJPF_RGBA, 0) != 0 &&
@@ -122,14 +122,18 @@ static std::shared_ptr<Picture> DecodeJpeg(std::string_view jpeg) {
 }
 
 std::shared_ptr<Picture> Picture::Decode(std::string_view bytes, std::string_view) {
-    if (bytes.starts_with("\xFF\xD8")) return DecodeJpeg(bytes);
+    return DecodeWithin(bytes, LargestSide);
+}
+
+std::shared_ptr<Picture> Picture::DecodeWithin(std::string_view bytes, int largestSide) {
+    if (bytes.starts_with("\xFF\xD8")) return DecodeJpeg(bytes, largestSide);
     if (!bytes.starts_with("\x89PNG") || bytes.size() < 24) throw std::runtime_error("neither PNG nor JPEG");
     auto number = [&](size_t at) {
         int64_t value = 0;
         for (size_t i = at; i < at + 4; ++i) value = value << 8 | static_cast<uint8_t>(bytes[i]);
         return value;
     };
-    CheckSize(number(16), number(20));
+    CheckSize(number(16), number(20), largestSide);
     PngReader reader{bytes};
     std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)> surface(
         cairo_image_surface_create_from_png_stream(&PngReader::Read, &reader), &cairo_surface_destroy);

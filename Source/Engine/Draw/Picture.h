@@ -41,6 +41,7 @@ class Picture {
   public:
     static constexpr std::string_view Endings[] = {".png", ".jpg"};
     static std::shared_ptr<Picture> Decode(std::string_view bytes, std::string_view address);  // whatever its ending says
+    static std::shared_ptr<Picture> DecodeWithin(std::string_view bytes, int largestSide);
     static std::shared_ptr<Picture> WithoutFile(std::string_view address);  // drawn from its recipe, see Recipe.h
     static bool KnownWithoutFile(std::string_view address);
 

@@ -131,13 +131,16 @@ Task<> AudioSource::Fade(float to, RealSeconds duration) {
 
 Sound::~Sound() {
     if (!open) return;
+    channels.clear();
     Mix_CloseAudio();
     SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
 bool Sound::Open() {
     if (open) return true;
-    open = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(44100, MIX_DEFAULT_FORMAT, 2, 1024) == 0;
+    constexpr int NoChanges = 0;  // a device with another rate gets the mix converted, so that loading needn't do it
+    open = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
+           Mix_OpenAudioDevice(44100, MIX_DEFAULT_FORMAT, 2, 1024, nullptr, NoChanges) == 0;
     if (open) channels.resize(static_cast<size_t>(Mix_AllocateChannels(64)));
     else Log::Info("no sound: {}", SDL_GetError());
     return open;
@@ -149,26 +152,36 @@ void Sound::Unpack(SoundClip& clip) {
     if (!open || clip.samples || clip.file.empty()) return;
     clip.samples = ReadSamples(clip.file);
     if (!clip.samples) Log::Error("can't play {}: {}", clip.name, SDL_GetError());
-    clip.file.clear();
+    std::string().swap(clip.file);
 }
 
 Task<std::vector<std::shared_ptr<SoundClip>>> Sound::LoadGroup(std::string folder) {
+    constexpr size_t BytesPerFrame = 2'000'000;  // a piece of music is more, and so the last of its frame
     Assets& assets = Service<Assets>();
     std::vector<std::shared_ptr<SoundClip>> clips;
+    std::vector<std::pair<std::string, Samples>> work;  // copies, as somebody may play a clip meanwhile
+    size_t read = 0;
     for (const std::string& address : assets.List<SoundClip>(folder)) {
-        if (auto clip = assets.Load<SoundClip>(address)) clips.push_back(std::move(clip));
-    }
-    if (open) {
-        std::vector<std::pair<std::string, Samples>> work;  // copies, as somebody may play a clip meanwhile
-        for (const auto& clip : clips) work.emplace_back(clip->file, nullptr);
-        co_await OnWorker([&work] {
-            for (auto& [file, samples] : work) if (!file.empty()) samples = ReadSamples(file);
-        });
-        for (size_t i = 0; i < clips.size(); ++i) {
-            if (!work[i].second || clips[i]->samples) continue;
-            clips[i]->samples = std::move(work[i].second);
-            clips[i]->file.clear();
+        if (read > BytesPerFrame) {
+            co_await NextFrame();
+            read = 0;
         }
+        auto clip = assets.Load<SoundClip>(address);
+        if (!clip) continue;
+        read += clip->file.size();
+        if (open) work.emplace_back(clip->file, nullptr);
+        clips.push_back(std::move(clip));
+    }
+    if (work.empty() || work.size() < clips.size()) co_return clips;  // there was no device
+    co_await OnWorker([&work] {
+        for (auto& [file, samples] : work) {
+            if (!file.empty()) samples = ReadSamples(std::exchange(file, {}));
+        }
+    });
+    for (size_t i = 0; i < clips.size(); ++i) {
+        if (!work[i].second || clips[i]->samples) continue;
+        clips[i]->samples = std::move(work[i].second);
+        std::string().swap(clips[i]->file);  // clear() would keep the memory
     }
     co_return clips;
 }
@@ -179,16 +192,17 @@ void Sound::Start(AudioSource& source) {
     if (!source.clip->samples) return;
     int channel = Mix_PlayChannel(-1, source.clip->samples.get(), source.loop ? -1 : 0);
     if (channel < 0) return;  // all are busy: nobody would hear one more
-    auto& owner = channels.at(static_cast<size_t>(channel));
-    if (owner) owner->channel = -1;
-    owner = &source;
+    Channel& taken = channels.at(static_cast<size_t>(channel));
+    if (taken.owner) taken.owner->channel = -1;
+    taken = {&source, source.clip};
     source.channel = channel;
     source.Tune();
 }
 
 void Sound::Halt(AudioSource& source) {
     if (source.channel < 0) return;
-    Mix_HaltChannel(source.channel);
-    channels.at(static_cast<size_t>(source.channel)) = nullptr;
+    constexpr int FadeMs = 250;  // a cut would click
+    if (Mix_Paused(source.channel) || !Mix_FadeOutChannel(source.channel, FadeMs)) Mix_HaltChannel(source.channel);
+    channels.at(static_cast<size_t>(source.channel)).owner = nullptr;
     source.channel = -1;
 }

@@ -38,7 +38,7 @@ class AudioSource : public Component {
 
     void Play();  // from the beginning, or on from where it was paused
     void Pause();
-    void Stop();  // also happens when its node is put aside
+    void Stop();  // dies away in a moment. Also happens when its node is put aside
     bool Playing() const;
 
     float Volume() const { return volume; }
@@ -83,5 +83,9 @@ class Sound {
 
     bool open = false;
     std::vector<AudioSource*> sources;
-    std::vector<AudioSource*> channels;  // who was given each channel last
+    struct Channel {
+        AudioSource* owner = nullptr;     // who was given it last
+        std::shared_ptr<SoundClip> clip;  // kept while it dies away
+    };
+    std::vector<Channel> channels;
 };

@@ -3,6 +3,7 @@
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Units/PlayerUnit.h"
+#include "Engine/Motion/Tween.h"
 #include "OutGame/SettingController.h"
 #include "Screens/Battle/InteractionView.h"
 
@@ -64,3 +65,14 @@ void BoardDrag::OnDrop(BoardCellObject* from, BoardCellObject* to) {
 }
 
 void BoardDrag::OnClick(BoardCellObject* cell) { if (cell && !cell->IsEmpty()) Screens().Select(cell); }
+
+bool BoardDrag::IsContainsHuntButton(const Node& widget) {
+    return widget.LocalRect().Contains(widget.ToLocal(Service<Pointer>().World()));
+}
+
+void BoardDrag::SetHuntButtonEffect(Node& widget, bool enters) {
+    if (std::exchange(IsEnteredHunt, enters) == enters) return;
+    Tween::KillAll(widget);
+    if (enters) widget.SetScale(1);
+    Tween::Scale(widget, enters ? 1.1f : 1.0f, RealMs(150));
+}

@@ -11,6 +11,10 @@ class BoardDrag final : public Component {
     void OnPointerUp(const PointerEvent&) override { EachPicker(&BoardCellPicker::Release); }
     void OnUpdate() override { EachPicker(&BoardCellPicker::PickUpdate); }
 
+    // For a drag that may end on the hunt's widget: whether the finger is over it, and its answer to that.
+    static bool IsContainsHuntButton(const Node& widget);
+    void SetHuntButtonEffect(Node& widget, bool enters);
+
   private:
     void EachPicker(void (BoardCellPicker::*step)());
     void SetUp(const std::vector<BoardObject*>& boards);
@@ -22,4 +26,5 @@ class BoardDrag final : public Component {
     void OnClick(BoardCellObject* cell);
 
     Ref<BoardObject> own;
+    bool IsEnteredHunt = false;
 };
