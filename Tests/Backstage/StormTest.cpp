@@ -37,6 +37,13 @@ constexpr std::string_view ExpectedErrors[] = {
     "connecting again: ",
     "the game server ends the session: ",
     "No space left on device",
+    ": connection refused",  // of requests over HTTP
+    ": the connection was cut",
+    ": no answer in time",
+    " Error: canceled",  // of a battle's reports
+    " Error: offline",
+    "播放器负载故障",  // the game server hasn't said who plays
+    "网络中断..",
 };
 
 struct Dice : Mutator {
@@ -100,6 +107,12 @@ std::string Situation() {
 
 // ---- the weather of one machine --------------------------------------------------------------------------------------
 
+void SetNetwork(bool up) {
+    Service<Device>().interfaces = [up] {
+        return std::vector<NetworkInterface>{{.kind = NetworkInterface::Kind::Wireless, .up = up}};
+    };
+}
+
 void ChangeLinks(Dice& dice, uint16_t gamePort) {
     constexpr FaultOdds Kinds[] = {
         {},
@@ -109,6 +122,7 @@ void ChangeLinks(Dice& dice, uint16_t gamePort) {
         {.refused = 0.5, .cut = 0.1, .delayed = 0.3, .longestDelay = RealSeconds(3)},
         {.refused = 1, .cut = 1},
     };
+    SetNetwork(!dice.OneIn(12));
     FaultPlan game = SeededFaults(dice.random(), dice.Pick(Kinds));
     FaultPlan relay = SeededFaults(dice.random(), dice.OneIn(2) ? dice.Pick(Kinds) : FaultOdds{});
     Service<Faults>().plan = [=, port = fmt::format(":{}/", gamePort)](LinkStep step, std::string_view url) {
@@ -135,6 +149,7 @@ void ChangeClockAndDisk(Dice& dice) {
 
 void ClearUp() {  // the clock stays as wrong as it is
     Service<Faults>() = {};
+    SetNetwork(true);
     Settings<DesktopSdkSettings>().answers.clear();
 }
 
@@ -161,7 +176,7 @@ class Storm {
             if (rages) ChangeClockAndDisk(dice);
             Step([&](Guest& guest) {
                 if (rages) Rage();
-                if (IsIdleInLobby() && dice.Every(RealSeconds(1))) StartBattle();
+                if (dice.Every(RealSeconds(1)) && IsIdleInLobby()) StartBattle();
                 if (dice.Every(RealSeconds(0.25))) Fidget(dice);
                 if (guest.client->Plays() && dice.Every(RealSeconds(40))) EndBattle();
             });
@@ -204,6 +219,7 @@ class Storm {
         guest.client.reset();
         guest.client = std::make_unique<Client>(data.path, guest.name, GamePort(), servers->relay.Port(), [&] {
             Service<Random>().Seed(dice.random());
+            SetNetwork(true);
             Service<Preferences>().Open(data.path / guest.name / "Preferences.json");
             Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
         });
@@ -246,10 +262,10 @@ class Storm {
     }
 
     void Recover(Guest& guest) {
+        if (Loop().Frame() % 10 != 0) return;  // he looks twice a second
         if (!IsIdleInLobby()) guest.busyAt = Now();
         if (!guest.client->Plays() || Loading::IsShow() || Blocker::IsShow()) guest.stoppedAt = Now();
         if (Now() > guest.stoppedAt + PlaysOn) EndBattle();
-        if (!dice.Every(RealSeconds(0.5))) return;
         if (Client::Dialog()) AnswerDialog(false);
         else guest.client->LeavesResult();
     }

@@ -48,7 +48,7 @@ void ShowAsFound(const InGameController& match) {
 // ---- its life on this peer -------------------------------------------------------------------------------------------------
 
 void InGameController::OnCreate() {
-    map = ResourceAsset::InstantiateAsset<MapObject>("GameMode/" + WaveGroupTable().MapResourceName).Get();
+    map = ResourceAsset::InstantiateAsset<MapObject>("GameMode/" + WaveGroupTable().MapResourceName);
     NetTickTimer::SetTimeScale(DefaultSpeed);
 }
 
