@@ -62,12 +62,7 @@ struct Client {
     int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
     bool Asked() { return Do([] { return Dialog() != nullptr; }); }
     void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
-    bool SeesResult() {
-        return Do([] {
-            auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
-            return popup && popup->IsShow();
-        });
-    }
+    bool SeesResult() { return Do([] { return Result() != nullptr; }); }
     int64_t Gold() { return Do([] { return OutGameClient::Role().GetItemCount(ItemType::Gold); }); }
     int Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
     std::map<int, std::vector<uint32_t>> State() {  // of all that the players share
@@ -78,13 +73,15 @@ struct Client {
         return all;
     }
     bool LeavesResult() {  // as soon as he sees it
-        return Do([] {
-            auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
-            if (popup && popup->IsShow()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton"));
-            return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow();
-        });
+        Do([] { if (auto* popup = Result()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton")); });
+        return InLobby();
     }
 
+    static GameResultPopup* Result() {  // each kind of battle has its own
+        auto all = Service<Stage>().Persistent().GetAllBelow<GameResultPopup>();
+        auto shown = std::ranges::find_if(all, &GameResultPopup::IsShow);
+        return shown == all.end() ? nullptr : *shown;
+    }
     static SystemPopup* Dialog() {
         auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<SystemPopup>() : nullptr;
         if (!popup && CanvasRoot::IsValid()) popup = CanvasRoot::Popups().Find<SystemPopup>();

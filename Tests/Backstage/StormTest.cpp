@@ -44,7 +44,11 @@ constexpr std::string_view ExpectedErrors[] = {
     " Error: offline",
     "播放器负载故障",  // the game server hasn't said who plays
     "网络中断..",
+    "重新连接未知错误.",  // nor has it heard that a battle is given up
 };
+
+// Lines that tell of the machine, not of the story: ports, temporary folders, and how long something really took.
+constexpr std::string_view OfThisMachine[] = {"127.0.0.1:", "No space left", "Execution Time", "表csv", "表 Initialize"};
 
 struct Dice : Mutator {
     explicit Dice(uint32_t seed) { random.seed(seed); }
@@ -286,15 +290,18 @@ class Storm {
         const Player& player = *servers->game->Look(guest.client->Role());
         GDRole known = guest.client->Do([] { return OutGameClient::Role(); });
         EXPECT_EQ(ToText(known), ToText(player.role));
+        known.roomInfo = {};  // a port, and a ticket under a secret key
+        story.push_back(ToText(known));
         std::string file = ReadFile(data.path / "Server" / fmt::format("{}.kiv", known.id));
         EXPECT_TRUE(file == KivUtils::O2D(player.file)) << "his file is not what the server knows";
     }
 
     void Hear(LogLevel level, const std::string& line) {
-        story.push_back(fmt::format("{:.2f} {}: {}", Now().value, speaker, line));
-        if (std::getenv("STORM_LOG")) fmt::print("{}\n", story.back());
+        std::string entry = fmt::format("{:.2f} {}: {}", Now().value, speaker, line);
+        if (std::getenv("STORM_LOG")) fmt::print("{}\n", entry);
         auto fits = [&](std::string_view part) { return line.contains(part); };
-        if (level == LogLevel::Error && std::ranges::none_of(ExpectedErrors, fits)) ADD_FAILURE() << story.back();
+        if (level == LogLevel::Error && std::ranges::none_of(ExpectedErrors, fits)) ADD_FAILURE() << entry;
+        if (std::ranges::none_of(OfThisMachine, fits)) story.push_back(std::move(entry));
     }
 
     QuietConsole quiet;
@@ -321,6 +328,18 @@ std::vector<uint32_t> Seeds() {
 struct StormTest : testing::TestWithParam<uint32_t> {};
 
 TEST_P(StormTest, LeavesEverythingInOrder) { Storm(GetParam()).Play(); }
+
+std::vector<std::string> StoryOf(uint32_t seed) {
+    Storm storm(seed);
+    storm.Play();
+    return std::move(storm.story);
+}
+
+TEST_P(StormTest, ReplaysAlike) {
+    std::vector<std::string> first = StoryOf(GetParam()), second = StoryOf(GetParam());
+    auto [one, other] = std::ranges::mismatch(first, second);
+    EXPECT_EQ(one == first.end() ? "" : *one, other == second.end() ? "" : *other);
+}
 
 INSTANTIATE_TEST_SUITE_P(Seed, StormTest, testing::ValuesIn(Seeds()), testing::PrintToStringParamName());
 
