@@ -16,7 +16,8 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
             std::function<size_t()> traffic) {
     auto start = std::chrono::steady_clock::now();
     double played = 0, longest = 0;
-    size_t sent = 0, most = 0, early = 0;
+    size_t sent = 0, most = 0, early = 0, objects = 0, atFullest = 0, over = 0;
+    constexpr size_t Goal = 20'000;  // bytes a second
     int wave = 0;
     while (client.Started() && (wave = client.Wave()) <= waves) {
         size_t before = traffic();
@@ -24,8 +25,12 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
         step();
         match.Run(1.5f);  // a second of real time
         longest = std::max(longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count());
-        most = std::max(most, traffic() - before);
-        sent += traffic() - before;
+        size_t bytes = traffic() - before;
+        most = std::max(most, bytes);
+        sent += bytes;
+        over += bytes >= Goal;
+        size_t there = client.Do([] { return ClientSession::Runner()->Objects().size(); });
+        if (there >= objects) std::tie(objects, atFullest) = std::pair(there, bytes);
         ++played;
         client.told.clear();
         if (wave <= 10) early = mallinfo2().uordblks;
@@ -33,9 +38,12 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
     double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
     fmt::print("{:<12} wave {}, {:.0f} minutes in {:.2f} s: {:.0f} times real time; the slowest second took {:.1f} ms",
                name, wave, played / 60, took, played / took, longest * 1000);
-    if (sent)
-        fmt::print("; {:.1f} kB a second from both, {:.1f} at most", static_cast<double>(sent) / played / 1000,
-                   static_cast<double>(most) / 1000);
+    auto kB = [](size_t bytes) { return static_cast<double>(bytes) / 1000; };
+    if (sent) {
+        fmt::print("; both send {:.1f} kB a second, {:.1f} at the fullest moment ({} objects), {:.1f} at most, "
+                   "{:.0f} or more in {} seconds",
+                   kB(sent) / played, kB(atFullest), objects, kB(most), kB(Goal), over);
+    }
     fmt::print("; {:.1f} MB in use after wave 10, {:.1f} at the end\n", static_cast<double>(early) / 1e6,
                static_cast<double>(mallinfo2().uordblks) / 1e6);
 }

@@ -4,6 +4,7 @@
 #include <limits>
 
 #include "Battle/Units/Monster.h"
+#include "Framework/Extensions.h"
 
 namespace {
 
@@ -106,7 +107,7 @@ void UnitExtensions::SortNearest(std::vector<UnitBase*>& units, Vec2 point) {
 }
 
 Vec2 ParabolaHelper::Parabola(Vec2 start, Vec2 end, float height, float t) {
-    return Lerp(start, end, std::clamp(t, 0.0f, 1.0f)) + Vec2(0, height * 4 * t * (1 - t));
+    return Parabola2D(start, end, height, t);
 }
 
 std::optional<LastPositionHelper::PositionCache> LastPositionHelper::Get(int actorId) {
