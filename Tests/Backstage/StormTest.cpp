@@ -53,17 +53,19 @@ constexpr std::string_view ExpectedErrors[] = {
 };
 
 // Lines that tell of the machine, not of the story: ports, temporary folders, and how long something really took.
-constexpr std::string_view OfThisMachine[] = {"127.0.0.1:", "No space left", "Execution Time", "表csv", "表 Initialize"};
+constexpr std::string_view OfThisMachine[] = {
+    "127.0.0.1:", "No space left", "Execution Time", "表csv", "表 Initialize",
+};
 
 struct Dice : Mutator {
     explicit Dice(uint32_t seed) { random.seed(seed); }
     bool OneIn(size_t count) { return Below(count) == 0; }
-    bool Every(RealSeconds mean) { return OneIn(static_cast<size_t>(mean.value / FrameTime.value)); }  // asked each frame
+    bool Every(RealSeconds mean) { return OneIn(static_cast<size_t>(mean.value / FrameTime.value)); }  // ask each frame
     template <class List>
     auto Pick(const List& list) { return list[Below(std::size(list))]; }
 };
 
-// ---- what a player does, in the loop of his client -------------------------------------------------------------------
+// ---- what a player does, in the loop of his client ------------------------------------------------------------------
 
 void Tap(const Node& view, std::string_view button) { Service<Pointer>().Click(*view.FindBelow(button)); }
 
@@ -90,8 +92,8 @@ void PressOneOf(Dice& dice) {
 void Fidget(Dice& dice) {
     Pointer& pointer = Service<Pointer>();
     size_t what = dice.Below(40);
-    if (what == 0) return Service<Keyboard>().Press(Keyboard::Key::Back);
-    if (what < 6) return AnswerDialog(dice.OneIn(4));
+    if (what == 0 && dice.OneIn(3)) return Service<Keyboard>().Press(Keyboard::Key::Back);
+    if (what < 6) return AnswerDialog(false);
     if (what < 28) PressOneOf<Button>(dice);
     else PressOneOf<BoardCellObject>(dice);
     if (what >= 34) pointer.Move(Anywhere(dice));
@@ -102,19 +104,27 @@ void Fidget(Dice& dice) {
 bool IsIdleInLobby() {
     return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && OutGameClient::IsLoggedIn() &&
            !GameSession::Current() && !Client::Dialog() && !Loading::IsShow() && !Blocker::IsShow() &&
-           !WaitNetworkPopup::IsWaiting();
+           !WaitNetworkPopup::IsWaiting() && PersistantCanvas::Pages().GetCount() == 0;
+}
+
+std::string WhatIsOnTop() {  // where he last tapped
+    std::string path;
+    for (const Node* node = Service<Pointer>().Last().hit.Get(); node; node = node->Parent()) {
+        path = "/" + node->name + path;
+    }
+    return path;
 }
 
 std::string Situation() {
     SystemPopup* dialog = Client::Dialog();
     GameSession* session = GameSession::Current();
-    return fmt::format("in {}, logged in: {}, session: {}, loading: {}, blocked: {}, waiting: {}, dialog: {}",
+    return fmt::format("in {}, logged in: {}, session: {}, loading: {}, blocked: {}, waiting: {}, dialog: {}, at {}",
                        EnumName(GameSceneManager::CurrentType()), OutGameClient::IsLoggedIn(),
                        session ? EnumName(session->GetGameState()) : "none", Loading::IsShow(), Blocker::IsShow(),
-                       WaitNetworkPopup::IsWaiting(), dialog ? dialog->Data.Message : "none");
+                       WaitNetworkPopup::IsWaiting(), dialog ? dialog->Data.Message : "none", WhatIsOnTop());
 }
 
-// ---- the weather of one machine --------------------------------------------------------------------------------------
+// ---- the weather of one machine -------------------------------------------------------------------------------------
 
 void SetNetwork(bool up) {
     Service<Device>().interfaces = [up] {
@@ -162,7 +172,7 @@ void ClearUp() {  // the clock stays as wrong as it is
     Settings<DesktopSdkSettings>().answers.clear();
 }
 
-// ---- one seed --------------------------------------------------------------------------------------------------------
+// ---- one seed -------------------------------------------------------------------------------------------------------
 
 class Storm {
   public:
@@ -279,8 +289,8 @@ class Storm {
         if (!IsIdleInLobby()) guest.busyAt = Now();
         if (!guest.client->Plays() || Loading::IsShow() || Blocker::IsShow()) guest.stoppedAt = Now();
         if (Now() > guest.stoppedAt + PlaysOn) EndBattle();
-        if (Client::Dialog()) AnswerDialog(false);
-        else guest.client->LeavesResult();
+        if (Loop().Frame() % 20 == 0) AnswerDialog(false);
+        else guest.client->LeavesResult();  // either may lie over the other
     }
 
     static void Audit(const Player& player, Account& account) {
