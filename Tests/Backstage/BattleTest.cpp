@@ -116,6 +116,28 @@ TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
     again.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
 }
 
+TEST_F(BattleTest, WhoCannotGetBackIsLedToTheLobby) {
+    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    second.Do([&] {
+        Service<Faults>().plan = [port = std::to_string(relay)](LinkStep, std::string_view url) {
+            return Fault{.cut = url.contains(":" + port)};
+        };
+    });
+    EXPECT_TRUE(Wait(60, [&] {
+        if (second.loop.Frame() % 20 == 0 && second.Asked()) second.Confirm();
+        return second.InLobby();
+    })) << log;
+}
+
+TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
+    first.Do([] { MatchingHelper::PlayPractice(1); });
+    ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 2; })) << log;
+    first.Do([] { GameSceneManager::ChangeScene(GameSceneType::IntroScene); });
+    EXPECT_TRUE(Wait(30, [&] { return first.InLobby(); })) << log;
+    EXPECT_FALSE(log.contains("is gone")) << log;
+}
+
 TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
     int64_t role = second.Role();
     auto* before = second.Do([] { return &OutGameClient::Role(); });

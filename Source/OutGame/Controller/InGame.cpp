@@ -79,10 +79,8 @@ Task<bool> InGame::TryReconnect() {
     PersistantCanvas::Pages().Get<LoadingPageReconnect>().Show();
     bool back = co_await Service<BattleEntry>().rejoin(config);
     Log::Info("重新连接结果 : {}", back);
-    if (back) co_return true;
-    Loading::HideReconnectLoading();  // it would cover the dialog that leads on
-    co_await TryFinishLastGame(reply.data.wave);
-    co_return false;
+    if (!back) co_await TryFinishLastGame(reply.data.wave);
+    co_return back;
 }
 
 // The server still waits for the end of a battle that is no more.
