@@ -336,7 +336,7 @@ class Storm {
 
 std::vector<uint32_t> Seeds() {
     const char* chosen = std::getenv("STORM_SEEDS");
-    if (!chosen) return {1, 2, 3, 4};
+    if (!chosen) return {1, 2, 4, 7, 11, 171};
     uint32_t first = 0, last = 0;
     if (std::sscanf(chosen, "%u-%u", &first, &last) < 2) last = first;
     std::vector<uint32_t> all;
