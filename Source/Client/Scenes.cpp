@@ -1,5 +1,6 @@
 #include "Client/Scenes.h"
 
+#include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Progress.h"
 #include "Engine/Device.h"
 #include "Engine/Random.h"
@@ -33,6 +34,7 @@ Task<> SplashScene::OnEnterAsync(Token) {
 
 Task<> IntroScene::OnEnterAsync(Token) {
     constexpr int PlatformTries = 30;  // a second apart; without it the switches are all closed
+    SessionLauncher::Cancel();         // a search for a team mate would go on without a player
     introPage = CanvasRoot::Instance()->Get<IntroPage>();
     introPage->Show({.OnClick = [this](PlatformType type) { OnClickLogin(type).Detach(); }});
     ClientBootstrap::Now().OnProgress = [this](EBootstrapProgress progress) { OnProgress(progress); };

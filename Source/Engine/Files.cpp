@@ -7,8 +7,17 @@
 #include <cerrno>
 #include <system_error>
 
+#include "Engine/MainLoop.h"
+#include "Engine/Web/Faults.h"
+
 namespace {
 [[noreturn]] void Fail(const std::filesystem::path& file) { throw std::system_error(errno, std::generic_category(), file.string()); }
+
+ssize_t Write(int handle, std::string_view bytes) {
+    if (!HasLoop() || !Service<Faults>().diskIsFull) return write(handle, bytes.data(), bytes.size());
+    if (write(handle, bytes.data(), bytes.size() / 2) >= 0) errno = ENOSPC;
+    return -1;
+}
 }  // namespace
 
 std::optional<std::string> TryReadFile(const std::string& file, size_t limit) {
@@ -42,7 +51,7 @@ void ReplaceFile(const std::filesystem::path& file, std::string_view bytes) {
     if (handle < 0) Fail(file);
     bool written = true;
     for (size_t done = 0; written && done < bytes.size();) {
-        ssize_t count = write(handle, bytes.data() + done, bytes.size() - done);
+        ssize_t count = Write(handle, bytes.substr(done));
         written = count >= 0 || errno == EINTR;
         done += count > 0 ? static_cast<size_t>(count) : 0;
     }

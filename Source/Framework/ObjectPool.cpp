@@ -106,6 +106,12 @@ void ObjectPool::ReleasePool(const std::shared_ptr<Layout>& layout) {
 
 void ObjectPool::Clear() {
     for (auto& [layout, pool] : std::exchange(Service<Pools>().all, {})) {
-        if (pool->root) pool->root->Destroy();
+        if (!pool->root) continue;
+        for (PooledCopy* copy : pool->root->GetAllBelow<PooledCopy>()) {  // a battle runs until its scene is left
+            if (copy->out && copy->node.Parent() == pool->root.Get()) {
+                copy->node.SetParent(Service<Stage>().Root(), Keep::Local);
+            }
+        }
+        pool->root->Destroy();
     }
 }

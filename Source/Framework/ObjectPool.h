@@ -23,7 +23,7 @@ struct IDespawned {  // and when it goes back
 class ObjectPool {
   public:
     // An active copy, or the component T on its root; none when it has no T. Put it where it belongs: until then it stands
-    // below its pool and ends with it, a persistent one below what survives scene changes.
+    // below its pool and ends with the scene, a persistent one below what survives scene changes.
     template <class T = Node>
     static Ref<T> GetInstance(const std::shared_ptr<Layout>& layout, bool persistent = false) {
         Node& copy = Take(layout, persistent);

@@ -52,6 +52,7 @@ bool GameErrorHandler::IsAsking() {
 }
 
 void GameErrorHandler::Tell(std::string title, std::string message, std::function<Task<>()> lead) {
+    Loading::HideReconnectLoading();  // it would cover the dialog, and nobody else takes it away
     if (!IsAsking()) AskAndLead(std::move(title), std::move(message), std::move(lead)).Detach();
 }
 

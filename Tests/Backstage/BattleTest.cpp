@@ -1,102 +1,16 @@
 // Two whole clients, from their boot over the lobby into one battle and back, against the real servers over real sockets.
 #include <gtest/gtest.h>
 
-#include "Backstage/Backstage.h"
-#include "Battle/Rules/InGameController.h"
+#include "Backstage/Client.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
-#include "Client/GameFramework.h"
-#include "Engine/Assets/Assets.h"
-#include "Engine/Device.h"
 #include "Engine/Log.h"
-#include "Engine/Scene/Stage.h"
-#include "Engine/Sound/Sound.h"
 #include "Engine/TempFolder.h"
-#include "Engine/Ui/Pointer.h"
 #include "Engine/Web/Faults.h"
-#include "Framework/GameSceneManager.h"
-#include "Framework/Settings.h"
-#include "Framework/Ui/Loading.h"
-#include "Framework/Ui/SystemPopup.h"
-#include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
-#include "Platform/DesktopSdk.h"
-#include "Screens/Battle/GameResultPopup.h"
 
 namespace {
-
-struct Client {
-    std::unique_ptr<MainLoop> own = [] {
-        UseLoop none(nullptr);
-        return std::make_unique<MainLoop>();
-    }();
-    MainLoop& loop = *own;
-    std::optional<Backstage> backstage;
-
-    Client(const std::filesystem::path& folder, const std::string& name, uint16_t gamePort, uint16_t relayPort) {
-        UseLoop mine(&loop);
-        Service<Device>().dataFolder = folder / name;
-        std::filesystem::create_directories(folder / name);
-        Service<Assets>().AddContent();
-        Settings<DesktopSdkSettings>().player = name;
-        backstage.emplace(folder / "Server", gamePort, relayPort);
-        StartupScene::Boot();
-    }
-    ~Client() {
-        UseLoop mine(&loop);
-        backstage.reset();
-    }
-
-    template <class F>
-    decltype(auto) Do(F&& code) {
-        UseLoop mine(&loop);
-        return code();
-    }
-    bool InLobby() { return Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }); }
-    bool Plays() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
-    std::string Music() {  // all that is heard of it
-        UseLoop mine(&loop);
-        std::string names;
-        for (AudioSource* source : Service<Sound>().Sources()) {
-            if (source->loop && source->Playing() && source->Volume() > 0) names += source->Clip()->Name();
-        }
-        return names;
-    }
-    int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
-    bool Asked() { return Do([] { return Dialog() != nullptr; }); }
-    void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
-    bool SeesResult() {
-        return Do([] {
-            auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
-            return popup && popup->IsShow();
-        });
-    }
-    int64_t Gold() { return Do([] { return OutGameClient::Role().GetItemCount(ItemType::Gold); }); }
-    int Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
-    std::map<int, std::vector<uint32_t>> State() {  // of all that the players share
-        std::map<int, std::vector<uint32_t>> all;
-        for (const NetObject* object : Do([] { return ClientSession::Runner()->Objects(); })) {
-            all[object->Id().value].assign(object->State().begin(), object->State().end());
-        }
-        return all;
-    }
-    bool LeavesResult() {  // as soon as he sees it
-        return Do([] {
-            auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<GameResultPopup>() : nullptr;
-            if (popup && popup->IsShow()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton"));
-            return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow();
-        });
-    }
-
-    static SystemPopup* Dialog() {
-        auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<SystemPopup>() : nullptr;
-        if (!popup && CanvasRoot::IsValid()) popup = CanvasRoot::Popups().Find<SystemPopup>();
-        return popup && popup->IsRunning() ? popup : nullptr;
-    }
-};
 
 struct BattleTest : testing::Test {
     TempFolder data;
@@ -200,6 +114,28 @@ TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
     EXPECT_FALSE(sawLobby);
     EXPECT_FALSE(again.Asked());
     again.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
+}
+
+TEST_F(BattleTest, WhoCannotGetBackIsLedToTheLobby) {
+    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    second.Do([&] {
+        Service<Faults>().plan = [port = std::to_string(relay)](LinkStep, std::string_view url) {
+            return Fault{.cut = url.contains(":" + port)};
+        };
+    });
+    EXPECT_TRUE(Wait(60, [&] {
+        if (second.loop.Frame() % 20 == 0 && second.Asked()) second.Confirm();
+        return second.InLobby();
+    })) << log;
+}
+
+TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
+    first.Do([] { MatchingHelper::PlayPractice(1); });
+    ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 2; })) << log;
+    first.Do([] { GameSceneManager::ChangeScene(GameSceneType::IntroScene); });
+    EXPECT_TRUE(Wait(30, [&] { return first.InLobby(); })) << log;
+    EXPECT_FALSE(log.contains("is gone")) << log;
 }
 
 TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {

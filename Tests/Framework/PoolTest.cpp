@@ -69,12 +69,14 @@ TEST_F(PoolTest, TakesACopyBackOnce) {
 }
 
 TEST_F(PoolTest, ASceneChangeDropsPoolsAndAllButPersistentAssets) {
-    auto waiting = Spawn(), used = Spawn(), lost = Spawn();
+    auto waiting = Spawn(), used = Spawn(), inUse = Spawn();
     ResourceAsset::FreeInstance(waiting);
     used->node.SetParent(stage.Persistent());
     auto screen = ResourceAsset::InstantiateAsset<PoolTestUnit>("PoolTestUnit", true);
     ResourceAsset::ClearAll();
-    EXPECT_FALSE(waiting || lost);
+    EXPECT_FALSE(waiting);
+    ASSERT_TRUE(inUse) << "whoever has it may need it until the scene is gone";
+    EXPECT_EQ(inUse->node.Parent(), &stage.Root());
     ASSERT_TRUE(used && screen);
     EXPECT_FALSE(ResourceAsset::HasAsset<Node>("Player/unit"));
     EXPECT_TRUE(ResourceAsset::HasAsset<Node>("PoolTestUnit"));

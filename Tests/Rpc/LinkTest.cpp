@@ -118,6 +118,17 @@ TEST_F(Link, RefusesStrangersAndSecondLogins) {
     EXPECT_EQ(Wait(other->Send(Test_Add{5})).data.done, 5);
 }
 
+TEST_F(Link, StrangersWhoHaveGoneLeaveRoomForPlayers) {
+    for (int i = 0; i < WebServerLimits().connections; ++i) {
+        bool refused = false;
+        auto stranger = WebSocket::Connect(Ws() + "/agent");
+        stranger->received.Add([&](std::string_view) { refused = true; });
+        ASSERT_TRUE(StepUntil([&] { return refused; }, RealSeconds(0))) << i;
+    }
+    auto connected = client.Connect({.token = "ticket"});
+    EXPECT_TRUE(StepUntil([&] { return connected.Finished(); }, RealSeconds(0))) << "before their time is up";
+}
+
 // Whatever message gets lost with its link: every command is executed once, every reply and push is seen once, in order.
 TEST_F(Link, GoesOnWhereItWasCut) {
     int step = 0, cutAt = 0, cuts = 0;

@@ -48,7 +48,7 @@ void ShowAsFound(const InGameController& match) {
 // ---- its life on this peer -------------------------------------------------------------------------------------------------
 
 void InGameController::OnCreate() {
-    map = ResourceAsset::InstantiateAsset<MapObject>("GameMode/" + WaveGroupTable().MapResourceName).Get();
+    map = ResourceAsset::InstantiateAsset<MapObject>("GameMode/" + WaveGroupTable().MapResourceName);
     NetTickTimer::SetTimeScale(DefaultSpeed);
 }
 
@@ -94,6 +94,7 @@ Task<> InGameController::StartGame(bool isReconnect) {
             for (NetPlayer* player : players.GetNetPlayers()) player->StartChallengeBoss(first->Id, false);
         }
         co_await BattleReports::InitializeRoom();
+        if (isReleased) throw Cancelled();  // it has failed at once, and ended the battle
     }
     ReadyPlayers();
     co_await InitializePage(isReconnect);

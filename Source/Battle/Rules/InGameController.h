@@ -184,7 +184,7 @@ class InGameController final : public NetController<InGameController> {
     void RefuseCheat(std::string, int) {}
     void RefuseCheat(int, int) {}
 
-    MapObject* map = nullptr;
+    Ref<MapObject> map;
     mutable const Table::WaveGroup* group = nullptr;
     mutable Shared shared;
     bool speedApplied = false;  // whether the timers here run fast; IsFastMode may arrive before its call

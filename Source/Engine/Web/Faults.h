@@ -1,5 +1,5 @@
-// Where a test makes the network fail: every link of the client, HTTP and WebSocket alike, asks here before it connects
-// and for each thing that it sends or receives. Nothing fails unless a test has set a plan.
+// Where a test makes the world fail: every link of the client, HTTP and WebSocket alike, asks here before it connects
+// and for each thing that it sends or receives, and so does ReplaceFile(). Nothing fails unless a test says so.
 //     Service<Faults>().plan = SeededFaults(7, {.cut = 0.01, .delayed = 0.2});
 #pragma once
 
@@ -20,6 +20,7 @@ using FaultPlan = std::function<Fault(LinkStep step, std::string_view url)>;
 
 struct Faults {
     FaultPlan plan;
+    bool diskIsFull = false;  // a file gets half of its bytes
     Fault Ask(LinkStep step, std::string_view url) const { return plan ? plan(step, url) : Fault{}; }
 };
 

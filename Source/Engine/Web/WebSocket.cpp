@@ -171,6 +171,7 @@ class web::Link : public Connection {
         if (state == State::Ended) return;
         state = State::Ended;
         Cut();
+        slot.reset();  // whoever keeps a dead link must not keep others out
         asio::post(Service<Sockets>().context, [self = std::static_pointer_cast<Link>(shared_from_this()), event, why = std::move(why)] {
             self->Raise(event, why);
         });

@@ -1,0 +1,90 @@
+// A whole client with a loop of its own, so that a test can have several: it boots at once, and the test steps it.
+// The first one on its ports has the servers, as on a desktop.
+#pragma once
+
+#include "Backstage/Backstage.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Client/GameFramework.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Device.h"
+#include "Engine/Scene/Stage.h"
+#include "Engine/Sound/Sound.h"
+#include "Engine/Ui/Pointer.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/Settings.h"
+#include "Framework/Ui/Loading.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "OutGame/OutGameClient.h"
+#include "Platform/DesktopSdk.h"
+#include "Screens/Battle/GameResultPopup.h"
+
+struct Client {
+    std::unique_ptr<MainLoop> own = [] {
+        UseLoop none(nullptr);
+        return std::make_unique<MainLoop>();
+    }();
+    MainLoop& loop = *own;
+    std::optional<Backstage> backstage;
+
+    Client(const std::filesystem::path& folder, const std::string& name, uint16_t gamePort, uint16_t relayPort,
+           const std::function<void()>& beforeBoot = [] {}) {
+        UseLoop mine(&loop);
+        Service<Device>().dataFolder = folder / name;
+        std::filesystem::create_directories(folder / name);
+        Service<Assets>().AddContent();
+        Settings<DesktopSdkSettings>().player = name;
+        beforeBoot();
+        backstage.emplace(folder / "Server", gamePort, relayPort);
+        StartupScene::Boot();
+    }
+    ~Client() {
+        UseLoop mine(&loop);
+        backstage.reset();
+    }
+
+    template <class F>
+    decltype(auto) Do(F&& code) {
+        UseLoop mine(&loop);
+        return code();
+    }
+    bool InLobby() { return Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }); }
+    bool Plays() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
+    std::string Music() {  // all that is heard of it
+        UseLoop mine(&loop);
+        std::string names;
+        for (AudioSource* source : Service<Sound>().Sources()) {
+            if (source->loop && source->Playing() && source->Volume() > 0) names += source->Clip()->Name();
+        }
+        return names;
+    }
+    int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
+    bool Asked() { return Do([] { return Dialog() != nullptr; }); }
+    void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
+    bool SeesResult() { return Do([] { return Result() != nullptr; }); }
+    int64_t Gold() { return Do([] { return OutGameClient::Role().GetItemCount(ItemType::Gold); }); }
+    int Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
+    std::map<int, std::vector<uint32_t>> State() {  // of all that the players share
+        std::map<int, std::vector<uint32_t>> all;
+        for (const NetObject* object : Do([] { return ClientSession::Runner()->Objects(); })) {
+            all[object->Id().value].assign(object->State().begin(), object->State().end());
+        }
+        return all;
+    }
+    bool LeavesResult() {  // as soon as he sees it
+        Do([] { if (auto* popup = Result()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton")); });
+        return InLobby();
+    }
+
+    static GameResultPopup* Result() {  // each kind of battle has its own
+        auto all = Service<Stage>().Persistent().GetAllBelow<GameResultPopup>();
+        auto shown = std::ranges::find_if(all, &GameResultPopup::IsShow);
+        return shown == all.end() ? nullptr : *shown;
+    }
+    static SystemPopup* Dialog() {
+        auto* popup = PersistantCanvas::IsValid() ? PersistantCanvas::Popups().Find<SystemPopup>() : nullptr;
+        if (!popup && CanvasRoot::IsValid()) popup = CanvasRoot::Popups().Find<SystemPopup>();
+        return popup && popup->IsRunning() ? popup : nullptr;
+    }
+};

@@ -1,0 +1,368 @@
+// Whole clients in a storm: a monkey plays while links are cut, delayed and refused, the publisher fails, clocks step,
+// disks are full and the game is closed. Afterwards a player who only answers the dialogs must find all in order.
+//
+// A fixed list of seeds is played. STORM_SEEDS=100-199 plays those instead, and STORM_LOG=1 shows all that happens.
+//
+// A seed replays line for line and frame for frame, but for ports, keys and session numbers, which nothing depends on.
+// The sockets are real, so that holds as long as the system hands over at once what is sent on loopback. Linux does,
+// but doesn't promise it: a packet that comes a frame late makes another storm of the same seed. That is why the check
+// of the replay gets a second try.
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "Backstage/Client.h"
+#include "Battle/Field/Board.h"
+#include "Battle/Session/SessionLauncher.h"
+#include "Data/TableInfo.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Files.h"
+#include "Engine/Preferences.h"
+#include "Engine/Random.h"
+#include "Engine/TempFolder.h"
+#include "Engine/Ui/Button.h"
+#include "Engine/Ui/Keyboard.h"
+#include "Engine/Web/Faults.h"
+#include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/WaitNetworkPopup.h"
+#include "Mutator.h"
+#include "Rpc/Sender.h"
+
+namespace {
+
+constexpr RealSeconds FrameTime{0.05};
+constexpr RealSeconds StormLasts{100};
+constexpr RealSeconds RecoveryLimit{240};
+constexpr RealSeconds PlaysOn{10};  // a battle that has outlasted the storm; the computer would hold out for long
+constexpr RealSeconds Rests{20};    // in the lobby, for longer than any link needs to find out that it is dead
+constexpr int64_t Hour = 3600'000'000, Noon = 1'800'014'400'000'000;  // microseconds
+
+// What may be logged as an error in a storm. Anything else is an exception that has escaped, or a fault in the content.
+constexpr std::string_view ExpectedErrors[] = {
+    "connecting again: ",
+    "the game server ends the session: ",
+    "No space left on device",
+    ": connection refused",  // of requests over HTTP
+    ": the connection was cut",
+    ": no answer in time",
+    " Error: canceled",  // of a battle's reports
+    " Error: offline",
+    "播放器负载故障",  // the game server hasn't said who plays
+    "网络中断..",
+    "重新连接未知错误.",  // nor has it heard that a battle is given up
+};
+
+// Lines that tell of the machine, not of the story: ports, temporary folders, and how long something really took.
+constexpr std::string_view OfThisMachine[] = {
+    "127.0.0.1:", "No space left", "Execution Time", "表csv", "表 Initialize",
+};
+
+struct Dice : Mutator {
+    explicit Dice(uint32_t seed) { random.seed(seed); }
+    bool OneIn(size_t count) { return Below(count) == 0; }
+    bool Every(RealSeconds mean) { return OneIn(static_cast<size_t>(mean.value / FrameTime.value)); }  // ask each frame
+    template <class List>
+    auto Pick(const List& list) { return list[Below(std::size(list))]; }
+};
+
+// ---- what a player does, in the loop of his client ------------------------------------------------------------------
+
+void Tap(const Node& view, std::string_view button) { Service<Pointer>().Click(*view.FindBelow(button)); }
+
+void AnswerDialog(bool yes) {
+    SystemPopup* dialog = Client::Dialog();
+    if (!dialog) return;
+    Tap(dialog->node, dialog->Data.OnOk ? "okButton" : yes ? "yesButton" : "noButton");
+}
+
+Vec2 Anywhere(Dice& dice) {
+    const Screen& screen = Service<Screen>();
+    size_t x = dice.Below(static_cast<size_t>(screen.Width())), y = dice.Below(static_cast<size_t>(screen.Height()));
+    return Vec2(x, y);
+}
+
+template <class T>
+void PressOneOf(Dice& dice) {
+    auto all = Service<Stage>().FindAll<T>();
+    std::erase_if(all, [](const T* one) { return !one->Running(); });
+    if (all.empty()) Service<Pointer>().Press(Anywhere(dice));
+    else Service<Pointer>().Press(dice.Pick(all)->node);
+}
+
+void Fidget(Dice& dice) {
+    Pointer& pointer = Service<Pointer>();
+    size_t what = dice.Below(40);
+    if (what == 0 && dice.OneIn(3)) return Service<Keyboard>().Press(Keyboard::Key::Back);
+    if (what < 6) return AnswerDialog(false);
+    if (what < 28) PressOneOf<Button>(dice);
+    else PressOneOf<BoardCellObject>(dice);
+    if (what >= 34) pointer.Move(Anywhere(dice));
+    if (what == 39) pointer.Cancel();
+    else pointer.Release();
+}
+
+bool IsIdleInLobby() {
+    return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && OutGameClient::IsLoggedIn() &&
+           !GameSession::Current() && !Client::Dialog() && !Loading::IsShow() && !Blocker::IsShow() &&
+           !WaitNetworkPopup::IsWaiting() && PersistantCanvas::Pages().GetCount() == 0;
+}
+
+std::string WhatIsOnTop() {  // where he last tapped
+    std::string path;
+    for (const Node* node = Service<Pointer>().Last().hit.Get(); node; node = node->Parent()) {
+        path = "/" + node->name + path;
+    }
+    return path;
+}
+
+std::string Situation() {
+    SystemPopup* dialog = Client::Dialog();
+    GameSession* session = GameSession::Current();
+    return fmt::format("in {}, logged in: {}, session: {}, loading: {}, blocked: {}, waiting: {}, dialog: {}, at {}",
+                       EnumName(GameSceneManager::CurrentType()), OutGameClient::IsLoggedIn(),
+                       session ? EnumName(session->GetGameState()) : "none", Loading::IsShow(), Blocker::IsShow(),
+                       WaitNetworkPopup::IsWaiting(), dialog ? dialog->Data.Message : "none", WhatIsOnTop());
+}
+
+// ---- the weather of one machine -------------------------------------------------------------------------------------
+
+void SetNetwork(bool up) {
+    Service<Device>().interfaces = [up] {
+        return std::vector<NetworkInterface>{{.kind = NetworkInterface::Kind::Wireless, .up = up}};
+    };
+}
+
+void ChangeLinks(Dice& dice, uint16_t gamePort) {
+    constexpr FaultOdds Kinds[] = {
+        {},
+        {},
+        {.delayed = 0.02, .longestDelay = RealSeconds(1)},
+        {.refused = 0.3, .cut = 0.002, .delayed = 0.01, .longestDelay = RealSeconds(12)},
+        {.refused = 0.5, .cut = 0.1, .delayed = 0.3, .longestDelay = RealSeconds(3)},
+        {.refused = 1, .cut = 1},
+    };
+    SetNetwork(!dice.OneIn(12));
+    FaultPlan game = SeededFaults(dice.random(), dice.Pick(Kinds));
+    FaultPlan relay = SeededFaults(dice.random(), dice.OneIn(2) ? dice.Pick(Kinds) : FaultOdds{});
+    Service<Faults>().plan = [=, port = fmt::format(":{}/", gamePort)](LinkStep step, std::string_view url) {
+        return (url.contains(port) ? game : relay)(step, url);
+    };
+}
+
+void ChangePublisher(Dice& dice) {
+    using enum DesktopAnswer;
+    constexpr DesktopAnswer Answers[] = {Ok, Ok, Ok, Fail, Cancel};
+    for (const char* action : {"user_login_show_dialog", "preload_ad", "show_ad"}) {
+        Settings<DesktopSdkSettings>().answers[action] = {dice.Pick(Answers), static_cast<float>(dice.Below(4))};
+    }
+}
+
+void ChangeClockAndDisk(Dice& dice) {
+    if (dice.Every(RealSeconds(40))) {
+        int64_t hours = static_cast<int64_t>(dice.Below(61)) - 30;
+        Log::Info("storm: the clock is {} hours off", hours);
+        Loop().SetUtcMicroseconds(Noon + hours * Hour);
+    }
+    if (dice.Every(RealSeconds(10))) Service<Faults>().diskIsFull = dice.OneIn(2);
+}
+
+void ClearUp() {  // the clock stays as wrong as it is
+    Service<Faults>() = {};
+    SetNetwork(true);
+    Settings<DesktopSdkSettings>().answers.clear();
+}
+
+// ---- one seed -------------------------------------------------------------------------------------------------------
+
+class Storm {
+  public:
+    explicit Storm(uint32_t seed) : dice(seed), guests(1 + seed % 2) {
+        Service<Assets>().AddContent();
+        TableSheetHelper::LoadTable();
+        Service<Random>().Seed(seed);
+        serverLoop.SetUtcMicroseconds(Noon);
+        servers.emplace(data.path / "Server", 0, 0);
+        for (size_t i = 0; i < guests.size(); ++i) {
+            guests[i].name = fmt::format("player{}", i + 1);
+            Boot(guests[i]);
+        }
+    }
+
+    void Play() {
+        RealSeconds begins(dice.OneIn(3) ? 0 : 12);  // over the start-up, or once the first battle runs
+        while (Now() < begins + StormLasts) {
+            bool rages = Now() >= begins;
+            if (rages) ChangeClockAndDisk(dice);
+            Step([&](Guest& guest) {
+                if (rages) Rage();
+                if (dice.Every(RealSeconds(1)) && IsIdleInLobby()) StartBattle();
+                if (dice.Every(RealSeconds(0.25))) Fidget(dice);
+                if (guest.client->Plays() && dice.Every(RealSeconds(40))) EndBattle();
+            });
+        }
+
+        Log::Info("storm: it is over");
+        ClearUp();
+        for (Guest& guest : guests) {
+            guest.client->Do(ClearUp);
+            guest.busyAt = guest.stoppedAt = Now();
+        }
+        auto rests = [&](const Guest& guest) { return Now() > guest.busyAt + Rests; };
+        for (RealSeconds limit = Now() + RecoveryLimit; Now() < limit && !std::ranges::all_of(guests, rests);) {
+            Step([&](Guest& guest) { Recover(guest); });
+        }
+        for (Guest& guest : guests) {
+            if (rests(guest)) ExpectInOrder(guest);
+            else ADD_FAILURE() << guest.name << " is stuck " << guest.client->Do(Situation);
+        }
+    }
+
+    std::vector<std::string> story;  // all that was logged, with its time
+
+  private:
+    struct Guest {
+        std::string name;
+        std::unique_ptr<Client> client;
+        RealSeconds busyAt, stoppedAt;  // when he was last not idle in the lobby, and not playing
+    };
+    struct Account {
+        std::string battle;  // the last one that was seen under way
+        std::set<std::string> paid;
+        int games = 0;
+    };
+
+    RealSeconds Now() const { return serverLoop.RealTime(); }
+    uint16_t GamePort() const {
+        std::string url = servers->game->Url();
+        return static_cast<uint16_t>(std::stoi(url.substr(url.rfind(':') + 1)));
+    }
+
+    void Boot(Guest& guest) {
+        guest.client.reset();
+        guest.client = std::make_unique<Client>(data.path, guest.name, GamePort(), servers->relay.Port(), [&] {
+            Service<Random>().Seed(dice.random());
+            SetNetwork(true);
+            Service<Preferences>().Open(data.path / guest.name / "Preferences.json");
+            Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
+        });
+    }
+
+    void Step(const std::function<void(Guest&)>& act) {
+        for (Guest& guest : guests) {
+            speaker = guest.name;
+            guest.client->Do([&] {
+                act(guest);
+                Loop().Step(FrameTime);
+            });
+            if (!guest.client->loop.Quitting()) continue;
+            Log::Info("storm: he has quit, and starts the game again");
+            Boot(guest);
+        }
+        speaker = "server";
+        serverLoop.Step(FrameTime);
+        for (const auto& [role, player] : servers->game->Players()) Audit(player, accounts[role]);
+    }
+
+    void Rage() {
+        if (dice.Every(RealSeconds(8))) ChangeLinks(dice, GamePort());
+        if (dice.Every(RealSeconds(15))) ChangePublisher(dice);
+        if (dice.Every(RealSeconds(200))) Loop().Quit();
+        ChangeClockAndDisk(dice);
+    }
+
+    void StartBattle() {
+        size_t kind = dice.Below(guests.size() == 1 ? 3 : 12);
+        Log::Info("storm: a battle of kind {}", kind);
+        if (kind == 0) MatchingHelper::PlayTutorial(TutorialA);
+        else if (kind == 1) MatchingHelper::PlayPractice(1);
+        else MatchingHelper::PlayCoOp(1).Detach();
+    }
+
+    static void EndBattle() {
+        Log::Info("storm: the battle is lost");
+        int wave = WaveController::Instance()->GetWaveCnt();
+        InGameController::Instance()->GameFinish({.Wave = wave, .Reason = EGameOverReason::Wave});
+    }
+
+    void Recover(Guest& guest) {
+        if (Loop().Frame() % 10 != 0) return;  // he looks twice a second
+        if (!IsIdleInLobby()) guest.busyAt = Now();
+        if (!guest.client->Plays() || Loading::IsShow() || Blocker::IsShow()) guest.stoppedAt = Now();
+        if (Now() > guest.stoppedAt + PlaysOn) EndBattle();
+        if (Loop().Frame() % 20 == 0) AnswerDialog(false);
+        else guest.client->LeavesResult();  // either may lie over the other
+    }
+
+    static void Audit(const Player& player, Account& account) {
+        for (; account.games < player.role.totalGameCount; ++account.games) {
+            EXPECT_TRUE(account.paid.insert(account.battle).second) << "paid twice: " << account.battle;
+        }
+        if (player.file.battle) account.battle = player.file.battle->id;
+    }
+
+    void ExpectInOrder(Guest& guest) {
+        SCOPED_TRACE(guest.name);
+        auto answer = guest.client->Do([] { return Send(Role_SaveConfig{OutGameClient::Config()}); });
+        for (RealSeconds limit = Now() + Rests; Now() < limit && !answer.Finished();) Step([](Guest&) {});
+        ASSERT_TRUE(answer.Finished()) << "the server doesn't answer";
+
+        const Player& player = *servers->game->Look(guest.client->Role());
+        GDRole known = guest.client->Do([] { return OutGameClient::Role(); });
+        EXPECT_EQ(ToText(known), ToText(player.role));
+        known.roomInfo = {};  // a port, and a ticket under a secret key
+        story.push_back(ToText(known));
+        std::string file = ReadFile(data.path / "Server" / fmt::format("{}.kiv", known.id));
+        EXPECT_TRUE(file == KivUtils::O2D(player.file)) << "his file is not what the server knows";
+    }
+
+    void Hear(LogLevel level, const std::string& line) {
+        std::string entry = fmt::format("{:.2f} {}: {}", Now().value, speaker, line);
+        if (std::getenv("STORM_LOG")) fmt::print("{}\n", entry);
+        auto fits = [&](std::string_view part) { return line.contains(part); };
+        if (level == LogLevel::Error && std::ranges::none_of(ExpectedErrors, fits)) ADD_FAILURE() << entry;
+        if (std::ranges::none_of(OfThisMachine, fits)) story.push_back(std::move(entry));
+    }
+
+    QuietConsole quiet;
+    TempFolder data;
+    Dice dice;
+    std::string speaker = "server";
+    MainLoop serverLoop;  // the current one, but while a client is stepped
+    Subscription listening = Log::Listen({this, &Storm::Hear});
+    std::optional<LocalServers> servers;
+    std::map<int64_t, Account> accounts;  // by role
+    std::vector<Guest> guests;
+};
+
+std::vector<uint32_t> Seeds() {
+    const char* chosen = std::getenv("STORM_SEEDS");
+    if (!chosen) return {1, 2, 4, 7, 11, 171};
+    uint32_t first = 0, last = 0;
+    if (std::sscanf(chosen, "%u-%u", &first, &last) < 2) last = first;
+    std::vector<uint32_t> all;
+    for (uint32_t seed = first; seed <= last; ++seed) all.push_back(seed);
+    return all;
+}
+
+struct StormTest : testing::TestWithParam<uint32_t> {};
+
+TEST_P(StormTest, LeavesEverythingInOrder) { Storm(GetParam()).Play(); }
+INSTANTIATE_TEST_SUITE_P(Seed, StormTest, testing::ValuesIn(Seeds()), testing::PrintToStringParamName());
+
+std::vector<std::string> StoryOf(uint32_t seed) {
+    Storm storm(seed);
+    storm.Play();
+    return std::move(storm.story);
+}
+
+TEST(StormReplay, TellsTheSameStory) {
+    uint32_t seed = Seeds().front();
+    std::vector<std::string> first = StoryOf(seed), second = StoryOf(seed);
+    if (first == second) return;
+    auto [one, other] = std::ranges::mismatch(first, second);
+    fmt::print("they part at\n  {}\n  {}\n", one == first.end() ? "" : *one, other == second.end() ? "" : *other);
+    std::vector<std::string> third = StoryOf(seed);
+    EXPECT_TRUE(third == first || third == second);
+}
+
+}  // namespace
