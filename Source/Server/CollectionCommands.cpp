@@ -5,6 +5,7 @@
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
 #include "Data/Well512.h"
+#include "Engine/Random.h"
 #include "Server/GameServer.h"
 #include "Server/Modules.h"
 
@@ -132,7 +133,7 @@ Unit_BuyRecruitR RecruitBox(Player& player, const Unit_BuyRecruit& command) {
     const auto& box = Demand(Table::Box::GetBox(Table::ShopConfig::Get().RecruitBoxId, player.role.lv));
     player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * command.count);
     player.Note(EQuest::TryRecruit, command.count);
-    int32_t seed = player.NextSeed();
+    int32_t seed = Service<Random>().Range(1, INT32_MAX);  // the player's own would tell him all rolls to come
     Rewards::List goods = player.Roll(box.Rewards, seed);
     for (FixedReward& one : goods) one.Count *= command.count;
     player.Grant(goods);

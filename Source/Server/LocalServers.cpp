@@ -1,5 +1,7 @@
 #include "Server/LocalServers.h"
 
+#include <unistd.h>
+
 #include "Engine/Files.h"
 #include "Engine/Json.h"
 #include "Engine/Random.h"
@@ -12,8 +14,14 @@ std::string SharedKey(const std::filesystem::path& file) {
     std::string key;
     for (uint8_t byte : bytes) key += fmt::format("{:02x}", byte);
     std::filesystem::create_directories(file.parent_path());
-    ReplaceFile(file, key);
-    return key;
+    // Two programs may come here at once. A link is made only where nothing is, so both read the first one's key.
+    std::filesystem::path draft = fmt::format("{}.{}", file.string(), getpid());
+    ReplaceFile(draft, key);
+    std::error_code refused;
+    std::filesystem::create_hard_link(draft, file, refused);
+    if (refused && refused != std::errc::file_exists) ReplaceFile(file, key);  // the file system has no links
+    std::filesystem::remove(draft);
+    return ReadFile(file);
 }
 
 static GameServerSettings SettingsIn(const std::filesystem::path& folder, uint16_t port, const LocalServers& servers) {

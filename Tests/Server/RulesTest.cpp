@@ -69,6 +69,14 @@ TEST_F(Rules, RelicsAndRecruits) {
     });
 }
 
+TEST_F(Rules, ARecruitBoxTellsNothingOfLaterRolls) {
+    KivUtils::J2O(R"({"items":{"103":{"quantity":10}}})", player->role);
+    Unit_BuyRecruitR reply;
+    KivUtils::J2O(Ask("unit_buyrecruit", R"({"count":1})"), reply);
+    EXPECT_EQ(reply.boxId, 2000);
+    EXPECT_NE(reply.seed, player->file.seed);
+}
+
 TEST_F(Rules, TheProfile) {
     Enter("second").role.userInfo.name = "Taken";
     Check({

@@ -101,7 +101,8 @@ struct SmallWorld : testing::Test {
                         "15002\t0\t300\tCost\t102\t400\t\t1\t0\t[2000,5002,1,1]\t\n"},
         {"ShopSubscribe", "Id\tMaillFormatId\tDurationDays\tReward_1\n70\t1\t30\t[102,50,50]\n"},
         {"ShopTrigger", "Id\tScheduleId\tTriggerContexts_1.TriggerType\tTriggerContexts_1.TriggerParams\tDuration\tCooltime\n200\t1\tUserLevel\t2\t3600\t86400\n"},
-        {"ShopConfig", "DailyShopMaxCount\t1\nDailyEfficients\t50\nDailyEfficientWeights\t1\nDailyShopAdsResetCount\t1\n"
+        {"Box", "Id\tGroup\tLevel\tReward_1\n2000\t2000\t1\t[2000,101,1,1]\n"},
+        {"ShopConfig", "RecruitBoxId\t2000\nDailyShopMaxCount\t1\nDailyEfficients\t50\nDailyEfficientWeights\t1\nDailyShopAdsResetCount\t1\n"
                        "DailyShopCostResetCount\t1\nVIPProductId\t70\nVipEarlyBuyDays\t3\nVipRepurchaseBonusDays\t2\nFirstPurchaseReward\t[102,100,100]\n"},
     };
 };

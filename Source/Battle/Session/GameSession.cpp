@@ -17,6 +17,7 @@
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
+#include "Protocol/ErrorCodes.h"
 
 namespace {
 
@@ -78,9 +79,8 @@ Task<std::optional<Endpoint>> GameSession::FindRelay() {
     if (config.isJoin) {
         auto reply = co_await Send(InGame_GetRoomInfo{config.sessionName});
         if (!reply.Ok()) {
-            constexpr int RoomGivenUp = 100040;
             if (Controller::InGame::skipTutorialOnInvite()) co_await Service<BattleEntry>().preloadLobby();
-            SessionLauncher::CancelFlag() = reply.code == RoomGivenUp;
+            SessionLauncher::CancelFlag() = reply.code == static_cast<int>(EErrorCode::ROOM_NOT_FOUND);
             co_return std::nullopt;
         }
         info = reply.data.roomInfo;

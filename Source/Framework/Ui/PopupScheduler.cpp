@@ -21,7 +21,7 @@ void PopupQueue::InsertQueue(Request request, PopupPriority priority, size_t ind
 Task<> PopupQueue::RunQueue() {
     if (running) co_return;
     running = true;
-    std::shared_ptr<void> over(nullptr, [this](void*) { running = false; });
+    Subscription over([this] { running = false; });
     while (!queue.empty()) {
         co_await Until([] { return CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0; });
         if (queue.empty()) break;  // initialised meanwhile
