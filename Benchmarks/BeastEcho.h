@@ -48,7 +48,9 @@ class BeastEcho {
     }
     void Send() {
         ++sent;
-        client.async_write(boost::asio::buffer(text), [this](error_code, size_t) { if (atOnce && sent < Messages) Send(); });
+        client.async_write(boost::asio::buffer(text), [this](error_code, size_t) {
+            if (atOnce && sent < Messages) Send();
+        });
     }
     void Receive() {
         client.async_read(atClient, [this](error_code, size_t) {

@@ -9,7 +9,8 @@
 
 struct Contest {
     std::function<void()> ours, theirs;
-    std::function<void()> tidy = {};  // after every run of either, outside the time; for runs that must start from nothing
+    // after every run of either, outside the time; for runs that must start from nothing
+    std::function<void()> tidy = {};
 };
 
 struct Benchmark {

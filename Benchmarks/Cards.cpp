@@ -12,7 +12,8 @@ namespace {
 class AllUnits final : public View<> {
     WIDGETS(UnitItemView, cards, 60);
     void OnRefresh(const Param&) override {
-        cards.Fill(Table::PlayerUnit::GetOwnable(), [](const Table::PlayerUnit* row) { return UnitItemParam{.TableData = row}; });
+        cards.Fill(Table::PlayerUnit::GetOwnable(),
+                   [](const Table::PlayerUnit* row) { return UnitItemParam{.TableData = row}; });
     }
 };
 REGISTER_SCREEN(AllUnits);

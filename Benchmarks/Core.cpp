@@ -44,7 +44,10 @@ BENCHMARK_RATIO("10,000 waiting tasks, each resumed once, against bare coroutine
         Count(sum).Detach();
         bare->push_back(CountBare(sum));
     }
-    return {[] { Loop().Step(RealMs(25)); }, [bare] { for (Bare& b : *bare) b.handle.resume(); }};
+    return {[] { Loop().Step(RealMs(25)); },
+            [bare] {
+                for (Bare& b : *bare) b.handle.resume();
+            }};
 }
 
 struct Item {
@@ -62,7 +65,9 @@ struct Mail {
 };
 
 Mail Typical() {
-    Mail mail{123456789, "维护补偿", "感谢您的耐心等待，请领取附件中的奖励。", "Tumblewarden", 1766724506, 1767329306, 0.75f, {}, {}};
+    Mail mail{123456789,      "维护补偿", "感谢您的耐心等待，请领取附件中的奖励。",
+              "Tumblewarden", 1766724506, 1767329306,
+              0.75f,          {},         {}};
     for (int i = 0; i < 8; ++i) mail.attachments.push_back({100 + i, 1000 * i, i % 2 == 0});
     mail.extra = {{"season", "12"}, {"language", "zh-Hans"}};
     return mail;
@@ -71,8 +76,9 @@ Mail Typical() {
 nlohmann::json WriteByHand(const Mail& m) {
     nlohmann::json items = nlohmann::json::array();
     for (const Item& i : m.attachments) items.push_back({{"itemId", i.itemId}, {"count", i.count}, {"isNew", i.isNew}});
-    return {{"id", m.id}, {"title", m.title}, {"content", m.content}, {"sender", m.sender}, {"sentAt", m.sentAt},
-            {"endsAt", m.endsAt}, {"ratio", m.ratio}, {"attachments", std::move(items)}, {"extra", m.extra}};
+    return {{"id", m.id},         {"title", m.title},   {"content", m.content}, {"sender", m.sender},
+            {"sentAt", m.sentAt}, {"endsAt", m.endsAt}, {"ratio", m.ratio},     {"attachments", std::move(items)},
+            {"extra", m.extra}};
 }
 
 Mail ReadByHand(const std::string& text) {

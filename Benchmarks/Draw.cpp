@@ -18,7 +18,9 @@ constexpr int Width = 1080, Height = 1920, Sprites = 300, Labels = 80, Moving = 
 
 class Swaying : public Component {
   public:
-    void OnUpdate() override { node.SetPosition(home + Vec2(std::sin(static_cast<float>(Loop().GameTime().value) * 3), 0)); }
+    void OnUpdate() override {
+        node.SetPosition(home + Vec2(std::sin(static_cast<float>(Loop().GameTime().value) * 3), 0));
+    }
     Vec2 home{0, 0};
 };
 
@@ -45,7 +47,8 @@ BENCHMARK_RATIO("a frame of 300 sprites, 80 labels and 40 moving nodes", 1.3) {
     static SDL_Renderer* renderer = SDL_CreateSoftwareRenderer(surface);
     static std::vector<Quad> quads;
     auto copy = [&](int width, int height, const std::vector<uint32_t>& pixels) {
-        SDL_Texture* texture = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC, width, height);
+        SDL_Texture* texture =
+            SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC, width, height);
         SDL_SetTextureBlendMode(texture, SDL_BLENDMODE_BLEND);
         SDL_UpdateTexture(texture, nullptr, pixels.data(), width * 4);
         return texture;

@@ -1,5 +1,4 @@
 #include "Benchmark.h"
-
 #include "Framework/EventManager.h"
 
 namespace {
@@ -26,5 +25,8 @@ struct Hundred {
 
 BENCHMARK_RATIO("a signal to 100 listeners, against a loop of std::function", 3) {
     auto hundred = std::make_shared<Hundred>();
-    return {[hundred] { EventManager::emit(Signal<>("Count")); }, [hundred] { for (auto& call : hundred->calls) call(); }};
+    return {[hundred] { EventManager::emit(Signal<>("Count")); },
+            [hundred] {
+                for (auto& call : hundred->calls) call();
+            }};
 }

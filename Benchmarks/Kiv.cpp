@@ -11,9 +11,21 @@ namespace {
 constexpr int64_t Then = 1'700'000'000;
 
 GDRole FullPlayer() {  // after a few months
-    GDRole p{.id = 812345, .uId = 99812345, .sId = 1, .uKey = "8a7f3c", .platform = "web", .platformUId = "u-5512-8812",
-             .userInfo = {.name = "旅人", .img = "avatars/812345.png"}, .lv = 41, .exp = 120'000, .bestWave = 87,
-             .bestScore = 918273, .clearCount = 33, .currentWaveGroup = 2, .currentProfileId = 3005, .lastResetTime = Then};
+    GDRole p{.id = 812345,
+             .uId = 99812345,
+             .sId = 1,
+             .uKey = "8a7f3c",
+             .platform = "web",
+             .platformUId = "u-5512-8812",
+             .userInfo = {.name = "旅人", .img = "avatars/812345.png"},
+             .lv = 41,
+             .exp = 120'000,
+             .bestWave = 87,
+             .bestScore = 918273,
+             .clearCount = 33,
+             .currentWaveGroup = 2,
+             .currentProfileId = 3005,
+             .lastResetTime = Then};
     for (int i = 0; i < 12; ++i) p.dailyQuest.questList.push_back({static_cast<EQuest>(i), i, i % 2 == 0});
     for (int i = 0; i < 36; ++i) p.achievementQuest.questList.push_back({static_cast<EQuest>(i), i % 7, i * 31, i % 7});
     for (int i = 0; i < 70; ++i) p.profileList.push_back({3000 + i, EQuest::SpawnUnit, 1000 + i, i * 3, i % 2 == 0});
@@ -34,7 +46,8 @@ GDRole FullPlayer() {  // after a few months
     for (int i = 0; i < 25; ++i) p.statisticsTime[fmt::format("counter_{}", i)] = Then;
     for (int i = 0; i < 30; ++i) p.customData[fmt::format("shopTriggerReddot_{}", i)] = "True";
     for (int i = 0; i < 20; ++i) {
-        GDBattleHistoryPlayerData me{"812345", "", 3005, 2, "旅人", 41, {}, {{5001, 0}, {5002, 1}, {5004, 0}}}, other = me;
+        GDBattleHistoryPlayerData me{"812345", "", 3005, 2, "旅人", 41, {}, {{5001, 0}, {5002, 1}, {5004, 0}}},
+            other = me;
         other.userId = fmt::format("{}", 55123 + i * 7919);
         p.battleHistory.push_back({1, 40 + i, i * 1000, 0.6f, {me, other}});
     }
@@ -53,19 +66,24 @@ struct Both {
 BENCHMARK_RATIO("A player's record to bytes, against MessagePack", 0.2) {
     auto both = std::make_shared<Both>();
     size_t ours = both->bytes.size(), theirs = both->pack.size();
-    fmt::print("{:<60}{:>10} B{:>10} B{:>8.2f}{:>8.1f}\n", "A player's record, its size against MessagePack",
-               ours, theirs, static_cast<double>(ours) / static_cast<double>(theirs), 1.0);
+    fmt::print("{:<60}{:>10} B{:>10} B{:>8.2f}{:>8.1f}\n", "A player's record, its size against MessagePack", ours,
+               theirs, static_cast<double>(ours) / static_cast<double>(theirs), 1.0);
     return {[=] { KivUtils::O2D(both->player); }, [=] { nlohmann::json::to_msgpack(both->json); }};
 }
 
 BENCHMARK_RATIO("A player's record from bytes, against MessagePack", 0.2) {
     auto both = std::make_shared<Both>();
-    return {[=] { KivUtils::D2O<GDRole>(both->bytes); }, [=] { return void(nlohmann::json::from_msgpack(both->pack)); }};
+    return {[=] { KivUtils::D2O<GDRole>(both->bytes); },
+            [=] { return void(nlohmann::json::from_msgpack(both->pack)); }};
 }
 
 BENCHMARK_RATIO("A small patch merged into a full record, against a new one", 1.2) {
     auto patch = KivUtils::O2D(KivDocument{{"lv", 42}, {"items", KivDocument{{"102", KivDocument{{"quantity", 5}}}}}});
     auto full = std::make_shared<GDRole>(FullPlayer()), fresh = std::make_shared<GDRole>();
-    auto merge = [=](auto player) { return [=] { for (int i = 0; i < 100; ++i) KivUtils::D2O(patch, *player); }; };
+    auto merge = [=](auto player) {
+        return [=] {
+            for (int i = 0; i < 100; ++i) KivUtils::D2O(patch, *player);
+        };
+    };
     return {merge(full), merge(fresh)};
 }

@@ -5,7 +5,9 @@
 #include "Rpc/RpcServer.h"
 #include "Rpc/Sender.h"
 
-struct UpgradeReply { int level = 0; };
+struct UpgradeReply {
+    int level = 0;
+};
 struct Unit_Upgrade {
     using Reply = UpgradeReply;
     int configId = 0;
@@ -17,10 +19,11 @@ struct Requests {
     Own<WebServer> web = Make<WebServer>();
     Own<RpcServer> server = Make<RpcServer>(RpcRules{
         .roleOf = [](const std::string&) { return 1; },
-        .answer = [](const RpcCall& call) {
-            auto command = KivUtils::D2O<Unit_Upgrade>(call.body);
-            return RpcAnswer{.body = KivUtils::O2D(UpgradeReply{command.configId})};
-        },
+        .answer =
+            [](const RpcCall& call) {
+                auto command = KivUtils::D2O<Unit_Upgrade>(call.body);
+                return RpcAnswer{.body = KivUtils::O2D(UpgradeReply{command.configId})};
+            },
     });
     int came = 0;
 
@@ -41,7 +44,11 @@ struct Requests {
 };
 
 Contest Race(int atOnce) {
-    ClientMsg request{.seq = 1, .time = 1, .ack = 1, .cmd = WireName<Unit_Upgrade>(), .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{}))};
+    ClientMsg request{.seq = 1,
+                      .time = 1,
+                      .ack = 1,
+                      .cmd = WireName<Unit_Upgrade>(),
+                      .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{}))};
     auto ours = std::make_shared<Requests>();
     auto theirs = std::make_shared<BeastEcho>(Encryptor::Encrypt("x", KivUtils::O2D(request)));
     return {[=] { ours->Run(atOnce); }, [=] { theirs->Run(atOnce > 1); }};

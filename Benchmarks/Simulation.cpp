@@ -29,8 +29,10 @@ struct Busy : Behaviour {
 struct Peer : ObjectProvider, RunnerEvents {
     explicit Peer(Dial dial = {}) : runner(Make<Runner>(*this, *this, std::move(dial))) {}
     Answer Acquire(NetObject& object) override {
-        if (object.Address() == "Busy") object.Add<Busy>();
-        else object.Add<Idle>();
+        if (object.Address() == "Busy")
+            object.Add<Busy>();
+        else
+            object.Add<Idle>();
         return Answer::Ready;
     }
     void Fill(const char* address) {
@@ -59,7 +61,10 @@ struct Match {  // two peers, and the relay between them
     Match() {
         for (Peer* peer : {&owner, &other}) {
             std::string ticket = Ticket{"realm", peer == &owner ? "1" : "2", INT64_MAX}.Sign("key");
-            peer->runner->Start({.mode = SessionMode::Shared, .endpoint = {.ticket = ticket}, .session = "match", .maxPlayers = 2}).Detach();
+            peer->runner
+                ->Start(
+                    {.mode = SessionMode::Shared, .endpoint = {.ticket = ticket}, .session = "match", .maxPlayers = 2})
+                .Detach();
             for (int i = 0; i < 3; ++i) Tick();
         }
         owner.Fill("Busy");
@@ -93,7 +98,8 @@ BENCHMARK_RATIO("a second of 300 objects, a tenth changing / all changing", 0.5)
         sent[changes == 1] = match->bytes;
     }
     double ratio = static_cast<double>(sent[0]) / static_cast<double>(sent[1]);
-    fmt::print("{:<60}{:>9} B {:>9} B {:>8.2f}{:>8.1f}\n", "  and what the owner sends in it", sent[0], sent[1], ratio, 0.1);
+    fmt::print("{:<60}{:>9} B {:>9} B {:>8.2f}{:>8.1f}\n", "  and what the owner sends in it", sent[0], sent[1], ratio,
+               0.1);
     return {[=] { match->Play(10); }, [=] { match->Play(1); }};
 }
 
@@ -102,10 +108,13 @@ BENCHMARK_RATIO("a second of 300 idle objects alone / a real millisecond", 1) {
     alone->runner->Start({}).Detach();
     alone->Fill("Idle");
     return {
-        [=] { for (int i = 0; i < 60; ++i) alone->runner->Pump(OneTick); },
+        [=] {
+            for (int i = 0; i < 60; ++i) alone->runner->Pump(OneTick);
+        },
         [] {
             using Clock = std::chrono::steady_clock;
-            for (auto end = Clock::now() + std::chrono::milliseconds(1); Clock::now() < end;) {}
+            for (auto end = Clock::now() + std::chrono::milliseconds(1); Clock::now() < end;) {
+            }
         },
     };
 }

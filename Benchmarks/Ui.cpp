@@ -10,13 +10,29 @@
 
 namespace {
 
-#define TEN(Type, name)                                                                                              \
-    WIDGET(Type, name##0); WIDGET(Type, name##1); WIDGET(Type, name##2); WIDGET(Type, name##3); WIDGET(Type, name##4); \
-    WIDGET(Type, name##5); WIDGET(Type, name##6); WIDGET(Type, name##7); WIDGET(Type, name##8); WIDGET(Type, name##9)
+#define TEN(Type, name)    \
+    WIDGET(Type, name##0); \
+    WIDGET(Type, name##1); \
+    WIDGET(Type, name##2); \
+    WIDGET(Type, name##3); \
+    WIDGET(Type, name##4); \
+    WIDGET(Type, name##5); \
+    WIDGET(Type, name##6); \
+    WIDGET(Type, name##7); \
+    WIDGET(Type, name##8); \
+    WIDGET(Type, name##9)
 
 class HundredPopup final : public Popup<> {
-    TEN(Label, a); TEN(Label, b); TEN(Label, c); TEN(Label, d); TEN(Label, e);
-    TEN(Image, f); TEN(Image, g); TEN(Image, h); TEN(Image, i); TEN(Image, j);
+    TEN(Label, a);
+    TEN(Label, b);
+    TEN(Label, c);
+    TEN(Label, d);
+    TEN(Label, e);
+    TEN(Image, f);
+    TEN(Image, g);
+    TEN(Image, h);
+    TEN(Image, i);
+    TEN(Image, j);
 };
 
 struct CellParam {

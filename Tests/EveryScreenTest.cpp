@@ -1,5 +1,5 @@
-// Part of the tests of every room that has screens: all that are registered there, or in the rooms below, are built from their
-// layouts, shown with an example of their record, and hidden.
+// Part of the tests of every room that has screens: all that are registered there, or in the rooms below, are built
+// from their layouts, shown with an example of their record, and hidden.
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
@@ -14,7 +14,9 @@ TEST(EveryScreen, IsBuiltShownAndHidden) {
         Subscription listening = Log::Listen([&](LogLevel level, const std::string& line) {
             if (level == LogLevel::Error) errors.push_back(line);
         });
-        auto step = [&](double seconds) { for (; seconds > 0; seconds -= 0.025) loop.Step(RealMs(25)); };
+        auto step = [&](double seconds) {
+            for (; seconds > 0; seconds -= 0.025) loop.Step(RealMs(25));
+        };
         Service<Assets>().AddContent();
         Ref<ViewBase> view = Rehearsal().Show(screen);
         for (std::string& loose : Rehearsal::LooseWires(view->node)) errors.push_back(std::move(loose));

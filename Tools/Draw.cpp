@@ -1,8 +1,8 @@
 // draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]     what a screen or a layout looks like, after some seconds
-// draw --battle PICTURE.png [hard] [alone] MOMENT...          moments of a battle, as DrawBattle.h tells: PICTURE.png, PICTURE-2.png ...
-// draw --layout SCREEN                                        a plain layout for it, as the start of a drawn one
-// NAME is the class of a registered screen, which shows its RECORD (JSON; else an example), or the address of any layout below
-// Content/ or a folder named in ASSETS. No window is needed.
+// draw --battle PICTURE.png [hard] [alone] MOMENT...          moments of a battle, as DrawBattle.h tells: PICTURE.png,
+// PICTURE-2.png ... draw --layout SCREEN                                        a plain layout for it, as the start of
+// a drawn one NAME is the class of a registered screen, which shows its RECORD (JSON; else an example), or the address
+// of any layout below Content/ or a folder named in ASSETS. No window is needed.
 #include <cstdlib>
 #include <iostream>
 
@@ -53,8 +53,10 @@ int main(int count, char** words) {
     };
     Service<Screen>().OpenHidden(ToWhole<int>(number(2, 1080)), ToWhole<int>(number(3, 1920)));
     const ScreenClass* screen = ScreenClass::Find(arguments[0]);
-    if (screen) Rehearsal().Show(*screen, record);
-    else if (!ShowLayout(arguments[0])) return 1;
+    if (screen)
+        Rehearsal().Show(*screen, record);
+    else if (!ShowLayout(arguments[0]))
+        return 1;
     for (double rest = number(4, 1); rest > 0; rest -= 0.025) loop.Step(RealMs(25));
     Service<Screen>().Save(arguments[1]);
 }

@@ -45,9 +45,12 @@ std::optional<Wishes> Read(std::vector<std::string> words) {
     Wishes wishes;
     auto word = words.begin();
     for (; word != words.end() && word->starts_with('-'); ++word) {
-        if (*word == "--splash") wishes.splash = true;
-        else if (*word == "--battle" && word + 1 != words.end()) wishes.battle = *++word;
-        else return {};
+        if (*word == "--splash")
+            wishes.splash = true;
+        else if (*word == "--battle" && word + 1 != words.end())
+            wishes.battle = *++word;
+        else
+            return {};
     }
     const std::string& battle = wishes.battle;
     if (!battle.empty() && battle != "practice" && battle != "ai" && battle != "coop") return {};
@@ -68,9 +71,12 @@ Task<> GoToBattle(std::string kind) {
     Loading::Show<LoadingPage>();  // while a mate is looked for
     int group = OutGameClient::Role().currentWaveGroup;
     GDSessionConfig alone{.gameMode = NormalMode, .waveGroup = group, .maxPlayers = 1};
-    if (kind == "ai") MatchingHelper::PlayTutorialAI(group);
-    else if (kind == "coop") MatchingHelper::PlayCoOp(group).Detach();
-    else SessionLauncher::StartSession(SessionMode::Single, alone).Detach();
+    if (kind == "ai")
+        MatchingHelper::PlayTutorialAI(group);
+    else if (kind == "coop")
+        MatchingHelper::PlayCoOp(group).Detach();
+    else
+        SessionLauncher::StartSession(SessionMode::Single, alone).Detach();
 }
 
 void Begin(const Wishes& wishes) {
@@ -79,8 +85,10 @@ void Begin(const Wishes& wishes) {
             if (GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) GoToBattle(kind).Detach();
         });
     }
-    if (wishes.splash) Service<Stage>().Load("Scenes/SplashScene").Detach();
-    else StartupScene::Boot();
+    if (wishes.splash)
+        Service<Stage>().Load("Scenes/SplashScene").Detach();
+    else
+        StartupScene::Boot();
 }
 
 void Draw(const Wishes& wishes) {
@@ -139,8 +147,10 @@ int main(int count, char** words) {
         MainLoop loop;
         Service<Assets>().AddContent();
         if (!Service<Assets>().Has<Layout>("Scenes/StartupScene")) throw std::runtime_error("where is Content/?");
-        if (wishes->picture.empty()) Play(*wishes);
-        else Draw(*wishes);
+        if (wishes->picture.empty())
+            Play(*wishes);
+        else
+            Draw(*wishes);
     } catch (const std::exception& error) {
         fmt::print(stderr, "play: {}\n", error.what());
         return 1;

@@ -1,5 +1,7 @@
 // SIMULATION_KEY=... relay [PORT]
 // Brings the players of shared battles together. The key is the one with which the game server signs their tickets.
+#include "Simulation/Relay.h"
+
 #include <chrono>
 #include <cstdlib>
 #include <iostream>
@@ -8,7 +10,6 @@
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Numbers.h"
-#include "Simulation/Relay.h"
 
 int main(int count, char** words) {
     const char* key = std::getenv("SIMULATION_KEY");

@@ -1,11 +1,11 @@
-// match-fight [units monsters]   a full board of 40 units, from common to legend, against ever more monsters that none of them can
+// match-fight [units monsters]   a full board of 40 units, from common to legend, against ever more monsters that none
+// of them can
 //               kill: how many ticks a second, without a screen, and how much of that is the fight
-#include "Battle/Match.h"
-
 #include <fmt/format.h>
 
 #include <chrono>
 
+#include "Battle/Match.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
@@ -18,7 +18,8 @@ double MicrosecondsPerTick(int units, int monsters) {
     Match match;
     WaveController::Instance()->IsPauseWave = true;
     std::vector<int> kinds;
-    for (const auto& row : Table::PlayerUnit::Items()) if (row.IsDefaultUnit()) kinds.push_back(row.Id);
+    for (const auto& row : Table::PlayerUnit::Items())
+        if (row.IsDefaultUnit()) kinds.push_back(row.Id);
     kinds.resize(std::min<size_t>(kinds.size(), 18));  // as many as there are cells
     for (int i = 0; i < units; ++i) match.Summon(kinds[static_cast<size_t>(i) % kinds.size()]);
     for (int i = 0; i < monsters; ++i) {
@@ -42,7 +43,8 @@ int main(int count, char** words) {
     Log::SetConsole(LogLevel::Error);
     auto report = [](int units, int monsters) {
         double each = MicrosecondsPerTick(units, monsters);
-        fmt::print("{:2} units, {:3} monsters: {:6.1f} us a tick, {:7.0f} ticks a second, {:5.0f} times real time\n", units, monsters, each, 1e6 / each, 1e6 / each / Runner::TickRate);
+        fmt::print("{:2} units, {:3} monsters: {:6.1f} us a tick, {:7.0f} ticks a second, {:5.0f} times real time\n",
+                   units, monsters, each, 1e6 / each, 1e6 / each / Runner::TickRate);
     };
     if (count > 2) return report(std::stoi(words[1]), std::stoi(words[2])), 0;
     report(0, 0);

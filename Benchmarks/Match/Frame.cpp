@@ -13,7 +13,7 @@
 #include "Engine/Log.h"
 #include "Screens/Battle/ClientScreens.h"
 
-// ---- what a frame asks of SDL: the program's own functions come before those of the library -----------------------------------
+// ---- what a frame asks of SDL: the program's own functions come before those of the library -------------------------
 
 static std::vector<std::function<void()>>* heard = nullptr;
 
@@ -32,10 +32,16 @@ struct Kept {  // what a pointer leads to, or none
 };
 
 extern "C" {
-int SDL_SetTextureColorMod(SDL_Texture* texture, Uint8 r, Uint8 g, Uint8 b) { PASS(SDL_SetTextureColorMod, texture, r, g, b); }
+int SDL_SetTextureColorMod(SDL_Texture* texture, Uint8 r, Uint8 g, Uint8 b) {
+    PASS(SDL_SetTextureColorMod, texture, r, g, b);
+}
 int SDL_SetTextureAlphaMod(SDL_Texture* texture, Uint8 alpha) { PASS(SDL_SetTextureAlphaMod, texture, alpha); }
-int SDL_SetRenderDrawColor(SDL_Renderer* renderer, Uint8 r, Uint8 g, Uint8 b, Uint8 a) { PASS(SDL_SetRenderDrawColor, renderer, r, g, b, a); }
-int SDL_SetRenderDrawBlendMode(SDL_Renderer* renderer, SDL_BlendMode mode) { PASS(SDL_SetRenderDrawBlendMode, renderer, mode); }
+int SDL_SetRenderDrawColor(SDL_Renderer* renderer, Uint8 r, Uint8 g, Uint8 b, Uint8 a) {
+    PASS(SDL_SetRenderDrawColor, renderer, r, g, b, a);
+}
+int SDL_SetRenderDrawBlendMode(SDL_Renderer* renderer, SDL_BlendMode mode) {
+    PASS(SDL_SetRenderDrawBlendMode, renderer, mode);
+}
 int SDL_RenderClear(SDL_Renderer* renderer) { PASS(SDL_RenderClear, renderer); }
 int SDL_RenderFlush(SDL_Renderer* renderer) { PASS(SDL_RenderFlush, renderer); }
 int SDL_RenderSetClipRect(SDL_Renderer* renderer, const SDL_Rect* area) {
@@ -51,19 +57,21 @@ int SDL_RenderCopyF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect
     Kept target(to);
     PASS(SDL_RenderCopyF, renderer, texture, +source, +target);
 }
-int SDL_RenderCopyExF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect* from, const SDL_FRect* to, double angle, const SDL_FPoint*, SDL_RendererFlip flip) {
+int SDL_RenderCopyExF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect* from, const SDL_FRect* to,
+                      double angle, const SDL_FPoint*, SDL_RendererFlip flip) {
     Kept source(from);
     Kept target(to);
     PASS(SDL_RenderCopyExF, renderer, texture, +source, +target, angle, nullptr, flip);
 }
-int SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Vertex* vertices, int count, const int* indices, int indexCount) {
+int SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Vertex* vertices, int count,
+                       const int* indices, int indexCount) {
     std::vector<SDL_Vertex> corners(vertices, vertices + count);
     std::vector<int> order(indices, indices + indexCount);
     PASS(SDL_RenderGeometry, renderer, texture, corners.data(), count, order.data(), indexCount);
 }
 }
 
-// ---- the figure ------------------------------------------------------------------------------------------------------------
+// ---- the figure -----------------------------------------------------------------------------------------------------
 
 static double Median(std::vector<double> times) {
     std::ranges::nth_element(times, times.begin() + static_cast<std::ptrdiff_t>(times.size() / 2));
@@ -120,11 +128,15 @@ int main() {
         heard = &pictures;
         ours.push_back(Time([&] { match.Step(Frame); }));
         heard = nullptr;
-        bare.push_back(Time([&] { for (const auto& call : pictures) call(); }));
+        bare.push_back(Time([&] {
+            for (const auto& call : pictures) call();
+        }));
         calls += pictures.size();
         actors = std::max(actors, whole.Actors());
     }
-    fmt::print("wave {}, up to {} of them, {} calls of SDL: a frame takes {:.2f} ms (the slowest {:.2f}), "
-               "its pictures alone {:.2f} ms: {:.2f} times\n", match.Wave(), actors, calls / ours.size(), Median(ours),
-               std::ranges::max(ours), Median(bare), Median(ours) / Median(bare));
+    fmt::print(
+        "wave {}, up to {} of them, {} calls of SDL: a frame takes {:.2f} ms (the slowest {:.2f}), "
+        "its pictures alone {:.2f} ms: {:.2f} times\n",
+        match.Wave(), actors, calls / ours.size(), Median(ours), std::ranges::max(ours), Median(bare),
+        Median(ours) / Median(bare));
 }

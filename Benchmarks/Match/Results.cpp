@@ -1,9 +1,9 @@
 // match-results [seeds [first [unit level [wave group]]]]
-// The computer plays both seats, once for each seed: how far it comes, and why it ends. Fair is a game that it sometimes wins.
-#include "Battle/Match.h"
-
+// The computer plays both seats, once for each seed: how far it comes, and why it ends. Fair is a game that it
+// sometimes wins.
 #include <fmt/format.h>
 
+#include "Battle/Match.h"
 #include "Battle/Rules/WaveController.h"
 #include "Data/TableInfo.h"
 #include "Data/Tables/Units.h"
@@ -46,15 +46,17 @@ int main(int count, char** words) {
         std::string end = "still runs";
         float minutes = 0;
         int wave = 0;
-        match.RunUntil([&] {
-            if (!InGameController::IsValid()) return true;
-            minutes = Match::Controller().GameTimer / 60;
-            wave = match.Wave();
-            if (!Match::Controller().IsEnd) return false;
-            const NetGameFinishContext& finish = Match::Controller().GameFinishContext;
-            end = finish.IsClear ? "won" : std::string(EnumName(finish.Reason));
-            return true;
-        }, 10'000);
+        match.RunUntil(
+            [&] {
+                if (!InGameController::IsValid()) return true;
+                minutes = Match::Controller().GameTimer / 60;
+                wave = match.Wave();
+                if (!Match::Controller().IsEnd) return false;
+                const NetGameFinishContext& finish = Match::Controller().GameFinishContext;
+                end = finish.IsClear ? "won" : std::string(EnumName(finish.Reason));
+                return true;
+            },
+            10'000);
         won += end == "won";
         fmt::print("{:4}  {:4}  {:7.1f}  {}\n", seed, wave, minutes, end);
         std::fflush(stdout);

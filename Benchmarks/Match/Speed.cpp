@@ -1,12 +1,12 @@
-// match-speed [waves [alone]]   plays a whole match without a screen, alone and on two devices, and says how fast, and how
+// match-speed [waves [alone]]   plays a whole match without a screen, alone and on two devices, and says how fast, and
+// how
 //                               much the two devices told each other
-#include "Battle/Match.h"
-
 #include <fmt/format.h>
 #include <malloc.h>
 
 #include <chrono>
 
+#include "Battle/Match.h"
 #include "Engine/Log.h"
 
 namespace {
@@ -40,9 +40,10 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
                name, wave, played / 60, took, played / took, longest * 1000);
     auto kB = [](size_t bytes) { return static_cast<double>(bytes) / 1000; };
     if (sent) {
-        fmt::print("; both send {:.1f} kB a second, {:.1f} at the fullest moment ({} objects), {:.1f} at most, "
-                   "{:.0f} or more in {} seconds",
-                   kB(sent) / played, kB(atFullest), objects, kB(most), kB(Goal), over);
+        fmt::print(
+            "; both send {:.1f} kB a second, {:.1f} at the fullest moment ({} objects), {:.1f} at most, "
+            "{:.0f} or more in {} seconds",
+            kB(sent) / played, kB(atFullest), objects, kB(most), kB(Goal), over);
     }
     fmt::print("; {:.1f} MB in use after wave 10, {:.1f} at the end\n", static_cast<double>(early) / 1e6,
                static_cast<double>(mallinfo2().uordblks) / 1e6);

@@ -13,6 +13,8 @@ int main(int, char**) {
     Node& root = Service<Stage>().Root();
     root.AddChild("Camera").Add<Camera>();
     Layout::Decode(R"({"size": [800, 200], "Image": {"picture": "UI/Panel"}, "children": [
-        {"anchor": "fill", "Label": {"text": "点击开始", "size": 60}}]})", "start")->Build(root.AddChild("Canvas").Add<Canvas>().node);
+        {"anchor": "fill", "Label": {"text": "点击开始", "size": 60}}]})",
+                   "start")
+        ->Build(root.AddChild("Canvas").Add<Canvas>().node);
     loop.Step(RealMs(25));
 }

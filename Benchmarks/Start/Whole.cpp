@@ -22,7 +22,9 @@ struct Frame {
     std::string done;
 };
 
-struct Part { const char *name, *begins; };  // with the frame that logs this
+struct Part {
+    const char *name, *begins;
+};  // with the frame that logs this
 constexpr Part Parts[] = {
     {"stars: the title's pictures are painted", ""},
     {"title: manifest", "服务器: "},

@@ -21,12 +21,14 @@ Backstage::Backstage(const std::filesystem::path& folder, uint16_t gamePort, uin
     Service<Device>().serverIsHere = true;
     std::string key = SharedKey(folder / "publisher.key");
     SDK::Connect(Make<DesktopSdk>(PublisherLink{
-        .login = [key](const std::string& player) {
-            return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()};
-        },
-        .paid = [url, key](const std::string& order) {
-            Http::Post(url + "/publisher/paid", Publisher::SignPayment(order, key)).Detach();
-        },
+        .login =
+            [key](const std::string& player) {
+                return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()};
+            },
+        .paid =
+            [url, key](const std::string& order) {
+                Http::Post(url + "/publisher/paid", Publisher::SignPayment(order, key)).Detach();
+            },
     }));
 }
 

@@ -1,5 +1,6 @@
-// All that the rules of a match say to whoever watches it. The battle page answers it; where nobody looks, every operation
-// completes at once, so a whole match runs without a screen. Rules never ask screens for anything but a player's choice.
+// All that the rules of a match say to whoever watches it. The battle page answers it; where nobody looks, every
+// operation completes at once, so a whole match runs without a screen. Rules never ask screens for anything but a
+// player's choice.
 #pragma once
 
 #include <cstdint>
@@ -79,7 +80,9 @@ class BattleScreens {
     virtual Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int /*its other form*/) { co_return; }
     virtual Task<> LuckySpawned(NetPlayer&, EUnitGradeType, float /*percentage*/) { co_return; }
     virtual Task<> Cleared(std::string /*title*/, EPointType, int /*count*/, bool /*in record time*/) { co_return; }
-    virtual Task<> MissionCleared(const Table::Mission&, EPointType, int /*count*/, int /*special points on top*/) { co_return; }
+    virtual Task<> MissionCleared(const Table::Mission&, EPointType, int /*count*/, int /*special points on top*/) {
+        co_return;
+    }
     virtual Task<> DungeonRewarded(EPointType, int /*count*/, int /*special points on top*/) { co_return; }
     virtual Task<> GameOver(std::string /*view*/, const Table::Monster*, int /*dead count*/) { co_return; }
 
@@ -94,14 +97,17 @@ class BattleScreens {
         co_return;  // until the wheel stands; the unit comes then
     }
     virtual Task<> RandomUnitDrawn() { co_return; }  // for a challenge; the unit comes when it has been seen
-    virtual Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> /*choice*/) { co_return 0; }  // -1: others, for coins
-    virtual void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*> /*choice*/) {}
+    // -1: others, for coins
+    virtual Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> /*choice*/) { co_return 0; }
+    virtual void OfferWaveReward(NetPlayer&, const Table::WaveReward&,
+                                 std::vector<const Table::PlayerUnit*> /*choice*/) {}
     virtual void RefreshWaveReward(float /*seconds left*/) {}
     virtual void HideWaveReward() {}
     virtual Task<> ShowResult(const GameResult&) { co_return; }  // until the player leaves it
 
     // On the field
-    virtual bool ShowDamage(Vec2, const UnitDamageWrapper&) { return true; }  // false: in such a crowd nobody would see it
+    // false: in such a crowd nobody would see it
+    virtual bool ShowDamage(Vec2, const UnitDamageWrapper&) { return true; }
     virtual void ShowGain(Vec2, EPointType, float /*count*/) {}
     virtual void Select(BoardCellObject*) {}  // and tells about its units; null: nothing
     virtual void RefreshSelection() {}        // other units may stand there

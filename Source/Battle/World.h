@@ -16,10 +16,10 @@ class Controllers final {
   public:
     struct Controller : Object {
         virtual bool CanUpdate() const { return false; }  // asked once, when it is made
-        virtual void OnCreate() {}                         // it can be found already
-        virtual void OnUpdate() {}                         // once a frame
+        virtual void OnCreate() {}                        // it can be found already
+        virtual void OnUpdate() {}                        // once a frame
         virtual void OnLateUpdate() {}
-        virtual void OnRelease() {}                        // the last one made is the first to go
+        virtual void OnRelease() {}  // the last one made is the first to go
     };
 
     template <class T>
@@ -27,12 +27,15 @@ class Controllers final {
 
   private:
     template <class T>
-    struct Place { Controller* made = nullptr; };
+    struct Place {
+        Controller* made = nullptr;
+    };
 };
 
 class BattleWorld final : public Object {
   public:
-    BattleWorld(Runner& runner, BattleScreens* screens = nullptr);  // from now on the current match; no screens: nobody looks
+    // from now on the current match; no screens: nobody looks
+    BattleWorld(Runner& runner, BattleScreens* screens = nullptr);
 
     static BattleWorld* Current();  // null between matches
     ::Runner& Runner() const { return runner; }
@@ -72,7 +75,7 @@ T& Controllers::GetOrNew() {
     return static_cast<T&>(*made);
 }
 
-// ---- replicated controllers ------------------------------------------------------------------------------------------------
+// ---- replicated controllers -----------------------------------------------------------------------------------------
 
 // Base of those of which a match has one on every peer: the match itself, waves, boards, statistics.
 template <class T>
@@ -82,8 +85,8 @@ class NetController : public Behaviour {
     static bool IsValid() { return Instance() && Instance()->Root().Valid(); }
 
   protected:
-    virtual void OnCreate() {}                   // the object is there, its state not yet
-    virtual void OnStart(bool) {}                // with the state; whether this player comes back into a running match
+    virtual void OnCreate() {}     // the object is there, its state not yet
+    virtual void OnStart(bool) {}  // with the state; whether this player comes back into a running match
     virtual void OnStartAfter(bool) {}
     virtual void OnRelease() { isReleased = true; }
 
@@ -98,16 +101,18 @@ class NetController : public Behaviour {
     bool isReleased = false;
 
   private:
-    struct Latest { Ref<T> controller; };
+    struct Latest {
+        Ref<T> controller;
+    };
 };
 
-// ---- game time in ticks ----------------------------------------------------------------------------------------------------
+// ---- game time in ticks ---------------------------------------------------------------------------------------------
 
-// Ticks come at a fixed rate of real time. A battle runs at 1.5 times the speed of its own seconds, or 2.5 when fast; all
-// durations of rules and tables are such game seconds.
+// Ticks come at a fixed rate of real time. A battle runs at 1.5 times the speed of its own seconds, or 2.5 when fast;
+// all durations of rules and tables are such game seconds.
 namespace NetworkRunnerExtensions {
-float DeltaTime(const Runner& runner);               // game seconds that a tick stands for
-int GetTick(const Runner& runner, float seconds);    // ticks of so many game seconds
+float DeltaTime(const Runner& runner);             // game seconds that a tick stands for
+int GetTick(const Runner& runner, float seconds);  // ticks of so many game seconds
 bool IsTickInterval(const Runner& runner, float seconds, float offsetSec = 0, int tickOffset = 0);
 }  // namespace NetworkRunnerExtensions
 

@@ -1,5 +1,5 @@
-// The start-up: from a client that knows nothing to one that has its texts, its player, its tables and his mails. The intro
-// scene runs it each time that it is entered, and shows how far it is.
+// The start-up: from a client that knows nothing to one that has its texts, its player, its tables and his mails. The
+// intro scene runs it each time that it is entered, and shows how far it is.
 #pragma once
 
 #include <functional>
@@ -8,17 +8,23 @@
 #include "Platform/Account.h"
 
 enum class EBootstrapProgress {
-    AppDataSetting, SignUp, SignIn, LoadServerData, LoadTableData, DownloadTable, UnZipTable,
+    AppDataSetting,
+    SignUp,
+    SignIn,
+    LoadServerData,
+    LoadTableData,
+    DownloadTable,
+    UnZipTable,
 };
 
 class ClientBootstrap {
   public:
     enum class Outcome {
-        Ready,         // for the lobby
-        InBattle,      // one was still running
+        Ready,     // for the lobby
+        InBattle,  // one was still running
         NeedsUpdate,
         Failed,
-        Stopped,       // and the player has been told
+        Stopped,  // and the player has been told
     };
     static Task<Outcome> Run();
 
@@ -27,7 +33,7 @@ class ClientBootstrap {
     struct State {
         std::function<void(EBootstrapProgress)> OnProgress;  // one listener
         EBootstrapProgress CurrentProgress{};
-        bool IsAlreadyBootstrap = false;                     // it has come through once
+        bool IsAlreadyBootstrap = false;  // it has come through once
         PlatformType LastSelectedPlatformType{};
     };
     static State& Now() { return Service<State>(); }

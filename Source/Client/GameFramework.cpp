@@ -31,7 +31,7 @@ void StartupScene::Boot() {
     Service<Stage>().Load("Scenes/StartupScene").Detach();
 }
 
-// ---- what the rooms below leave to the application -----------------------------------------------------------------------
+// ---- what the rooms below leave to the application ------------------------------------------------------------------
 
 static void ConnectScenes() {
     GameSceneManager::OnUnLoadScene().Add([] {
@@ -53,12 +53,13 @@ static void ConnectSounds() {
 }
 
 void GameFramework::OnCreated() {
-    Service<Device>().SetScreen({.keepAwake = true, .multiTouch = false,
-                                 .upsideDown = false, .landscapeLeft = false, .landscapeRight = false});
+    Service<Device>().SetScreen(
+        {.keepAwake = true, .multiTouch = false, .upsideDown = false, .landscapeLeft = false, .landscapeRight = false});
     const auto& server = Settings<ServerSettings>();
     Log::Info("服务器: {}", server.address);
-    Sender::Default().options = {.debug = server.debug, .url = server.address,
-                                 .networkState = [] { return Service<Device>().Reachable() ? 1 : 0; }};
+    Sender::Default().options = {.debug = server.debug, .url = server.address, .networkState = [] {
+                                     return Service<Device>().Reachable() ? 1 : 0;
+                                 }};
     ConnectScenes();
     ConnectSounds();
     BattleScreens::OfClient() = &Service<ClientScreens>();
@@ -68,7 +69,7 @@ void GameFramework::OnCreated() {
     Service<NetworkReports>().error = EventLogger::C_Error;
 }
 
-// ---- the way to the first scene -------------------------------------------------------------------------------------------
+// ---- the way to the first scene -------------------------------------------------------------------------------------
 
 Task<> GameFramework::Start() {
     try {
@@ -93,8 +94,8 @@ bool GameFramework::MayServe(std::string_view url) {
     std::string_view host = authority.substr(0, authority.find(':'));
     if (host == "127.0.0.1" || host == "localhost") return true;
     return secure && std::ranges::any_of(Settings<ServerSettings>().hosts, [&](const std::string& known) {
-        return host == known || host.ends_with("." + known);
-    });
+               return host == known || host.ends_with("." + known);
+           });
 }
 
 static Task<Login_ManifestR> AskManifest() {  // for as long as it takes

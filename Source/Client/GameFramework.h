@@ -1,5 +1,6 @@
-// The application's root: the one object that stays from the first scene to the end of the program. It connects the rooms
-// below, asks the server where to play, and starts the first scene. Every scene's layout that may come first holds one.
+// The application's root: the one object that stays from the first scene to the end of the program. It connects the
+// rooms below, asks the server where to play, and starts the first scene. Every scene's layout that may come first
+// holds one.
 #pragma once
 
 #include "Framework/GameSceneManager.h"
@@ -7,8 +8,9 @@
 
 struct ServerSettings {
     std::string address = "https://game.tumblewarden.example";  // where the game begins
-    std::vector<std::string> hosts{"tumblewarden.example"};     // it may send the client on to these, and to those below them
-    bool debug = false;                                         // log every message, without its secrets
+    // it may send the client on to these, and to those below them
+    std::vector<std::string> hosts{"tumblewarden.example"};
+    bool debug = false;  // log every message, without its secrets
 };
 
 // The boot scene's one component: "StartupScene": {"introRef": "Scenes/IntroScene"}. The scene takes its place.
@@ -16,7 +18,9 @@ class StartupScene final : public Component {
   public:
     static void Boot();  // what a program does to start the game
 
-    struct Authored { std::string introRef; };
+    struct Authored {
+        std::string introRef;
+    };
     void Apply(const Authored& authored) { introRef = authored.introRef; }
     void OnStart() override { Service<Stage>().Load(introRef).Detach(); }
 
@@ -27,7 +31,9 @@ class StartupScene final : public Component {
 class GameFramework final : public SingletonScene<GameFramework> {
   public:
     static constexpr bool DontDestroyOnLoad = true;
-    struct Authored { GameSceneType CurrentSceneType = GameSceneType::IntroScene; };
+    struct Authored {
+        GameSceneType CurrentSceneType = GameSceneType::IntroScene;
+    };
     void Apply(const Authored& authored) { first = authored.CurrentSceneType; }
 
     static bool MayServe(std::string_view url);  // whether a manifest may send the client, and its login, there

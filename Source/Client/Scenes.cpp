@@ -30,7 +30,7 @@ Task<> SplashScene::OnEnterAsync(Token) {
     GameSceneManager::ChangeScene(GameSceneType::IntroScene);
 }
 
-// ---- intro ---------------------------------------------------------------------------------------------------------------
+// ---- intro ----------------------------------------------------------------------------------------------------------
 
 Task<> IntroScene::OnEnterAsync(Token) {
     constexpr int PlatformTries = 30;  // a second apart; without it the switches are all closed
@@ -59,9 +59,7 @@ void IntroScene::OnProgress(EBootstrapProgress progress) {
         case AppDataSetting: return introPage->SetGaugeAmount(Service<Random>().Range(0.15f, 0.25f), 0.5f);
         case LoadTableData: return introPage->SetGaugeAmount(0.7f, 1);
         case SignIn: return introPage->SetGaugeAmount(0.99f, 1);
-        case LoadServerData:
-            introPage->SetGaugeAmount(1, 1);
-            return introPage->AnimStart();
+        case LoadServerData: introPage->SetGaugeAmount(1, 1); return introPage->AnimStart();
         default: return;
     }
 }
@@ -78,7 +76,7 @@ Task<> IntroScene::OnExitAsync(Token) {
     SoundController::Release();
 }
 
-// ---- lobby ---------------------------------------------------------------------------------------------------------------
+// ---- lobby ----------------------------------------------------------------------------------------------------------
 
 void LobbyScene::OnCreate() {
     bool covered = Loading::IsShow();  // a page that hides the lobby anyway shouldn't flicker under a shade

@@ -1,5 +1,5 @@
-// The client's scenes but for the battle: the studio's splash, the intro with the start-up, the one that covers every change,
-// and the lobby. GameSceneManager runs their steps.
+// The client's scenes but for the battle: the studio's splash, the intro with the start-up, the one that covers every
+// change, and the lobby. GameSceneManager runs their steps.
 #pragma once
 
 #include "Client/ClientBootstrap.h"

@@ -17,20 +17,44 @@ E SafeInt2Enum(int value) {
 // Item types that rules know; Table::Item has them all.
 namespace ItemType {
 enum : int {
-    Stamina = 1, Exp = 10, PassPoint, QuestPoint, Gold = 101, Diamond, Scroll, MythPoint, MythReset, RelicKey = 201,
-    Relic = 1000, Unit = 2000, Skin, Frame = 3001,  // these are told apart by an item id
+    Stamina = 1,
+    Exp = 10,
+    PassPoint,
+    QuestPoint,
+    Gold = 101,
+    Diamond,
+    Scroll,
+    MythPoint,
+    MythReset,
+    RelicKey = 201,
+    Relic = 1000,
+    Unit = 2000,
+    Skin,
+    Frame = 3001,  // these are told apart by an item id
 };
 }  // namespace ItemType
 
-// ---- units and skills ------------------------------------------------------------------------------------------------
+// ---- units and skills -----------------------------------------------------------------------------------------------
 
 enum class EUnitGradeType { None = -1, Common, Rare, Epic, Legend, Mythical };
 enum class ERaceType { None = -1, Human, Robot, Elemental, Animal, Devil };
 enum class EUnitAttackType { None = -1, Melee, Ranged };
 enum class EUnlockType { None, WaveClear };
 enum class EAbilityType {
-    AttackDamage, AttackSpeed, AttackAll, CriticalChance, CriticalDamage, SkillDamage, Stun, Slow, Defense, RegenSp,
-    SkillChance, MaxSp, BossDamage, AttackDamageBuff,
+    AttackDamage,
+    AttackSpeed,
+    AttackAll,
+    CriticalChance,
+    CriticalDamage,
+    SkillDamage,
+    Stun,
+    Slow,
+    Defense,
+    RegenSp,
+    SkillChance,
+    MaxSp,
+    BossDamage,
+    AttackDamageBuff,
     SkillUnlock,   // values: skill
     SkillUpgrade,  // values: skill, index of its parameter, amount
 };
@@ -40,31 +64,100 @@ enum class ESkillPosition { Source, Target };
 enum class ETargetType { Me, Ally, AllyRandom, Target, TargetRandom };
 enum class ERangeType { Single, Multi };
 enum class ESkillParamType {
-    None, Damage, SubDamage, AttackDamage, AttackSpeed, Stun, Slow, Defense, Range, Distance, Duration, Interval, Count,
-    Chance, Cooltime, AttackRange, MoveSpeed, Critical, SpRegen, Special, PlusDamage, Percent, Cost,
+    None,
+    Damage,
+    SubDamage,
+    AttackDamage,
+    AttackSpeed,
+    Stun,
+    Slow,
+    Defense,
+    Range,
+    Distance,
+    Duration,
+    Interval,
+    Count,
+    Chance,
+    Cooltime,
+    AttackRange,
+    MoveSpeed,
+    Critical,
+    SpRegen,
+    Special,
+    PlusDamage,
+    Percent,
+    Cost,
 };
 
-// ---- battle ----------------------------------------------------------------------------------------------------------
+// ---- battle ---------------------------------------------------------------------------------------------------------
 
 enum class EWaveGroup { None = -1, Normal = 1, Hard = 2 };
 enum class EChallengeReward { SpecialPoint, RandomUnit, SelectUnit };
 enum class EWaveReward { None, SelectUnit, Gamble, SpecialPoint };
 enum class EPlayerRequest { None = -1, FastSpeedMode, NormalSpeedMode, ChallengeBoss };
 enum class EMissionType {
-    Unit, GradeAllFindUnit, RaceAllFindUnit, GradeOwnUnit, RaceOwnUnit, RandomUnit, ChallengeCount, HasPoint, DungeonTimeAttack,
-    ChallengeTimeAttack, Dead, Lotto, Gambling, GamblingSuccess, GamblingFailed, Sell,
+    Unit,
+    GradeAllFindUnit,
+    RaceAllFindUnit,
+    GradeOwnUnit,
+    RaceOwnUnit,
+    RandomUnit,
+    ChallengeCount,
+    HasPoint,
+    DungeonTimeAttack,
+    ChallengeTimeAttack,
+    Dead,
+    Lotto,
+    Gambling,
+    GamblingSuccess,
+    GamblingFailed,
+    Sell,
 };
 enum class EMissionCheckType { Spawn, GivePoint, Challenge, Dungeon, WaveCount, Gambling, Sell };
 
-// ---- around the battle -----------------------------------------------------------------------------------------------
+// ---- around the battle ----------------------------------------------------------------------------------------------
 
 enum class EQuest {  // what is counted for quests, achievements and avatars
-    Login, BuyDailyProduct, UpgradeUnit, UpgradeRelic, TryRecruit, TryGiveRelic, TryMythical, GamePlay, TryAds, TryPurchase,
-    SpawnUnit, SpawnEpicUnit, SpawnLegendUnit, SpawnMythicalUnit, KillBossMonster, KillMonster, TryGamble, MissionClear,
-    UpgradeAttackDamage, UpgradeAttackSpeed, UpgradeSpawnLevel, PayDiamond, ClearTargetWave, ClearWave, UserLevel, BusGuide,
-    PayStamina, PayGold, GameClear, TotalUnitLevel, TotalRelicLevel, WithFriend, ClearTargetWaveHard, ClearDungeonHard,
-    ClearHard, TryShare,
-    Unit50051 = 1000, Unit50061, Unit50111, HiddenProfile,
+    Login,
+    BuyDailyProduct,
+    UpgradeUnit,
+    UpgradeRelic,
+    TryRecruit,
+    TryGiveRelic,
+    TryMythical,
+    GamePlay,
+    TryAds,
+    TryPurchase,
+    SpawnUnit,
+    SpawnEpicUnit,
+    SpawnLegendUnit,
+    SpawnMythicalUnit,
+    KillBossMonster,
+    KillMonster,
+    TryGamble,
+    MissionClear,
+    UpgradeAttackDamage,
+    UpgradeAttackSpeed,
+    UpgradeSpawnLevel,
+    PayDiamond,
+    ClearTargetWave,
+    ClearWave,
+    UserLevel,
+    BusGuide,
+    PayStamina,
+    PayGold,
+    GameClear,
+    TotalUnitLevel,
+    TotalRelicLevel,
+    WithFriend,
+    ClearTargetWaveHard,
+    ClearDungeonHard,
+    ClearHard,
+    TryShare,
+    Unit50051 = 1000,
+    Unit50061,
+    Unit50111,
+    HiddenProfile,
 };
 template <>
 inline constexpr EnumBounds EnumRange<EQuest> = {0, 1003};
@@ -79,19 +172,24 @@ enum class ELuckBuffType {
     None,
     DailyShopResetCount,  // parameters: refreshes
     GameReward,
-    AttackDamage,         // unit or 0 for all, bonus
-    AttackSpeed,          // the same
-    StartPoint,           // points
-    StartSpecialPoint,    // points
-    SpawnBonusUnit,       // chance
-    SpecialSpawn,         // grade, per cent
+    AttackDamage,       // unit or 0 for all, bonus
+    AttackSpeed,        // the same
+    StartPoint,         // points
+    StartSpecialPoint,  // points
+    SpawnBonusUnit,     // chance
+    SpecialSpawn,       // grade, per cent
 };
 enum class EShopProductPayType { Cost, Ads, Free, IAP };
 enum class EShopTriggerType { None, BestWaveFailed, UserLevel, NewMyth, MythUpgrade, ClearWave, MythSeenInRecruit };
 enum class ETutorial {
     TutorialStep_1 = 10,
-    TutorialStep_2 = 20, TutorialStep_2_1, TutorialStep_2_2,
+    TutorialStep_2 = 20,
+    TutorialStep_2_1,
+    TutorialStep_2_2,
     TutorialStep_3 = 30,
-    TutorialStep_4 = 40, TutorialStep_4_1,
-    TutorialStep_5 = 50, TutorialStep_5_1, TutorialStep_5_2,
+    TutorialStep_4 = 40,
+    TutorialStep_4_1,
+    TutorialStep_5 = 50,
+    TutorialStep_5_1,
+    TutorialStep_5_2,
 };

@@ -26,7 +26,7 @@ const std::vector<const Row*>& GroupOf(int value) {  // empty when there is none
 
 // In file order, or by a member. A row that has a Next gets the one after it.
 template <class Row, class Value>
-void MakeGroups(Value Row::*value, int Row::*order = nullptr) {
+void MakeGroups(Value Row::* value, int Row::* order = nullptr) {
     auto& groups = Service<Groups<Row>>().all;
     groups.clear();
     for (const Row& row : Service<typename Row::Storage>().items) groups[static_cast<int>(row.*value)].push_back(&row);
@@ -59,7 +59,7 @@ auto* Find(List& list, Member member, const Value& value) {  // the first one th
     return found == list.end() ? nullptr : &*found;
 }
 template <class T, class Id>
-T& FindOrAdd(std::vector<T>& list, Id id, Id T::*member = &T::id) {
+T& FindOrAdd(std::vector<T>& list, Id id, Id T::* member = &T::id) {
     T* known = Find(list, member, id);
     if (!known) (known = &list.emplace_back())->*member = id;
     return *known;

@@ -11,27 +11,27 @@
 const RewardContext* GetRewardContext(int itemType) {
     using enum RewardKind;
     static constexpr RewardContext all[] = {
-        {1, Item, 1},              // stamina
-        {10, Item, 1},             // experience
-        {11, Item, 1},             // pass point
-        {12, Item, 1},             // quest point
-        {101, Item, 1},            // gold
-        {102, Item, 1},            // diamond
-        {103, Item, 1},            // recruit scroll
-        {104, Item, 1},            // mythical point
+        {1, Item, 1},    // stamina
+        {10, Item, 1},   // experience
+        {11, Item, 1},   // pass point
+        {12, Item, 1},   // quest point
+        {101, Item, 1},  // gold
+        {102, Item, 1},  // diamond
+        {103, Item, 1},  // recruit scroll
+        {104, Item, 1},  // mythical point
         {200, IdItem, 2},
-        {201, Item, 1},            // relic key
+        {201, Item, 1},  // relic key
         {202, Item, 1},
         {203, Item, 1},
-        {300, Box, 2},             // its group
+        {300, Box, 2},  // its group
         {400, RandomRelic, 1},
-        {500, RandomUnit, 4},      // its grade, and from how few to how many kinds
+        {500, RandomUnit, 4},  // its grade, and from how few to how many kinds
         {600, RandomMythical, 1},
-        {1000, IdItem, 2},         // relic
-        {2000, IdItem, 2},         // player unit
-        {2001, IdItem, 2},         // unit skin
+        {1000, IdItem, 2},  // relic
+        {2000, IdItem, 2},  // player unit
+        {2001, IdItem, 2},  // unit skin
         {3000, IdItem, 2},
-        {3001, IdItem, 2},         // profile frame
+        {3001, IdItem, 2},  // profile frame
     };
     auto it = std::ranges::lower_bound(all, itemType, {}, &RewardContext::ItemType);
     return it != std::end(all) && it->ItemType == itemType ? it : nullptr;

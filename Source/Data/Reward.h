@@ -22,7 +22,7 @@ struct RewardExpress {
     int ItemId = 0;                            // the grade of a random unit, the group of a box
     int StartTypeCount = 0, EndTypeCount = 0;  // a random unit comes from so many kinds; 0: from all of its grade
     int StartCount = 0, EndCount = 0;          // both included
-    float Weight = 0;                          // against the other alternatives; alone, a chance in per cent, 0 for always
+    float Weight = 0;  // against the other alternatives; alone, a chance in per cent, 0 for always
 };
 
 struct Reward {

@@ -1,4 +1,5 @@
-// What a reward really gives, from a seed. The server grants it; the client rolls the same where it shows a result itself.
+// What a reward really gives, from a seed. The server grants it; the client rolls the same where it shows a result
+// itself.
 //     auto given = Rewards::GetReward(product->Rewards, seed, {.Level = role.level});
 #pragma once
 

@@ -28,8 +28,8 @@ namespace table {
 
 enum class State : uint8_t { Unread, Broken, Read };
 
-// Rows by their key, which is their first member. A row stands at the place that its key is sure to find, or at the next
-// free one; half of them stay free.
+// Rows by their key, which is their first member. A row stands at the place that its key is sure to find, or at the
+// next free one; half of them stay free.
 template <class Row, class Key>
 class Index {
   public:
@@ -75,22 +75,23 @@ void ReadEarly(const TableInfo& table);  // something asks before the loader ran
 template <class Storage>
 const Storage& Loaded(const TableInfo& (*describe)()) {
     Storage& storage = Service<Storage>();
-    if (storage.state != State::Read) [[unlikely]] ReadEarly(describe());
+    if (storage.state != State::Read) [[unlikely]]
+        ReadEarly(describe());
     return storage;
 }
 
 }  // namespace table
 
-#define KEYED_TABLE(Row, Key)                                                            \
-    using Storage = table::Rows<Row, Key>;                                               \
-    static const TableInfo& Describe();                                                  \
+#define KEYED_TABLE(Row, Key)                                                                 \
+    using Storage = table::Rows<Row, Key>;                                                    \
+    static const TableInfo& Describe();                                                       \
     static const std::vector<Row>& Items() { return table::Loaded<Storage>(Describe).items; } \
-    static const Row* Get(const Key& key) { /* null when there is none */                \
-        return table::Loaded<Storage>(Describe).Find(key);                               \
-    }                                                                                    \
+    static const Row* Get(const Key& key) { /* null when there is none */                     \
+        return table::Loaded<Storage>(Describe).Find(key);                                    \
+    }                                                                                         \
     static bool Has(const Key& key) { return Get(key) != nullptr; }
 
-#define CONFIG_TABLE(Row)                  \
-    using Storage = table::Settings<Row>;  \
-    static const TableInfo& Describe();    \
+#define CONFIG_TABLE(Row)                 \
+    using Storage = table::Settings<Row>; \
+    static const TableInfo& Describe();   \
     static const Row& Get() { return table::Loaded<Storage>(Describe).values; }

@@ -10,7 +10,7 @@
 
 using Kind = TypeInfo::Kind;
 
-// ---- columns ---------------------------------------------------------------------------------------------------------
+// ---- columns --------------------------------------------------------------------------------------------------------
 
 static bool IsCell(const TypeInfo& type) {
     switch (type.kind) {
@@ -56,7 +56,7 @@ size_t table::FindRewards(const TypeInfo& row) {
     return it == row.fields.end() ? 0 : it->offset;
 }
 
-// ---- rows ------------------------------------------------------------------------------------------------------------
+// ---- rows -----------------------------------------------------------------------------------------------------------
 
 static void Refuse(const TableColumn& column, int index, std::string problem, std::vector<BadCell>* bad) {
     if (!bad) throw std::runtime_error(fmt::format("row {}, {}: {}", index + 1, column.name, problem));
@@ -111,10 +111,11 @@ void table::ReadSettings(const TableInfo& table, TableReader& reader, void* valu
         reader.NextCell();
         ReadColumn(*column++, reader.NextCell(), row, values, bad);
     }
-    while (reader.NextRow()) {}  // a file that is broken further on isn't believed either
+    while (reader.NextRow()) {
+    }  // a file that is broken further on isn't believed either
 }
 
-// ---- all tables ------------------------------------------------------------------------------------------------------
+// ---- all tables -----------------------------------------------------------------------------------------------------
 
 static std::vector<const TableInfo& (*)()>& Registered() {
     static std::vector<const TableInfo& (*)()> all;
@@ -141,7 +142,7 @@ const TableInfo* FindTable(std::string_view name) {
     return it == AllTables().end() ? nullptr : *it;
 }
 
-// ---- loading ---------------------------------------------------------------------------------------------------------
+// ---- loading --------------------------------------------------------------------------------------------------------
 
 namespace {
 

@@ -39,8 +39,8 @@ struct TableInfo {
     size_t rewards = 0;  // where the gathered rewards stand; 0 for none
 
     table::State& (*state)() = nullptr;
-    // Takes in a file. Cells that make no sense are 0, or an error where that would be wrong; with a list to note them in,
-    // every one is noted, as is a key that came before.
+    // Takes in a file. Cells that make no sense are 0, or an error where that would be wrong; with a list to note them
+    // in, every one is noted, as is a key that came before.
     void (*read)(const TableInfo&, std::string_view file, std::vector<BadCell>* bad) = nullptr;
     void (*link)(std::string& problems) = nullptr;  // a line each
     std::vector<const void*> (*rows)() = nullptr;
@@ -54,7 +54,7 @@ namespace TableSheetHelper {
 void LoadTable();
 }  // namespace TableSheetHelper
 
-// ---- how tables are described ----------------------------------------------------------------------------------------
+// ---- how tables are described ---------------------------------------------------------------------------------------
 
 namespace table {
 
@@ -113,27 +113,31 @@ TableInfo Describe() {
         .columns = ColumnsOf(TypeOf<Row>(), &sample, unread),
         .rewards = FindRewards(TypeOf<Row>()),
         .state = [] -> State& { return Service<Storage>().state; },
-        .read = [](const TableInfo& table, std::string_view file, std::vector<BadCell>* bad) {
-            Storage fresh;  // what is there stays when the file is broken
-            Read(fresh, table, TableReader(file), bad);
-            fresh.state = State::Read;
-            Service<Storage>() = std::move(fresh);
-        },
+        .read =
+            [](const TableInfo& table, std::string_view file, std::vector<BadCell>* bad) {
+                Storage fresh;  // what is there stays when the file is broken
+                Read(fresh, table, TableReader(file), bad);
+                fresh.state = State::Read;
+                Service<Storage>() = std::move(fresh);
+            },
         .link = &Link<Row>,
-        .rows = [] {
-            std::vector<const void*> rows;
-            if constexpr (requires { Row::Items(); }) for (const Row& row : Row::Items()) rows.push_back(&row);
-            else rows.push_back(&Row::Get());
-            return rows;
-        },
+        .rows =
+            [] {
+                std::vector<const void*> rows;
+                if constexpr (requires { Row::Items(); })
+                    for (const Row& row : Row::Items()) rows.push_back(&row);
+                else
+                    rows.push_back(&Row::Get());
+                return rows;
+            },
     };
 }
 
 }  // namespace table
 
-#define REGISTER_TABLE(Row)                                                     \
-    const TableInfo& Row::Describe() {                                          \
-        static const TableInfo info = table::Describe<Row>();                   \
-        return info;                                                            \
-    }                                                                           \
+#define REGISTER_TABLE(Row)                                   \
+    const TableInfo& Row::Describe() {                        \
+        static const TableInfo info = table::Describe<Row>(); \
+        return info;                                          \
+    }                                                         \
     [[maybe_unused]] static const bool Row##IsKnown = table::Register(Row::Describe)

@@ -1,5 +1,6 @@
-// The generator of everything that two parties must roll alike: rewards, shops, summons, critical hits. The same seed gives
-// the same numbers to the last bit on every peer and on the server. (For looks and sounds there is Engine/Random.h.)
+// The generator of everything that two parties must roll alike: rewards, shops, summons, critical hits. The same seed
+// gives the same numbers to the last bit on every peer and on the server. (For looks and sounds there is
+// Engine/Random.h.)
 //     Well512 random(seed);
 //     if (random.NextPercentage() <= chance) ...
 // RandomExtensions rolls once, with a fresh generator, so that the result depends on the seed alone.
@@ -21,7 +22,7 @@ class Well512 {
     float NextFloat();                         // 0 to 1, both included
     float NextFloat(float low, float high);
     float NextPercentage() { return NextFloat() * 100.0f; }
-    Vec2 NextDirection();                      // a point of the unit disc, evenly spread
+    Vec2 NextDirection();                       // a point of the unit disc, evenly spread
     Vec2 NextDirection(float low, float high);  // the same, with another length drawn on top
 
     static int32_t MakeSeed();              // from the clock
@@ -38,7 +39,9 @@ namespace RandomExtensions {
 int RandomRatio(const std::vector<float>& weights, int32_t seed);
 
 template <class List>
-int RandomIndex(const List& list, int32_t seed) { return Well512(seed).Next(0, static_cast<int32_t>(list.size())); }
+int RandomIndex(const List& list, int32_t seed) {
+    return Well512(seed).Next(0, static_cast<int32_t>(list.size()));
+}
 
 template <class List>
 typename List::value_type Random(const List& list, int32_t seed) {  // an empty value when the list has none
@@ -50,7 +53,8 @@ typename List::value_type Random(const List& list, int32_t seed) {  // an empty 
 template <class T>
 std::vector<T> Shuffle(std::vector<T> list, int32_t seed) {
     Well512 random(seed);
-    for (T& place : list) std::swap(place, list[static_cast<size_t>(random.Next(0, static_cast<int32_t>(list.size())))]);
+    for (T& place : list)
+        std::swap(place, list[static_cast<size_t>(random.Next(0, static_cast<int32_t>(list.size())))]);
     return list;
 }
 

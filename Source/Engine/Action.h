@@ -55,10 +55,14 @@ class Action {
         static constexpr bool Tracked = std::derived_from<T, Object>;
         Method(T* object, void (Base::*method)(A...)) : object(object), method(method) {}
         bool Alive() const override {
-            if constexpr (Tracked) return static_cast<bool>(object);
-            else return object != nullptr;
+            if constexpr (Tracked)
+                return static_cast<bool>(object);
+            else
+                return object != nullptr;
         }
-        void Call(A&... args) override { if (Alive()) (*object.*method)(args...); }
+        void Call(A&... args) override {
+            if (Alive()) (*object.*method)(args...);
+        }
         bool Same(const Target& other) const override {
             auto* o = dynamic_cast<const Method*>(&other);
             return o && o->object == object && o->method == method;
@@ -84,7 +88,9 @@ class [[nodiscard]] Subscription {
         return *this;
     }
     ~Subscription() { End(); }
-    void End() { if (auto call = std::exchange(undo, nullptr)) call(); }
+    void End() {
+        if (auto call = std::exchange(undo, nullptr)) call();
+    }
     explicit operator bool() const { return static_cast<bool>(undo); }
 
   private:
@@ -100,14 +106,19 @@ class Event {
         held->Edit().push_back({std::move(listener)});
         return true;
     }
-    void AddOnce(Action<A...> listener) { if (listener) held->Edit().push_back({std::move(listener), true}); }  // for one call
+    // for one call
+    void AddOnce(Action<A...> listener) {
+        if (listener) held->Edit().push_back({std::move(listener), true});
+    }
     bool Remove(const Action<A...>& listener) { return held->Remove(listener); }
     void Clear() { held->list = nullptr; }
     bool Has(const Action<A...>& listener) const {
-        return held->list && std::ranges::any_of(*held->list, [&](const auto& l) { return !l.once && l.action == listener; });
+        return held->list &&
+               std::ranges::any_of(*held->list, [&](const auto& l) { return !l.once && l.action == listener; });
     }
     bool Empty() const {
-        return !held->list || std::ranges::none_of(*held->list, [](const auto& l) { return static_cast<bool>(l.action); });
+        return !held->list ||
+               std::ranges::none_of(*held->list, [](const auto& l) { return static_cast<bool>(l.action); });
     }
 
     Subscription Subscribe(Action<A...> listener) {
@@ -136,13 +147,17 @@ class Event {
         std::shared_ptr<std::vector<Listener>> list;
 
         std::vector<Listener>& Edit() {  // without the dead; one that is being walked stays as it was
-            if (!list) list = std::make_shared<std::vector<Listener>>();
-            else if (list.use_count() > 1) list = std::make_shared<std::vector<Listener>>(*list);
+            if (!list)
+                list = std::make_shared<std::vector<Listener>>();
+            else if (list.use_count() > 1)
+                list = std::make_shared<std::vector<Listener>>(*list);
             std::erase_if(*list, [](const Listener& l) { return !l.action; });
             return *list;
         }
         bool Remove(const Action<A...>& listener, bool onlyOnce = false) {
-            return list && std::erase_if(Edit(), [&](const Listener& l) { return l.action == listener && (l.once || !onlyOnce); }) > 0;
+            return list && std::erase_if(Edit(), [&](const Listener& l) {
+                               return l.action == listener && (l.once || !onlyOnce);
+                           }) > 0;
         }
     };
     std::shared_ptr<Held> held = std::make_shared<Held>();

@@ -31,7 +31,7 @@ TimeSpan LocalOffset(const DateTime& utc) {
     return TimeSpan::Seconds(static_cast<double>(local.tm_gmtoff));
 }
 
-// ---- formats: runs of letters, and characters that stand for themselves ---------------------------------------------------
+// ---- formats: runs of letters, and characters that stand for themselves ---------------------------------------------
 
 struct Token {
     char letter = 0;  // 0: plain text
@@ -51,7 +51,9 @@ bool ForEachToken(std::string_view format, std::string_view letters, F&& visit) 
             i = end;
         } else if (c == '\'' || c == '"') {
             size_t end = format.find(c, i + 1);
-            if (end == std::string_view::npos || !visit(Token{.text = format.substr(i + 1, end - i - 1), .quoted = true})) return false;
+            if (end == std::string_view::npos ||
+                !visit(Token{.text = format.substr(i + 1, end - i - 1), .quoted = true}))
+                return false;
             i = end + 1;
         } else {
             bool quoted = c == '\\';
@@ -72,7 +74,8 @@ std::optional<int> TakeNumber(std::string_view& text, size_t least, size_t most)
     auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     size_t count = 0;
     int value = 0;
-    for (; count < std::min({most, text.size(), size_t{9}}) && isDigit(text[count]); ++count) value = value * 10 + (text[count] - '0');
+    for (; count < std::min({most, text.size(), size_t{9}}) && isDigit(text[count]); ++count)
+        value = value * 10 + (text[count] - '0');
     if (count < least) return std::nullopt;
     text.remove_prefix(count);
     return value;
@@ -86,7 +89,7 @@ bool TakeText(std::string_view& text, std::string_view expected) {
 
 }  // namespace
 
-// ---- spans -----------------------------------------------------------------------------------------------------------------
+// ---- spans ----------------------------------------------------------------------------------------------------------
 
 TimeSpan TimeSpan::Seconds(double seconds) { return {ToWhole<int64_t>(std::round(seconds * PerSecond))}; }
 
@@ -112,7 +115,7 @@ std::optional<std::string> TimeSpan::Text(std::string_view format) const {
     return fine ? std::optional(out) : std::nullopt;
 }
 
-// ---- moments ---------------------------------------------------------------------------------------------------------------
+// ---- moments --------------------------------------------------------------------------------------------------------
 
 DateTime DateTime::UtcNow() { return {UnixEpoch + Loop().UtcMicroseconds() * 10, Kind::Utc}; }
 DateTime DateTime::Now() { return UtcNow().ToLocal(); }
@@ -138,7 +141,8 @@ int DateTime::DaysInMonth(int y, int m) { return static_cast<int>(static_cast<un
 int DateTime::Year() const { return static_cast<int>(Calendar(*this).year()); }
 int DateTime::Month() const { return static_cast<int>(static_cast<unsigned>(Calendar(*this).month())); }
 int DateTime::Day() const { return static_cast<int>(static_cast<unsigned>(Calendar(*this).day())); }
-int DateTime::DayOfWeek() const { return static_cast<int>((ticks / ::Day + 1) % 7); }  // the first day of all was a Monday
+// the first day of all was a Monday
+int DateTime::DayOfWeek() const { return static_cast<int>((ticks / ::Day + 1) % 7); }
 
 DateTime DateTime::AddMonths(int months) const {
     int count = std::clamp(Year() * 12 + Month() - 1 + months, 12, 9999 * 12 + 11);
@@ -169,7 +173,7 @@ DateTime DateTime::ToOffset(TimeSpan fromUtc) const { return DateTime{ToUtc().ti
 
 int64_t DateTime::UnixMs() const { return (ToUtc().ticks - UnixEpoch) / (TimeSpan::PerSecond / 1000); }
 
-// ---- moments as text -------------------------------------------------------------------------------------------------------
+// ---- moments as text ------------------------------------------------------------------------------------------------
 
 std::string DateTime::Text() const {
     std::string text = Text("yyyy-MM-ddTHH:mm:ss");

@@ -1,5 +1,5 @@
-// Moments and spans in ticks of 100 ns, as tables, records and the server count them, with the calendar that goes with them.
-// "Now" is the main loop's clock, so a test can set it.
+// Moments and spans in ticks of 100 ns, as tables, records and the server count them, with the calendar that goes with
+// them. "Now" is the main loop's clock, so a test can set it.
 #pragma once
 
 #include <compare>
@@ -23,8 +23,9 @@ struct TimeSpan {
     constexpr int MinutePart() const { return static_cast<int>(ticks / PerSecond / 60 % 60); }
     constexpr int SecondPart() const { return static_cast<int>(ticks / PerSecond % 60); }
 
-    std::string Text() const;                                       // 1.02:03:04, or 02:03:04
-    std::optional<std::string> Text(std::string_view format) const;  // "hh\:mm\:ss", hours within the day; none: bad format
+    std::string Text() const;  // 1.02:03:04, or 02:03:04
+    // "hh\:mm\:ss", hours within the day; none: bad format
+    std::optional<std::string> Text(std::string_view format) const;
 
     constexpr TimeSpan operator+(TimeSpan o) const { return {ticks + o.ticks}; }
     constexpr TimeSpan operator-(TimeSpan o) const { return {ticks - o.ticks}; }
@@ -37,7 +38,7 @@ struct DateTime {
     int64_t ticks = 0;  // since the first day of the year 1, in its own kind's calendar
     Kind kind = Kind::Unspecified;
 
-    static DateTime Now();     // local
+    static DateTime Now();  // local
     static DateTime UtcNow();
     static DateTime FromUnixMs(int64_t milliseconds);  // UTC
     static DateTime FromUnixSeconds(int64_t seconds);  // UTC

@@ -29,7 +29,7 @@ bool HasWindows() { return SDL_WasInit(SDL_INIT_VIDEO) != 0; }
 
 }  // namespace
 
-// ---- folders, browser, clipboard, screen ------------------------------------------------------------------------------------
+// ---- folders, browser, clipboard, screen ----------------------------------------------------------------------------
 
 fs::path Device::UserFolder(std::string_view program) {
     fs::path data = Environment("XDG_DATA_HOME");
@@ -44,8 +44,10 @@ void Device::SystemBrowser(const std::string& address) {
 void Device::OpenAddress(std::string address) {
     bool web = address.starts_with("https://") || address.starts_with("http://");
     if (!web && !address.starts_with("mailto:")) return Log::Warning("not a web address: {}", address);
-    if (browser) browser(address);
-    else Log::Info("open {}", address);
+    if (browser)
+        browser(address);
+    else
+        Log::Info("open {}", address);
 }
 
 void Device::SetClipboard(std::string text) {
@@ -77,7 +79,7 @@ std::string Device::Region() {
     return locale.empty() ? locale : locale.substr(locale.find('_') + 1);
 }
 
-// ---- network ----------------------------------------------------------------------------------------------------------------
+// ---- network --------------------------------------------------------------------------------------------------------
 
 std::vector<NetworkInterface> Device::ReadInterfaces() {
     using Kind = NetworkInterface::Kind;
@@ -86,14 +88,16 @@ std::vector<NetworkInterface> Device::ReadInterfaces() {
     if (getifaddrs(&list) != 0) return found;
     for (const ifaddrs* entry = list; entry; entry = entry->ifa_next) {
         std::string name = entry->ifa_name;
-        if (std::ranges::find(found, name, &NetworkInterface::name) != found.end()) continue;  // one entry for each address
+        // one entry for each address
+        if (std::ranges::find(found, name, &NetworkInterface::name) != found.end()) continue;
         fs::path folder = fs::path("/sys/class/net") / name;
         std::error_code error;
         int type = 0;
         std::ifstream(folder / "type") >> type;
-        Kind kind = entry->ifa_flags & IFF_LOOPBACK ? Kind::Loopback
+        Kind kind = entry->ifa_flags & IFF_LOOPBACK          ? Kind::Loopback
                     : fs::exists(folder / "wireless", error) ? Kind::Wireless
-                    : type == ARPHRD_ETHER ? Kind::Ethernet : Kind::Other;
+                    : type == ARPHRD_ETHER                   ? Kind::Ethernet
+                                                             : Kind::Other;
         found.push_back({name, kind, (entry->ifa_flags & (IFF_UP | IFF_RUNNING)) == (IFF_UP | IFF_RUNNING)});
     }
     freeifaddrs(list);
@@ -118,9 +122,12 @@ Task<bool> Device::Ping(std::string host, RealSeconds limit) {
     });
     if (address->sin_family != AF_INET) co_return false;
 
-    struct Socket {  // of a kind that needs no rights; the system fills in id and checksum, and hands on our answers only
+    // of a kind that needs no rights; the system fills in id and checksum, and hands on our answers only
+    struct Socket {
         int handle = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_ICMP);
-        ~Socket() { if (handle >= 0) close(handle); }
+        ~Socket() {
+            if (handle >= 0) close(handle);
+        }
     } link;
     icmphdr request{};
     request.type = ICMP_ECHO;

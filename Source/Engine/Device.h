@@ -27,10 +27,10 @@ enum class Vibration : uint8_t { Normal, Pop };
 class Device {
   public:
     // ---- settings: what the program may change at its start, and a test at any time
-    std::filesystem::path dataFolder;                             // for what the program keeps; empty: it keeps nothing
-    std::function<void(const std::string&)> browser;              // gets the addresses; none: they are only logged
+    std::filesystem::path dataFolder;                 // for what the program keeps; empty: it keeps nothing
+    std::function<void(const std::string&)> browser;  // gets the addresses; none: they are only logged
     std::function<std::vector<NetworkInterface>()> interfaces = ReadInterfaces;
-    bool serverIsHere = false;                                    // then the loopback interface is a way to it
+    bool serverIsHere = false;  // then the loopback interface is a way to it
 
     static std::filesystem::path UserFolder(std::string_view program);  // where this user's programs keep their data
     static void SystemBrowser(const std::string& address);
@@ -46,7 +46,8 @@ class Device {
 
     bool Reachable() const;  // there is a way to the game's servers, as far as this machine knows
     static std::vector<NetworkInterface> ReadInterfaces();
-    Task<bool> Ping(std::string host, RealSeconds limit = RealSeconds(3));  // false also when the system doesn't allow it
+    // false also when the system doesn't allow it
+    Task<bool> Ping(std::string host, RealSeconds limit = RealSeconds(3));
 
     static std::string Locale();  // "zh_CN", or empty
     static std::string Region();  // "CN", or empty

@@ -10,7 +10,7 @@
 
 namespace fs = std::filesystem;
 
-// ---- Base64 and addresses ---------------------------------------------------------------------------------------------------
+// ---- Base64 and addresses -------------------------------------------------------------------------------------------
 
 namespace {
 uint8_t* Raw(std::string& bytes) { return reinterpret_cast<uint8_t*>(bytes.data()); }
@@ -40,8 +40,10 @@ std::string EscapeUrl(std::string_view text) {
     for (char c : text) {
         bool letter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
         bool plain = letter || std::string_view("-._~").contains(c);
-        if (plain) out += c;
-        else out += fmt::format("%{:02X}", static_cast<uint8_t>(c));
+        if (plain)
+            out += c;
+        else
+            out += fmt::format("%{:02X}", static_cast<uint8_t>(c));
     }
     return out;
 }
@@ -51,14 +53,15 @@ std::string UnescapeUrl(std::string_view text) {
     for (size_t i = 0; i < text.size(); ++i) {
         uint8_t byte = 0;
         const char* code = text.data() + i + 1;
-        bool escaped = text[i] == '%' && i + 2 < text.size() && std::from_chars(code, code + 2, byte, 16).ptr == code + 2;
+        bool escaped =
+            text[i] == '%' && i + 2 < text.size() && std::from_chars(code, code + 2, byte, 16).ptr == code + 2;
         out += escaped ? static_cast<char>(byte) : text[i];
         if (escaped) i += 2;
     }
     return out;
 }
 
-// ---- gzip -------------------------------------------------------------------------------------------------------------------
+// ---- gzip -----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -104,10 +107,12 @@ std::string Gunzip(std::string_view bytes, size_t limit) {
     return out;
 }
 
-// ---- ZIP --------------------------------------------------------------------------------------------------------------------
+// ---- ZIP ------------------------------------------------------------------------------------------------------------
 
 void Unzip(const fs::path& path, const fs::path& folder, bool overwrite, UnzipLimits limits) {
-    auto fail = [&](std::string_view problem) { throw std::runtime_error(fmt::format("{}: {}", path.string(), problem)); };
+    auto fail = [&](std::string_view problem) {
+        throw std::runtime_error(fmt::format("{}: {}", path.string(), problem));
+    };
     std::unique_ptr<zip_t, decltype(&zip_discard)> archive(zip_open(path.c_str(), ZIP_RDONLY, nullptr), zip_discard);
     if (!archive) fail("no readable ZIP archive");
     auto count = static_cast<size_t>(zip_get_num_entries(archive.get(), 0));
@@ -116,7 +121,8 @@ void Unzip(const fs::path& path, const fs::path& folder, bool overwrite, UnzipLi
     for (size_t i = 0; i < count; ++i) {
         const char* name = zip_get_name(archive.get(), i, 0);
         fs::path relative = fs::path(name ? name : "").lexically_normal();
-        if (relative.empty() || relative.is_absolute() || *relative.begin() == "..") fail("an entry lies outside the folder");
+        if (relative.empty() || relative.is_absolute() || *relative.begin() == "..")
+            fail("an entry lies outside the folder");
         fs::path target = folder / relative;
         if (!relative.has_filename()) {
             fs::create_directories(target);

@@ -1,4 +1,5 @@
-// Bytes in other clothes: Base64, addresses, gzip and ZIP. Whatever comes from outside and is broken or too large throws.
+// Bytes in other clothes: Base64, addresses, gzip and ZIP. Whatever comes from outside and is broken or too large
+// throws.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +10,7 @@
 std::string ToBase64(std::string_view bytes);
 std::string FromBase64(std::string_view text);
 
-std::string EscapeUrl(std::string_view text);  // for one part of an address: everything but letters, digits and -._~
+std::string EscapeUrl(std::string_view text);    // for one part of an address: everything but letters, digits and -._~
 std::string UnescapeUrl(std::string_view text);  // a % that begins no escape stays
 
 std::string Gzip(std::string_view bytes);
@@ -21,4 +22,5 @@ struct UnzipLimits {
 };
 
 // Unpacks an archive into a folder. Files that were unpacked before an error stay. Takes its time: see OnWorker().
-void Unzip(const std::filesystem::path& archive, const std::filesystem::path& folder, bool overwrite, UnzipLimits limits = {});
+void Unzip(const std::filesystem::path& archive, const std::filesystem::path& folder, bool overwrite,
+           UnzipLimits limits = {});

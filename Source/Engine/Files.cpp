@@ -11,7 +11,9 @@
 #include "Engine/Web/Faults.h"
 
 namespace {
-[[noreturn]] void Fail(const std::filesystem::path& file) { throw std::system_error(errno, std::generic_category(), file.string()); }
+[[noreturn]] void Fail(const std::filesystem::path& file) {
+    throw std::system_error(errno, std::generic_category(), file.string());
+}
 
 ssize_t Write(int handle, std::string_view bytes) {
     if (!HasLoop() || !Service<Faults>().diskIsFull) return write(handle, bytes.data(), bytes.size());
@@ -23,7 +25,7 @@ ssize_t Write(int handle, std::string_view bytes) {
 std::optional<std::string> TryReadFile(const std::string& file, size_t limit) {
     int handle = open(file.c_str(), O_RDONLY | O_CLOEXEC);
     if (handle < 0) return std::nullopt;
-    struct stat known {};
+    struct stat known{};
     fstat(handle, &known);
     if (static_cast<size_t>(known.st_size) > limit) {
         close(handle);

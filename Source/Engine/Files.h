@@ -11,5 +11,6 @@ std::string ReadFile(const std::filesystem::path& file);  // throws when it can'
 // None when it isn't there or can't be read. Throws when it has more bytes than the limit.
 std::optional<std::string> TryReadFile(const std::string& file, size_t limit = SIZE_MAX);
 
-// Writes to a temporary name and renames it, so that a crash or a full disk leaves the old file whole. Throws when it can't.
+// Writes to a temporary name and renames it, so that a crash or a full disk leaves the old file whole. Throws when it
+// can't.
 void ReplaceFile(const std::filesystem::path& file, std::string_view bytes);

@@ -13,7 +13,9 @@ struct Decimal {
     std::string digits = {};
     int point = 0;
 
-    char At(int index) const { return index >= 0 && index < std::ssize(digits) ? digits[static_cast<size_t>(index)] : '0'; }
+    char At(int index) const {
+        return index >= 0 && index < std::ssize(digits) ? digits[static_cast<size_t>(index)] : '0';
+    }
 
     void Round(int places) {  // halves away from zero
         int keep = point + places;
@@ -67,7 +69,8 @@ std::string FixedText(Decimal number, int places, bool grouped) {
     return number.negative ? "-" + text : text;
 }
 
-// Calls placeholder('0', '#', '.', ',' or '%') and literal(text) in order. False when an escape or a quotation stays open.
+// Calls placeholder('0', '#', '.', ',' or '%') and literal(text) in order. False when an escape or a quotation stays
+// open.
 template <class P, class L>
 bool ReadPicture(std::string_view format, P&& placeholder, L&& literal) {
     for (size_t i = 0; i < format.size(); ++i) {
@@ -91,21 +94,25 @@ bool ReadPicture(std::string_view format, P&& placeholder, L&& literal) {
 std::optional<std::string> PictureText(Decimal number, std::string_view format) {
     int wholes = 0, fractions = 0, leastWhole = 0, leastFraction = 0;
     bool behind = false, grouped = false;
-    bool fine = ReadPicture(format, [&](char c) {
-        if (c == '.') behind = true;
-        if (c == '%') number.point += 2;
-        if (c == ',') grouped = true;
-        if (c != '0' && c != '#') return;
-        ++(behind ? fractions : wholes);
-        if (behind && c == '0') leastFraction = fractions;
-        if (!behind && (c == '0' || leastWhole)) ++leastWhole;
-    }, [](std::string_view) {});
+    bool fine = ReadPicture(
+        format,
+        [&](char c) {
+            if (c == '.') behind = true;
+            if (c == '%') number.point += 2;
+            if (c == ',') grouped = true;
+            if (c != '0' && c != '#') return;
+            ++(behind ? fractions : wholes);
+            if (behind && c == '0') leastFraction = fractions;
+            if (!behind && (c == '0' || leastWhole)) ++leastWhole;
+        },
+        [](std::string_view) {});
     if (!fine) return std::nullopt;
 
     number.Round(fractions);
     int whole = std::max(number.point, leastWhole);
     int fraction = leastFraction;
-    for (int i = fraction; i < fractions; ++i) if (number.At(number.point + i) != '0') fraction = i + 1;
+    for (int i = fraction; i < fractions; ++i)
+        if (number.At(number.point + i) != '0') fraction = i + 1;
 
     std::string out = number.negative ? "-" : "";
     int left = whole, place = wholes, shown = 0;  // digits left before the point, and places; digits shown behind it
@@ -116,23 +123,29 @@ std::optional<std::string> PictureText(Decimal number, std::string_view format) 
         }
     };
     behind = false;
-    ReadPicture(format, [&](char c) {
-        if (c == '%') out += '%';
-        if (c == '.' && !behind) {
-            behind = true;
-            writeWhole(0);
-            if (fraction > 0) out += '.';
-        }
-        if (c != '0' && c != '#') return;
-        if (!behind) writeWhole(--place);  // the first place takes all digits that have none of their own
-        else if (shown < fraction) out += number.At(number.point + shown++);
-    }, [&](std::string_view text) { out += text; });
+    ReadPicture(
+        format,
+        [&](char c) {
+            if (c == '%') out += '%';
+            if (c == '.' && !behind) {
+                behind = true;
+                writeWhole(0);
+                if (fraction > 0) out += '.';
+            }
+            if (c != '0' && c != '#') return;
+            if (!behind)
+                writeWhole(--place);  // the first place takes all digits that have none of their own
+            else if (shown < fraction)
+                out += number.At(number.point + shown++);
+        },
+        [&](std::string_view text) { out += text; });
     return out;
 }
 
 template <class T>
 std::optional<std::string> NumberIn(T value, std::string_view format) {
-    if constexpr (std::is_floating_point_v<T>) if (!std::isfinite(value)) return NumberText(value);
+    if constexpr (std::is_floating_point_v<T>)
+        if (!std::isfinite(value)) return NumberText(value);
     bool letter = !format.empty() && std::isalpha(static_cast<unsigned char>(format[0]));
     auto places = ParseNumber<uint8_t>(format.substr(letter ? 1 : 0));
     if (!letter || (format.size() > 1 && !places) || format.size() > 3) return PictureText(ToDecimal(value), format);
@@ -151,15 +164,24 @@ std::optional<std::string> NumberIn(T value, std::string_view format) {
 }
 
 std::optional<std::string> ValueText(const FormatValue& any, std::string_view format) {
-    return std::visit([&]<class T>(const T& value) -> std::optional<std::string> {
-        if constexpr (std::is_same_v<T, std::string>) return value;
-        else if constexpr (std::is_same_v<T, bool>) return value ? "True" : "False";
-        else if constexpr (std::is_same_v<T, TimeSpan>) return format.empty() ? value.Text() : value.Text(format);
-        else if constexpr (std::is_same_v<T, DateTime>) return value.Text(format.empty() ? "yyyy-MM-dd HH:mm:ss" : format);
-        else if (!format.empty()) return NumberIn(value, format);
-        else if constexpr (std::is_floating_point_v<T>) return NumberText(value);
-        else return std::to_string(value);
-    }, any);
+    return std::visit(
+        [&]<class T>(const T& value) -> std::optional<std::string> {
+            if constexpr (std::is_same_v<T, std::string>)
+                return value;
+            else if constexpr (std::is_same_v<T, bool>)
+                return value ? "True" : "False";
+            else if constexpr (std::is_same_v<T, TimeSpan>)
+                return format.empty() ? value.Text() : value.Text(format);
+            else if constexpr (std::is_same_v<T, DateTime>)
+                return value.Text(format.empty() ? "yyyy-MM-dd HH:mm:ss" : format);
+            else if (!format.empty())
+                return NumberIn(value, format);
+            else if constexpr (std::is_floating_point_v<T>)
+                return NumberText(value);
+            else
+                return std::to_string(value);
+        },
+        any);
 }
 
 void Align(std::string& text, int width) {  // below 0: blanks behind it

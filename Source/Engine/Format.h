@@ -1,5 +1,5 @@
-// Texts with places for values, as tables and translations write them: "第{0}波", "{0:0.#}%", "{0,5}", "{0:hh\:mm\:ss}", "{{}}".
-// A pattern that makes no sense stays as it is: such texts come from outside.
+// Texts with places for values, as tables and translations write them: "第{0}波", "{0:0.#}%", "{0,5}",
+// "{0:hh\:mm\:ss}", "{{}}". A pattern that makes no sense stays as it is: such texts come from outside.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,8 @@
 
 using FormatValue = std::variant<int64_t, uint64_t, float, double, bool, std::string, TimeSpan, DateTime>;
 
-std::optional<std::string> TryFormatText(std::string_view pattern, std::span<const FormatValue> values);  // none: bad pattern
+// none: bad pattern
+std::optional<std::string> TryFormatText(std::string_view pattern, std::span<const FormatValue> values);
 std::string FormatText(std::string_view pattern, std::span<const FormatValue> values);
 
 // One value, shown in a format: "0.#", "00", "0%" (hundredfold), "#,##0", "N0", "F2", "X2". Halves go away from zero.
@@ -22,17 +23,25 @@ std::string FormatOne(const FormatValue& value, std::string_view format);
 namespace format {
 template <class T>
 FormatValue Value(const T& value) {
-    if constexpr (std::is_same_v<T, bool> || std::is_floating_point_v<T>) return value;
-    else if constexpr (std::is_enum_v<T>) return static_cast<int64_t>(value);
-    else if constexpr (std::is_unsigned_v<T>) return static_cast<uint64_t>(value);
-    else if constexpr (std::is_integral_v<T>) return static_cast<int64_t>(value);
-    else if constexpr (std::is_same_v<T, TimeSpan> || std::is_same_v<T, DateTime> || std::is_same_v<T, FormatValue>) return value;
-    else return std::string(value);
+    if constexpr (std::is_same_v<T, bool> || std::is_floating_point_v<T>)
+        return value;
+    else if constexpr (std::is_enum_v<T>)
+        return static_cast<int64_t>(value);
+    else if constexpr (std::is_unsigned_v<T>)
+        return static_cast<uint64_t>(value);
+    else if constexpr (std::is_integral_v<T>)
+        return static_cast<int64_t>(value);
+    else if constexpr (std::is_same_v<T, TimeSpan> || std::is_same_v<T, DateTime> || std::is_same_v<T, FormatValue>)
+        return value;
+    else
+        return std::string(value);
 }
 }  // namespace format
 
 template <class T>
-std::string FormatNumber(T value, std::string_view format) { return FormatOne(format::Value(value), format); }
+std::string FormatNumber(T value, std::string_view format) {
+    return FormatOne(format::Value(value), format);
+}
 
 template <class... A>
 std::string Format(std::string_view pattern, const A&... values) {

@@ -27,7 +27,8 @@ Rect Affine::Around(const Rect& area) const {
 }
 
 Affine Affine::operator*(const Affine& inner) const {
-    Vec2 right = ApplyVector({inner.xx, inner.xy}), up = ApplyVector({inner.yx, inner.yy}), at = Apply({inner.x, inner.y});
+    Vec2 right = ApplyVector({inner.xx, inner.xy}), up = ApplyVector({inner.yx, inner.yy}),
+         at = Apply({inner.x, inner.y});
     return {right.x, right.y, up.x, up.y, at.x, at.y};
 }
 
@@ -59,8 +60,10 @@ struct ColorNames {
             for (const auto& [name, value] : FromJson<OrderedMap<std::string, std::string>>(*text, {"Theme.json"})) {
                 Color color;
                 auto known = colors.find(value);  // a name may stand for another
-                if (known != colors.end()) color = known->second;
-                else if (!value.starts_with('#') || !color.Parse(value)) Log::Error("Theme.json: '{}' is no colour", value);
+                if (known != colors.end())
+                    color = known->second;
+                else if (!value.starts_with('#') || !color.Parse(value))
+                    Log::Error("Theme.json: '{}' is no colour", value);
                 colors.insert_or_assign(name, color);
             }
         });
@@ -86,7 +89,8 @@ bool Color::Parse(std::string_view text) {
     text.remove_prefix(1);
     uint32_t value = 0;
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value, 16);
-    if (error != std::errc() || end != text.data() + text.size() || (text.size() != 6 && text.size() != 8)) return false;
+    if (error != std::errc() || end != text.data() + text.size() || (text.size() != 6 && text.size() != 8))
+        return false;
     *this = text.size() == 6 ? Rgb(value) : Rgb(value >> 8, static_cast<float>(value & 255) / 255.0f);
     return true;
 }

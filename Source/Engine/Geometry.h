@@ -1,11 +1,10 @@
 // Points, rectangles, placements and colours of the 2D world. y grows upwards; angles are degrees, counter-clockwise.
 #pragma once
 
+#include <cstdint>
 #include <glm/geometric.hpp>
 #include <glm/vec2.hpp>
 #include <glm/vec3.hpp>
-
-#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -34,7 +33,7 @@ struct Affine {
     Affine operator*(const Affine& inner) const;
     Affine Inverse() const;  // of a placement with scale 0: everything goes to its origin
     float Degrees() const;
-    Vec2 Scale() const;      // y is negative when the placement mirrors
+    Vec2 Scale() const;  // y is negative when the placement mirrors
 };
 
 struct Color {

@@ -12,7 +12,7 @@ using Kind = TypeInfo::Kind;
 JsonError::JsonError(std::string_view source, int line, std::string_view problem)
     : std::runtime_error(fmt::format("{}:{}: {}", source, line, problem)) {}
 
-// ---- reading text ------------------------------------------------------------------------------------------------------
+// ---- reading text ---------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -96,7 +96,8 @@ struct Builder {
     bool parse_error(size_t, const std::string& token, const nlohmann::detail::exception& error) {
         std::string_view what = error.what();
         size_t reason = what.find("- ");
-        throw JsonError(source, line, fmt::format("{} (at '{}')", reason == what.npos ? what : what.substr(reason + 2), token));
+        throw JsonError(source, line,
+                        fmt::format("{} (at '{}')", reason == what.npos ? what : what.substr(reason + 2), token));
     }
 };
 
@@ -122,14 +123,16 @@ const Json& Json::operator[](std::string_view name) const {
     return found ? *found : none;
 }
 
-// ---- records from JSON -------------------------------------------------------------------------------------------------
+// ---- records from JSON ----------------------------------------------------------------------------------------------
 
 namespace {
 
 struct Reader {
     const JsonReading& reading;
 
-    [[noreturn]] void Fail(const Json& json, std::string_view problem) const { throw JsonError(reading.source, json.line, problem); }
+    [[noreturn]] void Fail(const Json& json, std::string_view problem) const {
+        throw JsonError(reading.source, json.line, problem);
+    }
 
     // A 64-bit number is kept by its bits; its sign stands in `number`.
     static int64_t WholeFor(const Json& json, const TypeInfo& type) {
@@ -160,9 +163,12 @@ struct Reader {
                 *static_cast<bool*>(value) = json.truth;
                 return;
             case Kind::Int:
-                if (json.Is(J::Float)) type.StoreInt(value, ToWhole<int64_t>(json.number));
-                else if (json.Is(J::Int)) type.StoreInt(value, WholeFor(json, type));
-                else Fail(json, "expected a whole number");
+                if (json.Is(J::Float))
+                    type.StoreInt(value, ToWhole<int64_t>(json.number));
+                else if (json.Is(J::Int))
+                    type.StoreInt(value, WholeFor(json, type));
+                else
+                    Fail(json, "expected a whole number");
                 return;
             case Kind::Float:
                 if (!json.Is(J::Float) && !json.Is(J::Int)) Fail(json, "expected a number");
@@ -180,16 +186,21 @@ struct Reader {
                 }
                 return;
             case Kind::Text:
-                if (json.Is(J::Null)) static_cast<std::string*>(value)->clear();
-                else if (json.Is(J::Text)) *static_cast<std::string*>(value) = json.text;
-                else Fail(json, "expected a text");
+                if (json.Is(J::Null))
+                    static_cast<std::string*>(value)->clear();
+                else if (json.Is(J::Text))
+                    *static_cast<std::string*>(value) = json.text;
+                else
+                    Fail(json, "expected a text");
                 return;
             case Kind::Record: return ReadRecord(json, type, value);
             case Kind::List: return ReadList(json, type, value);
             case Kind::Map: return ReadMap(json, type, value);
             case Kind::Maybe:
-                if (json.Is(J::Null)) type.clear(value);
-                else Read(json, type.item(), type.emplace(value));
+                if (json.Is(J::Null))
+                    type.clear(value);
+                else
+                    Read(json, type.item(), type.emplace(value));
                 return;
             case Kind::Variant: return ReadVariant(json, type, value);
             case Kind::Opaque:
@@ -200,7 +211,8 @@ struct Reader {
     void ReadRecord(const Json& json, const TypeInfo& type, void* value) const {
         if (json.Is(Json::Kind::List)) {  // [x, y] for {"x": x, "y": y}
             if (json.items.size() > type.fields.size()) Fail(json, fmt::format("too many values for a {}", type.name));
-            for (size_t i = 0; i < json.items.size(); ++i) Read(json.items[i], type.fields[i].type(), type.fields[i].In(value));
+            for (size_t i = 0; i < json.items.size(); ++i)
+                Read(json.items[i], type.fields[i].type(), type.fields[i].In(value));
             return;
         }
         if (json.Is(Json::Kind::Text) && type.parse) {
@@ -212,7 +224,8 @@ struct Reader {
         for (size_t i = 0; i < json.names.size(); ++i) {
             const std::string& name = json.names[i];
             const Json& member = json.items[i];
-            const FieldInfo* field = next < type.fields.size() && type.fields[next].name == name ? &type.fields[next] : type.Field(name);
+            const FieldInfo* field =
+                next < type.fields.size() && type.fields[next].name == name ? &type.fields[next] : type.Field(name);
             if (field) {
                 Read(member, field->type(), field->In(value));
                 next = static_cast<size_t>(field - type.fields.data()) + 1;
@@ -226,7 +239,8 @@ struct Reader {
         if (type.fixedCount == 0) type.clear(value);
         if (json.Is(Json::Kind::Null)) return;
         if (!json.Is(Json::Kind::List)) Fail(json, "expected a list");
-        if (type.fixedCount && json.items.size() > type.fixedCount) Fail(json, fmt::format("more than {} values", type.fixedCount));
+        if (type.fixedCount && json.items.size() > type.fixedCount)
+            Fail(json, fmt::format("more than {} values", type.fixedCount));
         const TypeInfo& item = type.item();
         for (size_t i = 0; i < json.items.size(); ++i) {
             Read(json.items[i], item, type.fixedCount ? const_cast<void*>(type.at(value, i)) : type.append(value));
@@ -276,7 +290,7 @@ void ReadJson(const Json& json, const TypeInfo& type, void* value, const JsonRea
     Reader{reading}.Read(json, type, value);
 }
 
-// ---- JSON from records -------------------------------------------------------------------------------------------------
+// ---- JSON from records ----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -320,12 +334,16 @@ void WriteJson(std::string& out, const TypeInfo& type, const void* value) {
         case Kind::Bool: out += *static_cast<const bool*>(value) ? "true" : "false"; return;
         case Kind::Int:
         case Kind::Enum:
-            if (type.isSigned || type.size < 8) WriteNumber(out, type.ReadInt(value));
-            else WriteNumber(out, static_cast<uint64_t>(type.ReadInt(value)));
+            if (type.isSigned || type.size < 8)
+                WriteNumber(out, type.ReadInt(value));
+            else
+                WriteNumber(out, static_cast<uint64_t>(type.ReadInt(value)));
             return;
         case Kind::Float:
-            if (type.size == 4) WriteNumber(out, *static_cast<const float*>(value));
-            else WriteNumber(out, *static_cast<const double*>(value));
+            if (type.size == 4)
+                WriteNumber(out, *static_cast<const float*>(value));
+            else
+                WriteNumber(out, *static_cast<const double*>(value));
             return;
         case Kind::Text: return WriteText(out, *static_cast<const std::string*>(value));
         case Kind::Record: {
@@ -354,7 +372,11 @@ void WriteJson(std::string& out, const TypeInfo& type, const void* value) {
             return;
         }
         case Kind::Map: {
-            struct Context { std::string& out; const TypeInfo &key, &item; char separator = '{'; };
+            struct Context {
+                std::string& out;
+                const TypeInfo &key, &item;
+                char separator = '{';
+            };
             Context context{out, type.key(), type.item()};
             type.each(value, &context, [](void* c, const void* key, const void* item) {
                 auto& [out, keyType, itemType, separator] = *static_cast<Context*>(c);
@@ -374,8 +396,10 @@ void WriteJson(std::string& out, const TypeInfo& type, const void* value) {
             return;
         }
         case Kind::Maybe:
-            if (const void* content = type.content(value)) WriteJson(out, type.item(), content);
-            else out += "null";
+            if (const void* content = type.content(value))
+                WriteJson(out, type.item(), content);
+            else
+                out += "null";
             return;
         case Kind::Variant: return WriteJson(out, type.alternatives[type.index(value)](), type.active(value));
         case Kind::Opaque: out += "null"; return;

@@ -24,8 +24,8 @@ class Json {
     Kind kind = Kind::Null;
     int line = 0;
     bool truth = false;
-    int64_t whole = 0;     // Int; above 2^63 its bits
-    double number = 0;     // Int and Float
+    int64_t whole = 0;  // Int; above 2^63 its bits
+    double number = 0;  // Int and Float
     std::string text;
     std::vector<Json> items;         // of a List, and the values of an Object
     std::vector<std::string> names;  // of an Object, one for each item
@@ -35,7 +35,7 @@ class Json {
 
     explicit operator bool() const { return kind != Kind::Null; }
     bool Is(Kind wanted) const { return kind == wanted; }
-    const Json* Find(std::string_view name) const;  // null when absent
+    const Json* Find(std::string_view name) const;        // null when absent
     const Json& operator[](std::string_view name) const;  // a null value when absent
     std::string Write() const;
     Json With(const Json& changes) const;  // an object's members that the other has, too, are replaced
@@ -56,7 +56,9 @@ T FromJson(const Json& json, const JsonReading& reading = {}) {
     return value;
 }
 template <class T>
-T FromJson(std::string_view text, const JsonReading& reading = {}) { return FromJson<T>(Json::Parse(text, reading.source), reading); }
+T FromJson(std::string_view text, const JsonReading& reading = {}) {
+    return FromJson<T>(Json::Parse(text, reading.source), reading);
+}
 template <class T>
 std::string ToJson(const T& value) {
     std::string out;

@@ -1,6 +1,6 @@
 // The frame: its phases, its clocks, and everything that there is one of.
-// One loop is current; a test makes its own and steps it, without a window or a real second passing. A test of two clients
-// has two loops, and goes from one to the other: they share nothing.
+// One loop is current; a test makes its own and steps it, without a window or a real second passing. A test of two
+// clients has two loops, and goes from one to the other: they share nothing.
 #pragma once
 
 #include <array>
@@ -19,11 +19,11 @@ enum class Phase {
     FixedEarly,  // these three run once per 20 ms of game time, so several times in a slow frame
     Fixed,       // physics
     FixedLate,
-    Ticks,       // the battle's simulation
-    Update,      // per-frame hooks of components
-    Motion,      // tweens and animators; tasks resume right after them
-    Late,        // late hooks
-    Layout,      // then end-of-frame waits
+    Ticks,   // the battle's simulation
+    Update,  // per-frame hooks of components
+    Motion,  // tweens and animators; tasks resume right after them
+    Late,    // late hooks
+    Layout,  // then end-of-frame waits
     Draw,
     End,  // once, at the end of the program: what there is one of can still be reached
 };
@@ -112,7 +112,7 @@ class MainLoop {
     bool utcStepped = false;
     bool quitting = false;
     std::vector<std::unique_ptr<Service>> services;  // in the order in which they were made
-    task::Queues away;  // its tasks, while another loop is current
+    task::Queues away;                               // its tasks, while another loop is current
 };
 
 class UseLoop {  // makes another loop the current one for as long as it lives; none: so that a further one can be made
@@ -130,8 +130,11 @@ bool HasLoop();
 
 template <class T>
 T& MainLoop::Get() {
-    if (!Holder<T>::current) [[unlikely]] Loop().services.push_back(std::make_unique<Holder<T>>());
+    if (!Holder<T>::current) [[unlikely]]
+        Loop().services.push_back(std::make_unique<Holder<T>>());
     return Holder<T>::current->value;
 }
 template <class T>
-T& Service() { return MainLoop::Get<T>(); }
+T& Service() {
+    return MainLoop::Get<T>();
+}

@@ -22,7 +22,9 @@ Object::~Object() {
     if (life->refs == 0) delete life;
 }
 
-void life::ThrowGone(const char* where) { throw std::runtime_error(fmt::format("used an object that is gone: {}", where)); }
+void life::ThrowGone(const char* where) {
+    throw std::runtime_error(fmt::format("used an object that is gone: {}", where));
+}
 
 void life::End(Object* object) {
     Record& record = *object->life;

@@ -11,7 +11,9 @@
 #include <utility>
 
 class Object;
-namespace task { class Routine; }
+namespace task {
+class Routine;
+}
 
 namespace life {
 
@@ -58,7 +60,8 @@ class Ref {
     Ref(T* object) : object(object), record(object ? object->Life() : nullptr) { Hold(); }
     Ref(T& object) : Ref(&object) {}
     Ref(const Ref& other) : object(other.object), record(other.record) { Hold(); }
-    Ref(Ref&& other) noexcept : object(std::exchange(other.object, nullptr)), record(std::exchange(other.record, nullptr)) {}
+    Ref(Ref&& other) noexcept
+        : object(std::exchange(other.object, nullptr)), record(std::exchange(other.record, nullptr)) {}
     template <class U>
         requires std::convertible_to<U*, T*>
     Ref(const Ref<U>& other) : Ref(static_cast<T*>(other.Get())) {}
@@ -77,15 +80,21 @@ class Ref {
         return *object;
     }
     template <class U>
-    Ref<U> As() const { return Ref<U>(dynamic_cast<U*>(Get())); }  // none when it is of another type
+    Ref<U> As() const {
+        return Ref<U>(dynamic_cast<U*>(Get()));
+    }  // none when it is of another type
 
     bool operator==(const Ref& other) const { return Get() == other.Get(); }  // all that are gone equal none
     bool operator==(const T* other) const { return Get() == other; }
     bool operator==(std::nullptr_t) const { return !*this; }
 
   private:
-    void Hold() { if (record) ++record->refs; }
-    void Drop() { if (record && --record->refs == 0 && !record->object) delete record; }
+    void Hold() {
+        if (record) ++record->refs;
+    }
+    void Drop() {
+        if (record && --record->refs == 0 && !record->object) delete record;
+    }
 
     T* object = nullptr;
     life::Record* record = nullptr;
@@ -100,7 +109,9 @@ class Pin {
         std::swap(record, other.record);
         return *this;
     }
-    ~Pin() { if (record) --record->pins; }
+    ~Pin() {
+        if (record) --record->pins;
+    }
 
   private:
     life::Record* record;
@@ -128,11 +139,15 @@ class Own {
     explicit operator bool() const { return object != nullptr; }
 
     T* Release() { return std::exchange(object, nullptr); }
-    void Reset() { if (T* ended = Release()) life::End(ended); }
+    void Reset() {
+        if (T* ended = Release()) life::End(ended);
+    }
 
   private:
     T* object = nullptr;
 };
 
 template <class T, class... A>
-Own<T> Make(A&&... args) { return Own<T>(new T(std::forward<A>(args)...)); }
+Own<T> Make(A&&... args) {
+    return Own<T>(new T(std::forward<A>(args)...));
+}

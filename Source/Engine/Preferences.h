@@ -1,5 +1,5 @@
-// The player's settings on this device, by key: texts, whole numbers and fractions; a truth is the text "True" or "False".
-// Every change is in the file at once. Without a file they last as long as the program does.
+// The player's settings on this device, by key: texts, whole numbers and fractions; a truth is the text "True" or
+// "False". Every change is in the file at once. Without a file they last as long as the program does.
 #pragma once
 
 #include <filesystem>

@@ -7,7 +7,7 @@
 
 using Kind = TypeInfo::Kind;
 
-// ---- enumerations ------------------------------------------------------------------------------------------------------
+// ---- enumerations ---------------------------------------------------------------------------------------------------
 
 std::string_view EnumInfo::Name(int64_t value) const {
     auto it = std::ranges::lower_bound(values, value, {}, &std::pair<int64_t, std::string_view>::first);
@@ -28,13 +28,15 @@ EnumInfo reflect::ParseEnumerators(std::string_view pretty, int first) {
     for (int value = first; !pretty.empty(); ++value) {
         std::string_view item = pretty.substr(0, pretty.find(", "));
         pretty.remove_prefix(std::min(pretty.size(), item.size() + 2));
-        std::string_view name = item.substr(item.rfind(')') + 1);  // "(EGrade)7" has none, "(anonymous namespace)::E::A" has
-        if (!std::isdigit(static_cast<unsigned char>(name[0])) && name[0] != '-') info.values.emplace_back(value, item.substr(item.rfind(':') + 1));
+        // "(EGrade)7" has none, "(anonymous namespace)::E::A" has
+        std::string_view name = item.substr(item.rfind(')') + 1);
+        if (!std::isdigit(static_cast<unsigned char>(name[0])) && name[0] != '-')
+            info.values.emplace_back(value, item.substr(item.rfind(':') + 1));
     }
     return info;
 }
 
-// ---- scalars -----------------------------------------------------------------------------------------------------------
+// ---- scalars --------------------------------------------------------------------------------------------------------
 
 const FieldInfo* TypeInfo::Field(std::string_view wanted) const {
     for (const FieldInfo& field : fields) {
@@ -83,11 +85,13 @@ double TypeInfo::ReadFloat(const void* value) const {
 }
 
 void TypeInfo::StoreFloat(void* value, double number) const {
-    if (size == 4) *static_cast<float*>(value) = static_cast<float>(number);
-    else *static_cast<double*>(value) = number;
+    if (size == 4)
+        *static_cast<float*>(value) = static_cast<float>(number);
+    else
+        *static_cast<double*>(value) = number;
 }
 
-// ---- equality ----------------------------------------------------------------------------------------------------------
+// ---- equality -------------------------------------------------------------------------------------------------------
 
 bool Equal(const TypeInfo& type, const void* a, const void* b) {
     if (a == b) return true;
@@ -98,7 +102,8 @@ bool Equal(const TypeInfo& type, const void* a, const void* b) {
         case Kind::Float: return type.ReadFloat(a) == type.ReadFloat(b);
         case Kind::Text: return *static_cast<const std::string*>(a) == *static_cast<const std::string*>(b);
         case Kind::Record:
-            return std::ranges::all_of(type.fields, [&](const FieldInfo& f) { return Equal(f.type(), f.In(a), f.In(b)); });
+            return std::ranges::all_of(type.fields,
+                                       [&](const FieldInfo& f) { return Equal(f.type(), f.In(a), f.In(b)); });
         case Kind::List: {
             size_t count = type.count(a);
             if (count != type.count(b)) return false;
@@ -110,7 +115,11 @@ bool Equal(const TypeInfo& type, const void* a, const void* b) {
         }
         case Kind::Map: {
             if (type.count(a) != type.count(b)) return false;
-            struct Context { const TypeInfo& type; const void* other; bool same = true; } context{type, b};
+            struct Context {
+                const TypeInfo& type;
+                const void* other;
+                bool same = true;
+            } context{type, b};
             type.each(a, &context, [](void* c, const void* key, const void* value) {
                 auto& context = *static_cast<Context*>(c);
                 const void* other = context.same ? context.type.find(context.other, key) : nullptr;
@@ -132,7 +141,7 @@ bool Equal(const TypeInfo& type, const void* a, const void* b) {
     return false;
 }
 
-// ---- text --------------------------------------------------------------------------------------------------------------
+// ---- text -----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -144,10 +153,12 @@ void Append(std::string& out, const TypeInfo& type, const void* value, int depth
     switch (type.kind) {
         case Kind::Bool: out += *static_cast<const bool*>(value) ? "True" : "False"; break;
         case Kind::Int:
-            out += type.isSigned ? std::to_string(type.ReadInt(value)) : std::to_string(static_cast<uint64_t>(type.ReadInt(value)));
+            out += type.isSigned ? std::to_string(type.ReadInt(value))
+                                 : std::to_string(static_cast<uint64_t>(type.ReadInt(value)));
             break;
         case Kind::Float:
-            out += type.size == 4 ? NumberText(*static_cast<const float*>(value)) : NumberText(*static_cast<const double*>(value));
+            out += type.size == 4 ? NumberText(*static_cast<const float*>(value))
+                                  : NumberText(*static_cast<const double*>(value));
             break;
         case Kind::Text: out += *static_cast<const std::string*>(value); break;
         case Kind::Enum: {
@@ -184,7 +195,12 @@ void Append(std::string& out, const TypeInfo& type, const void* value, int depth
             break;
         }
         case Kind::Map: {
-            struct Context { std::string& out; const TypeInfo& type; int depth; bool first = true; } context{out, type, depth};
+            struct Context {
+                std::string& out;
+                const TypeInfo& type;
+                int depth;
+                bool first = true;
+            } context{out, type, depth};
             out += '[';
             type.each(value, &context, [](void* c, const void* key, const void* item) {
                 auto& context = *static_cast<Context*>(c);

@@ -22,12 +22,14 @@
 #include "Engine/Object.h"
 #include "Engine/OrderedMap.h"
 
-// ---- names -----------------------------------------------------------------------------------------------------------
+// ---- names ----------------------------------------------------------------------------------------------------------
 
 namespace reflect {
 
 template <class T>
-struct Wrapper { const T value; };
+struct Wrapper {
+    const T value;
+};
 #pragma clang diagnostic push
 #pragma clang diagnostic ignored "-Wundefined-internal"  // of records in unnamed namespaces
 template <class T>
@@ -69,25 +71,49 @@ consteval std::string_view NameOf() {
     return name.substr(name.rfind(':') + 1);
 }
 
-// ---- what a record is --------------------------------------------------------------------------------------------------
+// ---- what a record is -----------------------------------------------------------------------------------------------
 
 namespace reflect {
-template <class T> struct IsArray : std::false_type {};
-template <class T, size_t N> struct IsArray<std::array<T, N>> : std::true_type {};
-template <class T> struct IsMaybe : std::false_type {};
-template <class T> struct IsMaybe<std::optional<T>> : std::true_type {};
-template <class T> struct IsMaybe<std::shared_ptr<T>> : std::true_type {};
-template <class T> struct IsMaybe<std::unique_ptr<T>> : std::true_type {};
-template <class T> struct IsRef : std::false_type {};
-template <class T> struct IsRef<Ref<T>> : std::true_type { using Target = T; };
-template <class T> struct IsVariant : std::false_type {};
-template <class... T> struct IsVariant<std::variant<T...>> : std::true_type {};
 template <class T>
-concept VectorLike = requires(const T& t) { typename T::value_type; { T::length() } -> std::same_as<int>; t[0]; };  // glm's
+struct IsArray : std::false_type {};
+template <class T, size_t N>
+struct IsArray<std::array<T, N>> : std::true_type {};
 template <class T>
-concept MapLike = requires(T t) { typename T::mapped_type; t.find(std::declval<typename T::key_type>()); };
+struct IsMaybe : std::false_type {};
 template <class T>
-concept ListLike = !MapLike<T> && !std::same_as<T, std::string> && requires(T t) { t.emplace_back(); t.clear(); t[0]; };
+struct IsMaybe<std::optional<T>> : std::true_type {};
+template <class T>
+struct IsMaybe<std::shared_ptr<T>> : std::true_type {};
+template <class T>
+struct IsMaybe<std::unique_ptr<T>> : std::true_type {};
+template <class T>
+struct IsRef : std::false_type {};
+template <class T>
+struct IsRef<Ref<T>> : std::true_type {
+    using Target = T;
+};
+template <class T>
+struct IsVariant : std::false_type {};
+template <class... T>
+struct IsVariant<std::variant<T...>> : std::true_type {};
+// glm's
+template <class T>
+concept VectorLike = requires(const T& t) {
+    typename T::value_type;
+    { T::length() } -> std::same_as<int>;
+    t[0];
+};
+template <class T>
+concept MapLike = requires(T t) {
+    typename T::mapped_type;
+    t.find(std::declval<typename T::key_type>());
+};
+template <class T>
+concept ListLike = !MapLike<T> && !std::same_as<T, std::string> && requires(T t) {
+    t.emplace_back();
+    t.clear();
+    t[0];
+};
 }  // namespace reflect
 
 template <class T>
@@ -102,7 +128,7 @@ void ForEachField(R&& record, F&& f) {  // f(name, member), in order of declarat
     });
 }
 
-// ---- run-time descriptions ---------------------------------------------------------------------------------------------
+// ---- run-time descriptions ------------------------------------------------------------------------------------------
 
 struct TypeInfo;
 using TypeRef = const TypeInfo& (*)();  // asked for late, so that records may contain themselves
@@ -132,30 +158,30 @@ struct TypeInfo {
     std::string_view name;      // class name without namespace
     std::string_view fullName;  // with it
 
-    std::span<const FieldInfo> fields;      // Record
+    std::span<const FieldInfo> fields;  // Record
     const FieldInfo* Field(std::string_view name) const;
     const EnumInfo* (*enumeration)() = nullptr;  // Enum
 
     TypeRef item = nullptr;  // element of List, content of Maybe, value of Map
     TypeRef key = nullptr;   // Map
 
-    size_t fixedCount = 0;                                      // List: above 0 for std::array
-    size_t (*count)(const void*) = nullptr;                     // List, Map
-    const void* (*at)(const void*, size_t) = nullptr;           // List
-    void* (*append)(void*) = nullptr;                           // List: adds a default element and returns it
-    void (*resize)(void*, size_t) = nullptr;                    // List: new elements are default ones
-    void (*clear)(void*) = nullptr;                             // List, Map, Maybe; Record: back to its defaults
-    const void* (*content)(const void*) = nullptr;              // Maybe: null when empty
-    void* (*emplace)(void*) = nullptr;                          // Maybe: makes a default content and returns it
+    size_t fixedCount = 0;                             // List: above 0 for std::array
+    size_t (*count)(const void*) = nullptr;            // List, Map
+    const void* (*at)(const void*, size_t) = nullptr;  // List
+    void* (*append)(void*) = nullptr;                  // List: adds a default element and returns it
+    void (*resize)(void*, size_t) = nullptr;           // List: new elements are default ones
+    void (*clear)(void*) = nullptr;                    // List, Map, Maybe; Record: back to its defaults
+    const void* (*content)(const void*) = nullptr;     // Maybe: null when empty
+    void* (*emplace)(void*) = nullptr;                 // Maybe: makes a default content and returns it
     void (*each)(const void*, void* context, void (*)(void* context, const void* key, const void* value)) = nullptr;
     const void* (*find)(const void*, const void* key) = nullptr;  // Map
     void* (*insert)(void*, const void* key) = nullptr;            // Map: finds or adds
     void (*erase)(void*, const void* key) = nullptr;              // Map
 
-    std::span<const TypeRef> alternatives;             // Variant
-    size_t (*index)(const void*) = nullptr;            // Variant
-    const void* (*active)(const void*) = nullptr;      // Variant
-    void* (*select)(void*, size_t) = nullptr;          // Variant: makes that alternative's default value
+    std::span<const TypeRef> alternatives;         // Variant
+    size_t (*index)(const void*) = nullptr;        // Variant
+    const void* (*active)(const void*) = nullptr;  // Variant
+    void* (*select)(void*, size_t) = nullptr;      // Variant: makes that alternative's default value
 
     bool (*equal)(const void*, const void*) = nullptr;  // Opaque; null: equal only to itself
     Object* (*target)(const void*) = nullptr;           // a Ref, which is Opaque: null when it has none
@@ -177,21 +203,30 @@ bool Equal(const TypeInfo& type, const void* a, const void* b);
 std::string ToText(const TypeInfo& type, const void* value);  // Name { Id = 5, Names = [a, b] }
 
 template <class T>
-bool Equal(const T& a, const T& b) { return Equal(TypeOf<T>(), &a, &b); }
+bool Equal(const T& a, const T& b) {
+    return Equal(TypeOf<T>(), &a, &b);
+}
 template <class T>
-std::string ToText(const T& value) { return ToText(TypeOf<T>(), &value); }
+std::string ToText(const T& value) {
+    return ToText(TypeOf<T>(), &value);
+}
 
 // Every record can be compared; one that declares its own operator keeps that.
 template <Record T>
-bool operator==(const T& a, const T& b) { return Equal(TypeOf<T>(), &a, &b); }
+bool operator==(const T& a, const T& b) {
+    return Equal(TypeOf<T>(), &a, &b);
+}
 
-// ---- enumerations ------------------------------------------------------------------------------------------------------
+// ---- enumerations ---------------------------------------------------------------------------------------------------
 
 // Values outside this range have no name. Specialise it for an enumeration that reaches further:
 //     template <> inline constexpr EnumBounds EnumRange<EErrorCode> = {-1, 9000};
-struct EnumBounds { int first, last; };
+struct EnumBounds {
+    int first, last;
+};
 template <class E>
-inline constexpr EnumBounds EnumRange = std::is_signed_v<std::underlying_type_t<E>> ? EnumBounds{-2, 127} : EnumBounds{0, 127};
+inline constexpr EnumBounds EnumRange =
+    std::is_signed_v<std::underlying_type_t<E>> ? EnumBounds{-2, 127} : EnumBounds{0, 127};
 
 namespace reflect {
 EnumInfo ParseEnumerators(std::string_view pretty, int first);
@@ -201,18 +236,21 @@ template <class E>
 const EnumInfo& EnumOf() {
     constexpr EnumBounds range = EnumRange<E>;
     static const EnumInfo info = reflect::ParseEnumerators(
-        reflect::EnumeratorList<E, range.first>(std::make_integer_sequence<int, range.last - range.first + 1>{}), range.first);
+        reflect::EnumeratorList<E, range.first>(std::make_integer_sequence<int, range.last - range.first + 1>{}),
+        range.first);
     return info;
 }
 template <class E>
-std::string_view EnumName(E value) { return EnumOf<E>().Name(static_cast<int64_t>(value)); }
+std::string_view EnumName(E value) {
+    return EnumOf<E>().Name(static_cast<int64_t>(value));
+}
 template <class E>
 std::optional<E> EnumValue(std::string_view name) {
     auto value = EnumOf<E>().Value(name);
     return value ? std::optional(static_cast<E>(*value)) : std::nullopt;
 }
 
-// ---- how descriptions are made -----------------------------------------------------------------------------------------
+// ---- how descriptions are made --------------------------------------------------------------------------------------
 
 namespace reflect {
 
@@ -224,7 +262,8 @@ std::span<const FieldInfo> FieldsOf() {
         T& record = reinterpret_cast<T&>(room);
         size_t i = 0;
         ForEachField(record, [&]<class M>(std::string_view name, M& member) {
-            list[i++] = {name, static_cast<size_t>(reinterpret_cast<std::byte*>(&member) - room), &TypeOf<std::remove_cv_t<M>>};
+            list[i++] = {name, static_cast<size_t>(reinterpret_cast<std::byte*>(&member) - room),
+                         &TypeOf<std::remove_cv_t<M>>};
         });
         return list;
     }();
@@ -239,7 +278,8 @@ void DescribeList(TypeInfo& info) {
     if constexpr (IsArray<T>::value) {
         info.fixedCount = std::tuple_size_v<T>;
     } else {
-        static_assert(!std::same_as<T, std::vector<bool>>, "a vector<bool> has no elements to point at: use std::deque<bool>");
+        static_assert(!std::same_as<T, std::vector<bool>>,
+                      "a vector<bool> has no elements to point at: use std::deque<bool>");
         info.append = [](void* list) -> void* { return &static_cast<T*>(list)->emplace_back(); };
         info.resize = [](void* list, size_t count) { static_cast<T*>(list)->resize(count); };
         info.clear = [](void* list) { static_cast<T*>(list)->clear(); };
@@ -269,7 +309,9 @@ void DescribeMap(TypeInfo& info) {
         auto it = m.find(*static_cast<const K*>(key));
         return it == m.end() ? nullptr : &it->second;
     };
-    info.insert = [](void* map, const void* key) -> void* { return &(*static_cast<T*>(map))[*static_cast<const K*>(key)]; };
+    info.insert = [](void* map, const void* key) -> void* {
+        return &(*static_cast<T*>(map))[*static_cast<const K*>(key)];
+    };
     info.erase = [](void* map, const void* key) { static_cast<T*>(map)->erase(*static_cast<const K*>(key)); };
 }
 
@@ -284,9 +326,12 @@ void DescribeMaybe(TypeInfo& info) {
     info.clear = [](void* maybe) { static_cast<T*>(maybe)->reset(); };
     info.emplace = [](void* maybe) -> void* {
         T& m = *static_cast<T*>(maybe);
-        if constexpr (std::same_as<T, std::optional<V>>) m.emplace();
-        else if constexpr (std::copy_constructible<T>) m = std::make_shared<V>();
-        else m = T(new V());
+        if constexpr (std::same_as<T, std::optional<V>>)
+            m.emplace();
+        else if constexpr (std::copy_constructible<T>)
+            m = std::make_shared<V>();
+        else
+            m = T(new V());
         return const_cast<std::remove_const_t<V>*>(&*m);
     };
 }
@@ -349,9 +394,13 @@ TypeInfo Describe() {
         if constexpr (std::default_initializable<T> && std::is_move_assignable_v<T>) {
             info.clear = [](void* record) { *static_cast<T*>(record) = T{}; };
         }
-        if constexpr (requires(T& t, std::string_view text) { { t.Parse(text) } -> std::same_as<bool>; }) {
+        if constexpr (requires(T& t, std::string_view text) {
+                          { t.Parse(text) } -> std::same_as<bool>;
+                      }) {
             info.parse = [](void* record, std::string_view text) { return static_cast<T*>(record)->Parse(text); };
-            if constexpr (requires(const T& t) { { t.Text() } -> std::same_as<std::string>; }) {
+            if constexpr (requires(const T& t) {
+                              { t.Text() } -> std::same_as<std::string>;
+                          }) {
                 info.print = [](const void* record) { return static_cast<const T*>(record)->Text(); };
             }
         }
@@ -364,9 +413,13 @@ TypeInfo Describe() {
             };
         }
         if constexpr (std::equality_comparable<T>) {
-            info.equal = [](const void* a, const void* b) { return *static_cast<const T*>(a) == *static_cast<const T*>(b); };
+            info.equal = [](const void* a, const void* b) {
+                return *static_cast<const T*>(a) == *static_cast<const T*>(b);
+            };
         } else if constexpr (std::constructible_from<bool, const T&>) {  // callbacks: two empty ones are equal
-            info.equal = [](const void* a, const void* b) { return !*static_cast<const T*>(a) && !*static_cast<const T*>(b); };
+            info.equal = [](const void* a, const void* b) {
+                return !*static_cast<const T*>(a) && !*static_cast<const T*>(b);
+            };
         }
     }
     return info;

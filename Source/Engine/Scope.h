@@ -15,7 +15,9 @@ class Token {
   public:
     Token() = default;
     bool Ended() const { return state && state->ended; }
-    void ThrowIfEnded() const { if (Ended()) throw Cancelled(); }
+    void ThrowIfEnded() const {
+        if (Ended()) throw Cancelled();
+    }
 
     // The same wait, but it throws Cancelled as soon as the scope ends. What was waited for goes on.
     template <class W>
@@ -41,13 +43,19 @@ class Scope {
     void Start(Task<> task);  // goes on by itself, is cancelled at the end
     template <class F>
         requires std::invocable<F&>
-    void Start(F coroutine) { Start(::Start(std::move(coroutine))); }
+    void Start(F coroutine) {
+        Start(::Start(std::move(coroutine)));
+    }
     void Add(Subscription subscription);
     template <class... A>
-    void Listen(Event<A...>& event, std::type_identity_t<Action<A...>> listener) { Add(event.Subscribe(std::move(listener))); }
+    void Listen(Event<A...>& event, std::type_identity_t<Action<A...>> listener) {
+        Add(event.Subscribe(std::move(listener)));
+    }
 
     template <class W>
-    auto During(W&& waitable) { return Token().During(std::forward<W>(waitable)); }
+    auto During(W&& waitable) {
+        return Token().During(std::forward<W>(waitable));
+    }
 
   private:
     std::shared_ptr<::Token::State> state;
@@ -59,8 +67,10 @@ namespace task {
 
 template <class W>
 decltype(auto) WaitOf(W&& waitable) {
-    if constexpr (requires { std::forward<W>(waitable).operator co_await(); }) return std::forward<W>(waitable).operator co_await();
-    else return std::forward<W>(waitable);
+    if constexpr (requires { std::forward<W>(waitable).operator co_await(); })
+        return std::forward<W>(waitable).operator co_await();
+    else
+        return std::forward<W>(waitable);
 }
 
 struct ScopedLink : Link {
@@ -72,7 +82,8 @@ template <class Inner>
 class ScopedWait {
   public:
     template <class W>
-    ScopedWait(std::shared_ptr<Token::State> state, W&& waitable) : state(std::move(state)), inner(WaitOf(std::forward<W>(waitable))) {}
+    ScopedWait(std::shared_ptr<Token::State> state, W&& waitable)
+        : state(std::move(state)), inner(WaitOf(std::forward<W>(waitable))) {}
     bool await_ready() {
         if (state && state->ended) throw Cancelled();
         return inner.await_ready();
@@ -104,6 +115,8 @@ template <class W>
 auto Token::During(W&& waitable) const {
     using Wait = decltype(task::WaitOf(std::forward<W>(waitable)));
     constexpr bool stays = std::is_reference_v<Wait> && !std::move_constructible<std::remove_cvref_t<Wait>>;  // a timer
-    if constexpr (stays) return task::ScopedWait<std::remove_cvref_t<Wait>&>(state, waitable);
-    else return task::ScopedWait<std::remove_cvref_t<Wait>>(state, std::forward<W>(waitable));
+    if constexpr (stays)
+        return task::ScopedWait<std::remove_cvref_t<Wait>&>(state, waitable);
+    else
+        return task::ScopedWait<std::remove_cvref_t<Wait>>(state, std::forward<W>(waitable));
 }

@@ -45,8 +45,10 @@ void Routine::MakeReady() {
 
 void Routine::Cancel() {
     cancelled = true;
-    if (inner && !inner->finished) inner->Cancel();
-    else if (suspended) MakeReady();
+    if (inner && !inner->finished)
+        inner->Cancel();
+    else if (suspended)
+        MakeReady();
 }
 
 void RunReady() {
@@ -103,7 +105,9 @@ bool TimerWait::Begin() {
     return running = true;
 }
 
-TimerWait::~TimerWait() { if (running) timers.sleeping.erase(key); }
+TimerWait::~TimerWait() {
+    if (running) timers.sleeping.erase(key);
+}
 
 void Timers::Wake() {
     for (auto it = sleeping.begin(); it != sleeping.end() && it->first.first <= now; ++it) it->second->MakeReady();
@@ -111,7 +115,7 @@ void Timers::Wake() {
 
 }  // namespace task
 
-// ---- waits -------------------------------------------------------------------------------------------------------------
+// ---- waits ----------------------------------------------------------------------------------------------------------
 
 task::TimerWait Delay(GameSeconds time) { return {Loop().game, time.value}; }
 task::TimerWait Delay(RealSeconds time) { return {Loop().real, time.value}; }

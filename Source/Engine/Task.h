@@ -71,13 +71,15 @@ class Routine : public Link {
     bool cancelled = false;    // every further wait throws
     bool suspended = false;
     bool finished = false;
-    struct Membership : Link { Routine* routine; } all;  // of all that are not finished
+    struct Membership : Link {
+        Routine* routine;
+    } all;  // of all that are not finished
 
     Routine();
     void Bind(Object& object);
     void Finish();
-    void Cancel();       // wakes the innermost wait, which throws Cancelled
-    void MakeReady();    // resumes on the main loop; nothing when it is going to already
+    void Cancel();     // wakes the innermost wait, which throws Cancelled
+    void MakeReady();  // resumes on the main loop; nothing when it is going to already
 
   private:
     friend void life::End(Object*);
@@ -85,11 +87,10 @@ class Routine : public Link {
     life::Record* owner = nullptr;
     Routine* previousSibling = nullptr;
     Routine* nextSibling = nullptr;
-
 };
 
-void RunReady();      // resumes everything that is ready, and what becomes ready meanwhile
-void CancelAll();     // at the end of the program or of a test
+void RunReady();   // resumes everything that is ready, and what becomes ready meanwhile
+void CancelAll();  // at the end of the program or of a test
 
 struct Queues {  // rings of routines that wait for their turn, and of all that are not finished
     Link ready, nextFrame, endOfFrame, everyone;
@@ -104,8 +105,8 @@ class Outcome {
 
     State state = State::Pending;
     State ending = State::Done;  // of a coroutine that is on its way out
-    bool seen = false;       // somebody has taken the failure
-    bool unawaited = false;  // nobody will: it is logged at once, not when the last holder lets go
+    bool seen = false;           // somebody has taken the failure
+    bool unawaited = false;      // nobody will: it is logged at once, not when the last holder lets go
     int holders = 0;
     std::exception_ptr failure;
     Link waiters;
@@ -150,7 +151,8 @@ template <class T>
 class OutcomeWait : public Wait {
   public:
     explicit OutcomeWait(ValueOutcome<T>* outcome) : outcome(outcome) { ++outcome->holders; }
-    OutcomeWait(ValueOutcome<T>* taken, std::nullptr_t) : outcome(taken), alone(taken->holders == (taken->routine ? 2 : 1)) {}
+    OutcomeWait(ValueOutcome<T>* taken, std::nullptr_t)
+        : outcome(taken), alone(taken->holders == (taken->routine ? 2 : 1)) {}
     OutcomeWait(const OutcomeWait&) = delete;
     ~OutcomeWait() {
         if (alone && routine) routine->inner = nullptr;  // also when a scope ended the wait and the task goes on
@@ -169,8 +171,10 @@ class OutcomeWait : public Wait {
         Leave();
         outcome->RethrowFailure();
         if constexpr (!std::is_void_v<T>) {
-            if constexpr (!std::copy_constructible<T>) return std::move(*outcome->value);
-            else return outcome->holders == 1 ? std::move(*outcome->value) : *outcome->value;
+            if constexpr (!std::copy_constructible<T>)
+                return std::move(*outcome->value);
+            else
+                return outcome->holders == 1 ? std::move(*outcome->value) : *outcome->value;
         }
     }
 
@@ -191,9 +195,13 @@ class [[nodiscard("co_await it, or say .Detach()")]] Task {
 
     Task() = default;  // none; waiting for it is an error
     explicit Task(task::ValueOutcome<T>* outcome) : outcome(outcome) { ++outcome->holders; }
-    Task(const Task& other) : outcome(other.outcome) { if (outcome) ++outcome->holders; }
+    Task(const Task& other) : outcome(other.outcome) {
+        if (outcome) ++outcome->holders;
+    }
     Task(Task&& other) noexcept : outcome(std::exchange(other.outcome, nullptr)) {}
-    ~Task() { if (outcome) outcome->Release(); }
+    ~Task() {
+        if (outcome) outcome->Release();
+    }
     Task& operator=(Task other) noexcept {
         std::swap(outcome, other.outcome);
         return *this;
@@ -202,8 +210,12 @@ class [[nodiscard("co_await it, or say .Detach()")]] Task {
     explicit operator bool() const { return outcome != nullptr; }
     bool Finished() const { return outcome && outcome->state != task::Outcome::State::Pending; }
     bool Succeeded() const { return outcome && outcome->state == task::Outcome::State::Done; }
-    void Detach() const { if (outcome) outcome->unawaited = true; }  // goes on by itself; a failure is logged
-    void Cancel() const { if (outcome && outcome->routine) outcome->routine->Cancel(); }
+    void Detach() const {
+        if (outcome) outcome->unawaited = true;
+    }  // goes on by itself; a failure is logged
+    void Cancel() const {
+        if (outcome && outcome->routine) outcome->routine->Cancel();
+    }
 
     auto operator co_await() const& {
         if (!outcome) throw std::logic_error("waiting for no task");
@@ -240,7 +252,9 @@ class Completion {
         outcome->Settle(task::Outcome::State::Done);
         return true;
     }
-    bool Fail(std::exception_ptr failure) const { return !Settled() && (outcome->Settle(task::Outcome::State::Failed, failure), true); }
+    bool Fail(std::exception_ptr failure) const {
+        return !Settled() && (outcome->Settle(task::Outcome::State::Failed, failure), true);
+    }
     bool Fail(const std::string& message) const { return Fail(std::make_exception_ptr(std::runtime_error(message))); }
     bool Cancel() const { return !Settled() && (outcome->Settle(task::Outcome::State::Cancelled), true); }
     bool Settled() const { return outcome->state != task::Outcome::State::Pending; }
@@ -296,18 +310,21 @@ struct PromiseBase : Routine, ValueOutcome<T> {  // in this order: what a resume
 };
 
 // A member coroutine hands its object to the promise's constructor, and so belongs to it.
-#define TASK_PROMISE_CONSTRUCTORS                                                            \
-    Promise() = default;                                                                     \
-    template <class First, class... Rest>                                                    \
-    explicit Promise(First& first, Rest&...) {                                               \
-        if constexpr (std::derived_from<std::remove_cv_t<First>, Object>) this->Bind(const_cast<std::remove_cv_t<First>&>(first)); \
+#define TASK_PROMISE_CONSTRUCTORS                                         \
+    Promise() = default;                                                  \
+    template <class First, class... Rest>                                 \
+    explicit Promise(First& first, Rest&...) {                            \
+        if constexpr (std::derived_from<std::remove_cv_t<First>, Object>) \
+            this->Bind(const_cast<std::remove_cv_t<First>&>(first));      \
     }
 
 template <class T>
 struct Promise final : PromiseBase<T> {
     TASK_PROMISE_CONSTRUCTORS
     template <class V>
-    void return_value(V&& value) { this->value.emplace(std::forward<V>(value)); }
+    void return_value(V&& value) {
+        this->value.emplace(std::forward<V>(value));
+    }
 };
 
 template <>
@@ -342,7 +359,9 @@ class TimerWait : public Wait {
     ~TimerWait();
     bool await_ready() const { return false; }
     template <class P>
-    bool await_suspend(std::coroutine_handle<P> waiting) { return Enter(waiting) && Begin(); }
+    bool await_suspend(std::coroutine_handle<P> waiting) {
+        return Enter(waiting) && Begin();
+    }
     void await_resume() const { Leave(); }
 
   private:
@@ -355,13 +374,14 @@ class TimerWait : public Wait {
 
 }  // namespace task
 
-// ---- waits -------------------------------------------------------------------------------------------------------------
+// ---- waits ----------------------------------------------------------------------------------------------------------
 
 // Counted in whole milliseconds and tested once a frame; even a delay of 0 ends in a later frame.
 task::TimerWait Delay(GameSeconds time);
 task::TimerWait Delay(RealSeconds time);
 inline task::FrameWait NextFrame() { return task::FrameWait(task::queues.nextFrame); }
-inline task::FrameWait EndOfFrame() { return task::FrameWait(task::queues.endOfFrame); }  // after late hooks and layout, before drawing
+// after late hooks and layout, before drawing
+inline task::FrameWait EndOfFrame() { return task::FrameWait(task::queues.endOfFrame); }
 
 Task<> Until(std::function<bool()> test);                     // asked at once, then once a frame
 Task<> Until(std::function<bool()> test, GameSeconds limit);  // throws TimedOut
@@ -377,12 +397,16 @@ Task<> OnWorker(std::function<void()> work);
 // Runs a coroutine lambda and keeps its captures until it has ended.
 template <class F>
 auto Start(F lambda) -> std::invoke_result_t<F&> {
-    if constexpr (std::same_as<std::invoke_result_t<F&>, Task<void>>) co_await lambda();
-    else co_return co_await lambda();
+    if constexpr (std::same_as<std::invoke_result_t<F&>, Task<void>>)
+        co_await lambda();
+    else
+        co_return co_await lambda();
 }
 template <class F>
 auto Start(Object& owner, F lambda) -> std::invoke_result_t<F&> {  // ends with its owner
     (void)owner;
-    if constexpr (std::same_as<std::invoke_result_t<F&>, Task<void>>) co_await lambda();
-    else co_return co_await lambda();
+    if constexpr (std::same_as<std::invoke_result_t<F&>, Task<void>>)
+        co_await lambda();
+    else
+        co_return co_await lambda();
 }

@@ -1,5 +1,6 @@
-// Seconds on the two clocks of a frame. Game time follows the time scale and stands still at scale 0; real time does not.
-// They are different types, so that one is never taken for the other. (Battle ticks are a third clock of their own.)
+// Seconds on the two clocks of a frame. Game time follows the time scale and stands still at scale 0; real time does
+// not. They are different types, so that one is never taken for the other. (Battle ticks are a third clock of their
+// own.)
 #pragma once
 
 #include <compare>

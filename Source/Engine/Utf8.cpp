@@ -32,8 +32,10 @@ std::string Utf8::Clean(std::string_view bytes) {
         clean.append(bytes.data(), bad);
         bytes.remove_prefix(static_cast<size_t>(bad - bytes.data()));
         if (bytes.empty()) break;
-        if (bytes[0] == '\0') clean += '\0';  // is one, though GLib stops at it
-        else clean += "\uFFFD";
+        if (bytes[0] == '\0')
+            clean += '\0';  // is one, though GLib stops at it
+        else
+            clean += "\uFFFD";
         bytes.remove_prefix(1);
     }
     return clean;
@@ -42,7 +44,8 @@ std::string Utf8::Clean(std::string_view bytes) {
 std::u32string Utf8::Decode(std::string_view text) {
     std::string clean = Clean(text);
     std::u32string characters;
-    for (const char* at = clean.data(); at < clean.data() + clean.size(); at = g_utf8_next_char(at)) characters += g_utf8_get_char(at);
+    for (const char* at = clean.data(); at < clean.data() + clean.size(); at = g_utf8_next_char(at))
+        characters += g_utf8_get_char(at);
     return characters;
 }
 
@@ -57,7 +60,8 @@ std::string Utf8::Encode(std::u32string_view characters) {
 }
 
 size_t Utf8::Next(std::string_view text, size_t at) {
-    do ++at; while (at < text.size() && (static_cast<unsigned char>(text[at]) & 0xC0) == 0x80);
+    do ++at;
+    while (at < text.size() && (static_cast<unsigned char>(text[at]) & 0xC0) == 0x80);
     return at;
 }
 

@@ -6,7 +6,7 @@
 
 namespace AddressListContainer {
 
-std::vector<std::string> NetWorkTemplates();         // the replicated objects that every battle has
+std::vector<std::string> NetWorkTemplates();  // the replicated objects that every battle has
 std::vector<std::string> PlayerUnitTemplates();
 std::vector<std::string> PlayerUnitMythTemplates();
 std::vector<std::string> TutorialUnitTemplates();

@@ -1,4 +1,5 @@
-// Texts that several parts of the client store, send or compare: share activities, the role's custom data, battle entries.
+// Texts that several parts of the client store, send or compare: share activities, the role's custom data, battle
+// entries.
 #pragma once
 
 #include <string_view>
@@ -25,13 +26,15 @@ inline constexpr std::string_view ingame_totorial = "ingame_totorial";
 inline constexpr std::string_view ingame_byshare = "ingame_byshare";
 inline constexpr std::string_view app_forceUpdate = "app_forceUpdate";  // not at all: a newer version is needed
 
-inline constexpr std::pair<std::string_view, int> WXGameClubDics[] = {  // what a game club counts, and the social quest it counts for
-    {"joinDate", 1}, {"userBaned", 3}, {"likeCustomNum", 4}, {"commentNum", 5},
+// what a game club counts, and the social quest it counts for
+inline constexpr std::pair<std::string_view, int> WXGameClubDics[] = {
+    {"joinDate", 1},    {"userBaned", 3},   {"likeCustomNum", 4},   {"commentNum", 5},
     {"topicMsgNum", 6}, {"topicVidNum", 7}, {"likeOfficialNum", 8}, {"commentOfficialNum", 9},
 };
 
 }  // namespace Constants
 
 namespace CustomDataKey {
-inline constexpr std::string_view switch_high_performance = "switch_high_performance";  // Key_true: full effects in battles
-}
+// Key_true: full effects in battles
+inline constexpr std::string_view switch_high_performance = "switch_high_performance";
+}  // namespace CustomDataKey

@@ -1,5 +1,5 @@
-// What one screen leaves for another, until it has been shown: Service<DataHelper>().FixedRewards. And ids for objects that
-// only this client knows; Engine/Random.h has those that nobody can count.
+// What one screen leaves for another, until it has been shown: Service<DataHelper>().FixedRewards. And ids for objects
+// that only this client knows; Engine/Random.h has those that nobody can count.
 #pragma once
 
 #include <cstdint>
@@ -21,12 +21,15 @@ struct DataHelper {
 
     static constexpr std::string_view DailyBuffColors[] = {"fen", "hong", "huang", "hui", "lan", "lv"};
     static constexpr std::string_view TutorialLobbyIcon[] = {  // of the tabs that tutorials unlock, in their order
-        "Tutorial/icon_shangcheng", "Tutorial/icon_xianjiang", "Tutorial/icon_jilu", "Tutorial/icon_yuling", "Tutorial/icon_haoyou"};
+        "Tutorial/icon_shangcheng", "Tutorial/icon_xianjiang", "Tutorial/icon_jilu", "Tutorial/icon_yuling",
+        "Tutorial/icon_haoyou"};
 };
 
 namespace IdHelper {
 inline int NewGlobalId() {  // 1, 2, 3 ...
-    struct Last { int id = 0; };
+    struct Last {
+        int id = 0;
+    };
     return ++Service<Last>().id;
 }
 }  // namespace IdHelper

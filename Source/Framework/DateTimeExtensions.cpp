@@ -16,13 +16,16 @@ std::vector<DateTime> DateTimeExtensions::DaysOfMonth(int year, int month) {
 
 int DateTimeExtensions::WeekDayInstanceOfMonth(DateTime time) { return (time.Day() - 1) / 7 + 1; }
 
-DateTime DateTimeExtensions::TrimMilliseconds(DateTime time) { return time - TimeSpan{time.ticks % TimeSpan::PerSecond}; }
+DateTime DateTimeExtensions::TrimMilliseconds(DateTime time) {
+    return time - TimeSpan{time.ticks % TimeSpan::PerSecond};
+}
 
 bool DateTimeExtensions::CheckTimeOverlap(DateTime start1, DateTime end1, DateTime start2, DateTime end2) {
     return start2 < end1 && end2 > start1;
 }
 
-std::string DateTimeExtensions::ToDateTimeFormat(std::string_view text, std::string_view format, std::string_view targetFormat) {
+std::string DateTimeExtensions::ToDateTimeFormat(std::string_view text, std::string_view format,
+                                                 std::string_view targetFormat) {
     auto time = DateTime::ParseExact(text, format);
     return time ? time->Text(targetFormat) : "";
 }

@@ -9,10 +9,11 @@
 
 namespace DateTimeExtensions {
 
-DateTime StartOfWeek(DateTime time, int startOfWeek);  // midnight of the latest such day, from Sunday 0 on; today counts
-DateTime ToDayEnd(DateTime time);                      // its last millisecond
+// midnight of the latest such day, from Sunday 0 on; today counts
+DateTime StartOfWeek(DateTime time, int startOfWeek);
+DateTime ToDayEnd(DateTime time);  // its last millisecond
 std::vector<DateTime> DaysOfMonth(int year, int month);
-int WeekDayInstanceOfMonth(DateTime time);             // 2: the second Friday, say
+int WeekDayInstanceOfMonth(DateTime time);  // 2: the second Friday, say
 DateTime TrimMilliseconds(DateTime time);
 bool CheckTimeOverlap(DateTime start1, DateTime end1, DateTime start2, DateTime end2);
 

@@ -1,7 +1,8 @@
 // How screens, controllers and battle objects that don't know each other tell each other what happened.
 //     EventManager::on(GlobalSignal::Event_RefreshAvatar, {this, &LobbyMenuPopup::Redraw});
 //     EventManager::emit(GlobalSignal::Event_ReadyMyth, 2);
-//     showing.Listen(EventManager::Of(GlobalSignal::Event_Data_Refresh), {this, &View::Redraw});   ends with the showing
+//     showing.Listen(EventManager::Of(GlobalSignal::Event_Data_Refresh), {this, &View::Redraw});   ends with the
+//     showing
 // Signals.h holds the signals. Listeners are held weakly: one whose object has ended is forgotten.
 #pragma once
 
@@ -19,7 +20,9 @@ struct Signal {  // A: what comes with it
 class EventManager {
   public:
     template <class... A>
-    static Event<A...>& Of(Signal<A...> signal) { return Service<Events<A...>>().all[signal.name]; }
+    static Event<A...>& Of(Signal<A...> signal) {
+        return Service<Events<A...>>().all[signal.name];
+    }
 
     // A listener without arguments hears one signal at a time: another one is refused until off() was called.
     template <class... A>
@@ -42,16 +45,26 @@ class EventManager {
         if (Of(signal).Has(listener)) Of(signal).Remove(listener);  // what once() has added stays
     }
     template <class... A>
-    static void offAll(Signal<A...> signal) { Of(signal).Clear(); }
+    static void offAll(Signal<A...> signal) {
+        Of(signal).Clear();
+    }
     template <class... A>
-    static bool has(Signal<A...> signal) { return !Of(signal).Empty(); }
+    static bool has(Signal<A...> signal) {
+        return !Of(signal).Empty();
+    }
 
     // Calls those who listen now, in the order in which they came. An exception ends it and reaches the caller.
     template <class... A>
-    static void emit(Signal<A...> signal, std::type_identity_t<A>... arguments) { Of(signal)(arguments...); }
+    static void emit(Signal<A...> signal, std::type_identity_t<A>... arguments) {
+        Of(signal)(arguments...);
+    }
 
   private:
     template <class... A>
-    struct Events { std::unordered_map<std::string_view, Event<A...>> all; };
-    struct Known { Event<> listeners; };  // those whose on() was not followed by an off()
+    struct Events {
+        std::unordered_map<std::string_view, Event<A...>> all;
+    };
+    struct Known {
+        Event<> listeners;
+    };  // those whose on() was not followed by an off()
 };

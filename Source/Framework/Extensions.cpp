@@ -31,7 +31,9 @@ Color InterpolateColor(std::span<const Color> colors, float amount) {
 }
 
 float GetDirToRot(Vec2 direction, float degree) { return std::atan2(direction.y, direction.x) * 180 / Pi + degree; }
-float GetLook(const Node& node, Vec2 position, float degree) { return GetDirToRot(position - Vec2(node.WorldPosition()), degree); }
+float GetLook(const Node& node, Vec2 position, float degree) {
+    return GetDirToRot(position - Vec2(node.WorldPosition()), degree);
+}
 void LookAt2D(Node& node, Vec2 direction, float degree) { node.SetWorldRotation(GetDirToRot(direction, degree)); }
 
 Vec2 ToRight(Vec2 direction) {

@@ -31,7 +31,8 @@ bool GameLog::IsRelease() { return Service<Talk>().release; }
 void GameLog::SetRelease(bool release) { Service<Talk>().release = release; }
 
 void LogTimer::Time(std::string label) {
-    if (!Service<Talk>().timers.emplace(label, Stopwatch::now()).second) Log::Warning("Timer for '{}' is already running.", label);
+    if (!Service<Talk>().timers.emplace(label, Stopwatch::now()).second)
+        Log::Warning("Timer for '{}' is already running.", label);
 }
 
 void LogTimer::TimeEnd(const std::string& label) {

@@ -16,7 +16,8 @@ std::string Name(GameSceneType type) { return std::string(EnumName(type)); }
 
 Task<> Load(GameSceneType type, Token token) {
     Stage& stage = Service<Stage>();
-    if (!co_await stage.Load("Scenes/" + Name(type), Stage::Mode::Add)) throw std::runtime_error("场景加载失败: " + Name(type));
+    if (!co_await stage.Load("Scenes/" + Name(type), Stage::Mode::Add))
+        throw std::runtime_error("场景加载失败: " + Name(type));
     if (!token.Ended()) co_return;
     stage.Unload(Name(type));
     throw Cancelled();

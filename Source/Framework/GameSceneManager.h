@@ -1,7 +1,8 @@
-// The five scenes of the client, and the only way from one to another: the loading scene covers the old one, which leaves, and
-// goes when the new one has entered.
+// The five scenes of the client, and the only way from one to another: the loading scene covers the old one, which
+// leaves, and goes when the new one has entered.
 //     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
-// A scene is the layout "Scenes/LobbyScene" with a component LobbyScene, derived from GameSceneBase, on one of its nodes.
+// A scene is the layout "Scenes/LobbyScene" with a component LobbyScene, derived from GameSceneBase, on one of its
+// nodes.
 #pragma once
 
 #include "Engine/Scene/Component.h"
@@ -20,8 +21,8 @@ class GameSceneManager {
   public:
     static Task<> StartScene(GameSceneType type);  // the first one, which may be loaded already
 
-    // Goes on by itself, and ends a change that is under way. A request for the scene that was asked for last is dropped
-    // until ClearLoadScene(). A change that fails leads to the intro.
+    // Goes on by itself, and ends a change that is under way. A request for the scene that was asked for last is
+    // dropped until ClearLoadScene(). A change that fails leads to the intro.
     static void ChangeScene(GameSceneType type);
     static void ClearLoadScene();
 

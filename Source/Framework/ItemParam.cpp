@@ -6,7 +6,9 @@
 #include "Framework/LocalizationManager.h"
 
 template <class Row>
-static std::string Of(const Row* row, auto get) { return row ? std::invoke(get, *row) : std::string(); }
+static std::string Of(const Row* row, auto get) {
+    return row ? std::invoke(get, *row) : std::string();
+}
 
 std::string ItemParam::NameText() const {
     std::string key = ItemType == Relic  ? Of(Table::Relic::Get(ItemId), &Table::Relic::TitleName)
@@ -23,4 +25,6 @@ std::string ItemParam::IconPath() const {
     return item->HasSubId ? Format(item->IconResourcePath(), ItemId) : item->IconResourcePath();
 }
 
-std::string ItemParam::HighQualityIconPath() const { return Of(Table::Item::Get(ItemType), &Table::Item::HighQualityIconPath); }
+std::string ItemParam::HighQualityIconPath() const {
+    return Of(Table::Item::Get(ItemType), &Table::Item::HighQualityIconPath);
+}

@@ -9,7 +9,7 @@
 struct ItemParam {
     int ItemType = 0;  // an item or a currency, or one of these
     static constexpr int Relic = 1000, Unit = 2000, Skin = 2001, Profile = 3000, ProfileFrame = 3001;
-    int ItemId = 0;    // which relic, unit ...
+    int ItemId = 0;  // which relic, unit ...
     int Count = 0;
     std::string Text{};  // shown in place of the count
 

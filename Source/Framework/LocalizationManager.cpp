@@ -11,7 +11,8 @@ REGISTER_COMPONENT(LocalizationText);
 
 namespace {
 
-constexpr std::pair<std::string_view, std::string_view> BuiltIn[] = {  // what is shown before the tables are there
+constexpr std::pair<std::string_view, std::string_view> BuiltIn[] = {
+    // what is shown before the tables are there
     {"loading_description1", "加载中…"},
     {"popup_system_title", "通知"},
     {"tips_confirm", "确定"},
@@ -29,7 +30,9 @@ std::optional<std::string> ShowLuck(ELuckBuffType type, size_t index, float valu
     bool first = index == 0;
     std::string number = NumberText(value);
     int id = ToWhole<int>(value);
-    auto name = [](const auto* row) { return row ? std::optional(LocalizationManager::GetText(row->Name)) : std::nullopt; };
+    auto name = [](const auto* row) {
+        return row ? std::optional(LocalizationManager::GetText(row->Name)) : std::nullopt;
+    };
     switch (type) {
         case GameReward: return first ? name(Table::Item::Get(id)) : "+" + number;
         case AttackDamage:

@@ -10,14 +10,16 @@
 #include "Engine/Format.h"
 #include "Engine/Scene/Component.h"
 
-namespace Table { struct DailyLuck; }
+namespace Table {
+struct DailyLuck;
+}
 
 enum class ESupportedLanguage { Korean, English, Japanese, ChineseTraditional, ZH_CN };
 
 class LocalizationManager {
   public:
-    // A key that is unknown, or asked for before the tables are loaded, stands for itself. A few texts are there from the
-    // start. Without values the braces of a text stay; a text whose places don't fit the values is marked with "!".
+    // A key that is unknown, or asked for before the tables are loaded, stands for itself. A few texts are there from
+    // the start. Without values the braces of a text stay; a text whose places don't fit the values is marked with "!".
     template <class... A>
     static std::string GetText(std::string_view key, const A&... values) {
         if constexpr (sizeof...(A) == 0) {

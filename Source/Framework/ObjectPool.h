@@ -22,8 +22,8 @@ struct IDespawned {  // and when it goes back
 
 class ObjectPool {
   public:
-    // An active copy, or the component T on its root; none when it has no T. Put it where it belongs: until then it stands
-    // below its pool and ends with the scene, a persistent one below what survives scene changes.
+    // An active copy, or the component T on its root; none when it has no T. Put it where it belongs: until then it
+    // stands below its pool and ends with the scene, a persistent one below what survives scene changes.
     template <class T = Node>
     static Ref<T> GetInstance(const std::shared_ptr<Layout>& layout, bool persistent = false) {
         Node& copy = Take(layout, persistent);
@@ -36,8 +36,8 @@ class ObjectPool {
         }
     }
 
-    // Takes back a copy, given as its root or a component on it: it is put aside as it was placed at first, its tweens end.
-    // What no pool has handed out, or what came back already, stays as it is. A copy whose pool is gone ends.
+    // Takes back a copy, given as its root or a component on it: it is put aside as it was placed at first, its tweens
+    // end. What no pool has handed out, or what came back already, stays as it is. A copy whose pool is gone ends.
     static void FreeInstance(Ref<Object> instance);
 
     static void Fill(const std::shared_ptr<Layout>& layout, int count);  // makes that many copies ahead of their use

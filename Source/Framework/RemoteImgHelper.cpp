@@ -27,8 +27,10 @@ Task<Image> Download(std::string url) {
         co_return nullptr;
     }
     auto& images = Service<RemoteImages>();
-    if (images.active == MostAtOnce) co_await images.waiting.emplace_back();  // whoever ends passes its place on
-    else ++images.active;
+    if (images.active == MostAtOnce)
+        co_await images.waiting.emplace_back();  // whoever ends passes its place on
+    else
+        ++images.active;
 
     HttpReply reply = co_await Http::Get(url, {.limit = LargestFile});
     if (images.waiting.empty()) {

@@ -40,7 +40,8 @@ Task<> ResourceAsset::PreInstantiateAssetAsync(std::string path, int count) {
 
 void ResourceAsset::ClearAll(bool includePersistent) {
     Service<Cache>().layouts.clear();
-    std::erase_if(Service<Cache>().kept, [&](const auto& entry) { return includePersistent || !entry.second.persistent; });
+    std::erase_if(Service<Cache>().kept,
+                  [&](const auto& entry) { return includePersistent || !entry.second.persistent; });
     ObjectPool::Clear();
     Service<Assets>().Sweep();
 }

@@ -1,5 +1,5 @@
-// What the client loads: layouts, pictures, animations, sounds. It stays in memory until the scene changes, or for good when
-// it was asked for as persistent.
+// What the client loads: layouts, pictures, animations, sounds. It stays in memory until the scene changes, or for good
+// when it was asked for as persistent.
 //     auto icon = co_await ResourceAsset::LoadAssetAsync<Picture>(row.IconName);           none when it is missing
 //     Ref<WaveRoad> road = ResourceAsset::InstantiateAsset<WaveRoad>("GameMode/ClearRewardMap_1");
 //     ResourceAsset::FreeInstance(road);
@@ -24,12 +24,16 @@ class ResourceAsset {
         return asset;
     }
     template <class T>
-    static Task<std::shared_ptr<AssetOf<T>>> LoadAssetAsync(std::string path = std::string(NameOf<T>()), bool persistent = false) {
+    static Task<std::shared_ptr<AssetOf<T>>> LoadAssetAsync(std::string path = std::string(NameOf<T>()),
+                                                            bool persistent = false) {
         co_await Service<Assets>().LoadAsync<AssetOf<T>>(path);
         co_return LoadAsset<T>(std::move(path), persistent);
     }
+    // it was loaded, and still is
     template <class T>
-    static bool HasAsset(std::string path) { return IsKept({typeid(AssetOf<T>), std::move(path)}); }  // it was loaded, and still is
+    static bool HasAsset(std::string path) {
+        return IsKept({typeid(AssetOf<T>), std::move(path)});
+    }
 
     // A copy from the asset's pool, see ObjectPool. Throws when there is none.
     template <class T = Node>

@@ -49,17 +49,21 @@ void Begin(std::string key, Time duration, Action<> end, Action<float> progress,
     if (!key.empty()) waits.keyed[key] = {number, {}};
     Task<> task = Run(key, number, duration, std::move(end), std::move(progress), delay);
     if (task.Finished()) return;
-    if (auto* keyed = waits.Find(key, number)) keyed->task = task;
-    else if (!key.empty()) task.Cancel();  // its first report has stopped or replaced it
+    if (auto* keyed = waits.Find(key, number))
+        keyed->task = task;
+    else if (!key.empty())
+        task.Cancel();  // its first report has stopped or replaced it
     waits.all.Start(std::move(task));
 }
 
 }  // namespace
 
-void RoutineHelper::WaitCallEvent(std::string key, GameSeconds duration, Action<> end, Action<float> progress, GameSeconds delay) {
+void RoutineHelper::WaitCallEvent(std::string key, GameSeconds duration, Action<> end, Action<float> progress,
+                                  GameSeconds delay) {
     Begin(std::move(key), duration, std::move(end), std::move(progress), delay);
 }
-void RoutineHelper::WaitCallEvent(std::string key, RealSeconds duration, Action<> end, Action<float> progress, RealSeconds delay) {
+void RoutineHelper::WaitCallEvent(std::string key, RealSeconds duration, Action<> end, Action<float> progress,
+                                  RealSeconds delay) {
     Begin(std::move(key), duration, std::move(end), std::move(progress), delay);
 }
 

@@ -11,16 +11,18 @@
 
 class RoutineHelper {
   public:
-    // Waits for the delay, then reports its progress every frame, this one included; the last report is above 1, and the end
-    // comes one frame later. With no duration and no delay the end comes before this returns. In RealSeconds it goes on
-    // while the game stands still.
+    // Waits for the delay, then reports its progress every frame, this one included; the last report is above 1, and
+    // the end comes one frame later. With no duration and no delay the end comes before this returns. In RealSeconds it
+    // goes on while the game stands still.
     template <class Time>
     static void WaitCallEvent(Time duration, Action<> end, Action<float> progress = {}, Time delay = {}) {
         WaitCallEvent(std::string(), duration, std::move(end), std::move(progress), delay);
     }
     // The same under a key. Whatever ran under it is stopped, and doesn't call its end.
-    static void WaitCallEvent(std::string key, GameSeconds duration, Action<> end, Action<float> progress = {}, GameSeconds delay = {});
-    static void WaitCallEvent(std::string key, RealSeconds duration, Action<> end, Action<float> progress = {}, RealSeconds delay = {});
+    static void WaitCallEvent(std::string key, GameSeconds duration, Action<> end, Action<float> progress = {},
+                              GameSeconds delay = {});
+    static void WaitCallEvent(std::string key, RealSeconds duration, Action<> end, Action<float> progress = {},
+                              RealSeconds delay = {});
 
     static void MyStartRoutine(std::string key, Task<> routine);  // the key stays, also after its end, until Stop()
     static void WaitForNextFrame(Action<> end);

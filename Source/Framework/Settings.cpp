@@ -9,5 +9,6 @@ void ReadSettings(const TypeInfo& type, void* record) {
             if (auto text = Service<Assets>().ReadFile("Settings.json")) json = Json::Parse(*text, "Settings.json");
         }
     };
-    if (const Json* part = Service<File>().json.Find(type.name)) ReadJson(*part, type, record, {.source = "Settings.json", .strict = true});
+    if (const Json* part = Service<File>().json.Find(type.name))
+        ReadJson(*part, type, record, {.source = "Settings.json", .strict = true});
 }

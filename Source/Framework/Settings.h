@@ -1,5 +1,5 @@
-// What whoever runs the game chooses: addresses, keys, limits. Each room declares a record of its own with good defaults;
-// Content/Settings.json has a member of the record's name for what must differ.
+// What whoever runs the game chooses: addresses, keys, limits. Each room declares a record of its own with good
+// defaults; Content/Settings.json has a member of the record's name for what must differ.
 //     struct NoticeSettings { std::string host = "https://notices.example"; };
 //     Settings<NoticeSettings>().host
 #pragma once

@@ -49,7 +49,7 @@ struct Sounds {
 
 }  // namespace
 
-// ---- clips ------------------------------------------------------------------------------------------------------------------
+// ---- clips ----------------------------------------------------------------------------------------------------------
 
 Task<> SoundController::LoadClips(std::vector<std::string> folders) {
     for (const std::string& folder : folders) {
@@ -76,7 +76,7 @@ void SoundController::Release() {
     ReleaseAudioSource(std::exchange(sounds.music, nullptr));
 }
 
-// ---- effects ----------------------------------------------------------------------------------------------------------------
+// ---- effects --------------------------------------------------------------------------------------------------------
 
 Ref<AudioSource> SoundController::Play(std::string_view name, Config config) {
     if (!Service<Sounds>().MayPlay(name, config)) return nullptr;
@@ -116,7 +116,7 @@ void SoundController::SetMuteEffectSound(bool mute) {
     }
 }
 
-// ---- music ------------------------------------------------------------------------------------------------------------------
+// ---- music ----------------------------------------------------------------------------------------------------------
 
 void SoundController::PlayBGM(std::string_view name, Config config) {
     auto& sounds = Service<Sounds>();
@@ -137,8 +137,10 @@ void SoundController::PlayBGM(std::string_view name, Config config) {
 
 void SoundController::FadeBGM(std::string_view name, Config config) {
     if (!Service<Sounds>().IsPlaying(name)) return;
-    if (config.FadeDuration > RealSeconds()) Service<Sounds>().FadeOut(config.FadeDuration);
-    else MuteBGM();
+    if (config.FadeDuration > RealSeconds())
+        Service<Sounds>().FadeOut(config.FadeDuration);
+    else
+        MuteBGM();
 }
 
 void SoundController::PauseBGM() {

@@ -35,8 +35,9 @@ class SoundController {
 
     // None when nothing is played. The source is taken back after the clip's end.
     static Ref<AudioSource> Play(std::string_view name, Config config = {});
-    static Ref<AudioSource> Play(std::string_view pattern, int first, int last, Config config = {});  // one of "hit_{0}", both included
-    static Ref<AudioSource> PlayLoop(std::string_view name, Config config = {});                      // until StopLoop()
+    // one of "hit_{0}", both included
+    static Ref<AudioSource> Play(std::string_view pattern, int first, int last, Config config = {});
+    static Ref<AudioSource> PlayLoop(std::string_view name, Config config = {});  // until StopLoop()
     static void StopLoop(Ref<AudioSource> source);
     static void ReleaseAudioSource(Ref<AudioSource> source);
 

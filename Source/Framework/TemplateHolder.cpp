@@ -12,7 +12,7 @@ REGISTER_COMPONENT(PlayableHolder);
 REGISTER_COMPONENT(ParticleHolder);
 REGISTER_COMPONENT(UIParticleHolder);
 
-// ---- the copies of one layout ----------------------------------------------------------------------------------------
+// ---- the copies of one layout ---------------------------------------------------------------------------------------
 
 class TemplatePool final : public Component {
   public:
@@ -68,7 +68,7 @@ class TemplatePool final : public Component {
     RealSeconds nextCheckAt;
 };
 
-// ---- holders ---------------------------------------------------------------------------------------------------------
+// ---- holders --------------------------------------------------------------------------------------------------------
 
 void TemplateHolder::OnEnable() {
     if (authored.noPool) {
@@ -78,8 +78,10 @@ void TemplateHolder::OnEnable() {
         if (pool) copy = pool->Instantiate(node, authored.delayActive);
     }
     if (!copy) return;
-    if (authored.delayActive && pool) enabled.Start(ShowLater());
-    else OnGoEnable(*copy);
+    if (authored.delayActive && pool)
+        enabled.Start(ShowLater());
+    else
+        OnGoEnable(*copy);
 }
 
 Task<> TemplateHolder::ShowLater() {

@@ -17,7 +17,9 @@ struct ServerClock {
     std::optional<ServerTime> synced;
 };
 
-std::string Count(std::string_view number, std::string_view unit) { return fmt::format("{}{}", number, LocalizationManager::GetText(unit)); }
+std::string Count(std::string_view number, std::string_view unit) {
+    return fmt::format("{}{}", number, LocalizationManager::GetText(unit));
+}
 std::string Count(int64_t number, std::string_view unit) { return Count(std::to_string(number), unit); }
 std::string TwoDigits(int64_t number) { return fmt::format("{:02}", number); }
 int64_t TotalHours(TimeSpan span) { return span.ticks / TimeSpan::Hours(1).ticks; }
@@ -29,7 +31,9 @@ DateTime TimeHelper::CurrentTime() {
     return synced ? synced->time + TimeSpan::Seconds((Loop().RealTime() - synced->since).value) : DateTime::Now();
 }
 
-void TimeHelper::Initialize(DateTime server) { Service<ServerClock>().synced = ServerTime{server.ToLocal(), Loop().RealTime()}; }
+void TimeHelper::Initialize(DateTime server) {
+    Service<ServerClock>().synced = ServerTime{server.ToLocal(), Loop().RealTime()};
+}
 
 void TimeHelper::SyncServer(DateTime server) {
     if (Service<ServerClock>().synced) Initialize(server);
@@ -43,7 +47,8 @@ bool TimeHelper::IsToDay(DateTime time) { return time.Midnight() == CurrentTime(
 bool TimeHelper::IsToWeek(DateTime time) { return GetWeekFirstDay(time) == GetWeekFirstDay(CurrentTime()); }
 
 bool TimeHelper::IsSameWeek(int64_t seconds1, int64_t seconds2) {
-    return GetWeekFirstDay(ConvertLongToDateTime(seconds1).ToUtc()) == GetWeekFirstDay(ConvertLongToDateTime(seconds2).ToUtc());
+    return GetWeekFirstDay(ConvertLongToDateTime(seconds1).ToUtc()) ==
+           GetWeekFirstDay(ConvertLongToDateTime(seconds2).ToUtc());
 }
 
 DateTime TimeHelper::GetWeekFirstDay(DateTime time) { return DateTimeExtensions::StartOfWeek(time, 1); }
@@ -67,7 +72,8 @@ std::string TimeHelper::ToLocalText(TimeSpan t, bool isLong, bool isDay) {
 }
 
 std::string TimeHelper::ToLocalTextFull(TimeSpan t) {
-    return fmt::format("{} {:02}:{:02}:{:02}", Count(t.DayPart(), "days"), t.HourPart(), t.MinutePart(), t.SecondPart());
+    return fmt::format("{} {:02}:{:02}:{:02}", Count(t.DayPart(), "days"), t.HourPart(), t.MinutePart(),
+                       t.SecondPart());
 }
 
 std::string TimeHelper::ToSingleLocalText(TimeSpan t) {
@@ -79,7 +85,9 @@ std::string TimeHelper::ToSingleLocalText(TimeSpan t) {
     return {};
 }
 
-std::string TimeHelper::ToHoursAndMinutes(int64_t seconds) { return fmt::format("{}时{}分", seconds / 3600, seconds / 60 % 60); }
+std::string TimeHelper::ToHoursAndMinutes(int64_t seconds) {
+    return fmt::format("{}时{}分", seconds / 3600, seconds / 60 % 60);
+}
 
 std::string TimeHelper::GetLimitTimeString(int64_t seconds) {
     std::string text;

@@ -1,5 +1,5 @@
-// A count-down that a screen shows: until an offer ends, a quest renews itself, stamina is back. It ticks once a second and
-// always counts anew from the game's clock. It ends with its owner.
+// A count-down that a screen shows: until an offer ends, a quest renews itself, stamina is back. It ticks once a second
+// and always counts anew from the game's clock. It ends with its owner.
 //     timer.Start(offer.GetEndDate(), {this, &Offer::ShowRemaining}, {this, &Offer::Reload});
 #pragma once
 
@@ -8,8 +8,8 @@
 
 class TimerInstance {
   public:
-    // The first call of `refresh` still sees no time left, the next one the new time. Towards a moment that has passed the
-    // timer doesn't start, and `complete` isn't called.
+    // The first call of `refresh` still sees no time left, the next one the new time. Towards a moment that has passed
+    // the timer doesn't start, and `complete` isn't called.
     void Start(DateTime end, Action<> refresh, Action<> complete = {});
     void Start(DateTime end);  // with the calls that it has
     void Start(TimeSpan span) { Start(ResetCalculator::Now() + span); }
@@ -24,8 +24,10 @@ class TimerInstance {
         };
         auto* found = record();
         DateTime end = found ? ResetCalculator::GetEndDate(*found) : DateTime();
-        if (ResetCalculator::Now() >= end) renew();
-        else Start(end, std::move(refresh), renew);
+        if (ResetCalculator::Now() >= end)
+            renew();
+        else
+            Start(end, std::move(refresh), renew);
     }
 
     void Stop();      // `refresh` and `stopped` are called, also when it doesn't run
@@ -36,7 +38,7 @@ class TimerInstance {
     TimeSpan RemainTime() const { return remain; }
     TimeSpan TotalTime() const { return end - start; }
     bool IsRunning() const { return remain > TimeSpan(); }
-    float Progress() const;  // the part that is left, 0 to 1
+    float Progress() const;                                     // the part that is left, 0 to 1
     std::string ToStringFormat(std::string_view format) const;  // the time that is left: R"(hh\:mm\:ss)"
     std::string ToString() const { return ToStringFormat(R"(mm\:ss)"); }
 

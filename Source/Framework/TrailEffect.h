@@ -1,5 +1,5 @@
-// Flies to a place on an arc and leaves a trail: summoned units, rewards of missions. Its child "headRoot" is what flies, a
-// Trail below it draws the way.
+// Flies to a place on an arc and leaves a trail: summoned units, rewards of missions. Its child "headRoot" is what
+// flies, a Trail below it draws the way.
 //     co_await effect.PlayTrail(GameMs(500), cell.WorldPosition());
 #pragma once
 
@@ -10,7 +10,7 @@
 class TrailEffect final : public Component, private Bindings {
   public:
     struct Authored {
-        Curve durationCurve;                    // how much of the way is behind it, over time
+        Curve durationCurve;                   // how much of the way is behind it, over time
         float startHeight = 0, endHeight = 0;  // of the arc, by chance between these
     };
     void Apply(const Authored& values) { authored = values; }

@@ -15,7 +15,8 @@ Task<bool> TryHelper::TryDo(int maxTimes, int waitSec, Operation operation, std:
     co_return false;
 }
 
-Task<int> TryHelper::TryCatchDo(std::vector<std::string> catchCodes, int maxTimes, int waitSec, Operation operation, std::function<void()> failed) {
+Task<int> TryHelper::TryCatchDo(std::vector<std::string> catchCodes, int maxTimes, int waitSec, Operation operation,
+                                std::function<void()> failed) {
     std::string reason;
     for (int i = 0; i < maxTimes; ++i) {
         try {

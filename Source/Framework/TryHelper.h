@@ -17,6 +17,7 @@ Task<bool> TryDo(int maxTimes, int waitSec, Operation operation, std::function<v
 
 // Goes on only while the error's message holds one of the codes, and throws what is left at the end: the last reason.
 // Returns the number of the try that succeeded.
-Task<int> TryCatchDo(std::vector<std::string> catchCodes, int maxTimes, int waitSec, Operation operation, std::function<void()> failed = {});
+Task<int> TryCatchDo(std::vector<std::string> catchCodes, int maxTimes, int waitSec, Operation operation,
+                     std::function<void()> failed = {});
 
 }  // namespace TryHelper

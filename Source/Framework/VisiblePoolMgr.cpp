@@ -43,15 +43,18 @@ struct Groups {
 
 }  // namespace
 
-void VisiblePoolMgr::ShowObject(bool isShow, Node& object, std::string_view name, size_t maxShowCount, GameSeconds reAddDelay) {
+void VisiblePoolMgr::ShowObject(bool isShow, Node& object, std::string_view name, size_t maxShowCount,
+                                GameSeconds reAddDelay) {
     auto& groups = Service<Groups>().all;
     auto group = groups.find(name);
     if (group == groups.end()) {
         if (!isShow) return;
         group = groups.emplace(name, Group{maxShowCount, reAddDelay, {}, {}}).first;
     }
-    if (isShow) group->second.Add(object);
-    else group->second.Remove(&object);
+    if (isShow)
+        group->second.Add(object);
+    else
+        group->second.Remove(&object);
 }
 
 void VisiblePoolMgr::ClearAllObject() { Service<Groups>().all.clear(); }

@@ -11,8 +11,9 @@ class VisiblePoolMgr {
     static constexpr std::string_view Aoe_5106_2 = "aoe_5106_2";
     static constexpr std::string_view Fx_5002_Skill_Frozen = "Fx_5002_Skill_Frozen";
 
-    // Shows the object within its group, which keeps the limits that it was first given. One that the group has hidden can't
-    // come back before the delay is over. Without `isShow` the object leaves the group, and stays as it is.
-    static void ShowObject(bool isShow, Node& object, std::string_view group, size_t maxShowCount = 3, GameSeconds reAddDelay = GameSeconds(5));
+    // Shows the object within its group, which keeps the limits that it was first given. One that the group has hidden
+    // can't come back before the delay is over. Without `isShow` the object leaves the group, and stays as it is.
+    static void ShowObject(bool isShow, Node& object, std::string_view group, size_t maxShowCount = 3,
+                           GameSeconds reAddDelay = GameSeconds(5));
     static void ClearAllObject();  // forgets everything, and changes no object
 };

@@ -14,7 +14,9 @@ std::string Table::OutGameServerConfig::GetAddress(const std::string& key) const
 }
 
 bool& AccountLogin::IsRequestWithdwal() {
-    struct Wish { bool withdraw = false; };
+    struct Wish {
+        bool withdraw = false;
+    };
     return Service<Wish>().withdraw;
 }
 
@@ -39,7 +41,9 @@ bool AccountLogin::IsLoginSuccess(bool accepted) {
 }
 
 LoginOption AccountLogin::CreateLoginOption(std::optional<PlatformType> type) {
-    struct LoginArgs { std::string TableVersion, AppVersion; };
+    struct LoginArgs {
+        std::string TableVersion, AppVersion;
+    };
     LoginArgs versions{AppDataController::TableSetting().Version,
                        std::to_string(AppDataController::AppSetting().Version)};
     return {

@@ -17,11 +17,11 @@ struct AdResult {
 
 namespace SAdvertPlacement {  // for the reports; there is one kind of video
 inline constexpr auto None = "None", Stamina = "Stamina", DailyShopReset = "DailyShopReset", FreeGold = "FreeGold",
-                      FreeDiamondByDailyShop = "FreeDiamondByDailyShop", FreeRelicBox = "FreeRelicBox", DailyLuck = "DailyLuck",
-                      WavePassBoost = "WavePassBoost", GameResultBonus = "GameResultBonus";
+                      FreeDiamondByDailyShop = "FreeDiamondByDailyShop", FreeRelicBox = "FreeRelicBox",
+                      DailyLuck = "DailyLuck", WavePassBoost = "WavePassBoost", GameResultBonus = "GameResultBonus";
 }
 
 namespace AdsController {
 // Blocks the input meanwhile. Whoever has bought VVIP needn't watch.
 Task<AdResult> LoadAndShowRewardVideo(std::string advertPlacement);
-}
+}  // namespace AdsController

@@ -44,7 +44,7 @@ std::string AppDataController::GetCryptoKey() {
     return known.projectId + "." + known.fileName + Settings<AppDataSettings>().keySuffix;
 }
 
-// ---- the step of the start-up --------------------------------------------------------------------------------------
+// ---- the step of the start-up ---------------------------------------------------------------------------------------
 
 Task<bool> AppDataController::LoadAppData() {
     if (IsLocalMode()) co_return true;
@@ -74,8 +74,10 @@ Task<bool> AppDataController::Accept(::AppSetting setting) {
     }
     Service<Known>().notice = co_await Service<KalduneSettingProvider>().DownloadNoticeSetting();
     if (!IsClose()) co_return true;
-    if (IsMainternenceNotice()) GameErrorHandler::ShowMainternenceNoticeQuit();
-    else GameErrorHandler::ShowErrorAndQuit("popup_system_server_mainternence");
+    if (IsMainternenceNotice())
+        GameErrorHandler::ShowMainternenceNoticeQuit();
+    else
+        GameErrorHandler::ShowErrorAndQuit("popup_system_server_mainternence");
     co_return Stop("服务器关闭");
 }
 

@@ -13,7 +13,9 @@ struct AppDataSettings {
     std::string store = "https://tumblewarden.example/store";
 };
 
-struct UpdateParam { Action<> OnClick; };  // opens the popup that sends the player to the store
+struct UpdateParam {
+    Action<> OnClick;
+};  // opens the popup that sends the player to the store
 
 class AppDataController {
   public:

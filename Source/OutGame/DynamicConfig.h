@@ -16,16 +16,20 @@ struct DynamicConfig {
         const auto& values = Service<DynamicConfig>().values;
         auto it = values.find(key);
         if (it == values.end()) return fallback;
-        if constexpr (std::same_as<T, std::string>) return it->second;
-        else if (auto value = Parse<T>(it->second)) return *value;
+        if constexpr (std::same_as<T, std::string>)
+            return it->second;
+        else if (auto value = Parse<T>(it->second))
+            return *value;
         throw std::runtime_error("Value format is invalid for type " + std::string(NameOf<T>()) + ".");
     }
 
   private:
     template <class T>
     static std::optional<T> Parse(const std::string& text) {
-        if constexpr (std::same_as<T, bool>) return ParseTruth(text);
-        else return ParseNumber<T>(text);
+        if constexpr (std::same_as<T, bool>)
+            return ParseTruth(text);
+        else
+            return ParseNumber<T>(text);
     }
     static std::optional<bool> ParseTruth(std::string_view text);
 };

@@ -60,19 +60,29 @@ void EventLogger::FightWaveReward(int wave, const std::vector<std::string>& rewa
     SendGameEvent("C_Wave_road_claim", {{"wave", wave}, {"wave_reward", ToJson(rewards)}});
 }
 void EventLogger::BattleEnd(const Battle& battle) {
-    SendGameEvent("C_Battle_end", {{"wave", battle.wave}, {"wg", battle.wg}, {"isWin", battle.isWin},
-                                   {"record", battle.record}, {"r_rare", battle.r_rare}, {"r_epic", battle.r_epic},
-                                   {"r_legend", battle.r_legend}, {"totalGamble", battle.totalGamble}});
+    SendGameEvent("C_Battle_end", {{"wave", battle.wave},
+                                   {"wg", battle.wg},
+                                   {"isWin", battle.isWin},
+                                   {"record", battle.record},
+                                   {"r_rare", battle.r_rare},
+                                   {"r_epic", battle.r_epic},
+                                   {"r_legend", battle.r_legend},
+                                   {"totalGamble", battle.totalGamble}});
 }
 void EventLogger::MatchReconnect(const Match& match) {
-    SendGameEvent("C_Match_reconnect", {{"game_mode", match.waveGroup}, {"play_level", match.level},
-                                        {"other_player_id", match.otherPlayerId}, {"wave", match.wave},
-                                        {"monster_count", match.monsterCount}, {"my_unitIds", ToJson(match.myUnitIds)},
+    SendGameEvent("C_Match_reconnect", {{"game_mode", match.waveGroup},
+                                        {"play_level", match.level},
+                                        {"other_player_id", match.otherPlayerId},
+                                        {"wave", match.wave},
+                                        {"monster_count", match.monsterCount},
+                                        {"my_unitIds", ToJson(match.myUnitIds)},
                                         {"other_unitIds", ToJson(match.otherUnitIds)}});
 }
 
 void EventLogger::C_Error(Text eventName, std::string_view msg) {
-    struct Sent { std::set<std::string> names; };
+    struct Sent {
+        std::set<std::string> names;
+    };
     auto& names = Service<Sent>().names;
     if (!OutGameClient::IsLoggedIn() || names.contains(eventName)) return;
     constexpr size_t Longest = 100;  // characters
@@ -80,7 +90,7 @@ void EventLogger::C_Error(Text eventName, std::string_view msg) {
     names.insert(eventName);
 }
 
-// ---- business ----------------------------------------------------------------------------------------------------------
+// ---- business -------------------------------------------------------------------------------------------------------
 
 void BusinessHelper::FisrtCreateRole() {
     if (!OutGameClient::IsLoggedIn() || OutGameClient::Role().GetStatistics("is_new_role") != 1) return;

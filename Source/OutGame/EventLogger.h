@@ -1,5 +1,5 @@
-// What players do, told to the publisher as named events with a few fields. It never disturbs its caller: before a login,
-// and whenever it fails, an event is only logged.
+// What players do, told to the publisher as named events with a few fields. It never disturbs its caller: before a
+// login, and whenever it fails, an event is only logged.
 //     EventLogger::LoginStep("Connect");
 #pragma once
 

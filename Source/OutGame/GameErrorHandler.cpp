@@ -15,7 +15,9 @@
 
 namespace {
 
-struct Dialog { Task<> open; };  // the last one
+struct Dialog {
+    Task<> open;
+};  // the last one
 
 Task<> Intro() {
     GameSceneManager::ClearLoadScene();  // it may be the scene that the error came from
@@ -40,8 +42,10 @@ Task<> AskAndLead(std::string title, std::string message, std::function<Task<>()
 }
 
 void BackToIntro() {  // between two scenes nobody would read a dialog
-    if (Loading::IsShow()) Intro().Detach();
-    else GameErrorHandler::ShowServerNetworkErrorAndIntro();
+    if (Loading::IsShow())
+        Intro().Detach();
+    else
+        GameErrorHandler::ShowServerNetworkErrorAndIntro();
 }
 
 }  // namespace
@@ -93,7 +97,7 @@ void GameErrorHandler::ShowForceUpdate() {
     });
 }
 
-// ---- battles -------------------------------------------------------------------------------------------------------
+// ---- battles --------------------------------------------------------------------------------------------------------
 
 void GameErrorHandler::ShowInGameNetworkError() {
     Tell("popup_system_network_error_title", "popup_system_network_server_error_intro", []() -> Task<> {
@@ -115,7 +119,11 @@ Task<> GameErrorHandler::OnErrorAsync(int errorCode) {
     constexpr int noData = 0, noRoom = 1, noMate = 1000, noPlayer = 1001, canceled = 1002, unknown = 10000;
     co_await Service<BattleEntry>().tryShutdown();
     switch (errorCode) {
-        case noData: case noRoom: case noMate: case noPlayer: case canceled:
+        case noData:
+        case noRoom:
+        case noMate:
+        case noPlayer:
+        case canceled:
             GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
             LobbyPopupScheduler::Instance().AddQueue(
                 []() -> Task<> { co_await SystemPopup::OkWait("system_popup_matching_canceled"); },
@@ -126,7 +134,7 @@ Task<> GameErrorHandler::OnErrorAsync(int errorCode) {
     }
 }
 
-// ---- the studio's account service ----------------------------------------------------------------------------------
+// ---- the studio's account service -----------------------------------------------------------------------------------
 
 void GameErrorHandler::OnLoginError(KalduneErrorCode code) {
     std::string failed = LocalizationManager::GetText("popup_system_login_failed");

@@ -1,6 +1,6 @@
-// Tells the player what went wrong, and leads on: back to the intro, where the start-up runs again, to a newer version, or out
-// of the game. Nobody waits for it. Its dialogs lie over everything, one at a time: while one is open, the next has nothing
-// to add.
+// Tells the player what went wrong, and leads on: back to the intro, where the start-up runs again, to a newer version,
+// or out of the game. Nobody waits for it. Its dialogs lie over everything, one at a time: while one is open, the next
+// has nothing to add.
 #pragma once
 
 #include <functional>

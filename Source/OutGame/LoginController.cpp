@@ -23,9 +23,9 @@ constexpr GameSeconds ReLoginTime(2);  // before each silent try
 constexpr int ConnectTries = 30;       // a second apart
 
 struct Session {
-    std::string info;    // the publisher's word for the player; a secret, good for further logins
-    Task<bool> login;    // the one under way, or the last
-    Task<> recovery;     // the silent tries, or the last ones
+    std::string info;  // the publisher's word for the player; a secret, good for further logins
+    Task<bool> login;  // the one under way, or the last
+    Task<> recovery;   // the silent tries, or the last ones
     int successes = 0;
     Scope listening;
     std::optional<CloseReason> missed;  // while nobody listened
@@ -153,7 +153,9 @@ void Recover() {
 }
 
 void OnClose(const CloseReason& reason) {
-    struct Known { std::string_view part, title, text; };
+    struct Known {
+        std::string_view part, title, text;
+    };
     constexpr Known known[] = {
         {"kick", "掉线", "已离线，请重新登录！！！"},
         {"other login", "账号重复登录", "您的账号在其他地方重复登录，点击退出！！！"},

@@ -7,7 +7,9 @@
 #include "OutGame/OutGameClient.h"
 #include "Platform/DeveloperServices.h"
 
-struct PushSettings { PlayerVariable<bool> IsPushEnable{"IsPushEnable"}; };
+struct PushSettings {
+    PlayerVariable<bool> IsPushEnable{"IsPushEnable"};
+};
 
 static void Plan(const std::string& what, double seconds) {
     auto text = [&](const char* part) { return LocalizationManager::GetText("notification_" + what + part); };
@@ -19,8 +21,10 @@ bool NotificationController::IsPushEnable() { return Service<PushSettings>().IsP
 Task<> NotificationController::SetPushEnable(bool isEnable) {
     auto& device = Service<CorvaleNotificationManager>();
     Service<PushSettings>().IsPushEnable.Set(isEnable && co_await device.RequestPermission());
-    if (IsPushEnable()) RegistAllNotification();
-    else device.CancelAllScheduledNotifications();
+    if (IsPushEnable())
+        RegistAllNotification();
+    else
+        device.CancelAllScheduledNotifications();
 }
 
 void NotificationController::RegistAllNotification() {

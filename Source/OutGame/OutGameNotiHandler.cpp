@@ -15,8 +15,10 @@ namespace {
 void TellOf(int item) { EventManager::emit(GlobalSignal::Event_Goods_Changed, item); }
 void TellOfGain(int item, int before, int after) {
     const auto& play = Service<GoodsFlight>().play;
-    if (play) play(item, int64_t{after} - before);
-    else TellOf(item);
+    if (play)
+        play(item, int64_t{after} - before);
+    else
+        TellOf(item);
 }
 bool IsGiven(DateTime time) { return time.UnixSeconds() > 0; }
 
@@ -28,8 +30,9 @@ void Apply(GDRole& role, const DBLevelExpNoti& news) {
 }
 void Apply(GDRole&, const DBLevelUpNoti& news) {
     Log::Info("接到升级通知");
-    LobbyPopupScheduler::Instance().AddQueue([param = LevelUpParam{news.AfterLevel, news.LevelRewards}] { return Open(param); },
-                                             PopupPriority::LevelUp, GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene));
+    LobbyPopupScheduler::Instance().AddQueue(
+        [param = LevelUpParam{news.AfterLevel, news.LevelRewards}] { return Open(param); }, PopupPriority::LevelUp,
+        GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene));
 }
 void Apply(GDRole& role, const DBTotalIAPCountNoti& news) { role.totalIAPCount = news.TotalIAPCount; }
 void Apply(GDRole& role, const DBTutorialCompleteNoti& news) {
@@ -56,8 +59,11 @@ void Apply(GDRole& role, const DBBattleHistoryNoti& news) {
     const DBBattleHistory& battle = news.BattleHistory;
     GDBattleHistory entry{battle.WaveGroup, battle.Wave, battle.Score, battle.Amount, {}};
     for (const DBBattleHistoryPlayerData& player : battle.Players) {
-        entry.players.push_back({.userId = player.UserId, .profileId = player.ProfileId, .nickName = player.Nickname,
-                                 .level = player.Level, .myths = player.Mythicals});
+        entry.players.push_back({.userId = player.UserId,
+                                 .profileId = player.ProfileId,
+                                 .nickName = player.Nickname,
+                                 .level = player.Level,
+                                 .myths = player.Mythicals});
     }
     role.AddBattleHistory(std::move(entry));
 }
@@ -77,8 +83,10 @@ void Apply(GDRole& role, const DBItemNoti& news) {
     item.id = news.Item.Id;
     item.quantity = news.Item.Count;
     if (IsGiven(news.Item.LastResetTime)) item.lastResetTime = news.Item.LastResetTime.UnixSeconds();
-    if (news.IsIncrease) TellOfGain(item.id, news.BeforeCount, news.Item.Count);
-    else TellOf(item.id);
+    if (news.IsIncrease)
+        TellOfGain(item.id, news.BeforeCount, news.Item.Count);
+    else
+        TellOf(item.id);
 }
 template <class Owned>
 void Set(OrderedMap<int, Owned>& all, const auto& news) {
@@ -160,7 +168,8 @@ void Apply(GDRole& role, const DBDailyQuestPointNoti& news) {
     TellOfGain(ItemType::QuestPoint, std::exchange(role.dailyQuest.point, news.DailyQuestPoint), news.DailyQuestPoint);
 }
 void Apply(GDRole& role, const DBDailyQuestBoxNoti& news) {
-    FindOrAdd(role.dailyQuest.questBoxList, news.DailyQuestBoxItem.TableDataId).isRewarded = news.DailyQuestBoxItem.IsRewarded;
+    FindOrAdd(role.dailyQuest.questBoxList, news.DailyQuestBoxItem.TableDataId).isRewarded =
+        news.DailyQuestBoxItem.IsRewarded;
 }
 
 }  // namespace

@@ -1,4 +1,5 @@
-// Changes the player's record as the studio's account server tells, and lets the screens know. The login hands it to the account.
+// Changes the player's record as the studio's account server tells, and lets the screens know. The login hands it to
+// the account.
 #pragma once
 
 #include <functional>

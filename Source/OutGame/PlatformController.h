@@ -1,4 +1,5 @@
-// The client's session with the publisher: which features are switched on, who the player is, and what this edition offers.
+// The client's session with the publisher: which features are switched on, who the player is, and what this edition
+// offers.
 #pragma once
 
 #include "Engine/Task.h"
@@ -17,13 +18,14 @@ inline constexpr auto SHARE_TITLE = "\"盐值\"一起来守住防线吧！";
 
 class PlatformController {
   public:
-    static Task<bool> Initialize();                       // starts the publisher's services and asks for the switches
+    static Task<bool> Initialize();  // starts the publisher's services and asks for the switches
     static Task<> InitSwitches();
-    static bool CheckSwitch(const std::string& switchId);  // open; everything is closed until the switches have come
+    static bool CheckSwitch(const std::string& switchId);    // open; everything is closed until the switches have come
     static Task<std::string> Login(Vemmel::LoginType type);  // as JSON, or empty; never log it
 
     static constexpr std::string_view GetVersionString() { return RuntimeEnv::APP_VERSION; }
-    static constexpr int GetVersionNumber() { return 10115002; }  // the same: 1, then two digits, two, and three for the last
+    // the same: 1, then two digits, two, and three for the last
+    static constexpr int GetVersionNumber() { return 10115002; }
 
     static bool& isAudit();  // the server is one for reviewers
     static std::string GetRealtimeEnvKey() { return isAudit() ? "AUDIT" : "PROD"; }

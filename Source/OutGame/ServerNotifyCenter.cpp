@@ -59,7 +59,9 @@ void Offer(const ShopTriggerNotify& push) {  // its packages if one can be bough
 }
 
 template <class... Rows>
-bool AreRead() { return ((Service<typename Rows::Storage>().state == table::State::Read) && ...); }
+bool AreRead() {
+    return ((Service<typename Rows::Storage>().state == table::State::Read) && ...);
+}
 
 Task<> OnOffers(ShopTriggerNotify push) {
     co_await Until(OutGameClient::IsLoggedIn);  // the server may be quicker than the login
@@ -75,7 +77,9 @@ Task<> OnOffers(ShopTriggerNotify push) {
 }  // namespace
 
 void ServerNotifyCenter::Initialize() {
-    struct Listening { Scope scope; };
+    struct Listening {
+        Scope scope;
+    };
     Scope& scope = Service<Listening>().scope;
     scope.End();
     Sender& sender = Sender::Default();

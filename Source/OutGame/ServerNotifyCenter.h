@@ -1,5 +1,5 @@
-// What the client does when the game server tells of new mail, of a payment, or of an offer that has come up. The records open
-// the popups of those offers.
+// What the client does when the game server tells of new mail, of a payment, or of an offer that has come up. The
+// records open the popups of those offers.
 #pragma once
 
 struct ShopNewPresentParam {  // a package for a limited time

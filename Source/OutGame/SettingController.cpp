@@ -25,11 +25,13 @@ std::string_view SettingController::GetLanguageCode(ESupportedLanguage language)
 }
 
 void SettingController::SupportMail() {
-    constexpr auto Kr = "您需要什么 [接待]请写信!\n\n======= 接待 =======\n昵称 : \n球员 ID : {}\n"
-                        "发生日期 : {}年 __月 __天 __城市\n问题 : \n\n=====================\n\n";
-    constexpr auto En = "Please fill in the following [Customer Support Form] if you need any help!\n\n"
-                        "======= Customer Support Form =======\nNickname : \nPlayer ID : {}\n"
-                        "Date of occurence : {}/MM/DD HH:MM\nProblem occured: \n\n==============================\n\n";
+    constexpr auto Kr =
+        "您需要什么 [接待]请写信!\n\n======= 接待 =======\n昵称 : \n球员 ID : {}\n"
+        "发生日期 : {}年 __月 __天 __城市\n问题 : \n\n=====================\n\n";
+    constexpr auto En =
+        "Please fill in the following [Customer Support Form] if you need any help!\n\n"
+        "======= Customer Support Form =======\nNickname : \nPlayer ID : {}\n"
+        "Date of occurence : {}/MM/DD HH:MM\nProblem occured: \n\n==============================\n\n";
     auto form = fmt::runtime(GetLanguageCode() == "ko" ? Kr : En);
     std::string body = fmt::format(form, OutGameClient::Role().id, DateTime::Now().Year());
     Service<Device>().OpenAddress(fmt::format("mailto:{}?body={}&subject={}", Settings<PublisherSettings>().support,
@@ -47,7 +49,9 @@ void SettingController::TempMuteSound(bool isMute) {
 }
 
 void SettingController::UpdateGameLiveInfo() {
-    struct Asked { std::optional<RealSeconds> at; };
+    struct Asked {
+        std::optional<RealSeconds> at;
+    };
     auto& last = Service<Asked>().at;
     if (last && (Loop().RealTime() - *last).value < 3) return;
     last = Loop().RealTime();

@@ -10,7 +10,8 @@ struct PlayerSettings {
     PlayerVariable<bool> IsMuteSound{"IsMuteSound"}, IsMuteBGM{"IsMuteBGM"};
     PlayerVariable<bool> IsIgnoreVibe{"IsIgnoreVibe"};
     PlayerVariable<bool> IsIgnoreDamageFont{"IsIgnoreDamageFont"}, IsIgnoreEffect{"IsIgnoreEffect"};  // in battles
-    PlayerVariable<bool> IsCloseFormation{"isCloseFormation"};  // no highlight on the board; read it with the function below
+    // no highlight on the board; read it with the function below
+    PlayerVariable<bool> IsCloseFormation{"isCloseFormation"};
     PlayerVariable<std::string> AppVersion{"AppVersion"}, TableVersion{"TableVersion"};
 };
 

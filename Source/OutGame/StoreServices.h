@@ -10,7 +10,7 @@ std::vector<CorvaleProductDefinition> GetProductDefinition();  // what a store w
 
 namespace AppReviewController {
 inline Task<bool> LaunchReviewFlow() { return InNextFrame(false); }  // whether a review was shown
-}
+}  // namespace AppReviewController
 
 namespace UserAgreementController {
 inline bool IsGdprRequired() { return false; }

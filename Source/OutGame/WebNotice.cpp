@@ -14,7 +14,9 @@ struct NoticeJsonFormat {
     std::string id;
     OrderedMap<std::string, std::string> titles;  // by language; "default" for all
 };
-struct NoticeJsonData { std::vector<NoticeJsonFormat> data; };
+struct NoticeJsonData {
+    std::vector<NoticeJsonFormat> data;
+};
 
 Task<std::vector<NoticeJsonFormat>> Load(std::string url) {
     HttpReply reply = co_await Http::Get(url);
@@ -46,8 +48,10 @@ Task<bool> WebNoticeController::CheckNewNotice() {
     auto read = Split(saved, ';');
     bool hasNew = false;
     for (const std::string& id : listed) {
-        if (std::ranges::count(read, id)) still += (still.empty() ? "" : ";") + id;
-        else hasNew = true;
+        if (std::ranges::count(read, id))
+            still += (still.empty() ? "" : ";") + id;
+        else
+            hasNew = true;
     }
     if (!still.empty()) kept.SetText("readNoticeIds", still);  // those that are gone are forgotten
     co_return hasNew;

@@ -1,5 +1,5 @@
-// Announcements on the web: a list for each game, which tells whether there is something new, and a page for each language.
-// Without an address in the settings there are none.
+// Announcements on the web: a list for each game, which tells whether there is something new, and a page for each
+// language. Without an address in the settings there are none.
 #pragma once
 
 #include <string>

@@ -9,15 +9,40 @@
 #include "Engine/Task.h"
 
 enum class KalduneErrorCode {
-    Success, NotConnected, AlreadyConnected, FailedConnect, LoginFailed, FailedAuthenticateUserLogin,
-    FailedLinkPlatform, FailedUnLinkPlatform, ServerSystemError, MaintenanceError, FailedGetOrFetchLinkedPlatformList,
-    DuplicateLogin, FailedTransferPlatform, RequestFailedByNetworkIssue, OperationAborted, ResponseTimeout,
-    FailedAuthenticatePlatform, UnexpectedExceptionFromServerSideGameLayer, NeedAuthentication, FailedAuthTokenReissue,
-    EndOfCoreError, DuplicatePlatform, EndOfAuthServerError, EndOfKalduneError,
+    Success,
+    NotConnected,
+    AlreadyConnected,
+    FailedConnect,
+    LoginFailed,
+    FailedAuthenticateUserLogin,
+    FailedLinkPlatform,
+    FailedUnLinkPlatform,
+    ServerSystemError,
+    MaintenanceError,
+    FailedGetOrFetchLinkedPlatformList,
+    DuplicateLogin,
+    FailedTransferPlatform,
+    RequestFailedByNetworkIssue,
+    OperationAborted,
+    ResponseTimeout,
+    FailedAuthenticatePlatform,
+    UnexpectedExceptionFromServerSideGameLayer,
+    NeedAuthentication,
+    FailedAuthTokenReissue,
+    EndOfCoreError,
+    DuplicatePlatform,
+    EndOfAuthServerError,
+    EndOfKalduneError,
 };
 
 enum class KalduneWebSocketCloseDescription {
-    NetworkError, NoPingPong, ClientDisconnect, ServerMaintenance, SocketDisposed, DuplicateLogin, Kickout,
+    NetworkError,
+    NoPingPong,
+    ClientDisconnect,
+    ServerMaintenance,
+    SocketDisposed,
+    DuplicateLogin,
+    Kickout,
 };
 
 enum class PlatformType { Guest, Google, Apple, PartnerGames };  // where a player has his account

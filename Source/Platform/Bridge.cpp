@@ -4,13 +4,17 @@
 
 namespace {
 
-struct Native { Own<NativeSdk> sdk; };
+struct Native {
+    Own<NativeSdk> sdk;
+};
 
 NativeAnswer Read(const std::string& text) {
     Json json = Json::Parse(text);
     const Json& meta = json["meta"];
     if (!meta) throw std::runtime_error("no meta");
-    struct Meta { int errCode = 0; };  // one that is no such number must not pass for a success
+    struct Meta {
+        int errCode = 0;
+    };  // one that is no such number must not pass for a success
     return {text, FromJson<Meta>(meta).errCode, json["extra"]};
 }
 
@@ -60,6 +64,8 @@ void SDK::CallStaticMethodViaReflection(const std::string& formattedMessage) {
         known = true;
         if (handler.method == method) return Take(handler, formattedMessage.substr(second + 1));
     }
-    if (known) Log::Error("Method not found: {}", method);
-    else Log::Error("Class not found: {}", className);
+    if (known)
+        Log::Error("Method not found: {}", method);
+    else
+        Log::Error("Class not found: {}", className);
 }

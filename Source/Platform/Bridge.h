@@ -1,6 +1,6 @@
-// The channel to the publisher's native services. A request goes out as one text, {action, extra}, and its answer comes back
-// as another, {action, extra, meta {errCode}}, some frames later. Platform.h is what the game calls; DesktopSdk.h answers
-// where there is no native side. Texts hold logins and orders: only their action, code and length are logged.
+// The channel to the publisher's native services. A request goes out as one text, {action, extra}, and its answer comes
+// back as another, {action, extra, meta {errCode}}, some frames later. Platform.h is what the game calls; DesktopSdk.h
+// answers where there is no native side. Texts hold logins and orders: only their action, code and length are logged.
 #pragma once
 
 #include <stdexcept>

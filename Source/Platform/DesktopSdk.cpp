@@ -10,10 +10,14 @@
 
 namespace {
 
-struct Ad { std::string callbackName, placementId; };
+struct Ad {
+    std::string callbackName, placementId;
+};
 
 template <class T>
-std::vector<std::string> One(const T& extra) { return {ToJson(extra)}; }
+std::vector<std::string> One(const T& extra) {
+    return {ToJson(extra)};
+}
 
 std::string Player() {
     const std::string& chosen = Settings<DesktopSdkSettings>().player;
@@ -59,7 +63,10 @@ std::vector<std::string> DesktopSdk::Do(const std::string& action, const Json& e
         return One(Answer{.distinctId = "desktop"});
     }
     if (action == "get-check-switchs") {
-        struct Answer { int sequence; std::vector<int> data; };
+        struct Answer {
+            int sequence;
+            std::vector<int> data;
+        };
         Answer answer{static_cast<int>(extra["sequence"].whole), {}};
         auto& switches = Settings<DesktopSdkSettings>().switches;
         for (const Json& id : extra["switchIdList"].items) answer.data.push_back(switches[id.text]);
@@ -77,10 +84,14 @@ std::vector<std::string> DesktopSdk::Do(const std::string& action, const Json& e
         return answers;
     }
     if (action == "sdk-alert") {
-        struct Answer { std::string action; };
+        struct Answer {
+            std::string action;
+        };
         return One(Answer{cancelled ? "cancel" : "action"});
     }
-    struct Text { std::string text; };
+    struct Text {
+        std::string text;
+    };
     if (action == "sdk-get-passbord") return One(Text{ToBase64(Service<Device>().Clipboard())});
     if (action == "sdk_get_qr_code") {
         return One(Vemmel::GetWechatGroupQrCodeResult{Settings<DesktopSdkSettings>().groupCode});

@@ -1,5 +1,5 @@
-// Answers in place of the publisher's native services where there are none: on a desktop, and in tests, which make it fail,
-// cancel or stay silent. Reports of the game become lines of a file, GameLog.jsonl in the data folder.
+// Answers in place of the publisher's native services where there are none: on a desktop, and in tests, which make it
+// fail, cancel or stay silent. Reports of the game become lines of a file, GameLog.jsonl in the data folder.
 //     Settings<DesktopSdkSettings>().answers["show_ad"] = {DesktopAnswer::Cancel};
 #pragma once
 
@@ -16,9 +16,9 @@ struct DesktopSdkSettings {
         DesktopAnswer answer = DesktopAnswer::Ok;
         float delay = 0;  // seconds; it comes a frame later at least
     };
-    OrderedMap<std::string, Way> answers;   // by action; the others succeed
-    OrderedMap<std::string, int> switches;  // 1 is open; the others are closed
-    std::string player;                     // who logs in; empty: this device's own player
+    OrderedMap<std::string, Way> answers;                              // by action; the others succeed
+    OrderedMap<std::string, int> switches;                             // 1 is open; the others are closed
+    std::string player;                                                // who logs in; empty: this device's own player
     std::string groupCode = "https://tumblewarden.example/group.png";  // the picture that leads into the players' group
 };
 

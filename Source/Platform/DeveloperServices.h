@@ -1,5 +1,6 @@
-// The services of the studio that the client was once written against. In this edition it answers for them itself, always the
-// same; what reaches a server goes through Platform.h and the game's own link. A test may change the answers.
+// The services of the studio that the client was once written against. In this edition it answers for them itself,
+// always the same; what reaches a server goes through Platform.h and the game's own link. A test may change the
+// answers.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,5 @@
-// Where the chat app puts its own buttons on the profile, settings and benefit popups. The game doesn't run in that app here:
-// both only say so, and the first one takes no room.
+// Where the chat app puts its own buttons on the profile, settings and benefit popups. The game doesn't run in that app
+// here: both only say so, and the first one takes no room.
 #pragma once
 
 #include "Engine/Log.h"

@@ -24,7 +24,9 @@ constexpr std::string_view CardAction = "wx-share-miniprogram";
 constexpr std::string_view ShareAction = "user-share-by-view";
 constexpr std::string_view ModalAction = "sdk-alert";
 
-struct Waiting { std::map<std::string_view, Completion<Json>> replies; };
+struct Waiting {
+    std::map<std::string_view, Completion<Json>> replies;
+};
 
 template <class Extra>
 Task<Json> Ask(std::string_view action, Extra extra) {
@@ -45,12 +47,16 @@ Task<Answer> Ask(std::string_view action, Extra extra) {
 void Settle(std::string_view action, const NativeAnswer& answer, bool good) {
     auto waiting = Service<Waiting>().replies.extract(action);
     if (!waiting) throw std::runtime_error("nobody waits for it");
-    if (good) waiting.mapped().Set(answer.extra);
-    else waiting.mapped().Fail(std::make_exception_ptr(NativeError(action, answer)));
+    if (good)
+        waiting.mapped().Set(answer.extra);
+    else
+        waiting.mapped().Fail(std::make_exception_ptr(NativeError(action, answer)));
 }
 
 template <const std::string_view& action>
-void Settle(const NativeAnswer& answer) { Settle(action, answer, answer.errCode == 0); }
+void Settle(const NativeAnswer& answer) {
+    Settle(action, answer, answer.errCode == 0);
+}
 
 bool Says(const NativeAnswer& answer, std::initializer_list<std::string_view> callbacks) {  // any of them
     return std::ranges::find(callbacks, answer.extra["callbackName"].text) != callbacks.end();
@@ -92,7 +98,9 @@ struct Show {
     ShowRewardedVideoAdOption option;
     bool rewarded = false;
 };
-struct Shows { std::map<std::string, Show> byPlacement; };
+struct Shows {
+    std::map<std::string, Show> byPlacement;
+};
 
 void TakeShow(const NativeAnswer& answer) {
     auto& shows = Service<Shows>().byPlacement;
@@ -111,10 +119,14 @@ void TakeShow(const NativeAnswer& answer) {
     }
 }
 
-struct User { std::string uniqueId; };
+struct User {
+    std::string uniqueId;
+};
 void TakeUser(const NativeAnswer& answer) {
-    if (answer.errCode != 0) Log::Info("[VSDK] 获取用户信息失败");
-    else Service<User>().uniqueId = answer.extra["userId"].text;
+    if (answer.errCode != 0)
+        Log::Info("[VSDK] 获取用户信息失败");
+    else
+        Service<User>().uniqueId = answer.extra["userId"].text;
 }
 
 }  // namespace
@@ -169,19 +181,31 @@ void Platform::Business(const BusinessOption& option) {  // an order's id stays 
     Print(fmt::format("Business {}, role {}", EnumName(option.eventName), option.data.roleId));
 }
 
-// ---- the native calls --------------------------------------------------------------------------------------------------
+// ---- the native calls -----------------------------------------------------------------------------------------------
 
 Task<InitResult> Platform::Init(InitOption) {  // the native side knows the game by itself
-    struct Request { std::string vsdkVersion{VSDKInfo::version}; bool hideProtocolView = false; };
-    struct Answer { std::string gameID; Env env{}; std::string gameVersion, channel, distinctId; };
+    struct Request {
+        std::string vsdkVersion{VSDKInfo::version};
+        bool hideProtocolView = false;
+    };
+    struct Answer {
+        std::string gameID;
+        Env env{};
+        std::string gameVersion, channel, distinctId;
+    };
     Print("Init");
     auto answer = co_await Ask<Answer>(InitAction, Request{});
     co_return InitResult{answer.gameID, answer.distinctId, answer.env, answer.gameVersion, answer.channel};
 }
 
 Task<LoginResult> Platform::Login(LoginType type) {
-    struct Request { bool isHiddenClose = false, agreeProtocol = false; };
-    struct Answer { std::string encryptCombUser, sign; int64_t timestamp = 0; };
+    struct Request {
+        bool isHiddenClose = false, agreeProtocol = false;
+    };
+    struct Answer {
+        std::string encryptCombUser, sign;
+        int64_t timestamp = 0;
+    };
     Print(fmt::format("Login {}", static_cast<int>(type)));
     auto answer = co_await Ask<Answer>(LoginAction, Request{});
     co_return LoginResult{answer.encryptCombUser, static_cast<int>(answer.timestamp), answer.sign, "", ""};
@@ -207,13 +231,17 @@ Task<Switches> Platform::CheckSwitches(CheckSwitchesOption option) {
 }
 
 Task<> Platform::PreloadRewardedVideoAd(PreloadRewardedVideoAdOption option) {
-    struct Request { std::string placementId; };
+    struct Request {
+        std::string placementId;
+    };
     Print("PreloadRewardedVideoAd");
     co_await Ask(PreloadAction, Request{option.id});
 }
 
 void Platform::ShowRewardedVideoAd(ShowRewardedVideoAdOption option) {
-    struct Request { std::string placementId; };
+    struct Request {
+        std::string placementId;
+    };
     Print("ShowRewardedVideoAd " + option.id);
     Request request{option.id};
     Service<Shows>().byPlacement[request.placementId] = {std::move(option)};
@@ -222,7 +250,10 @@ void Platform::ShowRewardedVideoAd(ShowRewardedVideoAdOption option) {
 
 void Platform::PostGameLog(const PostGameLogOption& option) {
     constexpr std::string_view types[] = {"track", "user_set", "user_setOnce", "user_add", "user_unset", "user_del"};
-    struct Request { std::string eventName, eventType; Fields extra; };
+    struct Request {
+        std::string eventName, eventType;
+        Fields extra;
+    };
     std::string type(types[static_cast<size_t>(option.eventType)]);
     SDK::VSDKSendMsgToNative("report_log_post", ToJson(Request{option.eventName, type, option.customData}));
 }
@@ -234,7 +265,9 @@ Task<> Platform::ShareMsg(ShareMsgOption option) {
                  {"shareTypeNameEn", option.id + "-appshare"},
                  {"wechatPath", "?" + option.query},
                  {"qqPath", "?" + option.query}};
-    auto add = [&](const char* name, const std::string& text) { if (!text.empty()) extra[name] = text; };
+    auto add = [&](const char* name, const std::string& text) {
+        if (!text.empty()) extra[name] = text;
+    };
     add("shareTitle", option.title);
     add("shareDescription", option.desc);
     add("shareLinkUrl", option.link);
@@ -254,9 +287,9 @@ Task<> Platform::ShareWxMiniGameCard(ShareWxMiniGameCardOption option) {
         WXMicroAppType miniprogramType;
         int disableForward = 0, withShareTicket = 0;
     };
-    co_await Ask(CardAction, Request{option.userName, option.userName, option.miniPath, option.webpageUrl,
-                                     option.imagePath, option.title, option.description, option.from,
-                                     option.miniprogramType});
+    co_await Ask(CardAction,
+                 Request{option.userName, option.userName, option.miniPath, option.webpageUrl, option.imagePath,
+                         option.title, option.description, option.from, option.miniprogramType});
 }
 
 Task<GetWechatGroupQrCodeResult> Platform::GetWechatGroupQrCode(GetWechatGroupQrCodeOption option) {

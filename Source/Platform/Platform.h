@@ -1,7 +1,7 @@
 // The game's only way to the publisher: start, login, payment, advertisements, reports, switches, sharing, dialogs.
 //     LoginResult login = co_await Platform::Login(LoginType::Weak);
-// What the native side refuses throws a NativeError. This edition has no use for the second half: those calls are logged and
-// answered at once, with none, so that screens needn't know.
+// What the native side refuses throws a NativeError. This edition has no use for the second half: those calls are
+// logged and answered at once, with none, so that screens needn't know.
 #pragma once
 
 #include "Engine/Task.h"

@@ -1,5 +1,5 @@
-// What passes between the game and the publisher's services: the options that the game fills in and the answers that it gets.
-// Names and order of members are the publisher's.
+// What passes between the game and the publisher's services: the options that the game fills in and the answers that it
+// gets. Names and order of members are the publisher's.
 #pragma once
 
 #include <functional>
@@ -26,7 +26,10 @@ enum class EventType { Track, UserSet, UserSetOnce, UserAdd, UserUnset, UserDel 
 enum class SwitchStatus { NotConfigured = -1, Closed, Opened };
 enum class VibrateShortType { Heavy, Medium, Light };
 enum class BusinessEventName {
-    GameCharacterCreatedFistTime, GameCharacterCreatedNotFirstTime, TutorialFinish, PaySuccess,
+    GameCharacterCreatedFistTime,
+    GameCharacterCreatedNotFirstTime,
+    TutorialFinish,
+    PaySuccess,
 };
 enum class NoticeType { Text = 1, Image, TextAndImage, Scroll, TextAndScroll, ImageAndScroll, TextAndImageAndScroll };
 enum class WXMicroAppType { Release, Development, Experience };
@@ -37,7 +40,9 @@ struct Error {
 };
 
 // ---- start and login
-struct ButtonStyle { int width = 0, height = 0, x = 0, y = 0; };
+struct ButtonStyle {
+    int width = 0, height = 0, x = 0, y = 0;
+};
 struct ShareOption {
     std::string title, imageUrl, query, imageUrlId;
     bool toCurrentGroup = false;
@@ -73,7 +78,9 @@ struct PayOption {
     std::string orderId;
     int money = 0;
 };
-struct PreloadRewardedVideoAdOption { std::string id; };
+struct PreloadRewardedVideoAdOption {
+    std::string id;
+};
 struct ShowRewardedVideoAdOption {  // one of these is called in the end
     std::string id;
     Action<Error> onFail;
@@ -86,7 +93,9 @@ struct PostGameLogOption {
     EventType eventType = EventType::Track;
     Fields customData;
 };
-struct BusinessData { std::string roleId, orderId; };
+struct BusinessData {
+    std::string roleId, orderId;
+};
 struct BusinessOption {
     BusinessEventName eventName{};
     BusinessData data;
@@ -108,11 +117,21 @@ struct ShareWxMiniGameCardOption {
     std::string userName, miniPath, webpageUrl, imagePath, title, description, from;
     WXMicroAppType miniprogramType = WXMicroAppType::Release;
 };
-struct GetWechatGroupQrCodeOption { std::string attr; };
-struct GetWechatGroupQrCodeResult { std::string activeQrCode; };
-struct JoinWechatGroupOption { std::string attr; };
-struct CheckHasJoinedWechatGroupResult { bool hasJoined = false; };
-struct GameClubDataOption { std::string officialTopicId; };
+struct GetWechatGroupQrCodeOption {
+    std::string attr;
+};
+struct GetWechatGroupQrCodeResult {
+    std::string activeQrCode;
+};
+struct JoinWechatGroupOption {
+    std::string attr;
+};
+struct CheckHasJoinedWechatGroupResult {
+    bool hasJoined = false;
+};
+struct GameClubDataOption {
+    std::string officialTopicId;
+};
 struct WxGameClubDataResult {
     int64_t joinDate = -1;
     int userBaned = -1, commentNum = -1, commentOfficialNum = -1, likeCustomNum = -1, likeOfficialNum = -1;
@@ -125,15 +144,25 @@ struct ShowModalOption {
     std::optional<bool> showCancel = false;
     std::string title = "  ";
 };
-struct ShowModalResult { bool cancel = false, confirm = false; };
-struct ShowLoadingOption { std::string title; };
-struct SetClipboardTextOption { std::string text; };
-struct GetClipboardTextResult { std::string text, errMsg; };
+struct ShowModalResult {
+    bool cancel = false, confirm = false;
+};
+struct ShowLoadingOption {
+    std::string title;
+};
+struct SetClipboardTextOption {
+    std::string text;
+};
+struct GetClipboardTextResult {
+    std::string text, errMsg;
+};
 struct OpenWebviewOption {
     bool userProtocol = false, userPrivacy = false;
     std::string url;
 };
-struct VibrateShortOption { VibrateShortType type = VibrateShortType::Heavy; };
+struct VibrateShortOption {
+    VibrateShortType type = VibrateShortType::Heavy;
+};
 struct ShowKeyboardOption {
     std::string defaultValue;
     int maxLength = 20;
@@ -148,7 +177,9 @@ struct SystemInformation {
     std::string platform, appName, model, version, brand;
     int batteryLevel = 100;
 };
-struct Area { double left = 0, right = 0, top = 0, bottom = 0, width = 0, height = 0; };
+struct Area {
+    double left = 0, right = 0, top = 0, bottom = 0, width = 0, height = 0;
+};
 struct WindowInfo {
     double screenWidth = 0, screenHeight = 0, pixelRatio = 0, statusBarHeight = 0;
     Area safeArea;
@@ -172,8 +203,12 @@ struct NoticeItem {
     int interval = 0, speed = 0;
     std::string param1, param2, param3;
 };
-struct GetProtocolTextResult { std::string userPolicyText, privacyPolicyText; };
-struct PlatformButton { Action<> Destroy, Hide, Show; };
+struct GetProtocolTextResult {
+    std::string userPolicyText, privacyPolicyText;
+};
+struct PlatformButton {
+    Action<> Destroy, Hide, Show;
+};
 struct CreateGameClubButtonOption {
     std::string btnImgUrl;
     ButtonStyle gameClubButton;

@@ -5,8 +5,8 @@
 #include "Platform/DeveloperServices.h"
 
 std::string TableSetting::Text() const {
-    return fmt::format("TableSetting(Name: {}, Version: {}, Additional Info: {})",
-                       SettingName, Version, AdditionalInfo);
+    return fmt::format("TableSetting(Name: {}, Version: {}, Additional Info: {})", SettingName, Version,
+                       AdditionalInfo);
 }
 
 Task<AppSetting> KalduneSettingProvider::DownloadAppSetting(std::string) const { return InNextFrame(app); }

@@ -21,7 +21,8 @@ struct GDSessionConfig {
     int64_t startAt = 0;
     int tryMatchingCount = 0;
 
-    // Modes: 0 two players, 100 the first tutorial, 101 to 103 the steps of the second plan, 300 with a computer team mate.
+    // Modes: 0 two players, 100 the first tutorial, 101 to 103 the steps of the second plan, 300 with a computer team
+    // mate.
     bool IsCustom() const { return isCreate || isJoin; }
     bool IsSingleMode() const { return gameMode > 99; }
     bool IsTutorial() const { return IsTutorialA() || IsTutorialB(); }
@@ -46,8 +47,12 @@ struct GDRoomInfo {  // where battles are relayed
     int port = 0;
 };
 
-struct GDRoomPlayerRelic { int configId = 0, level = 0; };
-struct GDRoomPlayerUnit { int configId = 0, level = 0, curSkin = 0; };
+struct GDRoomPlayerRelic {
+    int configId = 0, level = 0;
+};
+struct GDRoomPlayerUnit {
+    int configId = 0, level = 0, curSkin = 0;
+};
 
 struct GDRoomPlayer {
     std::string userId;
@@ -90,7 +95,7 @@ struct GDInGame {  // a running battle, as the game server follows it
     int CalculateRoomScore() const;  // the wave counts most, then how fast they fell
 };
 
-// ---- results -----------------------------------------------------------------------------------------------------------
+// ---- results --------------------------------------------------------------------------------------------------------
 
 struct GDInGameMythInfo {
     int unitId = 0, skinId = 0, level = 0;
@@ -98,7 +103,9 @@ struct GDInGameMythInfo {
     int damage = 0;
 };
 
-struct GDProfileUnlockData { int unitId = 0, spawnCount = 0, value = 0; };
+struct GDProfileUnlockData {
+    int unitId = 0, spawnCount = 0, value = 0;
+};
 
 struct GDPlayerContext {  // what a player did in a battle
     std::string userId;
@@ -124,7 +131,9 @@ struct GDInGameResultContext {
     float contributionAmount = 0;
 };
 
-struct GDMythUnit { int unitId = 0, skinId = 0; };
+struct GDMythUnit {
+    int unitId = 0, skinId = 0;
+};
 
 struct GDBattleHistoryPlayerData {
     std::string userId;

@@ -10,7 +10,7 @@
 
 static int64_t NowSeconds() { return ResetCalculator::Now().UnixSeconds(); }
 
-// ---- what the player has -----------------------------------------------------------------------------------------------
+// ---- what the player has --------------------------------------------------------------------------------------------
 
 void GDRole::AddItem(int id, int64_t count) {
     GDItem& item = items.emplace(id, id, 0, NowSeconds()).first->second;
@@ -37,14 +37,18 @@ bool GDRole::ToggleFavoriteUnit(int unit) {
     return true;
 }
 
-// ---- what the player did -----------------------------------------------------------------------------------------------
+// ---- what the player did --------------------------------------------------------------------------------------------
 
 static void Count(GDRole& role, EQuest quest, auto change) {
     if (Table::DailyQuest::Has(quest)) change(FindOrAdd(role.dailyQuest.questList, quest).count);
     if (Table::AchievementQuest::Has(quest)) change(FindOrAdd(role.achievementQuest.questList, quest).count);
 }
-void GDRole::AddQuestCount(EQuest quest, int by) { Count(*this, quest, [by](int& count) { count = Saturate<int>(int64_t{count} + by); }); }
-void GDRole::SetQuestCount(EQuest quest, int to) { Count(*this, quest, [to](int& count) { count = to; }); }
+void GDRole::AddQuestCount(EQuest quest, int by) {
+    Count(*this, quest, [by](int& count) { count = Saturate<int>(int64_t{count} + by); });
+}
+void GDRole::SetQuestCount(EQuest quest, int to) {
+    Count(*this, quest, [to](int& count) { count = to; });
+}
 
 void GDRole::AddUnlockCount(int profile, int count) {
     const GDProfileItem* item = GetProfileItem(profile);
@@ -63,10 +67,11 @@ void GDRole::SetUnlockCount(int profile, int count) {
 
 void GDRole::AddBattleHistory(GDBattleHistory battle) {
     battleHistory.push_back(std::move(battle));
-    if (std::ssize(battleHistory) > Table::UserConfig::Get().GameRecordCount) battleHistory.erase(battleHistory.begin());
+    if (std::ssize(battleHistory) > Table::UserConfig::Get().GameRecordCount)
+        battleHistory.erase(battleHistory.begin());
 }
 
-// ---- what time changes -------------------------------------------------------------------------------------------------
+// ---- what time changes ----------------------------------------------------------------------------------------------
 
 template <class Quest>
 static void RenewQuest(Quest& quest, ResetPeriod period) {
@@ -115,10 +120,13 @@ void GDRole::DrawDailyShop(int32_t seed) {
     for (const auto* product : Table::Shop::GetProducts(2)) {
         if (product->Weight > 0) products.push_back(product), weights.push_back(product->Weight);
     }
-    auto seedOf = [seed](int place) { return static_cast<int32_t>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(place)); };
+    auto seedOf = [seed](int place) {
+        return static_cast<int32_t>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(place));
+    };
     for (int i = 0; i < config.DailyShopMaxCount && !products.empty(); ++i) {
         int drawn = RandomExtensions::RandomRatio(weights, seedOf(i));
-        int percent = Entry(config.DailyEfficients, RandomExtensions::RandomRatio(config.DailyEfficientWeights, seedOf(i)));
+        int percent =
+            Entry(config.DailyEfficients, RandomExtensions::RandomRatio(config.DailyEfficientWeights, seedOf(i)));
         const auto* product = products[static_cast<size_t>(drawn)];
         auto given = Rewards::GetReward(product->Rewards, seedOf(product->SlotIndex), {.Level = lv});
         FixedReward reward = Entry(given, 0);

@@ -1,4 +1,5 @@
-// What a player owns: units, relics, items, avatars, frames. And what of it was seen, so that no device marks it as new again.
+// What a player owns: units, relics, items, avatars, frames. And what of it was seen, so that no device marks it as new
+// again.
 #pragma once
 
 #include <cstdint>

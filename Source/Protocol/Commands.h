@@ -1,5 +1,5 @@
-// Everything that the client asks of the game server. A command is a record that is called on the wire as it is here, in
-// small letters, with the record that answers it:
+// Everything that the client asks of the game server. A command is a record that is called on the wire as it is here,
+// in small letters, with the record that answers it:
 //     auto reply = co_await Send(Unit_Upgrade{.configId = 5});
 //     if (!reply.Ok()) Toast::Show(reply.error);
 // What changed of the player stands in the player's data by then; a reply names only what else there is to know.
@@ -10,7 +10,6 @@
 #include "Protocol/GDRole.h"
 #include "Protocol/Social.h"
 
-
 struct RespSync {
     std::shared_ptr<GDRole> role;  // what changed; read OutGameClient::Role() instead
 };
@@ -20,7 +19,7 @@ struct RespSyncReward {
 };
 struct Nothing {};
 
-// ---- login: over HTTP, before there is a session -------------------------------------------------------------------------
+// ---- login: over HTTP, before there is a session --------------------------------------------------------------------
 
 struct Login_AuthUserR {
     std::string roleToken;  // opens the link
@@ -60,7 +59,7 @@ struct Login_UploadManifest {
     std::string token, version, platform, bundleVersion, dataVersion;
 };
 
-// ---- the player ----------------------------------------------------------------------------------------------------------
+// ---- the player -----------------------------------------------------------------------------------------------------
 
 struct Role_Login {  // the first one of every session; answered by the whole player
     using Reply = RespSync;
@@ -68,32 +67,87 @@ struct Role_Login {  // the first one of every session; answered by the whole pl
     int64_t inviteUid = 0;
     std::string clientVersion, scene, inviteType;
 };
-struct Role_Ping { using Reply = Nothing; };
+struct Role_Ping {
+    using Reply = Nothing;
+};
 struct Role_Disconnect {};
-struct Role_BuyStamina { using Reply = RespSync; bool isPaid = false; /* else for an ad */ };
-struct Role_ChangeFrame { using Reply = RespSync; int frameId = 0; };
-struct Role_ChangeNickName { using Reply = RespSync; std::string nickName; bool isPaid = false; };
-struct Role_ChangeProfile { using Reply = RespSync; int profileId = 0; };
-struct Role_UseSyncAvatar { using Reply = RespSync; };
+struct Role_BuyStamina {
+    using Reply = RespSync;
+    bool isPaid = false; /* else for an ad */
+};
+struct Role_ChangeFrame {
+    using Reply = RespSync;
+    int frameId = 0;
+};
+struct Role_ChangeNickName {
+    using Reply = RespSync;
+    std::string nickName;
+    bool isPaid = false;
+};
+struct Role_ChangeProfile {
+    using Reply = RespSync;
+    int profileId = 0;
+};
+struct Role_UseSyncAvatar {
+    using Reply = RespSync;
+};
 struct Role_CheckContentR {
     bool pass = false;    // may stand as it is
     std::string content;  // without its banned words
 };
-struct Role_CheckContent { using Reply = Role_CheckContentR; std::string content; };
-struct Role_ClaimInviteReward { using Reply = RespSyncReward; int configId = 0; };
-struct Role_CompleteTutorial { using Reply = RespSyncReward; int tutorialId = 0; };
-struct Role_SkipTutorial { using Reply = RespSyncReward; };
-struct Role_DailyLuck { using Reply = RespSyncReward; };
-struct Role_FirstPurchaseBonus { using Reply = RespSyncReward; };
-struct Role_GetOtherRoleInfoR { std::vector<GDSimpleRole> roles; };
-struct Role_GetOtherRoleInfo { using Reply = Role_GetOtherRoleInfoR; std::vector<int64_t> roleIds; };
-struct Role_MoveMode { using Reply = RespSync; int waveGroup = 0; };
-struct Role_Redeem { using Reply = RespSyncReward; std::string code; };
-struct Role_SaveConfig { using Reply = RespSync; GDConfig config; };
-struct Role_SetCustomData { using Reply = RespSync; std::string key, value; };
-struct Role_ShareCallback { using Reply = RespSync; };
-struct Role_StartLive { using Reply = RespSync; };
-struct Role_StopLive { using Reply = RespSync; };
+struct Role_CheckContent {
+    using Reply = Role_CheckContentR;
+    std::string content;
+};
+struct Role_ClaimInviteReward {
+    using Reply = RespSyncReward;
+    int configId = 0;
+};
+struct Role_CompleteTutorial {
+    using Reply = RespSyncReward;
+    int tutorialId = 0;
+};
+struct Role_SkipTutorial {
+    using Reply = RespSyncReward;
+};
+struct Role_DailyLuck {
+    using Reply = RespSyncReward;
+};
+struct Role_FirstPurchaseBonus {
+    using Reply = RespSyncReward;
+};
+struct Role_GetOtherRoleInfoR {
+    std::vector<GDSimpleRole> roles;
+};
+struct Role_GetOtherRoleInfo {
+    using Reply = Role_GetOtherRoleInfoR;
+    std::vector<int64_t> roleIds;
+};
+struct Role_MoveMode {
+    using Reply = RespSync;
+    int waveGroup = 0;
+};
+struct Role_Redeem {
+    using Reply = RespSyncReward;
+    std::string code;
+};
+struct Role_SaveConfig {
+    using Reply = RespSync;
+    GDConfig config;
+};
+struct Role_SetCustomData {
+    using Reply = RespSync;
+    std::string key, value;
+};
+struct Role_ShareCallback {
+    using Reply = RespSync;
+};
+struct Role_StartLive {
+    using Reply = RespSync;
+};
+struct Role_StopLive {
+    using Reply = RespSync;
+};
 struct Role_TipOff {
     using Reply = Nothing;
     int64_t roleId = 0;  // who is reported
@@ -101,7 +155,7 @@ struct Role_TipOff {
     std::string reason;
 };
 
-// ---- battles -------------------------------------------------------------------------------------------------------------
+// ---- battles --------------------------------------------------------------------------------------------------------
 
 struct InGame_EnterR {
     std::shared_ptr<GDRole> role;
@@ -117,11 +171,27 @@ struct InGame_AlreadyGameR {
     std::optional<GDSessionConfig> config;  // of a battle that still runs
     int wave = 0;
 };
-struct InGame_AlreadyGame { using Reply = InGame_AlreadyGameR; };
-struct InGame_InitializeWave { using Reply = Nothing; int64_t startAt = 0; };  // all times in seconds
-struct InGame_ClearWave { using Reply = Nothing; int wave = 0; int64_t startAt = 0; };
-struct InGame_KillWave { using Reply = Nothing; int wave = 0; int64_t endAt = 0; };
-struct InGame_KillBoss { using Reply = Nothing; int monsterConfigId = 0; };
+struct InGame_AlreadyGame {
+    using Reply = InGame_AlreadyGameR;
+};
+struct InGame_InitializeWave {
+    using Reply = Nothing;
+    int64_t startAt = 0;
+};  // all times in seconds
+struct InGame_ClearWave {
+    using Reply = Nothing;
+    int wave = 0;
+    int64_t startAt = 0;
+};
+struct InGame_KillWave {
+    using Reply = Nothing;
+    int wave = 0;
+    int64_t endAt = 0;
+};
+struct InGame_KillBoss {
+    using Reply = Nothing;
+    int monsterConfigId = 0;
+};
 struct InGame_FinishR {
     std::shared_ptr<GDRole> role;
     std::vector<GDRewardData> rewardList;
@@ -136,77 +206,179 @@ struct InGame_Finish {
     bool isClear = false, isMasterClient = false;
     GDInGameResultContext context;
 };
-struct InGame_ClaimBonusReward { using Reply = RespSyncReward; };
-struct InGame_SetRoomId { using Reply = Nothing; std::string roomId; };  // of a room for a friend
-struct InGame_DelRoomId { using Reply = Nothing; std::string roomId; };
-struct InGame_GetRoomInfoR { GDRoomInfo roomInfo; };
-struct InGame_GetRoomInfo { using Reply = InGame_GetRoomInfoR; std::string roomId; };
-struct InGame_CheckR { bool ok = false; };
-struct InGame_Check { using Reply = InGame_CheckR; std::string roomName; };
-struct InGame_SetLiveQuest { using Reply = RespSync; int configId = 0; };
+struct InGame_ClaimBonusReward {
+    using Reply = RespSyncReward;
+};
+struct InGame_SetRoomId {
+    using Reply = Nothing;
+    std::string roomId;
+};  // of a room for a friend
+struct InGame_DelRoomId {
+    using Reply = Nothing;
+    std::string roomId;
+};
+struct InGame_GetRoomInfoR {
+    GDRoomInfo roomInfo;
+};
+struct InGame_GetRoomInfo {
+    using Reply = InGame_GetRoomInfoR;
+    std::string roomId;
+};
+struct InGame_CheckR {
+    bool ok = false;
+};
+struct InGame_Check {
+    using Reply = InGame_CheckR;
+    std::string roomName;
+};
+struct InGame_SetLiveQuest {
+    using Reply = RespSync;
+    int configId = 0;
+};
 
-// ---- quests and rankings ---------------------------------------------------------------------------------------------------
+// ---- quests and rankings --------------------------------------------------------------------------------------------
 
-struct Quest_DailyReward { using Reply = RespSyncReward; int configId = 0; };
-struct Quest_DailyBoxReward { using Reply = RespSyncReward; int configId = 0; };
-struct Quest_AchievementReward { using Reply = RespSyncReward; int configId = 0; };
-struct Quest_AchievementAllReward { using Reply = RespSyncReward; };
-struct Quest_LiveQuestReward { using Reply = RespSyncReward; int configId = 0; };
-struct Quest_SocialReward { using Reply = RespSyncReward; int configId = 0; };
-struct Quest_ShareQuestReward { using Reply = RespSyncReward; int configId = 0; };
-struct Quest_SetSocialQuest { using Reply = RespSync; OrderedMap<int, int> quest; };
-struct Quest_TestNotify { using Reply = Nothing; int configId = 0, step = 0; };
+struct Quest_DailyReward {
+    using Reply = RespSyncReward;
+    int configId = 0;
+};
+struct Quest_DailyBoxReward {
+    using Reply = RespSyncReward;
+    int configId = 0;
+};
+struct Quest_AchievementReward {
+    using Reply = RespSyncReward;
+    int configId = 0;
+};
+struct Quest_AchievementAllReward {
+    using Reply = RespSyncReward;
+};
+struct Quest_LiveQuestReward {
+    using Reply = RespSyncReward;
+    int configId = 0;
+};
+struct Quest_SocialReward {
+    using Reply = RespSyncReward;
+    int configId = 0;
+};
+struct Quest_ShareQuestReward {
+    using Reply = RespSyncReward;
+    int configId = 0;
+};
+struct Quest_SetSocialQuest {
+    using Reply = RespSync;
+    OrderedMap<int, int> quest;
+};
+struct Quest_TestNotify {
+    using Reply = Nothing;
+    int configId = 0, step = 0;
+};
 
 struct Rank_ScoreListR {
     std::vector<GDRankingData> rankList;
     std::optional<GDRankingData> myRank;
 };
-struct Rank_ScoreList { using Reply = Rank_ScoreListR; int rankType = 0; };
+struct Rank_ScoreList {
+    using Reply = Rank_ScoreListR;
+    int rankType = 0;
+};
 
-// ---- shop and collection -----------------------------------------------------------------------------------------------------
+// ---- shop and collection --------------------------------------------------------------------------------------------
 
 struct Shop_BuyProductR {
     std::shared_ptr<GDRole> role;
     std::vector<GDRewardData> reward;
     bool isFirstBuy = false;
 };
-struct Shop_BuyProduct { using Reply = Shop_BuyProductR; int configId = 0; };
-struct Shop_CreateOrderR { KivValue orderInfo; /* {orderId, money} */ };
-struct Shop_CreateOrder { using Reply = Shop_CreateOrderR; int configId = 0; bool isQR = false; };
-struct Shop_DailyShopReset { using Reply = RespSync; bool isAds = false; };
-struct Payment_CreateOrder { using Reply = Shop_CreateOrderR; std::string goodsId; };
+struct Shop_BuyProduct {
+    using Reply = Shop_BuyProductR;
+    int configId = 0;
+};
+struct Shop_CreateOrderR {
+    KivValue orderInfo; /* {orderId, money} */
+};
+struct Shop_CreateOrder {
+    using Reply = Shop_CreateOrderR;
+    int configId = 0;
+    bool isQR = false;
+};
+struct Shop_DailyShopReset {
+    using Reply = RespSync;
+    bool isAds = false;
+};
+struct Payment_CreateOrder {
+    using Reply = Shop_CreateOrderR;
+    std::string goodsId;
+};
 
-struct Unit_Buy { using Reply = RespSync; int configId = 0; };
-struct Unit_BuySkin { using Reply = RespSync; int skinId = 0; };
+struct Unit_Buy {
+    using Reply = RespSync;
+    int configId = 0;
+};
+struct Unit_BuySkin {
+    using Reply = RespSync;
+    int skinId = 0;
+};
 struct Unit_RecruitR {
     std::shared_ptr<GDRole> role;
     std::vector<std::vector<GDRewardData>> reward;  // day by day; those with ext 1 only show up
 };
-struct Unit_Recruit { using Reply = Unit_RecruitR; int count = 0; };
+struct Unit_Recruit {
+    using Reply = Unit_RecruitR;
+    int count = 0;
+};
 struct Unit_BuyRecruitR {
     std::shared_ptr<GDRole> role;
     int boxId = 0, seed = 0;  // the client rolls the same for the show
 };
-struct Unit_BuyRecruit { using Reply = Unit_BuyRecruitR; int count = 0; };
-struct Unit_SetFavorite { using Reply = RespSync; int configId = 0; };
-struct Unit_SetSkin { using Reply = RespSync; int configId = 0, skinId = 0; };
-struct Unit_Upgrade { using Reply = RespSync; int configId = 0; };
-struct Unit_ResetMyth { using Reply = RespSync; int configId = 0; };
-struct Relic_Upgrade { using Reply = RespSync; int configId = 0; };
+struct Unit_BuyRecruit {
+    using Reply = Unit_BuyRecruitR;
+    int count = 0;
+};
+struct Unit_SetFavorite {
+    using Reply = RespSync;
+    int configId = 0;
+};
+struct Unit_SetSkin {
+    using Reply = RespSync;
+    int configId = 0, skinId = 0;
+};
+struct Unit_Upgrade {
+    using Reply = RespSync;
+    int configId = 0;
+};
+struct Unit_ResetMyth {
+    using Reply = RespSync;
+    int configId = 0;
+};
+struct Relic_Upgrade {
+    using Reply = RespSync;
+    int configId = 0;
+};
 
-struct WavePass_Boost { using Reply = RespSync; };
+struct WavePass_Boost {
+    using Reply = RespSync;
+};
 struct WavePass_RewardR {
     std::shared_ptr<GDRole> role;
     OrderedMap<int, int> configId;  // level to what was claimed: 1 the free reward, 2 the paid one
     std::vector<GDRewardData> reward;
 };
-struct WavePass_Reward { using Reply = WavePass_RewardR; };  // all that is due
-struct WavePass_RoadReward { using Reply = RespSyncReward; int configId = 0; };
+struct WavePass_Reward {
+    using Reply = WavePass_RewardR;
+};  // all that is due
+struct WavePass_RoadReward {
+    using Reply = RespSyncReward;
+    int configId = 0;
+};
 
-// ---- chat and mail -----------------------------------------------------------------------------------------------------------
+// ---- chat and mail --------------------------------------------------------------------------------------------------
 
 enum class EMChatType { none, worldChat, privateChat };
-struct Chat_ChangeChannel { using Reply = RespSync; int64_t channelId = 0; };
+struct Chat_ChangeChannel {
+    using Reply = RespSync;
+    int64_t channelId = 0;
+};
 struct Chat_GetMessageR {
     std::vector<int64_t> sessionIds;  // who has talked with the player in private
     std::vector<RIMMsg> messageList;
@@ -217,49 +389,97 @@ struct Chat_GetMessage {
     int64_t roleId = 0;  // the other one in private
     EMChatType chatType{};
 };
-struct Chat_PrivateChat { using Reply = RespSync; int64_t toRoleId = 0; std::string content; int emojiId = 0; };
-struct Chat_WorldChat { using Reply = RespSync; int64_t channelId = 0; std::string content; int emojiId = 0; };
-struct Chat_ShieldRole { using Reply = RespSync; int64_t roleId = 0; };
+struct Chat_PrivateChat {
+    using Reply = RespSync;
+    int64_t toRoleId = 0;
+    std::string content;
+    int emojiId = 0;
+};
+struct Chat_WorldChat {
+    using Reply = RespSync;
+    int64_t channelId = 0;
+    std::string content;
+    int emojiId = 0;
+};
+struct Chat_ShieldRole {
+    using Reply = RespSync;
+    int64_t roleId = 0;
+};
 
-struct Mail_ChangeStateR { RMailUserMail mail; };
-struct Mail_ChangeState { using Reply = Mail_ChangeStateR; int64_t mailId = 0; int state = 0; };
+struct Mail_ChangeStateR {
+    RMailUserMail mail;
+};
+struct Mail_ChangeState {
+    using Reply = Mail_ChangeStateR;
+    int64_t mailId = 0;
+    int state = 0;
+};
 struct Mail_ReceiveMailR {
     std::shared_ptr<GDRole> role;
     std::vector<GDRewardData> reward;
     std::vector<RMailUserMail> list;
 };
-struct Mail_ReceiveMail { using Reply = Mail_ReceiveMailR; std::vector<int64_t> mailIds; };
+struct Mail_ReceiveMail {
+    using Reply = Mail_ReceiveMailR;
+    std::vector<int64_t> mailIds;
+};
 using Mail_ClaimAllAttachmentR = Mail_ReceiveMailR;
-struct Mail_ClaimAllAttachment { using Reply = Mail_ClaimAllAttachmentR; int64_t category = 0; };
+struct Mail_ClaimAllAttachment {
+    using Reply = Mail_ClaimAllAttachmentR;
+    int64_t category = 0;
+};
 struct Mail_ClaimAttachmentR {
     std::shared_ptr<GDRole> role;
     std::vector<GDRewardData> reward;
     RMailUserMail mail;
 };
-struct Mail_ClaimAttachment { using Reply = Mail_ClaimAttachmentR; int64_t mailId = 0; };
-struct Mail_DeleteById { using Reply = Nothing; int64_t mailId = 0; };
+struct Mail_ClaimAttachment {
+    using Reply = Mail_ClaimAttachmentR;
+    int64_t mailId = 0;
+};
+struct Mail_DeleteById {
+    using Reply = Nothing;
+    int64_t mailId = 0;
+};
 struct Mail_ListR {
     std::vector<RMailUserMail> list;
     int64_t left = 0;
 };
-struct Mail_DeleteUnreceived { using Reply = Mail_ListR; int64_t category = 0; };
+struct Mail_DeleteUnreceived {
+    using Reply = Mail_ListR;
+    int64_t category = 0;
+};
 struct Mail_List {
     using Reply = Mail_ListR;
     int64_t lastId = 0, size = 0;
     std::vector<int64_t> category;
 };
 
-// ---- messages between players, and live streaming ------------------------------------------------------------------------------
+// ---- messages between players, and live streaming -------------------------------------------------------------------
 
-struct RIM_GetConversationListResp { std::vector<RIMConversation> convs; };
-struct RIM_GetConversationList { using Reply = RIM_GetConversationListResp; };
-struct RIM_GetHistoryResp { std::vector<RIMMsg> msgs; };
-struct RIM_GetHistory { using Reply = RIM_GetHistoryResp; RIMConversationType convType{}; int64_t id = 0, lastId = 0; };
+struct RIM_GetConversationListResp {
+    std::vector<RIMConversation> convs;
+};
+struct RIM_GetConversationList {
+    using Reply = RIM_GetConversationListResp;
+};
+struct RIM_GetHistoryResp {
+    std::vector<RIMMsg> msgs;
+};
+struct RIM_GetHistory {
+    using Reply = RIM_GetHistoryResp;
+    RIMConversationType convType{};
+    int64_t id = 0, lastId = 0;
+};
 struct RIM_SendMsg {
     RIMConversationType convType{};
     std::vector<int64_t> toIds;
     RIMContentType contType{};
     std::string content, extra;
 };
-struct RIM_DelConversation { int64_t id = 0; };
-struct Call_LiveCallback { std::string gameId, timestamp, content, sign; };
+struct RIM_DelConversation {
+    int64_t id = 0;
+};
+struct Call_LiveCallback {
+    std::string gameId, timestamp, content, sign;
+};

@@ -2,7 +2,7 @@
 
 #include "Rpc/Sender.h"
 
-// ---- by way of a command ---------------------------------------------------------------------------------------------
+// ---- by way of a command --------------------------------------------------------------------------------------------
 
 Task<GameResponse<IRecruitRpc::BuyRecruitRes>> IRecruitRpc::BuyRecruit(BuyRecruitReq request) {
     auto reply = co_await Send(Unit_BuyRecruit{.count = request.Count});
@@ -14,7 +14,7 @@ Task<GameResponse<>> IUnitRpc::ResetMythUnit(ResetMythUnitReq request) {
     co_return GameResponse<>{reply.code};
 }
 
-// ---- without a server ------------------------------------------------------------------------------------------------
+// ---- without a server -----------------------------------------------------------------------------------------------
 
 namespace InGameRpcImpl {
 

@@ -2,9 +2,9 @@
 // gives a response with an error code. A request names what its response brings beyond that code, if anything.
 //     auto response = co_await IUnitRpc::ResetMythUnit({.TableDataId = 5001});
 //     if (response.HasError()) ...
-// This edition reaches its server by Commands.h. Only what stands here as a function can be called; so nobody can ask for
-// IDebugRpc's goods, or skip a payment. A response's Seed repeats the server's roll, see Data/RewardRoll.h.
-// Names stay as they are spelled there.
+// This edition reaches its server by Commands.h. Only what stands here as a function can be called; so nobody can ask
+// for IDebugRpc's goods, or skip a payment. A response's Seed repeats the server's roll, see Data/RewardRoll.h. Names
+// stay as they are spelled there.
 #pragma once
 
 #include "Engine/Task.h"
@@ -21,42 +21,71 @@ struct GameResponse {
     EErrorCode ErrorCode() const { return static_cast<EErrorCode>(errorCode); }
 };
 
-struct SeededRes { int Seed = 0; };
+struct SeededRes {
+    int Seed = 0;
+};
 
-// ---- the player ------------------------------------------------------------------------------------------------------
+// ---- the player -----------------------------------------------------------------------------------------------------
 
 struct DBRequestVideoData {
     std::string Id;  // on the video site
     int Order = 0;
 };
-struct DBRequestVideo { OrderedMap<std::string, std::vector<DBRequestVideoData>> Datas; /* by language */ };
+struct DBRequestVideo {
+    OrderedMap<std::string, std::vector<DBRequestVideoData>> Datas; /* by language */
+};
 
 namespace IUserRpc {
-struct LoadUserReq { using Reply = GDRole; };
+struct LoadUserReq {
+    using Reply = GDRole;
+};
 struct EnterLobbyRes {
     DateTime ServerTime;
     std::vector<FixedReward> FixedRewards;
     std::optional<DBToastNoticeNoti> ToastNoticeNoti;
 };
-struct EnterLobbyReq { using Reply = EnterLobbyRes; };
-struct ChangeNickNameReq { std::string ChangeNickName; bool IsPaid = false; };
-struct CompleteTutorialReq { ETutorial TutorialId{}; };
+struct EnterLobbyReq {
+    using Reply = EnterLobbyRes;
+};
+struct ChangeNickNameReq {
+    std::string ChangeNickName;
+    bool IsPaid = false;
+};
+struct CompleteTutorialReq {
+    ETutorial TutorialId{};
+};
 struct SkilTutorialReq {};
-struct SaveConfigReq { GDConfig DBConfig; };
-struct BuyStaminaReq { bool IsPaid = false; };
+struct SaveConfigReq {
+    GDConfig DBConfig;
+};
+struct BuyStaminaReq {
+    bool IsPaid = false;
+};
 struct FirstPurchaseBonusReq {};
 struct DeleteAccountReq {};
 struct LinkRewardReq {};
-struct ChangeProfileReq { int ProfileId = 0; };
-struct MoveModeReq { int WaveGroup = 0; };
-struct DailyLuckRes { int DailyLuckId = 0, Seed = 0; };
-struct DailyLuckReq { using Reply = DailyLuckRes; };
-struct GetYoutubeListReq { using Reply = DBRequestVideo; };
+struct ChangeProfileReq {
+    int ProfileId = 0;
+};
+struct MoveModeReq {
+    int WaveGroup = 0;
+};
+struct DailyLuckRes {
+    int DailyLuckId = 0, Seed = 0;
+};
+struct DailyLuckReq {
+    using Reply = DailyLuckRes;
+};
+struct GetYoutubeListReq {
+    using Reply = DBRequestVideo;
+};
 }  // namespace IUserRpc
 
 namespace ICurrencyRpc {
-struct BuySteminaReq { bool IsFree = false; };
-}
+struct BuySteminaReq {
+    bool IsFree = false;
+};
+}  // namespace ICurrencyRpc
 
 enum class EReportType {  // flags
     None = 0,
@@ -66,30 +95,53 @@ enum class EReportType {  // flags
     IntentionalTeamDisruptionAndAbsence = 16,
 };
 namespace IReportRpc {
-struct ReportUserReq { std::string UserId; EReportType ReportType{}; std::string Message; };
-}
+struct ReportUserReq {
+    std::string UserId;
+    EReportType ReportType{};
+    std::string Message;
+};
+}  // namespace IReportRpc
 
 namespace IMailRpc {
-struct ReceiveMailRes { std::vector<std::string> MailIds; };
-struct ReceiveMailReq { using Reply = ReceiveMailRes; std::vector<std::string> MailIds; };
-struct DeleteMailReq { std::vector<std::string> MailIds; };
+struct ReceiveMailRes {
+    std::vector<std::string> MailIds;
+};
+struct ReceiveMailReq {
+    using Reply = ReceiveMailRes;
+    std::vector<std::string> MailIds;
+};
+struct DeleteMailReq {
+    std::vector<std::string> MailIds;
+};
 }  // namespace IMailRpc
 
-// ---- battles ---------------------------------------------------------------------------------------------------------
+// ---- battles --------------------------------------------------------------------------------------------------------
 
 namespace IInGameRpc {
 using InGameResultContext = GDInGameResultContext;
-struct InGameEnterRes { ::Room Room; };
+struct InGameEnterRes {
+    ::Room Room;
+};
 struct InGameEnterReq {
     using Reply = InGameEnterRes;
     std::string RoomName;
     GDSessionConfig Config;
     std::vector<std::string> PlayerIds;
 };
-struct InitializeWaveReq { DateTime StartAt = ResetCalculator::Now(); };
-struct ClearWaveReq { int Wave = 0; DateTime StartAt = ResetCalculator::Now(); };
-struct KillBossReq { int MonsterTableId = 0; };
-struct KillWaveReq { int Wave = 0; DateTime EndAt = ResetCalculator::Now(); };
+struct InitializeWaveReq {
+    DateTime StartAt = ResetCalculator::Now();
+};
+struct ClearWaveReq {
+    int Wave = 0;
+    DateTime StartAt = ResetCalculator::Now();
+};
+struct KillBossReq {
+    int MonsterTableId = 0;
+};
+struct KillWaveReq {
+    int Wave = 0;
+    DateTime EndAt = ResetCalculator::Now();
+};
 struct InGameFinishRes {
     std::vector<FixedReward> FixedRewards;
     bool IsBestWave = false;
@@ -102,11 +154,17 @@ struct InGameFinishReq {
     bool IsClear = false, IsMasterClient = false;
     InGameResultContext Context;
 };
-struct AlreadyGameRes { std::optional<GDSessionConfig> Config; int Wave = 0; };
-struct AlreadyGameReq { using Reply = AlreadyGameRes; };
+struct AlreadyGameRes {
+    std::optional<GDSessionConfig> Config;
+    int Wave = 0;
+};
+struct AlreadyGameReq {
+    using Reply = AlreadyGameRes;
+};
 }  // namespace IInGameRpc
 
-// Answers that contract without a server, with success and nothing else: the finish after a frame, all else after a second.
+// Answers that contract without a server, with success and nothing else: the finish after a frame, all else after a
+// second.
 namespace InGameRpcImpl {
 Task<GameResponse<IInGameRpc::InGameEnterRes>> InGameEnter(IInGameRpc::InGameEnterReq);
 Task<GameResponse<>> IntializeWave(IInGameRpc::InitializeWaveReq);
@@ -117,72 +175,143 @@ Task<GameResponse<IInGameRpc::InGameFinishRes>> InGameFinish(IInGameRpc::InGameF
 Task<GameResponse<IInGameRpc::AlreadyGameRes>> AlreadyGame(IInGameRpc::AlreadyGameReq);
 }  // namespace InGameRpcImpl
 
-// ---- quests, pass, shop, collection ----------------------------------------------------------------------------------
+// ---- quests, pass, shop, collection ---------------------------------------------------------------------------------
 
 namespace IQuestRpc {
-struct DailyRewardReq { using Reply = SeededRes; EQuest TableDataId{}; };
-struct DailyBoxRewardReq { using Reply = SeededRes; int TableDataId = 0; };
-struct AchievementRewardReq { using Reply = SeededRes; EQuest TableDataId{}; };
+struct DailyRewardReq {
+    using Reply = SeededRes;
+    EQuest TableDataId{};
+};
+struct DailyBoxRewardReq {
+    using Reply = SeededRes;
+    int TableDataId = 0;
+};
+struct AchievementRewardReq {
+    using Reply = SeededRes;
+    EQuest TableDataId{};
+};
 }  // namespace IQuestRpc
 
 namespace IWavePassRpc {
-struct WavePassRewardReq { using Reply = SeededRes; int TableDataId = 0; bool IsPaid = false; };
-struct WaveRoadRewardReq { using Reply = SeededRes; int TableDataId = 0; };
+struct WavePassRewardReq {
+    using Reply = SeededRes;
+    int TableDataId = 0;
+    bool IsPaid = false;
+};
+struct WaveRoadRewardReq {
+    using Reply = SeededRes;
+    int TableDataId = 0;
+};
 struct WavePassBoostResReq {};
 }  // namespace IWavePassRpc
 
 namespace IShopRpc {
-struct BuyProductRes { int Seed = 0; bool IsFirstBuy = false; };
+struct BuyProductRes {
+    int Seed = 0;
+    bool IsFirstBuy = false;
+};
 struct BuyProductReq {
     using Reply = BuyProductRes;
     int TableDataId = 0, PlatformIndex = 0, Seed = 0;
     bool IsSkipIAP = false;  // a server must refuse it
     std::string Receipt;
 };
-struct ReceiptStateRes { bool Rewarded = false; };
-struct ReceiptStateReq { using Reply = ReceiptStateRes; std::string Receipt; };
-struct DailyShopResetReq { bool IsAds = false; };
+struct ReceiptStateRes {
+    bool Rewarded = false;
+};
+struct ReceiptStateReq {
+    using Reply = ReceiptStateRes;
+    std::string Receipt;
+};
+struct DailyShopResetReq {
+    bool IsAds = false;
+};
 }  // namespace IShopRpc
 
 namespace IRecruitRpc {
-struct BuyRecruitNewRes { int Days = 0, Seed = 0; };
-struct BuyRecruitNewReq { using Reply = BuyRecruitNewRes; int Count = 1; };
-struct BuyRecruitRes { int BoxId = 0, Seed = 0; };
-struct BuyRecruitReq { using Reply = BuyRecruitRes; int Count = 0; };
+struct BuyRecruitNewRes {
+    int Days = 0, Seed = 0;
+};
+struct BuyRecruitNewReq {
+    using Reply = BuyRecruitNewRes;
+    int Count = 1;
+};
+struct BuyRecruitRes {
+    int BoxId = 0, Seed = 0;
+};
+struct BuyRecruitReq {
+    using Reply = BuyRecruitRes;
+    int Count = 0;
+};
 
 Task<GameResponse<BuyRecruitRes>> BuyRecruit(BuyRecruitReq request);
 }  // namespace IRecruitRpc
 
 namespace IRelicRpc {
-struct UpgradeRelicReq { int RelicTableId = 0; };
-}
+struct UpgradeRelicReq {
+    int RelicTableId = 0;
+};
+}  // namespace IRelicRpc
 
 namespace IUnitRpc {
-struct UpgradeUnitReq { int TableDataId = 0; };
-struct BuyMythicalUnitReq { int TableDataId = 0; };
-struct SetFavoriteUnitRes { bool IsActive = false; };
-struct SetFavoriteUnitReq { using Reply = SetFavoriteUnitRes; int TableDataId = 0; };
-struct ResetMythUnitReq { int TableDataId = 0; };
+struct UpgradeUnitReq {
+    int TableDataId = 0;
+};
+struct BuyMythicalUnitReq {
+    int TableDataId = 0;
+};
+struct SetFavoriteUnitRes {
+    bool IsActive = false;
+};
+struct SetFavoriteUnitReq {
+    using Reply = SetFavoriteUnitRes;
+    int TableDataId = 0;
+};
+struct ResetMythUnitReq {
+    int TableDataId = 0;
+};
 
 Task<GameResponse<>> ResetMythUnit(ResetMythUnitReq request);
 }  // namespace IUnitRpc
 
-// ---- for developers; a server must refuse them -----------------------------------------------------------------------
+// ---- for developers; a server must refuse them ----------------------------------------------------------------------
 
 namespace IDebugRpc {
-struct AddItemReq { int ItemType = 0, ItemId = 0, Count = 0; };
-struct SetUnitLevelReq { int TableDataId = 0, Level = 0; };
-struct SetRelicLevelReq { int TableDataId = 0, Level = 0; };
-struct SetBestWaveReq { int WaveGroup = 0, BestWave = 0, ClearCount = 0; };
-struct ShowTriggerPackageReq { int TableDataId = 0; };
-struct AddGlobalTimeOffsetReq { float Seconds = 0; };
+struct AddItemReq {
+    int ItemType = 0, ItemId = 0, Count = 0;
+};
+struct SetUnitLevelReq {
+    int TableDataId = 0, Level = 0;
+};
+struct SetRelicLevelReq {
+    int TableDataId = 0, Level = 0;
+};
+struct SetBestWaveReq {
+    int WaveGroup = 0, BestWave = 0, ClearCount = 0;
+};
+struct ShowTriggerPackageReq {
+    int TableDataId = 0;
+};
+struct AddGlobalTimeOffsetReq {
+    float Seconds = 0;
+};
 struct ResetGlobalTimeOffsetReq {};
-struct AddProfileItemReq { std::vector<int> TableIds; };
+struct AddProfileItemReq {
+    std::vector<int> TableIds;
+};
 struct ResetDailyLuckReq {};
-struct PickDailyLuckReq { using Reply = IUserRpc::DailyLuckRes; int TableDataId = 0; };
+struct PickDailyLuckReq {
+    using Reply = IUserRpc::DailyLuckRes;
+    int TableDataId = 0;
+};
 }  // namespace IDebugRpc
 
 namespace ITestRpc {
-struct HelloRes { std::string message; };
-struct HelloReq { using Reply = HelloRes; std::string message; };
+struct HelloRes {
+    std::string message;
+};
+struct HelloReq {
+    using Reply = HelloRes;
+    std::string message;
+};
 }  // namespace ITestRpc

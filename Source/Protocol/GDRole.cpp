@@ -9,7 +9,7 @@
 
 using ItemType::Gold;
 
-// ---- units, relics, items ----------------------------------------------------------------------------------------------
+// ---- units, relics, items -------------------------------------------------------------------------------------------
 
 bool GDRole::IsMaxLevel(int unit) const {
     const auto* row = Table::PlayerUnit::Get(unit);
@@ -63,7 +63,7 @@ bool GDRole::RelicCanUpgrade(int id) const {
            GetItemCount(Gold) >= Table::RelicConfig::GetNeedGoldCost(relic->level);
 }
 
-// ---- shop --------------------------------------------------------------------------------------------------------------
+// ---- shop -----------------------------------------------------------------------------------------------------------
 
 bool GDRole::HasVIP() const { return HasProduct(Table::ShopConfig::Get().VIPProductId); }
 bool GDRole::HasVVIP() const { return HasProduct(Table::ShopConfig::Get().VVIPProductId); }
@@ -118,7 +118,7 @@ void GDRole::ResetDailyShop() {
     }
 }
 
-// ---- road, avatar, luck ------------------------------------------------------------------------------------------------
+// ---- road, avatar, luck ---------------------------------------------------------------------------------------------
 
 const std::vector<GDWaveRoadItem>& GDRole::GetWaveRoad(int waveGroup) const {
     return waveGroup == 2 ? waveRoadHardRewarded : waveRoadRewarded;
@@ -172,7 +172,7 @@ bool GDRole::IsWavePassBoostable() const {
     return GetStatisticsByToday("wave_pass_ads") < Table::WavePassConfig::Get().WavePassAdsCount;
 }
 
-// ---- social tasks and counters -----------------------------------------------------------------------------------------
+// ---- social tasks and counters --------------------------------------------------------------------------------------
 
 bool GDRole::SocialQuestCanReward(int id) const {
     const GDSocialQuest* quest = GetSocialQuest(id);
@@ -191,8 +191,12 @@ static int64_t CountSince(const GDRole& role, const std::string& key, ResetPerio
     const int64_t* stamp = role.statisticsTime.Get(key);
     return stamp && period.IsOver(DateTime::FromUnixSeconds(*stamp).ToLocal()) ? 0 : role.GetStatistics(key);
 }
-int64_t GDRole::GetStatisticsByToday(const std::string& key) const { return CountSince(*this, key, ResetPeriod::Daily()); }
-int64_t GDRole::GetStatisticsByWeek(const std::string& key) const { return CountSince(*this, key, ResetPeriod::Weekly(1)); }
+int64_t GDRole::GetStatisticsByToday(const std::string& key) const {
+    return CountSince(*this, key, ResetPeriod::Daily());
+}
+int64_t GDRole::GetStatisticsByWeek(const std::string& key) const {
+    return CountSince(*this, key, ResetPeriod::Weekly(1));
+}
 
 void GDRole::SetStatisticsToday(const std::string& key, int64_t value) {
     statistics[key] = value;

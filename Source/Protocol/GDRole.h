@@ -1,9 +1,9 @@
 // All that the game server keeps of a player. The client has a copy, which every answer patches; screens only read it.
 //     const GDRole& role = ...;
 //     if (auto unit = role.units.Get(5001)) ...
-// A patch changes what it names and leaves the rest where it is, so a screen may point at an entry while it draws. What it
-// keeps for longer is the id, or a copy.
-// The members' names are the names on the wire. Times are seconds since 1970, where nothing else is said.
+// A patch changes what it names and leaves the rest where it is, so a screen may point at an entry while it draws. What
+// it keeps for longer is the id, or a copy. The members' names are the names on the wire. Times are seconds since 1970,
+// where nothing else is said.
 #pragma once
 
 #include "Protocol/Account.h"
@@ -85,13 +85,13 @@ struct GDRole {
     int GetUnitLevel(int unit) const { return Entry(units, unit).level; }
     bool IsUnitOwned(int unit) const { return GetUnitLevel(unit) > 0; }
     bool IsMaxLevel(int unit) const;
-    bool CanUpgrade(int unit) const;  // has the copies and the gold
+    bool CanUpgrade(int unit) const;      // has the copies and the gold
     bool IsUnitUnlocked(int unit) const;  // its wave is cleared, if it waits for one
-    bool IsUnitNew(int unit) const;   // a myth unit of which there was only one so far
+    bool IsUnitNew(int unit) const;       // a myth unit of which there was only one so far
     bool IsFavorite(int unit) const { return favoriteUnitIds.contains(unit); }
     bool HasUnitSkin(int unit, int skin) const { return Has(Entry(units, unit).skins, skin); }
     bool IsSkinNew(int skin) const { return skin > 0 && config.IsSeenSkins(skin); }  // false while its card is marked
-    bool IsUnitSkinNew(int unit) const;  // one of its skins wasn't seen yet
+    bool IsUnitSkinNew(int unit) const;                                              // one of its skins wasn't seen yet
     int GetUnitCurrentSkin(int unit) const;
     int GetTotalUnitLevel() const;
 
@@ -117,7 +117,9 @@ struct GDRole {
     bool CanBuyProduct(int product) const;
     GDShopProductItem GetOrNewShopProduct(int product) const;
     void AddOrSetShopProduct(const GDShopProductItem& item) { shopProducts[item.configId] = item; }
-    const GDShopTriggerItem* GetShopTriggerItem(int product) const { return Find(shopTriggers, &GDShopTriggerItem::id, product); }
+    const GDShopTriggerItem* GetShopTriggerItem(int product) const {
+        return Find(shopTriggers, &GDShopTriggerItem::id, product);
+    }
     void AddOrSetShopTrigger(const GDShopTriggerItem& item) { FindOrAdd(shopTriggers, item.id) = item; }
 
     const GDDailyShopItem* GetDailyProduct(int product) const { return Find(dailyShop, &GDDailyShopItem::id, product); }
@@ -185,7 +187,7 @@ struct GDRole {
     void AddItem(int item, int64_t count);  // or takes; one that refills starts to when it falls below its maximum
     void AddUnit(int unit, int count);      // the first copy is the unit itself
     void AddRelic(int relic, int count);
-    bool ToggleFavoriteUnit(int unit);      // false: there are too many
+    bool ToggleFavoriteUnit(int unit);  // false: there are too many
 
     void AddQuestCount(EQuest quest, int count);  // of today's quest and of the achievement
     void SetQuestCount(EQuest quest, int count);

@@ -5,8 +5,12 @@
 
 #include "Protocol/GDRole.h"
 
-struct AchievementNotify { int configId = 0, step = 0; };
-struct CallBackSuccess { int configId = 0; };  // paid; now the client may fetch the product
+struct AchievementNotify {
+    int configId = 0, step = 0;
+};
+struct CallBackSuccess {
+    int configId = 0;
+};  // paid; now the client may fetch the product
 struct ItemIncrNotify {
     GDItem item;
     bool isIncr = false;
@@ -21,6 +25,12 @@ struct ShopTriggerNotify {
     std::vector<GDShopProductItem> shopProductItems;
     bool isReTrigger = false;
 };
-struct RMail_NewMailNotify { RMailUserMail mail; };
-struct RIM_NewMsgNotify { RIMMsg msg; };
-struct RPay_NewOrderFinishNotify { std::string orderId; };
+struct RMail_NewMailNotify {
+    RMailUserMail mail;
+};
+struct RIM_NewMsgNotify {
+    RIMMsg msg;
+};
+struct RPay_NewOrderFinishNotify {
+    std::string orderId;
+};

@@ -53,7 +53,9 @@ struct GDAchievementQuest {
     bool CanReward(EQuest id) const { return GetOrNew(id).CanReward(); }
 
   private:
-    GDAchievementQuestItem GetOrNew(EQuest id) const { return GetQuest(id) ? *GetQuest(id) : GDAchievementQuestItem{id}; }
+    GDAchievementQuestItem GetOrNew(EQuest id) const {
+        return GetQuest(id) ? *GetQuest(id) : GDAchievementQuestItem{id};
+    }
 };
 
 struct GDLiveQuest {
@@ -70,7 +72,7 @@ struct GDSocialQuest {
 };
 
 struct GDInviteInfo {
-    int inviteTimes = 0;           // today
+    int inviteTimes = 0;            // today
     OrderedMap<int, int> claimIds;  // above 0: claimed
     int64_t lastResetTime = 0;
 

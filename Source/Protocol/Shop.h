@@ -1,5 +1,5 @@
-// What a player bought, and what is on offer: today's shop, the weekly myth, packages step by step, offers that come up by
-// themselves.
+// What a player bought, and what is on offer: today's shop, the weekly myth, packages step by step, offers that come up
+// by themselves.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ namespace Table {
 struct Shop;
 struct ShopProduct;
 struct ShopTrigger;
-}
+}  // namespace Table
 
 struct GDShopProductItem {  // purchases of a product
     int configId = 0;
@@ -23,8 +23,8 @@ struct GDShopProductItem {  // purchases of a product
 };
 
 struct GDShopTriggerItem {  // an offer that came up by itself
-    int id = 0;        // of its product and of its trigger
-    int buyLimit = 0;  // purchases on top of the product's own limit
+    int id = 0;             // of its product and of its trigger
+    int buyLimit = 0;       // purchases on top of the product's own limit
     int64_t lastTriggeredTime = 0;
 
     const Table::ShopTrigger* Trigger() const;

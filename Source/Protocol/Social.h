@@ -47,7 +47,7 @@ struct GDTipOffInfo {  // a report about a player
     int64_t timeAt = 0;
 };
 
-// ---- mail --------------------------------------------------------------------------------------------------------------
+// ---- mail -----------------------------------------------------------------------------------------------------------
 
 enum class RMailMailType { user, global, server };
 enum class RMailState { pending, newMail, read, attachmentGot, deleted = 9 };
@@ -81,7 +81,7 @@ struct RMailUserMail {
     bool CanDeleteMail() const { return !haveAttachments || (IsRewarded() && state < RMailState::deleted); }
 };
 
-// ---- messages ----------------------------------------------------------------------------------------------------------
+// ---- messages -------------------------------------------------------------------------------------------------------
 
 enum class RIMConversationType { system, peer, chatRoom = 3, world, server, peerOneWay, peerSelf };
 enum class RIMContentType { text, image, voice, custom = 99 };

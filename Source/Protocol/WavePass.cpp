@@ -34,7 +34,9 @@ bool GDWavePass::CheckEarlyReset() const {
     return isPaidWavePass && std::ranges::all_of(Table::WavePass::Items(), isRewarded);
 }
 
-ResetPeriod GDWavePass::Period() const { return ResetPeriod::Cooltime(Table::WavePassConfig::Get().WavePassResetCooltime); }
+ResetPeriod GDWavePass::Period() const {
+    return ResetPeriod::Cooltime(Table::WavePassConfig::Get().WavePassResetCooltime);
+}
 
 void GDWavePass::OnReset() {
     isPaidWavePass = false;

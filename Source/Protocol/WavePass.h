@@ -35,11 +35,17 @@ struct GDWavePass {
     int64_t lastResetTime = 0;  // the season's start, in milliseconds
     static constexpr bool InMilliseconds = true;
 
-    const GDWavePassItem* GetWavePassItem(int level) const { return Find(wavePassRewarded, &GDWavePassItem::configId, level); }
+    const GDWavePassItem* GetWavePassItem(int level) const {
+        return Find(wavePassRewarded, &GDWavePassItem::configId, level);
+    }
     bool IsWavePassRewarded(int level) const;  // all that the player may take there
     bool CanRewardWavePassItem(int level) const { return GDWavePassItem{level}.CanReward(*this, wavePassLevel); }
-    bool CanRewardWavePassFreeItem(int level) const { return !GetWavePassItem(level) || !GetWavePassItem(level)->isFreeRewarded; }
-    bool CanRewardWavePassPaidItem(int level) const { return !GetWavePassItem(level) || !GetWavePassItem(level)->isPaidRewarded; }
+    bool CanRewardWavePassFreeItem(int level) const {
+        return !GetWavePassItem(level) || !GetWavePassItem(level)->isFreeRewarded;
+    }
+    bool CanRewardWavePassPaidItem(int level) const {
+        return !GetWavePassItem(level) || !GetWavePassItem(level)->isPaidRewarded;
+    }
     int LastWavePassForcusIndex() const;  // the row that a list of levels scrolls to; -1 before the first one
     bool CheckEarlyReset() const;         // a paid pass has given all: its season may end
 

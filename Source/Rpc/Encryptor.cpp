@@ -11,7 +11,9 @@ constexpr size_t Mixed = 100;  // bytes of a packed message
 
 uint8_t NewKey() { return static_cast<uint8_t>(Service<Random>().Range(2, 250)); }
 
-void Mix(char* from, const char* end, uint8_t key) { for (; from != end; ++from) *from = static_cast<char>(*from ^ key); }
+void Mix(char* from, const char* end, uint8_t key) {
+    for (; from != end; ++from) *from = static_cast<char>(*from ^ key);
+}
 
 // "px", two bytes whose even bits are the key and whose odd bits are chance, and the mixed message.
 std::string Xor(std::string_view bytes) {

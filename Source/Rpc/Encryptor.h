@@ -1,5 +1,6 @@
-// How messages look on the wire: mixed with a key that travels in the message itself. It keeps nobody out, and the link's
-// own encryption is what protects. Both ends name the encoding: "x" mixes, "gx" packs first, "" leaves the bytes alone.
+// How messages look on the wire: mixed with a key that travels in the message itself. It keeps nobody out, and the
+// link's own encryption is what protects. Both ends name the encoding: "x" mixes, "gx" packs first, "" leaves the bytes
+// alone.
 #pragma once
 
 #include <string>

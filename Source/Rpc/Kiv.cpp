@@ -9,23 +9,27 @@ using Kind = TypeInfo::Kind;
 
 namespace {
 
-bool IsBytes(const TypeInfo& list) { return list.item().kind == Kind::Int && list.item().size == 1 && !list.item().isSigned; }
+bool IsBytes(const TypeInfo& list) {
+    return list.item().kind == Kind::Int && list.item().size == 1 && !list.item().isSigned;
+}
 
 std::string KeyText(const TypeInfo& type, const void* key) {
     return type.kind == Kind::Text ? *static_cast<const std::string*>(key) : std::to_string(type.ReadInt(key));
 }
 
-// ---- records to bytes --------------------------------------------------------------------------------------------------
+// ---- records to bytes -----------------------------------------------------------------------------------------------
 
 bool IsNone(const TypeInfo& type, const void* value) {
     if (type.kind == Kind::Maybe) return !type.content(value);
     return type.kind == Kind::Opaque && &type == &TypeOf<KivValue>() && static_cast<const KivValue*>(value)->IsNull();
 }
 
-// Many records hold numbers alone, and many of a kind stand in one message. Once their names are known, the next one takes the
-// bytes of the last one, with other numbers.
+// Many records hold numbers alone, and many of a kind stand in one message. Once their names are known, the next one
+// takes the bytes of the last one, with other numbers.
 struct Stencil {
-    struct Number { uint32_t from, to, size; };
+    struct Number {
+        uint32_t from, to, size;
+    };
 
     const TypeInfo* type = nullptr;
     size_t start = 0, size = 0;  // of the last one in the message
@@ -42,9 +46,12 @@ struct Stencil {
     void Fill(char* bytes, const void* record) const {
         for (const auto& [from, to, size] : std::span(numbers.data(), count)) {
             const char* number = static_cast<const char*>(record) + from;
-            if (size == 4) std::memcpy(bytes + to, number, 4);
-            else if (size == 8) std::memcpy(bytes + to, number, 8);
-            else bytes[to] = *number;
+            if (size == 4)
+                std::memcpy(bytes + to, number, 4);
+            else if (size == 8)
+                std::memcpy(bytes + to, number, 8);
+            else
+                bytes[to] = *number;
         }
     }
 };
@@ -54,8 +61,10 @@ class Writer {
     BytesEncoder out;
 
     void Write(const TypeInfo& type, const void* value) {
-        if (type.kind == Kind::Int && type.size == 4) out.Int(*static_cast<const int32_t*>(value));  // most are such
-        else WriteOther(type, value);
+        if (type.kind == Kind::Int && type.size == 4)
+            out.Int(*static_cast<const int32_t*>(value));  // most are such
+        else
+            WriteOther(type, value);
     }
 
   private:
@@ -64,23 +73,30 @@ class Writer {
             case Kind::Bool: return out.Boolean(*static_cast<const bool*>(value));
             case Kind::Int:
             case Kind::Enum:
-                if (type.size > 4 && type.kind == Kind::Int) out.Long(type.ReadInt(value));
-                else out.Int(static_cast<int32_t>(type.ReadInt(value)));
+                if (type.size > 4 && type.kind == Kind::Int)
+                    out.Long(type.ReadInt(value));
+                else
+                    out.Int(static_cast<int32_t>(type.ReadInt(value)));
                 return;
             case Kind::Float:
-                if (type.size == 4) out.Float(*static_cast<const float*>(value));
-                else out.Double(*static_cast<const double*>(value));
+                if (type.size == 4)
+                    out.Float(*static_cast<const float*>(value));
+                else
+                    out.Double(*static_cast<const double*>(value));
                 return;
             case Kind::Text: return out.String(*static_cast<const std::string*>(value));
             case Kind::Record: return WriteRecord(type, value);
             case Kind::List: return WriteList(type, value);
             case Kind::Map: return WriteMap(type, value);
             case Kind::Maybe:
-                if (const void* content = type.content(value)) Write(type.item(), content);
-                else out.Null();
+                if (const void* content = type.content(value))
+                    Write(type.item(), content);
+                else
+                    out.Null();
                 return;
             default:
-                if (&type != &TypeOf<KivValue>()) throw std::logic_error(fmt::format("a {} can't be sent", type.fullName));
+                if (&type != &TypeOf<KivValue>())
+                    throw std::logic_error(fmt::format("a {} can't be sent", type.fullName));
                 out.Value(*static_cast<const KivValue*>(value));
         }
     }
@@ -110,14 +126,18 @@ class Writer {
 
     void WriteList(const TypeInfo& type, const void* value) {
         size_t count = type.count(value);
-        if (IsBytes(type)) return out.Binary(count ? std::string_view(static_cast<const char*>(type.at(value, 0)), count) : "");
+        if (IsBytes(type))
+            return out.Binary(count ? std::string_view(static_cast<const char*>(type.at(value, 0)), count) : "");
         const TypeInfo& item = type.item();
         out.Array(count);
         for (size_t i = 0; i < count; ++i) Write(item, type.at(value, i));
     }
 
     void WriteMap(const TypeInfo& type, const void* value) {
-        struct Context { Writer& writer; const TypeInfo &key, &item; } context{*this, type.key(), type.item()};
+        struct Context {
+            Writer& writer;
+            const TypeInfo &key, &item;
+        } context{*this, type.key(), type.item()};
         out.Document(type.count(value));
         type.each(value, &context, [](void* c, const void* key, const void* item) {
             auto& [writer, keyType, itemType] = *static_cast<Context*>(c);
@@ -134,7 +154,7 @@ class Writer {
     std::array<Stencil, 16> stencils;
 };
 
-// ---- bytes to records --------------------------------------------------------------------------------------------------
+// ---- bytes to records -----------------------------------------------------------------------------------------------
 
 class Reader {
   public:
@@ -147,7 +167,8 @@ class Reader {
     bool Read(KivTypes tag, const TypeInfo& type, void* value) {
         switch (type.kind) {
             case Kind::Bool:
-                *static_cast<bool*>(value) = tag == KivTypes::Boolean ? in.Number<uint8_t>() : in.Value(tag).AsBoolean();
+                *static_cast<bool*>(value) =
+                    tag == KivTypes::Boolean ? in.Number<uint8_t>() : in.Value(tag).AsBoolean();
                 return true;
             case Kind::Int:
             case Kind::Enum: {  // narrower ones keep the lower bits
@@ -162,8 +183,10 @@ class Reader {
                 return true;
             case Kind::Text: {
                 auto& text = *static_cast<std::string*>(value);
-                if (tag == KivTypes::String || tag == KivTypes::StringRef) in.Copy(in.String(tag), text);
-                else in.Copy(in.Value(tag).AsString(), text);
+                if (tag == KivTypes::String || tag == KivTypes::StringRef)
+                    in.Copy(in.String(tag), text);
+                else
+                    in.Copy(in.Value(tag).AsString(), text);
                 return true;
             }
             case Kind::Record:
@@ -232,8 +255,10 @@ class Reader {
             type.resize(value, count);
         }
         for (size_t i = 0; i < count; ++i) {
-            if (!type.fixedCount || i < type.fixedCount) Read(item, const_cast<void*>(type.at(value, i)));
-            else in.Skip();
+            if (!type.fixedCount || i < type.fixedCount)
+                Read(item, const_cast<void*>(type.at(value, i)));
+            else
+                in.Skip();
         }
         return true;
     }
@@ -281,7 +306,7 @@ class Reader {
     BytesDecoder in;
 };
 
-// ---- JSON --------------------------------------------------------------------------------------------------------------
+// ---- JSON -----------------------------------------------------------------------------------------------------------
 
 class JsonWriter {
   public:
@@ -293,13 +318,16 @@ class JsonWriter {
             case KivTypes::Null: out += "null"; return;
             case KivTypes::String: return Text(value.AsString());
             case KivTypes::Binary:
-                return Text(format.shortBinary ? fmt::format("\"binary({})\"", value.AsBinary().size()) : value.AsString());
+                return Text(format.shortBinary ? fmt::format("\"binary({})\"", value.AsBinary().size())
+                                               : value.AsString());
             case KivTypes::Document:
                 return Items('{', '}', *value.AsDocument(), [&](const auto& member) {
                     Text(member.first);
                     out += ':';
-                    if (format.hideSecrets && IsSecret(member.first, member.second)) out += "\"...\"";
-                    else Write(member.second);
+                    if (format.hideSecrets && IsSecret(member.first, member.second))
+                        out += "\"...\"";
+                    else
+                        Write(member.second);
                 });
             case KivTypes::Array: return Items('[', ']', *value.AsArray(), [&](const KivValue& item) { Write(item); });
             default: out += value.AsString();  // numbers and truths
@@ -329,7 +357,9 @@ class JsonWriter {
         out += '"';
     }
 
-    void Line() { if (format.lines) out.append(1, '\n').append(indent, ' '); }
+    void Line() {
+        if (format.lines) out.append(1, '\n').append(indent, ' ');
+    }
 
     void Items(char open, char close, const auto& items, auto write) {
         out += open;
@@ -370,7 +400,7 @@ KivValue FromJsonValue(const Json& json) {
 
 }  // namespace
 
-// ---- ways in -----------------------------------------------------------------------------------------------------------
+// ---- ways in --------------------------------------------------------------------------------------------------------
 
 std::string KivUtils::Write(const TypeInfo& type, const void* record) {
     Writer writer;
@@ -400,17 +430,23 @@ KivValue KivUtils::Difference(const TypeInfo& type, const void* before, const vo
             bool whole = !HoldsRecords(type) && !Equal(type, before, after);
             for (const FieldInfo& field : type.fields) {
                 const void *old = field.In(before), *now = field.In(after);
-                if (whole || !Equal(field.type(), old, now)) changes[std::string(field.name)] = Difference(field.type(), old, now);
+                if (whole || !Equal(field.type(), old, now))
+                    changes[std::string(field.name)] = Difference(field.type(), old, now);
             }
             return changes;
         }
         case Kind::Map: {
-            struct Context { const TypeInfo& type; const void* other; KivDocument& changes; } context{type, before, changes};
+            struct Context {
+                const TypeInfo& type;
+                const void* other;
+                KivDocument& changes;
+            } context{type, before, changes};
             type.each(after, &context, [](void* c, const void* key, const void* now) {
                 auto& [type, before, changes] = *static_cast<Context*>(c);
                 const void* old = type.find(before, key);
                 if (old && Equal(type.item(), old, now)) return;
-                changes[KeyText(type.key(), key)] = old ? Difference(type.item(), old, now) : D2B(Write(type.item(), now));
+                changes[KeyText(type.key(), key)] =
+                    old ? Difference(type.item(), old, now) : D2B(Write(type.item(), now));
             });
             context.other = after;
             type.each(before, &context, [](void* c, const void* key, const void*) {

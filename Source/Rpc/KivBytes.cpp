@@ -2,7 +2,7 @@
 
 #include "Engine/Utf8.h"
 
-// ---- writing -----------------------------------------------------------------------------------------------------------
+// ---- writing --------------------------------------------------------------------------------------------------------
 
 static uint32_t HashOf(std::string_view text) {  // a word at a time; the last ones may overlap
     size_t size = text.size();
@@ -104,7 +104,7 @@ std::string BytesEncoder::Result() && {
     return std::move(buffer);
 }
 
-// ---- reading -----------------------------------------------------------------------------------------------------------
+// ---- reading --------------------------------------------------------------------------------------------------------
 
 uint32_t BytesDecoder::Size() {
     uint32_t size = 0;
@@ -138,8 +138,10 @@ std::string_view BytesDecoder::Binary() {
 
 void BytesDecoder::Copy(std::string_view text, std::string& to) {
     bool isAscii = std::ranges::all_of(text, [](char letter) { return static_cast<uint8_t>(letter) < 0x80; });
-    if (isAscii) to = text;
-    else to = Utf8::Clean(text);
+    if (isAscii)
+        to = text;
+    else
+        to = Utf8::Clean(text);
     Spend(to.size());
 }
 

@@ -1,11 +1,11 @@
-// Kiv as bytes. Every value begins with a byte for its kind; numbers are little-endian, counts and lengths take 7 bits a
-// byte. A text that stood in the message before is a number from then on, the names of members above all.
+// Kiv as bytes. Every value begins with a byte for its kind; numbers are little-endian, counts and lengths take 7 bits
+// a byte. A text that stood in the message before is a number from then on, the names of members above all.
 //     BytesEncoder out;
 //     out.Document(1);
 //     out.String("configId");
 //     out.Int(5);
-// What is read comes from outside: counts, lengths, nesting and the memory that a message may fill are bounded. Anything
-// beyond, or cut short, throws a KivError.
+// What is read comes from outside: counts, lengths, nesting and the memory that a message may fill are bounded.
+// Anything beyond, or cut short, throws a KivError.
 #pragma once
 
 #include <bit>
@@ -30,12 +30,14 @@ class BytesEncoder {
     void String(std::string_view text) { Write(text); }
     void Literal(std::string_view name) {  // a text that stays where it is, such as a member's name; faster
         Known& known = literals[reinterpret_cast<uintptr_t>(name.data()) / 16 % literals.size()];
-        if (known.literal == name.data()) [[likely]] Sized(KivTypes::StringRef, known.number);
-        else known = {name.data(), Write(name)};
+        if (known.literal == name.data()) [[likely]]
+            Sized(KivTypes::StringRef, known.number);
+        else
+            known = {name.data(), Write(name)};
     }
     void Binary(std::string_view bytes);
     void Document(size_t count) { Sized(KivTypes::Document, count); }  // then as many names and values by turns
-    size_t BeginDocument() {  // when their number is not known yet: up to 127
+    size_t BeginDocument() {                                           // when their number is not known yet: up to 127
         Document(0);
         return used - 1;
     }
@@ -43,7 +45,7 @@ class BytesEncoder {
         if (count > 127) throw std::logic_error("a record of too many members");
         buffer[place] = static_cast<char>(count);
     }
-    void Array(size_t count) { Sized(KivTypes::Array, count); }        // then as many values
+    void Array(size_t count) { Sized(KivTypes::Array, count); }  // then as many values
     void Value(const KivValue& value);
 
     size_t Size() const { return used; }
@@ -67,7 +69,8 @@ class BytesEncoder {
     };
 
     char* Room(size_t size) {  // and goes on behind it
-        if (buffer.size() - used < size) [[unlikely]] Grow(size);
+        if (buffer.size() - used < size) [[unlikely]]
+            Grow(size);
         return buffer.data() + std::exchange(used, used + size);
     }
     void Grow(size_t size);
@@ -82,7 +85,8 @@ class BytesEncoder {
         char* to = Room(2);
         to[0] = static_cast<char>(kind);
         to[1] = static_cast<char>(count);
-        if (count > 127) [[unlikely]] Continue(to + 1, count);
+        if (count > 127) [[unlikely]]
+            Continue(to + 1, count);
     }
     void Continue(char* to, size_t count);
     uint32_t Write(std::string_view text);  // its number

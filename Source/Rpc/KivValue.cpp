@@ -8,18 +8,27 @@ namespace {
 
 bool Truth(std::string_view text) {
     constexpr std::string_view False = "false";
-    return !text.empty() && text != "0" && !std::ranges::equal(text, False, [](char a, char b) { return (a | 0x20) == b; });
+    return !text.empty() && text != "0" &&
+           !std::ranges::equal(text, False, [](char a, char b) { return (a | 0x20) == b; });
 }
 
 template <class Number>
 Number NumberOf(const auto& content) {
-    return std::visit([]<class T>(const T& value) -> Number {
-        if constexpr (std::same_as<T, std::string>) return ParseNumber<Number>(value).value_or(0);
-        else if constexpr (std::same_as<T, DateTime>) return static_cast<Number>(value.UnixMs());
-        else if constexpr (std::is_floating_point_v<T> && std::is_integral_v<Number>) return ToWhole<Number>(value);
-        else if constexpr (std::is_arithmetic_v<T>) return static_cast<Number>(value);  // an int keeps the lower half of a long
-        else return 0;
-    }, content);
+    return std::visit(
+        []<class T>(const T& value) -> Number {
+            if constexpr (std::same_as<T, std::string>)
+                return ParseNumber<Number>(value).value_or(0);
+            else if constexpr (std::same_as<T, DateTime>)
+                return static_cast<Number>(value.UnixMs());
+            else if constexpr (std::is_floating_point_v<T> && std::is_integral_v<Number>)
+                return ToWhole<Number>(value);
+            // an int keeps the lower half of a long
+            else if constexpr (std::is_arithmetic_v<T>)
+                return static_cast<Number>(value);
+            else
+                return 0;
+        },
+        content);
 }
 
 }  // namespace

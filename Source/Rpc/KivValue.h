@@ -1,5 +1,5 @@
-// Kiv, the notation in which client and game server speak: its values, for messages whose form is known only at run time.
-// Records go straight to and from bytes; see Rpc/Kiv.h.
+// Kiv, the notation in which client and game server speak: its values, for messages whose form is known only at run
+// time. Records go straight to and from bytes; see Rpc/Kiv.h.
 //     KivDocument order{{"orderId", "A1"}, {"money", 5}};
 //     int money = order.GetInt("money");
 // Every kind converts to every other; what makes no sense gives 0, false, the empty text or none.
@@ -12,7 +12,17 @@
 #include "Engine/Reflect.h"
 
 enum class KivTypes : uint8_t {
-    Null, Int, Long, Float, Double, String, Boolean, Binary, Document, Array, DateTime,
+    Null,
+    Int,
+    Long,
+    Float,
+    Double,
+    String,
+    Boolean,
+    Binary,
+    Document,
+    Array,
+    DateTime,
     StringRef = 99,  // only in bytes: a text that stood there before
 };
 
@@ -46,9 +56,12 @@ class KivValue {
     template <class T>
         requires std::is_integral_v<T> || std::is_enum_v<T>
     KivValue(T number) {
-        if constexpr (std::same_as<T, bool>) content = number;
-        else if constexpr (sizeof(T) <= 4) content = static_cast<int32_t>(number);
-        else content = static_cast<int64_t>(number);
+        if constexpr (std::same_as<T, bool>)
+            content = number;
+        else if constexpr (sizeof(T) <= 4)
+            content = static_cast<int32_t>(number);
+        else
+            content = static_cast<int64_t>(number);
     }
     KivValue(float number) : content(number) {}
     KivValue(double number) : content(number) {}
@@ -68,8 +81,8 @@ class KivValue {
     double AsDouble() const;
     bool AsBoolean() const;
     std::string AsString() const;
-    KivBinary AsBinary() const;  // empty when it can't be read as such
-    DateTime AsDateTime() const;  // UTC
+    KivBinary AsBinary() const;                                               // empty when it can't be read as such
+    DateTime AsDateTime() const;                                              // UTC
     KivDocument* AsDocument() { return std::get_if<KivDocument>(&content); }  // null when it is none
     const KivDocument* AsDocument() const { return std::get_if<KivDocument>(&content); }
     KivArray* AsArray() { return std::get_if<KivArray>(&content); }
@@ -79,6 +92,7 @@ class KivValue {
 
   private:
     // In the order of KivTypes.
-    std::variant<std::monostate, int32_t, int64_t, float, double, std::string, bool, KivBinary, KivDocument, KivArray, DateTime>
+    std::variant<std::monostate, int32_t, int64_t, float, double, std::string, bool, KivBinary, KivDocument, KivArray,
+                 DateTime>
         content;
 };

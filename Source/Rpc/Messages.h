@@ -9,12 +9,12 @@
 
 // Codes of the link itself. Others above 0 are the game server's own.
 namespace RpcCode {
-inline constexpr int Unknown = -1;    // no link, or something that can't be read
+inline constexpr int Unknown = -1;  // no link, or something that can't be read
 inline constexpr int Timeout = -2;
 inline constexpr int NeedAuth = -3;
 inline constexpr int AuthError = -4;
-inline constexpr int Canceled = -5;   // "offline", or "canceled" while it was under way
-inline constexpr int Skip = 6;        // the server answered a later request first
+inline constexpr int Canceled = -5;  // "offline", or "canceled" while it was under way
+inline constexpr int Skip = 6;       // the server answered a later request first
 }  // namespace RpcCode
 
 namespace SysCmd {
@@ -62,5 +62,7 @@ const std::string& WireName() {
 
 inline constexpr std::string_view EmptyRecord("\x08\0", 2);
 
-inline std::string_view ViewOf(const KivBinary& bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
+inline std::string_view ViewOf(const KivBinary& bytes) {
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
 inline KivBinary BinaryOf(std::string_view bytes) { return {bytes.begin(), bytes.end()}; }

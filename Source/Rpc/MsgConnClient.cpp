@@ -25,7 +25,8 @@ int64_t NewSessionId() {  // not to be guessed
 
 }  // namespace
 
-MsgConnClient::MsgConnClient(const StartupOptions& tuning, ConnectOptions chosen) : tuning(tuning), options(std::move(chosen)) {
+MsgConnClient::MsgConnClient(const StartupOptions& tuning, ConnectOptions chosen)
+    : tuning(tuning), options(std::move(chosen)) {
     param = {.roleToken = options.token, .sessId = NewSessionId()};
     address = options.url;
     if (address.empty()) {
@@ -42,7 +43,7 @@ void MsgConnClient::Trace(std::string_view step) const {
     if (tuning.debug) Log::Info("~~~~ {}{}", options.sid2.empty() ? "" : "[ " + options.sid2 + "]", step);
 }
 
-// ---- links -------------------------------------------------------------------------------------------------------------
+// ---- links ----------------------------------------------------------------------------------------------------------
 
 void MsgConnClient::Connect() {
     socket.Reset();
@@ -64,7 +65,9 @@ void MsgConnClient::Retry(const std::string& why) {
     Reconnect();
 }
 
-void MsgConnClient::Interrupt() { if (state == State::Running) Reconnect(); }
+void MsgConnClient::Interrupt() {
+    if (state == State::Running) Reconnect();
+}
 
 void MsgConnClient::Dial() {
     lastTry = Now();
@@ -123,7 +126,7 @@ void MsgConnClient::End(CloseReason reason) {
     Log::Guard("a listener of OnClose", [&] { OnClose(reason); });
 }
 
-// ---- each frame --------------------------------------------------------------------------------------------------------
+// ---- each frame -----------------------------------------------------------------------------------------------------
 
 void MsgConnClient::Update() {
     RealSeconds now = Now();
@@ -150,7 +153,7 @@ void MsgConnClient::Update() {
     }
 }
 
-// ---- sending -----------------------------------------------------------------------------------------------------------
+// ---- sending --------------------------------------------------------------------------------------------------------
 
 std::string MsgConnClient::Encode(const ClientMsg& msg) const {
     return Encryptor::Encrypt(options.encoding, KivUtils::O2D(msg));
@@ -170,8 +173,10 @@ int MsgConnClient::Enqueue(const SendMsg& request) {
 
 Task<ServerMsg> MsgConnClient::Call(const SendMsg& request) {
     Completion<ServerMsg> reply;
-    if (int seq = Enqueue(request)) waiting.push_back({seq, request.cmd, Now(), reply});
-    else reply.Set(ServerMsg{.code = RpcCode::Canceled, .error = "offline"});
+    if (int seq = Enqueue(request))
+        waiting.push_back({seq, request.cmd, Now(), reply});
+    else
+        reply.Set(ServerMsg{.code = RpcCode::Canceled, .error = "offline"});
     return reply.Wait();
 }
 
@@ -184,11 +189,13 @@ void MsgConnClient::WriteQueued() {
 void MsgConnClient::SendHeartbeat() {
     Trace(fmt::format("sendHeartbeat {}", ack));
     heartbeatAt = Now() + tuning.heartbeatInterval;
-    if (ack) socket->Send(Encode({.time = UtcMs(), .ack = std::exchange(ack, 0), .cmd = SysCmd::Ack, .body = {}}));
-    else socket->Send(Heartbeat);
+    if (ack)
+        socket->Send(Encode({.time = UtcMs(), .ack = std::exchange(ack, 0), .cmd = SysCmd::Ack, .body = {}}));
+    else
+        socket->Send(Heartbeat);
 }
 
-// ---- receiving ---------------------------------------------------------------------------------------------------------
+// ---- receiving ------------------------------------------------------------------------------------------------------
 
 void MsgConnClient::OnReceived(std::string_view bytes) {
     silentAt = Now() + tuning.heartbeatTimeout;

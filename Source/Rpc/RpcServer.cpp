@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr RealSeconds Silence{15};    // without a heartbeat; then the link is dropped
-constexpr RealSeconds Absence{60};    // without a link; then the session is forgotten
-constexpr RealSeconds AckDelay{1};    // for an acknowledgement that finds no other message to go with
+constexpr RealSeconds Silence{15};  // without a heartbeat; then the link is dropped
+constexpr RealSeconds Absence{60};  // without a link; then the session is forgotten
+constexpr RealSeconds AckDelay{1};  // for an acknowledgement that finds no other message to go with
 constexpr RealSeconds LeaveTime{10};
 constexpr size_t MostKept = 16 * 1024 * 1024;  // bytes that a client has not acknowledged
 constexpr int ServerError = 500;               // a command has failed in a way that nobody foresaw
@@ -41,7 +41,8 @@ struct RpcServer::Session {
     }
 };
 
-RpcServer::RpcServer(RpcRules rules) : rules(std::move(rules)), update(Loop().On(Phase::Early, {this, &RpcServer::Update})) {}
+RpcServer::RpcServer(RpcRules rules)
+    : rules(std::move(rules)), update(Loop().On(Phase::Early, {this, &RpcServer::Update})) {}
 
 void RpcServer::Serve(WebServer& server) {
     server.OnSocket("/agent", [self = Ref(this)](Own<WebSocket> socket, HttpRequest request) {
@@ -52,7 +53,7 @@ void RpcServer::Serve(WebServer& server) {
     });
 }
 
-// ---- links -------------------------------------------------------------------------------------------------------------
+// ---- links ----------------------------------------------------------------------------------------------------------
 
 void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     std::string encoding = request.Query("e");
@@ -72,8 +73,10 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     if (!isSameClient) End(role, "other login");
 
     auto& session = sessions[role];
-    if (param.isRestore) session->Confirm(ParseNumber<int>(request.Query("ack")).value_or(0));
-    else session = std::make_shared<Session>(role);
+    if (param.isRestore)
+        session->Confirm(ParseNumber<int>(request.Query("ack")).value_or(0));
+    else
+        session = std::make_shared<Session>(role);
     session->param = param;
     session->encoding = encoding;
     session->heardAt = Now();
@@ -119,7 +122,7 @@ void RpcServer::Update() {
     }
 }
 
-// ---- messages ----------------------------------------------------------------------------------------------------------
+// ---- messages -------------------------------------------------------------------------------------------------------
 
 void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_view bytes) {
     session->heardAt = Now();
@@ -143,7 +146,10 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
     std::string_view body = msg.body ? ViewOf(*msg.body) : EmptyRecord;
     Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, body}); });
     if (!answer) return;
-    Send(*session, {.resp = msg.seq, .cmd = std::move(msg.cmd), .code = answer->code, .error = std::move(answer->error),
+    Send(*session, {.resp = msg.seq,
+                    .cmd = std::move(msg.cmd),
+                    .code = answer->code,
+                    .error = std::move(answer->error),
                     .body = BinaryOf(answer->body)});
     if (session->keptBytes > MostKept) End(session->role, "session expired");
 }

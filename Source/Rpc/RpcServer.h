@@ -36,7 +36,9 @@ class RpcServer final : public Object {
     // To the role's session, if it has one.
     void Push(int64_t role, const std::string& name, std::string_view body);
     template <class T>
-    void Push(int64_t role, const T& push) { Push(role, WireName<T>(), KivUtils::O2D(push)); }
+    void Push(int64_t role, const T& push) {
+        Push(role, WireName<T>(), KivUtils::O2D(push));
+    }
     void End(int64_t role, const std::string& why);  // see the client's login for texts that it knows
     bool HasSession(int64_t role) const { return sessions.contains(role); }
 
@@ -46,7 +48,10 @@ class RpcServer final : public Object {
 
   private:
     struct Session;
-    struct Leaving { Own<WebSocket> socket; RealSeconds until; };
+    struct Leaving {
+        Own<WebSocket> socket;
+        RealSeconds until;
+    };
 
     void Update();
     void Receive(const std::shared_ptr<Session>& session, std::string_view bytes);
@@ -55,6 +60,6 @@ class RpcServer final : public Object {
 
     RpcRules rules;
     std::unordered_map<int64_t, std::shared_ptr<Session>> sessions;  // by role
-    std::vector<Leaving> leaving;  // told that it is over; it is for them to close
+    std::vector<Leaving> leaving;                                    // told that it is over; it is for them to close
     Subscription update;
 };

@@ -39,18 +39,22 @@ Task<bool> Sender::Connect(ConnectOptions chosen) {
     return client->Connected();
 }
 
-void Sender::Interrupt() { if (client) client->Interrupt(); }
+void Sender::Interrupt() {
+    if (client) client->Interrupt();
+}
 void Sender::Close() { client.Reset(); }
 void Sender::OnEnd() {  // at the program's end; those who listen may have gone before
     OnClose.Clear();
     Close();
 }
 
-// ---- ways out ----------------------------------------------------------------------------------------------------------
+// ---- ways out -------------------------------------------------------------------------------------------------------
 
 void Sender::SendOneWay(const SendMsg& msg) {
-    if (answer) answer(msg.cmd, msg.body);
-    else if (client) client->Send(msg);
+    if (answer)
+        answer(msg.cmd, msg.body);
+    else if (client)
+        client->Send(msg);
 }
 
 Task<ServerMsg> Sender::SendAsync(SendMsg request) {
@@ -97,7 +101,7 @@ Task<ServerMsg> Sender::Post(SendMsg request) {
     }
 }
 
-// ---- what arrives ------------------------------------------------------------------------------------------------------
+// ---- what arrives ---------------------------------------------------------------------------------------------------
 
 int64_t Sender::ServerTime() const {
     if (!serverTime) return Loop().UtcMicroseconds() / 1000;

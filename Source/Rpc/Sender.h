@@ -20,7 +20,7 @@ struct ReceiveMsg {
     int code = 0;       // 0 is success; see RpcCode for those below 0
     std::string error;  // to be shown
     T data;
-    int64_t time = 0;   // the server's, in milliseconds since 1970
+    int64_t time = 0;  // the server's, in milliseconds since 1970
 
     bool Ok() const { return code == 0; }
 };
@@ -33,7 +33,7 @@ struct CmdOption {                // of one call; hardly any needs one
 
 struct SendMsg {  // a command by its name, as the two channels take it
     std::string cmd;
-    int64_t c = 0;     // a number and a text of the caller's own
+    int64_t c = 0;  // a number and a text of the caller's own
     std::string hint;
     std::string body{EmptyRecord};
     bool useHttp = false;
@@ -59,7 +59,7 @@ struct StartupOptions {
 struct ConnectOptions {
     std::string token;  // the role's, from the login
     std::string encoding = "x";
-    std::string url;    // none: the one of the start-up options
+    std::string url;  // none: the one of the start-up options
     std::string lang, sid2;
     std::string connVer;  // "2": a heartbeat comes first on every link
 };
@@ -78,7 +78,8 @@ class Sender final : public Object {
 
     StartupOptions options;
 
-    // Answers every request of the session in the place of a server, within the call. For programs that play without one.
+    // Answers every request of the session in the place of a server, within the call. For programs that play without
+    // one.
     std::function<ServerMsg(const std::string& cmd, std::string_view body)> answer;
 
     // A new session. False when there is no link in time; it is kept up from then on, until OnClose.
@@ -86,18 +87,20 @@ class Sender final : public Object {
     void Interrupt();  // makes the link anew
     void Close();      // the session ends with {-1, "destroy"}
 
-    Event<int> OnPreconnect;                 // number of the try
+    Event<int> OnPreconnect;                // number of the try
     Event<const std::string&> OnConnected;  // the address
     Event<const CloseReason&> OnClose;      // the session is over
     Event<const ServerMsg&> OnMsg;          // everything that arrives
 
     template <class C>
     auto Send(const C& command, CmdOption option = {}) {
-        SendMsg msg{.cmd = WireName<C>(), .body = KivUtils::O2D(command),
-                    .useHttp = option.useHttp.value_or(requires { C::Http; }),
-                    .headers = std::move(option.httpHeaders), .timeout = option.httpTimeout};
-        if constexpr (requires { typename C::Reply; }) return Typed<typename C::Reply>(SendAsync(std::move(msg)));
-        else SendOneWay(msg);
+        SendMsg msg{.cmd = WireName<C>(), .body = KivUtils::O2D(command), .useHttp = option.useHttp.value_or(requires {
+                        C::Http;
+                    }), .headers = std::move(option.httpHeaders), .timeout = option.httpTimeout};
+        if constexpr (requires { typename C::Reply; })
+            return Typed<typename C::Reply>(SendAsync(std::move(msg)));
+        else
+            SendOneWay(msg);
     }
     Task<ServerMsg> SendAsync(SendMsg msg);
     void SendOneWay(const SendMsg& msg);  // never over HTTP
@@ -111,7 +114,9 @@ class Sender final : public Object {
     }
     // The next one only, whatever its code.
     template <class T>
-    Task<ReceiveMsg<T>> Once() { return Typed<T>(Next(WireName<T>())); }
+    Task<ReceiveMsg<T>> Once() {
+        return Typed<T>(Next(WireName<T>()));
+    }
 
     // From now on everything that arrives is merged into this record.
     template <class T>
@@ -149,4 +154,6 @@ class Sender final : public Object {
 };
 
 template <class C>
-auto Send(const C& command, CmdOption option = {}) { return Sender::Default().Send(command, std::move(option)); }
+auto Send(const C& command, CmdOption option = {}) {
+    return Sender::Default().Send(command, std::move(option));
+}

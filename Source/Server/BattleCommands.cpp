@@ -22,7 +22,7 @@ namespace {
 
 constexpr size_t MostMatches = 1000, MostSeats = 2;
 constexpr size_t LongestName = 200, LargestConfig = 1000;  // bytes
-constexpr int MostBossesOfAWave = 6;  // of both players: the wave's, a challenge and the hunt
+constexpr int MostBossesOfAWave = 6;                       // of both players: the wave's, a challenge and the hunt
 constexpr int MostDeeds = 10'000, MostUnitDeeds = 100, MostMyths = 20;  // that one battle counts
 
 struct Match {
@@ -39,13 +39,22 @@ int64_t RoleOf(const std::string& userId) { return ParseNumber<int64_t>(userId).
 
 GDRoomPlayer Seat(const Player& player, int index) {
     const GDRole& role = player.role;
-    GDRoomPlayer seat{
-        .userId = std::to_string(role.id), .nickName = role.userInfo.name, .avatarUrl = role.GetAvatarUrl(true),
-        .profileId = role.currentProfileId, .frameId = role.currentFrameId, .level = role.lv, .playerIndex = index,
-        .hasVIP = role.HasVIP(), .hasVVIP = role.HasVVIP(), .isPassBooster = role.IsBoost(),
-        .dailyLuckId = role.GetDailyLuckyId(), .isFirstEnter = role.totalGameCount == 0};
-    for (const auto& [id, relic] : role.relics) if (relic.level > 0) seat.relics.push_back({id, relic.level});
-    for (const auto& [id, unit] : role.units) if (unit.level > 0) seat.units.push_back({id, unit.level, unit.curSkin});
+    GDRoomPlayer seat{.userId = std::to_string(role.id),
+                      .nickName = role.userInfo.name,
+                      .avatarUrl = role.GetAvatarUrl(true),
+                      .profileId = role.currentProfileId,
+                      .frameId = role.currentFrameId,
+                      .level = role.lv,
+                      .playerIndex = index,
+                      .hasVIP = role.HasVIP(),
+                      .hasVVIP = role.HasVVIP(),
+                      .isPassBooster = role.IsBoost(),
+                      .dailyLuckId = role.GetDailyLuckyId(),
+                      .isFirstEnter = role.totalGameCount == 0};
+    for (const auto& [id, relic] : role.relics)
+        if (relic.level > 0) seat.relics.push_back({id, relic.level});
+    for (const auto& [id, unit] : role.units)
+        if (unit.level > 0) seat.units.push_back({id, unit.level, unit.curSkin});
     return seat;
 }
 
@@ -54,7 +63,8 @@ GDRoomPlayer ComputerFor(Player& player) {
     GDRoomPlayer seat = Seat(player, 1);
     const auto& names = Table::AIName::Items();
     seat.userId = ComputerId;
-    if (!names.empty()) seat.nickName = names[static_cast<size_t>(RandomExtensions::RandomIndex(names, player.NextSeed()))].Text;
+    if (!names.empty())
+        seat.nickName = names[static_cast<size_t>(RandomExtensions::RandomIndex(names, player.NextSeed()))].Text;
     seat.avatarUrl.clear();
     seat.profileId = seat.frameId = 0;
     seat.isAI = true;
@@ -64,7 +74,7 @@ GDRoomPlayer ComputerFor(Player& player) {
     return seat;
 }
 
-// ---- the way in ----------------------------------------------------------------------------------------------------------
+// ---- the way in -----------------------------------------------------------------------------------------------------
 
 Match& Meet(Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
     auto underWay = [&](const GDRoomPlayer& seat) {
@@ -103,8 +113,11 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
     auto& running = player.file.battle;
     if (!running || running->id != battle) {
         if (!command.config.IsTutorial()) player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
-        running = GDInGame{.id = battle, .sessionConfig = command.config, .playerIds = command.playerIds,
-                           .isFirstEnter = player.role.totalGameCount == 0, .startAt = Now()};
+        running = GDInGame{.id = battle,
+                           .sessionConfig = command.config,
+                           .playerIds = command.playerIds,
+                           .isFirstEnter = player.role.totalGameCount == 0,
+                           .startAt = Now()};
         for (const GDRoomPlayer& seat : match.seats) running->passBoosterMap[seat.userId] = seat.isPassBooster;
         player.role.enteredRoomId = command.roomName;
     }
@@ -116,7 +129,7 @@ InGame_AlreadyGameR AskForBattle(Player& player, const InGame_AlreadyGame&) {
     return battle ? InGame_AlreadyGameR{battle->sessionConfig, battle->currentWave} : InGame_AlreadyGameR{};
 }
 
-// ---- while it runs: a report may come twice, or after the battle ------------------------------------------------------------
+// ---- while it runs: a report may come twice, or after the battle ----------------------------------------------------
 
 // Only the peer that runs the waves reports their start, and only the one that owns a boss its death. So a report
 // counts for everybody who is in that battle.
@@ -163,7 +176,7 @@ void NoteBoss(Player& reporter, const InGame_KillBoss& command) {
     }
 }
 
-// ---- the end -------------------------------------------------------------------------------------------------------------
+// ---- the end --------------------------------------------------------------------------------------------------------
 
 struct Result {
     const GDInGame& battle;
@@ -234,8 +247,10 @@ void NoteDeeds(Player& player, const Result& result) {
     note(EQuest::UpgradeSpawnLevel, mine->upgradeSpawnLevel);
 
     // The team mate helps towards a myth unit in the first battle, and once more if that brought none.
-    if (mine->mythicalSpawnCount > 0) player.role.statistics["special_confirm"] = 1;
-    else if (player.role.totalGameCount == 1) player.role.statistics["special_mythical"] = 1;
+    if (mine->mythicalSpawnCount > 0)
+        player.role.statistics["special_confirm"] = 1;
+    else if (player.role.totalGameCount == 1)
+        player.role.statistics["special_mythical"] = 1;
 
     for (const Table::Profile& avatar : Table::Profile::Items()) {  // that want something of one unit
         const Table::HiddenProfile* hidden = avatar.HiddenProfile;
@@ -252,8 +267,8 @@ void Remember(Player& player, const Result& result) {
     float reportedShare = result.reported.contributionAmount;
     float share = std::isnan(reportedShare) ? 0.5f : std::clamp(reportedShare, 0.0f, 1.0f);
     bool sitsFirst = RoleOf(result.seats.front().userId) == player.role.id;
-    GDBattleHistory history{.waveGroup = result.group, .wave = result.wave, .score = result.score,
-                            .amount = sitsFirst ? share : 1 - share};
+    GDBattleHistory history{
+        .waveGroup = result.group, .wave = result.wave, .score = result.score, .amount = sitsFirst ? share : 1 - share};
     GDRankingData rank{.wave = history.wave, .amount = history.amount, .score = static_cast<double>(history.score)};
     for (const GDRoomPlayer& seat : result.seats) {
         std::vector<int> units;
@@ -264,8 +279,8 @@ void Remember(Player& player, const Result& result) {
                 myths.push_back({myth.unitId, myth.skinId});
             }
         }
-        rank.players.push_back({RoleOf(seat.userId), seat.avatarUrl, seat.profileId, seat.frameId,
-                                seat.nickName, seat.level, seat.hasVIP, seat.hasVVIP, units, myths});
+        rank.players.push_back({RoleOf(seat.userId), seat.avatarUrl, seat.profileId, seat.frameId, seat.nickName,
+                                seat.level, seat.hasVIP, seat.hasVVIP, units, myths});
         history.players.push_back(
             {seat.userId, seat.avatarUrl, seat.profileId, seat.frameId, seat.nickName, seat.level, units, myths});
     }
@@ -281,7 +296,8 @@ Rewards::List Earnings(Player& player, const Result& result, bool isBoost) {
     Rewards::List earned = player.Roll(rewards);
 
     auto luck = [&](int place) {  // an item, and how many
-        return ToWhole<int>(Table::DailyLuck::GetValue(player.role.GetDailyLuckyId(), ELuckBuffType::GameReward, place));
+        return ToWhole<int>(
+            Table::DailyLuck::GetValue(player.role.GetDailyLuckyId(), ELuckBuffType::GameReward, place));
     };
     if (result.wave > 0 && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
     earned = Rewards::GroupBy(earned);
@@ -341,7 +357,8 @@ RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
     Rewards::List more;
     for (const GDRewardData& reward : bonus->rewards) {
         if (std::ranges::count(settings.BonusItemId, reward.type) == 0) continue;
-        float count = static_cast<float>(reward.value), all = (Entry(settings.BonusRatioValues, bonus->ratio) + 1) * count;
+        float count = static_cast<float>(reward.value),
+              all = (Entry(settings.BonusRatioValues, bonus->ratio) + 1) * count;
         more.push_back({reward.type, reward.itemId, ToWhole<int>(static_cast<double>(std::ceil(all) - count)), 0});
     }
     bonus->given = player.Grant(more);
@@ -351,7 +368,7 @@ RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
     return {.reward = *bonus->given};
 }
 
-// ---- rooms for friends -----------------------------------------------------------------------------------------------------
+// ---- rooms for friends ----------------------------------------------------------------------------------------------
 
 void OpenRoom(Battles& battles, Player& player, const InGame_SetRoomId& command) {
     const int64_t* owner = battles.rooms.Get(command.roomId);
@@ -371,23 +388,27 @@ void CloseRoom(Battles& battles, Player& player, const InGame_DelRoomId& command
 
 void AddBattleCommands(GameServer& server) {
     auto battles = std::make_shared<Battles>();
-    server.On<InGame_Enter>([=](Player& player, const InGame_Enter& command) { return Enter(*battles, player, command); });
+    server.On<InGame_Enter>(
+        [=](Player& player, const InGame_Enter& command) { return Enter(*battles, player, command); });
     server.On<InGame_AlreadyGame>(AskForBattle);
     server.On<InGame_InitializeWave>([](Player& player, const InGame_InitializeWave&) { BeginWave(player, 1); });
-    server.On<InGame_ClearWave>([](Player& player, const InGame_ClearWave& command) { BeginWave(player, command.wave); });
+    server.On<InGame_ClearWave>(
+        [](Player& player, const InGame_ClearWave& command) { BeginWave(player, command.wave); });
     server.On<InGame_KillWave>(EndWave);
     server.On<InGame_KillBoss>(NoteBoss);
-    server.On<InGame_Finish>([=](Player& player, const InGame_Finish& command) { return Finish(*battles, player, command); });
+    server.On<InGame_Finish>(
+        [=](Player& player, const InGame_Finish& command) { return Finish(*battles, player, command); });
     server.On<InGame_ClaimBonusReward>(ClaimBonus);
-    server.On<InGame_SetRoomId>([=](Player& player, const InGame_SetRoomId& command) { OpenRoom(*battles, player, command); });
-    server.On<InGame_DelRoomId>([=](Player& player, const InGame_DelRoomId& command) { CloseRoom(*battles, player, command); });
+    server.On<InGame_SetRoomId>(
+        [=](Player& player, const InGame_SetRoomId& command) { OpenRoom(*battles, player, command); });
+    server.On<InGame_DelRoomId>(
+        [=](Player& player, const InGame_DelRoomId& command) { CloseRoom(*battles, player, command); });
     server.On<InGame_GetRoomInfo>([=](Player& player, const InGame_GetRoomInfo& command) {
         Demand(battles->rooms.contains(command.roomId), ROOM_NOT_FOUND);
         return InGame_GetRoomInfoR{player.role.roomInfo};
     });
-    server.On<InGame_Check>([=](Player&, const InGame_Check& command) {
-        return InGame_CheckR{battles->rooms.contains(command.roomName)};
-    });
+    server.On<InGame_Check>(
+        [=](Player&, const InGame_Check& command) { return InGame_CheckR{battles->rooms.contains(command.roomName)}; });
     server.On<InGame_SetLiveQuest>([](Player& player, const InGame_SetLiveQuest& command) {
         player.NoteLive(Demand(Table::GameLiveQuest::Get(command.configId)), 1);
     });

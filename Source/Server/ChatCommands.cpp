@@ -31,8 +31,11 @@ RIMMsg Line(Player& player, const std::string& content) {
     const GDRole& role = player.role;
     std::string extra = fmt::format("{}|{:d}|{:d}|{}", role.lv, role.HasVIP(), role.HasVVIP(), role.currentFrameId);
     std::string avatar = role.UseAvatarUrl() ? role.GetAvatarUrl(true) : std::to_string(role.currentProfileId);
-    return {.id = player.server.NextId(), .from = {role.id, role.userInfo.name, avatar, extra}, .time = NowMs(),
-            .content = Table::BanWord::Masked(content), .extra = extra};
+    return {.id = player.server.NextId(),
+            .from = {role.id, role.userInfo.name, avatar, extra},
+            .time = NowMs(),
+            .content = Table::BanWord::Masked(content),
+            .extra = extra};
 }
 
 void SayToAll(Channels& channels, Player& player, const Chat_WorldChat& command) {
@@ -63,13 +66,16 @@ void SayTo(Player& player, const Chat_PrivateChat& command) {
     if (!Has(today.roleList, other.role.id)) today.roleList.push_back(other.role.id);
 }
 
-int64_t PartnerOf(const Player& player, const RIMMsg& line) { return line.from.id == player.role.id ? line.oppId : line.from.id; }
+int64_t PartnerOf(const Player& player, const RIMMsg& line) {
+    return line.from.id == player.role.id ? line.oppId : line.from.id;
+}
 
 Chat_GetMessageR Read(const Channels& channels, Player& player, const Chat_GetMessage& command) {
     Chat_GetMessageR reply;
     for (const RIMMsg& line : player.file.messages | std::views::reverse) {
         int64_t partner = PartnerOf(player, line);
-        if (reply.sessionIds.size() < MostPartners && !Has(reply.sessionIds, partner)) reply.sessionIds.push_back(partner);
+        if (reply.sessionIds.size() < MostPartners && !Has(reply.sessionIds, partner))
+            reply.sessionIds.push_back(partner);
     }
     if (command.chatType == EMChatType::worldChat) {
         reply.messageList = Entry(channels, player.role.chatChannel);
@@ -93,9 +99,11 @@ void ToggleShield(Player& player, const Chat_ShieldRole& command) {
 
 void AddChatCommands(GameServer& server) {
     auto channels = std::make_shared<Channels>();
-    server.On<Chat_WorldChat>([=](Player& player, const Chat_WorldChat& command) { SayToAll(*channels, player, command); });
+    server.On<Chat_WorldChat>(
+        [=](Player& player, const Chat_WorldChat& command) { SayToAll(*channels, player, command); });
     server.On<Chat_PrivateChat>(SayTo);
-    server.On<Chat_GetMessage>([=](Player& player, const Chat_GetMessage& command) { return Read(*channels, player, command); });
+    server.On<Chat_GetMessage>(
+        [=](Player& player, const Chat_GetMessage& command) { return Read(*channels, player, command); });
     server.On<Chat_ChangeChannel>([](Player& player, const Chat_ChangeChannel& command) {
         Demand(command.channelId >= 1 && command.channelId <= LastChannel, UNKOWN_ERROR);
         player.role.chatChannel = command.channelId;

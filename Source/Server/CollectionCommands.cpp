@@ -23,7 +23,8 @@ void UpgradeUnit(Player& player, const Unit_Upgrade& command) {
     GDUnit& unit = OwnedUnit(player, command.configId);
     EUnitGradeType grade = Demand(Table::PlayerUnit::Get(unit.id)).Grade;
     Demand(unit.level < Table::UnitConfig::GetMaxLevel(grade), UNIT_MAXLEVEL);
-    int cards = Table::UnitConfig::GetNeedCount(grade, unit.level), gold = Table::UnitConfig::GetNeedGoldCost(grade, unit.level);
+    int cards = Table::UnitConfig::GetNeedCount(grade, unit.level),
+        gold = Table::UnitConfig::GetNeedGoldCost(grade, unit.level);
     if (grade == EUnitGradeType::Mythical) {
         player.Pay(ItemType::MythPoint, cards);
     } else {
@@ -116,8 +117,10 @@ Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
             FixedReward& runner = rolled.front();
             runner.Count *= command.count;
             bool arrives = Well512(Well512::NextSeed(draw)).NextPercentage() <= Entry(row.GivePercentage, chosen);
-            if (arrives) player.Give(runner);
-            else missedMyth |= runner.ItemType == ItemType::Unit && Table::MythicalUnit::Has(runner.ItemId);
+            if (arrives)
+                player.Give(runner);
+            else
+                missedMyth |= runner.ItemType == ItemType::Unit && Table::MythicalUnit::Has(runner.ItemId);
             day.push_back({runner.ItemType, runner.ItemId, runner.Count, arrives ? 0.0 : 1.0});
             arrived += arrives;
         }

@@ -45,7 +45,9 @@ RpcAnswer AnswerTo(const Refusal& refusal) {
 
 // The user that the publisher vouches for.
 std::string UserOf(const std::string& info, const std::string& publisherKey) {
-    struct Info { std::string encryptCombUser, sign; } claimed;
+    struct Info {
+        std::string encryptCombUser, sign;
+    } claimed;
     try {
         claimed = FromJson<Info>(info);
     } catch (const JsonError&) {
@@ -85,7 +87,7 @@ GameServer::GameServer(GameServerSettings chosen)
     });
 }
 
-// ---- players -------------------------------------------------------------------------------------------------------------
+// ---- players --------------------------------------------------------------------------------------------------------
 
 void GameServer::Load() {
     if (settings.folder.empty()) return;
@@ -97,7 +99,8 @@ void GameServer::Load() {
         try {
             std::string bytes = ReadFile(entry.path());
             auto file = KivUtils::D2O<PlayerFile>(bytes);
-            if (entry.path().stem() != std::to_string(file.role.id)) throw std::runtime_error("it is named after somebody else");
+            if (entry.path().stem() != std::to_string(file.role.id))
+                throw std::runtime_error("it is named after somebody else");
             players.try_emplace(file.role.id, *this, std::move(file)).first->second.saved = std::move(bytes);
         } catch (const std::exception& error) {
             Log::Error("{} can't be read and is put aside: {}", entry.path().string(), error.what());
@@ -179,7 +182,7 @@ void GameServer::Update() {
     if (Loop().RealTime() >= saveAt) Save();
 }
 
-// ---- logging in ----------------------------------------------------------------------------------------------------------
+// ---- logging in -----------------------------------------------------------------------------------------------------
 
 Login_AuthUserR GameServer::Admit(const Player& player) const {
     return {.roleToken = Sign("role", player, TokenLasts, settings.key), .roleId = player.role.id};
@@ -192,7 +195,8 @@ int64_t GameServer::RoleOf(const std::string& token) const {
 }
 
 void GameServer::AddLoginCommands() {
-    On<Login_Manifest>([this](const Login_Manifest&) { return Login_ManifestR{.dynamicConfig = settings.dynamicConfig}; });
+    On<Login_Manifest>(
+        [this](const Login_Manifest&) { return Login_ManifestR{.dynamicConfig = settings.dynamicConfig}; });
     On<Login_AuthUser>([this](const Login_AuthUser& command) {
         Demand(command.platform.size() <= LongestPlatformName, EErrorCode::LOADUSER_FAILED);
         Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));
@@ -207,7 +211,7 @@ void GameServer::AddLoginCommands() {
     On<Login_UploadManifest>([](const Login_UploadManifest&) { throw Refusal(EErrorCode::UNKOWN_ERROR); });
 }
 
-// ---- commands ------------------------------------------------------------------------------------------------------------
+// ---- commands -------------------------------------------------------------------------------------------------------
 
 std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     auto known = commands.find(call.cmd);

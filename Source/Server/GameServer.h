@@ -1,5 +1,5 @@
-// The stand-in game server. It answers all that the client asks, keeps its players in files, and tells them what happens.
-// It runs wherever a main loop is stepped: in the client's process, in a test, or alone (Tools/Server.cpp).
+// The stand-in game server. It answers all that the client asks, keeps its players in files, and tells them what
+// happens. It runs wherever a main loop is stepped: in the client's process, in a test, or alone (Tools/Server.cpp).
 //     auto server = Make<GameServer>(GameServerSettings{.folder = data / "Server", .publisherKey = key});
 //     Sender::Default().options.url = server->Url();
 // A test reaches in: it changes a player's file, pushes what it likes, says that an order was paid, drops a link or
@@ -12,17 +12,17 @@
 #include "Server/Player.h"
 
 struct GameServerSettings {
-    std::filesystem::path folder;        // of the players' files; none: they last as long as the server does
-    std::string address = "127.0.0.1";   // this machine only: for others, let a proxy that speaks TLS stand before it
-    uint16_t port = 0;                   // 0: a free one
-    std::string key;                     // signs the tokens of its players; none: another one at every start
-    std::string publisherKey;            // logins and payments are signed with it: LocalServers.h
-    std::string relayKey;                // signs tickets for the relay of battles, which is there:
+    std::filesystem::path folder;       // of the players' files; none: they last as long as the server does
+    std::string address = "127.0.0.1";  // this machine only: for others, let a proxy that speaks TLS stand before it
+    uint16_t port = 0;                  // 0: a free one
+    std::string key;                    // signs the tokens of its players; none: another one at every start
+    std::string publisherKey;           // logins and payments are signed with it: LocalServers.h
+    std::string relayKey;               // signs tickets for the relay of battles, which is there:
     std::string relayHost = "127.0.0.1";
     int relayPort = 7350;
-    bool tutorialB = true;               // new players follow the second plan
-    bool samplePlayers = false;          // new players have something of everything: SamplePlayer.h
-    bool development = false;            // clients may ask for pushes, to try their screens with
+    bool tutorialB = true;       // new players follow the second plan
+    bool samplePlayers = false;  // new players have something of everything: SamplePlayer.h
+    bool development = false;    // clients may ask for pushes, to try their screens with
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};
     OrderedMap<std::string, std::string> codes;  // to redeem, and what they give: "[102,100,100]"
 };
@@ -44,8 +44,11 @@ class GameServer final : public Object {
     Player* Find(int64_t role);  // to be changed; null when there is none
     const Player* Look(int64_t role) const;
     const auto& Players() const { return players; }
+    // after the reply
     template <class T>
-    void Push(int64_t role, const T& push) { outbox.push_back({role, WireName<T>(), KivUtils::O2D(push)}); }  // after the reply
+    void Push(int64_t role, const T& push) {
+        outbox.push_back({role, WireName<T>(), KivUtils::O2D(push)});
+    }
     void End(int64_t role, const std::string& why) { rpc->End(role, why); }
     void Paid(const std::string& order);
     Player& Enroll(const std::string& platform, const std::string& user);  // finds the user's role or makes one
@@ -70,7 +73,10 @@ class GameServer final : public Object {
 
     std::map<std::string, Command, std::less<>> commands;
     std::map<int64_t, Player> players;  // by role
-    struct Sealed { int64_t role; std::string name, body; };
+    struct Sealed {
+        int64_t role;
+        std::string name, body;
+    };
     std::vector<Sealed> outbox;  // pushes
     int64_t lastId = 0;
     int64_t lastRole = 10'000;  // no number is given twice: tokens and other players' lists know them
@@ -87,9 +93,12 @@ void GameServer::On(F handler) {
     known.isAnswered = requires { typename C::Reply; };
     known.run = [handler](Player* player, std::string_view body) -> std::optional<RpcAnswer> {
         auto run = [&](const C& command) {
-            if constexpr (requires { C::Http; }) return handler(command);
-            else if (player && (player->HasLoggedIn() || std::same_as<C, Role_Login>)) return handler(*player, command);
-            else throw Refusal(EErrorCode::LOADUSER_FAILED);
+            if constexpr (requires { C::Http; })
+                return handler(command);
+            else if (player && (player->HasLoggedIn() || std::same_as<C, Role_Login>))
+                return handler(*player, command);
+            else
+                throw Refusal(EErrorCode::LOADUSER_FAILED);
         };
         const C command = KivUtils::D2O<C>(body);
         if constexpr (!requires { typename C::Reply; }) {
@@ -97,8 +106,10 @@ void GameServer::On(F handler) {
             return std::nullopt;
         } else {
             typename C::Reply reply;
-            if constexpr (std::is_void_v<decltype(run(command))>) run(command);
-            else reply = run(command);
+            if constexpr (std::is_void_v<decltype(run(command))>)
+                run(command);
+            else
+                reply = run(command);
             return Reply(player, KivUtils::O2B(reply), requires { reply.role; });
         }
     };

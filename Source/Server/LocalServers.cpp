@@ -48,4 +48,6 @@ static std::string Sign(const char* realm, const std::string& what, int64_t seco
 std::string Publisher::SignLogin(const std::string& player, std::string_view key) {
     return Sign("login", player, 7 * 86400, key);  // a client logs in with it again for as long as it runs
 }
-std::string Publisher::SignPayment(const std::string& order, std::string_view key) { return Sign("payment", order, 3600, key); }
+std::string Publisher::SignPayment(const std::string& order, std::string_view key) {
+    return Sign("payment", order, 3600, key);
+}

@@ -41,7 +41,8 @@ Mail_ReceiveMailR Claim(Player& player, const std::vector<RMailUserMail*>& mails
 
 Mail_ChangeStateR Read(Player& player, const Mail_ChangeState& command) {
     RMailUserMail& mail = MailOf(player, command.mailId);
-    if (mail.state == RMailState::newMail && command.state == static_cast<int>(RMailState::read)) mail.state = RMailState::read;
+    if (mail.state == RMailState::newMail && command.state == static_cast<int>(RMailState::read))
+        mail.state = RMailState::read;
     return {mail};
 }
 
@@ -50,8 +51,10 @@ Mail_ListR Tell(Player& player, const Mail_List& command) {
     for (const RMailUserMail& mail : player.file.mail) {
         if (!IsThere(mail) || mail.id <= command.lastId) continue;
         if (!command.category.empty() && !Has(command.category, mail.category)) continue;
-        if (command.size > 0 && std::ssize(reply.list) >= command.size) ++reply.left;
-        else reply.list.push_back(mail);
+        if (command.size > 0 && std::ssize(reply.list) >= command.size)
+            ++reply.left;
+        else
+            reply.list.push_back(mail);
     }
     return reply;
 }

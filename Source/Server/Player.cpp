@@ -21,7 +21,7 @@ static constexpr size_t MostMails = 200;
 int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t NowMs() { return ResetCalculator::Now().UnixMs(); }
 
-// ---- coming and staying --------------------------------------------------------------------------------------------------
+// ---- coming and staying ---------------------------------------------------------------------------------------------
 
 void Player::LogIn(const Role_Login& command) {
     bool isNew = !HasLoggedIn();
@@ -75,7 +75,8 @@ void Player::Renew() {
         if (frame.IsExpired() && role.currentFrameId == frame.id) role.currentFrameId = 0;
         return frame.IsExpired();
     });
-    std::erase_if(file.mail, [](const RMailUserMail& mail) { return mail.state == RMailState::deleted || mail.IsExpired(); });
+    std::erase_if(file.mail,
+                  [](const RMailUserMail& mail) { return mail.state == RMailState::deleted || mail.IsExpired(); });
     role.roomInfo = server.RoomInfoFor(*this);
 }
 
@@ -83,7 +84,8 @@ void Player::RenewDay() {
     if (told) told->adsStaminaCount = -1;  // the client may have set it back by itself
     Note(EQuest::Login);
     FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // the new day has counted it by itself
-    for (const auto& [id, bought] : role.shopProducts) if (bought.buyCount > 0) SendDailyPart(id);
+    for (const auto& [id, bought] : role.shopProducts)
+        if (bought.buyCount > 0) SendDailyPart(id);
 }
 
 void Player::SendDailyPart(int subscription) {
@@ -114,8 +116,14 @@ void Player::TellItems() {
 }
 
 GDSimpleRole Player::Card() const {
-    return {.roleId = role.id, .name = role.userInfo.name, .avatar = role.GetAvatarUrl(true), .profileId = role.currentProfileId,
-            .frameId = role.currentFrameId, .lv = role.lv, .vIP = role.HasVIP(), .vVIP = role.HasVVIP()};
+    return {.roleId = role.id,
+            .name = role.userInfo.name,
+            .avatar = role.GetAvatarUrl(true),
+            .profileId = role.currentProfileId,
+            .frameId = role.currentFrameId,
+            .lv = role.lv,
+            .vIP = role.HasVIP(),
+            .vVIP = role.HasVVIP()};
 }
 
 void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
@@ -125,14 +133,15 @@ void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
     mail.state = RMailState::newMail;
     mail.haveAttachments = !attached.empty();
     for (const FixedReward& one : attached) {
-        mail.attachments.push_back({.type = std::to_string(one.ItemType), .id = std::to_string(one.ItemId), .num = one.Count});
+        mail.attachments.push_back(
+            {.type = std::to_string(one.ItemType), .id = std::to_string(one.ItemId), .num = one.Count});
     }
     file.mail.push_back(mail);
     if (file.mail.size() > MostMails) file.mail.erase(file.mail.begin());
     server.Push(role.id, RMail_NewMailNotify{std::move(mail)});
 }
 
-// ---- paying and receiving ------------------------------------------------------------------------------------------------
+// ---- paying and receiving -------------------------------------------------------------------------------------------
 
 void Player::Pay(int item, int64_t count) {
     static const std::unordered_map<int, std::pair<EErrorCode, EQuest>> known = {
@@ -151,19 +160,19 @@ void Player::Pay(int item, int64_t count) {
     if (quest != EQuest{}) Note(quest, count);
 }
 
-int32_t Player::NextSeed() {
-    return file.seed = file.seed == 0 ? Well512::MakeSeed() : Well512::NextSeed(file.seed);
-}
+int32_t Player::NextSeed() { return file.seed = file.seed == 0 ? Well512::MakeSeed() : Well512::NextSeed(file.seed); }
 
 Rewards::List Player::Roll(const std::vector<Reward>& rewards, int32_t seed) const {
     std::vector<int> owned;
-    for (const auto& [id, unit] : role.units) if (unit.level > 0) owned.push_back(id);
+    for (const auto& [id, unit] : role.units)
+        if (unit.level > 0) owned.push_back(id);
     return Rewards::GetReward(rewards, seed, {.Level = role.lv, .Owned = std::move(owned)});
 }
 
 Player::Given Player::Grant(const Rewards::List& rewards) {
     Given given;
-    for (const FixedReward& reward : rewards) if (reward.Count > 0) given.push_back(Give(reward));
+    for (const FixedReward& reward : rewards)
+        if (reward.Count > 0) given.push_back(Give(reward));
     return given;
 }
 
@@ -221,7 +230,8 @@ void Player::GainExp(int64_t exp) {
     role.exp += exp;
     for (int need; (need = Table::UserLevel::GetNeedExp(role.lv)) > 0 && role.exp >= need; ++role.lv) {
         role.exp -= need;
-        const auto* row = Table::UserLevel::Get(std::min(role.lv, Table::UserLevel::GetMaxLevel()));  // which holds for all above
+        // which holds for all above
+        const auto* row = Table::UserLevel::Get(std::min(role.lv, Table::UserLevel::GetMaxLevel()));
         if (row) std::ranges::copy(row->Rewards, std::back_inserter(rewards));
     }
     if (role.lv == news.beforeLevel) return;
@@ -247,7 +257,7 @@ void Player::GainPassPoints(int64_t points) {
     }
 }
 
-// ---- what is counted -----------------------------------------------------------------------------------------------------
+// ---- what is counted ------------------------------------------------------------------------------------------------
 
 void Player::Note(EQuest what, int64_t count) {
     int by = Saturate<int>(std::clamp<int64_t>(count, 0, 1'000'000'000));
@@ -293,7 +303,7 @@ void Player::NoteLive(const Table::GameLiveQuest& row, int64_t count) {
     quest.count = Saturate<int>(std::min<int64_t>(quest.count + count, row.needCount));
 }
 
-// ---- offers that come up by themselves -----------------------------------------------------------------------------------
+// ---- offers that come up by themselves ------------------------------------------------------------------------------
 
 void Player::Offer(EShopTriggerType why, const Fits& fits) {
     for (const Table::ShopTrigger* trigger : Table::ShopTrigger::GetShopTriggers(why)) {
@@ -306,7 +316,8 @@ void Player::Offer(EShopTriggerType why, const Fits& fits) {
         if (before && !before->CanRetrigger()) continue;
         if (role.HasProduct(trigger->Id) && !trigger->IsRepeatBuy) continue;
         ++shown;
-        GDShopTriggerItem offer{.id = trigger->Id, .buyLimit = before ? before->buyLimit : 0, .lastTriggeredTime = Now()};
+        GDShopTriggerItem offer{
+            .id = trigger->Id, .buyLimit = before ? before->buyLimit : 0, .lastTriggeredTime = Now()};
         if (trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) ++offer.buyLimit;
         server.Push(role.id, ShopTriggerNotify{{offer}, {role.GetOrNewShopProduct(trigger->Id)}, before != nullptr});
         role.AddOrSetShopTrigger(offer);

@@ -1,5 +1,5 @@
-// A player as the game server keeps him, and what commands do to him: pay, receive, be counted. They change his record as they
-// like; the client is told afterwards what is different.
+// A player as the game server keeps him, and what commands do to him: pay, receive, be counted. They change his record
+// as they like; the client is told afterwards what is different.
 //     player.Pay(ItemType::Gold, cost);
 //     reply.reward = player.Grant(row.Rewards);
 // A command that refuses has changed nothing of its player, whatever it did before.
@@ -16,7 +16,8 @@ class GameServer;
 
 struct Refusal : std::runtime_error {
     EErrorCode code;
-    explicit Refusal(EErrorCode code, const std::string& text = {}) : runtime_error(text), code(code) {}  // empty: the code's own
+    // empty: the code's own
+    explicit Refusal(EErrorCode code, const std::string& text = {}) : runtime_error(text), code(code) {}
 };
 inline void Demand(bool condition, EErrorCode otherwise) {
     if (!condition) throw Refusal(otherwise);
@@ -44,7 +45,7 @@ struct PlayerFile {
     std::optional<GDInGame> battle;       // under way
     std::optional<BattleBonus> bonus;
     OrderedMap<int, GDRankingData> best;  // by wave group
-    OrderedMap<int, int> offers;  // how often each came up by itself
+    OrderedMap<int, int> offers;          // how often each came up by itself
     std::vector<RMailUserMail> mail;
     std::vector<RIMMsg> messages;  // private ones, sent and received
     std::vector<GDTipOffInfo> reports;
@@ -63,7 +64,7 @@ class Player {
 
     void LogIn(const Role_Login& command);
     bool HasLoggedIn() const { return file.lastLogin != 0; }  // ever; until then his record is empty
-    void Renew();  // what became due since the last command
+    void Renew();                                             // what became due since the last command
 
     void Pay(int item, int64_t count);  // refuses when there is too little
 
@@ -79,7 +80,7 @@ class Player {
     void Note(EQuest what, int64_t count = 1);
     void NoteTotal(EQuest what, int value);  // of what isn't added up
     void NoteAd();
-    void NoteLevels();                       // of all units and relics
+    void NoteLevels();  // of all units and relics
     void NoteLive(const Table::GameLiveQuest& quest, int64_t count);
     using Fits = std::function<bool(const std::vector<float>& parameters)>;
     void Offer(EShopTriggerType why, const Fits& fits = [](const auto&) { return true; });  // what comes up by itself
@@ -106,5 +107,5 @@ class Player {
     std::string saved;
 };
 
-int64_t Now();    // in seconds since 1970
+int64_t Now();  // in seconds since 1970
 int64_t NowMs();

@@ -14,7 +14,7 @@ namespace {
 
 constexpr int ListedRanks = 200;
 
-// ---- quests --------------------------------------------------------------------------------------------------------------
+// ---- quests ---------------------------------------------------------------------------------------------------------
 
 RespSyncReward ClaimDaily(Player& player, const Quest_DailyReward& command) {
     const auto& row = Demand(Table::DailyQuest::Get(static_cast<EQuest>(command.configId)));
@@ -53,7 +53,9 @@ RespSyncReward ClaimAchievement(Player& player, const Quest_AchievementReward& c
 
 RespSyncReward ClaimAchievements(Player& player, const Quest_AchievementAllReward&) {
     Rewards::List rewards;
-    for (const Table::AchievementQuest& row : Table::AchievementQuest::Items()) while (ClaimStep(player, row, rewards)) {}
+    for (const Table::AchievementQuest& row : Table::AchievementQuest::Items())
+        while (ClaimStep(player, row, rewards)) {
+        }
     Demand(!rewards.empty(), QUEST_NEEDCOUNT);
     return {.reward = player.Grant(Rewards::GroupBy(rewards))};
 }
@@ -88,11 +90,13 @@ RespSyncReward ClaimShare(Player& player, const Quest_ShareQuestReward& command)
 void SetSocial(Player& player, const Quest_SetSocialQuest& command) {
     for (const auto& [id, count] : command.quest) {
         const Table::SocialQuest* row = Table::SocialQuest::Get(id);
-        if (row) player.role.socialQuest.emplace(id, 0, false, Now()).first->second.count = std::clamp(count, 0, row->NeedPoint);
+        if (row)
+            player.role.socialQuest.emplace(id, 0, false, Now()).first->second.count =
+                std::clamp(count, 0, row->NeedPoint);
     }
 }
 
-// ---- the wave pass -------------------------------------------------------------------------------------------------------
+// ---- the wave pass --------------------------------------------------------------------------------------------------
 
 void Boost(Player& player, const WavePass_Boost&) {
     const auto& settings = Table::WavePassConfig::Get();
@@ -104,8 +108,8 @@ void Boost(Player& player, const WavePass_Boost&) {
     player.NoteAd();
 }
 
-// All that is due. Of a level of which both are due, the free reward comes now and the paid one with the next claim, since an
-// answer has one value for each level.
+// All that is due. Of a level of which both are due, the free reward comes now and the paid one with the next claim,
+// since an answer has one value for each level.
 WavePass_RewardR ClaimPass(Player& player, const WavePass_Reward&) {
     GDWavePass& pass = player.role.wavePass;
     WavePass_RewardR reply;
@@ -135,7 +139,7 @@ RespSyncReward ClaimRoad(Player& player, const WavePass_RoadReward& command) {
     return {.reward = player.Grant({row.WaveReward})};
 }
 
-// ---- rankings ------------------------------------------------------------------------------------------------------------
+// ---- rankings -------------------------------------------------------------------------------------------------------
 
 // A team stands there once, with its best battle.
 Rank_ScoreListR Rank(Player& player, const Rank_ScoreList& command) {

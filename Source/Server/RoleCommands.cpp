@@ -30,7 +30,7 @@ void LogIn(Player& player, const Role_Login& command) {
     if (isNew && player.server.settings.samplePlayers) MakeSample(player);
 }
 
-// ---- stamina, name and looks ---------------------------------------------------------------------------------------------
+// ---- stamina, name and looks ----------------------------------------------------------------------------------------
 
 void BuyStamina(Player& player, const Role_BuyStamina& command) {
     const auto& stamina = Table::StaminaConfig::Get();
@@ -89,7 +89,7 @@ Role_CheckContentR CheckContent(Player&, const Role_CheckContent& command) {
     return {.pass = masked == command.content, .content = masked};
 }
 
-// ---- tutorials -----------------------------------------------------------------------------------------------------------
+// ---- tutorials ------------------------------------------------------------------------------------------------------
 
 RespSyncReward CompleteTutorial(Player& player, const Role_CompleteTutorial& command) {
     const auto& tutorial = Demand(Table::Tutorial::Get(static_cast<ETutorial>(command.tutorialId)));
@@ -102,10 +102,11 @@ RespSyncReward CompleteTutorial(Player& player, const Role_CompleteTutorial& com
 
 void SkipTutorial(Player& player, const Role_SkipTutorial&) {
     auto& done = player.role.tutorialList;
-    for (ETutorial id : Table::TutorialConfig::Get().SkipTutorialIds) if (std::ranges::count(done, id) == 0) done.push_back(id);
+    for (ETutorial id : Table::TutorialConfig::Get().SkipTutorialIds)
+        if (std::ranges::count(done, id) == 0) done.push_back(id);
 }
 
-// ---- what may be claimed -------------------------------------------------------------------------------------------------
+// ---- what may be claimed --------------------------------------------------------------------------------------------
 
 RespSyncReward DrawLuck(Player& player, const Role_DailyLuck&) {
     Demand(player.role.GetStatisticsByToday("daily_lucky") == 0, QUEST_AREALDY_REWARDED);
@@ -144,7 +145,7 @@ RespSyncReward Redeem(Player& player, const Role_Redeem& command) {
     return {.reward = player.Grant({reward})};
 }
 
-// ---- what the client wants kept ------------------------------------------------------------------------------------------
+// ---- what the client wants kept -------------------------------------------------------------------------------------
 
 void SaveConfig(Player& player, const Role_SaveConfig& command) {
     const GDConfig& config = command.config;
@@ -170,7 +171,7 @@ void MoveMode(Player& player, const Role_MoveMode& command) {
     player.role.isActiveDeror = true;
 }
 
-// ---- live streaming, others ----------------------------------------------------------------------------------------------
+// ---- live streaming, others -----------------------------------------------------------------------------------------
 
 void StartLive(Player& player, const Role_StartLive&) { player.file.liveSince = Now(); }
 
@@ -210,12 +211,14 @@ void Report(Player& player, const Role_TipOff& command) {
 void AddRoleCommands(GameServer& server) {
     server.On<Role_Login>(LogIn);
     server.On<Role_Ping>([](Player&, const Role_Ping&) {});
-    server.On<Role_Disconnect>([](Player& player, const Role_Disconnect&) { player.server.End(player.role.id, "kick"); });
+    server.On<Role_Disconnect>(
+        [](Player& player, const Role_Disconnect&) { player.server.End(player.role.id, "kick"); });
     server.On<Role_BuyStamina>(BuyStamina);
     server.On<Role_ChangeNickName>(ChangeName);
     server.On<Role_ChangeProfile>(ChangeProfile);
     server.On<Role_ChangeFrame>(ChangeFrame);
-    server.On<Role_UseSyncAvatar>([](Player& player, const Role_UseSyncAvatar&) { player.role.statistics["sync_avatar"] = 1; });
+    server.On<Role_UseSyncAvatar>(
+        [](Player& player, const Role_UseSyncAvatar&) { player.role.statistics["sync_avatar"] = 1; });
     server.On<Role_CheckContent>(CheckContent);
     server.On<Role_CompleteTutorial>(CompleteTutorial);
     server.On<Role_SkipTutorial>(SkipTutorial);

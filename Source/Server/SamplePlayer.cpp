@@ -14,8 +14,12 @@ constexpr const char* Partners[] = {"阿橙", "小满", "石头", "豆芽"};
 void GiveGoods(Player& player) {
     GDRole& role = player.role;
     player.Grant(Rewards::List{
-        {ItemType::Gold, 0, 20'000}, {ItemType::Diamond, 0, 3000}, {ItemType::Scroll, 0, 300},
-        {ItemType::MythPoint, 0, 100}, {ItemType::MythReset, 0, 1}, {ItemType::RelicKey, 0, 10},
+        {ItemType::Gold, 0, 20'000},
+        {ItemType::Diamond, 0, 3000},
+        {ItemType::Scroll, 0, 300},
+        {ItemType::MythPoint, 0, 100},
+        {ItemType::MythReset, 0, 1},
+        {ItemType::RelicKey, 0, 10},
     });
     for (const Table::PlayerUnit& unit : Table::PlayerUnit::Items()) {
         if (!unit.IsMythical() || !unit.IsOwnable) continue;

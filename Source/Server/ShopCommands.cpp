@@ -19,7 +19,8 @@ constexpr size_t MostOpenOrders = 20;
 // Whether it is for sale to him now, whatever it costs.
 void DemandOffered(const Player& player, const Table::ShopProduct& product) {
     const GDRole& role = player.role;
-    if (product.ShopId == DailyShop && product.Weight > 0) Demand(role.HasDailyProduct(product.Id), SHOP_NOT_EXISTS_DBDATA);
+    if (product.ShopId == DailyShop && product.Weight > 0)
+        Demand(role.HasDailyProduct(product.Id), SHOP_NOT_EXISTS_DBDATA);
     if (product.ShopId == WeeklyShop) {
         Demand(role.weekShop.weekMythId + MythToProduct == product.Id, SHOP_NOT_EXISTS_DBDATA);
     }
@@ -28,13 +29,16 @@ void DemandOffered(const Player& player, const Table::ShopProduct& product) {
         Demand(offer && offer->CanShowTrigger(), SHOP_NOT_EXISTS_DBDATA);
     }
     if (const auto* steps = Find(role.linkShop, &GDLinkShopItem::shopId, product.ShopId)) {
-        Demand(Entry(Table::Shop::GetProducts(product.ShopId), steps->currentIndex) == &product, SHOP_NOT_EXISTS_DBDATA);
+        Demand(Entry(Table::Shop::GetProducts(product.ShopId), steps->currentIndex) == &product,
+               SHOP_NOT_EXISTS_DBDATA);
         Demand(ResetCalculator::Now() < steps->GetEndDate(), SHOP_NOT_EXISTS_DBDATA);
     }
     const GDShopProductItem* bought = role.shopProducts.Get(product.Id);
-    if (!product.Subscribe || !bought || bought->buyCount == 0) return Demand(role.CanBuyProduct(product.Id), SHOP_BUY_LIMIT);
+    if (!product.Subscribe || !bought || bought->buyCount == 0)
+        return Demand(role.CanBuyProduct(product.Id), SHOP_BUY_LIMIT);
     double daysLeft = (ResetCalculator::GetEndDate(*bought) - ResetCalculator::Now()).TotalSeconds() / 86400;
-    Demand(std::floor(daysLeft) + 1 <= Table::ShopConfig::Get().VipEarlyBuyDays, SHOP_BUY_LIMIT);  // one that lasts is renewed
+    // one that lasts is renewed
+    Demand(std::floor(daysLeft) + 1 <= Table::ShopConfig::Get().VipEarlyBuyDays, SHOP_BUY_LIMIT);
 }
 
 void PayFor(Player& player, const Table::ShopProduct& product) {
@@ -42,9 +46,7 @@ void PayFor(Player& player, const Table::ShopProduct& product) {
     switch (product.PayType) {
         case EShopProductPayType::Cost: player.Pay(product.CostId, role.GetPrice(product.Id)); break;
         case EShopProductPayType::Free: break;
-        case EShopProductPayType::Ads:
-            player.NoteAd();
-            break;
+        case EShopProductPayType::Ads: player.NoteAd(); break;
         case EShopProductPayType::IAP: {
             auto paid = std::ranges::find(role.orderList, product.Id, &GDOrderItem::goodsId);
             Demand(paid != role.orderList.end(), IAP_EXCEPTION_EMPTY_RECEIPT);
@@ -66,7 +68,8 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
     GDShopProductItem& bought = role.shopProducts[product.Id];
     bought.configId = product.Id;
     if (product.Subscribe && bought.buyCount > 0) {  // goes on after its end, and a little longer
-        bought.lastResetTime += 86400 * (product.Subscribe->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
+        bought.lastResetTime +=
+            86400 * (product.Subscribe->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
     } else if (bought.buyCount == 0) {
         bought.lastResetTime = Now();
         player.SendDailyPart(product.Id);
@@ -79,7 +82,8 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
 
     Rewards::List goods = player.Roll(product.Rewards);
     if (role.HasDailyProduct(product.Id)) goods = {role.GetDailyFixedReward(product.Id)};
-    if (product.IsFirstDouble && reply.isFirstBuy) for (FixedReward& reward : goods) reward.Count *= 2;
+    if (product.IsFirstDouble && reply.isFirstBuy)
+        for (FixedReward& reward : goods) reward.Count *= 2;
     reply.reward = player.Grant(goods);
     return reply;
 }

@@ -106,7 +106,7 @@ static bool IsMadeOf(const MythicalUnit& myth, std::initializer_list<int> units)
     return std::ranges::is_permutation(myth.NeedUnits, units, {}, &PlayerUnit::Id);
 }
 
-static Rule PricesEach(std::vector<int> UnitConfig::*cards, std::vector<int> UnitConfig::*gold) {
+static Rule PricesEach(std::vector<int> UnitConfig::* cards, std::vector<int> UnitConfig::* gold) {
     return Rows(gold, "needs a price for each upgrade: from 1 to 126 of them", [=](const UnitConfig& all) {
         return !(all.*cards).empty() && HasFewLevels(all.*cards) && (all.*cards).size() == (all.*gold).size();
     });
@@ -219,7 +219,7 @@ static bool StandsWhereItsScriptExpects(const Tutorial& lesson) {
 }
 
 static const Rule rules[] = {
-    // ---- units ----
+    // ---- units ------------------------------------------------------------------------------------------------------
     Needs<PlayerUnit>({1001, 1002, 1003, 1004, 1005, 2001, 2002, 2003, 2004, 2005, 3001, 3002, 3003,
                        3005, 3006, 3007, 4003, 4005, 5002, 5004, 5006, 5009, 5104, 5106, 5108, 5109}),
     Each(&PlayerUnit::Id, "is too great", FitsInBattle),
@@ -248,9 +248,7 @@ static const Rule rules[] = {
     Rows(&PlayerUnit::IsOnlySingle, "lessons put three of these into a cell",
          [](auto& unit) { return !unit.IsOnlySingle || unit.Grade > Epic; }),
     Rows(&PlayerUnit::IsOwnable, "lessons count on the player to own it",
-         [](auto& unit) {
-             return unit.IsOwnable || !IsOneOf(unit.Id, {3007, 5004});
-         }),
+         [](auto& unit) { return unit.IsOwnable || !IsOneOf(unit.Id, {3007, 5004}); }),
     Abilities("lacks its text", [](auto& ability) { return Text::Has(ability.Text); }),
     Abilities("must name a skill; an upgrade also a parameter and an amount", NamesItsSkill),
     Abilities("needs four values: skill, parameter, damage, stun",
@@ -263,13 +261,9 @@ static const Rule rules[] = {
     Filled(&MythicalUnit::Price),
     Rows(&MythicalUnit::NeedUnit, "needs ingredients", [](auto& myth) { return !myth.NeedUnits.empty(); }),
     Rows(&MythicalUnit::NeedUnit, "must be what its lesson deals: 4003, 1005, 1005",
-         [](auto& myth) {
-             return myth.Id != 5004 || IsMadeOf(myth, {4003, 1005, 1005});
-         }),
+         [](auto& myth) { return myth.Id != 5004 || IsMadeOf(myth, {4003, 1005, 1005}); }),
     Rows(&MythicalUnit::NeedUnit, "must be what the first battle leaves: 2003, 2005, 3006, 4003",
-         [](auto& myth) {
-             return myth.Id != 3007 || IsMadeOf(myth, {2003, 2005, 3006, 4003});
-         }),
+         [](auto& myth) { return myth.Id != 3007 || IsMadeOf(myth, {2003, 2005, 3006, 4003}); }),
     PricesEach(&UnitConfig::CommonUpgradeNeedCount, &UnitConfig::CommonUpgradeNeedGoldCost),
     PricesEach(&UnitConfig::RareUpgradeNeedCount, &UnitConfig::RareUpgradeNeedGoldCost),
     PricesEach(&UnitConfig::EpicUpgradeNeedCount, &UnitConfig::EpicUpgradeNeedGoldCost),
@@ -288,7 +282,7 @@ static const Rule rules[] = {
              return !unit || !unit->Trans || UnitSkin::Has(skin.Id + 1000);
          }),
 
-    // ---- skills ----
+    // ---- skills -----------------------------------------------------------------------------------------------------
     Needs<Skill>({50021, 50031, 50040, 50051, 50091, 50101, 50111, 50113, 50120, 50133, 51062, 51092}),
     Filled(&Skill::SkillSpecificName),
     Rows(&Skill::SkillType, "its kind doesn't suit its class", ComesInTime),
@@ -307,7 +301,7 @@ static const Rule rules[] = {
          }),
     Each(&Skill_5012_Ability::ExcavatePercentage, "must be above 0", AboveZero),
 
-    // ---- monsters and waves ----
+    // ---- monsters and waves -----------------------------------------------------------------------------------------
     Needs<Monster>({2003}),
     Each(&Monster::Id, "is too great", FitsInBattle),
     Rows(&Wave::WaveNumber, "its place in the group must be its number",
@@ -322,13 +316,9 @@ static const Rule rules[] = {
                 [] { return Wave::GetMaxWave(1) == 80 && HasBoss(1, 10) && HasBoss(1, 20); }),
     Whole<Wave>("the first battle needs more than 29 monsters in the waves 11 to 19", PilesUp),
     Rows(&Wave::SpawnMaxCount, "only a lesson can end an endless wave",
-         [](auto& wave) {
-             return wave.SpawnMaxCount == 0 || IsOneOf(wave.WaveGroup, {3, 4, 5});
-         }),
+         [](auto& wave) { return wave.SpawnMaxCount == 0 || IsOneOf(wave.WaveGroup, {3, 4, 5}); }),
     Rows(&Wave::Level, "a lesson has levels up to 255",
-         [](auto& wave) {
-             return wave.Level <= 255 || !IsOneOf(wave.WaveGroup, {3, 4, 5});
-         }),
+         [](auto& wave) { return wave.Level <= 255 || !IsOneOf(wave.WaveGroup, {3, 4, 5}); }),
     Whole<Wave>("the first lesson needs 3 waves, the second endless",
                 [] { return Wave::GetMaxWave(3) == 3 && IsEndless(3, 2); }),
     Whole<Wave>("the second lesson needs 5 waves, the third endless",
@@ -369,11 +359,9 @@ static const Rule rules[] = {
     Needs<WaveReward>({10}),
     Rows(&WaveReward::Count, "must offer 3 units or more, and no more than there are", OffersEnough),
     Each(&WaveReward::GambleGrade, "must be common (none), epic or legend",
-         [](auto grade) {
-             return IsOneOf(grade, {Common, Epic, Legend});
-         }),
+         [](auto grade) { return IsOneOf(grade, {Common, Epic, Legend}); }),
 
-    // ---- the battle ----
+    // ---- the battle -------------------------------------------------------------------------------------------------
     Cell(&GameConfig::SpawnPercentages, "must be four", [](auto& weights) { return weights.size() == 4; }),
     Cell(&GameConfig::SpawnLevelPlusBounus, "must be four", [](auto& weights) { return weights.size() == 4; }),
     Each(&GameConfig::SpawnPercentages, "must not be negative", NotNegative),
@@ -408,7 +396,7 @@ static const Rule rules[] = {
     Needs<PlayerRequest, EPlayerRequest>(
         {EPlayerRequest::FastSpeedMode, EPlayerRequest::NormalSpeedMode, EPlayerRequest::ChallengeBoss}),
 
-    // ---- missions, relics, luck ----
+    // ---- missions, relics, luck -------------------------------------------------------------------------------------
     Whole<Mission>("a player can clear 16 at most", [] { return Mission::Items().size() <= 16; }),
     Rows(&Mission::Parameters, "has more than 12 parameters",
          [](auto& mission) { return mission.Parameters.size() <= 12; }),
@@ -431,7 +419,7 @@ static const Rule rules[] = {
     Counts(&DailyLuck::Id),
     Rows(&DailyLuck::BuffParams, "its parameters don't suit its kind", HasItsParameters),
 
-    // ---- lessons ----
+    // ---- lessons ----------------------------------------------------------------------------------------------------
     Needs<Tutorial, ETutorial>({ETutorial::TutorialStep_1, ETutorial::TutorialStep_2, ETutorial::TutorialStep_2_1,
                                 ETutorial::TutorialStep_2_2, ETutorial::TutorialStep_4, ETutorial::TutorialStep_4_1,
                                 ETutorial::TutorialStep_5, ETutorial::TutorialStep_5_1, ETutorial::TutorialStep_5_2}),

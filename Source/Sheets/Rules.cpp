@@ -112,7 +112,7 @@ static const Rule rules[] = {
     NoneIsEmpty,
     EnumeratorsExist,
 
-    // ---- links ----
+    // ---- links ------------------------------------------------------------------------------------------------------
     RewardsExist,
     Filled(&Wave::WaveGroup),
     Filled(&WaveRoad::WaveGroup),
@@ -174,7 +174,7 @@ static const Rule rules[] = {
     Links<Tutorial>(&Tutorial::NextTutorialId),
     Links<Tutorial>(&TutorialConfig::SkipTutorialIds),
 
-    // ---- texts ----
+    // ---- texts ------------------------------------------------------------------------------------------------------
     Needs<Text, std::string>({"popup_system_quit", "popup_system_server_mainternence", "system_popup_guset_login",
                               "days", "hours", "minutes", "seconds", "dailyluck_unit", "unit_grade_common",
                               "unit_grade_rare", "unit_grade_epic", "unit_grade_legend", "unit_grade_mythical",
@@ -224,7 +224,7 @@ static const Rule rules[] = {
     Rows(&WaveGroup::Id, "lacks its text wavegroup_name_ID",
          [](auto& group) { return Text::Has(fmt::format("wavegroup_name_{}", group.Id)); }),
 
-    // ---- items, boxes, prices ----
+    // ---- items, boxes, prices ---------------------------------------------------------------------------------------
     Needs<Item>({1, 10, 11, 12, 101, 102, 103, 104, 105, 201, 1000, 2000, 2001, 3001}),
     Needs<ChargeItem>({1}),
     Each(&ChargeItem::Cooltime, "must be above 0", AboveZero),
@@ -246,7 +246,7 @@ static const Rule rules[] = {
          [](auto& prices) { return Entry(prices, 0) == 0; }),
     Each(&ConfigVer::Version, "must have up to 4 characters", [](std::string_view label) { return label.size() <= 4; }),
 
-    // ---- players ----
+    // ---- players ----------------------------------------------------------------------------------------------------
     Counts(&UserLevel::Level),
     Each(&UserLevel::NeedExp, "must be 300 at least", [](int exp) { return exp >= 300; }),
     Each(&UserConfig::GameRecordCount, "must be above 0", AboveZero),
@@ -268,7 +268,7 @@ static const Rule rules[] = {
     Rows(&ProfileFrame::Name, "its name must be profile_frame_ and its id",
          [](auto& frame) { return frame.Name == fmt::format("profile_frame_{}", frame.Id); }),
 
-    // ---- quests ----
+    // ---- quests -----------------------------------------------------------------------------------------------------
     Needs<DailyQuest>({EQuest::Login, EQuest::TryShare}),
     Each(&DailyQuest::Reward_1, "must be quest points",
          [](const Reward& reward) { return reward.GetFixedReward().ItemType == 12; }),
@@ -299,7 +299,7 @@ static const Rule rules[] = {
     Filled(&InviteReward::Reward_1),
     Each(&InviteReward::Reward_1, "must be a currency", IsCurrency),
 
-    // ---- recruiting, pass, road ----
+    // ---- recruiting, pass, road -------------------------------------------------------------------------------------
     Counts(&Recruit::Days),
     Cell(&Recruit::Reward, "needs alternatives with a weight", HasWeight),
     Rows(&Recruit::GivePercentage, "needs a chance for each alternative",
@@ -320,7 +320,7 @@ static const Rule rules[] = {
     Rows(&Schedule::EndDate, "ends before it starts",
          [](auto& schedule) { return schedule.EndDate > schedule.StartDate; }),
 
-    // ---- shops ----
+    // ---- shops ------------------------------------------------------------------------------------------------------
     Needs<Shop>({1, 2, 3, 4, 5, 6, 7, 200, 300, 400, 1000}),
     Rows(&Shop::IsResettable, "must be resettable", [](auto& shop) { return shop.Id != 2 || shop.IsResettable; }),
     Rows(&Shop::Duration, "needs a duration", [](auto& shop) { return shop.Id != 1000 || shop.Duration > 0; }),
@@ -354,9 +354,7 @@ static const Rule rules[] = {
     Rows(&ShopProduct::Id, "with this one, the shop would take every offer for a skin",
          [](auto& product) { return product.Id != 400 || product.ShopId != 400; }),
     Rows(&ShopProduct::ShopId, "subscriptions stand in shop 7",
-         [](auto& product) {
-             return !IsOneOf(product.Id, {7001, 7002}) || product.ShopId == 7;
-         }),
+         [](auto& product) { return !IsOneOf(product.Id, {7001, 7002}) || product.ShopId == 7; }),
     Rows(&ShopProduct::Reward_1, "shop 6 sells diamonds",
          [](auto& product) { return product.ShopId != 6 || CountOf(ItemType::Diamond, product.Rewards) > 0; }),
     Needs<ShopSubscribe>({7001, 7002}),

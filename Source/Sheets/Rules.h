@@ -1,5 +1,5 @@
-// What must hold in the content, a line for each rule. The lists stand in Rules.cpp and BattleRules.cpp; the build stops
-// at what breaks one.
+// What must hold in the content, a line for each rule. The lists stand in Rules.cpp and BattleRules.cpp; the build
+// stops at what breaks one.
 //     Links<Monster>(&Wave::MonsterId)            names a row there; 0 and empty name none
 //     Needs<Item>({1, 101, 102})                  rows that code looks up by their key
 //     Filled(&Recruit::Reward)                    a list, text or reward that must be there
@@ -22,7 +22,7 @@ namespace Rules {
 using Report = std::function<void(std::string_view table, int row, std::string_view column, std::string_view reason)>;
 using Rule = std::function<void(const Report&)>;
 
-std::span<const Rule> General();    // links, texts, goods
+std::span<const Rule> General();  // links, texts, goods
 std::span<const Rule> OfBattles();
 
 inline bool AboveZero(double value) { return value > 0; }

@@ -100,8 +100,10 @@ void Sheets::Check() {
     EmptyTheOthers();
     for (const TableInfo* info : AllTables()) {
         auto file = files.find(std::string(info->name));
-        if (file == files.end()) AddProblem(info->name, -1, "", "has no sheet");
-        else if (!info->isConfig) CheckEmptyChoices(*info, file->second);
+        if (file == files.end())
+            AddProblem(info->name, -1, "", "has no sheet");
+        else if (!info->isConfig)
+            CheckEmptyChoices(*info, file->second);
     }
     std::string unlinked;
     for (const TableInfo* info : AllTables()) info->link(unlinked);

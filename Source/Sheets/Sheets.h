@@ -4,9 +4,9 @@
 //     Id      SpecificName    Grade   #why
 //     1001    archer          Common  the first unit of the tutorial
 //
-// Columns stand in any order, and one that is left out is empty. A table of settings has a line for each value: its name,
-// the value, and whatever one wants to say about it. The tool "tables" turns sheets into the files that the client loads;
-// tests write small ones with UseSheet().
+// Columns stand in any order, and one that is left out is empty. A table of settings has a line for each value: its
+// name, the value, and whatever one wants to say about it. The tool "tables" turns sheets into the files that the
+// client loads; tests write small ones with UseSheet().
 #pragma once
 
 #include <map>

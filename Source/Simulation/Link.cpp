@@ -59,7 +59,8 @@ std::unique_ptr<Link> OverSocket(Own<WebSocket> socket) { return std::make_uniqu
 
 std::unique_ptr<Link> OpenSocket(const Endpoint& endpoint) {
     bool here = endpoint.host == "localhost" || endpoint.host == "127.0.0.1";
-    return OverSocket(WebSocket::Connect(fmt::format("{}://{}:{}/simulation", here ? "ws" : "wss", endpoint.host, endpoint.port)));
+    return OverSocket(
+        WebSocket::Connect(fmt::format("{}://{}:{}/simulation", here ? "ws" : "wss", endpoint.host, endpoint.port)));
 }
 
 std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> MemoryLink() {

@@ -13,7 +13,7 @@ struct Link {
     virtual ~Link() = default;
     virtual void Send(std::string_view message) = 0;
     virtual bool Receive(std::string& message) = 0;  // false: nothing has arrived
-    virtual bool Open() const = 0;                   // false once either side has closed it; what had arrived can be read
+    virtual bool Open() const = 0;  // false once either side has closed it; what had arrived can be read
 };
 
 // Both ends of a connection inside this process.

@@ -13,7 +13,8 @@
 
 inline constexpr int TicksPerSecond = 60;  // in real time
 
-enum class ShutdownReason { Ok, Error, GameClosed, GameNotFound, MaxUsers, GameFull, Cancelled };  // why a session ended or wasn't entered
+// why a session ended or wasn't entered
+enum class ShutdownReason { Ok, Error, GameClosed, GameNotFound, MaxUsers, GameFull, Cancelled };
 
 using SessionProperties = std::map<std::string, std::variant<int32_t, bool, std::string>>;
 
@@ -45,19 +46,40 @@ struct Join {
     int maxPlayers = 1;
     bool mayCreate = true;
 };
-struct Request { ObjectId object; PlayerId player; };  // to own an object; the relay passes it to its present owner
+struct Request {
+    ObjectId object;
+    PlayerId player;
+};  // to own an object; the relay passes it to its present owner
 
 // From either side.
-struct Authority { ObjectId object; PlayerId player; };  // the object passes to that player
-struct Master { PlayerId player; };
-struct Door { bool open = true, visible = true; };
-struct Ping { double sent = 0, clock = 0; };  // the answer holds the session's clock, in ticks
+struct Authority {
+    ObjectId object;
+    PlayerId player;
+};  // the object passes to that player
+struct Master {
+    PlayerId player;
+};
+struct Door {
+    bool open = true, visible = true;
+};
+struct Ping {
+    double sent = 0, clock = 0;
+};  // the answer holds the session's clock, in ticks
 
 // From the relay.
-struct Refused { ShutdownReason reason = ShutdownReason::Error; };
-struct Sessions { std::vector<SessionInfo> list; };
-struct Joined { PlayerId player; std::string user; };
-struct Left { PlayerId player; };
+struct Refused {
+    ShutdownReason reason = ShutdownReason::Error;
+};
+struct Sessions {
+    std::vector<SessionInfo> list;
+};
+struct Joined {
+    PlayerId player;
+    std::string user;
+};
+struct Left {
+    PlayerId player;
+};
 struct Welcome {
     PlayerId you, master;
     SessionInfo session;
@@ -66,7 +88,9 @@ struct Welcome {
 };
 
 template <Record M>
-std::string Write(const M& message) { return std::string(NameOf<M>()) + ToJson(message); }
+std::string Write(const M& message) {
+    return std::string(NameOf<M>()) + ToJson(message);
+}
 
 // Gives the message to the receiver's On(...) for its record, which must be one of those named.
 template <Record... M, class Receiver>

@@ -18,9 +18,11 @@ void NetProperty::Read(const TypeInfo& type, void* value, const uint32_t* from) 
     Unpack(type, value, from, owner->words + owner->initial.size(), owner->Runner());
 }
 
-void NetProperty::ThrowUnspawned() const { throw std::logic_error(fmt::format("{} of an object that is not spawned", name)); }
+void NetProperty::ThrowUnspawned() const {
+    throw std::logic_error(fmt::format("{} of an object that is not spawned", name));
+}
 
-// ---- texts: bytes, then UTF-8 in which a character may take up to four of them ----
+// ---- texts: bytes, then UTF-8 in which a character may take up to four of them --------------------------------------
 
 std::string net::LoadText(const uint32_t* words, size_t characters) {
     return {reinterpret_cast<const char*>(words + 1), std::min<size_t>(*words, characters * 4)};
@@ -35,7 +37,7 @@ void net::StoreText(std::string_view text, uint32_t* words, size_t characters) {
     std::memcpy(words + 1, text.data(), size);
 }
 
-// ---- changes -----------------------------------------------------------------------------------------------------------
+// ---- changes --------------------------------------------------------------------------------------------------------
 
 Changes::Changes(const Behaviour& behaviour) : behaviour(behaviour) { Poll(); }
 
@@ -59,7 +61,7 @@ std::vector<const NetProperty*> Changes::Poll() {
     return changed;
 }
 
-// ---- calls -------------------------------------------------------------------------------------------------------------
+// ---- calls ----------------------------------------------------------------------------------------------------------
 
 CallBase::CallBase(Behaviour* owner, From from) : owner(owner), from(from) {
     owner->calls.push_back(this);
@@ -81,6 +83,6 @@ bool CallBase::Take(const TypeInfo& type, void* value, const uint32_t*& from, co
 }
 
 void CallBase::ReportMalformed(const Caller& caller) const {
-    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with arguments that make no sense", caller.player.value, number,
-                                             owner->Root().Address()));
+    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with arguments that make no sense",
+                                             caller.player.value, number, owner->Root().Address()));
 }

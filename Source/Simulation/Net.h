@@ -14,7 +14,7 @@
 #include "Simulation/NetObject.h"
 #include "Simulation/Pack.h"
 
-// ---- state -------------------------------------------------------------------------------------------------------------
+// ---- state ----------------------------------------------------------------------------------------------------------
 
 namespace net {
 template <class T>
@@ -33,14 +33,19 @@ consteval bool IsOfWords() {  // a record of such numbers: rules read many of th
 
 template <class T>
 void TakeWord(T& value, uint32_t word) {
-    if constexpr (std::same_as<T, bool>) value = word != 0;
-    else if constexpr (std::is_integral_v<T>) value = static_cast<T>(word);
-    else value = std::bit_cast<T>(word);
+    if constexpr (std::same_as<T, bool>)
+        value = word != 0;
+    else if constexpr (std::is_integral_v<T>)
+        value = static_cast<T>(word);
+    else
+        value = std::bit_cast<T>(word);
 }
 template <class T>
 uint32_t ToWord(T value) {
-    if constexpr (std::is_integral_v<T>) return static_cast<uint32_t>(value);
-    else return std::bit_cast<uint32_t>(value);
+    if constexpr (std::is_integral_v<T>)
+        return static_cast<uint32_t>(value);
+    else
+        return std::bit_cast<uint32_t>(value);
 }
 }  // namespace net
 
@@ -68,22 +73,31 @@ class NetProperty {
     }
     template <class T>
     T Load(const uint32_t* from) const {
-        if constexpr (std::same_as<T, bool>) return *from != 0;
-        else if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) return static_cast<T>(*from);
+        if constexpr (std::same_as<T, bool>)
+            return *from != 0;
+        else if constexpr (std::is_integral_v<T> && sizeof(T) <= 4)
+            return static_cast<T>(*from);
         else {
             T value{};
-            if constexpr (std::is_arithmetic_v<T>) std::memcpy(&value, from, sizeof value);
-            else if constexpr (net::IsOfWords<T>()) boost::pfr::for_each_field(value, [&](auto& member) { net::TakeWord(member, *from++); });
-            else Read(TypeOf<T>(), &value, from);
+            if constexpr (std::is_arithmetic_v<T>)
+                std::memcpy(&value, from, sizeof value);
+            else if constexpr (net::IsOfWords<T>())
+                boost::pfr::for_each_field(value, [&](auto& member) { net::TakeWord(member, *from++); });
+            else
+                Read(TypeOf<T>(), &value, from);
             return value;
         }
     }
     template <class T>
     static void Store(const T& value, uint32_t* to) {
-        if constexpr (std::is_integral_v<T> && sizeof(T) <= 4) *to = static_cast<uint32_t>(value);
-        else if constexpr (std::is_arithmetic_v<T>) std::memcpy(to, &value, sizeof value);
-        else if constexpr (net::IsOfWords<T>()) boost::pfr::for_each_field(value, [&](const auto& member) { *to++ = net::ToWord(member); });
-        else Pack(TypeOf<T>(), &value, to, to + Width<T>());
+        if constexpr (std::is_integral_v<T> && sizeof(T) <= 4)
+            *to = static_cast<uint32_t>(value);
+        else if constexpr (std::is_arithmetic_v<T>)
+            std::memcpy(to, &value, sizeof value);
+        else if constexpr (net::IsOfWords<T>())
+            boost::pfr::for_each_field(value, [&](const auto& member) { *to++ = net::ToWord(member); });
+        else
+            Pack(TypeOf<T>(), &value, to, to + Width<T>());
     }
 
   private:
@@ -107,8 +121,10 @@ class Net : public NetProperty {
             T value;
             const T* operator->() const { return &value; }
         };
-        if constexpr (reflect::IsRef<T>::value) return Get();
-        else return Held{Get()};
+        if constexpr (reflect::IsRef<T>::value)
+            return Get();
+        else
+            return Held{Get()};
     }
     Net& operator=(const T& value) {
         Store(value, Words());
@@ -219,8 +235,10 @@ class NetMap : public NetList<NetEntry<K, V>, N> {
     bool Contains(const K& key) const { return IndexOf(key) < this->Size(); }
     void Set(const K& key, const V& value) {  // throws when there is no room for another key
         size_t i = IndexOf(key);
-        if (i < this->Size()) NetList<NetEntry<K, V>, N>::Set(i, {key, value});
-        else this->Add({key, value});
+        if (i < this->Size())
+            NetList<NetEntry<K, V>, N>::Set(i, {key, value});
+        else
+            this->Add({key, value});
     }
     void Remove(const K& key) {
         if (size_t i = IndexOf(key); i < this->Size()) this->RemoveAt(i);
@@ -229,7 +247,8 @@ class NetMap : public NetList<NetEntry<K, V>, N> {
   private:
     size_t IndexOf(const K& key) const {
         size_t i = 0;
-        for (size_t size = this->Size(); i < size && !((*this)[i].key == key); ++i) {}
+        for (size_t size = this->Size(); i < size && !((*this)[i].key == key); ++i) {
+        }
         return i;
     }
 };
@@ -246,7 +265,7 @@ class Changes {
     std::vector<uint32_t> seen;
 };
 
-// ---- calls -------------------------------------------------------------------------------------------------------------
+// ---- calls ----------------------------------------------------------------------------------------------------------
 
 enum class From {
     Owner,  // the peer that owns the object, and the user whose object it is
@@ -259,8 +278,8 @@ struct Caller {  // who sent a call; the same on every peer
     int tick = 0;           // the sender's
     std::string_view user;  // as the relay knows it
     bool host = false;
-    bool owner = false;     // as in From::Owner
-    bool local = false;     // this peer
+    bool owner = false;  // as in From::Owner
+    bool local = false;  // this peer
 
     bool MayActFor(std::string_view userId) const { return host || user == userId; }
 };
@@ -288,15 +307,17 @@ class CallBase {
     From from;
 };
 
-// Runs on every peer: on the sender's at once, elsewhere after the sender's state of that tick. False when it was neither
-// sent nor run: the sender may not, or the arguments take more than 512 bytes. A Ref that is unknown elsewhere is none there.
+// Runs on every peer: on the sender's at once, elsewhere after the sender's state of that tick. False when it was
+// neither sent nor run: the sender may not, or the arguments take more than 512 bytes. A Ref that is unknown elsewhere
+// is none there.
 template <class... A>
 class Call final : public CallBase {
   public:
     template <class B>
     Call(Behaviour* owner, void (B::*body)(A...), From from) : CallBase(owner, from), plain(static_cast<Plain>(body)) {}
     template <class B>
-    Call(Behaviour* owner, void (B::*body)(const Caller&, A...), From from) : CallBase(owner, from), full(static_cast<Full>(body)) {}
+    Call(Behaviour* owner, void (B::*body)(const Caller&, A...), From from)
+        : CallBase(owner, from), full(static_cast<Full>(body)) {}
 
     bool operator()(const std::type_identity_t<A>&... arguments) {
         uint32_t words[MostWords];
@@ -315,7 +336,8 @@ class Call final : public CallBase {
         auto take = [&]<class T>(T& value) { return Take(TypeOf<T>(), &value, from, end); };
         bool whole = std::apply([&](auto&... value) { return (take(value) && ...); }, values);
         if (!whole || from != end) return ReportMalformed(caller);
-        std::apply([&](auto&... value) { full ? (owner->*full)(caller, value...) : (owner->*plain)(value...); }, values);
+        std::apply([&](auto&... value) { full ? (owner->*full)(caller, value...) : (owner->*plain)(value...); },
+                   values);
     }
 
     Plain plain = nullptr;

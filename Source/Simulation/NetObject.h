@@ -1,5 +1,5 @@
-// An object of the battle that exists on every peer: a unit, a player, the match controllers. It consists of Behaviours,
-// which hold its state (Net.h) and its rules. One peer owns it; there its rules run and its state counts.
+// An object of the battle that exists on every peer: a unit, a player, the match controllers. It consists of
+// Behaviours, which hold its state (Net.h) and its rules. One peer owns it; there its rules run and its state counts.
 #pragma once
 
 #include <memory>
@@ -26,7 +26,8 @@ class NetObject final : public Object {
     Vec3 SpawnedAt() const;
     ::Runner& Runner() const { return runner; }
 
-    bool Valid() const { return valid; }  // its state can be read: from before it is spawned until it has been despawned
+    // its state can be read: from before it is spawned until it has been despawned
+    bool Valid() const { return valid; }
     std::span<const uint32_t> State() const { return words; }  // as it is on this peer, all parts in order
     PlayerId Authority() const { return replica->owner; }
     bool Mine() const;        // this peer owns it
@@ -82,7 +83,7 @@ class Behaviour : public Object {
     virtual void Replay() {}        // every tick, on all other peers
     virtual void Frame() {}         // every frame, on every peer; while paused, too
     virtual void AuthorityChanged() {}
-    virtual void Despawned() {}     // the state can still be read
+    virtual void Despawned() {}  // the state can still be read
 
   private:
     friend NetObject;

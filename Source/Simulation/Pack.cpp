@@ -11,7 +11,9 @@ using Kind = TypeInfo::Kind;
 
 namespace {
 
-[[noreturn]] void Refuse(const TypeInfo& type) { throw std::logic_error(fmt::format("a {} can't be replicated", type.fullName)); }
+[[noreturn]] void Refuse(const TypeInfo& type) {
+    throw std::logic_error(fmt::format("a {} can't be replicated", type.fullName));
+}
 
 void* Item(const TypeInfo& type, void* list, size_t i) { return const_cast<void*>(type.at(list, i)); }
 
@@ -69,7 +71,8 @@ uint32_t* Pack(const TypeInfo& type, const void* value, uint32_t* to, const uint
         }
         case Kind::Text: {
             const std::string& text = *static_cast<const std::string*>(value);
-            if (!put(static_cast<uint32_t>(text.size())) || text.size() > static_cast<size_t>(end - to) * 4) return nullptr;
+            if (!put(static_cast<uint32_t>(text.size())) || text.size() > static_cast<size_t>(end - to) * 4)
+                return nullptr;
             size_t words = (text.size() + 3) / 4;
             if (words) to[words - 1] = 0;
             std::memcpy(to, text.data(), text.size());
@@ -81,14 +84,16 @@ uint32_t* Pack(const TypeInfo& type, const void* value, uint32_t* to, const uint
                 if (part && !part->Root().Valid()) part = nullptr;
                 return put(part ? static_cast<uint32_t>(part->Root().Id().value) : 0) &&
                                put(part ? static_cast<uint32_t>(part->Index()) : 0)
-                           ? to : nullptr;
+                           ? to
+                           : nullptr;
             }
             Refuse(type);
         default: Refuse(type);
     }
 }
 
-const uint32_t* Unpack(const TypeInfo& type, void* value, const uint32_t* from, const uint32_t* end, const Runner& runner) {
+const uint32_t* Unpack(const TypeInfo& type, void* value, const uint32_t* from, const uint32_t* end,
+                       const Runner& runner) {
     auto has = [&](size_t words) { return from && words <= static_cast<size_t>(end - from); };
     switch (type.kind) {
         case Kind::Bool:
@@ -123,7 +128,8 @@ const uint32_t* Unpack(const TypeInfo& type, void* value, const uint32_t* from, 
                 type.clear(value);
             }
             for (size_t i = 0; from && i < count; ++i) {
-                from = Unpack(type.item(), type.fixedCount ? Item(type, value, i) : type.append(value), from, end, runner);
+                from =
+                    Unpack(type.item(), type.fixedCount ? Item(type, value, i) : type.append(value), from, end, runner);
             }
             return from;
         }

@@ -35,7 +35,9 @@ struct Relay::Session {
     double Clock(RealSeconds now) const { return 1 + (now - begun).value * TicksPerSecond; }
     Client* Member(PlayerId player) const;
     template <class M>
-    void Tell(const M& message, const Client* except = nullptr) const { Send(relay::Write(message), except); }
+    void Tell(const M& message, const Client* except = nullptr) const {
+        Send(relay::Write(message), except);
+    }
     void Send(const std::string& message, const Client* except) const;
 };
 
@@ -50,7 +52,9 @@ struct Relay::Client {
     double bytes = 0, messages = 0;  // that it may send now
 
     template <class M>
-    void Tell(const M& message) const { if (link) link->Send(relay::Write(message)); }
+    void Tell(const M& message) const {
+        if (link) link->Send(relay::Write(message));
+    }
 };
 
 Relay::Client* Relay::Session::Member(PlayerId player) const {
@@ -67,7 +71,7 @@ void Relay::Session::Send(const std::string& message, const Client* except) cons
 Relay::Relay(std::string key, RelayLimits limits) : key(std::move(key)), limits(limits) {}
 Relay::~Relay() = default;
 
-// ---- connections -------------------------------------------------------------------------------------------------------
+// ---- connections ----------------------------------------------------------------------------------------------------
 
 void Relay::Accept(std::unique_ptr<Link> link) {
     auto client = std::make_unique<Client>();
@@ -102,7 +106,8 @@ void Relay::Pump(RealSeconds passed) {
         while (client->link && client->link->Receive(message)) {
             client->heard = now;
             try {
-                if ((client->bytes -= static_cast<double>(message.size())) < 0 || --client->messages < 0) throw BadMessage("too much at once");
+                if ((client->bytes -= static_cast<double>(message.size())) < 0 || --client->messages < 0)
+                    throw BadMessage("too much at once");
                 Take(*client, message);
             } catch (const BadMessage& error) {
                 Log::Warning("a player was cut off: {}", error.what());
@@ -144,7 +149,7 @@ void Relay::On(Client& client, const relay::Hello& message) {
     client.timeout = RealSeconds(std::clamp(message.timeout, 1.0, 60.0));
 }
 
-// ---- sessions ----------------------------------------------------------------------------------------------------------
+// ---- sessions -------------------------------------------------------------------------------------------------------
 
 const SharedState* Relay::Find(std::string_view name) const {
     for (const auto& session : sessions) {
@@ -175,10 +180,12 @@ void Relay::On(Client& client, const relay::Join& message) {
         auto* text = std::get_if<std::string>(&value);
         tooLong = tooLong || name.size() > LongestText || (text && text->size() > LongestText);
     }
-    if (client.session || tooLong || message.maxPlayers < 1 || message.maxPlayers > MostPlayers) throw BadMessage("no such session can be");
+    if (client.session || tooLong || message.maxPlayers < 1 || message.maxPlayers > MostPlayers)
+        throw BadMessage("no such session can be");
 
     auto full = [&](const Session& session) {  // but for the place that this user leaves
-        auto others = std::ranges::count_if(session.members, [&](const Client* member) { return member->user != client.user; });
+        auto others =
+            std::ranges::count_if(session.members, [&](const Client* member) { return member->user != client.user; });
         return others >= session.info.maxPlayers;
     };
     auto found = std::ranges::find_if(sessions, [&](const auto& session) {
@@ -211,7 +218,11 @@ void Relay::On(Client& client, const relay::Join& message) {
     session.users.insert(client.user);
     if (session.members.size() == 1) session.Promote(client.player);
 
-    relay::Welcome welcome{.you = client.player, .master = session.state.master, .session = session.info, .players = {}, .clock = session.Clock(now)};
+    relay::Welcome welcome{.you = client.player,
+                           .master = session.state.master,
+                           .session = session.info,
+                           .players = {},
+                           .clock = session.Clock(now)};
     for (const Client* member : session.members) welcome.players.push_back({member->player, member->user});
     client.Tell(welcome);
     client.link->Send(PacketFrom({}, session.state.Snapshot(static_cast<int>(welcome.clock))));
@@ -233,7 +244,7 @@ void Relay::On(Client& client, const relay::Ping& message) {
     client.Tell(relay::Ping{message.sent, client.session ? client.session->Clock(now) : 0});
 }
 
-// ---- the shared state --------------------------------------------------------------------------------------------------
+// ---- the shared state -----------------------------------------------------------------------------------------------
 
 void Relay::TakePacket(Client& client, std::string_view packet) {
     Session& session = SessionOf(client);
@@ -291,14 +302,18 @@ void Relay::Elect(Session& session, PlayerId wished) {
     session.Tell(relay::Master{wished});
 }
 
-// ---- serving -----------------------------------------------------------------------------------------------------------
+// ---- serving --------------------------------------------------------------------------------------------------------
 
 RelayServer::RelayServer(std::string key, uint16_t port, RelayLimits limits)
     : relay(std::move(key), limits),
-      server(Make<WebServer>(port, "127.0.0.1", WebServerLimits{
-          .connections = static_cast<int>(limits.clients) + 100,  // those over the limit are to hear why
-          .socket = {.message = limits.message, .queue = limits.queue},
-      })),
+      server(Make<WebServer>(
+          port, "127.0.0.1",
+          WebServerLimits{
+              .connections = static_cast<int>(limits.clients) + 100,  // those over the limit are to hear why
+              .socket = {.message = limits.message, .queue = limits.queue},
+          })),
       pump(Loop().On(Phase::Early, [this] { relay.Pump(Loop().RealDelta()); })) {
-    server->OnSocket("/simulation", [this](Own<WebSocket> socket, const HttpRequest&) { relay.Accept(OverSocket(std::move(socket))); });
+    server->OnSocket("/simulation", [this](Own<WebSocket> socket, const HttpRequest&) {
+        relay.Accept(OverSocket(std::move(socket)));
+    });
 }

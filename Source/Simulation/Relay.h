@@ -62,8 +62,8 @@ class Relay {
     std::list<std::unique_ptr<Session>> sessions;
 };
 
-// On this machine only: for the world, let a proxy that speaks TLS stand before it. Driven by the main loop, in the client's
-// process as well as in a program of its own (Tools/Relay.cpp).
+// On this machine only: for the world, let a proxy that speaks TLS stand before it. Driven by the main loop, in the
+// client's process as well as in a program of its own (Tools/Relay.cpp).
 class RelayServer {
   public:
     explicit RelayServer(std::string key, uint16_t port = 0, RelayLimits limits = {});  // 0 picks a free one

@@ -48,7 +48,7 @@ void PutWords(std::string& out, std::span<const uint32_t> before, std::span<cons
 
 static_assert(std::endian::native == std::endian::little);
 
-// ---- reading -----------------------------------------------------------------------------------------------------------
+// ---- reading --------------------------------------------------------------------------------------------------------
 
 uint8_t PacketReader::Byte() {
     if (at >= bytes.size()) throw BadMessage("a packet ends too early");
@@ -98,7 +98,8 @@ void PacketReader::Words(std::span<uint32_t> changed) {
         size_t size = head & 7;
         i += head >> 3;
         if (head >> 3 == 31) i += Number(changed.size());
-        if (size > 4 || i >= changed.size() || size > bytes.size() - at) throw BadMessage("a change lies outside its object");
+        if (size > 4 || i >= changed.size() || size > bytes.size() - at)
+            throw BadMessage("a change lies outside its object");
         uint32_t folded = 0;
         std::memcpy(&folded, bytes.data() + at, size);
         at += size;
@@ -107,7 +108,7 @@ void PacketReader::Words(std::span<uint32_t> changed) {
     whole = at;
 }
 
-// ---- writing -----------------------------------------------------------------------------------------------------------
+// ---- writing --------------------------------------------------------------------------------------------------------
 
 std::string& PacketWriter::Begin(size_t section, ObjectId id) {
     Section& s = sections[section];
@@ -167,7 +168,7 @@ std::string PacketFrom(PlayerId sender, std::string_view packet) {
     return message += packet;
 }
 
-// ---- the shared state --------------------------------------------------------------------------------------------------
+// ---- the shared state -----------------------------------------------------------------------------------------------
 
 std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender) {
     auto replica = std::make_shared<Replica>();
@@ -176,7 +177,8 @@ std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, P
     replica->followsHost = in.Number(1) != 0;
     replica->address = in.Text(LongestAddress);
     replica->user = in.Text(LongestUser);
-    if (sender != PlayerId{} && (replica->owner != sender || id.Spawner() != sender)) throw BadMessage("a spawn in another's name");
+    if (sender != PlayerId{} && (replica->owner != sender || id.Spawner() != sender))
+        throw BadMessage("a spawn in another's name");
     if (id == ObjectId{} || Find(id) || objects.size() >= MostObjects) throw BadMessage("an object too many");
     replica->words.resize(in.Number(MostWords - words));
     Add(replica);  // before the words: from here on the packet may break off
@@ -199,7 +201,8 @@ CallPacket SharedState::ReadCall(PacketReader& in, ObjectId id) {
 
 Replica& SharedState::Owned(ObjectId id, PlayerId by) const {
     Replica* replica = Find(id);
-    if (!replica || replica->owner != by) throw BadMessage(fmt::format("player {} doesn't own object {}", by.value, id.value));
+    if (!replica || replica->owner != by)
+        throw BadMessage(fmt::format("player {} doesn't own object {}", by.value, id.value));
     return *replica;
 }
 

@@ -37,9 +37,9 @@ class PacketReader {
 
     uint64_t Number(uint64_t most);
     std::string Text(size_t most);
-    bool NextObject(ObjectId& id);           // of the section; false at its end, and the next section begins
+    bool NextObject(ObjectId& id);            // of the section; false at its end, and the next section begins
     void Words(std::span<uint32_t> changed);  // turns the older words into the newer ones
-    size_t Whole() const { return whole; }   // bytes up to here are a valid packet: what is missing at its end is empty
+    size_t Whole() const { return whole; }  // bytes up to here are a valid packet: what is missing at its end is empty
 
   private:
     uint8_t Byte();
@@ -52,9 +52,9 @@ class PacketReader {
 struct Replica {
     ObjectId id;
     PlayerId owner;
-    bool followsHost = false;  // its owner is whoever is the master
-    std::string address;       // the template
-    std::string user;          // whose object it is; empty: the host's
+    bool followsHost = false;         // its owner is whoever is the master
+    std::string address;              // the template
+    std::string user;                 // whose object it is; empty: the host's
     std::array<uint32_t, 3> place{};  // the bits of where it was spawned
     std::vector<uint32_t> words;
 };
@@ -95,7 +95,8 @@ class SharedState {
     PlayerId master;
 
     // Each takes in one entry of a packet, and throws where the sender has no right to it.
-    std::shared_ptr<Replica> ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender);  // sender 0: the relay's snapshot
+    // sender 0: the relay's snapshot
+    std::shared_ptr<Replica> ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender);
     void ReadChange(PacketReader& in, ObjectId id, PlayerId sender);
     static CallPacket ReadCall(PacketReader& in, ObjectId id);
     Replica& Owned(ObjectId id, PlayerId by) const;

@@ -23,9 +23,12 @@ struct Runner::Batch {
 };
 
 Runner::Runner(ObjectProvider& provider, RunnerEvents& events, Dial dial)
-    : provider(provider), events(events), dial(std::move(dial)), common(Make<NetObject>(*this, std::make_shared<Replica>())) {}
+    : provider(provider),
+      events(events),
+      dial(std::move(dial)),
+      common(Make<NetObject>(*this, std::make_shared<Replica>())) {}
 
-// ---- entering and leaving ----------------------------------------------------------------------------------------------
+// ---- entering and leaving -------------------------------------------------------------------------------------------
 
 bool Runner::Connect(const Endpoint& endpoint, RealSeconds longestSilence) {
     if (ending || phase > Phase::Connected) throw std::logic_error("a runner can be started once");
@@ -36,13 +39,16 @@ bool Runner::Connect(const Endpoint& endpoint, RealSeconds longestSilence) {
     phase = Phase::Connected;
     if (dial) link = dial(endpoint);
     if (!link) return false;
-    Tell(relay::Hello{.ticket = endpoint.ticket, .version = endpoint.version, .region = endpoint.region, .timeout = timeout.value});
+    Tell(relay::Hello{
+        .ticket = endpoint.ticket, .version = endpoint.version, .region = endpoint.region, .timeout = timeout.value});
     return true;
 }
 
 Task<ShutdownReason> Runner::JoinLobby(Endpoint endpoint) {
-    if (!Connect(endpoint, timeout)) End(ShutdownReason::Error);
-    else Tell(relay::List{});
+    if (!Connect(endpoint, timeout))
+        End(ShutdownReason::Error);
+    else
+        Tell(relay::List{});
     co_return co_await listed;
 }
 
@@ -51,8 +57,10 @@ Task<ShutdownReason> Runner::Start(StartArgs args) {
     if (mode == SessionMode::Shared) {
         bool connected = Connect(args.endpoint, args.connectionTimeout);
         phase = Phase::Starting;
-        if (connected) Tell(relay::Join{args.session, args.properties, args.maxPlayers, args.mayCreate});
-        else End(ShutdownReason::Error);
+        if (connected)
+            Tell(relay::Join{args.session, args.properties, args.maxPlayers, args.mayCreate});
+        else
+            End(ShutdownReason::Error);
     } else {
         if (phase != Phase::Idle) throw std::logic_error("a runner can be started once");
         On(relay::Welcome{
@@ -106,13 +114,14 @@ void Runner::OnEnd() {  // raises no event: whoever drops a running runner knows
     }
     common->Close();
     link = nullptr;
-    ShutdownReason unfinished = ending.value_or(ShutdownReason::Ok) == ShutdownReason::Ok ? ShutdownReason::Cancelled : *ending;
+    ShutdownReason unfinished =
+        ending.value_or(ShutdownReason::Ok) == ShutdownReason::Ok ? ShutdownReason::Cancelled : *ending;
     listed.Set(unfinished);
     entered.Set(unfinished);
     closed.Set();
 }
 
-// ---- a frame -----------------------------------------------------------------------------------------------------------
+// ---- a frame --------------------------------------------------------------------------------------------------------
 
 template <class F>
 void Runner::Each(F&& hook) {  // those that are there now, whatever the hooks spawn and despawn
@@ -184,7 +193,8 @@ void Runner::Receive() {
 void Runner::Take(const std::string& message) {
     if (!message.starts_with('\0')) {
         using namespace relay;
-        return Read<Welcome, Refused, Sessions, Joined, Left, Request, Authority, Master, Door, Ping>(message, [&](const auto& m) { On(m); });
+        return Read<Welcome, Refused, Sessions, Joined, Left, Request, Authority, Master, Door, Ping>(
+            message, [&](const auto& m) { On(m); });
     }
     if (phase == Phase::Running) TakePacket(std::string_view(message).substr(1));
 }
@@ -199,7 +209,8 @@ void Runner::TakePacket(std::string_view bytes) {
         waiting.emplace(id.value);
     }
     while (in.NextObject(id)) shared.ReadChange(in, id, sender);
-    for (NetObject* object : objects) {  // whatever was written on them here is undone, whether the owner changed them or not
+    // whatever was written on them here is undone, whether the owner changed them or not
+    for (NetObject* object : objects) {
         if (object->Authority() == sender) std::ranges::copy(object->replica->words, object->words.begin());
     }
     AdmitWaiting();
@@ -208,18 +219,22 @@ void Runner::TakePacket(std::string_view bytes) {
         const Replica* replica = id == ObjectId{} ? common->replica.get() : shared.Find(id);
         if (!replica) continue;  // despawned before the sender knew
         received.caller = CallerFor(sender, sent, *replica);
-        if (auto* held = waiting.Get(id.value)) held->push_back(std::move(received));
-        else if (NetObject* object = Live(id)) Run(*object, received);
+        if (auto* held = waiting.Get(id.value))
+            held->push_back(std::move(received));
+        else if (NetObject* object = Live(id))
+            Run(*object, received);
     }
     while (in.NextObject(id)) {
         shared.Owned(id, sender);
-        if (NetObject* object = Live(id)) Remove(*object);
-        else shared.Remove(id);
+        if (NetObject* object = Live(id))
+            Remove(*object);
+        else
+            shared.Remove(id);
         waiting.erase(id.value);
     }
 }
 
-// ---- players -----------------------------------------------------------------------------------------------------------
+// ---- players --------------------------------------------------------------------------------------------------------
 
 std::string_view Runner::User(PlayerId player) const {
     auto found = users.find(player);
@@ -262,9 +277,10 @@ void Runner::On(const relay::Ping& message) {  // the clock was read half way be
     clock += std::abs(ahead) < MostCaughtUp ? ahead / 4 : ahead;
 }
 
-// ---- authority ---------------------------------------------------------------------------------------------------------
-// An owner gives an object away after its last packet about it, so nothing that it wrote is lost, and from then on the
-// next owner's word counts. In between, for as long as a message travels, nobody drives the object.
+// ---- authority
+// --------------------------------------------------------------------------------------------------------- An owner
+// gives an object away after its last packet about it, so nothing that it wrote is lost, and from then on the next
+// owner's word counts. In between, for as long as a message travels, nobody drives the object.
 
 void Runner::SetMaster(PlayerId player) {
     if (!link || !Running() || !Host() || player == local) return;
@@ -312,7 +328,7 @@ void Runner::SetOwner(Replica& replica, PlayerId player) {
     if (changed) Hook(*object, &Behaviour::AuthorityChanged);
 }
 
-// ---- objects -----------------------------------------------------------------------------------------------------------
+// ---- objects --------------------------------------------------------------------------------------------------------
 
 NetObject* Runner::Live(ObjectId id) const {
     if (id == ObjectId{}) return common.Get();
@@ -447,7 +463,7 @@ void Runner::Remove(NetObject& object) {
     provider.Release(object);
 }
 
-// ---- calls -------------------------------------------------------------------------------------------------------------
+// ---- calls ----------------------------------------------------------------------------------------------------------
 
 Caller Runner::CallerFor(PlayerId player, int sent, const Replica& replica) const {
     bool here = player == local;
@@ -474,7 +490,8 @@ bool Runner::SendCall(Behaviour& part, CallBase& call, std::span<const uint32_t>
 
 bool Runner::Allowed(const NetObject& object, const CallBase& call, const Caller& caller) {
     if (call.Allows(caller)) return true;
-    Log::Once(LogLevel::Warning, fmt::format("player {} may not send call {} of {}", caller.player.value, call.number, object.Address()));
+    Log::Once(LogLevel::Warning,
+              fmt::format("player {} may not send call {} of {}", caller.player.value, call.number, object.Address()));
     return false;
 }
 
@@ -485,10 +502,11 @@ void Runner::Run(NetObject& object, const ReceivedCall& received) {
         return Log::Once(LogLevel::Warning, fmt::format("{} has no such call as was sent to it", object.Address()));
     }
     CallBase& call = *object.parts[part]->calls[number - 1];
-    if (Allowed(object, call, received.caller)) Log::Guard(object.Address(), [&] { call.Run(received.caller, sent.arguments); });
+    if (Allowed(object, call, received.caller))
+        Log::Guard(object.Address(), [&] { call.Run(received.caller, sent.arguments); });
 }
 
-// ---- timers ------------------------------------------------------------------------------------------------------------
+// ---- timers ---------------------------------------------------------------------------------------------------------
 
 TickTimer TickTimer::After(const Runner& runner, float seconds) {  // a little over a whole tick is that tick
     return {runner.Tick() + std::max(ToWhole<int>(std::ceil(seconds * Runner::TickRate - 0.001)), 0)};

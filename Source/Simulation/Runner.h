@@ -1,6 +1,7 @@
 // One peer's side of a battle session: it spawns and despawns the objects that all peers share, drives their hooks, and
 // keeps them equal. A battle alone runs on the same runner without a connection.
-// A runner is pumped once a frame: what has arrived, the ticks that are due, Frame() everywhere, then what is to be sent.
+// A runner is pumped once a frame: what has arrived, the ticks that are due, Frame() everywhere, then what is to be
+// sent.
 //     auto runner = Make<Runner>(provider, events, OpenSocket);
 //     if (co_await runner->Start({.mode = SessionMode::Shared, .endpoint = room}) == ShutdownReason::Ok) ...
 #pragma once
@@ -18,9 +19,9 @@ enum class SessionMode { Single, Shared };
 
 struct StartArgs {
     SessionMode mode = SessionMode::Single;
-    Endpoint endpoint{};          // Shared
-    std::string userId{};         // Single; the relay takes it from the ticket
-    std::string session{};        // none: any open, visible one with equal properties
+    Endpoint endpoint{};    // Shared
+    std::string userId{};   // Single; the relay takes it from the ticket
+    std::string session{};  // none: any open, visible one with equal properties
     SessionProperties properties{};
     int maxPlayers = 1;
     bool mayCreate = true;
@@ -29,8 +30,8 @@ struct StartArgs {
 
 struct SpawnArgs {
     Vec3 at{};
-    std::string user{};        // whose object it is; none: the host's
-    bool followsHost = false;  // passes to the next host
+    std::string user{};                        // whose object it is; none: the host's
+    bool followsHost = false;                  // passes to the next host
     std::function<void(NetObject&)> before{};  // fills the state before anybody sees the object
 };
 
@@ -57,12 +58,15 @@ class Runner final : public Object {
 
     Runner(ObjectProvider& provider, RunnerEvents& events, Dial dial = {});
 
-    // The object that every peer has from the start. Its parts can have no state, only calls: those of the whole session.
+    // The object that every peer has from the start. Its parts can have no state, only calls: those of the whole
+    // session.
     NetObject& Common() { return *common; }
 
-    Task<ShutdownReason> JoinLobby(Endpoint endpoint);  // from then on SessionsListed is raised whenever the list changes
+    // from then on SessionsListed is raised whenever the list changes
+    Task<ShutdownReason> JoinLobby(Endpoint endpoint);
     Task<ShutdownReason> Start(StartArgs args);
-    Task<> Shutdown(ShutdownReason reason = ShutdownReason::Ok);  // closes and despawns everything; within Pump at its end
+    // closes and despawns everything; within Pump at its end
+    Task<> Shutdown(ShutdownReason reason = ShutdownReason::Ok);
     void Pump(RealSeconds passed);
 
     bool Running() const { return phase == Phase::Running && !ending; }
@@ -80,7 +84,8 @@ class Runner final : public Object {
     int Tick() const { return tick; }  // above 0 once started, and nearly the same on all peers
     static constexpr float TickSeconds() { return 1.0f / TickRate; }
 
-    Task<Ref<NetObject>> Spawn(std::string address, SpawnArgs args = {});  // none when the provider has no such template
+    // none when the provider has no such template
+    Task<Ref<NetObject>> Spawn(std::string address, SpawnArgs args = {});
     void Despawn(NetObject& object);
     const std::vector<NetObject*>& Objects() const { return objects; }  // in order of spawning
     Behaviour* Find(ObjectId id, size_t part) const;
@@ -102,7 +107,9 @@ class Runner final : public Object {
     void OnEnd() override;
     bool Connect(const Endpoint& endpoint, RealSeconds timeout);
     template <class M>
-    void Tell(const M& message) { link->Send(relay::Write(message)); }
+    void Tell(const M& message) {
+        link->Send(relay::Write(message));
+    }
     void SendPacket(bool evenEmpty);
     void End(ShutdownReason reason);
     void Close();

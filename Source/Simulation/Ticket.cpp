@@ -14,7 +14,8 @@ std::string Signature(std::string_view text, std::string_view key) {
     unsigned char digest[EVP_MAX_MD_SIZE];
     unsigned int size = 0;
     auto* bytes = reinterpret_cast<const unsigned char*>(text.data());
-    if (key.empty() || !HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), bytes, text.size(), digest, &size)) {
+    if (key.empty() ||
+        !HMAC(EVP_sha256(), key.data(), static_cast<int>(key.size()), bytes, text.size(), digest, &size)) {
         throw std::runtime_error("tickets need a key");
     }
     std::string hex;
@@ -35,7 +36,8 @@ std::optional<Ticket> Ticket::Check(std::string_view text, std::string_view key,
     std::string_view given = text.substr(signature + 1);
     text = text.substr(0, signature);
     std::string expected = Signature(text, key);
-    if (given.size() != expected.size() || CRYPTO_memcmp(given.data(), expected.data(), expected.size()) != 0) return std::nullopt;
+    if (given.size() != expected.size() || CRYPTO_memcmp(given.data(), expected.data(), expected.size()) != 0)
+        return std::nullopt;
 
     size_t user = text.find('.'), expiry = text.rfind('.');
     if (user == text.npos || user == expiry) return std::nullopt;

@@ -7,10 +7,11 @@
 #include <string_view>
 
 struct Ticket {
-    std::string realm;    // whose sessions the player may enter; contains no dot
+    std::string realm;  // whose sessions the player may enter; contains no dot
     std::string user;
     int64_t expires = 0;  // UTC seconds since 1970
 
     std::string Sign(std::string_view key) const;
-    static std::optional<Ticket> Check(std::string_view text, std::string_view key, int64_t now);  // none: forged or too old
+    // none: forged or too old
+    static std::optional<Ticket> Check(std::string_view text, std::string_view key, int64_t now);
 };

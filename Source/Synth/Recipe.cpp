@@ -63,22 +63,27 @@ struct Settings : Voice {
 
     void Set(const std::string& word) {
         static const std::map<std::string, double Settings::*> numbers = {
-            {"damp", &Settings::damp},       {"noise", &Settings::noise},     {"focus", &Settings::focus},
-            {"attack", &Settings::attack},   {"decay", &Settings::decay},     {"sustain", &Settings::sustain},
-            {"release", &Settings::release}, {"sweep", &Settings::sweep},     {"glide", &Settings::glide},
-            {"vibrato", &Settings::vibrato}, {"pan", &Settings::pan},         {"echo", &Settings::echo},
-            {"loud", &Settings::loud},       {"loop", &Settings::loop},       {"vary", &Settings::vary},
-            {"tempo", &Settings::tempo},     {"step", &Settings::step},       {"swing", &Settings::swing},
-            {"at", &Settings::at},           {"from", &Settings::from},       {"to", &Settings::to},
+            {"damp", &Settings::damp},       {"noise", &Settings::noise}, {"focus", &Settings::focus},
+            {"attack", &Settings::attack},   {"decay", &Settings::decay}, {"sustain", &Settings::sustain},
+            {"release", &Settings::release}, {"sweep", &Settings::sweep}, {"glide", &Settings::glide},
+            {"vibrato", &Settings::vibrato}, {"pan", &Settings::pan},     {"echo", &Settings::echo},
+            {"loud", &Settings::loud},       {"loop", &Settings::loop},   {"vary", &Settings::vary},
+            {"tempo", &Settings::tempo},     {"step", &Settings::step},   {"swing", &Settings::swing},
+            {"at", &Settings::at},           {"from", &Settings::from},   {"to", &Settings::to},
             {"gain", &Settings::gain},       {"shift", &Settings::shift}};
         size_t sign = word.find('=');
         Require(sign != word.npos, "not a setting", word);
         std::string name = word.substr(0, sign), value = word.substr(sign + 1);
-        if (name == "groups") groups = Split(value, ',');
-        else if (name == "home") home = Key(value);
-        else if (name == "partials") SetPartials(value);
-        else if (numbers.contains(name)) this->*numbers.at(name) = Number(value);
-        else Require(false, "no such setting", name);
+        if (name == "groups")
+            groups = Split(value, ',');
+        else if (name == "home")
+            home = Key(value);
+        else if (name == "partials")
+            SetPartials(value);
+        else if (numbers.contains(name))
+            this->*numbers.at(name) = Number(value);
+        else
+            Require(false, "no such setting", name);
         Require(std::min({attack, decay, release, glide, focus, tempo, step}) > 0, "must be above 0", word);
         Require(at >= 0 && from >= 1 && loop >= 0 && swing >= 0 && std::abs(pan) <= 1, "out of range", word);
     }
@@ -244,11 +249,16 @@ void RecipeBook::Read(std::string_view file, const std::string& text) {
         try {
             Require(!line.names.empty(), "something is missing", "a name");
             Settings changed = all.With(line.settings);  // an instrument's mistakes, too, are found in its own line
-            if (line.names[0] == "all") all = changed;
-            else if (line.names[0] == "instrument") instruments[line.names.back()] = line.settings;
-            else if (line.names[0] == "chords") chords = line.notes;
-            else if (line.indented) addPart(line);
-            else beginSound(line);
+            if (line.names[0] == "all")
+                all = changed;
+            else if (line.names[0] == "instrument")
+                instruments[line.names.back()] = line.settings;
+            else if (line.names[0] == "chords")
+                chords = line.notes;
+            else if (line.indented)
+                addPart(line);
+            else
+                beginSound(line);
         } catch (const std::runtime_error& error) {
             throw std::runtime_error(fmt::format("{}:{}: error: {}", file, line.number, error.what()));
         }

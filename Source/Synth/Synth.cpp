@@ -121,7 +121,9 @@ void Wrap(Channel& channel, size_t length) {  // what rings on past the end of a
     channel.resize(length);
 }
 
-float Peak(const Channel& channel) { return std::abs(std::ranges::max(channel, {}, [](float x) { return x * x; })); }
+float Peak(const Channel& channel) {
+    return std::abs(std::ranges::max(channel, {}, [](float x) { return x * x; }));
+}
 
 void Trim(Channel& channel) {  // fades out where nobody hears it any more
     float faint = Peak(channel) / 200;
@@ -150,8 +152,10 @@ std::vector<Channel> Render(const Recipe& recipe) {
     double loudness = 0, peak = 0;
     for (Channel& channel : channels) {
         Soften(channel);
-        if (recipe.loop) Wrap(channel, Samples(recipe.loop));
-        else Trim(channel);
+        if (recipe.loop)
+            Wrap(channel, Samples(recipe.loop));
+        else
+            Trim(channel);
         loudness = std::max(loudness, Loudness(channel));
         peak = std::max<double>(peak, Peak(channel));
     }

@@ -1,4 +1,5 @@
-// Two whole clients, from their boot over the lobby into one battle and back, against the real servers over real sockets.
+// Two whole clients, from their boot over the lobby into one battle and back, against the real servers over real
+// sockets.
 #include <gtest/gtest.h>
 
 #include "Backstage/Client.h"
@@ -15,7 +16,9 @@ namespace {
 struct BattleTest : testing::Test {
     TempFolder data;
     std::string log;
-    Subscription listening = Log::Listen([this](LogLevel level, const std::string& line) { if (level != LogLevel::Info) log += line + "\n"; });
+    Subscription listening = Log::Listen([this](LogLevel level, const std::string& line) {
+        if (level != LogLevel::Info) log += line + "\n";
+    });
     static uint16_t FreePort() {
         MainLoop loop;
         return Make<WebServer>()->Port();
@@ -50,7 +53,9 @@ struct BattleTest : testing::Test {
         ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
         ExpectPaid(first, 3);
     }
-    bool Both(double seconds, bool (Client::*test)()) { return Wait(seconds, [&] { return (first.*test)() && (second.*test)(); }); }
+    bool Both(double seconds, bool (Client::*test)()) {
+        return Wait(seconds, [&] { return (first.*test)() && (second.*test)(); });
+    }
 };
 
 TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
@@ -60,7 +65,11 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
     Wait(10, [] { return false; });
     EXPECT_EQ(second.Music(), "bgm_tumblewarden_ingame_default");
-    second.Do([&] { Service<Faults>().plan = [&](LinkStep, std::string_view url) { return Fault{.cut = url.contains(std::to_string(relay))}; }; });
+    second.Do([&] {
+        Service<Faults>().plan = [&](LinkStep, std::string_view url) {
+            return Fault{.cut = url.contains(std::to_string(relay))};
+        };
+    });
     ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
     second.Confirm();
     Wait(2, [] { return false; });  // his first try fails, too

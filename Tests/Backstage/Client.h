@@ -28,8 +28,9 @@ struct Client {
     MainLoop& loop = *own;
     std::optional<Backstage> backstage;
 
-    Client(const std::filesystem::path& folder, const std::string& name, uint16_t gamePort, uint16_t relayPort,
-           const std::function<void()>& beforeBoot = [] {}) {
+    Client(
+        const std::filesystem::path& folder, const std::string& name, uint16_t gamePort, uint16_t relayPort,
+        const std::function<void()>& beforeBoot = [] {}) {
         UseLoop mine(&loop);
         Service<Device>().dataFolder = folder / name;
         std::filesystem::create_directories(folder / name);
@@ -49,8 +50,12 @@ struct Client {
         UseLoop mine(&loop);
         return code();
     }
-    bool InLobby() { return Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }); }
-    bool Plays() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
+    bool InLobby() {
+        return Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); });
+    }
+    bool Plays() {
+        return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; });
+    }
     std::string Music() {  // all that is heard of it
         UseLoop mine(&loop);
         std::string names;
@@ -59,12 +64,24 @@ struct Client {
         }
         return names;
     }
-    int64_t Role() { return Do([] { return OutGameClient::Role().id; }); }
-    bool Asked() { return Do([] { return Dialog() != nullptr; }); }
-    void Confirm() { Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); }); }
-    bool SeesResult() { return Do([] { return Result() != nullptr; }); }
-    int64_t Gold() { return Do([] { return OutGameClient::Role().GetItemCount(ItemType::Gold); }); }
-    int Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
+    int64_t Role() {
+        return Do([] { return OutGameClient::Role().id; });
+    }
+    bool Asked() {
+        return Do([] { return Dialog() != nullptr; });
+    }
+    void Confirm() {
+        Do([] { Service<Pointer>().Click(*Dialog()->node.FindBelow("okButton")); });
+    }
+    bool SeesResult() {
+        return Do([] { return Result() != nullptr; });
+    }
+    int64_t Gold() {
+        return Do([] { return OutGameClient::Role().GetItemCount(ItemType::Gold); });
+    }
+    int Wave() {
+        return Do([] { return WaveController::Instance()->GetWaveCnt(); });
+    }
     std::map<int, std::vector<uint32_t>> State() {  // of all that the players share
         std::map<int, std::vector<uint32_t>> all;
         for (const NetObject* object : Do([] { return ClientSession::Runner()->Objects(); })) {
@@ -73,7 +90,9 @@ struct Client {
         return all;
     }
     bool LeavesResult() {  // as soon as he sees it
-        Do([] { if (auto* popup = Result()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton")); });
+        Do([] {
+            if (auto* popup = Result()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton"));
+        });
         return InLobby();
     }
 

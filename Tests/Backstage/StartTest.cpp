@@ -1,5 +1,5 @@
-// The whole client from its boot to the lobby, against the real server over real sockets, on a stepped clock: once as it should
-// be, and then with one thing wrong at a time.
+// The whole client from its boot to the lobby, against the real server over real sockets, on a stepped clock: once as
+// it should be, and then with one thing wrong at a time.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -98,7 +98,9 @@ struct StartTest : testing::Test {
         for (; seconds > 0 && !test(); seconds -= 0.025) loop.Step(RealMs(25));
         return test();
     }
-    void Pass(double seconds) { Wait(seconds, [] { return false; }); }
+    void Pass(double seconds) {
+        Wait(seconds, [] { return false; });
+    }
 
     static bool InLobby() { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }
     bool ReachesLobby(double seconds = 20) { return Wait(seconds, InLobby); }
@@ -109,8 +111,8 @@ struct StartTest : testing::Test {
     }
 
     static SystemPopup* Dialog() {  // the one on top, or nothing
-        for (ViewCanvas* canvas : std::initializer_list<ViewCanvas*>{PersistantCanvas::Instance().Get(),
-                                                                     CanvasRoot::Instance().Get()}) {
+        for (ViewCanvas* canvas :
+             std::initializer_list<ViewCanvas*>{PersistantCanvas::Instance().Get(), CanvasRoot::Instance().Get()}) {
             auto* popup = canvas ? canvas->popups.Find<SystemPopup>() : nullptr;
             if (popup && popup->IsRunning()) return popup;
         }
@@ -189,7 +191,7 @@ TEST_F(StartTest, LeadsANewPlayerIntoHisFirstBattleUnlessAFriendWaits) {
     EXPECT_TRUE(Controller::InGame::skipTutorialOnInvite());
 }
 
-// ---- one thing wrong -----------------------------------------------------------------------------------------------
+// ---- one thing wrong ------------------------------------------------------------------------------------------------
 
 TEST_F(StartTest, WaitsForAServerThatComesLater) {
     uint16_t port = Make<WebServer>()->Port();
@@ -331,31 +333,43 @@ void LeaveBattleOpen(StartTest& test, bool open) {
 }
 
 const Wrong Wrongs[] = {
-    {"NoNetwork", {NetworkError},
+    {"NoNetwork",
+     {NetworkError},
      [](StartTest& test) { test.device.interfaces = [] { return std::vector<NetworkInterface>(); }; },
      [](StartTest& test) { test.device.interfaces = Device::ReadInterfaces; }},
-    {"BrokenTable", {NetworkError},
+    {"BrokenTable",
+     {NetworkError},
      [](StartTest& test) { test.data.Write("Content/CacheBin/Item.bytes", "nonsense"); },
      [](StartTest& test) { std::filesystem::remove(test.data.path / "Content/CacheBin/Item.bytes"); }},
-    {"PublisherRefuses", {"连接服务器失败", NetworkError},
+    {"PublisherRefuses",
+     {"连接服务器失败", NetworkError},
      [](StartTest&) { Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Fail}; },
      [](StartTest&) { Settings<DesktopSdkSettings>().answers.clear(); }},
-    {"ServerRefuses", {"连接服务器失败", NetworkError},
-     [](StartTest& test) { test.forgedLogins = 20; }, [](StartTest&) {}},
-    {"UnknownVersion", {NetworkError},
-     [](StartTest&) { Studio().app.ErrorCode = AppSetting::Flags::NotFound_Version; }, MendStudio},
-    {"UnknownError", {NetworkError},
-     [](StartTest&) { Studio().app.ErrorCode = static_cast<AppSetting::Flags>(9); }, MendStudio},
+    {"ServerRefuses",
+     {"连接服务器失败", NetworkError},
+     [](StartTest& test) { test.forgedLogins = 20; },
+     [](StartTest&) {}},
+    {"UnknownVersion",
+     {NetworkError},
+     [](StartTest&) { Studio().app.ErrorCode = AppSetting::Flags::NotFound_Version; },
+     MendStudio},
+    {"UnknownError",
+     {NetworkError},
+     [](StartTest&) { Studio().app.ErrorCode = static_cast<AppSetting::Flags>(9); },
+     MendStudio},
     {"NoTablePackages", {NetworkError}, [](StartTest&) { Studio().tables.clear(); }, MendStudio},
-    {"FailedDownload", {NetworkError},
+    {"FailedDownload",
+     {NetworkError},
      [](StartTest&) {
          Service<TableCache>().holdsAll = false;
          Studio().package.reset();
      },
      MendStudio},
     {"PackageWithoutKey", {NetworkError}, [](StartTest&) { Studio().useDecryptDataTable = true; }, MendStudio},
-    {"BattleThatCannotEnd", {NetworkError},
-     [](StartTest& test) { LeaveBattleOpen(test, true); }, [](StartTest& test) { LeaveBattleOpen(test, false); }},
+    {"BattleThatCannotEnd",
+     {NetworkError},
+     [](StartTest& test) { LeaveBattleOpen(test, true); },
+     [](StartTest& test) { LeaveBattleOpen(test, false); }},
 };
 INSTANTIATE_TEST_SUITE_P(All, WrongStartTest, testing::ValuesIn(Wrongs),
                          [](const auto& one) { return one.param.name; });
@@ -402,15 +416,19 @@ TEST_F(StartTest, KeepsTheGateClosedUntilARunningBattleIsRejoined) {
 }
 
 TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
-    struct Case { const char *link, *joined; };
+    struct Case {
+        const char *link, *joined;
+    };
     for (const Case& one : {Case{"21234", "1234 in 2"}, {"1234", "1234 in 1"}, {"x1234", ""}}) {
         SCOPED_TRACE(one.link);
         auto& kept = Service<Preferences>();
         kept.SetInt("s_login_state", 1);  // means a saved login, too, but there is no token
         kept.SetText("s_login_room", one.link);
         GameSceneManager::ClearLoadScene();
-        if (backstage) GameSceneManager::ChangeScene(GameSceneType::IntroScene);
-        else Start();
+        if (backstage)
+            GameSceneManager::ChangeScene(GameSceneType::IntroScene);
+        else
+            Start();
         Pass(1);
         std::string joined;
         Service<BattleEntry>().joinRoom = [&](std::string room, int waveGroup) -> Task<bool> {
@@ -477,7 +495,9 @@ TEST_F(StartTest, QueuesTheOffersThatCanBeBought) {
     EXPECT_TRUE(role.config.isTriggered);
 }
 
-struct Goodbye { const char *name, *why, *title, *message; };
+struct Goodbye {
+    const char *name, *why, *title, *message;
+};
 struct GoodbyeTest : StartTest, testing::WithParamInterface<Goodbye> {};
 
 TEST_P(GoodbyeTest, SaysWhyTheServerEndsTheGame) {
@@ -602,7 +622,7 @@ TEST_F(StartTest, HearsWhatHappenedInTheBackground) {
     EXPECT_EQ(NextDialog(), "已离线，请重新登录！！！");
 }
 
-// ---- errors that reach the player in the lobby ---------------------------------------------------------------------
+// ---- errors that reach the player in the lobby ----------------------------------------------------------------------
 
 enum class Then { Lobby, Intro, Quit };
 struct Trouble {

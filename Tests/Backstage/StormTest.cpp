@@ -62,7 +62,9 @@ struct Dice : Mutator {
     bool OneIn(size_t count) { return Below(count) == 0; }
     bool Every(RealSeconds mean) { return OneIn(static_cast<size_t>(mean.value / FrameTime.value)); }  // ask each frame
     template <class List>
-    auto Pick(const List& list) { return list[Below(std::size(list))]; }
+    auto Pick(const List& list) {
+        return list[Below(std::size(list))];
+    }
 };
 
 // ---- what a player does, in the loop of his client ------------------------------------------------------------------
@@ -85,8 +87,10 @@ template <class T>
 void PressOneOf(Dice& dice) {
     auto all = Service<Stage>().FindAll<T>();
     std::erase_if(all, [](const T* one) { return !one->Running(); });
-    if (all.empty()) Service<Pointer>().Press(Anywhere(dice));
-    else Service<Pointer>().Press(dice.Pick(all)->node);
+    if (all.empty())
+        Service<Pointer>().Press(Anywhere(dice));
+    else
+        Service<Pointer>().Press(dice.Pick(all)->node);
 }
 
 void Fidget(Dice& dice) {
@@ -94,11 +98,15 @@ void Fidget(Dice& dice) {
     size_t what = dice.Below(40);
     if (what == 0 && dice.OneIn(3)) return Service<Keyboard>().Press(Keyboard::Key::Back);
     if (what < 6) return AnswerDialog(false);
-    if (what < 28) PressOneOf<Button>(dice);
-    else PressOneOf<BoardCellObject>(dice);
+    if (what < 28)
+        PressOneOf<Button>(dice);
+    else
+        PressOneOf<BoardCellObject>(dice);
     if (what >= 34) pointer.Move(Anywhere(dice));
-    if (what == 39) pointer.Cancel();
-    else pointer.Release();
+    if (what == 39)
+        pointer.Cancel();
+    else
+        pointer.Release();
 }
 
 bool IsIdleInLobby() {
@@ -212,8 +220,10 @@ class Storm {
             Step([&](Guest& guest) { Recover(guest); });
         }
         for (Guest& guest : guests) {
-            if (rests(guest)) ExpectInOrder(guest);
-            else ADD_FAILURE() << guest.name << " is stuck " << guest.client->Do(Situation);
+            if (rests(guest))
+                ExpectInOrder(guest);
+            else
+                ADD_FAILURE() << guest.name << " is stuck " << guest.client->Do(Situation);
         }
     }
 
@@ -273,9 +283,12 @@ class Storm {
     void StartBattle() {
         size_t kind = dice.Below(guests.size() == 1 ? 3 : 12);
         Log::Info("storm: a battle of kind {}", kind);
-        if (kind == 0) MatchingHelper::PlayTutorial(TutorialA);
-        else if (kind == 1) MatchingHelper::PlayPractice(1);
-        else MatchingHelper::PlayCoOp(1).Detach();
+        if (kind == 0)
+            MatchingHelper::PlayTutorial(TutorialA);
+        else if (kind == 1)
+            MatchingHelper::PlayPractice(1);
+        else
+            MatchingHelper::PlayCoOp(1).Detach();
     }
 
     static void EndBattle() {
@@ -289,8 +302,10 @@ class Storm {
         if (!IsIdleInLobby()) guest.busyAt = Now();
         if (!guest.client->Plays() || Loading::IsShow() || Blocker::IsShow()) guest.stoppedAt = Now();
         if (Now() > guest.stoppedAt + PlaysOn) EndBattle();
-        if (Loop().Frame() % 20 == 0) AnswerDialog(false);
-        else guest.client->LeavesResult();  // either may lie over the other
+        if (Loop().Frame() % 20 == 0)
+            AnswerDialog(false);
+        else
+            guest.client->LeavesResult();  // either may lie over the other
     }
 
     static void Audit(const Player& player, Account& account) {

@@ -33,7 +33,8 @@ struct ActionsTest : testing::Test {
     BoardCellObject& Cell(int index) { return *player.Board()->GetBoardCell(index); }
     std::string Units() {
         std::vector<std::string> all;
-        for (const PlayerUnit* unit : player.Units()) all.push_back(fmt::format("{}@{}", unit->UnitId.Get(), unit->CellIndex.Get()));
+        for (const PlayerUnit* unit : player.Units())
+            all.push_back(fmt::format("{}@{}", unit->UnitId.Get(), unit->CellIndex.Get()));
         std::ranges::sort(all);
         return fmt::format("{}", fmt::join(all, " "));
     }
@@ -80,7 +81,9 @@ TEST_F(ActionsTest, ASummonRollsByItsSeedAndABeginnerIsHelpedOnce) {
         UnitSpawnHelper::DespawnPlayer(*player.Units().back());
         return grade;
     };
-    auto seedAt = [](float low, float high) { return SeedFor(0, [=](float roll) { return roll > low && roll < high; }); };
+    auto seedAt = [](float low, float high) {
+        return SeedFor(0, [=](float roll) { return roll > low && roll < high; });
+    };
     player.IsBeginnerHelp = true;
     EXPECT_EQ(gradeOf(seedAt(50, 70)), EUnitGradeType::Common);
     EXPECT_EQ(told.Take(), 0u);
@@ -121,7 +124,8 @@ TEST_F(ActionsTest, UpgradesCostWhatTheirGroupAsks) {
     EXPECT_EQ(player.GetAttackDamageUpgradeLevel(EUnitGradeType::Mythical), 1);
 
     player.Point = 1e6f;
-    while (player.UpgradeAttackDamage(0)) {}
+    while (player.UpgradeAttackDamage(0)) {
+    }
     EXPECT_EQ(player.GetAttackDamageUpgradeLevel(EUnitGradeType::Rare), 15);
     EXPECT_EQ(player.GetAttackDamageUpgradeLevel(EUnitGradeType::Epic), 0);
 }
@@ -134,7 +138,8 @@ TEST_F(ActionsTest, AFullCellBecomesOneUnitOfTheNextGrade) {
     boards.Rpc_Upgrade(player.UserId, cell, 5);
     ASSERT_EQ(player.GetCount(), 1);
     const PlayerUnit& merged = *player.Units()[0];
-    EXPECT_EQ(merged.TableData().Id, RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(EUnitGradeType::Rare), 5)->Id);
+    EXPECT_EQ(merged.TableData().Id,
+              RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(EUnitGradeType::Rare), 5)->Id);
     EXPECT_EQ(merged.MergeCellIndex, cell);
 
     int legends = Summon(Whirl, 3);
@@ -143,9 +148,15 @@ TEST_F(ActionsTest, AFullCellBecomesOneUnitOfTheNextGrade) {
 }
 
 TEST_F(ActionsTest, ASaleTakesTheUnitAndPaysByItsGrade) {
-    struct Case { int unit, seed; float coins, stones; const char* message; };
-    int lucky = SeedFor(1, [](float roll) { return roll < 50; }), unlucky = SeedFor(1, [](float roll) { return roll > 50; });
-    for (const Case& sale : {Case{Imp, 1, 4, 0, "银币"}, Case{2001, lucky, 0, 1, "幸运石"}, Case{2001, unlucky, 0, 0, "悄悄"}, Case{Whirl, 1, 0, 4, "幸运石"}}) {
+    struct Case {
+        int unit, seed;
+        float coins, stones;
+        const char* message;
+    };
+    int lucky = SeedFor(1, [](float roll) { return roll < 50; }),
+        unlucky = SeedFor(1, [](float roll) { return roll > 50; });
+    for (const Case& sale : {Case{Imp, 1, 4, 0, "银币"}, Case{2001, lucky, 0, 1, "幸运石"},
+                             Case{2001, unlucky, 0, 0, "悄悄"}, Case{Whirl, 1, 0, 4, "幸运石"}}) {
         float coins = player.Point, stones = player.SpecialPoint;
         int sold = player.SellCount;
         told.Take();
@@ -183,7 +194,8 @@ TEST_F(ActionsTest, CellsChangePlaces) {
 
 TEST_F(ActionsTest, AGambleIsPaidAndWonByItsSeed) {
     auto gamble = *player.GetGamblingSpawn(EUnitGradeType::Rare);
-    int wins = SeedFor(0, [&](float roll) { return roll <= gamble.Percentage; }), loses = SeedFor(0, [&](float roll) { return roll > gamble.Percentage; });
+    int wins = SeedFor(0, [&](float roll) { return roll <= gamble.Percentage; }),
+        loses = SeedFor(0, [&](float roll) { return roll > gamble.Percentage; });
     auto play = [&](int seed) { game.Rpc_GamblingSpawn(player.UserId, EUnitGradeType::Rare, seed); };
 
     play(wins);
@@ -192,7 +204,8 @@ TEST_F(ActionsTest, AGambleIsPaidAndWonByItsSeed) {
     play(wins);
     EXPECT_EQ(player.SpecialPoint, 0);
     ASSERT_EQ(player.GetCount(), 1);
-    EXPECT_EQ(player.Units()[0]->UnitId, RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(EUnitGradeType::Rare), wins)->Id);
+    EXPECT_EQ(player.Units()[0]->UnitId,
+              RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(EUnitGradeType::Rare), wins)->Id);
     EXPECT_TRUE(told.Heard("祈愿成真"));
 
     play(wins);
@@ -298,40 +311,44 @@ TEST(ActionsWithComputer, OnlyTheComputerNamesItsUnits) {
     EXPECT_EQ(mate.SpawnCount, 1);
 }
 
-// ---- two players -----------------------------------------------------------------------------------------------------------
+// ---- two players ----------------------------------------------------------------------------------------------------
 
 struct CoOpActionsTest : testing::Test {
-    Told told;  // to the first
+    Told told;              // to the first
     CoOp battle{2, &told};  // with a hunt
 };
 
 TEST_F(CoOpActionsTest, WhateverTheyDoLooksTheSameOnBothDevices) {
     battle.RunUntil([&] { return battle.first.Wave() == 1; });
-    for (match::Client* client : {&battle.first, &battle.second}) client->Do([&] {
-        NetPlayer& player = client->Player();
-        auto& game = *InGameController::Instance();
-        auto& boards = *BoardController::Instance();
-        player.AddPoint(1000);
-        player.AddSpecialPoint(100);
-        for (int i = 0; i < 8; ++i) game.SpawnPlayerUnit();
-        for (int unit : {Imp, Imp, Imp, Imp, Imp, Whirl, 1001, 1001, 1001}) client->Summon(unit);
-        auto cellOf = [&](int unit) -> BoardCellObject& { return *player.GetPlayerUnits(unit)[0]->GetBoardCell(); };
-        boards.OnUpgrade(cellOf(1001));
-        game.Rpc_MythicalSpawn(player, Myth);
-        boards.OnSell(cellOf(Imp));
-        boards.OnHunt(cellOf(Myth));
-        boards.OnHunt(cellOf(Imp));
-        EXPECT_TRUE(player.GetPlayerUnits(Myth)[0]->IsHunting);
-        for (auto grade : {EUnitGradeType::Rare, EUnitGradeType::Epic, EUnitGradeType::Legend}) game.GamblingSpawn(grade);
-        game.BuyUnitShopSpawn(*Table::PlayerUnit::Get(2001));
-        game.Rpc_InGameChat(player, "hello");
-    });
+    for (match::Client* client : {&battle.first, &battle.second})
+        client->Do([&] {
+            NetPlayer& player = client->Player();
+            auto& game = *InGameController::Instance();
+            auto& boards = *BoardController::Instance();
+            player.AddPoint(1000);
+            player.AddSpecialPoint(100);
+            for (int i = 0; i < 8; ++i) game.SpawnPlayerUnit();
+            for (int unit : {Imp, Imp, Imp, Imp, Imp, Whirl, 1001, 1001, 1001}) client->Summon(unit);
+            auto cellOf = [&](int unit) -> BoardCellObject& { return *player.GetPlayerUnits(unit)[0]->GetBoardCell(); };
+            boards.OnUpgrade(cellOf(1001));
+            game.Rpc_MythicalSpawn(player, Myth);
+            boards.OnSell(cellOf(Imp));
+            boards.OnHunt(cellOf(Myth));
+            boards.OnHunt(cellOf(Imp));
+            EXPECT_TRUE(player.GetPlayerUnits(Myth)[0]->IsHunting);
+            for (auto grade : {EUnitGradeType::Rare, EUnitGradeType::Epic, EUnitGradeType::Legend})
+                game.GamblingSpawn(grade);
+            game.BuyUnitShopSpawn(*Table::PlayerUnit::Get(2001));
+            game.Rpc_InGameChat(player, "hello");
+        });
     EXPECT_EQ(battle.Differences(), "");
     battle.Run(5);
-    for (match::Client* client : {&battle.first, &battle.second}) client->Do([&] {
-        BoardController::Instance()->Rpc_ExitHunt(client->Player(), client->Player().GetPlayerUnits(Myth)[0]->CellIndex);
-        EXPECT_FALSE(client->Player().GetPlayerUnits(Myth)[0]->IsHunting);
-    });
+    for (match::Client* client : {&battle.first, &battle.second})
+        client->Do([&] {
+            BoardController::Instance()->Rpc_ExitHunt(client->Player(),
+                                                      client->Player().GetPlayerUnits(Myth)[0]->CellIndex);
+            EXPECT_FALSE(client->Player().GetPlayerUnits(Myth)[0]->IsHunting);
+        });
     battle.Run(5);
     EXPECT_EQ(battle.Differences(), "");
     for (match::Client* client : {&battle.first, &battle.second}) EXPECT_EQ(client->errors, std::vector<std::string>());
@@ -355,7 +372,9 @@ TEST_F(CoOpActionsTest, ABoardStaysInOrderWhateverIsPressed) {
             case 4: return boards.MoveAndSwap(cell, other);
             case 5: return game.GamblingSpawn(static_cast<EUnitGradeType>(chance.Range(1, 4)));
             case 6: return game.BuyUnitShopSpawn(*Table::PlayerUnit::Get(chance.Range(2001, 2006)));
-            case 7: for (int id : player.GetMythicalUnitIds()) game.Rpc_MythicalSpawn(player, id); return;
+            case 7:
+                for (int id : player.GetMythicalUnitIds()) game.Rpc_MythicalSpawn(player, id);
+                return;
             case 8: return game.ChallengeMonsterSpawn();
             case 9: return BoardController::AllUnitReturnHome(player);
             default: return game.SpawnPlayerUnit();
@@ -377,15 +396,17 @@ TEST_F(CoOpActionsTest, ABoardStaysInOrderWhateverIsPressed) {
         EXPECT_GE(player.SpecialPoint, 0);
         EXPECT_LE(player.GetCount(), player.GetMaxPopluation());
     };
-    for (match::Client* client : {&battle.first, &battle.second}) client->Do([&] {
-        client->Player().AddPoint(3000);
-        client->Player().AddSpecialPoint(300);
-    });
-    for (int i = 0; i < 1500 && !HasFailure(); ++i) {
-        for (match::Client* client : {&battle.first, &battle.second}) client->Do([&] {
-            press(*client);
-            expectOrder(client->Player());
+    for (match::Client* client : {&battle.first, &battle.second})
+        client->Do([&] {
+            client->Player().AddPoint(3000);
+            client->Player().AddSpecialPoint(300);
         });
+    for (int i = 0; i < 1500 && !HasFailure(); ++i) {
+        for (match::Client* client : {&battle.first, &battle.second})
+            client->Do([&] {
+                press(*client);
+                expectOrder(client->Player());
+            });
         battle.Run(0.05f);
         if (i % 50 == 0) EXPECT_EQ(battle.Differences(), "") << i;
     }
@@ -411,7 +432,9 @@ TEST_F(CoOpActionsTest, WordsOfTheOtherMayBeColouredAndNothingElse) {
         game.Try_Rpc_InGameChat("you fool").Detach();
     });
     battle.Differences();
-    EXPECT_EQ(told.lines, (std::vector<std::string>{"&lt;size=999>big&lt;/size> <color=#FF0000>red</color> &lt;link=x>&lt;", "player 2 says you ****"}));
+    EXPECT_EQ(told.lines,
+              (std::vector<std::string>{"&lt;size=999>big&lt;/size> <color=#FF0000>red</color> &lt;link=x>&lt;",
+                                        "player 2 says you ****"}));
 }
 
 }  // namespace

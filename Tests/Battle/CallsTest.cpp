@@ -1,5 +1,5 @@
-// Every replicated call of a battle, sent by a device that may not, or with values that make no sense: nothing changes, on
-// either device, and nothing is shown.
+// Every replicated call of a battle, sent by a device that may not, or with values that make no sense: nothing changes,
+// on either device, and nothing is shown.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -134,14 +134,15 @@ struct CallsTest : testing::Test {
     void SetUp() override {
         ASSERT_TRUE(host.Do([] { return ClientSession::IsSharedMasterOrSingle(); }));
         battle.RunUntil([&] { return host.Wave() == 1; });
-        for (match::Client* client : {&host, &guest}) client->Do([&] {
-            NetPlayer& player = client->Player();
-            player.AddPoint(1000);
-            player.AddSpecialPoint(100);
-            player.ChallengeBossCooltime = TavrinTimer{};
-            for (int unit : {Imp, Imp, Imp, Whirl}) client->Summon(unit);
-            client->Summon(1001).MoveHunt(-1, true, false);
-        });
+        for (match::Client* client : {&host, &guest})
+            client->Do([&] {
+                NetPlayer& player = client->Player();
+                player.AddPoint(1000);
+                player.AddSpecialPoint(100);
+                player.ChallengeBossCooltime = TavrinTimer{};
+                for (int unit : {Imp, Imp, Imp, Whirl}) client->Summon(unit);
+                client->Summon(1001).MoveHunt(-1, true, false);
+            });
         host.Send(1011, 10'000);
         host.Do([] { WaveRewardController::Instance()->StartReward(10); });
         battle.Differences();
@@ -149,12 +150,13 @@ struct CallsTest : testing::Test {
 
     std::string Everything() {
         std::string all = battle.Differences();
-        for (match::Client* client : {&host, &guest}) client->Do([&] {
-            all += fmt::format("speed {}, room {}\n", Loop().TimeScale(), GameSession::Current()->roomName);
-            for (const NetObject* object : ClientSession::Runner()->Objects()) {
-                all += fmt::format("{}: {}\n", object->Address(), fmt::join(object->State(), " "));
-            }
-        });
+        for (match::Client* client : {&host, &guest})
+            client->Do([&] {
+                all += fmt::format("speed {}, room {}\n", Loop().TimeScale(), GameSession::Current()->roomName);
+                for (const NetObject* object : ClientSession::Runner()->Objects()) {
+                    all += fmt::format("{}: {}\n", object->Address(), fmt::join(object->State(), " "));
+                }
+            });
         return all;
     }
 

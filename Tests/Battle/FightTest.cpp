@@ -21,8 +21,12 @@ namespace {
 
 TEST(Fight, StatsFollowTheLevelAndWhatItHasTaught) {
     // 1001 learns damage +20% at level 3, speed +15% at 9, critical damage +30% at 12, and +25% of both at 15.
-    struct Case { int level; float damage, speed, critical; };
-    for (const Case& each : {Case{1, 1, 1, 0}, {2, 1, 1, 0}, {3, 1.2f, 1, 0}, {9, 1.2f, 1.15f, 0}, {15, 1.45f, 1.4f, 0.3f}}) {
+    struct Case {
+        int level;
+        float damage, speed, critical;
+    };
+    for (const Case& each :
+         {Case{1, 1, 1, 0}, {2, 1, 1, 0}, {3, 1.2f, 1, 0}, {9, 1.2f, 1.15f, 0}, {15, 1.45f, 1.4f, 0.3f}}) {
         match::Plan plan;
         plan.players[0].units = {{1001, each.level, 0}};
         Match match(plan);
@@ -36,9 +40,16 @@ TEST(Fight, StatsFollowTheLevelAndWhatItHasTaught) {
 }
 
 TEST(Fight, ARequestBecomesAWholeNumberThatFits) {
-    struct Case { int64_t damage; float more, chance; int64_t dealt; };
-    for (const Case& each : {Case{100, 0.5f, 100, 150}, {123, 0.25f, 100, 153}, {123, 0.25f, 0, 123},
-                             {16'777'217, 0, 0, 16'777'216}, {3'000'000'000, 0, 0, 2'147'483'647}}) {
+    struct Case {
+        int64_t damage;
+        float more, chance;
+        int64_t dealt;
+    };
+    for (const Case& each : {Case{100, 0.5f, 100, 150},
+                             {123, 0.25f, 100, 153},
+                             {123, 0.25f, 0, 123},
+                             {16'777'217, 0, 0, 16'777'216},
+                             {3'000'000'000, 0, 0, 2'147'483'647}}) {
         UnitDamageContext request{.Damage = each.damage, .CriticalDamage = each.more, .CriticalChance = each.chance};
         EXPECT_EQ(request.ToWrapper(7).Damage, each.dealt);
         EXPECT_EQ(request.ToWrapper(7).DamageType, each.chance > 0 ? DamageNormal | DamageCritical : DamageNormal);
@@ -67,7 +78,12 @@ TEST(Fight, RequestsSayHowAHitIsDealt) {
     ring.unit.Status_CriticalChance = 30;
     ring.unit.Status_CriticalDamage = 0.5f;
     ring.unit.SkillDamagePercentage = 1.2f;
-    struct Case { int type, attack; bool forced; int64_t damage; float chance; };
+    struct Case {
+        int type, attack;
+        bool forced;
+        int64_t damage;
+        float chance;
+    };
     for (const Case& each : {Case{DamageNormal, Physical, false, 100, 30},
                              {DamageNormal, Magical, false, 100, 0},
                              {DamageNormal, Physical | Magical, false, 100, 0},
@@ -196,7 +212,8 @@ TEST(Fight, UnitsStrikeInARhythmThatAMoveBeginsAnew) {
 TEST(Fight, ABossIsStruckFirst) {
     Ring ring;
     int boss = 0;
-    for (const auto& row : Table::Monster::Items()) if (row.IsBoss && !boss) boss = row.Id;
+    for (const auto& row : Table::Monster::Items())
+        if (row.IsBoss && !boss) boss = row.Id;
     Monster& big = ring.match.Send(boss);
     ring.unit.Status_AttackRange = 100;
     EXPECT_EQ(ring.unit.Target().FindTarget(), &big);
@@ -239,11 +256,11 @@ TEST(Fight, OneBlowInThreeOfTheTigerIsCritical) {
 
 TEST(Fight, EveryUnitHurtsWhoComesNear) {
     for (const int id : [] {
-        Match tables;
-        std::vector<int> all;
-        for (const auto& row : Table::PlayerUnit::Items()) all.push_back(row.Id);
-        return all;
-    }()) {
+             Match tables;
+             std::vector<int> all;
+             for (const auto& row : Table::PlayerUnit::Items()) all.push_back(row.Id);
+             return all;
+         }()) {
         Ring ring(id);
         WaveController::Instance()->IsPauseWave = true;
         ring.unit.Status_AttackDamage = UnitStatusData{.baseValue = 100};
@@ -274,7 +291,8 @@ TEST(Fight, NothingIsLeftBehind) {
     Watcher watcher;  // with all effects
     Match match({.screens = &watcher});
     WaveController::Instance()->IsPauseWave = true;
-    for (const auto& row : Table::PlayerUnit::Items()) if (row.IsDefaultUnit() && row.Id != 1001) match.Summon(row.Id);
+    for (const auto& row : Table::PlayerUnit::Items())
+        if (row.IsDefaultUnit() && row.Id != 1001) match.Summon(row.Id);
     auto after = [&](int seconds) {
         for (; seconds > 0; --seconds) {
             for (int i = 0; i < 3; ++i) match.Send(1001 + i, 40);
@@ -303,16 +321,24 @@ TEST(Fight, DescriptionsShowTheValuesAndWhatAddsToThem) {
     std::string damage = value("150% 物理伤害");
     EXPECT_EQ(SkillTextExtensions::GetDescription(skill),
               damage + "|" + damage + "|" + value("2秒") + "|" + value("12.5%") + "|" + value("0") + "|{x}");
-    struct Case { ESkillParamType type; float value, bonus; std::string shown; };
-    for (const Case& each : {
-        Case{ESkillParamType::Damage, 100, 20, "100(+20)% 物理伤害"}, {ESkillParamType::Stun, 2, 0.5f, "2秒" + more("(+0.5秒)")},
-        {ESkillParamType::AttackSpeed, 20, 5, "20" + more("(+5)") + "%"}, {ESkillParamType::Count, 3, 1.234f, "3" + more("(+1.23)")},
-        {ESkillParamType::Cost, 10, 2, "10" + more("(-2)")}, {ESkillParamType::Percent, 5, 0, "5%"}, {ESkillParamType::PlusDamage, 5, -1, "+5"}}) {
+    struct Case {
+        ESkillParamType type;
+        float value, bonus;
+        std::string shown;
+    };
+    for (const Case& each : {Case{ESkillParamType::Damage, 100, 20, "100(+20)% 物理伤害"},
+                             {ESkillParamType::Stun, 2, 0.5f, "2秒" + more("(+0.5秒)")},
+                             {ESkillParamType::AttackSpeed, 20, 5, "20" + more("(+5)") + "%"},
+                             {ESkillParamType::Count, 3, 1.234f, "3" + more("(+1.23)")},
+                             {ESkillParamType::Cost, 10, 2, "10" + more("(-2)")},
+                             {ESkillParamType::Percent, 5, 0, "5%"},
+                             {ESkillParamType::PlusDamage, 5, -1, "+5"}}) {
         EXPECT_EQ(SkillTextExtensions::GetParamText(skill, each.type, each.value, each.bonus), each.shown);
     }
     Table::PlayerUnitAbility::Ability learnt{EAbilityType::SkillUpgrade, 6, {30021, 3, 2}, "{Name}+{2}"};
-    EXPECT_EQ(SkillTextExtensions::GetAbilityText(learnt),
-              "<color=#FFDF34><link=30021><u>[溜冰场]</u></link></color><color=#FFB44F>+</color><color=#FFB44F>2</color>");
+    EXPECT_EQ(
+        SkillTextExtensions::GetAbilityText(learnt),
+        "<color=#FFDF34><link=30021><u>[溜冰场]</u></link></color><color=#FFB44F>+</color><color=#FFB44F>2</color>");
 }
 
 TEST(Fight, RelicsTellWhatTheirNextLevelAdds) {

@@ -1,5 +1,7 @@
 #include "Match.h"
 
+#include <deque>
+
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/BattleReports.h"
@@ -15,12 +17,15 @@
 #include "OutGame/OutGameClient.h"
 #include "Simulation/Ticket.h"
 
-#include <deque>
-
 namespace match {
 
 GDRoomPlayer Participant(std::string userId, int seat, bool isAI) {
-    return {.userId = userId, .nickName = "player " + userId, .level = 5, .isAI = isAI, .playerIndex = seat, .dailyLuckId = -1};
+    return {.userId = userId,
+            .nickName = "player " + userId,
+            .level = 5,
+            .isAI = isAI,
+            .playerIndex = seat,
+            .dailyLuckId = -1};
 }
 
 static std::unique_ptr<MainLoop> NewLoop() {
@@ -35,7 +40,8 @@ struct Wire final : Link {
         link->Send(message);
     }
     bool Receive(std::string& message) override {
-        for (std::string sent; link->Receive(sent);) arriving.emplace_back(client.steps + std::max(client.lag - client.steps % 3, 0), std::move(sent));
+        for (std::string sent; link->Receive(sent);)
+            arriving.emplace_back(client.steps + std::max(client.lag - client.steps % 3, 0), std::move(sent));
         if (arriving.empty() || arriving.front().first > client.steps) return false;
         message = std::move(arriving.front().second);
         arriving.pop_front();
@@ -56,7 +62,8 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
     SkillController::Initialize();
     for (GDRoomPlayer& player : plan.players) {
         if (!player.units.empty()) continue;
-        for (const Table::PlayerUnit& unit : Table::PlayerUnit::Items()) if (unit.IsOwnable) player.units.push_back({unit.Id, 1, 0});
+        for (const Table::PlayerUnit& unit : Table::PlayerUnit::Items())
+            if (unit.IsOwnable) player.units.push_back({unit.Id, 1, 0});
     }
     log = Log::Listen([this](LogLevel level, const std::string& line) {
         if (level == LogLevel::Error && HasLoop() && &Loop() == &loop) errors.push_back(line);
@@ -68,7 +75,9 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
     root->role.currentWaveGroup = plan.config.waveGroup;
     root->role.roomInfo.license = Ticket{"battle", self.userId, match::Epoch + 1'000'000}.Sign(RelayKey);
     OutGameClient::Instance().root = root;
-    Sender::Default().answer = [this](const std::string& command, std::string_view body) { return Answer(command, body); };
+    Sender::Default().answer = [this](const std::string& command, std::string_view body) {
+        return Answer(command, body);
+    };
     if ((BattleScreens::OfClient() = plan.screens)) {
         Build("Scenes/GameScene", Service<Stage>().Root());
         Build("UI/PersistantCanvas", Service<Stage>().Root());
@@ -100,24 +109,33 @@ ServerMsg Client::Answer(const std::string& command, std::string_view body) {
 
 void Client::Start(bool isReconnect) {
     UseLoop mine(&loop);
-    GameSession::Open(relay ? SessionMode::Shared : SessionMode::Single, isReconnect ? running : plan.config, isReconnect);
+    GameSession::Open(relay ? SessionMode::Shared : SessionMode::Single, isReconnect ? running : plan.config,
+                      isReconnect);
     ::Start([session = Ref(GameSession::Current())]() -> Task<> {
         auto reason = co_await session->Start();
-        if (reason == ShutdownReason::Ok) co_await GameSession::RunGame();
-        else Log::Error("no session: {}", EnumName(reason));
+        if (reason == ShutdownReason::Ok)
+            co_await GameSession::RunGame();
+        else
+            Log::Error("no session: {}", EnumName(reason));
     }).Detach();
 }
 void Client::Begin() { Start(false); }
 void Client::Return() { Start(true); }
-void Client::Lose() { Do([] { GameSession::Drop(); }); }
+void Client::Lose() {
+    Do([] { GameSession::Drop(); });
+}
 
 void Client::Step(RealSeconds passed) {
     ++steps;
     Do([&] { loop.Step(passed); });
 }
-bool Client::Started() { return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; }); }
+bool Client::Started() {
+    return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; });
+}
 
-NetPlayer& Client::Player() { return Do([]() -> NetPlayer& { return *PlayerContainer::LocalPlayer(); }); }
+NetPlayer& Client::Player() {
+    return Do([]() -> NetPlayer& { return *PlayerContainer::LocalPlayer(); });
+}
 
 PlayerUnit& Client::Summon(int unitId) {
     return Do([&]() -> PlayerUnit& {
@@ -139,16 +157,25 @@ Monster& Client::Send(int monsterId, float level) {
 void Client::Fight() {
     Do([&] {
         int wave = WaveController::Instance()->GetWaveCnt();
-        if (!Player().IsFull()) UnitSpawnHelper::SpawnGrade(Player(), static_cast<EUnitGradeType>(std::min(wave / 15, 3)), Player().GetCount() * 7 + wave).Detach();
+        if (!Player().IsFull())
+            UnitSpawnHelper::SpawnGrade(Player(), static_cast<EUnitGradeType>(std::min(wave / 15, 3)),
+                                        Player().GetCount() * 7 + wave)
+                .Detach();
         auto& monsters = Controllers::GetOrNew<MonsterContainer>();
-        for (Monster* boss : std::vector(monsters.AllBoss())) if (WaveController::Instance()->GetRemainTime() < 3) boss->Destroy();
-        while (monsters.GetWaveCount() > 60 && monsters.AllMonster().front()->Mine()) monsters.AllMonster().front()->Destroy();
+        for (Monster* boss : std::vector(monsters.AllBoss()))
+            if (WaveController::Instance()->GetRemainTime() < 3) boss->Destroy();
+        while (monsters.GetWaveCount() > 60 && monsters.AllMonster().front()->Mine())
+            monsters.AllMonster().front()->Destroy();
     });
 }
 
 int Client::Kills() { return Player().TotalKill; }
-int Client::Monsters() { return Do([] { return Controllers::GetOrNew<MonsterContainer>().GetWaveCount(); }); }
-int Client::Wave() { return Do([] { return WaveController::Instance()->GetWaveCnt(); }); }
+int Client::Monsters() {
+    return Do([] { return Controllers::GetOrNew<MonsterContainer>().GetWaveCount(); });
+}
+int Client::Wave() {
+    return Do([] { return WaveController::Instance()->GetWaveCnt(); });
+}
 
 }  // namespace match
 
@@ -159,23 +186,31 @@ Match::Match(match::Plan plan) : Client(std::move(plan)), here(std::make_unique<
 }
 
 bool Match::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
-    for (double left = mostGameSeconds / DefaultSpeed; !done() && left > 0; left -= match::Frame.value) loop.Step(match::Frame);
+    for (double left = mostGameSeconds / DefaultSpeed; !done() && left > 0; left -= match::Frame.value)
+        loop.Step(match::Frame);
     return done();
 }
-void Match::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
+void Match::Run(float gameSeconds) {
+    RunUntil([] { return false; }, gameSeconds);
+}
 
 match::Plan CoOp::Seat(int own, int waveGroup, BattleScreens* screens) {
-    auto self = match::Participant(std::to_string(own + 1), own), other = match::Participant(std::to_string(2 - own), 1 - own);
-    return {.config = {.sessionName = "", .gameMode = NormalMode, .waveGroup = waveGroup, .maxPlayers = 2}, .players = {self, other}, .screens = screens};
+    auto self = match::Participant(std::to_string(own + 1), own),
+         other = match::Participant(std::to_string(2 - own), 1 - own);
+    return {.config = {.sessionName = "", .gameMode = NormalMode, .waveGroup = waveGroup, .maxPlayers = 2},
+            .players = {self, other},
+            .screens = screens};
 }
 
 CoOp::CoOp(int waveGroup, BattleScreens* screensOfFirst, BattleScreens* screensOfSecond)
     : CoOp(Seat(0, waveGroup, screensOfFirst), Seat(1, waveGroup, screensOfSecond)) {}
 
-CoOp::CoOp(match::Plan ofFirst, match::Plan ofSecond) : first(std::move(ofFirst), &relay), second(std::move(ofSecond), &relay) {
+CoOp::CoOp(match::Plan ofFirst, match::Plan ofSecond)
+    : first(std::move(ofFirst), &relay), second(std::move(ofSecond), &relay) {
     first.Begin();
     second.Begin();
-    if (!RunUntil([this] { return first.Started() && second.Started(); }, 30)) throw std::runtime_error("the match hasn't started");
+    if (!RunUntil([this] { return first.Started() && second.Started(); }, 30))
+        throw std::runtime_error("the match hasn't started");
 }
 
 void CoOp::Step(RealSeconds passed) {
@@ -189,7 +224,9 @@ bool CoOp::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
     for (double left = mostGameSeconds / DefaultSpeed; !done() && left > 0; left -= frame.value) Step(frame);
     return done();
 }
-void CoOp::Run(float gameSeconds) { RunUntil([] { return false; }, gameSeconds); }
+void CoOp::Run(float gameSeconds) {
+    RunUntil([] { return false; }, gameSeconds);
+}
 
 std::string CoOp::Differences() {
     for (int i = 0; i < 5 + first.lag + second.lag; ++i) Step(RealSeconds(0));  // what is on its way arrives
@@ -198,12 +235,16 @@ std::string CoOp::Differences() {
     auto one = objects(first), two = objects(second);
     if (one.size() != two.size()) all += fmt::format("{} objects and {}\n", one.size(), two.size());
     for (NetObject* object : one) {
-        auto same = std::ranges::find(two, object->Id().value, [](const NetObject* other) { return other->Id().value; });
-        if (same == two.end()) all += fmt::format("only one has {}\n", object->Address());
-        else for (size_t i = 0; i < object->State().size(); ++i) {
-            uint32_t a = object->State()[i], b = (*same)->State()[i];
-            if (a != b) all += fmt::format("{} #{}, word {}: {} and {}\n", object->Address(), object->Id().value, i, a, b);
-        }
+        auto same =
+            std::ranges::find(two, object->Id().value, [](const NetObject* other) { return other->Id().value; });
+        if (same == two.end())
+            all += fmt::format("only one has {}\n", object->Address());
+        else
+            for (size_t i = 0; i < object->State().size(); ++i) {
+                uint32_t a = object->State()[i], b = (*same)->State()[i];
+                if (a != b)
+                    all += fmt::format("{} #{}, word {}: {} and {}\n", object->Address(), object->Id().value, i, a, b);
+            }
     }
     return all;
 }

@@ -11,15 +11,16 @@
 //     EXPECT_EQ(battle.Differences(), "");
 //     battle.second.Do([&] { EXPECT_EQ(InGameController::Instance()->KillBossCount, 0); });
 //
-// Everything that a client has once hangs on its main loop: code that touches the match of one of two goes through Do().
+// Everything that a client has once hangs on its main loop: code that touches the match of one of two goes through
+// Do().
 #pragma once
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
-#include "Battle/Session/GameSession.h"
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Session/GameSession.h"
 #include "Simulation/Relay.h"
 
 namespace match {
@@ -28,7 +29,8 @@ constexpr RealSeconds Frame{0.1};
 constexpr std::string_view RelayKey = "key of the tests";
 constexpr int64_t Epoch = 1'700'000'000;  // UTC seconds
 
-GDRoomPlayer Participant(std::string userId, int seat = 0, bool isAI = false);  // of level 5; without units he gets all that there are
+// of level 5; without units he gets all that there are
+GDRoomPlayer Participant(std::string userId, int seat = 0, bool isAI = false);
 
 struct Plan {
     GDSessionConfig config{.gameMode = PracticeMode, .waveGroup = 1, .maxPlayers = 1};
@@ -48,20 +50,21 @@ class Client {  // a player's device
         return code();
     }
 
-    void Begin();           // of the session; the match runs some frames later
+    void Begin();  // of the session; the match runs some frames later
     void Step(RealSeconds passed = Frame);
-    bool Started();         // its match
+    bool Started();  // its match
 
     NetPlayer& Player();
     PlayerUnit& Summon(int unitId);  // for nothing, wherever it fits
     Monster& Send(int monsterId, float level = 1);
-    void Fight();           // once a second: ever better units, and neither bosses nor the crowd end the match. For pictures and figures
-    int Kills();            // of his units
-    int Monsters();         // alive, without bosses
+    // once a second: ever better units, and neither bosses nor the crowd end the match. For pictures and figures
+    void Fight();
+    int Kills();     // of his units
+    int Monsters();  // alive, without bosses
     int Wave();
 
-    void Lose();            // his connection
-    void Return();          // and comes back
+    void Lose();                // his connection
+    void Return();              // and comes back
     void Cut() { cut = true; }  // the relay is gone, and his client finds out by itself
 
     Plan plan;
@@ -71,12 +74,12 @@ class Client {  // a player's device
 
   public:
     MainLoop& loop;
-    std::vector<std::string> told;            // commands that the game server got
-    std::vector<InGame_Finish> results;       // reports of the end
-    std::vector<std::string> errors;          // lines of the log
-    size_t sent = 0;                          // bytes
-    bool cut = false;                         // his link
-    int lag = 0, steps = 0;                   // what others say takes about so many steps to arrive
+    std::vector<std::string> told;       // commands that the game server got
+    std::vector<InGame_Finish> results;  // reports of the end
+    std::vector<std::string> errors;     // lines of the log
+    size_t sent = 0;                     // bytes
+    bool cut = false;                    // his link
+    int lag = 0, steps = 0;              // what others say takes about so many steps to arrive
 
   private:
     ServerMsg Answer(const std::string& command, std::string_view body);

@@ -1,11 +1,10 @@
-#include "Framework/LocalizationManager.h"
-#include "Match.h"
-
 #include <gtest/gtest.h>
 
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Data/Tables/Waves.h"
+#include "Framework/LocalizationManager.h"
+#include "Match.h"
 #include "Told.h"
 
 namespace {
@@ -14,7 +13,9 @@ const std::vector<std::string> None;
 
 WaveController& Waves() { return *WaveController::Instance(); }
 MonsterContainer& Monsters() { return Controllers::GetOrNew<MonsterContainer>(); }
-void Kill(std::vector<Monster*> monsters) { for (Monster* monster : monsters) monster->Destroy(); }
+void Kill(std::vector<Monster*> monsters) {
+    for (Monster* monster : monsters) monster->Destroy();
+}
 int Times(const match::Client& client, std::string_view command) {
     return static_cast<int>(std::ranges::count(client.told, command));
 }
@@ -78,7 +79,7 @@ TEST(Match, TwoPlayersSeeTheSameAndEachReports) {
     EXPECT_NE(battle.first.results[0].isMasterClient, battle.second.results[0].isMasterClient);
 }
 
-// ---- waves and bosses ------------------------------------------------------------------------------------------------------
+// ---- waves and bosses -----------------------------------------------------------------------------------------------
 
 TEST(Waves, ComeInTimeAndAreReportedWhenNothingIsLeftOfThem) {
     Match match;
@@ -136,7 +137,7 @@ TEST(Waves, ABeginnerGetsATipWhenTheFieldGetsCrowded) {
     }
 }
 
-// ---- the end ---------------------------------------------------------------------------------------------------------------
+// ---- the end --------------------------------------------------------------------------------------------------------
 
 TEST(MatchEnd, ShowsWhyAndReportsOnce) {
     struct Case {
@@ -193,7 +194,7 @@ TEST(MatchEnd, WhoLosesTheRelayAfterItIsPaidAllTheSame) {
     EXPECT_TRUE(told.Heard("result"));
 }
 
-// ---- speed, pause, and who carries the match -------------------------------------------------------------------------------
+// ---- speed, pause, and who carries the match ------------------------------------------------------------------------
 
 TEST(Speed, ChangesForBothWithACooltimeAndWhoComesBackKeepsUp) {
     Told told;

@@ -1,10 +1,9 @@
-#include "Match.h"
-
 #include <gtest/gtest.h>
 
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/MythUnits.h"
 #include "Data/Tables/Skills.h"
+#include "Match.h"
 
 namespace {
 

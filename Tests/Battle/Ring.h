@@ -26,7 +26,9 @@ struct Ring {
         sent.Status_MoveSpeed = UnitStatusData{};
         return sent;
     }
-    void Ticks(int count) { while (count-- > 0) match.Step(RealSeconds(1.0 / Runner::TickRate)); }
+    void Ticks(int count) {
+        while (count-- > 0) match.Step(RealSeconds(1.0 / Runner::TickRate));
+    }
     int Lasts(const std::function<bool()>& state) {  // ticks
         int ticks = 0;
         for (; state() && ticks < 1000; ++ticks) Ticks(1);

@@ -21,10 +21,11 @@ namespace {
 
 const std::vector<std::string> None;
 
-// ---- the computer's team mate ----------------------------------------------------------------------------------------------
+// ---- the computer's team mate ---------------------------------------------------------------------------------------
 
 match::Plan WithComputer(int waveGroup = 1) {
-    return {.config = {.gameMode = PracticeMode, .waveGroup = waveGroup, .maxPlayers = 1}, .players = {match::Participant("1"), match::Participant("2", 1, true)}};
+    return {.config = {.gameMode = PracticeMode, .waveGroup = waveGroup, .maxPlayers = 1},
+            .players = {match::Participant("1"), match::Participant("2", 1, true)}};
 }
 
 TEST(Computer, PlaysItsOwnSeatAndPaysForIt) {
@@ -60,17 +61,21 @@ TEST(Computer, HuntsWithItsStrongestUntilABossComes) {
     WaveController::Instance()->IsPauseWave = true;
     for (int id : {1001, 4003, 1002}) UnitSpawnHelper::SpawnPlayer(mate, id).Detach(), match.Run(1);
     OutGameClient::Instance().root->role.totalGameCount = 1;
-    auto hunting = [&](int id) { return std::ranges::any_of(mate.Units(), [&](PlayerUnit* unit) { return unit->UnitId == id && unit->IsHunting; }); };
+    auto hunting = [&](int id) {
+        return std::ranges::any_of(mate.Units(),
+                                   [&](PlayerUnit* unit) { return unit->UnitId == id && unit->IsHunting; });
+    };
     EXPECT_TRUE(match.RunUntil([&] { return hunting(4003); }, 500));
     match.Send(1003, 10'000);
     EXPECT_TRUE(match.RunUntil([&] { return !hunting(4003) && !hunting(1001) && !hunting(1002); }, 500));
 }
 
-// ---- what players bring and get --------------------------------------------------------------------------------------------
+// ---- what players bring and get -------------------------------------------------------------------------------------
 
 TEST(Players, BringTheirRelicsAndTheirLuck) {
     match::Plan plan;
-    plan.players[0].relics = {{10010, 3}, {10011, 2}, {10012, 1}, {10014, 1}, {10021, 7}, {10027, 1}, {10030, 1}, {99, 1}};
+    plan.players[0].relics = {{10010, 3}, {10011, 2}, {10012, 1}, {10014, 1},
+                              {10021, 7}, {10027, 1}, {10030, 1}, {99, 1}};
     plan.players[0].dailyLuckId = 8;  // epic gambles
     plan.players[0].units = {{5004, 7, 3}};
     plan.players[0].nickName = "a name of more than twelve";
@@ -115,13 +120,15 @@ TEST(Players, ReportWhatTheyHaveDone) {
     EXPECT_EQ(report.point, 12);
     EXPECT_EQ(report.gambleCount, 300);
     ASSERT_EQ(report.profileUnlockInfos.size(), 1u);
-    EXPECT_EQ(std::pair(report.profileUnlockInfos[5014].spawnCount, report.profileUnlockInfos[5014].value), std::pair(3, 3));
+    EXPECT_EQ(std::pair(report.profileUnlockInfos[5014].spawnCount, report.profileUnlockInfos[5014].value),
+              std::pair(3, 3));
 }
 
-// ---- missions --------------------------------------------------------------------------------------------------------------
+// ---- missions -------------------------------------------------------------------------------------------------------
 
 const Mission::RoomMission& MissionOf(EMissionType type) {
-    return *std::ranges::find(Mission::Missions(), type, [](const Mission::RoomMission& mission) { return mission.TableData->MissionType; });
+    return *std::ranges::find(Mission::Missions(), type,
+                              [](const Mission::RoomMission& mission) { return mission.TableData->MissionType; });
 }
 
 TEST(Missions, PayOnceWhenTheirUnitsStandTogether) {
@@ -144,10 +151,16 @@ TEST(Missions, CountWhatTheirKindSays) {
     NetPlayer& player = match.Player();
     player.Point = 499.9f;
     player.SellCount = 3;
-    for (size_t grade : {1, 2, 3}) player.GambleCounts.Set(grade, 4), player.GambleSuccessCounts.Set(grade, static_cast<int>(grade));
-    struct Case { EMissionType type; int count, goal; };
-    for (auto [type, count, goal] : {Case{EMissionType::HasPoint, 499, 500}, Case{EMissionType::Sell, 3, 5}, Case{EMissionType::Gambling, 12, 10},
-                                     Case{EMissionType::GamblingSuccess, 3, 1}, Case{EMissionType::GamblingFailed, 6, 5}, Case{EMissionType::GradeAllFindUnit, 0, 3}}) {
+    for (size_t grade : {1, 2, 3})
+        player.GambleCounts.Set(grade, 4), player.GambleSuccessCounts.Set(grade, static_cast<int>(grade));
+    struct Case {
+        EMissionType type;
+        int count, goal;
+    };
+    for (auto [type, count, goal] :
+         {Case{EMissionType::HasPoint, 499, 500}, Case{EMissionType::Sell, 3, 5}, Case{EMissionType::Gambling, 12, 10},
+          Case{EMissionType::GamblingSuccess, 3, 1}, Case{EMissionType::GamblingFailed, 6, 5},
+          Case{EMissionType::GradeAllFindUnit, 0, 3}}) {
         EXPECT_EQ(Mission::GetCount(player, MissionOf(type)), count) << EnumName(type);
         EXPECT_EQ(Mission::MaxCount(MissionOf(type)), goal) << EnumName(type);
     }
@@ -165,7 +178,7 @@ TEST(Missions, AreTheSameForBothPlayers) {
     EXPECT_TRUE(one.starts_with("seed true")) << one;
 }
 
-// ---- rewards ---------------------------------------------------------------------------------------------------------------
+// ---- rewards --------------------------------------------------------------------------------------------------------
 
 TEST(WaveReward, EachPlayerGetsWhatHeChoseOrWhatIsDrawn) {
     CoOp battle;
@@ -177,12 +190,16 @@ TEST(WaveReward, EachPlayerGetsWhatHeChoseOrWhatIsDrawn) {
     bool firstHosts = battle.first.Do([&] { return rewards()->Mine(); });
     match::Client &host = firstHosts ? battle.first : battle.second, &guest = firstHosts ? battle.second : battle.first;
 
-    host.Do([&] { EXPECT_TRUE(rewards()->CanReward(10)); EXPECT_FALSE(rewards()->CanReward(11)); rewards()->StartReward(10); });
+    host.Do([&] {
+        EXPECT_TRUE(rewards()->CanReward(10));
+        EXPECT_FALSE(rewards()->CanReward(11));
+        rewards()->StartReward(10);
+    });
     battle.Run(1);
     int chosen = guest.Do([&] {
         auto pool = rewards()->MakeSelectUnitPool(guest.Player());
         EXPECT_EQ(pool.size(), 3u);
-        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 3);  // beyond the choice
+        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 3);                   // beyond the choice
         rewards()->Rpc_SelectUnitReward(Ref(*PlayerContainer::OtherPlayer()), 0);  // for somebody else
         rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 1);
         rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 2);  // once more
@@ -276,14 +293,15 @@ TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {
     reachBoth(105);
     battle.second.Do([&] {
         std::vector<int> grades;
-        for (const PlayerUnit* unit : battle.second.Player().Units()) grades.push_back(static_cast<int>(unit->TableData().Grade));
+        for (const PlayerUnit* unit : battle.second.Player().Units())
+            grades.push_back(static_cast<int>(unit->TableData().Grade));
         EXPECT_EQ(grades, (std::vector{2, 3}));
     });
     EXPECT_EQ(battle.first.Do([&] { return battle.first.Player().GetCount(); }), 0);
     EXPECT_EQ(battle.Differences(), "");
 }
 
-// ---- hunt ------------------------------------------------------------------------------------------------------------------
+// ---- hunt -----------------------------------------------------------------------------------------------------------
 
 TEST(Hunt, PaysBothForEveryStepAndEndsWithTheLast) {
     CoOp battle(2);
@@ -291,7 +309,10 @@ TEST(Hunt, PaysBothForEveryStepAndEndsWithTheLast) {
     match::Client& host = battle.first.Do([] { return Match::Controller().Mine(); }) ? battle.first : battle.second;
     auto step = [&] { return host.Do([] { return Match::Controller().DungeonTableDataId.Get(); }); };
     auto kill = [&] {
-        host.Do([] { for (Monster* boss : std::vector(Controllers::GetOrNew<MonsterContainer>().AllBoss())) if (dynamic_cast<HuntMonster*>(boss)) boss->Destroy(); });
+        host.Do([] {
+            for (Monster* boss : std::vector(Controllers::GetOrNew<MonsterContainer>().AllBoss()))
+                if (dynamic_cast<HuntMonster*>(boss)) boss->Destroy();
+        });
         battle.Run(5);
     };
     ASSERT_EQ(step(), 201);
@@ -307,7 +328,8 @@ TEST(Hunt, PaysBothForEveryStepAndEndsWithTheLast) {
     EXPECT_LT(host.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); }), left);
     EXPECT_EQ(battle.Differences(), "");
     for (int i = 0; i < 4; ++i) kill();
-    for (match::Client* client : {&battle.first, &battle.second}) EXPECT_TRUE(client->Do([] { return Match::Controller().IsClearDungeon(); }));
+    for (match::Client* client : {&battle.first, &battle.second})
+        EXPECT_TRUE(client->Do([] { return Match::Controller().IsClearDungeon(); }));
 }
 
 }  // namespace

@@ -33,7 +33,9 @@ struct SessionTest : testing::Test {
         });
         return reason;
     }
-    static bool Alarmed(match::Client& client) { return client.Do([] { return GameErrorHandler::IsAsking(); }); }
+    static bool Alarmed(match::Client& client) {
+        return client.Do([] { return GameErrorHandler::IsAsking(); });
+    }
 };
 
 TEST_F(SessionTest, ARefusalComesBackWithItsReasonAndAnnouncesNoRoom) {
@@ -41,9 +43,10 @@ TEST_F(SessionTest, ARefusalComesBackWithItsReasonAndAnnouncesNoRoom) {
     three.Do([&] { GameSession::OnGlobalJoinSession().Add([&](const SessionInfo&) { ++announced; }); });
     GDSessionConfig config = three.plan.config;
     config.isCreate = true;
-    for (match::Client* client : {&one, &two}) client->Do([&] {  // they take both seats, and go no further
-        GameSession::Open(SessionMode::Shared, config).Start().Detach();
-    });
+    for (match::Client* client : {&one, &two})
+        client->Do([&] {  // they take both seats, and go no further
+            GameSession::Open(SessionMode::Shared, config).Start().Detach();
+        });
     Run(1);
     auto reason = Launch(three, config);
     Run(1);
@@ -76,7 +79,11 @@ TEST_F(SessionTest, OneStartRunsAtATimeAndEndsQuietlyWhenItIsGivenUp) {
 }
 
 TEST_F(SessionTest, PlayersSearchAmongTheirOwnLevelsFirst) {
-    struct Case { int level; const char* size; std::vector<int> tiers; };
+    struct Case {
+        int level;
+        const char* size;
+        std::vector<int> tiers;
+    };
     one.Do([] {
         for (const auto& [level, size, tiers] :
              {Case{5, "2", {0, 1}}, Case{6, "2", {1, 2}}, Case{30, "2", {2, 2}}, Case{6, "3", {1, 2, 3}},

@@ -1,5 +1,3 @@
-#include "Match.h"
-
 #include <gtest/gtest.h>
 
 #include <map>
@@ -11,12 +9,13 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Skills/Skill.h"
 #include "Data/Tables/Battle.h"
+#include "Match.h"
 
 namespace {
 
-// A unit with a strength of 100 and three monsters that stand still on the road, without any defence: A and B close together
-// before it, C far away. A friend stands beside it. Nobody attacks by himself. A skill is cast at A, and what has changed eight seconds later is
-// told in words: "A 120x3 slow 20".
+// A unit with a strength of 100 and three monsters that stand still on the road, without any defence: A and B close
+// together before it, C far away. A friend stands beside it. Nobody attacks by himself. A skill is cast at A, and what
+// has changed eight seconds later is told in words: "A 120x3 slow 20".
 struct Range final : BattleScreens {
     std::unique_ptr<SkillSequence> skill;  // outlives what it leaves on the field
     Match match;
@@ -62,7 +61,8 @@ struct Range final : BattleScreens {
         }
         match.Run(1);  // auras find whom they meet
         // Areas act in step with the ticks.
-        do match.Step(RealSeconds(1.0 / Runner::TickRate)); while (unit->Runner().Tick() % 240 != 1);
+        do match.Step(RealSeconds(1.0 / Runner::TickRate));
+        while (unit->Runner().Tick() % 240 != 1);
     }
 
     using Values = std::vector<std::pair<std::string_view, float>>;
@@ -85,16 +85,18 @@ struct Range final : BattleScreens {
         for (Monster* monster : monsters) before[monster] = monster->Buff().Weigh();
         skill = SkillController::Create(row);
         skill->Action({row, *unit, &target, seed});
-        match.RunUntil([&] {
-            Values values = Strength();
-            for (size_t i = 0; i < most.size(); ++i) most[i].second = std::max(most[i].second, values[i].second);
-            for (Monster* monster : monsters) {
-                Burden now = monster->Buff().Weigh(), &all = worst[monster];
-                all = {std::max(all.defense, now.defense), std::max(all.slow, now.slow),
-                       std::max(all.stuns, now.stuns)};
-            }
-            return false;
-        }, 8);
+        match.RunUntil(
+            [&] {
+                Values values = Strength();
+                for (size_t i = 0; i < most.size(); ++i) most[i].second = std::max(most[i].second, values[i].second);
+                for (Monster* monster : monsters) {
+                    Burden now = monster->Buff().Weigh(), &all = worst[monster];
+                    all = {std::max(all.defense, now.defense), std::max(all.slow, now.slow),
+                           std::max(all.stuns, now.stuns)};
+                }
+                return false;
+            },
+            8);
 
         std::string all;
         auto changed = [&](std::string_view name, float by) {
@@ -122,8 +124,9 @@ struct Range final : BattleScreens {
         return all;
     }
 
-    // {0} to {8} are the parameters of the row, {9} and {10} what the unit has learnt for it, and {11} is a hit on somebody whose
-    // defence it has taken; {12} is a hundredth of the second parameter, {13} half of the first, {14} a hundredth of it.
+    // {0} to {8} are the parameters of the row, {9} and {10} what the unit has learnt for it, and {11} is a hit on
+    // somebody whose defence it has taken; {12} is a hundredth of the second parameter, {13} half of the first, {14} a
+    // hundredth of it.
     std::string Expected(const Table::Skill& row, std::string_view text) const {
         const auto& p = row.Parameters;
         auto value = [&](size_t i) { return p[i].Value; };
@@ -146,42 +149,95 @@ constexpr std::string_view Cycles = "A {0}x{3}, B {0}x{3}", Slowed = "A {0} slow
 constexpr int Plain = 1005;  // casts what its own unit would have brought along already
 
 constexpr Case Catalogue[] = {
-    {10011, 1001, AB}, {10011, 1001, A, 1, 2}, {10021, 1002, AB}, {10031, 1003, A}, {10041, 1004, Slowed},
+    {10011, 1001, AB},
+    {10011, 1001, A, 1, 2},
+    {10021, 1002, AB},
+    {10031, 1003, A},
+    {10041, 1004, Slowed},
     {10051, 1005, "coins +{0}"},
 
-    {20011, 2001, A}, {20011, 2001, AB, 6}, {20021, 2002, Stunned}, {20031, 2003, AB}, {20032, 2003, AB},
-    {20041, 2004, Cycles}, {20041, 2004, "A {0}x{3} slow {9}, B {0}x{3} slow {9}", 6}, {20051, 2005, Stunned},
+    {20011, 2001, A},
+    {20011, 2001, AB, 6},
+    {20021, 2002, Stunned},
+    {20031, 2003, AB},
+    {20032, 2003, AB},
+    {20041, 2004, Cycles},
+    {20041, 2004, "A {0}x{3} slow {9}, B {0}x{3} slow {9}", 6},
+    {20051, 2005, Stunned},
 
-    {30011, 3001, AB}, {30012, 3001, Stunned},
-    {30021, 3002, "A {0}x{3} slow {1}, B {0}x{3} slow {1}"}, {30021, 3002, "A {0}x12 slow {1}, B {0}x12 slow {1}", 6},
-    {30022, 3002, A}, {30031, 3003, AB}, {30032, 3003, AB}, {30032, 3003, "A {0}x2, B {0}x2", 6}, {30033, 3003, Cycles},
-    {30041, 3004, Stunned}, {30051, 3005, A, 1, 2}, {30051, 3005, AB, 6, 2}, {30052, 3005, "speed +{0}"}, {30053, 3005, A},
-    {30061, 3006, "A {0}x2, B {0}x2"}, {30061, 3006, "A {0}x3, B {0}x3", 12}, {30062, 3006, AB}, {30062, 3006, Stunned, 6},
-    {30071, 3007, A}, {30072, 3007, "A {0} stun"},
+    {30011, 3001, AB},
+    {30012, 3001, Stunned},
+    {30021, 3002, "A {0}x{3} slow {1}, B {0}x{3} slow {1}"},
+    {30021, 3002, "A {0}x12 slow {1}, B {0}x12 slow {1}", 6},
+    {30022, 3002, A},
+    {30031, 3003, AB},
+    {30032, 3003, AB},
+    {30032, 3003, "A {0}x2, B {0}x2", 6},
+    {30033, 3003, Cycles},
+    {30041, 3004, Stunned},
+    {30051, 3005, A, 1, 2},
+    {30051, 3005, AB, 6, 2},
+    {30052, 3005, "speed +{0}"},
+    {30053, 3005, A},
+    {30061, 3006, "A {0}x2, B {0}x2"},
+    {30061, 3006, "A {0}x3, B {0}x3", 12},
+    {30062, 3006, AB},
+    {30062, 3006, Stunned, 6},
+    {30071, 3007, A},
+    {30072, 3007, "A {0} stun"},
 
-    {40011, 4001, Cycles}, {40011, 4001, "A {0}x{3} weaker {9}, B {0}x{3} weaker {9}", 6},
-    {40021, 4002, AB}, {40022, 4002, "A {0}x{4} stun, B {0}x{4} stun"}, {40023, 4002, AB}, {40031, 4003, Cycles},
-    {40042, 4004, "A 200"}, {40043, 4004, "speed +{0}"}, {40044, 4004, "A {11}x2 weaker {1}, B {11} weaker {1}"},
-    {40044, 4004, "A {11}x2 weaker {1}, B {11}x2 weaker {1}", 6}, {40051, 4005, "A {0}x2 slow {1}, B {0}x2 slow {1}"},
-    {40061, 4006, "sp +{1}, A {0}, B {0}"}, {40061, 4006, "sp +3, A {0}, B {0}", 6}, {40062, 4006, "ally sp +{0}"},
-    {40071, 4007, AB}, {40072, 4007, AB}, {40073, 4007, "A {0}x{4}, B {0}x{4}"},
+    {40011, 4001, Cycles},
+    {40011, 4001, "A {0}x{3} weaker {9}, B {0}x{3} weaker {9}", 6},
+    {40021, 4002, AB},
+    {40022, 4002, "A {0}x{4} stun, B {0}x{4} stun"},
+    {40023, 4002, AB},
+    {40031, 4003, Cycles},
+    {40042, 4004, "A 200"},
+    {40043, 4004, "speed +{0}"},
+    {40044, 4004, "A {11}x2 weaker {1}, B {11} weaker {1}"},
+    {40044, 4004, "A {11}x2 weaker {1}, B {11}x2 weaker {1}", 6},
+    {40051, 4005, "A {0}x2 slow {1}, B {0}x2 slow {1}"},
+    {40061, 4006, "sp +{1}, A {0}, B {0}"},
+    {40061, 4006, "sp +3, A {0}, B {0}", 6},
+    {40062, 4006, "ally sp +{0}"},
+    {40071, 4007, AB},
+    {40072, 4007, AB},
+    {40073, 4007, "A {0}x{4}, B {0}x{4}"},
 
     // Those that any unit may have
-    {50013, 5001, AB}, {50072, 5007, AB}, {50073, 5007, "A weaker {0}, B weaker {0}"}, {51081, 5108, "speed +{0}"},
+    {50013, 5001, AB},
+    {50072, 5007, AB},
+    {50073, 5007, "A weaker {0}, B weaker {0}"},
+    {51081, 5108, "speed +{0}"},
     {.row = 40044, .unit = Plain, .happens = "A {11} weaker {1}, B {11} weaker {1}", .as = "Skill_DefenseDamage"},
 
     // Those that last
-    {30073, Plain, "critical +{0}"}, {40041, Plain, "damage +{0}"},
-    {50012, Plain, "damage +{0}, ally damage +{0}"}, {30042, Plain, "regen +{0}"}, {40052, Plain, "all slow +{0}"},
+    {30073, Plain, "critical +{0}"},
+    {40041, Plain, "damage +{0}"},
+    {50012, Plain, "damage +{0}, ally damage +{0}"},
+    {30042, Plain, "regen +{0}"},
+    {40052, Plain, "all slow +{0}"},
     {.row = 50012, .unit = Plain, .happens = "speed +{0}, ally speed +{0}", .as = "Skill_GlobalAttackSpeed"},
     {.row = 40052, .unit = Plain, .happens = "all weaker +{0}", .as = "Skill_GlobalDefense"},
-    {40032, Plain, "A slow {14}, B slow {14}"}, {40012, Plain, "A weaker {0}, B weaker {0}"},
+    {40032, Plain, "A slow {14}, B slow {14}"},
+    {40012, Plain, "A weaker {0}, B weaker {0}"},
     {40063, Plain, "speed +{0}, ally speed +{0}, ally buffs +1"},
-    {.row = 40063, .unit = Plain, .happens = "damage +{0}, ally damage +{0}, ally buffs +1", .as = "Skill_PassiveAttackDamage"},
+    {.row = 40063,
+     .unit = Plain,
+     .happens = "damage +{0}, ally damage +{0}, ally buffs +1",
+     .as = "Skill_PassiveAttackDamage"},
     {.row = 40063, .unit = Plain, .happens = "ally buffs +1", .as = "Skill_PassiveSpRegen"},
 
-    {50011, 5001, AB}, {50022, 5002, Stunned}, {50023, 5002, "A {0} slow {12}, B {0} slow {12}"}, {50032, 5003, AB},
-    {50033, 5003, AB}, {50034, 5003, Cycles}, {50041, 5004, AB}, {51041, 5104, AB}, {51042, 5104, AB}, {51043, 5104, Cycles},
+    {50011, 5001, AB},
+    {50022, 5002, Stunned},
+    {50023, 5002, "A {0} slow {12}, B {0} slow {12}"},
+    {50032, 5003, AB},
+    {50033, 5003, AB},
+    {50034, 5003, Cycles},
+    {50041, 5004, AB},
+    {51041, 5104, AB},
+    {51042, 5104, AB},
+    {51043, 5104, Cycles},
     {50052, 5005, "A {13}x2, B {13}x2"},
 };
 
@@ -265,11 +321,13 @@ struct Duet {
     CoOp battle{1, &one, &two};
 
     void Run(float seconds) {
-        battle.RunUntil([&] {
-            battle.first.Do([&] { one.Look(); });
-            battle.second.Do([&] { two.Look(); });
-            return false;
-        }, seconds);
+        battle.RunUntil(
+            [&] {
+                battle.first.Do([&] { one.Look(); });
+                battle.second.Do([&] { two.Look(); });
+                return false;
+            },
+            seconds);
     }
     void End() {  // no more monsters
         battle.first.Do([] {

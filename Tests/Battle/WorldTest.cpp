@@ -1,6 +1,6 @@
-#include "Battle/World.h"
-
 #include <gtest/gtest.h>
+
+#include "Battle/World.h"
 
 namespace {
 
@@ -19,7 +19,9 @@ struct Referee final : Controllers::Controller {
     bool CanUpdate() const override { return true; }
     void OnCreate() override { Controllers::GetOrNew<Score>().points = 1; }
     void OnUpdate() override { ++Controllers::GetOrNew<Score>().points; }
-    void OnRelease() override { log.push_back("referee released at " + std::to_string(Controllers::GetOrNew<Score>().points)); }
+    void OnRelease() override {
+        log.push_back("referee released at " + std::to_string(Controllers::GetOrNew<Score>().points));
+    }
 };
 
 TEST(World, ControllersLiveAsLongAsTheirMatch) {
@@ -44,7 +46,11 @@ TEST(World, GameSecondsInTicksFollowTheSpeed) {
     MainLoop loop;
     Nothing nothing;
     auto runner = Make<Runner>(nothing, nothing);
-    struct { double scale; int ticks; float delta; } rows[]{{1.5, 120, 1 / 40.0f}, {2.5, 72, 1 / 24.0f}, {0, std::numeric_limits<int>::min(), 0}};
+    struct {
+        double scale;
+        int ticks;
+        float delta;
+    } rows[]{{1.5, 120, 1 / 40.0f}, {2.5, 72, 1 / 24.0f}, {0, std::numeric_limits<int>::min(), 0}};
     for (auto& row : rows) {
         loop.SetTimeScale(row.scale);
         EXPECT_EQ(NetworkRunnerExtensions::GetTick(*runner, 3), row.ticks);

@@ -45,7 +45,8 @@ TEST_F(ContentTest, HasAPictureForEverything) {
         LoadPicture(item.HighQualityIconPath());
     }
     for (const ShopProduct& product : ShopProduct::Items()) {
-        for (const auto& name : {product.IconSkeleton, product.IconTitlePicture, product.IconTitleName, product.IconButtonPicture})
+        for (const auto& name :
+             {product.IconSkeleton, product.IconTitlePicture, product.IconTitleName, product.IconButtonPicture})
             if (!name.empty()) LoadPicture("Icon/ShopProduct/" + name);
     }
     for (const Profile& profile : Profile::Items()) LoadPicture(profile.IconPath());
@@ -58,7 +59,8 @@ TEST_F(ContentTest, HasAPictureForEverything) {
     for (const Skill& skill : Skill::Items()) LoadPicture(skill.IconPath());
     for (const Relic& relic : Relic::Items()) LoadPicture(relic.IconImagePath());
     for (const Monster& monster : Monster::Items()) LoadPicture(monster.IconPath());
-    for (const Skill_5012_Ability& treasure : Skill_5012_Ability::Items()) LoadPicture("Icon/Treasure/" + treasure.IconName);
+    for (const Skill_5012_Ability& treasure : Skill_5012_Ability::Items())
+        LoadPicture("Icon/Treasure/" + treasure.IconName);
     for (const Mission& mission : Mission::Items())
         if (!mission.IconName.empty()) LoadPicture(mission.IconPath());
     EXPECT_EQ(said, std::vector<std::string>());

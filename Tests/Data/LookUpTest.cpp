@@ -40,7 +40,9 @@ std::vector<int> Ids(const std::vector<const Row*>& rows) {
 }  // namespace
 
 TEST_F(LookUp, UnitsKnowTheirSkillsAndForms) {
-    UseSheet("Skill", "Id\tSkillType\tHideDescription\tParameters_2.Type\tParameters_2.Value\n1\tPassive\n2\tAttack\ttrue\n3\tPassive\t\tStun\t2.5\n");
+    UseSheet("Skill",
+             "Id\tSkillType\tHideDescription\tParameters_2.Type\tParameters_2."
+             "Value\n1\tPassive\n2\tAttack\ttrue\n3\tPassive\t\tStun\t2.5\n");
     UseSheet("PlayerUnit",
              "Id\tName\tSkillIds\tAttackRange\tGrade\tIsSpawnable\n"
              "5006\tegg\t1|2|3\t3\tMythical\ttrue\n5106\tdragon\t\t3.1\tMythical\n7\tarcher\t\t\tCommon\ttrue\n");
@@ -63,7 +65,8 @@ TEST_F(LookUp, UnitsKnowTheirSkillsAndForms) {
 
 TEST_F(LookUp, ARecipeIsMadeOfWhatIsHeld) {
     UseSheet("PlayerUnit", "Id\tGrade\n101\tCommon\n201\tRare\n5\tMythical\n6\tMythical\n");
-    UseSheet("MythicalUnit", "Id\tNeedUnit_1\tNeedUnit_2\tNeedUnit_3\tNeedUnit_4\n5\t101\t101\t201\t\n6\t201\t0\t101\t\n");
+    UseSheet("MythicalUnit",
+             "Id\tNeedUnit_1\tNeedUnit_2\tNeedUnit_3\tNeedUnit_4\n5\t101\t101\t201\t\n6\t201\t0\t101\t\n");
     Link<Table::MythicalUnit>();
     const auto& myth = *Table::MythicalUnit::Get(5);
     const std::vector some{101, 201}, all{101, 101, 201, 201};
@@ -80,7 +83,8 @@ TEST_F(LookUp, ARecipeIsMadeOfWhatIsHeld) {
 
 TEST_F(LookUp, AbilitiesComeWithLevels) {
     UseSheet("PlayerUnitAbility",
-             "Id\tAbilities_1.Level\tAbilities_1.Values\tAbilities_2.Level\tAbilities_2.Values\tAbilities_3.Level\tAbilities_3.Type\tAbilities_4.Level\tAbilities_5.Level\n"
+             "Id\tAbilities_1.Level\tAbilities_1.Values\tAbilities_2.Level\tAbilities_2.Values\tAbilities_3."
+             "Level\tAbilities_3.Type\tAbilities_4.Level\tAbilities_5.Level\n"
              "1\t5\t100\t1\t10|7\t3\tStun\t3\t9\n");
     Link<Table::PlayerUnitAbility>();
     const auto& unit = *Table::PlayerUnitAbility::Get(1);
@@ -93,7 +97,8 @@ TEST_F(LookUp, AbilitiesComeWithLevels) {
 TEST_F(LookUp, PricesOfABattle) {
     using Table::GameConfig;
     UseSheet("GameConfig",
-             "NeedSpawnCost\t10|20|30\nIncreaseSpawnPoint\t2\nSpawnPercentages\t70|25|4|1\nSpawnLevelPlusBounus\t-5|3|1.5|0.5\n"
+             "NeedSpawnCost\t10|20|30\nIncreaseSpawnPoint\t2\nSpawnPercentages\t70|25|4|1\nSpawnLevelPlusBounus\t-5|3|"
+             "1.5|0.5\n"
              "SpawnLevelNeedCosts\t5|10\nAttackSpeedUpgradeNeedCost\t1|2|3\nEpicShopCost\t8\nLegendSpawnCost\t3\n"
              "AttackDamageUpgradeNeedCost1\t100\nAttackDamageUpgradeIncreaseCost1\t50\nAttackDamageUpgradeMax2\t9\n");
     EXPECT_EQ(GameConfig::GetSpawnCost(1, 5), 30);
@@ -115,14 +120,16 @@ TEST_F(LookUp, PricesOfABattle) {
     EXPECT_EQ(Table::UnitConfig::GetMaxLevel(Rare), 4);
     EXPECT_EQ(Table::UnitConfig::GetMaxLevel(None), 0);
     EXPECT_EQ(Table::UnitConfig::GetMaxLevel(EUnitGradeType{7}), 0);
-    for (auto [level, count] : {std::pair{0, 0}, {1, 2}, {3, 8}, {4, 0}}) EXPECT_EQ(Table::UnitConfig::GetNeedCount(Rare, level), count);
+    for (auto [level, count] : {std::pair{0, 0}, {1, 2}, {3, 8}, {4, 0}})
+        EXPECT_EQ(Table::UnitConfig::GetNeedCount(Rare, level), count);
     EXPECT_EQ(Table::UnitConfig::GetNeedGoldCost(Rare, 2), 40);
 }
 
 TEST_F(LookUp, GroupsKeepTheirOrder) {
     UseSheet("Wave", "Id\tWaveGroup\tWaveNumber\n1\t1\t4\n2\t1\t1\n3\t2\t1\n4\t1\t2\n");
     Link<Table::Wave>();
-    for (auto [number, id] : {std::pair{-5, 2}, {0, 2}, {1, 2}, {2, 4}, {3, 1}}) EXPECT_EQ(Table::Wave::GetWave(1, number)->Id, id);
+    for (auto [number, id] : {std::pair{-5, 2}, {0, 2}, {1, 2}, {2, 4}, {3, 1}})
+        EXPECT_EQ(Table::Wave::GetWave(1, number)->Id, id);
     EXPECT_EQ(Table::Wave::GetWave(1, 4), nullptr);
     EXPECT_EQ(Table::Wave::GetMaxWave(1), 3);
     EXPECT_EQ(Table::Wave::GetMaxWave(9), 0);
@@ -144,7 +151,8 @@ TEST_F(LookUp, GroupsKeepTheirOrder) {
 }
 
 TEST_F(LookUp, TutorialsFollowEachOther) {
-    UseSheet("Tutorial", "Id\tNextTutorialId\tIsHead\tIsInGame\n10\t20\ttrue\ttrue\n20\tTutorialStep_2_1\ttrue\n21\t99\n");
+    UseSheet("Tutorial",
+             "Id\tNextTutorialId\tIsHead\tIsInGame\n10\t20\ttrue\ttrue\n20\tTutorialStep_2_1\ttrue\n21\t99\n");
     Link<Table::Tutorial>();
     const auto* second = Table::Tutorial::Get(ETutorial::TutorialStep_2);
     EXPECT_EQ(second->Prev->Id, ETutorial::TutorialStep_1);
@@ -157,10 +165,12 @@ TEST_F(LookUp, TutorialsFollowEachOther) {
 TEST_F(LookUp, BannedWordsAreFoundInDisguise) {
     UseSheet("BanWord", "Text\nab\nXY\n坏蛋\nAB\n");
     Link<Table::BanWord>();
-    for (const char* text : {"ab", " a-B ", "xab", "你是坏大蛋", "xxy"}) EXPECT_TRUE(Table::BanWord::IsBanned(text)) << text;
+    for (const char* text : {"ab", " a-B ", "xab", "你是坏大蛋", "xxy"})
+        EXPECT_TRUE(Table::BanWord::IsBanned(text)) << text;
     for (const char* text : {"", "a", "ba", "蛋坏"}) EXPECT_FALSE(Table::BanWord::IsBanned(text)) << text;
     EXPECT_FALSE(Table::NicknameConfig::HasInvalidCharacter("勇士007〇"));
-    for (const char* text : {"", "a b", "a!", "😀"}) EXPECT_TRUE(Table::NicknameConfig::HasInvalidCharacter(text)) << text;
+    for (const char* text : {"", "a b", "a!", "😀"})
+        EXPECT_TRUE(Table::NicknameConfig::HasInvalidCharacter(text)) << text;
 }
 
 TEST_F(LookUp, AWordThatBeginsAnotherIsFoundOnlyInThatOne) {
@@ -182,7 +192,8 @@ TEST_F(LookUp, ItemsRefill) {
 
 TEST_F(LookUp, LevelsEndAtTheLastOne) {
     UseSheet("UserLevel", "Level\tNeedExp\n1\t300\n2\t400\n");
-    for (auto [level, need] : {std::pair{-1, 0}, {0, 0}, {1, 300}, {2, 400}, {3, 400}}) EXPECT_EQ(Table::UserLevel::GetNeedExp(level), need);
+    for (auto [level, need] : {std::pair{-1, 0}, {0, 0}, {1, 300}, {2, 400}, {3, 400}})
+        EXPECT_EQ(Table::UserLevel::GetNeedExp(level), need);
     UseSheet("WavePass", "Level\tNeedPoint\n1\t30\n2\t40\n");
     EXPECT_EQ(Table::WavePass::GetNeedPassPoint(9), 40);
     EXPECT_TRUE(Table::WavePass::Get(2)->IsEnd() && !Table::WavePass::Get(1)->IsEnd());
@@ -218,7 +229,8 @@ TEST_F(LookUp, ProductsKnowTheirShop) {
     EXPECT_EQ(Ids(Table::Shop::GetProducts(2)), (std::vector{20, 21}));
     EXPECT_EQ(Ids(Table::ShopConfig::DailyShopFreeProducts()), (std::vector{20, 30, 0}));
     EXPECT_FALSE(Table::ShopProduct::IsTypeOfShopTrigger(Table::ShopTriggerType::SkinType));
-    EXPECT_EQ(Table::ShopProduct::Get(20)->Trigger->GetTriggerParams(EShopTriggerType::UserLevel), (std::vector{5.0f, 6.0f}));
+    EXPECT_EQ(Table::ShopProduct::Get(20)->Trigger->GetTriggerParams(EShopTriggerType::UserLevel),
+              (std::vector{5.0f, 6.0f}));
     EXPECT_TRUE(Table::ShopTrigger::GetShopTriggers(EShopTriggerType::ClearWave).empty());
     EXPECT_EQ(Table::ShopConfig::GetDailyShopAdsResetCount(1), 5);
     EXPECT_EQ(Table::ShopConfig::GetDailyShopAdsResetCount(2), 2);
@@ -226,13 +238,19 @@ TEST_F(LookUp, ProductsKnowTheirShop) {
 
 TEST_F(LookUp, LuckHelpsAUnitInBothForms) {
     UseSheet("PlayerUnit", "Id\tGrade\n5001\tMythical\n5101\tMythical\n5002\tMythical\n5102\tRare\n");
-    UseSheet("DailyLuck", "Id\tBuffType\tBuffParams\n1\tAttackDamage\t0|15\n2\tAttackDamage\t5001|15\n3\tAttackDamage\t5002|15\n");
+    UseSheet("DailyLuck",
+             "Id\tBuffType\tBuffParams\n1\tAttackDamage\t0|15\n2\tAttackDamage\t5001|15\n3\tAttackDamage\t5002|15\n");
     UseSheet("Skill", "Id\n");
     Link<Table::PlayerUnit>();
-    const struct { int luck, unit; float bonus; } cases[] = {{0, 5001, 0}, {1, 7, 15}, {2, 5001, 15}, {2, 5101, 15}, {2, 5002, 0}, {3, 5102, 0}, {9, 1, 0}};
+    const struct {
+        int luck, unit;
+        float bonus;
+    } cases[] = {{0, 5001, 0}, {1, 7, 15}, {2, 5001, 15}, {2, 5101, 15}, {2, 5002, 0}, {3, 5102, 0}, {9, 1, 0}};
     for (auto [luck, unit, bonus] : cases) {
-        EXPECT_EQ(Table::DailyLuck::GetUnitStatus(luck, ELuckBuffType::AttackDamage, unit), bonus) << luck << ' ' << unit;
+        EXPECT_EQ(Table::DailyLuck::GetUnitStatus(luck, ELuckBuffType::AttackDamage, unit), bonus)
+            << luck << ' ' << unit;
         EXPECT_EQ(Table::DailyLuck::GetUnitStatus(luck, ELuckBuffType::AttackSpeed, unit), 0);
     }
-    EXPECT_EQ(Table::Recruit::SelectMany({{2000, 7, 2, 0}, {101, 0, 100, 0}}), (std::vector<FixedReward>{{2000, 7, 1, 0}, {2000, 7, 1, 0}, {101, 0, 100, 0}}));
+    EXPECT_EQ(Table::Recruit::SelectMany({{2000, 7, 2, 0}, {101, 0, 100, 0}}),
+              (std::vector<FixedReward>{{2000, 7, 1, 0}, {2000, 7, 1, 0}, {101, 0, 100, 0}}));
 }

@@ -1,7 +1,6 @@
-#include "Data/ResetCalculator.h"
-
 #include <gtest/gtest.h>
 
+#include "Data/ResetCalculator.h"
 #include "Engine/MainLoop.h"
 
 namespace {
@@ -29,13 +28,14 @@ TEST(Reset, ComesWhenItsPeriodIsOver) {
     constexpr auto day = ResetPeriod{.days = 1};
     constexpr auto monday = ResetPeriod{.weekday = 1};
     constexpr auto hour = ResetPeriod{.cooltime = 3600};
-    const struct { ResetPeriod period; const char *last, *end; } cases[] = {
-        {day, "2024-02-28 23:59:59", "2024-02-29 00:00:00"},
-        {day, "2024-02-29 00:00:00", "2024-03-01 00:00:00"},
+    const struct {
+        ResetPeriod period;
+        const char *last, *end;
+    } cases[] = {
+        {day, "2024-02-28 23:59:59", "2024-02-29 00:00:00"},    {day, "2024-02-29 00:00:00", "2024-03-01 00:00:00"},
         {monday, "2024-03-06 12:00:00", "2024-03-11 00:00:00"},  // a Wednesday
         {monday, "2024-03-10 23:00:00", "2024-03-11 00:00:00"},  // a Sunday
-        {monday, "2024-03-11 00:00:00", "2024-03-18 00:00:00"},
-        {hour, "2024-03-10 23:30:00", "2024-03-11 00:30:00"},
+        {monday, "2024-03-11 00:00:00", "2024-03-18 00:00:00"}, {hour, "2024-03-10 23:30:00", "2024-03-11 00:30:00"},
     };
     for (const auto& [period, last, end] : cases) {
         EXPECT_EQ(period.End(At(last)), At(end)) << last;

@@ -9,7 +9,8 @@
 
 namespace {
 
-std::vector<FixedReward> Given(const std::vector<const char*>& cells, int seed, const RewardParameters& parameters = {}) {
+std::vector<FixedReward> Given(const std::vector<const char*>& cells, int seed,
+                               const RewardParameters& parameters = {}) {
     std::vector<Reward> rewards;
     for (const char* cell : cells) rewards.push_back(ParseCell<Reward>(cell));
     return Rewards::GetReward(rewards, seed, parameters);
@@ -26,7 +27,8 @@ std::vector<int> Ids(const std::vector<FixedReward>& rewards) {
 TEST(Reward, ReadsItsCell) {
     Reward either = ParseCell<Reward>(" [101, 5 ,10]|30|[500,2,1,3,2,5]|70");
     ASSERT_EQ(either.RewardExpresses.size(), 2u);
-    EXPECT_EQ(either.RewardExpresses[0], (RewardExpress{.ItemType = 101, .StartCount = 5, .EndCount = 10, .Weight = 30}));
+    EXPECT_EQ(either.RewardExpresses[0],
+              (RewardExpress{.ItemType = 101, .StartCount = 5, .EndCount = 10, .Weight = 30}));
     EXPECT_EQ(either.RewardExpresses[1], (RewardExpress{500, 2, 1, 3, 2, 5, 70}));
     EXPECT_EQ(ParseCell<Reward>("101,5,10"), ParseCell<Reward>("[101,5,10]|"));
     EXPECT_FALSE(ParseCell<Reward>("|"));
@@ -52,7 +54,8 @@ TEST(Reward, ReadsItsCell) {
 }
 
 TEST(Reward, IsRolledAlikeByEverybody) {
-    EXPECT_EQ(Given({"[101,10,20]|50", "[101,10,20]|30|[102,10,20]|70"}, 7), (Rewards::List{{101, 0, 15, 0}, {102, 0, 16, 0}}));
+    EXPECT_EQ(Given({"[101,10,20]|50", "[101,10,20]|30|[102,10,20]|70"}, 7),
+              (Rewards::List{{101, 0, 15, 0}, {102, 0, 16, 0}}));
     EXPECT_EQ(Given({"[101,5,5]", "[2000,7,1,1]", "[101,3,3]", "[2000,8,1,1]"}, INT32_MAX),
               (Rewards::List{{101, 0, 8, 0}, {2000, 7, 1, 0}, {2000, 8, 1, 0}}));
     int given = 0;

@@ -1,5 +1,3 @@
-#include "Sheets/Sheets.h"
-
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -7,6 +5,7 @@
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Files.h"
+#include "Sheets/Sheets.h"
 
 using Lines = std::vector<std::string>;
 
@@ -38,7 +37,8 @@ TEST(Sheets, TellWhereSomethingIsWrong) {
     EXPECT_EQ(sheets.problems[1], "Monster.tsv:3: error: Hp: \"ten\" is no long");
     EXPECT_TRUE(sheets.problems[2].starts_with("Monster.tsv:3: error: IsBoss: "));
     EXPECT_EQ(sheets.problems[3], "Monster.tsv:4: error: Id: an earlier row has the same key");
-    EXPECT_EQ(sheets.problems[4], "NicknameConfig.tsv:2: error: Longest: there is no such column. There are: MinLength MaxLength");
+    EXPECT_EQ(sheets.problems[4],
+              "NicknameConfig.tsv:2: error: Longest: there is no such column. There are: MinLength MaxLength");
     EXPECT_EQ(sheets.problems[5], "NicknameConfig.tsv:1: error: MinLength: \"short\" is no int");
     EXPECT_EQ(sheets.problems[6], "Dragon.tsv: error: there is no such table");
     EXPECT_EQ(sheets.problems[7], "ConfigVer.tsv:2: error: Version: stands here a second time");
@@ -68,24 +68,41 @@ TEST(Sheets, TellWhatWouldBreakTheGame) {
         std::string table, from, to;
         Lines problems;
     } cases[] = {
-        {"MythicalUnit", "\n5001\t", "\n5999\t",
+        {"MythicalUnit",
+         "\n5001\t",
+         "\n5999\t",
          {"error: MythicalUnit/5999 没有神话单位", "MythicalUnit.tsv:@: error: Id: 5999 is no row of PlayerUnit"}},
-        {"ShopSubscribe", "\n7002\t", "\n7003\t",
-         {"ShopSubscribe.tsv:@: error: Id: 7003 is no row of ShopProduct", "ShopSubscribe.tsv: error: lacks the row 7002"}},
-        {"ShopConfig", "FirstPurchaseReward\t", "FirstPurchaseReward\t[2000,9999,1,1]\t",
+        {"ShopSubscribe",
+         "\n7002\t",
+         "\n7003\t",
+         {"ShopSubscribe.tsv:@: error: Id: 7003 is no row of ShopProduct",
+          "ShopSubscribe.tsv: error: lacks the row 7002"}},
+        {"ShopConfig",
+         "FirstPurchaseReward\t",
+         "FirstPurchaseReward\t[2000,9999,1,1]\t",
          {"ShopConfig.tsv:@: error: FirstPurchaseReward: there is no 9999 of type 2000"}},
         {"WaveRoad", "[103,20,20]", "", {"WaveRoad.tsv:@: error: WaveReward: must not be empty"}},
         {"UserLevel", "\n7\t", "\n70\t", {"UserLevel.tsv:@: error: Level: must be 7"}},
-        {"Skill", "Initialize\tSkill_GlobalSlow", "Passive\tSkill_GlobalSlow",
-         {fmt::format("PlayerUnit.tsv:{}: error: SkillIds: its lists by kind aren't those of SkillIds", lineOf("PlayerUnit", "\n4005\t")),
+        {"Skill",
+         "Initialize\tSkill_GlobalSlow",
+         "Passive\tSkill_GlobalSlow",
+         {fmt::format("PlayerUnit.tsv:{}: error: SkillIds: its lists by kind aren't those of SkillIds",
+                      lineOf("PlayerUnit", "\n4005\t")),
           "Skill.tsv:@: error: SkillType: its kind doesn't suit its class"}},
-        {"Wave", "\t1003\t", "\t1001\t",
+        {"Wave",
+         "\t1003\t",
+         "\t1001\t",
          {"Wave.tsv:@: error: MonsterId: needs a monster of waves that is no boss, and a boss of waves"}},
         {"ChargeItem", "600", "0", {"ChargeItem.tsv:@: error: Cooltime: 0 must be above 0"}},
-        {"Relic", "None\tNone\tNone\tNone", "None\t\tNone\tNone", {"Relic.tsv:@: error: RaceType: write None, or Human"}},
+        {"Relic",
+         "None\tNone\tNone\tNone",
+         "None\t\tNone\tNone",
+         {"Relic.tsv:@: error: RaceType: write None, or Human"}},
         {"UnitSkin", "FREE", "9", {"UnitSkin.tsv:@: error: PayType: 9 is no ESkinPayType"}},
         {"Mission", "1001|", "5004|", {"Mission.tsv:@: error: Parameters: ask for nothing, or for what nobody can do"}},
-        {"Tutorial", "true\t4\t", "true\t3\t",
+        {"Tutorial",
+         "true\t4\t",
+         "true\t3\t",
          {"Tutorial.tsv:@: error: Id: its script counts on another chain, or another wave group"}},
         {"TutorialConfig", "|41|", "|40|", {"TutorialConfig.tsv:@: error: SkipTutorialIds: a skip must complete all"}},
         {"WaveClearReward", "\n1\t", "\n#", {"WaveClearReward.tsv: error: needs a row at least"}},
@@ -97,7 +114,8 @@ TEST(Sheets, TellWhatWouldBreakTheGame) {
         auto line = lineOf(table, from);
         changed[table].replace(at, from.size(), to);
         for (std::string& problem : problems) {
-            if (size_t place = problem.find('@'); place != problem.npos) problem.replace(place, 1, std::to_string(line));
+            if (size_t place = problem.find('@'); place != problem.npos)
+                problem.replace(place, 1, std::to_string(line));
         }
         EXPECT_EQ(check(changed), problems);
     }

@@ -51,8 +51,8 @@ std::string Written(const std::vector<std::vector<std::string>>& rows) {
 
 std::string Sample() {
     std::string large(200, 'x');
-    return Written({{"a", "unread", "-5", "9000000000", "unread", "0.5", "true", "金| b |" + large, "Epic", "1|2.5", "", "", "2024-02-29 08:05:00",
-                     "", "[101,1,1]", "", "more than there are columns"},
+    return Written({{"a", "unread", "-5", "9000000000", "unread", "0.5", "true", "金| b |" + large, "Epic", "1|2.5", "",
+                     "", "2024-02-29 08:05:00", "", "[101,1,1]", "", "more than there are columns"},
                     {"b", "", "7"},
                     {"a", "", "8"}});
 }
@@ -89,8 +89,15 @@ TEST(Table, FailsOnABrokenFileAndKeepsWhatItHas) {
     const TableInfo& info = Everything::Describe();
     info.read(info, Sample(), nullptr);
     const std::string broken[] = {
-        "", "\1\0\0"s, "\xFF\xFF\xFF\xFF"s, "\xFF\xFF\xFF\x7F"s, "\1\0\0\0\xFF\xFF"s, "\1\0\0\0\0\0"s,
-        "\1\0\0\0\1\0\xFF\xFF\xFF\xFF\x0F"s, "\1\0\0\0\1\0\x80\x80\x80\x80\x80\x01"s, Sample().substr(0, 100),
+        "",
+        "\1\0\0"s,
+        "\xFF\xFF\xFF\xFF"s,
+        "\xFF\xFF\xFF\x7F"s,
+        "\1\0\0\0\xFF\xFF"s,
+        "\1\0\0\0\0\0"s,
+        "\1\0\0\0\1\0\xFF\xFF\xFF\xFF\x0F"s,
+        "\1\0\0\0\1\0\x80\x80\x80\x80\x80\x01"s,
+        Sample().substr(0, 100),
         Written({{"a", "", "", "", "", "", "yes"}}),
     };
     for (const std::string& file : broken) EXPECT_THROW(info.read(info, file, nullptr), std::runtime_error);
@@ -107,8 +114,10 @@ TEST(Table, SurvivesAnyFile) {
         std::string file = sample.substr(0, random() % 8 ? sample.size() : random() % sample.size());
         for (size_t changes = random() % 6; changes && !file.empty(); --changes) {
             size_t at = random() % file.size();
-            if (random() % 2) file[at] = static_cast<char>(random());
-            else file[at] = "|,[]<br>-.0123456789"[random() % 20];
+            if (random() % 2)
+                file[at] = static_cast<char>(random());
+            else
+                file[at] = "|,[]<br>-.0123456789"[random() % 20];
         }
         try {
             info.read(info, file, nullptr);
@@ -121,12 +130,15 @@ TEST(Table, SurvivesAnyFile) {
 
 TEST(Table, ReadsCellsAsPeopleWriteThem) {
     const std::pair<const char*, int> wholes[] = {
-        {"1,000", 1000}, {" 42 ", 42}, {"+7", 7}, {"-7", -7}, {"1.5", 0}, {"3000000000", 0}, {"12<br>", 12}, {"", 0}, {"x", 0},
+        {"1,000", 1000},   {" 42 ", 42},   {"+7", 7}, {"-7", -7}, {"1.5", 0},
+        {"3000000000", 0}, {"12<br>", 12}, {"", 0},   {"x", 0},
     };
     for (auto [cell, value] : wholes) EXPECT_EQ(ParseCell<int>(cell), value) << cell;
-    const std::pair<const char*, float> floats[] = {{"0.25", 0.25f}, {".5", 0.5f}, {"5.", 5}, {"1e3", 1000}, {"1,5", 15}, {"abc", 0}, {"nan", 0}, {"1e99", 0}};
+    const std::pair<const char*, float> floats[] = {{"0.25", 0.25f}, {".5", 0.5f}, {"5.", 5},  {"1e3", 1000},
+                                                    {"1,5", 15},     {"abc", 0},   {"nan", 0}, {"1e99", 0}};
     for (auto [cell, value] : floats) EXPECT_EQ(ParseCell<float>(cell), value) << cell;
-    const std::pair<const char*, int> grades[] = {{"Rare", 1}, {" Rare ", 1}, {"1", 1}, {"rare", 0}, {"7", 7}, {"None", -1}, {"", 0}, {"Rare,Epic", 3}};
+    const std::pair<const char*, int> grades[] = {{"Rare", 1}, {" Rare ", 1}, {"1", 1}, {"rare", 0},
+                                                  {"7", 7},    {"None", -1},  {"", 0},  {"Rare,Epic", 3}};
     for (auto [cell, value] : grades) EXPECT_EQ(static_cast<int>(ParseCell<EUnitGradeType>(cell)), value) << cell;
 
     EXPECT_TRUE(ParseCell<bool>("TRUE"));
@@ -139,7 +151,8 @@ TEST(Table, ReadsCellsAsPeopleWriteThem) {
     EXPECT_EQ(ParseCell<std::string>(" a b "), "a b");
     EXPECT_EQ(ParseCell<std::string>("x<br>y\xFF"), "x<br>y\uFFFD");
     EXPECT_EQ(ParseCell<DateTime>("2021-03-01 08:05:00"), DateTime::Of(2021, 3, 1, 8, 5));
-    for (const char* cell : {"2021-3-1 8:05:00", "2021-03-01", "2021-02-30 00:00:00"}) EXPECT_EQ(ParseCell<DateTime>(cell), DateTime()) << cell;
+    for (const char* cell : {"2021-3-1 8:05:00", "2021-03-01", "2021-02-30 00:00:00"})
+        EXPECT_EQ(ParseCell<DateTime>(cell), DateTime()) << cell;
 
     EXPECT_EQ(ParseCell<std::vector<int>>("1||2| |3"), (std::vector{1, 2, 0, 3}));
     EXPECT_EQ(ParseCell<std::vector<std::string>>("a| |c"), (std::vector<std::string>{"a", "", "c"}));
@@ -149,18 +162,20 @@ TEST(Table, ReadsCellsAsPeopleWriteThem) {
 // How many cells each row has, or how many values (v). Tables come from elsewhere as well, so no column may move.
 TEST(Table, HasTheShapeOfItsFile) {
     std::string shapes;
-    for (const TableInfo* info : AllTables()) shapes += fmt::format("{} {}{}, ", info->name, info->columns.back().position + 1, info->isConfig ? "v" : "");
-    EXPECT_EQ(shapes,
-              "AchievementQuest 9, AIConfig 5v, AIName 1, BanWord 1, BonusMonster 8, Box 9, ChallengeMonster 13, "
-              "ChargeItem 4, ConfigVer 1v, CostConfig 6v, DailyLuck 6, DailyQuest 7, DailyQuestReward 5, GameConfig 56v, "
-              "GameLiveQuest 10, HiddenProfile 5, HuntMonster 8, InviteReward 3, Item 8, MailFormat 5, MatchingConfig 10v, "
-              "Mission 11, MissionConfig 2v, Monster 15, MythicalUnit 23, NicknameConfig 2v, PlayerRequest 3, PlayerUnit 41, "
-              "PlayerUnitAbility 22, Profile 8, ProfileFrame 6, Recruit 5, Relic 14, RelicConfig 2v, ReviewConfig 1v, "
-              "RewardMonsterConfig 9v, Schedule 5, ShareQuest 4, Shop 4, ShopConfig 26v, ShopProduct 31, ShopSubscribe 7, "
-              "ShopTrigger 17, Skill 39, Skill_5010_Ability 6, Skill_5012_Ability 9, SocialQuest 6, StaminaConfig 3v, "
-              "Text 6, Tutorial 10, TutorialConfig 1v, TutorialStep 4, UnitConfig 12v, UnitSell 4, UnitSkin 17, "
-              "UserConfig 7v, UserLevel 6, Wave 19, WaveClearReward 3, WaveGroup 13, WavePass 5, WavePassConfig 6v, "
-              "WaveReward 5, WaveRewardItem 3, WaveRoad 5, ");
+    for (const TableInfo* info : AllTables())
+        shapes += fmt::format("{} {}{}, ", info->name, info->columns.back().position + 1, info->isConfig ? "v" : "");
+    EXPECT_EQ(
+        shapes,
+        "AchievementQuest 9, AIConfig 5v, AIName 1, BanWord 1, BonusMonster 8, Box 9, ChallengeMonster 13, "
+        "ChargeItem 4, ConfigVer 1v, CostConfig 6v, DailyLuck 6, DailyQuest 7, DailyQuestReward 5, GameConfig 56v, "
+        "GameLiveQuest 10, HiddenProfile 5, HuntMonster 8, InviteReward 3, Item 8, MailFormat 5, MatchingConfig 10v, "
+        "Mission 11, MissionConfig 2v, Monster 15, MythicalUnit 23, NicknameConfig 2v, PlayerRequest 3, PlayerUnit 41, "
+        "PlayerUnitAbility 22, Profile 8, ProfileFrame 6, Recruit 5, Relic 14, RelicConfig 2v, ReviewConfig 1v, "
+        "RewardMonsterConfig 9v, Schedule 5, ShareQuest 4, Shop 4, ShopConfig 26v, ShopProduct 31, ShopSubscribe 7, "
+        "ShopTrigger 17, Skill 39, Skill_5010_Ability 6, Skill_5012_Ability 9, SocialQuest 6, StaminaConfig 3v, "
+        "Text 6, Tutorial 10, TutorialConfig 1v, TutorialStep 4, UnitConfig 12v, UnitSell 4, UnitSkin 17, "
+        "UserConfig 7v, UserLevel 6, Wave 19, WaveClearReward 3, WaveGroup 13, WavePass 5, WavePassConfig 6v, "
+        "WaveReward 5, WaveRewardItem 3, WaveRoad 5, ");
 }
 
 TEST(Table, IsReadOnceFromItsFile) {
@@ -178,7 +193,8 @@ TEST(Table, IsReadOnceFromItsFile) {
         TableSheetHelper::LoadTable();
         ADD_FAILURE();
     } catch (const std::runtime_error& error) {
-        EXPECT_TRUE(std::string_view(error.what()).starts_with("CacheBin/Item.bytes: row 1, HasSubId: ")) << error.what();
+        EXPECT_TRUE(std::string_view(error.what()).starts_with("CacheBin/Item.bytes: row 1, HasSubId: "))
+            << error.what();
     }
 
     folder.Write("CacheBin/Item.bytes", Written({{"1"}}));

@@ -1,6 +1,6 @@
-#include "Data/Well512.h"
-
 #include <gtest/gtest.h>
+
+#include "Data/Well512.h"
 
 TEST(Well512, GivesTheNumbersThatEveryPeerGets) {
     Well512 one(1);

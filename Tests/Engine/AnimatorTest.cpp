@@ -1,8 +1,7 @@
-#include "Engine/Motion/Animator.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Log.h"
+#include "Engine/Motion/Animator.h"
 #include "Engine/Motion/Skeleton.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
@@ -30,7 +29,9 @@ struct AnimatorTest : testing::Test {
         node = &Layout::Decode(text, "test")->Build(Service<Stage>().Root());
         animator = node->Get<Animator>();
     }
-    void Frames(int count) { while (count-- > 0) loop.Step(RealMs(25)); }
+    void Frames(int count) {
+        while (count-- > 0) loop.Step(RealMs(25));
+    }
     std::string Heard() { return std::exchange(node->Get<MotionEar>()->heard, {}); }
     Node& Icon() { return *node->Find("icon"); }
 };
@@ -202,7 +203,8 @@ TEST_F(AnimatorTest, NamesTheLineOfAMistake) {
 TEST_F(AnimatorTest, ASkeletonPlaysChains) {
     auto data = Layout::Decode(R"({"Image": {}, "Animator": {
                                    "states": {"show": {"length": 0.05}, "idle": {"loop": true}, "hide": {"length": 0.05}},
-                                   "skins": {"red": [{"color": "0 #FF0000"}]}}})", "test");
+                                   "skins": {"red": [{"color": "0 #FF0000"}]}}})",
+                               "test");
     auto& skeleton = Service<Stage>().Root().AddChild("figure").Add<Skeleton>();
     skeleton.Play("idle");  // nothing to play yet
     skeleton.SetData(data);

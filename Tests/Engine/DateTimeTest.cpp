@@ -7,7 +7,9 @@
 #include "Engine/Json.h"
 #include "Engine/MainLoop.h"
 
-struct Occasion { DateTime start; };
+struct Occasion {
+    DateTime start;
+};
 
 namespace {
 
@@ -57,7 +59,8 @@ TEST(DateTime, ConvertsBetweenClocks) {
     }
     TimeZone newYork("EST5EDT,M3.2.0,M11.1.0");
     EXPECT_EQ(DateTime::UtcNow().ToOffset(TimeSpan::Hours(8)).Text("HH:mm"), "21:30");
-    for (const char* text : {"2024-03-10T01:59:00-05:00", "2024-03-10T03:00:00-04:00", "2024-11-03T03:00:00-05:00", "2024-07-01T00:00:00-04:00"}) {
+    for (const char* text : {"2024-03-10T01:59:00-05:00", "2024-03-10T03:00:00-04:00", "2024-11-03T03:00:00-05:00",
+                             "2024-07-01T00:00:00-04:00"}) {
         EXPECT_EQ(At(text).Text(), text);
         EXPECT_EQ(At(text).ToUtc().ToLocal(), At(text));
     }
@@ -82,7 +85,8 @@ TEST(DateTime, IsATextInJson) {
     Occasion event{At("2024-03-05T01:02:03.5Z")};
     EXPECT_EQ(ToJson(event), R"({"start":"2024-03-05T01:02:03.5Z"})");
     EXPECT_EQ(FromJson<Occasion>(ToJson(event)).start, event.start);
-    for (const char* bad : {"", "2024", "2024-03-05T", "2024-03-05T01:02:03+8", "2024-13-05T01:02:03Z", "2024-03-05T01:02:03.99999999999999Z"}) {
+    for (const char* bad : {"", "2024", "2024-03-05T", "2024-03-05T01:02:03+8", "2024-13-05T01:02:03Z",
+                            "2024-03-05T01:02:03.99999999999999Z"}) {
         EXPECT_FALSE(DateTime().Parse(bad)) << bad;
     }
 }

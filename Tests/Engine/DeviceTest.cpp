@@ -1,9 +1,8 @@
-#include "Engine/Device.h"
-
 #include <gtest/gtest.h>
 
 #include <thread>
 
+#include "Engine/Device.h"
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Preferences.h"
@@ -45,7 +44,8 @@ TEST_F(DeviceTest, KeepsPreferences) {
     EXPECT_FALSE(second.Has("gone"));
     EXPECT_EQ(second.GetInt("名字", 7), 7) << "of another type";
     EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1) << "nothing else stays behind";
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1)
+        << "nothing else stays behind";
 }
 
 TEST_F(DeviceTest, PutsBrokenPreferencesAside) {
@@ -66,7 +66,8 @@ TEST_F(DeviceTest, PutsBrokenPreferencesAside) {
 TEST_F(DeviceTest, OpensWebAddressesOnly) {
     std::vector<std::string> opened;
     device.browser = [&](const std::string& address) { opened.push_back(address); };
-    for (const char* address : {"https://example.com/a", "file:///etc/passwd", "-help", ""}) device.OpenAddress(address);
+    for (const char* address : {"https://example.com/a", "file:///etc/passwd", "-help", ""})
+        device.OpenAddress(address);
     EXPECT_EQ(opened, std::vector<std::string>{"https://example.com/a"});
     device.SetClipboard("金币");
     EXPECT_EQ(device.Clipboard(), "金币");
@@ -74,7 +75,8 @@ TEST_F(DeviceTest, OpensWebAddressesOnly) {
 
 TEST_F(DeviceTest, KnowsWhetherThereIsANetwork) {
     using Kind = NetworkInterface::Kind;
-    std::vector<NetworkInterface> real = device.interfaces(), list{{"lo", Kind::Loopback, true}, {"wlan0", Kind::Wireless, false}};
+    std::vector<NetworkInterface> real = device.interfaces(),
+                                  list{{"lo", Kind::Loopback, true}, {"wlan0", Kind::Wireless, false}};
     EXPECT_EQ(std::ranges::count(real, Kind::Loopback, &NetworkInterface::kind), 1);
     device.interfaces = [&] { return list; };
     EXPECT_FALSE(device.Reachable());

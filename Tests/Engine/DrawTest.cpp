@@ -158,7 +158,8 @@ TEST_F(DrawTest, MovesIntoAWindow) {
 }
 
 TEST_F(DrawTest, KeepsCanvasesOverTheMainCamera) {
-    Node& canvas = Build(R"({"Canvas": {"reference": [200, 200]}, "children": [{"name": "corner", "anchor": "top-right"}]})");
+    Node& canvas =
+        Build(R"({"Canvas": {"reference": [200, 200]}, "children": [{"name": "corner", "anchor": "top-right"}]})");
     int changes = 0;
     screen.Changed.Add([&] { ++changes; });
     camera.node.SetPosition(Vec2(7, 9));

@@ -1,20 +1,22 @@
-#include "Engine/Encoding.h"
-
 #include <gtest/gtest.h>
 #include <zip.h>
 
+#include "Engine/Encoding.h"
 #include "Engine/Utf8.h"
 #include "TempFolder.h"
 
 namespace {
 
 TEST(Encoding, ReadsBase64Strictly) {
-    struct { std::string_view plain, text; } cases[] = {{"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"\xFF\xFE\xFB", "//77"}};
+    struct {
+        std::string_view plain, text;
+    } cases[] = {{"", ""}, {"f", "Zg=="}, {"fo", "Zm8="}, {"foo", "Zm9v"}, {"\xFF\xFE\xFB", "//77"}};
     for (const auto& c : cases) {
         EXPECT_EQ(ToBase64(c.plain), c.text);
         EXPECT_EQ(FromBase64(c.text), c.plain);
     }
-    for (const char* bad : {"Zg", "Zg=", "Z===", "====", "Z=8=", "Zm9v\n", " Zm9v", "Zm9-", "Zm9vZg==Zm9v"}) EXPECT_ANY_THROW(FromBase64(bad)) << bad;
+    for (const char* bad : {"Zg", "Zg=", "Z===", "====", "Z=8=", "Zm9v\n", " Zm9v", "Zm9-", "Zm9vZg==Zm9v"})
+        EXPECT_ANY_THROW(FromBase64(bad)) << bad;
 }
 
 TEST(Encoding, EscapesAddresses) {
@@ -42,7 +44,9 @@ struct ZipTest : testing::Test {
     std::filesystem::path Pack(std::vector<std::pair<std::string, std::string>> files) {
         std::filesystem::path path = folder.path / "archive.zip";
         zip_t* archive = zip_open(path.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
-        for (const auto& [name, text] : files) zip_file_add(archive, name.c_str(), zip_source_buffer(archive, text.data(), text.size(), 0), ZIP_FL_ENC_UTF_8);
+        for (const auto& [name, text] : files)
+            zip_file_add(archive, name.c_str(), zip_source_buffer(archive, text.data(), text.size(), 0),
+                         ZIP_FL_ENC_UTF_8);
         zip_close(archive);
         return path;
     }

@@ -1,10 +1,9 @@
-#include "Engine/Ui/Label.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/Ui/Label.h"
 
 namespace {
 

@@ -1,11 +1,10 @@
-#include "Engine/Motion/Particles.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Motion/Animator.h"
+#include "Engine/Motion/Particles.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 
@@ -28,7 +27,8 @@ struct ParticlesTest : testing::Test {
 };
 
 TEST_F(ParticlesTest, FlyTheSameWayForTheSameSeedAndCanBeStopped) {
-    for (auto kind : {Particles::Kind::Burst, Particles::Kind::Ring, Particles::Kind::Fountain, Particles::Kind::Sparkle}) {
+    for (auto kind :
+         {Particles::Kind::Burst, Particles::Kind::Ring, Particles::Kind::Fountain, Particles::Kind::Sparkle}) {
         SCOPED_TRACE(EnumName(kind));
         Node& node = Build(R"({"size": [60, 60], "Particles": {"reach": 40, "size": 14, "life": 0.5, "seed": 3}})");
         auto& particles = *node.Get<Particles>();

@@ -1,7 +1,6 @@
-#include "Engine/Physics/Physics.h"
-
 #include <gtest/gtest.h>
 
+#include "Engine/Physics/Physics.h"
 #include "Engine/Scene/Stage.h"
 
 namespace {
@@ -22,7 +21,9 @@ struct PhysicsTest : testing::Test {
         collider.key = key;
         return collider;
     }
-    CircleCollider& Circle(std::string name, Vec2 at, int64_t key = 0) { return Add<CircleCollider>(std::move(name), at, key); }
+    CircleCollider& Circle(std::string name, Vec2 at, int64_t key = 0) {
+        return Add<CircleCollider>(std::move(name), at, key);
+    }
 
     CircleCollider& Trigger(std::string name, Vec2 at, int64_t key = 0) {
         auto& trigger = Circle(name, at, key);
@@ -61,7 +62,8 @@ TEST_F(PhysicsTest, FindsWhatStandsThereNowByKey) {
     EXPECT_EQ(Within({2, 0}, 0.5f), (Names{"friend"}));
     Collider* room[2];
     b.SetEnabled(true);
-    EXPECT_EQ(NamesOf(physics.OverlapCircle({2, 0}, 9, Physics::AllLayers, room)), (Names{"friend", "b"})) << "the lowest keys";
+    EXPECT_EQ(NamesOf(physics.OverlapCircle({2, 0}, 9, Physics::AllLayers, room)), (Names{"friend", "b"}))
+        << "the lowest keys";
 }
 
 TEST_F(PhysicsTest, KnowsTurnedAndScaledBoxes) {
@@ -80,7 +82,9 @@ TEST_F(PhysicsTest, KnowsTurnedAndScaledBoxes) {
     EXPECT_EQ(box.Bounds().min, Vec2(7, -3));
 
     Collider* room[4];
-    auto in = [&](Vec2 center, Vec2 size, float degrees) { return !physics.OverlapBox(center, size, degrees, Physics::AllLayers, room).empty(); };
+    auto in = [&](Vec2 center, Vec2 size, float degrees) {
+        return !physics.OverlapBox(center, size, degrees, Physics::AllLayers, room).empty();
+    };
     EXPECT_FALSE(in({9, 4.5f}, {2.5f, 2.5f}, 0));
     EXPECT_TRUE(in({9, 4.5f}, {2.5f, 2.5f}, 45));
     EXPECT_FALSE(in({12.5f, 4.5f}, {2.5f, 2.5f}, 45)) << "corner to corner";

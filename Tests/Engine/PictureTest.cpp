@@ -1,9 +1,8 @@
-#include "Engine/Draw/Picture.h"
-
 #include <gtest/gtest.h>
 #include <turbojpeg.h>
 
 #include "Engine/Assets/Assets.h"
+#include "Engine/Draw/Picture.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Layout.h"
 #include "TempFolder.h"
@@ -60,7 +59,8 @@ TEST_F(PictureTest, PrefersAFile) {
     unsigned char* jpeg = nullptr;
     unsigned long size = 0;
     tjhandle writer = tjInitCompress();
-    tjCompress2(writer, reinterpret_cast<unsigned char*>(white.data()), 8, 0, 8, TJPF_RGBA, &jpeg, &size, TJSAMP_444, 90, 0);
+    tjCompress2(writer, reinterpret_cast<unsigned char*>(white.data()), 8, 0, 8, TJPF_RGBA, &jpeg, &size, TJSAMP_444,
+                90, 0);
     folder.Write("Photo.jpg", {reinterpret_cast<char*>(jpeg), size});
     tjFree(jpeg);
     tjDestroy(writer);

@@ -1,8 +1,7 @@
-#include "Engine/Reflect.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Json.h"
+#include "Engine/Reflect.h"
 
 enum class ETestGrade { None = -1, Common, Rare };
 
@@ -68,7 +67,8 @@ TEST(Reflect, GoesThroughJsonUnchanged) {
 }
 
 TEST(Reflect, ReadsWhatPeopleAndOldVersionsWrite) {
-    auto row = FromJson<EverythingRecord>(std::string_view(R"({"unknown": [1, {}], "grade": "Common", "small": 1000, "rows": [[1, "one"]]})"));
+    auto row = FromJson<EverythingRecord>(
+        std::string_view(R"({"unknown": [1, {}], "grade": "Common", "small": 1000, "rows": [[1, "one"]]})"));
     EXPECT_EQ(row.grade, ETestGrade::Common);
     EXPECT_EQ(row.small, 127) << "out of range gives the nearest value";
     EXPECT_EQ(row.rows[0].Name, "one");
@@ -76,7 +76,10 @@ TEST(Reflect, ReadsWhatPeopleAndOldVersionsWrite) {
 }
 
 TEST(Reflect, NamesFileAndLineOfAMistake) {
-    struct Case { const char* text; const char* message; };
+    struct Case {
+        const char* text;
+        const char* message;
+    };
     for (auto [text, message] : {
              Case{"{\n \"Id\": 1,\n \"Nam\": \"x\"\n}", "row.json:3: a TestRow has no 'Nam'"},
              Case{"{\n \"Id\": \"x\"}", "row.json:2: expected a whole number"},

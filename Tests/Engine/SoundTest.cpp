@@ -1,18 +1,20 @@
-#include "Engine/Sound/Sound.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/Sound/Sound.h"
 #include "TempFolder.h"
 
 namespace {
 
 std::string Wave(uint32_t samples) {  // 8000 a second, 8 bits, silence
-    auto number = [](uint32_t value, size_t bytes) { return std::string(reinterpret_cast<const char*>(&value), bytes); };
-    return "RIFF" + number(36 + samples, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) + number(8000, 4) +
-           number(8000, 4) + number(1, 2) + number(8, 2) + "data" + number(samples, 4) + std::string(samples, '\x80');
+    auto number = [](uint32_t value, size_t bytes) {
+        return std::string(reinterpret_cast<const char*>(&value), bytes);
+    };
+    return "RIFF" + number(36 + samples, 4) + "WAVEfmt " + number(16, 4) + number(1, 2) + number(1, 2) +
+           number(8000, 4) + number(8000, 4) + number(1, 2) + number(8, 2) + "data" + number(samples, 4) +
+           std::string(samples, '\x80');
 }
 
 struct SoundTest : testing::TestWithParam<bool> {
@@ -42,7 +44,8 @@ struct SoundTest : testing::TestWithParam<bool> {
     void Pass(int milliseconds) { loop.Step(RealMs(milliseconds)); }
 };
 
-INSTANTIATE_TEST_SUITE_P(, SoundTest, testing::Bool(), [](const auto& test) { return test.param ? "WithDevice" : "WithoutDevice"; });
+INSTANTIATE_TEST_SUITE_P(, SoundTest, testing::Bool(),
+                         [](const auto& test) { return test.param ? "WithDevice" : "WithoutDevice"; });
 
 TEST_P(SoundTest, LoadsAGroupAndLogsWhatIsBroken) {
     folder.Write("Sound/Lobby/noise.ogg", "OggS?");

@@ -1,11 +1,9 @@
-#include "Engine/Scene/Stage.h"
-
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
-#include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Layout.h"
+#include "Engine/Scene/Stage.h"
 #include "TempFolder.h"
 
 namespace {
@@ -52,7 +50,8 @@ struct StageTest : testing::Test {
 };
 
 TEST_F(StageTest, RunsHooksInOrder) {
-    Node& a = Build(R"({"name": "a", "active": false, "Probe": {"word": "x"}, "children": [{"name": "child", "Probe": {}}]})");
+    Node& a = Build(
+        R"({"name": "a", "active": false, "Probe": {"word": "x"}, "children": [{"name": "child", "Probe": {}}]})");
     EXPECT_EQ(Said(), (Lines{"a.create x", "child.create default"})) << "created even while inactive";
     EXPECT_EQ(a.Get<Probe>()->child, a.Find("child"));
     a.SetActive(true);
@@ -121,7 +120,8 @@ TEST_F(StageTest, ChangesWhatAUsedLayoutHas) {
                  R"({"use": "Card", "Probe": {"word": "big"}, "changes": {"icon": {"Probe": {"word": "bigger"}}}})");
     Service<Assets>().AddRoot(folder.path);
     for (const char* word : {"huge", "vast"}) {  // one layout after another uses the same
-        Node& card = Build(fmt::format(R"({{"use": "BigCard", "changes": {{"icon": {{"Probe": {{"word": "{}"}}}}}}}})", word));
+        Node& card =
+            Build(fmt::format(R"({{"use": "BigCard", "changes": {{"icon": {{"Probe": {{"word": "{}"}}}}}}}})", word));
         EXPECT_EQ(card.Get<Probe>()->word, "big");
         EXPECT_EQ(card.Get<Probe>()->tint, Color::Rgb(0xFF0000));
         EXPECT_EQ(card.Find("icon")->Get<Probe>()->word, word);

@@ -1,10 +1,9 @@
-#include "Engine/Task.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Scope.h"
+#include "Engine/Task.h"
 
 namespace {
 
@@ -15,7 +14,9 @@ struct TaskTest : testing::Test {
     std::vector<std::string> said;
 
     void Say(std::string text) { said.push_back(std::move(text)); }
-    void Frames(int count) { while (count-- > 0) loop.Step(Frame); }
+    void Frames(int count) {
+        while (count-- > 0) loop.Step(Frame);
+    }
 };
 
 TEST_F(TaskTest, GoesOnInTheSameCallWhenWhatItWaitsForIsDone) {
@@ -185,13 +186,16 @@ TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
         }
     }).Detach();
     Frames(1);
-    EXPECT_EQ(said, (std::vector<std::string>{"a task that nobody waited for: lost", "a task that nobody waited for: in a scope", "caught"}));
+    EXPECT_EQ(said, (std::vector<std::string>{"a task that nobody waited for: lost",
+                                              "a task that nobody waited for: in a scope", "caught"}));
 }
 
 }  // namespace
 
 TEST(Loops, TwoShareNothing) {
-    struct Purse { int coins = 0; };
+    struct Purse {
+        int coins = 0;
+    };
     MainLoop first;
     std::vector<std::string> order;
     auto wait = [&](const char* name) -> Task<> {

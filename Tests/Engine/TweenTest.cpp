@@ -1,7 +1,6 @@
-#include "Engine/Motion/Tween.h"
-
 #include <gtest/gtest.h>
 
+#include "Engine/Motion/Tween.h"
 #include "Engine/Random.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Image.h"
@@ -12,7 +11,9 @@ struct TweenTest : testing::Test {
     MainLoop loop;
     Node& node = Service<Stage>().Root().AddChild("node");
 
-    void Frames(int count) { while (count-- > 0) loop.Step(RealMs(25)); }
+    void Frames(int count) {
+        while (count-- > 0) loop.Step(RealMs(25));
+    }
 };
 
 TEST(CurveTest, ReadsItsTextAndHoldsAtItsEnds) {
@@ -24,7 +25,8 @@ TEST(CurveTest, ReadsItsTextAndHoldsAtItsEnds) {
     ASSERT_TRUE(arc.Parse("OutBack"));
     EXPECT_GT(arc.At(0.7f), 1) << "its values may leave 0 to 1";
     EXPECT_FLOAT_EQ(Curve{}.At(0.5f), 0.75f) << "the default ease";
-    for (const char* wrong : {"", "OutBock", "0 0, 1", "0.5 0, 0.2 1", "0 0 0 0"}) EXPECT_FALSE(arc.Parse(wrong)) << wrong;
+    for (const char* wrong : {"", "OutBock", "0 0, 1", "0.5 0, 0.2 1", "0 0 0 0"})
+        EXPECT_FALSE(arc.Parse(wrong)) << wrong;
 }
 
 TEST(CurveTest, EveryEaseLeadsFromStartToEnd) {
@@ -69,7 +71,10 @@ TEST_F(TweenTest, GoesAtASpeed) {
 }
 
 TEST_F(TweenTest, Repeats) {
-    struct Case { Repeat kind; float afterOneAndAHalf, atTheEnd; };
+    struct Case {
+        Repeat kind;
+        float afterOneAndAHalf, atTheEnd;
+    };
     for (auto [kind, middle, end] : {Case{Repeat::Restart, 50, 100}, {Repeat::Yoyo, 50, 0}, {Repeat::Add, 150, 200}}) {
         float value = -1;
         Tween::Number(nullptr, 0.0f, 100, RealMs(100), [&](float v) { value = v; }).Ease(Ease::Linear).Loops(2, kind);

@@ -1,8 +1,7 @@
-#include "Framework/EventManager.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Scope.h"
+#include "Framework/EventManager.h"
 
 namespace {
 
@@ -72,7 +71,9 @@ TEST_F(EventManagerTest, OnceIsForOneEmission) {
     EXPECT_EQ(Emit(Chat), Lines{"b"}) << "off() doesn't reach it";
 
     bool fails = true;
-    EventManager::once(Chat, [&] { if (fails) throw std::runtime_error("not yet"); });
+    EventManager::once(Chat, [&] {
+        if (fails) throw std::runtime_error("not yet");
+    });
     EXPECT_THROW(EventManager::emit(Chat), std::runtime_error);
     fails = false;
     EventManager::emit(Chat);

@@ -1,11 +1,10 @@
-#include "Framework/GameSceneManager.h"
-
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/TempFolder.h"
+#include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
 
 namespace {
@@ -90,14 +89,18 @@ TEST_F(GameSceneManagerTest, ALaterChangeEndsTheEarlierWhereverItIs) {
         for (int frames = 0; frames < 4; ++frames) {
             GameSceneManager::ClearLoadScene();
             Change(GameSceneType::IntroScene);
-            step = [&](std::string name) -> Task<> { if (name == place) co_await Completion<>(); };
+            step = [&](std::string name) -> Task<> {
+                if (name == place) co_await Completion<>();
+            };
             GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
             for (int i = 0; i < frames; ++i) loop.Step(RealMs(25));
             step = nullptr;
             std::string changes = Change(GameSceneType::GameScene);
-            EXPECT_TRUE(changes.ends_with("GameScene enters; complete; GameScene shows; ")) << place << frames << ": " << changes;
+            EXPECT_TRUE(changes.ends_with("GameScene enters; complete; GameScene shows; "))
+                << place << frames << ": " << changes;
             EXPECT_EQ(std::ranges::count(stage.Loaded(), "GameScene"), 1);
-            EXPECT_FALSE(std::ranges::count(stage.Loaded(), "LobbyScene") || std::ranges::count(stage.Loaded(), "LoadingScene"));
+            EXPECT_FALSE(std::ranges::count(stage.Loaded(), "LobbyScene") ||
+                         std::ranges::count(stage.Loaded(), "LoadingScene"));
         }
     }
 }

@@ -75,14 +75,18 @@ TEST_F(HelpersTest, SendsAgainWhatTheLinkLost) {
         std::string error;
     };
     std::vector<std::string> reports;
-    Service<NetworkReports>().error = [&](const auto& name, const auto& message) { reports.push_back(name + " " + message); };
+    Service<NetworkReports>().error = [&](const auto& name, const auto& message) {
+        reports.push_back(name + " " + message);
+    };
     auto run = [&](std::vector<int> codes) {
         return Outcome(Start([&, codes]() mutable -> Task<std::string> {
-            auto reply = co_await NetworkHelper::RequestWithRetry([&]() -> Task<Reply> {
-                int code = codes.front();
-                codes.erase(codes.begin());
-                co_return Reply{code, "late"};
-            }, {.MaxRetryCount = 2, .EventName = "Claim"});
+            auto reply = co_await NetworkHelper::RequestWithRetry(
+                [&]() -> Task<Reply> {
+                    int code = codes.front();
+                    codes.erase(codes.begin());
+                    co_return Reply{code, "late"};
+                },
+                {.MaxRetryCount = 2, .EventName = "Claim"});
             co_return std::to_string(reply.code);
         }));
     };

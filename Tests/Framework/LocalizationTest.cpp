@@ -1,5 +1,3 @@
-#include "Framework/LocalizationManager.h"
-
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
@@ -8,6 +6,7 @@
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Label.h"
+#include "Framework/LocalizationManager.h"
 #include "TextTables.h"
 
 namespace {
@@ -15,8 +14,12 @@ namespace {
 struct LocalizationTest : testing::Test {
     MainLoop loop;
     LocalizationTest() {
-        SetTexts({{"popup_system_title", "other"}, {"greeting", "你好，{0}！"}, {"two", "{0}和{1}"}, {"gold", "金币"},
-                  {"unit_grade_legend", "传说"}, {"dailyluck_unit", "所有单位"}});
+        SetTexts({{"popup_system_title", "other"},
+                  {"greeting", "你好，{0}！"},
+                  {"two", "{0}和{1}"},
+                  {"gold", "金币"},
+                  {"unit_grade_legend", "传说"},
+                  {"dailyluck_unit", "所有单位"}});
     }
 };
 

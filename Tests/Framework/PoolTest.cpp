@@ -2,10 +2,10 @@
 
 #include "Engine/Motion/Particles.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/TempFolder.h"
 #include "Framework/ResourceAsset.h"
 #include "Framework/TemplateHolder.h"
 #include "Framework/VisiblePoolMgr.h"
-#include "Engine/TempFolder.h"
 
 class PoolTestUnit final : public Component, public ISpawned, public IDespawned {
   public:
@@ -126,7 +126,9 @@ TEST_F(PoolTest, AHolderPlaysItsParticlesForAWhile) {
                  R"({"active": false, "UIParticleHolder": {"asset": "Glow", "scale": 3, "delayActive": true}})");
     Node& node = *Build("Holder", stage.Root());
     auto& holder = *node.Get<UIParticleHolder>();
-    auto pass = [&](int frames) { while (frames--) loop.Step(RealMs(100)); };
+    auto pass = [&](int frames) {
+        while (frames--) loop.Step(RealMs(100));
+    };
     holder.Play();
     pass(15);
     holder.Play();
@@ -143,7 +145,9 @@ TEST_F(PoolTest, AHolderPlaysItsParticlesForAWhile) {
 TEST_F(PoolTest, ShowsSoManyOfAKind) {
     std::vector<Ref<Node>> effects;
     for (int i = 0; i < 5; ++i) effects.push_back(stage.Root().AddChild("effect"));
-    auto show = [&](size_t i, bool isShow = true) { VisiblePoolMgr::ShowObject(isShow, *effects[i], VisiblePoolMgr::Aoe_5106_2); };
+    auto show = [&](size_t i, bool isShow = true) {
+        VisiblePoolMgr::ShowObject(isShow, *effects[i], VisiblePoolMgr::Aoe_5106_2);
+    };
     auto shown = [&] {
         std::string text;
         for (const auto& effect : effects) text += !effect ? '-' : effect->Active() ? '1' : '0';

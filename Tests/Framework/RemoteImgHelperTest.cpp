@@ -1,5 +1,3 @@
-#include "Framework/RemoteImgHelper.h"
-
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 #include <turbojpeg.h>
@@ -8,6 +6,7 @@
 
 #include "Engine/MainLoop.h"
 #include "Engine/Web/WebServer.h"
+#include "Framework/RemoteImgHelper.h"
 
 namespace {
 

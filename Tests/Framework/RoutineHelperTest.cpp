@@ -1,8 +1,7 @@
-#include "Framework/RoutineHelper.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/MainLoop.h"
+#include "Framework/RoutineHelper.h"
 
 namespace {
 
@@ -14,7 +13,9 @@ struct RoutineHelperTest : testing::Test {
     Action<float> report = [this](float passed) { progress.push_back(passed); };
 
     RoutineHelperTest() { Frames(1); }
-    void Frames(int count) { while (count-- > 0) loop.Step(RealMs(20)); }
+    void Frames(int count) {
+        while (count-- > 0) loop.Step(RealMs(20));
+    }
 };
 
 TEST_F(RoutineHelperTest, ReportsEveryFrameAndEndsAfterTheLast) {

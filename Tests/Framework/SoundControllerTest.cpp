@@ -1,5 +1,3 @@
-#include "Framework/SoundController.h"
-
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
@@ -10,6 +8,7 @@
 #include "Engine/Ui/Button.h"
 #include "Framework/ResourceAsset.h"
 #include "Framework/RoutineHelper.h"
+#include "Framework/SoundController.h"
 
 namespace {
 
@@ -20,7 +19,8 @@ struct SoundControllerTest : testing::Test {  // the clips last half a second
     SoundControllerTest() {
         std::filesystem::create_directories(folder.path / "Sound/Lobby");
         for (const char* name : {"click", "hit_1", "hit_2", "common_ui_button", "day", "night"}) {
-            std::filesystem::copy_file("Tests/Data/beep.ogg", folder.path / "Sound/Lobby" / (std::string(name) + ".ogg"));
+            std::filesystem::copy_file("Tests/Data/beep.ogg",
+                                       folder.path / "Sound/Lobby" / (std::string(name) + ".ogg"));
         }
         Service<Assets>().AddRoot(folder.path);
         auto loading = SoundController::LoadClips({"Sound/Lobby", "Sound/None"});
@@ -120,7 +120,8 @@ TEST_F(SoundControllerTest, EffectsAndMusicAreMutedApart) {
 }
 
 TEST_F(SoundControllerTest, AButtonClicks) {
-    Node& node = Layout::Decode(R"({"Button": {}, "ButtonSound": {"volume": 0.5}})", "test")->Build(Service<Stage>().Root());
+    Node& node =
+        Layout::Decode(R"({"Button": {}, "ButtonSound": {"volume": 0.5}})", "test")->Build(Service<Stage>().Root());
     Pass(25);
     node.Get<Button>()->Click();
     EXPECT_EQ(Playing(), Lines{"common_ui_button 0.5"});

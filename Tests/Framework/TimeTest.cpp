@@ -54,7 +54,9 @@ TEST_F(TimeTest, KnowsTodayAndTheWeek) {
 }
 
 TEST_F(TimeTest, SaysHowLongSomethingTakes) {
-    auto span = [](int hours, int minutes, int seconds) { return TimeSpan::Seconds(hours * 3600 + minutes * 60 + seconds); };
+    auto span = [](int hours, int minutes, int seconds) {
+        return TimeSpan::Seconds(hours * 3600 + minutes * 60 + seconds);
+    };
     EXPECT_EQ(TimeHelper::ToLocalText(span(25, 3, 4), true, false), "25小时 03分 04秒");
     EXPECT_EQ(TimeHelper::ToLocalText(span(5, 3, 4), true, true), "05小时 03分 04秒");
     EXPECT_EQ(TimeHelper::ToLocalText(span(25, 3, 4), true, true), "1天 1小时 3分 ");
@@ -73,8 +75,14 @@ TEST_F(TimeTest, SaysHowLongSomethingTakes) {
 
 TEST_F(TimeTest, AnswersQuestionsOfTheCalendar) {
     using namespace DateTimeExtensions;
-    for (auto [birthday, age] : {std::pair("20240515", "0天"), {"20240501", "14天"}, {"20240420", "25天"}, {"20230715", "10个月"},
-                                 {"20200314", "4岁2个月"}, {"20000101x", "24岁"}, {"20240230", ""}, {"2024", ""}}) {
+    for (auto [birthday, age] : {std::pair("20240515", "0天"),
+                                 {"20240501", "14天"},
+                                 {"20240420", "25天"},
+                                 {"20230715", "10个月"},
+                                 {"20200314", "4岁2个月"},
+                                 {"20000101x", "24岁"},
+                                 {"20240230", ""},
+                                 {"2024", ""}}) {
         EXPECT_EQ(GetAge(birthday), age) << birthday;
     }
     EXPECT_EQ(WeekDayInstanceOfMonth(At(2024, 5, 15)), 3);

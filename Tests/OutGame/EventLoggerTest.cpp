@@ -1,7 +1,6 @@
-#include "OutGame/EventLogger.h"
-
 #include <gtest/gtest.h>
 
+#include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/Bridge.h"
 
@@ -27,6 +26,12 @@ TEST(EventLoggerTest, TellsWhatAKnownPlayerDoes) {
     EventLogger::C_Error("ClearWave", std::string(97, 'x') + "金币");
     EventLogger::C_Error("ClearWave", "again");
     TGAHelper::SendGameEvent("Taken", {{"roleId", 1}});
-    EXPECT_EQ(native->sent, R"({"action":"report_log_post","extra":{"eventName":"C_Shop_imp","eventType":"track","extra":{"placement":"trigger_firstopen","shop_list":"[3,7]","roleId":77}}})" "\n"
-                            R"({"action":"report_log_post","extra":{"eventName":"C_Error","eventType":"track","extra":{"even_tname":"ClearWave","msg":")" + std::string(97, 'x') + R"(金币","roleId":77}}})" "\n");
+    EXPECT_EQ(
+        native->sent,
+        R"({"action":"report_log_post","extra":{"eventName":"C_Shop_imp","eventType":"track","extra":{"placement":"trigger_firstopen","shop_list":"[3,7]","roleId":77}}})"
+        "\n"
+        R"({"action":"report_log_post","extra":{"eventName":"C_Error","eventType":"track","extra":{"even_tname":"ClearWave","msg":")" +
+            std::string(97, 'x') +
+            R"(金币","roleId":77}}})"
+            "\n");
 }

@@ -89,7 +89,9 @@ TEST_F(ServicesTest, RewardVideosEndInOneOfFourWays) {
     }
 
     native->reports.clear();
-    OutGameClient::Role().AddOrSetShopProduct({.configId = Table::ShopConfig::Get().VVIPProductId, .buyCount = 1, .lastResetTime = DateTime::UtcNow().UnixSeconds()});
+    OutGameClient::Role().AddOrSetShopProduct({.configId = Table::ShopConfig::Get().VVIPProductId,
+                                               .buyCount = 1,
+                                               .lastResetTime = DateTime::UtcNow().UnixSeconds()});
     EXPECT_TRUE(Finish(AdsController::LoadAndShowRewardVideo("any")).Success);
     EXPECT_EQ(native->reports, "");
 }
@@ -128,7 +130,8 @@ TEST_F(ServicesTest, RemindsOfWhatIsWorthIt) {
 TEST_F(ServicesTest, TellsOfNoticesThatWereNotRead) {
     EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
     auto server = Make<WebServer>();
-    std::string list = R"({"data": [{"id": "b", "titles": {"zh-cn": "新"}}, {"id": "c", "titles": {"default": "new"}}, {"id": "d", "titles": {"ko": "-"}}]})";
+    std::string list =
+        R"({"data": [{"id": "b", "titles": {"zh-cn": "新"}}, {"id": "c", "titles": {"default": "new"}}, {"id": "d", "titles": {"ko": "-"}}]})";
     server->On("/prod/notice/7.json", [&](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = list}; });
     Settings<NoticeSettings>() = {.contents = fmt::format("http://127.0.0.1:{}", server->Port()), .gameId = 7};
     auto& kept = Service<Preferences>();

@@ -1,10 +1,9 @@
-#include "Platform/Platform.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Encoding.h"
 #include "Engine/Log.h"
 #include "Platform/DesktopSdk.h"
+#include "Platform/Platform.h"
 
 using namespace Vemmel;
 
@@ -48,16 +47,19 @@ struct PlatformTest : testing::Test {
 };
 
 void Answer(std::string_view action, std::string_view extra, int code = 0) {
-    SDK::NativeSendMsgToVSDK(fmt::format(R"({{"action":"{}","extra":{},"meta":{{"errCode":{}}}}})", action, extra, code));
+    SDK::NativeSendMsgToVSDK(
+        fmt::format(R"({{"action":"{}","extra":{},"meta":{{"errCode":{}}}}})", action, extra, code));
 }
 
 }  // namespace
 
 TEST_F(PlatformTest, SpeaksWithTheNativeSide) {
     auto login = Platform::Login(LoginType::Weak);
-    EXPECT_EQ(native->sent.back(), R"({"action":"user_login_show_dialog","extra":{"isHiddenClose":false,"agreeProtocol":false}})");
+    EXPECT_EQ(native->sent.back(),
+              R"({"action":"user_login_show_dialog","extra":{"isHiddenClose":false,"agreeProtocol":false}})");
     Answer("user_login_show_dialog", R"({"encryptCombUser":"who","sign":"s3cret","timestamp":4294967297,"more":[1]})");
-    EXPECT_EQ(ToJson(Finish(login)), R"({"encryptCombUser":"who","timestamp":1,"sign":"s3cret","id":"","name":"","authed":false})");
+    EXPECT_EQ(ToJson(Finish(login)),
+              R"({"encryptCombUser":"who","timestamp":1,"sign":"s3cret","id":"","name":"","authed":false})");
 
     auto pay = Platform::Pay({.orderId = "o-7", .money = 600});
     EXPECT_EQ(native->sent.back(), R"({"action":"show-pay-dialog","extra":{"orderId":"o-7","money":600}})");
@@ -65,8 +67,9 @@ TEST_F(PlatformTest, SpeaksWithTheNativeSide) {
     EXPECT_EQ(Failure(pay), "show-pay-dialog failed with code 3");
 
     auto ask = Platform::ShowModal({.content = "really?", .title = "hm"});
-    EXPECT_EQ(native->sent.back(),
-              R"({"action":"sdk-alert","extra":{"cancel":false,"actionText":"确定","showCancel":false,"cancelText":"取消","message":"really?","title":"hm"}})");
+    EXPECT_EQ(
+        native->sent.back(),
+        R"({"action":"sdk-alert","extra":{"cancel":false,"actionText":"确定","showCancel":false,"cancelText":"取消","message":"really?","title":"hm"}})");
     Answer("sdk-alert", R"({"action":"action"})");
     EXPECT_TRUE(Finish(ask).confirm);
 
@@ -76,11 +79,15 @@ TEST_F(PlatformTest, SpeaksWithTheNativeSide) {
     EXPECT_EQ(Finish(paste).text, "s3cret 房间");
 
     Platform::ShareMsg({.id = "1", .title = "来"}).Detach();
-    EXPECT_EQ(native->sent.back(),
-              R"({"action":"user-share-by-view","extra":{"wechatId":"","qqAppId":"","shareTypeNameEn":"1-appshare","wechatPath":"?","qqPath":"?","shareTitle":"来",)"
-              R"("miniprogramType":0,"webpageUrl":"","isDisableForward":false,"isWithShareTicket":true,"isSuccessNoWX":false}})");
-    Platform::PostGameLog({.eventName = "C_MaxWave", .customData = {{"waveGroup", 1}, {"r", 0.1f}, {"won", true}, {"to", "me"}}});
-    EXPECT_EQ(native->sent.back(), R"({"action":"report_log_post","extra":{"eventName":"C_MaxWave","eventType":"track","extra":{"waveGroup":1,"r":0.1,"won":true,"to":"me"}}})");
+    EXPECT_EQ(
+        native->sent.back(),
+        R"({"action":"user-share-by-view","extra":{"wechatId":"","qqAppId":"","shareTypeNameEn":"1-appshare","wechatPath":"?","qqPath":"?","shareTitle":"来",)"
+        R"("miniprogramType":0,"webpageUrl":"","isDisableForward":false,"isWithShareTicket":true,"isSuccessNoWX":false}})");
+    Platform::PostGameLog(
+        {.eventName = "C_MaxWave", .customData = {{"waveGroup", 1}, {"r", 0.1f}, {"won", true}, {"to", "me"}}});
+    EXPECT_EQ(
+        native->sent.back(),
+        R"({"action":"report_log_post","extra":{"eventName":"C_MaxWave","eventType":"track","extra":{"waveGroup":1,"r":0.1,"won":true,"to":"me"}}})");
 
     EXPECT_FALSE(log.contains("s3cret")) << log;
 }
@@ -92,7 +99,8 @@ TEST_F(PlatformTest, TakesAnswersByTheFirstNameInThem) {
 
     auto first = Platform::Init({}), second = Platform::Init({});
     EXPECT_EQ(Failure(first), "another game-init took its place");
-    SDK::NativeSendMsgToVSDK(R"({"action":"game-init", "extra": s3cret)");  // can't be read: the request goes on waiting
+    SDK::NativeSendMsgToVSDK(
+        R"({"action":"game-init", "extra": s3cret)");  // can't be read: the request goes on waiting
     Answer("game-init", R"({"gameID":"qpmr","env":2})");
     EXPECT_EQ(Finish(second).env, Env::Audit);
     Answer("game-init", "{}");  // nobody has asked
@@ -100,20 +108,25 @@ TEST_F(PlatformTest, TakesAnswersByTheFirstNameInThem) {
     EXPECT_TRUE(log.contains("未匹配到任何处理逻辑"));
 
     auto direct = Platform::Init({});
-    for (const char* message : {"a|b", "a|b|c|d", "Nobody|handleResponse|{}", "VemmelNative.InitHandler|Else|{}",
-                                R"(VemmelNative.InitHandler|handleResponse|{"extra":{"gameID":"direct"},"meta":{"errCode":0}})"}) {
+    for (const char* message :
+         {"a|b", "a|b|c|d", "Nobody|handleResponse|{}", "VemmelNative.InitHandler|Else|{}",
+          R"(VemmelNative.InitHandler|handleResponse|{"extra":{"gameID":"direct"},"meta":{"errCode":0}})"}) {
         SDK::CallStaticMethodViaReflection(message);
     }
     EXPECT_EQ(Finish(direct).gameId, "direct");
-    for (const char* line : {"Invalid message format: 3 bytes", "Invalid message format: 7 bytes", "Class not found: Nobody", "Method not found: Else"}) {
+    for (const char* line : {"Invalid message format: 3 bytes", "Invalid message format: 7 bytes",
+                             "Class not found: Nobody", "Method not found: Else"}) {
         EXPECT_TRUE(log.contains(line)) << line;
     }
     EXPECT_FALSE(log.contains("s3cret")) << log;
 }
 
 TEST_F(PlatformTest, MatchesSwitchesToTheirRequests) {
-    auto a = Platform::CheckSwitches({{"x", "y"}, {{"nickName", "me"}}}), b = Platform::CheckSwitches({{"z"}, {}}), c = Platform::CheckSwitches({{"w"}, {}});
-    EXPECT_EQ(native->sent[0], R"({"action":"get-check-switchs","extra":{"defCustomParams":{"nickName":"me"},"sequence":1,"switchIdList":["x","y"],"nickName":"me"}})");
+    auto a = Platform::CheckSwitches({{"x", "y"}, {{"nickName", "me"}}}), b = Platform::CheckSwitches({{"z"}, {}}),
+         c = Platform::CheckSwitches({{"w"}, {}});
+    EXPECT_EQ(
+        native->sent[0],
+        R"({"action":"get-check-switchs","extra":{"defCustomParams":{"nickName":"me"},"sequence":1,"switchIdList":["x","y"],"nickName":"me"}})");
     Answer("get-check-switchs", R"({"sequence":2,"data":[-1,1,1]})");
     Answer("get-check-switchs", "null", 5);  // the oldest that is open
     Answer("get-check-switchs", R"({"sequence":3,"data":[1]})");
@@ -126,9 +139,12 @@ TEST_F(PlatformTest, RewardsOnlyVideosThatWereSeen) {
     std::string heard;
     auto show = [&] {
         heard.clear();
-        Platform::ShowRewardedVideoAd({"ad", [&](Error error) { heard += fmt::format("failed {};", error.errCode); }, [&] { heard += "finished;"; }, [&] { heard += "quit;"; }});
+        Platform::ShowRewardedVideoAd({"ad", [&](Error error) { heard += fmt::format("failed {};", error.errCode); },
+                                       [&] { heard += "finished;"; }, [&] { heard += "quit;"; }});
     };
-    auto say = [](const char* what, int code = 0) { Answer("show_ad", fmt::format(R"({{"callbackName":"{}","placementId":"ad"}})", what), code); };
+    auto say = [](const char* what, int code = 0) {
+        Answer("show_ad", fmt::format(R"({{"callbackName":"{}","placementId":"ad"}})", what), code);
+    };
     show();
     say("onReward"), say("onRewardedVideoAdClosed"), say("ads_adClose");
     EXPECT_EQ(heard, "finished;quit;");
@@ -146,10 +162,14 @@ TEST_F(PlatformTest, RewardsOnlyVideosThatWereSeen) {
 
 TEST_F(PlatformTest, DesktopAnswersAsItIsTold) {
     std::string paid;
-    SDK::Connect(Make<DesktopSdk>(PublisherLink{[](const std::string& player) { return PublisherLogin{player, "signed", 5}; }, [&](const std::string& order) { paid = order; }}));
+    SDK::Connect(
+        Make<DesktopSdk>(PublisherLink{[](const std::string& player) { return PublisherLogin{player, "signed", 5}; },
+                                       [&](const std::string& order) { paid = order; }}));
     auto& settings = Settings<DesktopSdkSettings>();
     settings = {.switches = {{"match_ai", 1}}, .player = "me"};
-    auto wait = [&](int frames) { while (frames--) loop.Step(RealMs(25)); };
+    auto wait = [&](int frames) {
+        while (frames--) loop.Step(RealMs(25));
+    };
 
     auto login = Platform::Login(LoginType::Weak);
     EXPECT_FALSE(login.Finished());
@@ -165,7 +185,8 @@ TEST_F(PlatformTest, DesktopAnswersAsItIsTold) {
     std::string heard;
     for (auto way : {DesktopAnswer::Ok, DesktopAnswer::Cancel, DesktopAnswer::Fail, DesktopAnswer::Silent}) {
         settings.answers["show_ad"] = {way};
-        Platform::ShowRewardedVideoAd({"ad", [&](Error) { heard += "failed;"; }, [&] { heard += "finished;"; }, [&] { heard += "quit;"; }});
+        Platform::ShowRewardedVideoAd(
+            {"ad", [&](Error) { heard += "failed;"; }, [&] { heard += "finished;"; }, [&] { heard += "quit;"; }});
         wait(2);
     }
     EXPECT_EQ(heard, "finished;quit;failed;");

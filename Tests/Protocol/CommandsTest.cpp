@@ -1,20 +1,25 @@
-#include "Protocol/Commands.h"
-
 #include <gtest/gtest.h>
 
 #include "Data/Tables/Items.h"
 #include "Engine/Assets/Assets.h"
+#include "Protocol/Commands.h"
 #include "Protocol/ErrorCodes.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/Sender.h"
 
 TEST(Commands, TravelAsPeersExpectThem) {
-    std::string frame = KivUtils::O2D(ClientMsg{
-        .seq = 1, .time = 1000, .cmd = WireName<Unit_Upgrade>(), .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{.configId = 5}))});
+    std::string frame = KivUtils::O2D(ClientMsg{.seq = 1,
+                                                .time = 1000,
+                                                .cmd = WireName<Unit_Upgrade>(),
+                                                .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{.configId = 5}))});
     std::string hex;
     for (char byte : frame) hex += fmt::format("{:02x}", static_cast<uint8_t>(byte));
-    EXPECT_EQ(hex, "0804050373657101010000000504" "74696d6502e803000000000000" "0503636d64050c756e69745f75706772616465"
-                   "0504626f64790711" "08010508636f6e66696749640105000000");
+    EXPECT_EQ(hex,
+              "0804050373657101010000000504"
+              "74696d6502e803000000000000"
+              "0503636d64050c756e69745f75706772616465"
+              "0504626f64790711"
+              "08010508636f6e66696749640105000000");
     EXPECT_EQ(WireName<RIM_NewMsgNotify>(), "rim_newmsgnotify");
 }
 

@@ -1,8 +1,7 @@
 // What the studio's framework describes beside the game server's commands.
-#include "Protocol/Contracts.h"
-
 #include <gtest/gtest.h>
 
+#include "Protocol/Contracts.h"
 #include "Rpc/Sender.h"
 #include "Sheets/Sheets.h"
 
@@ -33,7 +32,8 @@ TEST_F(Contracts, BattlesAreAnsweredHere) {
 
 TEST_F(Contracts, RecruitsAndResetsGoToTheGameServer) {
     Sender::Default().answer = [](const std::string& command, std::string_view body) -> ServerMsg {
-        if (command == "unit_resetmyth") return {.code = KivUtils::D2O<Unit_ResetMyth>(body).configId == 5001 ? 0 : 5507};
+        if (command == "unit_resetmyth")
+            return {.code = KivUtils::D2O<Unit_ResetMyth>(body).configId == 5001 ? 0 : 5507};
         int count = KivUtils::D2O<Unit_BuyRecruit>(body).count;
         return {.body = BinaryOf(KivUtils::O2D(Unit_BuyRecruitR{.boxId = 2000, .seed = count}))};
     };
@@ -59,7 +59,10 @@ TEST_F(Contracts, ALetterToEverybodyComesOnceAndRunsOut) {
     const DBMailItem& mail = *box.GetMail(mails[1].MailId);
     EXPECT_EQ(mail.FixedReward->ToFixed(), (FixedReward{102, 0, 1}));
     EXPECT_EQ(mail.GetTitle("zh") + mail.GetTitle("ko"), "礼物");
-    const struct { double seconds; bool open, hidden; } moments[] = {
+    const struct {
+        double seconds;
+        bool open, hidden;
+    } moments[] = {
         {86399.999, true, false}, {86400, false, false}, {4 * 86400 - 1, false, false}, {4 * 86400, false, true}};
     for (auto [seconds, open, hidden] : moments) {
         now = start + TimeSpan::Seconds(seconds);

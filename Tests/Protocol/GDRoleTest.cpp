@@ -1,5 +1,3 @@
-#include "Protocol/GDRole.h"
-
 #include <gtest/gtest.h>
 
 #include <set>
@@ -8,6 +6,7 @@
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Waves.h"
 #include "Mutator.h"
+#include "Protocol/GDRole.h"
 #include "Rpc/Kiv.h"
 #include "Rpc/KivBytes.h"
 #include "Sheets/Sheets.h"
@@ -25,7 +24,9 @@ struct GDRoleTest : testing::Test {
     DateTime now = At("2024-03-06 10:00:00");  // a Wednesday
     GDRole role;
 
-    GDRoleTest() { ResetCalculator::Initialize([this] { return now; }); }
+    GDRoleTest() {
+        ResetCalculator::Initialize([this] { return now; });
+    }
 
     int64_t Ago(double seconds) const { return (now - TimeSpan::Seconds(seconds)).UnixSeconds(); }
     template <class Row>
@@ -42,7 +43,7 @@ using PlayerShop = GDRoleTest;
 
 }  // namespace
 
-// ---- merging -----------------------------------------------------------------------------------------------------------
+// ---- merging --------------------------------------------------------------------------------------------------------
 
 TEST_F(PlayerData, APatchLeavesTheRestWhereItIs) {
     DataRoot root;
@@ -58,8 +59,9 @@ TEST_F(PlayerData, APatchLeavesTheRestWhereItIs) {
     after.role.items[102].quantity = 9;
     after.role.favoriteUnitIds.clear();
     KivValue patch = KivUtils::Difference(root, after);
-    EXPECT_EQ(KivUtils::B2J(patch), R"({"role":{"units":{"5001":{"id":5001,"level":4,"quantity":2,"curSkin":0,"skins":[1,2]}},)"
-                                    R"("favoriteUnitIds":{"5001":null},"items":{"102":{"id":0,"quantity":9,"lastResetTime":0}}}})");
+    EXPECT_EQ(KivUtils::B2J(patch),
+              R"({"role":{"units":{"5001":{"id":5001,"level":4,"quantity":2,"curSkin":0,"skins":[1,2]}},)"
+              R"("favoriteUnitIds":{"5001":null},"items":{"102":{"id":0,"quantity":9,"lastResetTime":0}}}})");
 
     KivUtils::B2O(patch, root);
     EXPECT_EQ(root.role.units.Get(5001), unit) << "whoever draws it may go on";
@@ -91,7 +93,8 @@ TEST_F(PlayerData, AnswersWhateverWasMerged) {
                 continue;
             }
             bent.GetTotalUnitLevel(), bent.GetUnitCurrentSkin(101), bent.GetPrice(1);
-            bent.CanUpgrade(1), bent.RelicCanUpgrade(1), bent.CanBuyProduct(1), bent.achievementQuest.CanReward(EQuest::Login);
+            bent.CanUpgrade(1), bent.RelicCanUpgrade(1), bent.CanBuyProduct(1),
+                bent.achievementQuest.CanReward(EQuest::Login);
             for (const GDShopTriggerItem& offer : bent.shopTriggers) offer.CanShowTrigger(), offer.CanRetrigger();
             for (auto& [id, product] : bent.shopProducts) ResetCalculator::Reset(product);
             for (auto& [id, item] : bent.items) item.Refill();
@@ -100,7 +103,7 @@ TEST_F(PlayerData, AnswersWhateverWasMerged) {
     });
 }
 
-// ---- what the player has -----------------------------------------------------------------------------------------------
+// ---- what the player has --------------------------------------------------------------------------------------------
 
 TEST_F(PlayerData, UnitsUpgradeWithCopiesAndGold) {
     UseSheet("PlayerUnit", "Id\tGrade\n1\tRare\n5\tMythical\n");
@@ -200,13 +203,16 @@ TEST_F(PlayerData, AvatarsAndQuestsCountWhatTheirTablesKnow) {
     EXPECT_EQ(*role.GetProfileItem(2), (GDProfileItem{2, EQuest::SpawnUnit, 77, 5, true}));
 }
 
-// ---- resets ------------------------------------------------------------------------------------------------------------
+// ---- resets ---------------------------------------------------------------------------------------------------------
 
 TEST_F(PlayerResets, CountersForgetTheirDayAndWeek) {
     role.IncStatisticsToday("ads", 2);
     role.IncStatisticsWeek("lives", 5);
     role.IncStatistics("games", 7);
-    const struct { const char* now; int ads, lives; } cases[] = {
+    const struct {
+        const char* now;
+        int ads, lives;
+    } cases[] = {
         {"2024-03-06 23:59:59", 2, 5},
         {"2024-03-07 00:00:00", 0, 5},
         {"2024-03-10 23:59:59", 0, 5},
@@ -228,9 +234,10 @@ TEST_F(PlayerResets, EachPartRenewsItselfInItsTime) {
     UseSheet("WavePassConfig", "WavePassResetCooltime\t2592000\n");  // 30 days
     UseSheet("Shop", "Id\tIsResettable\n2\ttrue\n7\tfalse\n300\tfalse\n");
     UseSheet("ShopSubscribe", "Id\tDurationDays\n70\t7\n");
-    UseSheet("ShopProduct",
-             "Id\tShopId\tWeight\tCooltime\tReward_1\n20\t2\t1\t0\t[101,5,5]\n70\t7\t0\t0\n71\t7\t0\t3600\n72\t7\t0\t0\n"
-             "15001\t300\t0\t0\t[2000,5001,1,1]\n15002\t300\t0\t0\t[2000,5002,1,1]\n");
+    UseSheet(
+        "ShopProduct",
+        "Id\tShopId\tWeight\tCooltime\tReward_1\n20\t2\t1\t0\t[101,5,5]\n70\t7\t0\t0\n71\t7\t0\t3600\n72\t7\t0\t0\n"
+        "15001\t300\t0\t0\t[2000,5001,1,1]\n15002\t300\t0\t0\t[2000,5002,1,1]\n");
     UseSheet("ShopConfig", "DailyShopMaxCount\t3\nDailyEfficients\t50\nDailyEfficientWeights\t1\n");
     UseSheet("SocialQuest", "Id\tResetType\n1\tDailyReset\n2\tLifeLong\n");
     UseSheet("GameLiveQuest", "id\tresetType\n1\tWeeklyReset\n");
@@ -252,7 +259,8 @@ TEST_F(PlayerResets, EachPartRenewsItselfInItsTime) {
     role.liveQuest[1] = {1, 5, true, Ago(0)};
     auto bought = [&] {
         std::vector<int> ids;
-        for (const auto& [id, product] : role.shopProducts) if (product.buyCount) ids.push_back(id);
+        for (const auto& [id, product] : role.shopProducts)
+            if (product.buyCount) ids.push_back(id);
         return ids;
     };
 
@@ -292,7 +300,7 @@ TEST_F(PlayerResets, EachPartRenewsItselfInItsTime) {
     EXPECT_EQ(ResetCalculator::LastReset(role.wavePass), now);
 }
 
-// ---- shop --------------------------------------------------------------------------------------------------------------
+// ---- shop -----------------------------------------------------------------------------------------------------------
 
 TEST_F(PlayerShop, LimitsAndOffersDecideWhatCanBeBought) {
     UseSheet("Schedule", "Id\tEndDate\n1\t2024-03-07 00:00:00\n");
@@ -302,7 +310,8 @@ TEST_F(PlayerShop, LimitsAndOffersDecideWhatCanBeBought) {
     Link<Table::ShopProduct>();
     auto canBuy = [&] {
         std::string ids;
-        for (int id = 1; id <= 6; ++id) if (role.CanBuyProduct(id)) ids += std::to_string(id);
+        for (int id = 1; id <= 6; ++id)
+            if (role.CanBuyProduct(id)) ids += std::to_string(id);
         return ids;
     };
     EXPECT_EQ(canBuy(), "1234");
@@ -355,14 +364,15 @@ TEST_F(PlayerShop, TheDailyShopIsDrawnFromItsSeed) {
     EXPECT_NE(drawn[0], drawn[2]);
 }
 
-// ---- pass, road, battles, mail -----------------------------------------------------------------------------------------
+// ---- pass, road, battles, mail --------------------------------------------------------------------------------------
 
 TEST_F(PlayerData, APaidPassOpensTheOtherHalfOfEachLevel) {
     UseSheet("WavePass", "Level\n1\n2\n3\n");
     GDWavePass pass{.wavePassLevel = 2};
     auto open = [&] {
         std::string levels;
-        for (int level = 1; level <= 3; ++level) if (pass.CanRewardWavePassItem(level)) levels += std::to_string(level);
+        for (int level = 1; level <= 3; ++level)
+            if (pass.CanRewardWavePassItem(level)) levels += std::to_string(level);
         return levels;
     };
     EXPECT_EQ(open(), "12");
@@ -407,9 +417,13 @@ TEST_F(PlayerData, TheHardRoadIsAnotherOne) {
 TEST_F(PlayerData, ABattleScoresItsWavesAndItsPace) {
     UseSheet("Wave", "Id\tWaveGroup\tWaveNumber\tBossMonsterId\n1\t1\t1\t0\n2\t1\t2\t9\n");
     Link<Table::Wave>();
-    const struct { GDClearWaveItem wave; int score; } cases[] = {
-        {{1, 0, 14, true}, 100}, {{1, 0, 50, true}, 64}, {{1, 0, 114, true}, 0}, {{1, 5, 0, true}, 100}, {{1, 0, 14, false}, 0},
-        {{2, 0, 0, true}, 120},  {{2, 0, 30, true}, 60}, {{2, 60, 0, true}, 220}, {{2, 0, 0, false}, 0}, {{9, 0, 0, true}, 0},
+    const struct {
+        GDClearWaveItem wave;
+        int score;
+    } cases[] = {
+        {{1, 0, 14, true}, 100}, {{1, 0, 50, true}, 64}, {{1, 0, 114, true}, 0}, {{1, 5, 0, true}, 100},
+        {{1, 0, 14, false}, 0},  {{2, 0, 0, true}, 120}, {{2, 0, 30, true}, 60}, {{2, 60, 0, true}, 220},
+        {{2, 0, 0, false}, 0},   {{9, 0, 0, true}, 0},
     };
     for (const auto& [wave, score] : cases) {
         GDInGame battle{.sessionConfig = {.waveGroup = 1}, .waveList = {wave}, .currentWave = 12};
@@ -418,9 +432,14 @@ TEST_F(PlayerData, ABattleScoresItsWavesAndItsPace) {
 }
 
 TEST_F(PlayerData, ModesTellWhatKindOfBattleItIs) {
-    const struct { int mode; bool single, tutorial, second, ai; int monsters; } cases[] = {
-        {0, false, false, false, false, 100}, {99, false, false, false, false, 100}, {100, true, true, false, false, 50},
-        {101, true, true, true, false, 100},  {103, true, true, true, false, 100},   {300, true, false, false, true, 100},
+    const struct {
+        int mode;
+        bool single, tutorial, second, ai;
+        int monsters;
+    } cases[] = {
+        {0, false, false, false, false, 100}, {99, false, false, false, false, 100},
+        {100, true, true, false, false, 50},  {101, true, true, true, false, 100},
+        {103, true, true, true, false, 100},  {300, true, false, false, true, 100},
     };
     for (const auto& c : cases) {
         GDSessionConfig config{.gameMode = c.mode};
@@ -437,8 +456,11 @@ TEST_F(PlayerData, ModesTellWhatKindOfBattleItIs) {
 
 TEST_F(PlayerData, MailKnowsWhatMayBeDoneWithIt) {
     using enum RMailState;
-    const struct { RMailState state; bool attachments, receive, remove; } cases[] = {
-        {newMail, true, true, false}, {read, true, true, false},      {attachmentGot, true, false, true},
+    const struct {
+        RMailState state;
+        bool attachments, receive, remove;
+    } cases[] = {
+        {newMail, true, true, false},  {read, true, true, false},     {attachmentGot, true, false, true},
         {deleted, true, false, false}, {newMail, false, false, true}, {deleted, false, false, true},
     };
     for (const auto& c : cases) {

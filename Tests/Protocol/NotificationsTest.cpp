@@ -1,11 +1,11 @@
-#include "Protocol/Notifications.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Json.h"
+#include "Protocol/Notifications.h"
 
 TEST(Notifications, AreReadAsTheirServerWritesThem) {
-    auto news = DBNotify::Read(R"({"$type": "Kaldune.Game.Shared.DBLevelUpNoti, Kaldune.Game.Shared", "AfterLevel": 6, "New": {"a": []},
+    auto news = DBNotify::Read(
+        R"({"$type": "Kaldune.Game.Shared.DBLevelUpNoti, Kaldune.Game.Shared", "AfterLevel": 6, "New": {"a": []},
         "LevelRewards": {"$type": "Some.List`1[[Any]], Core", "$values": [
             {"$type": "Game.Framework.RewardSystem.FixedReward, Kaldune.Game.Shared", "ItemType": 101, "Count": 50}]}})");
     EXPECT_EQ(std::get<DBLevelUpNoti>(news), (DBLevelUpNoti{0, 6, {{.ItemType = 101, .Count = 50}}}));
@@ -18,13 +18,16 @@ TEST(Notifications, AreReadAsTheirServerWritesThem) {
 }
 
 TEST(Notifications, AreWrittenWithTheirTypes) {
-    EXPECT_EQ(DBNotify::Write(DBLevelExpNoti{5, 12.5f}), R"({"$type":"Kaldune.Game.Shared.DBLevelExpNoti, Kaldune.Game.Shared","Level":5,"Exp":12.5})");
+    EXPECT_EQ(DBNotify::Write(DBLevelExpNoti{5, 12.5f}),
+              R"({"$type":"Kaldune.Game.Shared.DBLevelExpNoti, Kaldune.Game.Shared","Level":5,"Exp":12.5})");
     const DBNotification full[] = {
-        DBMailNoti{{{.MailId = "m", .TitleMap = {{"ko", "t"}}, .KeepTime = 0.5f, .FixedReward = MaillReward{1, 2, 3}}, {}}},
+        DBMailNoti{
+            {{.MailId = "m", .TitleMap = {{"ko", "t"}}, .KeepTime = 0.5f, .FixedReward = MaillReward{1, 2, 3}}, {}}},
         DBQuestNoti{.DailyQuestItems = {std::nullopt, DBDailyQuestItem{EQuest::Login, 1, true}}},
         DBBattleHistoryNoti{{.Amount = 0.25f, .Players = {{.UserId = "u", .Mythicals = {5001, 5002}}}}},
     };
-    for (const DBNotification& news : full) EXPECT_TRUE(Equal(DBNotify::Read(DBNotify::Write(news)), news)) << DBNotify::Write(news);
+    for (const DBNotification& news : full)
+        EXPECT_TRUE(Equal(DBNotify::Read(DBNotify::Write(news)), news)) << DBNotify::Write(news);
     for (size_t i = 0; i < std::variant_size_v<DBNotification>; ++i) {
         DBNotification news;
         TypeOf<DBNotification>().select(&news, i);
@@ -34,7 +37,13 @@ TEST(Notifications, AreWrittenWithTheirTypes) {
 
 TEST(Notifications, NothingElseIsRead) {
     for (const char* text : {
-             "", "7", "[]", "{}", R"({"$type":)", R"({"Level": 5})", R"({"$type": 5})",
+             "",
+             "7",
+             "[]",
+             "{}",
+             R"({"$type":)",
+             R"({"Level": 5})",
+             R"({"$type": 5})",
              R"({"$type": "DBLevelExpNoti"})",
              R"({"$type": "Kaldune.Game.Shared.DBLevelExpNoti, Another"})",
              R"({"$type": "Kaldune.Game.Shared.DBRelicItem, Kaldune.Game.Shared"})",  // a part of one

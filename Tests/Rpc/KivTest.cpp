@@ -1,16 +1,17 @@
-#include "Rpc/Kiv.h"
-
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Json.h"
 #include "Mutator.h"
+#include "Rpc/Kiv.h"
 #include "Rpc/KivBytes.h"
 #include "Rpc/Messages.h"
 
 enum class ETestSlot { Head = 1, Hand = 2 };
 
-struct KivUpgrade { int configId = 0; };
+struct KivUpgrade {
+    int configId = 0;
+};
 struct KivNumbers {
     int whole = 0;
     bool truth = false;
@@ -61,7 +62,10 @@ std::string Bytes(std::string_view hex) {
 }
 
 TEST(Kiv, WritesAndReadsTheAgreedBytes) {
-    struct Case { KivValue value; const char* hex; };
+    struct Case {
+        KivValue value;
+        const char* hex;
+    };
     for (const auto& [value, hex] : {
              Case{KivDocument{{"a", "x"}, {"b", "x"}, {"c", KivArray{"a"}}},
                   "08 03 05 01 61 05 01 78 05 01 62 63 01 05 01 63 09 01 63 00"},
@@ -78,15 +82,23 @@ TEST(Kiv, WritesAndReadsTheAgreedBytes) {
         EXPECT_EQ(KivUtils::D2B(Bytes(hex)), value) << hex;
     }
     ClientMsg request{.seq = 1, .time = 1000, .cmd = "unit_upgrade", .body = BinaryOf(KivUtils::O2D(KivUpgrade{5}))};
-    const char* frame = "08 04 05 03 73 65 71 01 01 00 00 00 05 04 74 69 6d 65 02 e8 03 00 00 00 00 00 00 "
-                        "05 03 63 6d 64 05 0c 75 6e 69 74 5f 75 70 67 72 61 64 65 "
-                        "05 04 62 6f 64 79 07 11 08 01 05 08 63 6f 6e 66 69 67 49 64 01 05 00 00 00";
+    const char* frame =
+        "08 04 05 03 73 65 71 01 01 00 00 00 05 04 74 69 6d 65 02 e8 03 00 00 00 00 00 00 "
+        "05 03 63 6d 64 05 0c 75 6e 69 74 5f 75 70 67 72 61 64 65 "
+        "05 04 62 6f 64 79 07 11 08 01 05 08 63 6f 6e 66 69 67 49 64 01 05 00 00 00";
     EXPECT_EQ(Hex(KivUtils::O2D(request)), frame);
     EXPECT_EQ(KivUtils::D2O<ClientMsg>(Bytes(frame)), request);
 
-    struct Length { size_t size; const char* hex; };  // they take seven bits a byte
-    for (auto [size, hex] : {Length{0, "05 00"}, {127, "05 7f"}, {128, "05 80 01"}, {300, "05 ac 02"},
-                             {16383, "05 ff 7f"}, {16384, "05 80 80 01"}}) {
+    struct Length {
+        size_t size;
+        const char* hex;
+    };  // they take seven bits a byte
+    for (auto [size, hex] : {Length{0, "05 00"},
+                             {127, "05 7f"},
+                             {128, "05 80 01"},
+                             {300, "05 ac 02"},
+                             {16383, "05 ff 7f"},
+                             {16384, "05 80 80 01"}}) {
         std::string text(size, 'x');
         EXPECT_TRUE(KivUtils::B2D(text) == Bytes(hex) + text) << size;
         EXPECT_EQ(KivUtils::D2B(Bytes(hex) + text).AsString().size(), size);
@@ -98,13 +110,16 @@ TEST(Kiv, WritesAndReadsTheAgreedBytes) {
 }
 
 TEST(Kiv, ReadsWhatOnlyOthersWrite) {
-    struct Case { const char* hex; const char* json; };
+    struct Case {
+        const char* hex;
+        const char* json;
+    };
     for (auto [hex, json] : {
-             Case{"0a e8 03 00 00 00 00 00 00", "1000"},                        // a moment
-             Case{"08 01 01 07 00 00 00 06 02", R"({"7":true})"},               // a name that is a number, a truth that is no 1
-             Case{"09 02 0b 01 05 00 00 00", "[null,5]"},                       // an unknown kind has no content
-             Case{"08 02 05 01 61 06 01 63 00 06 00", R"({"a":false})"},        // the same name again
-             Case{"08 01 05 01 ff 05 02 61 c3", "{\"\uFFFD\":\"a\uFFFD\"}"},   // what is no UTF-8
+             Case{"0a e8 03 00 00 00 00 00 00", "1000"},           // a moment
+             Case{"08 01 01 07 00 00 00 06 02", R"({"7":true})"},  // a name that is a number, a truth that is no 1
+             Case{"09 02 0b 01 05 00 00 00", "[null,5]"},          // an unknown kind has no content
+             Case{"08 02 05 01 61 06 01 63 00 06 00", R"({"a":false})"},      // the same name again
+             Case{"08 01 05 01 ff 05 02 61 c3", "{\"\uFFFD\":\"a\uFFFD\"}"},  // what is no UTF-8
          }) {
         EXPECT_EQ(KivUtils::D2J(Bytes(hex)), json) << hex;
     }
@@ -113,10 +128,12 @@ TEST(Kiv, ReadsWhatOnlyOthersWrite) {
 TEST(Kiv, RefusesBrokenBytes) {
     std::string deep(100'000, '\x09');
     for (size_t i = 1; i < deep.size(); i += 2) deep[i] = 1;
-    std::string bomb = Bytes("09 ff ff 3f 05 ff ff 3f") + std::string(0x0FFFFF, 'x');  // one long text, meant to be repeated
+    // one long text, meant to be repeated
+    std::string bomb = Bytes("09 ff ff 3f 05 ff ff 3f") + std::string(0x0FFFFF, 'x');
     for (int i = 0; i < 0x0FFFFE; ++i) bomb += std::string("\x63\0", 2);
-    for (const std::string& bytes : {Bytes("01 01 00"), Bytes("05 05 61"), Bytes("09 ff ff ff ff 0f 00"),
-                                     Bytes("09 80 80 80 80 80 00"), Bytes("09 02 05 01 61 63 01"), std::string(), deep, bomb}) {
+    for (const std::string& bytes :
+         {Bytes("01 01 00"), Bytes("05 05 61"), Bytes("09 ff ff ff ff 0f 00"), Bytes("09 80 80 80 80 80 00"),
+          Bytes("09 02 05 01 61 63 01"), std::string(), deep, bomb}) {
         EXPECT_THROW(KivUtils::D2B(bytes), KivError) << Hex(bytes.substr(0, 20));
         std::vector<std::string> texts;
         EXPECT_THROW(KivUtils::D2O(bytes, texts), KivError) << Hex(bytes.substr(0, 20));
@@ -129,7 +146,13 @@ TEST(Kiv, RefusesBrokenBytes) {
 }
 
 TEST(Kiv, ConvertsBetweenKinds) {
-    struct Case { KivValue value; int64_t whole; double number; bool truth; const char* text; };
+    struct Case {
+        KivValue value;
+        int64_t whole;
+        double number;
+        bool truth;
+        const char* text;
+    };
     for (const auto& [value, whole, number, truth, text] : {
              Case{"12abc", 0, 0, true, "12abc"},
              Case{"12", 12, 12, true, "12"},
@@ -164,13 +187,18 @@ TEST(Kiv, MergesDocuments) {
 }
 
 TEST(Kiv, WritesJson) {
-    KivDocument document{{"a", 1}, {"b", KivArray{true, {}}}, {"c", KivDocument{}}, {"token", "secret"},
+    KivDocument document{{"a", 1},
+                         {"b", KivArray{true, {}}},
+                         {"c", KivDocument{}},
+                         {"token", "secret"},
                          {"d", KivBinary{1, 2, 3, 4, 5}}};
     EXPECT_EQ(KivUtils::B2J(document, {.shortBinary = true, .hideSecrets = true}),
               R"({"a":1,"b":[true,null],"c":{},"token":"...","d":"\"binary(5)\""})");
     EXPECT_EQ(KivUtils::B2J(KivDocument{{"b", KivArray{true, 1}}, {"c", KivDocument{}}}, {.lines = true}),
               "{\n  \"b\":[\n    true,\n    1\n  ],\n  \"c\":{}\n}");
-    EXPECT_EQ(KivUtils::B2J("\x01\n\"\\\x7f" "é路"), R"("\u0001\n\"\\\u007f\u00e9路")");
+    EXPECT_EQ(KivUtils::B2J("\x01\n\"\\\x7f"
+                            "é路"),
+              R"("\u0001\n\"\\\u007f\u00e9路")");
     EXPECT_EQ(KivUtils::J2B("5").Type(), KivTypes::Long);
     EXPECT_EQ(KivUtils::J2B("5.0").Type(), KivTypes::Double);
     EXPECT_EQ(KivUtils::J2B(KivUtils::B2J(document)).AsDocument()->GetString("d"), "AQIDBAU=");
@@ -205,7 +233,10 @@ TEST(Kiv, CarriesRecordsUnchanged) {
 }
 
 TEST(Kiv, WritesManyOfAKindAsItWritesOne) {
-    struct Both { std::vector<KivNumbers> numbers; std::vector<KivHero> heroes; } sent;
+    struct Both {
+        std::vector<KivNumbers> numbers;
+        std::vector<KivHero> heroes;
+    } sent;
     for (int i = 0; i < 5; ++i) {
         sent.numbers.push_back({i, i % 2 == 0, i / 3.0, static_cast<ETestSlot>(i), int64_t{i} << 40, i / 7.0f});
         sent.heroes.push_back({i, -i, i % 2 ? "odd" : "even"});
@@ -219,12 +250,22 @@ TEST(Kiv, MergesIntoRecords) {
     KivRole role = Filled();
     auto kept = role.heroes[4];
     auto worn = role.worn;
-    KivUtils::B2O(KivDocument{
-        {"lv", {}}, {"nick", {}}, {"exp", "55"}, {"unknown", KivDocument{{"deep", KivArray{1, "x"}}}},
-        {"first", KivDocument{{"count", 5}}}, {"worn", KivDocument{{"count", 6}}},
-        {"heroes", KivDocument{{"3", {}}, {"4", KivDocument{{"count", 2}}}, {"new", KivDocument{{"id", 1}}}, {"5", 1}}},
-        {"counters", KivDocument{{"b", 2}}}, {"bag", KivArray{KivDocument{{"id", 1}}}}, {"time", {}}, {"isNew", 0},
-    }, role);
+    KivUtils::B2O(
+        KivDocument{
+            {"lv", {}},
+            {"nick", {}},
+            {"exp", "55"},
+            {"unknown", KivDocument{{"deep", KivArray{1, "x"}}}},
+            {"first", KivDocument{{"count", 5}}},
+            {"worn", KivDocument{{"count", 6}}},
+            {"heroes",
+             KivDocument{{"3", {}}, {"4", KivDocument{{"count", 2}}}, {"new", KivDocument{{"id", 1}}}, {"5", 1}}},
+            {"counters", KivDocument{{"b", 2}}},
+            {"bag", KivArray{KivDocument{{"id", 1}}}},
+            {"time", {}},
+            {"isNew", 0},
+        },
+        role);
     EXPECT_EQ(role.lv, 0);
     EXPECT_EQ(role.nick, "");
     EXPECT_EQ(role.exp, 55);
@@ -239,7 +280,8 @@ TEST(Kiv, MergesIntoRecords) {
     EXPECT_EQ(role.bag, (std::vector{KivHero{1, 0, ""}}));
     EXPECT_EQ(role.rate, 0.5f) << "not named";
 
-    KivUtils::B2O(KivDocument{{"worn", {}}, {"first", {}}, {"bag", {}}, {"heroes", {}}, {"pair", KivArray{5, 6, 7}}}, role);
+    KivUtils::B2O(KivDocument{{"worn", {}}, {"first", {}}, {"bag", {}}, {"heroes", {}}, {"pair", KivArray{5, 6, 7}}},
+                  role);
     EXPECT_FALSE(role.worn);
     EXPECT_EQ(role.first, KivHero{});
     EXPECT_TRUE(role.bag.empty() && role.heroes.empty());
@@ -257,8 +299,10 @@ TEST(Kiv, TellsWhatChanged) {
     after.heroes[9] = std::make_shared<KivHero>(9);
     after.bag.pop_back();
     KivValue changes = KivUtils::Difference(before, after);
-    EXPECT_EQ(KivUtils::B2J(changes), R"({"lv":4,"first":{"id":1,"count":3,"name":"one"},"worn":null,)"
-                                      R"("heroes":{"4":{"id":4,"count":40,"name":"new"},"9":{"id":9,"count":0,"name":""},"3":null},"bag":[{"id":8,"count":1,"name":""}]})");
+    EXPECT_EQ(
+        KivUtils::B2J(changes),
+        R"({"lv":4,"first":{"id":1,"count":3,"name":"one"},"worn":null,)"
+        R"("heroes":{"4":{"id":4,"count":40,"name":"new"},"9":{"id":9,"count":0,"name":""},"3":null},"bag":[{"id":8,"count":1,"name":""}]})");
     KivUtils::B2O(changes, before);
     EXPECT_EQ(before, after);
 }

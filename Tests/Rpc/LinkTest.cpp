@@ -11,7 +11,9 @@
 #include "Rpc/RpcServer.h"
 #include "Rpc/Sender.h"
 
-struct TestReply { int done = 0; };
+struct TestReply {
+    int done = 0;
+};
 struct Test_Add {
     using Reply = TestReply;
     int value = 0;
@@ -24,8 +26,12 @@ struct Login_Test {
     static constexpr bool Http = true;
     std::string info;
 };
-struct TestNotify { int value = 0; };
-struct TestRoot { int done = 0; };
+struct TestNotify {
+    int value = 0;
+};
+struct TestRoot {
+    int done = 0;
+};
 
 namespace {
 
@@ -49,7 +55,8 @@ struct Link : testing::Test {
     }
 
     std::optional<RpcAnswer> Answer(const RpcCall& call) {
-        if (call.cmd == "login_test") return RpcAnswer{.body = KivUtils::O2D(TestReply{static_cast<int>(call.body.size())})};
+        if (call.cmd == "login_test")
+            return RpcAnswer{.body = KivUtils::O2D(TestReply{static_cast<int>(call.body.size())})};
         int value = KivUtils::D2O<Test_Add>(call.body).value;
         executed.push_back(value);
         if (call.cmd == "test_note") return std::nullopt;
@@ -70,7 +77,9 @@ struct Link : testing::Test {
         return result;
     }
     std::string Ws() const { return "ws" + client.options.url.substr(4); }
-    bool Connect(std::string token = "ticket") { return Wait(client.Connect({.token = std::move(token), .lang = "zh-Hans"})); }
+    bool Connect(std::string token = "ticket") {
+        return Wait(client.Connect({.token = std::move(token), .lang = "zh-Hans"}));
+    }
 };
 
 TEST_F(Link, AnswersOverHttpAndSocket) {
@@ -83,7 +92,8 @@ TEST_F(Link, AnswersOverHttpAndSocket) {
     EXPECT_EQ(Wait(Send(Test_Add{1})).code, RpcCode::Canceled) << "nobody has connected";
     ASSERT_TRUE(Connect());
     std::vector<int> seen;
-    auto listening = client.On<TestNotify>([&](const TestNotify& push) { seen.push_back(push.value * 100 + root->done); });
+    auto listening =
+        client.On<TestNotify>([&](const TestNotify& push) { seen.push_back(push.value * 100 + root->done); });
     Send(Test_Note{1});
     auto reply = Wait(Send(Test_Add{3}));
     EXPECT_EQ(reply.data.done, 3);
@@ -129,7 +139,8 @@ TEST_F(Link, StrangersWhoHaveGoneLeaveRoomForPlayers) {
     EXPECT_TRUE(StepUntil([&] { return connected.Finished(); }, RealSeconds(0))) << "before their time is up";
 }
 
-// Whatever message gets lost with its link: every command is executed once, every reply and push is seen once, in order.
+// Whatever message gets lost with its link: every command is executed once, every reply and push is seen once, in
+// order.
 TEST_F(Link, GoesOnWhereItWasCut) {
     int step = 0, cutAt = 0, cuts = 0;
     Service<Faults>().plan = [&](LinkStep, std::string_view url) {
@@ -221,7 +232,9 @@ struct Scripted : Link {
         msg.body = BinaryOf(KivUtils::O2D(KivDocument{{"done", value}, {"value", value}}));
         guest->Send(KivUtils::O2D(msg));
     }
-    void Settle() { for (int i = 0; i < 20; ++i) loop.Step(RealMs(1)); }
+    void Settle() {
+        for (int i = 0; i < 20; ++i) loop.Step(RealMs(1));
+    }
 };
 
 TEST_F(Scripted, TellsEverybodyBeforeTheCaller) {
@@ -303,7 +316,8 @@ TEST_F(Link, KeepsTheOrderOfASession) {
         });
     };
     auto add = [&](int seq, int value) {
-        socket->Send(KivUtils::O2D(ClientMsg{.seq = seq, .cmd = "test_add", .body = BinaryOf(KivUtils::O2D(Test_Add{value}))}));
+        socket->Send(
+            KivUtils::O2D(ClientMsg{.seq = seq, .cmd = "test_add", .body = BinaryOf(KivUtils::O2D(Test_Add{value}))}));
     };
     auto expect = [&](std::vector<std::string> wanted) {
         StepUntil([&] { return said.size() >= wanted.size(); });
@@ -404,8 +418,8 @@ TEST_F(Link, WithstandsClients) {
                 socket->failed.Add([&](const std::string&) { lost = ended = true; });
                 socket->closed.Add([&](const std::string&) { lost = ended = true; });
             }
-            ClientMsg request{.seq = About(mutator, seq + 1), .ack = About(mutator, heard),
-                              .cmd = "test_add", .body = body};
+            ClientMsg request{
+                .seq = About(mutator, seq + 1), .ack = About(mutator, heard), .cmd = "test_add", .body = body};
             ClientMsg note = request, ack{.ack = request.ack, .cmd = SysCmd::Ack};
             note.cmd = "test_note";
             socket->Send(Bend(mutator, encoding, {KivUtils::O2D(request), KivUtils::O2D(note)}));
@@ -413,7 +427,8 @@ TEST_F(Link, WithstandsClients) {
             const std::string heartbeat(1, '\0');
             if (mutator.Below(5) == 0) socket->Send(Bend(mutator, encoding, {KivUtils::O2D(ack), heartbeat}));
 
-            HttpRequest post{.path = mutator.Mutate("/login/test", {"/"}), .headers = {{"Rux-Encoding", encoding}},
+            HttpRequest post{.path = mutator.Mutate("/login/test", {"/"}),
+                             .headers = {{"Rux-Encoding", encoding}},
                              .body = Bend(mutator, encoding, {KivUtils::O2D(Login_Test{"who"})})};
             ASSERT_NO_THROW(KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(encoding, server->Answer(post).body)));
             loop.Step(mutator.Below(200) == 0 ? RealSeconds(static_cast<double>(mutator.Below(70))) : RealMs(1));
@@ -451,8 +466,10 @@ TEST_F(Link, WithstandsServers) {
         std::vector<Task<ReceiveMsg<TestReply>>> calls;
         auto listening = client.On<TestNotify>([&](const TestNotify&) {
             ++pushes;
-            if (mutator.Below(100) == 0) client.Close();
-            else if (mutator.Below(100) == 0) client.Interrupt();
+            if (mutator.Below(100) == 0)
+                client.Close();
+            else if (mutator.Below(100) == 0)
+                client.Interrupt();
         });
         ends.assign(1, {});
         for (int i = 0; i < 3000; ++i) {
@@ -468,9 +485,12 @@ TEST_F(Link, WithstandsServers) {
                 calls.push_back(Send(Login_Test{}));
             }
             if (guest) {
-                ServerMsg answer{.seq = About(mutator, ++seq), .resp = About(mutator, asked),
-                                 .ack = About(mutator, asked), .cmd = "test_add",
-                                 .time = int64_t{About(mutator, 1)} << 32, .body = reply};
+                ServerMsg answer{.seq = About(mutator, ++seq),
+                                 .resp = About(mutator, asked),
+                                 .ack = About(mutator, asked),
+                                 .cmd = "test_add",
+                                 .time = int64_t{About(mutator, 1)} << 32,
+                                 .body = reply};
                 ServerMsg news{.seq = answer.seq, .ack = answer.ack, .cmd = "TestNotify", .body = push};
                 if (mutator.Below(100) == 0) news.cmd = mutator.Below(3) ? SysCmd::Error : SysCmd::Fatal;
                 guest->Send(Bend(mutator, encoding, {KivUtils::O2D(answer), KivUtils::O2D(news)}));

@@ -1,10 +1,9 @@
 // A battle as a player has it: by taps on its page.
-#include "Battle/Match.h"
-
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Bars.h"
 #include "Battle/Field/Board.h"
+#include "Battle/Match.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/WaveController.h"
@@ -57,7 +56,8 @@ TEST_F(BattlePageTest, IsPlayedByHandFromTheFirstSummonToTheResult) {
     EXPECT_EQ(player.SpawnCount, 2);
 
     // merge: three of a kind become one of the next grade
-    while (player.GetCount() < 24 && std::ranges::none_of(player.Board()->GetAllBoardCell(), &BoardCellObject::IsFull)) match.Summon(1005);
+    while (player.GetCount() < 24 && std::ranges::none_of(player.Board()->GetAllBoardCell(), &BoardCellObject::IsFull))
+        match.Summon(1005);
     auto& cells = player.Board()->GetAllBoardCell();
     BoardCellObject& full = **std::ranges::find_if(cells, &BoardCellObject::IsFull);
     int before = player.GetCount();
@@ -182,7 +182,9 @@ TEST_F(BattlePageTest, ShowsNoMoreNumbersThanOneCanRead) {
     }
 
     auto gains = [] { return Service<Stage>().FindAll<FloatingPointObject>(); };
-    auto visible = [&] { return std::ranges::count_if(gains(), [](FloatingPointObject* gain) { return gain->node.Active(); }); };
+    auto visible = [&] {
+        return std::ranges::count_if(gains(), [](FloatingPointObject* gain) { return gain->node.Active(); });
+    };
     for (auto type : {EPointType::Point, EPointType::SpecialPoint}) screens.ShowGain({0, 0}, type, 3);
     screens.ShowGain({0, 0}, EPointType::SelectPoint, 0);
     match.loop.Step(RealMs(25));

@@ -23,24 +23,33 @@ struct CommonTest : ScreenTest {
 
     CommonTest() {
         ResetCalculator::Initialize([this] { return now; });
-        UseSheet("Item", "Id\tHasSubId\tName\tDescription\tIconImageName\tHighQualityIcon\n"
-                         "1\t\tstamina\tto play\tItem/stamina\tstamina\n101\t\tgold\t\tItem/gold\tgold\n102\t\tgem\tshiny\tItem/diamond\tdiamond\n"
-                         "301\ttrue\tticket\tone of many\tItem/box_{0}\tbox_1\n303\t\tthe third\ta box\tItem/box_3\tbox_3\n"
-                         "1000\t\trelic\t\tItem/relic\trelic\n2000\t\tunit\t\tItem/unit\tunit\n");
+        UseSheet(
+            "Item",
+            "Id\tHasSubId\tName\tDescription\tIconImageName\tHighQualityIcon\n"
+            "1\t\tstamina\tto "
+            "play\tItem/stamina\tstamina\n101\t\tgold\t\tItem/gold\tgold\n102\t\tgem\tshiny\tItem/diamond\tdiamond\n"
+            "301\ttrue\tticket\tone of many\tItem/box_{0}\tbox_1\n303\t\tthe third\ta box\tItem/box_3\tbox_3\n"
+            "1000\t\trelic\t\tItem/relic\trelic\n2000\t\tunit\t\tItem/unit\tunit\n");
         UseSheet("ChargeItem", "Id\tCooltime\tChargeCount\tMaxCount\n1\t600\t1\t30\n");
-        UseSheet("PlayerUnit", "Id\tName\tGrade\tUnlockType\tUnlockParams\n1001\tarcher\tCommon\n5001\tlion\tMythical\n4002\tlate\tLegend\tWaveClear\t1|20\n");
+        UseSheet("PlayerUnit",
+                 "Id\tName\tGrade\tUnlockType\tUnlockParams\n1001\tarcher\tCommon\n5001\tlion\tMythical\n4002\tlate\tLe"
+                 "gend\tWaveClear\t1|20\n");
         UseSheet("MythicalUnit", "Id\tPrice\n5001\t800\n");
-        UseSheet("UnitConfig", "CommonUpgradeNeedCount\t2|4\nCommonUpgradeNeedGoldCost\t100|200\nMythicalUpgradeNeedCount\t10|20\nMythicalUpgradeNeedGoldCost\t500|900\n");
+        UseSheet("UnitConfig",
+                 "CommonUpgradeNeedCount\t2|4\nCommonUpgradeNeedGoldCost\t100|200\nMythicalUpgradeNeedCount\t10|"
+                 "20\nMythicalUpgradeNeedGoldCost\t500|900\n");
         UseSheet("Relic", "Id\tTitleName\n7\tcrown\n");
         UseSheet("RelicConfig", "UpgradeNeedCount\t2|4\nUpgradeNeedGoldCost\t100|200\n");
         UseSheet("UnitSkin", "Id\tUnitId\tPrice\tGrade\tName\n10011\t1001\t300\tLegend\tred hat\n");
         UseSheet("Skill", "Id\tSkillType\n1\tActive\n2\tPassive\n");
-        for (auto* table : {&Table::ChargeItem::Describe(), &Table::Item::Describe(), &Table::MythicalUnit::Describe(), &Table::PlayerUnit::Describe()}) {
+        for (auto* table : {&Table::ChargeItem::Describe(), &Table::Item::Describe(), &Table::MythicalUnit::Describe(),
+                            &Table::PlayerUnit::Describe()}) {
             std::string problems;
             table->link(problems);
             EXPECT_EQ(problems, "");
         }
-        role.items = {{1, {.id = 1, .quantity = 25, .lastResetTime = now.UnixSeconds() - 580}}, {101, {.id = 101, .quantity = 150}},
+        role.items = {{1, {.id = 1, .quantity = 25, .lastResetTime = now.UnixSeconds() - 580}},
+                      {101, {.id = 101, .quantity = 150}},
                       {104, {.id = 104, .quantity = 7}}};
     }
     static GDRole& LogIn() {
@@ -66,7 +75,7 @@ using GoodsTest = CommonTest;
 using ItemsTest = CommonTest;
 using CardsTest = CommonTest;
 
-// ---- currencies --------------------------------------------------------------------------------------------------------
+// ---- currencies -----------------------------------------------------------------------------------------------------
 
 TEST_F(GoodsTest, StaminaRecharges) {
     int recovered = 0;
@@ -110,10 +119,13 @@ TEST_F(GoodsTest, CountersFollowWhatChanges) {
     EXPECT_EQ(taps, 1);
 }
 
-// ---- items -------------------------------------------------------------------------------------------------------------
+// ---- items ----------------------------------------------------------------------------------------------------------
 
 TEST_F(ItemsTest, TablesTellWhatTheyAre) {
-    struct Case { ItemParam item; const char *name, *icon, *large; } cases[] = {
+    struct Case {
+        ItemParam item;
+        const char *name, *icon, *large;
+    } cases[] = {
         {{101, 0, 5}, "gold", "Icon/Item/gold", "Icon/HighQualityItem/gold"},
         {{301, 2, 1}, "ticket", "Icon/Item/box_2", "Icon/HighQualityItem/box_1"},
         {{1000, 7, 1}, "crown", "Icon/Relic/icon_relic_7", "Icon/HighQualityItem/relic"},
@@ -134,11 +146,17 @@ TEST_F(ItemsTest, ARewardHasTheCardOfItsKind) {
     auto& reward = canvas.Get<ItemResourceView>();
     auto shown = [&] {
         std::string names;
-        for (const auto& card : reward.node.FindBelow("cards")->Children()) if (card->Active()) names += card->name + " ";
+        for (const auto& card : reward.node.FindBelow("cards")->Children())
+            if (card->Active()) names += card->name + " ";
         return names;
     };
-    for (auto [type, id, card] : {std::tuple(101, 0, "ItemView "), {1000, 7, "RelicItemView "}, {2000, 1001, "UnitItemView "},
-                                  {2001, 10011, "SkinItemView "}, {3001, 1, "HeadFrameItemView "}, {102, 0, "ItemView "}, {3000, 1, ""}}) {
+    for (auto [type, id, card] : {std::tuple(101, 0, "ItemView "),
+                                  {1000, 7, "RelicItemView "},
+                                  {2000, 1001, "UnitItemView "},
+                                  {2001, 10011, "SkinItemView "},
+                                  {3001, 1, "HeadFrameItemView "},
+                                  {102, 0, "ItemView "},
+                                  {3000, 1, ""}}) {
         reward.Refresh(ItemResourceViewParam::FromFixedReward({type, id, 3}));
         EXPECT_EQ(shown(), card);
     }
@@ -194,14 +212,15 @@ TEST_F(ItemsTest, ARewardIsMultiplied) {
     EXPECT_FALSE(Shown(item, "rouletteRewardRoot"));
 }
 
-// ---- cards -------------------------------------------------------------------------------------------------------------
+// ---- cards ----------------------------------------------------------------------------------------------------------
 
 TEST_F(CardsTest, AUnitShowsWhatThePlayerHasOfIt) {
     auto& card = canvas.Get<UnitItemView>();
     auto show = [&](UnitItemParam param) {
         card.Refresh(param);
         std::string gauge = Text(card, "PosGaugeView"), ready = Text(card, "ActiveGaugeView");
-        return Text(card, "levelText") + " " + gauge + (ready.empty() ? "" : "^" + ready) + (Shown(card, "lockView") ? " locked" : "");
+        return Text(card, "levelText") + " " + gauge + (ready.empty() ? "" : "^" + ready) +
+               (Shown(card, "lockView") ? " locked" : "");
     };
     UnitItemParam archer{.TableData = Table::PlayerUnit::Get(1001)}, lion{.TableData = Table::PlayerUnit::Get(5001)};
     EXPECT_EQ(show(archer), "Lv.1 0/2 locked");
@@ -234,7 +253,8 @@ TEST_F(CardsTest, ARelicShowsWhatThePlayerHasOfIt) {
     auto& card = canvas.Get<RelicItemView>();
     auto show = [&] {
         card.Refresh({.TableData = Table::Relic::Get(7)});
-        return Text(card, "levelText") + " " + Text(card, "gaugeView") + (Shown(card, "lockRoot") ? " locked" : "") + (Shown(card, "upgradeReddot") ? "^" : "");
+        return Text(card, "levelText") + " " + Text(card, "gaugeView") + (Shown(card, "lockRoot") ? " locked" : "") +
+               (Shown(card, "upgradeReddot") ? "^" : "");
     };
     EXPECT_EQ(show(), "Lv.1 0/2 locked");
     role.relics[7] = {.id = 7, .level = 1, .quantity = 2};
@@ -251,7 +271,8 @@ TEST_F(CardsTest, ASkinIsBoughtOrWorn) {
         param.unitId = 1001;
         card.Refresh(param);
         std::string parts;
-        for (const char* part : {"priceRoot", "Lock", "UsingTips", "SelectBg", "SelectBgOwn", "redDot", "videoButton", "buyButton", "nameText"}) {
+        for (const char* part : {"priceRoot", "Lock", "UsingTips", "SelectBg", "SelectBgOwn", "redDot", "videoButton",
+                                 "buyButton", "nameText"}) {
             if (Shown(card, part)) parts += std::string(part) + " ";
         }
         return parts;
@@ -288,7 +309,12 @@ TEST_F(CardsTest, APlayerIsShownAsHeIs) {
     UseSheet("Profile", "Id\tName\n110010\tprofile_name0\n");
     UseSheet("ProfileFrame", "Id\tGradeType\tName\tLimitTime\n2\tLimit\tprofile_frame_2\t90000\n");
     auto& profile = canvas.Get<ProfileView>();
-    profile.Refresh({.Nickname = "<b>x", .Level = 7, .ProfileId = 110010, .ProfileFrameId = 2, .IsVIP = true, .isOpenFromRankPage = true});
+    profile.Refresh({.Nickname = "<b>x",
+                     .Level = 7,
+                     .ProfileId = 110010,
+                     .ProfileFrameId = 2,
+                     .IsVIP = true,
+                     .isOpenFromRankPage = true});
     EXPECT_EQ(Text(profile, "nameText"), "<b>x");
     EXPECT_EQ(Text(profile, "limitTime"), "1天1时");
     EXPECT_TRUE(Shows(profile, "iconImage", "Icon/PlayerUnit/icon_profile_110010"));

@@ -1,10 +1,9 @@
-#include "Screens/Lobby/CurtainPopup.h"
-
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Lobby/CurtainPopup.h"
 
 TEST(CurtainTest, ClosesForATaskAndOpensWhateverItDoes) {
     MainLoop loop;
@@ -15,7 +14,9 @@ TEST(CurtainTest, ClosesForATaskAndOpensWhateverItDoes) {
     OutGameClient::Instance().root = root;
     auto& curtain = CanvasRoot::Popups().Get<CurtainPopup>();
     auto& text = *curtain.node.FindBelow("modeText")->Get<Label>();
-    auto step = [&](double seconds) { for (; seconds > 0; seconds -= 0.025) loop.Step(RealMs(25)); };
+    auto step = [&](double seconds) {
+        for (; seconds > 0; seconds -= 0.025) loop.Step(RealMs(25));
+    };
 
     for (bool changesMode : {false, true}) {
         curtain.IsChangeMode = changesMode;
@@ -29,7 +30,9 @@ TEST(CurtainTest, ClosesForATaskAndOpensWhateverItDoes) {
         step(0.3);
         EXPECT_FALSE(ran);
         for (int i = 0; i < 4; ++i) step(0.5), texts.push_back(text.Text());
-        if (changesMode) EXPECT_EQ(texts, (std::vector<std::string>{"正在准备困难模式场景", "正在准备困难模式场景.", "正在准备困难模式场景..", "正在准备困难模式场景..."}));
+        if (changesMode)
+            EXPECT_EQ(texts, (std::vector<std::string>{"正在准备困难模式场景", "正在准备困难模式场景.",
+                                                       "正在准备困难模式场景..", "正在准备困难模式场景..."}));
         step(2.5);
         EXPECT_TRUE(ran);
         EXPECT_TRUE(playing.Succeeded());

@@ -1,5 +1,3 @@
-#include "Screens/Battle/HuntBoardDrag.h"
-
 #include <gtest/gtest.h>
 
 #include "Battle/Match.h"
@@ -7,6 +5,7 @@
 #include "Engine/Draw/Camera.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Pointer.h"
+#include "Screens/Battle/HuntBoardDrag.h"
 
 namespace {
 

@@ -14,4 +14,6 @@ inline std::string Text(const Component& view, std::string_view name) {
 }
 
 template <class Record>
-const Record& Given(ScreenOf<Record>& screen) { return *static_cast<const Record*>(screen.Get()->RecordData()); }
+const Record& Given(ScreenOf<Record>& screen) {
+    return *static_cast<const Record*>(screen.Get()->RecordData());
+}

@@ -3,7 +3,7 @@
 
 #include "Framework/Ui/View.h"
 
-#define STAND_IN(Name, Base, Record)                   \
+#define STAND_IN(Name, Base, Record)                    \
     class Name##StandIn final : public Base<Record> {}; \
     REGISTER_SCREEN(Name##StandIn)
 

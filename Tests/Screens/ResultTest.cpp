@@ -44,7 +44,9 @@ struct ResultTest : testing::Test {
             return ServerMsg{.cmd = command, .body = BinaryOf(std::string(EmptyRecord))};
         };
     }
-    void Run(double seconds) { for (; seconds > 0; seconds -= 0.025) loop.Step(RealMs(25)); }
+    void Run(double seconds) {
+        for (; seconds > 0; seconds -= 0.025) loop.Step(RealMs(25));
+    }
     void Show(double seconds = 3) {
         if (popup) popup->Hide();
         Run(0.5);

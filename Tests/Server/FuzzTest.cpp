@@ -22,7 +22,7 @@ namespace {
 using Numbers = std::vector<int64_t>;
 
 template <class Row, class Id>
-Numbers IdsOf(Id Row::*id) {
+Numbers IdsOf(Id Row::* id) {
     Numbers ids;
     for (const Row& row : Row::Items()) ids.push_back(static_cast<int64_t>(row.*id));
     return ids;
@@ -47,7 +47,9 @@ class Forger {
 
     bool OneIn(size_t odds) { return chance.Below(odds) == 0; }
     template <class T>
-    T Any(const std::vector<T>& list) { return list.empty() ? T() : list[chance.Below(list.size())]; }
+    T Any(const std::vector<T>& list) {
+        return list.empty() ? T() : list[chance.Below(list.size())];
+    }
     int64_t AnyRole() { return server.Players().begin()->first + static_cast<int64_t>(chance.Below(3)); }
 
     KivValue Value(const TypeInfo& type, const std::string& member) {
@@ -81,8 +83,22 @@ class Forger {
     }
 
     KivValue Odd() {
-        return Any<KivValue>({{}, -1, 0, INT32_MAX, INT32_MIN, INT64_MAX, INT64_MIN, NAN, 1e300, "", "10001", "010001",
-                              "\xff\xfe", "<b>{0}</b>", std::string(3000, 'x'), KivArray{1, "x"},
+        return Any<KivValue>({{},
+                              -1,
+                              0,
+                              INT32_MAX,
+                              INT32_MIN,
+                              INT64_MAX,
+                              INT64_MIN,
+                              NAN,
+                              1e300,
+                              "",
+                              "10001",
+                              "010001",
+                              "\xff\xfe",
+                              "<b>{0}</b>",
+                              std::string(3000, 'x'),
+                              KivArray{1, "x"},
                               KivDocument{{"a", 1}}});
     }
 
@@ -118,7 +134,8 @@ class Forger {
     const Player* player = nullptr;
     std::string command;
     size_t oddness = 1;
-    std::map<std::string, Numbers> likely = {  // by member; of a configId by command
+    std::map<std::string, Numbers> likely = {
+        // by member; of a configId by command
         {"gameMode", {0, 0, 0, 100, 101, 103, 300}},
         {"waveGroup", {1, 1, 2}},
         {"rankType", {1, 2}},
@@ -251,7 +268,8 @@ TEST_F(Fuzz, TheServerWithstandsWhateverPlayersAsk) {
     const std::vector<std::string> alwaysRefused{"login_uploadmanifest", "payment_createorder"};
     auto neverGranted = [&] {
         std::vector<std::string> names;
-        for (const auto& [name, record] : commands) if (!granted[name]) names.push_back(name);
+        for (const auto& [name, record] : commands)
+            if (!granted[name]) names.push_back(name);
         return names;
     };
     Mutator more;

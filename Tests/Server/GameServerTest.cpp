@@ -1,12 +1,11 @@
-#include "Server/GameServer.h"
-
+#include "Data/Tables/Progress.h"
+#include "Engine/Assets/Assets.h"
 #include "Engine/Files.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Web/Faults.h"
 #include "Engine/Web/Http.h"
-#include "Data/Tables/Progress.h"
-#include "Engine/Assets/Assets.h"
 #include "Rpc/Sender.h"
+#include "Server/GameServer.h"
 #include "Server/LocalServers.h"
 #include "Server/SamplePlayer.h"
 #include "Simulation/Ticket.h"
@@ -35,7 +34,8 @@ struct Client : SmallWorld {  // over real sockets
         return result;
     }
     auto Authenticate(const std::string& user, const std::string& key = "key") {
-        std::string info = fmt::format(R"({{"encryptCombUser":"{}","sign":"{}"}})", user, Publisher::SignLogin(user, key));
+        std::string info =
+            fmt::format(R"({{"encryptCombUser":"{}","sign":"{}"}})", user, Publisher::SignLogin(user, key));
         return Wait(Send(Login_AuthUser{.platform = "vemmel-mix", .info = info}));
     }
     void LogIn(const std::string& user = "first") {
@@ -83,7 +83,8 @@ TEST_F(Client, HasTheRecordThatTheServerHas) {
     ExpectSameRecord();
 }
 
-// Whatever frame gets lost with its link: what costs something is paid once, and the client's record ends up as the server's.
+// Whatever frame gets lost with its link: what costs something is paid once, and the client's record ends up as the
+// server's.
 TEST_F(Client, PaysOnceWhereverTheLinkIsCut) {
     int step = 0, cutAt = 0, cuts = 0;
     Service<Faults>().plan = [&](LinkStep, std::string_view url) {
@@ -106,7 +107,8 @@ TEST_F(Client, PaysOnceWhereverTheLinkIsCut) {
         ++cutAt;
         step = cuts = 0;
         player->file = start;
-        KivUtils::J2O(R"({"units":{"101":{"quantity":6}},"items":{"101":{"quantity":1000},"102":{"quantity":1000}}})", player->role);
+        KivUtils::J2O(R"({"units":{"101":{"quantity":6}},"items":{"101":{"quantity":1000},"102":{"quantity":1000}}})",
+                      player->role);
         Task<bool> connected = sender.Connect({.token = token});
         Task<> played = play();
         ASSERT_TRUE(StepUntil([&] { return played.Finished(); })) << cutAt;
@@ -127,9 +129,11 @@ TEST_F(Client, DeliversWhatIsPaid) {
     EXPECT_EQ(order.AsDocument()->GetInt("money"), 600);
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{60})).code, static_cast<int>(EErrorCode::IAP_EXCEPTION_EMPTY_RECEIPT));
 
-    EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "another key"))).status, 403);
+    EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "another key"))).status,
+              403);
     EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignLogin(id, "key"))).status, 403);
-    for (int i = 0; i < 2; ++i) EXPECT_TRUE(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "key"))).Ok());
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "key"))).Ok());
     ASSERT_TRUE(StepUntil([&] { return !paid.empty(); }));
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{paid[0]})).data.reward[0].value, 60);
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{60})).code, static_cast<int>(EErrorCode::IAP_EXCEPTION_EMPTY_RECEIPT));
@@ -137,14 +141,19 @@ TEST_F(Client, DeliversWhatIsPaid) {
     ExpectSameRecord();
 }
 
-// ---- battles ---------------------------------------------------------------------------------------------------------
+// ---- battles --------------------------------------------------------------------------------------------------------
 
 struct Battle : SmallWorld {
     Player* friend_ = &Enter("second");
     std::string room = "1 4711";
 
     std::string Start(Player* who, int mode = 0, std::string ids = R"(["10001","10002"])") {
-        return Ask("ingame_enter", fmt::format(R"({{"roomName":"{}","config":{{"sessionName":"{}","gameMode":{},"waveGroup":1}},"playerIds":{}}})", room, room, mode, ids), who);
+        return Ask(
+            "ingame_enter",
+            fmt::format(
+                R"({{"roomName":"{}","config":{{"sessionName":"{}","gameMode":{},"waveGroup":1}},"playerIds":{}}})",
+                room, room, mode, ids),
+            who);
     }
     InGame_FinishR Finish(Player* who, int wave, std::string more = "") {
         std::string reply = Ask("ingame_finish", fmt::format(R"({{"wave":{}{}}})", wave, more), who);
@@ -171,7 +180,9 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     }
     EXPECT_EQ(Ask("ingame_alreadygame").find(R"({"config":{"sessionName":"1 4711")"), 0u);
 
-    InGame_FinishR won = Finish(player, 3, R"(,"isClear":true,"context":{"playerContexts":[{"userId":"10001","gambleCount":2,"mythUnitList":[{"unitId":5001}]}]})");
+    InGame_FinishR won = Finish(
+        player, 3,
+        R"(,"isClear":true,"context":{"playerContexts":[{"userId":"10001","gambleCount":2,"mythUnitList":[{"unitId":5001}]}]})");
     EXPECT_EQ(won.score, 20'000 + 94 + 94) << "two waves were reported, in 20 seconds each";
     EXPECT_TRUE(won.isBestWave);
     ASSERT_EQ(won.rewardList.size(), 3u);
@@ -241,7 +252,7 @@ TEST_F(Battle, ComesWithARoomForFriends) {
     EXPECT_EQ(Ask("ingame_check", R"({"roomName":"14711"})"), R"({"ok":false})");
 }
 
-// ---- days, mail, talk and files ----------------------------------------------------------------------------------------
+// ---- days, mail, talk and files -------------------------------------------------------------------------------------
 
 TEST_F(Client, TellsWhatHappensByItself) {
     LogIn();
@@ -251,7 +262,9 @@ TEST_F(Client, TellsWhatHappensByItself) {
     });
     server->Find(player->role.id)->Give({ItemType::Exp, 0, 130, 0});
     ASSERT_TRUE(StepUntil([&] { return told.size() >= 3; }));
-    EXPECT_EQ(told[0], R"(levelupnotify{"beforeLevel":1,"afterLevel":2,"rewards":[{"type":102,"itemId":0,"value":10,"ext":0}]})");
+    EXPECT_EQ(
+        told[0],
+        R"(levelupnotify{"beforeLevel":1,"afterLevel":2,"rewards":[{"type":102,"itemId":0,"value":10,"ext":0}]})");
     EXPECT_TRUE(told[1].starts_with(R"(shoptriggernotify{"shopTriggers":[{"id":200,)")) << told[1];
     EXPECT_TRUE(told[2].starts_with(R"(itemincrnotify{"item":{"id":102,"quantity":10,)")) << told[2];
     EXPECT_TRUE(told[2].ends_with(R"("isIncr":true,"beforeCount":0})")) << told[2];
@@ -262,7 +275,8 @@ TEST_F(Client, TellsWhatHappensByItself) {
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     Wait(Send(Role_Ping{}));
     ASSERT_TRUE(StepUntil([&] { return told.size() >= 5; }));
-    for (size_t day : {3, 4}) EXPECT_TRUE(told[day].starts_with("rmail_newmailnotify")) << "a subscription's daily part";
+    for (size_t day : {3, 4})
+        EXPECT_TRUE(told[day].starts_with("rmail_newmailnotify")) << "a subscription's daily part";
     EXPECT_EQ(Wait(Send(Mail_ClaimAllAttachment{})).data.reward.at(0).value, 100);
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     EXPECT_EQ(Wait(Send(Mail_List{})).data.list.size(), 2u) << "the first one has run out";
@@ -290,7 +304,8 @@ TEST_F(Client, PassesOnWhatPlayersSay) {
     Ask("chat_privatechat", R"({"toRoleId":10001,"content":"psst"})", &other);
     ASSERT_TRUE(StepUntil([&] { return heard.size() == 2; }));
     EXPECT_EQ(heard, (std::vector<std::string>{"10002 1|0|0|0 hi, *** weather", "10002 1|0|0|0 psst"}));
-    EXPECT_EQ(Wait(Send(Chat_GetMessage{.channelId = 1, .chatType = EMChatType::worldChat})).data.messageList.size(), 1u);
+    EXPECT_EQ(Wait(Send(Chat_GetMessage{.channelId = 1, .chatType = EMChatType::worldChat})).data.messageList.size(),
+              1u);
     auto lines = Wait(Send(Chat_GetMessage{.roleId = 10002, .chatType = EMChatType::privateChat})).data;
     EXPECT_EQ(lines.sessionIds, std::vector<int64_t>{10002});
     EXPECT_EQ(lines.messageList.at(0).content, "psst");

@@ -27,9 +27,9 @@ class BreakingLink final : public Link {
 
 enum class Role { Client, Master, Founder };
 
-// One peer stays, the other's link breaks after every message in turn, while it joins, plays and owns objects; it may be given
-// the master's role on its way, or have founded the session and everything in it. It comes back and plays on. In the end all
-// agree, what it had sent is there, and each call ran once.
+// One peer stays, the other's link breaks after every message in turn, while it joins, plays and owns objects; it may
+// be given the master's role on its way, or have founded the session and everything in it. It comes back and plays on.
+// In the end all agree, what it had sent is there, and each call ran once.
 class CutTest : public PeersTest, public testing::WithParamInterface<Role> {
   protected:
     bool Play(int messages) {  // false: the link outlived the session
@@ -69,7 +69,8 @@ class CutTest : public PeersTest, public testing::WithParamInterface<Role> {
             if (frame == 40) left = -1;  // from here on it holds
             if (lives.empty() || lives.back()->closed) {
                 if (const SharedState* kept = relay.Find("room"); kept && sentTicks > 0) {
-                    EXPECT_EQ(kept->Find(player)->words[0], static_cast<uint32_t>(sentTicks)) << "cut after " << messages;
+                    EXPECT_EQ(kept->Find(player)->words[0], static_cast<uint32_t>(sentTicks))
+                        << "cut after " << messages;
                 }
                 added = arrived;
                 lives.push_back(std::make_unique<Peer>(dial));
@@ -79,12 +80,15 @@ class CutTest : public PeersTest, public testing::WithParamInterface<Role> {
                 lives.back()->runner->Start(args).Detach();
             }
             Peer& peer = *lives.back();
-            if (frame == 20 && GetParam() == Role::Master && peer.runner->Running()) stays.runner->SetMaster(peer.runner->Local());
+            if (frame == 20 && GetParam() == Role::Master && peer.runner->Running())
+                stays.runner->SetMaster(peer.runner->Local());
             if (Counter* there = peer.Find(target.Root().Id())) {
                 there->Rpc_Add(1);
                 ++added;
-                if (unit && frame % 3 == 0) unit->Root().Despawn();
-                else if (!unit) unit = peer.Spawn({.user = "2"});
+                if (unit && frame % 3 == 0)
+                    unit->Root().Despawn();
+                else if (!unit)
+                    unit = peer.Spawn({.user = "2"});
             }
             if (Counter* own = peer.Find(player)) own->wanted = true;
             Step();

@@ -121,7 +121,10 @@ class PeersTest : public testing::Test {
 
     const Relay& Core() const { return server ? server->Core() : relay; }
     StartArgs Args(std::string user, std::string session = "room") const {
-        Endpoint endpoint{.ticket = Ticket{"realm", user, 1'800'000'000}.Sign(Key), .version = "1", .region = "here", .host = "127.0.0.1"};
+        Endpoint endpoint{.ticket = Ticket{"realm", user, 1'800'000'000}.Sign(Key),
+                          .version = "1",
+                          .region = "here",
+                          .host = "127.0.0.1"};
         if (server) endpoint.port = server->Port();
         return {.mode = SessionMode::Shared, .endpoint = endpoint, .userId = user, .session = session, .maxPlayers = 2};
     }

@@ -29,7 +29,8 @@ constexpr size_t Messages = 10'000;
 
 struct Attacker {
     std::unique_ptr<Link> link;
-    std::vector<std::string> own;  // what an honest newcomer might send, so that not all is refused for its first object
+    // what an honest newcomer might send, so that not all is refused for its first object
+    std::vector<std::string> own;
     int cut = 0;
 };
 
@@ -38,7 +39,9 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
     size_t sent = 0;
     while (sent < Messages) {
         std::vector<std::string> corpus;
-        Dial recorded = [&](const Endpoint& endpoint) { return std::make_unique<RecordingLink>(Links()(endpoint), corpus); };
+        Dial recorded = [&](const Endpoint& endpoint) {
+            return std::make_unique<RecordingLink>(Links()(endpoint), corpus);
+        };
         StartArgs args = Args("1");
         args.maxPlayers = 6;
         Peer a(recorded), b(recorded);
@@ -48,7 +51,8 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
         Enter(b, Args("2"));
         std::vector<Counter*> owned;
         for (Peer* peer : {&a, &b}) {
-            for (int i = 0; i < 3; ++i) owned.push_back(&peer->Spawn({.user = i == 0 ? "1" : "", .followsHost = i == 1}));
+            for (int i = 0; i < 3; ++i)
+                owned.push_back(&peer->Spawn({.user = i == 0 ? "1" : "", .followsHost = i == 1}));
         }
         for (int frame = 0; frame < 60; ++frame) {
             owned[Below(6)]->Rpc_Add(1);
@@ -64,7 +68,8 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
                 attacker.cut += attacker.link != nullptr;
                 attacker.link = Links()({});
                 Endpoint endpoint = Args("evil" + std::to_string(sent % attackers.size())).endpoint;
-                attacker.link->Send(relay::Write(relay::Hello{.ticket = endpoint.ticket, .version = "1", .region = "here"}));
+                attacker.link->Send(
+                    relay::Write(relay::Hello{.ticket = endpoint.ticket, .version = "1", .region = "here"}));
                 attacker.link->Send(relay::Write(relay::Join{.session = "room"}));
             }
             for (std::string message; attacker.link->Receive(message);) {
@@ -163,8 +168,8 @@ TEST_F(RelayTest, AsksForATicket) {
 
     std::string other = good;
     other.replace(other.find("7.x"), 3, "8.x");
-    for (const std::string& bad : {std::string(), std::string("..."), good.substr(0, good.size() - 1), other, ticket.Sign("another key"),
-                                   Ticket{"realm", "7", 1'600'000'000}.Sign(Key)}) {
+    for (const std::string& bad : {std::string(), std::string("..."), good.substr(0, good.size() - 1), other,
+                                   ticket.Sign("another key"), Ticket{"realm", "7", 1'600'000'000}.Sign(Key)}) {
         Peer peer(Links());
         StartArgs args = Args("7");
         args.endpoint.ticket = bad;
@@ -184,7 +189,8 @@ TEST_F(RelayTest, GivesUpTheSilentAndTheNoisy) {
     Counter& counter = noisy.Spawn();
     peers = {&a, &noisy};
     for (int frame = 0; frame < 440 && !noisy.closed; ++frame) {
-        if (frame > 420) for (int i = 0; i < 4000; ++i) counter.Rpc_Name(std::string(400, 'x'), nullptr);
+        if (frame > 420)
+            for (int i = 0; i < 4000; ++i) counter.Rpc_Name(std::string(400, 'x'), nullptr);
         Step();
     }
     EXPECT_EQ(a.events.back(), "-3");

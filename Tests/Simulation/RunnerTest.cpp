@@ -6,9 +6,12 @@ class RunnerTest : public PeersTest {};
 
 class SharedTest : public PeersTest, public testing::WithParamInterface<bool> {
   protected:
-    SharedTest() { if (GetParam()) server.emplace(std::string(Key)); }
+    SharedTest() {
+        if (GetParam()) server.emplace(std::string(Key));
+    }
 };
-INSTANTIATE_TEST_SUITE_P(Links, SharedTest, testing::Bool(), [](const auto& info) { return info.param ? "Sockets" : "Memory"; });
+INSTANTIATE_TEST_SUITE_P(Links, SharedTest, testing::Bool(),
+                         [](const auto& info) { return info.param ? "Sockets" : "Memory"; });
 
 TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
     Peer peer({});
@@ -25,7 +28,8 @@ TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
                                        EXPECT_EQ(counter.Sum, 100);
                                        counter.Name = "一二三四五六七八九十百千万";
                                    }});
-    EXPECT_EQ(counter.log, (std::vector<std::string>{"wake", "spawned 一二三四五六七八九十百千", "after"})) << "cut to twelve characters";
+    EXPECT_EQ(counter.log, (std::vector<std::string>{"wake", "spawned 一二三四五六七八九十百千", "after"}))
+        << "cut to twelve characters";
     Step(40);
     EXPECT_EQ(counter.Ticks, 60) << "ticks keep their own rate";
     EXPECT_EQ(counter.frames, 40);
@@ -68,7 +72,8 @@ TEST_F(RunnerTest, KeepsListsAndMapsInOrder) {
     counter.Boxes.Remove(3);
     counter.Boxes.Set(7, {70, 0, 0});
     std::string keys;
-    for (const auto& [key, box] : counter.Boxes.Get()) keys += std::to_string(key) + ":" + std::to_string(box.kind) + " ";
+    for (const auto& [key, box] : counter.Boxes.Get())
+        keys += std::to_string(key) + ":" + std::to_string(box.kind) + " ";
     EXPECT_EQ(keys, "7:70 5:-5 1:-1 9:-9 ");
     EXPECT_FALSE(counter.Boxes.Find(3));
     EXPECT_THROW(counter.Boxes[4], std::out_of_range);
@@ -86,11 +91,14 @@ TEST_F(RunnerTest, SpawnsInsideAnotherSpawn) {
     Ref<Counter> inner;
     Counter& outer = peer.Spawn({.before = [&](NetObject& object) {
         auto* outer = object.Part<Counter>();
-        peer.runner->Spawn("Counter", {.before = [&](NetObject& object) {
-            inner = object.Part<Counter>();
-            inner->Friend = Ref<Counter>(outer);
-            outer->Friend = inner;
-        }}).Detach();
+        peer.runner
+            ->Spawn("Counter", {.before =
+                                    [&](NetObject& object) {
+                                        inner = object.Part<Counter>();
+                                        inner->Friend = Ref<Counter>(outer);
+                                        outer->Friend = inner;
+                                    }})
+            .Detach();
         EXPECT_EQ(inner->log.back(), "spawned ") << "its after-spawn hook waits for the whole batch";
     }});
     EXPECT_EQ(inner->log.back(), "after");
@@ -115,7 +123,8 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_EQ(b.door.entered, "2=2 ");
 
     // What is set before the spawn is there in every hook on the other peer.
-    Counter& mine = a.Spawn({.at = {1, 2, 3}, .user = "2", .before = [](NetObject& object) { object.Part<Counter>()->Name = "first"; }});
+    Counter& mine = a.Spawn(
+        {.at = {1, 2, 3}, .user = "2", .before = [](NetObject& object) { object.Part<Counter>()->Name = "first"; }});
     ObjectId id = mine.Root().Id();
     Step(2);
     Counter* copy = b.Find(id);

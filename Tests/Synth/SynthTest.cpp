@@ -1,9 +1,9 @@
-#include "Synth/Synth.h"
-
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cmath>
+
+#include "Synth/Synth.h"
 
 using namespace synth;
 using Values = std::vector<double>;

@@ -18,7 +18,7 @@ class IActor {
     virtual Node* SceneObject() const = 0;
     virtual bool IsValidate() const = 0;  // still taking part
     virtual UnitBase* AsUnit() { return nullptr; }
-    virtual void FreeInstance() = 0;      // takes it off the field: a unit where it is owned, anything else to its pool
+    virtual void FreeInstance() = 0;  // takes it off the field: a unit where it is owned, anything else to its pool
 
   protected:
     ~IActor() = default;
@@ -41,7 +41,8 @@ class ActorContainer final : public Controllers::Controller {
     }
 
     const std::vector<IActor*>& All() const { return order; }  // in the order in which they came
-    // Whether actors came or went since `seen` was last handed in; so lists that derive from this are built anew only then.
+    // Whether actors came or went since `seen` was last handed in; so lists that derive from this are built anew only
+    // then.
     bool IsValusDirty(uint32_t& seen) const { return std::exchange(seen, version) != version; }
     void AllDestroy();  // at the end of a match
 

@@ -19,7 +19,7 @@ class HpBar : public Component {  // its child "fill" grows from the left
     void Apply(const Authored&) {}
 
     float Amount() const { return amount; }
-    void Amount(float part);  // 0 to 1
+    void Amount(float part);                                                                        // 0 to 1
     Tween SetGauge(float target, GameSeconds duration, double delay = 0, Ease ease = DefaultEase);  // glides there
     void OnCreate() override;
 
@@ -34,7 +34,9 @@ class HpBar : public Component {  // its child "fill" grows from the left
 
 class MonsterHpBar final : public HpBar {  // with a child "hpText" it tells the number, too
   public:
-    struct Authored { std::vector<Color> colors; };  // of the fill, from empty to full
+    struct Authored {
+        std::vector<Color> colors;
+    };  // of the fill, from empty to full
     void Apply(const Authored& values) { colors = values.colors; }
 
     void SetHp(double hp, double most);

@@ -96,7 +96,8 @@ void AreaObject::Begin(PlayerUnit& source, AreaParam what) {
 
 std::vector<UnitBase*> AreaObject::Inside() const {
     std::vector<UnitBase*> units;
-    for (const Ref<UnitBase>& unit : inside) if (IsValid(unit.Get())) units.push_back(unit.Get());
+    for (const Ref<UnitBase>& unit : inside)
+        if (IsValid(unit.Get())) units.push_back(unit.Get());
     return units;
 }
 
@@ -139,7 +140,8 @@ bool AreaObject::Step() {
     if (cycles && param.onCycle) param.onCycle(Inside());
     if (!ends) return true;
     if (param.onCycleEnd) param.onCycleEnd(Inside());
-    if (param.onExit) for (UnitBase* unit : Inside()) param.onExit(*unit);
+    if (param.onExit)
+        for (UnitBase* unit : Inside()) param.onExit(*unit);
     return false;
 }
 
@@ -213,14 +215,17 @@ void BattleController::Pass() {
 
 void BattleController::Remove(BattleObject& object) {
     object.Release();
-    if (float seconds = object.FadeOut(); seconds > 0) fading.push_back({object, seconds});
-    else ResourceAsset::FreeInstance(object);
+    if (float seconds = object.FadeOut(); seconds > 0)
+        fading.push_back({object, seconds});
+    else
+        ResourceAsset::FreeInstance(object);
 }
 
 void BattleController::Frame() {
     if (!Screens().Watched()) return;
     auto seconds = static_cast<float>(Loop().GameDelta().value);
-    for (const Ref<BattleObject>& object : objects) if (object) object->Render(seconds);
+    for (const Ref<BattleObject>& object : objects)
+        if (object) object->Render(seconds);
     for (Fading& each : fading) {
         each.left -= seconds;
         if (each.left <= 0) ResourceAsset::FreeInstance(each.object);

@@ -14,11 +14,11 @@
 class PlayerUnit;
 
 struct Shot {
-    UnitBase* target = nullptr;  // it follows him
-    Vec2 aim{0, 0};              // without a target
+    UnitBase* target = nullptr;                             // it follows him
+    Vec2 aim{0, 0};                                         // without a target
     std::function<void(Vec2 at, UnitBase* hit)> onArrived;  // hit: null when he has gone meanwhile
-    float distance = 0;                        // above 0: flies straight on, so far, through whoever stands in its way
-    std::function<void(UnitBase&)> onEnter;    // each enemy on that way
+    float distance = 0;                      // above 0: flies straight on, so far, through whoever stands in its way
+    std::function<void(UnitBase&)> onEnter;  // each enemy on that way
     float scale = 1;
 };
 
@@ -26,7 +26,7 @@ struct AreaParam {
     float range = 1;
     CastFilterType filter = CastFilterType::Enemy;
     int cycle = 0;
-    float interval = 0;              // game seconds. 0: no cycles; it stays as long as the unit that it is attached to
+    float interval = 0;  // game seconds. 0: no cycles; it stays as long as the unit that it is attached to
     UnitBase* attach = nullptr;
     std::optional<Vec2> lookPosition;
     std::function<void(UnitBase&)> onEnter, onExit;  // whoever is inside at its end leaves it then
@@ -35,22 +35,22 @@ struct AreaParam {
 
 class BattleObject : public Component {  // on a pooled copy of its layout
   public:
-    virtual bool Step() = 0;       // once a tick; false at its end
+    virtual bool Step() = 0;  // once a tick; false at its end
     virtual void Render(float /*game seconds*/) {}
-    virtual void Release() = 0;    // forgets whom it belonged to
+    virtual void Release() = 0;            // forgets whom it belonged to
     virtual float FadeOut() { return 0; }  // begins its last looks; how many game seconds they take
 };
 
 class ProjectileObject final : public BattleObject {
   public:
     struct Authored {
-        float speed = 10;           // units per game second
-        float height = 0;           // of its arc
+        float speed = 10;                    // units per game second
+        float height = 0;                    // of its arc
         bool useDurationAutoHeight = false;  // lower when it is there within a second
-        float width = 0.5f;         // of what it pierces
-        bool turns = true;          // to where it flies
-        std::string hitEffect;      // sticks in its target, a little aslant
-        Vec2 offset{0, 0.25f};      // of its child "model" from its way over the ground
+        float width = 0.5f;                  // of what it pierces
+        bool turns = true;                   // to where it flies
+        std::string hitEffect;               // sticks in its target, a little aslant
+        Vec2 offset{0, 0.25f};               // of its child "model" from its way over the ground
     };
     void Apply(const Authored& value) { authored = value; }
     void Launch(PlayerUnit& source, Shot what);

@@ -51,7 +51,9 @@ Vec3 BoardCellObject::GetSlotOffset(int slot, int count, bool isSpawn) {
     return Vec3(layout.points[std::clamp(slot, 0, MaxSlotCount - 1)] + away, 0);
 }
 
-void BoardCellObject::Hint(std::string_view name, bool on) { if (Node* found = node.Find(name)) found->SetActive(on); }
+void BoardCellObject::Hint(std::string_view name, bool on) {
+    if (Node* found = node.Find(name)) found->SetActive(on);
+}
 
 void BoardCellObject::RefreshCombine(bool show, float amount) {
     Hint("combine", show);
@@ -118,7 +120,8 @@ BoardObject::Place BoardObject::GetUnitCell(int unitId) const {
             if (Place place = GetUnitCell(unit->CellIndex, unitId)) return place;
         }
     }
-    for (BoardCellObject* cell : cells) if (cell->IsEmpty()) return {cell->CellIndex, 0, cell};
+    for (BoardCellObject* cell : cells)
+        if (cell->IsEmpty()) return {cell->CellIndex, 0, cell};
     return {};
 }
 
@@ -151,14 +154,19 @@ void BoardObject::RefreshMyBoard() {
     for (size_t i = 0; i < cells.size(); ++i) cells[i]->RefreshCombine(marked[i], amount);
 }
 
-void BoardObject::HideCombineFlag() { for (BoardCellObject* cell : cells) cell->RefreshCombine(false, 0); }
+void BoardObject::HideCombineFlag() {
+    for (BoardCellObject* cell : cells) cell->RefreshCombine(false, 0);
+}
 
 void BoardObject::ShowFormationFocus(int unitId) {
     const auto* row = Table::PlayerUnit::Get(unitId);
     if (!row) return;
-    for (int index : row->BestPositions) if (BoardCellObject* cell = GetBoardCell(index)) cell->SetFormationShow(true);
+    for (int index : row->BestPositions)
+        if (BoardCellObject* cell = GetBoardCell(index)) cell->SetFormationShow(true);
 }
-void BoardObject::HideFormationFocus() { for (BoardCellObject* cell : cells) cell->SetFormationShow(false); }
+void BoardObject::HideFormationFocus() {
+    for (BoardCellObject* cell : cells) cell->SetFormationShow(false);
+}
 void BoardObject::SetHighlight(int index) {
     for (BoardCellObject* cell : cells) cell->SetHighlight(cell->CellIndex == index);
 }

@@ -1,5 +1,5 @@
-// The cells on which a player's units stand, up to three of a kind in each: his board, and his part of the hunt. Which units
-// stand where is their own state; the board only answers where one may go, and shows hints on its cells.
+// The cells on which a player's units stand, up to three of a kind in each: his board, and his part of the hunt. Which
+// units stand where is their own state; the board only answers where one may go, and shows hints on its cells.
 #pragma once
 
 #include <vector>
@@ -50,7 +50,7 @@ class BoardObject final : public Component {
         bool hunt = false;
         int columns = 6, rows = 3;  // cells are numbered by column, then by row
         Vec2 cell{1.6f, 1.2f};
-        bool turned = false;  // the first row is at the bottom: the other player sits opposite
+        bool turned = false;      // the first row is at the bottom: the other player sits opposite
         float dragMargin = 0.6f;  // so far beyond its edge a dragging finger is still on the outer cells
     };
     BoardObject();
@@ -66,7 +66,7 @@ class BoardObject final : public Component {
     CellPickCursorObject& PickCursor() const { return *cursor; }
 
     const std::vector<BoardCellObject*>& GetAllBoardCell() const { return cells; }
-    BoardCellObject* GetBoardCell(int index) const;  // null outside
+    BoardCellObject* GetBoardCell(int index) const;    // null outside
     BoardCellObject* PickBoardCell(Vec2 world) const;  // on a common edge the earlier one
     void ApplyCellMap() { margin = 0; }
     void ApplyDragCellMap() { margin = authored.dragMargin; }
@@ -74,7 +74,7 @@ class BoardObject final : public Component {
     int Width() const { return authored.columns; }
     int Height() const { return authored.rows; }
     bool IsOutSide(int index) const { return index < Height() || index % Height() == 0; }  // where monsters pass first
-    bool IsFullOutSide(int index) const;                                                    // at any edge
+    bool IsFullOutSide(int index) const;                                                   // at any edge
 
     struct Place {
         int cell = -1, slot = -1;

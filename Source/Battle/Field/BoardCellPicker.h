@@ -33,8 +33,8 @@ class BoardCellPicker final : public Object {
     void Reset();
 
     BoardCellObject *lastBoardCellA = nullptr, *lastBoardCellB = nullptr;  // a change is told in two frames
-    bool isUp = false;       // the ground has told of a release, ever
-    bool isClicked = false;  // the pointer has been over no other cell
+    bool isUp = false;                                                     // the ground has told of a release, ever
+    bool isClicked = false;                                                // the pointer has been over no other cell
 };
 
 class CellPickCursorObject final : public Component {  // the line from a dragged cell to where it would go

@@ -1,9 +1,9 @@
 #include "Battle/Field/Body.h"
 
 #include "Battle/Field/UnitBase.h"
-#include "Engine/Ui/Image.h"
 #include "Engine/Motion/Tween.h"
 #include "Engine/Physics/Collider.h"
+#include "Engine/Ui/Image.h"
 #include "Framework/ResourceAsset.h"
 
 namespace {
@@ -28,7 +28,8 @@ void UnitBodyController::OnCreate() {
         const Motions::State* state = animator->Find(EnumName(Kinds[i]));
         if (!state) continue;
         timings[i].length = state->Length();
-        for (const Motions::Event& event : state->events) if (event.call == "Action") timings[i].action = event.at;
+        for (const Motions::Event& event : state->events)
+            if (event.call == "Action") timings[i].action = event.at;
     }
 }
 
@@ -64,9 +65,13 @@ void UnitBodyController::SetMaterial(const std::string& name) {
     if (hindmost) hindmost->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
 }
 
-void UnitBodyController::ResetMaterial() { if (hindmost) hindmost->material = nullptr; }
+void UnitBodyController::ResetMaterial() {
+    if (hindmost) hindmost->material = nullptr;
+}
 
-void UnitBodyController::HitEffect() { if (flinch) flinch->Restart("Hit"); }
+void UnitBodyController::HitEffect() {
+    if (flinch) flinch->Restart("Hit");
+}
 
 void UnitBodyController::ShowEffect(const std::string& name, float scale) {
     auto place = std::ranges::find(worn, name, &Worn::name);
@@ -91,7 +96,8 @@ void UnitBodyController::Release() {
     node.SetRotation(0);
     node.SetScale(glm::abs(node.Scale()));
     ResetMaterial();
-    for (const Worn& each : std::exchange(worn, {})) if (each.effect) each.effect->HideEffect();
+    for (const Worn& each : std::exchange(worn, {}))
+        if (each.effect) each.effect->HideEffect();
 }
 
 void UnitBodyController::Sound(std::string name) { PlayFieldSound(name, 1); }
@@ -103,8 +109,10 @@ void AnimationModule::Play(EUnitAnimation kind, bool isRestart) {
     CurrentAnimType = kind;
     Animator* animator = Unit.BodyController() ? Unit.BodyController()->GetAnimator() : nullptr;
     if (!animator) return;
-    if (kind <= EUnitAnimation::Walk) animator->CrossFade(EnumName(kind));
-    else animator->Restart(EnumName(kind));
+    if (kind <= EUnitAnimation::Walk)
+        animator->CrossFade(EnumName(kind));
+    else
+        animator->Restart(EnumName(kind));
 }
 
 void AnimationModule::Rebind() {

@@ -11,28 +11,42 @@
 class Image;
 
 enum class EUnitAnimation {
-    Idle = 0, Walk = 1, Attack_1 = 100, Attack_2, Attack_3, Skill_1 = 200, Skill_2, Skill_3,
-    Spawn = 300, Dead = 400, Action_1 = 500, Action_2, Action_1_Loop,
+    Idle = 0,
+    Walk = 1,
+    Attack_1 = 100,
+    Attack_2,
+    Attack_3,
+    Skill_1 = 200,
+    Skill_2,
+    Skill_3,
+    Spawn = 300,
+    Dead = 400,
+    Action_1 = 500,
+    Action_2,
+    Action_1_Loop,
 };
 
-// On the node that holds the figure and is turned to face left or right. Nodes below it are found by name: "head", "center"
-// and the bones that shots start from. Its Animator has a state for each EUnitAnimation; an event "Action" is the blow.
+// On the node that holds the figure and is turned to face left or right. Nodes below it are found by name: "head",
+// "center" and the bones that shots start from. Its Animator has a state for each EUnitAnimation; an event "Action" is
+// the blow.
 class UnitBodyController final : public Component {
   public:
     // It strikes with one or another.
-    struct Authored { std::vector<EUnitAnimation> attackAnimations{EUnitAnimation::Attack_1}; };
+    struct Authored {
+        std::vector<EUnitAnimation> attackAnimations{EUnitAnimation::Attack_1};
+    };
     void Apply(const Authored& value) { authored = value; }
     const std::vector<EUnitAnimation>& AttackAnimations() const { return authored.attackAnimations; }
 
     Vec2 GetHeadPos() const;
     Vec2 GetCenterPos() const;
-    Node& GetBone(std::string_view name) const;      // the figure itself when it has no such bone
+    Node& GetBone(std::string_view name) const;          // the figure itself when it has no such bone
     Vec2 GetProjectilePos(std::string_view name) const;  // the middle when it has no such bone
 
     Animator* GetAnimator() const { return animator; }
     // Seconds at normal speed, 0 without it.
     float GetAnimationLength(EUnitAnimation kind) const { return Find(kind).length; }
-    float GetActionTime(EUnitAnimation kind) const { return Find(kind).action; }       // from its start to the blow
+    float GetActionTime(EUnitAnimation kind) const { return Find(kind).action; }  // from its start to the blow
 
     void Fade(float alpha, float delay, float duration);  // game seconds
     void SetMaterial(const std::string& name);            // of its hindmost picture
@@ -54,7 +68,9 @@ class UnitBodyController final : public Component {
     void OnCreate() override;
 
   private:
-    struct Timing { float length = 0, action = 0; };
+    struct Timing {
+        float length = 0, action = 0;
+    };
     struct Worn {
         std::string name;
         int wanted = 0;

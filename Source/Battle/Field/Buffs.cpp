@@ -95,20 +95,25 @@ void BuffModule::EndAt(size_t index) {
 }
 
 void BuffModule::End(uint32_t id) {
-    for (size_t i = 0; i < buffs.size(); ++i) if (buffs[i]->BuffId == id) return EndAt(i);
+    for (size_t i = 0; i < buffs.size(); ++i)
+        if (buffs[i]->BuffId == id) return EndAt(i);
 }
 
 void BuffModule::OnUpdate() {
     for (size_t i = 0; i < buffs.size();) {
         BuffObject* buff = buffs[i].Get();
-        if (buff->LifeTime > 0 && buff->timer.Expired(Unit.Runner())) EndAt(i);
-        else buff->UpdateBuff();
+        if (buff->LifeTime > 0 && buff->timer.Expired(Unit.Runner()))
+            EndAt(i);
+        else
+            buff->UpdateBuff();
         bool stays = i < buffs.size() && buffs[i].Get() == buff;
         if (stays) ++i;
     }
 }
 
-void BuffModule::ClearAll() { while (!buffs.empty()) EndAt(0); }
+void BuffModule::ClearAll() {
+    while (!buffs.empty()) EndAt(0);
+}
 
 Burden BuffModule::Weigh() const {
     Burden all;
@@ -142,8 +147,12 @@ void Buff_AttackSpeed::EndBuff() {
     if (Friend()) Friend()->Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(-given); });
 }
 
-void Buff_CriticalChance::EnterBuff() { if (Friend()) Friend()->Status_CriticalChance += Data.Chance; }
-void Buff_CriticalChance::EndBuff() { if (Friend()) Friend()->Status_CriticalChance -= Data.Chance; }
+void Buff_CriticalChance::EnterBuff() {
+    if (Friend()) Friend()->Status_CriticalChance += Data.Chance;
+}
+void Buff_CriticalChance::EndBuff() {
+    if (Friend()) Friend()->Status_CriticalChance -= Data.Chance;
+}
 
 void Debuff_Defense::EnterBuff() { given = Data.Value * (Giver() ? Giver()->DefensePercentage : 1.0f); }
 void Debuff_Slow::EnterBuff() { given = Data.Value * (Giver() ? Giver()->SlowPercentage : 1.0f); }

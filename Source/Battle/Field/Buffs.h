@@ -1,7 +1,8 @@
-// What changes a unit for a while, or for good: raises, slows, stuns, marks. Every peer runs the attack or skill that gives
-// them, and so gives a player's units the same; what a monster has is decided by its owner, who tells the others.
-//     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});   one of that id, the stronger wins
-//     target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                         one more beside others
+// What changes a unit for a while, or for good: raises, slows, stuns, marks. Every peer runs the attack or skill that
+// gives them, and so gives a player's units the same; what a monster has is decided by its owner, who tells the others.
+//     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});   one of that id, the
+//     stronger wins target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                         one more
+//     beside others
 // A kind is a record of its strength, a change and its reversal; the effect that it shows stays as long as it does.
 #pragma once
 
@@ -23,9 +24,9 @@ struct Debuff_Skill_4001;
 struct Debuff_Skill_5003;
 struct Debuff_Slow;
 struct Debuff_Stun;
-using BuffKinds = std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen,
-                             Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow,
-                             Debuff_Stun>;
+using BuffKinds =
+    std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen,
+               Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
 
 struct Burden {  // what its debuffs do to a monster, all together
     float defense = 0, slow = 0;
@@ -39,14 +40,14 @@ class BuffObject : public Object {
     uint32_t BuffId = 0;
     int SourceActorId = 0;  // of whoever gave it first
     int Stack = 0;
-    float LifeTime = 0;     // game seconds; 0 or less: until somebody ends it
+    float LifeTime = 0;  // game seconds; 0 or less: until somebody ends it
 
   protected:
     virtual float GetPower() const { return 0; }  // of one stack
     virtual float ScaleLifeTime(float lifeTime) const { return lifeTime; }
-    virtual void EnterBuff() {}   // changes the target
-    virtual void EndBuff() {}     // changes it back, exactly
-    virtual void UpdateBuff() {}  // every tick
+    virtual void EnterBuff() {}           // changes the target
+    virtual void EndBuff() {}             // changes it back, exactly
+    virtual void UpdateBuff() {}          // every tick
     virtual void Weigh(Burden&) const {}  // adds its part
     struct Look {
         std::string name;
@@ -55,9 +56,9 @@ class BuffObject : public Object {
     virtual Look Shows() const { return {}; }
 
     UnitBase& Target() const { return *target; }
-    PlayerUnit* Giver() const;         // null when it has gone, or is no player's unit
-    Monster* Enemy() const;            // the target as what it is
-    PlayerUnit* Friend() const;        // the same, where it is owned: elsewhere its values arrive changed already
+    PlayerUnit* Giver() const;   // null when it has gone, or is no player's unit
+    Monster* Enemy() const;      // the target as what it is
+    PlayerUnit* Friend() const;  // the same, where it is owned: elsewhere its values arrive changed already
 
   private:
     friend class BuffModule;
@@ -88,7 +89,9 @@ class BuffModule final : public UnitModule<UnitBase> {
     void EndBuffObject(std::string_view id) { Unit.EndBuff(IdOf(id)); }
     bool HasBuff(std::string_view id) const { return Find(IdOf(id)) != nullptr; }
     template <class T>
-    T* GetBuff(std::string_view id) const { return dynamic_cast<T*>(Find(IdOf(id))); }
+    T* GetBuff(std::string_view id) const {
+        return dynamic_cast<T*>(Find(IdOf(id)));
+    }
 
     void Take(const BuffGift& gift, int tick);  // given in that tick
     void End(uint32_t id);
@@ -128,10 +131,18 @@ class BuffModule final : public UnitModule<UnitBase> {
 
 // ---- the kinds ------------------------------------------------------------------------------------------------------
 
-struct AttackBuffParam { float AttackDamagePercentage = 0, AttackSpeedPercentage = 0; };
-struct PercentageParam { float Percentage = 0; };
-struct ChanceParam { float Chance = 0; };
-struct ValueParam { float Value = 0; };
+struct AttackBuffParam {
+    float AttackDamagePercentage = 0, AttackSpeedPercentage = 0;
+};
+struct PercentageParam {
+    float Percentage = 0;
+};
+struct ChanceParam {
+    float Chance = 0;
+};
+struct ValueParam {
+    float Value = 0;
+};
 struct HitsParam {
     int64_t Damage = 0;
     int Cycle = 0;

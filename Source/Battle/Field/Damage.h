@@ -1,5 +1,5 @@
-// The road of every hit: a request with the source's strength, the same hit on every peer once a seed has rolled it, and
-// then the target's UnitBase::TakeDamage.
+// The road of every hit: a request with the source's strength, the same hit on every peer once a seed has rolled it,
+// and then the target's UnitBase::TakeDamage.
 //     target.TakeDamage(unit.MakeDamageContext(type).ToWrapper(seed));
 #pragma once
 
@@ -9,10 +9,10 @@
 enum EDamageType { DamageNormal = 2, DamageSkill = 4, DamageCritical = 8, DamageConstant = 16 };
 enum EDamageAttackType { Physical = 2, Magical = 4, Melee = 8, Ranged = 16 };  // flags: how it is dealt
 
-struct DamageExtra {  // for the target to apply
-    float BossDamagePercentage = 1;            // a factor for bosses
+struct DamageExtra {                            // for the target to apply
+    float BossDamagePercentage = 1;             // a factor for bosses
     float StuningAddionalDamagePercentage = 1;  // a factor for the stunned
-    bool Throwing = false;                     // doesn't kill: whoever throws it does
+    bool Throwing = false;                      // doesn't kill: whoever throws it does
     bool operator==(const DamageExtra&) const = default;
 };
 

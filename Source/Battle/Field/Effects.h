@@ -1,4 +1,5 @@
-// Everything that flashes, bursts and glows on the battlefield, by name: the layouts of "Effect/". Each peer shows its own.
+// Everything that flashes, bursts and glows on the battlefield, by name: the layouts of "Effect/". Each peer shows its
+// own.
 //     EffectManager::Spawn("Fx_Hit_01", monster.CenterPosition(), {.lifeTime = 0.5f});
 // Nothing is shown where nobody looks, and only what matters when the player has switched effects off.
 #pragma once
@@ -11,7 +12,9 @@ class UnitBase;
 
 class FieldEffect final : public Component {
   public:
-    struct Authored { float lifeTime = 0; };  // game seconds until nothing of it is left to see; 0: it goes on
+    struct Authored {
+        float lifeTime = 0;
+    };  // game seconds until nothing of it is left to see; 0: it goes on
     void Apply(const Authored& authored) { own = authored.lifeTime; }
 
     void SetLifeTime(float seconds);  // 0 or less: until it is hidden
@@ -41,4 +44,6 @@ class EffectManager {
 void PlayFieldSound(std::string_view name, float volume = 0.5f);  // where somebody hears it
 
 // Of which the player, or a weak device, wants no more than what matters.
-struct EffectSettings { PlayerVariable<bool> ignore{"IsIgnoreEffect"}; };
+struct EffectSettings {
+    PlayerVariable<bool> ignore{"IsIgnoreEffect"};
+};

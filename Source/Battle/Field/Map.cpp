@@ -73,8 +73,10 @@ REGISTER_COMPONENT(GateObject);
 
 void MapObject::OnCreate() {
     for (auto* path : node.GetAllBelow<PathObject>()) {
-        if (path->node.name == "huntPath") huntPath = path;
-        else paths.push_back(path);
+        if (path->node.name == "huntPath")
+            huntPath = path;
+        else
+            paths.push_back(path);
     }
     for (auto* board : node.GetAllBelow<BoardObject>()) {
         auto& list = board->IsHunt() ? huntBoards : boards;
@@ -85,6 +87,8 @@ void MapObject::OnCreate() {
     if (boards.empty() || paths.empty()) throw std::runtime_error("the map " + node.name + " has no board or no path");
 }
 
-void MapObject::Show(std::string_view child, bool on) { if (Node* found = node.FindBelow(child)) found->SetActive(on); }
+void MapObject::Show(std::string_view child, bool on) {
+    if (Node* found = node.FindBelow(child)) found->SetActive(on);
+}
 
 REGISTER_COMPONENT(MapObject);

@@ -13,16 +13,22 @@ class Label;
 
 class PathObject final : public Component {  // walked round and round
   public:
-    struct Authored { std::vector<Vec2> points; std::vector<int> startPathIndices; };
+    struct Authored {
+        std::vector<Vec2> points;
+        std::vector<int> startPathIndices;
+    };
     void Apply(const Authored& authored);
 
     float Length() const { return length; }
-    Vec2 GetPosition(float amount) const;          // at a part of the whole way, beyond 1 in the next round
-    Vec2 GetPositionPercent(int step) const;       // a hundredth of it, from a table
+    Vec2 GetPosition(float amount) const;     // at a part of the whole way, beyond 1 in the next round
+    Vec2 GetPositionPercent(int step) const;  // a hundredth of it, from a table
     const std::vector<int>& StartPathIndices() const { return starts; }
 
   private:
-    struct Segment { Vec2 start, direction; float length; };
+    struct Segment {
+        Vec2 start, direction;
+        float length;
+    };
     std::vector<Segment> segments;
     std::array<Vec2, 100> cache{};
     std::vector<int> starts;
@@ -54,13 +60,21 @@ class MapObject final : public Component {
     const std::vector<BoardObject*>& HuntBoards() const { return huntBoards; }
     PathObject* HuntPath() const { return huntPath; }
     Camera* HuntCamera() const { return node.GetBelow<Camera>(); }  // off, until the hunt's popup makes room for it
-    void ShowHunt(bool on) { Show("hunt", on); }            // with its board and path
-    void ShowClearHunt(bool on) { Show("clearHunt", on); }  // nobody is there to be hunted
+    void ShowHunt(bool on) { Show("hunt", on); }                    // with its board and path
+    void ShowClearHunt(bool on) { Show("clearHunt", on); }          // nobody is there to be hunted
 
-    void ShowGate() { for (GateObject* gate : gates) gate->ShowGate(); }
-    void HideGate() { for (GateObject* gate : gates) gate->HideGate(); }
-    void ShowGateBubble(int seconds) { for (GateObject* gate : gates) gate->TiemRefresh(seconds); }
-    void HideGateBubble() { for (GateObject* gate : gates) gate->StartWave(); }
+    void ShowGate() {
+        for (GateObject* gate : gates) gate->ShowGate();
+    }
+    void HideGate() {
+        for (GateObject* gate : gates) gate->HideGate();
+    }
+    void ShowGateBubble(int seconds) {
+        for (GateObject* gate : gates) gate->TiemRefresh(seconds);
+    }
+    void HideGateBubble() {
+        for (GateObject* gate : gates) gate->StartWave();
+    }
 
     void OnCreate() override;
 

@@ -106,9 +106,7 @@ void UnitExtensions::SortNearest(std::vector<UnitBase*>& units, Vec2 point) {
     std::ranges::stable_sort(units, {}, [&](const UnitBase* unit) { return glm::distance(unit->Position(), point); });
 }
 
-Vec2 ParabolaHelper::Parabola(Vec2 start, Vec2 end, float height, float t) {
-    return Parabola2D(start, end, height, t);
-}
+Vec2 ParabolaHelper::Parabola(Vec2 start, Vec2 end, float height, float t) { return Parabola2D(start, end, height, t); }
 
 std::optional<LastPositionHelper::PositionCache> LastPositionHelper::Get(int actorId) {
     const auto& gone = Controllers::GetOrNew<LastPositionHelper>().gone;
@@ -122,6 +120,8 @@ std::optional<LastPositionHelper::PositionCache> LastPositionHelper::Get(int act
 
 void LastPositionHelper::Update(int actorId, const PositionCache& last) {
     auto& self = Controllers::GetOrNew<LastPositionHelper>();
-    if (self.gone.size() < Remembered) self.gone.emplace_back(actorId, last);
-    else self.gone[self.next++ % Remembered] = {actorId, last};
+    if (self.gone.size() < Remembered)
+        self.gone.emplace_back(actorId, last);
+    else
+        self.gone[self.next++ % Remembered] = {actorId, last};
 }

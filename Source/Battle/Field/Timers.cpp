@@ -8,7 +8,9 @@
 
 namespace {
 
-struct BattleSpeed { float factor = 1; };  // 1 at the default speed
+struct BattleSpeed {
+    float factor = 1;
+};  // 1 at the default speed
 
 float TimeScale() { return static_cast<float>(Loop().TimeScale()); }
 int Ticks(float seconds, float factor) { return ToWhole<int>(std::ceil(seconds / Runner::TickSeconds() / factor)); }

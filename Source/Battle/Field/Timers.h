@@ -28,7 +28,7 @@ struct NetTickTimer {
     bool operator==(const NetTickTimer&) const = default;
 };
 
-struct LocalTickTimer {  // of what exists on one peer only; a change of speed moves its end at once
+struct LocalTickTimer {       // of what exists on one peer only; a change of speed moves its end at once
     int start = 0, plus = 0;  // at time scale 1
 
     static LocalTickTimer CreateFromSeconds(const Runner& runner, float seconds);
@@ -37,7 +37,7 @@ struct LocalTickTimer {  // of what exists on one peer only; a change of speed m
     bool Expired(const Runner& runner) const { return runner.Running() && IsRunning() && runner.Tick() >= Target(); }
 };
 
-struct TavrinTimer {  // counts game seconds up to a target
+struct TavrinTimer {                         // counts game seconds up to a target
     static constexpr float Interval = 0.1f;  // the target of one that is to end at once
 
     float Count = 0, TargetCount = 0;

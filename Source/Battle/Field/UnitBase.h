@@ -76,17 +76,21 @@ class UnitBase : public Behaviour, public IActor {
     void LookHorizontal(bool left);
     bool IsLeft() const { return left; }
     bool IsInvincible() const { return IsInvincibility->RefCount > 0; }
-    void SetInivincibility(bool on) { IsInvincibility.Edit([&](ConditionState& state) { state.Set(on); }); }
+    void SetInivincibility(bool on) {
+        IsInvincibility.Edit([&](ConditionState& state) { state.Set(on); });
+    }
 
-    // A hit. Every peer runs the attack that deals it, but only the target's owner decides what comes of it, and tells the
-    // others: so all see the same hits in the same order. The answer is what this peer expects.
+    // A hit. Every peer runs the attack that deals it, but only the target's owner decides what comes of it, and tells
+    // the others: so all see the same hits in the same order. The answer is what this peer expects.
     DamageDealt TakeDamage(const UnitDamageWrapper& hit);
     UnitBase* LastDamageSource() const { return lastDamageSource.Get(); }
     virtual void GiveBuff(const BuffGift& gift);
     virtual void EndBuff(uint32_t id);
     virtual void OnBuffsChanged() {}
     virtual void OnKill(UnitBase& /*killed*/) {}  // on every peer
-    virtual void Destroy() { if (Mine()) Root().Despawn(); }
+    virtual void Destroy() {
+        if (Mine()) Root().Despawn();
+    }
 
     BuffModule& Buff() const { return *buff; }
     AnimationModule& Animation() const { return *animation; }

@@ -11,7 +11,7 @@ class UnitBase;
 class IUnitModule : public Object {
   public:
     virtual bool CanUpdate() const { return true; }  // asked before each of the next three
-    virtual void OnUpdate() {}  // every tick, where the unit is owned
+    virtual void OnUpdate() {}                       // every tick, where the unit is owned
     virtual void OnReplay() {}  // every tick on all other peers: what must look the same there, from the owner's state
     virtual void OnRender() {}  // every frame, everywhere
 
@@ -40,7 +40,8 @@ class ModuleMachine {
         for (size_t i = 0; i < modules.size(); ++i) (*modules[i].*hook)();
     }
     void EachReady(void (IUnitModule::*hook)()) {
-        for (size_t i = 0; i < modules.size(); ++i) if (modules[i]->CanUpdate()) (*modules[i].*hook)();
+        for (size_t i = 0; i < modules.size(); ++i)
+            if (modules[i]->CanUpdate()) (*modules[i].*hook)();
     }
     void Clear() { modules.clear(); }
 

@@ -19,7 +19,8 @@ namespace {
 
 constexpr int SpecialUnitId = 5004;  // of the script: one whirl and two imps
 constexpr int Whirl = 4003, Imp = 1005;
-constexpr int LastOpenWave = 9;  // until then units only keep off or come to the path; later each takes its best position
+// until then units only keep off or come to the path; later each takes its best position
+constexpr int LastOpenWave = 9;
 
 InGameController& Match() { return *InGameController::Instance(); }
 int Wave() { return WaveController::Instance()->GetWaveCnt(); }
@@ -56,7 +57,7 @@ BoardCellObject* First(const BoardObject& board, bool side, F&& fits) {  // besi
 
 }  // namespace
 
-// ---- decisions -------------------------------------------------------------------------------------------------------------
+// ---- decisions ------------------------------------------------------------------------------------------------------
 
 AIController::AIController(NetPlayer& player)
     : player(player), intervalTime(NextInterval()), specialSpawnNum{5, Roll(12, 14), Roll(20, 22)} {
@@ -84,7 +85,7 @@ void AIController::Update() {
 
 void AIController::AIBehaviour() {
     if (std::exchange(NextSpawnMythicalFlag, false)) return SpawnMythical();
-    static constexpr void (AIController::*behaviours[])(){
+    static constexpr void (AIController::* behaviours[])(){
         // in the order of their weights
         &AIController::Spawn,        &AIController::Merge,     &AIController::MoveEmpty, &AIController::Swap,
         &AIController::SpecialSpawn, &AIController::Challenge, &AIController::Hunt,      &AIController::SpawnMythical,
@@ -93,7 +94,7 @@ void AIController::AIBehaviour() {
     if (index < std::size(behaviours)) (this->*behaviours[index])();
 }
 
-// ---- new units -------------------------------------------------------------------------------------------------------------
+// ---- new units ------------------------------------------------------------------------------------------------------
 
 void AIController::Spawn() {
     const GDRole& role = OutGameClient::Instance().root->role;
@@ -140,7 +141,8 @@ void AIController::Challenge() {
 
 void AIController::SpawnMythical() {
     Table::MythicalUnit::List recipes;
-    for (const auto& recipe : Table::MythicalUnit::Items()) if (player.HasUnit(recipe.Id)) recipes.push_back(&recipe);
+    for (const auto& recipe : Table::MythicalUnit::Items())
+        if (player.HasUnit(recipe.Id)) recipes.push_back(&recipe);
     recipes = Table::MythicalUnit::GetSortedUnitsByAmount(std::move(recipes), player.UnitIds());
     if (recipes.empty()) return;
     const Table::MythicalUnit& nearest = *recipes.front();
@@ -174,7 +176,7 @@ void AIController::Upgrade() {
     if (!hasAbove(EUnitGradeType::Rare) || !player.UpgradeAttackDamage(1)) player.UpgradeAttackDamage(0);
 }
 
-// ---- their places ----------------------------------------------------------------------------------------------------------
+// ---- their places ---------------------------------------------------------------------------------------------------
 
 void AIController::MoveEmpty() {
     if (Wave() > LastOpenWave) return;

@@ -7,7 +7,9 @@
 
 class BoardCellObject;
 class NetPlayer;
-namespace Table { struct PlayerUnit; }
+namespace Table {
+struct PlayerUnit;
+}
 
 class AIController {
   public:
@@ -34,7 +36,8 @@ class AIController {
 
     NetPlayer& player;
     float intervalTimer = 0, intervalTime;  // game seconds
-    // In some battles he shows what a myth unit can do: at these counts of summons he gets its recipe, and uses its skill.
+    // In some battles he shows what a myth unit can do: at these counts of summons he gets its recipe, and uses its
+    // skill.
     bool SpecialMythicalFlag;
     std::array<int, 3> specialSpawnNum;
     bool NextSpawnMythicalFlag = false;

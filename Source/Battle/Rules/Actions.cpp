@@ -1,5 +1,5 @@
-// The calls by which a player acts: gamble, combine, buy, challenge; and what players tell each other. His own peer tests, pays
-// and rolls.
+// The calls by which a player acts: gamble, combine, buy, challenge; and what players tell each other. His own peer
+// tests, pays and rolls.
 #include <regex>
 
 #include "Battle/Field/Board.h"
@@ -26,14 +26,16 @@
 
 using Table::GameConfig;
 
-// ---- gamble ----------------------------------------------------------------------------------------------------------------
+// ---- gamble ---------------------------------------------------------------------------------------------------------
 
 void InGameController::GamblingSpawn(EUnitGradeType grade) {
     NetPlayer* player = PlayerContainer::LocalPlayer();
     auto gamble = player ? player->GetGamblingSpawn(grade) : std::nullopt;
     if (!gamble) return;
-    if (player->SpecialPoint < static_cast<float>(gamble->Cost)) Screens().PlayNotEnouphPoint(EPointType::SpecialPoint);
-    else Rpc_GamblingSpawn(player->UserId, grade, UnitSpawnHelper::NewSeed());
+    if (player->SpecialPoint < static_cast<float>(gamble->Cost))
+        Screens().PlayNotEnouphPoint(EPointType::SpecialPoint);
+    else
+        Rpc_GamblingSpawn(player->UserId, grade, UnitSpawnHelper::NewSeed());
 }
 
 void InGameController::GamblingSpawn(const Caller& caller, std::string userId, EUnitGradeType grade, int seed) {
@@ -104,8 +106,10 @@ Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType g
     if ((won || comforted) && co_await UnitSpawnHelper::SpawnPlayer(*player, unit->Id)) {
         std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*unit);
         std::string news = LocalizationManager::GetText("ingame_message_gambling_spawn", name);
-        if (won) InGameMessage::ShowPlayerMessage(*player, news, true);
-        else if (local) InGameMessage::Show("ingame_message_relic_give_gambleunit", name);
+        if (won)
+            InGameMessage::ShowPlayerMessage(*player, news, true);
+        else if (local)
+            InGameMessage::Show("ingame_message_relic_give_gambleunit", name);
     }
     auto count = [at = static_cast<size_t>(grade)](auto& counts) { counts.Set(at, counts[at] + 1); };
     count(player->GambleCounts);
@@ -115,7 +119,7 @@ Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType g
     co_return won;
 }
 
-// ---- myth units ------------------------------------------------------------------------------------------------------------
+// ---- myth units -----------------------------------------------------------------------------------------------------
 
 void InGameController::MythicalSpawn(const Caller& caller, Ref<NetPlayer> who, int unitId) {
     NetPlayer* player = PlayerContainer::Actor(caller, who);
@@ -161,7 +165,7 @@ void InGameController::ShowMythicalSpawn(const Caller& caller, int unitId, Ref<N
     }
 }
 
-// ---- shop and challenge ----------------------------------------------------------------------------------------------------
+// ---- shop and challenge ---------------------------------------------------------------------------------------------
 
 void InGameController::BuyUnitShopSpawn(const Table::PlayerUnit& unit) {
     NetPlayer* player = PlayerContainer::LocalPlayer();
@@ -204,10 +208,11 @@ Task<> InGameController::CallChallengeBoss(Ref<NetPlayer> player, const Table::C
     Screens().Refresh();
 }
 
-// ---- messages and notices --------------------------------------------------------------------------------------------------
+// ---- messages and notices -------------------------------------------------------------------------------------------
 
 void InGameController::Message(const Caller& caller, std::string message) {
-    static const std::regex OtherTags("<(?!/color>|color=#[0-9a-fA-F]{6,8}>)");  // another peer may colour its words, no more
+    // another peer may colour its words, no more
+    static const std::regex OtherTags("<(?!/color>|color=#[0-9a-fA-F]{6,8}>)");
     Screens().Message(caller.local ? message : std::regex_replace(Utf8::Clean(message), OtherTags, "&lt;"));
 }
 
@@ -217,8 +222,10 @@ void InGameController::Animation(const Caller&, std::string text, EPointType typ
 
 Task<> InGameController::Try_Rpc_InGameChat(std::string message) {
     message = co_await BanWordController::CheckAndConvertBanWord(message);
-    if (message.empty()) Log::Info("审核后的聊天消息为空，不同步");
-    else Rpc_InGameChat(PlayerContainer::LocalPlayer(), message);
+    if (message.empty())
+        Log::Info("审核后的聊天消息为空，不同步");
+    else
+        Rpc_InGameChat(PlayerContainer::LocalPlayer(), message);
 }
 
 void InGameController::Chat(const Caller& caller, Ref<NetPlayer> player, std::string message) {
@@ -230,7 +237,9 @@ void InGameController::NoticeLottoSpawn(const Caller& caller, Ref<NetPlayer> pla
     if (!player || !caller.MayActFor(player->UserId.Get()) || !(percentage >= 0 && percentage <= 100)) return;
     if (grade != EUnitGradeType::Epic && grade != EUnitGradeType::Legend) return;
     if (ClientSession::IsTutorialB() && !player->IsLocalPlayer()) return;
-    auto banner = [=]() -> Task<> { if (player) co_await Screens().LuckySpawned(*player, grade, percentage); };
+    auto banner = [=]() -> Task<> {
+        if (player) co_await Screens().LuckySpawned(*player, grade, percentage);
+    };
     InGameAnimation::Show(banner, PopupPriority::LottoSpawn);
 }
 

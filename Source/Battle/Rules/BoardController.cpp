@@ -25,8 +25,10 @@ void CameHome(PlayerUnit& unit) {
 // The cell has lost one of so many units.
 void ShowLoss(BoardCellObject& cell, int before) {
     BoardController::DespawnBoardCell(cell, before);
-    if (before < 2) Screens().HideUnitInformation();
-    else Screens().RefreshSelection();
+    if (before < 2)
+        Screens().HideUnitInformation();
+    else
+        Screens().RefreshSelection();
 }
 
 // For a unit that was sold: coins for a common one, and by a relic's luck a special point on top; else special points.
@@ -45,8 +47,10 @@ void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const 
         InGameMessage::Show(textKey, InGameMessage::Gain(count));
         Screens().ShowGain(cell.GetCenterPosition(), type, static_cast<float>(count));
     };
-    if (coins) tell("ingame_message_sell_coin", EPointType::Point, amount);
-    else tell("ingame_message_sell", EPointType::SpecialPoint, amount);
+    if (coins)
+        tell("ingame_message_sell_coin", EPointType::Point, amount);
+    else
+        tell("ingame_message_sell", EPointType::SpecialPoint, amount);
     tell("ingame_message_sell_relic", EPointType::SpecialPoint, bonus);
 }
 
@@ -59,7 +63,7 @@ void BoardController::SetUp() {
     }
 }
 
-// ---- buttons ---------------------------------------------------------------------------------------------------------------
+// ---- buttons --------------------------------------------------------------------------------------------------------
 
 void BoardController::OnUpgrade(BoardCellObject& cell) {
     Rpc_Upgrade(PlayerContainer::GetLocalId(), cell.CellIndex, UnitSpawnHelper::NewSeed());
@@ -74,7 +78,7 @@ void BoardController::OnHunt(BoardCellObject& cell) {
     RefreshMarks();
 }
 
-// ---- merge and sell --------------------------------------------------------------------------------------------------------
+// ---- merge and sell -------------------------------------------------------------------------------------------------
 
 void BoardController::Upgrade(const Caller& caller, std::string userId, int cellIndex, int seed) {
     NetPlayer* player = PlayerContainer::Actor(caller, userId);
@@ -122,7 +126,7 @@ void BoardController::Sell(const Caller& caller, std::string userId, int cellInd
     PlayFieldSound("ingame_ui_selling");
 }
 
-// ---- hunt ------------------------------------------------------------------------------------------------------------------
+// ---- hunt -----------------------------------------------------------------------------------------------------------
 
 void BoardController::Hunt(const Caller& caller, Ref<NetPlayer> who, int cellIndex) {
     NetPlayer* player = PlayerContainer::Actor(caller, who);
@@ -155,7 +159,7 @@ void BoardController::AllUnitReturnHome(NetPlayer& player) {
     }
 }
 
-// ---- moving ----------------------------------------------------------------------------------------------------------------
+// ---- moving ---------------------------------------------------------------------------------------------------------
 
 void BoardController::MoveAndSwap(BoardCellObject& cell, BoardCellObject& other, bool isTeleport) {
     auto units = cell.GetUnits(), others = other.GetUnits();

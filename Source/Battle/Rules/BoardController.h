@@ -8,7 +8,8 @@ class BoardCellObject;
 class BoardController final : public NetController<BoardController> {
   public:
     // By the cell; the player's own peer does it. Numbered in this order on the wire.
-    // A full cell becomes one unit of the next grade; one unit is sold, or goes hunting; all of a hunt's cell come home.
+    // A full cell becomes one unit of the next grade; one unit is sold, or goes hunting; all of a hunt's cell come
+    // home.
     Call<std::string, int, int> Rpc_Upgrade{this, &BoardController::Upgrade, From::Any};
     Call<std::string, int, int> Rpc_Sell{this, &BoardController::Sell, From::Any};
     Call<Ref<NetPlayer>, int> Rpc_Hunt{this, &BoardController::Hunt, From::Any};

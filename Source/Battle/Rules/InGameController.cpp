@@ -31,9 +31,9 @@
 
 namespace {
 
-constexpr float ForCompanyOfBeginner = 200;               // coins
+constexpr float ForCompanyOfBeginner = 200;                // coins
 constexpr float FirstWaveDelay = 5, FirstLessonDelay = 3;  // game seconds
-constexpr float SpeedCooltime = 3;                        // real seconds
+constexpr float SpeedCooltime = 3;                         // real seconds
 
 // What a player who comes back has missed.
 void ShowAsFound(const InGameController& match) {
@@ -45,7 +45,7 @@ void ShowAsFound(const InGameController& match) {
 
 }  // namespace
 
-// ---- its life on this peer -------------------------------------------------------------------------------------------------
+// ---- its life on this peer ------------------------------------------------------------------------------------------
 
 void InGameController::OnCreate() {
     map = ResourceAsset::InstantiateAsset<MapObject>("GameMode/" + WaveGroupTable().MapResourceName);
@@ -71,8 +71,10 @@ Task<> InGameController::Run(bool isReconnect) {
     try {
         co_await Until(ClientSession::IsInitialized);
         co_await StartGame(isReconnect);
-        if (isReconnect) Log::Guard("the way back into a match", [this] { ShowAsFound(*this); });
-        else PlayerContainer::AddNewbeePoint(ForCompanyOfBeginner);
+        if (isReconnect)
+            Log::Guard("the way back into a match", [this] { ShowAsFound(*this); });
+        else
+            PlayerContainer::AddNewbeePoint(ForCompanyOfBeginner);
     } catch (const std::exception& error) {
         Log::Error("InGameController 初始化错误 : {}", error.what());
         GameErrorHandler::ShowInGameNetworkError();
@@ -98,8 +100,10 @@ Task<> InGameController::StartGame(bool isReconnect) {
     }
     ReadyPlayers();
     co_await InitializePage(isReconnect);
-    if (ClientSession::IsTutorial()) TutorialController::Instance().TryStartTutorial();
-    else map->ShowGate();
+    if (ClientSession::IsTutorial())
+        TutorialController::Instance().TryStartTutorial();
+    else
+        map->ShowGate();
     IsStarted = true;
 }
 
@@ -111,7 +115,7 @@ void InGameController::ReadyPlayers() {
     Controllers::GetOrNew<MonsterContainer>().OnKillWave.Add([](int wave) { BattleReports::KillWave(wave); });
 }
 
-// ---- the page and what is to be at hand ------------------------------------------------------------------------------------
+// ---- the page and what is to be at hand -----------------------------------------------------------------------------
 
 namespace {
 
@@ -182,7 +186,7 @@ Task<> InGameController::InitializePage(bool isReconnect) {
     co_await Screens().Show();
 }
 
-// ---- ticks and frames ------------------------------------------------------------------------------------------------------
+// ---- ticks and frames -----------------------------------------------------------------------------------------------
 
 // The more experienced player's device carries the match.
 void InGameController::HandleMasterClient() {
@@ -222,11 +226,13 @@ void InGameController::DriveDungeon() {
 void InGameController::Frame() {
     if (IsEnd) GameFinish(GameFinishContext);
     if (!IsStarted || !HasDungeon()) return;
-    if (DungeonTableDataId < 1) map->ShowClearHunt(true);
-    else Screens().RefreshDungeonTimer(DungeonTimer->GetRemainingTime());
+    if (DungeonTableDataId < 1)
+        map->ShowClearHunt(true);
+    else
+        Screens().RefreshDungeonTimer(DungeonTimer->GetRemainingTime());
 }
 
-// ---- the match -------------------------------------------------------------------------------------------------------------
+// ---- the match ------------------------------------------------------------------------------------------------------
 
 const Table::WaveGroup& InGameController::WaveGroupTable() const {
     if (!group) group = Table::WaveGroup::Get(ClientSession::WaveGroup());
@@ -270,7 +276,7 @@ const InGameController::Shared& InGameController::SharedValues() const {
     return shared;
 }
 
-// ---- units -----------------------------------------------------------------------------------------------------------------
+// ---- units ----------------------------------------------------------------------------------------------------------
 
 void InGameController::RefreshBoard(const UnitBase& unit) {
     auto* own = dynamic_cast<const PlayerUnit*>(&unit);
@@ -335,7 +341,7 @@ void InGameController::AddDeal(int playerIndex, int64_t damage) {
     DealMeterMap.Set(playerIndex, GetDeal(playerIndex) + damage);
 }
 
-// ---- speed and pause -------------------------------------------------------------------------------------------------------
+// ---- speed and pause ------------------------------------------------------------------------------------------------
 
 void InGameController::ApplySpeed() {
     Loop().SetTimeScale(IsFastMode ? FastSpeed : DefaultSpeed);

@@ -1,5 +1,5 @@
-// The match: its state that all peers share, its start, speed and end, and every replicated call by which a player acts.
-// Reached as InGameController::Instance(); null until it stands on this peer.
+// The match: its state that all peers share, its start, speed and end, and every replicated call by which a player
+// acts. Reached as InGameController::Instance(); null until it stands on this peer.
 #pragma once
 
 #include "Battle/Field/Map.h"
@@ -10,7 +10,12 @@ class HuntMonster;
 class Monster;
 class PlayerContainer;
 class UnitBase;
-namespace Table { struct ChallengeMonster; struct HuntMonster; struct MythicalUnit; struct WaveGroup; }
+namespace Table {
+struct ChallengeMonster;
+struct HuntMonster;
+struct MythicalUnit;
+struct WaveGroup;
+}  // namespace Table
 
 enum class EGameOverReason { None, Wave, Boss, Challenge, Dungeon };
 
@@ -52,8 +57,8 @@ class InGameController final : public NetController<InGameController> {
     Net<TickTimer> FastModeCooltimeTimer{this, "FastModeCooltimeTimer"};
     Net<bool> IsFastMode{this, "IsFastMode"};
 
-    // Each player acts for himself, the host for the computer; every peer runs the call, the player's own peer pays and rolls.
-    // Numbered in this order on the wire; calls 16 and 17 are refused.
+    // Each player acts for himself, the host for the computer; every peer runs the call, the player's own peer pays and
+    // rolls. Numbered in this order on the wire; calls 16 and 17 are refused.
     Call<PlayerId, bool> Rpc_InGamePause{this, &InGameController::InGamePause, From::Any};
     Call<std::string, int> Rpc_Spawn{this, &InGameController::Spawn, From::Any};
     Call<std::string, EUnitGradeType, int> Rpc_GamblingSpawn{this, &InGameController::GamblingSpawn, From::Any};
@@ -123,7 +128,7 @@ class InGameController final : public NetController<InGameController> {
     void ChangeGameSpeed();
     void OnAppFocus();
     void GameFinish(NetGameFinishContext context);  // by whoever sees it first; the others follow
-    Task<> GameFinishPrepare();                      // stops the battle without a result
+    Task<> GameFinishPrepare();                     // stops the battle without a result
     static Task<> GoToLobby();
     static void AbandonFinish();  // nobody waits for the result any more
 
@@ -188,7 +193,7 @@ class InGameController final : public NetController<InGameController> {
     mutable const Table::WaveGroup* group = nullptr;
     mutable Shared shared;
     bool speedApplied = false;  // whether the timers here run fast; IsFastMode may arrive before its call
-    bool inSpawn = false;  // the player before the screen waits for a unit, or somebody here for a gamble
+    bool inSpawn = false;       // the player before the screen waits for a unit, or somebody here for a gamble
     bool isGameFinish = false;
     bool isRequestMasterClient = false;
     std::optional<PlayerId> pausedBy;

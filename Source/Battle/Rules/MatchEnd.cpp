@@ -1,5 +1,5 @@
-// The end of a match: whoever sees it first says so in the shared state, and every peer stops, shows why, reports for its own
-// player and leads him back to the lobby.
+// The end of a match: whoever sees it first says so in the shared state, and every peer stops, shows why, reports for
+// its own player and leads him back to the lobby.
 #include "Battle/Field/Effects.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -24,7 +24,9 @@
 namespace {
 
 // The way to the result. It needs the game server only, so it outlasts a match whose relay is lost meanwhile.
-struct Ending { Scope scope; };
+struct Ending {
+    Scope scope;
+};
 
 // Taken at the moment of the end: a peer that is a little ahead clears the field while the other one still looks at it.
 struct Summary {
@@ -37,7 +39,9 @@ struct Summary {
 
 EventLogger::Battle Figures(const NetGameFinishContext& context, int waveGroup, const NetPlayer* player) {
     constexpr int TooFewGambles = 20;  // to say anything about luck
-    EventLogger::Battle event{.wave = context.Wave, .wg = waveGroup, .isWin = context.IsClear,
+    EventLogger::Battle event{.wave = context.Wave,
+                              .wg = waveGroup,
+                              .isWin = context.IsClear,
                               .record = WaveController::Instance()->GetPointRecord()};
     if (player) event.totalGamble = player->TotalGambleCount();
     if (event.totalGamble <= TooFewGambles) return event;
@@ -56,7 +60,9 @@ Summary SumUp(const InGameController& match, const NetGameFinishContext& context
     if (local) record.contributionAmount = local->ContributionAmount(other);
     return {
         .context = context,
-        .report = {.wave = context.Wave, .isClear = context.IsClear, .isMasterClient = match.Runner().Host(),
+        .report = {.wave = context.Wave,
+                   .isClear = context.IsClear,
+                   .isMasterClient = match.Runner().Host(),
                    .context = std::move(record)},
         .event = Figures(context, match.WaveGroupTable().Id, local),
         .deadCount = match.DeadCount(),
@@ -81,9 +87,12 @@ Task<> ShowReason(BattleScreens& screens, NetGameFinishContext context, int dead
     using enum EGameOverReason;
     if (context.Reason == None) co_return;
     PlayFieldSound(context.Reason == Dungeon ? "ingame_ui_dungeon_result_fail" : "ingame_result_end");
-    if (context.Reason == Wave) co_await screens.GameOver("WaveGameOverView", nullptr, deadCount);
-    else if (context.Reason == Dungeon) co_await screens.GameOver("DungeonGameOverView", nullptr, 0);
-    else co_await screens.GameOver("BossGameOverView", Table::Monster::Get(context.BossTableDataId), 0);
+    if (context.Reason == Wave)
+        co_await screens.GameOver("WaveGameOverView", nullptr, deadCount);
+    else if (context.Reason == Dungeon)
+        co_await screens.GameOver("DungeonGameOverView", nullptr, 0);
+    else
+        co_await screens.GameOver("BossGameOverView", Table::Monster::Get(context.BossTableDataId), 0);
 }
 
 void ClearField(InGameController& match) {

@@ -20,7 +20,9 @@ namespace {
 
 using enum EMissionType;
 
-struct Container final : Controllers::Controller { std::vector<RoomMission> missions; };
+struct Container final : Controllers::Controller {
+    std::vector<RoomMission> missions;
+};
 
 int At(const std::vector<float>& parameters, size_t index) {
     return index < parameters.size() ? ToWhole<int>(parameters[index]) : 0;
@@ -53,7 +55,8 @@ std::vector<float> MakeParameters(const Table::Mission& row, int seed) {
     return ids;
 }
 
-int FoundUnits(const NetPlayer& player, const std::vector<float>& wanted) {  // one unit serves for one place in the list
+// one unit serves for one place in the list
+int FoundUnits(const NetPlayer& player, const std::vector<float>& wanted) {
     auto held = player.UnitIds();
     return static_cast<int>(std::ranges::count_if(wanted, [&](float id) {
         auto found = std::ranges::find(held, ToWhole<int>(id));
@@ -118,10 +121,11 @@ int MaxCount(const RoomMission& mission) {
 }
 
 std::string GetDescription(const RoomMission& mission) {
-    return LocalizationManager::GetText(mission.TableData->Description, At(mission.Parameters, 0));  // some name their last wave
+    // some name their last wave
+    return LocalizationManager::GetText(mission.TableData->Description, At(mission.Parameters, 0));
 }
 
-// ---- in a match ------------------------------------------------------------------------------------------------------------
+// ---- in a match -----------------------------------------------------------------------------------------------------
 
 const std::vector<RoomMission>& Missions() { return Controllers::GetOrNew<Container>().missions; }
 

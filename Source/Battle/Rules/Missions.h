@@ -1,5 +1,7 @@
-// The goals of a match, the same for both players. Each reaches them for himself and is paid once; rules tell what has changed.
-//     for (const auto& mission : Mission::Missions()) Show(Mission::GetCount(player, mission), Mission::MaxCount(mission));
+// The goals of a match, the same for both players. Each reaches them for himself and is paid once; rules tell what has
+// changed.
+//     for (const auto& mission : Mission::Missions()) Show(Mission::GetCount(player, mission),
+//     Mission::MaxCount(mission));
 #pragma once
 
 #include <string>
@@ -8,7 +10,9 @@
 #include "Data/Enums.h"
 
 class NetPlayer;
-namespace Table { struct Mission; }
+namespace Table {
+struct Mission;
+}
 
 namespace Mission {
 

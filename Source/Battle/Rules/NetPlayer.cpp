@@ -10,8 +10,8 @@
 #include "Battle/Rules/StaticsController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/PlayerUnit.h"
-#include "Data/Tables/Monsters.h"
 #include "Data/Tables/Collection.h"
+#include "Data/Tables/Monsters.h"
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
 #include "Data/Well512.h"
@@ -44,7 +44,7 @@ int GroupOf(EUnitGradeType grade) { return grade < EUnitGradeType::Epic ? 0 : gr
 NetPlayer::NetPlayer() = default;
 NetPlayer::~NetPlayer() = default;
 
-// ---- who he is -------------------------------------------------------------------------------------------------------------
+// ---- who he is ------------------------------------------------------------------------------------------------------
 
 void NetPlayer::InitializeRoomPlayer(const GDRoomPlayer& record, std::string_view nickName, int profileId) {
     bool learner = ClientSession::IsTutorialB() && nickName.empty();
@@ -87,7 +87,7 @@ PathObject* NetPlayer::Path() const { return Match().GetPath(PlayerIndex); }
 
 void NetPlayer::SetAIPlayer(bool active) { ai = active ? std::make_unique<AIController>(*this) : nullptr; }
 
-// ---- his life --------------------------------------------------------------------------------------------------------------
+// ---- his life -------------------------------------------------------------------------------------------------------
 
 float NetPlayer::Luck(ELuckBuffType type, int index) const {
     return Table::DailyLuck::GetValue(DailyLuckId, type, index);
@@ -134,14 +134,18 @@ void NetPlayer::Frame() {
     if (ai) ai->Update();
 }
 
-// ---- coins -----------------------------------------------------------------------------------------------------------------
+// ---- coins ----------------------------------------------------------------------------------------------------------
 
 static void Gain(Net<float>& now, Net<float>& total, float more) {
     now += more;
     total += more;
 }
-void NetPlayer::AddPoint(float point) { if (Mine()) Gain(Point, TotalPoint, point); }
-void NetPlayer::AddSpecialPoint(float point) { if (Mine()) Gain(SpecialPoint, TotalSpecialPoint, point); }
+void NetPlayer::AddPoint(float point) {
+    if (Mine()) Gain(Point, TotalPoint, point);
+}
+void NetPlayer::AddSpecialPoint(float point) {
+    if (Mine()) Gain(SpecialPoint, TotalSpecialPoint, point);
+}
 
 bool NetPlayer::Accepts(const Caller& caller, float value) const {
     return Mine() && caller.MayActFor(UserId.Get()) && std::abs(value) <= LargestGrant;
@@ -190,11 +194,14 @@ bool NetPlayer::UpgradeAttackDamage(int index) {
         (special ? SpecialPoint : Point) < cost) {
         return false;
     }
-    if (special) PaySpecialPoint(cost);
-    else PayPoint(cost);
+    if (special)
+        PaySpecialPoint(cost);
+    else
+        PayPoint(cost);
     AttackDamageUpgradeLevels.Set(group, level + 1);
     ++TotalAttackDamageUpgradeCount;
-    for (PlayerUnit* unit : Units()) if (GroupOf(unit->TableData().Grade) == index) unit->ShowUpgradeAttackDamage();
+    for (PlayerUnit* unit : Units())
+        if (GroupOf(unit->TableData().Grade) == index) unit->ShowUpgradeAttackDamage();
     return true;
 }
 
@@ -225,7 +232,7 @@ float NetPlayer::GetTotalGambleRate(EUnitGradeType grade) const {
 
 float NetPlayer::SpawnBonusUnitPercentage() const { return Luck(ELuckBuffType::SpawnBonusUnit); }
 
-// ---- his units -------------------------------------------------------------------------------------------------------------
+// ---- his units ------------------------------------------------------------------------------------------------------
 
 const std::vector<PlayerUnit*>& NetPlayer::Units() const {
     const auto& actors = Controllers::GetOrNew<ActorContainer>();
@@ -246,7 +253,8 @@ std::vector<int> NetPlayer::UnitIds() const {
 
 std::vector<PlayerUnit*> NetPlayer::GetPlayerUnits(int unitId) const {
     std::vector<PlayerUnit*> found;
-    for (PlayerUnit* unit : Units()) if (unit->UnitId == unitId) found.push_back(unit);
+    for (PlayerUnit* unit : Units())
+        if (unit->UnitId == unitId) found.push_back(unit);
     return found;
 }
 int NetPlayer::GetCount(int unitId) const {
@@ -275,7 +283,7 @@ bool NetPlayer::CheckFull() const {
     return true;
 }
 
-// ---- his collection --------------------------------------------------------------------------------------------------------
+// ---- his collection -------------------------------------------------------------------------------------------------
 
 void NetPlayer::AddTempUnit(int unitId, int level) {
     if (!HasUnit(unitId)) UnitMap.Set(unitId, {static_cast<int16_t>(unitId), static_cast<uint8_t>(level), 0});
@@ -295,7 +303,8 @@ int NetPlayer::GetUnitLevel(int unitId) const {
 
 std::vector<int> NetPlayer::GetMythicalUnitIds() const {
     std::vector<int> ids;
-    for (const auto& entry : UnitMap.Get()) if (Table::MythicalUnit::Get(entry.key)) ids.push_back(entry.key);
+    for (const auto& entry : UnitMap.Get())
+        if (Table::MythicalUnit::Get(entry.key)) ids.push_back(entry.key);
     return ids;
 }
 
@@ -323,7 +332,7 @@ bool NetPlayer::TryCanSpawnMyth(int unitId, int& spawnCellIndex) const {
     return false;
 }
 
-// ---- challenge boss, missions, result --------------------------------------------------------------------------------------
+// ---- challenge boss, missions, result -------------------------------------------------------------------------------
 
 void NetPlayer::StartChallengeBoss(int tableDataId, bool isFailed) {
     const auto* row = Table::ChallengeMonster::GetByGroupAndId(Match().WaveGroupTable().Id, tableDataId);
@@ -334,7 +343,9 @@ void NetPlayer::StartChallengeBoss(int tableDataId, bool isFailed) {
 
 bool NetPlayer::CanChallengeBoss() const { return GetChallengeCooltime() <= 0 && !IsRunningChallengeBoss; }
 
-void NetPlayer::ClearMission(int missionId) { if (!IsClearMission(missionId)) MissionClearList.Add(missionId); }
+void NetPlayer::ClearMission(int missionId) {
+    if (!IsClearMission(missionId)) MissionClearList.Add(missionId);
+}
 
 GDProfileUnlockData& NetPlayer::Unlock(int unitId) {
     GDProfileUnlockData& data = profileUnlocks[unitId];
@@ -374,7 +385,8 @@ GDPlayerContext NetPlayer::ToPlayerContext() const {
         .isFirstEnter = IsFirstEnter,
     };
     std::vector<PlayerUnit*> myths;
-    for (PlayerUnit* unit : Units()) if (unit->TableData().IsMythical()) myths.push_back(unit);
+    for (PlayerUnit* unit : Units())
+        if (unit->TableData().IsMythical()) myths.push_back(unit);
     std::ranges::stable_sort(myths, std::greater(),
                              [](const PlayerUnit* unit) { return unit->AttackDamage() * unit->AttackSpeed(); });
     for (const PlayerUnit* unit : myths) {

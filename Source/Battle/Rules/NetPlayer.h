@@ -1,5 +1,5 @@
-// One participant of a match, the computer's team mate included: who he is, what he owns, his coins, his counters. Every
-// rule reads and changes a player through this; his own peer owns it, the computer's the host.
+// One participant of a match, the computer's team mate included: who he is, what he owns, his coins, his counters.
+// Every rule reads and changes a player through this; his own peer owns it, the computer's the host.
 #pragma once
 
 #include <memory>
@@ -69,7 +69,8 @@ class NetPlayer final : public Behaviour {
     Net<TavrinTimer> ChallengeBossCooltime{this, "ChallengeBossCooltime"};
     Net<int> ChallengeTableDataId{this, "ChallengeTableDataId"};
     Net<int> SpawnUpgradeLevel{this, "SpawnUpgradeLevel"};
-    NetArray<int, 3> AttackDamageUpgradeLevels{this, "AttackDamageUpgradeLevels"};  // common and rare, epic, legend and myth
+    // common and rare, epic, legend and myth
+    NetArray<int, 3> AttackDamageUpgradeLevels{this, "AttackDamageUpgradeLevels"};
     Net<int> TotalAttackDamageUpgradeCount{this, "TotalAttackDamageUpgradeCount"};
     Net<int> AttackSpeedUpgradeLevel{this, "AttackSpeedUpgradeLevel"};
     Net<bool> HasVIP{this, "HasVIP"};
@@ -78,7 +79,7 @@ class NetPlayer final : public Behaviour {
     Net<bool> IsBeginnerHelped{this, "IsBeginnerHelped"};
     Net<int> TotalKill{this, "TotalKill"};
     Net<int> TotalKillBoss{this, "TotalKillBoss"};
-    NetArray<int, 5> GambleCounts{this, "GambleCounts"};         // by grade
+    NetArray<int, 5> GambleCounts{this, "GambleCounts"};  // by grade
     NetArray<int, 5> GambleSuccessCounts{this, "GambleSuccessCounts"};
     NetList<int, 16> MissionClearList{this, "MissionClearList"};
     Net<bool> IsFirstEnter{this, "IsFirstEnter"};
@@ -117,7 +118,8 @@ class NetPlayer final : public Behaviour {
     int GetAttackDamageUpgradeLevel(EUnitGradeType grade) const;
     bool UpgradeAttackDamage(int index);
     void UpgradeAttackSpeed();
-    std::optional<Table::GameConfig::SpecialSpawnWrapper> GetGamblingSpawn(EUnitGradeType grade) const;  // his chance and its price
+    // his chance and its price
+    std::optional<Table::GameConfig::SpecialSpawnWrapper> GetGamblingSpawn(EUnitGradeType grade) const;
     int TotalGambleCount() const;
     float GetTotalGambleRate(EUnitGradeType grade) const;  // share of those won
     float SpawnBonusUnitPercentage() const;
@@ -169,7 +171,9 @@ class NetPlayer final : public Behaviour {
     void GrantSpecialPoint(const Caller& caller, float point);
     void GrantWaveAddPoint(const Caller& caller, float value);
     void GrantWaveAddSpecialPoint(const Caller& caller, float value);
-    void ResetWaveReward(const Caller& caller) { if (Accepts(caller)) IsSelectedWaveReward = false; }
+    void ResetWaveReward(const Caller& caller) {
+        if (Accepts(caller)) IsSelectedWaveReward = false;
+    }
 
     void Spawned() override;
     void AfterSpawned() override;

@@ -16,8 +16,10 @@ void InGameMessage::Show(std::string_view textKey, Color color) {
 void InGameMessage::ShowPlayerMessage(const NetPlayer& player, const std::string& message, bool toAll) {
     std::string name = ToColorText(player.NickName.Get(), {1, 1, 1, 1});
     std::string text = LocalizationManager::GetText("ingame_message_player_format", name, message);
-    if (toAll && InGameController::IsValid()) InGameController::Instance()->Rpc_InGameMessage(text);
-    else Screens().Message(text);
+    if (toAll && InGameController::IsValid())
+        InGameController::Instance()->Rpc_InGameMessage(text);
+    else
+        Screens().Message(text);
 }
 
 void InGameMessage::ShowOther(std::string_view textKey) {
@@ -27,8 +29,10 @@ void InGameMessage::ShowOther(std::string_view textKey) {
 }
 
 void InGameAnimation::Show(std::function<Task<>()> banner, PopupPriority priority) {
-    if (CanvasRoot::IsValid()) Instance().AddQueue(std::move(banner), priority, true);
-    else Start(std::move(banner)).Detach();  // nobody looks: it is over at once
+    if (CanvasRoot::IsValid())
+        Instance().AddQueue(std::move(banner), priority, true);
+    else
+        Start(std::move(banner)).Detach();  // nobody looks: it is over at once
 }
 
 void InGameAnimation::ShowClear(std::string title, EPointType type, int count) {

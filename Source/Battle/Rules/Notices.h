@@ -1,7 +1,8 @@
 // What a battle tells its players: short messages, and banners that wait for one another.
 //     InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
 //     InGameMessage::Show("ingame_message_sell", InGameMessage::Gain(4));          its text has a place for "+4"
-//     InGameAnimation::Show([] { return Screens().DungeonRewarded(EPointType::Point, 20, 0); }, PopupPriority::NoticePoint);
+//     InGameAnimation::Show([] { return Screens().DungeonRewarded(EPointType::Point, 20, 0); },
+//     PopupPriority::NoticePoint);
 #pragma once
 
 #include "Battle/World.h"
@@ -24,7 +25,8 @@ class InGameMessage {
     static void ShowOther(std::string_view textKey);  // about the other player; only here
 };
 
-class InGameAnimation final : public PopupScheduler<InGameAnimation> {  // the most important banner that waits comes next
+// the most important banner that waits comes next
+class InGameAnimation final : public PopupScheduler<InGameAnimation> {
   public:
     static void Show(std::function<Task<>()> banner, PopupPriority priority);
     static void ShowClear(std::string title, EPointType type, int count);

@@ -6,7 +6,9 @@
 
 namespace {
 
-struct LocalId { std::string userId; };
+struct LocalId {
+    std::string userId;
+};
 
 bool Grants() { return InGameController::IsValid() && InGameController::Instance()->Mine(); }
 
@@ -16,13 +18,15 @@ void ForEach(F&& f) {
     for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) f(*player);
 }
 template <class F>
-void Grant(F&& amount, Call<float> NetPlayer::*call) {
+void Grant(F&& amount, Call<float> NetPlayer::* call) {
     if (Grants()) ForEach([&](NetPlayer& player) { (player.*call)(amount(player)); });
 }
 template <class F>
 float Sum(int group, int (NetPlayer::*groupOf)() const, F&& value) {
     float sum = 0;
-    ForEach([&](const NetPlayer& player) { if ((player.*groupOf)() == group) sum += value(player); });
+    ForEach([&](const NetPlayer& player) {
+        if ((player.*groupOf)() == group) sum += value(player);
+    });
     return sum;
 }
 
@@ -36,7 +40,9 @@ NetPlayer* PlayerContainer::LocalPlayer() {
 }
 NetPlayer* PlayerContainer::OtherPlayer() {
     NetPlayer* other = nullptr;
-    ForEach([&](NetPlayer& player) { if (!other && !player.IsLocalPlayer()) other = &player; });
+    ForEach([&](NetPlayer& player) {
+        if (!other && !player.IsLocalPlayer()) other = &player;
+    });
     return other;
 }
 BoardObject* PlayerContainer::LocalBoard() { return LocalPlayer() ? LocalPlayer()->Board() : nullptr; }
@@ -48,7 +54,7 @@ NetPlayer* PlayerContainer::Actor(const Caller& caller, std::string_view userId)
     return Actor(caller, Ref<NetPlayer>(Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(userId)));
 }
 
-// ---- who is there ----------------------------------------------------------------------------------------------------------
+// ---- who is there ---------------------------------------------------------------------------------------------------
 
 void PlayerContainer::AddPlayer(PlayerId player, std::string userId) { joined[std::move(userId)] = player; }
 
@@ -81,17 +87,19 @@ void PlayerContainer::AddNetPlayer(NetPlayer& player) {
 }
 
 NetPlayer* PlayerContainer::GetNetPlayer(std::string_view userId) const {
-    for (const Ref<NetPlayer>& player : players) if (player && player->UserId == userId) return player.Get();
+    for (const Ref<NetPlayer>& player : players)
+        if (player && player->UserId == userId) return player.Get();
     return nullptr;
 }
 
 std::vector<NetPlayer*> PlayerContainer::GetNetPlayers() const {
     std::vector<NetPlayer*> all;
-    for (const Ref<NetPlayer>& player : players) if (player) all.push_back(player.Get());
+    for (const Ref<NetPlayer>& player : players)
+        if (player) all.push_back(player.Get());
     return all;
 }
 
-// ---- grants ----------------------------------------------------------------------------------------------------------------
+// ---- grants ---------------------------------------------------------------------------------------------------------
 
 void PlayerContainer::AddPoint(float point) {
     Grant([&](NetPlayer&) { return point; }, &NetPlayer::Rpc_AddPoint);
@@ -122,10 +130,12 @@ void PlayerContainer::AddMissionPoint(float point) {
           &NetPlayer::Rpc_AddPoint);
 }
 void PlayerContainer::AddMissionSpecialPoint(float point) {
-    Grant([&](NetPlayer& player) {
-        const PlayerRelicStatus& relic = player.Relic();
-        return relic.PlusMissionRewardPercentage * (static_cast<float>(relic.PlusMissionClearSpecialPoint) + point);
-    }, &NetPlayer::Rpc_AddSpecialPoint);
+    Grant(
+        [&](NetPlayer& player) {
+            const PlayerRelicStatus& relic = player.Relic();
+            return relic.PlusMissionRewardPercentage * (static_cast<float>(relic.PlusMissionClearSpecialPoint) + point);
+        },
+        &NetPlayer::Rpc_AddSpecialPoint);
 }
 void PlayerContainer::ResetWaveReward() {
     if (Grants()) ForEach([](NetPlayer& player) { player.Rpc_ResetWaveReward(); });
@@ -134,10 +144,11 @@ void PlayerContainer::AddNewbeePoint(float point) {  // for the company of a beg
     if (!Grants()) return;
     auto all = Controllers::GetOrNew<PlayerContainer>().GetNetPlayers();
     if (std::ranges::none_of(all, [](const NetPlayer* player) { return player->IsFirstEnter.Get(); })) return;
-    for (NetPlayer* player : all) if (!player->IsFirstEnter) return void(player->Rpc_AddPoint(point));
+    for (NetPlayer* player : all)
+        if (!player->IsFirstEnter) return void(player->Rpc_AddPoint(point));
 }
 
-// ---- sums ------------------------------------------------------------------------------------------------------------------
+// ---- sums -----------------------------------------------------------------------------------------------------------
 
 int PlayerContainer::GetDeadCount() {
     int sum = 0;
@@ -162,7 +173,7 @@ float PlayerContainer::GetGlobalDefenseValue(int group) {
                [](const NetPlayer& player) { return player.GlobalDefense + player.Relic().PlusGlobalDefenseValue; });
 }
 
-// ---- at the start ----------------------------------------------------------------------------------------------------------
+// ---- at the start ---------------------------------------------------------------------------------------------------
 
 bool PlayerContainer::ShowFastButton() {
     NetPlayer* local = LocalPlayer();

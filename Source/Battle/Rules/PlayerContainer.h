@@ -15,8 +15,8 @@ class PlayerContainer final : public Controllers::Controller {
     static NetPlayer* OtherPlayer();
     static BoardObject* LocalBoard();
 
-    // The opening line of every call by which a player acts: he, where his own peer runs it. Null elsewhere, and when the
-    // sender may not act for him.
+    // The opening line of every call by which a player acts: he, where his own peer runs it. Null elsewhere, and when
+    // the sender may not act for him.
     static NetPlayer* Actor(const Caller& caller, const Ref<NetPlayer>& player);
     static NetPlayer* Actor(const Caller& caller, std::string_view userId);
 

@@ -8,7 +8,7 @@ struct PlayerRelicStatus {  // as the relics were when he came to the field; a f
     explicit PlayerRelicStatus(const NetPlayer& player);
 
     float PlusAttackDamagePercentage, PlusAttackSpeedPercentage, PlusMoveSpeedParcentage, PlusCriticalPercentage;
-    float PlusStunDurationPercentage, PlusBossDamagePercentage, PlusSkillDamagePercentage;  // factors
+    float PlusStunDurationPercentage, PlusBossDamagePercentage, PlusSkillDamagePercentage;                   // factors
     float PlusPhysicalDamagePercentage, PlusMagicalDamagePercentage, PlusStuningAdditionalDamagePercentage;  // factors
     float MagicalCriticalDamagePercentage;  // above 0: magic can be critical
     float PlusGlobalSlowValue, PlusGlobalDefenseValue;
@@ -25,7 +25,8 @@ struct PlayerRelicStatus {  // as the relics were when he came to the field; a f
 
 class RelicController {
   public:
-    static float GetValue(int relicId, const NetPlayer& player, int position = 0);  // at its level; 0 if he hasn't got it
+    // at its level; 0 if he hasn't got it
+    static float GetValue(int relicId, const NetPlayer& player, int position = 0);
     static float GetPercentage(int relicId, const NetPlayer& player, int position = 0);  // as a part of 1
     static int GetNumber(int relicId, const NetPlayer& player, int position = 0);
 

@@ -31,8 +31,10 @@ Task<const Table::PlayerUnit*> Choose(Ref<NetPlayer> player, EUnitGradeType grad
         int index = co_await Screens().SelectUnit(units);
         if (!player) co_return nullptr;
         if (index >= 0) co_return index < std::ssize(units) ? units[static_cast<size_t>(index)] : nullptr;
-        if (player->Point >= cost) player->PayPoint(cost);
-        else Toast::Show(ToColorText("缺乏硬币.", Color(1, 0, 0)));
+        if (player->Point >= cost)
+            player->PayPoint(cost);
+        else
+            Toast::Show(ToColorText("缺乏硬币.", Color(1, 0, 0)));
     }
 }
 
@@ -41,8 +43,10 @@ Task<> GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row, EUnit
     if (player->CheckFull()) co_return GivePointsInstead(*player, row);
     int seed = UnitSpawnHelper::NewSeed();
     const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
-    if (row.RewardType == EChallengeReward::SelectUnit) unit = co_await Choose(player, grade, seed);
-    else co_await Screens().RandomUnitDrawn();
+    if (row.RewardType == EChallengeReward::SelectUnit)
+        unit = co_await Choose(player, grade, seed);
+    else
+        co_await Screens().RandomUnitDrawn();
     if (!unit || !player) co_return;
     if (!player->Board()->GetUnitCell(unit->Id)) co_return GivePointsInstead(*player, row);  // it has filled meanwhile
 

@@ -4,9 +4,12 @@
 #include "Engine/Geometry.h"
 
 class NetPlayer;
-namespace Table { struct ChallengeMonster; }
+namespace Table {
+struct ChallengeMonster;
+}
 
 class ChallengeReawrdController {
   public:
-    static void GiveReward(NetPlayer& player, const Table::ChallengeMonster& row, Vec2 position);  // for a challenge boss
+    // for a challenge boss
+    static void GiveReward(NetPlayer& player, const Table::ChallengeMonster& row, Vec2 position);
 };

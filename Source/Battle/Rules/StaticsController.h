@@ -7,6 +7,8 @@ class StaticsController final : public NetController<StaticsController> {
   public:
     NetMap<int, int64_t, 3> TotalDamageMap{this, "TotalDamageMap"};  // by seat
 
-    void AddDamage(int seat, int64_t damage) { if (Mine()) TotalDamageMap.Set(seat, GetTotalDamage(seat) + damage); }
+    void AddDamage(int seat, int64_t damage) {
+        if (Mine()) TotalDamageMap.Set(seat, GetTotalDamage(seat) + damage);
+    }
     int64_t GetTotalDamage(int seat) const { return TotalDamageMap.Find(seat).value_or(0); }
 };

@@ -1,4 +1,5 @@
-// The summon: the player before the screen asks and draws a seed, and the peer that owns him tests, pays, rolls and spawns.
+// The summon: the player before the screen asks and draws a seed, and the peer that owns him tests, pays, rolls and
+// spawns.
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/TutorialController.h"
@@ -63,8 +64,10 @@ Task<> InGameController::Summon(Ref<NetPlayer> player, int seed) {
     if (ClientSession::IsTutorial() && lesson) {
         const Table::PlayerUnit* given = local ? lesson() : nullptr;
         Logger.Log("spawn in tutorial: {}", given ? std::to_string(given->Id) : "random");
-        if (given) co_await UnitSpawnHelper::SpawnPlayer(*player, given->Id);
-        else co_await UnitSpawnHelper::Spawn(*player, seed);
+        if (given)
+            co_await UnitSpawnHelper::SpawnPlayer(*player, given->Id);
+        else
+            co_await UnitSpawnHelper::Spawn(*player, seed);
     } else if (seed < 0) {
         UnitSpawnHelper::SpawnLottoNotice(*player, *Named(seed));
         co_await UnitSpawnHelper::SpawnPlayer(*player, Named(seed)->Id);

@@ -11,7 +11,10 @@
 
 class Node;
 struct FixedReward;
-namespace Table { struct PlayerUnit; struct Tutorial; }
+namespace Table {
+struct PlayerUnit;
+struct Tutorial;
+}  // namespace Table
 
 struct TutorialController {
     // What the next summon, merge or gamble of the player before the screen brings; none: what he rolls.
@@ -22,10 +25,10 @@ struct TutorialController {
     std::optional<int> TutorialUnitId;  // of the monsters that come
     std::optional<float> TutorialLevel;
     std::optional<float> TutorialWeak;  // a factor for their hit points
-    bool tutorialBStart = false;     // the computer's team mate may act
-    bool isTutorialObjEnter = false;  // the bottom bar shows what is new
+    bool tutorialBStart = false;        // the computer's team mate may act
+    bool isTutorialObjEnter = false;    // the bottom bar shows what is new
     bool curSessionSkip = false;
-    bool lock = false;               // cells take presses only where the tutorial wants them
+    bool lock = false;  // cells take presses only where the tutorial wants them
 
     std::function<void()> TryStartTutorial = [] {};  // a battle that teaches has begun
     const Table::Tutorial* CurrentTutorial = nullptr;

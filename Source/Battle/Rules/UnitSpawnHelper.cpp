@@ -17,7 +17,7 @@
 namespace {
 
 enum Weight : size_t { Common, Rare, Epic, Legend };
-constexpr int CrowdThatNeedsHelp = 90;                 // wave monsters, for a beginner
+constexpr int CrowdThatNeedsHelp = 90;                  // wave monsters, for a beginner
 constexpr float HelpForEpic = 100, HelpForLegend = 50;  // on top of their weights, once
 
 Runner& Session() { return BattleWorld::Current()->Runner(); }
@@ -32,7 +32,7 @@ std::string_view UnitGradeExtensions::ToLocaliazedString(EUnitGradeType grade) {
     return index < std::size(Names) ? Names[index] : "";
 }
 
-// ---- players' units --------------------------------------------------------------------------------------------------------
+// ---- players' units -------------------------------------------------------------------------------------------------
 
 int UnitSpawnHelper::NewSeed() { return Service<Random>().Range(0, std::numeric_limits<int>::max()); }
 
@@ -122,8 +122,10 @@ Task<bool> UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit> old, int unitId) {
     }
     old->SetEnable(false);
     bool made = static_cast<bool>(co_await SpawnPlayerAt(*old->Player.Get(), unitId, place));
-    if (old && made) old->Root().Despawn();
-    else if (old) old->SetEnable(true);
+    if (old && made)
+        old->Root().Despawn();
+    else if (old)
+        old->SetEnable(true);
     co_return made;
 }
 
@@ -156,7 +158,7 @@ void UnitSpawnHelper::MoveBoardCell(const std::vector<PlayerUnit*>& units, Board
     }
 }
 
-// ---- monsters --------------------------------------------------------------------------------------------------------------
+// ---- monsters -------------------------------------------------------------------------------------------------------
 
 Task<Ref<Monster>> UnitSpawnHelper::SpawnMonster(int wave, int monsterId, float level, int pathIndex,
                                                  std::function<void(Monster&)> before) {

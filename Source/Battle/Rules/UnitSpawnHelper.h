@@ -1,5 +1,5 @@
-// Puts units and monsters on the field. A player's units come from the peer that owns him, monsters from the match's own; on
-// all others these answer none.
+// Puts units and monsters on the field. A player's units come from the peer that owns him, monsters from the match's
+// own; on all others these answer none.
 #pragma once
 
 #include "Battle/Units/Monster.h"
@@ -29,13 +29,13 @@ class UnitSpawnHelper {
         return SpawnPlayer(player, unitId, At{});
     }
     static Task<Ref<PlayerUnit>> SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place);  // just there
-    // One that has changed its form stands where it stood; if others stand there, too, wherever it fits. False: there was no
-    // place, and the old one stays.
+    // One that has changed its form stands where it stood; if others stand there, too, wherever it fits. False: there
+    // was no place, and the old one stays.
     static Task<bool> ReplacePlayer(Ref<PlayerUnit> old, int unitId);
-    static std::vector<float> SpawnRates(const NetPlayer& player);  // weights of the four grades
+    static std::vector<float> SpawnRates(const NetPlayer& player);                   // weights of the four grades
     static void SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit);  // tells everybody of his luck
 
-    static void DespawnPlayer(PlayerUnit& unit);  // the others close their ranks
+    static void DespawnPlayer(PlayerUnit& unit);       // the others close their ranks
     static void MoveBoardCell(BoardCellObject& cell);  // its units close their ranks
     static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport);  // there
 

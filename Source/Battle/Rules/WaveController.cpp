@@ -65,7 +65,7 @@ int WaveController::GetRemainingWaveCount() const {
     return Monsters().GetWaveCount() + std::max(static_cast<int>(WaveUnits.Size()) - SpawnIndex, 0);
 }
 
-// ---- the ticks: only the host sends monsters and decides ---------------------------------------------------------------------
+// ---- the ticks: only the host sends monsters and decides ------------------------------------------------------------
 
 void WaveController::OnStart(bool) {
     changes = std::make_unique<Changes>(*this);
@@ -198,13 +198,15 @@ void WaveController::OnBossDead() {
     StartTimer(AfterBoss);
 }
 
-// ---- the frames: what every player sees of it --------------------------------------------------------------------------------
+// ---- the frames: what every player sees of it -----------------------------------------------------------------------
 
 void WaveController::Frame() {
     for (const NetProperty* changed : changes->Poll()) {
         if (changed == &IsStarted) {
-            if (IsStarted) Match().Map().HideGateBubble();
-            else Match().Map().HideGate();
+            if (IsStarted)
+                Match().Map().HideGateBubble();
+            else
+                Match().Map().HideGate();
             Screens().Refresh();
         } else if (changed == &Wave && Wave > 0) {
             if (Wave == 1) Screens().ShowEnemyCount();

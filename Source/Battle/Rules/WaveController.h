@@ -5,11 +5,14 @@
 #include "Battle/World.h"
 
 class Monster;
-namespace Table { struct Wave; struct WaveGroup; }
+namespace Table {
+struct Wave;
+struct WaveGroup;
+}  // namespace Table
 
 class WaveController final : public NetController<WaveController> {
   public:
-    struct WaveUnit {  // a monster to come
+    struct WaveUnit {        // a monster to come
         int16_t UnitId = 0;  // 0: none
         int16_t Level = 0;
         uint8_t PathIndex = 0;
@@ -17,7 +20,7 @@ class WaveController final : public NetController<WaveController> {
     };
 
     Net<int> WaveGroup{this, "WaveGroup", 1};
-    Net<int> Wave{this, "Wave"};  // from 1; 0 before the first
+    Net<int> Wave{this, "Wave"};             // from 1; 0 before the first
     Net<bool> IsStarted{this, "IsStarted"};  // it is sending its monsters
     Net<bool> IsEndWave{this, "IsEndWave"};
     Net<int> SpawnIndex{this, "SpawnIndex"};

@@ -91,8 +91,10 @@ void WaveRewardController::SelectExpired() {
     for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
         if (player->IsSelectedWaveReward) continue;
         int index = Well512(UnitSpawnHelper::NewSeed()).Next(0, static_cast<int>(MakeSelectUnitPool(*player).size()));
-        if (index == 2 && TableData().IsGamble()) Rpc_SelectGamble(Ref(*player));
-        else Rpc_SelectUnitReward(Ref(*player), index);
+        if (index == 2 && TableData().IsGamble())
+            Rpc_SelectGamble(Ref(*player));
+        else
+            Rpc_SelectUnitReward(Ref(*player), index);
     }
     IsOpen = false;
 }

@@ -1,10 +1,14 @@
-// After some waves every player chooses a unit, or gambles for a better one. Who doesn't in time gets what the host draws.
+// After some waves every player chooses a unit, or gambles for a better one. Who doesn't in time gets what the host
+// draws.
 #pragma once
 
 #include "Battle/World.h"
 
 class NetPlayer;
-namespace Table { struct PlayerUnit; struct WaveReward; }
+namespace Table {
+struct PlayerUnit;
+struct WaveReward;
+}  // namespace Table
 
 class WaveRewardController final : public NetController<WaveRewardController> {
   public:

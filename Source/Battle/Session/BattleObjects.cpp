@@ -23,7 +23,8 @@ auto& Classes() {
 
 template <class Row>
 const Row* Named(std::string_view name) {
-    for (const Row& row : Row::Items()) if (row.SpecificName == name) return &row;
+    for (const Row& row : Row::Items())
+        if (row.SpecificName == name) return &row;
     return nullptr;
 }
 template <class Row>

@@ -1,7 +1,7 @@
 // Gives every replicated object of a battle its parts and its body on the field, by its address:
-//     "Player/player_unit_5002"   the class PlayerUnit_5002 if there is one, and the body of that name, else the general one
-//     "Monster/monster_1003"      its kind follows from the tables
-//     "NetController/InGameController", "NetPlayer/NetPlayer"
+//     "Player/player_unit_5002"   the class PlayerUnit_5002 if there is one, and the body of that name, else the
+//     general one "Monster/monster_1003"      its kind follows from the tables "NetController/InGameController",
+//     "NetPlayer/NetPlayer"
 // The session hands it to its runner.
 #pragma once
 
@@ -20,7 +20,11 @@ class BattleObjects final : public ObjectProvider {
 //     REGISTER_UNIT(PlayerUnit_5002);
 namespace unit {
 using Make = Own<PlayerUnit> (*)(Node& scene);
-struct Registration { Registration(std::string_view name, Make make); };
+struct Registration {
+    Registration(std::string_view name, Make make);
+};
 }  // namespace unit
-#define REGISTER_UNIT(Class) \
-    static const ::unit::Registration Class##Registration{#Class, [](Node& scene) -> Own<PlayerUnit> { return Make<Class>(scene); }}
+#define REGISTER_UNIT(Class)                                                      \
+    static const ::unit::Registration Class##Registration {                       \
+        #Class, [](Node& scene) -> Own<PlayerUnit> { return Make<Class>(scene); } \
+    }

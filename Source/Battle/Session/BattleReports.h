@@ -1,5 +1,5 @@
-// What a battle tells the game server, and asks it: who plays, what was beaten, how it ended. Reports of a running battle
-// wait for no answer; a refused one is logged, and a lost login made anew.
+// What a battle tells the game server, and asks it: who plays, what was beaten, how it ended. Reports of a running
+// battle wait for no answer; a refused one is logged, and a lost login made anew.
 #pragma once
 
 #include "Protocol/Commands.h"
@@ -9,7 +9,7 @@ class BattleReports {
   public:
     static Task<std::optional<Room>> Enter(std::string roomName, GDSessionConfig config,
                                            std::vector<std::string> playerIds);
-    static Task<> InitializeRoom();  // the first wave will come
+    static Task<> InitializeRoom();   // the first wave will come
     static void ClearWave(int wave);  // it has come
     static void KillWave(int wave);   // none of it is left
     static void KillBoss(int monsterId);

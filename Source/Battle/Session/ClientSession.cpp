@@ -3,7 +3,9 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Session/GameSession.h"
 
-namespace { GameSession* Session() { return GameSession::Current(); } }
+namespace {
+GameSession* Session() { return GameSession::Current(); }
+}  // namespace
 
 bool ClientSession::IsRunning() { return Session() && Session()->IsRunning(); }
 bool ClientSession::IsInitialized() { return Session() && Session()->IsInitialized(); }

@@ -1,4 +1,5 @@
-// The running battle as everybody else finds it. What arrives after its end, or after it was asked to end, does nothing.
+// The running battle as everybody else finds it. What arrives after its end, or after it was asked to end, does
+// nothing.
 #pragma once
 
 #include "Protocol/Battle.h"
@@ -18,9 +19,9 @@ enum GameModes {
 class ClientSession {
   public:
     static bool IsRunning();
-    static bool IsInitialized();     // the battle has been set up on this peer: units and screens may act
-    static bool IsSetUp();           // there is a match
-    static ::Runner* Runner();       // null without a session
+    static bool IsInitialized();  // the battle has been set up on this peer: units and screens may act
+    static bool IsSetUp();        // there is a match
+    static ::Runner* Runner();    // null without a session
     static const GDSessionConfig& Config();
     static const Room* RoomRecord();  // who plays, from the game server; null until it has told
     static bool IsTutorial() { return Config().IsTutorial(); }
@@ -30,7 +31,7 @@ class ClientSession {
     static bool IsSharedMasterOrSingle();  // this peer carries the match
     static bool IsSharedClient() { return !IsSharedMasterOrSingle(); }
 
-    // Whose waves, map and challenges the battle has: a lesson's own, else the session's. The lobby starts a session with
-    // the player's current group, and two peers must agree even if their records don't.
+    // Whose waves, map and challenges the battle has: a lesson's own, else the session's. The lobby starts a session
+    // with the player's current group, and two peers must agree even if their records don't.
     static int WaveGroup();
 };

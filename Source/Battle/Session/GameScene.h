@@ -1,5 +1,5 @@
-// The scene in which battles are played. On its way in it loads what a battle needs at once and sets the battle up; whoever
-// leaves it ends the battle.
+// The scene in which battles are played. On its way in it loads what a battle needs at once and sets the battle up;
+// whoever leaves it ends the battle.
 #pragma once
 
 #include "Framework/GameSceneManager.h"
@@ -17,5 +17,5 @@ class GameScene final : public GameSceneBase {
     void OnAppFocus(bool focused) override;
 
     Ref<GameSession> session;  // that is played here
-    Task<> Uncover();  // for whoever didn't come from the lobby
+    Task<> Uncover();          // for whoever didn't come from the lobby
 };

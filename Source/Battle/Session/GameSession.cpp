@@ -53,8 +53,10 @@ GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconn
 }
 
 void GameSession::Pump() {
-    if (over) Drop();  // a frame after its end: whoever waited for the runner has heard why
-    else runner->Pump(Loop().RealDelta());
+    if (over)
+        Drop();  // a frame after its end: whoever waited for the runner has heard why
+    else
+        runner->Pump(Loop().RealDelta());
 }
 
 void GameSession::OnEnd() {
@@ -64,7 +66,7 @@ void GameSession::OnEnd() {
     closed.Set(told || isTryShutdown);
 }
 
-// ---- entering --------------------------------------------------------------------------------------------------------------
+// ---- entering -------------------------------------------------------------------------------------------------------
 
 SessionProperties GameSession::GetSessionProperties() const {  // random players meet where all of these are equal
     return {{"MatchingTier", SessionLauncher::GetMatchingIndex(config.tryMatchingCount)},
@@ -128,7 +130,8 @@ Task<ShutdownReason> GameSession::Start() {
     args.session = config.sessionName;
     auto reason = co_await runner->Start(args);
     if (reason != ShutdownReason::Ok) co_return reason;
-    if ((isReconnect || config.isJoin) && runner->Players().size() < 2) co_return ShutdownReason::GameNotFound;  // nobody is left there
+    // nobody is left there
+    if ((isReconnect || config.isJoin) && runner->Players().size() < 2) co_return ShutdownReason::GameNotFound;
 
     OnGlobalJoinSession()(runner->Session());
     if (config.isCreate) BattleReports::SetRoomName(runner->Session().name);
@@ -164,7 +167,7 @@ Task<> GameSession::WaitMatchingPlayers() {
     co_await ready.Ready(PlayerReadyType::JoinedPlayer);
 }
 
-// ---- setting the battle up -------------------------------------------------------------------------------------------------
+// ---- setting the battle up ------------------------------------------------------------------------------------------
 
 Task<> GameSession::RunGame() {
     int error = GameSessionInitException::UNKNOWN_ERROR;
@@ -229,7 +232,8 @@ Task<> GameSession::CreateNetPlayers() {
                 });
             } else if (!co_await players.TrySpawnPlayer(
                            record.userId, [&](NetPlayer& player) { player.InitializeRoomPlayer(record); })) {
-                throw GameSessionInitException(GameSessionInitException::LOAD_PLAYER_FAIL, "找不到玩家 : " + record.userId);
+                throw GameSessionInitException(GameSessionInitException::LOAD_PLAYER_FAIL,
+                                               "找不到玩家 : " + record.userId);
             }
         }
     }
@@ -237,7 +241,7 @@ Task<> GameSession::CreateNetPlayers() {
     co_await Controllers::GetOrNew<ReadyContainer>().Ready(PlayerReadyType::SpawendPlayer);
 }
 
-// ---- while it runs ---------------------------------------------------------------------------------------------------------
+// ---- while it runs --------------------------------------------------------------------------------------------------
 
 GameSession::State GameSession::GetGameState() const {
     if (!connected) return State::Connect;
@@ -263,7 +267,8 @@ void GameSession::PlayerLeft(PlayerId player) {
             if (player != runner->Local()) InGameMessage::ShowOther("ingame_message_player_left");
             break;
         case State::Matching: over = true; break;  // the match has lost a player before it began
-        case State::Connect: case State::End: break;
+        case State::Connect:
+        case State::End: break;
     }
 }
 
@@ -276,7 +281,7 @@ void GameSession::RequestStateAuthority(bool includePlayer) {
     }
 }
 
-// ---- its end ---------------------------------------------------------------------------------------------------------------
+// ---- its end --------------------------------------------------------------------------------------------------------
 
 Task<> GameSession::TryShutdown() {
     GameSession* session = Current();

@@ -1,7 +1,8 @@
-// One battle's session, from the search for the other player to its end. The SessionLauncher starts it; everybody else sees
-// it through ClientSession.
+// One battle's session, from the search for the other player to its end. The SessionLauncher starts it; everybody else
+// sees it through ClientSession.
 //     Start():    relay -> session -> both players have said who they are
-//     RunGame():  in the battle scene: the match's own objects -> who plays with what -> his player object -> the match runs
+//     RunGame():  in the battle scene: the match's own objects -> who plays with what -> his player object -> the match
+//     runs
 // A player who comes back finds all of that as it is; it is set up for him only when the battlefield has been loaded.
 #pragma once
 
@@ -27,11 +28,12 @@ class GameSession final : public Object, public RunnerEvents {
   public:
     GameSession(SessionMode mode, GDSessionConfig config, bool isReconnect);
 
-    static GameSession* Current();                         // null without one
-    static GameSession& Open(SessionMode mode, GDSessionConfig config, bool isReconnect = false);  // in the place of the last one
-    static void Drop();                                    // at once, whatever it does
+    static GameSession* Current();  // null without one
+    // in the place of the last one
+    static GameSession& Open(SessionMode mode, GDSessionConfig config, bool isReconnect = false);
+    static void Drop();                                       // at once, whatever it does
     static Event<const SessionInfo&>& OnGlobalJoinSession();  // a session was entered: its name is a friend's room code
-    static Dial& Relay();                                  // how to reach one; a test has its own
+    static Dial& Relay();                                     // how to reach one; a test has its own
 
     Task<ShutdownReason> Start();
     static Task<> RunGame();      // of the current one; when that fails, the player is told and led on
@@ -80,8 +82,8 @@ class GameSession final : public Object, public RunnerEvents {
 
     bool isTryShutdown = false, over = false;
     bool connected = false, initializing = false, initialized = false, cancelled = false;
-    Scope setUp;            // of the waits before the match runs
-    bool told = false;      // the player knows why it ends
+    Scope setUp;              // of the waits before the match runs
+    bool told = false;        // the player knows why it ends
     Completion<bool> closed;  // whether he does
     Subscription pump, end;
 };

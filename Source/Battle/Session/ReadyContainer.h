@@ -1,4 +1,5 @@
-// Before a battle starts, its players meet at a few stages: whoever has reached one tells the others and waits for them.
+// Before a battle starts, its players meet at a few stages: whoever has reached one tells the others and waits for
+// them.
 //     co_await Controllers::GetOrNew<ReadyContainer>().Ready(PlayerReadyType::SceneLoaded);
 #pragma once
 
@@ -12,7 +13,7 @@ enum class PlayerReadyType { SceneLoaded, JoinedPlayer, SpawendPlayer, GameIniti
 class ReadyContainer final : public Controllers::Controller {
   public:
     void SetUp(std::vector<std::string> userIds) { players = std::move(userIds); }  // who is waited for
-    void SetReady(PlayerReadyType type, std::string userId);                         // may come before SetUp
+    void SetReady(PlayerReadyType type, std::string userId);                        // may come before SetUp
     bool IsAllReady(PlayerReadyType type) const;
     Task<> Ready(PlayerReadyType type);  // of the player before the screen
 

@@ -1,5 +1,5 @@
-// What whoever runs the game may choose about shared battles: Settings<RealtimeSettings>(). The game server names the relay
-// and gives the ticket for it; this one is asked only when it names none.
+// What whoever runs the game may choose about shared battles: Settings<RealtimeSettings>(). The game server names the
+// relay and gives the ticket for it; this one is asked only when it names none.
 #pragma once
 
 #include <string>

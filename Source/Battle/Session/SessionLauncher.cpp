@@ -63,14 +63,16 @@ void ShowText(std::string_view key) { Toast::Show(LocalizationManager::GetText(k
 
 bool& SessionLauncher::CancelFlag() { return Service<Launch>().cancelFlag; }
 
-// ---- one start -------------------------------------------------------------------------------------------------------------
+// ---- one start ------------------------------------------------------------------------------------------------------
 
 Task<ShutdownReason> SessionLauncher::StartSession(SessionMode mode, GDSessionConfig config, bool isReconnect) {
     auto& launch = Service<Launch>();
     if (launch.running) co_return ShutdownReason::Error;
     struct Guard {
         int number;
-        ~Guard() { if (auto& launch = Service<Launch>(); launch.running == number) launch.running = 0; }
+        ~Guard() {
+            if (auto& launch = Service<Launch>(); launch.running == number) launch.running = 0;
+        }
     } guard(launch.running = ++launch.count);
 
     Log::Info("a battle starts: {}, mode {}", config.sessionName, config.gameMode);
@@ -99,7 +101,7 @@ void SessionLauncher::Cancel() {
     GameSession::Drop();
 }
 
-// ---- whom to meet ----------------------------------------------------------------------------------------------------------
+// ---- whom to meet ---------------------------------------------------------------------------------------------------
 
 std::vector<int> SessionLauncher::MakeMatchingIndexPools() {
     int size = DynamicConfig::Get("matchTier", 2), level = OutGameClient::Role().lv;
@@ -137,7 +139,7 @@ Task<> SessionLauncher::WaitExpendMatching(GDSessionConfig config, Token found) 
     }
 }
 
-// ---- coming back -----------------------------------------------------------------------------------------------------------
+// ---- coming back ----------------------------------------------------------------------------------------------------
 
 Task<bool> SessionLauncher::Rejoin(GDSessionConfig config) {
     const auto& settings = Table::MatchingConfig::Get();
@@ -186,7 +188,7 @@ void SessionLauncher::Init() {
     entry.tutorialFakeRewards = TutorialFakeRewards;
 }
 
-// ---- kinds of battles ------------------------------------------------------------------------------------------------------
+// ---- kinds of battles -----------------------------------------------------------------------------------------------
 
 static GDSessionConfig Plan(int gameMode, int waveGroup, int maxPlayers) {
     return {.gameMode = gameMode,

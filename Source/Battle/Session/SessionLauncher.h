@@ -1,5 +1,5 @@
-// Starts battles, one at a time, and finds the other player: those of a like level first, then the next ones, and at last the
-// computer. The lobby calls MatchingHelper; Controller::InGame leads back into a battle that still runs.
+// Starts battles, one at a time, and finds the other player: those of a like level first, then the next ones, and at
+// last the computer. The lobby calls MatchingHelper; Controller::InGame leads back into a battle that still runs.
 //     auto reason = co_await MatchingHelper::PlayCoOp(waveGroup);
 //     MatchingHelper::HandleCoOpResult(reason);
 #pragma once
@@ -12,16 +12,18 @@ class SessionLauncher {
     static Task<ShutdownReason> StartSession(SessionMode mode, GDSessionConfig config, bool isReconnect = false);
     static void Cancel();  // the start or the session, at once
 
-    static std::vector<int> MakeMatchingIndexPools();  // tiers of player levels, in the order in which they are searched
+    // tiers of player levels, in the order in which they are searched
+    static std::vector<int> MakeMatchingIndexPools();
     static int GetMatchingIndex(int tryMatchingCount);
     static float GetAIMatchingDelay();  // until the computer's team mate "was found"
-    static Task<> WaitExpendMatching(GDSessionConfig config, Token found);  // goes on to the next tier when it takes too long
+    // goes on to the next tier when it takes too long
+    static Task<> WaitExpendMatching(GDSessionConfig config, Token found);
 
     static bool& CancelFlag();  // the friend whose room was to be joined has given up
 
-    static Task<bool> Rejoin(GDSessionConfig config);  // a battle that still runs
-    static Task<bool> TryReconnect();                  // asks the game server for it first
-    static Task<> ShowReconnect();                     // the connection was lost in the middle of it
+    static Task<bool> Rejoin(GDSessionConfig config);                // a battle that still runs
+    static Task<bool> TryReconnect();                                // asks the game server for it first
+    static Task<> ShowReconnect();                                   // the connection was lost in the middle of it
     static Task<bool> TryIntoRoom(std::string room, int waveGroup);  // of a friend, by a link
 
     static void Init();  // once: start-up, login and error dialogs reach battles from then on

@@ -1,7 +1,8 @@
-// The skills of common, rare and epic units, by their numbers. Content/Tables/Skill.tsv tells what players read about them.
-#include "Battle/Rules/NetPlayer.h"
+// The skills of common, rare and epic units, by their numbers. Content/Tables/Skill.tsv tells what players read about
+// them.
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Map.h"
+#include "Battle/Rules/NetPlayer.h"
 #include "Battle/Skills/Skill.h"
 #include "Data/Tables/Monsters.h"
 
@@ -63,8 +64,10 @@ struct Skill_2001_1 final : SkillSequence {
     void OnAction(const Cast& c) override {
         auto hit = c.SkillHit(mult);
         float splash = c.Ab(0);
-        if (splash > 0) c.HitAll(c.Targets(c.TargetPosition, splash), hit);
-        else c.Hit(c.Target.Get(), hit);
+        if (splash > 0)
+            c.HitAll(c.Targets(c.TargetPosition, splash), hit);
+        else
+            c.Hit(c.Target.Get(), hit);
         c.ShowEffect("Fx_2001_Skill", c.TargetPosition, 1);
     }
 };
@@ -215,7 +218,9 @@ REGISTER_SKILL(Skill_3005_2);
 struct Skill_3006_1 final : WideSkill<1> {
     float mult = Mul(0);
     void OnAction(const Cast& c) override {
-        HitEach(c, mult, [&](UnitBase* unit) { if (c.Ab(0) > 0) c.Stun(unit, c.Ab(0)); });
+        HitEach(c, mult, [&](UnitBase* unit) {
+            if (c.Ab(0) > 0) c.Stun(unit, c.Ab(0));
+        });
     }
 };
 REGISTER_SKILL(Skill_3006_1);

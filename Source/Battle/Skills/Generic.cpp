@@ -1,5 +1,5 @@
-// Skills that any unit may have: their rows say how strong, how long and how wide. And those that last as long as their unit:
-// raises for all of a side, and auras.
+// Skills that any unit may have: their rows say how strong, how long and how wide. And those that last as long as their
+// unit: raises for all of a side, and auras.
 #include "Battle/Skills/Skill.h"
 #include "Engine/Numbers.h"
 
@@ -115,8 +115,9 @@ REGISTER_SKILL(Skill_Unit_Chance_3003);
 
 // ---- for all of a side, as long as the unit is there ----------------------------------------------------------------
 
-// Its player's sum has the share of each such unit; only his owner changes it, and the others hear of it. Parts of 1 are rounded.
-template <Net<float> NetPlayer::*Sum, Net<float> PlayerUnit::*Factor, bool IsPart>
+// Its player's sum has the share of each such unit; only his owner changes it, and the others hear of it. Parts of 1
+// are rounded.
+template <Net<float> NetPlayer::* Sum, Net<float> PlayerUnit::* Factor, bool IsPart>
 struct GlobalSkill final : SkillSequence {
     float value = IsPart ? Mul(0) : Val(0);
     void OnAction(const Cast& c) override { Add(*c.Source, 1); }

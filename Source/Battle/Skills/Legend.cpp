@@ -36,7 +36,9 @@ struct Skill_4002_1 final : WideSkill<2> {  // a swamp that holds whoever is in 
     int cycle = Int(4);
     void OnAction(const Cast& c) override {
         AreaParam swamp = c.Hurting(mult, range, cycle, interval);
-        swamp.onCycleEnd = [=, this](const Cast::Units& inside) { for (UnitBase* unit : inside) c.Stun(unit, stun); };
+        swamp.onCycleEnd = [=, this](const Cast::Units& inside) {
+            for (UnitBase* unit : inside) c.Stun(unit, stun);
+        };
         c.Area("aoe_4002_1", c.Position(), std::move(swamp));
     }
 };
@@ -95,8 +97,10 @@ struct Skill_4004_2 final : WideSkill<3> {
         };
         float splash = c.Ab(0);
         for (UnitBase* unit : c.Targets(range)) strike(unit);
-        if (splash <= 0) strike(c.Target.Get());
-        else for (UnitBase* unit : c.Targets(splash)) strike(unit);
+        if (splash <= 0)
+            strike(c.Target.Get());
+        else
+            for (UnitBase* unit : c.Targets(splash)) strike(unit);
         c.ShowEffect("Fx_4004_Skill_02", c.TargetCenterPosition, splash > 0 ? splash : 1);
     }
 };

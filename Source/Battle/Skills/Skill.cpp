@@ -77,7 +77,9 @@ Cast::Units Cast::Targets(Vec2 at, float range) const {
     bool many = Row.RangeType == ERangeType::Multi;
     switch (Row.TargetType) {
         case ETargetType::Me: break;
-        case ETargetType::Ally: if (many) return friends(); break;
+        case ETargetType::Ally:
+            if (many) return friends();
+            break;
         case ETargetType::AllyRandom: {
             int seed = Random->Next();
             if (many) return RandomExtensions::Shuffle(friends(), seed);
@@ -157,7 +159,9 @@ std::unordered_map<std::string_view, skill::Make>& Classes() {
 }
 const Table::Skill* settingUp = nullptr;
 
-struct Skills { std::unordered_map<int, std::unique_ptr<SkillSequence>> byRow; };
+struct Skills {
+    std::unordered_map<int, std::unique_ptr<SkillSequence>> byRow;
+};
 
 }  // namespace
 
@@ -184,7 +188,9 @@ void SkillSequence::Action(const Cast& cast) {
     cast.Sound(Row.SoundName);
 }
 
-void SkillSequence::Release(const Cast& cast) { if (InGameController::IsValid()) OnRelease(cast); }
+void SkillSequence::Release(const Cast& cast) {
+    if (InGameController::IsValid()) OnRelease(cast);
+}
 
 std::string SkillSequence::Describe(const PlayerUnit& unit, SkillBonus plus) const {
     const NetPlayer* owner = unit.Player.Get().Get();

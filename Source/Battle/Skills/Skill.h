@@ -1,5 +1,5 @@
-// Skills: one short class for each row of the table Skill, found by its name. There is one object of it for all units, so it
-// holds nothing but its row's values; what belongs to one use comes as a Cast.
+// Skills: one short class for each row of the table Skill, found by its name. There is one object of it for all units,
+// so it holds nothing but its row's values; what belongs to one use comes as a Cast.
 //     struct Skill_4007_1 final : SkillSequence {
 //         float mult = Mul(0), range = Val(1);
 //         void OnAction(const Cast& c) override {
@@ -55,11 +55,11 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
 
     // ---- whom it meets
     Monster* Aimed() const;  // its target while that takes part; null otherwise
-    Vec2 Position() const;  // where its row puts it: at the source or at the target
-    Vec2 Scatter() const;   // a little to some side, and for both players to the same
+    Vec2 Position() const;   // where its row puts it: at the source or at the target
+    Vec2 Scatter() const;    // a little to some side, and for both players to the same
     Units Targets(float range) const { return Targets(Position(), range); }
-    Units Targets(Vec2 at, float range) const;       // as its row says: whom, and how many
-    Units Enemies(Vec2 at, float range) const;       // all of them
+    Units Targets(Vec2 at, float range) const;  // as its row says: whom, and how many
+    Units Enemies(Vec2 at, float range) const;  // all of them
     Units Box(Vec2 from, Vec2 to, float width, float length) const;
     Units Sector(Vec2 from, Vec2 to, float degrees, float distance) const;
 
@@ -91,7 +91,9 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
     // ---- how it looks
     static void ShowEffect(std::string_view name, Vec2 at, float range = 0.5f);  // as wide as its range
     void ShowForward(std::string_view name, Vec2 at, float scale) const;         // from there towards the target
-    void Sound(std::string_view name) const { if (!IsHunting) PlayFieldSound(name, 1); }
+    void Sound(std::string_view name) const {
+        if (!IsHunting) PlayFieldSound(name, 1);
+    }
     std::string SkinEffect(int slot, std::string_view otherwise) const;  // that of the unit's skin
 
     float Ab(int index) const;  // what the unit's abilities add to its skill
@@ -160,7 +162,9 @@ class SkillController {
 
 namespace skill {
 using Make = std::unique_ptr<SkillSequence> (*)();
-struct Registration { Registration(std::string_view name, Make make); };
+struct Registration {
+    Registration(std::string_view name, Make make);
+};
 }  // namespace skill
 #define REGISTER_SKILL(Class)                               \
     static const ::skill::Registration Class##Registration( \

@@ -279,8 +279,10 @@ void ChallengeMonster::AfterSpawned() {
 void ChallengeMonster::OnUpdate() {
     Monster::OnUpdate();
     if (GetIsDestroyed()) return;
-    if (ChallengeMonsterTimer <= 0) Destroy();
-    else ChallengeMonsterTimer -= NetworkRunnerExtensions::DeltaTime(Runner());
+    if (ChallengeMonsterTimer <= 0)
+        Destroy();
+    else
+        ChallengeMonsterTimer -= NetworkRunnerExtensions::DeltaTime(Runner());
 }
 
 void ChallengeMonster::Frame() {
@@ -365,8 +367,10 @@ void HuntMonster::Despawned() {
     Monster::Despawned();
     InGameController* match = InGameController::Instance();
     if (!ClientSession::IsRunning() || !match || match->IsEnd) return;
-    if (Row().Next) match->StartDungeonMonster(Row().Next->Id);
-    else match->ClearDungeonMonster();
+    if (Row().Next)
+        match->StartDungeonMonster(Row().Next->Id);
+    else
+        match->ClearDungeonMonster();
 }
 
 // ---- reward ---------------------------------------------------------------------------------------------------------
@@ -386,8 +390,10 @@ void RewardMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
         if (bar) bar->Amount(1);
         bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance},
                                                      ActorId() + static_cast<int>(paid)) == 1;
-        if (special) PlayerContainer::AddSpecialPoint(config.GiveSpecialPoint);
-        else PlayerContainer::AddPoint(config.GivePoint);
+        if (special)
+            PlayerContainer::AddSpecialPoint(config.GiveSpecialPoint);
+        else
+            PlayerContainer::AddPoint(config.GivePoint);
         Screens().ShowGain(CenterPosition(), special ? EPointType::SpecialPoint : EPointType::Point,
                            special ? config.GiveSpecialPoint : config.GivePoint);
     }

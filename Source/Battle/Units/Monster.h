@@ -6,7 +6,13 @@
 
 class MonsterHpBar;
 class PathObject;
-namespace Table { struct ChallengeMonster; struct HuntMonster; struct Monster; struct Wave; struct WaveGroup; }
+namespace Table {
+struct ChallengeMonster;
+struct HuntMonster;
+struct Monster;
+struct Wave;
+struct WaveGroup;
+}  // namespace Table
 
 struct PathWalk {  // so far at that tick, and so much further with every one since
     float amount = 0;
@@ -19,7 +25,7 @@ struct PathWalk {  // so far at that tick, and so much further with every one si
 class Monster : public UnitBase {
   public:
     Net<float> DefenseBase{this, "DefenseBase"};
-    Net<float> DecreaseDefense{this, "DecreaseDefense"};      // by all debuffs on it
+    Net<float> DecreaseDefense{this, "DecreaseDefense"};  // by all debuffs on it
     Net<float> DecreaseMoveSpeed{this, "DecreaseMoveSpeed"};
     Net<int> Wave{this, "Wave"};
     Net<float> Level{this, "Level"};
@@ -56,9 +62,15 @@ class Monster : public UnitBase {
     bool IsRun() const override;
     float GetUnitSize() const override;
     Vec2 CenterPosition() const override { return Position(); }
-    void Destroy() override { if (Mine()) Rpc_Dead(); }
-    void GiveBuff(const BuffGift& gift) override { if (Mine()) Rpc_Buff(gift); }
-    void EndBuff(uint32_t id) override { if (Mine()) Rpc_EndBuff(id); }
+    void Destroy() override {
+        if (Mine()) Rpc_Dead();
+    }
+    void GiveBuff(const BuffGift& gift) override {
+        if (Mine()) Rpc_Buff(gift);
+    }
+    void EndBuff(uint32_t id) override {
+        if (Mine()) Rpc_EndBuff(id);
+    }
     void OnBuffsChanged() override;
     void SetEnable(bool on);  // can be hit, and shows its hit points
 

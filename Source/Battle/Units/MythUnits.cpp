@@ -12,7 +12,9 @@
 namespace {
 
 template <class T>
-const T& Ability(int row) { return dynamic_cast<const T&>(*SkillController::Find(row)); }
+const T& Ability(int row) {
+    return dynamic_cast<const T&>(*SkillController::Find(row));
+}
 
 }  // namespace
 
@@ -109,6 +111,7 @@ Task<> PlayerUnit_5004::Change() {
     Vec2 at = Position();
     if (co_await UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit>(*this), 5104))
         EffectManager::Spawn("Fx_5004_Ability", at);
-    else IsChanging = false;  // it may try again
+    else
+        IsChanging = false;  // it may try again
 }
 REGISTER_UNIT(PlayerUnit_5004);

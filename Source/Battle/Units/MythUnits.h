@@ -1,5 +1,5 @@
-// Myth units that can do something at their player's command. What that costs and brings stands in the row of their ability,
-// whose class is here, too: they share it.
+// Myth units that can do something at their player's command. What that costs and brings stands in the row of their
+// ability, whose class is here, too: they share it.
 #pragma once
 
 #include "Battle/Skills/Skill.h"
@@ -7,13 +7,17 @@
 struct AbilitySkill : SkillSequence {  // does nothing by itself; it tells what its unit has gathered
     std::string GetDescription(const PlayerUnit& unit) const override;
 };
-struct Skill_5002_Ability final : AbilitySkill { int Count = Int(0); };
+struct Skill_5002_Ability final : AbilitySkill {
+    int Count = Int(0);
+};
 struct Skill_5003_Ability final : AbilitySkill {
     float CurrentHpDamageMultiply = Mul(0);
     int AbilityCost = Int(1), AbilityMaxLevel = Int(2);
     bool IsMaxPercentage = Val(3) >= 1;  // of all its hit points, not of those that are left
 };
-struct Skill_5004_Ability final : SkillSequence { int AbilityCost = Int(0); };
+struct Skill_5004_Ability final : SkillSequence {
+    int AbilityCost = Int(0);
+};
 
 // Takes in a unit 1004 and strikes more often ever after.
 class PlayerUnit_5002 final : public PlayerUnit, public ISpecialSkill {

@@ -109,9 +109,12 @@ void PlayerUnit::Frame() {
     if (Player->IsLocalPlayer() && !Mine()) Root().RequestAuthority();
     if (!Screens().Watched()) return;
     Animation().SetMoveSpeed(cell->IsMoving() ? 1 : 0);
-    if (cell->IsMoving()) Look(cell->Target());
-    else if (skill->IsRunningSkill()) Animation().Play(skill->GetSkillAnimation(), false);
-    else if (attack->IsAttacking()) Look(attack->LookPosition());
+    if (cell->IsMoving())
+        Look(cell->Target());
+    else if (skill->IsRunningSkill())
+        Animation().Play(skill->GetSkillAnimation(), false);
+    else if (attack->IsAttacking())
+        Look(attack->LookPosition());
     if (spBar) {
         bool fills = skill->HasActiveSkill() && MaxSp > 0;
         spBar->Show(fills && shown);
@@ -214,13 +217,17 @@ UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, 
     const PlayerRelicStatus& relic = Player->Relic();
     auto scale = [&](float factor) { damage = ToWhole<int64_t>(factor * static_cast<float>(damage)); };
     if (damageType == DamageSkill) scale(SkillDamagePercentage);
-    if (attackType & Physical) scale(relic.PlusPhysicalDamagePercentage);
-    else if (attackType & Magical) scale(relic.PlusMagicalDamagePercentage);
+    if (attackType & Physical)
+        scale(relic.PlusPhysicalDamagePercentage);
+    else if (attackType & Magical)
+        scale(relic.PlusMagicalDamagePercentage);
 
     float criticalDamage = Status_CriticalDamage, criticalChance = Status_CriticalChance;
     if (attackType & Magical) {  // critical only by a relic
-        if (relic.MagicalCriticalDamagePercentage > 0) criticalDamage += relic.MagicalCriticalDamagePercentage;
-        else criticalChance = 0;
+        if (relic.MagicalCriticalDamagePercentage > 0)
+            criticalDamage += relic.MagicalCriticalDamagePercentage;
+        else
+            criticalChance = 0;
     }
     return {.DamageAttackType = attackType,
             .Damage = damage,
@@ -339,8 +346,10 @@ void PlayerUnit::ShowMergable(bool ready) {
     bool last = SlotIndex == BoardCellObject::MaxSlotCount - 1;  // one arrow is enough for a cell
     if (Node* arrow = SceneObject()->Find("merge")) arrow->SetActive(ready && last);
     if (!body) return;
-    if (ready) body->SetMaterial("PlayerMerge");
-    else body->ResetMaterial();
+    if (ready)
+        body->SetMaterial("PlayerMerge");
+    else
+        body->ResetMaterial();
 }
 
 // ---- how it looks and sounds ----------------------------------------------------------------------------------------
@@ -371,7 +380,9 @@ void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std:
     auto fly = [node = Ref(effect->node), from, to, height](float part) {
         if (node) node->SetWorldPosition(ParabolaHelper::Parabola(from, to, height, part));
     };
-    auto arrive = [unit = Ref(this), onArrived] { if (unit) onArrived(); };
+    auto arrive = [unit = Ref(this), onArrived] {
+        if (unit) onArrived();
+    };
     Tween::Number(&effect->node, 0.0f, 1.0f, GameSeconds(seconds), fly).OnDone(arrive);
 }
 
@@ -402,7 +413,9 @@ void PlayerUnit::PlayHitSound(int seed) {
     if (Screens().Watched()) PlayUnitSound(RandomExtensions::Random(table->HitSoundNames, seed));
 }
 
-void PlayerUnit::PlayUnitSound(std::string_view name) { if (!IsHunting) PlayFieldSound(name, 1); }
+void PlayerUnit::PlayUnitSound(std::string_view name) {
+    if (!IsHunting) PlayFieldSound(name, 1);
+}
 
 Ref<AudioSource> PlayerUnit::PlayUnitSoundLoop(std::string_view name) {
     return IsHunting || !Screens().Watched() ? nullptr : SoundController::PlayLoop(name);

@@ -1,5 +1,5 @@
-// A unit of a player, on his board or away on the hunt. It searches a target, attacks and uses its skills by itself; the
-// rules of the board only say where it stands. Units with abilities of their own derive from it.
+// A unit of a player, on his board or away on the hunt. It searches a target, attacks and uses its skills by itself;
+// the rules of the board only say where it stands. Units with abilities of their own derive from it.
 #pragma once
 
 #include <array>
@@ -91,7 +91,7 @@ class PlayerUnit : public UnitBase {
     virtual bool CanMove() const { return !table->IsFixedPosition(); }
     bool IsMoving() const { return MovingTimer->IsRunning() && !MovingTimer->Expired(Runner()); }
     void Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bool isTeleport);  // at the owner, for everybody
-    void MoveHunt(int cellIndex, bool isOnlySingle, bool showTrail);  // cell -1: any that fits
+    void MoveHunt(int cellIndex, bool isOnlySingle, bool showTrail);                     // cell -1: any that fits
     void MoveHome(int cellIndex);
     void UpdateMergable();  // marks the units of a full cell
 
@@ -123,7 +123,7 @@ class PlayerUnit : public UnitBase {
     void ShowSpawnEffect();
     void ShowUpgradeAttackDamage();
     void ShowUpgradeAttackSpeed();
-    void PlayUnitSound(std::string_view name);  // silent on the hunt
+    void PlayUnitSound(std::string_view name);                  // silent on the hunt
     Ref<AudioSource> PlayUnitSoundLoop(std::string_view name);  // until SoundController::StopLoop
 
     CellModule& CellMove() const { return *cell; }

@@ -92,8 +92,8 @@ void AttackModule::OnUpdate() {
     if (attacking && Unit.Runner().Tick() >= ActionTick()) AttackAction();
 }
 
-// Elsewhere the unit strikes in the same tick as at its owner, as far as that is known in time; else as soon as it is. What
-// counts is the owner's number of attacks: none is lost, none is dealt twice.
+// Elsewhere the unit strikes in the same tick as at its owner, as far as that is known in time; else as soon as it is.
+// What counts is the owner's number of attacks: none is lost, none is dealt twice.
 void AttackModule::OnReplay() {
     if (begun != Unit.AttackTick) {
         begun = Unit.AttackTick;
@@ -144,8 +144,10 @@ void AttackModule::AttackAction() {
     if (monster) look = monster->Position();
     if (IsValid(monster)) Unit.Skill().RunSkill(*monster, seed);
     if (!Unit.Skill().HasAttackSkill() && IsValid(monster)) {
-        if (Unit.TableData().ProjectileName.empty()) MeleeAttack(*monster, seed);
-        else RangedAttack(*monster, seed);
+        if (Unit.TableData().ProjectileName.empty())
+            MeleeAttack(*monster, seed);
+        else
+            RangedAttack(*monster, seed);
     }
     if (!Unit.Mine()) return;
     if (Unit.MaxSp > 0) Unit.CurrentSp += 1;
@@ -187,7 +189,8 @@ void SkillModule::Sort(const Table::Skill& row) {
 
 void SkillModule::OnInitAfter() {
     const Table::PlayerUnit& unit = Unit.TableData();
-    for (int id : unit.SkillIds) if (const auto* row = Table::Skill::Get(id); row && !row->IsAbilityLock) Sort(*row);
+    for (int id : unit.SkillIds)
+        if (const auto* row = Table::Skill::Get(id); row && !row->IsAbilityLock) Sort(*row);
     if (unit.Ability) {
         for (const auto* ability : unit.Ability->GetAbilities(EAbilityType::SkillUnlock, Unit.Level())) {
             const auto* row =

@@ -1,5 +1,5 @@
-// What is written about units, their skills and relics, in the player's language: names in the colour of their grade, and
-// descriptions with their values. Ready for labels with markup.
+// What is written about units, their skills and relics, in the player's language: names in the colour of their grade,
+// and descriptions with their values. Ready for labels with markup.
 //     text.SetText(UnitTextExtensions::GetSkillDescription(row, *skill, level), true);
 //     text.SetText(SkillController::Find(skill->Id)->GetDescription(unit), true);         of a unit on the field
 #pragma once
@@ -11,7 +11,9 @@
 #include "Data/Tables/Units.h"
 
 class NetPlayer;
-namespace Table { struct Relic; }
+namespace Table {
+struct Relic;
+}
 
 using SkillBonus = std::map<ESkillParamType, float>;  // what is added to a skill's values, shown beside them
 

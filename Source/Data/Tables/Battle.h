@@ -20,10 +20,10 @@ struct GameConfig {
 
     int StartSpawnPoint = 0;
     int StartSpecialPoint = 0;
-    std::vector<int> NeedSpawnCost;  // by summon level
-    int IncreaseSpawnPoint = 0;      // per summon made
-    std::vector<float> SpawnPercentages;       // weights of the four grades
-    std::vector<float> SpawnLevelPlusBounus;   // added per summon level
+    std::vector<int> NeedSpawnCost;           // by summon level
+    int IncreaseSpawnPoint = 0;               // per summon made
+    std::vector<float> SpawnPercentages;      // weights of the four grades
+    std::vector<float> SpawnLevelPlusBounus;  // added per summon level
     std::vector<float> SpawnLevelNeedCosts;
     int MaxUnitCount = 0;
     int RareSpawnUnlockWave = 0, RareSpawnPercentage = 0, RareSpawnCost = 0;
@@ -67,12 +67,12 @@ struct GameConfig {
     static std::vector<float> GetSpawnPercentage(int level);
     static float GetSpawnUpgradeNeedCost(int level);
     static int GetSpawnLevelMax();
-    static int GetSpawnLevel(int spawnCount);                   // with SpawnLevelNeedCosts as thresholds
+    static int GetSpawnLevel(int spawnCount);                  // with SpawnLevelNeedCosts as thresholds
     static std::pair<int, int> GetSpawnCount(int spawnCount);  // how far into that level, and how long it is
     static float GetAttackSpeedUpgradeNeedCost(int level);
     static float GetAttackDamageUpgradeNeedCost(int group, int level);  // groups from 0 to 2
     static float GetMaxAttackDamageUpgrade(int group);
-    static int GetShopCost(EUnitGradeType grade);                                      // 0: not for sale
+    static int GetShopCost(EUnitGradeType grade);                                     // 0: not for sale
     static std::optional<SpecialSpawnWrapper> GetSpecialSpawn(EUnitGradeType grade);  // rare, epic and legend have one
     static int GetNeedJoker(EUnitGradeType grade);
     static int GetNeedRerollCost(EUnitGradeType grade);

@@ -14,7 +14,7 @@ REGISTER_TABLE(UnitSkin);
 REGISTER_TABLE(Recruit);
 REGISTER_TABLE(DailyLuck);
 
-// ---- relics ----------------------------------------------------------------------------------------------------------
+// ---- relics ---------------------------------------------------------------------------------------------------------
 
 float Relic::GetParam(int index, int level) const {
     return Entry(Parameters, index) + Entry(UpgradeParameters, index) * static_cast<float>(level - 1);
@@ -37,7 +37,7 @@ int RelicConfig::GetMaxLevel() { return static_cast<int>(Get().UpgradeNeedCount.
 int RelicConfig::GetNeedCount(int level) { return Entry(Get().UpgradeNeedCount, level - 1); }
 int RelicConfig::GetNeedGoldCost(int level) { return Entry(Get().UpgradeNeedGoldCost, level - 1); }
 
-// ---- skins and recruits ----------------------------------------------------------------------------------------------
+// ---- skins and recruits ---------------------------------------------------------------------------------------------
 
 std::string UnitSkin::GetSkinFullIcon() const {
     return fmt::format("Icon/PlayerUnit/icon_player_unit_full_{}", Id == 5106 || Id == 5109 ? Id - 100 : Id);
@@ -54,7 +54,7 @@ std::vector<FixedReward> Recruit::SelectMany(const std::vector<FixedReward>& rew
     return single;
 }
 
-// ---- luck ------------------------------------------------------------------------------------------------------------
+// ---- luck -----------------------------------------------------------------------------------------------------------
 
 const DailyLuck* DailyLuck::RandomOne(int seed) {
     return Items().empty() ? nullptr : &Items()[static_cast<size_t>(RandomExtensions::RandomIndex(Items(), seed))];

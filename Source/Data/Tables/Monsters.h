@@ -46,7 +46,9 @@ struct ChallengeMonster {  // a boss that players call
     const ChallengeMonster* Next = nullptr;
 
     const Monster* MonsterTableData() const { return Monster::Get(MonsterId); }
-    static const std::vector<const ChallengeMonster*>& All(int waveGroup) { return GroupOf<ChallengeMonster>(waveGroup); }
+    static const std::vector<const ChallengeMonster*>& All(int waveGroup) {
+        return GroupOf<ChallengeMonster>(waveGroup);
+    }
     static const ChallengeMonster* Get(int waveGroup, int step) { return Entry(All(waveGroup), step); }
     static const ChallengeMonster* GetByGroupAndId(int waveGroup, int id);
     static void LinkAll();

@@ -69,7 +69,7 @@ struct UserConfig {
     float ToastNoticeDuration = 0;
     float BusGuideContributionAmount = 0;
     int RecruitManyCount = 0;
-    int GameRecordCount = 0;  // battles remembered
+    int GameRecordCount = 0;         // battles remembered
     float RTTDataSendingChance = 0;  // 0 to 1
 };
 

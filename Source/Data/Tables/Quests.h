@@ -48,7 +48,15 @@ struct DailyQuestReward {  // the boxes along the day's points
 
 enum class GameliveQuestMode { WeeklyLiveQuest, LiveQuest, ChainLiveQuest };
 enum class QuestType {
-    StreamingDuration, StreamingLikeNum, ViewerNum, CarryNewbee, ClearHard, ClearHardWave, WeaponMax, TransferSuccess, StreamingDays,
+    StreamingDuration,
+    StreamingLikeNum,
+    ViewerNum,
+    CarryNewbee,
+    ClearHard,
+    ClearHardWave,
+    WeaponMax,
+    TransferSuccess,
+    StreamingDays,
 };
 enum class ResetType { Lifelong, WeeklyReset, DailyReset };
 

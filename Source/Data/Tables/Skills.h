@@ -24,8 +24,8 @@ struct Skill {
     std::string Name;
     ESkillType SkillType{};
     bool HideDescription = false;
-    bool IsAbilityLock = false;    // shown locked until an ability of the unit unlocks it
-    bool IsSkill = false;          // its damage counts as skill damage
+    bool IsAbilityLock = false;     // shown locked until an ability of the unit unlocks it
+    bool IsSkill = false;           // its damage counts as skill damage
     std::string SkillSpecificName;  // the class that does it
     std::string Description;
     float Cooltime = 0;

@@ -16,7 +16,7 @@ REGISTER_TABLE(UnitSell);
 REGISTER_TABLE(MythicalUnit);
 REGISTER_TABLE(UnitConfig);
 
-// ---- PlayerUnit ------------------------------------------------------------------------------------------------------
+// ---- PlayerUnit -----------------------------------------------------------------------------------------------------
 
 template <class Test>
 static std::vector<const PlayerUnit*> UnitsWhere(Test test) {
@@ -87,7 +87,7 @@ void PlayerUnit::Link() {
     Trans = Id <= INT_MAX - 100 ? Get(Id + 100) : nullptr;
 }
 
-// ---- PlayerUnitAbility -----------------------------------------------------------------------------------------------
+// ---- PlayerUnitAbility ----------------------------------------------------------------------------------------------
 
 void PlayerUnitAbility::Link() { std::ranges::stable_sort(Abilities, {}, &Ability::Level); }
 
@@ -111,7 +111,7 @@ float PlayerUnitAbility::GetValue(EAbilityType type, int level) const {
     return sum;
 }
 
-// ---- MythicalUnit ----------------------------------------------------------------------------------------------------
+// ---- MythicalUnit ---------------------------------------------------------------------------------------------------
 
 void MythicalUnit::Link() {
     NeedUnits.clear();
@@ -168,7 +168,7 @@ MythicalUnit::List MythicalUnit::GetSortedUnitsByAmount(List units, std::span<co
     return units;
 }
 
-// ---- UnitConfig ------------------------------------------------------------------------------------------------------
+// ---- UnitConfig -----------------------------------------------------------------------------------------------------
 
 using Upgrades = std::vector<int> UnitConfig::*;
 static const std::vector<int>& OfGrade(EUnitGradeType grade, const std::array<Upgrades, 5>& lists) {

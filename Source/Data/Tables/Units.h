@@ -23,7 +23,7 @@ struct PlayerUnitAbility {
         std::string Text;
     };
 
-    int Id = 0;  // of the unit
+    int Id = 0;                        // of the unit
     std::array<Ability, 5> Abilities;  // by level
 
     float GetValue(EAbilityType type, int level) const;
@@ -107,7 +107,9 @@ struct PlayerUnit {
     std::string NameChange() const;
     std::string IconResoucePathChange() const { return GetCurSkinIconPath(ChangeId()); }
     std::string ThumbnailResoucePathChange() const { return GetSkinThumbnailIconPath(ChangeId()); }
-    std::string ThumbnailSkinPathChange(int skin) const { return GetSkinThumbnailIconPath(HasChangeId() ? skin + 1000 : skin); }
+    std::string ThumbnailSkinPathChange(int skin) const {
+        return GetSkinThumbnailIconPath(HasChangeId() ? skin + 1000 : skin);
+    }
 
     void Link();
 };
@@ -116,8 +118,9 @@ struct UnitSell {
     KEYED_TABLE(UnitSell, EUnitGradeType);
     EUnitGradeType Grade{};
     int GivePoint = 0;
-    int GiveSpecialPoint = 0;  // what a sale pays: points for a common unit, else special points; 0: a fifth of a summon
-    float Percentage = 0;      // chance that it pays at all
+    // what a sale pays: points for a common unit, else special points; 0: a fifth of a summon
+    int GiveSpecialPoint = 0;
+    float Percentage = 0;  // chance that it pays at all
 };
 
 struct MythicalUnit {
@@ -130,7 +133,7 @@ struct MythicalUnit {
     };
 
     int Id = 0;
-    int Price = 0;  // in diamonds
+    int Price = 0;                  // in diamonds
     std::array<int, 4> NeedUnit{};  // the recipe, up to the first 0
     std::string SpawnImageName;
     std::string QuickImageName;
@@ -156,8 +159,8 @@ struct UnitConfig {
     // For each upgrade, from level 1 on.
     std::vector<int> CommonUpgradeNeedCount, RareUpgradeNeedCount, EpicUpgradeNeedCount, LegendUpgradeNeedCount,
         MythicalUpgradeNeedCount;
-    std::vector<int> CommonUpgradeNeedGoldCost, RareUpgradeNeedGoldCost, EpicUpgradeNeedGoldCost, LegnedUpgradeNeedGoldCost,
-        MythicalUpgradeNeedGoldCost;
+    std::vector<int> CommonUpgradeNeedGoldCost, RareUpgradeNeedGoldCost, EpicUpgradeNeedGoldCost,
+        LegnedUpgradeNeedGoldCost, MythicalUpgradeNeedGoldCost;
     int MythicalExchangePoint = 0;  // for a myth unit received again
     int MaxFavoriteUnitCount = 0;
 

@@ -27,8 +27,8 @@ static bool StaysInside(std::string_view address) {
 
 // The first that attempt(file) finds, of all places where the address may stand.
 template <class F>
-static auto FirstOf(const std::vector<fs::path>& roots, std::string_view address, std::span<const std::string_view> endings,
-                    F attempt) -> decltype(attempt("")) {
+static auto FirstOf(const std::vector<fs::path>& roots, std::string_view address,
+                    std::span<const std::string_view> endings, F attempt) -> decltype(attempt("")) {
     if (!StaysInside(address)) return {};
     constexpr std::string_view asItIs[] = {""};
     for (const fs::path& root : roots) {

@@ -2,15 +2,16 @@
 // An asset type says how it is made from bytes:
 //     static constexpr std::string_view Endings[] = {".json"};             tried in this order
 //     static std::shared_ptr<T> Decode(std::string_view bytes, std::string_view address);   throws when it can't
-//     static std::shared_ptr<T> WithoutFile(std::string_view address);   if it has one: what there is without a file, or none
+//     static std::shared_ptr<T> WithoutFile(std::string_view address);   if it has one: what there is without a file,
+//     or none
 // Loaded assets are shared, and stay until nobody holds them and Sweep() runs. Whatever is missing or broken is logged
 // once and reads as none.
 #pragma once
 
 #include <filesystem>
+#include <memory>
 #include <optional>
 #include <span>
-#include <memory>
 #include <string>
 #include <string_view>
 #include <typeindex>
@@ -33,9 +34,13 @@ class Assets {
     template <class T>
     bool Has(std::string_view address) const;
     template <class T>
-    bool IsLoaded(std::string_view address) const { return loaded.contains({typeid(T), std::string(address)}); }
+    bool IsLoaded(std::string_view address) const {
+        return loaded.contains({typeid(T), std::string(address)});
+    }
     template <class T>
-    std::vector<std::string> List(std::string_view folder) const { return ListFiles(folder, T::Endings); }  // addresses
+    std::vector<std::string> List(std::string_view folder) const {
+        return ListFiles(folder, T::Endings);
+    }  // addresses
 
     std::optional<std::string> ReadFile(std::string_view address, std::span<const std::string_view> endings = {}) const;
     void Sweep();  // drops what nobody else holds
@@ -61,8 +66,10 @@ std::shared_ptr<T> Assets::Load(std::string_view address) {
     Maker make = nullptr;
     if constexpr (requires { T::WithoutFile(address); })
         make = [](std::string_view from) -> std::shared_ptr<void> { return T::WithoutFile(from); };
-    return std::static_pointer_cast<T>(LoadAny({typeid(T), std::string(address)}, T::Endings,
-        [](std::string_view bytes, std::string_view from) -> std::shared_ptr<void> { return T::Decode(bytes, from); }, make));
+    return std::static_pointer_cast<T>(LoadAny(
+        {typeid(T), std::string(address)}, T::Endings,
+        [](std::string_view bytes, std::string_view from) -> std::shared_ptr<void> { return T::Decode(bytes, from); },
+        make));
 }
 
 template <class T>

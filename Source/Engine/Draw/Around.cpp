@@ -56,7 +56,8 @@ void PaintAround(cairo_surface_t* surface, const Color& color, float width, bool
     size_t stride = static_cast<size_t>(cairo_image_surface_get_stride(surface));
     unsigned char* data = cairo_image_surface_get_data(surface);
 
-    std::vector<float> distance(columns * rows);  // squared, from what is painted; half covered pixels lie half a pixel off
+    // squared, from what is painted; half covered pixels lie half a pixel off
+    std::vector<float> distance(columns * rows);
     for (size_t y = 0; y < rows; ++y) {
         for (size_t x = 0; x < columns; ++x) {
             float cover = static_cast<float>(data[y * stride + x * 4 + 3]) / 255;

@@ -13,7 +13,8 @@ struct Cameras {
 
 std::vector<Camera*> Camera::All() {
     std::vector<Camera*> all;
-    for (const Ref<Camera>& camera : Service<Cameras>().enabled) if (camera) all.push_back(camera.Get());
+    for (const Ref<Camera>& camera : Service<Cameras>().enabled)
+        if (camera) all.push_back(camera.Get());
     std::ranges::stable_sort(all, {}, &Camera::order);
     return all;
 }
@@ -27,7 +28,8 @@ static void ReplaceMain(Camera& leaving) {
     Ref<Camera>& shown = Service<Stage>().MainCamera;
     if (shown && shown != &leaving) return;
     shown = nullptr;
-    for (const Ref<Camera>& camera : Service<Cameras>().enabled) if (camera && camera->main) shown = camera;
+    for (const Ref<Camera>& camera : Service<Cameras>().enabled)
+        if (camera && camera->main) shown = camera;
 }
 
 void Camera::Apply(const Authored& authored) {

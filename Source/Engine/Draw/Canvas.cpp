@@ -23,7 +23,9 @@ void Canvas::AddRaycaster(Raycaster& raycaster, std::optional<size_t> index) {
 
 bool Canvas::IsRoot() const { return !node.Parent() || !node.Parent()->GetAbove<Canvas>(); }
 
-static Camera* ViewOf(const Canvas& canvas) { return canvas.camera ? canvas.camera.Get() : Service<Stage>().MainCamera.Get(); }
+static Camera* ViewOf(const Canvas& canvas) {
+    return canvas.camera ? canvas.camera.Get() : Service<Stage>().MainCamera.Get();
+}
 
 bool Canvas::IsSeenBy(const Camera& view) const {
     const Camera* own = ViewOf(*this);
@@ -48,10 +50,13 @@ void Canvas::Fit() {
 namespace {
 struct Canvases {
     std::vector<Ref<Canvas>> all;
-    Subscription beforeLayout = Loop().On(Phase::Layout, [this] {
-        std::erase(all, nullptr);
-        for (const Ref<Canvas>& canvas : all) canvas->Fit();
-    }, 1000);
+    Subscription beforeLayout = Loop().On(
+        Phase::Layout,
+        [this] {
+            std::erase(all, nullptr);
+            for (const Ref<Canvas>& canvas : all) canvas->Fit();
+        },
+        1000);
 };
 }  // namespace
 

@@ -17,10 +17,10 @@ class Canvas : public Component {
     void Apply(const Authored& authored);
 
     Vec2 reference{1080, 1920};
-    float match = 0;          // 0: as wide as the reference, 1: as high
+    float match = 0;  // 0: as wide as the reference, 1: as high
     Sorting sorting{"Default", 100};
-    bool overrides = false;   // a canvas inside another: stands in the order by itself
-    Ref<Camera> camera;       // none: the main camera
+    bool overrides = false;  // a canvas inside another: stands in the order by itself
+    Ref<Camera> camera;      // none: the main camera
 
     bool IsRoot() const;
     bool IsSeenBy(const Camera& view) const;

@@ -40,7 +40,7 @@ void Sprite::Draw(Painter& painter) {
     if (picture) DrawPicture(painter, *picture, Bounds(), flipX);
 }
 
-// ---- materials ---------------------------------------------------------------------------------------------------------
+// ---- materials ------------------------------------------------------------------------------------------------------
 
 std::shared_ptr<Material> Material::Decode(std::string_view json, std::string_view address) {
     auto material = std::make_shared<Material>(FromJson<Material>(json, {fmt::format("{}.material", address), true}));
@@ -58,18 +58,21 @@ void Graphic::DrawPicture(Painter& painter, const Picture& picture, Rect target,
         painter.Draw(picture, {target.min + shift, target.size}, tone, flipX);
         painter.look = {};
     };
-    if (float ring = part("_RingRadius", 1); ring < 1) target = {target.Center() - target.size * ring * 0.5f, target.size * ring};
+    if (float ring = part("_RingRadius", 1); ring < 1)
+        target = {target.Center() - target.size * ring * 0.5f, target.size * ring};
     if (float line = part("_OutlineAlpha"); line > 0) {
         Color tone = material->Tone("_OutlineColor").Fade(line * color.a);
         float width = std::min(target.size.x, target.size.y) * 0.03f;
-        for (int i = 0; i < 8; ++i) draw(Texture::White, tone, Vec2(std::cos(i * Pi / 4), std::sin(i * Pi / 4)) * width);
+        for (int i = 0; i < 8; ++i)
+            draw(Texture::White, tone, Vec2(std::cos(i * Pi / 4), std::sin(i * Pi / 4)) * width);
     }
     float amount = part("_Amount", 1), gray = part("_Gray");
     if (gray < 1) draw({}, color);
     if (gray > 0) draw(Texture::Gray, color.Fade(gray));
     if (amount < 1) {
         auto clip = painter.clip;
-        Rect upper{{target.min.x, target.min.y + target.size.y * amount}, {target.size.x, target.size.y * (1 - amount)}};
+        Rect upper{{target.min.x, target.min.y + target.size.y * amount},
+                   {target.size.x, target.size.y * (1 - amount)}};
         painter.Clip(upper);
         draw(Texture::Gray, color);
         painter.clip = clip;

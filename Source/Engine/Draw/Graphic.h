@@ -18,7 +18,9 @@ struct Material {
     OrderedMap<std::string, float> floats;
     OrderedMap<std::string, Color> colors;
 
-    float Float(const std::string& key, float otherwise = 0) const { return floats.Get(key) ? *floats.Get(key) : otherwise; }
+    float Float(const std::string& key, float otherwise = 0) const {
+        return floats.Get(key) ? *floats.Get(key) : otherwise;
+    }
     Color Tone(const std::string& key) const { return colors.Get(key) ? *colors.Get(key) : Color(); }
 };
 
@@ -37,12 +39,13 @@ class Graphic : public Component {
     std::shared_ptr<Material> material;  // none: drawn as it is
 
     virtual void Draw(Painter& painter) = 0;
-    virtual Rect Bounds() const { return node.LocalRect(); }        // what a pointer must hit
-    virtual Vec2 PreferredSize() const { return node.Size(); }      // for layout groups
-    virtual const Sorting* OwnSorting() const { return nullptr; }   // of things in the world; others follow the tree
+    virtual Rect Bounds() const { return node.LocalRect(); }       // what a pointer must hit
+    virtual Vec2 PreferredSize() const { return node.Size(); }     // for layout groups
+    virtual const Sorting* OwnSorting() const { return nullptr; }  // of things in the world; others follow the tree
 
   protected:
-    void DrawPicture(Painter& painter, const Picture& picture, Rect target, bool flipX = false) const;  // with its material
+    // with its material
+    void DrawPicture(Painter& painter, const Picture& picture, Rect target, bool flipX = false) const;
 };
 
 // In the world: a picture at its own size, whose pivot is its centre.
@@ -75,7 +78,9 @@ class SortingGroup : public Component {
         Sorting sorting;
         bool atRoot = false, inTree = false;
     };
-    void Apply(const Authored& authored) { sorting = authored.sorting, atRoot = authored.atRoot, inTree = authored.inTree; }
+    void Apply(const Authored& authored) {
+        sorting = authored.sorting, atRoot = authored.atRoot, inTree = authored.inTree;
+    }
     Sorting sorting;
     bool atRoot = false;  // stands beside the groups above it, not in them
     bool inTree = false;  // on a canvas: stands where it is in the tree, as an image does

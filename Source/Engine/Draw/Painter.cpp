@@ -69,7 +69,8 @@ void Painter::Draw(const Picture& picture, const Rect& target, const Color& colo
         for (int x = 0; x < 3; ++x) {
             Rect part{{toX[x], toY[y + 1]}, {toX[x + 1] - toX[x], toY[y] - toY[y + 1]}};
             if (part.size.x <= 0 || part.size.y <= 0) continue;
-            Draw(*picture.texture, {{fromX[x], fromY[y]}, {fromX[x + 1] - fromX[x], fromY[y + 1] - fromY[y]}}, part, color);
+            Draw(*picture.texture, {{fromX[x], fromY[y]}, {fromX[x + 1] - fromX[x], fromY[y + 1] - fromY[y]}}, part,
+                 color);
         }
     }
 }
@@ -92,8 +93,10 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
             return Draw(texture, farArea, far, color);
         }
         Vec2 low = target.min, high = target.Max(), from = area.min, to = area.Max();
-        Vertex corners[] = {{{low.x, high.y}, from, color}, {{high.x, high.y}, {to.x, from.y}, color},
-                            {high, to, color}, {{low.x, low.y}, {from.x, to.y}, color}};
+        Vertex corners[] = {{{low.x, high.y}, from, color},
+                            {{high.x, high.y}, {to.x, from.y}, color},
+                            {high, to, color},
+                            {{low.x, low.y}, {from.x, to.y}, color}};
         corners[2].position = {high.x, low.y};
         constexpr int order[] = {0, 1, 2, 0, 2, 3};
         Triangles(corners, order, &texture);
@@ -107,7 +110,8 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     if (size.x <= 0 || size.y <= 0) return;
     const Texture* seen = &Seen(texture);
     Rect part = area;
-    while (part.size.x >= size.x * 2 && part.size.y >= size.y * 2 && size.x > 1 && size.y > 1) {  // small ones stay smooth
+    // small ones stay smooth
+    while (part.size.x >= size.x * 2 && part.size.y >= size.y * 2 && size.x > 1 && size.y > 1) {
         seen = &seen->As(Texture::Half);
         part = {part.min * 0.5f, part.size * 0.5f};
     }
@@ -128,8 +132,10 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     SDL_Rect from{static_cast<int>(part.min.x), static_cast<int>(part.min.y), static_cast<int>(part.size.x),
                   static_cast<int>(part.size.y)};
     SDL_FRect to{low.x, low.y, size.x, size.y};
-    if (flip) SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));
-    else SDL_RenderCopyF(renderer, source, &from, &to);
+    if (flip)
+        SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));
+    else
+        SDL_RenderCopyF(renderer, source, &from, &to);
 }
 
 void Painter::Fill(const Rect& target, const Color& color) {
@@ -137,7 +143,8 @@ void Painter::Fill(const Rect& target, const Color& color) {
     if (tinted.a <= 0) return;
     if (place.xy != 0 || place.yx != 0) {
         Vec2 low = target.min, high = target.Max();
-        Vertex corners[] = {{low, {}, color}, {{high.x, low.y}, {}, color}, {high, {}, color}, {{low.x, high.y}, {}, color}};
+        Vertex corners[] = {
+            {low, {}, color}, {{high.x, low.y}, {}, color}, {high, {}, color}, {{low.x, high.y}, {}, color}};
         constexpr int order[] = {0, 1, 2, 0, 2, 3};
         Triangles(corners, order);
         return;

@@ -1,4 +1,5 @@
-// Draws on the current frame: quads and triangles, placed by the node that draws, tinted and clipped by what is above it.
+// Draws on the current frame: quads and triangles, placed by the node that draws, tinted and clipped by what is above
+// it.
 #pragma once
 
 #include <optional>
@@ -22,14 +23,15 @@ class Painter {
     ~Painter();
 
     // Set by the renderer for each graphic.
-    Affine place;             // from local points to screen pixels
-    Color tint;               // multiplied into every colour; its alpha is that of the groups above
-    std::optional<Rect> clip; // in screen pixels
+    Affine place;                       // from local points to screen pixels
+    Color tint;                         // multiplied into every colour; its alpha is that of the groups above
+    std::optional<Rect> clip;           // in screen pixels
     std::optional<Texture::Look> look;  // draws the textures' grey or white form
 
     bool Visible(const Rect& local) const;  // whether any of it may show
     void Clip(const Rect& local);           // from now on nothing shows outside it, nor outside what was there
-    void Draw(const Picture& picture, const Rect& target, const Color& color = {}, bool flipX = false, bool flipY = false);
+    void Draw(const Picture& picture, const Rect& target, const Color& color = {}, bool flipX = false,
+              bool flipY = false);
     void Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color);
     void Fill(const Rect& target, const Color& color);
     void Triangles(std::span<const Vertex> vertices, std::span<const int> indices, const Texture* texture = nullptr);

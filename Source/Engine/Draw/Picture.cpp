@@ -31,9 +31,10 @@ void CheckSize(int64_t width, int64_t height, int largest = LargestSide) {  // b
 
 }  // namespace
 
-// ---- textures ----------------------------------------------------------------------------------------------------------
+// ---- textures -------------------------------------------------------------------------------------------------------
 
-Texture::Texture(int width, int height, std::vector<uint32_t> rgba) : width(width), height(height), pixels(std::move(rgba)) {
+Texture::Texture(int width, int height, std::vector<uint32_t> rgba)
+    : width(width), height(height), pixels(std::move(rgba)) {
     CheckSize(width, height);
     if (pixels.size() != static_cast<size_t>(width) * static_cast<size_t>(height))
         throw std::logic_error("a texture needs all its pixels");
@@ -59,7 +60,8 @@ void Texture::Replace(std::vector<uint32_t> rgba) {
     if (rgba.size() != pixels.size()) throw std::logic_error("a texture keeps its size");
     pixels = std::move(rgba);
     looks = {};
-    if (uploaded && uploadedFor == Service<Screen>().Generation()) SDL_UpdateTexture(uploaded, nullptr, pixels.data(), width * 4);
+    if (uploaded && uploadedFor == Service<Screen>().Generation())
+        SDL_UpdateTexture(uploaded, nullptr, pixels.data(), width * 4);
 }
 
 static std::vector<uint32_t> Halved(const std::vector<uint32_t>& from, int width, int height) {
@@ -96,7 +98,7 @@ const Texture& Texture::As(Look look) const {
     return *(made = std::make_unique<Texture>(width, height, std::move(changed)));
 }
 
-// ---- pictures ----------------------------------------------------------------------------------------------------------
+// ---- pictures -------------------------------------------------------------------------------------------------------
 
 std::shared_ptr<Picture> Picture::Make(int width, int height, std::vector<uint32_t> rgba) {
     auto picture = std::make_shared<Picture>();
@@ -156,8 +158,10 @@ std::vector<uint32_t> StraightAlpha(cairo_surface_t* surface) {
             uint32_t p;
             std::memcpy(&p, row + x * 4, 4);
             uint32_t a = opaque ? 255 : p >> 24, r = (p >> 16) & 255, g = (p >> 8) & 255, b = p & 255;
-            if (a && a < 255) r = std::min(255u, r * 255 / a), g = std::min(255u, g * 255 / a), b = std::min(255u, b * 255 / a);
-            pixels[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)] = a << 24 | b << 16 | g << 8 | r;
+            if (a && a < 255)
+                r = std::min(255u, r * 255 / a), g = std::min(255u, g * 255 / a), b = std::min(255u, b * 255 / a);
+            pixels[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)] =
+                a << 24 | b << 16 | g << 8 | r;
         }
     }
     return pixels;
@@ -171,17 +175,21 @@ std::string EncodePng(int width, int height, const std::vector<uint32_t>& rgba) 
     for (int y = 0; y < height; ++y) {
         for (int x = 0; x < width; ++x) {
             uint32_t p = rgba[static_cast<size_t>(y) * static_cast<size_t>(width) + static_cast<size_t>(x)];
-            uint32_t a = p >> 24, b = ((p >> 16) & 255) * a / 255, g = ((p >> 8) & 255) * a / 255, r = (p & 255) * a / 255;
+            uint32_t a = p >> 24, b = ((p >> 16) & 255) * a / 255, g = ((p >> 8) & 255) * a / 255,
+                     r = (p & 255) * a / 255;
             uint32_t out = a << 24 | r << 16 | g << 8 | b;
             std::memcpy(data + static_cast<ptrdiff_t>(y) * stride + x * 4, &out, 4);
         }
     }
     cairo_surface_mark_dirty(surface.get());
     std::string png;
-    cairo_surface_write_to_png_stream(surface.get(), [](void* to, const unsigned char* bytes, unsigned int length) {
-        static_cast<std::string*>(to)->append(reinterpret_cast<const char*>(bytes), length);
-        return CAIRO_STATUS_SUCCESS;
-    }, &png);
+    cairo_surface_write_to_png_stream(
+        surface.get(),
+        [](void* to, const unsigned char* bytes, unsigned int length) {
+            static_cast<std::string*>(to)->append(reinterpret_cast<const char*>(bytes), length);
+            return CAIRO_STATUS_SUCCESS;
+        },
+        &png);
     return png;
 }
 

@@ -27,7 +27,8 @@ class Texture {
     void Replace(std::vector<uint32_t> rgba);  // of the same size
 
     // The same pixels seen otherwise; made when first asked for.
-    enum Look : uint8_t { Half, Gray, White };  // half as wide and high; without colours; white wherever there is something
+    // half as wide and high; without colours; white wherever there is something
+    enum Look : uint8_t { Half, Gray, White };
     const Texture& As(Look look) const;
 
   private:
@@ -40,15 +41,17 @@ class Texture {
 class Picture {
   public:
     static constexpr std::string_view Endings[] = {".png", ".jpg"};
-    static std::shared_ptr<Picture> Decode(std::string_view bytes, std::string_view address);  // whatever its ending says
+    // whatever its ending says
+    static std::shared_ptr<Picture> Decode(std::string_view bytes, std::string_view address);
     static std::shared_ptr<Picture> DecodeWithin(std::string_view bytes, int largestSide);
     static std::shared_ptr<Picture> WithoutFile(std::string_view address);  // drawn from its recipe, see Recipe.h
     static bool KnownWithoutFile(std::string_view address);
 
     std::shared_ptr<Texture> texture;
-    Rect area;                          // in pixels of the texture, y downwards
-    std::array<float, 4> border{};      // left, top, right, bottom: these parts keep their size when the picture is stretched
-    float pixelsPerUnit = 100;          // in the world; a user interface counts pixels
+    Rect area;  // in pixels of the texture, y downwards
+    // left, top, right, bottom: these parts keep their size when the picture is stretched
+    std::array<float, 4> border{};
+    float pixelsPerUnit = 100;  // in the world; a user interface counts pixels
 
     static std::shared_ptr<Picture> Make(int width, int height, std::vector<uint32_t> rgba);
     Vec2 Size() const { return area.size; }

@@ -19,7 +19,8 @@ std::optional<std::string_view> Match(std::string_view pattern, std::string_view
     size_t star = pattern.find('*');
     if (star == pattern.npos) return pattern == text ? std::optional(std::string_view()) : std::nullopt;
     std::string_view before = pattern.substr(0, star), after = pattern.substr(star + 1);
-    if (text.size() < before.size() + after.size() || !text.starts_with(before) || !text.ends_with(after)) return std::nullopt;
+    if (text.size() < before.size() + after.size() || !text.starts_with(before) || !text.ends_with(after))
+        return std::nullopt;
     return text.substr(before.size(), text.size() - before.size() - after.size());
 }
 
@@ -82,7 +83,7 @@ struct Cookbook {
     }
 };
 
-// ---- painting ----------------------------------------------------------------------------------------------------------
+// ---- painting -------------------------------------------------------------------------------------------------------
 
 using SurfacePtr = std::unique_ptr<cairo_surface_t, decltype(&cairo_surface_destroy)>;
 SurfacePtr NewSurface(Vec2 size) {
@@ -171,9 +172,12 @@ struct Canvas {
             Use(Tone("shadow"), 2 / shape.shadow);
             cairo_fill(to);
         }
-        float half = shape.edge.empty() ? 0 : shape.width / 2;  // the line lies inside, and covers the rim of the ground
-        if (shape.points.empty()) Outline(shape, {area.min + half, area.size - half * 2}, std::max(0.0f, shape.round - half));
-        else Outline(shape, area, 0);
+        // the line lies inside, and covers the rim of the ground
+        float half = shape.edge.empty() ? 0 : shape.width / 2;
+        if (shape.points.empty())
+            Outline(shape, {area.min + half, area.size - half * 2}, std::max(0.0f, shape.round - half));
+        else
+            Outline(shape, area, 0);
         Fill(shape, area);
         if (half <= 0) return;
         Use(Tone(shape.edge));

@@ -7,8 +7,9 @@
 //     "sets": {
 //       "unit": {"1001": "🏹", "2*": "🛡️ 🗡️ 🪓", "*": "🧙"} }
 //
-// The address that matches most letters serves; "*" stands for any text. In its words, * is that text, and {unit} is what the
-// set "unit" has for it. Where a set offers several words, each number gets one of them. Colours are those of the theme.
+// The address that matches most letters serves; "*" stands for any text. In its words, * is that text, and {unit} is
+// what the set "unit" has for it. Where a set offers several words, each number gets one of them. Colours are those of
+// the theme.
 #pragma once
 
 #include <array>
@@ -26,12 +27,12 @@ struct Recipe {
         std::vector<Vec2> points;
         int rays = 0;
         std::variant<float, std::array<float, 4>> margin;  // from the picture's sides: left, top, right, bottom
-        float round = 0;                // the corners
-        std::vector<std::string> fill;  // colours from top to bottom; of a glyph's letters the first
-        bool glow = false;              // colours from the middle to the outside instead
-        std::string edge;               // a line: inside a box, around a glyph
+        float round = 0;                                   // the corners
+        std::vector<std::string> fill;                     // colours from top to bottom; of a glyph's letters the first
+        bool glow = false;                                 // colours from the middle to the outside instead
+        std::string edge;                                  // a line: inside a box, around a glyph
         float width = 0;
-        float shadow = 0;               // how far it reaches
+        float shadow = 0;  // how far it reaches
         float rotate = 0, opacity = 1;
     };
     std::string use;  // another picture, whose shapes lie below

@@ -119,13 +119,14 @@ void Screen::Save(const std::string& pngFile) const {
     if (!out) throw std::runtime_error(fmt::format("can't write {}", pngFile));
 }
 
-// ---- drawing -----------------------------------------------------------------------------------------------------------
+// ---- drawing --------------------------------------------------------------------------------------------------------
 
 void Screen::DrawFrame() {
     if (!renderer) return;
     std::vector<Camera*> cameras = Camera::All();
     const Camera* covering = cameras.empty() ? nullptr : cameras[0];
-    if (covering && (covering->PixelArea().size != Vec2(width, height) || covering->background.a < 1)) covering = nullptr;
+    if (covering && (covering->PixelArea().size != Vec2(width, height) || covering->background.a < 1))
+        covering = nullptr;
     if (corner != Vec2(0)) covering = nullptr;  // the bars stay black
     painter->Clear(covering ? covering->background : Color{0, 0, 0, 1});
 
@@ -142,6 +143,8 @@ void Screen::DrawFrame() {
             Log::Guard(visible.graphic->node.name, [&] { visible.graphic->Draw(*painter); });
         }
     }
-    if (window) SDL_RenderPresent(renderer);
-    else SDL_RenderFlush(renderer);
+    if (window)
+        SDL_RenderPresent(renderer);
+    else
+        SDL_RenderFlush(renderer);
 }

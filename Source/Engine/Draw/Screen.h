@@ -18,7 +18,7 @@ class Screen {
 
     // Whatever the player makes of the window, the picture in it keeps the shape of an upright phone, between bars.
     void OpenWindow(const std::string& title, int width, int height);
-    static int RoomForWindow();              // its greatest height on this display; throws without one
+    static int RoomForWindow();  // its greatest height on this display; throws without one
     void SetIcon(const Texture& icon);
     Vec2 FromWindow(Vec2 point) const;       // a place of the mouse, in the picture's pixels
     void OpenHidden(int width, int height);  // draws into memory
@@ -31,7 +31,7 @@ class Screen {
     Rect SafeArea() const { return safeArea; }  // in pixels from the bottom left corner
     void SetSize(int newWidth, int newHeight);  // a test; a window tells its own
     void SetSafeArea(Rect area);
-    Event<> Changed;                            // any of these is another now
+    Event<> Changed;  // any of these is another now
 
     void DrawFrame();
     std::vector<uint32_t> ReadPixels() const;  // of the last frame, hidden or in a window

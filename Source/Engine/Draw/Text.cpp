@@ -13,7 +13,11 @@ namespace {
 constexpr const char* Family = "WenQuanYi Micro Hei";
 
 template <class T>
-std::shared_ptr<T> Hold(T* object) { return {object, [](T* held) { if (held) g_object_unref(held); }}; }
+std::shared_ptr<T> Hold(T* object) {
+    return {object, [](T* held) {
+                if (held) g_object_unref(held);
+            }};
+}
 
 struct Fonts {
     std::shared_ptr<PangoContext> context = Hold(pango_font_map_create_context(pango_cairo_font_map_get_default()));
@@ -84,7 +88,8 @@ struct MarkupReader {
         if (closes) tag.remove_prefix(1);
         if (size_t equals = tag.find('='); equals != tag.npos) {
             value = tag.substr(equals + 1);
-            if (value.size() > 1 && value.front() == '"' && value.back() == '"') value = value.substr(1, value.size() - 2);
+            if (value.size() > 1 && value.front() == '"' && value.back() == '"')
+                value = value.substr(1, value.size() - 2);
             tag = tag.substr(0, equals);
         }
         if (tag == "br" || tag == "br/") {
@@ -151,10 +156,13 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
     pango_layout_set_font_description(layout.get(), font);
     pango_font_description_free(font);
 
-    std::unique_ptr<PangoAttrList, decltype(&pango_attr_list_unref)> attributes(pango_attr_list_new(), &pango_attr_list_unref);
+    std::unique_ptr<PangoAttrList, decltype(&pango_attr_list_unref)> attributes(pango_attr_list_new(),
+                                                                                &pango_attr_list_unref);
     MarkupReader reader{.plain = {}, .attributes = attributes.get(), .size = style.size, .open = {}, .links = {}};
-    if (markup) reader.Read(text);
-    else reader.plain = text;
+    if (markup)
+        reader.Read(text);
+    else
+        reader.plain = text;
     for (const auto& [tag, end] : reader.links) links.push_back({tag.begin, end, std::string(tag.value)});
     if (!g_utf8_validate_len(reader.plain.data(), reader.plain.size(), nullptr)) {
         char* valid = g_utf8_make_valid(reader.plain.data(), static_cast<gssize>(reader.plain.size()));
@@ -191,7 +199,8 @@ void TextBlock::Paint(cairo_t* to, const Color& color) const {
 
 std::string TextBlock::LinkAt(Vec2 point) const {
     int index = 0, trailing = 0;
-    if (links.empty() || !pango_layout_xy_to_index(layout.get(), Units(point.x), Units(point.y), &index, &trailing)) return {};
+    if (links.empty() || !pango_layout_xy_to_index(layout.get(), Units(point.x), Units(point.y), &index, &trailing))
+        return {};
     for (const Link& link : links) {
         if (std::cmp_greater_equal(index, link.begin) && std::cmp_less(index, link.end)) return link.id;
     }
@@ -228,9 +237,12 @@ size_t TextBlock::Step(size_t index, int letters) const {
 std::string TextBlock::Escape(std::string_view text) {
     std::string escaped;
     for (char c : text) {
-        if (c == '<') escaped += "&lt;";
-        else if (c == '&') escaped += "&amp;";
-        else escaped += c;
+        if (c == '<')
+            escaped += "&lt;";
+        else if (c == '&')
+            escaped += "&amp;";
+        else
+            escaped += c;
     }
     return escaped;
 }

@@ -35,9 +35,9 @@ class TextBlock {
     Rect Ink() const { return ink; }  // what is painted may reach beyond it
     void Paint(cairo_t* to, const Color& color) const;
 
-    std::string LinkAt(Vec2 point) const;       // empty when there is none
-    Rect CaretAt(size_t index) const;           // before the letter that begins at this byte
-    size_t IndexAt(Vec2 point) const;           // the nearest place for a caret
+    std::string LinkAt(Vec2 point) const;          // empty when there is none
+    Rect CaretAt(size_t index) const;              // before the letter that begins at this byte
+    size_t IndexAt(Vec2 point) const;              // the nearest place for a caret
     size_t Step(size_t index, int letters) const;  // that many places on, or back
 
     static std::string Escape(std::string_view text);  // keeps its characters from being read as markup

@@ -73,7 +73,8 @@ class Collector {  // kept from frame to frame for its memory
                 }
                 case Part::SortingGroup: {
                     auto& group = static_cast<const SortingGroup&>(*component);
-                    above.group = &Open((above.onCanvas && !group.inTree) || group.atRoot ? *all : *above.group, group.sorting, above.depth, true);
+                    above.group = &Open((above.onCanvas && !group.inTree) || group.atRoot ? *all : *above.group,
+                                        group.sorting, above.depth, true);
                     above.onCanvas = false;
                     break;
                 }
@@ -87,7 +88,8 @@ class Collector {  // kept from frame to frame for its memory
             }
         }
         if (above.look.opacity == 0 && !hiddenToo) return;
-        if (graphics && (camera->layers.empty() || std::ranges::find(camera->layers, node.layer) != camera->layers.end())) {
+        if (graphics &&
+            (camera->layers.empty() || std::ranges::find(camera->layers, node.layer) != camera->layers.end())) {
             for (const auto& component : node.Components()) {
                 if (component->Type().drawing == Part::Graphic && component->Running())
                     Add(static_cast<Graphic&>(*component), above);
@@ -125,8 +127,10 @@ class Collector {  // kept from frame to frame for its memory
     void Append(Group& group) {
         if (group.sorted) std::ranges::sort(group.items, std::less<>());
         for (const Item& item : group.items) {
-            if (item.group) Append(*item.group);
-            else inOrder.push_back(found[item.graphic]);
+            if (item.group)
+                Append(*item.group);
+            else
+                inOrder.push_back(found[item.graphic]);
         }
     }
 

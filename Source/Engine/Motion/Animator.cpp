@@ -8,7 +8,7 @@
 
 REGISTER_COMPONENT(Animator);
 
-// ---- those that have something to do -----------------------------------------------------------------------------------
+// ---- those that have something to do --------------------------------------------------------------------------------
 
 struct Animators {
     std::vector<Ref<Animator>> list;  // in order of start
@@ -24,8 +24,10 @@ struct Animators {
                 double seconds = Loop().Delta(animator->clock) * animator->speed;
                 Log::Guard(animator->node.name, [&] { animator->Step(seconds); });
             }
-            if (animator && animator->Running() && animator->awake) list[kept++] = animator;
-            else if (animator) animator->listed = false;
+            if (animator && animator->Running() && animator->awake)
+                list[kept++] = animator;
+            else if (animator)
+                animator->listed = false;
         }
         list.erase(list.begin() + static_cast<ptrdiff_t>(kept), list.begin() + static_cast<ptrdiff_t>(count));
     }
@@ -45,7 +47,7 @@ void Animator::Wake() {
     if (Running() && !std::exchange(listed, true)) Service<Animators>().list.emplace_back(this);
 }
 
-// ---- what it moves -----------------------------------------------------------------------------------------------------
+// ---- what it moves --------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -103,8 +105,10 @@ void Animator::Notice(Slot& slot) {
         for (int axis : {0, 1}) {
             // Turned around, it is still as large; hidden by scale 0, it will be shown as large as before.
             double before = slot.written[axis];
-            if (std::abs(now[axis]) == std::abs(before)) slot.own[axis] *= now[axis] == before ? 1 : -1;
-            else if (now[axis] != 0) slot.own[axis] = now[axis];
+            if (std::abs(now[axis]) == std::abs(before))
+                slot.own[axis] *= now[axis] == before ? 1 : -1;
+            else if (now[axis] != 0)
+                slot.own[axis] = now[axis];
         }
     } else if (!Switches(kind)) {
         slot.own = now;
@@ -158,7 +162,7 @@ void Animator::AddSlots(const Motions::Track& track) {
     }
 }
 
-// ---- states ------------------------------------------------------------------------------------------------------------
+// ---- states ---------------------------------------------------------------------------------------------------------
 
 void Animator::Apply(std::shared_ptr<const Motions> own) {
     motions.clear();
@@ -219,12 +223,18 @@ void Animator::CrossFade(std::string_view state, float part) {
     if ((requested ? requested->name : playing.name) != state) Request(state, 0, part * playing.length);
 }
 
-void Animator::Request(std::string_view name, float normalizedTime, float fade, std::optional<bool> loop, Action<> onEnd) {
+void Animator::Request(std::string_view name, float normalizedTime, float fade, std::optional<bool> loop,
+                       Action<> onEnd) {
     const Motions::State* state = Find(name);
     if (!state) return;
     float length = state->Length();
-    requested = Playing{.state = state, .name = std::string(name), .length = length, .loop = loop.value_or(state->loop),
-                        .time = static_cast<double>(normalizedTime * length), .fade = fade, .onEnd = std::move(onEnd)};
+    requested = Playing{.state = state,
+                        .name = std::string(name),
+                        .length = length,
+                        .loop = loop.value_or(state->loop),
+                        .time = static_cast<double>(normalizedTime * length),
+                        .fade = fade,
+                        .onEnd = std::move(onEnd)};
     Wake();
 }
 
@@ -277,11 +287,12 @@ void Animator::Enter(Playing next) {
     for (const auto& track : playing.state->tracks) {
         AddSlots(track);
         if (Target(track)) continue;
-        Log::Once(LogLevel::Warning, fmt::format("{} has no '{}' for its animation {}", node.name, track.node, playing.name));
+        Log::Once(LogLevel::Warning,
+                  fmt::format("{} has no '{}' for its animation {}", node.name, track.node, playing.name));
     }
 }
 
-// ---- every frame -------------------------------------------------------------------------------------------------------
+// ---- every frame ----------------------------------------------------------------------------------------------------
 
 void Animator::Advance(double seconds) {
     if (requested) Step(0);
@@ -376,11 +387,12 @@ void Animator::Call(double from, double to) {
             for (size_t i = 0; !heard && i < components.size(); ++i) heard = components[i]->Invoke(call, with);
         }
         if (!self) return;
-        if (!heard) Log::Once(LogLevel::Warning, fmt::format("{}: nobody listens to '{}' of {}", node.name, call, state));
+        if (!heard)
+            Log::Once(LogLevel::Warning, fmt::format("{}: nobody listens to '{}' of {}", node.name, call, state));
     }
 }
 
-// ---- parameters and skins ----------------------------------------------------------------------------------------------
+// ---- parameters and skins -------------------------------------------------------------------------------------------
 
 Animator::Value& Animator::Parameter(std::string_view name) {
     auto it = std::ranges::find(parameters, name, &Value::name);

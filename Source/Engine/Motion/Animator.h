@@ -25,10 +25,10 @@ class Animator : public Component {
     void Play(std::string_view state, float normalizedTime, std::optional<bool> loop = {}, Action<> onEnd = {});
     void Restart(std::string_view state) { Play(state, 0); }
     void CrossFade(std::string_view state, float part = 0.25f);  // of the length of the state that plays
-    void Stop();                        // leaves everything as it is
-    void Rebind();                      // all as it was without it, and again from the default state
-    void Advance(double seconds);       // shows now what would be seen then, also while disabled
-    void Wear(std::string_view skin);   // one of the skins that it was authored with
+    void Stop();                                                 // leaves everything as it is
+    void Rebind();                     // all as it was without it, and again from the default state
+    void Advance(double seconds);      // shows now what would be seen then, also while disabled
+    void Wear(std::string_view skin);  // one of the skins that it was authored with
 
     bool Has(std::string_view state) const { return Find(state) != nullptr; }
     const Motions::State* Find(std::string_view state) const;

@@ -2,7 +2,7 @@
 
 #include "Engine/Numbers.h"
 
-// ---- eases -------------------------------------------------------------------------------------------------------------
+// ---- eases ----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -42,7 +42,7 @@ float Eased(Ease ease, float t) {
     }
 }
 
-// ---- keys --------------------------------------------------------------------------------------------------------------
+// ---- keys -----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -85,8 +85,10 @@ bool ReadValue(std::span<const std::string_view> words, std::string& value) {
 
 template <class T>
 T Between(const T& a, const T& b, float part) {
-    if constexpr (std::same_as<T, bool> || std::same_as<T, std::string>) return part < 1 ? a : b;
-    else return Lerp(a, b, part);
+    if constexpr (std::same_as<T, bool> || std::same_as<T, std::string>)
+        return part < 1 ? a : b;
+    else
+        return Lerp(a, b, part);
 }
 
 }  // namespace
@@ -110,7 +112,8 @@ bool Keys<T>::Parse(std::string_view text) {
                 words = words.first(words.size() - 1);
             }
         }
-        if (words.size() < 2 || !ReadValue(words.first(1), key.at) || !ReadValue(words.subspan(1), key.value)) return false;
+        if (words.size() < 2 || !ReadValue(words.first(1), key.at) || !ReadValue(words.subspan(1), key.value))
+            return false;
         if (key.at < End()) return false;
         keys.push_back(std::move(key));
     }
@@ -120,8 +123,10 @@ bool Keys<T>::Parse(std::string_view text) {
 template <class T>
 T Keys<T>::At(float time) const {
     if (keys.empty()) {
-        if constexpr (std::same_as<T, float>) return Eased(DefaultEase, time);
-        else return T{};
+        if constexpr (std::same_as<T, float>)
+            return Eased(DefaultEase, time);
+        else
+            return T{};
     }
     size_t next = 0;
     while (next < keys.size() && keys[next].at <= time) ++next;

@@ -12,14 +12,30 @@
 
 enum class Ease : uint8_t {
     Linear,
-    InSine, OutSine, InOutSine,
-    InQuad, OutQuad, InOutQuad,
-    InCubic, OutCubic, InOutCubic,
-    InQuart, OutQuart, InOutQuart,
-    InQuint, OutQuint, InOutQuint,
-    InBack, OutBack, InOutBack,  // these two leave 0 to 1 on their way
-    InElastic, OutElastic, InOutElastic,
-    InBounce, OutBounce, InOutBounce,
+    InSine,
+    OutSine,
+    InOutSine,
+    InQuad,
+    OutQuad,
+    InOutQuad,
+    InCubic,
+    OutCubic,
+    InOutCubic,
+    InQuart,
+    OutQuart,
+    InOutQuart,
+    InQuint,
+    OutQuint,
+    InOutQuint,
+    InBack,
+    OutBack,
+    InOutBack,  // these two leave 0 to 1 on their way
+    InElastic,
+    OutElastic,
+    InOutElastic,
+    InBounce,
+    OutBounce,
+    InOutBounce,
 };
 constexpr Ease DefaultEase = Ease::OutQuad;
 float Eased(Ease ease, float part);  // part of the way for part of the time; before 0 and after 1 it stands still
@@ -31,7 +47,8 @@ struct Key {
     Ease ease = DefaultEase;  // from the key before to this one
 };
 
-// Values over time: of a number, a point, a colour, a switch or a name. Before the first key and after the last it holds.
+// Values over time: of a number, a point, a colour, a switch or a name. Before the first key and after the last it
+// holds.
 template <class T>
 struct Keys {
     std::vector<Key<T>> keys;  // in order of time; without any, a number runs from 0 to 1 in the default way

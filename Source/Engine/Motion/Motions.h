@@ -1,4 +1,5 @@
-// What an Animator can play: states with their tracks, keys and calls. Authored in its layout, or in a file that many use.
+// What an Animator can play: states with their tracks, keys and calls. Authored in its layout, or in a file that many
+// use.
 //     "Show": {"tracks": [{"node": "panel", "scale": "0 0.6, 0.4 1 OutBack", "alpha": "0 0, 0.2 1"}],
 //              "events": [{"at": 0.2, "call": "Sound", "with": "common_ui_popup"}], "next": "Idle"}
 #pragma once
@@ -45,9 +46,9 @@ struct Motions {
     std::string use;       // the address of a file with more states
     std::string default_;  // where it begins, and begins again whenever its node appears; empty: it waits for Play
     OrderedMap<std::string, State> states;
-    std::vector<Rule> rules;  // of every state
+    std::vector<Rule> rules;                            // of every state
     OrderedMap<std::string, std::vector<Track>> skins;  // colours, pictures and switches that are put on by name
-    std::optional<Clock> clock;  // real unless given
+    std::optional<Clock> clock;                         // real unless given
     std::optional<float> speed;
 
     static constexpr std::string_view Endings[] = {".json"};

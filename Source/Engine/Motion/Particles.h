@@ -1,5 +1,5 @@
-// Small things that fly: rewards, hits, level-ups. Each one's way follows from the seed and the time alone, so nothing is
-// kept or stepped, and one that is over costs nothing.
+// Small things that fly: rewards, hits, level-ups. Each one's way follows from the seed and the time alone, so nothing
+// is kept or stepped, and one that is over costs nothing.
 #pragma once
 
 #include "Engine/Draw/Graphic.h"
@@ -21,9 +21,9 @@ class Particles : public Graphic {
         float life = 0.8f;  // seconds of each
         bool loop = false;
         std::vector<Color> colors{Color::Rgb(0xFFC52E), Color::Rgb(0xFF8A1F), Color::Rgb(0xFFE98A)};  // in turn
-        std::string picture;       // none: sparks of light
+        std::string picture;  // none: sparks of light
         bool playsOnActivation = true;
-        uint32_t seed = 0;         // 0: another one each time
+        uint32_t seed = 0;  // 0: another one each time
         Clock clock = Clock::Real;
         std::optional<Sorting> sorting;  // in the world
     };
@@ -37,7 +37,9 @@ class Particles : public Graphic {
     void Clear() { stopped = -1; }                        // all are gone
     bool Playing() const;
 
-    void OnEnable() override { if (look.playsOnActivation) Play(); }
+    void OnEnable() override {
+        if (look.playsOnActivation) Play();
+    }
     void OnDisable() override { Clear(); }
     void Draw(Painter& painter) override;
     const Sorting* OwnSorting() const override { return look.sorting ? &*look.sorting : nullptr; }

@@ -1,9 +1,8 @@
 // What of a node can be moved, each as up to four numbers. Tweens and animators both write through it.
 #pragma once
 
-#include <glm/vec4.hpp>
-
 #include <cmath>
+#include <glm/vec4.hpp>
 #include <limits>
 
 #include "Engine/Draw/Graphic.h"
@@ -27,10 +26,16 @@ struct Numbers : glm::dvec4 {
 
 struct Property {
     enum Kind : uint8_t {
-        At, Extent,  // of a node: what its layout calls `at` and `size`
-        Local, World, Scale, Rotation, Size, Active,
-        Opacity,     // of a TransparencyGroup
-        Tint,        // of a Graphic
+        At,
+        Extent,  // of a node: what its layout calls `at` and `size`
+        Local,
+        World,
+        Scale,
+        Rotation,
+        Size,
+        Active,
+        Opacity,  // of a TransparencyGroup
+        Tint,     // of a Graphic
     };
     Kind kind;
     Ref<Object> target;

@@ -1,5 +1,5 @@
-// A figure that plays animations by name, in the interface or in the world. Its data is a layout with an Animator in it,
-// built below the node of this component; the animations are that animator's states.
+// A figure that plays animations by name, in the interface or in the world. Its data is a layout with an Animator in
+// it, built below the node of this component; the animations are that animator's states.
 //     figure->Play({{"happy_speak"}, {"happy_idle", true}});
 #pragma once
 
@@ -24,9 +24,10 @@ class Skeleton : public Component {
 
     // All play on the one track that there is, in place of what played before.
     void Play(std::string_view animation, bool loop = false, Action<> onEnd = {}) const;
-    void Play(std::vector<Step> steps, Action<> onEnd = {}) const;  // up to the first that loops; what it lacks is left out
-    void ClearTracks() const;             // it stands still
-    void Advance(double seconds) const;   // besides its own clock; disable Figure() to drive it by this alone
+    // up to the first that loops; what it lacks is left out
+    void Play(std::vector<Step> steps, Action<> onEnd = {}) const;
+    void ClearTracks() const;            // it stands still
+    void Advance(double seconds) const;  // besides its own clock; disable Figure() to drive it by this alone
 
     Animator* Figure() const { return figure.Get(); }
 

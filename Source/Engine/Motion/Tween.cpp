@@ -5,7 +5,11 @@
 
 struct Tween::Running {
     Running(Object* target, std::optional<Property> property, const Numbers& to, Pace pace)
-        : target(target), free(!target), property(std::move(property)), to(to), pace(pace),
+        : target(target),
+          free(!target),
+          property(std::move(property)),
+          to(to),
+          pace(pace),
           started(Loop().Time(pace.clock)) {}
 
     Ref<Object> target;
@@ -120,7 +124,7 @@ struct Tweens {
 
 }  // namespace
 
-// ---- starting ----------------------------------------------------------------------------------------------------------
+// ---- starting -------------------------------------------------------------------------------------------------------
 
 Tween Tween::Start(Object* target, std::optional<Property> property, const Numbers& to, Pace pace) {
     Tween tween;
@@ -155,9 +159,8 @@ Tween Tween::Wait(Pace pace) { return Start(nullptr, {}, 0, pace); }
 
 // Around where the node will stand when an earlier one of this kind is over.
 Tween Tween::Sway(Node& node, Property::Kind kind, Pace pace) {
-    Service<Tweens>().Kill(true, [&](const Running& run) {
-        return run.sway && run.target == &node && run.property->kind == kind;
-    });
+    Service<Tweens>().Kill(
+        true, [&](const Running& run) { return run.sway && run.target == &node && run.property->kind == kind; });
     return Start(node, kind, 0, pace);
 }
 
@@ -192,7 +195,7 @@ Tween Tween::Shake(Node& node, float strength, Pace pace, float vibrato, float r
     return tween;
 }
 
-// ---- how ---------------------------------------------------------------------------------------------------------------
+// ---- how ------------------------------------------------------------------------------------------------------------
 
 Tween& Tween::From(const Numbers& value) {
     Numbers now = run->property ? run->property->Read() : run->from;
@@ -210,7 +213,7 @@ Tween& Tween::OnDone(Action<> call) { return run->onDone = std::move(call), *thi
 Tween& Tween::Id(std::string id) { return run->id = std::move(id), *this; }
 Tween& Tween::During(Scope& scope) { return run->scope = scope.Token(), *this; }
 
-// ---- while it runs -----------------------------------------------------------------------------------------------------
+// ---- while it runs --------------------------------------------------------------------------------------------------
 
 bool Tween::Playing() const { return run && !run->over && run->Wanted(); }
 
@@ -232,19 +235,20 @@ void Tween::KillId(std::string_view id, bool complete) {
     Service<Tweens>().Kill(complete, [&](const Running& run) { return run.id == id; });
 }
 bool Tween::AnyPlaying(const Object& target) {
-    return std::ranges::any_of(Service<Tweens>().list, [&](const auto& run) {
-        return !run->over && run->Concerns(target);
-    });
+    return std::ranges::any_of(Service<Tweens>().list,
+                               [&](const auto& run) { return !run->over && run->Concerns(target); });
 }
 
-Tween::Ended::~Ended() { if (waited && !run->over) run->End(); }
+Tween::Ended::~Ended() {
+    if (waited && !run->over) run->End();
+}
 bool Tween::Ended::await_ready() const { return !run || run->over; }
 bool Tween::Ended::Begin() {
     run->waiters.Append(*routine);
     return waited = true;
 }
 
-// ---- sequences ---------------------------------------------------------------------------------------------------------
+// ---- sequences ------------------------------------------------------------------------------------------------------
 
 Sequence& Sequence::Then(std::function<Tween()> start) {
     steps->push_back(std::move(start));

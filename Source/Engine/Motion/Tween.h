@@ -40,7 +40,7 @@ class Tween {
     static Tween Scale(Node& node, float to, Pace pace) { return Scale(node, Vec2(to, to), pace); }
     static Tween Rotate(Node& node, float toDegrees, Pace pace);
     static Tween Size(Node& node, Vec2 to, Pace pace);
-    static Tween Fade(Node& node, float opacity, Pace pace);    // with all below it
+    static Tween Fade(Node& node, float opacity, Pace pace);  // with all below it
     static Tween Fade(Graphic& graphic, float alpha, Pace pace);
     static Tween Tint(Graphic& graphic, Color to, Pace pace);
     template <class T>  // any number, point or colour; the owner may be null
@@ -57,16 +57,16 @@ class Tween {
     Tween& From(const Numbers& value);  // set at once
     Tween& Ease(::Ease ease);
     Tween& Ease(Curve curve);
-    Tween& Delay(double seconds);       // on the tween's own clock
+    Tween& Delay(double seconds);  // on the tween's own clock
     Tween& Loops(int count, Repeat kind = Repeat::Restart);
     Tween& OnStep(Action<> call);
-    Tween& OnDone(Action<> call);       // not when it is killed on its way
+    Tween& OnDone(Action<> call);  // not when it is killed on its way
     Tween& Id(std::string id);
-    Tween& During(Scope& scope);        // ends with it
+    Tween& During(Scope& scope);  // ends with it
 
     // ---- while it runs
     bool Playing() const;
-    void Kill(bool complete = false) const;  // complete: jumps to its end first
+    void Kill(bool complete = false) const;                            // complete: jumps to its end first
     static void KillAll(const Object& target, bool complete = false);  // a node's include those of its components
     static void KillBelow(const Node& node);                           // and of all nodes below
     static void KillId(std::string_view id, bool complete = false);
@@ -80,7 +80,9 @@ class Tween {
         ~Ended();
         bool await_ready() const;
         template <class P>
-        bool await_suspend(std::coroutine_handle<P> waiting) { return Enter(waiting) && Begin(); }
+        bool await_suspend(std::coroutine_handle<P> waiting) {
+            return Enter(waiting) && Begin();
+        }
         void await_resume() const { Leave(); }
 
       private:
@@ -108,8 +110,12 @@ class Sequence {
     ~Sequence() { Stop(); }
 
     Sequence& Then(std::function<Tween()> start);
-    Sequence& Wait(Pace pace) { return Then([pace] { return Tween::Wait(pace); }); }
-    Sequence& Call(Action<> call) { return Then([call] { return call(), Tween(); }); }
+    Sequence& Wait(Pace pace) {
+        return Then([pace] { return Tween::Wait(pace); });
+    }
+    Sequence& Call(Action<> call) {
+        return Then([call] { return call(), Tween(); });
+    }
     Sequence& Endless(bool value = true) { return endless = value, *this; }
 
     const Task<>& Play();  // from its beginning, also while it plays
@@ -128,9 +134,13 @@ template <class T>
 Tween Tween::Number(Object* owner, T from, std::type_identity_t<T> to, Pace pace,
                     std::function<void(std::type_identity_t<T>)> set) {
     return Start(owner, {}, Numbers(to), pace).Set(Numbers(from), [set = std::move(set)](const Numbers& value) {
-        if constexpr (std::is_integral_v<T>) set(static_cast<T>(std::llround(value.x)));
-        else if constexpr (std::is_arithmetic_v<T>) set(static_cast<T>(value.x));
-        else if constexpr (std::same_as<T, Color>) set(value.ToColor());
-        else set(T(value));
+        if constexpr (std::is_integral_v<T>)
+            set(static_cast<T>(std::llround(value.x)));
+        else if constexpr (std::is_arithmetic_v<T>)
+            set(static_cast<T>(value.x));
+        else if constexpr (std::same_as<T, Color>)
+            set(value.ToColor());
+        else
+            set(T(value));
     });
 }

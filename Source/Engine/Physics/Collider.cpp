@@ -6,7 +6,7 @@
 REGISTER_COMPONENT(CircleCollider);
 REGISTER_COMPONENT(BoxCollider);
 
-// ---- shapes; every peer computes them in this order, so that all agree to the last bit --------------------------------------
+// ---- shapes; every peer computes them in this order, so that all agree to the last bit ------------------------------
 
 using physics::Shape;
 
@@ -49,7 +49,7 @@ bool Shape::Touches(const Shape& other) const {
            !Separated(*this, other, other.right) && !Separated(*this, other, Up(other));
 }
 
-// ---- colliders --------------------------------------------------------------------------------------------------------------
+// ---- colliders ------------------------------------------------------------------------------------------------------
 
 const Shape& Collider::Shape() const {
     if (seen != node.Version() + 1) {

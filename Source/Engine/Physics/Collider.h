@@ -13,9 +13,9 @@ namespace physics {
 
 struct Shape {  // a circle, or a turned box
     Vec2 center{0, 0};
-    float radius = 0;      // 0 for a box
-    Vec2 half{0, 0};       // of a box's sides
-    Vec2 right{1, 0};      // along its width, length 1
+    float radius = 0;  // 0 for a box
+    Vec2 half{0, 0};   // of a box's sides
+    Vec2 right{1, 0};  // along its width, length 1
 
     static Shape Box(Vec2 center, Vec2 size, Vec2 right) { return {center, 0, size * 0.5f, right}; }
     Rect Bounds() const;
@@ -26,11 +26,12 @@ struct Shape {  // a circle, or a turned box
 
 class Collider : public Component {
   public:
-    int64_t key = 0;  // search results and reports come in ascending order of it; the game gives it an id that peers share
+    // search results and reports come in ascending order of it; the game gives it an id that peers share
+    int64_t key = 0;
 
     bool trigger = false;
-    // What a trigger tells, per collider of any layer, in the fixed step. When either collider is switched off, put aside or
-    // destroyed, `Left` comes at once, within that call, while the other's node can still be asked.
+    // What a trigger tells, per collider of any layer, in the fixed step. When either collider is switched off, put
+    // aside or destroyed, `Left` comes at once, within that call, while the other's node can still be asked.
     Action<Collider&> Entered, Stayed, Left;
 
     Vec2 Offset() const { return offset; }

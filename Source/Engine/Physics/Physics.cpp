@@ -16,7 +16,7 @@ LayerMask Physics::Layer(std::string_view name) {
     return LayerMask{1} << index;
 }
 
-// ---- where everything is ----------------------------------------------------------------------------------------------------
+// ---- where everything is --------------------------------------------------------------------------------------------
 
 void Physics::Add(Collider& collider) {
     collider.serial = ++serial;
@@ -44,13 +44,14 @@ void Physics::Update() {
     }
 }
 
-// ---- areas ------------------------------------------------------------------------------------------------------------------
+// ---- areas ----------------------------------------------------------------------------------------------------------
 
 std::span<Collider*> Physics::OverlapCircle(Vec2 center, float radius, LayerMask wanted, std::span<Collider*> room) {
     return Overlap({.center = center, .radius = radius}, wanted, room);
 }
 
-std::span<Collider*> Physics::OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask wanted, std::span<Collider*> room) {
+std::span<Collider*> Physics::OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask wanted,
+                                         std::span<Collider*> room) {
     Affine turned = Affine::Make({0, 0}, degrees, {1, 1});
     return Overlap(physics::Shape::Box(center, size, {turned.xx, turned.xy}), wanted, room);
 }
@@ -59,15 +60,19 @@ std::span<Collider*> Physics::Overlap(const physics::Shape& area, LayerMask want
     Update();
     Rect bounds = area.Bounds();
     Vec2 end = bounds.Max();
-    auto before = [](const Collider* a, const Collider* b) { return std::tie(a->key, a->serial) < std::tie(b->key, b->serial); };
+    auto before = [](const Collider* a, const Collider* b) {
+        return std::tie(a->key, a->serial) < std::tie(b->key, b->serial);
+    };
     size_t count = 0;
     auto place = std::ranges::lower_bound(places, bounds.min.x - widest, {}, &Place::left);
     for (; place != places.end() && place->left <= end.x; ++place) {
         Collider* collider = place->collider;
         if (place->right < bounds.min.x || place->bottom > end.y || place->top < bounds.min.y) continue;
         if (!(collider->Layer() & wanted) || !collider->shape.Touches(area)) continue;
-        if (count < room.size()) ++count;
-        else if (count == 0 || !before(collider, room[count - 1])) continue;
+        if (count < room.size())
+            ++count;
+        else if (count == 0 || !before(collider, room[count - 1]))
+            continue;
         size_t to = count - 1;
         for (; to > 0 && before(collider, room[to - 1]); --to) room[to] = room[to - 1];
         room[to] = collider;
@@ -75,7 +80,7 @@ std::span<Collider*> Physics::Overlap(const physics::Shape& area, LayerMask want
     return room.first(count);
 }
 
-// ---- triggers ---------------------------------------------------------------------------------------------------------------
+// ---- triggers -------------------------------------------------------------------------------------------------------
 
 uint64_t Physics::PairId(const Collider& trigger, const Collider& other) {
     return uint64_t{trigger.serial} << 32 | other.serial;
@@ -115,7 +120,8 @@ void Tell(const Action<Collider&>& action, Collider& other) {
 }  // namespace
 
 void Physics::Step() {
-    if (contacts.empty() && std::ranges::none_of(places, [](const Place& place) { return place.collider->trigger; })) return;
+    if (contacts.empty() && std::ranges::none_of(places, [](const Place& place) { return place.collider->trigger; }))
+        return;
     Update();
     FindContacts();
     reports.clear();
@@ -129,7 +135,8 @@ void Physics::Step() {
     for (; old != contacts.end(); ++old) reports.push_back({Report::Left, *old});
     std::ranges::sort(reports, {}, [](const Report& r) { return std::tuple(r.kind, Order(r.contact)); });
 
-    // Whoever hears of one may switch colliders off, so each report is checked again. None is freed before the frame ends.
+    // Whoever hears of one may switch colliders off, so each report is checked again. None is freed before the frame
+    // ends.
     for (const auto& [kind, contact] : reports) {
         auto& [id, trigger, other] = contact;
         if (kind == Report::Left) {

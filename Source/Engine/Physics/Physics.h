@@ -47,7 +47,7 @@ class Physics {
     std::span<Collider*> Overlap(const physics::Shape& area, LayerMask layers, std::span<Collider*> room);
 
     std::vector<std::string> layers;
-    std::vector<Place> places;      // by their left edge
+    std::vector<Place> places;  // by their left edge
     float widest = 0;
     std::vector<Contact> contacts;  // those whose entry was told, by id
     std::vector<Contact> found;     // these two keep their memory between the steps

@@ -70,6 +70,8 @@ std::string_view Operation::NextArgument(std::string_view& rest) {
 
 void Operation::ReadArgument(std::string_view text, const TypeInfo& type, void* value) {
     if (text.empty()) return;  // keeps the default
-    if (type.kind == TypeInfo::Kind::Text) *static_cast<std::string*>(value) = text;
-    else ReadJson(Json::Parse(text, "argument"), type, value);
+    if (type.kind == TypeInfo::Kind::Text)
+        *static_cast<std::string*>(value) = text;
+    else
+        ReadJson(Json::Parse(text, "argument"), type, value);
 }

@@ -22,8 +22,19 @@ class Mask;
 // What the engine knows about a component class.
 struct ComponentType {
     enum Hook : uint32_t {
-        Create = 1, Enable = 2, Start = 4, Update = 8, LateUpdate = 16, Disable = 32, Destroy = 64,
-        PointerDown = 128, PointerUp = 256, PointerClick = 512, PointerDrag = 1024, AppPause = 2048, AppFocus = 4096,
+        Create = 1,
+        Enable = 2,
+        Start = 4,
+        Update = 8,
+        LateUpdate = 16,
+        Disable = 32,
+        Destroy = 64,
+        PointerDown = 128,
+        PointerUp = 256,
+        PointerClick = 512,
+        PointerDrag = 1024,
+        AppPause = 2048,
+        AppFocus = 4096,
     };
 
     std::string_view name;
@@ -33,10 +44,11 @@ struct ComponentType {
     bool last = false;                   // made after the others that its layout puts on a node; T says LooksAround
 
     // A layout's values: read once, applied to every copy. Null when the class takes none.
-    std::shared_ptr<const void> (*read)(const Json&, const JsonReading&, const void* base) = nullptr;  // what is missing is the base's
+    // what is missing is the base's
+    std::shared_ptr<const void> (*read)(const Json&, const JsonReading&, const void* base) = nullptr;
     void (*apply)(Component&, const std::shared_ptr<const void>& authored) = nullptr;
 
-    static void Add(const ComponentType& type);               // it stays there; twice the same name stops the program's start
+    static void Add(const ComponentType& type);  // it stays there; twice the same name stops the program's start
     static const ComponentType* Find(std::string_view name);  // null when unknown
 };
 
@@ -45,7 +57,7 @@ class Component : public Object {
     Node& node;
 
     bool Enabled() const { return enabled; }
-    void SetEnabled(bool value);  // stops the per-frame and input hooks, not calls of its functions
+    void SetEnabled(bool value);              // stops the per-frame and input hooks, not calls of its functions
     bool Running() const { return running; }  // enabled, on an active node
     const ComponentType& Type() const { return *type; }
     void Show(bool on = true);  // its node, with all that is on it
@@ -56,17 +68,17 @@ class Component : public Object {
     const std::vector<class Operation*>& Operations() const { return operations; }
 
     // Hooks. They are public here so that the engine can see which ones a class overrides; a class may hide its own.
-    virtual void OnCreate() {}       // once, when its tree is complete and its authored values are set, active or not
-    virtual void OnEnable() {}       // whenever it begins to run
-    virtual void OnStart() {}        // once, before its first OnUpdate
-    virtual void OnUpdate() {}       // every frame while it runs
-    virtual void OnLateUpdate() {}   // after tasks and tweens
-    virtual void OnDisable() {}      // whenever it stops running
-    virtual void OnDestroy() {}      // once, while everything of it is still there
+    virtual void OnCreate() {}      // once, when its tree is complete and its authored values are set, active or not
+    virtual void OnEnable() {}      // whenever it begins to run
+    virtual void OnStart() {}       // once, before its first OnUpdate
+    virtual void OnUpdate() {}      // every frame while it runs
+    virtual void OnLateUpdate() {}  // after tasks and tweens
+    virtual void OnDisable() {}     // whenever it stops running
+    virtual void OnDestroy() {}     // once, while everything of it is still there
     virtual void OnPointerDown(const PointerEvent&) {}
-    virtual void OnPointerUp(const PointerEvent&) {}     // goes to whoever got the press, wherever it ends
+    virtual void OnPointerUp(const PointerEvent&) {}  // goes to whoever got the press, wherever it ends
     virtual void OnPointerClick(const PointerEvent&) {}
-    virtual void OnPointerDrag(const PointerEvent&) {}   // every frame in which the pressed pointer moved
+    virtual void OnPointerDrag(const PointerEvent&) {}  // every frame in which the pressed pointer moved
     virtual void OnAppPause(bool /*paused*/) {}
     virtual void OnAppFocus(bool /*focused*/) {}
 
@@ -119,15 +131,20 @@ class Operation {
     template <class C, class R, class... A>
     static void Apply(C& object, R (C::*method)(A...), std::string_view argument) {
         std::tuple<std::decay_t<A>...> values{Take<std::decay_t<A>>(argument)...};  // braces: read from left to right
-        std::apply([&](auto&... v) {
-            if constexpr (std::is_void_v<R>) (object.*method)(v...);
-            else (object.*method)(v...).Detach();
-        }, values);
+        std::apply(
+            [&](auto&... v) {
+                if constexpr (std::is_void_v<R>)
+                    (object.*method)(v...);
+                else
+                    (object.*method)(v...).Detach();
+            },
+            values);
     }
 };
-#define OPERATION(method) ::Operation method##Operation{*this, #method, &std::remove_pointer_t<decltype(this)>::method}
+#define OPERATION(method) \
+    ::Operation method##Operation { *this, #method, &std::remove_pointer_t<decltype(this)>::method }
 
-// ---- how a class becomes known -----------------------------------------------------------------------------------------
+// ---- how a class becomes known --------------------------------------------------------------------------------------
 
 namespace component {
 
@@ -140,7 +157,8 @@ constexpr uint32_t HooksOf() {
            (HOOK_IS_INHERITED(OnStart) ? 0 : C::Start) | (HOOK_IS_INHERITED(OnUpdate) ? 0 : C::Update) |
            (HOOK_IS_INHERITED(OnLateUpdate) ? 0 : C::LateUpdate) | (HOOK_IS_INHERITED(OnDisable) ? 0 : C::Disable) |
            (HOOK_IS_INHERITED(OnDestroy) ? 0 : C::Destroy) | (HOOK_IS_INHERITED(OnPointerDown) ? 0 : C::PointerDown) |
-           (HOOK_IS_INHERITED(OnPointerUp) ? 0 : C::PointerUp) | (HOOK_IS_INHERITED(OnPointerClick) ? 0 : C::PointerClick) |
+           (HOOK_IS_INHERITED(OnPointerUp) ? 0 : C::PointerUp) |
+           (HOOK_IS_INHERITED(OnPointerClick) ? 0 : C::PointerClick) |
            (HOOK_IS_INHERITED(OnPointerDrag) ? 0 : C::PointerDrag) | (HOOK_IS_INHERITED(OnAppPause) ? 0 : C::AppPause) |
            (HOOK_IS_INHERITED(OnAppFocus) ? 0 : C::AppFocus);
 }
@@ -166,15 +184,22 @@ const ComponentType& TypeOfComponent() {
         if constexpr (requires { typename T::Authored; }) {
             using Authored = typename T::Authored;
             t.read = [](const Json& json, const JsonReading& reading, const void* base) -> std::shared_ptr<const void> {
-                auto values = base ? std::make_shared<Authored>(*static_cast<const Authored*>(base)) : std::make_shared<Authored>();
-                if constexpr (std::same_as<Authored, Json>) *values = values->With(json);  // the class reads it by itself
-                else ReadJson(json, TypeOf<Authored>(), values.get(), reading);
+                auto values = base ? std::make_shared<Authored>(*static_cast<const Authored*>(base))
+                                   : std::make_shared<Authored>();
+                // the class reads it by itself
+                if constexpr (std::same_as<Authored, Json>)
+                    *values = values->With(json);
+                else
+                    ReadJson(json, TypeOf<Authored>(), values.get(), reading);
                 return values;
             };
             t.apply = [](Component& component, const std::shared_ptr<const void>& authored) {
                 auto values = std::static_pointer_cast<const Authored>(authored);
-                if constexpr (requires(T& t) { t.Apply(values); }) static_cast<T&>(component).Apply(std::move(values));  // to keep them
-                else static_cast<T&>(component).Apply(*values);
+                // to keep them
+                if constexpr (requires(T& t) { t.Apply(values); })
+                    static_cast<T&>(component).Apply(std::move(values));
+                else
+                    static_cast<T&>(component).Apply(*values);
             };
         }
         return t;

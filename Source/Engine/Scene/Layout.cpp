@@ -4,11 +4,12 @@
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
 
-// ---- placing -----------------------------------------------------------------------------------------------------------
+// ---- placing --------------------------------------------------------------------------------------------------------
 
 bool LayoutAnchor::Parse(std::string_view text) {
     bool fill = text.starts_with("fill");
-    bool top = text.contains("top"), bottom = text.contains("bottom"), left = text.contains("left"), right = text.contains("right");
+    bool top = text.contains("top"), bottom = text.contains("bottom"), left = text.contains("left"),
+         right = text.contains("right");
     bool middle = text == "fill-middle", column = text == "fill-center";
     for (std::string_view word : {"fill", "center", "middle", "top", "bottom", "left", "right"}) {
         if (size_t at = text.find(word); at != text.npos && at == 0) text.remove_prefix(word.size());
@@ -28,8 +29,10 @@ void LayoutPlace::Apply(Node& node) const {
     if (layer) node.layer = *layer;
     if (rotate) node.SetRotation(*rotate);
     if (scale) {
-        if (const float* both = std::get_if<float>(&*scale)) node.SetScale(*both);
-        else node.SetScale(std::get<Vec2>(*scale));
+        if (const float* both = std::get_if<float>(&*scale))
+            node.SetScale(*both);
+        else
+            node.SetScale(std::get<Vec2>(*scale));
     }
     if (anchor || pivot || size || margin) {
         Node::Frame frame = node.GetFrame();
@@ -60,7 +63,7 @@ void LayoutPlace::Apply(Node& node) const {
     if (active) node.SetActive(*active);
 }
 
-// ---- reading -----------------------------------------------------------------------------------------------------------
+// ---- reading --------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -75,7 +78,9 @@ struct Parser {
     std::string_view source;
     JsonReading reading{source, true};
 
-    [[noreturn]] void Fail(const Json& json, std::string_view problem) const { throw JsonError(source, json.line, problem); }
+    [[noreturn]] void Fail(const Json& json, std::string_view problem) const {
+        throw JsonError(source, json.line, problem);
+    }
 
     std::shared_ptr<const LayoutNode> Node(const Json& json, bool changes = false) const {
         if (!json.Is(Json::Kind::Object)) Fail(json, "expected a node");
@@ -96,7 +101,8 @@ struct Parser {
                 node->used = Service<Assets>().Load<Layout>(value.text);
                 if (!node->used) Fail(value, fmt::format("there is no layout '{}'", value.text));
             } else if (name == "changes") {
-                for (size_t c = 0; c < value.names.size(); ++c) node->changes.push_back({value.names[c], Node(value.items[c], true)});
+                for (size_t c = 0; c < value.names.size(); ++c)
+                    node->changes.push_back({value.names[c], Node(value.items[c], true)});
             } else if (name != "repeat") {
                 place.names.push_back(name);
                 place.items.push_back(value);
@@ -111,9 +117,12 @@ struct Parser {
         int64_t count = 1;
         if (const Json* repeat = json.Find("repeat")) {
             const auto& counter = Service<Counter>().count;
-            if (repeat->Is(Json::Kind::Int)) count = repeat->whole;
-            else if (repeat->Is(Json::Kind::Text) && counter) count = counter(repeat->text);
-            else Fail(*repeat, "expected a number, or the name of something that can be counted");
+            if (repeat->Is(Json::Kind::Int))
+                count = repeat->whole;
+            else if (repeat->Is(Json::Kind::Text) && counter)
+                count = counter(repeat->text);
+            else
+                Fail(*repeat, "expected a number, or the name of something that can be counted");
             if (count < 0 || count > 10'000) Fail(*repeat, "there can be 0 to 10000");
         }
         auto child = Node(json);
@@ -125,7 +134,8 @@ struct Parser {
         if (!type || !type->make) Fail(value, fmt::format("there is no component '{}'", name));
         bool plain = value.Is(Json::Kind::Bool) || (value.Is(Json::Kind::Object) && value.names.empty());
         if (!type->read && !plain) Fail(value, fmt::format("a {} takes no values", name));
-        if (!type->read || value.Is(Json::Kind::Bool)) return {.type = type, .authored = nullptr, .json = nullptr, .base = nullptr};
+        if (!type->read || value.Is(Json::Kind::Bool))
+            return {.type = type, .authored = nullptr, .json = nullptr, .base = nullptr};
         return {type, type->read(value, reading, nullptr), changes ? std::make_shared<Json>(value) : nullptr, nullptr};
     }
 };
@@ -134,7 +144,9 @@ struct Parser {
 
 void Layout::SetCounter(std::function<int(std::string_view)> count) { Service<Counter>().count = std::move(count); }
 
-void Layout::SetAuthor(std::function<std::string(std::string_view)> write) { Service<Author>().write = std::move(write); }
+void Layout::SetAuthor(std::function<std::string(std::string_view)> write) {
+    Service<Author>().write = std::move(write);
+}
 
 std::shared_ptr<Layout> Layout::WithoutFile(std::string_view address) {
     const auto& write = Service<Author>().write;
@@ -149,7 +161,7 @@ std::shared_ptr<Layout> Layout::Decode(std::string_view text, std::string_view a
     return layout;
 }
 
-// ---- building ----------------------------------------------------------------------------------------------------------
+// ---- building -------------------------------------------------------------------------------------------------------
 
 void Layout::AddParts(Node& node, const LayoutNode& spec) {
     for (const LayoutNode::Part& part : spec.parts) {

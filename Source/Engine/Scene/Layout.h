@@ -1,4 +1,5 @@
-// A tree of nodes as people write it: a screen, a unit, an effect, a map. Read and checked once, built any number of times.
+// A tree of nodes as people write it: a screen, a unit, an effect, a map. Read and checked once, built any number of
+// times.
 //
 //     { "name": "panel", "anchor": "top", "at": [0, -40], "size": [900, 600],
 //       "Image": {"picture": "ui/panel"},                            a capital letter: a component and its values
@@ -23,7 +24,8 @@
 
 struct LayoutAnchor {  // which part of the parent's rectangle a node is tied to
     Vec2 min{0.5f, 0.5f}, max{0.5f, 0.5f};
-    bool Parse(std::string_view text);  // "center", "top", "bottom-left", "fill", "fill-top", "fill-middle", "fill-left" ...
+    // "center", "top", "bottom-left", "fill", "fill-top", "fill-middle", "fill-left" ...
+    bool Parse(std::string_view text);
 };
 
 struct LayoutPlace {  // the plain values of a node; what is missing stays as it is

@@ -6,7 +6,7 @@
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
 
-// ---- components --------------------------------------------------------------------------------------------------------
+// ---- components -----------------------------------------------------------------------------------------------------
 
 namespace component {
 
@@ -60,12 +60,13 @@ void Node::Created() {
         Component& component = *components[i];
         if (component.created) continue;  // added by another one's hook just now
         component.created = true;
-        if (component.type->hooks & ComponentType::Create) Log::Guard(component.type->name, [&] { component.OnCreate(); });
+        if (component.type->hooks & ComponentType::Create)
+            Log::Guard(component.type->name, [&] { component.OnCreate(); });
     }
     for (size_t i = 0; i < children.size(); ++i) children[i]->Created();
 }
 
-// ---- life --------------------------------------------------------------------------------------------------------------
+// ---- life -----------------------------------------------------------------------------------------------------------
 
 void Node::Destroy() {
     if (!Alive()) return;
@@ -85,7 +86,7 @@ void Node::DestroyChildren() {
     for (auto& child : std::exchange(children, {})) child.Reset();
 }
 
-// ---- the tree ----------------------------------------------------------------------------------------------------------
+// ---- the tree -------------------------------------------------------------------------------------------------------
 
 std::vector<Ref<Node>> Node::Children() const {
     std::vector<Ref<Node>> list;
@@ -118,7 +119,8 @@ Node& Node::AddChild(Own<Node> tree) {
 
 void Node::SetParent(Node& newParent, Keep keep) {
     if (&newParent == parent) return;
-    if (!parent || newParent.IsBelow(*this)) throw std::logic_error("a node can't stand below itself, nor a root below another");
+    if (!parent || newParent.IsBelow(*this))
+        throw std::logic_error("a node can't stand below itself, nor a root below another");
     Affine before = World();
     float depthBefore = WorldPosition().z;
     Own<Node> me = parent->TakeChild(*this);
@@ -143,8 +145,10 @@ void Node::SetSiblingIndex(size_t index) {
     ++parent->family;
     auto from = siblings.begin() + static_cast<ptrdiff_t>(SiblingIndex());
     auto to = siblings.begin() + static_cast<ptrdiff_t>(std::min(index, siblings.size() - 1));
-    if (from < to) std::rotate(from, from + 1, to + 1);
-    else std::rotate(to, from, from + 1);
+    if (from < to)
+        std::rotate(from, from + 1, to + 1);
+    else
+        std::rotate(to, from, from + 1);
 }
 
 Node* Node::Find(std::string_view path) const {
@@ -194,7 +198,7 @@ void Node::ActivityChanged() {
     }
 }
 
-// ---- placement ---------------------------------------------------------------------------------------------------------
+// ---- placement ------------------------------------------------------------------------------------------------------
 
 void Node::Moved() {
     ++version;

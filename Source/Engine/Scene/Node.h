@@ -1,6 +1,6 @@
 // A thing on the stage: a place in a tree, with a position and components. Nodes carry no behaviour of their own.
-// Every node can have a rectangle (a size, and anchors that tie it to its parent's rectangle); user interfaces are built
-// from those, the battlefield mostly does without.
+// Every node can have a rectangle (a size, and anchors that tie it to its parent's rectangle); user interfaces are
+// built from those, the battlefield mostly does without.
 #pragma once
 
 #include <span>
@@ -34,8 +34,9 @@ class Node final : public Object {
     void SetSiblingIndex(size_t index);
     void ToFront() { SetSiblingIndex(SIZE_MAX); }
     void DestroyChildren();
-    uint32_t Family() const { return family; }  // changes whenever children come, go, change places, appear or disappear
-    Node* Find(std::string_view path) const;      // "ButtonRoot/Icon", children only; null when there is none
+    // changes whenever children come, go, change places, appear or disappear
+    uint32_t Family() const { return family; }
+    Node* Find(std::string_view path) const;       // "ButtonRoot/Icon", children only; null when there is none
     Node* FindBelow(std::string_view name) const;  // anywhere below, the nearest level first
     bool IsBelow(const Node& other) const;         // itself included
 
@@ -49,13 +50,16 @@ class Node final : public Object {
     template <class T, class... A>
     T& Add(A&&... args);
     template <class T>
-    T* Get() const;                    // of this class, a derived one, or an interface; null when there is none
+    T* Get() const;  // of this class, a derived one, or an interface; null when there is none
     template <class T>
-    T& GetOrAdd() { T* found = Get<T>(); return found ? *found : Add<T>(); }
+    T& GetOrAdd() {
+        T* found = Get<T>();
+        return found ? *found : Add<T>();
+    }
     template <class T>
-    T* GetBelow() const;               // on it or below, parents before their children; inactive ones too
+    T* GetBelow() const;  // on it or below, parents before their children; inactive ones too
     template <class T>
-    T* GetAbove() const;               // on it or the nearest node above
+    T* GetAbove() const;  // on it or the nearest node above
     template <class T>
     std::vector<T*> GetAllBelow() const;
     Component& Add(const ComponentType& type);
@@ -72,7 +76,8 @@ class Node final : public Object {
     Vec2 Scale() const { return scale; }
     void SetScale(Vec2 value);
     void SetScale(float value) { SetScale(Vec2(value, value)); }
-    void SetSwell(float value);  // a further scale about the middle of its rectangle, for looks that must leave Scale() alone
+    // a further scale about the middle of its rectangle, for looks that must leave Scale() alone
+    void SetSwell(float value);
 
     const Affine& World() const;  // from local points to the world
     Vec3 WorldPosition() const;
@@ -94,8 +99,8 @@ class Node final : public Object {
     void SetFrame(const Frame& value);
     Vec2 AnchoredPosition() const { return frame.position; }
     void SetAnchoredPosition(Vec2 position);
-    Vec2 Size() const;            // as it stands now, whatever the anchors
-    void SetSize(Vec2 size);      // keeps the anchors and changes what they add
+    Vec2 Size() const;        // as it stands now, whatever the anchors
+    void SetSize(Vec2 size);  // keeps the anchors and changes what they add
     void SetWidth(float width) { SetSize({width, Size().y}); }
     void SetHeight(float height) { SetSize({Size().x, height}); }
     Rect LocalRect() const { return {-frame.pivot * Size(), Size()}; }

@@ -24,7 +24,7 @@ Own<Node> Stage::NewRoot(std::string name) {
     return root;
 }
 
-// ---- scenes ------------------------------------------------------------------------------------------------------------
+// ---- scenes ---------------------------------------------------------------------------------------------------------
 
 Task<bool> Stage::Load(std::string address, Mode mode) {
     co_await LoadPictures(address);
@@ -77,23 +77,26 @@ std::vector<Node*> Stage::Roots() const {
     return roots;
 }
 
-// ---- hooks -------------------------------------------------------------------------------------------------------------
+// ---- hooks ----------------------------------------------------------------------------------------------------------
 
 void Stage::Begin(Component& component) {
     uint32_t hooks = component.type->hooks;
     if ((hooks & ComponentType::Start) && !component.started) starting.push_back(component);
     if ((hooks & ComponentType::Update) && !std::exchange(component.listed, true)) updating.push_back(component);
-    if ((hooks & ComponentType::LateUpdate) && !std::exchange(component.listedLate, true)) updatingLate.push_back(component);
+    if ((hooks & ComponentType::LateUpdate) && !std::exchange(component.listedLate, true))
+        updatingLate.push_back(component);
 }
 
 // Calls the hook on everything that still runs, and forgets the rest. What begins meanwhile waits for the next frame.
-void Stage::ForEach(std::vector<Ref<Component>>& list, void (Component::*hook)(), bool Component::*listed) {
+void Stage::ForEach(std::vector<Ref<Component>>& list, void (Component::*hook)(), bool Component::* listed) {
     size_t count = list.size(), kept = 0;
     for (size_t i = 0; i < count; ++i) {
         Ref<Component> component = list[i];
         if (component && component->running) Log::Guard(component->type->name, [&] { (*component.*hook)(); });
-        if (component && component->running) list[kept++] = component;
-        else if (component) (*component).*listed = false;
+        if (component && component->running)
+            list[kept++] = component;
+        else if (component)
+            (*component).*listed = false;
     }
     list.erase(list.begin() + static_cast<ptrdiff_t>(kept), list.begin() + static_cast<ptrdiff_t>(count));
 }

@@ -32,7 +32,10 @@ class Stage {
 
     // ---- look-ups over everything live, inactive nodes included, in tree order
     template <class T>
-    T* Find() { auto all = FindAll<T>(); return all.empty() ? nullptr : all.front(); }
+    T* Find() {
+        auto all = FindAll<T>();
+        return all.empty() ? nullptr : all.front();
+    }
     template <class T>
     std::vector<T*> FindAll(std::string_view layer = {});
 
@@ -50,7 +53,7 @@ class Stage {
     void Begin(Component& component);
     void Update();
     void LateUpdate();
-    void ForEach(std::vector<Ref<Component>>& list, void (Component::*hook)(), bool Component::*listed);
+    void ForEach(std::vector<Ref<Component>>& list, void (Component::*hook)(), bool Component::* listed);
     void Tell(uint32_t hook, void (Component::*call)(bool), bool value);
     Own<Node> NewRoot(std::string name);
 

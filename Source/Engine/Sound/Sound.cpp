@@ -10,7 +10,7 @@
 
 REGISTER_COMPONENT(AudioSource);
 
-// ---- clips ------------------------------------------------------------------------------------------------------------------
+// ---- clips ----------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -28,7 +28,8 @@ double WaveLength(std::string_view file) {
         std::string_view kind = file.substr(at, 4);
         auto size = Read<uint32_t>(file, at + 4);
         if (kind == "fmt ") bytesPerSecond = Read<uint32_t>(file, at + 16);
-        if (kind == "data" && bytesPerSecond > 0) return std::min<double>(size, static_cast<double>(file.size() - at - 8)) / bytesPerSecond;
+        if (kind == "data" && bytesPerSecond > 0)
+            return std::min<double>(size, static_cast<double>(file.size() - at - 8)) / bytesPerSecond;
         at += 8 + size + size % 2;
     }
     throw std::runtime_error("no sound in it");
@@ -60,7 +61,7 @@ std::shared_ptr<SoundClip> SoundClip::Decode(std::string_view bytes, std::string
 
 void FreeSamples::operator()(Mix_Chunk* samples) const { Mix_FreeChunk(samples); }
 
-// ---- sources ----------------------------------------------------------------------------------------------------------------
+// ---- sources --------------------------------------------------------------------------------------------------------
 
 void AudioSource::OnEnable() { Service<Sound>().sources.push_back(this); }
 
@@ -79,8 +80,10 @@ void AudioSource::Play() {
     if (!clip || !Running()) return;
     since = Loop().RealTime() - paused;
     running = true;
-    if (paused > RealSeconds() && channel >= 0) Mix_Resume(channel);
-    else Service<Sound>().Start(*this);
+    if (paused > RealSeconds() && channel >= 0)
+        Mix_Resume(channel);
+    else
+        Service<Sound>().Start(*this);
     paused = {};
 }
 
@@ -111,7 +114,8 @@ void AudioSource::SetMuted(bool value) {
 }
 
 void AudioSource::Tune() {
-    if (channel >= 0) Mix_Volume(channel, muted ? 0 : static_cast<int>(std::clamp(volume, 0.0f, 1.0f) * MIX_MAX_VOLUME));
+    if (channel >= 0)
+        Mix_Volume(channel, muted ? 0 : static_cast<int>(std::clamp(volume, 0.0f, 1.0f) * MIX_MAX_VOLUME));
 }
 
 Task<> AudioSource::Fade(float to, RealSeconds duration) {
@@ -127,7 +131,7 @@ Task<> AudioSource::Fade(float to, RealSeconds duration) {
     }
 }
 
-// ---- the device -------------------------------------------------------------------------------------------------------------
+// ---- the device -----------------------------------------------------------------------------------------------------
 
 Sound::~Sound() {
     if (!open) return;
@@ -141,12 +145,16 @@ bool Sound::Open() {
     constexpr int NoChanges = 0;  // a device with another rate gets the mix converted, so that loading needn't do it
     open = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
            Mix_OpenAudioDevice(44100, MIX_DEFAULT_FORMAT, 2, 1024, nullptr, NoChanges) == 0;
-    if (open) channels.resize(static_cast<size_t>(Mix_AllocateChannels(64)));
-    else Log::Info("no sound: {}", SDL_GetError());
+    if (open)
+        channels.resize(static_cast<size_t>(Mix_AllocateChannels(64)));
+    else
+        Log::Info("no sound: {}", SDL_GetError());
     return open;
 }
 
-void Sound::SetVolume(float value) { Mix_MasterVolume(static_cast<int>(std::clamp(value, 0.0f, 1.0f) * MIX_MAX_VOLUME)); }
+void Sound::SetVolume(float value) {
+    Mix_MasterVolume(static_cast<int>(std::clamp(value, 0.0f, 1.0f) * MIX_MAX_VOLUME));
+}
 
 void Sound::Unpack(SoundClip& clip) {
     if (!open || clip.samples || clip.file.empty()) return;

@@ -1,6 +1,7 @@
 // Sound: clips by address, the sources that play them, and the device.
-// Until Open() has found a device, and wherever a clip is missing, everything goes on as usual and is merely silent: how long
-// a source plays is counted on the main loop's real clock. The game's rules for sounds and music stand on top of this.
+// Until Open() has found a device, and wherever a clip is missing, everything goes on as usual and is merely silent:
+// how long a source plays is counted on the main loop's real clock. The game's rules for sounds and music stand on top
+// of this.
 #pragma once
 
 #include <string>
@@ -11,7 +12,9 @@
 #include "Engine/Scene/Component.h"
 
 struct Mix_Chunk;
-struct FreeSamples { void operator()(Mix_Chunk* samples) const; };
+struct FreeSamples {
+    void operator()(Mix_Chunk* samples) const;
+};
 using Samples = std::unique_ptr<Mix_Chunk, FreeSamples>;
 
 class SoundClip {

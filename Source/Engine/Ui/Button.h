@@ -14,12 +14,12 @@ class Button : public Component {
     };
     void Apply(const Authored& authored) { click = authored.click, sinks = authored.sinks; }
 
-    Event<> clicked;           // in the order in which they came, after what the layout names
+    Event<> clicked;            // in the order in which they came, after what the layout names
     Event<> pressed, released;  // released also when the finger has wandered off
     Wire click;
     bool sinks = true;
 
-    void Click();  // as if it had been tapped
+    void Click();        // as if it had been tapped
     Task<> NextClick();  // comes after all others have been told; cancelled when the button ends
 
     void OnCreate() override;

@@ -54,8 +54,10 @@ void Image::Draw(Painter& painter) {
     }
     float shown = std::clamp(amount, 0.0f, 1.0f);
     if (fill == Fill::All || shown == 1) {
-        if (picture) DrawPicture(painter, *picture, area);
-        else painter.Fill(area, color);
+        if (picture)
+            DrawPicture(painter, *picture, area);
+        else
+            painter.Fill(area, color);
         return;
     }
     if (shown == 0) return;
@@ -70,11 +72,12 @@ void Image::Draw(Painter& painter) {
     painter.Draw(*picture->texture, from, visible, color);
 }
 
-// ---- ahead of time -----------------------------------------------------------------------------------------------------
+// ---- ahead of time --------------------------------------------------------------------------------------------------
 
 static void Gather(const LayoutNode& node, std::vector<std::string_view>& pictures) {
     for (const LayoutNode::Part& part : node.parts) {
-        if (part.type->name == NameOf<Image>() && part.authored) pictures.push_back(static_cast<const Image::Authored*>(part.authored.get())->picture);
+        if (part.type->name == NameOf<Image>() && part.authored)
+            pictures.push_back(static_cast<const Image::Authored*>(part.authored.get())->picture);
     }
     if (node.used) Gather(node.used->Root(), pictures);
     for (const auto& child : node.children) Gather(*child, pictures);

@@ -22,7 +22,7 @@ class Image : public Graphic {
 
     std::shared_ptr<Picture> picture;  // none: a plain colour
     Fill fill = Fill::All;
-    float amount = 1;         // how much of it is shown, 0 to 1
+    float amount = 1;  // how much of it is shown, 0 to 1
     bool keepAspect = false;
 
     void Draw(Painter& painter) override;

@@ -13,11 +13,16 @@ void Keyboard::Update() {
     for (const auto& step : std::exchange(steps, {})) {
         Ref<TextInput> input = focused;
         const auto* stroke = std::get_if<Stroke>(&step);
-        if (stroke && input) input->Take(stroke->key, stroke->selecting);
-        else if (stroke) down |= 1u << static_cast<int>(stroke->key);
-        else if (!input) continue;
-        else if (const auto* text = std::get_if<std::string>(&step)) input->Take(*text);
-        else input->Compose(std::get<Composition>(step).text);
+        if (stroke && input)
+            input->Take(stroke->key, stroke->selecting);
+        else if (stroke)
+            down |= 1u << static_cast<int>(stroke->key);
+        else if (!input)
+            continue;
+        else if (const auto* text = std::get_if<std::string>(&step))
+            input->Take(*text);
+        else
+            input->Compose(std::get<Composition>(step).text);
     }
 }
 
@@ -29,8 +34,10 @@ void Keyboard::Focus(TextInput* input) {
     if (before) before->FocusChanged();
     if (input) input->FocusChanged();
     if (!HasWindow()) return;
-    if (focused) SDL_StartTextInput();  // a phone opens its keyboard
-    else SDL_StopTextInput();
+    if (focused)
+        SDL_StartTextInput();  // a phone opens its keyboard
+    else
+        SDL_StopTextInput();
 }
 
 void Keyboard::ShowInputAt(const Rect& caret) const {
@@ -42,7 +49,7 @@ void Keyboard::ShowInputAt(const Rect& caret) const {
     const auto& screen = Service<Screen>();
     Vec2 scale = Vec2(width, height) / glm::max(Vec2(screen.Width(), screen.Height()), Vec2(1));
     Vec2 corner = caret.min * scale, size = caret.size * scale;
-    SDL_Rect area{static_cast<int>(corner.x), height - static_cast<int>(corner.y + size.y),
-                  static_cast<int>(size.x), static_cast<int>(size.y)};
+    SDL_Rect area{static_cast<int>(corner.x), height - static_cast<int>(corner.y + size.y), static_cast<int>(size.x),
+                  static_cast<int>(size.y)};
     SDL_SetTextInputRect(&area);
 }

@@ -14,11 +14,24 @@ class Keyboard {
   public:
     enum class Key : uint8_t {
         Back,  // of a phone; Escape elsewhere
-        Enter, Backspace, Delete, Left, Right, Up, Down, Home, End, All, Copy, Cut, Paste,
+        Enter,
+        Backspace,
+        Delete,
+        Left,
+        Right,
+        Up,
+        Down,
+        Home,
+        End,
+        All,
+        Copy,
+        Cut,
+        Paste,
     };
     Keyboard();
 
-    bool WentDown(Key key) const { return frame == Loop().Frame() && (down >> static_cast<int>(key) & 1); }  // in this frame
+    // in this frame
+    bool WentDown(Key key) const { return frame == Loop().Frame() && (down >> static_cast<int>(key) & 1); }
 
     const Ref<TextInput>& Focused() const { return focused; }  // it takes all keys while it is there
     void Focus(TextInput* input);                              // null: nobody
@@ -27,11 +40,17 @@ class Keyboard {
     // ---- what the device or a test does; it happens in the next frame
     void Press(Key key, bool selecting = false) { steps.push_back(Stroke{key, selecting}); }
     void Type(std::string text) { steps.push_back(std::move(text)); }
-    void Compose(std::string text) { steps.push_back(Composition{std::move(text)}); }  // an unfinished word of an input method
+    // an unfinished word of an input method
+    void Compose(std::string text) { steps.push_back(Composition{std::move(text)}); }
 
   private:
-    struct Stroke { Key key; bool selecting; };
-    struct Composition { std::string text; };
+    struct Stroke {
+        Key key;
+        bool selecting;
+    };
+    struct Composition {
+        std::string text;
+    };
     void Update();
 
     std::vector<std::variant<Stroke, std::string, Composition>> steps;

@@ -14,9 +14,9 @@ namespace {
 bool MayHoldEmoji(std::string_view text) {
     for (size_t i = 0; i + 2 < text.size(); ++i) {
         auto byte = [&](size_t at) { return static_cast<uint8_t>(text[at]); };
-        if (byte(i) >= 0xF0) return true;                                              // from U+10000 on
+        if (byte(i) >= 0xF0) return true;                                                // from U+10000 on
         if (byte(i) == 0xE2 && byte(i + 1) >= 0x80 && byte(i + 2) >= 0xBC) return true;  // some of U+203C to U+2BFF
-        if (byte(i) == 0xE2 && byte(i + 1) > 0x80) return true;                         // the rest
+        if (byte(i) == 0xE2 && byte(i + 1) > 0x80) return true;                          // the rest
         if (byte(i) == 0xEF && byte(i + 1) == 0xB8 && byte(i + 2) == 0x8F) return true;  // "show it as a picture"
     }
     return false;
@@ -44,7 +44,7 @@ void Label::SetText(std::string value, bool withMarkup) {
     block = nullptr;
 }
 
-// ---- where the letters stand -------------------------------------------------------------------------------------------
+// ---- where the letters stand ----------------------------------------------------------------------------------------
 
 const TextBlock& Label::Block() const {
     Setting now{{.size = size, .bold = bold, .align = align, .width = {}, .height = {}}, {}};
@@ -103,12 +103,12 @@ size_t Label::IndexAt(Vec2 local) const {
     return shown.IndexAt((local - Corner(shown)) * Vec2(1, -1));
 }
 
-// ---- painting ----------------------------------------------------------------------------------------------------------
+// ---- painting -------------------------------------------------------------------------------------------------------
 
 namespace {
 
 constexpr float BandHeight = 1024, WidestBand = 8192;  // pixels
-constexpr float OutlinePart = 0.08f;                    // of the letters' size
+constexpr float OutlinePart = 0.08f;                   // of the letters' size
 
 struct PaintedTexts {  // shared by all labels that show the same
     std::unordered_map<std::string, std::shared_ptr<Texture>> textures;
@@ -187,7 +187,8 @@ void Label::Draw(Painter& painter) {
     for (size_t i = 0; i < bands.size(); ++i) {
         Band& band = bands[i];
         Vec2 extent = band.area.size / look.scale;
-        Rect target{{corner.x + band.area.min.x / look.scale, corner.y - band.area.min.y / look.scale - extent.y}, extent};
+        Rect target{{corner.x + band.area.min.x / look.scale, corner.y - band.area.min.y / look.scale - extent.y},
+                    extent};
         if (!painter.Visible(target)) continue;
         if (!band.texture) band.texture = Paint(shown, i);
         painter.Draw(*band.texture, {{0, 0}, band.area.size}, target, tone);

@@ -28,9 +28,13 @@ class Label : public Graphic {
     void Apply(const Authored& authored);
 
     template <class... A>
-    void Set(std::string_view pattern, const A&... values) { SetText(Format(pattern, values...), false); }
+    void Set(std::string_view pattern, const A&... values) {
+        SetText(Format(pattern, values...), false);
+    }
     template <class... A>
-    void SetMarkup(std::string_view pattern, const A&... values) { SetText(Format(pattern, Escape(values)...), true); }
+    void SetMarkup(std::string_view pattern, const A&... values) {
+        SetText(Format(pattern, Escape(values)...), true);
+    }
     const std::string& Text() const { return text; }
     void SetText(std::string value, bool withMarkup = false);  // as it stands, braces and all
 
@@ -81,7 +85,7 @@ class Label : public Graphic {
         Color color, outline;
         bool operator==(const Look&) const = default;
     };
-    struct Band {  // long texts are painted in bands, as they come into view
+    struct Band {   // long texts are painted in bands, as they come into view
         Rect area;  // in pixels, from the block's corner
         std::shared_ptr<Texture> texture;
     };

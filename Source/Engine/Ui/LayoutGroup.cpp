@@ -7,7 +7,7 @@ REGISTER_COMPONENT(Column);
 REGISTER_COMPONENT(Grid);
 REGISTER_COMPONENT(SizeFitter);
 
-// ---- all groups --------------------------------------------------------------------------------------------------------
+// ---- all groups -----------------------------------------------------------------------------------------------------
 
 void LayoutGroup::OnEnable() {
     Arranger::OnEnable();
@@ -48,7 +48,8 @@ bool LayoutGroup::Arrange() {
         Node::Frame frame = place.node->GetFrame();
         Vec2 corner = place.area.min + Vec2(padding.left, padding.top);
         frame.anchorMin = frame.anchorMax = {0, 1};
-        frame.position = {corner.x + frame.pivot.x * place.area.size.x, -corner.y - (1 - frame.pivot.y) * place.area.size.y};
+        frame.position = {corner.x + frame.pivot.x * place.area.size.x,
+                          -corner.y - (1 - frame.pivot.y) * place.area.size.y};
         frame.size = place.area.size;
         changed |= place.node->Size() != place.area.size;
         place.node->SetFrame(frame);
@@ -56,7 +57,7 @@ bool LayoutGroup::Arrange() {
     return changed;
 }
 
-// ---- rows and columns --------------------------------------------------------------------------------------------------
+// ---- rows and columns -----------------------------------------------------------------------------------------------
 
 void LineGroup::Apply(const Authored& authored) {
     spacing = authored.spacing;
@@ -79,7 +80,8 @@ Vec2 LineGroup::Lay(std::vector<Place>& places, Vec2 room) const {
     for (Place& place : places) {
         Rect& area = place.area;
         if (stretch != Stretch::None) area.size[across] = room[across];
-        if (stretch == Stretch::Both) area.size[along] = std::max(0.0f, room[along] - gaps) / static_cast<float>(places.size());
+        if (stretch == Stretch::Both)
+            area.size[along] = std::max(0.0f, room[along] - gaps) / static_cast<float>(places.size());
         area.min[along] = next;
         area.min[across] = (room[across] - area.size[across]) * where[across];
         next += area.size[along] + spacing;
@@ -87,7 +89,7 @@ Vec2 LineGroup::Lay(std::vector<Place>& places, Vec2 room) const {
     return need;
 }
 
-// ---- grids -------------------------------------------------------------------------------------------------------------
+// ---- grids ----------------------------------------------------------------------------------------------------------
 
 void Grid::Apply(const Authored& authored) {
     cell = authored.cell;
@@ -116,7 +118,7 @@ Vec2 Grid::Lay(std::vector<Place>& places, Vec2 room) const {
     return need;
 }
 
-// ---- what takes its content's size -------------------------------------------------------------------------------------
+// ---- what takes its content's size ----------------------------------------------------------------------------------
 
 bool SizeFitter::Arrange() {
     const auto* group = node.Get<LayoutGroup>();

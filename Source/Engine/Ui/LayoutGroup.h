@@ -1,7 +1,7 @@
 // Rows, columns and grids that place their children, and nodes that take the size of what they hold.
 //     "Column": {"spacing": 12, "padding": [20, 20, 20, 40], "align": "top", "stretch": "Across"}
-// Children keep their size unless they are stretched; inactive ones take no place. Children are placed when one of them, or
-// the group, has changed: what an animation moves in between stays there.
+// Children keep their size unless they are stretched; inactive ones take no place. Children are placed when one of
+// them, or the group, has changed: what an animation moves in between stays there.
 #pragma once
 
 #include "Engine/Scene/Arranger.h"
@@ -9,7 +9,9 @@
 
 class LayoutGroup : public Arranger {
   public:
-    struct Padding { float left = 0, top = 0, right = 0, bottom = 0; };
+    struct Padding {
+        float left = 0, top = 0, right = 0, bottom = 0;
+    };
     using AuthoredPadding = std::variant<float, std::array<float, 4>>;  // all sides, or left, top, right, bottom
 
     Padding padding;
@@ -100,7 +102,9 @@ class Grid : public LayoutGroup {
 // Makes its node as large as what it shows: its children in a group, its text, or its picture.
 class SizeFitter : public Arranger {
   public:
-    struct Authored { bool width = false, height = false; };
+    struct Authored {
+        bool width = false, height = false;
+    };
     void Apply(const Authored& authored) { width = authored.width, height = authored.height; }
     bool width = false, height = false;
 

@@ -9,7 +9,7 @@
 REGISTER_COMPONENT(Raycaster);
 REGISTER_COMPONENT(ClickArea);
 
-// ---- what is under it --------------------------------------------------------------------------------------------------
+// ---- what is under it -----------------------------------------------------------------------------------------------
 
 std::vector<Graphic*> Pointer::HitsAt(Vec2 point) {
     std::vector<Camera*> cameras = Camera::All();
@@ -48,7 +48,7 @@ bool Interactable(const Node& node) {
     return true;
 }
 
-// ---- who is told -------------------------------------------------------------------------------------------------------
+// ---- who is told ----------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -75,16 +75,20 @@ bool Pointer::Send(Node& node, ComponentType::Hook hook, const PointerEvent& eve
     for (const Ref<Component>& taker : takers) {
         if (!taker || !taker->Running()) continue;
         Log::Guard(taker->Type().name, [&] {
-            if (hook == ComponentType::PointerDown) taker->OnPointerDown(event);
-            else if (hook == ComponentType::PointerUp) taker->OnPointerUp(event);
-            else if (hook == ComponentType::PointerClick) taker->OnPointerClick(event);
-            else taker->OnPointerDrag(event);
+            if (hook == ComponentType::PointerDown)
+                taker->OnPointerDown(event);
+            else if (hook == ComponentType::PointerUp)
+                taker->OnPointerUp(event);
+            else if (hook == ComponentType::PointerClick)
+                taker->OnPointerClick(event);
+            else
+                taker->OnPointerDrag(event);
         });
     }
     return !takers.empty();
 }
 
-// ---- the press ---------------------------------------------------------------------------------------------------------
+// ---- the press ------------------------------------------------------------------------------------------------------
 
 Pointer::Pointer() { updating = Loop().On(Phase::Early, Action<>(this, &Pointer::Update)); }
 
@@ -154,7 +158,8 @@ void Pointer::GoUp(bool click) {
 void Pointer::Drag() {
     if (!held || !dragTarget || now.position == dragged) return;
     const Screen& screen = Service<Screen>();
-    float slip = static_cast<float>(std::max(screen.Width(), screen.Height())) * 0.012f;  // a finger never holds quite still
+    // a finger never holds quite still
+    float slip = static_cast<float>(std::max(screen.Width(), screen.Height())) * 0.012f;
     if (!dragging) {
         Vec2 way = now.position - now.start;
         if (glm::length(way) < slip) return;

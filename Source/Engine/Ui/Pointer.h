@@ -27,7 +27,7 @@ class Pointer {
     bool WentUp() const { return upFrame == Loop().Frame(); }
     Vec2 Position() const { return now.position; }  // in pixels from the bottom left
     Vec2 World() const;
-    float Wheel() const { return wheel; }           // notches of a mouse's wheel, upwards
+    float Wheel() const { return wheel; }  // notches of a mouse's wheel, upwards
     const PointerEvent& Last() const { return now; }
 
     // Every graphic under a point that catches hits, the topmost first.
@@ -72,8 +72,8 @@ class Pointer {
 // Whether widgets on this node should react: no TransparencyGroup above switches it off.
 bool Interactable(const Node& node);
 
-// A layer of the interface that can be asked by itself whether the pointer is over it. It answers for everything below it,
-// but for what another raycaster below it answers for. While it is off, none of that is hit.
+// A layer of the interface that can be asked by itself whether the pointer is over it. It answers for everything below
+// it, but for what another raycaster below it answers for. While it is off, none of that is hit.
 class Raycaster : public Component {
   public:
     std::vector<Graphic*> HitsAt(Vec2 point) const;

@@ -21,7 +21,7 @@ void RecyclingList::OnCreate() {
     if (!group) group = &content.Add<Row>(), group->align = {{0, 0.5f}, {0, 0.5f}};
 }
 
-// ---- who shows it ------------------------------------------------------------------------------------------------------
+// ---- who shows it ---------------------------------------------------------------------------------------------------
 
 void RecyclingList::SetCount(int items) {
     count = items;
@@ -53,7 +53,7 @@ void RecyclingList::RefreshCells() {
     Arrange();
 }
 
-// ---- cells -------------------------------------------------------------------------------------------------------------
+// ---- cells ----------------------------------------------------------------------------------------------------------
 
 void RecyclingList::Give(size_t from, size_t to) {
     std::vector<Cell> given(cells.begin() + static_cast<ptrdiff_t>(from), cells.begin() + static_cast<ptrdiff_t>(to));
@@ -71,8 +71,10 @@ void RecyclingList::Take(int from) {
     for (int index = from; index < to; ++index, ++place) {
         Node& cell = source->GetObject(index);
         cell.SetParent(content, Keep::Local);
-        if (before) cell.SetSiblingIndex(place);
-        else cell.ToFront();
+        if (before)
+            cell.SetSiblingIndex(place);
+        else
+            cell.ToFront();
         cells.insert(cells.begin() + static_cast<ptrdiff_t>(place), {index, cell});
         source->ProvideData(cell, index);
     }
@@ -86,7 +88,7 @@ void RecyclingList::Measure() {
     group->Arrange();  // also while it is inactive
 }
 
-// ---- what is in view ---------------------------------------------------------------------------------------------------
+// ---- what is in view ------------------------------------------------------------------------------------------------
 
 bool RecyclingList::HasMore(bool end) const {
     if (cells.empty() || !sourceLife) return false;
@@ -121,9 +123,12 @@ void RecyclingList::Fill() {
     const auto most = static_cast<size_t>(viewport.Size()[along] / Least + 2) * line;
     while (cells.size() < most) {
         Gap gap = GapOn(along);
-        if (gap.end > 0 && HasMore(true)) Keep(0, [&] { Take(cells.back().index + 1); });
-        else if (gap.start > 0 && HasMore(false)) Keep(0, [&] { Take(cells.front().index - across); });
-        else break;
+        if (gap.end > 0 && HasMore(true))
+            Keep(0, [&] { Take(cells.back().index + 1); });
+        else if (gap.start > 0 && HasMore(false))
+            Keep(0, [&] { Take(cells.front().index - across); });
+        else
+            break;
     }
     while (cells.size() > line && Start(*cells[line].node) < -Spare) Keep(line, [&] { Give(0, line); });
     auto lastLine = [&] { return (cells.size() - 1) / line * line; };
@@ -148,13 +153,15 @@ bool RecyclingList::Arrange() {
     if (cells.empty()) return false;
     if (cells.size() < before || across != CellsInLine(group, vertical)) return Refill(cells.front().index), false;
     Keep(FirstInView(), [] {});
-    if (atEnd) Settle();
-    else Fill();
+    if (atEnd)
+        Settle();
+    else
+        Fill();
     ScrollArea::Arrange();
     return false;
 }
 
-// ---- scrolling ---------------------------------------------------------------------------------------------------------
+// ---- scrolling ------------------------------------------------------------------------------------------------------
 
 void RecyclingList::Taken() {
     atEnd = false;

@@ -3,7 +3,7 @@
 REGISTER_COMPONENT(ScrollArea);
 REGISTER_COMPONENT(Scrollbar);
 
-// ---- the parts ---------------------------------------------------------------------------------------------------------
+// ---- the parts ------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -19,7 +19,8 @@ Node& ContentOf(Node& viewport) {
     return made;
 }
 
-constexpr float Sign(int axis) { return axis == 0 ? -1.0f : 1.0f; }  // which way the content moves when its end comes nearer
+// which way the content moves when its end comes nearer
+constexpr float Sign(int axis) { return axis == 0 ? -1.0f : 1.0f; }
 constexpr float Caught = 60;  // at this speed a touch only stops it
 
 }  // namespace
@@ -29,7 +30,8 @@ ScrollArea::ScrollArea() : viewport(ViewportOf(node)), content(ContentOf(viewpor
 void ScrollArea::OnCreate() {
     viewport.GetOrAdd<Mask>();
     if (!viewport.Get<Graphic>()) viewport.Add<ClickArea>();
-    for (auto [name, bar, axis] : {std::tuple("horizontalBar", &horizontalBar, X), std::tuple("verticalBar", &verticalBar, Y)}) {
+    for (auto [name, bar, axis] :
+         {std::tuple("horizontalBar", &horizontalBar, X), std::tuple("verticalBar", &verticalBar, Y)}) {
         Node* found = node.Find(name);
         *bar = found ? found->Get<Scrollbar>() : nullptr;
         if (!*bar) continue;
@@ -41,7 +43,7 @@ void ScrollArea::OnCreate() {
     }
 }
 
-// ---- where it is -------------------------------------------------------------------------------------------------------
+// ---- where it is ----------------------------------------------------------------------------------------------------
 
 ScrollArea::Gap ScrollArea::GapOn(int axis) const {
     Rect view = viewport.LocalRect(), local = content.LocalRect();
@@ -88,7 +90,7 @@ bool ScrollArea::Scrolls(int axis) const {
     return Running() && On(axis) && (gap.start + gap.end < -0.5f || HasMore(false) || HasMore(true));
 }
 
-// ---- under the finger --------------------------------------------------------------------------------------------------
+// ---- under the finger -----------------------------------------------------------------------------------------------
 
 void ScrollArea::Stop() {
     held = dragging = gliding = false;
@@ -140,7 +142,7 @@ void ScrollArea::Feel() {  // how fast the finger goes, evened out over a few fr
     velocity = velocity == Vec2(0) ? now : Lerp(velocity, now, 0.5f);
 }
 
-// ---- by itself ---------------------------------------------------------------------------------------------------------
+// ---- by itself ------------------------------------------------------------------------------------------------------
 
 void ScrollArea::OnUpdate() {
     auto& pointer = Service<Pointer>();
@@ -204,7 +206,7 @@ void ScrollArea::OnLateUpdate() {
     if (self) scrolled(now);
 }
 
-// ---- its bar -----------------------------------------------------------------------------------------------------------
+// ---- its bar --------------------------------------------------------------------------------------------------------
 
 void Scrollbar::OnCreate() {
     if (!node.Get<Graphic>()) node.Add<ClickArea>();

@@ -1,6 +1,6 @@
 // A window onto something larger. The player pushes its child "content" about; it glides on, and bounces at its ends.
-// Children "verticalBar" and "horizontalBar" with a Scrollbar show how far it is. If there is a child "viewport", the content
-// and the mask are there.
+// Children "verticalBar" and "horizontalBar" with a Scrollbar show how far it is. If there is a child "viewport", the
+// content and the mask are there.
 #pragma once
 
 #include "Engine/Scene/Arranger.h"
@@ -10,7 +10,9 @@
 // Shows which part of something is in view, by its child "handle". The player can drag it.
 class Scrollbar : public Component {
   public:
-    struct Authored { bool vertical = true; };
+    struct Authored {
+        bool vertical = true;
+    };
     void Apply(const Authored& authored) { vertical = authored.vertical; }
     bool vertical = true;
 
@@ -58,14 +60,18 @@ class ScrollArea : public Arranger {
   protected:
     // Ways and ends: an axis starts at the left or at the top. A positive way goes towards its end.
     enum Axis { X, Y };
-    struct Gap { float start, end; };  // empty room between an end of the content and that of the viewport; else negative
+    // empty room between an end of the content and that of the viewport; else negative
+    struct Gap {
+        float start, end;
+    };
     Gap GapOn(int axis) const;
     float Beyond(int axis) const;  // how far it is scrolled over its end; negative over its start
     void Push(int axis, float way);
 
-    virtual bool HasMore(bool /*atEnd*/) const { return false; }  // whether content will appear when it is scrolled there
-    virtual float PartOn(int axis) const;                         // 0 at its start, 1 at its end
-    virtual float ShownOn(int axis) const;                        // how much of all is in view
+    // whether content will appear when it is scrolled there
+    virtual bool HasMore(bool /*atEnd*/) const { return false; }
+    virtual float PartOn(int axis) const;   // 0 at its start, 1 at its end
+    virtual float ShownOn(int axis) const;  // how much of all is in view
     virtual void SetPart(int axis, float part);
     virtual void Taken() {}  // the player has begun to scroll
 
@@ -75,10 +81,10 @@ class ScrollArea : public Arranger {
     void Glide(int axis, float seconds);
     void Feel();
 
-    bool held = false;      // by a finger
+    bool held = false;  // by a finger
     bool dragging = false;
-    bool gliding = false;   // it moves by itself, or will
-    Vec2 velocity{0, 0};    // ways a second
-    Vec2 pushed{0, 0};      // by the finger since the last frame
+    bool gliding = false;  // it moves by itself, or will
+    Vec2 velocity{0, 0};   // ways a second
+    Vec2 pushed{0, 0};     // by the finger since the last frame
     std::optional<Vec2> last;
 };

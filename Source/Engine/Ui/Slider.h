@@ -1,5 +1,5 @@
-// A number between two others, shown by how far its child "fill" reaches and where its child "handle" stands. With a handle
-// the player can move it; without one it is a gauge that lets presses and drags pass.
+// A number between two others, shown by how far its child "fill" reaches and where its child "handle" stands. With a
+// handle the player can move it; without one it is a gauge that lets presses and drags pass.
 #pragma once
 
 #include "Engine/Ui/Pointer.h"
@@ -17,7 +17,7 @@ class Slider : public Component {
     float Value() const { return value; }
     void Set(float wanted);  // keeps it in its range; tells everybody, if it is a change
     void SetSilently(float wanted);
-    void Set(float wanted, float limit) { max = limit, Set(wanted); }  // as a gauge: so much of so much
+    void Set(float wanted, float limit) { max = limit, Set(wanted); }           // as a gauge: so much of so much
     float Part() const { return max > min ? (value - min) / (max - min) : 0; }  // of its length, 0 to 1
     Event<float> changed;
 

@@ -83,7 +83,7 @@ void TextInput::OnCreate() {
     Place();
 }
 
-// ---- the text ----------------------------------------------------------------------------------------------------------
+// ---- the text -------------------------------------------------------------------------------------------------------
 
 void TextInput::SetText(std::string_view value) {
     size_t end = 0, most = limit > 0 ? static_cast<size_t>(limit) : Most;
@@ -159,7 +159,7 @@ void TextInput::Follow() {
     if (at != marks.node.AnchoredPosition()) marks.node.SetAnchoredPosition(at);
 }
 
-// ---- keys --------------------------------------------------------------------------------------------------------------
+// ---- keys -----------------------------------------------------------------------------------------------------------
 
 void TextInput::Take(std::string_view typed) {
     composition.clear();
@@ -208,7 +208,7 @@ void TextInput::Take(Keyboard::Key key, bool selecting) {
     if (self) submitted();
 }
 
-// ---- focus -------------------------------------------------------------------------------------------------------------
+// ---- focus ----------------------------------------------------------------------------------------------------------
 
 void TextInput::FocusChanged() {
     composition.clear();

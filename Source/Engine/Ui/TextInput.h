@@ -28,7 +28,8 @@ class TextInput : public Component {
 
     int limit = 0;  // in UTF-16 units; 0: none but 10,000
     bool multiLine = false;
-    std::function<bool(std::string_view text, std::string_view character)> accepts;  // whether what is typed may follow the text
+    // whether what is typed may follow the text
+    std::function<bool(std::string_view text, std::string_view character)> accepts;
 
     Event<> changed;    // by anybody
     Event<> submitted;  // with Enter, in a field of one line
@@ -36,7 +37,9 @@ class TextInput : public Component {
 
     bool Focused() const { return Service<Keyboard>().Focused() == this; }
     void Focus() { Service<Keyboard>().Focus(this); }
-    void Unfocus() { if (Focused()) Service<Keyboard>().Focus(nullptr); }
+    void Unfocus() {
+        if (Focused()) Service<Keyboard>().Focus(nullptr);
+    }
 
     void OnCreate() override;
     void OnUpdate() override;

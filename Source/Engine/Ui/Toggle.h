@@ -1,5 +1,5 @@
-// A switch. Its child "on" is shown while it is on, its child "off" while it is not. Beside a Button on the same node it
-// gives way as buttons do.
+// A switch. Its child "on" is shown while it is on, its child "off" while it is not. Beside a Button on the same node
+// it gives way as buttons do.
 #pragma once
 
 #include "Engine/Ui/Pointer.h"
@@ -14,7 +14,7 @@ class Toggle : public Component {
     void Apply(const Authored& authored) { on = authored.on, change = authored.change; }
 
     bool On() const { return on; }
-    void Set(bool value);          // tells everybody, if it is a change
+    void Set(bool value);  // tells everybody, if it is a change
     void SetSilently(bool value);
     Event<bool> changed;
     Wire change;

@@ -8,9 +8,12 @@
 #include "Engine/Ui/Pointer.h"
 
 WindowEvents::WindowEvents() {
-    pumping = Loop().On(Phase::Early, [this] {
-        for (SDL_Event event; SDL_PollEvent(&event);) Take(event);
-    }, 2000);  // before all who want to know
+    pumping = Loop().On(
+        Phase::Early,
+        [this] {
+            for (SDL_Event event; SDL_PollEvent(&event);) Take(event);
+        },
+        2000);  // before all who want to know
     Service<Pointer>();
     Service<Keyboard>();
     SDL_StopTextInput();  // until a text input wants it

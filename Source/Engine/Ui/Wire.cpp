@@ -18,7 +18,8 @@ Component* Wire::Receiver(const Node& from) const {
     std::string_view wantedClass = target.starts_with('^') ? std::string_view(target).substr(1) : std::string_view();
     auto on = [&](const Node& node) -> Component* {
         for (const auto& component : node.Components()) {
-            if ((wantedClass.empty() || component->Type().name == wantedClass) && component->Has(operation)) return component.Get();
+            if ((wantedClass.empty() || component->Type().name == wantedClass) && component->Has(operation))
+                return component.Get();
         }
         return nullptr;
     };
@@ -35,7 +36,9 @@ Component* Wire::Receiver(const Node& from) const {
 void Wire::Call(const Node& from, std::string_view value) const {
     if (operation.empty()) return;
     Component* receiver = Receiver(from);
-    if (!receiver) return Log::Error("{}: nobody answers to {}{}{}", from.name, target, target.empty() ? "" : ".", operation);
+    if (!receiver)
+        return Log::Error("{}: nobody answers to {}{}{}", from.name, target, target.empty() ? "" : ".", operation);
     Pin pin(*receiver);
-    receiver->Invoke(operation, fmt::format("{}{}{}", arguments, arguments.empty() || value.empty() ? "" : ", ", value));
+    receiver->Invoke(operation,
+                     fmt::format("{}{}{}", arguments, arguments.empty() || value.empty() ? "" : ", ", value));
 }

@@ -12,7 +12,9 @@
 
 namespace {
 
-bool SameName(std::string_view a, std::string_view b) { return a.size() == b.size() && curl_strnequal(a.data(), b.data(), a.size()); }
+bool SameName(std::string_view a, std::string_view b) {
+    return a.size() == b.size() && curl_strnequal(a.data(), b.data(), a.size());
+}
 
 HttpReply Failed(std::string why) { return {.status = 0, .error = std::move(why)}; }
 HttpReply Late() { return Failed("no answer in time"); }
@@ -51,7 +53,7 @@ struct Transfer {
         Set(CURLOPT_PROTOCOLS_STR, "http,https");
         Set(CURLOPT_FOLLOWLOCATION, 1L);
         Set(CURLOPT_MAXREDIRS, 5L);
-        Set(CURLOPT_PROXY, "");  // the game's WebSocket could not use one either
+        Set(CURLOPT_PROXY, "");       // the game's WebSocket could not use one either
         Set(CURLOPT_QUICK_EXIT, 1L);  // giving up does not wait for a name to be looked up
         Set(CURLOPT_ERRORBUFFER, error);
         Set(CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
@@ -83,7 +85,9 @@ struct Transfer {
     }
 
     template <class V>
-    void Set(CURLoption option, V value) { curl_easy_setopt(easy, option, value); }
+    void Set(CURLoption option, V value) {
+        curl_easy_setopt(easy, option, value);
+    }
 
     void Finish(CURLcode code) {
         long status = 0;
@@ -99,8 +103,10 @@ struct Transfer {
     }
 
     bool Take(size_t size) {
-        if (size > room) reply.error = "the answer is too large";
-        else room -= size;
+        if (size > room)
+            reply.error = "the answer is too large";
+        else
+            room -= size;
         return reply.error.empty();
     }
 
@@ -109,9 +115,10 @@ struct Transfer {
         auto* transfer = static_cast<Transfer*>(self);
         const char* url = nullptr;
         curl_easy_getinfo(transfer->easy, CURLINFO_EFFECTIVE_URL, &url);
-        bool here = to->family == AF_INET    ? (ntohl(reinterpret_cast<sockaddr_in&>(to->addr).sin_addr.s_addr) >> 24) == 127
-                    : to->family == AF_INET6 ? IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<sockaddr_in6&>(to->addr).sin6_addr)
-                                             : false;
+        bool here =
+            to->family == AF_INET    ? (ntohl(reinterpret_cast<sockaddr_in&>(to->addr).sin_addr.s_addr) >> 24) == 127
+            : to->family == AF_INET6 ? IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<sockaddr_in6&>(to->addr).sin6_addr)
+                                     : false;
         if (here || (url && curl_strnequal(url, "https://", 8))) return socket(to->family, to->socktype, to->protocol);
         transfer->reply.error = "only this machine may be reached without encryption";
         return CURL_SOCKET_BAD;

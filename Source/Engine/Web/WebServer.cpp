@@ -40,12 +40,16 @@ class WebServer::Visit final : public Connection {
         response.prepare_payload();
         deadline = Loop().RealTime() + server->limits.time;
         http::async_write(socket, response, [self = Self()](error_code error, size_t) {
-            if (error || !self->keepAlive || !self->server) self->Drop();
-            else self->Read();
+            if (error || !self->keepAlive || !self->server)
+                self->Drop();
+            else
+                self->Read();
         });
     }
 
-    void Tick(RealSeconds now) override { if (now >= deadline || !server) Drop(); }
+    void Tick(RealSeconds now) override {
+        if (now >= deadline || !server) Drop();
+    }
     void Drop() override {
         error_code ignored;
         socket.close(ignored);
@@ -115,14 +119,15 @@ class WebServer::Listener final : public Connection {
     void Tick(RealSeconds) override {  // also tries again after a failure, such as too many open files
         if (accepting || !acceptor.is_open()) return;
         accepting = true;
-        acceptor.async_accept([self = std::static_pointer_cast<Listener>(shared_from_this())](error_code error, tcp::socket socket) {
-            self->accepting = false;
-            if (error || !self->server) return;
-            if (self->server->slots.use_count() <= self->server->limits.connections) {
-                std::make_shared<Visit>(self->server, std::move(socket))->Read();
-            }
-            self->Tick({});
-        });
+        acceptor.async_accept(
+            [self = std::static_pointer_cast<Listener>(shared_from_this())](error_code error, tcp::socket socket) {
+                self->accepting = false;
+                if (error || !self->server) return;
+                if (self->server->slots.use_count() <= self->server->limits.connections) {
+                    std::make_shared<Visit>(self->server, std::move(socket))->Read();
+                }
+                self->Tick({});
+            });
     }
     void Drop() override {
         error_code ignored;
@@ -140,7 +145,8 @@ std::string HttpRequest::Query(std::string_view name) const {
         std::string_view entry = rest.substr(0, rest.find('&'));
         rest.remove_prefix(std::min(entry.size() + 1, rest.size()));
         size_t equals = std::min(entry.find('='), entry.size());
-        if (UnescapeUrl(entry.substr(0, equals)) == name) return UnescapeUrl(entry.substr(std::min(equals + 1, entry.size())));
+        if (UnescapeUrl(entry.substr(0, equals)) == name)
+            return UnescapeUrl(entry.substr(std::min(equals + 1, entry.size())));
     }
     return {};
 }

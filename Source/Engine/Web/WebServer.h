@@ -56,8 +56,9 @@ class WebServer final : public Object {
     Task<> Answer(std::shared_ptr<Visit> visit, std::shared_ptr<Route> route, HttpRequest request);
 
     WebServerLimits limits;
-    std::map<std::string, std::shared_ptr<Route>, std::greater<>> pages, sockets;  // of two that fit, the longer comes first
-    std::shared_ptr<int> slots = std::make_shared<int>();                          // every connection holds it
+    // of two that fit, the longer comes first
+    std::map<std::string, std::shared_ptr<Route>, std::greater<>> pages, sockets;
+    std::shared_ptr<int> slots = std::make_shared<int>();  // every connection holds it
     std::shared_ptr<Listener> listener;
     uint16_t port = 0;
 };

@@ -31,15 +31,18 @@ class web::Link : public Connection {
         RealSeconds due;
     };
 
-    Link(std::string url, WebSocketLimits limits) : url(std::move(url)), limits(limits), deadline(Now() + limits.handshake) {}
+    Link(std::string url, WebSocketLimits limits)
+        : url(std::move(url)), limits(limits), deadline(Now() + limits.handshake) {}
 
     void Begin(std::future<Endpoints> lookUp, bool isEncrypted) {
         endpoints = std::move(lookUp);
         encrypted = isEncrypted;
         Fault fault = Ask(LinkStep::Connect);
         dialDue = Now() + fault.delay;
-        if (fault.cut) Fail("connection refused");
-        else Tick(Now());
+        if (fault.cut)
+            Fail("connection refused");
+        else
+            Tick(Now());
     }
 
     void Send(std::string data, bool text) {
@@ -48,8 +51,10 @@ class web::Link : public Connection {
         if (fault.cut) return Fail("the connection was cut");
         queued += data.size() + sizeof(Outgoing);
         queue.push_back({std::move(data), text, Now() + fault.delay});
-        if (queued > limits.queue) Fail("the other end takes its messages too slowly");
-        else WriteNext();
+        if (queued > limits.queue)
+            Fail("the other end takes its messages too slowly");
+        else
+            WriteNext();
     }
 
     void Close(std::string why) {
@@ -72,8 +77,10 @@ class web::Link : public Connection {
         }
         if (state == State::Open && deadline == Never && !Talking()) deadline = now + limits.handshake;
         if (now >= deadline) {
-            if (state == State::Closing) End(&WebSocket::closed, reason);
-            else Fail(state == State::Opening ? "no answer in time" : "the other end did not close in time");
+            if (state == State::Closing)
+                End(&WebSocket::closed, reason);
+            else
+                Fail(state == State::Opening ? "no answer in time" : "the other end did not close in time");
         }
         Deliver();
         WriteNext();
@@ -150,7 +157,8 @@ class web::Link : public Connection {
         if (!holdsMessage || Now() < messageDue || state == State::Ended) return;
         holdsMessage = false;
         auto bytes = incoming.cdata();
-        if (state == State::Open) Raise(&WebSocket::received, std::string_view(static_cast<const char*>(bytes.data()), bytes.size()));
+        if (state == State::Open)
+            Raise(&WebSocket::received, std::string_view(static_cast<const char*>(bytes.data()), bytes.size()));
         incoming.clear();
         if (state != State::Ended) Read();
     }
@@ -167,19 +175,19 @@ class web::Link : public Connection {
         }
     }
 
-    void End(Event<const std::string&> WebSocket::*event, std::string why) {
+    void End(Event<const std::string&> WebSocket::* event, std::string why) {
         if (state == State::Ended) return;
         state = State::Ended;
         Cut();
         slot.reset();  // whoever keeps a dead link must not keep others out
-        asio::post(Service<Sockets>().context, [self = std::static_pointer_cast<Link>(shared_from_this()), event, why = std::move(why)] {
-            self->Raise(event, why);
-        });
+        asio::post(Service<Sockets>().context, [self = std::static_pointer_cast<Link>(shared_from_this()), event,
+                                                why = std::move(why)] { self->Raise(event, why); });
     }
 
     template <class... A>
-    void Raise(Event<A...> WebSocket::*event, std::type_identity_t<A>... values) {
-        if (WebSocket* socket = owner.Get()) Log::Guard("a listener of a WebSocket", [&] { (socket->*event)(values...); });
+    void Raise(Event<A...> WebSocket::* event, std::type_identity_t<A>... values) {
+        if (WebSocket* socket = owner.Get())
+            Log::Guard("a listener of a WebSocket", [&] { (socket->*event)(values...); });
     }
 
     std::string url;
@@ -217,7 +225,8 @@ std::future<Endpoints> LookUp(std::string host, uint16_t port) {
             try {
                 asio::io_context context;
                 Endpoints endpoints;
-                for (const auto& entry : tcp::resolver(context).resolve(host, std::to_string(port))) endpoints.push_back(entry);
+                for (const auto& entry : tcp::resolver(context).resolve(host, std::to_string(port)))
+                    endpoints.push_back(entry);
                 found.set_value(std::move(endpoints));
             } catch (...) {
                 found.set_exception(std::current_exception());
@@ -259,12 +268,16 @@ class LinkOver final : public web::Link {
   private:
     auto& Tcp() { return web::beast::get_lowest_layer(*stream); }
 
-    void Connect(const Endpoints& endpoints) override { asio::async_connect(Tcp(), endpoints, Then(&LinkOver::Connected)); }
+    void Connect(const Endpoints& endpoints) override {
+        asio::async_connect(Tcp(), endpoints, Then(&LinkOver::Connected));
+    }
     void Connected(error_code error) {
         if (error) return Fail(error.message());
         Tcp().set_option(tcp::no_delay(true), ignored);
-        if constexpr (Encrypted) stream->next_layer().async_handshake(asio::ssl::stream_base::client, Then(&LinkOver::Secured));
-        else Secured({});
+        if constexpr (Encrypted)
+            stream->next_layer().async_handshake(asio::ssl::stream_base::client, Then(&LinkOver::Secured));
+        else
+            Secured({});
     }
     void Secured(error_code error) {
         if (error) return Fail(error.message());
@@ -283,7 +296,9 @@ class LinkOver final : public web::Link {
     }
     std::string CloseReason() const override { return stream->reason().reason.c_str(); }
     bool Talking() const override { return stream->is_open(); }
-    void Cut() override { if (stream) Tcp().close(ignored); }
+    void Cut() override {
+        if (stream) Tcp().close(ignored);
+    }
     void Drop() override {
         state = State::Ended;
         stream.reset();
@@ -310,7 +325,8 @@ struct Address {
 
     explicit Address(const std::string& url) {
         std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
-        if (curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), CURLU_NON_SUPPORT_SCHEME)) throw std::runtime_error("this is no address");
+        if (curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), CURLU_NON_SUPPORT_SCHEME))
+            throw std::runtime_error("this is no address");
         auto part = [&](CURLUPart which) {
             char* text = nullptr;
             curl_url_get(parts.get(), which, &text, 0);
@@ -341,8 +357,9 @@ web::Sockets::~Sockets() {
 
 void web::Sockets::Poll() {
     constexpr int Most = 2000;  // steps of all sockets together; a flood must not hold up the frame
-    context.restart();  // it stops whenever it runs out of work
-    for (int steps = 0; steps < Most && context.poll_one(); ++steps) {}
+    context.restart();          // it stops whenever it runs out of work
+    for (int steps = 0; steps < Most && context.poll_one(); ++steps) {
+    }
     std::vector<std::shared_ptr<Connection>> all;  // they come and go meanwhile
     for (task::Link* link = connections.next; link != &connections; link = link->next) {
         all.push_back(static_cast<Connection*>(link)->shared_from_this());

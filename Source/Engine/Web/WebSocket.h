@@ -19,7 +19,9 @@ struct WebSocketLimits {
     RealSeconds handshake{10};         // to open, and to close
 };
 
-namespace web { class Link; }
+namespace web {
+class Link;
+}
 
 class WebSocket final : public Object {
   public:

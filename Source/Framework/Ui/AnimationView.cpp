@@ -16,8 +16,10 @@ Task<> AnimationViewBase::PlayAnimationAsync(std::string state, bool ignoreTimeS
     if (!animator) co_return;
     double seconds = std::floor(static_cast<double>(animator->Length()) * scaleCoef * 1000) / 1000;
     if (seconds <= 0) co_return;
-    if (ignoreTimeScale) co_await showing.During(Delay(RealSeconds(seconds)));
-    else co_await showing.During(Delay(GameSeconds(seconds)));
+    if (ignoreTimeScale)
+        co_await showing.During(Delay(RealSeconds(seconds)));
+    else
+        co_await showing.During(Delay(GameSeconds(seconds)));
 }
 
 void AnimationViewBase::DisableAnimatorAsync(float length) {

@@ -1,5 +1,5 @@
-// Views that move when they are shown and hidden: their Animator's states "Show" (or "Special") and "Hide". All popups and
-// pages are such views; what has no animator, or no such state, is there and gone at once.
+// Views that move when they are shown and hidden: their Animator's states "Show" (or "Special") and "Hide". All popups
+// and pages are such views; what has no animator, or no such state, is there and gone at once.
 #pragma once
 
 #include "Engine/Motion/Animator.h"

@@ -12,8 +12,10 @@ void BindingModel::Call() {
 bool BindingModel::Read(const std::string& key, const TypeInfo& type, void* value) const {
     auto offer = offers.find(key);
     bool fits = offer != offers.end() && offer->second.type == &type;
-    if (fits) offer->second.get(value);
-    else Log::Error("{} offers no {} '{}'", Type().name, type.name, key);
+    if (fits)
+        offer->second.get(value);
+    else
+        Log::Error("{} offers no {} '{}'", Type().name, type.name, key);
     return fits;
 }
 
@@ -29,7 +31,9 @@ class Binding : public BindingComponent {  // with its sources, as the layout na
     T sources;
 };
 
-struct AlphaSources { std::string alpha; };
+struct AlphaSources {
+    std::string alpha;
+};
 class GroupAlphaBinding final : public Binding<AlphaSources> {
     void Bind(const BindingModel& model) override {
         model.Take<float>(sources.alpha, [this](float alpha) { node.GetOrAdd<TransparencyGroup>().opacity = alpha; });
@@ -46,7 +50,9 @@ class ObjectBinding final : public Binding<ActiveSources> {
     }
 };
 
-struct ImageSources { std::string sprite, color; };
+struct ImageSources {
+    std::string sprite, color;
+};
 class ImageBinding final : public Binding<ImageSources> {
     void Bind(const BindingModel& model) override {
         auto& image = node.GetOrAdd<Image>();
@@ -55,7 +61,9 @@ class ImageBinding final : public Binding<ImageSources> {
     }
 };
 
-struct TextSources { std::string text, color; };
+struct TextSources {
+    std::string text, color;
+};
 class RichTextBinding final : public Binding<TextSources> {
     void Bind(const BindingModel& model) override {
         auto& label = node.GetOrAdd<Label>();

@@ -1,7 +1,7 @@
 // Widgets that take their values from a model above them, wired in the layout instead of in code:
 //     {"name": "title", "Label": {}, "RichTextBinding": {"text": "TitleName"}}
-// A model offers the fields of its data, those of nested records too, and what it adds by Offer(). Values flow when it is told
-// to Refresh(). The game's own screens fill their widgets in OnRefresh() instead.
+// A model offers the fields of its data, those of nested records too, and what it adds by Offer(). Values flow when it
+// is told to Refresh(). The game's own screens fill their widgets in OnRefresh() instead.
 #pragma once
 
 #include "Engine/Log.h"
@@ -26,7 +26,9 @@ class BindingModel : public Component {
     }
     template <Record T>
     void OfferFields(const T& record) {
-        ForEachField(record, [&]<class M>(std::string_view name, const M& member) { Offer<M>(std::string(name), [&member] { return member; }); });
+        ForEachField(record, [&]<class M>(std::string_view name, const M& member) {
+            Offer<M>(std::string(name), [&member] { return member; });
+        });
         ForEachField(record, [&]<class M>(std::string_view, const M& member) {
             if constexpr (Record<M> && !requires(M& m) { m.Parse(""); }) OfferFields(member);
         });

@@ -11,7 +11,8 @@ Bindings::Bindings() : root(component::Building::Current()) {}
 std::span<const Bindings::Name> Bindings::Find(std::string_view name) {
     if (names.empty()) {
         auto add = [&](const Node& parent, int level) {
-            for (size_t i = 0; i < parent.ChildCount(); ++i) names.push_back({parent.Child(i).name, &parent.Child(i), level});
+            for (size_t i = 0; i < parent.ChildCount(); ++i)
+                names.push_back({parent.Child(i).name, &parent.Child(i), level});
         };
         add(root, 0);
         for (size_t i = 0; i < names.size(); ++i) {
@@ -57,8 +58,10 @@ std::vector<Bindings::Wanted> Bindings::Ask(const ComponentType& type, std::vect
 
 Object& Bindings::Make(Node& parent, std::string_view name, const Kind& kind, int count) {
     std::string address = fmt::format("UI/Kit/{}", kind.name);
-    if (const ScreenClass* screen = ScreenClass::Find(kind.name)) address = screen->Address();
-    else if (!Service<Assets>().Has<Layout>(address)) address.clear();
+    if (const ScreenClass* screen = ScreenClass::Find(kind.name))
+        address = screen->Address();
+    else if (!Service<Assets>().Has<Layout>(address))
+        address.clear();
 
     Node* made = address.empty() ? &parent.AddChild("") : Build(address, parent);
     if (!made) throw std::logic_error(fmt::format("there is no layout {}", address));
@@ -77,7 +80,8 @@ Object& Bindings::Make(Node& parent, std::string_view name, const Kind& kind, in
 }
 
 void Bindings::Miss(std::string_view name, const Kind& kind) const {
-    if (root.source) Log::Once(LogLevel::Error, fmt::format("{}: there is no {} '{}'", root.source->where, kind.name, name));
+    if (root.source)
+        Log::Once(LogLevel::Error, fmt::format("{}: there is no {} '{}'", root.source->where, kind.name, name));
 }
 
 Object& Bindings::Bind(std::string_view name, const Kind& kind, bool optional) {
@@ -129,7 +133,8 @@ void Bindings::SetValues(const Json& authored) {
         const Json& json = authored.items[i];
         auto value = std::ranges::find(values, authored.names[i], &Value::name);
         Log::Guard("values of a layout", [&] {
-            if (value == values.end()) throw JsonError(where, json.line, fmt::format("there is no value '{}'", authored.names[i]));
+            if (value == values.end())
+                throw JsonError(where, json.line, fmt::format("there is no value '{}'", authored.names[i]));
             ReadJson(json, *value->type, value->place, {where, true});
         });
     }

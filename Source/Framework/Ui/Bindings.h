@@ -1,11 +1,12 @@
 // How a component gets hold of what stands below its node. Views have this; any other component may inherit it, too.
 //     WIDGET(Label, waveText);             the Label of the node "waveText", or of the first one in it
 //     OPTIONAL_WIDGET(Node, newRecord);    a hidden stand-in when the layout has none
-//     WIDGETS(ItemView, items, 10);        all nodes "items", else all that the node "items" holds; 10 where nothing is drawn yet
-//     VALUE(float, duration, 0.3f);        unless the layout says otherwise: "WaveStartView": {"duration": 0.5}
+//     WIDGETS(ItemView, items, 10);        all nodes "items", else all that the node "items" holds; 10 where nothing is
+//     drawn yet VALUE(float, duration, 0.3f);        unless the layout says otherwise: "WaveStartView": {"duration":
+//     0.5}
 // They are real references, there from the constructor on, and stay safe to use when the widget ends before its owner.
-// The names are those of the owner's own nodes: what a nested view holds is its own affair. A missing widget is made on the
-// spot from UI/Kit/<type>, so that every screen runs; where a layout was drawn, it is logged as a mistake.
+// The names are those of the owner's own nodes: what a nested view holds is its own affair. A missing widget is made on
+// the spot from UI/Kit/<type>, so that every screen runs; where a layout was drawn, it is logged as a mistake.
 #pragma once
 
 #include <stdexcept>
@@ -30,19 +31,26 @@ class WidgetList {
     Iterator begin() const { return {widgets.data()}; }
     Iterator end() const { return {widgets.data() + widgets.size()}; }
 
-    void Only(int index) const { for (size_t i = 0; i < size(); ++i) (*this)[i].Show(static_cast<int>(i) == index); }
-    void First(int count) const { for (size_t i = 0; i < size(); ++i) (*this)[i].Show(static_cast<int>(i) < count); }
+    void Only(int index) const {
+        for (size_t i = 0; i < size(); ++i) (*this)[i].Show(static_cast<int>(i) == index);
+    }
+    void First(int count) const {
+        for (size_t i = 0; i < size(); ++i) (*this)[i].Show(static_cast<int>(i) < count);
+    }
 
-    // One widget for each item, as far as they go; the others are hidden. Views get the record that `make` returns for the
-    // item (without `make`: the item itself); anything else is handed over: [](Label& label, const Reward& reward) {...}
+    // One widget for each item, as far as they go; the others are hidden. Views get the record that `make` returns for
+    // the item (without `make`: the item itself); anything else is handed over: [](Label& label, const Reward& reward)
+    // {...}
     template <class Items, class F = std::identity>
     void Fill(const Items& items, F&& make = {}) const {
         size_t used = 0;
         for (const auto& item : items) {
             if (used == size()) break;
             T& widget = (*this)[used++];
-            if constexpr (std::invocable<F&, T&, decltype(item)>) widget.Show(true), make(widget, item);
-            else widget.Display(make(item));
+            if constexpr (std::invocable<F&, T&, decltype(item)>)
+                widget.Show(true), make(widget, item);
+            else
+                widget.Display(make(item));
         }
         while (used < size()) (*this)[used++].Show(false);
     }
@@ -60,7 +68,7 @@ class Bindings {
         std::string name, type;
         std::string address;  // of its ready piece; empty when there is none
         Vec2 size{0, 0};
-        int count = 0;        // above 0: a list
+        int count = 0;  // above 0: a list
     };
     static std::vector<Wanted> Ask(const ComponentType& type, std::vector<std::string>& operations);
 
@@ -96,7 +104,8 @@ class Bindings {
                 return {name, [](Node& node) -> Object* { return &node; }, nullptr};
             } else {
                 Kind kind{name, [](Node& node) -> Object* { return node.Get<T>(); }, nullptr};
-                if constexpr (std::default_initializable<T>) kind.add = [](Node& node) -> Object* { return &node.Add<T>(); };
+                if constexpr (std::default_initializable<T>)
+                    kind.add = [](Node& node) -> Object* { return &node.Add<T>(); };
                 return kind;
             }
         }
@@ -128,5 +137,6 @@ class Bindings {
 
 #define WIDGET(Type, name) Type& name = this->template BindWidget<Type>(#name, #Type)
 #define OPTIONAL_WIDGET(Type, name) Type& name = this->template BindWidget<Type>(#name, #Type, true)
-#define WIDGETS(Type, name, ...) const WidgetList<Type> name = this->template BindWidgets<Type>(#name, #Type __VA_OPT__(,) __VA_ARGS__)
-#define VALUE(Type, name, ...) Type name = this->template BindValue<Type>(#name, &name __VA_OPT__(,) __VA_ARGS__)
+#define WIDGETS(Type, name, ...) \
+    const WidgetList<Type> name = this->template BindWidgets<Type>(#name, #Type __VA_OPT__(, ) __VA_ARGS__)
+#define VALUE(Type, name, ...) Type name = this->template BindValue<Type>(#name, &name __VA_OPT__(, ) __VA_ARGS__)

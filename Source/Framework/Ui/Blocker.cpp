@@ -13,8 +13,10 @@ void Blocker::Follow() {
     auto canvas = PersistantCanvas::Instance();
     if (!canvas) return;
     const auto& [count, look] = Service<Blocks>();
-    if (count > 0) canvas->Get<BlockerView>().Show(look);
-    else if (auto* view = canvas->views.Find<BlockerView>()) view->Hide();
+    if (count > 0)
+        canvas->Get<BlockerView>().Show(look);
+    else if (auto* view = canvas->views.Find<BlockerView>())
+        view->Hide();
 }
 
 void Blocker::Block(bool isTransparent) {

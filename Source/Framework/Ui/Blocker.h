@@ -1,10 +1,13 @@
-// Keeps the player from tapping while something runs that must not be disturbed. Blocks are counted, so that they may overlap.
+// Keeps the player from tapping while something runs that must not be disturbed. Blocks are counted, so that they may
+// overlap.
 //     auto reply = co_await Blocker::Block(Send(Shop_BuyProduct{...}));      until that has ended, however it does
 #pragma once
 
 #include "Framework/Ui/View.h"
 
-struct BlockerParam { bool IsTransparent = true; };  // else the screen is dimmed
+struct BlockerParam {
+    bool IsTransparent = true;
+};  // else the screen is dimmed
 
 class BlockerView final : public View<BlockerParam> {
     TRAIT(ActiveWhileVisible());

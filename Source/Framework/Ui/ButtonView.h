@@ -1,6 +1,7 @@
 // The button of most screens: what it says, what it costs, and whether the player can have it. It is hidden while it is
 // refreshed with nothing.
-//     upgradeButton.Refresh({.IsNotEnough = gold < price, .ItemParam_1 = ItemParam{101, 0, price}, .OnClick = {this, &UnitView::OnUpgrade}});
+//     upgradeButton.Refresh({.IsNotEnough = gold < price, .ItemParam_1 = ItemParam{101, 0, price}, .OnClick = {this,
+//     &UnitView::OnUpgrade}});
 // What a record leaves empty stays as the layout has it. Other looks: "Image": {"picture": "UI/Button/yellow"}.
 #pragma once
 
@@ -38,5 +39,7 @@ class ButtonView final : public View<ButtonParam> {
     bool discardClick = false;
 
     OPERATION(OnClickEvent);
-    void OnClickEvent() { if (!std::exchange(discardClick, false)) Data.OnClick(); }
+    void OnClickEvent() {
+        if (!std::exchange(discardClick, false)) Data.OnClick();
+    }
 };

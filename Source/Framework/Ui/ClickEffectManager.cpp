@@ -10,8 +10,10 @@ REGISTER_COMPONENT(ClickEffectManager);
 void ClickEffectManager::OnCreated() {
     constexpr int Ahead = 10;
     mark = ResourceAsset::LoadAsset<Layout>(PrefabPath, true);
-    if (mark) ObjectPool::Fill(mark, Ahead);
-    else Log::Error("Failed to load prefab");
+    if (mark)
+        ObjectPool::Fill(mark, Ahead);
+    else
+        Log::Error("Failed to load prefab");
 }
 
 void ClickEffectManager::OnUpdate() {

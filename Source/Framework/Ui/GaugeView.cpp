@@ -21,7 +21,8 @@ void GaugeViewLoading::SetAmount(float value) {
 
 Tween GaugeView::SetGage(float target, Pace time, Ease ease, bool isRound) {
     Tween::KillAll(*this);
-    return Tween::Number(this, amount, target, time, [this, isRound](float value) {
-        SetAmount(isRound ? std::nearbyint(value * 100) / 100 : value);
-    }).Ease(ease);
+    return Tween::Number(
+               this, amount, target, time,
+               [this, isRound](float value) { SetAmount(isRound ? std::nearbyint(value * 100) / 100 : value); })
+        .Ease(ease);
 }

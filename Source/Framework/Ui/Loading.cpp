@@ -8,7 +8,7 @@ REGISTER_SCREEN(DLoadingView);
 
 void LoadingPageBase::OnOpen(const Param&) { loadings.Only(Service<Random>().Below(loadings.size())); }
 
-// ---- pages -------------------------------------------------------------------------------------------------------------
+// ---- pages ----------------------------------------------------------------------------------------------------------
 
 namespace {
 constexpr std::string_view Curtain = "LoadingPageIntro";
@@ -67,7 +67,7 @@ Task<> Loading::HidePage(std::string_view name) {
     if (page) co_await page->HideAsnyc();
 }
 
-// ---- the small mark ----------------------------------------------------------------------------------------------------
+// ---- the small mark -------------------------------------------------------------------------------------------------
 
 void DLoadingView::OnUpdate() {
     float step = SpinDuration / static_cast<float>(FrameCount);
@@ -79,11 +79,14 @@ void DLoadingView::OnUpdate() {
 }
 
 namespace {
-struct Marks { int count = 0; };
+struct Marks {
+    int count = 0;
+};
 }  // namespace
 
 void DLoading::Show() {
-    if (Service<Marks>().count++ == 0 && PersistantCanvas::IsValid()) PersistantCanvas::Instance()->Get<DLoadingView>().Show();
+    if (Service<Marks>().count++ == 0 && PersistantCanvas::IsValid())
+        PersistantCanvas::Instance()->Get<DLoadingView>().Show();
 }
 
 void DLoading::Hide() {

@@ -1,5 +1,5 @@
-// What covers the screen while the client is busy: full pages during scene changes and reconnections, and a small turning mark
-// for lists that are on their way. Both are counted: a Hide() for every Show().
+// What covers the screen while the client is busy: full pages during scene changes and reconnections, and a small
+// turning mark for lists that are on their way. Both are counted: a Hide() for every Show().
 #pragma once
 
 #include "Framework/Ui/View.h"
@@ -17,12 +17,15 @@ class LoadingPageBase : public Page<> {  // one picture out of several, another 
 class LoadingPage final : public LoadingPageBase {};
 class LoadingPageReconnect final : public LoadingPageBase {};
 
-// One page at a time, on the persistent canvas. It stays over scene changes. "LoadingPageIntro", the curtain before the lobby,
-// goes by ForceHide(), Reset() or HideIntro() only.
+// One page at a time, on the persistent canvas. It stays over scene changes. "LoadingPageIntro", the curtain before the
+// lobby, goes by ForceHide(), Reset() or HideIntro() only.
 class Loading {
   public:
+    // null when the curtain is there instead
     template <class T>
-    static T* Show() { return dynamic_cast<T*>(&Show(component::TypeOfComponent<T>())); }  // null when the curtain is there instead
+    static T* Show() {
+        return dynamic_cast<T*>(&Show(component::TypeOfComponent<T>()));
+    }
     static void Hide();
     static void ForceHide();
     static bool IsShow();

@@ -20,7 +20,8 @@ class LoopScrollBase : public ViewBase, public CellSource {
   protected:
     VALUE(std::string, templateName);
     VALUE(Curve, moveCurve);
-    VALUE(bool, horizontalScrollInNeed);  // while all cells fit, the view is only as wide as they are: they stand in its middle
+    // while all cells fit, the view is only as wide as they are: they stand in its middle
+    VALUE(bool, horizontalScrollInNeed);
     VALUE(bool, verticalScrollInNeed);
     std::vector<Ref<ViewBase>> cells;  // in the order in which they were made
 
@@ -46,7 +47,8 @@ class LoopScrollView : public TypedView<LoopScrollBase, ViewKind::View, std::vec
         this->ShowItems(this->Data.size(), static_cast<int>(this->Data.size()) - 1);
     }
     const TChildParam* GetItemParam(int index) const {  // null when there is none
-        return index >= 0 && index < static_cast<int>(this->Data.size()) ? &this->Data[static_cast<size_t>(index)] : nullptr;
+        return index >= 0 && index < static_cast<int>(this->Data.size()) ? &this->Data[static_cast<size_t>(index)]
+                                                                         : nullptr;
     }
     TChildView* GetViewByIndex(size_t index) const {  // among those in view, in the order in which they were made
         return index < this->cells.size() ? static_cast<TChildView*>(this->cells[index].Get()) : nullptr;
@@ -60,7 +62,9 @@ class LoopScrollView : public TypedView<LoopScrollBase, ViewKind::View, std::vec
     }
 
   private:
-    ViewBase& MakeCell() final { return this->Views().template CreateInstance<TChildView>(this->templateName, &this->scrollRect.content); }
+    ViewBase& MakeCell() final {
+        return this->Views().template CreateInstance<TChildView>(this->templateName, &this->scrollRect.content);
+    }
     void FillCell(ViewBase& cell, int index) final {
         if (auto* param = GetItemParam(index)) static_cast<TChildView&>(cell).Refresh(*param);
     }

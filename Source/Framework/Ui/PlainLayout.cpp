@@ -44,8 +44,12 @@ std::string Words(std::string_view name) {  // "OnClickBuyAll": "Buy All"
 }
 
 Piece ButtonPiece(const std::string& name, std::string_view operation, Vec2 size) {
-    return {name, fmt::format(R"(, "use": "UI/Kit/Button", "Button": {{"click": "{}"}}, "changes": {{"label": {{"Label": {{"text": "{}"}}}}}})",
-                              operation, Words(operation.empty() ? name : operation)), size};
+    return {
+        name,
+        fmt::format(
+            R"(, "use": "UI/Kit/Button", "Button": {{"click": "{}"}}, "changes": {{"label": {{"Label": {{"text": "{}"}}}}}})",
+            operation, Words(operation.empty() ? name : operation)),
+        size};
 }
 
 Piece PieceOf(const Wanted& wanted, float width) {
@@ -59,8 +63,9 @@ Piece PieceOf(const Wanted& wanted, float width) {
     int columns = std::clamp(static_cast<int>((width + Gap) / (size.x + Gap)), 1, wanted.count);
     int rows = (wanted.count + columns - 1) / columns;
     Vec2 count(columns, rows);
-    return {wanted.name, fmt::format(R"(, "Grid": {{"cell": [{}, {}], "spacing": [{}, {}]}}, "children": [{{"repeat": {}{}}}])",
-                                     size.x, size.y, Gap, Gap, wanted.count, use),
+    return {wanted.name,
+            fmt::format(R"(, "Grid": {{"cell": [{}, {}], "spacing": [{}, {}]}}, "children": [{{"repeat": {}{}}}])",
+                        size.x, size.y, Gap, Gap, wanted.count, use),
             count * (size + Gap) - Gap};
 }
 
@@ -76,8 +81,11 @@ std::string Place(const std::vector<Piece>& pieces, float width, float top, floa
         float x = -line.x / 2;
         for (size_t i = first; i < last; ++i) {
             Vec2 size = pieces[i].size;
-            json += fmt::format("{}\n    {{\"name\": \"{}\", \"anchor\": \"top\", \"at\": [{:.0f}, {:.0f}], \"size\": [{:.0f}, {:.0f}]{}}}",
-                                json.empty() ? "" : ",", pieces[i].name, x + size.x / 2, -height - (line.y - size.y) / 2, size.x, size.y, pieces[i].json);
+            json += fmt::format(
+                "{}\n    {{\"name\": \"{}\", \"anchor\": \"top\", \"at\": [{:.0f}, {:.0f}], \"size\": [{:.0f}, "
+                "{:.0f}]{}}}",
+                json.empty() ? "" : ",", pieces[i].name, x + size.x / 2, -height - (line.y - size.y) / 2, size.x,
+                size.y, pieces[i].json);
             x += size.x + Gap;
         }
         height += line.y + Gap;
@@ -116,14 +124,21 @@ std::string PlainLayout(const ScreenClass& screen) {
     std::string_view name = screen.type->name;
     if (screen.kind == ViewKind::View) {
         for (const Piece& piece : pieces) width = pieces.size() == 1 ? piece.size.x : width;
-        return fmt::format("{{ \"name\": \"{}\", \"size\": [{:.0f}, {:.0f}], \"Image\": {{\"picture\": \"UI/Row\"}}, \"{}\": {{}}, \"children\": [{}]}}\n",
-                           name, width + 2 * Gap, height + 4, name, children);
+        return fmt::format(
+            "{{ \"name\": \"{}\", \"size\": [{:.0f}, {:.0f}], \"Image\": {{\"picture\": \"UI/Row\"}}, \"{}\": {{}}, "
+            "\"children\": [{}]}}\n",
+            name, width + 2 * Gap, height + 4, name, children);
     }
-    std::string heading = title.empty() ? R"("title": {"active": false})" : fmt::format(R"("title/label": {{"name": "{}"}})", title);
+    std::string heading =
+        title.empty() ? R"("title": {"active": false})" : fmt::format(R"("title/label": {{"name": "{}"}})", title);
     if (page) {
-        return fmt::format("{{ \"name\": \"{}\", \"use\": \"UI/Kit/Page\", \"{}\": {{}}, \"changes\": {{{}}}, \"children\": [{}]}}\n", name, name, heading, children);
+        return fmt::format(
+            "{{ \"name\": \"{}\", \"use\": \"UI/Kit/Page\", \"{}\": {{}}, \"changes\": {{{}}}, \"children\": [{}]}}\n",
+            name, name, heading, children);
     }
     height += 50;
-    return fmt::format("{{ \"name\": \"{}\", \"use\": \"UI/Kit/Popup\", \"{}\": {{}}, \"changes\": {{{},\n  \"window\": {{\"size\": [940, {:.0f}], {}\"children\": [{}]}}}}}}\n",
-                       name, name, heading, height, height > 1700 ? fmt::format("\"scale\": {:.2f}, ", 1700 / height) : "", children);
+    return fmt::format(
+        "{{ \"name\": \"{}\", \"use\": \"UI/Kit/Popup\", \"{}\": {{}}, \"changes\": {{{},\n  \"window\": {{\"size\": "
+        "[940, {:.0f}], {}\"children\": [{}]}}}}}}\n",
+        name, name, heading, height, height > 1700 ? fmt::format("\"scale\": {:.2f}, ", 1700 / height) : "", children);
 }

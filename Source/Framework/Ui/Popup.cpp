@@ -4,7 +4,7 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Blocker.h"
 
-// ---- joining the lists -------------------------------------------------------------------------------------------------
+// ---- joining the lists ----------------------------------------------------------------------------------------------
 
 void OpenScreen::OnUnmanagedShow() {
     if (IsBackable()) BackManager::Regist(*this);
@@ -16,7 +16,7 @@ void OpenScreen::OnUnmanagedHide() {
     if (Host()) List().Leave(*this);
 }
 
-// ---- sounds ------------------------------------------------------------------------------------------------------------
+// ---- sounds ---------------------------------------------------------------------------------------------------------
 
 namespace {
 struct PopupSounds {
@@ -28,13 +28,15 @@ std::string& PopupBase::OnGlobalShowSoundClipName() { return Service<PopupSounds
 std::string& PopupBase::OnGlobalHideSoundClipName() { return Service<PopupSounds>().hide; }
 
 void PopupBase::ShowSound() {
-    if (!playSoundClipName.empty()) OpenScreen::ShowSound();
-    else SoundController::Play(OnGlobalShowSoundClipName());
+    if (!playSoundClipName.empty())
+        OpenScreen::ShowSound();
+    else
+        SoundController::Play(OnGlobalShowSoundClipName());
 }
 
 void PopupBase::HideSound() { SoundController::Play(OnGlobalHideSoundClipName()); }
 
-// ---- the back key ------------------------------------------------------------------------------------------------------
+// ---- the back key ---------------------------------------------------------------------------------------------------
 
 namespace {
 struct BackKey {

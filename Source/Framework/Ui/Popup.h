@@ -1,5 +1,5 @@
-// What popups and pages have in common with all of their kind: the list of those that are open, their sounds, and the back
-// key. A popup is a dialog over the screen, a page fills it and covers the page before.
+// What popups and pages have in common with all of their kind: the list of those that are open, their sounds, and the
+// back key. A popup is a dialog over the screen, a page fills it and covers the page before.
 #pragma once
 
 #include "Framework/Ui/AnimationView.h"
@@ -16,7 +16,8 @@ class OpenScreen : public AnimationViewBase {
     void OnUnmanagedHide() override;
 
   protected:
-    ::Operation hideOperation{*this, "Hide", static_cast<void (OpenScreen::*)()>(&ViewBase::Hide)};  // for the button that closes it
+    // for the button that closes it
+    ::Operation hideOperation{*this, "Hide", static_cast<void (OpenScreen::*)()>(&ViewBase::Hide)};
 
     virtual ViewFactory& List() const = 0;
     bool OpensBySequence() const final { return OwnCanvas() != nullptr; }  // so that it always stands in its list
@@ -42,8 +43,8 @@ class PageBase : public OpenScreen {
     ViewFactory& List() const override { return Pages(); }
 };
 
-// Watches the back key. A press asks the newest open popup or page; when none takes part, OnExitGame, which asks whether to
-// quit. It is ignored while the input is blocked.
+// Watches the back key. A press asks the newest open popup or page; when none takes part, OnExitGame, which asks
+// whether to quit. It is ignored while the input is blocked.
 class BackManager {
   public:
     static void Regist(OpenScreen& view);

@@ -1,7 +1,8 @@
-// Shows popups that nobody tapped for, one at a time, the most important first, and only while the screen is free: pushes of
-// the server, rewards brought back from a battle, banners. Each kind of scheduler has one queue of its own:
+// Shows popups that nobody tapped for, one at a time, the most important first, and only while the screen is free:
+// pushes of the server, rewards brought back from a battle, banners. Each kind of scheduler has one queue of its own:
 //     class LobbyPopupScheduler final : public PopupScheduler<LobbyPopupScheduler> {};
-//     LobbyPopupScheduler::Instance().AddQueue([=] { return Open(LevelUpParam{level}); }, PopupPriority::LevelUp, true);
+//     LobbyPopupScheduler::Instance().AddQueue([=] { return Open(LevelUpParam{level}); }, PopupPriority::LevelUp,
+//     true);
 #pragma once
 
 #include <cstring>
@@ -9,14 +10,31 @@
 #include "Engine/MainLoop.h"
 
 enum class PopupPriority {  // higher ones are shown first
-    LottoSpawn, OtherMissionClear, MissionClear, QuickKill, Clear, NoticePoint, NoticeSpecialPoint,                    // banners of a battle
-    SkinTrigger, VipRenewal, VVipRenewal, ShopTrigger, NewHero, LevelUp, Reward, PrivateChat, Tips, Error,  // popups of the lobby
+    // banners of a battle
+    LottoSpawn,
+    OtherMissionClear,
+    MissionClear,
+    QuickKill,
+    Clear,
+    NoticePoint,
+    NoticeSpecialPoint,
+    // popups of the lobby
+    SkinTrigger,
+    VipRenewal,
+    VVipRenewal,
+    ShopTrigger,
+    NewHero,
+    LevelUp,
+    Reward,
+    PrivateChat,
+    Tips,
+    Error,
 };
 
 class PopupQueue : public Object {
   public:
-    // Opens a popup; done when it is closed. A function, and a method of an object, waits in the queue only once; every lambda
-    // is another one.
+    // Opens a popup; done when it is closed. A function, and a method of an object, waits in the queue only once; every
+    // lambda is another one.
     class Request {
       public:
         template <std::invocable F>
@@ -67,5 +85,7 @@ class PopupScheduler : public PopupQueue {
     static void Release() { Service<Current>().instance.Reset(); }  // what is open stays open, the rest is forgotten
 
   private:
-    struct Current { Own<T> instance; };
+    struct Current {
+        Own<T> instance;
+    };
 };

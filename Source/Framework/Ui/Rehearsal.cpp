@@ -38,8 +38,10 @@ Rehearsal::Rehearsal() : canvas(MakeScene()) {
 
 ViewBase& Rehearsal::Show(const ScreenClass& screen, std::string_view record) {
     ViewBase& view = canvas.Get(screen);
-    if (!record.empty()) ReadJson(Json::Parse(record, "record"), *screen.record, view.RecordData(), {"record", true});
-    else if (screen.example) screen.example(view.RecordData());
+    if (!record.empty())
+        ReadJson(Json::Parse(record, "record"), *screen.record, view.RecordData(), {"record", true});
+    else if (screen.example)
+        screen.example(view.RecordData());
     view.Show();
     return view;
 }
@@ -48,18 +50,21 @@ std::vector<std::string> Rehearsal::LooseWires(const Node& tree) {
     std::vector<std::string> loose;
     auto test = [&](const Component& from, const Wire& wire) {
         if (wire && !wire.Receiver(from.node)) {
-            loose.push_back(fmt::format("{}: the {} of '{}' calls {}{}{}, which nobody has", from.node.source ? from.node.source->where : "",
-                                        from.Type().name, from.node.name, wire.target, wire.target.empty() ? "" : ".", wire.operation));
+            loose.push_back(fmt::format("{}: the {} of '{}' calls {}{}{}, which nobody has",
+                                        from.node.source ? from.node.source->where : "", from.Type().name,
+                                        from.node.name, wire.target, wire.target.empty() ? "" : ".", wire.operation));
         }
     };
     for (const Button* button : tree.GetAllBelow<Button>()) test(*button, button->click);
     for (const Toggle* toggle : tree.GetAllBelow<Toggle>()) test(*toggle, toggle->change);
     for (const Slider* slider : tree.GetAllBelow<Slider>()) test(*slider, slider->change);
     for (const ScrollArea* area : tree.GetAllBelow<ScrollArea>()) test(*area, area->scroll);
-    for (const TextInput* input : tree.GetAllBelow<TextInput>()) test(*input, input->change), test(*input, input->submit);
+    for (const TextInput* input : tree.GetAllBelow<TextInput>())
+        test(*input, input->change), test(*input, input->submit);
     for (const Animator* animator : tree.GetAllBelow<Animator>()) {
         for (const Animator::Clip& clip : animator->Clips()) {
-            for (const Motions::Event& event : animator->Find(clip.name)->events) test(*animator, {.operation = event.call});
+            for (const Motions::Event& event : animator->Find(clip.name)->events)
+                test(*animator, {.operation = event.call});
         }
     }
     return loose;

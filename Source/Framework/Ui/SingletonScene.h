@@ -25,12 +25,16 @@ class SingletonScene : public Base {
     virtual void OnCreated() {}
 
   private:
-    struct Current { Ref<T> instance; };
+    struct Current {
+        Ref<T> instance;
+    };
 
     static Task<> Settle(Ref<Node> node, bool stays) {  // not while its scene is being made
         co_await NextFrame();
         if (!node) co_return;
-        if (stays) node->SetParent(Service<Stage>().Persistent());
-        else node->Destroy();
+        if (stays)
+            node->SetParent(Service<Stage>().Persistent());
+        else
+            node->Destroy();
     }
 };

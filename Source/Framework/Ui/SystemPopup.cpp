@@ -4,11 +4,15 @@
 
 REGISTER_SCREEN(SystemPopup);
 
-static Action<> OrNothing(Action<> action) { return action ? action : Action<>([] {}); }
+static Action<> OrNothing(Action<> action) {
+    return action ? action : Action<>([] {});
+}
 
 static SystemParam Question(std::string_view title, std::string_view message) {
-    return {.Title = LocalizationManager::GetText(title), .Message = LocalizationManager::GetText(message),
-            .OkText = LocalizationManager::GetText("button_ok"), .YesText = LocalizationManager::GetText("button_yes"),
+    return {.Title = LocalizationManager::GetText(title),
+            .Message = LocalizationManager::GetText(message),
+            .OkText = LocalizationManager::GetText("button_ok"),
+            .YesText = LocalizationManager::GetText("button_yes"),
             .NoText = LocalizationManager::GetText("button_no")};
 }
 
@@ -18,7 +22,7 @@ SystemParam SystemParam::Example() {
     return param;
 }
 
-// ---- asking ------------------------------------------------------------------------------------------------------------
+// ---- asking ---------------------------------------------------------------------------------------------------------
 
 Task<bool> SystemPopup::Ask(SystemParam param, bool persist) {
     ViewCanvas& canvas = persist ? static_cast<ViewCanvas&>(*PersistantCanvas::Instance()) : *CanvasRoot::Instance();
@@ -62,11 +66,12 @@ Task<bool> SystemPopup::YesNoWait(std::string_view title, std::string_view messa
     return Ask(std::move(param), persist);
 }
 
-// ---- the dialog --------------------------------------------------------------------------------------------------------
+// ---- the dialog -----------------------------------------------------------------------------------------------------
 
 void SystemPopup::OnRefresh(const Param& param) {
     std::string message = param.Message;  // it may come from the server: no markup but line breaks
-    for (size_t at = message.find("<br>"); at != message.npos; at = message.find("<br>", at)) message.replace(at, 4, "\n");
+    for (size_t at = message.find("<br>"); at != message.npos; at = message.find("<br>", at))
+        message.replace(at, 4, "\n");
     txtTitle.SetText(param.Title);
     txtMessage.SetText(message);
     if (!param.OkText.empty()) txtOkButton.SetText(param.OkText);

@@ -1,7 +1,8 @@
 // The general dialog, with OK or with Yes and No. Its texts are keys of the text table, or texts.
 //     SystemPopup::Ok("popup_system_server_full");
 //     if (co_await SystemPopup::YesNoWait("popup_system_logout")) ...
-// A new question ends the one before, as if it had been closed without a button: that counts as No, and an OK is carried out.
+// A new question ends the one before, as if it had been closed without a button: that counts as No, and an OK is
+// carried out.
 #pragma once
 
 #include "Framework/Ui/View.h"
@@ -21,11 +22,16 @@ class SystemPopup final : public Popup<SystemParam> {
     static void Ok(std::string_view title, std::string_view message, Action<> onOk = {});
     static Task<bool> OkWait(std::string_view message) { return OkWait("popup_system_title", message); }
     static Task<bool> OkWait(std::string_view title, std::string_view message, bool persist = false);
-    static void YesNo(std::string_view message, Action<> onYes, Action<> onNo = {}) { YesNo("popup_system_title", message, std::move(onYes), std::move(onNo)); }
+    static void YesNo(std::string_view message, Action<> onYes, Action<> onNo = {}) {
+        YesNo("popup_system_title", message, std::move(onYes), std::move(onNo));
+    }
     static void YesNo(std::string_view title, std::string_view message, Action<> onYes, Action<> onNo = {});
     // On the persistent canvas it outlives a change of the scene.
-    static Task<bool> YesNoWait(std::string_view message, bool hideIcon = false, bool persist = false) { return YesNoWait("popup_system_title", message, hideIcon, persist); }
-    static Task<bool> YesNoWait(std::string_view title, std::string_view message, bool hideIcon = false, bool persist = false);
+    static Task<bool> YesNoWait(std::string_view message, bool hideIcon = false, bool persist = false) {
+        return YesNoWait("popup_system_title", message, hideIcon, persist);
+    }
+    static Task<bool> YesNoWait(std::string_view title, std::string_view message, bool hideIcon = false,
+                                bool persist = false);
 
   private:
     WIDGET(Label, txtTitle);

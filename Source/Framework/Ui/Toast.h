@@ -14,7 +14,9 @@ class ToastView final : public AnimationView<ToastParam> {
     WIDGET(Label, messageText);
     VALUE(float, duration, 2);  // seconds
     void OnRefresh(const Param& param) override { messageText.SetText(param.Text); }
-    void OnShow() override { showing.Start([this] { return Wait(); }); }
+    void OnShow() override {
+        showing.Start([this] { return Wait(); });
+    }
     Task<> Wait();
 };
 

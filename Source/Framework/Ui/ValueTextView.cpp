@@ -9,7 +9,8 @@ REGISTER_COMPONENT(ValueTextView);
 
 void ValueTextView::OnCreate() {
     target = node;
-    for (Node* above = authored.target.empty() ? nullptr : node.Parent(); above && target == &node; above = above->Parent()) {
+    for (Node* above = authored.target.empty() ? nullptr : node.Parent(); above && target == &node;
+         above = above->Parent()) {
         if (Node* found = above->name == authored.target ? above : above->FindBelow(authored.target)) target = found;
     }
     startScale = target->Scale();
@@ -32,8 +33,10 @@ void ValueTextView::SetValueEffect(double newValue) {
     double change = newValue - value;
     if (change == 0) return Set(newValue);
     Play(newValue);
-    if (change > 0) PlusEffect();
-    else MinusEffect();
+    if (change > 0)
+        PlusEffect();
+    else
+        MinusEffect();
 }
 
 void ValueTextView::Play(double newValue) {

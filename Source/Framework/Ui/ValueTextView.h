@@ -1,5 +1,5 @@
-// A number that counts to its next value on the label beside it: currencies, points, prices. It swells when it grows, and
-// flashes when it shrinks.
+// A number that counts to its next value on the label beside it: currencies, points, prices. It swells when it grows,
+// and flashes when it shrinks.
 //     WIDGET(ValueTextView, valueText);      valueText.Set(gold);  valueText.SetValueEffect(gold);
 #pragma once
 
@@ -8,7 +8,7 @@
 class ValueTextView final : public Component {
   public:
     struct Authored {
-        std::string target;          // a node above or beside it that is moved in place of the label
+        std::string target;           // a node above or beside it that is moved in place of the label
         float changeDuration = 0.5f;  // all in seconds
         float plusScale = 1.2f, plusDuration = 0.3f;
         float shakePower = 2;

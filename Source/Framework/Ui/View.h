@@ -26,10 +26,14 @@ struct EmptyParam {};  // no record; no answer
 
 namespace view {
 template <class R>
-struct AnswerType { using Type = EmptyParam; };
+struct AnswerType {
+    using Type = EmptyParam;
+};
 template <class R>
     requires requires { typename R::Result; }
-struct AnswerType<R> { using Type = typename R::Result; };
+struct AnswerType<R> {
+    using Type = typename R::Result;
+};
 
 template <class A>
 using TaskOf = Task<std::conditional_t<std::same_as<A, EmptyParam>, void, A>>;
@@ -96,9 +100,10 @@ class Popup : public TypedView<PopupBase, ViewKind::Popup, TParam, TResult> {};
 template <class TParam = EmptyParam>
 class Page : public TypedView<PageBase, ViewKind::Page, TParam, EmptyParam> {};
 
-// ---- opening -----------------------------------------------------------------------------------------------------------
+// ---- opening --------------------------------------------------------------------------------------------------------
 
-// Opens the screen that draws this record, on the scene's canvas unless told; done when it is closed again, with its answer.
+// Opens the screen that draws this record, on the scene's canvas unless told; done when it is closed again, with its
+// answer.
 template <class Record>
     requires(!std::derived_from<Record, Component>)
 view::TaskOf<AnswerOf<Record>> Open(Record record, ViewCanvas& canvas = *CanvasRoot::Instance()) {
@@ -115,7 +120,7 @@ view::TaskOf<typename T::Result> Open(typename T::Param param = {}, ViewCanvas& 
     return canvas.Get<T>().ShowAndWait(std::move(param));
 }
 
-// ---- registration ------------------------------------------------------------------------------------------------------
+// ---- registration ---------------------------------------------------------------------------------------------------
 
 namespace view {
 template <class T>
@@ -125,12 +130,13 @@ struct Registration {
         static_assert(!Record<typename T::Param> || std::same_as<AnswerOf<typename T::Param>, typename T::Result>,
                       "say the answer's type in the record: using Result = bool;");
         void (*example)(void*) = nullptr;
-        if constexpr (requires { T::Param::Example(); }) example = [](void* record) { *static_cast<T::Param*>(record) = T::Param::Example(); };
+        if constexpr (requires { T::Param::Example(); })
+            example = [](void* record) { *static_cast<T::Param*>(record) = T::Param::Example(); };
         ScreenClass::Add({&component::TypeOfComponent<T>(), T::Kind, &TypeOf<typename T::Param>(), example});
     }
 };
 }  // namespace view
 
-#define REGISTER_SCREEN(Class)   \
-    REGISTER_COMPONENT(Class);   \
+#define REGISTER_SCREEN(Class) \
+    REGISTER_COMPONENT(Class); \
     static const ::view::Registration<Class> Class##Screen

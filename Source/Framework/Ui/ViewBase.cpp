@@ -4,7 +4,7 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/ViewCanvas.h"
 
-// ---- loading -----------------------------------------------------------------------------------------------------------
+// ---- loading --------------------------------------------------------------------------------------------------------
 
 void ViewBase::Regist(ViewCanvas& owner, std::string_view name) {
     canvas = owner;
@@ -24,7 +24,8 @@ void ViewBase::Load() {
 void ViewBase::SetParent(ViewBase& parent) {
     parentView = parent;
     std::erase(parent.childViewList, nullptr);
-    if (std::ranges::find(parent.childViewList, this) == parent.childViewList.end()) parent.childViewList.emplace_back(this);
+    if (std::ranges::find(parent.childViewList, this) == parent.childViewList.end())
+        parent.childViewList.emplace_back(this);
 }
 
 std::vector<Ref<ViewBase>> ViewBase::GetAllChildView() {
@@ -48,7 +49,7 @@ void ViewBase::OnRelease() {
     if (std::exchange(loaded, false)) Log::Guard(Type().name, [&] { Release(); });
 }
 
-// ---- showing -----------------------------------------------------------------------------------------------------------
+// ---- showing --------------------------------------------------------------------------------------------------------
 
 Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
     if (preload) co_await preload();
@@ -60,7 +61,8 @@ Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
         OnBeforeShow();
         SetActive(true);
     }
-    auto goesAgain = [this, now = showing.Token()] { return hiding || now.Ended(); };  // some find that there is nothing to show
+    // some find that there is nothing to show
+    auto goesAgain = [this, now = showing.Token()] { return hiding || now.Ended(); };
     if (fresh) OnShow();
     if (goesAgain()) co_return;
     Load();
@@ -151,7 +153,7 @@ Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
     }
 }
 
-// ---- what is seen ------------------------------------------------------------------------------------------------------
+// ---- what is seen ---------------------------------------------------------------------------------------------------
 
 void ViewBase::SetActive(bool on) {
     if (std::exchange(shown, on) && !on) EndShowing();
@@ -170,7 +172,7 @@ void ViewBase::PutAway() {
     node.SetActive(false);
 }
 
-// ---- drawing -----------------------------------------------------------------------------------------------------------
+// ---- drawing --------------------------------------------------------------------------------------------------------
 
 struct LateDrawing {  // views that are drawn once a frame
     std::vector<Ref<ViewBase>> views;
@@ -182,8 +184,10 @@ struct LateDrawing {  // views that are drawn once a frame
 };
 
 void ViewBase::Draw() {
-    if (!drawsLate) DrawNow();
-    else if (!std::exchange(drawsSoon, true)) Service<LateDrawing>().views.emplace_back(this);
+    if (!drawsLate)
+        DrawNow();
+    else if (!std::exchange(drawsSoon, true))
+        Service<LateDrawing>().views.emplace_back(this);
 }
 
 void ViewBase::DrawNow() {
@@ -201,11 +205,13 @@ void ViewBase::Refresh() {
     Draw();
 }
 
-void ViewBase::Redraw() { if (shown && node.Active()) Draw(); }
+void ViewBase::Redraw() {
+    if (shown && node.Active()) Draw();
+}
 
 void ViewBase::RefreshOnly() { DrawRecord(); }
 
-// ---- around it ---------------------------------------------------------------------------------------------------------
+// ---- around it ------------------------------------------------------------------------------------------------------
 
 void ViewBase::ShowSound() { SoundController::Play(playSoundClipName, {.Volume = playSoundVolume}); }
 

@@ -1,5 +1,6 @@
-// The life of every screen and of everything on it that draws itself from a record: pages, popups, views, cells. It is plain
-// code; View.h adds the types of the record and of the answer, and is what screens are written on (docs/screens.md).
+// The life of every screen and of everything on it that draws itself from a record: pages, popups, views, cells. It is
+// plain code; View.h adds the types of the record and of the answer, and is what screens are written on
+// (docs/screens.md).
 //     made -> loaded (OnLoad) -> shown (the hooks below, in that order) -> hidden -> shown again ... -> released
 #pragma once
 
@@ -34,7 +35,9 @@ class ViewBase : public Component, public Bindings {
     void Redraw();       // the stored record, if it can be seen
     void RefreshOnly();  // the stored record, whether it can be seen or not
     template <std::same_as<bool> Bool>
-    void Show(Bool on) { on ? Refresh() : PutAway(); }  // as of any widget: while it is off it takes no place either
+    void Show(Bool on) {
+        on ? Refresh() : PutAway();
+    }  // as of any widget: while it is off it takes no place either
 
     void SetActive(bool on);           // whether it counts as shown; it is seen then, too
     virtual void SetVisible(bool on);  // whether it is seen: a covered page stays shown
@@ -43,13 +46,13 @@ class ViewBase : public Component, public Bindings {
     virtual void OnLoad() {}
     virtual void OnUnmanagedShow() {}  // popups and pages join their list
     virtual void OnBeforeShow() {}
-    virtual void OnShow() {}           // it is visible; then it is drawn, and its animation plays
+    virtual void OnShow() {}  // it is visible; then it is drawn, and its animation plays
     virtual void OnAfterShow() {}
     virtual void OnUnmanagedHide() {}
     virtual void OnBeforeHide() {}
-    virtual void OnHide() {}           // then its hide animation plays
+    virtual void OnHide() {}  // then its hide animation plays
     virtual void OnAfterHide() {}
-    virtual void Release() {}          // the end: it goes back to a pool, or is gone
+    virtual void Release() {}  // the end: it goes back to a pool, or is gone
     virtual Task<> ShowAnimation() { co_return; }
     virtual Task<> ShowSpecialAnimation() { co_return; }
     virtual Task<> HideAnimation() { co_return; }
@@ -69,7 +72,8 @@ class ViewBase : public Component, public Bindings {
     Scope& Showing() { return showing; }  // for widgets that stop with it
 
     // ---- for its factory
-    ViewCanvas* OwnCanvas() const { return canvas.Get(); }  // whose factory made it; null of what merely stands on a screen
+    // whose factory made it; null of what merely stands on a screen
+    ViewCanvas* OwnCanvas() const { return canvas.Get(); }
     void Regist(ViewCanvas& canvas, std::string_view specificName);
     void Load();
     void OnRelease();  // a showing ends at once
@@ -83,21 +87,24 @@ class ViewBase : public Component, public Bindings {
     void OnDestroy() final { OnRelease(); }     // use Release()
 
   protected:
-    Scope life, showing;  // what ends with it, and what ends with its showing: tasks, subscriptions, tweens (.During(showing))
+    // what ends with it, and what ends with its showing: tasks, subscriptions, tweens (.During(showing))
+    Scope life, showing;
 
     VALUE(std::string, playSoundClipName);
     VALUE(float, playSoundVolume, 1);
 
     // Traits, said among the members: TRAIT(ActiveWhileVisible());
-    bool ActiveWhileVisible() { return inactiveWhenHidden = true; }    // its node, too
-    bool RefreshOncePerFrame() { return drawsLate = true; }            // in the late update, however often it is asked for
+    bool ActiveWhileVisible() { return inactiveWhenHidden = true; }  // its node, too
+    bool RefreshOncePerFrame() { return drawsLate = true; }  // in the late update, however often it is asked for
     template <class... A>
     bool HiddenBy(Signal<A...> signal) {
-        hiddenBy.push_back(EventManager::Of(signal).Subscribe([self = Ref<ViewBase>(this)](const A&...) { if (self) self->Hide(); }));
+        hiddenBy.push_back(EventManager::Of(signal).Subscribe([self = Ref<ViewBase>(this)](const A&...) {
+            if (self) self->Hide();
+        }));
         return true;
     }
 
-    ViewCanvas* Host() const;                               // that, else the scene's; null when there is none
+    ViewCanvas* Host() const;  // that, else the scene's; null when there is none
     virtual void DrawRecord() = 0;
     virtual void OpenRecord() = 0;
     virtual bool OpensBySequence() const { return false; }  // also when it is only told to refresh
@@ -123,11 +130,11 @@ class ViewBase : public Component, public Bindings {
     std::vector<Ref<ViewBase>> childViewList;
     std::vector<Ref<ViewBase>> hidingViews;  // that hide with it
     std::vector<Completion<Answer>> waiters;
-    Answer answer;                           // of the showing that ends
-    std::optional<Completion<>> hidden;      // when it has ended, if somebody waits for that
+    Answer answer;                       // of the showing that ends
+    std::optional<Completion<>> hidden;  // when it has ended, if somebody waits for that
     std::vector<Subscription> hiddenBy;
 };
 
 #define TRAIT_JOIN2(a, b) a##b
 #define TRAIT_JOIN(a, b) TRAIT_JOIN2(a, b)
-#define TRAIT(...) [[maybe_unused]] const bool TRAIT_JOIN(trait, __LINE__) = this->__VA_ARGS__
+#define TRAIT(...) [[maybe_unused]] const bool TRAIT_JOIN(trait, __LINE__) = this -> __VA_ARGS__

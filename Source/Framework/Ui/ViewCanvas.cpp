@@ -14,7 +14,10 @@ REGISTER_COMPONENT(SafeAreaApplier);
 REGISTER_COMPONENT(EventCanvas);
 
 ViewCanvas::ViewCanvas()
-    : canvas(node.GetOrAdd<Canvas>()), pages(*this, ViewKind::Page), views(*this, ViewKind::View), popups(*this, ViewKind::Popup) {
+    : canvas(node.GetOrAdd<Canvas>()),
+      pages(*this, ViewKind::Page),
+      views(*this, ViewKind::View),
+      popups(*this, ViewKind::Popup) {
     AdaptCanvasScaler();
     adapting = Service<Screen>().Changed.Subscribe([this] { AdaptCanvasScaler(); });
 }
@@ -42,7 +45,7 @@ void ViewCanvas::Release() {
     views.Release();
 }
 
-// ---- the persistent canvas ---------------------------------------------------------------------------------------------
+// ---- the persistent canvas ------------------------------------------------------------------------------------------
 
 namespace {
 struct Persistent {
@@ -88,7 +91,7 @@ void PersistantCanvas::ShowVersion() {
     versionText.SetText(text);
 }
 
-// ---- helpers on canvases -----------------------------------------------------------------------------------------------
+// ---- helpers on canvases --------------------------------------------------------------------------------------------
 
 void SafeAreaApplier::OnCreate() {
     changes = Service<Screen>().Changed.Subscribe({this, &SafeAreaApplier::ApplySafeArea});
@@ -97,7 +100,8 @@ void SafeAreaApplier::OnCreate() {
 
 void SafeAreaApplier::ApplySafeArea() {
     const Screen& screen = Service<Screen>();
-    Vec2 size(screen.Width(), screen.Height()), low = screen.SafeArea().min / size, high = screen.SafeArea().Max() / size;
+    Vec2 size(screen.Width(), screen.Height()), low = screen.SafeArea().min / size,
+                                                high = screen.SafeArea().Max() / size;
     Node::Frame frame = node.GetFrame();
     frame.anchorMin = {sides.applyLeft ? low.x : 0, sides.applyBottom ? low.y : 0};
     frame.anchorMax = {sides.applyRight ? high.x : 1, sides.applyTop ? high.y : 1};

@@ -15,9 +15,13 @@ class ViewCanvas : public Component {
     Canvas& canvas;
     ViewFactory pages, views, popups;
 
-    ViewFactory& FactoryOf(ViewKind kind) { return kind == ViewKind::Page ? pages : kind == ViewKind::Popup ? popups : views; }
+    ViewFactory& FactoryOf(ViewKind kind) {
+        return kind == ViewKind::Page ? pages : kind == ViewKind::Popup ? popups : views;
+    }
     template <class T>
-    T& Get(std::string_view name = {}) { return FactoryOf(T::Kind).template Get<T>(name); }
+    T& Get(std::string_view name = {}) {
+        return FactoryOf(T::Kind).template Get<T>(name);
+    }
     ViewBase& Get(const ScreenClass& screen) { return FactoryOf(screen.kind).Get(*screen.type); }
     void Release();  // all its screens
     Node& Layer(std::string_view name);
@@ -56,16 +60,19 @@ class PersistantCanvas final : public SingletonCanvas<PersistantCanvas>, private
     void ShowEdge() { edgeRoot.Show(); }
 
     WIDGET(Node, toastTransform);
-    OPTIONAL_WIDGET(Node, oldMovie);      // shown from then on
+    OPTIONAL_WIDGET(Node, oldMovie);  // shown from then on
     OPTIONAL_WIDGET(Label, versionText);
-    OPTIONAL_WIDGET(Node, edgeRoot);      // decorates the screen outside of battles
+    OPTIONAL_WIDGET(Node, edgeRoot);  // decorates the screen outside of battles
     Scope listening;
 };
 
-// Fits its node into the part of the screen that no notch or rounded corner covers: "SafeAreaApplier": {"applyBottom": false}
+// Fits its node into the part of the screen that no notch or rounded corner covers: "SafeAreaApplier": {"applyBottom":
+// false}
 class SafeAreaApplier final : public Component {
   public:
-    struct Authored { bool applyLeft = true, applyRight = true, applyTop = true, applyBottom = true; };
+    struct Authored {
+        bool applyLeft = true, applyRight = true, applyTop = true, applyBottom = true;
+    };
     void Apply(const Authored& authored) { sides = authored; }
     void OnCreate() override;
     void ApplySafeArea();

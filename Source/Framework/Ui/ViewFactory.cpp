@@ -6,7 +6,7 @@
 #include "Framework/Ui/PlainLayout.h"
 #include "Framework/Ui/ViewCanvas.h"
 
-// ---- registered classes ------------------------------------------------------------------------------------------------
+// ---- registered classes ---------------------------------------------------------------------------------------------
 
 static std::vector<ScreenClass>& Known() {
     static std::vector<ScreenClass> all;
@@ -26,14 +26,17 @@ static std::string AddressOf(ViewKind kind, std::string_view name) {
     return fmt::format("{}{}", folders[static_cast<size_t>(kind)], name);
 }
 
-std::string ScreenClass::Address(std::string_view name) const { return AddressOf(kind, name.empty() ? type->name : name); }
+std::string ScreenClass::Address(std::string_view name) const {
+    return AddressOf(kind, name.empty() ? type->name : name);
+}
 
 const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
     const ScreenClass* found = nullptr;
     for (const ScreenClass& screen : Known()) {
         if (screen.record != &record || (found && screen.kind == ViewKind::View)) continue;  // cells may draw it, too
         if (found && found->kind != ViewKind::View) {
-            throw std::logic_error(fmt::format("both {} and {} draw a {}", found->type->name, screen.type->name, record.name));
+            throw std::logic_error(
+                fmt::format("both {} and {} draw a {}", found->type->name, screen.type->name, record.name));
         }
         found = &screen;
     }
@@ -41,7 +44,7 @@ const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
     return *found;
 }
 
-// ---- making and finding ------------------------------------------------------------------------------------------------
+// ---- making and finding ---------------------------------------------------------------------------------------------
 
 static constexpr std::string_view Layers[] = {"Views", "Popups", "Pages"};
 
@@ -106,7 +109,7 @@ void ViewFactory::Release() {
     }
 }
 
-// ---- those that are open -----------------------------------------------------------------------------------------------
+// ---- those that are open --------------------------------------------------------------------------------------------
 
 void ViewFactory::Join(ViewBase& view) {
     std::erase(open, nullptr);

@@ -1,6 +1,7 @@
-// Makes, finds and keeps the screens of one kind on one canvas: its plain views, its popups, or its pages. Screens are known
-// by their class name, which is also the name of their layout: UI/Popups/SettingPopup. Another look of a class has a name of
-// its own. Nothing is shown here. Most callers need none of this: Open() in View.h finds the screen and its factory.
+// Makes, finds and keeps the screens of one kind on one canvas: its plain views, its popups, or its pages. Screens are
+// known by their class name, which is also the name of their layout: UI/Popups/SettingPopup. Another look of a class
+// has a name of its own. Nothing is shown here. Most callers need none of this: Open() in View.h finds the screen and
+// its factory.
 #pragma once
 
 #include "Framework/Ui/ViewBase.h"
@@ -28,11 +29,17 @@ class ViewFactory {
     Node& layer;  // where its screens stand
 
     template <class T>  // the one that there is, in a loaded scene if need be, else a new one
-    T& Get(std::string_view name = {}, Node* parent = nullptr) { return static_cast<T&>(Get(component::TypeOfComponent<T>(), name, parent)); }
+    T& Get(std::string_view name = {}, Node* parent = nullptr) {
+        return static_cast<T&>(Get(component::TypeOfComponent<T>(), name, parent));
+    }
     template <class T>  // null when there is none yet
-    T* Find(std::string_view name = {}) { return static_cast<T*>(Find(component::TypeOfComponent<T>(), name)); }
+    T* Find(std::string_view name = {}) {
+        return static_cast<T*>(Find(component::TypeOfComponent<T>(), name));
+    }
     template <class T>  // one more, which only its owner knows
-    T& CreateInstance(std::string_view name = {}, Node* parent = nullptr) { return static_cast<T&>(Create(component::TypeOfComponent<T>(), name, parent)); }
+    T& CreateInstance(std::string_view name = {}, Node* parent = nullptr) {
+        return static_cast<T&>(Create(component::TypeOfComponent<T>(), name, parent));
+    }
 
     ViewBase& Get(const ComponentType& type, std::string_view name = {}, Node* parent = nullptr);
     ViewBase* Find(const ComponentType& type, std::string_view name = {});

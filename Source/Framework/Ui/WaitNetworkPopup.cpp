@@ -4,10 +4,13 @@
 
 REGISTER_SCREEN(WaitNetworkPopup);
 
-static WaitNetworkPopup* Known() { return CanvasRoot::IsValid() ? CanvasRoot::Popups().Find<WaitNetworkPopup>() : nullptr; }
+static WaitNetworkPopup* Known() {
+    return CanvasRoot::IsValid() ? CanvasRoot::Popups().Find<WaitNetworkPopup>() : nullptr;
+}
 
 void WaitNetworkPopup::ShowWait() {
-    if (CanvasRoot::IsValid() && !GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) CanvasRoot::Instance()->Get<WaitNetworkPopup>().Show();
+    if (CanvasRoot::IsValid() && !GameSceneManager::IsCurrentScene(GameSceneType::GameScene))
+        CanvasRoot::Instance()->Get<WaitNetworkPopup>().Show();
 }
 void WaitNetworkPopup::HideWait() {
     if (auto* popup = Known()) popup->Hide();

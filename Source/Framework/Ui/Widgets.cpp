@@ -17,7 +17,7 @@ REGISTER_COMPONENT(RichTextHyperLink);
 REGISTER_COMPONENT(TipsFadeInOutLoop);
 REGISTER_COMPONENT(ObjectSlot);
 
-// ---- CountDown ---------------------------------------------------------------------------------------------------------
+// ---- CountDown ------------------------------------------------------------------------------------------------------
 
 void CountDown::Start(DateTime end, Action<> over) {
     Stop();
@@ -29,7 +29,8 @@ Task<> CountDown::Run(DateTime end, Action<> over) {
     Token showing = view ? view->Showing().Token() : Token();
     auto& label = node.GetOrAdd<Label>();
     auto show = [&](TimeSpan rest) {
-        std::string time = authored.format.empty() ? TimeHelper::ToLocalText(rest, false, true) : FormatOne(rest, authored.format);
+        std::string time =
+            authored.format.empty() ? TimeHelper::ToLocalText(rest, false, true) : FormatOne(rest, authored.format);
         label.SetText(Format(authored.text, time));
     };
     bool past = end <= ResetCalculator::Now();
@@ -41,7 +42,7 @@ Task<> CountDown::Run(DateTime end, Action<> over) {
     if (!past) over();
 }
 
-// ---- TabStrip ----------------------------------------------------------------------------------------------------------
+// ---- TabStrip -------------------------------------------------------------------------------------------------------
 
 void TabStrip::OnCreate() {
     for (size_t i = 0; i < node.ChildCount(); ++i) {
@@ -58,7 +59,8 @@ void TabStrip::SelectSilently(int tab) {
         if (Node* off = node.Child(i).Find("off")) off->SetActive(!chosen);
     }
     Node* pages = nullptr;
-    for (Node* above = authored.pages.empty() ? nullptr : node.Parent(); above && !pages; above = above->Parent()) pages = above->FindBelow(authored.pages);
+    for (Node* above = authored.pages.empty() ? nullptr : node.Parent(); above && !pages; above = above->Parent())
+        pages = above->FindBelow(authored.pages);
     for (size_t i = 0; pages && i < pages->ChildCount(); ++i) pages->Child(i).SetActive(static_cast<int>(i) == index);
 }
 
@@ -70,7 +72,7 @@ void TabStrip::Select(int tab) {
     if (self) changed(tab);
 }
 
-// ---- Carousel ----------------------------------------------------------------------------------------------------------
+// ---- Carousel -------------------------------------------------------------------------------------------------------
 
 void Carousel::SetPages(int newCount) {
     count = newCount;
@@ -99,7 +101,8 @@ void Carousel::Go(int page) {
     index = page;
     ShowArrows();
     if (static_cast<size_t>(page) < pages.ChildCount()) {
-        for (const auto& component : pages.Child(static_cast<size_t>(page)).Components()) component->Invoke("OnCurrent");
+        for (const auto& component : pages.Child(static_cast<size_t>(page)).Components())
+            component->Invoke("OnCurrent");
     }
     OnChange(page);
 }
@@ -115,7 +118,7 @@ void Carousel::Reset() {
     ShowArrows();
 }
 
-// ---- SlideComponent ----------------------------------------------------------------------------------------------------
+// ---- SlideComponent -------------------------------------------------------------------------------------------------
 
 Vec2 SlideComponent::GetEndPoint() const {
     constexpr Vec2 ways[] = {{-1, 0}, {1, 0}, {0, 1}, {0, -1}};
@@ -126,19 +129,23 @@ void SlideComponent::Slide(bool out) {
     isShow = out;
     if (out) node.SetActive(true);
     Tween::KillAll(node);
-    Tween::MoveAnchored(node, out ? endPoint : startPoint, RealSeconds(authored.duration)).Ease(authored.easing).OnDone([this] {
-        if (!isShow) node.SetActive(false);
-    });
+    Tween::MoveAnchored(node, out ? endPoint : startPoint, RealSeconds(authored.duration))
+        .Ease(authored.easing)
+        .OnDone([this] {
+            if (!isShow) node.SetActive(false);
+        });
 }
 
-// ---- TipsFadeInOutLoop -------------------------------------------------------------------------------------------------
+// ---- TipsFadeInOutLoop ----------------------------------------------------------------------------------------------
 
 Task<> TipsFadeInOutLoop::Run() {
     std::vector<std::string> tips;
     for (const std::string& code : authored.localizationCodes) {
         std::string text = LocalizationManager::GetText(code);
-        if (text == code) Log::Warning("多语言code:{}解析失败，请查看表是否初始化成功或者code是否正确", code);
-        else if (!text.empty()) tips.push_back(text);
+        if (text == code)
+            Log::Warning("多语言code:{}解析失败，请查看表是否初始化成功或者code是否正确", code);
+        else if (!text.empty())
+            tips.push_back(text);
     }
     auto& label = node.GetOrAdd<Label>();
     label.SetText({});
@@ -155,7 +162,7 @@ Task<> TipsFadeInOutLoop::Run() {
     }
 }
 
-// ---- ObjectSlot --------------------------------------------------------------------------------------------------------
+// ---- ObjectSlot -----------------------------------------------------------------------------------------------------
 
 Node* ObjectSlot::Load(std::string_view address) {
     if (address == shown && (object || address.empty())) return object.Get();

@@ -1,5 +1,5 @@
-// Widgets that many screens have: a count-down, tabs, pages and panels that slide, links in texts, tips in turn, and a window
-// onto an object of the battlefield.
+// Widgets that many screens have: a count-down, tabs, pages and panels that slide, links in texts, tips in turn, and a
+// window onto an object of the battlefield.
 #pragma once
 
 #include "Engine/DateTime.h"
@@ -28,8 +28,9 @@ class CountDown : public Component {
     Scope running;
 };
 
-// A row of tabs, of which one is chosen: its child "on" is shown, the child "off" of all others. With them it can switch what
-// they stand for: "TabStrip": {"pages": "tabPages", "change": "OnTab"} shows one child of the node "tabPages" at a time.
+// A row of tabs, of which one is chosen: its child "on" is shown, the child "off" of all others. With them it can
+// switch what they stand for: "TabStrip": {"pages": "tabPages", "change": "OnTab"} shows one child of the node
+// "tabPages" at a time.
 class TabStrip : public Component {
   public:
     struct Authored {
@@ -40,7 +41,7 @@ class TabStrip : public Component {
     void Apply(const Authored& values) { authored = values; }
 
     int Index() const { return index; }
-    void Select(int tab);          // tells everybody, if it is a change
+    void Select(int tab);  // tells everybody, if it is a change
     void SelectSilently(int tab);
     Event<int> changed;
 
@@ -51,8 +52,9 @@ class TabStrip : public Component {
     int index = 0;
 };
 
-// Pages side by side, of which one is in view. Its child "pages" holds them and moves, as does a child "bar" if there is one;
-// children "left" and "right" are shown while there is something there. Arrows call "Previous" and "Next", buttons "Go(2)".
+// Pages side by side, of which one is in view. Its child "pages" holds them and moves, as does a child "bar" if there
+// is one; children "left" and "right" are shown while there is something there. Arrows call "Previous" and "Next",
+// buttons "Go(2)".
 class Carousel : public Component, public Bindings {
   public:
     struct Authored {
@@ -76,8 +78,12 @@ class Carousel : public Component, public Bindings {
     OPERATION(Go);
     OPERATION(Previous);
     OPERATION(Next);
-    void Previous() { if (count) Go((index + count - 1) % count); }
-    void Next() { if (count) Go((index + 1) % count); }
+    void Previous() {
+        if (count) Go((index + count - 1) % count);
+    }
+    void Next() {
+        if (count) Go((index + 1) % count);
+    }
     void ShowArrows();
 
     Authored authored;
@@ -98,7 +104,9 @@ class SlideComponent : public Component {
 
     void Show() { Slide(true); }
     void Hide() { Slide(false); }
-    void Toggle() { if (!Tween::AnyPlaying(node)) Slide(!isShow); }
+    void Toggle() {
+        if (!Tween::AnyPlaying(node)) Slide(!isShow);
+    }
     bool GetIsShow() const { return isShow; }
     void SetPoints(Vec2 start, Vec2 end) { startPoint = start, endPoint = end; }
 
@@ -128,7 +136,8 @@ class RichTextHyperLink : public Component {
     void OnPointerUp(const PointerEvent&) override { up(); }
 };
 
-// Fades one tip after the other in and out on the label beside it: "TipsFadeInOutLoop": {"localizationCodes": ["tip_1", "tip_2"]}
+// Fades one tip after the other in and out on the label beside it: "TipsFadeInOutLoop": {"localizationCodes": ["tip_1",
+// "tip_2"]}
 class TipsFadeInOutLoop : public Component {
   public:
     struct Authored {
@@ -150,7 +159,9 @@ class TipsFadeInOutLoop : public Component {
 //     WIDGET(ObjectSlot, figure);      figure.Load("Player/player_unit_5001");
 class ObjectSlot : public Component {
   public:
-    struct Authored { float scale = 200; };  // of the interface's units for one of the world
+    struct Authored {
+        float scale = 200;
+    };  // of the interface's units for one of the world
     void Apply(const Authored& values) { scale = values.scale; }
 
     Node* Load(std::string_view address);  // in place of the one before; nothing without an address

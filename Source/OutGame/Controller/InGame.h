@@ -1,5 +1,5 @@
-// Battles that the player didn't choose in the lobby: one that still runs when the client starts, and a friend's room whose
-// link has opened the game.
+// Battles that the player didn't choose in the lobby: one that still runs when the client starts, and a friend's room
+// whose link has opened the game.
 #pragma once
 
 #include <string>
@@ -11,11 +11,12 @@ namespace Controller {
 
 class InGame {
   public:
-    static std::string& IsReconnectFlag();  // how the battle that is being entered was reached: Constants::ingame_reconnect ...
+    // how the battle that is being entered was reached: Constants::ingame_reconnect ...
+    static std::string& IsReconnectFlag();
 
     // The start-up asks last whether a battle runs, but the gate to the lobby may have to know before that.
     static void BeginLaunch();
-    static void EndLaunch();  // nobody will ask any more
+    static void EndLaunch();        // nobody will ask any more
     static Task<bool> Reconnect();  // true: the player is back in his battle
     static Task<bool> handleReconnectLaunch();
 

@@ -43,8 +43,12 @@ Task<> BannerBase::UntilGone() {
 
 ProfileParam InGameProfile(const NetPlayer* player) {
     if (!player) return {.Nickname = "None", .Level = 1, .ProfileFrameId = 0};
-    return {.Nickname = player->NickName, .Level = player->Level, .ProfileId = player->ProfileId,
-            .ProfileFrameId = player->FrameId, .IsVIP = player->HasVIP, .IsVVIP = player->HasVVIP,
+    return {.Nickname = player->NickName,
+            .Level = player->Level,
+            .ProfileId = player->ProfileId,
+            .ProfileFrameId = player->FrameId,
+            .IsVIP = player->HasVIP,
+            .IsVVIP = player->HasVVIP,
             .AvatarUrl = player->AvatarUrl};
 }
 
@@ -70,8 +74,10 @@ void InGameStartView::OnRefresh(const Param& param) {
     int limit = match ? match->DeadCount() : Table::GameConfig::Get().DeadCount;
     sloganText.SetText(LocalizationManager::GetText("matching_tips_02", limit));
     player1_ProfileView.Refresh(param.Player_1);
-    if (param.Player_2) player2_ProfileView.Refresh(*param.Player_2);
-    else player2_ProfileView.Refresh(std::nullopt);
+    if (param.Player_2)
+        player2_ProfileView.Refresh(*param.Player_2);
+    else
+        player2_ProfileView.Refresh(std::nullopt);
     alone.Show(!param.Player_2);
     tutorialBObject.Show(param.TutorialBstep > 0);
     tutorialBtext.SetText(LocalizationManager::GetText("tutorialb_success_popup_title", param.TutorialBstep));

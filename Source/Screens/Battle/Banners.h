@@ -40,7 +40,9 @@ class ShowEffectView : public TypedView<BannerBase, ViewKind::View, TParam, Empt
 };
 
 template <class T>
-T& Banner(std::string_view name = {}) { return CanvasRoot::Instance()->Get<T>(name); }
+T& Banner(std::string_view name = {}) {
+    return CanvasRoot::Instance()->Get<T>(name);
+}
 
 ProfileParam InGameProfile(const NetPlayer* player);  // as he shows himself in a battle; it outlasts him
 std::string PointIcon(EPointType type);

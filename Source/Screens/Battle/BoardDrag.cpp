@@ -64,7 +64,9 @@ void BoardDrag::OnDrop(BoardCellObject* from, BoardCellObject* to) {
     if (interaction.IsShow()) interaction.Edit([&](InteractionParam& param) { param.BoardCell = to; });
 }
 
-void BoardDrag::OnClick(BoardCellObject* cell) { if (cell && !cell->IsEmpty()) Screens().Select(cell); }
+void BoardDrag::OnClick(BoardCellObject* cell) {
+    if (cell && !cell->IsEmpty()) Screens().Select(cell);
+}
 
 bool BoardDrag::IsContainsHuntButton(const Node& widget) {
     return widget.LocalRect().Contains(widget.ToLocal(Service<Pointer>().World()));

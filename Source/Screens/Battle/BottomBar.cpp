@@ -32,8 +32,10 @@ static bool IsMythLesson() { return ClientSession::Config().gameMode == Tutorial
 static bool IsFast() { return Loop().TimeScale() >= 2; }
 
 static void Offer(ButtonView& button, bool wanted, Action<> click, bool isLock = false) {
-    if (wanted) button.Refresh({.IsLock = isLock, .OnClick = std::move(click)});
-    else button.Refresh(std::nullopt);
+    if (wanted)
+        button.Refresh({.IsLock = isLock, .OnClick = std::move(click)});
+    else
+        button.Refresh(std::nullopt);
 }
 
 // ---- the summon -----------------------------------------------------------------------------------------------------
@@ -45,8 +47,10 @@ void InGameSpawnButtonView::OnRefresh(const Param&) {
     PercentText.SetText(level < Table::GameConfig::GetSpawnLevelMax() ? Format("Lv.{0}", level + 1) : "Lv.Max");
     summonMask.SetWidth(originalWidth * (1 - share));
     ready.Show(share >= 1);
-    spawnButton.Refresh({.IsNotEnough = share < 1, .IconSpritePath = PointIcon(EPointType::Point),
-                         .CountText = Format("{0}", cost), .OnClick = {this, &InGameSpawnButtonView::OnClickSpawn}});
+    spawnButton.Refresh({.IsNotEnough = share < 1,
+                         .IconSpritePath = PointIcon(EPointType::Point),
+                         .CountText = Format("{0}", cost),
+                         .OnClick = {this, &InGameSpawnButtonView::OnClickSpawn}});
 }
 
 void InGameSpawnButtonView::OnClickSpawn() {
@@ -148,8 +152,10 @@ void InGameBottomView::RefreshMythical() {
     Offer(mythicalButton, wanted, {this, &InGameBottomView::OnClickMythical}, !has);
     if (IsMythLesson() || !has || !Data.ShowMythicalButton) return;
     auto recipes = CompleteRecipes(*player);
-    if (recipes.empty()) reddotView.Show(false);
-    else reddotView.Refresh({static_cast<int>(recipes.size())});
+    if (recipes.empty())
+        reddotView.Show(false);
+    else
+        reddotView.Refresh({static_cast<int>(recipes.size())});
     RefreshQuickButtons(recipes);
 }
 
@@ -164,8 +170,10 @@ void InGameBottomView::RefreshQuickButtons(std::span<const Table::MythicalUnit* 
 void InGameBottomView::OnReadyMyth(int status) {
     auto step = static_cast<ETutorialBStatus>(status);
     if (step < ETutorialBStatus::None || step > ETutorialBStatus::AfterSummon) step = ETutorialBStatus::None;
-    if (step == ETutorialBStatus::AfterSummon) RefreshQuickButtons({});
-    else RefreshQuickButtons(std::array{Table::MythicalUnit::Get(LessonMyth)}, step);
+    if (step == ETutorialBStatus::AfterSummon)
+        RefreshQuickButtons({});
+    else
+        RefreshQuickButtons(std::array{Table::MythicalUnit::Get(LessonMyth)}, step);
 }
 
 // ---- what holds for all ---------------------------------------------------------------------------------------------
@@ -266,8 +274,10 @@ void InGameBottomView::OnClickSpawn() {
 
 void InGameBottomView::OnClickGambling() {
     AnyButton();
-    if (GamblingPopup().IsShow()) GamblingPopup().Hide();
-    else GamblingPopup().Show();
+    if (GamblingPopup().IsShow())
+        GamblingPopup().Hide();
+    else
+        GamblingPopup().Show();
 }
 
 void InGameBottomView::OnClickUpgrade() {
@@ -282,8 +292,10 @@ void InGameBottomView::OnClickUpgrade() {
 
 void InGameBottomView::OnClickMythical() {
     AnyButton();
-    if (HasMyths(PlayerContainer::LocalPlayer())) MythicalUnitPopup.Toggle();
-    else Toast::Show(LocalizationManager::GetText("toast_unlock_need_myth"));
+    if (HasMyths(PlayerContainer::LocalPlayer()))
+        MythicalUnitPopup.Toggle();
+    else
+        Toast::Show(LocalizationManager::GetText("toast_unlock_need_myth"));
 }
 
 void InGameBottomView::OnClickChat() {

@@ -15,13 +15,15 @@
 class GamblingSpawnPopup;
 
 // Tells what the next summon costs, and how far the player is from it.
-struct InGameSpawnButtonParam { Action<> OnClick; };
+struct InGameSpawnButtonParam {
+    Action<> OnClick;
+};
 class InGameSpawnButtonView final : public View<InGameSpawnButtonParam> {
     WIDGET(ButtonView, spawnButton);
     OPTIONAL_WIDGET(Label, PercentText);
     Node& summonMask = spawnButton.BindWidget<Node>("summonMask", "Node");
     Node& ready = spawnButton.BindWidget<Node>("ready", "Node");  // he can pay
-    OPTIONAL_WIDGET(Particles, sparks);  // fly when he does
+    OPTIONAL_WIDGET(Particles, sparks);                           // fly when he does
     const float originalWidth = summonMask.Size().x;
     void OnRefresh(const Param&) override;
     void OnClickSpawn();

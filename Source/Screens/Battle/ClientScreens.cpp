@@ -10,9 +10,11 @@
 #include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Battle/InteractionView.h"
 
-void ClientScreens::Later(std::string_view operation) { Log::Once(LogLevel::Info, fmt::format("a battle has no screen for {} yet", operation)); }
+void ClientScreens::Later(std::string_view operation) {
+    Log::Once(LogLevel::Info, fmt::format("a battle has no screen for {} yet", operation));
+}
 
-// ---- the page --------------------------------------------------------------------------------------------------------------
+// ---- the page -------------------------------------------------------------------------------------------------------
 
 Task<> ClientScreens::Load() {
     page = CanvasRoot::Instance()->Get<GamePage>();
@@ -27,50 +29,94 @@ Task<> ClientScreens::Show() {
     co_await page->ShowAsnyc();
 }
 
-void ClientScreens::Refresh() { if (page) page->Redraw(); }
+void ClientScreens::Refresh() {
+    if (page) page->Redraw();
+}
 
-// ---- the bottom ------------------------------------------------------------------------------------------------------------
+// ---- the bottom -----------------------------------------------------------------------------------------------------
 
-void ClientScreens::RefreshButtons() { if (page) page->inGameBottomView.RefreshButtons(); }
-void ClientScreens::RefreshPoint() { if (page) page->inGameBottomView.RefreshPoint(); }
-void ClientScreens::RefreshGlobalBuff(std::string_view name) { if (page) page->inGameBottomView.RefreshGlobalBuff(name); }
-void ClientScreens::PlayFullPopulation() { if (page) page->inGameBottomView.PlayFullPopulation(); }
-void ClientScreens::PlayPlusPointEffect(float point) { if (page) page->inGameBottomView.PlayPlusPointEffect(point); }
-void ClientScreens::PlayPlusCoinEffect(float point) { if (page) page->inGameBottomView.PlayPlusCoinEffect(point); }
-void ClientScreens::ShowPerformanceTip(bool show) { if (page) page->inGameBottomView.ShowPerformanceTip(show); }
+void ClientScreens::RefreshButtons() {
+    if (page) page->inGameBottomView.RefreshButtons();
+}
+void ClientScreens::RefreshPoint() {
+    if (page) page->inGameBottomView.RefreshPoint();
+}
+void ClientScreens::RefreshGlobalBuff(std::string_view name) {
+    if (page) page->inGameBottomView.RefreshGlobalBuff(name);
+}
+void ClientScreens::PlayFullPopulation() {
+    if (page) page->inGameBottomView.PlayFullPopulation();
+}
+void ClientScreens::PlayPlusPointEffect(float point) {
+    if (page) page->inGameBottomView.PlayPlusPointEffect(point);
+}
+void ClientScreens::PlayPlusCoinEffect(float point) {
+    if (page) page->inGameBottomView.PlayPlusCoinEffect(point);
+}
+void ClientScreens::ShowPerformanceTip(bool show) {
+    if (page) page->inGameBottomView.ShowPerformanceTip(show);
+}
 
 void ClientScreens::PlayNotEnouphPoint(EPointType type) {
     if (!page) return;
-    if (type == EPointType::Point) page->inGameBottomView.PlayNotEnouphPoint();
-    else page->inGameBottomView.GamblingPopup().PlayNotEnouphPoint();
+    if (type == EPointType::Point)
+        page->inGameBottomView.PlayNotEnouphPoint();
+    else
+        page->inGameBottomView.GamblingPopup().PlayNotEnouphPoint();
 }
 
 Vec2 ClientScreens::SpawnTrallPosition() const {
     return page ? page->inGameBottomView.SpawnTrallPosition.WorldCenter() : Vec2(0, 0);
 }
 
-// ---- the top ---------------------------------------------------------------------------------------------------------------
+// ---- the top --------------------------------------------------------------------------------------------------------
 
-void ClientScreens::RefreshTopDisplay() { if (page) page->topDisplayView.Redraw(); }
-void ClientScreens::RefreshTimer(float seconds, bool isBossWave) { if (page) page->topDisplayView.RefreshTimer(seconds, isBossWave); }
-void ClientScreens::ShowBossTimer(bool on) { if (page) on ? page->topDisplayView.ShowBossTimer() : page->topDisplayView.HideBossTimer(); }
-void ClientScreens::HideEmergency() { if (page) page->topDisplayView.HideEmergency(); }
-void ClientScreens::RefreshChallenge() { if (page) page->RefreshChallenge(); }
-void ClientScreens::HideChallengeButton() { if (page) page->HideChallengeButton().Detach(); }
+void ClientScreens::RefreshTopDisplay() {
+    if (page) page->topDisplayView.Redraw();
+}
+void ClientScreens::RefreshTimer(float seconds, bool isBossWave) {
+    if (page) page->topDisplayView.RefreshTimer(seconds, isBossWave);
+}
+void ClientScreens::ShowBossTimer(bool on) {
+    if (page) on ? page->topDisplayView.ShowBossTimer() : page->topDisplayView.HideBossTimer();
+}
+void ClientScreens::HideEmergency() {
+    if (page) page->topDisplayView.HideEmergency();
+}
+void ClientScreens::RefreshChallenge() {
+    if (page) page->RefreshChallenge();
+}
+void ClientScreens::HideChallengeButton() {
+    if (page) page->HideChallengeButton().Detach();
+}
 bool ClientScreens::ChallengeButtonShown() const { return !page || page->ChallengeButtonShown(); }
 
-// ---- the hunt --------------------------------------------------------------------------------------------------------------
+// ---- the hunt -------------------------------------------------------------------------------------------------------
 
-void ClientScreens::ShowHuntButton(bool on) { if (page) page->Interaction().ShowHuntButton = on; }
-void ClientScreens::RefreshDungeonTimer(float seconds) { if (page) page->RefreshDungeonTimer(seconds); }
-void ClientScreens::RefreshHuntStep() { if (page) page->huntWidgetView.RefreshStep(); }
-void ClientScreens::RefreshHuntHp(int64_t hp, int64_t most, bool) { if (page) page->RefreshHuntHp(hp, most); }
-void ClientScreens::RefreshDeal(int64_t own, int64_t other) { if (page) page->RefreshDeal(own, other); }
-void ClientScreens::SuccessHunt() { if (page) page->huntWidgetView.Success(); }
-void ClientScreens::ClearHunt() { if (page) page->huntWidgetView.Clear(); }
+void ClientScreens::ShowHuntButton(bool on) {
+    if (page) page->Interaction().ShowHuntButton = on;
+}
+void ClientScreens::RefreshDungeonTimer(float seconds) {
+    if (page) page->RefreshDungeonTimer(seconds);
+}
+void ClientScreens::RefreshHuntStep() {
+    if (page) page->huntWidgetView.RefreshStep();
+}
+void ClientScreens::RefreshHuntHp(int64_t hp, int64_t most, bool) {
+    if (page) page->RefreshHuntHp(hp, most);
+}
+void ClientScreens::RefreshDeal(int64_t own, int64_t other) {
+    if (page) page->RefreshDeal(own, other);
+}
+void ClientScreens::SuccessHunt() {
+    if (page) page->huntWidgetView.Success();
+}
+void ClientScreens::ClearHunt() {
+    if (page) page->huntWidgetView.Clear();
+}
 Vec2 ClientScreens::HuntPosition() const { return page ? page->huntWidgetView.node.WorldCenter() : Vec2(0, 0); }
 
-// ---- banners ---------------------------------------------------------------------------------------------------------------
+// ---- banners --------------------------------------------------------------------------------------------------------
 
 Task<> ClientScreens::Started(bool withNewcomer) {
     InGameStartParam start{.Player_1 = InGameProfile(PlayerContainer::LocalPlayer()), .HasNewer = withNewcomer};
@@ -93,8 +139,10 @@ Task<> ClientScreens::LuckySpawned(NetPlayer& player, EUnitGradeType grade, floa
 
 Task<> ClientScreens::Cleared(std::string title, EPointType type, int count, bool isRecord) {
     auto& banner = Banner<ClearAnimationView>();
-    if (isRecord) banner.PlaySpecial({std::move(title), type, count});
-    else banner.Play({std::move(title), type, count});
+    if (isRecord)
+        banner.PlaySpecial({std::move(title), type, count});
+    else
+        banner.Play({std::move(title), type, count});
     return banner.UntilGone();
 }
 
@@ -102,9 +150,11 @@ Task<> ClientScreens::GameOver(std::string view, const Table::Monster* boss, int
     return Banner<GameOverReasonView>(view).PlayAsync({boss, deadCount});
 }
 
-// ---- messages and choices --------------------------------------------------------------------------------------------------
+// ---- messages and choices -------------------------------------------------------------------------------------------
 
-void ClientScreens::Message(const std::string& markup) { if (page) page->ShowMessage(markup); }
+void ClientScreens::Message(const std::string& markup) {
+    if (page) page->ShowMessage(markup);
+}
 
 void ClientScreens::Chat(NetPlayer& sender, const std::string& message) {
     if (page) page->ShowChatMessage(sender, message);
@@ -117,7 +167,8 @@ void ClientScreens::Wait(float seconds) {
     if (!page->InGameWaitPopup.IsShow()) page->InGameWaitPopup.Show();
 }
 
-Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort, bool isReward) {
+Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort,
+                                   bool isReward) {
     if (isReward) co_return Later("GambleRolled for a reward");
     auto* gamble = page ? &page->inGameBottomView.GamblingPopup() : nullptr;
     GamblingSpawnSlotView* slot = gamble && gamble->IsShow() ? gamble->GetSlot(grade) : nullptr;
@@ -129,11 +180,17 @@ Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit
 
 Task<> ClientScreens::ShowResult(const GameResult& result) {
     GameResultParam param{
-        .IsClear = result.IsClear, .IsAIPlayer = result.withComputer, .gameMode = result.waveGroup,
-        .doubleIndex = Saturate<int>(result.doubleIndex), .Wave = result.Wave,
-        .ContributionAmount = result.ContributionAmount, .IsBestWave = result.IsBestWave,
-        .IsPassBoost = result.IsPassBoost, .FixedRewards = result.FixedRewards,
-        .IsTutorialA = ClientSession::Config().gameMode == TutorialA, .IsTutorialB = ClientSession::IsTutorialB(),
+        .IsClear = result.IsClear,
+        .IsAIPlayer = result.withComputer,
+        .gameMode = result.waveGroup,
+        .doubleIndex = Saturate<int>(result.doubleIndex),
+        .Wave = result.Wave,
+        .ContributionAmount = result.ContributionAmount,
+        .IsBestWave = result.IsBestWave,
+        .IsPassBoost = result.IsPassBoost,
+        .FixedRewards = result.FixedRewards,
+        .IsTutorialA = ClientSession::Config().gameMode == TutorialA,
+        .IsTutorialB = ClientSession::IsTutorialB(),
         .OnClick2 = [] { InGameController::GoToLobby().Detach(); },
     };
     if (result.Players.size() > 0) param.Player_1 = result.Players[0];
@@ -143,14 +200,20 @@ Task<> ClientScreens::ShowResult(const GameResult& result) {
     return GameResultPopup::For(param).ShowAndWait(param);
 }
 
-// ---- the field -------------------------------------------------------------------------------------------------------------
+// ---- the field ------------------------------------------------------------------------------------------------------
 
 void ClientScreens::Select(BoardCellObject* cell) {
     if (!page) return;
     page->inGameBottomView.HideDescription();
-    if (cell && !cell->IsEmpty()) page->ShowUnitInformation(*cell);
-    else page->tryHideInGameUnitInformationView();
+    if (cell && !cell->IsEmpty())
+        page->ShowUnitInformation(*cell);
+    else
+        page->tryHideInGameUnitInformationView();
 }
 
-void ClientScreens::RefreshSelection() { if (page) page->Interaction().Redraw(); }
-void ClientScreens::HideUnitInformation() { if (page) page->tryHideInGameUnitInformationView(); }
+void ClientScreens::RefreshSelection() {
+    if (page) page->Interaction().Redraw();
+}
+void ClientScreens::HideUnitInformation() {
+    if (page) page->tryHideInGameUnitInformationView();
+}

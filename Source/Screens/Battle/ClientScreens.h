@@ -46,21 +46,38 @@ class ClientScreens final : public BattleScreens {
     Task<> Started(bool withNewcomer) override;
     Task<> DungeonStarted(float seconds) override;
     Task<> WaveStarted(int wave, bool isBoss) override;
-    Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int) override { Later("MythSpawned"); co_return; }
+    Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int) override {
+        Later("MythSpawned");
+        co_return;
+    }
     Task<> LuckySpawned(NetPlayer& player, EUnitGradeType grade, float percentage) override;
     Task<> Cleared(std::string title, EPointType type, int count, bool isRecord) override;
-    Task<> MissionCleared(const Table::Mission&, EPointType, int, int) override { Later("MissionCleared"); co_return; }
-    Task<> DungeonRewarded(EPointType, int, int) override { Later("DungeonRewarded"); co_return; }
+    Task<> MissionCleared(const Table::Mission&, EPointType, int, int) override {
+        Later("MissionCleared");
+        co_return;
+    }
+    Task<> DungeonRewarded(EPointType, int, int) override {
+        Later("DungeonRewarded");
+        co_return;
+    }
     Task<> GameOver(std::string view, const Table::Monster* boss, int deadCount) override;
 
     void Message(const std::string& markup) override;
     void Chat(NetPlayer& sender, const std::string& message) override;
     void Wait(float seconds) override;
 
-    Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort, bool isReward) override;
-    Task<> RandomUnitDrawn() override { Later("RandomUnitDrawn"); co_return; }
-    Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> choice) override { return Later("SelectUnit"), BattleScreens::SelectUnit(std::move(choice)); }
-    void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*>) override { Later("OfferWaveReward"); }
+    Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort,
+                        bool isReward) override;
+    Task<> RandomUnitDrawn() override {
+        Later("RandomUnitDrawn");
+        co_return;
+    }
+    Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> choice) override {
+        return Later("SelectUnit"), BattleScreens::SelectUnit(std::move(choice));
+    }
+    void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*>) override {
+        Later("OfferWaveReward");
+    }
     Task<> ShowResult(const GameResult& result) override;
 
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override { return numbers.ShowDamage(at, hit); }

@@ -8,7 +8,9 @@
 
 class FloatingDamageObject final : public Component, private Bindings {
   public:
-    struct Authored { float duration = 0.7f; };  // of real time; it moves in game time
+    struct Authored {
+        float duration = 0.7f;
+    };  // of real time; it moves in game time
     void Apply(const Authored& values) { duration = values.duration; }
 
     void Show(const UnitDamageWrapper& hit);
@@ -31,7 +33,9 @@ class FloatingPointObject final : public Component, private Bindings {
         EPointType Type{};
         float Count = 0;
     };
-    struct Authored { float duration = 1.2f; };  // of real time
+    struct Authored {
+        float duration = 1.2f;
+    };  // of real time
     void Apply(const Authored& values) { duration = values.duration; }
 
     static void Rise(Vec2 at, Param gain, Node& parent);  // one from the pool; it goes back by itself
@@ -50,7 +54,7 @@ class FloatingNumbers {
   public:
     static constexpr size_t DamageCount = 40;  // at a time
 
-    Task<> Initialize();  // makes them before they are needed
+    Task<> Initialize();                                     // makes them before they are needed
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit);  // false: there are too many, or the player wants none
     void ShowGain(Vec2 at, EPointType type, float count);    // those of one event come one after the other
 

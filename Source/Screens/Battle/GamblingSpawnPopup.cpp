@@ -10,7 +10,7 @@
 REGISTER_SCREEN(GamblingSpawnSlotView);
 REGISTER_SCREEN(GamblingSpawnPopup);
 
-// ---- a wheel ---------------------------------------------------------------------------------------------------------------
+// ---- a wheel --------------------------------------------------------------------------------------------------------
 
 void GamblingSpawnSlotView::OnRefresh(const Param& param) {
     percentageText.Set("{0}%", param.Percentage);
@@ -22,7 +22,9 @@ void GamblingSpawnSlotView::OnRefresh(const Param& param) {
 }
 
 std::string GamblingSpawnSlotView::Sound() const {
-    const char* grade = Data.Grade == EUnitGradeType::Rare ? "rare" : Data.Grade == EUnitGradeType::Epic ? "hero" : "legend";
+    const char* grade = Data.Grade == EUnitGradeType::Rare   ? "rare"
+                        : Data.Grade == EUnitGradeType::Epic ? "hero"
+                                                             : "legend";
     return fmt::format("ingame_gamble_roulette_{}", grade);
 }
 
@@ -35,7 +37,8 @@ Task<> GamblingSpawnSlotView::Turn(const Table::PlayerUnit* won, const Table::Pl
 
 void GamblingSpawnSlotView::OnSuccess() {
     SoundController::Play(Sound() + "_success", {.Volume = 0.5f});
-    if (Data.Grade == EUnitGradeType::Legend) SoundController::Play("ingame_gamble_roulette_legend_success_vox{0}", 1, 4);
+    if (Data.Grade == EUnitGradeType::Legend)
+        SoundController::Play("ingame_gamble_roulette_legend_success_vox{0}", 1, 4);
 }
 
 void GamblingSpawnSlotView::OnFailed() {
@@ -46,7 +49,7 @@ void GamblingSpawnSlotView::OnFailed() {
 
 void GamblingSpawnSlotView::OnBonus() { SoundController::Play("ingame_gamble_roulette_relicfx", {.Volume = 0.5f}); }
 
-// ---- the popup -------------------------------------------------------------------------------------------------------------
+// ---- the popup ------------------------------------------------------------------------------------------------------
 
 GamblingSpawnSlotView* GamblingSpawnPopup::GetSlot(EUnitGradeType grade) const {
     auto at = static_cast<size_t>(static_cast<int>(grade) - static_cast<int>(EUnitGradeType::Rare));
@@ -56,12 +59,20 @@ GamblingSpawnSlotView* GamblingSpawnPopup::GetSlot(EUnitGradeType grade) const {
 void GamblingSpawnPopup::OnRefresh(const Param&) {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
     if (!player) return;
-    struct { EUnitGradeType grade; void (GamblingSpawnPopup::*click)(); } const all[]{
-        {EUnitGradeType::Rare, &GamblingSpawnPopup::OnClickRare}, {EUnitGradeType::Epic, &GamblingSpawnPopup::OnClickEpic}, {EUnitGradeType::Legend, &GamblingSpawnPopup::OnClickLegend}};
+    struct {
+        EUnitGradeType grade;
+        void (GamblingSpawnPopup::*click)();
+    } const all[]{{EUnitGradeType::Rare, &GamblingSpawnPopup::OnClickRare},
+                  {EUnitGradeType::Epic, &GamblingSpawnPopup::OnClickEpic},
+                  {EUnitGradeType::Legend, &GamblingSpawnPopup::OnClickLegend}};
     slots.Fill(all, [&](const auto& each) {
         auto plain = *Table::GameConfig::GetSpecialSpawn(each.grade), own = *player->GetGamblingSpawn(each.grade);
-        return GamblingSpawnSlotParam{.Grade = each.grade, .Percentage = plain.Percentage, .PlusPercentage = own.Percentage - plain.Percentage, .Cost = own.Cost,
-                                      .IsNotEnough = player->SpecialPoint < static_cast<float>(own.Cost), .OnClick = {this, each.click}};
+        return GamblingSpawnSlotParam{.Grade = each.grade,
+                                      .Percentage = plain.Percentage,
+                                      .PlusPercentage = own.Percentage - plain.Percentage,
+                                      .Cost = own.Cost,
+                                      .IsNotEnough = player->SpecialPoint < static_cast<float>(own.Cost),
+                                      .OnClick = {this, each.click}};
     });
     gamblingPointText.SetValueEffect(player->SpecialPoint);
     popularText.format = fmt::format("{{0}}/{}", player->GetMaxPopluation());
@@ -75,6 +86,8 @@ void GamblingSpawnPopup::OnClickSpawn(EUnitGradeType grade) {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
     auto* match = InGameController::Instance();
     if (!player || !match || !match->IsStarted) return;
-    if (player->CheckFull()) popularText.NotEnouphEffect();
-    else match->GamblingSpawn(grade);
+    if (player->CheckFull())
+        popularText.NotEnouphEffect();
+    else
+        match->GamblingSpawn(grade);
 }

@@ -1,12 +1,14 @@
-// Lucky stones for a chance of a better unit: three wheels, one for each grade. It stands over the bottom bar, and the fight goes
-// on above it.
+// Lucky stones for a chance of a better unit: three wheels, one for each grade. It stands over the bottom bar, and the
+// fight goes on above it.
 #pragma once
 
 #include "Data/Enums.h"
 #include "Framework/Ui/ValueTextView.h"
 #include "Framework/Ui/View.h"
 
-namespace Table { struct PlayerUnit; }
+namespace Table {
+struct PlayerUnit;
+}
 
 struct GamblingSpawnSlotParam {
     EUnitGradeType Grade = EUnitGradeType::Rare;
@@ -14,7 +16,9 @@ struct GamblingSpawnSlotParam {
     int Cost = 0;
     bool IsNotEnough = false;
     Action<> OnClick;
-    static GamblingSpawnSlotParam Example() { return {.Grade = EUnitGradeType::Epic, .Percentage = 20, .PlusPercentage = 2.5f, .Cost = 1}; }
+    static GamblingSpawnSlotParam Example() {
+        return {.Grade = EUnitGradeType::Epic, .Percentage = 20, .PlusPercentage = 2.5f, .Cost = 1};
+    }
 };
 
 class GamblingSpawnSlotView final : public AnimationView<GamblingSpawnSlotParam> {

@@ -59,8 +59,10 @@ void GamePage::Release() {
 void GamePage::OnRefresh(const Param& param) {
     topDisplayView.Refresh();
     auto showProfile = [&](ProfileView& view, const Ref<NetPlayer>& player) {
-        if (param.ShowProfile && player) view.Refresh(InGameProfile(player.Get()));
-        else view.Refresh(std::nullopt);
+        if (param.ShowProfile && player)
+            view.Refresh(InGameProfile(player.Get()));
+        else
+            view.Refresh(std::nullopt);
     };
     showProfile(playerProfile_1, param.Player_1);
     showProfile(playerProfile_2, param.Player_2);

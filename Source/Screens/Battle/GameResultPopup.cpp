@@ -88,7 +88,10 @@ std::string_view GameResultParam::LayoutName() const {
 GameResultParam GameResultParam::Example() {
     return {.Player_1 = GDPlayerContext{.userId = "1", .nickName = "小守卫", .level = 18, .profileId = 150010},
             .Player_2 = GDPlayerContext{.userId = "2", .nickName = "滚滚", .level = 7, .profileId = 120010},
-            .gameMode = 2, .Wave = 47, .ContributionAmount = 0.62f, .IsBestWave = true,
+            .gameMode = 2,
+            .Wave = 47,
+            .ContributionAmount = 0.62f,
+            .IsBestWave = true,
             .FixedRewards = {{ItemType::Gold, 0, 940}, {ItemType::Scroll, 0, 14}, {ItemType::Exp, 0, 470}}};
 }
 
@@ -157,8 +160,12 @@ void GameResultPopup::MuteUntilHidden() {
 
 static void ShowPlayer(ProfileView& view, const std::optional<GDPlayerContext>& player, bool wanted) {
     if (!player || !wanted) return view.Show(false);
-    view.Refresh({.Nickname = player->nickName, .Level = player->level, .ProfileId = player->profileId,
-                  .ProfileFrameId = player->frameId, .IsVIP = player->hasVIP, .IsVVIP = player->hasVVIP,
+    view.Refresh({.Nickname = player->nickName,
+                  .Level = player->level,
+                  .ProfileId = player->profileId,
+                  .ProfileFrameId = player->frameId,
+                  .IsVIP = player->hasVIP,
+                  .IsVVIP = player->hasVVIP,
                   .AvatarUrl = player->avatarUrl});
 }
 
@@ -192,8 +199,10 @@ void GameResultPopup::RefreshRewards() {
 
 void GameResultPopup::RefreshButtons() {
     auto offer = [this](ButtonView& button, bool wanted, void (GameResultPopup::*click)(), bool isLock = false) {
-        if (wanted) button.Refresh({.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
-        else button.Refresh(std::nullopt);
+        if (wanted)
+            button.Refresh({.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
+        else
+            button.Refresh(std::nullopt);
     };
     doubleRewardText.SetText(BonusesLeftText());
     offer(doubleRewardButton, true, &GameResultPopup::OnClickDoubleReward);
@@ -224,8 +233,14 @@ void GameResultPopup::ShowTutorialBox() {
     if (!boxed) return;
     tutorialBox.Show(TutorialBoxParam{
         .lockIndex = lesson,
-        .callback = [self = Ref(this)] { if (self) self->rewardsRoot.Show(self->lesson == LastLesson); },
-        .complete = [self = Ref(this)] { if (self) self->tutorialBox.Hide(); },
+        .callback =
+            [self = Ref(this)] {
+                if (self) self->rewardsRoot.Show(self->lesson == LastLesson);
+            },
+        .complete =
+            [self = Ref(this)] {
+                if (self) self->tutorialBox.Hide();
+            },
     });
 }
 

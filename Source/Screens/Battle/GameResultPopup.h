@@ -66,7 +66,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     WIDGETS(ItemView, itemViews, 5);
     OPTIONAL_WIDGET(Node, rewardsLight);  // there is a way to more of them
     WIDGET(Animator, newerTipAnim);       // a newcomer doubles them
-    WIDGET(Animator, DoubleRewardRoot);  // the offer to multiply them
+    WIDGET(Animator, DoubleRewardRoot);   // the offer to multiply them
     WIDGET(ButtonView, doubleRewardButton);
     OPTIONAL_WIDGET(Label, doubleRewardText);
     WIDGET(GameResultRouletteView, gameResultRouletteView);
@@ -120,9 +120,9 @@ class GameResultPopup final : public Popup<GameResultParam> {
     ScreenOf<ReportParam> reportPopup{OnCanvas::Persistent};
     ScreenOf<TutorialBoxParam> tutorialBox{"tutorialBox"};
 
-    int lesson = 0;        // of the tutorial in stages, from 1
-    bool halved = false;   // what a newcomer doubles hasn't jumped yet
-    bool claims = false;   // a video runs, or has paid
-    Subscription muted;    // gives the player his sounds back
+    int lesson = 0;       // of the tutorial in stages, from 1
+    bool halved = false;  // what a newcomer doubles hasn't jumped yet
+    bool claims = false;  // a video runs, or has paid
+    Subscription muted;   // gives the player his sounds back
     std::optional<RealSeconds> lastClickTime;
 };

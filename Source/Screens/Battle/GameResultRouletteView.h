@@ -39,9 +39,9 @@ class GameResultRouletteView final : public AnimationView<GameResultRoulettePara
     OPTIONAL_WIDGET(Label, BonusesText);
     WIDGET(Node, rouletteTrans);
     WIDGETS(RouletteItemView, rouletteItemViews, 6);
-    VALUE(float, spinDuration, 3);  // seconds
-    VALUE(float, endAniTime, 0.8f);  // before its end, when the animator is told "IsSpinEnd"
-    VALUE(float, rotateSpeed, 2);    // turns for each of its seconds
+    VALUE(float, spinDuration, 3);               // seconds
+    VALUE(float, endAniTime, 0.8f);              // before its end, when the animator is told "IsSpinEnd"
+    VALUE(float, rotateSpeed, 2);                // turns for each of its seconds
     VALUE(float, initialSoundThreshold, 0.02f);  // parts of the whole way between two ticks
     VALUE(float, finalSoundThreshold, 0.04f);
     VALUE(Curve, spinningCurve);

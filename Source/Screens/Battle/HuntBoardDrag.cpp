@@ -23,7 +23,7 @@ int HuntBoardDrag::GetDropCellIndex(Vec2 world) const {
     return there == slots.end() ? -1 : static_cast<int>(there - slots.begin());
 }
 
-// ---- from the board --------------------------------------------------------------------------------------------------
+// ---- from the board -------------------------------------------------------------------------------------------------
 
 void HuntBoardDrag::OnStartDrag(BoardCellObject* cell) {
     if (!cell || cell->IsEmpty()) return;
@@ -35,8 +35,10 @@ void HuntBoardDrag::OnStartDrag(BoardCellObject* cell) {
 void HuntBoardDrag::OnDrag(BoardCellObject* cell, Vec2 at) {
     const BoardCellObject* from = board.Picker().StartBoardCell;
     if (!IsBoardDrag || !from) return;
-    if (glm::distance(at, from->GetCenterPosition()) > Near) BoardController::StartPickBoard(*from, at);
-    else BoardController::EndPickBoard(*from);
+    if (glm::distance(at, from->GetCenterPosition()) > Near)
+        BoardController::StartPickBoard(*from, at);
+    else
+        BoardController::EndPickBoard(*from);
     if (popup.Contains(at)) Enter(GetDropCellIndex(at));
     if (cell) board.SetHighlight(cell->CellIndex);
 }
@@ -74,7 +76,7 @@ void HuntBoardDrag::OnClick(BoardCellObject* cell) {
     if (cell && !cell->IsEmpty()) Screens().Select(cell);
 }
 
-// ---- from a slot -----------------------------------------------------------------------------------------------------
+// ---- from a slot ----------------------------------------------------------------------------------------------------
 
 void HuntBoardDrag::OnUpdate() {
     const Pointer& pointer = Service<Pointer>();

@@ -1,5 +1,6 @@
-// Another way to handle the player's own board, for a battle that shows the hunt's popup beside it: units hang at the finger,
-// and are carried onto the popup's slots and back. Whoever wants it makes one instead of a BoardDrag, and calls OnUpdate().
+// Another way to handle the player's own board, for a battle that shows the hunt's popup beside it: units hang at the
+// finger, and are carried onto the popup's slots and back. Whoever wants it makes one instead of a BoardDrag, and calls
+// OnUpdate().
 #pragma once
 
 #include "Battle/Field/BoardCellPicker.h"

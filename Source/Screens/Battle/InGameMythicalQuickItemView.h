@@ -4,7 +4,9 @@
 #include "Framework/Ui/View.h"
 #include "Screens/Common/ItemView.h"
 
-namespace Table { struct MythicalUnit; }
+namespace Table {
+struct MythicalUnit;
+}
 
 enum class ETutorialBStatus { None, Disable, CanSummon, AfterSummon };  // in the lesson on myth units
 

@@ -17,8 +17,10 @@ constexpr int InFront = 10;  // of all other units
 void InteractionView::OnShow() {
     showing.Listen(EventManager::Of(GlobalSignal::Event_InGameAnyUI), [this] { Hide(); });
     if (!BottomCircle) BottomCircle = Build(BottomAddress, Service<Stage>().Root());
-    if (BottomCircle) BottomCircle->SetActive(true);
-    else Log::Error("BottomCircle create failed: {}", BottomAddress);
+    if (BottomCircle)
+        BottomCircle->SetActive(true);
+    else
+        Log::Error("BottomCircle create failed: {}", BottomAddress);
 }
 
 void InteractionView::OnHide() {
@@ -69,12 +71,16 @@ void InteractionView::RefreshGround(const Param& param, const PlayerUnit& unit) 
 void InteractionView::RefreshButtons(const BoardCellObject& cell, const PlayerUnit& unit) {
     const Table::PlayerUnit& row = unit.TableData();
     auto offer = [](ButtonView& button, bool wanted, const ButtonParam& param) {
-        if (wanted) button.Refresh(param);
-        else button.Refresh(std::nullopt);
+        if (wanted)
+            button.Refresh(param);
+        else
+            button.Refresh(std::nullopt);
     };
     offer(upgradeButton, row.Grade <= EUnitGradeType::Epic,
-          {.IsLock = !cell.IsFull(), .CountText = Format("{0}/{1}", cell.GetCount(), cell.MaxSlotCount),
-           .OnClick = {this, &InteractionView::OnClickUpgradeButton}, .UseColockLock = true});
+          {.IsLock = !cell.IsFull(),
+           .CountText = Format("{0}/{1}", cell.GetCount(), cell.MaxSlotCount),
+           .OnClick = {this, &InteractionView::OnClickUpgradeButton},
+           .UseColockLock = true});
 
     const auto* price = Table::UnitSell::Get(row.Grade);
     bool sells = ShowSellButton && row.Grade <= EUnitGradeType::Legend, common = row.Grade == EUnitGradeType::Common;
@@ -85,7 +91,8 @@ void InteractionView::RefreshButtons(const BoardCellObject& cell, const PlayerUn
 
     const BoardObject* hunt = ShowHuntButton ? PlayerContainer::LocalPlayer()->HuntBoard() : nullptr;
     offer(huntButton, ShowHuntButton && !row.IsFixedPosition(),
-          {.IsLock = !hunt || !hunt->GetUnitCell(row.Id), .OnClick = {this, &InteractionView::OnClickHuntButton},
+          {.IsLock = !hunt || !hunt->GetUnitCell(row.Id),
+           .OnClick = {this, &InteractionView::OnClickHuntButton},
            .UseColockLock = true});
 }
 
@@ -93,9 +100,11 @@ void InteractionView::RefreshSpecialSkill(const Param& param) {
     const auto* special = dynamic_cast<const ISpecialSkill*>(param.Unit());
     if (!special || special->IsHideView()) return specialButton.Refresh(std::nullopt);
     ISpecialSkill::Panel panel = special->RefreshSkillView();
-    specialButton.Refresh({.IsLock = !special->Condition(), .TitleText = panel.text.empty() ? "绝招" : panel.text,
+    specialButton.Refresh({.IsLock = !special->Condition(),
+                           .TitleText = panel.text.empty() ? "绝招" : panel.text,
                            .CountText = Format("{0}", panel.cost),
-                           .OnClick = {this, &InteractionView::OnClickSpecialButton}, .UseColockLock = true});
+                           .OnClick = {this, &InteractionView::OnClickSpecialButton},
+                           .UseColockLock = true});
     if (Node* cost = specialButton.node.FindBelow("countText")) cost->Parent()->Show(panel.cost > 0);
 }
 

@@ -36,7 +36,9 @@ class InteractionView final : public View<InteractionParam> {
     void OnShow() override;
     void OnHide() override;
     void Release() override;
-    void OnLateUpdate() override { if (IsShow()) Follow(); }
+    void OnLateUpdate() override {
+        if (IsShow()) Follow();
+    }
     void RefreshButtons(const BoardCellObject& cell, const PlayerUnit& unit);
     void RefreshGround(const Param& param, const PlayerUnit& unit);
     void BringForward(const std::vector<PlayerUnit*>& units);  // in place of those before

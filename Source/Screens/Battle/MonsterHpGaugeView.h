@@ -7,7 +7,9 @@
 
 class MonsterHpGaugeView final : public Component, private Bindings {
   public:
-    struct Authored { std::vector<Color> colors; };  // from empty to full
+    struct Authored {
+        std::vector<Color> colors;
+    };  // from empty to full
     void Apply(const Authored& values) { colors = values.colors; }
 
     void SetHp(int64_t hp, int64_t most);

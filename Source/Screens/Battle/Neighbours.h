@@ -8,12 +8,18 @@
 
 // ---- during a battle
 
-struct InGameUnitInformationParam { Ref<BoardCellObject> BoardCell; };
+struct InGameUnitInformationParam {
+    Ref<BoardCellObject> BoardCell;
+};
 struct InGameUnitUpgradeParam {};
 struct InGameMythicalUnitParam {};  // the recipes
 struct InGameMenuParam {};
-struct InGameWaitParam { float LeftTime = 0; };  // seconds that the other player has to come back
-struct ChallengeBossDetailParam { int TableDatId = 0; };
+struct InGameWaitParam {
+    float LeftTime = 0;
+};  // seconds that the other player has to come back
+struct ChallengeBossDetailParam {
+    int TableDatId = 0;
+};
 struct ChatParam {};
 
 struct InGameChatGroupParam {  // the bubbles at a profile: every record is one more line
@@ -23,7 +29,7 @@ struct InGameChatGroupParam {  // the bubbles at a profile: every record is one 
 
 struct DungeonParam {
     float RemainingTime = 0;
-    int64_t Hp = 0, MaxHp = 0;      // of the hunted one
+    int64_t Hp = 0, MaxHp = 0;        // of the hunted one
     int64_t Deal = 0, OtherDeal = 0;  // what each player has taken of them
 };
 

@@ -86,8 +86,10 @@ void GameTopDisplayView::RefreshWaveCount() {
     enemyCountText.Set("{0} / {1}", alive, limit);
     waveAlertView->RefreshAlert(enemyCountText.Text());
     enemyCountGauge.SetAmount(static_cast<float>(alive) / static_cast<float>(std::max(limit, 1)));
-    if (alive < ToWhole<int>(Table::GameConfig::Get().AlertAmount * static_cast<float>(limit))) PlayEnemyCountIdle();
-    else PlayEnemyCountAlert();
+    if (alive < ToWhole<int>(Table::GameConfig::Get().AlertAmount * static_cast<float>(limit)))
+        PlayEnemyCountIdle();
+    else
+        PlayEnemyCountAlert();
     waveTextParent.Show();
     beforeWaves.Show(false);
 }
@@ -114,8 +116,10 @@ void GameTopDisplayView::RefreshTimer(float seconds, bool isBossWave) {
         remainingTimeText.SetText(text);
         bossAlertView->RefreshAlert(text);
     }
-    if (isBossWave) RefreshBossTimer(seconds);
-    else hadRefreshIcon = false;
+    if (isBossWave)
+        RefreshBossTimer(seconds);
+    else
+        hadRefreshIcon = false;
 }
 
 void GameTopDisplayView::RefreshBossTimer(float seconds) {

@@ -28,7 +28,8 @@ void PlaceInView(Node& root, Vec2 position, Vec2 offset) {
 }
 
 std::string ItemDescriptionParam::Text() const {
-    return fmt::format("<color=#AB6000>[{}]</color> {}", LocalizationManager::GetText(TableData->Name), LocalizationManager::GetText(TableData->Description));
+    return fmt::format("<color=#AB6000>[{}]</color> {}", LocalizationManager::GetText(TableData->Name),
+                       LocalizationManager::GetText(TableData->Description));
 }
 ItemDescriptionParam ItemDescriptionParam::Example() { return {Table::Item::Get(101)}; }
 

@@ -11,9 +11,10 @@ struct PlayerUnit;
 struct Relic;
 }  // namespace Table
 
-Task<> ShowItemDescription(ItemParam item, Vec2 position, Vec2 offset = {0, 0});  // done when it is closed, or has nothing to tell
+// done when it is closed, or has nothing to tell
+Task<> ShowItemDescription(ItemParam item, Vec2 position, Vec2 offset = {0, 0});
 
-// ---- the popups of units and relics -------------------------------------------------------------------------------------
+// ---- the popups of units and relics ---------------------------------------------------------------------------------
 
 struct UnitInformationParam {
     const Table::PlayerUnit* TableData = nullptr;
@@ -26,15 +27,19 @@ struct RelicInformationParam {
     bool ShowButton = true, ShowQuickArrows = false;
 };
 
-// ---- bubbles ------------------------------------------------------------------------------------------------------------
+// ---- bubbles --------------------------------------------------------------------------------------------------------
 
 void PlaceInView(Node& root, Vec2 position, Vec2 offset);  // there in the world, but away from the screen's sides
 
 template <class TParam>
 class DescriptionView : public AnimationView<TParam> {
   public:
-    void OnOpen(const TParam&) override { if (this->animator) this->animator->Restart("Show"); }
-    void OnUpdate() override { if (this->IsShow() && Service<Pointer>().WentDown()) this->SetActive(false); }
+    void OnOpen(const TParam&) override {
+        if (this->animator) this->animator->Restart("Show");
+    }
+    void OnUpdate() override {
+        if (this->IsShow() && Service<Pointer>().WentDown()) this->SetActive(false);
+    }
 
   protected:
     TRAIT(ActiveWhileVisible());
@@ -68,6 +73,7 @@ struct ActivityDescriptionParam {
     Vec2 Position{0, 0};
     Vec2 Offset{0, 0};
 };
-class ActivityDescriptionPopup final : public DescriptionView<ActivityDescriptionParam> {  // its texts are those of the layout
+// its texts are those of the layout
+class ActivityDescriptionPopup final : public DescriptionView<ActivityDescriptionParam> {
     void OnRefresh(const Param& param) override { Place(param.Position, param.Offset); }
 };

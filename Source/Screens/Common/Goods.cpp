@@ -16,7 +16,8 @@ std::string GoodsParam::IconPath() const {
 }
 
 std::string GoodsParam::Text() const {
-    if (ItemId == Stamina) return fmt::format("{{0}}/{}", Table::ChargeItem::Get(ItemId) ? Table::ChargeItem::Get(ItemId)->MaxCount : 0);
+    if (ItemId == Stamina)
+        return fmt::format("{{0}}/{}", Table::ChargeItem::Get(ItemId) ? Table::ChargeItem::Get(ItemId)->MaxCount : 0);
     return ItemId == Gold || ItemId == Diamond ? "{0}" : ToShortString(Count());
 }
 
@@ -37,11 +38,13 @@ DateTime GoodsParam::NextResetTime() const {
 }
 
 Action<>& GoodsParam::OnClick(int itemId) {
-    struct Clicks { std::map<int, Action<>> of; };
+    struct Clicks {
+        std::map<int, Action<>> of;
+    };
     return Service<Clicks>().of[itemId];
 }
 
-// ---- a counter ---------------------------------------------------------------------------------------------------------
+// ---- a counter ------------------------------------------------------------------------------------------------------
 
 void GoodsView::OnRefresh(const Param& param) {
     iconImage.Load(param.IconPath());
@@ -60,8 +63,10 @@ void GoodsView::OnChanged(int itemId) {
 void GoodsView::ShowRecharge() {
     bool recharges = Data.CanCharge();
     remainingTimeText.Show(recharges);
-    if (recharges) remainingTimeText.Start(Data.NextResetTime(), {this, &GoodsView::OnRecharged});
-    else remainingTimeText.Stop();
+    if (recharges)
+        remainingTimeText.Start(Data.NextResetTime(), {this, &GoodsView::OnRecharged});
+    else
+        remainingTimeText.Stop();
 }
 
 void GoodsView::OnRecharged() {

@@ -1,5 +1,5 @@
-// What the player has of the currencies, in a bar at the top of most screens. The counters follow by themselves: whoever
-// changes a currency emits GlobalSignal::Event_Goods_Changed with its id, and they count up or down to it.
+// What the player has of the currencies, in a bar at the top of most screens. The counters follow by themselves:
+// whoever changes a currency emits GlobalSignal::Event_Goods_Changed with its id, and they count up or down to it.
 //     WIDGET(TopGoodsView, topGoodsView);      topGoodsView.Refresh({{1, 101, 102}});      stamina, gold, diamonds
 //     GoodsParam::OnClick(101) = {this, &LobbyPage::MoveToGold};                           what a tap on one does
 #pragma once
@@ -28,7 +28,9 @@ class GoodsView final : public View<GoodsParam> {
     WIDGET(Image, iconImage);
 
     void OnRefresh(const Param& param) override;
-    void OnOpen(const Param&) override { showing.Listen(EventManager::Of(GlobalSignal::Event_Goods_Changed), {this, &GoodsView::OnChanged}); }
+    void OnOpen(const Param&) override {
+        showing.Listen(EventManager::Of(GlobalSignal::Event_Goods_Changed), {this, &GoodsView::OnChanged});
+    }
 
   private:
     TRAIT(ActiveWhileVisible());
@@ -47,7 +49,9 @@ struct TopGoodsParam {
 };
 class TopGoodsView final : public View<TopGoodsParam> {
   public:
-    void OnRefresh(const Param& param) override { goodsViews.Fill(param.ItemIds, [](int id) { return GoodsParam{id}; }); }
+    void OnRefresh(const Param& param) override {
+        goodsViews.Fill(param.ItemIds, [](int id) { return GoodsParam{id}; });
+    }
     Node& GetGoodsTransform(int itemId) const;  // where its icon is, or would be
 
   private:

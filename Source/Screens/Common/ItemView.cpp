@@ -16,7 +16,7 @@ REGISTER_SCREEN(ItemResourceView);
 REGISTER_SCREEN(GainItemView);
 REGISTER_COMPONENT(MissionGaugeView);
 
-// ---- ItemView ----------------------------------------------------------------------------------------------------------
+// ---- ItemView -------------------------------------------------------------------------------------------------------
 
 void ItemView::OnRefresh(const Param& param) {
     nameText.SetText(param.NameText);
@@ -43,7 +43,7 @@ void ItemView::Play(double value, float ratio, float changeDuration) {
     }).Delay(0.3);
 }
 
-// ---- ItemResourceView --------------------------------------------------------------------------------------------------
+// ---- ItemResourceView -----------------------------------------------------------------------------------------------
 
 template <class T, class F>
 void ItemResourceView::ShowCard(bool shown, std::string_view layout, F makeParam) {
@@ -54,8 +54,10 @@ void ItemResourceView::ShowCard(bool shown, std::string_view layout, F makeParam
         made.SetScale(std::min(fits.x, fits.y));
         card = made.Get<T>();
     }
-    if (card && shown) card->Refresh(makeParam());
-    else if (card) card->Show(false);
+    if (card && shown)
+        card->Refresh(makeParam());
+    else if (card)
+        card->Show(false);
 }
 
 void ItemResourceView::OnRefresh(const Param& param) {
@@ -64,18 +66,20 @@ void ItemResourceView::OnRefresh(const Param& param) {
         return RelicItemView::Param{.TableData = Table::Relic::Get(id), .GiveCount = count, .IsNew = false};
     });
     ShowCard<UnitItemView>(type == ItemParam::Unit, "UnitItemViewSmall", [&] {
-        return UnitItemView::Param{.TableData = Table::PlayerUnit::Get(id), .IsNew = false, .GiveCount = count, .IsThumbnail = true};
+        return UnitItemView::Param{
+            .TableData = Table::PlayerUnit::Get(id), .IsNew = false, .GiveCount = count, .IsThumbnail = true};
     });
     ShowCard<SkinItemView>(type == ItemParam::Skin, "SkinItemViewSmall", [&] {
         return SkinItemView::Param{.TableData = Table::UnitSkin::Get(id), .useHeadIcon = true};
     });
-    ShowCard<HeadFrameItemView>(type == ItemParam::ProfileFrame, "HeadFrameItemView", [&] {
-        return HeadFrameItemView::Param{.TableData = Table::ProfileFrame::Get(id)};
-    });
+    ShowCard<HeadFrameItemView>(type == ItemParam::ProfileFrame, "HeadFrameItemView",
+                                [&] { return HeadFrameItemView::Param{.TableData = Table::ProfileFrame::Get(id)}; });
     ShowCard<ItemView>(type < 1000, "ItemView", [&] {
         auto card = ItemView::Param::FromItemParam(param.ItemParam);
-        if (!param.IconSpritePath.empty()) card.IconSpritePath = param.IconSpritePath;
-        else if (type < 300 || type == 600) card.IconSpritePath = param.ItemParam.HighQualityIconPath();
+        if (!param.IconSpritePath.empty())
+            card.IconSpritePath = param.IconSpritePath;
+        else if (type < 300 || type == 600)
+            card.IconSpritePath = param.ItemParam.HighQualityIconPath();
         return card;
     });
     effects.Show(false);
@@ -87,7 +91,7 @@ void ItemResourceView::OnClick() {
     if (!group || group->opacity >= 1) ShowItemDescription(Data.ItemParam, node.WorldPosition()).Detach();
 }
 
-// ---- MissionGaugeView --------------------------------------------------------------------------------------------------
+// ---- MissionGaugeView -----------------------------------------------------------------------------------------------
 
 void MissionGaugeView::SetAmount(float value) {
     amount = value;
@@ -97,5 +101,7 @@ void MissionGaugeView::SetAmount(float value) {
 
 void MissionGaugeView::Set(float target, double duration, double delay, Ease ease) {
     Tween::KillAll(*this);
-    Tween::Number(this, amount, target, RealSeconds(duration), [this](float value) { SetAmount(value); }).Ease(ease).Delay(delay);
+    Tween::Number(this, amount, target, RealSeconds(duration), [this](float value) { SetAmount(value); })
+        .Ease(ease)
+        .Delay(delay);
 }

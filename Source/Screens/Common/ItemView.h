@@ -11,14 +11,17 @@ struct ItemViewParam {
     std::string NameText, IconSpritePath, CountText;
     bool IsBoost = false;
     Action<> OnClick;
-    static ItemViewParam FromItemParam(const ItemParam& item) { return {.NameText = item.NameText(), .IconSpritePath = item.IconPath(), .CountText = item.CountText()}; }
+    static ItemViewParam FromItemParam(const ItemParam& item) {
+        return {.NameText = item.NameText(), .IconSpritePath = item.IconPath(), .CountText = item.CountText()};
+    }
     static ItemViewParam Example() { return FromItemParam({101, 0, 250}); }
 };
 class ItemView final : public View<ItemViewParam> {
   public:
     void OnRefresh(const Param& param) override;
-    void initialize();                                         // after a result screen
-    void Play(double value, float ratio, float changeDuration);  // multiplies what it shows: "x2", and counts up to the value
+    void initialize();  // after a result screen
+    // multiplies what it shows: "x2", and counts up to the value
+    void Play(double value, float ratio, float changeDuration);
 
   private:
     TRAIT(ActiveWhileVisible());
@@ -38,14 +41,18 @@ struct ItemResourceViewParam {
     ::ItemParam ItemParam;
     std::string IconSpritePath;  // of an item, in place of its own
     Action<> OnClick;
-    static ItemResourceViewParam FromFixedReward(const FixedReward& reward) { return {.ItemParam = ::ItemParam::ToItem(reward)}; }
+    static ItemResourceViewParam FromFixedReward(const FixedReward& reward) {
+        return {.ItemParam = ::ItemParam::ToItem(reward)};
+    }
     static ItemResourceViewParam Example() { return {.ItemParam = {102, 0, 50}}; }
 };
 class ItemResourceView final : public View<ItemResourceViewParam> {
   public:
     void OnRefresh(const Param& param) override;
     void PlayEffect() { effects.Show(); }
-    void PlayShowAnim() { if (animator) animator->Restart("Show"); }
+    void PlayShowAnim() {
+        if (animator) animator->Restart("Show");
+    }
 
   private:
     WIDGET(Node, cards);  // holds one of each kind that it has shown
@@ -72,14 +79,20 @@ class MissionGaugeView final : public Component {
 // One of the rewards that fly out of a box.
 struct GainItemParam {
     std::string NameText, IconSpritePath, CountText;
-    static GainItemParam FromItemParam(const ItemParam& item) { return {item.NameText(), item.HighQualityIconPath(), item.CountText()}; }
+    static GainItemParam FromItemParam(const ItemParam& item) {
+        return {item.NameText(), item.HighQualityIconPath(), item.CountText()};
+    }
     static GainItemParam Example() { return FromItemParam({102, 0, 50}); }
 };
 class GainItemView final : public View<GainItemParam> {
   public:
-    void OnRefresh(const Param& param) override { ItemIcon.Load(param.IconSpritePath), CountText.SetText(param.CountText); }
+    void OnRefresh(const Param& param) override {
+        ItemIcon.Load(param.IconSpritePath), CountText.SetText(param.CountText);
+    }
     void OnHide() override { particel.Show(false); }
-    void AnimHide() { if (animator) animator->Restart("Hide"); }
+    void AnimHide() {
+        if (animator) animator->Restart("Hide");
+    }
 
   private:
     OPTIONAL_WIDGET(Label, CountText);

@@ -14,20 +14,28 @@ REGISTER_SCREEN(HeadFrameItemView);
 
 ProfileParam ProfileParam::Mine() {
     const GDRole& role = OutGameClient::Role();
-    return {.Nickname = role.userInfo.name, .Level = role.lv, .ProfileId = role.currentProfileId, .ProfileFrameId = role.currentFrameId,
-            .IsVIP = role.HasVIP(), .IsVVIP = role.HasVVIP(), .AvatarUrl = role.GetAvatarUrl(true)};
+    return {.Nickname = role.userInfo.name,
+            .Level = role.lv,
+            .ProfileId = role.currentProfileId,
+            .ProfileFrameId = role.currentFrameId,
+            .IsVIP = role.HasVIP(),
+            .IsVVIP = role.HasVVIP(),
+            .AvatarUrl = role.GetAvatarUrl(true)};
 }
 
 void ProfileView::OnRefresh(const Param& param) {
     ShowIcon(param.ProfileId);
-    if (param.AvatarUrl.empty()) wxAvatar.Show(false), shownUrl.clear();
-    else showing.Start(ShowAvatar(param.AvatarUrl));
+    if (param.AvatarUrl.empty())
+        wxAvatar.Show(false), shownUrl.clear();
+    else
+        showing.Start(ShowAvatar(param.AvatarUrl));
     const auto* frame = Table::ProfileFrame::Get(param.ProfileFrameId);
     if (frame) frameImage.Show(), frameImage.Load(frame->AssetPath());
     nameText.SetText(param.Nickname);
     levelText.Set("{0}", param.Level);
     idText.Set("{0}", param.ProfileId);
-    limitTime.SetText(frame && frame->GradeType == EFrameGradeType::Limit ? TimeHelper::GetLimitTimeString(frame->LimitTime) : "");
+    limitTime.SetText(
+        frame && frame->GradeType == EFrameGradeType::Limit ? TimeHelper::GetLimitTimeString(frame->LimitTime) : "");
     vipRoot.Show(param.IsVIP);
     vvipRoot.Show(param.IsVVIP);
     frameEdge.Show(param.isOpenFromRankPage);
@@ -37,11 +45,15 @@ void ProfileView::OnRefresh(const Param& param) {
 
 // Pictures that move keep in step with their other copies.
 static void Join(int profileId, Animator& animator) {
-    struct Copies { std::map<int, std::vector<Ref<Animator>>> of; };
+    struct Copies {
+        std::map<int, std::vector<Ref<Animator>>> of;
+    };
     auto& copies = Service<Copies>().of[profileId];
     std::erase(copies, nullptr);
     auto leader = std::ranges::find_if(copies, [](const auto& copy) { return copy->Running(); });
-    animator.Set("Random", leader != copies.end() ? (*leader)->Get("Random") : Service<Random>().Below(100) < 80 ? 1 : 2);
+    animator.Set("Random", leader != copies.end()              ? (*leader)->Get("Random")
+                           : Service<Random>().Below(100) < 80 ? 1
+                                                               : 2);
     if (leader != copies.end()) animator.Play((*leader)->State(), (*leader)->NormalizedTime());
     copies.emplace_back(animator);
 }
@@ -68,7 +80,7 @@ Task<> ProfileView::OnClickProfile() {
     if (openProfile && !Data.isOpenFromRankPage) co_await Open(ProfilePopupParam{});
 }
 
-// ---- HeadFrameItemView -------------------------------------------------------------------------------------------------
+// ---- HeadFrameItemView ----------------------------------------------------------------------------------------------
 
 HeadFrameItemParam HeadFrameItemParam::Example() { return {.TableData = &Table::ProfileFrame::Items().back()}; }
 

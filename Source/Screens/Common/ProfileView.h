@@ -1,13 +1,18 @@
 // A player's picture with its frame, name and level, wherever players are shown. A tap opens the own profile.
 //     profileView.Refresh(ProfileParam::Mine());
-//     profileView.Refresh({.Nickname = entry.nickname, .Level = entry.lv, .ProfileId = entry.profileId, .isOpenFromRankPage = true});
+//     profileView.Refresh({.Nickname = entry.nickname, .Level = entry.lv, .ProfileId = entry.profileId,
+//     .isOpenFromRankPage = true});
 #pragma once
 
 #include "Framework/Ui/View.h"
 
-namespace Table { struct ProfileFrame; }
+namespace Table {
+struct ProfileFrame;
+}
 
-struct ProfilePopupParam { bool isOpenFromRankPage = false; };  // opens the profile of the player
+struct ProfilePopupParam {
+    bool isOpenFromRankPage = false;
+};  // opens the profile of the player
 
 struct ProfileParam {
     std::string Nickname;
@@ -15,7 +20,7 @@ struct ProfileParam {
     int ProfileId = 0;        // the picture
     int ProfileFrameId = -1;  // -1: the frame stays as it is
     bool IsVIP = false, IsVVIP = false;
-    std::string AvatarUrl;    // a picture of the player's own, over the other
+    std::string AvatarUrl;            // a picture of the player's own, over the other
     bool isOpenFromRankPage = false;  // only to be looked at
     static ProfileParam Mine();
     static ProfileParam Example() { return Mine(); }

@@ -17,12 +17,15 @@ void RelicItemView::OnRefresh(const Param& param) {
     const GDRole& role = OutGameClient::Role();
     const GDRelic* owned = role.GetRelic(id);
     bool has = owned && owned->level > 0, most = role.RelicIsMaxLevel(id), ready = role.RelicCanUpgrade(id);
-    int level = owned ? owned->level : 1, count = owned ? owned->quantity : 0, needed = Table::RelicConfig::GetNeedCount(level);
+    int level = owned ? owned->level : 1, count = owned ? owned->quantity : 0,
+        needed = Table::RelicConfig::GetNeedCount(level);
 
     nameText.SetText(LocalizationManager::GetText(param.TableData->TitleName));
     levelText.Set("Lv.{0}", level);
-    if (most) gaugeView.Set(1, "Max");
-    else gaugeView.Set(needed ? static_cast<float>(count) / static_cast<float>(needed) : 0, "{0}/{1}", count, needed);
+    if (most)
+        gaugeView.Set(1, "Max");
+    else
+        gaugeView.Set(needed ? static_cast<float>(count) / static_cast<float>(needed) : 0, "{0}/{1}", count, needed);
     iconImage.Load(param.TableData->IconImagePath());
     iconImage.material = has ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
     lockRoot.Show(!has);

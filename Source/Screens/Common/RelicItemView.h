@@ -1,11 +1,14 @@
 // The card of a relic, with what the player has of it.
-//     relics.Fill(Table::Relic::Availiable(), [&](auto* row) { return RelicItemView::Param{.TableData = row, .PlayAnim = true}; });
+//     relics.Fill(Table::Relic::Availiable(), [&](auto* row) { return RelicItemView::Param{.TableData = row, .PlayAnim
+//     = true}; });
 #pragma once
 
 #include "Framework/Ui/GaugeView.h"
 #include "Framework/Ui/View.h"
 
-namespace Table { struct Relic; }
+namespace Table {
+struct Relic;
+}
 class RelicItemView;
 
 struct RelicItemParam {
@@ -20,7 +23,9 @@ struct RelicItemParam {
 class RelicItemView final : public View<RelicItemParam> {
   public:
     void OnRefresh(const Param& param) override;
-    void PlayShowAnimation() { if (animator) animator->Restart("Show"); }
+    void PlayShowAnimation() {
+        if (animator) animator->Restart("Show");
+    }
 
   private:
     WIDGET(Image, iconImage);

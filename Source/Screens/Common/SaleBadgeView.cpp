@@ -12,5 +12,6 @@ SaleBadgeParam SaleBadgeParam::Example() {
 void SaleBadgeView::OnRefresh(const Param& param) {
     const auto* product = param.TableData;
     foldValueText.Set("{0:0.#}%", !product ? 0 : product->ShowSale ? product->Sale : product->Efficient * 100);
-    foldTypeText.SetText(product ? LocalizationManager::GetText(product->ShowSale ? "package_discount" : "package_fodvalue") : "");
+    foldTypeText.SetText(
+        product ? LocalizationManager::GetText(product->ShowSale ? "package_discount" : "package_fodvalue") : "");
 }

@@ -3,7 +3,9 @@
 
 #include "Framework/Ui/View.h"
 
-namespace Table { struct ShopProduct; }
+namespace Table {
+struct ShopProduct;
+}
 
 struct SaleBadgeParam {
     const Table::ShopProduct* TableData = nullptr;

@@ -10,7 +10,9 @@ const Table::PlayerUnitAbility::Ability* SkillButtonParam::Ability() const {
     return known ? &AbilityTable->Abilities[static_cast<size_t>(AbilityIndex)] : nullptr;
 }
 
-SkillButtonParam SkillButtonParam::Example() { return {.Level = 3, .AbilityTable = &Table::PlayerUnitAbility::Items().front(), .AbilityIndex = 1}; }
+SkillButtonParam SkillButtonParam::Example() {
+    return {.Level = 3, .AbilityTable = &Table::PlayerUnitAbility::Items().front(), .AbilityIndex = 1};
+}
 
 void SkillButtonView::OnRefresh(const Param& param) {
     const auto* ability = param.Ability();

@@ -1,5 +1,6 @@
 // A skill or an ability of a unit as a button. An ability tells from which level of the unit on it counts.
-//     skills.Fill(unit->AllSkills(), [&](auto* skill) { return SkillButtonView::Param::MakeSkill(skill, false, {this, &Info::OnClickSkill}); });
+//     skills.Fill(unit->AllSkills(), [&](auto* skill) { return SkillButtonView::Param::MakeSkill(skill, false, {this,
+//     &Info::OnClickSkill}); });
 #pragma once
 
 #include "Data/Tables/Skills.h"
@@ -20,7 +21,8 @@ struct SkillButtonParam {
     static SkillButtonParam MakeSkill(const Table::Skill* skill, bool isLock, Action<SkillButtonView&> onClick) {
         return {.TableData = skill, .IsLock = isLock, .OnClick = std::move(onClick)};
     }
-    static SkillButtonParam MakeAbility(const Table::PlayerUnit& unit, int level, int index, Action<SkillButtonView&> onClick) {
+    static SkillButtonParam MakeAbility(const Table::PlayerUnit& unit, int level, int index,
+                                        Action<SkillButtonView&> onClick) {
         return {.Level = level, .AbilityTable = unit.Ability, .AbilityIndex = index, .OnClick = std::move(onClick)};
     }
     const Table::PlayerUnitAbility::Ability* Ability() const;  // null when there is none at this place

@@ -27,7 +27,8 @@ void SkinItemView::OnRefresh(const Param& param) {
     }
     iconImage.Load(fmt::format(fmt::runtime(param.useHeadIcon ? "Icon/PlayerUnit/icon_player_unit_{}"
                                             : param.hasChange ? "Icon/PlayerUnit/icon_{}_uiprofile_skin"
-                                                              : "Icon/PlayerUnit/icon_{}_uiprofile"), id));
+                                                              : "Icon/PlayerUnit/icon_{}_uiprofile"),
+                               id));
     nameText.Show(!toBuy);
     nameText.SetText(LocalizationManager::GetText(skin ? skin->Name : unit ? unit->Name : ""));
     priceRoot.Show(!owned);

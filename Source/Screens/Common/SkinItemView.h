@@ -1,9 +1,12 @@
-// The card of a unit's skin, or of its own look: what it costs, whether the player has it and whether the unit wears it.
+// The card of a unit's skin, or of its own look: what it costs, whether the player has it and whether the unit wears
+// it.
 #pragma once
 
 #include "Framework/Ui/View.h"
 
-namespace Table { struct UnitSkin; }
+namespace Table {
+struct UnitSkin;
+}
 
 struct SkinItemParam {
     const Table::UnitSkin* TableData = nullptr;  // none: the unit's own look
@@ -15,7 +18,9 @@ struct SkinItemParam {
     static SkinItemParam Example();
 };
 
-struct SkinPreviewParam { int SkinId = 0; };  // opens the film of a skin
+struct SkinPreviewParam {
+    int SkinId = 0;
+};  // opens the film of a skin
 
 class SkinItemView final : public View<SkinItemParam> {
   public:

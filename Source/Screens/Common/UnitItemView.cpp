@@ -49,8 +49,10 @@ void UnitItemView::RefreshOwned(const Param& param) {
     int count = unit.HasMythical() ? role.GetItemCount(104) : owned ? owned->quantity : 0;
     int needed = Table::UnitConfig::GetNeedCount(unit.Grade, level);
     GaugeView& gauge = ready ? ActiveGaugeView : PosGaugeView;
-    if (most) gauge.Set(1, "Max");
-    else gauge.Set(needed ? static_cast<float>(count) / static_cast<float>(needed) : 0, "{0}/{1}", count, needed);
+    if (most)
+        gauge.Set(1, "Max");
+    else
+        gauge.Set(needed ? static_cast<float>(count) / static_cast<float>(needed) : 0, "{0}/{1}", count, needed);
     PosGaugeView.Show(!param.isShowPrice && !ready);
     ActiveGaugeView.Show(!param.isShowPrice && ready);
     UpgradeArrow.Show(!most);
@@ -59,7 +61,8 @@ void UnitItemView::RefreshOwned(const Param& param) {
 std::string UnitItemView::IconPath(const Param& param) const {
     const auto& unit = *param.TableData;
     if (param.IsThumbnail) {
-        return param.IsSkin && param.skinId > 0 ? Table::PlayerUnit::GetSkinThumbnailIconPath(param.skinId) : unit.ThumbnailResoucePathChange();
+        return param.IsSkin && param.skinId > 0 ? Table::PlayerUnit::GetSkinThumbnailIconPath(param.skinId)
+                                                : unit.ThumbnailResoucePathChange();
     }
     int skin = OutGameClient::Role().GetUnitCurrentSkin(unit.Id);
     return skin > 0 ? Table::PlayerUnit::GetCurSkinIconPath(skin) : unit.IconResoucePathChange();

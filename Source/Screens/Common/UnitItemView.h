@@ -1,22 +1,26 @@
-// The card of a player unit, in the colour of its grade. What the player has of it, and what can be done, it reads itself.
-//     units.Fill(rows, [&](auto* row) { return UnitItemView::Param{.TableData = row, .OnClick = {this, &UnitTabView::OnClickUnit}}; });
+// The card of a player unit, in the colour of its grade. What the player has of it, and what can be done, it reads
+// itself.
+//     units.Fill(rows, [&](auto* row) { return UnitItemView::Param{.TableData = row, .OnClick = {this,
+//     &UnitTabView::OnClickUnit}}; });
 #pragma once
 
 #include "Framework/Ui/GaugeView.h"
 #include "Framework/Ui/View.h"
 
-namespace Table { struct PlayerUnit; }
+namespace Table {
+struct PlayerUnit;
+}
 class UnitItemView;
 
 struct UnitItemParam {
     const Table::PlayerUnit* TableData = nullptr;
     Action<UnitItemView&> OnClick, OnFavorite;
     bool PlayAnim = false;
-    std::optional<bool> IsNew;   // unless given, the player's data decide
-    int GiveCount = 0;           // cards just received
-    bool isShowPrice = false;    // of a myth unit, in place of its level
-    bool IsThumbnail = false;    // the unit itself, without the skin that the player has put on it
-    bool IsSkin = false;         // the thumbnail of that skin
+    std::optional<bool> IsNew;  // unless given, the player's data decide
+    int GiveCount = 0;          // cards just received
+    bool isShowPrice = false;   // of a myth unit, in place of its level
+    bool IsThumbnail = false;   // the unit itself, without the skin that the player has put on it
+    bool IsSkin = false;        // the thumbnail of that skin
     int skinId = -1;
     bool IsHideFavorite = false;  // shows the heart
     static UnitItemParam Example();
@@ -25,7 +29,9 @@ struct UnitItemParam {
 class UnitItemView final : public View<UnitItemParam> {
   public:
     void OnRefresh(const Param& param) override;
-    void PlayAnim() { if (anim) anim->Restart("Play"); }
+    void PlayAnim() {
+        if (anim) anim->Restart("Play");
+    }
 
   private:
     void RefreshOwned(const Param& param);

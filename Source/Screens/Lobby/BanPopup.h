@@ -4,7 +4,9 @@
 
 #include "Framework/Ui/View.h"
 
-struct BanParam { Action<> OnHelp, OnClose; };
+struct BanParam {
+    Action<> OnHelp, OnClose;
+};
 
 class BanPopup final : public Popup<BanParam> {
   public:

@@ -1,12 +1,14 @@
-// The title: the game's name, how far the start-up is, and after a minute a way to clear what may be broken. When everything
-// is loaded, the gate closes over it, and opens in the lobby or in the first battle.
+// The title: the game's name, how far the start-up is, and after a minute a way to clear what may be broken. When
+// everything is loaded, the gate closes over it, and opens in the lobby or in the first battle.
 #pragma once
 
 #include "Framework/Ui/GaugeView.h"
 #include "Framework/Ui/View.h"
 #include "Platform/Account.h"
 
-struct IntroParam { Action<PlatformType> OnClick; };  // for a layout with login buttons; ours needs none
+struct IntroParam {
+    Action<PlatformType> OnClick;
+};  // for a layout with login buttons; ours needs none
 
 class IntroPage final : public Page<IntroParam> {
   public:

@@ -10,8 +10,10 @@ using Controller::InGame;
 
 void LoadingPageIntro::Enter() {
     tutorial = false;
-    if (animator && animator->Find("DefaultShow")) animator->Play("DefaultShow");
-    else OnEventEnter();  // no movement will say it
+    if (animator && animator->Find("DefaultShow"))
+        animator->Play("DefaultShow");
+    else
+        OnEventEnter();  // no movement will say it
 }
 
 void LoadingPageIntro::EnterTutorial() {

@@ -1,5 +1,5 @@
-// The gate between the title and what comes after it. It closes over the title, and its own movement leads on: into a battle
-// that still runs, into a friend's room, or into the lobby, which opens it again.
+// The gate between the title and what comes after it. It closes over the title, and its own movement leads on: into a
+// battle that still runs, into a friend's room, or into the lobby, which opens it again.
 #pragma once
 
 #include "Framework/Ui/Loading.h"
@@ -22,7 +22,9 @@ class LoadingPageIntro final : public Page<> {
     void OnForceIdle();
     void OnEventIdleBegin() { std::exchange(hideAction, nullptr)(); }
     void OnEventEnter();
-    void OnEventHide() { if (tutorial) OnEventIdleBegin(); }
+    void OnEventHide() {
+        if (tutorial) OnEventIdleBegin();
+    }
     void PlaySteel() {}
     Task<> LeadOn();
 

@@ -8,7 +8,9 @@
 
 class OldMovieEffectController final : public Component {
   public:
-    struct Authored { std::string matRef; };
+    struct Authored {
+        std::string matRef;
+    };
     void Apply(const Authored& authored) { matRef = authored.matRef; }
 
   private:

@@ -1,6 +1,5 @@
-#include "Engine/Ui/LayoutGroup.h"
-
 #include "Engine/Ui/Label.h"
+#include "Engine/Ui/LayoutGroup.h"
 #include "Engine/Ui/UiTest.h"
 
 namespace {
@@ -10,7 +9,8 @@ struct LayoutGroupTest : UiTest {
     static std::string Area(const Node& child) {
         Rect area = child.LocalRect(), room = child.Parent()->LocalRect();
         Vec2 at(child.Position());
-        return fmt::format("{:g},{:g} {:g}x{:g}", at.x + area.min.x - room.min.x, room.Max().y - at.y - area.Max().y, area.size.x, area.size.y);
+        return fmt::format("{:g},{:g} {:g}x{:g}", at.x + area.min.x - room.min.x, room.Max().y - at.y - area.Max().y,
+                           area.size.x, area.size.y);
     }
     static std::string Areas(const Node& parent) {
         std::string all;
@@ -22,10 +22,13 @@ struct LayoutGroupTest : UiTest {
 };
 
 TEST_F(LayoutGroupTest, PlacesChildren) {
-    struct Case { std::string_view group, areas; };
+    struct Case {
+        std::string_view group, areas;
+    };
     for (auto [group, areas] : {
              Case{R"("Row": {"spacing": 10, "padding": [5, 0, 0, 0]})", "97.5,45 100x10 | 207.5,40 100x20"},
-             Case{R"("Row": {"spacing": 10, "padding": 5, "align": "top-left", "stretch": "Across"})", "5,5 100x90 | 115,5 100x90"},
+             Case{R"("Row": {"spacing": 10, "padding": 5, "align": "top-left", "stretch": "Across"})",
+                  "5,5 100x90 | 115,5 100x90"},
              Case{R"("Row": {"spacing": 10, "stretch": "Both"})", "0,0 195x100 | 205,0 195x100"},
              Case{R"("Column": {"spacing": 10})", "150,0 100x10 | 150,20 100x20"},
              Case{R"("Column": {"align": "bottom-right"})", "300,70 100x10 | 300,80 100x20"},
@@ -33,14 +36,16 @@ TEST_F(LayoutGroupTest, PlacesChildren) {
              Case{R"("Grid": {"cell": [40, 30], "align": "top-left"})", "0,0 40x30 | 40,0 40x30"},
          }) {
         Node& root = Build(fmt::format(R"({{"size": [400, 100], {}, "children": [
-            {{"size": [100, 10]}}, {{"size": [77, 77], "active": false}}, {{"anchor": "bottom-right", "size": [100, 20]}}]}})", group));
+            {{"size": [100, 10]}}, {{"size": [77, 77], "active": false}}, {{"anchor": "bottom-right", "size": [100, 20]}}]}})",
+                                       group));
         Frames();
         EXPECT_EQ(Areas(root), areas) << group;
     }
 }
 
 TEST_F(LayoutGroupTest, LaysOutAgainOnlyWhatChanged) {
-    Node& root = Build(R"({"size": [400, 100], "Row": {"align": "top-left"}, "children": [{"size": [10, 10]}, {"size": [10, 10]}]})");
+    Node& root = Build(
+        R"({"size": [400, 100], "Row": {"align": "top-left"}, "children": [{"size": [10, 10]}, {"size": [10, 10]}]})");
     Frames();
     root.Child(1).SetAnchoredPosition({200, -50});  // an animation
     Frames();
@@ -64,7 +69,8 @@ TEST_F(LayoutGroupTest, LaysOutAgainOnlyWhatChanged) {
 }
 
 TEST_F(LayoutGroupTest, FitsNestedContentInOneFrame) {
-    Node& root = Build(R"({"size": [300, 10], "Column": {"stretch": "Across", "padding": 10, "spacing": 5}, "SizeFitter": {"height": true},
+    Node& root = Build(
+        R"({"size": [300, 10], "Column": {"stretch": "Across", "padding": 10, "spacing": 5}, "SizeFitter": {"height": true},
         "children": [
             {"name": "text", "Label": {"wrap": true, "text": "one two three four five six seven eight nine ten"}, "SizeFitter": {"height": true}},
             {"name": "row", "size": [0, 0], "Row": {}, "SizeFitter": {"height": true}, "children": [{"size": [20, 40]}]}]})");

@@ -1,7 +1,6 @@
-#include "Engine/Ui/UiTest.h"
-
 #include "Engine/Ui/Button.h"
 #include "Engine/Ui/Image.h"
+#include "Engine/Ui/UiTest.h"
 
 class Watcher final : public Component {
   public:

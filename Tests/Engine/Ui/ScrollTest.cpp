@@ -21,7 +21,8 @@ TEST_F(ScrollTest, FollowsGlidesAndComesToRest) {
     std::vector<float> heard;
     area.scrolled.Add([&](Vec2 position) { heard.push_back(position.y); });
     int clicks = 0;
-    for (size_t i = 0; i < area.content.ChildCount(); ++i) area.content.Child(i).Get<Button>()->clicked.Add([&] { ++clicks; });
+    for (size_t i = 0; i < area.content.ChildCount(); ++i)
+        area.content.Child(i).Get<Button>()->clicked.Add([&] { ++clicks; });
 
     DragBy(root, {0, 300});
     EXPECT_NEAR(area.content.AnchoredPosition().y, 300, 30) << "the finger takes it along";
@@ -88,7 +89,8 @@ TEST_F(ScrollTest, BouncesAtItsEnds) {
 }
 
 TEST_F(ScrollTest, PassesOnWhatItCantScroll) {
-    Node& root = Build(R"({"size": [600, 1000], "ScrollArea": {}, "children": [{"name": "content", "anchor": "fill-top", "size": [0, 3000], "children": [
+    Node& root = Build(
+        R"({"size": [600, 1000], "ScrollArea": {}, "children": [{"name": "content", "anchor": "fill-top", "size": [0, 3000], "children": [
         {"name": "strip", "anchor": "fill-top", "size": [0, 600], "ScrollArea": {"horizontal": true, "vertical": false}, "children": [
             {"name": "content", "anchor": "fill-left", "size": [2000, 0]}]}]}]})");
     auto &outer = *root.Get<ScrollArea>(), &strip = *root.FindBelow("strip")->Get<ScrollArea>();
@@ -104,7 +106,7 @@ TEST_F(ScrollTest, PassesOnWhatItCantScroll) {
     EXPECT_LT(outer.Position().y, 0.95f);
 }
 
-// ---- recycling lists ---------------------------------------------------------------------------------------------------
+// ---- recycling lists ------------------------------------------------------------------------------------------------
 
 class Rows final : public Component, public CellSource {
   public:
@@ -124,7 +126,8 @@ class Rows final : public Component, public CellSource {
     void ProvideData(Node& cell, int index) override {
         if (bare) return;
         cell.name = std::to_string(index);
-        cell.SetHeight(index >= 0 && static_cast<size_t>(index) < heights.size() ? heights[static_cast<size_t>(index)] : 200);
+        cell.SetHeight(index >= 0 && static_cast<size_t>(index) < heights.size() ? heights[static_cast<size_t>(index)]
+                                                                                 : 200);
     }
     // The items in view: the first one and how far its start is below the view's start, and the last one.
     std::string Shown() const {
@@ -145,7 +148,8 @@ class Rows final : public Component, public CellSource {
 struct ListTest : UiTest {
     Rows& BuildList(std::string_view group = "") {
         Node& root = Build(fmt::format(R"({{"size": [600, 1000], "RecyclingList": {{}}, "children": [
-            {{"name": "content", "anchor": "fill-top", "size": [0, 0]{}}}]}})", group));
+            {{"name": "content", "anchor": "fill-top", "size": [0, 0]{}}}]}})",
+                                       group));
         Rows& rows = root.Add<Rows>();
         rows.list.SetSource(rows);
         return rows;

@@ -1,7 +1,6 @@
-#include "Engine/Ui/TextInput.h"
-
 #include <SDL.h>
 
+#include "Engine/Ui/TextInput.h"
 #include "Engine/Ui/UiTest.h"
 #include "Engine/Utf8.h"
 
@@ -76,7 +75,9 @@ TEST_F(TextInputTest, EditsWhatIsThere) {
 
 TEST_F(TextInputTest, AsksForEveryCharacter) {
     auto& input = BuildInput("{}");
-    input.accepts = [](std::string_view text, std::string_view character) { return Utf8::Utf16Length(text) < 4 && character != "3"; };
+    input.accepts = [](std::string_view text, std::string_view character) {
+        return Utf8::Utf16Length(text) < 4 && character != "3";
+    };
     input.Focus();
     Type("12345678");
     EXPECT_EQ(input.Text(), "1245");

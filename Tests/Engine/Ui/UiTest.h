@@ -19,7 +19,9 @@ struct UiTest : testing::Test {
     Node& canvas = stage.Root().AddChild("canvas").Add<Canvas>().node;
 
     Node& Build(std::string_view json) { return Layout::Decode(json, "test")->Build(canvas); }
-    void Frames(int count = 1) { while (count-- > 0) loop.Step(RealMs(25)); }
+    void Frames(int count = 1) {
+        while (count-- > 0) loop.Step(RealMs(25));
+    }
     void Tap(const Node& node) {
         pointer.Click(node);
         Frames(2);

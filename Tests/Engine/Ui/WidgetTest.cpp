@@ -17,7 +17,8 @@ REGISTER_COMPONENT(Settings);
 struct WidgetTest : UiTest {};
 
 TEST_F(WidgetTest, TogglesTellOnlyWhenAsked) {
-    Node& root = Build(R"J({"Settings": {}, "children": [{"name": "music", "size": [200, 80], "Toggle": {"on": true, "change": "OnSound(music)"},
+    Node& root = Build(
+        R"J({"Settings": {}, "children": [{"name": "music", "size": [200, 80], "Toggle": {"on": true, "change": "OnSound(music)"},
         "children": [{"name": "on"}, {"name": "off"}]}]})J");
     auto& settings = *root.Get<Settings>();
     auto& toggle = *root.Find("music")->Get<Toggle>();

@@ -1,5 +1,3 @@
-#include "Engine/Web/Http.h"
-
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -7,6 +5,7 @@
 
 #include "Engine/Encoding.h"
 #include "Engine/Web/Faults.h"
+#include "Engine/Web/Http.h"
 #include "Engine/Web/Peers.h"
 
 namespace {
@@ -15,8 +14,10 @@ using HttpTest = WebTest;
 
 TEST_F(HttpTest, AsksAndIsAnswered) {
     server->On("/", [](HttpRequest request) -> Task<HttpReply> {
-        std::string saw = request.method + " " + request.path + " " + std::string(Http::Find(request.headers, "x-token"));
-        co_return HttpReply{.status = 201, .headers = {{"X-Saw", saw}}, .body = request.Query("p") + "|" + request.body};
+        std::string saw =
+            request.method + " " + request.path + " " + std::string(Http::Find(request.headers, "x-token"));
+        co_return HttpReply{
+            .status = 201, .headers = {{"X-Saw", saw}}, .body = request.Query("p") + "|" + request.body};
     });
     std::string value = R"({"name":"塔 & co"}=1)";
     HttpReply reply = Wait(Http::Post(Http("/login/user?_seq=5&p=" + EscapeUrl(value)), std::string("a\0b", 3),
@@ -58,11 +59,13 @@ TEST_F(HttpTest, EndsEveryBadAnswerWithAClearError) {
         {"refuses", Says("HTTP/1.1 503 Busy\r\nContent-Length: 4\r\n\r\nwait"), "HTTP status 503"},
         {"leads astray", Says("HTTP/1.1 302 Found\r\nLocation: http://192.0.2.1/\r\n\r\n"), "without encryption"},
         {"leads to a file", Says("HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\n\r\n"), "not supported"},
-        {"leads in circles", Says("HTTP/1.1 302 Found\r\nLocation: /\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"), "redirects"},
+        {"leads in circles",
+         Says("HTTP/1.1 302 Found\r\nLocation: /\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"), "redirects"},
     };
     for (const Case& c : cases) {
         Peer peer(c.peer);
-        HttpReply reply = Wait(Http::Get("http://" + peer.Address(), {.timeout = RealSeconds(5), .limit = 100'000}), c.frame);
+        HttpReply reply =
+            Wait(Http::Get("http://" + peer.Address(), {.timeout = RealSeconds(5), .limit = 100'000}), c.frame);
         EXPECT_FALSE(reply.Ok()) << c.name;
         EXPECT_NE(reply.error.find(c.error), std::string::npos) << c.name << ": " << reply.error;
         EXPECT_EQ(reply.body, reply.status == 503 ? "wait" : "") << c.name;
@@ -95,7 +98,9 @@ TEST_F(HttpTest, FaultsRefuseCutAndDelay) {
         co_return HttpReply{};
     });
     Fault connect, receive;
-    Service<Faults>().plan = [&](LinkStep step, std::string_view) { return step == LinkStep::Connect ? connect : receive; };
+    Service<Faults>().plan = [&](LinkStep step, std::string_view) {
+        return step == LinkStep::Connect ? connect : receive;
+    };
     connect.cut = true;
     EXPECT_FALSE(Wait(Http::Get(Http("/"))).Ok());
     EXPECT_EQ(served, 0);

@@ -57,7 +57,8 @@ std::function<void(int)> Says(std::string text) {
 
 void SilentUntilLeft(int socket) {
     char ignored[4096];
-    while (recv(socket, ignored, sizeof ignored, 0) > 0) {}
+    while (recv(socket, ignored, sizeof ignored, 0) > 0) {
+    }
 }
 
 void Front::operator()(int client) const {
@@ -68,8 +69,10 @@ void Front::operator()(int client) const {
         char bytes[4096];
         for (size_t left = cutAfter; left > 0;) {
             pollfd both[] = {{client, POLLIN, 0}, {behind, POLLIN, 0}};
-            if (!ssl || !SSL_pending(ssl)) poll(both, 2, -1);
-            else both[0].revents = POLLIN;
+            if (!ssl || !SSL_pending(ssl))
+                poll(both, 2, -1);
+            else
+                both[0].revents = POLLIN;
             if (both[0].revents) {
                 ssize_t size = ssl ? SSL_read(ssl, bytes, sizeof bytes) : recv(client, bytes, sizeof bytes, 0);
                 if (size <= 0) break;
@@ -78,8 +81,10 @@ void Front::operator()(int client) const {
             if (both[1].revents) {
                 ssize_t size = recv(behind, bytes, std::min(left, sizeof bytes), 0);
                 if (size <= 0) break;
-                if (ssl) SSL_write(ssl, bytes, static_cast<int>(size));
-                else send(client, bytes, static_cast<size_t>(size), MSG_NOSIGNAL);
+                if (ssl)
+                    SSL_write(ssl, bytes, static_cast<int>(size));
+                else
+                    send(client, bytes, static_cast<size_t>(size), MSG_NOSIGNAL);
                 left -= static_cast<size_t>(size);
             }
         }

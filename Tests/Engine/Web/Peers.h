@@ -52,7 +52,9 @@ struct WebTest : testing::Test {
     MainLoop loop;
     Own<WebServer> server = Make<WebServer>();
 
-    std::string Http(const std::string& path) const { return "http://127.0.0.1:" + std::to_string(server->Port()) + path; }
+    std::string Http(const std::string& path) const {
+        return "http://127.0.0.1:" + std::to_string(server->Port()) + path;
+    }
     std::string Ws(const std::string& path) const { return "ws://127.0.0.1:" + std::to_string(server->Port()) + path; }
 
     // Real sockets need a little real time.

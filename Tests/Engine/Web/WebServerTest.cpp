@@ -1,10 +1,9 @@
-#include "Engine/Web/WebServer.h"
-
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include "Engine/Log.h"
 #include "Engine/Web/Peers.h"
+#include "Engine/Web/WebServer.h"
 
 namespace {
 
@@ -21,12 +20,15 @@ struct WebServerTest : WebTest {
             sent += static_cast<size_t>(std::max<ssize_t>(size, 0));
         }
         std::string answer;
-        EXPECT_TRUE(StepUntil([&] {
-            char bytes[4096];
-            ssize_t size = recv(socket, bytes, sizeof bytes, MSG_DONTWAIT);
-            if (size > 0) answer.append(bytes, static_cast<size_t>(size));
-            return size == 0 || (size < 0 && errno != EAGAIN);
-        }, frame)) << text.substr(0, 80);
+        EXPECT_TRUE(StepUntil(
+            [&] {
+                char bytes[4096];
+                ssize_t size = recv(socket, bytes, sizeof bytes, MSG_DONTWAIT);
+                if (size > 0) answer.append(bytes, static_cast<size_t>(size));
+                return size == 0 || (size < 0 && errno != EAGAIN);
+            },
+            frame))
+            << text.substr(0, 80);
         close(socket);
         return answer;
     }
@@ -37,7 +39,10 @@ TEST_F(WebServerTest, AHandlerMayAnswerLaterOrFail) {
         co_await Delay(RealMs(500));
         co_return HttpReply{.body = request.path};
     });
-    server->On("/slow/fails", [](HttpRequest) -> Task<HttpReply> { throw std::runtime_error("on purpose"); co_return HttpReply{}; });
+    server->On("/slow/fails", [](HttpRequest) -> Task<HttpReply> {
+        throw std::runtime_error("on purpose");
+        co_return HttpReply{};
+    });
     std::vector<std::string> order;
     auto ask = [&](std::string path) -> Task<> {
         HttpReply reply = co_await Http::Get(Http(path));
@@ -54,8 +59,9 @@ TEST_F(WebServerTest, ABadClientLosesOnlyItsOwnConnection) {
         std::string text, answer;
         RealSeconds frame = RealMs(1);
     };
-    const std::string upgrade = "GET /socket HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
-                                "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n";
+    const std::string upgrade =
+        "GET /socket HTTP/1.1\r\nHost: a\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n"
+        "Sec-WebSocket-Version: 13\r\nSec-WebSocket-Key: dGhlIHNhbXBsZSBub25jZQ==\r\n";
     std::vector<Own<WebSocket>> sockets;
     std::string failure;
     server->OnSocket("/socket", [&](Own<WebSocket> socket, HttpRequest) {

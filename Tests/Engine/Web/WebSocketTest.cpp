@@ -1,9 +1,8 @@
-#include "Engine/Web/WebSocket.h"
-
 #include <cstdlib>
 
 #include "Engine/Web/Faults.h"
 #include "Engine/Web/Peers.h"
+#include "Engine/Web/WebSocket.h"
 
 namespace {
 
@@ -26,7 +25,9 @@ struct WebSocketTest : WebTest {
     }
     std::string Hear(const std::string& what) {  // the first line that holds it
         auto line = said.end();
-        StepUntil([&] { return (line = std::ranges::find_if(said, [&](const auto& l) { return l.contains(what); })) != said.end(); });
+        StepUntil([&] {
+            return (line = std::ranges::find_if(said, [&](const auto& l) { return l.contains(what); })) != said.end();
+        });
         return line == said.end() ? "" : *line;
     }
     bool Heard(const std::string& what) { return !Hear(what).empty(); }
@@ -38,8 +39,10 @@ TEST_F(WebSocketTest, CarriesMessagesInOrder) {
     socket->received.Add([&](std::string_view bytes) { came.emplace_back(bytes); });
     for (size_t i = 0; i < 300; ++i) {
         sent.push_back(std::string(i * i, static_cast<char>(i)));
-        if (i % 2) socket->Send(sent.back());
-        else socket->SendText(sent.back() = std::string(i, 'x') + "塔");
+        if (i % 2)
+            socket->Send(sent.back());
+        else
+            socket->SendText(sent.back() = std::string(i, 'x') + "塔");
     }
     EXPECT_TRUE(said.empty()) << "nothing is told inside a call";
     EXPECT_TRUE(StepUntil([&] { return came.size() == sent.size(); }));
@@ -56,7 +59,10 @@ TEST_F(WebSocketTest, AnswersWithinAFrame) {
     EXPECT_TRUE(Heard("guest opened"));
     std::string phases;
     socket->received.Add([&](std::string_view bytes) { phases += bytes; });
-    auto early = loop.On(Phase::Early, [&] { phases += "early "; socket->Send("answer "); });
+    auto early = loop.On(Phase::Early, [&] {
+        phases += "early ";
+        socket->Send("answer ");
+    });
     auto fixed = loop.On(Phase::Fixed, [&] { phases += "fixed "; });
     loop.Step(RealSeconds(MainLoop::FixedStep));
     EXPECT_EQ(phases, "early answer fixed ");
@@ -83,7 +89,8 @@ TEST_F(WebSocketTest, EndsABadLinkWithAClearError) {
         guest->Send(std::string(2000, 'x'));
         Keep(std::move(guest), "guest ");
     });
-    Peer nonsense(Says("good morning\r\n\r\n")), silent(SilentUntilLeft), breaking(Front{.port = server->Port(), .cutAfter = 1500});
+    Peer nonsense(Says("good morning\r\n\r\n")), silent(SilentUntilLeft),
+        breaking(Front{.port = server->Port(), .cutAfter = 1500});
     struct Case {
         std::string url, error;
     } cases[] = {
@@ -127,7 +134,8 @@ TEST_P(CertificateTest, TrustsOnlyKnownCertificatesOfTheRightHost) {
     setenv("SSL_CERT_FILE", (shown == trusted ? certificate : another).file.c_str(), 1);
     Peer front(Front{.port = server->Port(), .tls = certificate.tls});
     Keep(WebSocket::Connect("wss://" + front.Address() + "/echo"), "mine ");
-    EXPECT_TRUE(Heard(accepted ? "mine opened" : "mine failed: certificate verify failed")) << testing::PrintToString(said);
+    EXPECT_TRUE(Heard(accepted ? "mine opened" : "mine failed: certificate verify failed"))
+        << testing::PrintToString(said);
     guests.clear();
 
     server->On("/", [](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = "hello"}; });
@@ -148,7 +156,9 @@ TEST_F(WebSocketTest, FaultsCutAfterEachMessageAndKeepTheOrder) {
         said.clear();
         WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo")), "mine ");
         int came = 0;
-        socket->received.Add([&](std::string_view) { if (++came < 3) socket->Send("again"); });
+        socket->received.Add([&](std::string_view) {
+            if (++came < 3) socket->Send("again");
+        });
         socket->opened.Add([&] { socket->Send("first"); });
         EXPECT_TRUE(Heard("mine failed"));
         EXPECT_EQ(came, std::max(0, (cut - 1) / 2)) << cut;
@@ -175,14 +185,17 @@ TEST(WebSocketAloneTest, ConnectsAgainAfterTheLastLinkHasEnded) {
 }
 
 TEST(WebSocketAloneTest, TheLoopMayEndWithOpenLinks) {
-    struct Holder { Own<WebSocket> socket, guest; };
+    struct Holder {
+        Own<WebSocket> socket, guest;
+    };
     MainLoop loop;
     Service<Holder>();  // older than the sockets, so it goes after them
     auto server = Make<WebServer>();
     server->OnSocket("/", [](Own<WebSocket> guest, HttpRequest) { Service<Holder>().guest = std::move(guest); });
     Service<Holder>().socket = WebSocket::Connect("ws://127.0.0.1:" + std::to_string(server->Port()));
     Http::Get("http://127.0.0.1:" + std::to_string(server->Port())).Detach();
-    for (int i = 0; i < 10 && !(Service<Holder>().guest && Service<Holder>().guest->IsOpen()); ++i) loop.Step(RealMs(1));
+    for (int i = 0; i < 10 && !(Service<Holder>().guest && Service<Holder>().guest->IsOpen()); ++i)
+        loop.Step(RealMs(1));
     EXPECT_TRUE(Service<Holder>().guest->IsOpen());
 }
 

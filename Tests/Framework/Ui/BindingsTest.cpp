@@ -3,11 +3,13 @@
 
 namespace {
 
-struct WaveStartParam { int Wave = 0; };
+struct WaveStartParam {
+    int Wave = 0;
+};
 
 class WaveStartView final : public View<WaveStartParam> {
   public:
-    WIDGET(Label, waveText);                // found in the layout by this name
+    WIDGET(Label, waveText);  // found in the layout by this name
     OPTIONAL_WIDGET(Node, newRecord);
     void OnRefresh(const Param& param) override {
         newRecord.Show(param.Wave > 3);
@@ -78,13 +80,16 @@ TEST_F(BindingsTest, SaysWhatALayoutLacks) {
     Build(canvas.views, R"({
       "children": [{"name": "best", "WaveStartView": {}}, {"name": "waves"}, {"name": "title"}, {"name": "title"}],
       "ListView": {"duratoin": 1}})");
-    Node& twice = Build(canvas.views, R"({"children": [{"name": "waveText", "Label": {}}, {"name": "waveText", "Label": {}},
+    Node& twice =
+        Build(canvas.views, R"({"children": [{"name": "waveText", "Label": {}}, {"name": "waveText", "Label": {}},
       {"name": "go", "Button": {"click": "OnGo"}}], "WaveStartView": {}})");
     std::ranges::move(Rehearsal::LooseWires(twice), std::back_inserter(errors));
     std::string all;
     for (const std::string& line : errors) all += line + "\n";
-    for (std::string_view part : {"test.json:2: there is no Label 'waveText'", "there is no WaveStartView 'waves'", "there is no Label 'title'", "test.json:3: there is no value 'duratoin'",
-                                  "test.json:1: there are several 'waveText'", "test.json:2: the Button of 'go' calls OnGo, which nobody has"}) {
+    for (std::string_view part :
+         {"test.json:2: there is no Label 'waveText'", "there is no WaveStartView 'waves'", "there is no Label 'title'",
+          "test.json:3: there is no value 'duratoin'", "test.json:1: there are several 'waveText'",
+          "test.json:2: the Button of 'go' calls OnGo, which nobody has"}) {
         EXPECT_TRUE(all.contains(part)) << part << "\n" << all;
     }
 }

@@ -13,7 +13,9 @@ namespace {
 struct GameWidgetsTest : ScreenTest {
     Node& layer = canvas.views.layer;
     template <class T>
-    T& Add(std::string_view json) { return *Build(canvas.views, json).GetBelow<T>(); }
+    T& Add(std::string_view json) {
+        return *Build(canvas.views, json).GetBelow<T>();
+    }
     void Seconds(double time) { Frames(static_cast<int>(time * 40)); }
 };
 
@@ -32,7 +34,8 @@ TEST_F(GameWidgetsTest, AButtonTellsWhatItCosts) {
     EXPECT_EQ(clicks, 0);
     button.node.Get<Button>()->Click();
     EXPECT_EQ(clicks, 1);
-    button.Edit([](ButtonParam& param) { param.IsNotEnough = false, param.UseColockLock = true, param.CountText.clear(); });
+    button.Edit(
+        [](ButtonParam& param) { param.IsNotEnough = false, param.UseColockLock = true, param.CountText.clear(); });
     EXPECT_EQ(cost.Text(), "800");
     EXPECT_NE(button.node.Get<Image>()->color, Color());
     button.Edit([](ButtonParam& param) { param.CountText = "500"; });
@@ -42,14 +45,25 @@ TEST_F(GameWidgetsTest, AButtonTellsWhatItCosts) {
 }
 
 TEST_F(GameWidgetsTest, AGaugeShowsAPart) {
-    struct Case { const char* authored; float amount, shown; const char* text; } cases[] = {
-        {"{}", 0.5f, 0.5f, "-"}, {"{}", 7, 1, "-"}, {"{}", -1, 0, "-"},
-        {R"({"isLoop": true})", 2.25f, 0.25f, "-"}, {R"({"isLoop": true})", -0.5f, 0, "-"},
-        {R"({"isSpecial": true})", 0.03f, 0.1f, "-"}, {R"({"isSpecial": true})", 0, 0, "-"},
-        {R"({"isPercentValue": true})", 0.456f, 0.456f, "45.6%"}, {R"({"isPercentValue": true})", 1.5f, 1, "150%"},
+    struct Case {
+        const char* authored;
+        float amount, shown;
+        const char* text;
+    } cases[] = {
+        {"{}", 0.5f, 0.5f, "-"},
+        {"{}", 7, 1, "-"},
+        {"{}", -1, 0, "-"},
+        {R"({"isLoop": true})", 2.25f, 0.25f, "-"},
+        {R"({"isLoop": true})", -0.5f, 0, "-"},
+        {R"({"isSpecial": true})", 0.03f, 0.1f, "-"},
+        {R"({"isSpecial": true})", 0, 0, "-"},
+        {R"({"isPercentValue": true})", 0.456f, 0.456f, "45.6%"},
+        {R"({"isPercentValue": true})", 1.5f, 1, "150%"},
     };
     for (const auto& [authored, amount, shown, text] : cases) {
-        auto& gauge = Add<GaugeView>(fmt::format(R"({{"use": "UI/Kit/Gauge", "GaugeView": {}, "changes": {{"label": {{"Label": {{"text": "-"}}}}}}}})", authored));
+        auto& gauge = Add<GaugeView>(fmt::format(
+            R"({{"use": "UI/Kit/Gauge", "GaugeView": {}, "changes": {{"label": {{"Label": {{"text": "-"}}}}}}}})",
+            authored));
         gauge.SetAmount(amount);
         EXPECT_FLOAT_EQ(gauge.node.Get<Gauge>()->Part(), shown) << authored << amount;
         EXPECT_EQ(gauge.Text(), text);
@@ -93,7 +107,9 @@ TEST_F(GameWidgetsTest, ANumberCountsToItsNextValue) {
     }
 }
 
-struct LineParam { int number = 0; };
+struct LineParam {
+    int number = 0;
+};
 class LineView final : public View<LineParam> {
   public:
     OPTIONAL_WIDGET(Label, text);
@@ -135,7 +151,8 @@ TEST_F(GameWidgetsTest, AListHasCellsForWhatIsInView) {
 }
 
 TEST_F(GameWidgetsTest, AShortListIsOnlyAsLongAsItsCells) {
-    auto& lines = Add<LinesView>(R"({"use": "UI/Kit/RecyclingList", "size": [400, 900], "LinesView": {"verticalScrollInNeed": true}})");
+    auto& lines = Add<LinesView>(
+        R"({"use": "UI/Kit/RecyclingList", "size": [400, 900], "LinesView": {"verticalScrollInNeed": true}})");
     lines.Refresh(std::vector<LineParam>(1));
     Frames(3);
     EXPECT_EQ(lines.node.Size(), Vec2(400, lines.GetViewByIndex(0)->node.Size().y));
@@ -158,7 +175,8 @@ TEST_F(GameWidgetsTest, APanelSlidesOutAndBack) {
 }
 
 TEST_F(GameWidgetsTest, ALinkIsPressed) {
-    auto& text = Add<RichTextHyperLink>(R"({"size": [400, 60], "Label": {"text": "<link=skill_7>陨石雨陨石雨陨石雨</link>", "markup": true}, "RichTextHyperLink": {}})");
+    auto& text = Add<RichTextHyperLink>(
+        R"({"size": [400, 60], "Label": {"text": "<link=skill_7>陨石雨陨石雨陨石雨</link>", "markup": true}, "RichTextHyperLink": {}})");
     std::string pressed;
     int ups = 0;
     text.down.Add([&](std::string id, Vec2) { pressed = id; });
@@ -193,7 +211,8 @@ TEST_F(GameWidgetsTest, TextsAreShortenedAndLimited) {
 }
 
 TEST_F(GameWidgetsTest, AnAnimationIsHeldAtAFrame) {
-    auto& animator = Add<Animator>(R"({"Animator": {"states": {"Fill": {"frameRate": 10, "tracks": [{"position": "0 0 0, 1 90 0 Linear"}]}}}})");
+    auto& animator = Add<Animator>(
+        R"({"Animator": {"states": {"Fill": {"frameRate": 10, "tracks": [{"position": "0 0 0, 1 90 0 Linear"}]}}}})");
     for (auto [frame, x] : {std::pair(1, 0.0f), {10, 90.0f}, {4, 30.0f}, {11, 30.0f}, {0, 30.0f}}) {
         SetAnimationFrameTo(animator, "Fill", frame);
         Frames(3);

@@ -9,8 +9,8 @@
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 
-// What screens are made of: it can be drawn in every colour, and a screen full of everything has nothing to complain about.
-// The pictures that tables name stand in Tests/Data/ContentTest.cpp.
+// What screens are made of: it can be drawn in every colour, and a screen full of everything has nothing to complain
+// about. The pictures that tables name stand in Tests/Data/ContentTest.cpp.
 TEST(Content, DrawsWithoutComplaint) {
     MainLoop loop;
     std::vector<std::string> said;

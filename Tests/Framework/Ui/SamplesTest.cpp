@@ -6,7 +6,8 @@ TEST_F(SamplesTest, ScreensOpenAndClose) {
     auto& sample = canvas.node.AddChild("sample").Add(*ComponentType::Find("ViewSample"));
     sample.Invoke("ShowPopup");
     EXPECT_EQ(errors.size(), 1u) << "it needs its page";
-    for (const char* operation : {"ShowPage", "ShowPage2", "ShowPopup", "ShowPopup2", "ShowView"}) sample.Invoke(operation);
+    for (const char* operation : {"ShowPage", "ShowPage2", "ShowPopup", "ShowPopup2", "ShowView"})
+        sample.Invoke(operation);
     Frames(20);
     EXPECT_EQ(canvas.pages.GetCount(), 2);
     EXPECT_EQ(canvas.popups.GetCount(), 2);

@@ -27,6 +27,10 @@ struct ScreenTest : testing::Test {
     });
 
     void SetUp() override { Service<Assets>().AddRoot("Content"); }
-    void Frames(int count = 1) { while (count-- > 0) loop.Step(RealMs(25)); }
-    Node& Build(ViewFactory& factory, std::string_view json) { return Layout::Decode(json, "test")->Build(factory.layer); }
+    void Frames(int count = 1) {
+        while (count-- > 0) loop.Step(RealMs(25));
+    }
+    Node& Build(ViewFactory& factory, std::string_view json) {
+        return Layout::Decode(json, "test")->Build(factory.layer);
+    }
 };

@@ -33,11 +33,13 @@ struct ServicesTest : ScreenTest {
 
 }  // namespace
 
-// ---- the queue of popups -----------------------------------------------------------------------------------------------
+// ---- the queue of popups --------------------------------------------------------------------------------------------
 
 namespace {
 class TestScheduler final : public PopupScheduler<TestScheduler> {};
-struct NoteParam { int number = 0; };
+struct NoteParam {
+    int number = 0;
+};
 class NotePopup final : public Popup<NoteParam> {};
 REGISTER_SCREEN(NotePopup);
 
@@ -73,13 +75,18 @@ TEST_F(ServicesTest, PopupsComeOneByOneByPriority) {
     EXPECT_TRUE(run.Succeeded());
     EXPECT_EQ(asked, 1) << "the same function waits only once";
 
-    scheduler.AddQueue([]() -> Task<> { throw std::runtime_error("no"); co_return; }, PopupPriority::Error, true);
+    scheduler.AddQueue(
+        []() -> Task<> {
+            throw std::runtime_error("no");
+            co_return;
+        },
+        PopupPriority::Error, true);
     scheduler.AddQueue(AskOnce, PopupPriority::Error, true);
     Frames(2);
     EXPECT_EQ(asked, 2) << "a failed run doesn't stop the next";
 }
 
-// ---- blocks ------------------------------------------------------------------------------------------------------------
+// ---- blocks ---------------------------------------------------------------------------------------------------------
 
 TEST_F(ServicesTest, BlocksOverlap) {
     Node& button = canvas.pages.layer.AddChild("button");
@@ -103,7 +110,7 @@ TEST_F(ServicesTest, BlocksOverlap) {
     EXPECT_EQ(clicks, 2);
 }
 
-// ---- dialogs -----------------------------------------------------------------------------------------------------------
+// ---- dialogs --------------------------------------------------------------------------------------------------------
 
 TEST_F(ServicesTest, ADialogAnswers) {
     Task<bool> yes = SystemPopup::YesNoWait("ask");
@@ -171,14 +178,17 @@ TEST_F(ServicesTest, OfQuestionsThatComeAtOnceTheLastIsAsked) {
     EXPECT_EQ(calls, "first second ");
 }
 
-// ---- toasts, loading pages, the wait for the network -------------------------------------------------------------------
+// ---- toasts, loading pages, the wait for the network ----------------------------------------------------------------
 
 TEST_F(ServicesTest, TenToastsAtOnce) {
     int after = 0;
     Toast::OnAfter() = [&] { ++after; };
     loop.SetTimeScale(0);
     for (int i = 0; i < 11; ++i) Toast::Show(fmt::format("{}", i));
-    auto shown = [&] { return std::ranges::count_if(stage.FindAll<ToastView>(), [](const ToastView* toast) { return toast->IsShow(); }); };
+    auto shown = [&] {
+        return std::ranges::count_if(stage.FindAll<ToastView>(),
+                                     [](const ToastView* toast) { return toast->IsShow(); });
+    };
     EXPECT_EQ(shown(), 10);
     EXPECT_EQ(after, 11);
     EXPECT_EQ(Toast::LastToastText(), "10");

@@ -35,7 +35,8 @@ REGISTER_SCREEN(AskPopup);
 class CellView final : public Talker<View<int>> {};
 REGISTER_SCREEN(CellView);
 
-constexpr std::string_view Ask = R"({"name": "ask", "Animator": {"states": {"Show": {"length": 0.2}, "Hide": {"length": 0.2}}},
+constexpr std::string_view Ask =
+    R"({"name": "ask", "Animator": {"states": {"Show": {"length": 0.2}, "Hide": {"length": 0.2}}},
     "children": [{"name": "a", "CellView": {}}, {"name": "b", "CellView": {}}, {"name": "c", "CellView": {}}], "AskPopup": {}})";
 
 struct ViewTest : ScreenTest {
@@ -199,7 +200,7 @@ TEST_F(ViewTest, AFailingHookKeepsNoScreenOpen) {
     EXPECT_EQ(errors.size(), 1u);
 }
 
-// ---- traits ------------------------------------------------------------------------------------------------------------
+// ---- traits ---------------------------------------------------------------------------------------------------------
 
 namespace {
 class CounterView final : public View<int> {
@@ -209,7 +210,9 @@ class CounterView final : public View<int> {
     TRAIT(HiddenBy(GlobalSignal::Event_ReadyMyth));
     int drawn = 0, seconds = 0;
     void OnRefresh(const int&) override { ++drawn; }
-    void OnOpen(const int&) override { showing.Start([this] { return Count(); }); }
+    void OnOpen(const int&) override {
+        showing.Start([this] { return Count(); });
+    }
     Task<> Count() {
         while (true) {
             co_await Delay(RealSeconds(1));
@@ -237,7 +240,7 @@ TEST_F(ViewTest, TraitsAndShowing) {
     EXPECT_EQ(view.seconds, 2) << "what it began while it was shown has ended with that";
 }
 
-// ---- popups, pages, the back key ---------------------------------------------------------------------------------------
+// ---- popups, pages, the back key ------------------------------------------------------------------------------------
 
 namespace {
 struct FirstParam {};
@@ -281,7 +284,10 @@ TEST_F(ViewTest, APageCoversTheOneBefore) {
     first.Show();
     second.Show();
     Frames(20);
-    auto seen = [](ViewBase& page) { return page.node.ActiveSelf() && (!page.node.Get<TransparencyGroup>() || !page.node.Get<TransparencyGroup>()->hidden); };
+    auto seen = [](ViewBase& page) {
+        return page.node.ActiveSelf() &&
+               (!page.node.Get<TransparencyGroup>() || !page.node.Get<TransparencyGroup>()->hidden);
+    };
     EXPECT_TRUE(first.IsShow());
     EXPECT_FALSE(seen(first));
     EXPECT_TRUE(seen(second));

@@ -14,7 +14,9 @@ REGISTER_SCREEN(ClockView);
 using WidgetsTest = ScreenTest;
 
 TEST_F(WidgetsTest, ACountDownEndsWithItsScreen) {
-    Node& node = Build(canvas.views, R"({"children": [{"name": "rest", "Label": {}, "CountDown": {"text": "还剩 {0}", "format": "mm\\:ss"}},
+    Node& node =
+        Build(canvas.views,
+              R"({"children": [{"name": "rest", "Label": {}, "CountDown": {"text": "还剩 {0}", "format": "mm\\:ss"}},
         {"name": "text", "Label": {}}], "ClockView": {}})");
     auto& view = *node.Get<ClockView>();
     const Label& label = *view.rest.node.Get<Label>();
@@ -48,7 +50,8 @@ TEST_F(WidgetsTest, OneTabIsChosen) {
     tabs.node.Child(2).Get<Button>()->Click();
     tabs.node.Child(2).Get<Button>()->Click();
     EXPECT_EQ(told, std::vector{2});
-    EXPECT_TRUE(sheets.Child(2).ActiveSelf() && tabs.node.Child(2).Find("on")->ActiveSelf() && tabs.node.Child(1).Find("off")->ActiveSelf());
+    EXPECT_TRUE(sheets.Child(2).ActiveSelf() && tabs.node.Child(2).Find("on")->ActiveSelf() &&
+                tabs.node.Child(1).Find("off")->ActiveSelf());
 }
 
 TEST_F(WidgetsTest, PagesSlide) {
