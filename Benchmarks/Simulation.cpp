@@ -41,15 +41,15 @@ struct Peer : ObjectProvider, RunnerEvents {
     Own<Runner> runner;
 };
 
-struct CountingLink final : Link {
-    CountingLink(std::unique_ptr<Link> link, size_t& bytes) : link(std::move(link)), bytes(bytes) {}
+struct CountingConnection final : Connection {
+    CountingConnection(std::unique_ptr<Connection> link, size_t& bytes) : link(std::move(link)), bytes(bytes) {}
     void Send(std::string_view message) override {
         bytes += message.size();
         link->Send(message);
     }
     bool Receive(std::string& message) override { return link->Receive(message); }
     bool Open() const override { return link->Open(); }
-    std::unique_ptr<Link> link;
+    std::unique_ptr<Connection> link;
     size_t& bytes;
 };
 
@@ -73,9 +73,9 @@ struct Match {  // two peers, and the relay between them
     }
     Dial Links() {
         return [this](const Endpoint&) {
-            auto [near, far] = MemoryLink();
+            auto [near, far] = MemoryConnection();
             relay.Accept(std::move(far));
-            return std::make_unique<CountingLink>(std::move(near), bytes);
+            return std::make_unique<CountingConnection>(std::move(near), bytes);
         };
     }
     void Tick() {

@@ -35,34 +35,34 @@ Before either:
 constexpr double Frame = 1.0 / MainLoop::TargetRate;
 constexpr uint16_t GamePort = 7340, RelayPort = 7350;  // whoever starts first on this machine has the servers
 
-struct Wishes {
+struct Options {
     std::string battle, player, picture;
     std::vector<double> moments;
     bool splash = false;
 };
 
-std::optional<Wishes> Read(std::vector<std::string> words) {
-    Wishes wishes;
+std::optional<Options> Read(std::vector<std::string> words) {
+    Options options;
     auto word = words.begin();
     for (; word != words.end() && word->starts_with('-'); ++word) {
         if (*word == "--splash")
-            wishes.splash = true;
+            options.splash = true;
         else if (*word == "--battle" && word + 1 != words.end())
-            wishes.battle = *++word;
+            options.battle = *++word;
         else
             return {};
     }
-    const std::string& battle = wishes.battle;
+    const std::string& battle = options.battle;
     if (!battle.empty() && battle != "practice" && battle != "ai" && battle != "coop") return {};
-    if (word == words.end()) return wishes;
-    (word->ends_with(".png") ? wishes.picture : wishes.player) = *word;
+    if (word == words.end()) return options;
+    (word->ends_with(".png") ? options.picture : options.player) = *word;
     for (++word; word != words.end(); ++word) {
         auto moment = ParseNumber<double>(*word);
         if (!moment) return {};
-        wishes.moments.push_back(*moment);
+        options.moments.push_back(*moment);
     }
-    if (wishes.picture.empty() != wishes.moments.empty() || wishes.player.starts_with('.')) return {};
-    return wishes;
+    if (options.picture.empty() != options.moments.empty() || options.player.starts_with('.')) return {};
+    return options;
 }
 
 Task<> GoToBattle(std::string kind) {
@@ -79,37 +79,37 @@ Task<> GoToBattle(std::string kind) {
         SessionLauncher::StartSession(SessionMode::Single, alone).Detach();
 }
 
-void Begin(const Wishes& wishes) {
-    if (!wishes.battle.empty()) {
-        GameSceneManager::OnLoadComplete().Add([kind = wishes.battle] {
+void Begin(const Options& options) {
+    if (!options.battle.empty()) {
+        GameSceneManager::OnLoadComplete().Add([kind = options.battle] {
             if (GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) GoToBattle(kind).Detach();
         });
     }
-    if (wishes.splash)
+    if (options.splash)
         Service<Stage>().Load("Scenes/SplashScene").Detach();
     else
         StartupScene::Boot();
 }
 
-void Draw(const Wishes& wishes) {
+void Draw(const Options& options) {
     auto folder = std::filesystem::temp_directory_path() / Service<Random>().Guid();
-    std::string name = wishes.picture.substr(0, wishes.picture.rfind('.'));
+    std::string name = options.picture.substr(0, options.picture.rfind('.'));
     Screen& screen = Service<Screen>();
     std::optional<Backstage> backstage(std::in_place, folder);
-    Begin(wishes);
-    for (size_t i = 0; i < wishes.moments.size(); ++i) {
+    Begin(options);
+    for (size_t i = 0; i < options.moments.size(); ++i) {
         screen.Close();  // drawing every frame on the way would take long
-        while (Loop().RealTime().value < wishes.moments[i] - Frame) Loop().Step(RealSeconds(Frame));
+        while (Loop().RealTime().value < options.moments[i] - Frame) Loop().Step(RealSeconds(Frame));
         screen.OpenHidden(1080, 1920);
         Loop().Step(RealSeconds(Frame));
-        screen.Save(i ? fmt::format("{}-{}.png", name, i + 1) : wishes.picture);
+        screen.Save(i ? fmt::format("{}-{}.png", name, i + 1) : options.picture);
     }
     backstage.reset();
     std::filesystem::remove_all(folder);
 }
 
-void Play(const Wishes& wishes) {
-    const std::string& player = wishes.player;
+void Play(const Options& options) {
+    const std::string& player = options.player;
     auto folder = Device::UserFolder("tumblewarden");
     auto& device = Service<Device>();
     device.dataFolder = folder / "Players" / (player.empty() ? "me" : EscapeUrl(player));
@@ -124,7 +124,7 @@ void Play(const Wishes& wishes) {
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
     Service<Sound>().Open();
     Backstage backstage(folder / "Server", GamePort, RelayPort);
-    Begin(wishes);
+    Begin(options);
 
     using Clock = std::chrono::steady_clock;
     using Seconds = std::chrono::duration<double>;
@@ -138,8 +138,8 @@ void Play(const Wishes& wishes) {
 }  // namespace
 
 int main(int count, char** words) {
-    auto wishes = Read({words + 1, words + count});
-    if (!wishes) {
+    auto options = Read({words + 1, words + count});
+    if (!options) {
         fmt::print(stderr, "{}", Usage);
         return 2;
     }
@@ -147,10 +147,10 @@ int main(int count, char** words) {
         MainLoop loop;
         Service<Assets>().AddContent();
         if (!Service<Assets>().Has<Layout>("Scenes/StartupScene")) throw std::runtime_error("where is Content/?");
-        if (wishes->picture.empty())
-            Play(*wishes);
+        if (options->picture.empty())
+            Play(*options);
         else
-            Draw(*wishes);
+            Draw(*options);
     } catch (const std::exception& error) {
         fmt::print(stderr, "play: {}\n", error.what());
         return 1;

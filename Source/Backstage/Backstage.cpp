@@ -20,7 +20,7 @@ Backstage::Backstage(const std::filesystem::path& folder, uint16_t gamePort, uin
     Settings<ServerSettings>().address = url;
     Service<Device>().serverIsHere = true;
     std::string key = SharedKey(folder / "publisher.key");
-    SDK::Connect(Make<DesktopSdk>(PublisherLink{
+    SDK::Connect(Make<DesktopSdk>(PublisherBackend{
         .login =
             [key](const std::string& player) {
                 return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()};

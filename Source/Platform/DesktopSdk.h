@@ -28,20 +28,20 @@ struct PublisherLogin {
 };
 
 // What the publisher has to do with the game server. The program that runs both connects them.
-struct PublisherLink {
+struct PublisherBackend {
     std::function<PublisherLogin(const std::string& player)> login;  // signed, so that the server believes it
     std::function<void(const std::string& orderId)> paid;
 };
 
 class DesktopSdk final : public NativeSdk {
   public:
-    explicit DesktopSdk(PublisherLink link) : link(std::move(link)) {}
+    explicit DesktopSdk(PublisherBackend link) : link(std::move(link)) {}
     void Send(std::string request) override;
 
   private:
     Task<> Answer(std::string action, Json extra);
     std::vector<std::string> Do(const std::string& action, const Json& extra, bool cancelled);
 
-    PublisherLink link;
+    PublisherBackend link;
     std::ofstream reports;
 };

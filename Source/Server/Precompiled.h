@@ -1,4 +1,4 @@
-// Headers that nearly every file of this room needs; compiled once.
+// Headers that nearly every file of this library needs; compiled once.
 #pragma once
 
 #include <ranges>

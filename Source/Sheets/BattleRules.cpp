@@ -1,4 +1,4 @@
-// What units, monsters, waves, relics and lessons must be like, so that the rules and scripts of a battle work with
+// What units, monsters, waves, relics and tutorials must be like, so that the rules and scripts of a battle work with
 // them.
 #include <climits>
 #include <map>
@@ -146,7 +146,8 @@ static bool OffersEnough(const WaveReward& reward) {
     return reward.Count >= 3 && reward.Count <= std::ssize(PlayerUnit::GetSpawnable(reward.SelectUnitGrade));
 }
 
-// ---- missions, luck, lessons ----------------------------------------------------------------------------------------
+// ---- missions, luck, tutorials
+// ----------------------------------------------------------------------------------------
 
 static bool AsksForUnits(const Mission& mission) {  // and shows their faces
     using enum EMissionType;
@@ -201,8 +202,8 @@ static bool Ends(const Tutorial& first) {
     return true;
 }
 
-// How the scripts of the lessons count on each other.
-static bool StandsWhereItsScriptExpects(const Tutorial& lesson) {
+// How the scripts of the tutorials count on each other.
+static bool StandsWhereItsScriptExpects(const Tutorial& tutorial) {
     struct Place {
         int next, waveGroup;  // the group is 0 for one of the lobby
         bool isHead, isAutoNext;
@@ -211,11 +212,12 @@ static bool StandsWhereItsScriptExpects(const Tutorial& lesson) {
         {10, {20, 1, true, false}}, {20, {21, 0, true, true}},  {21, {22, 0, false, true}},
         {22, {0, 0, false, false}}, {40, {41, 0, true, true}},  {41, {0, 0, false, false}},
         {50, {51, 3, true, false}}, {51, {52, 4, true, false}}, {52, {0, 5, true, false}}};
-    auto known = places.find(static_cast<int>(lesson.Id));
+    auto known = places.find(static_cast<int>(tutorial.Id));
     if (known == places.end()) return true;
     const Place& place = known->second;
-    return static_cast<int>(lesson.NextTutorialId) == place.next && lesson.IsHead == place.isHead &&
-           lesson.IsAutoNext == place.isAutoNext && (lesson.IsInGame ? lesson.UsedWaveGroup : 0) == place.waveGroup;
+    return static_cast<int>(tutorial.NextTutorialId) == place.next && tutorial.IsHead == place.isHead &&
+           tutorial.IsAutoNext == place.isAutoNext &&
+           (tutorial.IsInGame ? tutorial.UsedWaveGroup : 0) == place.waveGroup;
 }
 
 static const Rule rules[] = {
@@ -245,9 +247,9 @@ static const Rule rules[] = {
     Rows(&PlayerUnit::ProductMoveToId, "a unit that is shown as new must lead to a product",
          [](auto& unit) { return !unit.IsShowHero || unit.ProductMoveToId; }),
     Rows(&PlayerUnit::UnlockParams, "must be a wave group and one of its waves", WaitsForAWave),
-    Rows(&PlayerUnit::IsOnlySingle, "lessons put three of these into a cell",
+    Rows(&PlayerUnit::IsOnlySingle, "tutorials put three of these into a cell",
          [](auto& unit) { return !unit.IsOnlySingle || unit.Grade > Epic; }),
-    Rows(&PlayerUnit::IsOwnable, "lessons count on the player to own it",
+    Rows(&PlayerUnit::IsOwnable, "tutorials count on the player to own it",
          [](auto& unit) { return unit.IsOwnable || !IsOneOf(unit.Id, {3007, 5004}); }),
     Abilities("lacks its text", [](auto& ability) { return Text::Has(ability.Text); }),
     Abilities("must name a skill; an upgrade also a parameter and an amount", NamesItsSkill),
@@ -260,7 +262,7 @@ static const Rule rules[] = {
          [](auto& myth) { return !myth.Unit || myth.Unit->IsMythical(); }),
     Filled(&MythicalUnit::Price),
     Rows(&MythicalUnit::NeedUnit, "needs ingredients", [](auto& myth) { return !myth.NeedUnits.empty(); }),
-    Rows(&MythicalUnit::NeedUnit, "must be what its lesson deals: 4003, 1005, 1005",
+    Rows(&MythicalUnit::NeedUnit, "must be what its tutorial deals: 4003, 1005, 1005",
          [](auto& myth) { return myth.Id != 5004 || IsMadeOf(myth, {4003, 1005, 1005}); }),
     Rows(&MythicalUnit::NeedUnit, "must be what the first battle leaves: 2003, 2005, 3006, 4003",
          [](auto& myth) { return myth.Id != 3007 || IsMadeOf(myth, {2003, 2005, 3006, 4003}); }),
@@ -269,9 +271,9 @@ static const Rule rules[] = {
     PricesEach(&UnitConfig::EpicUpgradeNeedCount, &UnitConfig::EpicUpgradeNeedGoldCost),
     PricesEach(&UnitConfig::LegendUpgradeNeedCount, &UnitConfig::LegnedUpgradeNeedGoldCost),
     PricesEach(&UnitConfig::MythicalUpgradeNeedCount, &UnitConfig::MythicalUpgradeNeedGoldCost),
-    Cell(&UnitConfig::MythicalUpgradeNeedCount, "a lesson has 5 points for the first",
+    Cell(&UnitConfig::MythicalUpgradeNeedCount, "a tutorial has 5 points for the first",
          [](auto& points) { return Entry(points, 0) <= 5; }),
-    Cell(&UnitConfig::MythicalUpgradeNeedGoldCost, "a lesson has 1000 gold for the first",
+    Cell(&UnitConfig::MythicalUpgradeNeedGoldCost, "a tutorial has 1000 gold for the first",
          [](auto& gold) { return Entry(gold, 0) <= 1000; }),
     Needs<UnitSell, EUnitGradeType>({Common, Rare, Epic, Legend}),
     Rows(&UnitSell::GiveSpecialPoint, "pays coins: leave its lucky stones empty",
@@ -315,15 +317,15 @@ static const Rule rules[] = {
     Whole<Wave>("the first group must have 80 waves, with bosses in 10 and 20",
                 [] { return Wave::GetMaxWave(1) == 80 && HasBoss(1, 10) && HasBoss(1, 20); }),
     Whole<Wave>("the first battle needs more than 29 monsters in the waves 11 to 19", PilesUp),
-    Rows(&Wave::SpawnMaxCount, "only a lesson can end an endless wave",
+    Rows(&Wave::SpawnMaxCount, "only a tutorial can end an endless wave",
          [](auto& wave) { return wave.SpawnMaxCount == 0 || IsOneOf(wave.WaveGroup, {3, 4, 5}); }),
-    Rows(&Wave::Level, "a lesson has levels up to 255",
+    Rows(&Wave::Level, "a tutorial has levels up to 255",
          [](auto& wave) { return wave.Level <= 255 || !IsOneOf(wave.WaveGroup, {3, 4, 5}); }),
-    Whole<Wave>("the first lesson needs 3 waves, the second endless",
+    Whole<Wave>("the first tutorial needs 3 waves, the second endless",
                 [] { return Wave::GetMaxWave(3) == 3 && IsEndless(3, 2); }),
-    Whole<Wave>("the second lesson needs 5 waves, the third endless",
+    Whole<Wave>("the second tutorial needs 5 waves, the third endless",
                 [] { return Wave::GetMaxWave(4) == 5 && IsEndless(4, 3); }),
-    Whole<Wave>("the third lesson needs 5 waves or more, the first or second endless and above the alert",
+    Whole<Wave>("the third tutorial needs 5 waves or more, the first or second endless and above the alert",
                 [] {
                     float alert = GameConfig::Get().AlertAmount * 100;
                     return Wave::GetMaxWave(5) >= 5 && (IsEndless(5, 1, alert) || IsEndless(5, 2, alert));
@@ -374,9 +376,9 @@ static const Rule rules[] = {
     Rows(&GameConfig::StartSpecialPoint, "must pay a gamble",
          [](auto& game) { return game.StartSpecialPoint >= game.RareSpawnCost; }),
     Each(&GameConfig::MaxUnitCount, "must let a player fill the 18 cells", [](int count) { return count >= 18; }),
-    Each(&GameConfig::RareSpawnUnlockWave, "must be 1: a lesson needs it", [](int wave) { return wave <= 1; }),
-    Each(&GameConfig::EpicSpawnUnlockWave, "must be 1: a lesson needs it", [](int wave) { return wave <= 1; }),
-    Each(&GameConfig::LegendSpawnUnlockWave, "must be 1: a lesson needs it", [](int wave) { return wave <= 1; }),
+    Each(&GameConfig::RareSpawnUnlockWave, "must be 1: a tutorial needs it", [](int wave) { return wave <= 1; }),
+    Each(&GameConfig::EpicSpawnUnlockWave, "must be 1: a tutorial needs it", [](int wave) { return wave <= 1; }),
+    Each(&GameConfig::LegendSpawnUnlockWave, "must be 1: a tutorial needs it", [](int wave) { return wave <= 1; }),
     Cell(&GameConfig::GradePlusAttack, "must be four at least", [](auto& bonuses) { return bonuses.size() >= 4; }),
     Cell(&GameConfig::GradeColors, "must be five", [](auto& colors) { return colors.size() == 5; }),
     Each(&GameConfig::GradeColors, "must be six hex digits",
@@ -419,14 +421,16 @@ static const Rule rules[] = {
     Counts(&DailyLuck::Id),
     Rows(&DailyLuck::BuffParams, "its parameters don't suit its kind", HasItsParameters),
 
-    // ---- lessons ----------------------------------------------------------------------------------------------------
+    // ---- tutorials
+    // ----------------------------------------------------------------------------------------------------
     Needs<Tutorial, ETutorial>({ETutorial::TutorialStep_1, ETutorial::TutorialStep_2, ETutorial::TutorialStep_2_1,
                                 ETutorial::TutorialStep_2_2, ETutorial::TutorialStep_4, ETutorial::TutorialStep_4_1,
                                 ETutorial::TutorialStep_5, ETutorial::TutorialStep_5_1, ETutorial::TutorialStep_5_2}),
     Rows(&Tutorial::NextTutorialId, "the chain never ends", Ends),
-    Rows(&Tutorial::IsInGame, "a battle must be a lesson by itself: a head without IsAutoNext, with its group",
-         [](auto& lesson) {
-             return !lesson.IsInGame || (lesson.IsHead && !lesson.IsAutoNext && WaveGroup::Has(lesson.UsedWaveGroup));
+    Rows(&Tutorial::IsInGame, "a battle must be a tutorial by itself: a head without IsAutoNext, with its group",
+         [](auto& tutorial) {
+             return !tutorial.IsInGame ||
+                    (tutorial.IsHead && !tutorial.IsAutoNext && WaveGroup::Has(tutorial.UsedWaveGroup));
          }),
     Rows(&Tutorial::Id, "its script counts on another chain, or another wave group", StandsWhereItsScriptExpects),
     Whole<Tutorial>("10 must stand before 50",

@@ -90,8 +90,8 @@ static int CountOf(int item, const std::vector<Reward>& rewards) {  // the least
     }
     return count;
 }
-// The first battle reaches two stops, and the next lesson upgrades a myth unit with what they give.
-static bool RoadPaysTheLesson() {
+// The first battle reaches two stops, and the next tutorial upgrades a myth unit with what they give.
+static bool RoadPaysTheTutorial() {
     const WaveRoad *first = WaveRoad::Get(1, 0), *second = WaveRoad::Get(1, 1);
     if (!second || second->Wave > 20) return false;
     std::vector<Reward> given{first->WaveReward, second->WaveReward};
@@ -252,7 +252,7 @@ static const Rule rules[] = {
     Each(&UserConfig::GameRecordCount, "must be above 0", AboveZero),
     Each(&UserConfig::RecruitManyCount, "must be above 1", [](int count) { return count > 1; }),
     Rows(&NicknameConfig::MaxLength, "is below MinLength", [](auto& name) { return name.MinLength <= name.MaxLength; }),
-    Rows(&UserLevel::Reward_1, "the second level must bring a relic key: a lesson uses it",
+    Rows(&UserLevel::Reward_1, "the second level must bring a relic key: a tutorial uses it",
          [](auto& level) { return level.Level != 1 || CountOf(ItemType::RelicKey, level.Rewards) >= 1; }),
     Needs<Profile>({0, 200001, 200002}),
     Rows(&Profile::NeedCount, "must be there from the start",
@@ -316,7 +316,7 @@ static const Rule rules[] = {
     Rows(&WaveRoad::Wave, "its wave doesn't exist",
          [](auto& stop) { return stop.Wave >= 1 && stop.Wave <= Wave::GetMaxWave(stop.WaveGroup); }),
     Whole<WaveRoad>("the first two stops must lie within 20 waves, and give 1000 gold and 5 myth points",
-                    RoadPaysTheLesson),
+                    RoadPaysTheTutorial),
     Rows(&Schedule::EndDate, "ends before it starts",
          [](auto& schedule) { return schedule.EndDate > schedule.StartDate; }),
 

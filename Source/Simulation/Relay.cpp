@@ -42,7 +42,7 @@ struct Relay::Session {
 };
 
 struct Relay::Client {
-    std::unique_ptr<Link> link;
+    std::unique_ptr<Connection> link;
     std::string user, place;  // empty until it has shown its ticket
     PlayerId player;
     Session* session = nullptr;
@@ -73,7 +73,7 @@ Relay::~Relay() = default;
 
 // ---- connections ----------------------------------------------------------------------------------------------------
 
-void Relay::Accept(std::unique_ptr<Link> link) {
+void Relay::Accept(std::unique_ptr<Connection> link) {
     auto client = std::make_unique<Client>();
     client->link = std::move(link);
     client->heard = now;

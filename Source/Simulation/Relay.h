@@ -11,7 +11,7 @@
 
 #include "Engine/Time.h"
 #include "Engine/Web/WebServer.h"
-#include "Simulation/Link.h"
+#include "Simulation/Connection.h"
 #include "Simulation/Messages.h"
 
 struct RelayLimits {
@@ -28,7 +28,7 @@ class Relay {
     explicit Relay(std::string key, RelayLimits limits = {});  // the key of the tickets; see Ticket.h
     ~Relay();
 
-    void Accept(std::unique_ptr<Link> link);
+    void Accept(std::unique_ptr<Connection> link);
     void Pump(RealSeconds passed);
 
     size_t Clients() const { return clients.size(); }

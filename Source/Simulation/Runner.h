@@ -11,7 +11,7 @@
 #include <unordered_map>
 
 #include "Engine/Task.h"
-#include "Simulation/Link.h"
+#include "Simulation/Connection.h"
 #include "Simulation/Messages.h"
 #include "Simulation/Net.h"
 
@@ -149,7 +149,7 @@ class Runner final : public Object {
     ObjectProvider& provider;
     RunnerEvents& events;
     Dial dial;
-    std::unique_ptr<Link> link;
+    std::unique_ptr<Connection> link;
     Phase phase = Phase::Idle;
     SessionMode mode = SessionMode::Single;
     std::optional<ShutdownReason> ending;

@@ -66,7 +66,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     Wait(10, [] { return false; });
     EXPECT_EQ(second.Music(), "bgm_tumblewarden_ingame_default");
     second.Do([&] {
-        Service<Faults>().plan = [&](LinkStep, std::string_view url) {
+        Service<Faults>().plan = [&](ConnectionStep, std::string_view url) {
             return Fault{.cut = url.contains(std::to_string(relay))};
         };
     });
@@ -110,7 +110,7 @@ TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
     Wait(5, [] { return false; });
-    second.Do([] { Service<Faults>().plan = [](LinkStep, std::string_view) { return Fault{.cut = true}; }; });
+    second.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
     Wait(2, [] { return false; });
 
     Client again{data.path, "second", game, relay};
@@ -129,7 +129,7 @@ TEST_F(BattleTest, WhoCannotGetBackIsLedToTheLobby) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([&] {
-        Service<Faults>().plan = [port = std::to_string(relay)](LinkStep, std::string_view url) {
+        Service<Faults>().plan = [port = std::to_string(relay)](ConnectionStep, std::string_view url) {
             return Fault{.cut = url.contains(":" + port)};
         };
     });

@@ -60,7 +60,7 @@ struct StartTest : testing::Test {
         Service<Assets>().AddContent();
         Settings<ServerSettings>().debug = true;  // all that can be logged is
         Settings<DesktopSdkSettings>().player = PlayerName;
-        Service<Faults>().plan = [this](LinkStep, std::string_view url) {
+        Service<Faults>().plan = [this](ConnectionStep, std::string_view url) {
             NoteToken(url);
             return Fault{.cut = linksAreCut};
         };
@@ -81,7 +81,7 @@ struct StartTest : testing::Test {
 
     void Serve(uint16_t port = 0) {
         backstage.emplace(data.path / "Server", port);
-        SDK::Connect(Make<DesktopSdk>(PublisherLink{.login = [this](const std::string& player) {
+        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.login = [this](const std::string& player) {
             std::string key = forgedLogins-- > 0 ? "forged" : Server().settings.publisherKey;
             std::string sign = Publisher::SignLogin(player, key);
             secrets.insert(sign);

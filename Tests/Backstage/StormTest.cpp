@@ -152,7 +152,7 @@ void ChangeLinks(Dice& dice, uint16_t gamePort) {
     SetNetwork(!dice.OneIn(12));
     FaultPlan game = SeededFaults(dice.random(), dice.Pick(Kinds));
     FaultPlan relay = SeededFaults(dice.random(), dice.OneIn(2) ? dice.Pick(Kinds) : FaultOdds{});
-    Service<Faults>().plan = [=, port = fmt::format(":{}/", gamePort)](LinkStep step, std::string_view url) {
+    Service<Faults>().plan = [=, port = fmt::format(":{}/", gamePort)](ConnectionStep step, std::string_view url) {
         return (url.contains(port) ? game : relay)(step, url);
     };
 }

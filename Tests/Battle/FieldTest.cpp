@@ -304,10 +304,10 @@ TEST(Body, OfSeveralOneIsSeenAndFacesAsTheLastDid) {
 
 TEST(Body, OfAnItemShowsWhatItIsAndHowMany) {
     Match match;
-    Ref<ItemUnit> figure = ResourceAsset::InstantiateAsset<ItemUnit>("Player/item_unit");
-    figure->SetItem(101, 200);
-    EXPECT_EQ(figure->node.GetBelow<Label>()->Text(), "x 200");
-    EXPECT_TRUE(figure->node.FindBelow("art")->Get<Image>()->picture);
+    Ref<ItemUnit> model = ResourceAsset::InstantiateAsset<ItemUnit>("Player/item_unit");
+    model->SetItem(101, 200);
+    EXPECT_EQ(model->node.GetBelow<Label>()->Text(), "x 200");
+    EXPECT_TRUE(model->node.FindBelow("art")->Get<Image>()->picture);
 }
 
 TEST(Looks, NothingThatCodeOrTablesNameIsAStandIn) {

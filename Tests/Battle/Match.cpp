@@ -33,8 +33,8 @@ static std::unique_ptr<MainLoop> NewLoop() {
     return std::make_unique<MainLoop>();
 }
 
-struct Wire final : Link {
-    Wire(std::unique_ptr<Link> link, Client& client) : link(std::move(link)), client(client) {}
+struct Wire final : Connection {
+    Wire(std::unique_ptr<Connection> link, Client& client) : link(std::move(link)), client(client) {}
     void Send(std::string_view message) override {
         client.sent += message.size();
         link->Send(message);
@@ -48,7 +48,7 @@ struct Wire final : Link {
         return true;
     }
     bool Open() const override { return link->Open() && !client.cut; }
-    std::unique_ptr<Link> link;
+    std::unique_ptr<Connection> link;
     Client& client;
     std::deque<std::pair<int, std::string>> arriving;
 };
@@ -83,7 +83,7 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
         Build("UI/PersistantCanvas", Service<Stage>().Root());
     }
     GameSession::Relay() = [this](const Endpoint&) {
-        auto [near, far] = MemoryLink();
+        auto [near, far] = MemoryConnection();
         this->relay->Accept(std::move(far));
         return std::make_unique<Wire>(std::move(near), *this);
     };

@@ -13,7 +13,7 @@
 
 namespace {
 
-match::Plan Lesson(int gameMode, BattleScreens* screens = nullptr) {
+match::Plan TutorialPlan(int gameMode, BattleScreens* screens = nullptr) {
     match::Plan plan{.config = {.gameMode = gameMode, .waveGroup = 1, .maxPlayers = 1}, .screens = screens};
     if (gameMode != TutorialA) plan.players.push_back(match::Participant("2", 1, true));
     return plan;
@@ -30,7 +30,7 @@ void DictateOutcomes() {
 }
 
 TEST(Tutorial, BeginsWithItsBattle) {
-    match::Client client(Lesson(TutorialA));
+    match::Client client(TutorialPlan(TutorialA));
     int begun = 0;
     client.Do([&] { TutorialController::Instance().TryStartTutorial = [&] { ++begun; }; });
     client.Begin();
@@ -39,7 +39,7 @@ TEST(Tutorial, BeginsWithItsBattle) {
 }
 
 TEST(Tutorial, DecidesWhatComesWhileTheMatchStandsStill) {
-    Match match(Lesson(TutorialA));
+    Match match(TutorialPlan(TutorialA));
     InGameController& game = Match::Controller();
     NetPlayer& player = match.Player();
     DictateOutcomes();
@@ -75,7 +75,7 @@ TEST(Tutorial, DecidesNothingInOtherBattles) {
 
 TEST(Tutorial, IsNeverLostAndEndsWhenItsScriptSaysSo) {
     Told told;
-    Match match(Lesson(TutorialA, &told));
+    Match match(TutorialPlan(TutorialA, &told));
     match.Run(400);
     EXPECT_GT(match.Monsters(), Match::Controller().DeadCount());
     EXPECT_EQ(match.Wave(), 10) << "its boss still lives";
@@ -87,8 +87,8 @@ TEST(Tutorial, IsNeverLostAndEndsWhenItsScriptSaysSo) {
     EXPECT_FALSE(told.Heard("result"));
 }
 
-TEST(Tutorial, ALessonHasItsOwnWavesAndATeamMateWhoWaits) {
-    Match match(Lesson(TutorialB1));
+TEST(Tutorial, ATutorialHasItsOwnWavesAndATeamMateWhoWaits) {
+    Match match(TutorialPlan(TutorialB1));
     NetPlayer &player = match.Player(), &mate = *PlayerContainer::OtherPlayer();
     EXPECT_EQ(WaveController::Instance()->CusGetWaveGroup(), 3);
     EXPECT_EQ(player.GetMythicalUnitIds(), std::vector{5004});

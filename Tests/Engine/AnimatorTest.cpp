@@ -205,12 +205,12 @@ TEST_F(AnimatorTest, ASkeletonPlaysChains) {
                                    "states": {"show": {"length": 0.05}, "idle": {"loop": true}, "hide": {"length": 0.05}},
                                    "skins": {"red": [{"color": "0 #FF0000"}]}}})",
                                "test");
-    auto& skeleton = Service<Stage>().Root().AddChild("figure").Add<Skeleton>();
+    auto& skeleton = Service<Stage>().Root().AddChild("model").Add<Skeleton>();
     skeleton.Play("idle");  // nothing to play yet
     skeleton.SetData(data);
     int ended = 0;
     auto end = [&] { ++ended; };
-    auto after = [&](int frames) { return Frames(frames), skeleton.Figure()->State(); };
+    auto after = [&](int frames) { return Frames(frames), skeleton.Model()->State(); };
     skeleton.Play({{"show"}, {"missing"}, {"idle", true}}, end);
     EXPECT_EQ(after(1), "show");
     EXPECT_EQ(after(3), "idle");
@@ -223,7 +223,7 @@ TEST_F(AnimatorTest, ASkeletonPlaysChains) {
     Frames(9);
     EXPECT_EQ(ended, 1);
     skeleton.SetSkin("red");
-    EXPECT_EQ(skeleton.Figure()->node.Get<Image>()->color.g, 0);
+    EXPECT_EQ(skeleton.Model()->node.Get<Image>()->color.g, 0);
     skeleton.Play("show", false, end);
     skeleton.Advance(0.05);
     EXPECT_EQ(ended, 2) << "driven by hand";

@@ -65,7 +65,7 @@ TEST_F(ServicesTest, RewardVideosEndInOneOfFourWays) {
             desktop->Send(std::move(request));
         }
         std::string reports;
-        Own<DesktopSdk> desktop = Make<DesktopSdk>(PublisherLink{});
+        Own<DesktopSdk> desktop = Make<DesktopSdk>(PublisherBackend{});
     };
     auto* native = new Listening;
     SDK::Connect(Own<NativeSdk>(native));

@@ -163,8 +163,8 @@ TEST_F(PlatformTest, RewardsOnlyVideosThatWereSeen) {
 TEST_F(PlatformTest, DesktopAnswersAsItIsTold) {
     std::string paid;
     SDK::Connect(
-        Make<DesktopSdk>(PublisherLink{[](const std::string& player) { return PublisherLogin{player, "signed", 5}; },
-                                       [&](const std::string& order) { paid = order; }}));
+        Make<DesktopSdk>(PublisherBackend{[](const std::string& player) { return PublisherLogin{player, "signed", 5}; },
+                                          [&](const std::string& order) { paid = order; }}));
     auto& settings = Settings<DesktopSdkSettings>();
     settings = {.switches = {{"match_ai", 1}}, .player = "me"};
     auto wait = [&](int frames) {

@@ -87,7 +87,7 @@ TEST_F(Client, HasTheRecordThatTheServerHas) {
 // server's.
 TEST_F(Client, PaysOnceWhereverTheLinkIsCut) {
     int step = 0, cutAt = 0, cuts = 0;
-    Service<Faults>().plan = [&](LinkStep, std::string_view url) {
+    Service<Faults>().plan = [&](ConnectionStep, std::string_view url) {
         bool cut = url.starts_with("ws") && ++step == cutAt;
         cuts += cut;
         return Fault{.cut = cut};

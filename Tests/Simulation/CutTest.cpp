@@ -3,9 +3,9 @@
 namespace {
 
 // Breaks after so many messages, whichever way they go; the next one is lost.
-class BreakingLink final : public Link {
+class BreakingConnection final : public Connection {
   public:
-    BreakingLink(std::unique_ptr<Link> link, int& left, std::function<void()> packetSent)
+    BreakingConnection(std::unique_ptr<Connection> link, int& left, std::function<void()> packetSent)
         : link(std::move(link)), left(left), packetSent(std::move(packetSent)) {}
     void Send(std::string_view message) override {
         if (!Passes()) return;
@@ -20,7 +20,7 @@ class BreakingLink final : public Link {
         if (left-- == 0) link = nullptr;
         return link != nullptr;
     }
-    std::unique_ptr<Link> link;
+    std::unique_ptr<Connection> link;
     int& left;
     std::function<void()> packetSent;
 };
@@ -47,7 +47,7 @@ class CutTest : public PeersTest, public testing::WithParamInterface<Role> {
 
         int left = -1, added = 0, arrived = 0, sentTicks = 0;
         Dial dial = [&](const Endpoint& endpoint) {
-            return std::make_unique<BreakingLink>(Links()(endpoint), left, [&] {
+            return std::make_unique<BreakingConnection>(Links()(endpoint), left, [&] {
                 arrived = added;
                 if (Counter* own = lives.back()->Find(player); own && own->Mine()) sentTicks = own->Ticks;
             });

@@ -131,7 +131,7 @@ class PeersTest : public testing::Test {
     Dial Links() {
         if (server) return OpenSocket;
         return [this](const Endpoint&) {
-            auto [near, far] = MemoryLink();
+            auto [near, far] = MemoryConnection();
             relay.Accept(std::move(far));
             return std::move(near);
         };

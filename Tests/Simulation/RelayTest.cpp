@@ -6,9 +6,10 @@ namespace {
 
 class RelayTest : public PeersTest, protected Mutator {};
 
-class RecordingLink final : public Link {
+class RecordingConnection final : public Connection {
   public:
-    RecordingLink(std::unique_ptr<Link> link, std::vector<std::string>& sent) : link(std::move(link)), sent(sent) {}
+    RecordingConnection(std::unique_ptr<Connection> link, std::vector<std::string>& sent)
+        : link(std::move(link)), sent(sent) {}
     void Send(std::string_view message) override {
         if (sent.size() < 500) sent.emplace_back(message);
         link->Send(message);
@@ -17,7 +18,7 @@ class RecordingLink final : public Link {
     bool Open() const override { return link->Open(); }
 
   private:
-    std::unique_ptr<Link> link;
+    std::unique_ptr<Connection> link;
     std::vector<std::string>& sent;
 };
 
@@ -28,7 +29,7 @@ constexpr size_t Messages = 10'000;
 #endif
 
 struct Attacker {
-    std::unique_ptr<Link> link;
+    std::unique_ptr<Connection> link;
     // what an honest newcomer might send, so that not all is refused for its first object
     std::vector<std::string> own;
     int cut = 0;
@@ -40,7 +41,7 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
     while (sent < Messages) {
         std::vector<std::string> corpus;
         Dial recorded = [&](const Endpoint& endpoint) {
-            return std::make_unique<RecordingLink>(Links()(endpoint), corpus);
+            return std::make_unique<RecordingConnection>(Links()(endpoint), corpus);
         };
         StartArgs args = Args("1");
         args.maxPlayers = 6;

@@ -90,7 +90,7 @@ TEST(GameSoundsTest, WhatTablesNameIsThereInABattle) {
             }
         }
     }
-    EXPECT_EQ(Clips({"Tutorial"}), clips) << "a lesson loads only its own group";
+    EXPECT_EQ(Clips({"Tutorial"}), clips) << "a tutorial loads only its own group";
 }
 
 TEST(GameSoundsTest, NoneClipsOrClicks) {

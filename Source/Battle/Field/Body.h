@@ -1,4 +1,4 @@
-// What players see of a unit: its figure, how that moves, the points from which shots start and numbers rise, and the
+// What players see of a unit: its model, how that moves, the points from which shots start and numbers rise, and the
 // effects that hang on it. The logic asks it only how long an animation lasts and when its blow falls.
 #pragma once
 
@@ -26,7 +26,7 @@ enum class EUnitAnimation {
     Action_1_Loop,
 };
 
-// On the node that holds the figure and is turned to face left or right. Nodes below it are found by name: "head",
+// On the node that holds the model and is turned to face left or right. Nodes below it are found by name: "head",
 // "center" and the bones that shots start from. Its Animator has a state for each EUnitAnimation; an event "Action" is
 // the blow.
 class UnitBodyController final : public Component {
@@ -40,7 +40,7 @@ class UnitBodyController final : public Component {
 
     Vec2 GetHeadPos() const;
     Vec2 GetCenterPos() const;
-    Node& GetBone(std::string_view name) const;          // the figure itself when it has no such bone
+    Node& GetBone(std::string_view name) const;          // the model itself when it has no such bone
     Vec2 GetProjectilePos(std::string_view name) const;  // the middle when it has no such bone
 
     Animator* GetAnimator() const { return animator; }

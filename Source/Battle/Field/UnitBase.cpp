@@ -48,9 +48,9 @@ void UnitBase::Look(Vec2 at) {
 
 void UnitBase::LookHorizontal(bool toLeft) {
     if (std::exchange(left, toLeft) == toLeft) return;
-    Node& figure = SceneNode();
-    float width = std::abs(figure.Scale().x);  // it is drawn facing left
-    figure.SetScale({toLeft ? width : -width, figure.Scale().y});
+    Node& model = SceneNode();
+    float width = std::abs(model.Scale().x);  // it is drawn facing left
+    model.SetScale({toLeft ? width : -width, model.Scale().y});
 }
 
 DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {

@@ -86,9 +86,9 @@ Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType g
     Well512 random(seed);
     const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
     bool won = random.NextPercentage() <= chance, local = player->IsLocalPlayer();
-    const auto& lesson = TutorialController::Instance().OnTutorialGamblingSpawn;
-    if (local && ClientSession::IsTutorial() && lesson) {
-        if (auto [given, success] = lesson(grade); given) std::tie(unit, won) = std::pair(given, success);
+    const auto& tutorial = TutorialController::Instance().OnTutorialGamblingSpawn;
+    if (local && ClientSession::IsTutorial() && tutorial) {
+        if (auto [given, success] = tutorial(grade); given) std::tie(unit, won) = std::pair(given, success);
     }
     float comfort = player->Relic().PlusGamblingFailedBonus;
     bool comforted = !won && comfort > 0 && random.NextPercentage() <= comfort;

@@ -90,9 +90,9 @@ void BoardController::Upgrade(const Caller& caller, std::string userId, int cell
 
     const auto* merged = RandomExtensions::Random(
         Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) + 1)), seed);
-    const auto& lesson = TutorialController::Instance().OnTutorialUpgradeSpawn;
-    if (player->IsLocalPlayer() && ClientSession::IsTutorial() && lesson) {
-        if (const auto* given = lesson(grade)) merged = given;
+    const auto& tutorial = TutorialController::Instance().OnTutorialUpgradeSpawn;
+    if (player->IsLocalPlayer() && ClientSession::IsTutorial() && tutorial) {
+        if (const auto* given = tutorial(grade)) merged = given;
     }
     if (!merged) return;
     for (PlayerUnit* unit : units) unit->Root().Despawn();
@@ -175,13 +175,13 @@ void BoardController::MoveAndSwap(BoardCellObject& cell, BoardCellObject& other,
 void BoardController::StartPickBoard(const BoardCellObject& cell, Vec2 at) {
     constexpr int OverAll = 200;
     for (const PlayerUnit* unit : cell.GetUnits()) {
-        Node& figure = unit->SceneNode();
-        auto* group = figure.Get<SortingGroup>();
-        if (!group) group = &figure.Add<SortingGroup>();
+        Node& model = unit->SceneNode();
+        auto* group = model.Get<SortingGroup>();
+        if (!group) group = &model.Add<SortingGroup>();
         group->sorting.order = OverAll;
         group->atRoot = true;
         group->SetEnabled(true);
-        figure.SetWorldPosition(at + Vec2(unit->SlotOffset.Get()));
+        model.SetWorldPosition(at + Vec2(unit->SlotOffset.Get()));
     }
 }
 

@@ -31,9 +31,9 @@
 
 namespace {
 
-constexpr float ForCompanyOfBeginner = 200;                // coins
-constexpr float FirstWaveDelay = 5, FirstLessonDelay = 3;  // game seconds
-constexpr float SpeedCooltime = 3;                         // real seconds
+constexpr float ForCompanyOfBeginner = 200;                      // coins
+constexpr float FirstWaveDelay = 5, FirstTutorialWaveDelay = 3;  // game seconds
+constexpr float SpeedCooltime = 3;                               // real seconds
 
 // What a player who comes back has missed.
 void ShowAsFound(const InGameController& match) {
@@ -86,7 +86,7 @@ Task<> InGameController::StartGame(bool isReconnect) {
     if (!isReconnect) {
         IsRunning = true;
         StartTimestamp = DateTime::UtcNow().UnixSeconds() % 86400;
-        WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? FirstLessonDelay : FirstWaveDelay);
+        WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? FirstTutorialWaveDelay : FirstWaveDelay);
     }
     SignedMyth::Set(0);
     auto& players = Controllers::GetOrNew<PlayerContainer>();

@@ -37,7 +37,7 @@ struct Summary {
     bool withComputer = false, isTutorial = false;
 };
 
-EventLogger::Battle Figures(const NetGameFinishContext& context, int waveGroup, const NetPlayer* player) {
+EventLogger::Battle BattleEvent(const NetGameFinishContext& context, int waveGroup, const NetPlayer* player) {
     constexpr int TooFewGambles = 20;  // to say anything about luck
     EventLogger::Battle event{.wave = context.Wave,
                               .wg = waveGroup,
@@ -64,7 +64,7 @@ Summary SumUp(const InGameController& match, const NetGameFinishContext& context
                    .isClear = context.IsClear,
                    .isMasterClient = match.Runner().Host(),
                    .context = std::move(record)},
-        .event = Figures(context, match.WaveGroupTable().Id, local),
+        .event = BattleEvent(context, match.WaveGroupTable().Id, local),
         .deadCount = match.DeadCount(),
         .withComputer = other && other->IsAIPlayer(),
         .isTutorial = ClientSession::IsTutorial(),

@@ -60,9 +60,9 @@ Task<> InGameController::Summon(Ref<NetPlayer> player, int seed) {
     std::optional<InSpawn> waiting;
     if (local) waiting.emplace(*this);
 
-    const auto& lesson = TutorialController::Instance().OnTutorialSpawn;
-    if (ClientSession::IsTutorial() && lesson) {
-        const Table::PlayerUnit* given = local ? lesson() : nullptr;
+    const auto& tutorial = TutorialController::Instance().OnTutorialSpawn;
+    if (ClientSession::IsTutorial() && tutorial) {
+        const Table::PlayerUnit* given = local ? tutorial() : nullptr;
         Logger.Log("spawn in tutorial: {}", given ? std::to_string(given->Id) : "random");
         if (given)
             co_await UnitSpawnHelper::SpawnPlayer(*player, given->Id);

@@ -50,7 +50,7 @@ Node& Body(const std::string& address, std::string_view kind, std::string_view i
 
 Own<PlayerUnit> MakeUnit(const std::string& address) {  // a skin is another look of the same unit
     std::string name = address.substr(std::string_view("Player/player_unit_").size());
-    Node& scene = Body(address, "Figure", name);
+    Node& scene = Body(address, "Model", name);
     auto made = Classes().find("PlayerUnit_" + name);
     if (const auto* skin = Named<Table::UnitSkin>("player_unit_" + name)) {
         made = Classes().find("PlayerUnit_" + std::to_string(skin->UnitId));

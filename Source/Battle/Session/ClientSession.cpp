@@ -20,6 +20,6 @@ const GDSessionConfig& ClientSession::Config() {
 }
 
 int ClientSession::WaveGroup() {
-    constexpr int FirstLesson = 3;  // the lessons' groups follow one another as their modes do
-    return IsTutorialB() ? Config().gameMode - TutorialB1 + FirstLesson : Config().waveGroup;
+    constexpr int FirstTutorialWaveGroup = 3;  // the tutorials' groups follow one another as their modes do
+    return IsTutorialB() ? Config().gameMode - TutorialB1 + FirstTutorialWaveGroup : Config().waveGroup;
 }

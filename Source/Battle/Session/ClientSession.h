@@ -31,7 +31,7 @@ class ClientSession {
     static bool IsSharedMasterOrSingle();  // this peer carries the match
     static bool IsSharedClient() { return !IsSharedMasterOrSingle(); }
 
-    // Whose waves, map and challenges the battle has: a lesson's own, else the session's. The lobby starts a session
+    // Whose waves, map and challenges the battle has: a tutorial's own, else the session's. The lobby starts a session
     // with the player's current group, and two peers must agree even if their records don't.
     static int WaveGroup();
 };

@@ -26,9 +26,9 @@ static Task<> Load(std::string address) {  // the battle begins without it, too
 }
 
 static Task<> Preload() {
-    bool lesson = ClientSession::IsTutorial();
+    bool tutorial = ClientSession::IsTutorial();
     std::vector<std::string> sounds{"Sound/Common", "Sound/InGame"};
-    if (lesson) sounds = {"Sound/Tutorial"};
+    if (tutorial) sounds = {"Sound/Tutorial"};
     std::vector<Task<>> all{SoundController::LoadClips(sounds), Screens().Load()};
     if (const auto* group = Table::WaveGroup::Get(ClientSession::WaveGroup())) {
         all.push_back(Load<Layout>("GameMode/" + group->MapResourceName));
@@ -36,7 +36,7 @@ static Task<> Preload() {
     for (const std::string& name : AddressListContainer::Materials()) {
         all.push_back(Load<Material>("Materials/" + name));
     }
-    if (lesson) {
+    if (tutorial) {
         for (const std::string& unit : AddressListContainer::TutorialUnitTemplates()) {
             all.push_back(Load<Layout>(BattleObjects::BodyOf(unit)));
         }
@@ -64,9 +64,9 @@ Task<> GameScene::OnEnterAsync(Token) {
 }
 
 Task<> GameScene::Uncover() {
-    bool lesson = ClientSession::IsTutorial();
-    if (lesson) Loading::HideIntro().Detach();
-    GameSeconds from = Loop().GameTime(), wait = GameMs(lesson ? 1 : 1000);
+    bool tutorial = ClientSession::IsTutorial();
+    if (tutorial) Loading::HideIntro().Detach();
+    GameSeconds from = Loop().GameTime(), wait = GameMs(tutorial ? 1 : 1000);
     co_await NextFrame();
     co_await Until([=] { return Loop().GameTime() - from >= wait || Loop().TimeScale() == 0; });  // it may have ended
     Loading::Hide();

@@ -223,11 +223,11 @@ Task<> GameSession::LoadPlayers() {
 Task<> GameSession::CreateNetPlayers() {
     auto& players = Controllers::GetOrNew<PlayerContainer>();
     if (runner->Host()) {
-        bool lesson = config.IsTutorialB();
+        bool tutorial = config.IsTutorialB();
         for (const GDRoomPlayer& record : room->RoomPlayers) {
             if (record.isAI) {
                 co_await players.SpawnPlayer(record.userId, [&](NetPlayer& player) {
-                    player.InitializeRoomPlayer(record, lesson ? "阿强" : "", lesson ? 101 : -1);
+                    player.InitializeRoomPlayer(record, tutorial ? "阿强" : "", tutorial ? 101 : -1);
                     player.SetAIPlayer(true);
                 });
             } else if (!co_await players.TrySpawnPlayer(

@@ -46,9 +46,9 @@ std::string_view Excuse(ShutdownReason reason) {  // none: it is an error
 }
 
 std::vector<FixedReward> TutorialFakeRewards() {
-    constexpr int LastLesson = 5;  // its wave group
+    constexpr int LastTutorial = 5;  // its wave group
     const auto& tutorial = TutorialController::Instance();
-    bool shows = tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == LastLesson;
+    bool shows = tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == LastTutorial;
     return shows && tutorial.GetFakeRewards ? tutorial.GetFakeRewards() : std::vector<FixedReward>();
 }
 

@@ -106,14 +106,14 @@ void Monster::AfterSpawned() {
     Controllers::GetOrNew<MonsterContainer>().Add(*this);
 }
 
-// Each walks a little beside the middle of the road, so that a crowd looks like one. Only its figure does.
+// Each walks a little beside the middle of the road, so that a crowd looks like one. Only its model does.
 void Monster::StandAside() {
     constexpr float Most = 0.17f;
-    Node* figure = SceneObject()->Find("figure");
-    if (!figure || table->IsBoss) return;
+    Node* model = SceneObject()->Find("model");
+    if (!model || table->IsBoss) return;
     Well512 random(ActorId());
     float x = random.NextFloat(-Most, Most), y = random.NextFloat(-Most, Most);
-    figure->SetPosition(Vec3(x, y, y * DepthPerHeight));
+    model->SetPosition(Vec3(x, y, y * DepthPerHeight));
 }
 
 // The owner says how fast it goes; all peers find out where it is.

@@ -14,17 +14,17 @@ void Skeleton::Apply(const Authored& authored) {
 void Skeleton::SetData(std::shared_ptr<const Layout> data) {
     if (built && built != &node) built->Destroy();
     built = data ? &data->Build(node) : nullptr;
-    figure = built ? built->GetBelow<Animator>() : nullptr;
+    model = built ? built->GetBelow<Animator>() : nullptr;
 }
 
 void Skeleton::SetSkin(std::string_view name) const {
-    if (figure) figure->Wear(name);
+    if (model) model->Wear(name);
 }
 
-bool Skeleton::Has(std::string_view animation) const { return figure && figure->Has(animation); }
+bool Skeleton::Has(std::string_view animation) const { return model && model->Has(animation); }
 
 void Skeleton::Play(std::string_view animation, bool loop, Action<> onEnd) const {
-    if (figure) figure->Play(animation, 0, loop, std::move(onEnd));
+    if (model) model->Play(animation, 0, loop, std::move(onEnd));
 }
 
 void Skeleton::Play(std::vector<Step> steps, Action<> onEnd) const {
@@ -44,9 +44,9 @@ void Skeleton::PlayFrom(std::shared_ptr<const std::vector<Step>> steps, size_t n
 }
 
 void Skeleton::ClearTracks() const {
-    if (figure) figure->Stop();
+    if (model) model->Stop();
 }
 
 void Skeleton::Advance(double seconds) const {
-    if (figure) figure->Advance(seconds);
+    if (model) model->Advance(seconds);
 }

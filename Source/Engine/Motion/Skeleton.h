@@ -1,6 +1,6 @@
-// A figure that plays animations by name, in the interface or in the world. Its data is a layout with an Animator in
+// A model that plays animations by name, in the interface or in the world. Its data is a layout with an Animator in
 // it, built below the node of this component; the animations are that animator's states.
-//     figure->Play({{"happy_speak"}, {"happy_idle", true}});
+//     model->Play({{"happy_speak"}, {"happy_idle", true}});
 #pragma once
 
 #include "Engine/Motion/Animator.h"
@@ -18,7 +18,7 @@ class Skeleton : public Component {
     };
     void Apply(const Authored& authored);
 
-    void SetData(std::shared_ptr<const Layout> data);  // a new figure, in its first pose; none: no figure
+    void SetData(std::shared_ptr<const Layout> data);  // a new model, in its first pose; none: no model
     void SetSkin(std::string_view name) const;
     bool Has(std::string_view animation) const;
 
@@ -27,12 +27,12 @@ class Skeleton : public Component {
     // up to the first that loops; what it lacks is left out
     void Play(std::vector<Step> steps, Action<> onEnd = {}) const;
     void ClearTracks() const;            // it stands still
-    void Advance(double seconds) const;  // besides its own clock; disable Figure() to drive it by this alone
+    void Advance(double seconds) const;  // besides its own clock; disable Model() to drive it by this alone
 
-    Animator* Figure() const { return figure.Get(); }
+    Animator* Model() const { return model.Get(); }
 
   private:
     void PlayFrom(std::shared_ptr<const std::vector<Step>> steps, size_t next, Action<> onEnd) const;
-    Ref<Animator> figure = node.GetBelow<Animator>();  // one that stands in the same layout will do
-    Ref<Node> built = figure ? &figure->node : nullptr;
+    Ref<Animator> model = node.GetBelow<Animator>();  // one that stands in the same layout will do
+    Ref<Node> built = model ? &model->node : nullptr;
 };

@@ -9,19 +9,19 @@
 
 #include "Engine/Time.h"
 
-enum class LinkStep { Connect, Send, Receive };
+enum class ConnectionStep { Connect, Send, Receive };
 
 struct Fault {
     bool cut = false;  // while connecting: refused. What was being sent or received is lost
     RealSeconds delay;
 };
 
-using FaultPlan = std::function<Fault(LinkStep step, std::string_view url)>;
+using FaultPlan = std::function<Fault(ConnectionStep step, std::string_view url)>;
 
 struct Faults {
     FaultPlan plan;
     bool diskIsFull = false;  // a file gets half of its bytes
-    Fault Ask(LinkStep step, std::string_view url) const { return plan ? plan(step, url) : Fault{}; }
+    Fault Ask(ConnectionStep step, std::string_view url) const { return plan ? plan(step, url) : Fault{}; }
 };
 
 struct FaultOdds {  // from 0 to 1, for each step of a link

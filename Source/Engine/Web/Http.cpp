@@ -182,14 +182,14 @@ Task<HttpReply> Request(std::string url, std::optional<std::string> body, HttpOp
     const Faults& faults = Service<Faults>();
     auto hold = [&](Fault fault) { return Delay(std::min(fault.delay, deadline - Loop().RealTime())); };
 
-    Fault fault = faults.Ask(LinkStep::Connect, url);
+    Fault fault = faults.Ask(ConnectionStep::Connect, url);
     if (fault.delay.value > 0) co_await hold(fault);
     if (fault.cut) co_return Failed("connection refused");
 
     Transfer transfer(url, body ? &*body : nullptr, options, deadline);
     co_await transfer.done;
 
-    fault = faults.Ask(LinkStep::Receive, url);
+    fault = faults.Ask(ConnectionStep::Receive, url);
     if (fault.delay.value > 0) co_await hold(fault);
     if (fault.cut) co_return Failed("the connection was cut");
     co_return fault.delay.value > 0 && Loop().RealTime() >= deadline ? Late() : std::move(transfer.reply);

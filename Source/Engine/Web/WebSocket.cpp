@@ -20,8 +20,8 @@
 
 using Endpoints = std::vector<web::tcp::endpoint>;
 
-// What happens to a link, whatever stream it runs over.
-class web::Link : public Connection {
+// What happens to a channel, whatever stream it runs over.
+class web::Channel : public Connection {
   public:
     enum class State { Opening, Open, Closing, Ended };
 
@@ -31,13 +31,13 @@ class web::Link : public Connection {
         RealSeconds due;
     };
 
-    Link(std::string url, WebSocketLimits limits)
+    Channel(std::string url, WebSocketLimits limits)
         : url(std::move(url)), limits(limits), deadline(Now() + limits.handshake) {}
 
     void Begin(std::future<Endpoints> lookUp, bool isEncrypted) {
         endpoints = std::move(lookUp);
         encrypted = isEncrypted;
-        Fault fault = Ask(LinkStep::Connect);
+        Fault fault = Ask(ConnectionStep::Connect);
         dialDue = Now() + fault.delay;
         if (fault.cut)
             Fail("connection refused");
@@ -47,7 +47,7 @@ class web::Link : public Connection {
 
     void Send(std::string data, bool text) {
         if (state > State::Open) return;
-        Fault fault = Ask(LinkStep::Send);
+        Fault fault = Ask(ConnectionStep::Send);
         if (fault.cut) return Fail("the connection was cut");
         queued += data.size() + sizeof(Outgoing);
         queue.push_back({std::move(data), text, Now() + fault.delay});
@@ -122,7 +122,7 @@ class web::Link : public Connection {
         if (state == State::Closing && error) return End(&WebSocket::closed, reason);
         if (error == beast::websocket::error::closed) return End(&WebSocket::closed, CloseReason());
         if (error) return Fail(error.message());
-        Fault fault = Ask(LinkStep::Receive);
+        Fault fault = Ask(ConnectionStep::Receive);
         if (fault.cut) return Fail("the connection was cut");
         holdsMessage = true;
         messageDue = Now() + fault.delay;
@@ -145,7 +145,7 @@ class web::Link : public Connection {
     static constexpr RealSeconds Never{INFINITY};
     static RealSeconds Now() { return Loop().RealTime(); }
     // Only links that this program opens are asked for, so that one message is not lost twice when both ends are here.
-    Fault Ask(LinkStep step) const { return url.empty() ? Fault{} : Service<Faults>().Ask(step, url); }
+    Fault Ask(ConnectionStep step) const { return url.empty() ? Fault{} : Service<Faults>().Ask(step, url); }
 
     void Dial(Endpoints found) {
         if (!encrypted) std::erase_if(found, [](const auto& endpoint) { return !endpoint.address().is_loopback(); });
@@ -179,8 +179,8 @@ class web::Link : public Connection {
         if (state == State::Ended) return;
         state = State::Ended;
         Cut();
-        slot.reset();  // whoever keeps a dead link must not keep others out
-        asio::post(Service<Sockets>().context, [self = std::static_pointer_cast<Link>(shared_from_this()), event,
+        slot.reset();  // whoever keeps a dead channel must not keep others out
+        asio::post(Service<Sockets>().context, [self = std::static_pointer_cast<Channel>(shared_from_this()), event,
                                                 why = std::move(why)] { self->Raise(event, why); });
     }
 
@@ -237,20 +237,20 @@ std::future<Endpoints> LookUp(std::string host, uint16_t port) {
 }
 
 template <class Socket>
-class LinkOver final : public web::Link {
+class ChannelOver final : public web::Channel {
   public:
     static constexpr bool Encrypted = !std::is_same_v<Socket, tcp::socket>;
 
     template <class... A>
-    LinkOver(std::string url, WebSocketLimits limits, A&&... socket)
-        : Link(std::move(url), limits), stream(std::in_place, std::forward<A>(socket)...) {
+    ChannelOver(std::string url, WebSocketLimits limits, A&&... socket)
+        : Channel(std::move(url), limits), stream(std::in_place, std::forward<A>(socket)...) {
         stream->read_message_max(limits.message);
         stream->auto_fragment(false);
     }
 
     void Accept(const web::http::request<web::http::string_body>& request) {
         Tcp().set_option(tcp::no_delay(true), ignored);
-        stream->async_accept(request, Then(&LinkOver::Opened));
+        stream->async_accept(request, Then(&ChannelOver::Opened));
     }
 
     void Open(const std::string& name, const std::string& port, std::string path) {
@@ -269,30 +269,30 @@ class LinkOver final : public web::Link {
     auto& Tcp() { return web::beast::get_lowest_layer(*stream); }
 
     void Connect(const Endpoints& endpoints) override {
-        asio::async_connect(Tcp(), endpoints, Then(&LinkOver::Connected));
+        asio::async_connect(Tcp(), endpoints, Then(&ChannelOver::Connected));
     }
     void Connected(error_code error) {
         if (error) return Fail(error.message());
         Tcp().set_option(tcp::no_delay(true), ignored);
         if constexpr (Encrypted)
-            stream->next_layer().async_handshake(asio::ssl::stream_base::client, Then(&LinkOver::Secured));
+            stream->next_layer().async_handshake(asio::ssl::stream_base::client, Then(&ChannelOver::Secured));
         else
             Secured({});
     }
     void Secured(error_code error) {
         if (error) return Fail(error.message());
-        stream->async_handshake(host, target, Then(&LinkOver::Opened));
+        stream->async_handshake(host, target, Then(&ChannelOver::Opened));
     }
 
-    void Read() override { stream->async_read(incoming, Then(&LinkOver::HasRead)); }
+    void Read() override { stream->async_read(incoming, Then(&ChannelOver::HasRead)); }
     void Write(const Outgoing& message) override {
         stream->text(message.text);
-        stream->async_write(asio::buffer(message.data), Then(&LinkOver::HasWritten));
+        stream->async_write(asio::buffer(message.data), Then(&ChannelOver::HasWritten));
     }
     void SendClose(const std::string& reason) override {
         size_t size = std::min<size_t>(reason.size(), 123);  // what a closing frame can hold, and no half letter
         while (size < reason.size() && size > 0 && (reason[size] & 0xC0) == 0x80) --size;
-        stream->async_close({websocket::close_code::normal, reason.substr(0, size)}, Then(&LinkOver::HasClosed));
+        stream->async_close({websocket::close_code::normal, reason.substr(0, size)}, Then(&ChannelOver::HasClosed));
     }
     std::string CloseReason() const override { return stream->reason().reason.c_str(); }
     bool Talking() const override { return stream->is_open(); }
@@ -309,8 +309,8 @@ class LinkOver final : public web::Link {
     error_code ignored;
 };
 
-using PlainLink = LinkOver<tcp::socket>;
-using EncryptedLink = LinkOver<asio::ssl::stream<tcp::socket>>;
+using PlainLink = ChannelOver<tcp::socket>;
+using EncryptedLink = ChannelOver<asio::ssl::stream<tcp::socket>>;
 
 struct Trust {
     asio::ssl::context context{asio::ssl::context::tls_client};
@@ -369,33 +369,35 @@ void web::Sockets::Poll() {
 
 Own<WebSocket> web::Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits,
                            std::shared_ptr<void> slot) {
-    auto link = std::make_shared<PlainLink>("", limits, std::move(socket));
-    link->slot = std::move(slot);
-    link->Accept(request);
-    return Make<WebSocket>(link);
+    auto channel = std::make_shared<PlainLink>("", limits, std::move(socket));
+    channel->slot = std::move(slot);
+    channel->Accept(request);
+    return Make<WebSocket>(channel);
 }
 
-WebSocket::WebSocket(std::shared_ptr<web::Link> link) : link(std::move(link)) { this->link->owner = this; }
+WebSocket::WebSocket(std::shared_ptr<web::Channel> channel) : channel(std::move(channel)) {
+    this->channel->owner = this;
+}
 
 Own<WebSocket> WebSocket::Connect(std::string url, WebSocketLimits limits) {
     auto& context = Service<web::Sockets>().context;
     try {
         Address address(url);
-        auto open = [&](auto link) {
-            link->Open(address.host, address.port, address.target);
-            return Make<WebSocket>(link);
+        auto open = [&](auto channel) {
+            channel->Open(address.host, address.port, address.target);
+            return Make<WebSocket>(channel);
         };
         if (address.scheme == "ws") return open(std::make_shared<PlainLink>(url, limits, context));
         return open(std::make_shared<EncryptedLink>(url, limits, context, Service<Trust>().context));
     } catch (const std::exception& error) {
-        auto link = std::make_shared<PlainLink>(url, limits, context);
-        link->Fail(error.what());
-        return Make<WebSocket>(link);
+        auto channel = std::make_shared<PlainLink>(url, limits, context);
+        channel->Fail(error.what());
+        return Make<WebSocket>(channel);
     }
 }
 
-void WebSocket::Send(std::string bytes) { link->Send(std::move(bytes), false); }
-void WebSocket::SendText(std::string text) { link->Send(std::move(text), true); }
-void WebSocket::Close(std::string reason) { link->Close(std::move(reason)); }
-bool WebSocket::IsOpen() const { return link->state == web::Link::State::Open; }
-void WebSocket::OnEnd() { link->Close({}); }
+void WebSocket::Send(std::string bytes) { channel->Send(std::move(bytes), false); }
+void WebSocket::SendText(std::string text) { channel->Send(std::move(text), true); }
+void WebSocket::Close(std::string reason) { channel->Close(std::move(reason)); }
+bool WebSocket::IsOpen() const { return channel->state == web::Channel::State::Open; }
+void WebSocket::OnEnd() { channel->Close({}); }

@@ -156,7 +156,7 @@ class TipsFadeInOutLoop : public Component {
 };
 
 // Shows one object that isn't part of the interface: a unit, a wave road. It comes from its pool and goes back there.
-//     WIDGET(ObjectSlot, figure);      figure.Load("Player/player_unit_5001");
+//     WIDGET(ObjectSlot, model);      model.Load("Player/player_unit_5001");
 class ObjectSlot : public Component {
   public:
     struct Authored {

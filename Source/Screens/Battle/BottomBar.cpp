@@ -25,10 +25,10 @@
 REGISTER_SCREEN(InGameSpawnButtonView);
 REGISTER_SCREEN(InGameBottomView);
 
-constexpr int LessonMyth = 5004;  // the unit that the lesson on myth units summons
+constexpr int TutorialMyth = 5004;  // the unit that the tutorial on myth units summons
 
 static void AnyButton() { EventManager::emit(GlobalSignal::Event_InGameAnyUI); }
-static bool IsMythLesson() { return ClientSession::Config().gameMode == TutorialB3; }
+static bool IsMythTutorial() { return ClientSession::Config().gameMode == TutorialB3; }
 static bool IsFast() { return Loop().TimeScale() >= 2; }
 
 static void Offer(ButtonView& button, bool wanted, Action<> click, bool isLock = false) {
@@ -63,7 +63,7 @@ void InGameSpawnButtonView::OnClickSpawn() {
 // ---- the bar --------------------------------------------------------------------------------------------------------
 
 void InGameBottomView::OnLoad() {
-    if (IsMythLesson()) {
+    if (IsMythTutorial()) {
         life.Listen(EventManager::Of(GlobalSignal::Event_ReadyMyth), {this, &InGameBottomView::OnReadyMyth});
     }
     RefreshQuickButtons({});
@@ -150,7 +150,7 @@ void InGameBottomView::RefreshMythical() {
     bool has = HasMyths(player);
     bool wanted = Data.ShowMythicalButton && MythicalUnitPopup.Exists();
     Offer(mythicalButton, wanted, {this, &InGameBottomView::OnClickMythical}, !has);
-    if (IsMythLesson() || !has || !Data.ShowMythicalButton) return;
+    if (IsMythTutorial() || !has || !Data.ShowMythicalButton) return;
     auto recipes = CompleteRecipes(*player);
     if (recipes.empty())
         reddotView.Show(false);
@@ -173,7 +173,7 @@ void InGameBottomView::OnReadyMyth(int status) {
     if (step == ETutorialBStatus::AfterSummon)
         RefreshQuickButtons({});
     else
-        RefreshQuickButtons(std::array{Table::MythicalUnit::Get(LessonMyth)}, step);
+        RefreshQuickButtons(std::array{Table::MythicalUnit::Get(TutorialMyth)}, step);
 }
 
 // ---- what holds for all ---------------------------------------------------------------------------------------------

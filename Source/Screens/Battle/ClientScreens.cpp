@@ -195,7 +195,7 @@ Task<> ClientScreens::ShowResult(const GameResult& result) {
     };
     if (result.Players.size() > 0) param.Player_1 = result.Players[0];
     if (result.Players.size() > 1) param.Player_2 = result.Players[1];
-    // The match leads to the lobby when the popup is closed. Between two lessons it stays, and covers the way.
+    // The match leads to the lobby when the popup is closed. Between two tutorials it stays, and covers the way.
     if (param.IsTutorialB && ClientSession::Config().gameMode != TutorialB3) param.OnClick = param.OnClick2;
     return GameResultPopup::For(param).ShowAndWait(param);
 }

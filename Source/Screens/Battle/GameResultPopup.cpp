@@ -24,7 +24,7 @@
 REGISTER_COMPONENT(GameResultReward);
 REGISTER_SCREEN(GameResultPopup);
 
-constexpr int LastLesson = 3;
+constexpr int LastTutorial = 3;
 constexpr size_t MostChatPartners = 5;
 constexpr float WideBar = 798, NarrowBar = 469;  // for two buttons, and for one
 
@@ -108,7 +108,7 @@ void GameResultPopup::OnLoad() {
 void GameResultPopup::OnBeforeShow() {
     ScreenOf<InGameUnitUpgradeParam>().Hide();
     SoundController::Play(Data.IsClear ? "ingame_result_popup_clear" : "ingame_result_popup_fail", {.Volume = 0.5f});
-    lesson = Data.IsTutorialB ? std::clamp(ClientSession::Config().gameMode - TutorialA, 1, LastLesson) : 0;
+    tutorial = Data.IsTutorialB ? std::clamp(ClientSession::Config().gameMode - TutorialA, 1, LastTutorial) : 0;
     halved = HasNewOpponent();
     claims = false;
 
@@ -172,7 +172,7 @@ static void ShowPlayer(ProfileView& view, const std::optional<GDPlayerContext>& 
 void GameResultPopup::OnRefresh(const Param& param) {
     ShowPlayer(player1_ProfileView, param.Player_1, !param.IsTutorialA);
     ShowPlayer(player2_ProfileView, param.Player_2, !param.IsTutorialA);
-    waveText.Set("{0}", param.IsTutorialB ? lesson : param.Wave);
+    waveText.Set("{0}", param.IsTutorialB ? tutorial : param.Wave);
     bestScoreRoot.Show(param.IsBestWave && !param.IsTutorialB);
     contributionRoot.Show(!param.IsTutorialA && param.Player_2);
     RefreshRewards();
@@ -232,10 +232,10 @@ void GameResultPopup::ShowTutorialBox() {
     rewardsRoot.Show(!boxed);
     if (!boxed) return;
     tutorialBox.Show(TutorialBoxParam{
-        .lockIndex = lesson,
+        .lockIndex = tutorial,
         .callback =
             [self = Ref(this)] {
-                if (self) self->rewardsRoot.Show(self->lesson == LastLesson);
+                if (self) self->rewardsRoot.Show(self->tutorial == LastTutorial);
             },
         .complete =
             [self = Ref(this)] {
@@ -251,9 +251,9 @@ void GameResultPopup::OnPlayResultSound() {
 }
 
 void GameResultPopup::PlaySkeleton() {
-    for (Skeleton& figure : skeletonGraphics) {
-        figure.Show();
-        figure.Play({{"show"}, {"idle", true}});
+    for (Skeleton& model : skeletonGraphics) {
+        model.Show();
+        model.Play({{"show"}, {"idle", true}});
     }
 }
 

@@ -120,7 +120,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     ScreenOf<ReportParam> reportPopup{OnCanvas::Persistent};
     ScreenOf<TutorialBoxParam> tutorialBox{"tutorialBox"};
 
-    int lesson = 0;       // of the tutorial in stages, from 1
+    int tutorial = 0;     // of the tutorial in stages, from 1
     bool halved = false;  // what a newcomer doubles hasn't jumped yet
     bool claims = false;  // a video runs, or has paid
     Subscription muted;   // gives the player his sounds back

@@ -8,7 +8,7 @@ namespace Table {
 struct MythicalUnit;
 }
 
-enum class ETutorialBStatus { None, Disable, CanSummon, AfterSummon };  // in the lesson on myth units
+enum class ETutorialBStatus { None, Disable, CanSummon, AfterSummon };  // in the tutorial on myth units
 
 struct InGameMythicalQuickItemParam {
     const Table::MythicalUnit* TableData = nullptr;

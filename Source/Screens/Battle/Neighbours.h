@@ -38,7 +38,7 @@ struct DungeonParam {
 struct GameResultRecordParam {};
 
 struct TutorialBoxParam {
-    int lockIndex = 0;  // the lesson that is done
+    int lockIndex = 0;  // the tutorial that is done
     Action<> callback;  // its rewards may come
     Action<> complete;  // the box may go
 };

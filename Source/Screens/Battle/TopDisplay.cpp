@@ -54,8 +54,8 @@ void GameTopDisplayView::OnLoad() {
 
 void GameTopDisplayView::OnRefresh(const Param&) {
     const auto* page = node.GetAbove<GamePage>();
-    bool lesson = page && page->Data.TutorialBStep > 0;
-    std::string name = lesson ? "tutorialb_code_1" : fmt::format("wavegroup_name_{}", ClientSession::WaveGroup());
+    bool tutorial = page && page->Data.TutorialBStep > 0;
+    std::string name = tutorial ? "tutorialb_code_1" : fmt::format("wavegroup_name_{}", ClientSession::WaveGroup());
     waveGroupNameText.SetText(LocalizationManager::GetText(name));
     if (!InGameController::IsValid() || !WaveController::IsValid()) return;
     if (WaveController::Instance()->GetWaveCnt() != 0) return RefreshWaveCount();

@@ -5,10 +5,10 @@
 
 REGISTER_SCREEN(CurtainPopup);
 
-Task<> CurtainPopup::Play(Skeleton& figure, std::string animation, std::string sound) {
+Task<> CurtainPopup::Play(Skeleton& model, std::string animation, std::string sound) {
     SoundController::Play(sound);
     Completion<> over;
-    figure.Play(animation, false, [over] { over.Set(); });
+    model.Play(animation, false, [over] { over.Set(); });
     co_await over.Wait();
 }
 

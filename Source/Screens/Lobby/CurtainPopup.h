@@ -19,7 +19,7 @@ class CurtainPopup final : public Popup<> {
     bool CanBack() const override { return false; }  // the task behind it isn't done
     void ShowSound() override {}
     void HideSound() override {}
-    Task<> Play(Skeleton& figure, std::string animation, std::string sound);
+    Task<> Play(Skeleton& model, std::string animation, std::string sound);
     Task<> SwitchModeAni();
     Task<> AnimateLoadingText(std::string text);  // until it is cancelled
 };

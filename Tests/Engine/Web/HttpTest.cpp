@@ -98,8 +98,8 @@ TEST_F(HttpTest, FaultsRefuseCutAndDelay) {
         co_return HttpReply{};
     });
     Fault connect, receive;
-    Service<Faults>().plan = [&](LinkStep step, std::string_view) {
-        return step == LinkStep::Connect ? connect : receive;
+    Service<Faults>().plan = [&](ConnectionStep step, std::string_view) {
+        return step == ConnectionStep::Connect ? connect : receive;
     };
     connect.cut = true;
     EXPECT_FALSE(Wait(Http::Get(Http("/"))).Ok());

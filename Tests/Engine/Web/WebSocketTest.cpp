@@ -152,7 +152,7 @@ INSTANTIATE_TEST_SUITE_P(, CertificateTest, testing::ValuesIn(Certificates));
 TEST_F(WebSocketTest, FaultsCutAfterEachMessageAndKeepTheOrder) {
     for (int cut = 0; cut < 6; ++cut) {
         int step = 0;
-        Service<Faults>().plan = [&](LinkStep, std::string_view) { return Fault{.cut = step++ == cut}; };
+        Service<Faults>().plan = [&](ConnectionStep, std::string_view) { return Fault{.cut = step++ == cut}; };
         said.clear();
         WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo")), "mine ");
         int came = 0;

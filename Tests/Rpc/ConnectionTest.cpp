@@ -37,7 +37,7 @@ namespace {
 
 constexpr int64_t Role = 77;
 
-struct Link : testing::Test {
+struct Connection : testing::Test {
     MainLoop loop;
     Own<WebServer> web = Make<WebServer>();
     Own<RpcServer> server = Make<RpcServer>(RpcRules{
@@ -48,7 +48,7 @@ struct Link : testing::Test {
     std::vector<int> executed;
     std::vector<CloseReason> ends;
 
-    Link() {
+    Connection() {
         server->Serve(*web);
         client.options.url = "http://127.0.0.1:" + std::to_string(web->Port());
         client.OnClose.Add([this](const CloseReason& reason) { ends.push_back(reason); });
@@ -82,7 +82,7 @@ struct Link : testing::Test {
     }
 };
 
-TEST_F(Link, AnswersOverHttpAndSocket) {
+TEST_F(Connection, AnswersOverHttpAndSocket) {
     auto root = std::make_shared<TestRoot>();
     client.Sync(root);
     auto login = Wait(Send(Login_Test{.info = "who"}));
@@ -103,7 +103,7 @@ TEST_F(Link, AnswersOverHttpAndSocket) {
     EXPECT_EQ(client.ServerTime() / 10'000, loop.UtcMicroseconds() / 10'000'000);
 }
 
-TEST_F(Link, EndsAtACodeBelowZero) {
+TEST_F(Connection, EndsAtACodeBelowZero) {
     ASSERT_TRUE(Connect());
     auto refused = Send(Test_Add{.value = -3});
     auto late = Send(Test_Add{.value = 2});
@@ -114,7 +114,7 @@ TEST_F(Link, EndsAtACodeBelowZero) {
     EXPECT_EQ(Wait(Send(Test_Add{1})).error, "offline");
 }
 
-TEST_F(Link, RefusesStrangersAndSecondLogins) {
+TEST_F(Connection, RefusesStrangersAndSecondLogins) {
     ASSERT_TRUE(Connect("stolen"));
     ASSERT_TRUE(StepUntil([&] { return !ends.empty(); }));
     EXPECT_EQ(ends[0].error, "not logged in");
@@ -128,7 +128,7 @@ TEST_F(Link, RefusesStrangersAndSecondLogins) {
     EXPECT_EQ(Wait(other->Send(Test_Add{5})).data.done, 5);
 }
 
-TEST_F(Link, StrangersWhoHaveGoneLeaveRoomForPlayers) {
+TEST_F(Connection, StrangersWhoHaveGoneLeaveRoomForPlayers) {
     for (int i = 0; i < WebServerLimits().connections; ++i) {
         bool refused = false;
         auto stranger = WebSocket::Connect(Ws() + "/agent");
@@ -141,9 +141,9 @@ TEST_F(Link, StrangersWhoHaveGoneLeaveRoomForPlayers) {
 
 // Whatever message gets lost with its link: every command is executed once, every reply and push is seen once, in
 // order.
-TEST_F(Link, GoesOnWhereItWasCut) {
+TEST_F(Connection, GoesOnWhereItWasCut) {
     int step = 0, cutAt = 0, cuts = 0;
-    Service<Faults>().plan = [&](LinkStep, std::string_view url) {
+    Service<Faults>().plan = [&](ConnectionStep, std::string_view url) {
         bool cut = url.starts_with("ws") && ++step == cutAt;
         cuts += cut;
         return Fault{.cut = cut};
@@ -172,13 +172,13 @@ TEST_F(Link, GoesOnWhereItWasCut) {
     EXPECT_GT(cutAt, 15);
 }
 
-TEST_F(Link, SendsAgainWhatWasNotAcknowledged) {
+TEST_F(Connection, SendsAgainWhatWasNotAcknowledged) {
     ASSERT_TRUE(Connect());
     server->withholdsAcks = true;
     for (int value : {1, 2}) Wait(Send(Test_Add{value}));
     int frames = 0;
-    Service<Faults>().plan = [&](LinkStep step, std::string_view) {
-        frames += step == LinkStep::Send;
+    Service<Faults>().plan = [&](ConnectionStep step, std::string_view) {
+        frames += step == ConnectionStep::Send;
         return Fault{};
     };
     client.OnPreconnect.Add([&](int) { frames = 0; });
@@ -188,7 +188,7 @@ TEST_F(Link, SendsAgainWhatWasNotAcknowledged) {
     EXPECT_EQ(executed, (std::vector{1, 2, 4}));
 }
 
-TEST_F(Link, PostsWithOptionsAndTakesPacks) {
+TEST_F(Connection, PostsWithOptionsAndTakesPacks) {
     std::vector<HttpRequest> posts;
     web->On("/test/", [&](HttpRequest request) -> Task<HttpReply> {
         posts.push_back(request);
@@ -209,7 +209,7 @@ TEST_F(Link, PostsWithOptionsAndTakesPacks) {
 }
 
 // The test is the server.
-struct Scripted : Link {
+struct Scripted : Connection {
     Own<WebSocket> guest;
     std::vector<HttpRequest> links;
     std::vector<std::string> heard;
@@ -303,7 +303,7 @@ TEST_F(Scripted, FollowsTheNetworkAndSpreadsARush) {
 }
 
 // What a client without manners meets.
-TEST_F(Link, KeepsTheOrderOfASession) {
+TEST_F(Connection, KeepsTheOrderOfASession) {
     Own<WebSocket> socket;
     std::vector<std::string> said;
     auto dial = [&](int64_t session, int connection, int restore, int ack = 0) {
@@ -347,14 +347,14 @@ TEST_F(Link, KeepsTheOrderOfASession) {
     expect({"_sys/fatal 0:0 0session expired"});
 }
 
-TEST_F(Link, NoticesSilenceAndGivesUp) {
+TEST_F(Connection, NoticesSilenceAndGivesUp) {
     ASSERT_TRUE(Connect());
     int tries = 0;
     client.OnPreconnect.Add([&](int) { ++tries; });
     for (int i = 0; i < 600; ++i) loop.Step(RealMs(100));
     EXPECT_EQ(tries, 0) << "heartbeats keep the link";
-    Service<Faults>().plan = [](LinkStep step, std::string_view) {
-        return Fault{.cut = step == LinkStep::Connect, .delay = RealSeconds(100)};
+    Service<Faults>().plan = [](ConnectionStep step, std::string_view) {
+        return Fault{.cut = step == ConnectionStep::Connect, .delay = RealSeconds(100)};
     };
     auto call = Send(Test_Add{1});
     for (int i = 0; i < 109; ++i) loop.Step(RealMs(100));
@@ -384,7 +384,7 @@ int About(Mutator& mutator, int number) {
 }
 
 // Somebody who has a ticket sends what he likes. What he hears is still in order, and others don't notice.
-TEST_F(Link, WithstandsClients) {
+TEST_F(Connection, WithstandsClients) {
     QuietConsole quiet;
     auto body = BinaryOf(KivUtils::O2D(Test_Add{3}));
     int64_t session = 0;
@@ -441,7 +441,7 @@ TEST_F(Link, WithstandsClients) {
 }
 
 // A server that says what it likes, and listeners that end the session under the client's feet. No call waits for ever.
-TEST_F(Link, WithstandsServers) {
+TEST_F(Connection, WithstandsServers) {
     QuietConsole quiet;
     Own<WebSocket> guest;
     std::string encoding, page;

@@ -1,4 +1,4 @@
-#include "Simulation/Link.h"
+#include "Simulation/Connection.h"
 
 #include <fmt/format.h>
 
@@ -11,7 +11,7 @@ struct Pipe {
     bool open = true;
 };
 
-class MemoryEnd final : public Link {
+class MemoryEnd final : public Connection {
   public:
     MemoryEnd(std::shared_ptr<Pipe> in, std::shared_ptr<Pipe> out) : in(std::move(in)), out(std::move(out)) {}
     ~MemoryEnd() override { in->open = out->open = false; }
@@ -30,9 +30,9 @@ class MemoryEnd final : public Link {
     std::shared_ptr<Pipe> in, out;
 };
 
-class SocketLink final : public Link {
+class SocketConnection final : public Connection {
   public:
-    explicit SocketLink(Own<WebSocket> made) : socket(std::move(made)) {
+    explicit SocketConnection(Own<WebSocket> made) : socket(std::move(made)) {
         received = socket->received.Subscribe([this](std::string_view message) { messages.emplace_back(message); });
         failed = socket->failed.Subscribe([this](const std::string&) { open = false; });
         closed = socket->closed.Subscribe([this](const std::string&) { open = false; });
@@ -55,15 +55,17 @@ class SocketLink final : public Link {
 
 }  // namespace
 
-std::unique_ptr<Link> OverSocket(Own<WebSocket> socket) { return std::make_unique<SocketLink>(std::move(socket)); }
+std::unique_ptr<Connection> OverSocket(Own<WebSocket> socket) {
+    return std::make_unique<SocketConnection>(std::move(socket));
+}
 
-std::unique_ptr<Link> OpenSocket(const Endpoint& endpoint) {
+std::unique_ptr<Connection> OpenSocket(const Endpoint& endpoint) {
     bool here = endpoint.host == "localhost" || endpoint.host == "127.0.0.1";
     return OverSocket(
         WebSocket::Connect(fmt::format("{}://{}:{}/simulation", here ? "ws" : "wss", endpoint.host, endpoint.port)));
 }
 
-std::pair<std::unique_ptr<Link>, std::unique_ptr<Link>> MemoryLink() {
+std::pair<std::unique_ptr<Connection>, std::unique_ptr<Connection>> MemoryConnection() {
     auto up = std::make_shared<Pipe>(), down = std::make_shared<Pipe>();
     return {std::make_unique<MemoryEnd>(down, up), std::make_unique<MemoryEnd>(up, down)};
 }
