@@ -206,3 +206,6 @@ struct GDRole {
 struct DataRoot {  // what the body of an answer is merged into
     GDRole role;
 };
+
+// Describing this record takes the compiler seconds, so only GDRole.cpp does it.
+extern template const TypeInfo& TypeOf<GDRole>();

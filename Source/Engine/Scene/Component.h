@@ -50,6 +50,7 @@ struct ComponentType {
 
     static void Add(const ComponentType& type);  // it stays there; twice the same name stops the program's start
     static const ComponentType* Find(std::string_view name);  // null when unknown
+    [[noreturn]] static void ThrowUnregistered(std::string_view name);
 };
 
 class Component : public Object {
@@ -207,9 +208,20 @@ const ComponentType& TypeOfComponent() {
     return type;
 }
 
+// The type of a class with a REGISTER_COMPONENT, else null. Unlike TypeOfComponent, it doesn't make every file that
+// names the class compile its constructor and the reader of its layout values again.
+template <class T>
+inline const ComponentType* registered = nullptr;
+
+template <class T>
+const ComponentType& RegisteredType() {
+    if (!registered<T>) ComponentType::ThrowUnregistered(NameOf<T>());
+    return *registered<T>;
+}
+
 template <class T>
 struct Registration {
-    Registration() { ComponentType::Add(TypeOfComponent<T>()); }
+    Registration() { ComponentType::Add(*(registered<T> = &TypeOfComponent<T>())); }
 };
 
 }  // namespace component

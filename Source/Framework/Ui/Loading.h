@@ -24,7 +24,7 @@ class Loading {
     // null when the curtain is there instead
     template <class T>
     static T* Show() {
-        return dynamic_cast<T*>(&Show(component::TypeOfComponent<T>()));
+        return dynamic_cast<T*>(&Show(component::RegisteredType<T>()));
     }
     static void Hide();
     static void ForceHide();

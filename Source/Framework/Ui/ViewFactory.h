@@ -30,15 +30,15 @@ class ViewFactory {
 
     template <class T>  // the one that there is, in a loaded scene if need be, else a new one
     T& Get(std::string_view name = {}, Node* parent = nullptr) {
-        return static_cast<T&>(Get(component::TypeOfComponent<T>(), name, parent));
+        return static_cast<T&>(Get(component::RegisteredType<T>(), name, parent));
     }
     template <class T>  // null when there is none yet
     T* Find(std::string_view name = {}) {
-        return static_cast<T*>(Find(component::TypeOfComponent<T>(), name));
+        return static_cast<T*>(Find(component::RegisteredType<T>(), name));
     }
     template <class T>  // one more, which only its owner knows
     T& CreateInstance(std::string_view name = {}, Node* parent = nullptr) {
-        return static_cast<T&>(Create(component::TypeOfComponent<T>(), name, parent));
+        return static_cast<T&>(Create(component::RegisteredType<T>(), name, parent));
     }
 
     ViewBase& Get(const ComponentType& type, std::string_view name = {}, Node* parent = nullptr);
