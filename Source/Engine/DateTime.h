@@ -56,10 +56,10 @@ struct DateTime {
     TimeSpan TimeOfDay() const { return {ticks % TimeSpan::Days(1).ticks}; }
     DateTime Midnight() const { return *this - TimeOfDay(); }
     DateTime AddDays(int days) const { return *this + TimeSpan::Days(days); }  // keeps the time of day
-    DateTime AddMonths(int months) const;  // clamps to the month's last day
+    DateTime AddMonths(int months) const;                                      // clamps to the month's last day
 
-    DateTime ToUtc() const;  // Unspecified counts as local
-    DateTime ToLocal() const;  // Unspecified counts as UTC
+    DateTime ToUtc() const;                     // Unspecified counts as local
+    DateTime ToLocal() const;                   // Unspecified counts as UTC
     DateTime ToOffset(TimeSpan fromUtc) const;  // the time in that zone: ToOffset(TimeSpan::Hours(8))
     int64_t UnixMs() const;
     int64_t UnixSeconds() const { return UnixMs() / 1000; }  // truncated towards 1970

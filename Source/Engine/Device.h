@@ -28,7 +28,7 @@ enum class Vibration : uint8_t { Normal, Pop };
 class Device {
   public:
     // ---- settings, made at start-up or by a test
-    std::filesystem::path dataFolder;  // for saved data; if empty, nothing is saved
+    std::filesystem::path dataFolder;                 // for saved data; if empty, nothing is saved
     std::function<void(const std::string&)> browser;  // opens URLs; if unset, they are only logged
     std::function<std::vector<NetworkInterface>()> interfaces = ReadInterfaces;
     bool serverIsHere = false;  // the server is local, so loopback counts as a network

@@ -9,7 +9,7 @@
 std::string ToBase64(std::string_view bytes);
 std::string FromBase64(std::string_view text);
 
-std::string EscapeUrl(std::string_view text);  // for one URL component: escapes all but letters, digits and -._~
+std::string EscapeUrl(std::string_view text);    // for one URL component: escapes all but letters, digits and -._~
 std::string UnescapeUrl(std::string_view text);  // a % that starts no valid escape is kept
 
 std::string Gzip(std::string_view bytes);

@@ -27,7 +27,7 @@ class Json {
     int64_t whole = 0;  // Int; values above 2^63 wrap around
     double number = 0;  // Int and Float
     std::string text;
-    std::vector<Json> items;  // a List's elements, or an Object's values
+    std::vector<Json> items;         // a List's elements, or an Object's values
     std::vector<std::string> names;  // an Object's keys, one per item
 
     // `source` names the file in error messages: "Popups/Shop.json:12: ...". Comments are allowed.
@@ -43,7 +43,7 @@ class Json {
 
 struct JsonReading {
     std::string_view source = "json";  // the file name for error messages
-    bool strict = false;  // unknown members are errors; for hand-written files
+    bool strict = false;               // unknown members are errors; for hand-written files
 };
 
 void ReadJson(const Json& json, const TypeInfo& type, void* value, const JsonReading& reading = {});

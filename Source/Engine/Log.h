@@ -16,7 +16,7 @@ namespace Log {
 
 void Write(LogLevel level, std::string_view text);
 void Once(LogLevel level, std::string text);  // drops repeats of the same line
-void SetConsole(LogLevel least);  // the lowest level written to stderr; sinks get everything
+void SetConsole(LogLevel least);              // the lowest level written to stderr; sinks get everything
 Subscription Listen(Action<LogLevel, const std::string&> sink);
 
 template <class... A>

@@ -15,11 +15,11 @@
 
 // Listed in the order in which a frame runs them.
 enum class Phase {
-    Early,  // network and native callbacks
+    Early,       // network and native callbacks
     FixedEarly,  // these three run once per 20 ms of game time, so several times in a slow frame
     Fixed,       // physics
     FixedLate,
-    Ticks,  // the battle simulation
+    Ticks,   // the battle simulation
     Update,  // per-frame hooks of components
     Motion,  // tweens and animators; tasks resume right after them
     Late,    // late hooks
@@ -48,7 +48,7 @@ class MainLoop {
     MainLoop(const MainLoop&) = delete;
 
     void Step(RealSeconds passed);  // runs one frame
-    void Settle();  // resumes ready coroutines without running a frame
+    void Settle();                  // resumes ready coroutines without running a frame
 
     // Hooks of a phase run by descending priority, then in order of registration. An exception from a hook is logged.
     Subscription On(Phase phase, Action<> hook, int priority = 0);
@@ -112,7 +112,7 @@ class MainLoop {
     bool utcStepped = false;
     bool quitting = false;
     std::vector<std::unique_ptr<Service>> services;  // in order of creation
-    task::Queues away;  // this loop's tasks, parked while another loop is current
+    task::Queues away;                               // this loop's tasks, parked while another loop is current
 };
 
 class UseLoop {  // makes a loop current for its own lifetime; null allows a further loop to be created

@@ -19,7 +19,7 @@ class Random {
     int Below(size_t count) { return Range(0, static_cast<int>(count)); }
     // Both bounds are inclusive.
     float Range(float low, float high) { return Lerp(low, high, static_cast<float>(Next()) / 4294967295.0f); }
-    Vec2 InCircle();  // a point in the unit circle
+    Vec2 InCircle();     // a point in the unit circle
     std::string Guid();  // "0f8fad5b-d9cb-469f-a165-70867728950e"
 
     static void Secret(std::span<uint8_t> bytes);  // cryptographically secure, for keys and tokens; ignores the seed

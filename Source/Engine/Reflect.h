@@ -43,7 +43,7 @@ consteval std::string_view LastWord(std::string_view pretty) {
 template <auto Member>
 consteval std::string_view MemberName() {
     std::string_view name = LastWord(__PRETTY_FUNCTION__);  // "... [Member = &Phantom<X>.value.configId]"
-    if (name.ends_with('_')) name.remove_suffix(1);  // default_ is the member "default", a C++ keyword
+    if (name.ends_with('_')) name.remove_suffix(1);         // default_ is the member "default", a C++ keyword
     return name;
 }
 template <class T>
@@ -154,7 +154,7 @@ struct TypeInfo {
 
     Kind kind = Kind::Opaque;
     bool isSigned = false;      // Int and Enum
-    uint32_t size = 0;  // sizeof the type
+    uint32_t size = 0;          // sizeof the type
     std::string_view name;      // class name without namespace
     std::string_view fullName;  // with namespace
 
@@ -170,9 +170,9 @@ struct TypeInfo {
     const void* (*at)(const void*, size_t) = nullptr;  // List
     void* (*append)(void*) = nullptr;                  // List: adds a default element and returns it
     void (*resize)(void*, size_t) = nullptr;           // List: new elements are default ones
-    void (*clear)(void*) = nullptr;  // List, Map, Maybe; Record: resets to its defaults
+    void (*clear)(void*) = nullptr;                    // List, Map, Maybe; Record: resets to its defaults
     const void* (*content)(const void*) = nullptr;     // Maybe: null when empty
-    void* (*emplace)(void*) = nullptr;  // Maybe: creates a default value and returns it
+    void* (*emplace)(void*) = nullptr;                 // Maybe: creates a default value and returns it
     void (*each)(const void*, void* context, void (*)(void* context, const void* key, const void* value)) = nullptr;
     const void* (*find)(const void*, const void* key) = nullptr;  // Map
     void* (*insert)(void*, const void* key) = nullptr;            // Map: finds or adds
@@ -181,13 +181,13 @@ struct TypeInfo {
     std::span<const TypeRef> alternatives;         // Variant
     size_t (*index)(const void*) = nullptr;        // Variant
     const void* (*active)(const void*) = nullptr;  // Variant
-    void* (*select)(void*, size_t) = nullptr;  // Variant: switches to that alternative, default-constructed
+    void* (*select)(void*, size_t) = nullptr;      // Variant: switches to that alternative, default-constructed
 
     bool (*equal)(const void*, const void*) = nullptr;  // Opaque; if null, a value equals only itself
-    Object* (*target)(const void*) = nullptr;  // Ref (an Opaque): its object or null
-    void (*refer)(void*, Object*) = nullptr;  // Ref: assigns; null if the object is of another type
+    Object* (*target)(const void*) = nullptr;           // Ref (an Opaque): its object or null
+    void (*refer)(void*, Object*) = nullptr;            // Ref: assigns; null if the object is of another type
     bool (*parse)(void*, std::string_view) = nullptr;   // a record that has a short text form, such as "#FF8800"
-    std::string (*print)(const void*) = nullptr;  // set if the record is also written in that form
+    std::string (*print)(const void*) = nullptr;        // set if the record is also written in that form
 
     // Access to scalars of any width. Stores saturate.
     int64_t ReadInt(const void* value) const;

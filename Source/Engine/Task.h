@@ -89,7 +89,7 @@ class Routine : public Link {
     Routine* nextSibling = nullptr;
 };
 
-void RunReady();  // resumes ready coroutines until none is left
+void RunReady();   // resumes ready coroutines until none is left
 void CancelAll();  // at the end of the program or of a test
 
 struct Queues {  // the scheduler's lists; `everyone` holds all unfinished coroutines
@@ -105,8 +105,8 @@ class Outcome {
 
     State state = State::Pending;
     State ending = State::Done;  // the state that an unwinding coroutine will settle with
-    bool seen = false;  // a waiter has received the failure
-    bool unawaited = false;  // detached: a failure is logged at once, not on the last release
+    bool seen = false;           // a waiter has received the failure
+    bool unawaited = false;      // detached: a failure is logged at once, not on the last release
     int holders = 0;
     std::exception_ptr failure;
     Link waiters;
@@ -383,9 +383,9 @@ inline task::FrameWait NextFrame() { return task::FrameWait(task::queues.nextFra
 // Resumes after late hooks and layout, before drawing.
 inline task::FrameWait EndOfFrame() { return task::FrameWait(task::queues.endOfFrame); }
 
-Task<> Until(std::function<bool()> test);  // tests at once, then once a frame
+Task<> Until(std::function<bool()> test);                     // tests at once, then once a frame
 Task<> Until(std::function<bool()> test, GameSeconds limit);  // throws TimedOut
-Task<> WhenAll(std::vector<Task<>> tasks);  // fails on the first failure; the others keep running
+Task<> WhenAll(std::vector<Task<>> tasks);                    // fails on the first failure; the others keep running
 
 // Awaits the task with a timeout. On timeout it throws TimedOut, and the task keeps running.
 Task<> Limit(Task<> task, RealSeconds limit);
