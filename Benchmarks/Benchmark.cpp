@@ -15,7 +15,8 @@ static std::vector<const Benchmark*>& All() {
     return all;
 }
 
-Benchmark::Benchmark(const char* name, double goal, Comparison (*prepare)()) : name(name), goal(goal), prepare(prepare) {
+Benchmark::Benchmark(const char* name, double goal, Comparison (*prepare)())
+    : name(name), goal(goal), prepare(prepare) {
     All().push_back(this);
 }
 

@@ -24,6 +24,6 @@ struct Benchmark {
 #define BENCHMARK_JOIN2(a, b) a##b
 #define BENCHMARK_JOIN(a, b) BENCHMARK_JOIN2(a, b)
 #define BENCHMARK_RATIO(name, goal)                                                                         \
-    static Comparison BENCHMARK_JOIN(Prepare, __LINE__)();                                                     \
+    static Comparison BENCHMARK_JOIN(Prepare, __LINE__)();                                                  \
     static const Benchmark BENCHMARK_JOIN(Ratio, __LINE__)(name, goal, &BENCHMARK_JOIN(Prepare, __LINE__)); \
     static Comparison BENCHMARK_JOIN(Prepare, __LINE__)()

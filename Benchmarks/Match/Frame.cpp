@@ -19,8 +19,8 @@
 static std::vector<std::function<void()>>* recording = nullptr;
 
 #define REAL(name) static const auto real = reinterpret_cast<decltype(&name)>(dlsym(RTLD_NEXT, #name))
-#define PASS(name, ...)                                      \
-    REAL(name);                                              \
+#define PASS(name, ...)                                              \
+    REAL(name);                                                      \
     if (recording) recording->push_back([=] { real(__VA_ARGS__); }); \
     return real(__VA_ARGS__)
 

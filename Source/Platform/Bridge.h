@@ -17,7 +17,7 @@ class NativeSdk : public Object {
 
 struct NativeAnswer {
     std::string text;  // The complete message.
-    int errCode = 0;  // 0 means success.
+    int errCode = 0;   // 0 means success.
     Json extra;
 };
 

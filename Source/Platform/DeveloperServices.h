@@ -24,7 +24,7 @@ struct CorvaleNotificationManager {
         double seconds = 0;  // The delay from now.
     };
     std::vector<Reminder> scheduled;  // A desktop never shows them.
-    bool permitted = true;  // Whether the device allows notifications.
+    bool permitted = true;            // Whether the device allows notifications.
 
     Task<bool> RequestPermission() const { return InNextFrame(permitted); }
     void SendNotification(Reminder reminder) { scheduled.push_back(std::move(reminder)); }

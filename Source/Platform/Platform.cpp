@@ -109,7 +109,8 @@ void TakeShow(const NativeAnswer& answer) {
     auto it = shows.find(answer.extra["placementId"].text);
     if (it == shows.end()) return;
     Show& show = it->second;
-    bool unplayable = HasCallback(answer, {"onInterstitialAdVideoError", "onRewardedVideoAdPlayFailed", "ads_adPlayError"});
+    bool unplayable =
+        HasCallback(answer, {"onInterstitialAdVideoError", "onRewardedVideoAdPlayFailed", "ads_adPlayError"});
     if (answer.errCode != 0 || unplayable) {
         Action<Error> fail = show.option.onFail;
         fail({answer.text, answer.errCode});

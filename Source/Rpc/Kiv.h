@@ -13,7 +13,7 @@
 #include "Rpc/KivValue.h"
 
 struct KivFormat {
-    bool lines = false;  // Puts each member on its own indented line.
+    bool lines = false;        // Puts each member on its own indented line.
     bool shortBinary = false;  // Writes "binary(5)" for five bytes instead of Base64.
     bool hideSecrets = false;  // Omits the values of tokens, signatures and codes, for logs.
 };

@@ -106,7 +106,7 @@ class BytesDecoder {
     KivTypes Tag() { return static_cast<KivTypes>(*Take(1)); }
     KivValue Value() { return Value(Tag()); }
     std::string_view Name();  // Reads a member name, which is valid until the next call.
-    void Skip();  // Skips one value.
+    void Skip();              // Skips one value.
 
     // These read the payload that follows a tag.
     template <class T>

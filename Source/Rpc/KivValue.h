@@ -81,8 +81,8 @@ class KivValue {
     double AsDouble() const;
     bool AsBoolean() const;
     std::string AsString() const;
-    KivBinary AsBinary() const;  // Empty if the value can't be converted.
-    DateTime AsDateTime() const;  // In UTC.
+    KivBinary AsBinary() const;                                               // Empty if the value can't be converted.
+    DateTime AsDateTime() const;                                              // In UTC.
     KivDocument* AsDocument() { return std::get_if<KivDocument>(&content); }  // Null for other types.
     const KivDocument* AsDocument() const { return std::get_if<KivDocument>(&content); }
     KivArray* AsArray() { return std::get_if<KivArray>(&content); }

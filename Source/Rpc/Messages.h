@@ -14,18 +14,18 @@ inline constexpr int Timeout = -2;
 inline constexpr int NeedAuth = -3;
 inline constexpr int AuthError = -4;
 inline constexpr int Canceled = -5;  // The error is "offline", or "canceled" if the request was in flight.
-inline constexpr int Skip = 6;  // The server answered a later request first.
+inline constexpr int Skip = 6;       // The server answered a later request first.
 }  // namespace RpcCode
 
 namespace SysCmd {
-inline constexpr auto Ack = "_sys/ack";  // Carries only an acknowledgement.
+inline constexpr auto Ack = "_sys/ack";      // Carries only an acknowledgement.
 inline constexpr auto Error = "_sys/error";  // The client should reconnect and resume.
 inline constexpr auto Fatal = "_sys/fatal";  // The session is over.
 }  // namespace SysCmd
 
 struct ClientMsg {
-    int seq = 0;  // Counted from 1; a message with 0 is outside the sequence.
-    int64_t time = 0;  // The client's Unix time in milliseconds.
+    int seq = 0;             // Counted from 1; a message with 0 is outside the sequence.
+    int64_t time = 0;        // The client's Unix time in milliseconds.
     std::optional<int> ack;  // The last sequence number received from the server.
     std::string cmd;
     std::optional<int64_t> c;  // A value of the caller's choice.

@@ -63,7 +63,7 @@ class MsgConnClient final : public Object {
     int network = 1;
 
     std::deque<std::string> sent;  // Unacknowledged requests, oldest first.
-    size_t written = 0;  // How many of them were written to the current connection.
+    size_t written = 0;            // How many of them were written to the current connection.
     int lastSent = 0;
     std::deque<std::string> inbox;
     int lastReceived = 0;

@@ -12,7 +12,7 @@ constexpr RealSeconds Absence{60};  // A session without a connection for this l
 constexpr RealSeconds AckDelay{1};  // How long an acknowledgement waits for a message to ride on.
 constexpr RealSeconds LeaveTime{10};
 constexpr size_t MostKept = 16 * 1024 * 1024;  // The limit of unacknowledged bytes per client.
-constexpr int ServerError = 500;  // The code of a command that threw an unexpected exception.
+constexpr int ServerError = 500;               // The code of a command that threw an unexpected exception.
 
 RealSeconds Now() { return Loop().RealTime(); }
 

@@ -21,7 +21,7 @@ struct RpcAnswer {
 };
 
 struct RpcRules {
-    std::function<int64_t(const std::string& token)> roleOf;  // Returns 0 for an invalid token.
+    std::function<int64_t(const std::string& token)> roleOf;         // Returns 0 for an invalid token.
     std::function<std::optional<RpcAnswer>(const RpcCall&)> answer;  // Returns nothing for one-way commands.
 };
 
@@ -44,7 +44,7 @@ class RpcServer final : public Object {
 
     // For tests.
     void DropLink(int64_t role);  // Keeps the session.
-    bool withholdsAcks = false;  // Makes clients keep their requests and resend them after a reconnect.
+    bool withholdsAcks = false;   // Makes clients keep their requests and resend them after a reconnect.
 
   private:
     struct Session;

@@ -76,7 +76,7 @@ Task<ServerMsg> Sender::Post(SendMsg request) {
     std::string url = fmt::format("{}/{}?_seq={}", options.url, path, ++lastPost);
     if (!request.hint.empty()) url += "&_hint=" + EscapeUrl(request.hint);
     HttpOptions httpOptions{.headers = {{"Rux-Encoding", HttpEncoding}, {"Content-Type", "application/octet-stream"}},
-                    .timeout = request.timeout.value > 0 ? request.timeout : options.httpTimeout};
+                            .timeout = request.timeout.value > 0 ? request.timeout : options.httpTimeout};
     std::ranges::copy(request.headers, std::back_inserter(httpOptions.headers));
     if (options.debug) Log::Info(">>>> http send: {} {}", request.cmd, LogText(request.body));
 

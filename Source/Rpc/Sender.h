@@ -17,7 +17,7 @@
 
 template <class T>
 struct ReceiveMsg {
-    int code = 0;  // 0 means success; RpcCode lists the negative codes.
+    int code = 0;       // 0 means success; RpcCode lists the negative codes.
     std::string error;  // A text for the player.
     T data;
     int64_t time = 0;  // The server's Unix time in milliseconds.
@@ -25,9 +25,9 @@ struct ReceiveMsg {
     bool Ok() const { return code == 0; }
 };
 
-struct CmdOption {  // Rarely needed options of a single call.
+struct CmdOption {                // Rarely needed options of a single call.
     std::optional<bool> useHttp;  // Overrides the command's own choice.
-    RealSeconds httpTimeout;  // 0 uses StartupOptions::httpTimeout.
+    RealSeconds httpTimeout;      // 0 uses StartupOptions::httpTimeout.
     HttpHeaders httpHeaders;
 };
 
@@ -43,7 +43,7 @@ struct SendMsg {  // An untyped command, as the WebSocket and HTTP channels take
 
 struct StartupOptions {
     bool debug = false;  // Logs every message, without secrets.
-    std::string url;  // "https://..."; plain HTTP is allowed only on loopback.
+    std::string url;     // "https://..."; plain HTTP is allowed only on loopback.
 
     RealSeconds connectTimeoutTotal{10};
     RealSeconds connectTimeoutOnce{3};
@@ -86,12 +86,12 @@ class Sender final : public Object {
     // until OnClose.
     Task<bool> Connect(ConnectOptions options);
     void Interrupt();  // Forces a reconnect.
-    void Close();  // Ends the session with {-1, "destroy"}.
+    void Close();      // Ends the session with {-1, "destroy"}.
 
-    Event<int> OnPreconnect;  // Receives the number of the attempt.
+    Event<int> OnPreconnect;                // Receives the number of the attempt.
     Event<const std::string&> OnConnected;  // Receives the address.
-    Event<const CloseReason&> OnClose;  // The session has ended.
-    Event<const ServerMsg&> OnMsg;  // Receives every incoming message.
+    Event<const CloseReason&> OnClose;      // The session has ended.
+    Event<const ServerMsg&> OnMsg;          // Receives every incoming message.
 
     template <class C>
     auto Send(const C& command, CmdOption option = {}) {

@@ -17,14 +17,14 @@ struct Partial {
 
 struct Voice {  // The timbre and envelope of a note. Times are in seconds and pitches in semitones.
     std::vector<Partial> partials{{}};
-    double damp = 0;  // How much faster the high partials decay.
+    double damp = 0;              // How much faster the high partials decay.
     double noise = 0, focus = 1;  // The level and the Q of a noise band around the note.
     double attack = 0.004;
     double decay = 1, sustain = 0;  // The decay time, and the level that the note decays to.
     double release = 0.1;
     double sweep = 0, glide = 0.03;  // The initial pitch offset, and the time in which it decays.
     double vibrato = 0;
-    double pan = 0;  // -1 is left and 1 is right.
+    double pan = 0;     // -1 is left and 1 is right.
     double echo = 0.2;  // The reverb send level.
 };
 
@@ -38,8 +38,8 @@ struct Note {
 struct Recipe {
     std::string name;
     std::vector<std::string> groups;  // The folders under Sound/ that get a copy.
-    double loud = 0;  // The level of the loudest moment, in decibels.
-    double loop = 0;  // The loop length in seconds, or 0 for a one-shot effect.
+    double loud = 0;                  // The level of the loudest moment, in decibels.
+    double loop = 0;                  // The loop length in seconds, or 0 for a one-shot effect.
     std::vector<Note> notes;
 };
 

@@ -13,7 +13,7 @@ namespace {
 
 constexpr double Pi = std::numbers::pi;
 constexpr double Highest = 12000;  // In hertz. Higher partials would only sound harsh.
-constexpr double ReverbTail = 2;  // The length of the reverb tail in seconds.
+constexpr double ReverbTail = 2;   // The length of the reverb tail in seconds.
 
 size_t Samples(double seconds) { return static_cast<size_t>(std::lround(seconds * Rate)); }
 double Hertz(double pitch) { return 440 * std::exp2((pitch - 69) / 12); }
@@ -177,7 +177,7 @@ std::string WaveFile(const std::vector<Channel>& channels) {
     put(36 + size, 4);
     file += "WAVEfmt ";
     put(16, 4);  // The size of the format chunk.
-    put(1, 2);  // PCM.
+    put(1, 2);   // PCM.
     put(channels.size(), 2);
     put(Rate, 4);
     put(Rate * frame, 4);

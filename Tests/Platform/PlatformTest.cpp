@@ -99,8 +99,7 @@ TEST_F(PlatformTest, RoutesAnswersByTheFirstMatchingAction) {
 
     auto first = Platform::Init({}), second = Platform::Init({});
     EXPECT_EQ(Failure(first), "another game-init took its place");
-    SDK::NativeSendMsgToVSDK(
-        R"({"action":"game-init", "extra": s3cret)");  // Malformed, so the request stays pending.
+    SDK::NativeSendMsgToVSDK(R"({"action":"game-init", "extra": s3cret)");  // Malformed, so the request stays pending.
     Answer("game-init", R"({"gameID":"qpmr","env":2})");
     EXPECT_EQ(Finish(second).env, Env::Audit);
     Answer("game-init", "{}");  // No request is pending.
@@ -185,8 +184,8 @@ TEST_F(PlatformTest, DesktopGivesScriptedAnswers) {
     std::string outcomes;
     for (auto answer : {DesktopAnswer::Ok, DesktopAnswer::Cancel, DesktopAnswer::Fail, DesktopAnswer::Silent}) {
         settings.answers["show_ad"] = {answer};
-        Platform::ShowRewardedVideoAd(
-            {"ad", [&](Error) { outcomes += "failed;"; }, [&] { outcomes += "finished;"; }, [&] { outcomes += "quit;"; }});
+        Platform::ShowRewardedVideoAd({"ad", [&](Error) { outcomes += "failed;"; }, [&] { outcomes += "finished;"; },
+                                       [&] { outcomes += "quit;"; }});
         wait(2);
     }
     EXPECT_EQ(outcomes, "finished;quit;failed;");

@@ -273,7 +273,8 @@ TEST_F(Scripted, ReconnectsAfterASequenceGap) {
     Settle();
     loop.Step(RealSeconds(5));
     Settle();
-    EXPECT_EQ(received, (std::vector<std::string>{"beat", "beat", "_sys/ack 0 ack 1"})) << "a rejected message is never acknowledged";
+    EXPECT_EQ(received, (std::vector<std::string>{"beat", "beat", "_sys/ack 0 ack 1"}))
+        << "a rejected message is never acknowledged";
 
     auto next = client.Once<TestNotify>();
     SendToClient({.seq = 2, .cmd = "testnotify", .code = 4000}, 2);
@@ -411,10 +412,11 @@ TEST_F(Connection, ServerSurvivesMutatedMessages) {
                     encoding = Encodings[mutator.Below(Encodings.size())];
                 }
                 restored += restores;
-                std::string param = KivUtils::O2J(ConnParam{"ticket", session, Perturb(mutator, ++connections), restores});
+                std::string param =
+                    KivUtils::O2J(ConnParam{"ticket", session, Perturb(mutator, ++connections), restores});
                 if (mutator.Below(10) == 0) param = mutator.Mutate(param, {param});
-                socket = WebSocket::Connect(
-                    fmt::format("{}/agent?p={}&e={}&ack={}", Ws(), EscapeUrl(param), encoding, Perturb(mutator, received)));
+                socket = WebSocket::Connect(fmt::format("{}/agent?p={}&e={}&ack={}", Ws(), EscapeUrl(param), encoding,
+                                                        Perturb(mutator, received)));
                 socket->received.Add([&](std::string_view bytes) { receive(bytes); });
                 socket->failed.Add([&](const std::string&) { lost = ended = true; });
                 socket->closed.Add([&](const std::string&) { lost = ended = true; });

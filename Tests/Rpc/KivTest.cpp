@@ -115,9 +115,9 @@ TEST(Kiv, ReadsEncodingsThatWeNeverWrite) {
         const char* json;
     };
     for (auto [hex, json] : {
-             Case{"0a e8 03 00 00 00 00 00 00", "1000"},  // A DateTime.
-             Case{"08 01 01 07 00 00 00 06 02", R"({"7":true})"},  // A numeric name, and a boolean other than 1.
-             Case{"09 02 0b 01 05 00 00 00", "[null,5]"},  // An unknown tag has no payload.
+             Case{"0a e8 03 00 00 00 00 00 00", "1000"},                  // A DateTime.
+             Case{"08 01 01 07 00 00 00 06 02", R"({"7":true})"},         // A numeric name, and a boolean other than 1.
+             Case{"09 02 0b 01 05 00 00 00", "[null,5]"},                 // An unknown tag has no payload.
              Case{"08 02 05 01 61 06 01 63 00 06 00", R"({"a":false})"},  // A repeated name.
              Case{"08 01 05 01 ff 05 02 61 c3", "{\"\uFFFD\":\"a\uFFFD\"}"},  // Invalid UTF-8.
          }) {
