@@ -1,4 +1,4 @@
-// The precompiled header of this library.
+// Headers that nearly every file of this library needs; compiled once.
 #pragma once
 
 #include "Data/Precompiled.h"
