@@ -32,7 +32,7 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
         size_t there = client.Do([] { return ClientSession::Runner()->Objects().size(); });
         if (there >= objects) std::tie(objects, atFullest) = std::pair(there, bytes);
         ++played;
-        client.told.clear();
+        client.commands.clear();
         if (wave <= 10) early = mallinfo2().uordblks;
     }
     double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
