@@ -1,7 +1,7 @@
-// Callbacks with an identity, so that "the same listener" can be found, refused and removed.
+// Comparable callbacks, so that a listener can be found, refused as a duplicate and removed.
 //   Action<int>{this, &ShopView::OnCount}   equal to every other Action of that object and method
 //   Action<int>{[](int count) { ... }}      equal to its own copies only
-// An Action whose object has ended does nothing.
+// An Action whose object has been destroyed does nothing.
 #pragma once
 
 #include <algorithm>
@@ -26,7 +26,7 @@ class Action {
     Action(F&& function) : target(std::make_shared<Function<std::decay_t<F>>>(std::forward<F>(function))) {}
 
     void operator()(A... args) const {
-        if (auto held = target) held->Call(args...);  // the callee may replace this very Action
+        if (auto held = target) held->Call(args...);  // the callee may reassign this Action
     }
     explicit operator bool() const { return target && target->Alive(); }
     bool operator==(const Action& other) const {
@@ -74,7 +74,7 @@ class Action {
     std::shared_ptr<Target> target;
 };
 
-// Undoes something when it is dropped: a listener, a registration, a running tween.
+// Runs its clean-up when it is destroyed: removes a listener, ends a registration, stops a tween.
 class [[nodiscard]] Subscription {
   public:
     Subscription() = default;
@@ -97,16 +97,16 @@ class [[nodiscard]] Subscription {
     std::function<void()> undo;
 };
 
-// A list of listeners. Raising it calls those that were there when it was raised, in the order in which they came.
+// A list of listeners. Raising the event calls those that were subscribed at that moment, in order of subscription.
 template <class... A>
 class Event {
   public:
-    bool Add(Action<A...> listener) {  // false when it listens already
+    bool Add(Action<A...> listener) {  // false if it is already subscribed
         if (!listener || Has(listener)) return false;
         held->Edit().push_back({std::move(listener)});
         return true;
     }
-    // for one call
+    // The listener is removed after its first call.
     void AddOnce(Action<A...> listener) {
         if (listener) held->Edit().push_back({std::move(listener), true});
     }
@@ -131,7 +131,7 @@ class Event {
     void operator()(A... args) const {
         if (!held->list) return;
         auto alive = held;
-        auto walked = held->list;  // keeps the listeners, whatever becomes of this event
+        auto walked = held->list;  // keeps the list alive if a listener changes or destroys this event
         for (const Listener& listener : *walked) {
             listener.action.target->Call(args...);
             if (listener.once) alive->Remove(listener.action, true);
@@ -146,7 +146,7 @@ class Event {
     struct Held {
         std::shared_ptr<std::vector<Listener>> list;
 
-        std::vector<Listener>& Edit() {  // without the dead; one that is being walked stays as it was
+        std::vector<Listener>& Edit() {  // copies the list if it is being iterated; drops dead listeners
             if (!list)
                 list = std::make_shared<std::vector<Listener>>();
             else if (list.use_count() > 1)
