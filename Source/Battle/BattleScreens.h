@@ -37,7 +37,7 @@ class BattleScreens {
     virtual Task<> Load() { co_return; }  // Builds the page, still hidden.
     virtual bool Loaded() const { return true; }
     virtual Task<> Show() { co_return; }  // Plays its opening animation.
-    virtual void Refresh() {}  // Redraws everything, for both players.
+    virtual void Refresh() {}             // Redraws everything, for both players.
 
     // The bottom bar: the local player's counters
     virtual void RefreshButtons() {}
@@ -110,6 +110,6 @@ class BattleScreens {
     virtual bool ShowDamage(Vec2, const UnitDamageWrapper&) { return true; }
     virtual void ShowGain(Vec2, EPointType, float /*count*/) {}
     virtual void Select(BoardCellObject*) {}  // Also shows its units' details; null clears the selection.
-    virtual void RefreshSelection() {}  // The units in the selected cell may have changed.
+    virtual void RefreshSelection() {}        // The units in the selected cell may have changed.
     virtual void HideUnitInformation() {}
 };

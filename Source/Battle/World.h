@@ -16,8 +16,8 @@ class Controllers final {
   public:
     struct Controller : Object {
         virtual bool CanUpdate() const { return false; }  // Queried once, at creation.
-        virtual void OnCreate() {}  // The controller can already be looked up.
-        virtual void OnUpdate() {}  // Runs once per frame.
+        virtual void OnCreate() {}                        // The controller can already be looked up.
+        virtual void OnUpdate() {}                        // Runs once per frame.
         virtual void OnLateUpdate() {}
         virtual void OnRelease() {}  // Controllers are released in reverse order of creation.
     };
@@ -85,7 +85,7 @@ class NetController : public Behaviour {
     static bool IsValid() { return Instance() && Instance()->Root().Valid(); }
 
   protected:
-    virtual void OnCreate() {}  // The state is not readable yet.
+    virtual void OnCreate() {}     // The state is not readable yet.
     virtual void OnStart(bool) {}  // The state is readable. The argument is true on a rejoin.
     virtual void OnStartAfter(bool) {}
     virtual void OnRelease() { isReleased = true; }
@@ -111,7 +111,7 @@ class NetController : public Behaviour {
 // Ticks run at a fixed real-time rate. Game time runs at 1.5 times real time, or 2.5 in fast mode. All durations in
 // rules and tables are game seconds.
 namespace NetworkRunnerExtensions {
-float DeltaTime(const Runner& runner);  // Game seconds per tick.
+float DeltaTime(const Runner& runner);             // Game seconds per tick.
 int GetTick(const Runner& runner, float seconds);  // Converts game seconds to ticks.
 bool IsTickInterval(const Runner& runner, float seconds, float offsetSec = 0, int tickOffset = 0);
 }  // namespace NetworkRunnerExtensions

@@ -21,7 +21,7 @@ std::pair<std::unique_ptr<Connection>, std::unique_ptr<Connection>> MemoryConnec
 
 std::unique_ptr<Connection> OverSocket(Own<WebSocket> socket);
 
-struct Endpoint {  // The address of a relay, as the game server provides it.
+struct Endpoint {          // The address of a relay, as the game server provides it.
     std::string ticket{};  // Identifies the player (see Ticket.h). Never log it.
     std::string version{}, region{}, host{};
     uint16_t port = 0;

@@ -23,7 +23,7 @@ struct SessionInfo {
     SessionProperties properties;
     int players = 0;
     int maxPlayers = 1;
-    bool open = true;  // New players may join.
+    bool open = true;     // New players may join.
     bool visible = true;  // Listed in the lobby and available to random matchmaking.
 };
 

@@ -275,7 +275,7 @@ enum class From {
 
 struct Caller {  // The sender of a call; identical on every peer.
     PlayerId player;
-    int tick = 0;  // The sender's tick.
+    int tick = 0;           // The sender's tick.
     std::string_view user;  // The user id that the relay has authenticated.
     bool host = false;
     bool owner = false;  // Satisfies From::Owner.

@@ -22,7 +22,7 @@ class NetObject final : public Object {
 
     ObjectId Id() const { return replica->id; }
     const std::string& Address() const { return replica->address; }  // The address of its template.
-    const std::string& User() const { return replica->user; }  // The user it was spawned for; empty for the host.
+    const std::string& User() const { return replica->user; }        // The user it was spawned for; empty for the host.
     Vec3 SpawnedAt() const;
     ::Runner& Runner() const { return runner; }
 
@@ -30,9 +30,9 @@ class NetObject final : public Object {
     bool Valid() const { return valid; }
     std::span<const uint32_t> State() const { return words; }  // The local state of all parts, in order.
     PlayerId Authority() const { return replica->owner; }
-    bool Mine() const;  // Whether this peer owns it.
+    bool Mine() const;        // Whether this peer owns it.
     void RequestAuthority();  // Granted to its user, or to anyone once its owner has left. Safe to repeat.
-    void Despawn();  // Takes effect immediately on the owner; does nothing on other peers.
+    void Despawn();           // Takes effect immediately on the owner; does nothing on other peers.
 
     template <class B, class... A>
     B& Add(A&&... args) {  // Only for ObjectProvider::Acquire.
@@ -54,7 +54,7 @@ class NetObject final : public Object {
   private:
     friend ::Runner;
     bool Fits() const;  // Whether the received state has the size that its parts declare.
-    void Open();  // Makes the state readable.
+    void Open();        // Makes the state readable.
     void Close();
     void OnEnd() override;
 
@@ -76,12 +76,12 @@ class Behaviour : public Object {
     int Index() const { return index; }  // Its position among the parts of its object.
 
   protected:
-    virtual void Wake() {}  // All parts exist, but the state is not readable yet.
-    virtual void Spawned() {}  // Runs on every peer once the state is readable.
+    virtual void Wake() {}          // All parts exist, but the state is not readable yet.
+    virtual void Spawned() {}       // Runs on every peer once the state is readable.
     virtual void AfterSpawned() {}  // Runs after Spawned() of all objects that were spawned together.
-    virtual void Tick() {}  // Runs every tick on the owner.
-    virtual void Replay() {}  // Runs every tick on all other peers.
-    virtual void Frame() {}  // Runs every frame on every peer, even while paused.
+    virtual void Tick() {}          // Runs every tick on the owner.
+    virtual void Replay() {}        // Runs every tick on all other peers.
+    virtual void Frame() {}         // Runs every frame on every peer, even while paused.
     virtual void AuthorityChanged() {}
     virtual void Despawned() {}  // The state is still readable.
 

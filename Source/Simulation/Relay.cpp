@@ -23,7 +23,7 @@ struct Relay::Session {
     std::string place;  // Realm, version and region; only players with the same value are matched.
     SessionInfo info;
     std::vector<Client*> members;  // In join order.
-    std::set<std::string> users;  // Every user who has ever been a member.
+    std::set<std::string> users;   // Every user who has ever been a member.
     SharedState state;
     int joined = 0;
     RealSeconds begun;
@@ -47,7 +47,7 @@ struct Relay::Client {
     PlayerId player;
     Session* session = nullptr;
     bool listening = false;  // Subscribed to the session list.
-    std::string list;  // The list that it was last sent.
+    std::string list;        // The list that it was last sent.
     RealSeconds lastReceived, timeout{10};
     double bytes = 0, messages = 0;  // Its remaining rate budget.
 
@@ -117,7 +117,8 @@ void Relay::Pump(RealSeconds passed) {
                 Refuse(*client, ShutdownReason::Error);
             }
         }
-        if (client->connection && (!client->connection->Open() || now - client->lastReceived > client->timeout)) Drop(*client);
+        if (client->connection && (!client->connection->Open() || now - client->lastReceived > client->timeout))
+            Drop(*client);
     }
     std::erase_if(clients, [](const auto& client) { return !client->connection; });
     std::erase_if(sessions, [](const auto& session) { return session->members.empty(); });

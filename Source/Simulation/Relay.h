@@ -16,7 +16,7 @@
 
 struct RelayLimits {
     size_t clients = 2000;
-    size_t message = 256 * 1024;  // Bytes.
+    size_t message = 256 * 1024;     // Bytes.
     size_t queue = 4 * 1024 * 1024;  // Bytes queued for one client; a client further behind is disconnected.
     // Rate limits per second, with bursts of up to five seconds' worth.
     double bytes = 256 * 1024;

@@ -180,7 +180,8 @@ std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, P
     replica->user = in.Text(LongestUser);
     if (sender != PlayerId{} && (replica->owner != sender || id.Spawner() != sender))
         throw BadMessage("spawn with another player's id");
-    if (id == ObjectId{} || Find(id) || objects.size() >= MostObjects) throw BadMessage("duplicate object id or too many objects");
+    if (id == ObjectId{} || Find(id) || objects.size() >= MostObjects)
+        throw BadMessage("duplicate object id or too many objects");
     replica->words.resize(in.Number(MostWords - words));
     Add(replica);  // Added first, because the packet may be truncated from here on.
     in.Words(replica->place);

@@ -37,9 +37,9 @@ class PacketReader {
 
     uint64_t Number(uint64_t most);
     std::string Text(size_t most);
-    bool NextObject(ObjectId& id);  // Returns false at the end of a section and moves on to the next one.
+    bool NextObject(ObjectId& id);            // Returns false at the end of a section and moves on to the next one.
     void Words(std::span<uint32_t> changed);  // Applies the packet's deltas to `changed`.
-    size_t Whole() const { return whole; }  // The length of the longest prefix read so far that is a valid packet.
+    size_t Whole() const { return whole; }    // The length of the longest prefix read so far that is a valid packet.
 
   private:
     uint8_t Byte();
@@ -52,9 +52,9 @@ class PacketReader {
 struct Replica {
     ObjectId id;
     PlayerId owner;
-    bool followsHost = false;  // Ownership moves with the master role.
-    std::string address;  // The address of its template.
-    std::string user;  // The user it was spawned for; empty for the host.
+    bool followsHost = false;         // Ownership moves with the master role.
+    std::string address;              // The address of its template.
+    std::string user;                 // The user it was spawned for; empty for the host.
     std::array<uint32_t, 3> place{};  // The spawn position, as the bits of a Vec3.
     std::vector<uint32_t> words;
 };
@@ -104,7 +104,7 @@ class SharedState {
     void Remove(ObjectId id);
     Replica* Find(ObjectId id) const;
     std::vector<ObjectId> Following() const;  // The objects that move with the master role.
-    std::string Snapshot(int tick) const;  // A packet that spawns every object in its current state.
+    std::string Snapshot(int tick) const;     // A packet that spawns every object in its current state.
 
   private:
     size_t words = 0;

@@ -301,7 +301,7 @@ void Runner::On(const relay::Master& message) {
 void Runner::RequestAuthority(NetObject& object) {
     if (!connection || !Running() || object.Mine() || object.requested) return;
     object.requested = true;  // Cleared when its owner changes or a player leaves.
-    SendPacket(false);  // The current owner must handle the earlier calls first.
+    SendPacket(false);        // The current owner must handle the earlier calls first.
     Post(relay::Request{object.Id(), local});
 }
 

@@ -18,8 +18,8 @@ enum class SessionMode { Single, Shared };
 
 struct StartArgs {
     SessionMode mode = SessionMode::Single;
-    Endpoint endpoint{};  // Shared mode only.
-    std::string userId{};  // Single mode only; the relay reads it from the ticket.
+    Endpoint endpoint{};    // Shared mode only.
+    std::string userId{};   // Single mode only; the relay reads it from the ticket.
     std::string session{};  // Empty: any open, visible session with equal properties.
     SessionProperties properties{};
     int maxPlayers = 1;
@@ -29,8 +29,8 @@ struct StartArgs {
 
 struct SpawnArgs {
     Vec3 at{};
-    std::string user{};  // The user it belongs to; empty for the host.
-    bool followsHost = false;  // Ownership moves to the next host.
+    std::string user{};                        // The user it belongs to; empty for the host.
+    bool followsHost = false;                  // Ownership moves to the next host.
     std::function<void(NetObject&)> before{};  // Initializes the state before any hook sees it.
 };
 
@@ -39,7 +39,7 @@ struct ObjectProvider {
 
     virtual ~ObjectProvider() = default;
     virtual Answer Acquire(NetObject& object) = 0;  // Adds the parts for object.Address().
-    virtual void Release(NetObject&) {}  // Runs after the object's last hook.
+    virtual void Release(NetObject&) {}             // Runs after the object's last hook.
 };
 
 struct RunnerEvents {
@@ -73,7 +73,7 @@ class Runner final : public Object {
     PlayerId Local() const { return local; }
     const std::vector<PlayerId>& Players() const { return players; }
     std::string_view User(PlayerId player) const;  // Also works for a player who has left.
-    void SetMaster(PlayerId player);  // Host only; it stops driving the host's objects immediately.
+    void SetMaster(PlayerId player);               // Host only; it stops driving the host's objects immediately.
     const SessionInfo& Session() const { return session; }
     void SetOpen(bool open) { SetDoor({open, session.visible}); }
     void SetVisible(bool visible) { SetDoor({session.open, visible}); }

@@ -315,7 +315,7 @@ TEST(ActionsWithComputer, OnlyTheComputerMayPickItsSummon) {
 // ---- two players ----------------------------------------------------------------------------------------------------
 
 struct CoOpActionsTest : testing::Test {
-    ScreenLog screens;  // The first player's screens.
+    ScreenLog screens;         // The first player's screens.
     CoOp battle{2, &screens};  // Wave group 2 has a hunt.
 };
 

@@ -34,7 +34,8 @@ static std::unique_ptr<MainLoop> NewLoop() {
 }
 
 struct TestConnection final : Connection {
-    TestConnection(std::unique_ptr<Connection> connection, Client& client) : connection(std::move(connection)), client(client) {}
+    TestConnection(std::unique_ptr<Connection> connection, Client& client)
+        : connection(std::move(connection)), client(client) {}
     void Send(std::string_view message) override {
         client.sent += message.size();
         connection->Send(message);

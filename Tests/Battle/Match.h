@@ -34,8 +34,8 @@ GDRoomPlayer Participant(std::string userId, int seat = 0, bool isAI = false);
 struct Plan {
     GDSessionConfig config{.gameMode = PracticeMode, .waveGroup = 1, .maxPlayers = 1};
     std::vector<GDRoomPlayer> players{Participant("1")};  // The first is the local player.
-    BattleScreens* screens = nullptr;  // Null runs headless.
-    uint64_t seed = 1;  // Seeds the client's random numbers.
+    BattleScreens* screens = nullptr;                     // Null runs headless.
+    uint64_t seed = 1;                                    // Seeds the client's random numbers.
 };
 
 class Client {  // One player's client.
@@ -58,12 +58,12 @@ class Client {  // One player's client.
     Monster& Send(int monsterId, float level = 1);
     // Call once per second to keep a match going: adds ever better units and removes bosses and excess monsters.
     void Fight();
-    int Kills();  // By the local player's units.
+    int Kills();     // By the local player's units.
     int Monsters();  // Living monsters, without bosses.
     int Wave();
 
-    void Disconnect();  // Closes the connection and drops the session.
-    void Rejoin();  // Rejoins the match.
+    void Disconnect();          // Closes the connection and drops the session.
+    void Rejoin();              // Rejoins the match.
     void Cut() { cut = true; }  // Closes the connection and lets the client notice.
 
     Plan plan;
@@ -73,10 +73,10 @@ class Client {  // One player's client.
 
   public:
     MainLoop& loop;
-    std::vector<std::string> commands;  // The commands that the game server received.
+    std::vector<std::string> commands;   // The commands that the game server received.
     std::vector<InGame_Finish> results;  // The result reports.
-    std::vector<std::string> errors;  // The logged errors.
-    size_t sent = 0;  // Bytes sent to the relay.
+    std::vector<std::string> errors;     // The logged errors.
+    size_t sent = 0;                     // Bytes sent to the relay.
     bool cut = false;
     int lag = 0, steps = 0;  // Incoming messages are delayed by about `lag` steps.
 

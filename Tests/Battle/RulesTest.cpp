@@ -199,7 +199,7 @@ TEST(WaveReward, EachPlayerGetsTheirChoiceOrADraw) {
     int chosen = guest.Do([&] {
         auto pool = rewards()->MakeSelectUnitPool(guest.Player());
         EXPECT_EQ(pool.size(), 3u);
-        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 3);  // Out of range.
+        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 3);                   // Out of range.
         rewards()->Rpc_SelectUnitReward(Ref(*PlayerContainer::OtherPlayer()), 0);  // For the other player.
         rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 1);
         rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 2);  // A second choice.

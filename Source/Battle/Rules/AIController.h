@@ -15,7 +15,7 @@ class AIController {
   public:
     explicit AIController(NetPlayer& player);
     void Update();  // Runs once per frame.
-    void Shop();  // Buys a third copy of an epic unit. No behaviour weight selects it.
+    void Shop();    // Buys a third copy of an epic unit. No behaviour weight selects it.
 
   private:
     static float NextInterval();

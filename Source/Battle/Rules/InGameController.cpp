@@ -31,9 +31,9 @@
 
 namespace {
 
-constexpr float BeginnerPartnerBonus = 200;  // Coins.
+constexpr float BeginnerPartnerBonus = 200;                      // Coins.
 constexpr float FirstWaveDelay = 5, FirstTutorialWaveDelay = 3;  // Game seconds.
-constexpr float SpeedCooltime = 3;  // Real seconds.
+constexpr float SpeedCooltime = 3;                               // Real seconds.
 
 // Restores the visuals that a rejoining player has missed.
 void RestoreVisuals(const InGameController& match) {
@@ -156,7 +156,7 @@ Preloads NeededBodies(bool isReconnect) {
         }
     } else if (!ClientSession::IsTutorial()) {
         preloads.Add(PlayerUnitTemplates(),
-                   [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
+                     [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
         auto monsters = ClientSession::WaveGroup() == 1 ? NomalMonsters() : HardMonsters();
         preloads.Add(monsters, [&](const std::string& address) { return address == monsters.front() ? 100 : 30; });
     }

@@ -88,7 +88,7 @@ class InGameController final : public NetController<InGameController> {
     bool IsGameOver() const;
     bool HasDungeon() const;
     bool IsClearDungeon() const { return DungeonTableDataId < 1; }
-    bool IsEndDungeon() const;  // Whether the current step is the last.
+    bool IsEndDungeon() const;                       // Whether the current step is the last.
     const Table::HuntMonster* DungeonTable() const;  // The current step; null when all are cleared.
     std::vector<const Table::HuntMonster*> DungeonTables() const;
     bool IsFinished() const { return isGameFinish; }  // Whether this peer has begun the end sequence.
@@ -128,7 +128,7 @@ class InGameController final : public NetController<InGameController> {
     void ChangeGameSpeed();
     void OnAppFocus();
     void GameFinish(NetGameFinishContext context);  // Called by the first peer to see the end; the others follow.
-    Task<> GameFinishPrepare();  // Stops the battle without a result.
+    Task<> GameFinishPrepare();                     // Stops the battle without a result.
     static Task<> GoToLobby();
     static void AbandonFinish();  // Cancels the end sequence and its result.
 
@@ -193,7 +193,7 @@ class InGameController final : public NetController<InGameController> {
     mutable const Table::WaveGroup* group = nullptr;
     mutable Shared shared;
     bool speedApplied = false;  // Whether the local timers run fast; IsFastMode may arrive before its call.
-    bool inSpawn = false;  // The local player's summon, or a gamble on this peer, is in progress.
+    bool inSpawn = false;       // The local player's summon, or a gamble on this peer, is in progress.
     bool isGameFinish = false;
     bool isRequestMasterClient = false;
     std::optional<PlayerId> pausedBy;

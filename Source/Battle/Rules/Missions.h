@@ -24,7 +24,7 @@ struct RoomMission {  // A mission with the parameters drawn for this match.
 void SetUp(int seed);  // Runs on every peer at the start of a match.
 const std::vector<RoomMission>& Missions();
 int GetCount(const NetPlayer& player, const RoomMission& mission);  // The progress so far.
-int MaxCount(const RoomMission& mission);  // The target.
+int MaxCount(const RoomMission& mission);                           // The target.
 std::string GetDescription(const RoomMission& mission);
 void CheckMission(EMissionCheckType what);  // Checks the local player's missions of that kind.
 

@@ -8,7 +8,7 @@ struct PlayerRelicStatus {  // Computed when the player is spawned. A factor is 
     explicit PlayerRelicStatus(const NetPlayer& player);
 
     float PlusAttackDamagePercentage, PlusAttackSpeedPercentage, PlusMoveSpeedParcentage, PlusCriticalPercentage;
-    float PlusStunDurationPercentage, PlusBossDamagePercentage, PlusSkillDamagePercentage;  // Factors.
+    float PlusStunDurationPercentage, PlusBossDamagePercentage, PlusSkillDamagePercentage;                   // Factors.
     float PlusPhysicalDamagePercentage, PlusMagicalDamagePercentage, PlusStuningAdditionalDamagePercentage;  // Factors.
     float MagicalCriticalDamagePercentage;  // Above 0, magical hits can be critical.
     float PlusGlobalSlowValue, PlusGlobalDefenseValue;

@@ -25,15 +25,15 @@ struct TutorialController {
     std::optional<int> TutorialUnitId;  // Overrides the wave monsters' row.
     std::optional<float> TutorialLevel;
     std::optional<float> TutorialWeak;  // A factor for their hit points.
-    bool tutorialBStart = false;  // Allows the computer's seat to act.
-    bool isTutorialObjEnter = false;  // Makes the bottom bar show its "new" marks.
+    bool tutorialBStart = false;        // Allows the computer's seat to act.
+    bool isTutorialObjEnter = false;    // Makes the bottom bar show its "new" marks.
     bool curSessionSkip = false;
     bool lock = false;  // Restricts cell input to what the tutorial allows.
 
     std::function<void()> TryStartTutorial = [] {};  // Called when a tutorial battle starts.
     const Table::Tutorial* CurrentTutorial = nullptr;
     std::function<std::vector<FixedReward>()> GetFakeRewards;  // Shown at the tutorial's end but not granted.
-    Ref<Node> TutorialObj;  // The tutorial's overlay in the current scene.
+    Ref<Node> TutorialObj;                                     // The tutorial's overlay in the current scene.
 
     static TutorialController& Instance() { return Service<TutorialController>(); }
     static bool IsTutorialLock() { return Instance().lock; }

@@ -17,7 +17,7 @@
 namespace {
 
 enum Weight : size_t { Common, Rare, Epic, Legend };
-constexpr int CrowdThatNeedsHelp = 90;  // The monster count at which a beginner gets help.
+constexpr int CrowdThatNeedsHelp = 90;                  // The monster count at which a beginner gets help.
 constexpr float HelpForEpic = 100, HelpForLegend = 50;  // Added to the summon weights, once.
 
 Runner& Session() { return BattleWorld::Current()->Runner(); }

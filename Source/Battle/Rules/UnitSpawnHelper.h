@@ -13,14 +13,14 @@ std::string_view ToLocaliazedString(EUnitGradeType grade);  // The grade's name 
 
 class UnitSpawnHelper {
   public:
-    static int NewSeed();  // A seed for one player action; all of its rolls derive from it.
+    static int NewSeed();                  // A seed for one player action; all of its rolls derive from it.
     static int Offset(int seed, int by) {  // Derives a seed for a further roll, wrapping on overflow.
         return static_cast<int>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(by));
     }
     static Task<Ref<PlayerUnit>> Spawn(NetPlayer& player, int seed);  // Spawns a random unit.
     static Task<Ref<PlayerUnit>> SpawnGrade(NetPlayer& player, EUnitGradeType grade, int seed);
     struct At {
-        int cell = -1;  // -1 picks any cell with room.
+        int cell = -1;            // -1 picks any cell with room.
         int mergeCellIndex = -1;  // The cell that it was merged in.
         bool showTrail = true;
     };
@@ -33,10 +33,10 @@ class UnitSpawnHelper {
     // Replaces a unit with its other form, in the same cell unless it shares that cell. Returns false, and keeps the
     // old unit, if there is no room.
     static Task<bool> ReplacePlayer(Ref<PlayerUnit> old, int unitId);
-    static std::vector<float> SpawnRates(const NetPlayer& player);  // The weights of the four grades.
+    static std::vector<float> SpawnRates(const NetPlayer& player);                   // The weights of the four grades.
     static void SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit);  // Announces a lucky summon.
 
-    static void DespawnPlayer(PlayerUnit& unit);  // Also rearranges its cell.
+    static void DespawnPlayer(PlayerUnit& unit);       // Also rearranges its cell.
     static void MoveBoardCell(BoardCellObject& cell);  // Rearranges the units in the cell.
     static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport);
 

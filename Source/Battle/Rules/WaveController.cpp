@@ -228,7 +228,8 @@ void WaveController::Frame() {
 
 void WaveController::SetLowPerform(bool on, bool notify) {
     lowPerform = on;
-    if (notify) Toast::Show(LocalizationManager::GetText(on ? "tips_op_low_performance" : "tips_op_normal_performance"));
+    if (notify)
+        Toast::Show(LocalizationManager::GetText(on ? "tips_op_low_performance" : "tips_op_normal_performance"));
 }
 
 std::string WaveController::GetPointRecord() const { return fmt::format("{}", fmt::join(points, "|")); }

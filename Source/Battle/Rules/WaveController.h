@@ -20,7 +20,7 @@ class WaveController final : public NetController<WaveController> {
     };
 
     Net<int> WaveGroup{this, "WaveGroup", 1};
-    Net<int> Wave{this, "Wave"};  // Starts at 1; 0 before the first wave.
+    Net<int> Wave{this, "Wave"};             // Starts at 1; 0 before the first wave.
     Net<bool> IsStarted{this, "IsStarted"};  // The wave is spawning its monsters.
     Net<bool> IsEndWave{this, "IsEndWave"};
     Net<int> SpawnIndex{this, "SpawnIndex"};

@@ -13,7 +13,7 @@ struct WaveReward;
 class WaveRewardController final : public NetController<WaveRewardController> {
   public:
     Net<int> TableDataId{this, "TableDataId"};  // The wave number.
-    Net<int> Seed{this, "Seed"};  // With the seat, it determines each player's options.
+    Net<int> Seed{this, "Seed"};                // With the seat, it determines each player's options.
     Net<bool> IsOpen{this, "IsOpen"};
 
     Call<int> Rpc_StartReward{this, &WaveRewardController::Started, From::Owner};

@@ -74,5 +74,9 @@ void BattleReports::FirstGame(bool isStart) {
     if (role.tutorialB && first) EventLogger::TutorialLog(isStart ? "tutorial_1b_ai1Start" : "tutorial_1b_ai1End");
 }
 
-void BattleReports::SetRoomName(const std::string& name) { ReportRoom(InGame_SetRoomId{name}, "设置房间名失败").Detach(); }
-void BattleReports::UnSetRoomName(const std::string& name) { ReportRoom(InGame_DelRoomId{name}, "解散房间失败").Detach(); }
+void BattleReports::SetRoomName(const std::string& name) {
+    ReportRoom(InGame_SetRoomId{name}, "设置房间名失败").Detach();
+}
+void BattleReports::UnSetRoomName(const std::string& name) {
+    ReportRoom(InGame_DelRoomId{name}, "解散房间失败").Detach();
+}

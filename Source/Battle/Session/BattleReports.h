@@ -9,9 +9,9 @@ class BattleReports {
   public:
     static Task<std::optional<Room>> Enter(std::string roomName, GDSessionConfig config,
                                            std::vector<std::string> playerIds);
-    static Task<> InitializeRoom();  // The first wave is about to start.
+    static Task<> InitializeRoom();   // The first wave is about to start.
     static void ClearWave(int wave);  // That wave has started.
-    static void KillWave(int wave);  // All monsters of that wave are dead.
+    static void KillWave(int wave);   // All monsters of that wave are dead.
     static void KillBoss(int monsterId);
     static void SetLiveQuest(int configId);
     static Task<ReceiveMsg<InGame_FinishR>> Finish(InGame_Finish result);

@@ -19,8 +19,8 @@ class ClientSession {
   public:
     static bool IsRunning();
     static bool IsInitialized();  // The battle is set up on this peer, so units and screens may act.
-    static bool IsSetUp();  // The match controller exists.
-    static ::Runner* Runner();  // Null without a session.
+    static bool IsSetUp();        // The match controller exists.
+    static ::Runner* Runner();    // Null without a session.
     static const GDSessionConfig& Config();
     static const Room* RoomRecord();  // The participants; null until the game server has replied.
     static bool IsTutorial() { return Config().IsTutorial(); }

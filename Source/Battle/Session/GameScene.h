@@ -17,5 +17,5 @@ class GameScene final : public GameSceneBase {
     void OnAppFocus(bool focused) override;
 
     Ref<GameSession> session;  // The session that this scene was entered for.
-    Task<> Uncover();  // Hides the loading page when the player did not come from the lobby.
+    Task<> Uncover();          // Hides the loading page when the player did not come from the lobby.
 };

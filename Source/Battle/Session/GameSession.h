@@ -29,12 +29,12 @@ class GameSession final : public Object, public RunnerEvents {
     static GameSession* Current();  // Null without a session.
     // Replaces the current session.
     static GameSession& Open(SessionMode mode, GDSessionConfig config, bool isReconnect = false);
-    static void Drop();  // Destroys the current session immediately.
+    static void Drop();                                       // Destroys the current session immediately.
     static Event<const SessionInfo&>& OnGlobalJoinSession();  // Raised on joining; the name is the room code.
-    static Dial& Relay();  // Connects to the relay; tests replace it.
+    static Dial& Relay();                                     // Connects to the relay; tests replace it.
 
     Task<ShutdownReason> Start();
-    static Task<> RunGame();  // Runs the current session. On failure it shows an error and leaves the scene.
+    static Task<> RunGame();      // Runs the current session. On failure it shows an error and leaves the scene.
     static Task<> TryShutdown();  // Ends the current session gracefully; does nothing if it is already ending.
 
     enum class State { Connect, Matching, Play, End };
@@ -80,7 +80,7 @@ class GameSession final : public Object, public RunnerEvents {
 
     bool isTryShutdown = false, over = false;
     bool connected = false, initializing = false, initialized = false, cancelled = false;
-    Scope setUp;  // The scope of the waits before the match runs.
+    Scope setUp;              // The scope of the waits before the match runs.
     bool errorShown = false;  // The player has been shown why the session ended.
     Completion<bool> closed;  // Completes at the end; true if the player already knows why.
     Subscription pump, end;

@@ -12,7 +12,7 @@ enum class PlayerReadyType { SceneLoaded, JoinedPlayer, SpawendPlayer, GameIniti
 class ReadyContainer final : public Controllers::Controller {
   public:
     void SetUp(std::vector<std::string> userIds) { players = std::move(userIds); }  // The users to wait for.
-    void SetReady(PlayerReadyType type, std::string userId);  // May be called before SetUp.
+    void SetReady(PlayerReadyType type, std::string userId);                        // May be called before SetUp.
     bool IsAllReady(PlayerReadyType type) const;
     Task<> Ready(PlayerReadyType type);  // Marks the local player ready and waits for the others.
 

@@ -83,7 +83,7 @@ class PlayerUnit : public UnitBase {
     int Level() const { return level; }
 
     // ---- position
-    BoardObject* GetBoard() const;  // The hunt board while it hunts.
+    BoardObject* GetBoard() const;          // The hunt board while it hunts.
     BoardCellObject* GetBoardCell() const;  // Null when it has no cell.
     Vec2 BoardCenterPosition() const;
     PathObject* GetPath() const;
@@ -123,7 +123,7 @@ class PlayerUnit : public UnitBase {
     void ShowSpawnEffect();
     void ShowUpgradeAttackDamage();
     void ShowUpgradeAttackSpeed();
-    void PlayUnitSound(std::string_view name);  // Silent on the hunt.
+    void PlayUnitSound(std::string_view name);                  // Silent on the hunt.
     Ref<AudioSource> PlayUnitSoundLoop(std::string_view name);  // Plays until SoundController::StopLoop.
 
     CellModule& CellMove() const { return *cell; }
@@ -173,7 +173,7 @@ class PlayerUnit : public UnitBase {
 class ISpecialSkill {
   public:
     virtual bool IsHideView() const { return false; }  // Hides the button.
-    virtual bool Condition() const = 0;  // Whether the button is enabled.
+    virtual bool Condition() const = 0;                // Whether the button is enabled.
     virtual void SpecialSkill() = 0;
     struct Panel {  // The button's label.
         std::string text;

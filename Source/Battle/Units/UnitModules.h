@@ -30,7 +30,7 @@ class TargetModule final : public UnitModule<PlayerUnit> {
     void OnInitAfter() override { Unit.TargetUnit = Ref<UnitBase>(); }
 
     Monster* Current() const;  // The target, while it is alive and in range.
-    Monster* FindTarget();  // The current target, or else the nearest; bosses have priority.
+    Monster* FindTarget();     // The current target, or else the nearest; bosses have priority.
     bool CanSee(const Monster& monster) const;
 };
 
