@@ -371,7 +371,7 @@ TEST_F(BattlePageTest, SwitchesThePerformanceOnceASecondAndRemembersIt) {
     Tap(Bar().highPeformButton.node);
     Tap(Bar().highPeformButton.node);
     EXPECT_TRUE(low() && !Seen(Bar(), "lowImage"));
-    EXPECT_EQ(std::ranges::count(match.told, WireName<Role_SetCustomData>()), 1);
+    EXPECT_EQ(std::ranges::count(match.commands, WireName<Role_SetCustomData>()), 1);
 
     Tap(Bar().highPeformButton.node);
     Bar().SetActive(false);  // Cancels the cooldown.

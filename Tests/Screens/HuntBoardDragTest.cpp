@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Match.h"
-#include "Battle/Told.h"
+#include "Battle/ScreenLog.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Pointer.h"
@@ -19,8 +19,8 @@ struct Slots final : HuntSlots {  // Two slots at the top of the screen.
 };
 
 TEST(HuntBoardDrag, DragsUnitsToASlotAndBack) {
-    Told told;
-    Match match({.config = {.gameMode = PracticeMode, .waveGroup = 2, .maxPlayers = 1}, .screens = &told});
+    ScreenLog screens;
+    Match match({.config = {.gameMode = PracticeMode, .waveGroup = 2, .maxPlayers = 1}, .screens = &screens});
     NetPlayer& player = match.Player();
     PlayerUnit& unit = match.Summon(1005);
     match.Summon(1005);
@@ -40,7 +40,7 @@ TEST(HuntBoardDrag, DragsUnitsToASlotAndBack) {
         match.Run(0.5f);
         pointer.Move(camera.ToScreen(Vec3(to, 0)));
         match.Run(0.5f);
-        EXPECT_LT(glm::distance(Vec2(unit.SceneNode().WorldPosition()), to), 0.6f) << "the unit follows the pointer";
+        EXPECT_LT(glm::distance(Vec2(unit.SceneNode().WorldPosition()), to), 0.6f) << "it hangs at the rig";
         pointer.Release();
         match.Run(0.5f);
         EXPECT_EQ(Vec2(unit.SceneNode().WorldPosition()), unit.Position());
