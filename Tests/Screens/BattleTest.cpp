@@ -252,7 +252,7 @@ TEST_F(BattlePageTest, BossAlertShowsAtThirtySeconds) {
     EXPECT_NEAR(WaveController::Instance()->GetRemainTime(), 30, 0.5);
     match.Run(1.5f);
     EXPECT_EQ(Text(alert, "titleText"), "00:28");  // The alert follows the timer.
-    EXPECT_EQ(edges.animator->State(), "Pulse");  // Show() on every frame would never reach this state.
+    EXPECT_EQ(edges.animator->State(), "Pulse");   // Show() on every frame would never reach this state.
 }
 
 TEST_F(BattlePageTest, SelectedCellShowsItsActions) {

@@ -95,7 +95,7 @@ TEST_F(ResultTest, NewPartnerDoublesRewards) {
 
 TEST_F(ResultTest, MultipliesTheGoldOnceForAVideo) {
     result.doubleIndex = 2;  // Triples the gold.
-    codes = {-2};  // The first claim times out.
+    codes = {-2};            // The first claim times out.
     Show();
     Tap("doubleRewardButton");
     Tap("doubleRewardButton");

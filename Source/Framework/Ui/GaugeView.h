@@ -10,8 +10,8 @@
 class GaugeView : public Component, private Bindings {
   public:
     struct Authored {
-        bool isLoop = false;  // 2.25 is shown as 0.25.
-        bool isSpecial = false;  // A non-zero amount fills at least a tenth.
+        bool isLoop = false;          // 2.25 is shown as 0.25.
+        bool isSpecial = false;       // A non-zero amount fills at least a tenth.
         bool isPercentValue = false;  // The text shows the amount: "45.6%".
     };
     void Apply(const Authored& values) { authored = values; }

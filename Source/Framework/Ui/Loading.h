@@ -42,7 +42,7 @@ class DLoadingView final : public AnimationView<> {
     TRAIT(ActiveWhileVisible());
     OPTIONAL_WIDGET(Label, messageText);
     WIDGET(Node, Spinner);
-    VALUE(int, FrameCount, 12);  // Steps per revolution.
+    VALUE(int, FrameCount, 12);        // Steps per revolution.
     VALUE(float, SpinDuration, 0.8f);  // Seconds per revolution.
     float since = 0;
     void OnUpdate() override;

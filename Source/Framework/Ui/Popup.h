@@ -9,8 +9,8 @@ class OpenScreen : public AnimationViewBase {
     // The back key goes to the newest open screen that is backable.
     virtual bool IsBackable() const { return true; }
     virtual bool CanBack() const { return true; }  // Whether the screen may close now.
-    virtual void Back() { Hide(); }  // Called if CanBack().
-    virtual void Block() {}  // Called otherwise.
+    virtual void Back() { Hide(); }                // Called if CanBack().
+    virtual void Block() {}                        // Called otherwise.
 
     void OnUnmanagedShow() override;
     void OnUnmanagedHide() override;

@@ -11,8 +11,8 @@ struct SystemParam {
     using Result = bool;  // True for OK and Yes.
     std::string Title, Message;
     std::string OkText, YesText, NoText;  // Empty keeps the layout's text.
-    bool HideIcon = false;  // Moves the message up.
-    Action<> OnOk, OnYes, OnNo;  // A button is shown only if its callback is set.
+    bool HideIcon = false;                // Moves the message up.
+    Action<> OnOk, OnYes, OnNo;           // A button is shown only if its callback is set.
     static SystemParam Example();
 };
 

@@ -23,7 +23,7 @@ class ToastView final : public AnimationView<ToastParam> {
 class Toast {
   public:
     static void Show(std::string_view text);  // Dropped if all ten toasts are in use.
-    static void Initialize(Node& parent);  // Creates the toasts under this node.
+    static void Initialize(Node& parent);     // Creates the toasts under this node.
 
     static const std::string& LastToastText();
     static RealSeconds LastToastTime();

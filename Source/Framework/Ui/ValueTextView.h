@@ -8,7 +8,7 @@
 class ValueTextView final : public Component {
   public:
     struct Authored {
-        std::string target;  // A nearby node to animate instead of the label.
+        std::string target;           // A nearby node to animate instead of the label.
         float changeDuration = 0.5f;  // All durations are in seconds.
         float plusScale = 1.2f, plusDuration = 0.3f;
         float shakePower = 2;
@@ -22,9 +22,9 @@ class ValueTextView final : public Component {
     std::string format = "{0}";  // The pattern around the number.
 
     double Value() const { return value; }
-    void Set(double newValue);  // Without animation.
+    void Set(double newValue);             // Without animation.
     void SetValueEffect(double newValue);  // Counts, and pulses or flashes.
-    void Play(double newValue);  // Only counts, in whole numbers.
+    void Play(double newValue);            // Only counts, in whole numbers.
     void PlusEffect();
     void MinusEffect();
     void NotEnouphEffect();  // Shakes the number to show that the player can't pay.

@@ -58,7 +58,7 @@ class TypedView : public Base {
     Param Data{};  // The record being drawn.
 
     virtual void OnRefresh(const Param&) {}  // Only draws, as it may run at any time.
-    virtual void OnOpen(const Param&) {}  // Runs once per showing and per new record: requests, reveals.
+    virtual void OnOpen(const Param&) {}     // Runs once per showing and per new record: requests, reveals.
 
     using Base::Hide;
     using Base::Refresh;

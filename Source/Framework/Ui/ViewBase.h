@@ -16,7 +16,7 @@ using Answer = std::shared_ptr<void>;  // The result that a screen closed with; 
 class ViewBase : public Component, public Bindings {
   public:
     bool IsLoaded() const { return loaded; }
-    bool IsShow() const { return shown; }  // From the start of the show to the end of the hide animation.
+    bool IsShow() const { return shown; }       // From the start of the show to the end of the hide animation.
     bool IsRunning() const { return running; }  // From the end of the show animation to the end of the hide animation.
     const std::string& Name() const { return specificName; }
 
@@ -24,22 +24,22 @@ class ViewBase : public Component, public Bindings {
     void Show() { ShowAsnyc().Detach(); }
     void Hide() { HideAsnyc().Detach(); }
     Task<> ShowAsnyc(std::function<Task<>()> preload = {});  // If already shown, redraws and replays the animation.
-    Task<> HideAsnyc(Answer answer = {});  // If already hiding, the first result is kept.
-    Task<Answer> ShowUntilHidden();  // Completes however the view is hidden.
-    Task<> UntilHidden();  // Waits for a running hide animation.
-    Action<> ShowAction, HideAction;  // Called at the end of each sequence; cleared on release.
+    Task<> HideAsnyc(Answer answer = {});                    // If already hiding, the first result is kept.
+    Task<Answer> ShowUntilHidden();                          // Completes however the view is hidden.
+    Task<> UntilHidden();                                    // Waits for a running hide animation.
+    Action<> ShowAction, HideAction;                         // Called at the end of each sequence; cleared on release.
 
     // ---- drawing
     // Shows the view and draws its record. Nested views are shown this way; only OnLoad and OnOpen run.
     void Refresh();
-    void Redraw();  // Draws the record if the view is shown and active.
+    void Redraw();       // Draws the record if the view is shown and active.
     void RefreshOnly();  // Draws the record even if the view is hidden.
     template <std::same_as<bool> Bool>
     void Show(Bool on) {
         on ? Refresh() : Deactivate();
     }
 
-    void SetActive(bool on);  // Sets IsShow() and the visibility.
+    void SetActive(bool on);           // Sets IsShow() and the visibility.
     virtual void SetVisible(bool on);  // Sets only the visibility: a covered page still counts as shown.
 
     // ---- hooks
@@ -84,7 +84,7 @@ class ViewBase : public Component, public Bindings {
     using Authored = Json;
     void Apply(const Json& values) { SetValues(values); }
     void OnCreate() final { FinishBinding(); }  // Use the constructor instead; the widgets are bound by then.
-    void OnDestroy() final { OnRelease(); }  // Use Release() instead.
+    void OnDestroy() final { OnRelease(); }     // Use Release() instead.
 
   protected:
     // Scopes for tasks, subscriptions and tweens: `life` ends on release, `showing` when the view is hidden.
@@ -95,7 +95,7 @@ class ViewBase : public Component, public Bindings {
 
     // Traits are declared among the members: TRAIT(ActiveWhileVisible());
     bool ActiveWhileVisible() { return inactiveWhenHidden = true; }  // Deactivates the node while hidden.
-    bool RefreshOncePerFrame() { return drawsLate = true; }  // Defers drawing to the late update.
+    bool RefreshOncePerFrame() { return drawsLate = true; }          // Defers drawing to the late update.
     template <class... A>
     bool HiddenBy(Signal<A...> signal) {
         hiddenBy.push_back(EventManager::Of(signal).Subscribe([self = Ref<ViewBase>(this)](const A&...) {
@@ -130,7 +130,7 @@ class ViewBase : public Component, public Bindings {
     std::vector<Ref<ViewBase>> childViewList;
     std::vector<Ref<ViewBase>> hidingViews;  // The views that the running hide covers.
     std::vector<Completion<Answer>> waiters;
-    Answer answer;  // The result of the running hide.
+    Answer answer;                       // The result of the running hide.
     std::optional<Completion<>> hidden;  // Completes at the end of the hide; created on demand.
     std::vector<Subscription> hiddenBy;
 };

@@ -15,7 +15,7 @@ class CountDown : public Component {
   public:
     struct Authored {
         std::string text = "{0}";  // The pattern around the time.
-        std::string format;  // The time format, such as "hh\:mm\:ss"; by default the two largest units.
+        std::string format;        // The time format, such as "hh\:mm\:ss"; by default the two largest units.
     };
     void Apply(const Authored& values) { authored = values; }
 
@@ -65,9 +65,9 @@ class Carousel : public Component, public Bindings {
 
     int Index() const { return index; }
     void SetPages(int count);  // Only the first `count` pages can be reached.
-    void Go(int page);  // Ignored while sliding.
-    void Reset();  // Jumps to the first page.
-    Event<int> OnChange;  // Receives the new page, whose operation "OnCurrent" is also called.
+    void Go(int page);         // Ignored while sliding.
+    void Reset();              // Jumps to the first page.
+    Event<int> OnChange;       // Receives the new page, whose operation "OnCurrent" is also called.
 
   private:
     OPTIONAL_WIDGET(Node, pages);
@@ -127,7 +127,7 @@ class SlideComponent : public Component {
 class RichTextHyperLink : public Component {
   public:
     Event<std::string, Vec2> down;  // The link's id and the screen position.
-    Event<> up;  // Raised for any press that began on the label.
+    Event<> up;                     // Raised for any press that began on the label.
 
     void OnPointerDown(const PointerEvent& event) override {
         if (std::string id = node.GetOrAdd<Label>().LinkAt(event.world); !id.empty()) down(id, event.position);
@@ -159,7 +159,7 @@ class ObjectSlot : public Component {
   public:
     struct Authored {
         float scale = 200;  // UI units per world unit.
-};
+    };
     void Apply(const Authored& values) { scale = values.scale; }
 
     Node* Load(std::string_view address);  // Replaces the current object; an empty address clears the slot.

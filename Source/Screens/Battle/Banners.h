@@ -72,7 +72,7 @@ class InGameStartView final : public ShowEffectView<InGameStartParam> {
 struct UnlockAnimParam {
     Ref<Node> Target;
     std::optional<Vec2> TargetScale;  // The final scale; by default the target's.
-    bool IsClone = false;  // Flies a copy of the target instead of the view's own icon.
+    bool IsClone = false;             // Flies a copy of the target instead of the view's own icon.
     Action<> OnStartEvent, OnStartAfterEvent;
     Action<Vec2, Ref<Node>> OnEndEvent;  // Receives the end position and the target.
 };

@@ -23,7 +23,7 @@ class InGameSpawnButtonView final : public View<InGameSpawnButtonParam> {
     OPTIONAL_WIDGET(Label, PercentText);
     Node& summonMask = spawnButton.BindWidget<Node>("summonMask", "Node");
     Node& ready = spawnButton.BindWidget<Node>("ready", "Node");  // Shown while the player can pay.
-    OPTIONAL_WIDGET(Particles, sparks);  // Played on a summon.
+    OPTIONAL_WIDGET(Particles, sparks);                           // Played on a summon.
     const float originalWidth = summonMask.Size().x;
     void OnRefresh(const Param&) override;
     void OnClickSpawn();
@@ -58,7 +58,7 @@ class InGameBottomView final : public View<InGameBottomParam> {
     void RefreshPoint();
     void RefreshButtons();
     void RefreshGlobalBuff(std::string_view name);  // Takes a badge's name, or "all".
-    void HideDescription();  // Closes the badges' tooltips.
+    void HideDescription();                         // Closes the badges' tooltips.
     void HideSpawnBtn() { spawnButton.Show(false); }
     void ShowPerformanceTip(bool show);
 

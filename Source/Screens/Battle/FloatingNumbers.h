@@ -10,7 +10,7 @@ class FloatingDamageObject final : public Component, private Bindings {
   public:
     struct Authored {
         float duration = 0.7f;  // In real seconds, though the animation runs in game time.
-};
+    };
     void Apply(const Authored& values) { duration = values.duration; }
 
     void Show(const UnitDamageWrapper& hit);
@@ -35,7 +35,7 @@ class FloatingPointObject final : public Component, private Bindings {
     };
     struct Authored {
         float duration = 1.2f;  // In real seconds.
-};
+    };
     void Apply(const Authored& values) { duration = values.duration; }
 
     static void Rise(Vec2 at, Param gain, Node& parent);  // Takes one from the pool; it returns itself.
@@ -54,9 +54,9 @@ class FloatingNumbers {
   public:
     static constexpr size_t DamageCount = 40;  // The most that show at once.
 
-    Task<> Initialize();  // Preallocates the numbers.
+    Task<> Initialize();                                     // Preallocates the numbers.
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit);  // False if rate-limited or switched off in the settings.
-    void ShowGain(Vec2 at, EPointType type, float count);  // Gains at the same frame and place are staggered.
+    void ShowGain(Vec2 at, EPointType type, float count);    // Gains at the same frame and place are staggered.
 
   private:
     Node& Root();

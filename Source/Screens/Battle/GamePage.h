@@ -45,7 +45,7 @@ class GamePage final : public Page<GamePageParam> {
     void ShowChatMessage(const NetPlayer& sender, const std::string& message);
 
     void ShowUnitInformation(BoardCellObject& cell);  // Also shows the cell's action buttons.
-    void tryHideInGameUnitInformationView();  // Also hides the action buttons.
+    void tryHideInGameUnitInformationView();          // Also hides the action buttons.
     void tryHideInteractionView();
 
   private:

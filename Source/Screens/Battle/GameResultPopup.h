@@ -30,17 +30,17 @@ class GameResultReward final : public Component, private Bindings {
 struct GameResultParam {
     bool IsClear = false;
     std::optional<GDPlayerContext> Player_1, Player_2;  // The local player and the partner.
-    bool IsAIPlayer = false;  // The partner is the computer.
-    int gameMode = 0;  // The wave group.
-    int doubleIndex = 1;  // An index into GameConfig::BonusRatioValues.
+    bool IsAIPlayer = false;                            // The partner is the computer.
+    int gameMode = 0;                                   // The wave group.
+    int doubleIndex = 1;                                // An index into GameConfig::BonusRatioValues.
     int Wave = 0;
     float ContributionAmount = 0;  // Negative if unknown.
     bool IsBestWave = false, IsPassBoost = false;
     std::vector<FixedReward> FixedRewards;
     bool IsTutorialA = false, IsTutorialB = false;
     bool HadNewOpponet = false;  // Treats the partner as new, whatever their record says.
-    Action<> OnClick;  // Leaves the battle.
-    Action<> OnClick2;  // Leaves the battle to play again; the popup stays open.
+    Action<> OnClick;            // Leaves the battle.
+    Action<> OnClick2;           // Leaves the battle to play again; the popup stays open.
 
     bool IsTutorial() const { return IsTutorialA || IsTutorialB; }
     std::string_view LayoutName() const;
@@ -65,8 +65,8 @@ class GameResultPopup final : public Popup<GameResultParam> {
     WIDGET(Node, rewardsRoot);
     WIDGETS(ItemView, itemViews, 5);
     OPTIONAL_WIDGET(Node, rewardsLight);  // Shown when the rewards can be increased.
-    WIDGET(Animator, newerTipAnim);  // The tip that a new partner doubles the rewards.
-    WIDGET(Animator, DoubleRewardRoot);  // The offer to multiply the rewards for a video.
+    WIDGET(Animator, newerTipAnim);       // The tip that a new partner doubles the rewards.
+    WIDGET(Animator, DoubleRewardRoot);   // The offer to multiply the rewards for a video.
     WIDGET(ButtonView, doubleRewardButton);
     OPTIONAL_WIDGET(Label, doubleRewardText);
     WIDGET(GameResultRouletteView, gameResultRouletteView);
@@ -120,9 +120,9 @@ class GameResultPopup final : public Popup<GameResultParam> {
     ScreenOf<ReportParam> reportPopup{OnCanvas::Persistent};
     ScreenOf<TutorialBoxParam> tutorialBox{"tutorialBox"};
 
-    int tutorial = 0;  // The tutorial stage, from 1.
+    int tutorial = 0;     // The tutorial stage, from 1.
     bool halved = false;  // Rewards doubled by a new partner still show half their count.
     bool claims = false;  // A video is playing or its bonus was claimed.
-    Subscription muted;  // Restores the sound settings when it ends.
+    Subscription muted;   // Restores the sound settings when it ends.
     std::optional<RealSeconds> lastClickTime;
 };

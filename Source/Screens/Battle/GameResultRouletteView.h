@@ -27,7 +27,7 @@ struct GameResultRouletteParam {
     int PickIndex = 0;  // An index into RatioList.
     std::vector<float> RatioList;
     Action<> OnSpinComplete;  // Called when the wheel stops.
-    Action<> OnComplete;  // Called after the winning sector was highlighted.
+    Action<> OnComplete;      // Called after the winning sector was highlighted.
     static GameResultRouletteParam Example();
 };
 class GameResultRouletteView final : public AnimationView<GameResultRouletteParam> {
@@ -39,9 +39,9 @@ class GameResultRouletteView final : public AnimationView<GameResultRoulettePara
     OPTIONAL_WIDGET(Label, BonusesText);
     WIDGET(Node, rouletteTrans);
     WIDGETS(RouletteItemView, rouletteItemViews, 6);
-    VALUE(float, spinDuration, 3);  // In seconds.
-    VALUE(float, endAniTime, 0.8f);  // Seconds before the stop at which "IsSpinEnd" is set.
-    VALUE(float, rotateSpeed, 2);  // Revolutions per second.
+    VALUE(float, spinDuration, 3);               // In seconds.
+    VALUE(float, endAniTime, 0.8f);              // Seconds before the stop at which "IsSpinEnd" is set.
+    VALUE(float, rotateSpeed, 2);                // Revolutions per second.
     VALUE(float, initialSoundThreshold, 0.02f);  // The fraction of the spin between two tick sounds.
     VALUE(float, finalSoundThreshold, 0.04f);
     VALUE(Curve, spinningCurve);

@@ -19,7 +19,7 @@ struct HuntSlots {  // The interface that the hunt popup implements.
 class HuntBoardDrag final : public Object {
   public:
     HuntBoardDrag(NetPlayer& player, HuntSlots& popup);
-    void OnUpdate();  // Call it every frame; it handles drags from a slot.
+    void OnUpdate();                         // Call it every frame; it handles drags from a slot.
     int GetDropCellIndex(Vec2 world) const;  // The slot at that position, or -1.
 
   private:

@@ -10,7 +10,7 @@ struct InGameGlobalBuffParam {
     float Value = 0;
     std::string TitleText;
     std::string DescriptionText;  // Markup. If empty, the tooltip shows the value.
-    Action<> OnClick;  // Called before the tooltip opens.
+    Action<> OnClick;             // Called before the tooltip opens.
     static InGameGlobalBuffParam Example() { return {.Format = "{0}%", .Value = 25, .TitleText = "全体攻击力"}; }
 };
 

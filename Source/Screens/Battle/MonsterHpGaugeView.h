@@ -9,7 +9,7 @@ class MonsterHpGaugeView final : public Component, private Bindings {
   public:
     struct Authored {
         std::vector<Color> colors;  // From empty to full.
-};
+    };
     void Apply(const Authored& values) { colors = values.colors; }
 
     void SetHp(int64_t hp, int64_t most);

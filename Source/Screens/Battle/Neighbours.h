@@ -29,7 +29,7 @@ struct InGameChatGroupParam {  // The speech bubbles at a profile; each record a
 
 struct DungeonParam {
     float RemainingTime = 0;
-    int64_t Hp = 0, MaxHp = 0;  // Of the hunt monster.
+    int64_t Hp = 0, MaxHp = 0;        // Of the hunt monster.
     int64_t Deal = 0, OtherDeal = 0;  // The damage that each player dealt to it.
 };
 

@@ -16,7 +16,7 @@ struct GoodsParam {
     std::string IconPath() const;
     std::string Text() const;  // The pattern for the number.
     int Count() const;
-    bool CanCharge() const;  // True if it recharges over time and isn't full.
+    bool CanCharge() const;          // True if it recharges over time and isn't full.
     DateTime NextResetTime() const;  // The next recharge; valid only if CanCharge().
 
     static Action<>& OnClick(int itemId);

@@ -16,10 +16,10 @@ struct ProfilePopupParam {
 struct ProfileParam {
     std::string Nickname;
     int Level = 0;
-    int ProfileId = 0;  // The avatar.
+    int ProfileId = 0;        // The avatar.
     int ProfileFrameId = -1;  // -1 keeps the current frame.
     bool IsVIP = false, IsVVIP = false;
-    std::string AvatarUrl;  // A custom avatar, drawn over the built-in one.
+    std::string AvatarUrl;            // A custom avatar, drawn over the built-in one.
     bool isOpenFromRankPage = false;  // Ignores taps.
     static ProfileParam Mine();
     static ProfileParam Example() { return Mine(); }

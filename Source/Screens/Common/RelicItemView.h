@@ -13,7 +13,7 @@ class RelicItemView;
 struct RelicItemParam {
     const Table::Relic* TableData = nullptr;
     Action<RelicItemView&> OnClick;
-    int GiveCount = 0;  // Copies just received.
+    int GiveCount = 0;          // Copies just received.
     std::optional<bool> IsNew;  // By default taken from the player data.
     bool PlayAnim = false;
     static RelicItemParam Example();

@@ -9,7 +9,7 @@
 class SkillButtonView;
 
 struct SkillButtonParam {
-    int Level = 0;  // The unit's level.
+    int Level = 0;                            // The unit's level.
     const Table::Skill* TableData = nullptr;  // Set for a skill.
     bool IsLock = false;
     const Table::PlayerUnitAbility* AbilityTable = nullptr;  // Set for an ability.

@@ -13,7 +13,7 @@ struct SkinItemParam {
     Action<> OnClickItem, OnClickBuy;
     bool isOriginSkin = false, isSelect = false;
     bool useHeadIcon = false;  // Uses the small icon.
-    bool hasChange = false;  // The unit has a transformed form.
+    bool hasChange = false;    // The unit has a transformed form.
     static SkinItemParam Example();
 };
 
@@ -34,7 +34,7 @@ class SkinItemView final : public View<SkinItemParam> {
     OPTIONAL_WIDGET(Image, priceIcon);
     OPTIONAL_WIDGET(Node, Lock);
     OPTIONAL_WIDGET(Node, UsingTips);
-    OPTIONAL_WIDGET(Node, SelectBg);  // Selected and not yet bought.
+    OPTIONAL_WIDGET(Node, SelectBg);     // Selected and not yet bought.
     OPTIONAL_WIDGET(Node, SelectBgOwn);  // Selected and owned.
     OPTIONAL_WIDGET(Node, redDot);
     OPTIONAL_WIDGET(Node, videoButton);

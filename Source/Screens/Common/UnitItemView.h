@@ -15,10 +15,10 @@ struct UnitItemParam {
     Action<UnitItemView&> OnClick, OnFavorite;
     bool PlayAnim = false;
     std::optional<bool> IsNew;  // By default taken from the player data.
-    int GiveCount = 0;  // Cards just received.
-    bool isShowPrice = false;  // Shows a myth unit's price instead of its level.
-    bool IsThumbnail = false;  // Shows the base thumbnail, ignoring the equipped skin.
-    bool IsSkin = false;  // With IsThumbnail, shows the thumbnail of skinId.
+    int GiveCount = 0;          // Cards just received.
+    bool isShowPrice = false;   // Shows a myth unit's price instead of its level.
+    bool IsThumbnail = false;   // Shows the base thumbnail, ignoring the equipped skin.
+    bool IsSkin = false;        // With IsThumbnail, shows the thumbnail of skinId.
     int skinId = -1;
     bool IsHideFavorite = false;  // True shows the favourite mark.
     static UnitItemParam Example();
@@ -40,7 +40,7 @@ class UnitItemView final : public View<UnitItemParam> {
     OPTIONAL_WIDGET(Label, nameText);
     OPTIONAL_WIDGET(Node, levelRoot);
     OPTIONAL_WIDGET(Label, levelText);
-    OPTIONAL_WIDGET(GaugeView, PosGaugeView);  // Progress towards the next upgrade.
+    OPTIONAL_WIDGET(GaugeView, PosGaugeView);     // Progress towards the next upgrade.
     OPTIONAL_WIDGET(GaugeView, ActiveGaugeView);  // Replaces it once the upgrade is possible.
     OPTIONAL_WIDGET(Node, UpgradeArrow);
     OPTIONAL_WIDGET(Node, newRoot);

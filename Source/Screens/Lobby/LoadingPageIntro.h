@@ -9,7 +9,7 @@ class LoadingPageIntro final : public Page<> {
     bool CanBack() const override { return false; }
     void Enter();
     void EnterTutorial();
-    void PlayTransAniamtion();  // Played while joining a room.
+    void PlayTransAniamtion();                  // Played while joining a room.
     void PlayHideAnimation(Action<> callback);  // Opens over a battle, then calls the callback.
 
   private:

@@ -22,7 +22,9 @@ class HookRecorder : public Base {
     void ShowSound() override { Note("sound"); }
 
   private:
-    void Note(std::string_view what) { calls += fmt::format("{}{}.{}", calls.empty() ? "" : " ", this->node.name, what); }
+    void Note(std::string_view what) {
+        calls += fmt::format("{}{}.{}", calls.empty() ? "" : " ", this->node.name, what);
+    }
 };
 
 struct AskParam {

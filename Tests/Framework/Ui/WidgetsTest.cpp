@@ -64,7 +64,7 @@ TEST_F(WidgetsTest, PagesSlide) {
     EXPECT_TRUE(node.Find("right")->ActiveSelf() && !node.Find("left")->ActiveSelf());
     carousel.Invoke("Next");
     carousel.Invoke("Next");  // Ignored while sliding.
-    carousel.Go(3);  // Beyond the page count.
+    carousel.Go(3);           // Beyond the page count.
     Frames(30);
     EXPECT_FLOAT_EQ(node.Find("pages")->Position().x, -500);
     carousel.Invoke("Go", "2");
