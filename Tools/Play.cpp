@@ -1,4 +1,4 @@
-// The game in a window, with all that it talks to inside the same process; ./play builds it first.
+// Runs the game in a window, with its servers in the same process. ./play builds and starts it.
 #include <chrono>
 #include <thread>
 
@@ -25,15 +25,15 @@
 namespace {
 
 constexpr auto Usage = R"(
-play [PLAYER]                the game in a window. Under another name it is a second player, who can meet the first
-play PICTURE.png SECONDS...  what it looks like so long after its start: PICTURE.png, PICTURE-2.png ... Nothing is kept
-Before either:
-  --battle practice|ai|coop  from the lobby straight into a battle: alone, with the computer, with whoever else asks
-  --splash                   begins with the studio's name
+play [PLAYER]                runs the game in a window. Each name is a separate player on this machine
+play PICTURE.png SECONDS...  saves screenshots at these times as PICTURE.png, PICTURE-2.png ... and keeps no data
+Options, which come first:
+  --battle practice|ai|coop  goes straight into a battle: solo, with the computer, or with a matched player
+  --splash                   shows the studio's name first
 )";
 
 constexpr double Frame = 1.0 / MainLoop::TargetRate;
-constexpr uint16_t GamePort = 7340, RelayPort = 7350;  // whoever starts first on this machine has the servers
+constexpr uint16_t GamePort = 7340, RelayPort = 7350;  // The first client on this machine hosts the servers.
 
 struct Options {
     std::string battle, player, picture;
@@ -66,9 +66,9 @@ std::optional<Options> Read(std::vector<std::string> words) {
 }
 
 Task<> GoToBattle(std::string kind) {
-    co_await Until([] { return !Loading::IsShow(); });  // as a player would: when he sees the lobby
+    co_await Until([] { return !Loading::IsShow(); });  // Waits until the player would see the lobby.
     if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) co_return;
-    Loading::Show<LoadingPage>();  // while a mate is looked for
+    Loading::Show<LoadingPage>();  // Shown during matchmaking.
     int group = OutGameClient::Role().currentWaveGroup;
     GDSessionConfig alone{.gameMode = NormalMode, .waveGroup = group, .maxPlayers = 1};
     if (kind == "ai")
@@ -98,7 +98,7 @@ void Draw(const Options& options) {
     std::optional<Backstage> backstage(std::in_place, folder);
     Begin(options);
     for (size_t i = 0; i < options.moments.size(); ++i) {
-        screen.Close();  // drawing every frame on the way would take long
+        screen.Close();  // Drawing every frame on the way would be slow.
         while (Loop().RealTime().value < options.moments[i] - Frame) Loop().Step(RealSeconds(Frame));
         screen.OpenHidden(1080, 1920);
         Loop().Step(RealSeconds(Frame));
@@ -146,7 +146,7 @@ int main(int count, char** words) {
     try {
         MainLoop loop;
         Service<Assets>().AddContent();
-        if (!Service<Assets>().Has<Layout>("Scenes/StartupScene")) throw std::runtime_error("where is Content/?");
+        if (!Service<Assets>().Has<Layout>("Scenes/StartupScene")) throw std::runtime_error("Content/ was not found");
         if (options->picture.empty())
             Play(*options);
         else

@@ -7,12 +7,12 @@
 
 namespace {
 
-constexpr RealSeconds Silence{15};  // without a heartbeat; then the link is dropped
-constexpr RealSeconds Absence{60};  // without a link; then the session is forgotten
-constexpr RealSeconds AckDelay{1};  // for an acknowledgement that finds no other message to go with
+constexpr RealSeconds Silence{15};  // A connection without a heartbeat for this long is dropped.
+constexpr RealSeconds Absence{60};  // A session without a connection for this long is discarded.
+constexpr RealSeconds AckDelay{1};  // How long an acknowledgement waits for a message to ride on.
 constexpr RealSeconds LeaveTime{10};
-constexpr size_t MostKept = 16 * 1024 * 1024;  // bytes that a client has not acknowledged
-constexpr int ServerError = 500;               // a command has failed in a way that nobody foresaw
+constexpr size_t MostKept = 16 * 1024 * 1024;  // The limit of unacknowledged bytes per client.
+constexpr int ServerError = 500;               // The code of a command that threw an unexpected exception.
 
 RealSeconds Now() { return Loop().RealTime(); }
 
@@ -30,7 +30,7 @@ struct RpcServer::Session {
     Own<WebSocket> socket;
     RealSeconds heardAt = Now(), ackAt{INFINITY};
     int lastReceived = 0, lastSent = 0;
-    std::deque<std::string> kept;  // sent but not acknowledged, oldest first
+    std::deque<std::string> kept;  // Sent but unacknowledged messages, oldest first.
     size_t keptBytes = 0;
 
     void Confirm(int ack) {
@@ -53,7 +53,7 @@ void RpcServer::Serve(WebServer& server) {
     });
 }
 
-// ---- links ----------------------------------------------------------------------------------------------------------
+// ---- Connections ---------------------------------------------------------------------------------------------------
 
 void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     std::string encoding = request.Query("e");
@@ -69,7 +69,8 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     auto known = sessions.find(role);
     bool isSameClient = known != sessions.end() && known->second->param.sessId == param.sessId;
     if (param.isRestore && !isSameClient) return Refuse(std::move(socket), encoding, "session expired");
-    if (isSameClient && param.connId <= known->second->param.connId) return;  // an older try, which he has given up
+    // An older attempt, which the client has abandoned.
+    if (isSameClient && param.connId <= known->second->param.connId) return;
     if (!isSameClient) End(role, "other login");
 
     auto& session = sessions[role];
@@ -122,7 +123,7 @@ void RpcServer::Update() {
     }
 }
 
-// ---- messages -------------------------------------------------------------------------------------------------------
+// ---- Messages ------------------------------------------------------------------------------------------------------
 
 void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_view bytes) {
     session->heardAt = Now();
@@ -135,7 +136,7 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
         return End(session->role, error.what());
     }
     session->Confirm(msg.ack.value_or(0));
-    if (msg.seq <= session->lastReceived) return;  // it came before, or is an acknowledgement alone
+    if (msg.seq <= session->lastReceived) return;  // A duplicate or a bare acknowledgement.
     if (msg.seq > session->lastReceived + 1) {
         return Send(*session, {.cmd = SysCmd::Error, .error = "a request is missing", .body = {}});
     }
