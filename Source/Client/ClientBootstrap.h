@@ -20,7 +20,7 @@ enum class EBootstrapProgress {
 class ClientBootstrap {
   public:
     enum class Outcome {
-        Ready,  // The lobby is next.
+        Ready,     // The lobby is next.
         InBattle,  // A running battle was rejoined.
         NeedsUpdate,
         Failed,

@@ -34,7 +34,7 @@ Task<> SplashScene::OnEnterAsync(Token) {
 
 Task<> IntroScene::OnEnterAsync(Token) {
     constexpr int PlatformTries = 30;  // One second apart. If all fail, every feature switch stays off.
-    SessionLauncher::Cancel();  // Matchmaking must not continue while logged out.
+    SessionLauncher::Cancel();         // Matchmaking must not continue while logged out.
     introPage = CanvasRoot::Instance()->Get<IntroPage>();
     introPage->Show({.OnClick = [this](PlatformType type) { OnClickLogin(type).Detach(); }});
     ClientBootstrap::Now().OnProgress = [this](EBootstrapProgress progress) { OnProgress(progress); };

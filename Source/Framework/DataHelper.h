@@ -10,14 +10,14 @@
 #include "Engine/MainLoop.h"
 
 struct DataHelper {
-    std::vector<FixedReward> FixedRewards;  // The last battle's rewards, for the lobby to show.
+    std::vector<FixedReward> FixedRewards;     // The last battle's rewards, for the lobby to show.
     std::vector<FixedReward> TutorialRewards;  // The same for a tutorial.
-    int mythId = -1;  // The weekly myth offer being advertised.
-    bool BuyMythOnly = false;  // An exclusive myth was bought and its reward is being shown.
-    std::vector<int> OwnMythRole;  // The myths that the player owned before recruiting.
-    bool IsTutorial = false;  // The lobby is waiting for a tutorial.
-    bool isMuteTouch = false;  // The lobby camera ignores touches.
-    int64_t privateTalkId = -1;  // The player selected for a private chat.
+    int mythId = -1;                           // The weekly myth offer being advertised.
+    bool BuyMythOnly = false;                  // An exclusive myth was bought and its reward is being shown.
+    std::vector<int> OwnMythRole;              // The myths that the player owned before recruiting.
+    bool IsTutorial = false;                   // The lobby is waiting for a tutorial.
+    bool isMuteTouch = false;                  // The lobby camera ignores touches.
+    int64_t privateTalkId = -1;                // The player selected for a private chat.
 
     static constexpr std::string_view DailyBuffColors[] = {"fen", "hong", "huang", "hui", "lan", "lv"};
     static constexpr std::string_view TutorialLobbyIcon[] = {  // The icons of the tabs that tutorials unlock, in order.

@@ -22,13 +22,13 @@ inline constexpr Color WhiteColor{1, 1, 1, 1};
 
 std::string ToHex(const Color& color);  // RRGGBBAA, truncated: 0.5 gives 7F.
 std::string ToHexWithoutAlpha(const Color& color);
-std::string ToColorText(std::string_view text, const Color& color);  // Wraps the escaped text in a colour tag.
+std::string ToColorText(std::string_view text, const Color& color);   // Wraps the escaped text in a colour tag.
 Color InterpolateColor(std::span<const Color> colors, float amount);  // 0 is the first colour, 1 the last.
 
 // These convert a direction to an angle in degrees and add `degree`.
 float GetDirToRot(Vec2 direction, float degree = 0);
 float GetLook(const Node& node, Vec2 position, float degree = 0);  // From the node towards the position.
-void LookAt2D(Node& node, Vec2 direction, float degree = 0);  // Rotates the node.
+void LookAt2D(Node& node, Vec2 direction, float degree = 0);       // Rotates the node.
 
 Vec2 ToRight(Vec2 direction);  // (-y, x) normalised, or zero.
 
@@ -42,7 +42,7 @@ T NumInRange(T value, T min, T max) {
 void SetIdentity(Node& node);  // Resets the local position, rotation and scale.
 void SetParentAndIdentity(Node& node, Node& parent);
 Node& AcquireChild(Node& node, std::string_view path);  // Finds or creates a child with an identity transform.
-void SetFullScreen(Node& node);  // Stretches the node to fill its parent.
+void SetFullScreen(Node& node);                         // Stretches the node to fill its parent.
 
 // The point on an arc at time t, 0 to 1. Outside that range only the height keeps changing.
 Vec2 Parabola2D(Vec2 start, Vec2 end, float height, float t);
@@ -52,7 +52,7 @@ float GetCellY(const Grid& grid, const Node& content, int index);
 bool IsPadSize();  // True if the screen has a tablet's aspect ratio.
 
 std::string TrimString(std::string_view text, int length);  // Truncates with "..."; empty for a negative length.
-void LimitWeight(TextInput& input, int limit);  // Limits the length; a non-ASCII character counts as two.
+void LimitWeight(TextInput& input, int limit);              // Limits the length; a non-ASCII character counts as two.
 
 // Animates a number on a label: DOCounter(label, 0, 1200, RealMs(500), "{0:N0}").Ease(Ease::OutCubic)
 Tween DOCounter(Label& label, int from, int to, Pace time, std::string format = "{0}");

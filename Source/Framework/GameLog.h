@@ -22,6 +22,6 @@ class GameLog {
 };
 
 namespace LogTimer {
-void Time(std::string label);  // Starts a timer. Only one can run per label.
+void Time(std::string label);            // Starts a timer. Only one can run per label.
 void TimeEnd(const std::string& label);  // Logs the elapsed microseconds.
 }  // namespace LogTimer

@@ -48,7 +48,7 @@ auto RequestWithRetry(Request request, NetworkHelperRetryOption options = {}) ->
     }
 }
 
-Task<bool> CheckInternetConnectionAsync();  // True if the host answers a ping within 3 seconds.
+Task<bool> CheckInternetConnectionAsync();    // True if the host answers a ping within 3 seconds.
 Task<NetworkCheck> EditorRealNetworkCheck();  // Emulates a phone: Ethernet alone doesn't count.
 
 }  // namespace NetworkHelper

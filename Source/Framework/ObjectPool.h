@@ -41,8 +41,8 @@ class ObjectPool {
     static void FreeInstance(Ref<Object> instance);
 
     static void Fill(const std::shared_ptr<Layout>& layout, int count);  // Creates instances in advance.
-    static void ReleasePool(const std::shared_ptr<Layout>& layout);  // Destroys the idle instances.
-    static void Clear();  // Destroys all pools and their idle instances.
+    static void ReleasePool(const std::shared_ptr<Layout>& layout);      // Destroys the idle instances.
+    static void Clear();                                                 // Destroys all pools and their idle instances.
 
   private:
     static Node& Take(const std::shared_ptr<Layout>& layout, bool persistent);

@@ -12,7 +12,7 @@ inline constexpr Signal<> Event_RefreshAvatar{"Event_RefreshAvatar"};  // A new 
 // The reward popup was closed with its button.
 inline constexpr Signal<> Event_DailyLuck_Reward{"Event_DailyLuck_Reward"};
 inline constexpr Signal<> Event_Recover_Stamina{"Event_Recover_Stamina"};  // The stamina countdown ended.
-inline constexpr Signal<> Event_Refresh_Lobby{"Event_Refresh_Lobby"};  // The whole lobby must be redrawn.
+inline constexpr Signal<> Event_Refresh_Lobby{"Event_Refresh_Lobby"};      // The whole lobby must be redrawn.
 inline constexpr Signal<> Event_Refresh_Lobby_Tab_Reddot{"Event_Refresh_Lobby_Tab_Reddot"};
 inline constexpr Signal<> Event_Refresh_Main_Reddot{"Event_Refresh_Main_Reddot"};
 inline constexpr Signal<> Event_Refresh_Recruit_Widget{"Event_Refresh_Recruit_widget"};  // The recruit page closed.
@@ -28,7 +28,7 @@ inline constexpr Signal<> Event_SkinChange{"Event_SkinChange"};  // A new skin w
 // The reward popup of an exclusive offer was hidden.
 inline constexpr Signal<> Event_SpecialShopBuyOk{"Event_SpecialShopBuyOk"};
 inline constexpr Signal<> Event_NetworkObjectId{"Event_NetworkObjectId"};  // A player's replicated object spawned.
-inline constexpr Signal<> Event_InGameAnyUI{"Event_InGameAnyUI"};  // A battle button was used.
+inline constexpr Signal<> Event_InGameAnyUI{"Event_InGameAnyUI"};          // A battle button was used.
 inline constexpr Signal<> Event_ToggleBenifitSlider{"Event_ToggleBenifitSlider"};  // Hides the benefit slider.
 inline constexpr Signal<> Event_ShareToNewRewarded{"Event_ShareToNewRewarded"};
 inline constexpr Signal<> Event_LobbyToGame{"Event_LobbyToGame"};  // The lobby is about to exit for a battle.

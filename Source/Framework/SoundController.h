@@ -13,9 +13,9 @@ struct SoundConfig {
     RealSeconds SoundLimitSec{0.1};  // The minimum time between two plays of a clip.
     float Volume = 1;
     RealSeconds FadeDuration;  // Music only.
-    bool IsRestart = false;  // Restarts the track if it is already playing.
-    bool IsForce = false;  // Ignores SoundLimitSec.
-    std::string Id;  // A later effect with this id cancels the automatic release of this one's source.
+    bool IsRestart = false;    // Restarts the track if it is already playing.
+    bool IsForce = false;      // Ignores SoundLimitSec.
+    std::string Id;            // A later effect with this id cancels the automatic release of this one's source.
 };
 
 struct SoundSettings {  // The player's options. The application root sets them in Service<SoundSettings>().

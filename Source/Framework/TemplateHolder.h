@@ -12,10 +12,10 @@ class TemplatePool;
 class TemplateHolder : public Component {
   public:
     struct Authored {
-        std::string asset;  // The layout's address.
-        bool noPool = false;  // Builds and destroys an instance each time.
+        std::string asset;         // The layout's address.
+        bool noPool = false;       // Builds and destroys an instance each time.
         bool delayActive = false;  // Activates a reused instance one frame later.
-        float scale = 1;  // The particle scale of a UIParticleHolder.
+        float scale = 1;           // The particle scale of a UIParticleHolder.
     };
     void Apply(const Authored& values) { authored = values; }
 

@@ -9,10 +9,10 @@
 
 namespace TimeHelper {
 
-DateTime CurrentTime();  // Local time.
+DateTime CurrentTime();            // Local time.
 void Initialize(DateTime server);  // Called at login. The steady clock advances it from there.
 void SyncServer(DateTime server);  // The same, but ignored before the first login.
-int ClientTimestamp();  // The current Unix time in seconds.
+int ClientTimestamp();             // The current Unix time in seconds.
 
 DateTime ConvertLongToDateTime(int64_t seconds);  // Unix seconds to local time.
 inline int64_t ConvertDateTimeToLong(DateTime time) { return time.UnixSeconds(); }
@@ -30,7 +30,7 @@ std::string GetRemainTimeText(float seconds, std::string_view format);
 // come from the text table.
 std::string ToLocalText(TimeSpan remaining, bool isLong = false, bool isDay = false);
 std::string ToLocalTextFull(TimeSpan remaining);  // 1天 02:03:04
-std::string ToSingleLocalText(TimeSpan span);  // Only the largest unit.
+std::string ToSingleLocalText(TimeSpan span);     // Only the largest unit.
 std::string ToHoursAndMinutes(int64_t seconds);   // 25时3分
 std::string GetLimitTimeString(int64_t seconds);  // 1天1时3分; zero units are omitted.
 

@@ -31,7 +31,7 @@ class TimerInstance {
             Start(end, std::move(refresh), renew);
     }
 
-    void Stop();  // Calls `refresh` and `stopped`, even if the timer is not running.
+    void Stop();      // Calls `refresh` and `stopped`, even if the timer is not running.
     void Complete();  // Ends the countdown as if it had expired.
 
     DateTime StartTime() const { return start; }
@@ -39,7 +39,7 @@ class TimerInstance {
     TimeSpan RemainTime() const { return remain; }
     TimeSpan TotalTime() const { return end - start; }
     bool IsRunning() const { return remain > TimeSpan(); }
-    float Progress() const;  // The remaining fraction, 0 to 1.
+    float Progress() const;                                     // The remaining fraction, 0 to 1.
     std::string ToStringFormat(std::string_view format) const;  // Formats the remaining time: R"(hh\:mm\:ss)"
     std::string ToString() const { return ToStringFormat(R"(mm\:ss)"); }
 

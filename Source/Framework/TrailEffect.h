@@ -10,7 +10,7 @@
 class TrailEffect final : public Component, private Bindings {
   public:
     struct Authored {
-        Curve durationCurve;  // The progress along the arc over time.
+        Curve durationCurve;                   // The progress along the arc over time.
         float startHeight = 0, endHeight = 0;  // The arc's height is random in this range.
     };
     void Apply(const Authored& values) { authored = values; }

@@ -12,10 +12,10 @@ class XRandom {
     XRandom();  // Seeded from the clock.
     explicit XRandom(int64_t seed);
 
-    int Next();  // [0, 2147483647]
-    int Next(int end);  // [0, end); the full range if `end` is 0.
+    int Next();                    // [0, 2147483647]
+    int Next(int end);             // [0, end); the full range if `end` is 0.
     int Next(int start, int end);  // [start, end)
-    float NextSingle();  // [0, 1)
+    float NextSingle();            // [0, 1)
 
     Vec2 GetRandomPointIn(const Rect& bound);
     std::vector<Vec2> GetStrewedPoints(Vec2 middle, float range, int count);  // In a square of side `range`.

@@ -30,7 +30,7 @@ bool& IsRequestWithdwal();  // The player asked to delete their account, so a ki
 
 std::string GetAddress();
 PlatformType ToPlatformType(std::string_view text);  // "SignInWithApple", "Apple" or "2"; anything else is Guest.
-bool IsLoginSuccess(bool accepted);  // False during maintenance, unless the server is open internally.
+bool IsLoginSuccess(bool accepted);                  // False during maintenance, unless the server is open internally.
 LoginOption CreateLoginOption(std::optional<PlatformType> type = {});
 
 }  // namespace AccountLogin

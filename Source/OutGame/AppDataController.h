@@ -6,9 +6,9 @@
 #include "Platform/SettingProvider.h"
 
 struct AppDataSettings {
-    bool local = true;  // Skips the settings service.
+    bool local = true;              // Skips the settings service.
     std::string folder = "Tables";  // Where packages are unpacked, inside the data folder.
-    std::string keySuffix;  // Secret: the suffix of the key for encrypted tables.
+    std::string keySuffix;          // Secret: the suffix of the key for encrypted tables.
     std::string store = "https://tumblewarden.example/store";
 };
 
@@ -18,7 +18,7 @@ struct UpdateParam {  // Opens the popup that sends the player to the store.
 
 class AppDataController {
   public:
-    static Task<bool> LoadAppData();  // False if a dialog has stopped the start-up. Other errors throw.
+    static Task<bool> LoadAppData();                 // False if a dialog has stopped the start-up. Other errors throw.
     static Task<bool> Accept(::AppSetting setting);  // Its first half, for a setting that was already downloaded.
 
     // The downloaded settings, or defaults in local mode.

@@ -21,9 +21,9 @@ class GameErrorHandler {
     // Takes AppSetting::Flags. Returns false, without a dialog, for an unknown code.
     static bool OnAppSettingError(int errorCode);
 
-    static void ShowInGameNetworkError();  // Waits for the session to end by itself.
+    static void ShowInGameNetworkError();          // Waits for the session to end by itself.
     static void ShowInGameNetworkErrorAndIntro();  // Shuts the battle down first.
-    static Task<> OnErrorAsync(int errorCode);  // A battle failed to start: GameSessionInitErrorCode.
+    static Task<> OnErrorAsync(int errorCode);     // A battle failed to start: GameSessionInitErrorCode.
 
     // Callbacks for the studio's account service; see AccountLogin.h.
     static void OnLoginError(KalduneErrorCode code);

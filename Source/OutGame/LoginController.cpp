@@ -20,12 +20,12 @@ namespace {
 
 constexpr GameSeconds AuthUserLimit(10);
 constexpr GameSeconds ReLoginTime(2);  // The delay before each silent attempt.
-constexpr int ConnectTries = 30;  // One second apart.
+constexpr int ConnectTries = 30;       // One second apart.
 
 struct Session {
     std::string info;  // The publisher's credential. It is secret and reusable for later logins.
     Task<bool> login;  // The current or last login.
-    Task<> recovery;  // The current or last silent re-login loop.
+    Task<> recovery;   // The current or last silent re-login loop.
     int successes = 0;
     Scope listening;
     std::optional<CloseReason> missed;  // A close that arrived while the listeners were removed.

@@ -7,8 +7,8 @@
 
 class LoginController {
   public:
-    static Task<bool> Login();  // Starts with a fresh publisher login.
-    static void HandleErrorCode(int code);  // Starts a re-login if the code means a lost session.
+    static Task<bool> Login();                   // Starts with a fresh publisher login.
+    static void HandleErrorCode(int code);       // Starts a re-login if the code means a lost session.
     static Task<bool> IsPingOk(int timeoutSec);  // True if the server answers, or a re-login succeeds, in time.
 
     // The listeners are removed while the game is in the background. A close during that time is handled on return.

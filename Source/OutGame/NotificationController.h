@@ -4,7 +4,7 @@
 #include "Engine/Task.h"
 
 namespace NotificationController {
-bool IsPushEnable();  // The player's option.
+bool IsPushEnable();                  // The player's option.
 Task<> SetPushEnable(bool isEnable);  // Enabling also needs the device's permission.
-void RegistAllNotification();  // Reschedules both.
+void RegistAllNotification();         // Reschedules both.
 }  // namespace NotificationController

@@ -19,7 +19,7 @@ class PlatformController {
   public:
     static Task<bool> Initialize();  // Starts the publisher's services and fetches the switches.
     static Task<> InitSwitches();
-    static bool CheckSwitch(const std::string& switchId);  // True if it is on. All are off until they are fetched.
+    static bool CheckSwitch(const std::string& switchId);    // True if it is on. All are off until they are fetched.
     static Task<std::string> Login(Vemmel::LoginType type);  // The credential as JSON, or empty. Never log it.
 
     static constexpr std::string_view GetVersionString() { return RuntimeEnv::APP_VERSION; }

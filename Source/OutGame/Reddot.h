@@ -9,7 +9,7 @@ namespace Reddot {
 
 bool CanNewUnit(int unit);  // True for a myth unit that the player has not seen yet.
 bool CanNewUnitSkin(int unit);
-bool CanUpgradeUnit(int unit);  // The player has enough gold, and cards or myth points.
+bool CanUpgradeUnit(int unit);                      // The player has enough gold, and cards or myth points.
 bool IsWaveCleanOk(const Table::PlayerUnit& unit);  // The wave that unlocks it has been cleared.
 
 }  // namespace Reddot

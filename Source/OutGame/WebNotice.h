@@ -9,7 +9,7 @@
 
 struct NoticeSettings {
     std::string contents;  // The base URL of the lists: "https://notices.example/contents"
-    std::string site;  // The base URL of the pages.
+    std::string site;      // The base URL of the pages.
     int gameId = 0;
     std::vector<std::string> entryPoints{"notice"};
 };

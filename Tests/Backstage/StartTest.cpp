@@ -143,7 +143,8 @@ TEST_F(StartTest, BootsToTheLobby) {
     EXPECT_FALSE(Blocker::IsShow());
     EXPECT_TRUE(data.Read("GameLog.jsonl").contains(R"("curstep":"Complete")"));
 
-    EXPECT_EQ(secrets.size(), 4) << "a token and a signature must have been sent, or the check for leaks proves nothing";
+    EXPECT_EQ(secrets.size(), 4)
+        << "a token and a signature must have been sent, or the check for leaks proves nothing";
     EXPECT_TRUE(log.contains("role_login")) << "the messages are not logged";
 }
 
@@ -519,7 +520,8 @@ const ServerClose ServerCloses[] = {
     {"AnnouncedMaintenance", "服务器正在停机维护中，六点再来", "提示", "服务器正在停机维护中，六点再来"},
     {"Full", "session busy", "游戏拥挤", "当前登陆人数过多，服务器拥挤，请稍后再试！！！"},
 };
-INSTANTIATE_TEST_SUITE_P(All, ServerCloseTest, testing::ValuesIn(ServerCloses), [](const auto& one) { return one.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, ServerCloseTest, testing::ValuesIn(ServerCloses),
+                         [](const auto& one) { return one.param.name; });
 
 TEST_F(StartTest, ReportsADuplicateLogin) {
     Start();
@@ -673,6 +675,7 @@ const LobbyError LobbyErrors[] = {
      },
      nullptr, Then::Lobby},
 };
-INSTANTIATE_TEST_SUITE_P(All, LobbyErrorTest, testing::ValuesIn(LobbyErrors), [](const auto& one) { return one.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, LobbyErrorTest, testing::ValuesIn(LobbyErrors),
+                         [](const auto& one) { return one.param.name; });
 
 }  // namespace

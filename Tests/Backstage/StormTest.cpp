@@ -33,7 +33,7 @@ constexpr RealSeconds FrameTime{0.05};
 constexpr RealSeconds StormLasts{100};
 constexpr RealSeconds RecoveryLimit{240};
 constexpr RealSeconds PlaysOn{10};  // A battle that outlasts the storm is ended after this time.
-constexpr RealSeconds Rests{20};  // Idle time in the lobby; longer than any connection timeout.
+constexpr RealSeconds Rests{20};    // Idle time in the lobby; longer than any connection timeout.
 constexpr int64_t Hour = 3600'000'000, Noon = 1'800'014'400'000'000;  // Microseconds.
 
 // The errors that a storm may log. Any other is an escaped exception or a content error.
@@ -249,12 +249,13 @@ class Storm {
 
     void Boot(Participant& participant) {
         participant.client.reset();
-        participant.client = std::make_unique<Client>(data.path, participant.name, GamePort(), servers->relay.Port(), [&] {
-            Service<Random>().Seed(dice.random());
-            SetNetwork(true);
-            Service<Preferences>().Open(data.path / participant.name / "Preferences.json");
-            Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
-        });
+        participant.client =
+            std::make_unique<Client>(data.path, participant.name, GamePort(), servers->relay.Port(), [&] {
+                Service<Random>().Seed(dice.random());
+                SetNetwork(true);
+                Service<Preferences>().Open(data.path / participant.name / "Preferences.json");
+                Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
+            });
     }
 
     void Step(const std::function<void(Participant&)>& act) {
@@ -375,7 +376,8 @@ TEST(StormReplay, SameSeedGivesTheSameLog) {
     std::vector<std::string> first = TranscriptOf(seed), second = TranscriptOf(seed);
     if (first == second) return;
     auto [one, other] = std::ranges::mismatch(first, second);
-    fmt::print("the runs diverge at\n  {}\n  {}\n", one == first.end() ? "" : *one, other == second.end() ? "" : *other);
+    fmt::print("the runs diverge at\n  {}\n  {}\n", one == first.end() ? "" : *one,
+               other == second.end() ? "" : *other);
     std::vector<std::string> third = TranscriptOf(seed);
     EXPECT_TRUE(third == first || third == second);
 }

@@ -169,7 +169,8 @@ TEST_F(HelpersTest, XRandomIsReproducible) {
 TEST_F(HelpersTest, EthernetAloneDoesNotCountAsNetwork) {
     using enum NetworkInterface::Kind;
     Settings<NetworkSettings>().pingHost = "";  // An empty host never answers.
-    std::vector<NetworkInterface> adapters{{"lo", Loopback, true}, {"eth0", Ethernet, true}, {"wlan0", Wireless, false}};
+    std::vector<NetworkInterface> adapters{
+        {"lo", Loopback, true}, {"eth0", Ethernet, true}, {"wlan0", Wireless, false}};
     Service<Device>().interfaces = [&] { return adapters; };
     NetworkCheck found;
     auto check = [&]() -> Task<> { found = co_await NetworkHelper::EditorRealNetworkCheck(); };

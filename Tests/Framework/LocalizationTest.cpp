@@ -50,7 +50,8 @@ TEST_F(LocalizationTest, DescribesDailyLuckBuffs) {
     Service<Table::PlayerUnit::Storage>().state = table::State::Read;
 
     EXPECT_EQ(describe(ELuckBuffType::GameReward, {101, 50}), "金币和+50");
-    EXPECT_EQ(describe(ELuckBuffType::GameReward, {999, 50}, "greeting"), "你好，+50！") << "a skipped value shifts the later ones";
+    EXPECT_EQ(describe(ELuckBuffType::GameReward, {999, 50}, "greeting"), "你好，+50！")
+        << "a skipped value shifts the later ones";
     EXPECT_EQ(describe(ELuckBuffType::AttackDamage, {0, 2.5f}), "所有单位和2.5%");
     EXPECT_EQ(describe(ELuckBuffType::SpecialSpawn, {3, 10}), "传说和10%");
     EXPECT_EQ(describe(ELuckBuffType::SpecialSpawn, {-1, 10}, "greeting"), "你好，10%！");

@@ -88,7 +88,8 @@ TEST_F(PoolTest, ASceneChangeDropsPoolsAndAllButPersistentAssets) {
 
 TEST_F(PoolTest, LoadsByTypeAndRetriesMissingAssets) {
     EXPECT_TRUE(ResourceAsset::InstantiateAsset<PoolTestUnit>());
-    EXPECT_THROW(ResourceAsset::InstantiateAsset<PoolTestUnit>("Sound"), std::runtime_error) << "the layout lacks the component";
+    EXPECT_THROW(ResourceAsset::InstantiateAsset<PoolTestUnit>("Sound"), std::runtime_error)
+        << "the layout lacks the component";
     EXPECT_THROW(ResourceAsset::InstantiateAsset("Late"), std::runtime_error);
     folder.Write("Late.json", "{}");
     EXPECT_TRUE(ResourceAsset::InstantiateAsset("Late"));

@@ -13,7 +13,7 @@ class UnitBase;
 
 class IActor {
   public:
-    virtual int ActorId() const = 0;  // The same on all peers.
+    virtual int ActorId() const = 0;      // The same on all peers.
     virtual uint8_t GroupId() const = 0;  // Its side: PlayerGroup or MonsterGroup.
     virtual Node* SceneObject() const = 0;
     virtual bool IsValidate() const = 0;  // True while it takes part in the fight.
@@ -31,7 +31,7 @@ bool IsValid(const IActor* actor);
 
 class ActorContainer final : public Controllers::Controller {
   public:
-    void Add(IActor& actor);  // Ignores a duplicate id and rejects id 0.
+    void Add(IActor& actor);     // Ignores a duplicate id and rejects id 0.
     void Remove(IActor& actor);  // Removes the actor that is registered under this actor's id.
     bool Has(int actorId) const { return actors.contains(actorId); }
     IActor* Get(int actorId) const;

@@ -19,7 +19,7 @@ class HpBar : public Component {  // Scales its child "fill" from the left edge.
     void Apply(const Authored&) {}
 
     float Amount() const { return amount; }
-    void Amount(float part);                                                                        // 0 to 1
+    void Amount(float part);  // 0 to 1
     // Tweens to the target.
     Tween SetGauge(float target, GameSeconds duration, double delay = 0, Ease ease = DefaultEase);
     void OnCreate() override;

@@ -14,10 +14,10 @@
 class PlayerUnit;
 
 struct Shot {
-    UnitBase* target = nullptr;  // The projectile homes in on this unit.
-    Vec2 aim{0, 0};  // The destination if there is no target.
+    UnitBase* target = nullptr;                             // The projectile homes in on this unit.
+    Vec2 aim{0, 0};                                         // The destination if there is no target.
     std::function<void(Vec2 at, UnitBase* hit)> onArrived;  // `hit` is null if the target is gone by then.
-    float distance = 0;  // Above 0, it flies straight for this distance and pierces enemies.
+    float distance = 0;                      // Above 0, it flies straight for this distance and pierces enemies.
     std::function<void(UnitBase&)> onEnter;  // Called for each enemy that it pierces.
     float scale = 1;
 };
@@ -37,20 +37,20 @@ class BattleObject : public Component {  // A component on a pooled instance of 
   public:
     virtual bool Step() = 0;  // Called once per tick. Returns false when the object is finished.
     virtual void Render(float /*game seconds*/) {}
-    virtual void Release() = 0;  // Drops its callbacks and references.
+    virtual void Release() = 0;            // Drops its callbacks and references.
     virtual float FadeOut() { return 0; }  // Starts the fade-out and returns its length in game seconds.
 };
 
 class ProjectileObject final : public BattleObject {
   public:
     struct Authored {
-        float speed = 10;  // World units per game second.
-        float height = 0;  // The height of the arc.
+        float speed = 10;                    // World units per game second.
+        float height = 0;                    // The height of the arc.
         bool useDurationAutoHeight = false;  // Flattens the arc of a flight shorter than a second.
-        float width = 0.5f;  // The radius within which it pierces enemies.
-        bool turns = true;  // Rotates it to face its direction of flight.
-        std::string hitEffect;  // Attached to the target on impact, slightly tilted.
-        Vec2 offset{0, 0.25f};  // The offset of the child "model" from the flight path.
+        float width = 0.5f;                  // The radius within which it pierces enemies.
+        bool turns = true;                   // Rotates it to face its direction of flight.
+        std::string hitEffect;               // Attached to the target on impact, slightly tilted.
+        Vec2 offset{0, 0.25f};               // The offset of the child "model" from the flight path.
     };
     void Apply(const Authored& value) { authored = value; }
     void Launch(PlayerUnit& source, Shot what);

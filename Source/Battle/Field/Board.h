@@ -27,7 +27,7 @@ class BoardCellObject final : public Component {  // The root of "GameMode/Cell"
     bool IsFull() const { return GetCount() >= MaxSlotCount; }
     bool IsEmpty() const { return GetUnit() == nullptr; }
     bool HasUnitSlot(int unitId) const;  // True if a unit of this type can be added.
-    int GetSlotIndex() const;  // The first free slot, or -1.
+    int GetSlotIndex() const;            // The first free slot, or -1.
     Vec3 GetSlotOffset(int slot, bool isSpawn) const { return GetSlotOffset(slot, GetCount(), isSpawn); }
     // The slot's offset from the centre, with random jitter. `isSpawn` counts a unit that is about to arrive.
     static Vec3 GetSlotOffset(int slot, int count, bool isSpawn);
@@ -51,7 +51,7 @@ class BoardObject final : public Component {
         bool hunt = false;
         int columns = 6, rows = 3;  // Cells are numbered column by column.
         Vec2 cell{1.6f, 1.2f};
-        bool turned = false;  // Puts the first row at the bottom, for the other player's mirrored board.
+        bool turned = false;      // Puts the first row at the bottom, for the other player's mirrored board.
         float dragMargin = 0.6f;  // A drag this far outside the board still picks the outer cells.
     };
     BoardObject();
@@ -67,7 +67,7 @@ class BoardObject final : public Component {
     CellPickCursorObject& PickCursor() const { return *cursor; }
 
     const std::vector<BoardCellObject*>& GetAllBoardCell() const { return cells; }
-    BoardCellObject* GetBoardCell(int index) const;  // Null if the index is out of range.
+    BoardCellObject* GetBoardCell(int index) const;    // Null if the index is out of range.
     BoardCellObject* PickBoardCell(Vec2 world) const;  // On a shared edge, the lower index wins.
     void ApplyCellMap() { margin = 0; }
     void ApplyDragCellMap() { margin = authored.dragMargin; }

@@ -16,14 +16,14 @@ class BoardCellPicker final : public Object {
     Event<BoardCellObject*, Vec2> OnDrag;  // The hovered cell changed; with the pointer's world position.
     Event<BoardCellObject*, BoardCellObject*> OnDrop, OnEndDrop;  // The source cell and the target cell.
 
-    BoardCellObject* StartBoardCell = nullptr;  // The pressed cell, until the release.
+    BoardCellObject* StartBoardCell = nullptr;        // The pressed cell, until the release.
     BoardCellObject* LastEnteredBoardCell = nullptr;  // The last cell hovered during this drag.
 
     // Called by the battle page's background button on pointer down and up.
     void Press();
     void Release();
     void PickUpdate();  // Called every frame. Under the tutorial lock it also polls for press and release.
-    void ForceUp();  // Cancels the current drag.
+    void ForceUp();     // Cancels the current drag.
 
   private:
     BoardCellObject* PickBoardCell(bool isPassDownLock, bool isPassUpLock) const;
@@ -33,7 +33,7 @@ class BoardCellPicker final : public Object {
     void Reset();
 
     BoardCellObject *lastBoardCellA = nullptr, *lastBoardCellB = nullptr;  // A change is reported on two frames.
-    bool isUp = false;  // Release() has been called at least once.
+    bool isUp = false;                                                     // Release() has been called at least once.
     bool isClicked = false;  // The pointer has not entered another cell since the press.
 };
 

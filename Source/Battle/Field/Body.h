@@ -39,7 +39,7 @@ class UnitBodyController final : public Component {
 
     Vec2 GetHeadPos() const;
     Vec2 GetCenterPos() const;
-    Node& GetBone(std::string_view name) const;  // Falls back to the model's node.
+    Node& GetBone(std::string_view name) const;          // Falls back to the model's node.
     Vec2 GetProjectilePos(std::string_view name) const;  // Falls back to the centre.
 
     Animator* GetAnimator() const { return animator; }
@@ -48,7 +48,7 @@ class UnitBodyController final : public Component {
     float GetActionTime(EUnitAnimation kind) const { return Find(kind).action; }  // Seconds until the hit lands.
 
     void Fade(float alpha, float delay, float duration);  // In game seconds.
-    void SetMaterial(const std::string& name);  // Applies to the rearmost sprite.
+    void SetMaterial(const std::string& name);            // Applies to the rearmost sprite.
     void ResetMaterial();
     void HitEffect();  // Plays "Hit" on the animator of "art", on top of the current animation.
 
@@ -91,7 +91,7 @@ class AnimationModule final : public UnitModule<UnitBase> {
     using UnitModule::UnitModule;
 
     void Play(EUnitAnimation kind, bool isRestart);  // Does nothing if it is already playing, unless `isRestart`.
-    void SetMoveSpeed(float speed);  // Above 0, the unit walks.
+    void SetMoveSpeed(float speed);                  // Above 0, the unit walks.
     void SetAttackSpeed(float speed);
     void Rebind();  // Interrupts the current animation.
 

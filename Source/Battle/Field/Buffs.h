@@ -44,9 +44,9 @@ class BuffObject : public Object {
   protected:
     virtual float GetPower() const { return 0; }  // The strength of one stack.
     virtual float ScaleLifeTime(float lifeTime) const { return lifeTime; }
-    virtual void EnterBuff() {}  // Applies the change to the target.
-    virtual void EndBuff() {}  // Reverts it exactly.
-    virtual void UpdateBuff() {}  // Called every tick.
+    virtual void EnterBuff() {}           // Applies the change to the target.
+    virtual void EndBuff() {}             // Reverts it exactly.
+    virtual void UpdateBuff() {}          // Called every tick.
     virtual void Weigh(Burden&) const {}  // Adds this debuff to the total.
     struct Look {
         std::string name;
@@ -55,8 +55,8 @@ class BuffObject : public Object {
     virtual Look Shows() const { return {}; }
 
     UnitBase& Target() const { return *target; }
-    PlayerUnit* Giver() const;  // Null if the source is gone or is not a player unit.
-    Monster* Enemy() const;  // The target if it is a monster.
+    PlayerUnit* Giver() const;   // Null if the source is gone or is not a player unit.
+    Monster* Enemy() const;      // The target if it is a monster.
     PlayerUnit* Friend() const;  // The target if it is a player unit owned here; other peers receive its stats.
 
   private:

@@ -9,10 +9,10 @@
 enum EDamageType { DamageNormal = 2, DamageSkill = 4, DamageCritical = 8, DamageConstant = 16 };
 enum EDamageAttackType { Physical = 2, Magical = 4, Melee = 8, Ranged = 16 };
 
-struct DamageExtra {  // Modifiers that the target applies.
-    float BossDamagePercentage = 1;  // The multiplier against bosses.
+struct DamageExtra {                            // Modifiers that the target applies.
+    float BossDamagePercentage = 1;             // The multiplier against bosses.
     float StuningAddionalDamagePercentage = 1;  // The multiplier against stunned targets.
-    bool Throwing = false;  // The hit does not kill; the thrower does that later.
+    bool Throwing = false;                      // The hit does not kill; the thrower does that later.
     bool operator==(const DamageExtra&) const = default;
 };
 

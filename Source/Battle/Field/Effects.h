@@ -17,7 +17,7 @@ class FieldEffect final : public Component {
     void Apply(const Authored& authored) { own = authored.lifeTime; }
 
     void SetLifeTime(float seconds);  // With 0 or less it lasts until HideEffect().
-    void HideEffect();  // Returns it to its pool.
+    void HideEffect();                // Returns it to its pool.
     void OnUpdate() override;
     static void HideAllBelow(Node& carrier);  // Call this before the carrier returns to its own pool.
 

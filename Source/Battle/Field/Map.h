@@ -20,7 +20,7 @@ class PathObject final : public Component {  // A closed loop that monsters walk
     void Apply(const Authored& authored);
 
     float Length() const { return length; }
-    Vec2 GetPosition(float amount) const;  // `amount` is a fraction of the loop and wraps around.
+    Vec2 GetPosition(float amount) const;     // `amount` is a fraction of the loop and wraps around.
     Vec2 GetPositionPercent(int step) const;  // The same in hundredths, from a cache.
     const std::vector<int>& StartPathIndices() const { return starts; }
 
@@ -60,8 +60,8 @@ class MapObject final : public Component {
     const std::vector<BoardObject*>& HuntBoards() const { return huntBoards; }
     PathObject* HuntPath() const { return huntPath; }
     Camera* HuntCamera() const { return node.GetBelow<Camera>(); }  // Disabled until the hunt popup opens.
-    void ShowHunt(bool on) { Show("hunt", on); }  // Includes its board and path.
-    void ShowClearHunt(bool on) { Show("clearHunt", on); }  // Shown while there is nothing to hunt.
+    void ShowHunt(bool on) { Show("hunt", on); }                    // Includes its board and path.
+    void ShowClearHunt(bool on) { Show("clearHunt", on); }          // Shown while there is nothing to hunt.
 
     void ShowGate() {
         for (GateObject* gate : gates) gate->ShowGate();

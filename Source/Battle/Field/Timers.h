@@ -24,11 +24,11 @@ struct NetTickTimer {
     }
     std::optional<int> RemainingTicks(const Runner& runner) const;
     std::optional<float> RemainingTime(const Runner& runner) const;  // Game seconds.
-    void ChangeTimeScale(const Runner& runner, bool faster);  // Rescales a running timer after a speed change.
+    void ChangeTimeScale(const Runner& runner, bool faster);         // Rescales a running timer after a speed change.
     bool operator==(const NetTickTimer&) const = default;
 };
 
-struct LocalTickTimer {  // For objects that are not replicated. A speed change moves its end immediately.
+struct LocalTickTimer {       // For objects that are not replicated. A speed change moves its end immediately.
     int start = 0, plus = 0;  // In ticks at time scale 1.
 
     static LocalTickTimer CreateFromSeconds(const Runner& runner, float seconds);
@@ -37,7 +37,7 @@ struct LocalTickTimer {  // For objects that are not replicated. A speed change 
     bool Expired(const Runner& runner) const { return runner.Running() && IsRunning() && runner.Tick() >= Target(); }
 };
 
-struct TavrinTimer {  // Accumulates game seconds up to a target.
+struct TavrinTimer {                         // Accumulates game seconds up to a target.
     static constexpr float Interval = 0.1f;  // The target of a timer that should expire right away.
 
     float Count = 0, TargetCount = 0;

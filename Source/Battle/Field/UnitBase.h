@@ -99,7 +99,7 @@ class UnitBase : public Behaviour, public IActor {
     Collider* UnitCollider() const { return collider; }
 
   protected:
-    virtual void SetUpModule();  // Overrides add their modules after those of the base.
+    virtual void SetUpModule();    // Overrides add their modules after those of the base.
     virtual void SettingStatus();  // Loads its stats from the tables.
     virtual int64_t CalculateDamage(const UnitDamageWrapper& hit) const { return hit.Damage; }
     // Called on the attacker when one of its hits has landed.

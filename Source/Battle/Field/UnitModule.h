@@ -11,13 +11,13 @@ class UnitBase;
 class IUnitModule : public Object {
   public:
     virtual bool CanUpdate() const { return true; }  // Checked before each of the next three hooks.
-    virtual void OnUpdate() {}  // Every tick on the owner.
-    virtual void OnReplay() {}  // Every tick on the other peers, from the owner's state.
-    virtual void OnRender() {}  // Every frame on all peers.
+    virtual void OnUpdate() {}                       // Every tick on the owner.
+    virtual void OnReplay() {}                       // Every tick on the other peers, from the owner's state.
+    virtual void OnRender() {}                       // Every frame on all peers.
 
-    virtual void OnInit() {}  // On spawn.
+    virtual void OnInit() {}       // On spawn.
     virtual void OnInitAfter() {}  // After the unit's stats are set.
-    virtual void OnRelease() {}  // On despawn.
+    virtual void OnRelease() {}    // On despawn.
 };
 
 template <class TUnit>

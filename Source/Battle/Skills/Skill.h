@@ -56,8 +56,8 @@ struct Cast {  // One use of a skill. Copies share the generator, so delayed ste
 
     // ---- targeting
     Monster* Aimed() const;  // The target if it is still valid, or null.
-    Vec2 Position() const;  // The source's or the target's position, as the row says.
-    Vec2 Scatter() const;  // A small random offset that matches on both peers.
+    Vec2 Position() const;   // The source's or the target's position, as the row says.
+    Vec2 Scatter() const;    // A small random offset that matches on both peers.
     Units Targets(float range) const { return Targets(Position(), range); }
     Units Targets(Vec2 at, float range) const;  // Filtered by the row's target type and range type.
     Units Enemies(Vec2 at, float range) const;  // All enemies in range.
@@ -91,7 +91,7 @@ struct Cast {  // One use of a skill. Copies share the generator, so delayed ste
 
     // ---- effects and sounds
     static void ShowEffect(std::string_view name, Vec2 at, float range = 0.5f);  // Scaled to the range.
-    void ShowForward(std::string_view name, Vec2 at, float scale) const;  // Rotated towards the target.
+    void ShowForward(std::string_view name, Vec2 at, float scale) const;         // Rotated towards the target.
     void Sound(std::string_view name) const {
         if (!IsHunting) PlayFieldSound(name, 1);
     }

@@ -16,7 +16,7 @@ class InGame {
 
     // The start-up checks for a running battle last, but the intro page may wait for the result earlier.
     static void BeginLaunch();
-    static void EndLaunch();  // Cancels that wait.
+    static void EndLaunch();        // Cancels that wait.
     static Task<bool> Reconnect();  // True if the player rejoined a battle.
     static Task<bool> handleReconnectLaunch();
 
