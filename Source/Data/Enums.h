@@ -55,7 +55,7 @@ enum class EAbilityType {
     MaxSp,
     BossDamage,
     AttackDamageBuff,
-    SkillUnlock,  // Values: skill.
+    SkillUnlock,   // Values: skill.
     SkillUpgrade,  // Values: skill, parameter index, amount.
 };
 
@@ -172,12 +172,12 @@ enum class ELuckBuffType {
     None,
     DailyShopResetCount,  // Parameters: extra refreshes.
     GameReward,
-    AttackDamage,  // Unit (0 for all), bonus.
-    AttackSpeed,  // Unit (0 for all), bonus.
-    StartPoint,  // Points.
+    AttackDamage,       // Unit (0 for all), bonus.
+    AttackSpeed,        // Unit (0 for all), bonus.
+    StartPoint,         // Points.
     StartSpecialPoint,  // Special points.
-    SpawnBonusUnit,  // Chance.
-    SpecialSpawn,  // Grade, per cent.
+    SpawnBonusUnit,     // Chance.
+    SpecialSpawn,       // Grade, per cent.
 };
 enum class EShopProductPayType { Cost, Ads, Free, IAP };
 enum class EShopTriggerType { None, BestWaveFailed, UserLevel, NewMyth, MythUpgrade, ClearWave, MythSeenInRecruit };

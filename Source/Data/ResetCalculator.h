@@ -13,8 +13,8 @@
 #include "Engine/DateTime.h"
 
 struct ResetPeriod {
-    int days = 0;  // Ends at the midnight after this many days.
-    int weekday = -1;  // Ends at the next start of this weekday; Sunday is 0.
+    int days = 0;        // Ends at the midnight after this many days.
+    int weekday = -1;    // Ends at the next start of this weekday; Sunday is 0.
     float cooltime = 0;  // Ends after this many seconds; never if 0 or below.
 
     static ResetPeriod Daily(int days = 1) { return {.days = days}; }
@@ -44,7 +44,7 @@ TimeSpan GetRemainThisDay();
 
 bool CanDailyReset(DateTime lastReset, int days = 1);
 bool CanResetCooltime(DateTime lastReset, float cooltime);  // A cooltime of 0 is over at once.
-bool TryDailyReset(DateTime& lastReset);  // Sets lastReset to now if the reset is due.
+bool TryDailyReset(DateTime& lastReset);                    // Sets lastReset to now if the reset is due.
 bool TryCooltimeReset(DateTime& lastReset, float cooltime);
 int GetResetCount(DateTime lastReset, float cooltime);  // The number of whole cooltimes that have passed.
 DateTime GetEndDate(DateTime lastReset, float cooltime);

@@ -19,9 +19,9 @@ struct FixedReward {
 
 struct RewardExpress {
     int ItemType = 0;
-    int ItemId = 0;  // Also the grade of a random unit, or the group of a box.
+    int ItemId = 0;                            // Also the grade of a random unit, or the group of a box.
     int StartTypeCount = 0, EndTypeCount = 0;  // Distinct kinds of a random unit; 0 for its whole grade.
-    int StartCount = 0, EndCount = 0;  // Inclusive.
+    int StartCount = 0, EndCount = 0;          // Inclusive.
     // The weight among alternatives. For a single one it is a chance in per cent, and 0 means always.
     float Weight = 0;
 };
@@ -31,7 +31,7 @@ struct Reward {
 
     explicit operator bool() const { return !RewardExpresses.empty(); }
     FixedReward GetFixedReward() const;  // The first alternative with its lowest count, for display.
-    bool Parse(std::string_view text);  // Throws RewardParseException.
+    bool Parse(std::string_view text);   // Throws RewardParseException.
 };
 
 struct RewardParseException : std::runtime_error {

@@ -10,9 +10,9 @@
 #include "Data/Reward.h"
 
 struct RewardParameters {
-    int Level = 0;  // The player's level selects a box's row.
+    int Level = 0;                          // The player's level selects a box's row.
     std::optional<std::vector<int>> Owned;  // Owned units, which a random myth unit avoids if it can.
-    int Depth = 0;  // The nesting depth of boxes.
+    int Depth = 0;                          // The nesting depth of boxes.
 };
 
 namespace Rewards {

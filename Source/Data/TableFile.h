@@ -17,7 +17,7 @@ class TableReader {  // Checks every count and length, and throws if the file is
 
     explicit TableReader(std::string_view file);
     size_t Rows() const;  // An upper bound.
-    bool NextRow();  // False after the last row.
+    bool NextRow();       // False after the last row.
     int Cells() const { return cells; }
     std::string_view NextCell() {  // Returns empty cells past the row's end.
         if (read == cells) return {};

@@ -16,15 +16,15 @@ class Well512 {
     explicit Well512(int32_t seed);
 
     int32_t Next();                            // 0 to 2147483647
-    int32_t Next(int32_t end);  // [0, end); an end of 0 means no limit.
+    int32_t Next(int32_t end);                 // [0, end); an end of 0 means no limit.
     int32_t Next(int32_t start, int32_t end);  // [start, end)
-    float NextFloat();  // [0, 1]
+    float NextFloat();                         // [0, 1]
     float NextFloat(float low, float high);
     float NextPercentage() { return NextFloat() * 100.0f; }
-    Vec2 NextDirection();  // A uniformly distributed point of the unit disc.
+    Vec2 NextDirection();                       // A uniformly distributed point of the unit disc.
     Vec2 NextDirection(float low, float high);  // The same, scaled by a random factor in [low, high].
 
-    static int32_t MakeSeed();  // Seeded from the clock.
+    static int32_t MakeSeed();              // Seeded from the clock.
     static int32_t NextSeed(int32_t seed);  // Advances a stored seed.
 
   private:

@@ -17,7 +17,7 @@ struct GDSessionConfig {
     int waveGroup = 0;
     int maxPlayers = 0;
     bool isCreate = false, isJoin = false;  // Set for friend rooms.
-    std::string hash;  // Derived from the player ids.
+    std::string hash;                       // Derived from the player ids.
     int64_t startAt = 0;
     int tryMatchingCount = 0;
 
@@ -156,7 +156,7 @@ struct GDBattleHistory {
 struct GDRewardData {  // A granted reward.
     int type = 0, itemId = 0;
     int64_t value = 0;  // The count.
-    double ext = 0;  // Above 0 if the player received it for the first time.
+    double ext = 0;     // Above 0 if the player received it for the first time.
 
     FixedReward Fixed() const { return {type, itemId, Saturate<int>(value), ext}; }
 };

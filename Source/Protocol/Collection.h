@@ -11,15 +11,15 @@
 
 struct GDUnit {
     int id = 0;
-    int level = 0;  // 0 if not owned.
+    int level = 0;     // 0 if not owned.
     int quantity = 0;  // Spare copies for the next upgrade.
-    int curSkin = 0;  // 0 is the base look.
+    int curSkin = 0;   // 0 is the base look.
     std::vector<int> skins;
 };
 
 struct GDRelic {
     int id = 0;
-    int level = 0;  // 0 if not owned.
+    int level = 0;     // 0 if not owned.
     int quantity = 0;  // Spare copies.
 };
 
@@ -51,7 +51,7 @@ struct GDConfig {
     std::vector<int> seenUnitList, seenRelicList, seenProfileList, seenSkinList, seenFrameList;
     std::vector<int> seenUnlockUnitList;
     std::vector<std::string> seenVideoList;
-    bool isReview = false;  // The player was asked for a store review.
+    bool isReview = false;     // The player was asked for a store review.
     bool isTriggered = false;  // A shop offer was triggered.
 
     bool IsSeenUnit(int id) const { return Has(seenUnitList, id); }

@@ -92,7 +92,7 @@ struct Role_UseSyncAvatar {
     using Reply = RespSync;
 };
 struct Role_CheckContentR {
-    bool pass = false;  // The text has no banned words.
+    bool pass = false;    // The text has no banned words.
     std::string content;  // The text with banned words masked.
 };
 struct Role_CheckContent {

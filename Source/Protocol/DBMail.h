@@ -36,7 +36,7 @@ struct DBSystemMail {
     int64_t MailId = 0;
     OrderedMap<std::string, std::string> TitleMap, ContentMap;
     DateTime SendTime, EndTime;  // The period in which it is delivered.
-    int KeepTime = 0;  // Seconds until each copy expires.
+    int KeepTime = 0;            // Seconds until each copy expires.
     std::vector<MaillReward> Rewards;
 };
 
@@ -51,7 +51,7 @@ struct DBMail {
 
     const DBMailItem* GetMail(const std::string& id) const;  // Null if there is no such mail.
     bool HasSystemMail(const std::string& id) const;
-    DBMailItem AddMail(DBMailItem mail);  // Assigns a new id.
+    DBMailItem AddMail(DBMailItem mail);                                // Assigns a new id.
     std::vector<DBMailItem> AddSystemMail(const DBSystemMail& letter);  // Adds one mail per reward, only once.
     void RemoveMail(const std::string& id);
 };

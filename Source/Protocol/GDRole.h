@@ -29,10 +29,10 @@ struct GDRole {
     int currentWaveGroup = 0;  // 1 is normal, 2 is hard.
     std::string enteredRoomId;
     std::vector<ETutorial> tutorialList;  // Completed tutorials.
-    int adsStaminaCount = 0;  // Today's count.
+    int adsStaminaCount = 0;              // Today's count.
     bool isDailyLuckRewarded = false;
     bool isActiveDeror = false;  // The player has switched the wave group at least once.
-    int dailyLuckId = 0;  // Valid only on the day of the "daily_lucky" counter.
+    int dailyLuckId = 0;         // Valid only on the day of the "daily_lucky" counter.
     bool isFirstPurchaseRewarded = false;
     int64_t totalIAP = 0;
     int totalIAPCount = 0;
@@ -69,7 +69,7 @@ struct GDRole {
     std::vector<GDOrderItem> orderList;
     GDRoomInfo roomInfo;
     OrderedMap<std::string, std::string> customData;  // Client data, shared between devices.
-    OrderedMap<int64_t, int64_t> shieldList;  // The keys are the blocked players.
+    OrderedMap<int64_t, int64_t> shieldList;          // The keys are the blocked players.
     int64_t inviteRid = 0;
     int inviteCount = 0;  // New players who followed this player's invitation.
     GDInviteInfo inviteInfo;
@@ -84,9 +84,9 @@ struct GDRole {
     int GetUnitLevel(int unit) const { return Entry(units, unit).level; }
     bool IsUnitOwned(int unit) const { return GetUnitLevel(unit) > 0; }
     bool IsMaxLevel(int unit) const;
-    bool CanUpgrade(int unit) const;  // The player has the copies and the gold.
+    bool CanUpgrade(int unit) const;      // The player has the copies and the gold.
     bool IsUnitUnlocked(int unit) const;  // The player has reached its unlock wave, if any.
-    bool IsUnitNew(int unit) const;  // A myth unit without spare copies.
+    bool IsUnitNew(int unit) const;       // A myth unit without spare copies.
     bool IsFavorite(int unit) const { return favoriteUnitIds.contains(unit); }
     bool HasUnitSkin(int unit, int skin) const { return Has(Entry(units, unit).skins, skin); }
     // True once SEEN, despite the name.
@@ -186,7 +186,7 @@ struct GDRole {
     // ---- changes made by the game server
 
     void AddItem(int item, int64_t count);  // The count may be negative. Refilling starts below the maximum.
-    void AddUnit(int unit, int count);  // The first copy unlocks the unit.
+    void AddUnit(int unit, int count);      // The first copy unlocks the unit.
     void AddRelic(int relic, int count);
     bool ToggleFavoriteUnit(int unit);  // False if the favourites are full.
 

@@ -72,7 +72,7 @@ struct GDSocialQuest {
 };
 
 struct GDInviteInfo {
-    int inviteTimes = 0;  // Today's count.
+    int inviteTimes = 0;            // Today's count.
     OrderedMap<int, int> claimIds;  // A value above 0 means claimed.
     int64_t lastResetTime = 0;
 

@@ -22,8 +22,8 @@ struct GDShopProductItem {  // The purchases of one product.
 };
 
 struct GDShopTriggerItem {  // A triggered offer.
-    int id = 0;  // The id of both the product and its trigger.
-    int buyLimit = 0;  // Purchases allowed on top of the product's limit.
+    int id = 0;             // The id of both the product and its trigger.
+    int buyLimit = 0;       // Purchases allowed on top of the product's limit.
     int64_t lastTriggeredTime = 0;
 
     const Table::ShopTrigger* Trigger() const;
@@ -42,7 +42,7 @@ struct GDLinkShopItem {  // A package whose products unlock one after the other.
 };
 
 struct GDDailyShopItem {  // A slot of the daily shop.
-    int id = 0;  // The product.
+    int id = 0;           // The product.
     float efficient = 0;  // The discount in per cent.
     int itemType = 0, itemId = 0, count = 0;
 };

@@ -97,7 +97,7 @@ struct RIMMsg {
     int64_t id = 0;
     RIMUser from;
     int64_t oppId = 0;  // The recipient of a private message.
-    int64_t time = 0;  // Unix milliseconds.
+    int64_t time = 0;   // Unix milliseconds.
     RIMConversationType convType{};
     RIMContentType contType{};
     std::string content;

@@ -47,7 +47,7 @@ struct GDWavePass {
         return !GetWavePassItem(level) || !GetWavePassItem(level)->isPaidRewarded;
     }
     int LastWavePassForcusIndex() const;  // The row to scroll the level list to; -1 is before the first.
-    bool CheckEarlyReset() const;  // A paid pass is fully claimed, so its season may end early.
+    bool CheckEarlyReset() const;         // A paid pass is fully claimed, so its season may end early.
 
     ResetPeriod Period() const;
     void OnReset();

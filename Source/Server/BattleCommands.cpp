@@ -81,7 +81,8 @@ Match& FindOrCreateMatch(Battles& battles, Player& player, const std::string& ba
         const Player* other = player.server.Look(RoleOf(seat.userId));
         return other && other->file.battle && other->file.battle->id == battle;
     };
-    if (Match* known = battles.matches.Get(battle); known && std::ranges::any_of(known->seats, isPlaying)) return *known;
+    if (Match* known = battles.matches.Get(battle); known && std::ranges::any_of(known->seats, isPlaying))
+        return *known;
 
     Match match;
     for (const std::string& id : command.playerIds) {
@@ -221,7 +222,7 @@ void CountQuests(Player& player, const Result& result) {
     add(EQuest::GameClear, result.isClear);
     add(EQuest::ClearHard, isHard && result.isClear);
     player.SetCount(isHard ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave,
-                     player.role.GetOrNewWaveGroup(result.group).bestWave);
+                    player.role.GetOrNewWaveGroup(result.group).bestWave);
 
     bool withBeginner = std::ranges::any_of(result.seats, [&](const GDRoomPlayer& seat) {
         return !seat.isAI && seat.userId != me && seat.level <= Table::GameConfig::Get().BeginnerHelpLevel;
@@ -258,7 +259,8 @@ void CountQuests(Player& player, const Result& result) {
         const GDProfileUnlockData* stats = mine->profileUnlockInfos.Get(unit);
         if (!stats) continue;
         bool byValue = hidden && hidden->CountType != EHiddenCountType::SpawnCount;
-        player.role.AddUnlockCount(avatar.Id, std::clamp(byValue ? stats->value : stats->spawnCount, 0, MaxUnitStatCount));
+        player.role.AddUnlockCount(avatar.Id,
+                                   std::clamp(byValue ? stats->value : stats->spawnCount, 0, MaxUnitStatCount));
     }
 }
 

@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t MaxMessageBytes = 600;
 constexpr size_t MaxMessages = 100;  // Per channel or pair of players.
-constexpr size_t MaxPartners = 5;  // The client shows this many private conversations.
+constexpr size_t MaxPartners = 5;    // The client shows this many private conversations.
 constexpr size_t MaxBlocked = 1000;
 constexpr int64_t LastChannel = 9999;
 

@@ -12,17 +12,17 @@
 #include "Server/Player.h"
 
 struct GameServerSettings {
-    std::filesystem::path folder;  // Holds the player files; empty keeps players in memory only.
+    std::filesystem::path folder;       // Holds the player files; empty keeps players in memory only.
     std::string address = "127.0.0.1";  // Loopback only. Remote clients go through a TLS proxy.
-    uint16_t port = 0;  // 0 picks a free port.
-    std::string key;  // Signs session tokens; empty generates a new key at every start.
-    std::string publisherKey;  // Verifies logins and payments; see LocalServers.h.
-    std::string relayKey;  // Signs tickets for the battle relay at the address below.
+    uint16_t port = 0;                  // 0 picks a free port.
+    std::string key;                    // Signs session tokens; empty generates a new key at every start.
+    std::string publisherKey;           // Verifies logins and payments; see LocalServers.h.
+    std::string relayKey;               // Signs tickets for the battle relay at the address below.
     std::string relayHost = "127.0.0.1";
     int relayPort = 7350;
-    bool tutorialB = true;  // New players follow tutorial plan B.
+    bool tutorialB = true;       // New players follow tutorial plan B.
     bool samplePlayers = false;  // New players start as sample players; see SamplePlayer.h.
-    bool development = false;  // Clients may request test pushes.
+    bool development = false;    // Clients may request test pushes.
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};
     OrderedMap<std::string, std::string> codes;  // Redeem codes and their rewards, such as "[102,100,100]".
 };
@@ -53,9 +53,9 @@ class GameServer final : public Object {
     void End(int64_t role, const std::string& why) { rpc->End(role, why); }
     void Paid(const std::string& order);
     Player& Enroll(const std::string& platform, const std::string& user);  // Finds or creates the user's role.
-    Login_AuthUserR Admit(const Player& player) const;  // Issues a session token.
-    GDRoomInfo RoomInfoFor(const Player& player) const;  // Includes a ticket for the relay.
-    int64_t NextId();  // Ascending ids for mails and chat messages.
+    Login_AuthUserR Admit(const Player& player) const;                     // Issues a session token.
+    GDRoomInfo RoomInfoFor(const Player& player) const;                    // Includes a ticket for the relay.
+    int64_t NextId();                                                      // Ascending ids for mails and chat messages.
 
   private:
     struct Command {
@@ -81,7 +81,7 @@ class GameServer final : public Object {
     std::vector<PendingPush> outbox;
     int64_t lastId = 0;
     int64_t lastRole = 10'000;  // Role ids are never reused: tokens and other players' lists refer to them.
-    RealSeconds saveAt;  // The earliest time for the next attempt after a failed save.
+    RealSeconds saveAt;         // The earliest time for the next attempt after a failed save.
     Own<WebServer> web;
     Own<RpcServer> rpc;
     Subscription update;

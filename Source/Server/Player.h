@@ -30,8 +30,8 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
 
 inline constexpr auto ComputerId = "AIPlayer";  // The user id of the computer team mate, in battles and in the history.
 
-struct BattleBonus {  // The extra reward for watching an ad after a battle.
-    int ratio = 0;  // Index into GameConfig::BonusRatioValues.
+struct BattleBonus {                    // The extra reward for watching an ad after a battle.
+    int ratio = 0;                      // Index into GameConfig::BonusRatioValues.
     std::vector<GDRewardData> rewards;  // What the battle paid.
     std::optional<std::vector<GDRewardData>> given;
 };
@@ -39,13 +39,13 @@ struct BattleBonus {  // The extra reward for watching an ad after a battle.
 struct PlayerFile {
     GDRole role;
     GDBanInfo ban;
-    int32_t seed = 0;  // The seed of the last roll.
-    std::vector<std::string> codes;  // Codes already redeemed.
+    int32_t seed = 0;                     // The seed of the last roll.
+    std::vector<std::string> codes;       // Codes already redeemed.
     OrderedMap<std::string, int> orders;  // Unpaid orders and their products.
-    std::optional<GDInGame> battle;  // The battle in progress.
+    std::optional<GDInGame> battle;       // The battle in progress.
     std::optional<BattleBonus> bonus;
     OrderedMap<int, GDRankingData> best;  // The best result of each wave group.
-    OrderedMap<int, int> offers;  // How often each offer was triggered.
+    OrderedMap<int, int> offers;          // How often each offer was triggered.
     std::vector<RMailUserMail> mail;
     std::vector<RIMMsg> messages;  // Private messages, sent and received.
     std::vector<GDTipOffInfo> reports;
@@ -64,7 +64,7 @@ class Player {
 
     void LogIn(const Role_Login& command);
     bool HasLoggedIn() const { return file.lastLogin != 0; }  // The record is empty until the first login.
-    void Renew();  // Applies the resets that are due.
+    void Renew();                                             // Applies the resets that are due.
 
     void Pay(int item, int64_t count);  // Refuses if the player has too few.
 
@@ -99,7 +99,7 @@ class Player {
     void PushAchievements(EQuest what);
     void PushItemChanges();  // Pushes item changes that no reply has carried.
 
-    std::optional<GDRole> synced;  // The record as the client has it.
+    std::optional<GDRole> synced;    // The record as the client has it.
     OrderedMap<int, GDItem> pushed;  // Item changes pushed since the last reply.
 
     friend GameServer;

@@ -20,7 +20,7 @@ constexpr size_t MaxTextBytes = 2000;  // For any text from a client.
 constexpr size_t MaxEntries = 2000;
 constexpr size_t MaxConfigBytes = 100'000;
 constexpr size_t MaxSummaries = 100;  // Per reply.
-constexpr size_t MaxReports = 100;  // Per reported player.
+constexpr size_t MaxReports = 100;    // Per reported player.
 constexpr int64_t ReportSeconds = 7 * 86400;
 
 void LogIn(Player& player, const Role_Login& command) {

@@ -30,7 +30,9 @@ static bool HasFewLevels(const std::vector<int>& upgrades) { return upgrades.siz
 
 // ---- units and skills -----------------------------------------------------------------------------------------------
 
-static bool TransformedIsNotOwnable(const PlayerUnit& unit) { return !unit.Origin || (!unit.IsSpawnable && !unit.IsOwnable); }
+static bool TransformedIsNotOwnable(const PlayerUnit& unit) {
+    return !unit.Origin || (!unit.IsSpawnable && !unit.IsOwnable);
+}
 
 static bool SkillListsAgree(const PlayerUnit& unit) {
     auto same = [](const std::vector<int>& ids, const std::vector<const Skill*>& skills) {
@@ -343,7 +345,8 @@ static const Rule rules[] = {
              bool isTimed = group.DungeonAlertTime > 0 && group.DungeonAlertTime < group.DungeonTime;
              return !group.EnableDungeon || (isTimed && !HuntMonster::All(group.Id).empty());
          }),
-    Rows(&ChallengeMonster::Step, "must equal its position in the group, from 0", StepMatchesPosition<ChallengeMonster>),
+    Rows(&ChallengeMonster::Step, "must equal its position in the group, from 0",
+         StepMatchesPosition<ChallengeMonster>),
     Each(&ChallengeMonster::Level, "is not a valid level", FitsInBattle),
     Each(&ChallengeMonster::Duration, "must be above 0", AboveZero),
     Rows(&ChallengeMonster::Parameters, "needs its lucky stones, or a grade from 0 to 3",

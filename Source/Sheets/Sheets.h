@@ -19,7 +19,7 @@
 class Sheets {
   public:
     void Add(std::string name, std::string_view text);  // Parses a sheet and loads it as that table.
-    void Check();  // Links all rows and applies the content rules.
+    void Check();                                       // Links all rows and applies the content rules.
 
     std::vector<std::string> problems;         // "Wave.tsv:17: error: MonsterId: ..."
     std::map<std::string, std::string> files;  // The binary files, by table name.

@@ -83,7 +83,7 @@ TEST(Reward, DrawsFromTheTables) {
         EXPECT_EQ(Given({"[300,9,3,3]"}, 1, {.Level = level}), (Rewards::List{{101, 0, gold, 0}}));
     }
     EXPECT_TRUE(Given({"[300,8,1,1]", "[500,3,1,1,9,9]"}, 1).empty());  // no such box, no such units
-    EXPECT_TRUE(Given({"[300,7,1,1]"}, 1).empty());  // a box that contains itself
+    EXPECT_TRUE(Given({"[300,7,1,1]"}, 1).empty());                     // a box that contains itself
 }
 
 TEST(ShortTexts, AbbreviateAndCut) {

@@ -192,7 +192,8 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(player->role.GetOrNewWaveGroup(1).clearCount, 0);
     EXPECT_TRUE(player->role.GetProfileItem(1)->isRewarded);
     EXPECT_EQ(player->role.battleHistory.at(0).GetOtherPlayerId("10001"), "10002");
-    EXPECT_EQ(player->role.GetStatistics("special_mythical"), player->role.totalGameCount) << "the player made no myth unit";
+    EXPECT_EQ(player->role.GetStatistics("special_mythical"), player->role.totalGameCount)
+        << "the player made no myth unit";
     EXPECT_EQ(Finish(player, 2).score, -1) << "once";
     EXPECT_EQ(Start(player), "INGAME_ALEADY_ENTERED") << "nor again while the other one still plays";
     EXPECT_GT(Finish(friend_, 1, R"(,"context":{"contributionAmount":0.25})").score, 0);

@@ -4,10 +4,10 @@ namespace {
 
 struct Case {
     const char* about;
-    std::string before;  // Merged into the player's record first.
+    std::string before;         // Merged into the player's record first.
     std::string command, with;  // The command's name and its members as JSON.
-    std::string reply;  // The expected reply, or the error code's name.
-    std::string after = {};  // The expected changes to the record.
+    std::string reply;          // The expected reply, or the error code's name.
+    std::string after = {};     // The expected changes to the record.
 };
 
 struct Rules : SmallWorld {
@@ -44,11 +44,12 @@ TEST_F(Rules, UnitsAndSkins) {
         {"a reset refunds the upgrades", R"({"units":{"5001":{"id":5001,"level":3}},"items":{"105":{"quantity":1}}})",
          "unit_resetmyth", R"({"configId":5001})", "{}",
          R"({"units":{"5001":{"level":1}},"items":{"101":{"quantity":3000},"104":{"quantity":30},"105":{"quantity":0}}})"},
-        {"a reset needs an hourglass", R"({"units":{"5001":{"id":5001,"level":3}}})", "unit_resetmyth", R"({"configId":5001})",
-         "NOT_ENOUGH_RESET_COUNT"},
+        {"a reset needs an hourglass", R"({"units":{"5001":{"id":5001,"level":3}}})", "unit_resetmyth",
+         R"({"configId":5001})", "NOT_ENOUGH_RESET_COUNT"},
         {"a myth unit for diamonds", R"({"items":{"102":{"quantity":600}}})", "unit_buy", R"({"configId":5001})", "{}",
          R"({"units":{"5001":{"id":5001,"level":1}},"items":{"102":{"quantity":100}}})"},
-        {"only myth units", R"({"items":{"102":{"quantity":600}}})", "unit_buy", R"({"configId":101})", "UNIT_NOT_MYTHICAL"},
+        {"only myth units", R"({"items":{"102":{"quantity":600}}})", "unit_buy", R"({"configId":101})",
+         "UNIT_NOT_MYTHICAL"},
         {"a skin", R"({"items":{"102":{"quantity":300}}})", "unit_buyskin", R"({"skinId":7})", "{}",
          R"({"units":{"101":{"skins":[7]}},"items":{"102":{"quantity":0}}})"},
         {"not one that is sold for money", R"({"items":{"102":{"quantity":300}}})", "unit_buyskin", R"({"skinId":8})",
@@ -117,10 +118,11 @@ TEST_F(Rules, NameAvatarAndSettings) {
         {"data", "{}", "role_setcustomdata", R"({"key":"a","value":"b"})", "{}", R"({"customData":{"a":"b"}})"},
         {"too much", "{}", "role_setcustomdata", R"({"key":"a","value":")" + std::string(3000, 'x') + R"("})",
          "UNKOWN_ERROR"},
-        {"the hard difficulty", R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true},{"configId":2,"isRewarded":true}]})",
-         "role_movemode", R"({"waveGroup":2})", "{}", R"({"currentWaveGroup":2,"isActiveDeror":true})"},
-        {"hard is still locked", R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true}]})", "role_movemode", R"({"waveGroup":2})",
-         "USER_NOT_CLEAR_NORMAL"},
+        {"the hard difficulty",
+         R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true},{"configId":2,"isRewarded":true}]})", "role_movemode",
+         R"({"waveGroup":2})", "{}", R"({"currentWaveGroup":2,"isActiveDeror":true})"},
+        {"hard is still locked", R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true}]})", "role_movemode",
+         R"({"waveGroup":2})", "USER_NOT_CLEAR_NORMAL"},
     });
 }
 
@@ -236,8 +238,8 @@ TEST_F(Rules, StaminaShopAndPass) {
              now + "}}}"},
         {"last week's", R"({"weekShop":{"weekMythId":5001},"items":{"102":{"quantity":400}}})", "shop_buyproduct",
          R"({"configId":15002})", "SHOP_NOT_EXISTS_DBDATA"},
-        {"an offer that was not triggered", R"({"items":{"102":{"quantity":10}}})", "shop_buyproduct", R"({"configId":200})",
-         "SHOP_NOT_EXISTS_DBDATA"},
+        {"an offer that was not triggered", R"({"items":{"102":{"quantity":10}}})", "shop_buyproduct",
+         R"({"configId":200})", "SHOP_NOT_EXISTS_DBDATA"},
         {"an offer",
          R"({"shopTriggers":[{"id":200,"lastTriggeredTime":)" + now + R"(}],"items":{"102":{"quantity":10}}})",
          "shop_buyproduct", R"({"configId":200})",

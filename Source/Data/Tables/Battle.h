@@ -20,9 +20,9 @@ struct GameConfig {
 
     int StartSpawnPoint = 0;
     int StartSpecialPoint = 0;
-    std::vector<int> NeedSpawnCost;  // By summon level.
-    int IncreaseSpawnPoint = 0;  // Added to the cost by each summon.
-    std::vector<float> SpawnPercentages;  // Weights of the four grades.
+    std::vector<int> NeedSpawnCost;           // By summon level.
+    int IncreaseSpawnPoint = 0;               // Added to the cost by each summon.
+    std::vector<float> SpawnPercentages;      // Weights of the four grades.
     std::vector<float> SpawnLevelPlusBounus;  // Added to those weights per summon level.
     std::vector<float> SpawnLevelNeedCosts;
     int MaxUnitCount = 0;
@@ -31,8 +31,8 @@ struct GameConfig {
     int LegendSpawnUnlockWave = 0, LegendSpawnPercentage = 0, LegendSpawnCost = 0;
     float CriticalChance = 0;
     float CriticalDamage = 0;  // In per cent.
-    int DeadCount = 0;  // This many live monsters lose the match.
-    float AlertAmount = 0;  // The share of DeadCount at which the counter warns.
+    int DeadCount = 0;         // This many live monsters lose the match.
+    float AlertAmount = 0;     // The share of DeadCount at which the counter warns.
     float WaveRewardPopupDuration = 0;
     int SellRewardCount = 0;
     std::vector<int> NeedJokerByGrades;
@@ -67,12 +67,12 @@ struct GameConfig {
     static std::vector<float> GetSpawnPercentage(int level);
     static float GetSpawnUpgradeNeedCost(int level);
     static int GetSpawnLevelMax();
-    static int GetSpawnLevel(int spawnCount);  // Uses SpawnLevelNeedCosts as thresholds.
+    static int GetSpawnLevel(int spawnCount);                  // Uses SpawnLevelNeedCosts as thresholds.
     static std::pair<int, int> GetSpawnCount(int spawnCount);  // The progress within that level, and its length.
     static float GetAttackSpeedUpgradeNeedCost(int level);
     static float GetAttackDamageUpgradeNeedCost(int group, int level);  // Groups are 0 to 2.
     static float GetMaxAttackDamageUpgrade(int group);
-    static int GetShopCost(EUnitGradeType grade);  // 0 if not for sale.
+    static int GetShopCost(EUnitGradeType grade);                                     // 0 if not for sale.
     static std::optional<SpecialSpawnWrapper> GetSpecialSpawn(EUnitGradeType grade);  // Only for rare, epic and legend.
     static int GetNeedJoker(EUnitGradeType grade);
     static int GetNeedRerollCost(EUnitGradeType grade);
@@ -134,7 +134,7 @@ struct CostConfig {
 struct MatchingConfig {
     CONFIG_TABLE(MatchingConfig);
     bool UseMatchingExpend = false;
-    float MatchingDuration = 0;  // Seconds before the search widens.
+    float MatchingDuration = 0;      // Seconds before the search widens.
     std::vector<int> MatchingTiers;  // Player level thresholds.
     int MaxMatchingTierCount = 0;
     std::vector<float> AIMatchingTierDelays;

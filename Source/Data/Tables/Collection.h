@@ -19,7 +19,7 @@ struct Relic {
     ERaceType RaceType{};  // Filters the units that it affects; None means all.
     EUnitAttackType AttackType{};
     EUnitGradeType UnitGradeType{};
-    std::vector<float> Parameters;  // At level 1.
+    std::vector<float> Parameters;         // At level 1.
     std::vector<float> UpgradeParameters;  // Added per further level.
     bool IsDisable = false;
 

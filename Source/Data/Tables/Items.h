@@ -21,7 +21,7 @@ struct Item {
     KEYED_TABLE(Item, int);
     static constexpr int Unread[] = {2, 5};
 
-    int Id = 0;  // The item type that rewards and prices name.
+    int Id = 0;             // The item type that rewards and prices name.
     bool HasSubId = false;  // The icon's name has a "{0}" for the item id.
     std::string Name;
     std::string Description;

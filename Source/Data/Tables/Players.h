@@ -24,7 +24,7 @@ struct Profile {
     std::string Desc;
     EQuest AchieveType{};  // The counter that unlocks it.
     int AchieveValue = 0;
-    int NeedCount = 0;  // 0 for a default avatar.
+    int NeedCount = 0;       // 0 for a default avatar.
     bool isCanView = false;  // True if players can't select it.
 
     const Table::HiddenProfile* HiddenProfile = nullptr;
@@ -69,7 +69,7 @@ struct UserConfig {
     float ToastNoticeDuration = 0;
     float BusGuideContributionAmount = 0;
     int RecruitManyCount = 0;
-    int GameRecordCount = 0;  // The length of the battle history.
+    int GameRecordCount = 0;         // The length of the battle history.
     float RTTDataSendingChance = 0;  // 0 to 1
 };
 

@@ -53,9 +53,9 @@ struct Tutorial {
     KEYED_TABLE(Tutorial, ETutorial);
     ETutorial Id{};
     ETutorial NextTutorialId{};
-    bool IsHead = false;  // The first of its chain.
+    bool IsHead = false;      // The first of its chain.
     bool IsAutoNext = false;  // The next tutorial starts at once.
-    bool IsInGame = false;  // It runs in a battle, not in the lobby.
+    bool IsInGame = false;    // It runs in a battle, not in the lobby.
     Reward CompleteReward_1, CompleteReward_2, CompleteReward_3, CompleteReward_4;
     int UsedWaveGroup = 0;
 

@@ -19,7 +19,7 @@ struct Shop {  // 2 daily, 6 diamonds, 7 VIP, 200 triggered, 300 weekly myth, 40
 
     int Id = 0;
     bool IsResettable = false;  // The daily reset clears its purchase counts.
-    float Duration = 0;  // In seconds, for time-limited shops.
+    float Duration = 0;         // In seconds, for time-limited shops.
 
     std::string GetPlacement() const;  // The shop's name in analytics.
     static const std::vector<const ShopProduct*>& GetProducts(int shop) { return GroupOf<ShopProduct>(shop); }
@@ -73,7 +73,7 @@ struct ShopProduct {
     EShopProductPayType PayType{};
     int CostId = 0;  // The item that pays for it.
     bool ShowSale = false;
-    float Sale = 0;  // The discount in per cent.
+    float Sale = 0;       // The discount in per cent.
     float Efficient = 0;  // Value for money, as a factor.
     int CostPrice = 0;
     float USD = 0;  // In hundredths of a yuan, despite the name.

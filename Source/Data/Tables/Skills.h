@@ -24,8 +24,8 @@ struct Skill {
     std::string Name;
     ESkillType SkillType{};
     bool HideDescription = false;
-    bool IsAbilityLock = false;  // Shown as locked until an ability unlocks it.
-    bool IsSkill = false;  // Its damage counts as skill damage.
+    bool IsAbilityLock = false;     // Shown as locked until an ability unlocks it.
+    bool IsSkill = false;           // Its damage counts as skill damage.
     std::string SkillSpecificName;  // The class that implements it.
     std::string Description;
     float Cooltime = 0;

@@ -23,7 +23,7 @@ struct PlayerUnitAbility {
         std::string Text;
     };
 
-    int Id = 0;  // The unit.
+    int Id = 0;                        // The unit.
     std::array<Ability, 5> Abilities;  // Sorted by level.
 
     float GetValue(EAbilityType type, int level) const;
@@ -48,8 +48,8 @@ struct PlayerUnit {
     std::vector<int> InitializeSkillIds, PassiveSkillIds, AttackSkillIds, ChanceSkillIds, ActiveSkillIds;
     float AttackDamage = 0;
     float PlusAttackDamagePercentage = 0;  // Per in-battle upgrade, relative to the base damage.
-    float UpgradeAttackDamage = 0;  // Per level above 1.
-    float AttackSpeed = 0;  // Attacks per second.
+    float UpgradeAttackDamage = 0;         // Per level above 1.
+    float AttackSpeed = 0;                 // Attacks per second.
     float PlusAttackSpeed = 0;
     float UpgradeAttackSpeed = 0;
     float AttackRange = 0;
@@ -73,7 +73,7 @@ struct PlayerUnit {
     const MythicalUnit* Mythical = nullptr;
     const PlayerUnitAbility* Ability = nullptr;
     const PlayerUnit* Origin = nullptr;  // The unit that transforms into this one.
-    const PlayerUnit* Trans = nullptr;  // The unit that this one transforms into.
+    const PlayerUnit* Trans = nullptr;   // The unit that this one transforms into.
 
     static std::vector<const PlayerUnit*> Get(EUnitGradeType grade);
     static std::vector<const PlayerUnit*> GetSpawnable(EUnitGradeType grade);
@@ -92,7 +92,7 @@ struct PlayerUnit {
     bool IsFixedPosition() const { return MoveSpeed <= 0; }
     bool IsMelee() const { return AttackRange <= 3.0f; }
     std::vector<const Skill*> AllSkills() const;  // Leaves out hidden skills.
-    const Skill* GetSkill(int id) const;  // Searches AllSkills(); null if not found.
+    const Skill* GetSkill(int id) const;          // Searches AllSkills(); null if not found.
 
     std::string IconResoucePath() const { return GetCurSkinIconPath(Id); }
     std::string ThumbnailResoucePath() const { return GetSkinThumbnailIconPath(Id); }
@@ -133,7 +133,7 @@ struct MythicalUnit {
     };
 
     int Id = 0;
-    int Price = 0;  // In diamonds.
+    int Price = 0;                  // In diamonds.
     std::array<int, 4> NeedUnit{};  // The recipe; a 0 ends it.
     std::string SpawnImageName;
     std::string QuickImageName;
@@ -145,7 +145,7 @@ struct MythicalUnit {
     // How much of the recipe the held units cover. Each held unit fills at most one slot.
     int GetMaxCount() const { return static_cast<int>(NeedUnits.size()); }
     int GetCurrentCount(std::span<const int> held) const;
-    float GetAmount(std::span<const int> held) const;  // Weighted by grade; 1 is complete.
+    float GetAmount(std::span<const int> held) const;      // Weighted by grade; 1 is complete.
     float GetPercentage(std::span<const int> held) const;  // Unweighted.
     bool IsCompleted(std::span<const int> held) const { return GetAmount(held) >= 1; }
     using List = std::vector<const MythicalUnit*>;
