@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Data/RowInJson.h"
+#include "Data/Tables/Collection.h"
 #include "Engine/Assets/Assets.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"

@@ -29,6 +29,10 @@ void ButtonView::OnRefresh(const Param& param) {
             if (image) image->color = param.IsLock ? ColorConstants::GrayColor : ColorConstants::WhiteColor;
         }
     }
+    if (!parts)
+        parts.emplace(
+            Parts{{titleText}, {countText}, {itemText_1}, {itemText_2}, {iconImage}, {itemImage_1}, {itemImage_2}});
+    const auto& [title, count, price1, price2, icon, priceIcon1, priceIcon2] = *parts;
     const Color* tint = param.IsNotEnough.value_or(false) ? &notEnoughColor : nullptr;
     title.Draw(param.TitleText);
     icon.Draw(param.IconSpritePath);

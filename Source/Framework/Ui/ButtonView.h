@@ -47,8 +47,12 @@ class ButtonView final : public View<ButtonParam> {
         std::shared_ptr<Picture> picture = image.picture;
         void Draw(const std::string& address) const;
     };
-    const TextPart title{titleText}, count{countText}, price1{itemText_1}, price2{itemText_2};
-    const IconPart icon{iconImage}, priceIcon1{itemImage_1}, priceIcon2{itemImage_2};
+    struct Parts {
+        TextPart title, count, price1, price2;
+        IconPart icon, priceIcon1, priceIcon2;
+    };
+    // Captured at the first refresh: a layout's "changes" are applied after the constructor has run.
+    std::optional<Parts> parts;
     bool discardClick = false;
 
     OPERATION(OnClickEvent);

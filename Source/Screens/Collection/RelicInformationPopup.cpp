@@ -1,12 +1,12 @@
 #include "Screens/Collection/RelicInformationPopup.h"
 
+#include "Battle/Units/UnitTexts.h"
 #include "Framework/SoundController.h"
 #include "OutGame/Controller/Relic.h"
 #include "OutGame/Controller/User.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Reddot.h"
 #include "Screens/Collection/CollectionOrder.h"
-#include "Screens/Common/RelicTextExtensions.h"
 #include "Screens/Common/UpgradeProgress.h"
 
 REGISTER_SCREEN(RelicInformationPopup);

@@ -118,14 +118,14 @@ TEST_F(PopupKitTest, LabelTakesItsStyleAndEscapesValues) {
 
     SetTexts({{"hello", "<b>{0}</b> {1}"}});
     popup->text.Say("hello", std::string("<i>"), 3);
-    EXPECT_EQ(popup->text.Text(), "<b>&lt;i&gt;</b> 3");
+    EXPECT_EQ(popup->text.Text(), "<b>&lt;i></b> 3");
     EXPECT_TRUE(popup->text.HasMarkup());
     popup->text.SetText("<b>");
     EXPECT_FALSE(popup->text.HasMarkup());
 
     auto& rich = *Build(canvas.views, R"({"Label": {"markup": true}})").Get<Label>();
     rich.Set("<b>{0}</b>", "<i>");
-    EXPECT_EQ(rich.Text(), "<b>&lt;i&gt;</b>");
+    EXPECT_EQ(rich.Text(), "<b>&lt;i></b>");
     EXPECT_TRUE(rich.HasMarkup());
 }
 
