@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Framework/Ui/View.h"
+#include "Engine/Log.h"
 
 struct QuickArrowsParam {
     Action<> OnClickPrev, OnClickNext;
@@ -24,6 +25,6 @@ class QuickArrows final : public View<QuickArrowsParam> {
     TRAIT(ActiveWhileVisible());
     OPERATION(OnClickPrev);
     OPERATION(OnClickNext);
-    void OnClickPrev() { Data.OnClickPrev(); }
-    void OnClickNext() { Data.OnClickNext(); }
+    void OnClickPrev() { Data.OnClickPrev ? Data.OnClickPrev() : Log::Info("左箭头点击事件为空"); }
+    void OnClickNext() { Data.OnClickNext ? Data.OnClickNext() : Log::Info("右箭头点击事件为空"); }
 };
