@@ -29,6 +29,7 @@ play [PLAYER]                runs the game in a window. Each name is a separate 
 play PICTURE.png SECONDS...  saves screenshots at these times as PICTURE.png, PICTURE-2.png ... and keeps no data
 Options, which come first:
   --battle practice|ai|coop  goes straight into a battle: solo, with the computer, or with a matched player
+  --sample                   plays a sample player in a throw-away world, where every screen has something to show
   --splash                   shows the studio's name first
 )";
 
@@ -38,7 +39,7 @@ constexpr uint16_t GamePort = 7340, RelayPort = 7350;  // The first client on th
 struct Options {
     std::string battle, player, picture;
     std::vector<double> moments;
-    bool splash = false;
+    bool splash = false, sample = false;
 };
 
 std::optional<Options> Read(std::vector<std::string> words) {
@@ -47,6 +48,8 @@ std::optional<Options> Read(std::vector<std::string> words) {
     for (; word != words.end() && word->starts_with('-'); ++word) {
         if (*word == "--splash")
             options.splash = true;
+        else if (*word == "--sample")
+            options.sample = true;
         else if (*word == "--battle" && word + 1 != words.end())
             options.battle = *++word;
         else

@@ -24,6 +24,10 @@ using Rule = std::function<void(const Report&)>;
 
 std::span<const Rule> General();  // Foreign keys, texts and the lobby's tables.
 std::span<const Rule> OfBattles();
+std::span<const Rule> OfReachability();  // Players can reach every quest, item and offer.
+
+// Calls f(table, row, column, reward) for each alternative of each reward cell.
+void ForEachReward(const std::function<void(const TableInfo&, int, const TableColumn&, const RewardExpress&)>& f);
 
 inline bool AboveZero(double value) { return value > 0; }
 template <class T>
