@@ -1,4 +1,4 @@
-// Building blocks for content rules. The rules are listed in Rules.cpp and BattleRules.cpp; a violation fails the
+// Building blocks for content rules. The rules are listed in the files *Rules.cpp; a violation fails the
 // build.
 //     Links<Monster>(&Wave::MonsterId)            a foreign key; 0 and empty are allowed
 //     Needs<Item>({1, 101, 102})                  rows that code looks up by key

@@ -105,6 +105,10 @@ TEST(Sheets, RulesCatchBrokenContent) {
          "true\t3\t",
          {"Tutorial.tsv:@: error: Id: its script expects another chain, or another wave group"}},
         {"TutorialConfig", "|41|", "|40|", {"TutorialConfig.tsv:@: error: SkipTutorialIds: a skip must complete all"}},
+        {"AchievementQuest", "|14|18", "|14|19", {"AchievementQuest.tsv:@: error: NeedCount: is more than the server's counter can reach"}},
+        {"GameLiveQuest", "StreamingDuration", "ViewerNum", {"GameLiveQuest.tsv:@: error: type: ViewerNum is not counted: the platform reports no likes or viewers"}},
+        {"ShopTrigger", "true\ttrue", "true\t", {"ShopTrigger.tsv:@: error: IsExpendBuyLimit: must be true, or the offer can't be bought when it is repeated"}},
+        {"WavePass", "[3001,6,1,1]", "[101,1,1]", {fmt::format("ProfileFrame.tsv:{}: error: Id: 6 is given by no reward", lineOf("ProfileFrame", "\n6\t"))}},
         {"WaveClearReward", "\n1\t", "\n#", {"WaveClearReward.tsv: error: needs a row at least"}},
     };
     for (auto& [table, from, to, problems] : cases) {
