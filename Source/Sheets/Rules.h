@@ -15,6 +15,7 @@
 #include <string>
 #include <string_view>
 
+#include "Data/Reward.h"
 #include "Data/TableInfo.h"
 
 namespace Rules {

@@ -98,7 +98,7 @@ TEST(Sheets, RulesCatchBrokenContent) {
          "None\tNone\tNone\tNone",
          "None\t\tNone\tNone",
          {"Relic.tsv:@: error: RaceType: write None, or Human"}},
-        {"UnitSkin", "FREE", "9", {"UnitSkin.tsv:@: error: PayType: 9 is no ESkinPayType"}},
+        {"UnitSkin", "FREE", "9", {"UnitSkin.tsv:@: error: PayType: 9 is no ESkinPayType", "UnitSkin.tsv:@: error: PayType: is neither sold nor given by a reward"}},
         {"Mission", "1001|", "5004|", {"Mission.tsv:@: error: Parameters: describe an empty or impossible goal"}},
         {"Tutorial",
          "true\t4\t",
