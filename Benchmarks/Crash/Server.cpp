@@ -85,7 +85,8 @@ class World {
                 process = 0;
                 throw std::runtime_error("the server didn't start");
             }
-            auto probe = ::Start([&]() -> Task<> { status = (co_await Http::Post(url + "/publisher/paid", "")).status; });
+            auto probe =
+                ::Start([&]() -> Task<> { status = (co_await Http::Post(url + "/publisher/paid", "")).status; });
             RunUntil([&] { return probe.Finished(); });
         }
         for (Buyer& buyer : buyers) running.Start(buyer.Buy(url));

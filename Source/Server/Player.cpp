@@ -18,7 +18,7 @@ static constexpr int GrowingShop = 1000;
 static constexpr int AvatarReward = 3000;
 static constexpr size_t MaxMails = 200;
 static constexpr int WelcomeMail = 3, WelcomeNotice = 4;  // Rows of Table::MailFormat.
-static constexpr int64_t MaxStreamSeconds = 86400;  // A stream whose end was never reported ends after this.
+static constexpr int64_t MaxStreamSeconds = 86400;        // A stream whose end was never reported ends after this.
 
 static std::string TextOr(const std::string& key, const std::string& fallback) {
     const Table::Text* text = Table::Text::Get(key);

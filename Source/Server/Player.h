@@ -13,7 +13,7 @@
 namespace Table {
 struct GameLiveQuest;
 enum class QuestType;
-}
+}  // namespace Table
 class GameServer;
 
 struct Refusal : std::runtime_error {
@@ -58,7 +58,7 @@ struct PlayerFile {
     int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
     std::vector<std::string> paidOrders;  // The most recent ones.
-    std::vector<int> liveReports;  // The live quests that the client has reported in the current battle.
+    std::vector<int> liveReports;         // The live quests that the client has reported in the current battle.
 };
 
 class Player {
@@ -118,7 +118,7 @@ class Player {
     friend GameServer;
     bool dirty = false;  // Modified since the last save.
     std::string saved;
-    RealSeconds saveAt;  // The earliest time for the next attempt after a failed save.
+    RealSeconds saveAt;   // The earliest time for the next attempt after a failed save.
     int64_t session = 0;  // The session in which role_login was last sent.
 };
 

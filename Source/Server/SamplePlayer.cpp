@@ -161,12 +161,15 @@ void SendMails(Player& player) {
         mail.expireAt = NowMs() + MailKeepMs;
         player.Send(std::move(mail), attached);
     };
-    send({.type = RMailMailType::server, .title = "维护补偿", .content = "久等了！营地已经修整完毕，请收下这点心意。"},
-         {{ItemType::Diamond, 0, 50}, {ItemType::Scroll, 0, 10}, {ItemType::Gold, 0, 2000}, {ItemType::Stamina, 0, 10}});
+    send(
+        {.type = RMailMailType::server, .title = "维护补偿", .content = "久等了！营地已经修整完毕，请收下这点心意。"},
+        {{ItemType::Diamond, 0, 50}, {ItemType::Scroll, 0, 10}, {ItemType::Gold, 0, 2000}, {ItemType::Stamina, 0, 10}});
     send({.title = "举报已受理", .content = "谢谢你的反馈，我们会尽快处理。"}, {});
     send({.title = "上周的守护奖励", .content = "辛苦啦，这是你应得的。"}, {{ItemType::Gold, 0, 500}});
     Run(player, Mail_ClaimAttachment{player.file.mail.back().id});
-    send({.type = RMailMailType::global, .category = NoticeCategory, .title = "今晚有大风", .content = "记得关好栅栏。"}, {});
+    send(
+        {.type = RMailMailType::global, .category = NoticeCategory, .title = "今晚有大风", .content = "记得关好栅栏。"},
+        {});
 }
 
 void Chat(Player& player, const std::vector<Player*>& extras) {

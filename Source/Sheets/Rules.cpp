@@ -47,7 +47,8 @@ void ForEachReward(const std::function<void(const TableInfo&, int, const TableCo
 static void RewardsExist(const Report& report) {
     ForEachReward([&](const TableInfo& table, int row, const TableColumn& column, const RewardExpress& given) {
         if (!Exists(given))
-            report(table.name, row, column.name, fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
+            report(table.name, row, column.name,
+                   fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
         if (given.StartCount > given.EndCount)
             report(table.name, row, column.name, "the minimum count is above the maximum");
     });

@@ -133,7 +133,8 @@ TEST_F(Client, PaidOrderIsDeliveredOnce) {
     for (int i = 0; i < 2; ++i)
         EXPECT_TRUE(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "key"))).Ok());
     ASSERT_TRUE(StepUntil([&] { return !paid.empty(); }));
-    EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment("no order", "key"))).status, 404);
+    EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment("no order", "key"))).status,
+              404);
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{paid[0]})).data.reward[0].value, 60);
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{60})).code, static_cast<int>(EErrorCode::IAP_EXCEPTION_EMPTY_RECEIPT));
     EXPECT_EQ(paid.size(), 1u);
@@ -155,7 +156,9 @@ TEST_F(Client, NothingIsConfirmedUntilItIsSaved) {
     sender.options.url = server->Url();
     LogIn();
     std::string order = Wait(Send(Shop_CreateOrder{60})).data.orderInfo.AsDocument()->GetString("orderId");
-    auto pay = [&] { return Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(order, "key"))).status; };
+    auto pay = [&] {
+        return Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(order, "key"))).status;
+    };
 
     Service<Faults>().diskIsFull = true;
     auto reply = Send(Role_SetCustomData{"a", "b"});
