@@ -1,8 +1,8 @@
 // The previous and next arrows of the unit and relic information popups. Refresh(std::nullopt) hides them.
 #pragma once
 
-#include "Framework/Ui/View.h"
 #include "Engine/Log.h"
+#include "Framework/Ui/View.h"
 
 struct QuickArrowsParam {
     Action<> OnClickPrev, OnClickNext;

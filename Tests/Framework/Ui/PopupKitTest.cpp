@@ -1,8 +1,8 @@
 // The self-arranging popup, text styles, and click handlers that await.
+#include "../TextTables.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Widgets.h"
 #include "ScreenTest.h"
-#include "../TextTables.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
-#include "ScreenTest.h"
-
 #include "Engine/Ui/Pointer.h"
+#include "ScreenTest.h"
 
 namespace {
 
