@@ -1,5 +1,5 @@
-// Moments and spans in ticks of 100 ns, as tables, records and the server count them, with the calendar that goes with
-// them. "Now" is the main loop's clock, so a test can set it.
+// Dates and time spans in ticks of 100 ns, as tables, records and the server store them. "Now" comes from the main
+// loop's clock, so a test can set it.
 #pragma once
 
 #include <compare>
@@ -14,17 +14,17 @@ struct TimeSpan {
 
     static constexpr TimeSpan Days(int64_t days) { return {days * 86400 * PerSecond}; }
     static constexpr TimeSpan Hours(int64_t hours) { return {hours * 3600 * PerSecond}; }
-    static TimeSpan Seconds(double seconds);  // to the nearest tick
+    static TimeSpan Seconds(double seconds);  // rounded to the nearest tick
     double TotalSeconds() const { return static_cast<double>(ticks) / PerSecond; }
 
-    // Its parts: 1 day, 2 hours, 3 minutes, 4 seconds. All are 0 or below in a negative span.
+    // The components: 1 day, 2 hours, 3 minutes, 4 seconds. All are zero or negative in a negative span.
     constexpr int DayPart() const { return static_cast<int>(ticks / PerSecond / 86400); }
     constexpr int HourPart() const { return static_cast<int>(ticks / PerSecond / 3600 % 24); }
     constexpr int MinutePart() const { return static_cast<int>(ticks / PerSecond / 60 % 60); }
     constexpr int SecondPart() const { return static_cast<int>(ticks / PerSecond % 60); }
 
     std::string Text() const;  // 1.02:03:04, or 02:03:04
-    // "hh\:mm\:ss", hours within the day; none: bad format
+    // Formats as in "hh\:mm\:ss", with the hours within the day. Returns nullopt for a bad format.
     std::optional<std::string> Text(std::string_view format) const;
 
     constexpr TimeSpan operator+(TimeSpan o) const { return {ticks + o.ticks}; }
@@ -35,7 +35,7 @@ struct TimeSpan {
 
 struct DateTime {
     enum class Kind : uint8_t { Unspecified, Utc, Local };
-    int64_t ticks = 0;  // since the first day of the year 1, in its own kind's calendar
+    int64_t ticks = 0;  // since 0001-01-01, in the time zone of `kind`
     Kind kind = Kind::Unspecified;
 
     static DateTime Now();  // local
@@ -43,7 +43,7 @@ struct DateTime {
     static DateTime FromUnixMs(int64_t milliseconds);  // UTC
     static DateTime FromUnixSeconds(int64_t seconds);  // UTC
     static std::optional<DateTime> Of(int year, int month, int day, int hour = 0, int minute = 0, int second = 0,
-                                      Kind kind = Kind::Unspecified);  // none when there is no such moment
+                                      Kind kind = Kind::Unspecified);  // nullopt for an invalid date
     static int DaysInMonth(int year, int month);
 
     int Year() const;
@@ -56,20 +56,20 @@ struct DateTime {
     TimeSpan TimeOfDay() const { return {ticks % TimeSpan::Days(1).ticks}; }
     DateTime Midnight() const { return *this - TimeOfDay(); }
     DateTime AddDays(int days) const { return *this + TimeSpan::Days(days); }  // keeps the time of day
-    DateTime AddMonths(int months) const;                                      // the month's last day at most
+    DateTime AddMonths(int months) const;                                      // clamps to the month's last day
 
-    DateTime ToUtc() const;                     // one of no kind counts as local
-    DateTime ToLocal() const;                   // one of no kind counts as UTC
-    DateTime ToOffset(TimeSpan fromUtc) const;  // what a clock there shows: ToOffset(TimeSpan::Hours(8))
+    DateTime ToUtc() const;                     // Unspecified counts as local
+    DateTime ToLocal() const;                   // Unspecified counts as UTC
+    DateTime ToOffset(TimeSpan fromUtc) const;  // the time in that zone: ToOffset(TimeSpan::Hours(8))
     int64_t UnixMs() const;
-    int64_t UnixSeconds() const { return UnixMs() / 1000; }  // cut off towards 1970
+    int64_t UnixSeconds() const { return UnixMs() / 1000; }  // truncated towards 1970
 
     std::string Text() const;                         // ISO 8601, as records write it
-    std::string Text(std::string_view format) const;  // "yyyy年M月d日 tt h:mm"; letters without a meaning stay
+    std::string Text(std::string_view format) const;  // "yyyy年M月d日 tt h:mm"; unknown letters are copied
     bool Parse(std::string_view text);                // ISO 8601, or the "yyyy-MM-dd HH:mm:ss" of tables
     static std::optional<DateTime> ParseExact(std::string_view text, std::string_view format);
 
-    // Results outside the years 1 to 9999 give the nearest moment within.
+    // Results are clamped to the years 1 to 9999.
     DateTime operator+(TimeSpan span) const;
     DateTime operator-(TimeSpan span) const { return *this + -span; }
     TimeSpan operator-(const DateTime& o) const { return {ticks - o.ticks}; }

@@ -1,4 +1,5 @@
-// The machine below the game: its folders, browser, clipboard, screen and network. What a desktop can't do is recorded.
+// The device that the game runs on: data folder, browser, clipboard, screen and network. Requests that a desktop can't
+// fulfil, such as vibration, are only recorded.
 #pragma once
 
 #include <filesystem>
@@ -16,23 +17,23 @@ struct NetworkInterface {
     bool up = false;
 };
 
-struct ScreenFlags {  // what the game wishes; a desktop window has a use for the first only
+struct ScreenFlags {  // a desktop window uses keepAwake only
     bool keepAwake = false;
     bool multiTouch = true;
-    bool portrait = true, upsideDown = true, landscapeLeft = true, landscapeRight = true;  // how the device may turn it
+    bool portrait = true, upsideDown = true, landscapeLeft = true, landscapeRight = true;  // allowed orientations
 };
 
 enum class Vibration : uint8_t { Normal, Pop };
 
 class Device {
   public:
-    // ---- settings: what the program may change at its start, and a test at any time
-    std::filesystem::path dataFolder;                 // for what the program keeps; empty: it keeps nothing
-    std::function<void(const std::string&)> browser;  // gets the addresses; none: they are only logged
+    // ---- settings, made at start-up or by a test
+    std::filesystem::path dataFolder;                 // for saved data; if empty, nothing is saved
+    std::function<void(const std::string&)> browser;  // opens URLs; if unset, they are only logged
     std::function<std::vector<NetworkInterface>()> interfaces = ReadInterfaces;
-    bool serverIsHere = false;  // then the loopback interface is a way to it
+    bool serverIsHere = false;  // the server is local, so loopback counts as a network
 
-    static std::filesystem::path UserFolder(std::string_view program);  // where this user's programs keep their data
+    static std::filesystem::path UserFolder(std::string_view program);  // the user's data folder for that program
     static void SystemBrowser(const std::string& address);
 
     // ---- services
@@ -44,9 +45,9 @@ class Device {
     void SetScreen(const ScreenFlags& flags);
     const ScreenFlags& Screen() const { return screen; }
 
-    bool Reachable() const;  // there is a way to the game's servers, as far as this machine knows
+    bool Reachable() const;  // whether a network interface that can reach the servers is up
     static std::vector<NetworkInterface> ReadInterfaces();
-    // false also when the system doesn't allow it
+    // Also returns false if the system doesn't permit pings.
     Task<bool> Ping(std::string host, RealSeconds limit = RealSeconds(3));
 
     static std::string Locale();  // "zh_CN", or empty

@@ -1,4 +1,4 @@
-// Files that the program itself keeps: settings, saved players. Only their owner can read them.
+// Reads and writes the program's own files, such as settings and saved players. Only their owner may read them.
 #pragma once
 
 #include <cstdint>
@@ -7,10 +7,10 @@
 #include <string>
 #include <string_view>
 
-std::string ReadFile(const std::filesystem::path& file);  // throws when it can't
-// None when it isn't there or can't be read. Throws when it has more bytes than the limit.
+std::string ReadFile(const std::filesystem::path& file);  // throws on failure
+// Returns nullopt if the file is missing or unreadable. Throws if it is larger than the limit.
 std::optional<std::string> TryReadFile(const std::string& file, size_t limit = SIZE_MAX);
 
-// Writes to a temporary name and renames it, so that a crash or a full disk leaves the old file whole. Throws when it
-// can't.
+// Writes to a temporary file and renames it, so that a crash or a full disk leaves the old file intact. Throws on
+// failure.
 void ReplaceFile(const std::filesystem::path& file, std::string_view bytes);

@@ -1,5 +1,5 @@
-// Texts with places for values, as tables and translations write them: "第{0}波", "{0:0.#}%", "{0,5}",
-// "{0:hh\:mm\:ss}", "{{}}". A pattern that makes no sense stays as it is: such texts come from outside.
+// Composite format strings, as tables and translations use them: "第{0}波", "{0:0.#}%", "{0,5}", "{0:hh\:mm\:ss}",
+// "{{}}". A malformed pattern is returned unchanged, because patterns come from content and servers.
 #pragma once
 
 #include <cstdint>
@@ -13,11 +13,11 @@
 
 using FormatValue = std::variant<int64_t, uint64_t, float, double, bool, std::string, TimeSpan, DateTime>;
 
-// none: bad pattern
+// Returns nullopt for a malformed pattern.
 std::optional<std::string> TryFormatText(std::string_view pattern, std::span<const FormatValue> values);
 std::string FormatText(std::string_view pattern, std::span<const FormatValue> values);
 
-// One value, shown in a format: "0.#", "00", "0%" (hundredfold), "#,##0", "N0", "F2", "X2". Halves go away from zero.
+// Formats one value: "0.#", "00", "0%" (times 100), "#,##0", "N0", "F2", "X2". Halves are rounded away from zero.
 std::string FormatOne(const FormatValue& value, std::string_view format);
 
 namespace format {

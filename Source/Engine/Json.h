@@ -1,7 +1,7 @@
-// JSON for every plain record, and a small document that knows its lines, for files that people write.
+// JSON for every plain record, and a small DOM with line numbers for error messages about hand-written files.
 //     auto settings = FromJson<Settings>(text);      unknown members are skipped, missing ones keep their default
 //     std::string text = ToJson(settings);           compact, members in order of declaration
-// Enumerations are numbers in what is written; names are read as well.
+// Enumerations are written as numbers, and read from numbers or names.
 #pragma once
 
 #include <cstdint>
@@ -24,13 +24,13 @@ class Json {
     Kind kind = Kind::Null;
     int line = 0;
     bool truth = false;
-    int64_t whole = 0;  // Int; above 2^63 its bits
+    int64_t whole = 0;  // Int; values above 2^63 wrap around
     double number = 0;  // Int and Float
     std::string text;
-    std::vector<Json> items;         // of a List, and the values of an Object
-    std::vector<std::string> names;  // of an Object, one for each item
+    std::vector<Json> items;         // a List's elements, or an Object's values
+    std::vector<std::string> names;  // an Object's keys, one per item
 
-    // The source's name stands in the messages: "Popups/Shop.json:12: ...". Comments are allowed, as people write them.
+    // `source` names the file in error messages: "Popups/Shop.json:12: ...". Comments are allowed.
     static Json Parse(std::string_view text, std::string_view source = "json");
 
     explicit operator bool() const { return kind != Kind::Null; }
@@ -38,12 +38,14 @@ class Json {
     const Json* Find(std::string_view name) const;        // null when absent
     const Json& operator[](std::string_view name) const;  // a null value when absent
     std::string Write() const;
-    Json With(const Json& changes) const;  // an object's members that the other has, too, are replaced
+    Json With(const Json& changes) const;  // a copy of this object with the members of `changes` replacing its own
 };
 
 struct JsonReading {
-    std::string_view source = "json";  // for messages
-    bool strict = false;               // an unknown member is an error: for files that people write
+    std::string_view source = "json";  // the file name for error messages
+    bool strict = false;               // unknown members are errors; for hand-written files
+    // Reads a value that JSON has no form for, such as a pointer to a table row. It returns false if it can't.
+    bool (*readOpaque)(const Json&, const TypeInfo&, void* value) = nullptr;
 };
 
 void ReadJson(const Json& json, const TypeInfo& type, void* value, const JsonReading& reading = {});

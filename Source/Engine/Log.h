@@ -1,6 +1,6 @@
-// The one log. Lines go to the standard error stream and to any sink that a test or tool adds.
+// Logging. Lines go to stderr and to any sink that a test or tool adds.
 //     Log::Error("no picture at {}", address);
-// Never pass a token, a signature or a login text.
+// Never log a token, a signature or login data.
 #pragma once
 
 #include <fmt/format.h>
@@ -15,8 +15,8 @@ enum class LogLevel { Info, Warning, Error };
 namespace Log {
 
 void Write(LogLevel level, std::string_view text);
-void Once(LogLevel level, std::string text);  // says the same line only the first time
-void SetConsole(LogLevel least);              // what the standard error stream shows; sinks get everything
+void Once(LogLevel level, std::string text);  // drops repeats of the same line
+void SetConsole(LogLevel least);              // the lowest level written to stderr; sinks get everything
 Subscription Listen(Action<LogLevel, const std::string&> sink);
 
 template <class... A>
@@ -32,7 +32,7 @@ void Error(fmt::format_string<A...> format, A&&... args) {
     Write(LogLevel::Error, fmt::format(format, std::forward<A>(args)...));
 }
 
-// Runs something that must not stop its caller: an error is logged with its place and swallowed.
+// Runs a call that must not throw into its caller: an exception is logged with `where` and swallowed.
 template <class F>
 void Guard(std::string_view where, F&& call) {
     try {

@@ -1,6 +1,6 @@
-// The frame: its phases, its clocks, and everything that there is one of.
-// One loop is current; a test makes its own and steps it, without a window or a real second passing. A test of two
-// clients has two loops, and goes from one to the other: they share nothing.
+// The main loop: the phases of a frame, the clocks, and the services (singletons) of a program.
+// One loop is current. A test creates its own and steps it, with no window and no real time passing. A test with two
+// clients switches between two loops, which share nothing.
 #pragma once
 
 #include <array>
@@ -13,23 +13,23 @@
 #include "Engine/Task.h"
 #include "Engine/Time.h"
 
-// In the order in which a frame runs them.
+// Listed in the order in which a frame runs them.
 enum class Phase {
-    Early,       // network and native answers
+    Early,       // network and native callbacks
     FixedEarly,  // these three run once per 20 ms of game time, so several times in a slow frame
     Fixed,       // physics
     FixedLate,
-    Ticks,   // the battle's simulation
+    Ticks,   // the battle simulation
     Update,  // per-frame hooks of components
     Motion,  // tweens and animators; tasks resume right after them
     Late,    // late hooks
-    Layout,  // then end-of-frame waits
+    Layout,  // followed by end-of-frame waits
     Draw,
-    End,  // once, at the end of the program: what there is one of can still be reached
+    End,  // runs once at shutdown, while the services still exist
 };
 
 namespace task {
-class Timers {  // routines that sleep on one clock
+class Timers {  // the coroutines that sleep on one clock
   public:
     std::map<std::pair<int64_t, uint64_t>, Routine*> sleeping;
     int64_t now = 0;  // nanoseconds
@@ -47,10 +47,10 @@ class MainLoop {
     ~MainLoop();
     MainLoop(const MainLoop&) = delete;
 
-    void Step(RealSeconds passed);  // one frame
-    void Settle();                  // resumes what is ready, without a frame
+    void Step(RealSeconds passed);  // runs one frame
+    void Settle();                  // resumes ready coroutines without running a frame
 
-    // Hooks of one phase run by priority, higher first, then in the order in which they came. One that fails is logged.
+    // Hooks of a phase run by descending priority, then in order of registration. An exception from a hook is logged.
     Subscription On(Phase phase, Action<> hook, int priority = 0);
 
     GameSeconds GameTime() const { return GameSeconds(static_cast<double>(game.now) * 1e-9); }
@@ -64,14 +64,14 @@ class MainLoop {
     double TimeScale() const { return timeScale; }
     void SetTimeScale(double scale) { timeScale = scale < 0 ? 0 : scale; }
 
-    // The device's clock, in microseconds since 1970 UTC. A test sets it; from then on it moves with the frames only.
+    // The device clock in microseconds since 1970 UTC. Once a test has set it, it advances only with the frames.
     int64_t UtcMicroseconds() const;
     void SetUtcMicroseconds(int64_t now);
 
     bool Quitting() const { return quitting; }
     void Quit() { quitting = true; }
 
-    // The one T of this loop, made at the first call and gone with the loop. State that would be global lives here.
+    // This loop's instance of T, created on first use and destroyed with the loop. It replaces global state.
     template <class T>
     static T& Get();
 
@@ -90,7 +90,7 @@ class MainLoop {
     };
     template <class T>
     struct Holder final : Service {
-        static inline Holder* current = nullptr;  // so that asking for it costs next to nothing
+        static inline Holder* current = nullptr;  // caches the current loop's instance
         T value;
         Holder() { Enter(); }
         ~Holder() { Leave(); }
@@ -111,11 +111,11 @@ class MainLoop {
     int64_t utcOffset = 0;  // added to the stepped clock once a test has set it
     bool utcStepped = false;
     bool quitting = false;
-    std::vector<std::unique_ptr<Service>> services;  // in the order in which they were made
-    task::Queues away;                               // its tasks, while another loop is current
+    std::vector<std::unique_ptr<Service>> services;  // in order of creation
+    task::Queues away;                               // this loop's tasks, parked while another loop is current
 };
 
-class UseLoop {  // makes another loop the current one for as long as it lives; none: so that a further one can be made
+class UseLoop {  // makes a loop current for its own lifetime; null allows a further loop to be created
   public:
     explicit UseLoop(MainLoop* loop);
     ~UseLoop();
@@ -125,7 +125,7 @@ class UseLoop {  // makes another loop the current one for as long as it lives; 
     MainLoop* before;
 };
 
-MainLoop& Loop();  // the current one; throws when there is none
+MainLoop& Loop();  // the current loop; throws if there is none
 bool HasLoop();
 
 template <class T>

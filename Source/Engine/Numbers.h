@@ -1,4 +1,4 @@
-// Arithmetic that two peers, the server and every table must agree on to the last bit.
+// Rounding, conversion and parsing that must give bit-identical results on both peers and on the server.
 #pragma once
 
 #include <cmath>
@@ -9,7 +9,7 @@
 #include <string_view>
 #include <type_traits>
 
-// A fraction cut off towards zero; out of range gives the nearest bound, not-a-number gives 0.
+// Truncates towards zero. Out-of-range values are clamped, and NaN gives 0.
 template <class Int>
 constexpr Int ToWhole(double value) {
     static_assert(std::is_integral_v<Int>);
@@ -28,16 +28,16 @@ constexpr Int Saturate(From value) {
 }
 
 double RoundHalfEven(double value);              // 0.5 and 2.5 give 0 and 2
-double RoundHalfEven(double value, int digits);  // digits behind the point
+double RoundHalfEven(double value, int digits);  // to that many decimal places
 float RoundHalfEven(float value);
 
 inline int RoundToInt(double value) { return ToWhole<int>(RoundHalfEven(value)); }
 
-// The shortest text that reads back as the same number, never with an exponent: 0.1, 100000, 2.5.
+// The shortest text that parses back to the same number, never with an exponent: 0.1, 100000, 2.5.
 std::string NumberText(float value);
 std::string NumberText(double value);
 
-// The whole text must be a number ('.' as decimal point, blanks around it allowed); anything else gives none.
+// Returns nullopt unless the whole text is a number. The decimal point is '.'; surrounding blanks are allowed.
 template <class T>
 std::optional<T> ParseNumber(std::string_view text);
 extern template std::optional<int8_t> ParseNumber(std::string_view);

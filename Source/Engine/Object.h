@@ -1,8 +1,8 @@
-// Who owns what, and what happens to those who still point at it.
-//   Own<T>   the one owner; dropping it ends the object
-//   Ref<T>   everybody else; reads as none once the object has ended
-// An ended object is gone for every Ref at once, while its memory stays until the end of the frame, and until the last
-// of its coroutines has unwound. So an object may end itself in the middle of one of its own functions.
+// Ownership and weak references.
+//   Own<T>   the single owner; destroying it ends the object
+//   Ref<T>   a weak reference; it is null once the object has ended
+// An ended object is null for every Ref at once, but its memory is freed only at the end of the frame, after its last
+// coroutine has unwound. An object may therefore end itself inside one of its own methods.
 #pragma once
 
 #include <concepts>
@@ -17,15 +17,15 @@ class Routine;
 
 namespace life {
 
-struct Record {  // outlives the object for as long as a Ref remembers it
+struct Record {  // the control block; it outlives the object while a Ref holds it
     Object* object;
-    task::Routine* routines = nullptr;  // coroutines that run inside the object; they keep its memory
+    task::Routine* routines = nullptr;  // the object's running member coroutines; they keep its memory
     uint32_t refs = 0;
     uint32_t pins = 0;  // see Pin
     bool alive = true;
 };
 
-void End(Object* object);  // the object is gone; its coroutines are cancelled and its memory is freed later
+void End(Object* object);  // marks it dead and cancels its coroutines; FreeEnded frees the memory
 void FreeEnded();          // the main loop calls it once a frame
 [[noreturn]] void ThrowGone(const char* where);
 
@@ -43,7 +43,7 @@ class Object {
     Object();
     virtual ~Object();
 
-    // Called once when the object ends, while it can still be used: the place to end what belongs to it.
+    // Called once when the object ends, while it is still usable. Release what it owns here.
     virtual void OnEnd() {}
 
   private:
@@ -72,7 +72,7 @@ class Ref {
         return *this;
     }
 
-    T* Get() const { return record && record->alive ? object : nullptr; }  // null when there is none any more
+    T* Get() const { return record && record->alive ? object : nullptr; }  // null once the object has ended
     explicit operator bool() const { return record && record->alive; }
     T* operator->() const { return &**this; }
     T& operator*() const {
@@ -82,9 +82,9 @@ class Ref {
     template <class U>
     Ref<U> As() const {
         return Ref<U>(dynamic_cast<U*>(Get()));
-    }  // none when it is of another type
+    }  // null if the object is of another type
 
-    bool operator==(const Ref& other) const { return Get() == other.Get(); }  // all that are gone equal none
+    bool operator==(const Ref& other) const { return Get() == other.Get(); }  // all dead references equal null
     bool operator==(const T* other) const { return Get() == other; }
     bool operator==(std::nullptr_t) const { return !*this; }
 
@@ -100,7 +100,7 @@ class Ref {
     life::Record* record = nullptr;
 };
 
-// Keeps the memory of an object, though not the object: a plain reference to it stays safe to use after it has ended.
+// Keeps an object's memory, but not the object, alive: a plain reference stays safe to use after the object has ended.
 class Pin {
   public:
     explicit Pin(Object& object) : record(object.Life()) { ++record->pins; }

@@ -1,5 +1,5 @@
-// A map that walks its entries in the order in which they were added. Rules and the wire rely on that order.
-// Look-ups hash; erasing keeps the order of the rest. References stay valid until their entry is erased.
+// A hash map that iterates in insertion order, which game rules and the wire format rely on.
+// Erasing keeps the order of the other entries. References stay valid until their entry is erased.
 #pragma once
 
 #include <initializer_list>
@@ -31,7 +31,7 @@ class OrderedMap {
     OrderedMap& operator=(OrderedMap&& other) noexcept {
         if (this == &other) return *this;
         clear();
-        entries.swap(other.entries);  // list nodes, and so the index's iterators, stay where they are
+        entries.swap(other.entries);  // list nodes don't move, so the index's iterators stay valid
         index.swap(other.index);
         return *this;
     }

@@ -1,5 +1,5 @@
-// The player's settings on this device, by key: texts, whole numbers and fractions; a truth is the text "True" or
-// "False". Every change is in the file at once. Without a file they last as long as the program does.
+// The player's settings on this device: strings, ints and floats by key. A bool is stored as "True" or "False".
+// Every change is saved at once. Without a file, the values last until the program ends.
 #pragma once
 
 #include <filesystem>
@@ -11,9 +11,9 @@
 
 class Preferences {
   public:
-    void Open(std::filesystem::path file);  // a broken one is put aside, as FILE.broken
+    void Open(std::filesystem::path file);  // a corrupt file is renamed to FILE.broken
 
-    // A missing key, or one that holds something else, gives the fallback.
+    // A missing key, or a value of another type, gives the fallback.
     std::string GetText(std::string_view key, std::string_view fallback = {}) const;
     int GetInt(std::string_view key, int fallback = 0) const;
     float GetFloat(std::string_view key, float fallback = 0) const;
@@ -26,7 +26,7 @@ class Preferences {
 
     bool Has(std::string_view key) const { return values.contains(std::string(key)); }
     void Delete(std::string_view key);
-    bool Save();  // needed only after it failed, which is logged
+    bool Save();  // only needed to retry after a failed save, which is logged
 
   private:
     using Value = std::variant<std::string, int, float>;

@@ -1,5 +1,5 @@
-// Chance for looks, sounds and ids: which tip, which sound, which way something flies. What two peers must roll alike
-// has a generator of its own. A test seeds it; otherwise every start differs.
+// Random numbers for visuals, sounds and ids. Rolls that two peers must agree on use their own generators.
+// A test seeds it; otherwise every run differs.
 //     int tip = Service<Random>().Below(tips.size());
 #pragma once
 
@@ -14,15 +14,15 @@ class Random {
     Random();
     void Seed(uint64_t seed) { numbers.seed(seed); }
     uint32_t Next() { return static_cast<uint32_t>(numbers() >> 32); }
-    // never the end
+    // `end` is exclusive.
     int Range(int low, int end) { return end <= low ? low : std::uniform_int_distribution<int>(low, end - 1)(numbers); }
     int Below(size_t count) { return Range(0, static_cast<int>(count)); }
-    // both included
+    // Both bounds are inclusive.
     float Range(float low, float high) { return Lerp(low, high, static_cast<float>(Next()) / 4294967295.0f); }
-    Vec2 InCircle();     // anywhere in the circle of radius 1
+    Vec2 InCircle();     // a point in the unit circle
     std::string Guid();  // "0f8fad5b-d9cb-469f-a165-70867728950e"
 
-    static void Secret(std::span<uint8_t> bytes);  // for keys and tokens; can't be foretold, whatever the seed
+    static void Secret(std::span<uint8_t> bytes);  // cryptographically secure, for keys and tokens; ignores the seed
 
   private:
     std::mt19937_64 numbers;

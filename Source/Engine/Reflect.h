@@ -1,5 +1,5 @@
-// What the program knows about its plain records and enumerations at run time.
-// A record is an aggregate without bases, constructors or macros; TypeOf<T>() describes it, and everything that walks
+// Run-time reflection of plain records and enumerations.
+// A record is an aggregate without bases, constructors or macros. TypeOf<T>() describes it, and everything that walks
 // records (equality, text, JSON, the wire notation, table rows, replicated state) is plain code over TypeInfo.
 #pragma once
 
@@ -43,7 +43,7 @@ consteval std::string_view LastWord(std::string_view pretty) {
 template <auto Member>
 consteval std::string_view MemberName() {
     std::string_view name = LastWord(__PRETTY_FUNCTION__);  // "... [Member = &Phantom<X>.value.configId]"
-    if (name.ends_with('_')) name.remove_suffix(1);         // default_ stands for a name that C++ keeps for itself
+    if (name.ends_with('_')) name.remove_suffix(1);         // default_ is the member "default", a C++ keyword
     return name;
 }
 template <class T>
@@ -96,7 +96,7 @@ template <class T>
 struct IsVariant : std::false_type {};
 template <class... T>
 struct IsVariant<std::variant<T...>> : std::true_type {};
-// glm's
+// Matches glm's vectors.
 template <class T>
 concept VectorLike = requires(const T& t) {
     typename T::value_type;
@@ -131,7 +131,7 @@ void ForEachField(R&& record, F&& f) {  // f(name, member), in order of declarat
 // ---- run-time descriptions ------------------------------------------------------------------------------------------
 
 struct TypeInfo;
-using TypeRef = const TypeInfo& (*)();  // asked for late, so that records may contain themselves
+using TypeRef = const TypeInfo& (*)();  // resolved lazily, so that a record may contain itself
 
 struct FieldInfo {
     std::string_view name;
@@ -154,9 +154,9 @@ struct TypeInfo {
 
     Kind kind = Kind::Opaque;
     bool isSigned = false;      // Int and Enum
-    uint32_t size = 0;          // bytes that a value takes, without what it points to
+    uint32_t size = 0;          // sizeof the type
     std::string_view name;      // class name without namespace
-    std::string_view fullName;  // with it
+    std::string_view fullName;  // with namespace
 
     std::span<const FieldInfo> fields;  // Record
     const FieldInfo* Field(std::string_view name) const;
@@ -170,9 +170,9 @@ struct TypeInfo {
     const void* (*at)(const void*, size_t) = nullptr;  // List
     void* (*append)(void*) = nullptr;                  // List: adds a default element and returns it
     void (*resize)(void*, size_t) = nullptr;           // List: new elements are default ones
-    void (*clear)(void*) = nullptr;                    // List, Map, Maybe; Record: back to its defaults
+    void (*clear)(void*) = nullptr;                    // List, Map, Maybe; Record: resets to its defaults
     const void* (*content)(const void*) = nullptr;     // Maybe: null when empty
-    void* (*emplace)(void*) = nullptr;                 // Maybe: makes a default content and returns it
+    void* (*emplace)(void*) = nullptr;                 // Maybe: creates a default value and returns it
     void (*each)(const void*, void* context, void (*)(void* context, const void* key, const void* value)) = nullptr;
     const void* (*find)(const void*, const void* key) = nullptr;  // Map
     void* (*insert)(void*, const void* key) = nullptr;            // Map: finds or adds
@@ -181,15 +181,15 @@ struct TypeInfo {
     std::span<const TypeRef> alternatives;         // Variant
     size_t (*index)(const void*) = nullptr;        // Variant
     const void* (*active)(const void*) = nullptr;  // Variant
-    void* (*select)(void*, size_t) = nullptr;      // Variant: makes that alternative's default value
+    void* (*select)(void*, size_t) = nullptr;      // Variant: switches to that alternative, default-constructed
 
-    bool (*equal)(const void*, const void*) = nullptr;  // Opaque; null: equal only to itself
-    Object* (*target)(const void*) = nullptr;           // a Ref, which is Opaque: null when it has none
-    void (*refer)(void*, Object*) = nullptr;            // a Ref: none when the object is of another type
+    bool (*equal)(const void*, const void*) = nullptr;  // Opaque; if null, a value equals only itself
+    Object* (*target)(const void*) = nullptr;           // Ref (an Opaque): its object or null
+    void (*refer)(void*, Object*) = nullptr;            // Ref: assigns; null if the object is of another type
     bool (*parse)(void*, std::string_view) = nullptr;   // a record that has a short text form, such as "#FF8800"
-    std::string (*print)(const void*) = nullptr;        // one that is also written that way
+    std::string (*print)(const void*) = nullptr;        // set if the record is also written in that form
 
-    // Scalar access, whatever the width. Storing saturates.
+    // Access to scalars of any width. Stores saturate.
     int64_t ReadInt(const void* value) const;
     void StoreInt(void* value, int64_t number) const;
     double ReadFloat(const void* value) const;
@@ -219,7 +219,7 @@ bool operator==(const T& a, const T& b) {
 
 // ---- enumerations ---------------------------------------------------------------------------------------------------
 
-// Values outside this range have no name. Specialise it for an enumeration that reaches further:
+// Values outside this range have no name. Specialise it for an enumeration with a wider range:
 //     template <> inline constexpr EnumBounds EnumRange<EErrorCode> = {-1, 9000};
 struct EnumBounds {
     int first, last;
@@ -258,11 +258,11 @@ template <class T>
 std::span<const FieldInfo> FieldsOf() {
     static const auto fields = [] {
         std::array<FieldInfo, boost::pfr::tuple_size_v<T>> list;
-        alignas(T) static std::byte room[sizeof(T)];  // only addresses are taken
-        T& record = reinterpret_cast<T&>(room);
+        alignas(T) static std::byte storage[sizeof(T)];  // only addresses are taken
+        T& record = reinterpret_cast<T&>(storage);
         size_t i = 0;
         ForEachField(record, [&]<class M>(std::string_view name, M& member) {
-            list[i++] = {name, static_cast<size_t>(reinterpret_cast<std::byte*>(&member) - room),
+            list[i++] = {name, static_cast<size_t>(reinterpret_cast<std::byte*>(&member) - storage),
                          &TypeOf<std::remove_cv_t<M>>};
         });
         return list;

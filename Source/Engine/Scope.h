@@ -1,7 +1,7 @@
-// A stretch of life that others attach to: a screen's showing, a match, a running request.
-// When it ends, its tasks and waits are cancelled and its subscriptions dropped, in the order in which they came.
-//     showing.Start(PlayIntro());                      ends with the showing
-//     co_await showing.During(Delay(RealMs(300)));     this wait does, the rest of the coroutine is not run
+// A cancellation scope, such as one showing of a screen, a match or a running request.
+// When it ends, its tasks and waits are cancelled and its subscriptions dropped, in the order they were added.
+//     showing.Start(PlayIntro());                      the task is cancelled with the scope
+//     co_await showing.During(Delay(RealMs(300)));     throws Cancelled if the scope ends first
 #pragma once
 
 #include <memory>
@@ -10,7 +10,7 @@
 #include "Engine/Action.h"
 #include "Engine/Task.h"
 
-// Tells whether a scope has ended since the token was taken. A default token never ends. Copy it freely.
+// A copyable cancellation token: it reports whether its scope has ended since it was taken. A default token never ends.
 class Token {
   public:
     Token() = default;
@@ -19,7 +19,7 @@ class Token {
         if (Ended()) throw Cancelled();
     }
 
-    // The same wait, but it throws Cancelled as soon as the scope ends. What was waited for goes on.
+    // Wraps a wait so that it throws Cancelled as soon as the scope ends. The awaited task keeps running.
     template <class W>
     auto During(W&& waitable) const;
 
@@ -37,10 +37,10 @@ class Scope {
     Scope& operator=(const Scope&) = delete;
     ~Scope() { End(); }
 
-    void End();  // the scope can be used again at once, as a new stretch of life
+    void End();  // the scope can be reused at once
     ::Token Token();
 
-    void Start(Task<> task);  // goes on by itself, is cancelled at the end
+    void Start(Task<> task);  // detaches the task and cancels it when the scope ends
     template <class F>
         requires std::invocable<F&>
     void Start(F coroutine) {

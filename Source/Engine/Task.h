@@ -1,4 +1,4 @@
-// Asynchronous steps on the main thread.
+// Coroutines on the main thread.
 //
 //     Task<bool> ShopView::Buy(int id) {
 //         auto reply = co_await Send(Shop_BuyProduct{.configId = id});
@@ -6,10 +6,10 @@
 //         co_return reply.Ok();
 //     }
 //
-// A Task runs at once, up to its first unfinished wait; waiting for something finished goes on in the same call, and
-// everything else resumes on the main loop in the order in which it became ready.
-// A coroutine that is a member of an Object belongs to it: it ends, quietly, when the object ends.
-// Parameters are taken by value. For a lambda with captures use Start(), which keeps the lambda alive.
+// A Task is eager: it runs at once, up to its first unfinished wait. Awaiting something finished continues in the same
+// call; everything else resumes on the main loop in the order in which it became ready.
+// A member coroutine of an Object is cancelled silently when the object ends.
+// Take parameters by value. For a lambda with captures use Start(), which keeps the lambda alive.
 #pragma once
 
 #include <coroutine>
@@ -23,7 +23,7 @@
 #include "Engine/Object.h"
 #include "Engine/Time.h"
 
-// Thrown at a wait that will never be fulfilled. Not a std::exception, so that error handlers let it pass.
+// Thrown from a cancelled wait. It is not a std::exception, so that error handlers let it pass.
 struct Cancelled {};
 
 struct TimedOut : std::runtime_error {
@@ -32,7 +32,7 @@ struct TimedOut : std::runtime_error {
 
 namespace task {
 
-struct Link {  // a place in a ring of waiting things
+struct Link {  // a node of an intrusive circular list
     Link* previous = this;
     Link* next = this;
 
@@ -46,13 +46,13 @@ struct Link {  // a place in a ring of waiting things
         next->previous = previous;
         previous = next = this;
     }
-    void Append(Link& last) {  // this is the ring's head
+    void Append(Link& last) {  // called on the list's head
         last.previous = previous;
         last.next = this;
         previous->next = &last;
         previous = &last;
     }
-    void TakeAll(Link& other) {  // appends the other ring in its order
+    void TakeAll(Link& other) {  // moves all nodes of the other list to the end of this one
         if (!other.Linked()) return;
         Link *first = other.next, *last = other.previous;
         other.previous = other.next = &other;
@@ -63,23 +63,23 @@ struct Link {  // a place in a ring of waiting things
     }
 };
 
-// What every coroutine has: its place among the waiting, and the object that it belongs to.
+// The part of a coroutine's promise that the scheduler uses: its place in a wait list, and its owning object.
 class Routine : public Link {
   public:
     std::coroutine_handle<> handle;
-    Routine* inner = nullptr;  // the task that it alone waits for; cancelling passes on to it
+    Routine* inner = nullptr;  // the task that only this one awaits; cancellation is passed on to it
     bool cancelled = false;    // every further wait throws
     bool suspended = false;
     bool finished = false;
     struct Membership : Link {
         Routine* routine;
-    } all;  // of all that are not finished
+    } all;  // its node in the list of unfinished coroutines
 
     Routine();
     void Bind(Object& object);
     void Finish();
     void Cancel();     // wakes the innermost wait, which throws Cancelled
-    void MakeReady();  // resumes on the main loop; nothing when it is going to already
+    void MakeReady();  // queues it for the main loop, unless it is queued already
 
   private:
     friend void life::End(Object*);
@@ -89,30 +89,30 @@ class Routine : public Link {
     Routine* nextSibling = nullptr;
 };
 
-void RunReady();   // resumes everything that is ready, and what becomes ready meanwhile
+void RunReady();   // resumes ready coroutines until none is left
 void CancelAll();  // at the end of the program or of a test
 
-struct Queues {  // rings of routines that wait for their turn, and of all that are not finished
+struct Queues {  // the scheduler's lists; `everyone` holds all unfinished coroutines
     Link ready, nextFrame, endOfFrame, everyone;
     void TakeAll(Queues& other);
 };
 extern Queues queues;  // of the current main loop
 
-// Something that can be waited for: a running coroutine's outcome, or a promise kept by hand.
+// The shared state of a Task or a Completion.
 class Outcome {
   public:
     enum class State : uint8_t { Pending, Done, Failed, Cancelled };
 
     State state = State::Pending;
-    State ending = State::Done;  // of a coroutine that is on its way out
-    bool seen = false;           // somebody has taken the failure
-    bool unawaited = false;      // nobody will: it is logged at once, not when the last holder lets go
+    State ending = State::Done;  // the state that an unwinding coroutine will settle with
+    bool seen = false;           // a waiter has received the failure
+    bool unawaited = false;      // detached: a failure is logged at once, not on the last release
     int holders = 0;
     std::exception_ptr failure;
     Link waiters;
-    Routine* routine = nullptr;  // none for a promise kept by hand
+    Routine* routine = nullptr;  // null for a Completion
 
-    void (*free)(Outcome&) = nullptr;  // no virtual function: its table would push what a resume touches apart
+    void (*free)(Outcome&) = nullptr;  // not virtual: a vtable pointer would spread a resume over more cache lines
     void Settle(State state, std::exception_ptr failure = {});
     void Release();
     void RethrowFailure();
@@ -131,11 +131,11 @@ struct Stored<void> {};
 template <class T>
 class ValueOutcome : public Outcome, public Stored<T> {};
 
-// Base of everything after co_await.
+// Base class of all awaiters.
 class Wait {
   public:
     template <class P>
-    bool Enter(std::coroutine_handle<P> waiting) {  // false: it was cancelled already
+    bool Enter(std::coroutine_handle<P> waiting) {  // false if the coroutine is already cancelled
         routine = &waiting.promise();
         return routine->suspended = !routine->cancelled;
     }
@@ -155,7 +155,7 @@ class OutcomeWait : public Wait {
         : outcome(taken), alone(taken->holders == (taken->routine ? 2 : 1)) {}
     OutcomeWait(const OutcomeWait&) = delete;
     ~OutcomeWait() {
-        if (alone && routine) routine->inner = nullptr;  // also when a scope ended the wait and the task goes on
+        if (alone && routine) routine->inner = nullptr;  // also if a scope ended the wait and the task keeps running
         outcome->Release();
     }
 
@@ -193,7 +193,7 @@ class [[nodiscard("co_await it, or say .Detach()")]] Task {
   public:
     using promise_type = task::Promise<T>;
 
-    Task() = default;  // none; waiting for it is an error
+    Task() = default;  // an empty task; awaiting it throws
     explicit Task(task::ValueOutcome<T>* outcome) : outcome(outcome) { ++outcome->holders; }
     Task(const Task& other) : outcome(other.outcome) {
         if (outcome) ++outcome->holders;
@@ -212,7 +212,7 @@ class [[nodiscard("co_await it, or say .Detach()")]] Task {
     bool Succeeded() const { return outcome && outcome->state == task::Outcome::State::Done; }
     void Detach() const {
         if (outcome) outcome->unawaited = true;
-    }  // goes on by itself; a failure is logged
+    }  // the task keeps running; a failure is logged
     void Cancel() const {
         if (outcome && outcome->routine) outcome->routine->Cancel();
     }
@@ -230,7 +230,7 @@ class [[nodiscard("co_await it, or say .Detach()")]] Task {
     task::ValueOutcome<T>* outcome = nullptr;
 };
 
-// A promise kept by hand: any number may wait for it; only the first Set, Fail or Cancel counts.
+// A task that is completed by hand. Any number of coroutines may await it; only the first Set, Fail or Cancel counts.
 template <class T = void>
 class Completion {
   public:
@@ -269,7 +269,7 @@ class Completion {
 namespace task {
 
 template <class T>
-struct PromiseBase : Routine, ValueOutcome<T> {  // in this order: what a resume touches lies together
+struct PromiseBase : Routine, ValueOutcome<T> {  // this order keeps the fields that a resume touches together
     PromiseBase() {
         this->routine = this;
         this->holders = 1;  // the running coroutine itself
@@ -309,7 +309,7 @@ struct PromiseBase : Routine, ValueOutcome<T> {  // in this order: what a resume
     }
 };
 
-// A member coroutine hands its object to the promise's constructor, and so belongs to it.
+// The compiler passes a member coroutine's object to the promise's constructor, which binds the coroutine to it.
 #define TASK_PROMISE_CONSTRUCTORS                                         \
     Promise() = default;                                                  \
     template <class First, class... Rest>                                 \
@@ -376,25 +376,25 @@ class TimerWait : public Wait {
 
 // ---- waits ----------------------------------------------------------------------------------------------------------
 
-// Counted in whole milliseconds and tested once a frame; even a delay of 0 ends in a later frame.
+// Delays are counted in whole milliseconds and checked once a frame; even a delay of 0 ends in a later frame.
 task::TimerWait Delay(GameSeconds time);
 task::TimerWait Delay(RealSeconds time);
 inline task::FrameWait NextFrame() { return task::FrameWait(task::queues.nextFrame); }
-// after late hooks and layout, before drawing
+// Resumes after late hooks and layout, before drawing.
 inline task::FrameWait EndOfFrame() { return task::FrameWait(task::queues.endOfFrame); }
 
-Task<> Until(std::function<bool()> test);                     // asked at once, then once a frame
+Task<> Until(std::function<bool()> test);                     // tests at once, then once a frame
 Task<> Until(std::function<bool()> test, GameSeconds limit);  // throws TimedOut
-Task<> WhenAll(std::vector<Task<>> tasks);                    // ends with the first failure; the others go on
+Task<> WhenAll(std::vector<Task<>> tasks);                    // fails on the first failure; the others keep running
 
-// Waits, but no longer than the limit; then throws TimedOut, and the task goes on by itself.
+// Awaits the task with a timeout. On timeout it throws TimedOut, and the task keeps running.
 Task<> Limit(Task<> task, RealSeconds limit);
 Task<> Limit(Task<> task, GameSeconds limit);
 
-// Runs plain work on another thread and comes back to the main loop. The work may touch nothing that others use.
+// Runs a function on another thread and resumes on the main loop. The function must not touch shared state.
 Task<> OnWorker(std::function<void()> work);
 
-// Runs a coroutine lambda and keeps its captures until it has ended.
+// Runs a coroutine lambda and keeps its captures alive until it has finished.
 template <class F>
 auto Start(F lambda) -> std::invoke_result_t<F&> {
     if constexpr (std::same_as<std::invoke_result_t<F&>, Task<void>>)
@@ -403,7 +403,7 @@ auto Start(F lambda) -> std::invoke_result_t<F&> {
         co_return co_await lambda();
 }
 template <class F>
-auto Start(Object& owner, F lambda) -> std::invoke_result_t<F&> {  // ends with its owner
+auto Start(Object& owner, F lambda) -> std::invoke_result_t<F&> {  // cancelled when the owner ends
     (void)owner;
     if constexpr (std::same_as<std::invoke_result_t<F&>, Task<void>>)
         co_await lambda();

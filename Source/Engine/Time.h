@@ -1,6 +1,5 @@
-// Seconds on the two clocks of a frame. Game time follows the time scale and stands still at scale 0; real time does
-// not. They are different types, so that one is never taken for the other. (Battle ticks are a third clock of their
-// own.)
+// Durations on the two clocks of a frame. Game time follows the time scale and stops at scale 0; real time does not.
+// They are distinct types so that they can't be mixed up. (Battle ticks are a third clock.)
 #pragma once
 
 #include <compare>
@@ -28,4 +27,4 @@ using RealSeconds = Seconds<struct RealClock>;
 constexpr GameSeconds GameMs(int64_t milliseconds) { return GameSeconds(static_cast<double>(milliseconds) / 1000.0); }
 constexpr RealSeconds RealMs(int64_t milliseconds) { return RealSeconds(static_cast<double>(milliseconds) / 1000.0); }
 
-enum class Clock : uint8_t { Real, Game };  // for what learns its clock from data
+enum class Clock : uint8_t { Real, Game };  // for code whose clock is chosen by data
