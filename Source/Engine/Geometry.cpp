@@ -59,11 +59,11 @@ struct ColorNames {
             if (!text) return;
             for (const auto& [name, value] : FromJson<OrderedMap<std::string, std::string>>(*text, {"Theme.json"})) {
                 Color color;
-                auto known = colors.find(value);  // a name may stand for another
+                auto known = colors.find(value);  // a name may be an alias of another
                 if (known != colors.end())
                     color = known->second;
                 else if (!value.starts_with('#') || !color.Parse(value))
-                    Log::Error("Theme.json: '{}' is no colour", value);
+                    Log::Error("Theme.json: '{}' is not a colour", value);
                 colors.insert_or_assign(name, color);
             }
         });

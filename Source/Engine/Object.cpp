@@ -23,7 +23,7 @@ Object::~Object() {
 }
 
 void life::ThrowGone(const char* where) {
-    throw std::runtime_error(fmt::format("used an object that is gone: {}", where));
+    throw std::runtime_error(fmt::format("used a destroyed object: {}", where));
 }
 
 void life::End(Object* object) {
@@ -39,7 +39,7 @@ void life::End(Object* object) {
 }
 
 void life::FreeEnded() {
-    for (bool freed = true; freed;) {  // what is freed may end others and drop pins
+    for (bool freed = true; freed;) {  // a destructor may end other objects or release pins
         freed = false;
         for (Object* object : std::exchange(Ended(), {})) {
             if (object->life->routines || object->life->pins) {

@@ -3,7 +3,7 @@
 REGISTER_COMPONENT(Button);
 
 void Button::OnCreate() {
-    if (!node.Get<Graphic>()) node.Add<ClickArea>();  // all of it can be tapped
+    if (!node.Get<Graphic>()) node.Add<ClickArea>();  // makes the whole rectangle tappable
 }
 
 void Button::Click() {
@@ -22,7 +22,7 @@ void Button::OnPointerDown(const PointerEvent&) {
 }
 
 void Button::OnPointerUp(const PointerEvent&) {
-    node.SetSwell(1);  // so that a finger on its edge is still on it
+    node.SetSwell(1);  // so that a release near the edge still hits it
     if (std::exchange(down, false)) released();
 }
 

@@ -1,4 +1,4 @@
-// Something to tap. It gives way a little under the finger.
+// A button. It shrinks a little while it is pressed.
 //     buyButton.clicked.Add({this, &ShopView::OnBuy});
 //     co_await buyButton.NextClick();
 #pragma once
@@ -10,17 +10,17 @@ class Button : public Component {
   public:
     struct Authored {
         Wire click;
-        bool sinks = true;  // gives way when it is pressed
+        bool sinks = true;  // shrinks while pressed
     };
     void Apply(const Authored& authored) { click = authored.click, sinks = authored.sinks; }
 
-    Event<> clicked;            // in the order in which they came, after what the layout names
-    Event<> pressed, released;  // released also when the finger has wandered off
+    Event<> clicked;  // raised after the layout's `click` call
+    Event<> pressed, released;  // `released` is raised even if the pointer has left the button
     Wire click;
     bool sinks = true;
 
-    void Click();        // as if it had been tapped
-    Task<> NextClick();  // comes after all others have been told; cancelled when the button ends
+    void Click();  // simulates a tap
+    Task<> NextClick();  // resumes after all listeners; cancelled when the button is destroyed
 
     void OnCreate() override;
     void OnUpdate() override;
@@ -33,5 +33,5 @@ class Button : public Component {
   private:
     Completion<> next;
     bool down = false;
-    float depth = 0;  // how far it has given way, 0 to 1
+    float depth = 0;  // progress of the press animation, 0 to 1
 };
