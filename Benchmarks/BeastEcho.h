@@ -1,4 +1,5 @@
-// What a message costs with Beast alone: one thread, one context, each end with one message under way.
+// The baseline of the network benchmarks: a WebSocket echo in plain Beast, on one thread and one context, with one
+// write in flight at each end.
 #pragma once
 
 #include <boost/asio/io_context.hpp>
@@ -28,7 +29,7 @@ class BeastEcho {
     }
 
     void Run(bool all) {
-        sent = came = 0;
+        sent = received = 0;
         atOnce = all;
         context.restart();
         Send();
@@ -55,7 +56,7 @@ class BeastEcho {
     void Receive() {
         client.async_read(atClient, [this](error_code, size_t) {
             atClient.clear();
-            if (++came == Messages) return context.stop();
+            if (++received == Messages) return context.stop();
             if (!atOnce) Send();
             Receive();
         });
@@ -65,6 +66,6 @@ class BeastEcho {
     boost::asio::io_context context{1};
     Stream server{context}, client{context};
     boost::beast::flat_buffer atServer, atClient;
-    int sent = 0, came = 0;
+    int sent = 0, received = 0;
     bool atOnce = false;
 };

@@ -1,5 +1,5 @@
-// Figures that matter, each as a ratio to what one would use instead, measured by turns in one run.
-// Each has a main loop of its own.
+// Ratio benchmarks. Each one times our code against the obvious alternative, alternating between the two in one run,
+// and gets a fresh main loop.
 //     BENCHMARK_RATIO("reading a record as JSON", 1.2) {
 //         return {[] { ours(); }, [] { theirs(); }};
 //     }
@@ -7,23 +7,23 @@
 
 #include <functional>
 
-struct Contest {
+struct Comparison {
     std::function<void()> ours, theirs;
-    // after every run of either, outside the time; for runs that must start from nothing
-    std::function<void()> tidy = {};
+    // Runs untimed after every run of either side, for benchmarks that must start from a clean state.
+    std::function<void()> cleanUp = {};
 };
 
 struct Benchmark {
     const char* name;
-    double goal;  // how many times longer ours may take
-    Contest (*prepare)();
+    double goal;  // The highest acceptable ratio of our time to the baseline's.
+    Comparison (*prepare)();
 
-    Benchmark(const char* name, double goal, Contest (*prepare)());
+    Benchmark(const char* name, double goal, Comparison (*prepare)());
 };
 
 #define BENCHMARK_JOIN2(a, b) a##b
 #define BENCHMARK_JOIN(a, b) BENCHMARK_JOIN2(a, b)
 #define BENCHMARK_RATIO(name, goal)                                                                         \
-    static Contest BENCHMARK_JOIN(Prepare, __LINE__)();                                                     \
+    static Comparison BENCHMARK_JOIN(Prepare, __LINE__)();                                                  \
     static const Benchmark BENCHMARK_JOIN(Ratio, __LINE__)(name, goal, &BENCHMARK_JOIN(Prepare, __LINE__)); \
-    static Contest BENCHMARK_JOIN(Prepare, __LINE__)()
+    static Comparison BENCHMARK_JOIN(Prepare, __LINE__)()

@@ -1,4 +1,4 @@
-// What the collection of all units costs, the screen with the most on it.
+// The cost of the unit collection, which is the screen with the most widgets.
 #include "Benchmark.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"

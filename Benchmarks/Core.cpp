@@ -1,4 +1,4 @@
-// Tasks against bare coroutines, and records as JSON against code written by hand for one record.
+// Compares tasks with bare coroutines, and reflected JSON with hand-written JSON code.
 #include <coroutine>
 #include <cstdlib>
 #include <nlohmann/json.hpp>
@@ -10,7 +10,7 @@
 
 namespace {
 
-struct Bare {  // the least that can be resumed
+struct Bare {  // The smallest coroutine type that can be resumed.
     struct promise_type {
         Bare get_return_object() { return {std::coroutine_handle<promise_type>::from_promise(*this)}; }
         std::suspend_never initial_suspend() noexcept { return {}; }
@@ -99,7 +99,7 @@ BENCHMARK_RATIO("a record read from JSON, against nlohmann-json by hand", 1.2) {
 }
 
 BENCHMARK_RATIO("process start to first frame, against a bare SDL program", 3) {
-    setenv("SDL_VIDEODRIVER", "dummy", 0);  // where there is no display
+    setenv("SDL_VIDEODRIVER", "dummy", 0);  // For machines without a display.
     return {[] { std::system(START_FOLDER "/start-ours"); }, [] { std::system(START_FOLDER "/start-bare"); }};
 }
 

@@ -28,8 +28,8 @@ void Store(const nlohmann::json& value, const TypeInfo& type, void* member) {
         ReadCell(value.get_ref<const std::string&>(), type, member);
 }
 
-// The game's content as somebody would write it otherwise: a file with a list of objects for each table, without what
-// is empty. Beside it the keys alone, to make as many fresh rows.
+// The baseline format: one JSON file per table, holding a list of objects without their empty cells. `keys` is a binary
+// table with the key column only, which is used to allocate the rows.
 struct JsonTable {
     const TableInfo* info;
     fs::path file;
@@ -97,12 +97,12 @@ BENCHMARK_RATIO("the game's tables from disk, against the same as JSON", 0.2) {
                 }
                 Link();
             },
-            [none = TableWriter().Bytes()] {  // a start has no rows of an earlier one to free
+            [none = TableWriter().Bytes()] {  // A real start has no old rows to free, so this stays outside the timing.
                 for (const TableInfo* info : AllTables()) info->read(*info, none, nullptr);
             }};
 }
 
-// What one would write instead, in some .cpp, to reach them from everywhere.
+// The baseline: a global map behind an accessor in another translation unit.
 [[gnu::noinline]] static std::unordered_map<int, Table::Monster>& Monsters() {
     static std::unordered_map<int, Table::Monster> all;
     return all;

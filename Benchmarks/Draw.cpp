@@ -1,4 +1,4 @@
-// A full frame, hooks and order and all, against the same quads drawn with bare SDL calls.
+// Compares a full frame, including hooks and sorting, with the same quads drawn by bare SDL calls.
 #include <SDL.h>
 #include <fmt/format.h>
 
@@ -24,7 +24,7 @@ class Swaying : public Component {
     Vec2 home{0, 0};
 };
 
-Vec2 Place(int i) {  // from the top left
+Vec2 Place(int i) {  // In pixels from the top left.
     return {static_cast<float>(i * 97 % (Width - 160)) + 20, static_cast<float>(i * 211 % (Height - 160)) + 20};
 }
 
@@ -59,7 +59,7 @@ BENCHMARK_RATIO("a frame of 300 sprites, 80 labels and 40 moving nodes", 1.3) {
         auto face = LoadPicture(fmt::format("Icon/PlayerUnit/icon_{}_uiprofile", 1001 + i * 409));
         faces.emplace_back(face, copy(face->texture->width, face->texture->height, face->texture->Pixels()));
     }
-    const float unit = 2 * 9.6f / Height;  // one pixel
+    const float unit = 2 * 9.6f / Height;  // World units per pixel.
     auto world = [&](Vec2 pixel) { return Vec2(pixel.x - Width / 2.0f, Height / 2.0f - pixel.y) * unit; };
     for (int i = 0; i < Sprites + Moving; ++i) {
         const auto& [face, texture] = faces[static_cast<size_t>(i) % faces.size()];

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int64_t Then = 1'700'000'000;
 
-GDRole FullPlayer() {  // after a few months
+GDRole FullPlayer() {  // A player's record after a few months of play.
     GDRole p{.id = 812345,
              .uId = 99812345,
              .sId = 1,

@@ -25,7 +25,7 @@ struct Requests {
                 return RpcAnswer{.body = KivUtils::O2D(UpgradeReply{command.configId})};
             },
     });
-    int came = 0;
+    int received = 0;
 
     Requests() {
         server->Serve(*web);
@@ -34,16 +34,16 @@ struct Requests {
         while (!connected.Finished()) Loop().Step(RealMs(25));
     }
     Task<> Ask(int times) {
-        for (int i = 0; i < times; ++i) came += (co_await Send(Unit_Upgrade{.configId = 1})).data.level;
+        for (int i = 0; i < times; ++i) received += (co_await Send(Unit_Upgrade{.configId = 1})).data.level;
     }
     void Run(int atOnce) {
-        came = 0;
+        received = 0;
         for (int i = 0; i < atOnce; ++i) Ask(BeastEcho::Messages / atOnce).Detach();
-        while (came < BeastEcho::Messages) Loop().Step(RealMs(25));
+        while (received < BeastEcho::Messages) Loop().Step(RealMs(25));
     }
 };
 
-Contest Race(int atOnce) {
+Comparison Compare(int atOnce) {
     ClientMsg request{.seq = 1,
                       .time = 1,
                       .ack = 1,
@@ -56,5 +56,5 @@ Contest Race(int atOnce) {
 
 }  // namespace
 
-BENCHMARK_RATIO("10,000 requests one by one, against a bare echo", 1.5) { return Race(1); }
-BENCHMARK_RATIO("10,000 requests, a hundred under way, against a bare echo", 1.5) { return Race(100); }
+BENCHMARK_RATIO("10,000 requests one by one, against a bare echo", 1.5) { return Compare(1); }
+BENCHMARK_RATIO("10,000 requests, a hundred in flight, against a bare echo", 1.5) { return Compare(100); }

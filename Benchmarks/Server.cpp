@@ -8,10 +8,10 @@
 
 namespace {
 
-// A player with all units, whose record is checked, copied, changed, compared and told for each request.
+// A player who owns every unit. Each request validates, copies, changes and diffs their record.
 struct Requests {
     Own<GameServer> server;
-    int64_t came = 0;
+    int64_t received = 0;
 
     Requests() {
         Service<Assets>().AddContent();
@@ -25,7 +25,7 @@ struct Requests {
     }
     Task<> Ask(int times) {
         for (int i = 0; i < times; ++i) {
-            co_await Send(Role_SetCustomData{.key = "key", .value = std::to_string(++came)});
+            co_await Send(Role_SetCustomData{.key = "key", .value = std::to_string(++received)});
         }
     }
     void Run() {

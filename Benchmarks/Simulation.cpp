@@ -18,7 +18,7 @@ struct Idle : Behaviour {
 
 struct Busy : Behaviour {
     NetArray<int, 20> Words{this, "Words"};
-    static inline int every = 1;  // how many ticks lie between two changes
+    static inline int every = 1;  // The number of ticks between two changes.
 
     void Tick() override {
         int more = (Runner().Tick() + Root().Id().value) % every == 0 ? 1000 : 0;
@@ -42,21 +42,21 @@ struct Peer : ObjectProvider, RunnerEvents {
 };
 
 struct CountingConnection final : Connection {
-    CountingConnection(std::unique_ptr<Connection> link, size_t& bytes) : link(std::move(link)), bytes(bytes) {}
+    CountingConnection(std::unique_ptr<Connection> inner, size_t& bytes) : inner(std::move(inner)), bytes(bytes) {}
     void Send(std::string_view message) override {
         bytes += message.size();
-        link->Send(message);
+        inner->Send(message);
     }
-    bool Receive(std::string& message) override { return link->Receive(message); }
-    bool Open() const override { return link->Open(); }
-    std::unique_ptr<Connection> link;
+    bool Receive(std::string& message) override { return inner->Receive(message); }
+    bool Open() const override { return inner->Open(); }
+    std::unique_ptr<Connection> inner;
     size_t& bytes;
 };
 
-struct Match {  // two peers, and the relay between them
+struct Match {  // Two peers and the relay between them.
     size_t bytes = 0;
     Relay relay{"key", {.bytes = 1e9}};
-    Peer owner{Links()}, other{Links()};
+    Peer owner{Dialer()}, other{Dialer()};
 
     Match() {
         for (Peer* peer : {&owner, &other}) {
@@ -71,7 +71,7 @@ struct Match {  // two peers, and the relay between them
         for (int i = 0; i < 10; ++i) Tick();
         bytes = 0;
     }
-    Dial Links() {
+    Dial Dialer() {
         return [this](const Endpoint&) {
             auto [near, far] = MemoryConnection();
             relay.Accept(std::move(far));

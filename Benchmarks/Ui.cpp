@@ -1,4 +1,4 @@
-// What it costs to open a screen and to refresh one, against the bare minimum that any client has to do.
+// Compares opening and refreshing a screen with the minimum work that any client would have to do.
 #include <fmt/format.h>
 
 #include "Benchmark.h"

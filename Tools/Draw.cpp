@@ -1,8 +1,9 @@
-// draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]     what a screen or a layout looks like, after some seconds
-// draw --battle PICTURE.png [hard] [alone] MOMENT...          moments of a battle, as DrawBattle.h tells: PICTURE.png,
-// PICTURE-2.png ... draw --layout SCREEN                                        a plain layout for it, as the start of
-// a drawn one NAME is the class of a registered screen, which shows its RECORD (JSON; else an example), or the address
-// of any layout below Content/ or a folder named in ASSETS. No window is needed.
+// Takes screenshots without a window.
+//     draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]   a screen or a layout, after SECONDS
+//     draw --battle PICTURE.png [hard] [alone] MOMENT...        moments of a battle; see DrawBattle.h
+//     draw --layout SCREEN                                      prints a plain layout to start from
+// NAME is either a registered screen class, which shows RECORD (JSON; by default its example), or the address of a
+// layout under Content/ or under the folder in $ASSETS.
 #include <cstdlib>
 #include <iostream>
 
@@ -20,7 +21,7 @@ static bool ShowLayout(std::string_view address) {
     auto layout = Service<Assets>().Load<Layout>(address);
     if (!layout) return false;
     Node& shown = layout->Build(root);
-    if (shown.GetBelow<Camera>()) return true;  // a scene of its own
+    if (shown.GetBelow<Camera>()) return true;  // The layout is a complete scene.
     root.AddChild("Camera").Add<Camera>();
     if (!shown.GetBelow<Canvas>()) shown.SetParent(root.AddChild("Canvas").Add<Canvas>().node, Keep::Local);
     return true;

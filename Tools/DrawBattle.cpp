@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr RealSeconds SeenFrame{0.025};
+constexpr RealSeconds DrawnFrame{0.025};
 
 BoardCellObject* Mergeable(const NetPlayer& player) {
     for (BoardCellObject* cell : player.Board()->GetAllBoardCell()) {
@@ -24,7 +24,7 @@ BoardCellObject* Mergeable(const NetPlayer& player) {
     return nullptr;
 }
 
-void Play(Match& match) {  // as a player would, with some help
+void Play(Match& match) {  // Summons and merges like a player, with some help.
     if (!match.Started()) return;
     const NetPlayer& player = match.Player();
     if (Loop().Frame() % 20 == 0 && match.Wave() > 2) match.Fight();
@@ -47,7 +47,7 @@ BoardCellObject& FullCell(Match& match) {
     return *Mergeable(match.Player());
 }
 
-void PayRewards() {  // as the game server would, at the end
+void PayRewards() {  // Answers the end of the battle as the game server would.
     Sender::Default().answer = [plain = Sender::Default().answer](const std::string& command, std::string_view body) {
         if (command != WireName<InGame_Finish>()) return plain(command, body);
         InGame_FinishR reply{.isBestWave = true};
@@ -56,7 +56,7 @@ void PayRewards() {  // as the game server would, at the end
     };
 }
 
-bool Happen(Match& match, std::string_view event) {
+bool Trigger(Match& match, std::string_view event) {
     if (event == "wait") return true;
     if (!match.Started()) return false;
     auto& monsters = Controllers::GetOrNew<MonsterContainer>();
@@ -101,9 +101,9 @@ bool Happen(Match& match, std::string_view event) {
 bool DrawBattle(const std::string& picture, std::span<const std::string> moments) {
     Log::SetConsole(LogLevel::Warning);
     auto take = [&](std::string_view word) {
-        bool there = !moments.empty() && moments.front() == word;
-        if (there) moments = moments.subspan(1);
-        return there;
+        bool found = !moments.empty() && moments.front() == word;
+        if (found) moments = moments.subspan(1);
+        return found;
     };
     bool hard = take("hard"), alone = take("alone");
     ClientScreens screens;
@@ -131,15 +131,15 @@ bool DrawBattle(const std::string& picture, std::span<const std::string> moments
             wait = ParseNumber<double>(event.substr(plus + 1)).value_or(wait);
             event = event.substr(0, plus);
         }
-        if (!Happen(match, event)) {
-            std::cerr << event << " can't happen\n";
+        if (!Trigger(match, event)) {
+            std::cerr << event << " is not possible at this point\n";
             return false;
         }
-        for (; wait > SeenFrame.value; wait -= SeenFrame.value) match.Step(SeenFrame);
+        for (; wait > DrawnFrame.value; wait -= DrawnFrame.value) match.Step(DrawnFrame);
         Service<Screen>().OpenHidden(1080, 1920);
-        match.Step(SeenFrame);
+        match.Step(DrawnFrame);
         Service<Screen>().Save(i ? fmt::format("{}-{}.png", name, i + 1) : picture);
-        Service<Screen>().Close();  // without it the battle goes much faster
+        Service<Screen>().Close();  // The battle runs much faster without drawing.
     }
     return true;
 }

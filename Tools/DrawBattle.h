@@ -1,10 +1,11 @@
-// Pictures of one battle beside the computer, played with some help. A moment is either so many game seconds after its
-// start, or something that happens next, and is drawn so many real seconds later: "merge+0.4".
+// Takes screenshots of an automatically played battle with the AI as mate. A moment is a game time in seconds, or one
+// of these events with an optional delay in real seconds, as in "merge+0.4":
 //     summon  select  merge  gamble  crowd  boss  kill  win  lose  wait
-// "hard" before the first one plays on the hard road, and "alone" (after it) without the computer.
+// A leading "hard" selects the hard difficulty, and "alone" (after it) plays without the AI.
 #pragma once
 
 #include <span>
 #include <string>
 
-bool DrawBattle(const std::string& picture, std::span<const std::string> moments);  // false: one can't happen
+// Returns false if a moment is impossible.
+bool DrawBattle(const std::string& picture, std::span<const std::string> moments);

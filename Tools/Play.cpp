@@ -1,4 +1,4 @@
-// The game in a window, with all that it talks to inside the same process; ./play builds it first.
+// Runs the game in a window, with its servers in the same process. ./play builds and starts it.
 #include <chrono>
 #include <thread>
 
@@ -21,24 +21,26 @@
 #include "Framework/Ui/Loading.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
+#include "Server/SamplePlayer.h"
 
 namespace {
 
 constexpr auto Usage = R"(
-play [PLAYER]                the game in a window. Under another name it is a second player, who can meet the first
-play PICTURE.png SECONDS...  what it looks like so long after its start: PICTURE.png, PICTURE-2.png ... Nothing is kept
-Before either:
-  --battle practice|ai|coop  from the lobby straight into a battle: alone, with the computer, with whoever else asks
-  --splash                   begins with the studio's name
+play [PLAYER]                runs the game in a window. Each name is a separate player on this machine
+play PICTURE.png SECONDS...  saves screenshots at these times as PICTURE.png, PICTURE-2.png ... and keeps no data
+Options, which come first:
+  --battle practice|ai|coop  goes straight into a battle: solo, with the computer, or with a matched player
+  --sample                   plays a sample player in a throw-away world, where every screen has something to show
+  --splash                   shows the studio's name first
 )";
 
 constexpr double Frame = 1.0 / MainLoop::TargetRate;
-constexpr uint16_t GamePort = 7340, RelayPort = 7350;  // whoever starts first on this machine has the servers
+constexpr uint16_t GamePort = 7340, RelayPort = 7350;  // The first client on this machine hosts the servers.
 
 struct Options {
     std::string battle, player, picture;
     std::vector<double> moments;
-    bool splash = false;
+    bool splash = false, sample = false;
 };
 
 std::optional<Options> Read(std::vector<std::string> words) {
@@ -47,6 +49,8 @@ std::optional<Options> Read(std::vector<std::string> words) {
     for (; word != words.end() && word->starts_with('-'); ++word) {
         if (*word == "--splash")
             options.splash = true;
+        else if (*word == "--sample")
+            options.sample = true;
         else if (*word == "--battle" && word + 1 != words.end())
             options.battle = *++word;
         else
@@ -66,9 +70,9 @@ std::optional<Options> Read(std::vector<std::string> words) {
 }
 
 Task<> GoToBattle(std::string kind) {
-    co_await Until([] { return !Loading::IsShow(); });  // as a player would: when he sees the lobby
+    co_await Until([] { return !Loading::IsShow(); });  // Waits until the player would see the lobby.
     if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) co_return;
-    Loading::Show<LoadingPage>();  // while a mate is looked for
+    Loading::Show<LoadingPage>();  // Shown during matchmaking.
     int group = OutGameClient::Role().currentWaveGroup;
     GDSessionConfig alone{.gameMode = NormalMode, .waveGroup = group, .maxPlayers = 1};
     if (kind == "ai")
@@ -91,26 +95,34 @@ void Begin(const Options& options) {
         StartupScene::Boot();
 }
 
+struct ThrowAwayFolder {
+    std::filesystem::path path = std::filesystem::temp_directory_path() / Service<Random>().Guid();
+    ~ThrowAwayFolder() {
+        std::error_code ignored;
+        std::filesystem::remove_all(path, ignored);
+    }
+};
+
 void Draw(const Options& options) {
-    auto folder = std::filesystem::temp_directory_path() / Service<Random>().Guid();
+    ThrowAwayFolder folder;
+    if (options.sample) UseSampleWorld(folder.path);
     std::string name = options.picture.substr(0, options.picture.rfind('.'));
     Screen& screen = Service<Screen>();
-    std::optional<Backstage> backstage(std::in_place, folder);
+    Backstage backstage(folder.path);
     Begin(options);
     for (size_t i = 0; i < options.moments.size(); ++i) {
-        screen.Close();  // drawing every frame on the way would take long
+        screen.Close();  // Drawing every frame on the way would be slow.
         while (Loop().RealTime().value < options.moments[i] - Frame) Loop().Step(RealSeconds(Frame));
         screen.OpenHidden(1080, 1920);
         Loop().Step(RealSeconds(Frame));
         screen.Save(i ? fmt::format("{}-{}.png", name, i + 1) : options.picture);
     }
-    backstage.reset();
-    std::filesystem::remove_all(folder);
 }
 
 void Play(const Options& options) {
     const std::string& player = options.player;
-    auto folder = Device::UserFolder("tumblewarden");
+    ThrowAwayFolder sampleFolder;
+    auto folder = options.sample ? sampleFolder.path : Device::UserFolder("tumblewarden");
     auto& device = Service<Device>();
     device.dataFolder = folder / "Players" / (player.empty() ? "me" : EscapeUrl(player));
     device.browser = Device::SystemBrowser;
@@ -123,7 +135,13 @@ void Play(const Options& options) {
     screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height);
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
     Service<Sound>().Open();
-    Backstage backstage(folder / "Server", GamePort, RelayPort);
+    std::optional<Backstage> backstage;
+    if (options.sample) {
+        UseSampleWorld(folder / "Server");
+        backstage.emplace(folder / "Server");
+    } else {
+        backstage.emplace(folder / "Server", GamePort, RelayPort);
+    }
     Begin(options);
 
     using Clock = std::chrono::steady_clock;
@@ -146,7 +164,7 @@ int main(int count, char** words) {
     try {
         MainLoop loop;
         Service<Assets>().AddContent();
-        if (!Service<Assets>().Has<Layout>("Scenes/StartupScene")) throw std::runtime_error("where is Content/?");
+        if (!Service<Assets>().Has<Layout>("Scenes/StartupScene")) throw std::runtime_error("Content/ was not found");
         if (options->picture.empty())
             Play(*options);
         else

@@ -1,5 +1,5 @@
 // SIMULATION_KEY=... relay [PORT]
-// Brings the players of shared battles together. The key is the one with which the game server signs their tickets.
+// Runs the relay of co-op battles on its own. The key is the one with which the game server signs the players' tickets.
 #include "Simulation/Relay.h"
 
 #include <chrono>

@@ -1,5 +1,5 @@
 // sounds OUTPUT RECIPES...
-// Renders the recipes into OUTPUT/GROUP/NAME.wav, but not those with a recording GROUP/NAME.ogg or .wav beside them.
+// Renders the recipes to OUTPUT/GROUP/NAME.wav, except those that have a recording GROUP/NAME.ogg or .wav beside them.
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -30,7 +30,7 @@ int main(int count, char** words) try {
     for (int i = 2; i < count; ++i) book.Read(words[i], Read(words[i]));
     std::vector<std::future<std::string>> waves;
     for (const synth::Recipe& recipe : book.recipes) {
-        auto when = recipe.loop ? std::launch::async : std::launch::deferred;  // the long ones side by side
+        auto when = recipe.loop ? std::launch::async : std::launch::deferred;  // The long loops render in parallel.
         waves.push_back(std::async(when, [&] { return synth::WaveFile(synth::Render(recipe)); }));
     }
     fs::path output = words[1], recordings = fs::path(words[2]).parent_path();

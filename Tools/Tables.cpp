@@ -1,5 +1,5 @@
 // tables SHEETS OUTPUT
-// Turns the sheets of a folder into the files that the client loads. Stops at whatever is wrong in them.
+// Compiles the sheets in a folder to the binary tables that the client loads. It prints all errors and fails on any.
 #include <filesystem>
 #include <iostream>
 

@@ -3,7 +3,7 @@
 #   library(Data USES Engine LINKS ZLIB::ZLIB)
 #
 # builds Source/Data/**/*.cpp into the library Data. The folder may include headers of itself and of the libraries
-# named after USES (and of nothing that those use in turn); any other include stops the build with its file and line.
+# named after USES (but not of their dependencies); any other include stops the build with its file and line.
 option(PRECOMPILE "Compile common headers once. Off, several work trees can share one ccache with its base_dir set." ON)
 
 function(library name)
@@ -41,7 +41,7 @@ function(library name)
     add_dependencies(${name} ${name}Includes)
 endfunction()
 
-# A program of its own files and of libraries, which are linked whole with all that they use.
+# Builds an executable. The named libraries and their dependencies are linked whole.
 #
 #   program(play SOURCES main.cpp LIBRARIES Client)
 function(program name)

@@ -1,6 +1,6 @@
-// match-fight [units monsters]   a full board of 40 units, from common to legend, against ever more monsters that none
-// of them can
-//               kill: how many ticks a second, without a screen, and how much of that is the fight
+// match-fight [UNITS MONSTERS]
+// Measures headless ticks per second with a full board (40 units, common to legend) against a growing number of
+// unkillable monsters. Runs without units or without monsters show how much of the time is combat.
 #include <fmt/format.h>
 
 #include <chrono>
@@ -20,13 +20,14 @@ double MicrosecondsPerTick(int units, int monsters) {
     std::vector<int> kinds;
     for (const auto& row : Table::PlayerUnit::Items())
         if (row.IsDefaultUnit()) kinds.push_back(row.Id);
-    kinds.resize(std::min<size_t>(kinds.size(), 18));  // as many as there are cells
+    kinds.resize(std::min<size_t>(kinds.size(), 18));  // One kind per board cell.
     for (int i = 0; i < units; ++i) match.Summon(kinds[static_cast<size_t>(i) % kinds.size()]);
     for (int i = 0; i < monsters; ++i) {
         Monster& monster = match.Send(1001);
         monster.MaxHp = monster.CurrentHp = int64_t{1} << 40;
         monster.PathAmount = static_cast<float>(i) / static_cast<float>(monsters);
-        Controllers::GetOrNew<MonsterContainer>().Remove(monster);  // too many would end the match
+        // Unlisted monsters don't count towards the limit that ends the match.
+        Controllers::GetOrNew<MonsterContainer>().Remove(monster);
     }
     match.Run(15);
     constexpr float Seconds = 150;

@@ -1,5 +1,6 @@
-// match-frame   how long a frame takes in the fullest moment of a whole match, with all that stands behind it, and how
-//               long SDL takes for the pictures of that frame alone. The computer plays both seats, with some help.
+// match-frame
+// Measures the frame time at the busiest moment of a full match, and compares it with replaying only that frame's SDL
+// calls. The AI plays both seats, with some help.
 #include <SDL.h>
 #include <dlfcn.h>
 #include <fmt/format.h>
@@ -13,21 +14,21 @@
 #include "Engine/Log.h"
 #include "Screens/Battle/ClientScreens.h"
 
-// ---- what a frame asks of SDL: the program's own functions come before those of the library -------------------------
+// ---- Recording SDL calls: these definitions take precedence over the shared library's ------------------------------
 
-static std::vector<std::function<void()>>* heard = nullptr;
+static std::vector<std::function<void()>>* recording = nullptr;
 
 #define REAL(name) static const auto real = reinterpret_cast<decltype(&name)>(dlsym(RTLD_NEXT, #name))
-#define PASS(name, ...)                                      \
-    REAL(name);                                              \
-    if (heard) heard->push_back([=] { real(__VA_ARGS__); }); \
+#define PASS(name, ...)                                              \
+    REAL(name);                                                      \
+    if (recording) recording->push_back([=] { real(__VA_ARGS__); }); \
     return real(__VA_ARGS__)
 
 template <class T>
-struct Kept {  // what a pointer leads to, or none
-    explicit Kept(const T* value) : there(value), value(value ? *value : T{}) {}
-    const T* operator+() const { return there ? &value : nullptr; }
-    bool there;
+struct Copied {  // A copy of an optional pointer argument.
+    explicit Copied(const T* value) : present(value), value(value ? *value : T{}) {}
+    const T* operator+() const { return present ? &value : nullptr; }
+    bool present;
     T value;
 };
 
@@ -45,22 +46,22 @@ int SDL_SetRenderDrawBlendMode(SDL_Renderer* renderer, SDL_BlendMode mode) {
 int SDL_RenderClear(SDL_Renderer* renderer) { PASS(SDL_RenderClear, renderer); }
 int SDL_RenderFlush(SDL_Renderer* renderer) { PASS(SDL_RenderFlush, renderer); }
 int SDL_RenderSetClipRect(SDL_Renderer* renderer, const SDL_Rect* area) {
-    Kept kept(area);
-    PASS(SDL_RenderSetClipRect, renderer, +kept);
+    Copied copy(area);
+    PASS(SDL_RenderSetClipRect, renderer, +copy);
 }
 int SDL_RenderFillRectF(SDL_Renderer* renderer, const SDL_FRect* area) {
-    Kept kept(area);
-    PASS(SDL_RenderFillRectF, renderer, +kept);
+    Copied copy(area);
+    PASS(SDL_RenderFillRectF, renderer, +copy);
 }
 int SDL_RenderCopyF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect* from, const SDL_FRect* to) {
-    Kept source(from);
-    Kept target(to);
+    Copied source(from);
+    Copied target(to);
     PASS(SDL_RenderCopyF, renderer, texture, +source, +target);
 }
 int SDL_RenderCopyExF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect* from, const SDL_FRect* to,
                       double angle, const SDL_FPoint*, SDL_RendererFlip flip) {
-    Kept source(from);
-    Kept target(to);
+    Copied source(from);
+    Copied target(to);
     PASS(SDL_RenderCopyExF, renderer, texture, +source, +target, angle, nullptr, flip);
 }
 int SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Vertex* vertices, int count,
@@ -71,7 +72,7 @@ int SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_V
 }
 }
 
-// ---- the figure -----------------------------------------------------------------------------------------------------
+// ---- The measurement -----------------------------------------------------------------------------------------------
 
 static double Median(std::vector<double> times) {
     std::ranges::nth_element(times, times.begin() + static_cast<std::ptrdiff_t>(times.size() / 2));
@@ -83,7 +84,7 @@ static double Time(const std::function<void()>& act) {
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() * 1000;
 }
 
-struct WholeMatch {  // the same one each time
+struct WholeMatch {  // The match is deterministic, so a second run reaches the same moment.
     ClientScreens screens;
     Match match{{.players = {match::Participant("1"), match::Participant("2", 1, true)}, .screens = &screens}};
     int steps = 0;
@@ -96,25 +97,25 @@ struct WholeMatch {  // the same one each time
     static size_t Actors() { return Controllers::GetOrNew<ActorContainer>().All().size(); }
 };
 
-static int FullestStep() {
+static int BusiestStep() {
     WholeMatch whole;
     size_t most = 0;
-    int fullest = 0, wave = 0;
+    int busiest = 0, wave = 0;
     for (; whole.match.Started(); whole.Step()) {
         wave = whole.match.Wave();
         if (whole.Actors() < most) continue;
         most = whole.Actors();
-        fullest = whole.steps;
+        busiest = whole.steps;
     }
-    fmt::print("the match has {} waves; at most {} units and monsters stand on the field\n", wave, most);
-    return fullest;
+    fmt::print("the match has {} waves; at most {} units and monsters are on the field\n", wave, most);
+    return busiest;
 }
 
 int main() {
-    constexpr int Frames = 120, WarmFrames = 40;  // around that moment; before them, pictures and texts are made
+    constexpr int Frames = 120, WarmFrames = 40;  // The warm-up frames fill the texture and text caches.
     constexpr RealSeconds Frame{0.025};
     Log::SetConsole(LogLevel::Error);
-    int start = FullestStep() - static_cast<int>((WarmFrames + Frames / 2) * Frame.value / match::Frame.value);
+    int start = BusiestStep() - static_cast<int>((WarmFrames + Frames / 2) * Frame.value / match::Frame.value);
     WholeMatch whole;
     Match& match = whole.match;
     while (whole.steps < start) whole.Step();
@@ -124,19 +125,19 @@ int main() {
     std::vector<double> ours, bare;
     size_t calls = 0, actors = 0;
     for (int frame = 0; frame < Frames; ++frame) {
-        std::vector<std::function<void()>> pictures;
-        heard = &pictures;
+        std::vector<std::function<void()>> sdlCalls;
+        recording = &sdlCalls;
         ours.push_back(Time([&] { match.Step(Frame); }));
-        heard = nullptr;
+        recording = nullptr;
         bare.push_back(Time([&] {
-            for (const auto& call : pictures) call();
+            for (const auto& call : sdlCalls) call();
         }));
-        calls += pictures.size();
+        calls += sdlCalls.size();
         actors = std::max(actors, whole.Actors());
     }
     fmt::print(
-        "wave {}, up to {} of them, {} calls of SDL: a frame takes {:.2f} ms (the slowest {:.2f}), "
-        "its pictures alone {:.2f} ms: {:.2f} times\n",
+        "wave {}, up to {} actors, {} SDL calls: a frame takes {:.2f} ms (the slowest {:.2f}), "
+        "its SDL calls alone {:.2f} ms: {:.2f} times\n",
         match.Wave(), actors, calls / ours.size(), Median(ours), std::ranges::max(ours), Median(bare),
         Median(ours) / Median(bare));
 }

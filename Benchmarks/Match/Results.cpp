@@ -1,6 +1,6 @@
-// match-results [seeds [first [unit level [wave group]]]]
-// The computer plays both seats, once for each seed: how far it comes, and why it ends. Fair is a game that it
-// sometimes wins.
+// match-results [SEEDS [FIRST [UNIT-LEVEL [WAVE-GROUP]]]]
+// The AI plays both seats once per seed, and the program prints the wave reached and why the match ended. In a well
+// balanced game the AI wins some of the time.
 #include <fmt/format.h>
 
 #include "Battle/Match.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-std::vector<GDRoomPlayerUnit> Collection(int level) {  // of an ordinary player: few myth units
+std::vector<GDRoomPlayerUnit> Collection(int level) {  // An average player's units, with few myths.
     MainLoop loop;
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
@@ -41,7 +41,8 @@ int main(int count, char** words) {
         for (GDRoomPlayer& player : plan.players) player.units = units;
         Match match(std::move(plan));
         Service<Random>().Seed(static_cast<uint64_t>(seed));
-        OutGameClient::Instance().root->role.totalGameCount = 5;  // no longer shown a myth unit by a script
+        // Past the first games, which have scripted myth help.
+        OutGameClient::Instance().root->role.totalGameCount = 5;
         for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) player->SetAIPlayer(true);
         std::string end = "still runs";
         float minutes = 0;

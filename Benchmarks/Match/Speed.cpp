@@ -1,6 +1,5 @@
-// match-speed [waves [alone]]   plays a whole match without a screen, alone and on two devices, and says how fast, and
-// how
-//                               much the two devices told each other
+// match-speed [WAVES [alone]]
+// Plays a full headless match, solo and then on two peers, and prints the simulation speed, traffic and memory use.
 #include <fmt/format.h>
 #include <malloc.h>
 
@@ -17,22 +16,22 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
     auto start = std::chrono::steady_clock::now();
     double played = 0, longest = 0;
     size_t sent = 0, most = 0, early = 0, objects = 0, atFullest = 0, over = 0;
-    constexpr size_t Goal = 20'000;  // bytes a second
+    constexpr size_t Goal = 20'000;  // Bytes per second.
     int wave = 0;
     while (client.Started() && (wave = client.Wave()) <= waves) {
         size_t before = traffic();
         auto from = std::chrono::steady_clock::now();
         step();
-        match.Run(1.5f);  // a second of real time
+        match.Run(1.5f);  // One second of real time.
         longest = std::max(longest, std::chrono::duration<double>(std::chrono::steady_clock::now() - from).count());
         size_t bytes = traffic() - before;
         most = std::max(most, bytes);
         sent += bytes;
         over += bytes >= Goal;
-        size_t there = client.Do([] { return ClientSession::Runner()->Objects().size(); });
-        if (there >= objects) std::tie(objects, atFullest) = std::pair(there, bytes);
+        size_t count = client.Do([] { return ClientSession::Runner()->Objects().size(); });
+        if (count >= objects) std::tie(objects, atFullest) = std::pair(count, bytes);
         ++played;
-        client.told.clear();
+        client.commands.clear();
         if (wave <= 10) early = mallinfo2().uordblks;
     }
     double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
@@ -41,7 +40,7 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
     auto kB = [](size_t bytes) { return static_cast<double>(bytes) / 1000; };
     if (sent) {
         fmt::print(
-            "; both send {:.1f} kB a second, {:.1f} at the fullest moment ({} objects), {:.1f} at most, "
+            "; both send {:.1f} kB a second, {:.1f} at the busiest moment ({} objects), {:.1f} at most, "
             "{:.0f} or more in {} seconds",
             kB(sent) / played, kB(atFullest), objects, kB(most), kB(Goal), over);
     }

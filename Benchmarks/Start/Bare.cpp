@@ -1,4 +1,4 @@
-// The least that shows a frame in a window.
+// The baseline for start-up: the smallest SDL program that shows a frame.
 #include <SDL.h>
 
 int main(int, char**) {

@@ -1,4 +1,4 @@
-// The engine's way to a first frame in a window: a scene with a picture and a text.
+// Starts the engine and shows one frame of a scene with an image and a label.
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Canvas.h"

@@ -1,6 +1,6 @@
-// Where the time of a start goes, from an empty process to the lobby: what the player sees it take, how much of it is
-// work, and the frames that took longest, with what was done in them. Work is the main thread's time on the processor,
-// so a busy machine hardly shows. With --window every frame is drawn, too.
+// Profiles the start-up from process launch to the lobby. For each phase it prints the time that the player waits and
+// the main thread's CPU time, which other load on the machine hardly affects. It also lists the longest frames with
+// their log lines. With --window every frame is drawn too.
 #include <algorithm>
 #include <ctime>
 #include <ranges>
@@ -15,25 +15,25 @@
 
 namespace {
 
-constexpr double Goal = 50;  // milliseconds of the longest frame
+constexpr double Goal = 50;  // The longest acceptable frame, in milliseconds.
 
 struct Frame {
-    double at, work;  // milliseconds
+    double at, work;  // In milliseconds.
     std::string done;
 };
 
-struct Part {
+struct StartPhase {
     const char *name, *begins;
-};  // with the frame that logs this
-constexpr Part Parts[] = {
-    {"stars: the title's pictures are painted", ""},
+};  // A phase starts with the frame that logs `begins`.
+constexpr StartPhase Phases[] = {
+    {"stars: generating the title's textures", ""},
     {"title: manifest", "服务器: "},
     {"title: publisher", "StartScene"},
-    {"title: texts, login, link, player, tables, mails", "Intro OnProgress"},
+    {"title: texts, login, connection, player, tables, mails", "Intro OnProgress"},
     {"animation only: gauge, title, gate", "step: Complete"},
 };
 
-double Worked() {  // since the last call
+double CpuTime() {  // CPU milliseconds since the previous call.
     static double before = 0;
     timespec time{};
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
@@ -41,18 +41,18 @@ double Worked() {  // since the last call
     return now - std::exchange(before, now);
 }
 
-void PrintParts(const std::vector<Frame>& frames) {
-    fmt::print("{:<50}{:>10}{:>10}{:>10}\n", "milliseconds", "seen", "work", "longest");
+void PrintPhases(const std::vector<Frame>& frames) {
+    fmt::print("{:<50}{:>10}{:>10}{:>10}\n", "milliseconds", "waited", "cpu", "longest");
     auto frame = frames.begin();
-    for (size_t i = 0; i < std::size(Parts); ++i) {
-        auto isNext = [&] { return i + 1 < std::size(Parts) && frame->done.contains(Parts[i + 1].begins); };
+    for (size_t i = 0; i < std::size(Phases); ++i) {
+        auto isNext = [&] { return i + 1 < std::size(Phases) && frame->done.contains(Phases[i + 1].begins); };
         double seen = 0, work = 0, longest = 0;
         for (; frame != frames.end() && !isNext(); ++frame) {
             seen += std::max(frame->work, 1000.0 / MainLoop::TargetRate);
             work += frame->work;
             longest = std::max(longest, frame->work);
         }
-        fmt::print("{:<50}{:>10.0f}{:>10.1f}{:>10.1f}\n", Parts[i].name, seen, work, longest);
+        fmt::print("{:<50}{:>10.0f}{:>10.1f}{:>10.1f}\n", Phases[i].name, seen, work, longest);
     }
 }
 
@@ -68,17 +68,17 @@ int main(int count, char** words) {
     if (count > 1 && std::string_view(words[1]) == "--window") Service<Screen>().OpenWindow("start", 540, 960);
     std::optional<Backstage> backstage(std::in_place, folder);
     StartupScene::Boot();
-    fmt::print("Before the first frame (libraries, window, servers): {:.1f} ms\n\n", Worked());
+    fmt::print("Before the first frame (libraries, window, servers): {:.1f} ms\n\n", CpuTime());
 
     std::vector<Frame> frames;
     while (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) || Loading::IsShow()) {
         loop.Step(RealSeconds(1.0 / MainLoop::TargetRate));
-        frames.push_back({loop.RealTime().value * 1000, Worked(), std::exchange(done, "")});
+        frames.push_back({loop.RealTime().value * 1000, CpuTime(), std::exchange(done, "")});
     }
     backstage.reset();
     std::filesystem::remove_all(folder);
 
-    PrintParts(frames);
+    PrintPhases(frames);
     std::ranges::stable_sort(frames, std::greater(), &Frame::work);
     fmt::print("\nThe longest frames; none should take more than {} ms:\n", Goal);
     for (const Frame& frame : frames | std::views::take(5)) {

@@ -38,7 +38,7 @@ Task<> Backstage::TakeOver(std::filesystem::path folder, uint16_t gamePort, uint
         try {
             servers.emplace(folder, gamePort, relayPort);
             Log::Info("this client has the servers now");
-        } catch (const std::exception&) {  // the other one is still there
+        } catch (const std::exception&) {  // The other client still holds the ports.
         }
     }
 }

@@ -1,5 +1,5 @@
-// Everything that the client talks to, inside its own process: the game server, the relay of battles and the
-// publisher's services. The game on a desktop, its tests and its figures have one.
+// Everything that the client talks to, inside its own process: the game server, the battle relay and the publisher's
+// services. The desktop game, its tests and its benchmarks each create one.
 //     Backstage backstage(device.dataFolder / "Server");
 //     StartupScene::Boot();
 #pragma once
@@ -10,8 +10,8 @@
 #include "Server/LocalServers.h"
 
 struct Backstage {
-    // Tells the client where they are. Given a port, it leaves the servers to whoever has them there already: several
-    // clients of this machine can so play together. When that one goes, another takes them over.
+    // Starts the servers and points the client at them. If another process holds the given ports, the client uses that
+    // one's servers, so that several clients on one machine can play together, and takes over when it exits.
     explicit Backstage(const std::filesystem::path& folder, uint16_t gamePort = 0, uint16_t relayPort = 0);
 
     std::optional<LocalServers> servers;

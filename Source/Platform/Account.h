@@ -1,5 +1,5 @@
-// The words of the studio's own account service. This edition logs in at the publisher instead; what the client would
-// do with that service is in OutGame/AccountLogin.h.
+// Types of the studio's own account service. This edition logs in through the publisher instead; OutGame/AccountLogin.h
+// has the client's side of the account service.
 #pragma once
 
 #include <functional>
@@ -45,7 +45,7 @@ enum class KalduneWebSocketCloseDescription {
     Kickout,
 };
 
-enum class PlatformType { Guest, Google, Apple, PartnerGames };  // where a player has his account
+enum class PlatformType { Guest, Google, Apple, PartnerGames };  // The provider of a player's account.
 
 struct KalduneCallback {
     std::function<void(const std::string& json)> onNotify;

@@ -14,7 +14,7 @@ NativeAnswer Read(const std::string& text) {
     if (!meta) throw std::runtime_error("no meta");
     struct Meta {
         int errCode = 0;
-    };  // one that is no such number must not pass for a success
+    };  // Parsed strictly, so that a malformed code can't pass for success.
     return {text, FromJson<Meta>(meta).errCode, json["extra"]};
 }
 
@@ -24,7 +24,7 @@ void Take(const AnswerHandler& handler, const std::string& text) {
         NativeAnswer answer = Read(text);
         Log::Info("[VSDK]: 原生给VSDK的消息: {}, code {}, {} bytes", name, answer.errCode, text.size());
         handler.take(answer);
-    } catch (const std::exception&) {  // its reason may quote the text
+    } catch (const std::exception&) {  // The exception's message may quote the answer, so it isn't logged.
         Log::Error("[VSDK]: an answer to {} can't be used, {} bytes", name, text.size());
     }
 }

@@ -1,6 +1,6 @@
-// The channel to the publisher's native services. A request goes out as one text, {action, extra}, and its answer comes
-// back as another, {action, extra, meta {errCode}}, some frames later. Platform.h is what the game calls; DesktopSdk.h
-// answers where there is no native side. Texts hold logins and orders: only their action, code and length are logged.
+// The message channel to the publisher's native services. A request is a JSON text, {action, extra}; its answer arrives
+// some frames later as {action, extra, meta {errCode}}. The game calls Platform.h, and DesktopSdk.h answers where there
+// is no native side. Messages contain logins and orders, so only their action, code and length are logged.
 #pragma once
 
 #include <stdexcept>
@@ -16,20 +16,20 @@ class NativeSdk : public Object {
 };
 
 struct NativeAnswer {
-    std::string text;  // whole
-    int errCode = 0;   // 0 is success
+    std::string text;  // The complete message.
+    int errCode = 0;   // 0 means success.
     Json extra;
 };
 
-struct NativeError : std::runtime_error {  // what() can be logged, the answer can't
+struct NativeError : std::runtime_error {  // what() is safe to log; `answer` is not.
     explicit NativeError(std::string_view action, NativeAnswer answer);
     NativeAnswer answer;
 };
 
-// Who takes which answers.
+// Routes an answer to its handler.
 struct AnswerHandler {
-    std::string_view action;             // looked for anywhere in the text; empty: reached by its name only
-    std::string_view className, method;  // its name, for the native side's direct calls
+    std::string_view action;  // Searched for anywhere in the message. If empty, the handler is only reachable by name.
+    std::string_view className, method;  // The name that the native side uses in direct calls.
     void (*take)(const NativeAnswer& answer);
 };
 
@@ -38,10 +38,11 @@ class SDK {
     static void Connect(Own<NativeSdk> native);
     static void VSDKSendMsgToNative(std::string_view action, std::string_view extra);
 
-    // ---- for the native side
+    // ---- Called by the native side
     static void NativeSendMsgToVSDK(const std::string& message);
-    static void CallStaticMethodViaReflection(const std::string& formattedMessage);  // "class|method|answer"
+    // The format is "class|method|answer".
+    static void CallStaticMethodViaReflection(const std::string& formattedMessage);
 
   private:
-    static const std::vector<AnswerHandler>& ActionHandlers();  // in Platform.cpp; the first that fits is taken
+    static const std::vector<AnswerHandler>& ActionHandlers();  // Defined in Platform.cpp. The first match wins.
 };

@@ -15,7 +15,8 @@ std::string BanWordProcessor::ReplaceBanWord(std::string_view text, const Replac
     for (const std::string& word : words) {
         std::u32string wanted = Utf8::Decode(Utf8::Lower(word));
         std::u32string whole = Utf8::Decode(result), lower = Utf8::Decode(Utf8::Lower(result)), replaced;
-        if (lower.size() != whole.size()) lower = whole;  // letters that change their number
+        // Lowercasing changed the length, so positions wouldn't match.
+        if (lower.size() != whole.size()) lower = whole;
         size_t done = 0;
         for (size_t at = lower.find(wanted); at != lower.npos; at = lower.find(wanted, at + 1)) {
             if (at < done || isWord(lower, at - 1) || isWord(lower, at + wanted.size())) continue;

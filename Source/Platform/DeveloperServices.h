@@ -1,6 +1,5 @@
-// The services of the studio that the client was once written against. In this edition it answers for them itself,
-// always the same; what reaches a server goes through Platform.h and the game's own link. A test may change the
-// answers.
+// Local replacements for the studio's services, which this edition doesn't connect to. They give fixed answers, which a
+// test may change. Everything that reaches a real server goes through Platform.h or the game server connection.
 #pragma once
 
 #include <functional>
@@ -13,45 +12,45 @@
 #include "Engine/Task.h"
 
 template <class T>
-Task<T> InNextFrame(T answer) {  // as from a service that is elsewhere: never within the call
+Task<T> InNextFrame(T answer) {  // Completes a frame later, as a remote service never answers within the call.
     co_await NextFrame();
     co_return answer;
 }
 
-// ---- reminders while the game is closed
+// ---- Local notifications
 struct CorvaleNotificationManager {
     struct Reminder {
         std::string title, body;
-        double seconds = 0;  // from now
+        double seconds = 0;  // The delay from now.
     };
-    std::vector<Reminder> scheduled;  // a desktop shows none
-    bool permitted = true;            // by the device
+    std::vector<Reminder> scheduled;  // A desktop never shows them.
+    bool permitted = true;            // Whether the device allows notifications.
 
     Task<bool> RequestPermission() const { return InNextFrame(permitted); }
     void SendNotification(Reminder reminder) { scheduled.push_back(std::move(reminder)); }
     void CancelAllScheduledNotifications() { scheduled.clear(); }
 };
 
-// ---- an app store's products; there is no store, and the shop pays through Platform::Pay
+// ---- App store products. There is no store; the shop pays through Platform::Pay.
 enum class CorvaleProductType { Consumable, NonConsumable, Subscription };
 struct CorvaleProductDefinition {
     std::string id, ProductId;
     CorvaleProductType ProductType{};
 };
 
-// ---- accounts at the studio
+// ---- Studio accounts
 struct KalduneAccount {
-    Action<std::string> onNotify;  // what has changed of the player's records, as JSON; in this edition nothing does
+    Action<std::string> onNotify;  // Receives changes of the player's records as JSON. This edition never sends any.
 };
 
-// ---- words that nobody should read
+// ---- Profanity filter
 class BanWordProcessor {
   public:
     using Replacer = std::function<std::string(const std::string& word)>;
 
     explicit BanWordProcessor(std::set<std::string> words = {"badword1", "badword2", "badword3"})
         : words(std::move(words)) {}
-    bool HasBanWord(std::string_view text) const;  // as a whole word, in any case of letters
+    bool HasBanWord(std::string_view text) const;  // Matches whole words, ignoring case.
     std::string ReplaceBanWord(std::string_view text, const Replacer& replacer) const;
 
   private:

@@ -10,7 +10,7 @@ namespace Vemmel {
 
 namespace {
 
-// ---- requests that wait for their one answer, by action
+// ---- Requests with a single answer; one can be pending per action
 
 constexpr std::string_view InitAction = "game-init";
 constexpr std::string_view LoginAction = "user_login_show_dialog";
@@ -46,7 +46,7 @@ Task<Answer> Ask(std::string_view action, Extra extra) {
 
 void Settle(std::string_view action, const NativeAnswer& answer, bool good) {
     auto waiting = Service<Waiting>().replies.extract(action);
-    if (!waiting) throw std::runtime_error("nobody waits for it");
+    if (!waiting) throw std::runtime_error("no request is pending");
     if (good)
         waiting.mapped().Set(answer.extra);
     else
@@ -58,15 +58,16 @@ void Settle(const NativeAnswer& answer) {
     Settle(action, answer, answer.errCode == 0);
 }
 
-bool Says(const NativeAnswer& answer, std::initializer_list<std::string_view> callbacks) {  // any of them
+// Whether it names one of the callbacks.
+bool HasCallback(const NativeAnswer& answer, std::initializer_list<std::string_view> callbacks) {
     return std::ranges::find(callbacks, answer.extra["callbackName"].text) != callbacks.end();
 }
 
 void SettlePreload(const NativeAnswer& answer) {
-    Settle(PreloadAction, answer, answer.errCode == 0 && Says(answer, {"onAdLoaded", "ads_loadSuccess"}));
+    Settle(PreloadAction, answer, answer.errCode == 0 && HasCallback(answer, {"onAdLoaded", "ads_loadSuccess"}));
 }
 
-// ---- switches: any number of requests may be under way
+// ---- Switches; any number of requests can be pending
 
 struct SwitchRequest {
     std::vector<std::string> ids;
@@ -80,7 +81,8 @@ struct SwitchRequests {
 void SettleSwitches(const NativeAnswer& answer) {
     auto& open = Service<SwitchRequests>().open;
     int sequence = static_cast<int>(answer.extra["sequence"].whole);
-    if (answer.errCode != 0 && !open.empty()) sequence = open.begin()->first;  // a failure doesn't say whose it is
+    // A failure carries no sequence number, so the oldest request gets it.
+    if (answer.errCode != 0 && !open.empty()) sequence = open.begin()->first;
     auto request = open.extract(sequence);
     if (!request) return;
     const auto& ids = request.mapped().ids;
@@ -92,7 +94,7 @@ void SettleSwitches(const NativeAnswer& answer) {
     request.mapped().reply.Set(std::move(switches));
 }
 
-// ---- rewarded videos: the reward and the end of a video come one after the other
+// ---- Rewarded videos; the reward and the closing arrive as separate answers
 
 struct Show {
     ShowRewardedVideoAdOption option;
@@ -107,13 +109,14 @@ void TakeShow(const NativeAnswer& answer) {
     auto it = shows.find(answer.extra["placementId"].text);
     if (it == shows.end()) return;
     Show& show = it->second;
-    bool unplayable = Says(answer, {"onInterstitialAdVideoError", "onRewardedVideoAdPlayFailed", "ads_adPlayError"});
+    bool unplayable =
+        HasCallback(answer, {"onInterstitialAdVideoError", "onRewardedVideoAdPlayFailed", "ads_adPlayError"});
     if (answer.errCode != 0 || unplayable) {
         Action<Error> fail = show.option.onFail;
         fail({answer.text, answer.errCode});
-    } else if (Says(answer, {"onReward", "ads_adReward", "onVideoReward"})) {
+    } else if (HasCallback(answer, {"onReward", "ads_adReward", "onVideoReward"})) {
         show.rewarded = true;
-    } else if (Says(answer, {"onRewardedVideoAdClosed", "ads_adClose"})) {
+    } else if (HasCallback(answer, {"onRewardedVideoAdClosed", "ads_adClose"})) {
         Action<> close = std::exchange(show.rewarded, false) ? show.option.onFinishClose : show.option.onQuitClose;
         close();
     }
@@ -177,13 +180,13 @@ AppOptions Platform::GetLaunchOption() {
     return {};
 }
 
-void Platform::Business(const BusinessOption& option) {  // an order's id stays out of the log
+void Platform::Business(const BusinessOption& option) {  // The order id is kept out of the log.
     Print(fmt::format("Business {}, role {}", EnumName(option.eventName), option.data.roleId));
 }
 
-// ---- the native calls -----------------------------------------------------------------------------------------------
+// ---- Native calls --------------------------------------------------------------------------------------------------
 
-Task<InitResult> Platform::Init(InitOption) {  // the native side knows the game by itself
+Task<InitResult> Platform::Init(InitOption) {  // The native side has its own copy of the options.
     struct Request {
         std::string vsdkVersion{VSDKInfo::version};
         bool hideProtocolView = false;

@@ -1,7 +1,7 @@
-// The game's only way to the publisher: start, login, payment, advertisements, reports, switches, sharing, dialogs.
+// The game's interface to the publisher: start-up, login, payment, ads, analytics, feature switches, sharing, dialogs.
 //     LoginResult login = co_await Platform::Login(LoginType::Weak);
-// What the native side refuses throws a NativeError. This edition has no use for the second half: those calls are
-// logged and answered at once, with none, so that screens needn't know.
+// A call that the native side refuses throws NativeError. The calls in the second half are not supported in this
+// edition: they log a line and complete at once with an empty result, so screens need no special case.
 #pragma once
 
 #include "Engine/Task.h"
@@ -16,7 +16,7 @@ class Platform {
     static Task<Switches> CheckSwitches(CheckSwitchesOption option);
     static Task<> Pay(PayOption option);
     static Task<> PreloadRewardedVideoAd(PreloadRewardedVideoAdOption option);
-    static void ShowRewardedVideoAd(ShowRewardedVideoAdOption option);  // one at a time for each id
+    static void ShowRewardedVideoAd(ShowRewardedVideoAdOption option);  // Only one video per id can run at a time.
     static void PostGameLog(const PostGameLogOption& option);
     static Task<> ShareMsg(ShareMsgOption option);
     static Task<> ShareWxMiniGameCard(ShareWxMiniGameCardOption option);
@@ -28,7 +28,7 @@ class Platform {
     static void HideLoading();
     static void OpenWebview(const OpenWebviewOption& option);
 
-    // ---- not in this edition
+    // ---- Not supported in this edition
     template <class T>
     using Maybe = Task<std::optional<T>>;
     static Task<> OpenCustomer(OpenCustomerOption) { return Absent("OpenCustomer"); }
@@ -52,9 +52,10 @@ class Platform {
     static Task<bool> CanAddToSideBar() { co_return false; }
     static Task<bool> CheckIsFromSideBar() { co_return false; }
     static bool CanUseDiamondPay() { return false; }
-    static bool CheckInGameLive();  // always
+    static bool CheckInGameLive();  // Always true.
     static AppOptions GetLaunchOption();
-    static void StartGameLive(Action<>, Action<std::string>) { Print("StartGameLive"); }  // no callback is called
+    // The live-stream calls never invoke their callbacks.
+    static void StartGameLive(Action<>, Action<std::string>) { Print("StartGameLive"); }
     static void OpenLiveCollection(Action<>, Action<std::string>) { Print("OpenLiveCollection"); }
     static void UpdateGameLiveInfo(Action<>, Action<std::string>, Env) { Print("UpdateGameLiveInfo"); }
     static void OnGameLiveChanged(Action<>, Action<>) { Print("OnGameLiveChanged"); }
@@ -68,12 +69,12 @@ class Platform {
     static void onLowFPS(OnLowFPSOption) {}
 
     static void Print(std::string_view text);
-    static void AutoPrintSDKInfo();  // the first lines of every run
+    static void AutoPrintSDKInfo();  // Logs the first lines of every run.
 
   private:
     static Task<> Absent(std::string_view name = {});
 
-    struct None {  // the same, for a call that would bring something
+    struct None {  // Like Absent, for calls that return a value.
         std::string_view name;
         template <class T>
         operator Maybe<T>() const {

@@ -1,5 +1,4 @@
-// What passes between the game and the publisher's services: the options that the game fills in and the answers that it
-// gets. Names and order of members are the publisher's.
+// The options and results of the calls in Platform.h. The publisher defines the names and the order of their members.
 #pragma once
 
 #include <functional>
@@ -17,7 +16,7 @@ struct VSDKInfo {
     static constexpr std::string_view version = "1.7.9", tagTime = "2024-12-10 10:47";
 };
 
-// Fields of any kind, in the order in which they were added.
+// Fields of mixed types, in insertion order.
 using Fields = OrderedMap<std::string, std::variant<std::string, int64_t, float, bool>>;
 
 enum class Env { Test, Production, Audit };
@@ -39,7 +38,7 @@ struct Error {
     int errCode = -10000;
 };
 
-// ---- start and login
+// ---- Start-up and login
 struct ButtonStyle {
     int width = 0, height = 0, x = 0, y = 0;
 };
@@ -48,7 +47,7 @@ struct ShareOption {
     bool toCurrentGroup = false;
     std::string path;
 };
-struct InitOption {  // the native side knows all this by itself
+struct InitOption {  // Not sent, because the native side has its own copy.
     std::string gameId;
     Env env = Env::Test;
     std::string gameVersion;
@@ -61,7 +60,7 @@ struct InitResult {
     Env env = Env::Test;
     std::string gameVersion, channel;
 };
-struct LoginResult {  // goes to the game server as it stands here
+struct LoginResult {  // Forwarded to the game server unchanged.
     std::string encryptCombUser;
     int timestamp = 0;
     std::string sign, id, name;
@@ -73,7 +72,7 @@ struct CheckSwitchesOption {
 };
 using Switches = OrderedMap<std::string, SwitchStatus>;
 
-// ---- money and advertisements
+// ---- Payment and ads
 struct PayOption {
     std::string orderId;
     int money = 0;
@@ -81,13 +80,13 @@ struct PayOption {
 struct PreloadRewardedVideoAdOption {
     std::string id;
 };
-struct ShowRewardedVideoAdOption {  // one of these is called in the end
+struct ShowRewardedVideoAdOption {  // Exactly one of the callbacks ends a video.
     std::string id;
     Action<Error> onFail;
-    Action<> onFinishClose, onQuitClose;  // with the reward earned; without
+    Action<> onFinishClose, onQuitClose;  // The video closed with and without the reward.
 };
 
-// ---- reports
+// ---- Analytics
 struct PostGameLogOption {
     std::string eventName;
     EventType eventType = EventType::Track;
@@ -105,7 +104,7 @@ struct OnLowFPSOption {
     std::function<Fields()> getCustomData;
 };
 
-// ---- sharing and groups
+// ---- Sharing and groups
 struct ShareMsgOption {
     std::string id, title, imgUrl, query, wechatId, qqAppId, desc, link;
     bool isDisableForward = false, isWithShareTicket = true;
@@ -138,7 +137,7 @@ struct WxGameClubDataResult {
     int topicMsgNum = -1, topicVidNum = -1;
 };
 
-// ---- the device
+// ---- Device
 struct ShowModalOption {
     std::string cancelText = "取消", confirmText = "确定", content = "   ";
     std::optional<bool> showCancel = false;
@@ -185,7 +184,7 @@ struct WindowInfo {
     Area safeArea;
 };
 
-// ---- the publisher's own pages, and how the game was opened
+// ---- The publisher's own pages and launch options
 struct OpenCustomerOption {
     std::string playerId, playerName;
     int playerLevel = 0, rechargeTotalAmount = 0;

@@ -1,5 +1,5 @@
-// The studio's settings service and the cache of its table packages, which AppDataController asks before the login. In
-// this edition the client answers for both, always the same and a frame later. A test changes the answers:
+// The studio's settings service and its table package cache, which AppDataController queries before the login. In this
+// edition both are local and give a fixed answer one frame later. A test can change the answers:
 //     Service<KalduneSettingProvider>().app.ErrorCode = AppSetting::Flags::NotFound;
 #pragma once
 
@@ -19,12 +19,12 @@ struct AppSetting {
     std::string Address;
 };
 
-struct NoticeSetting {  // of a maintenance
+struct NoticeSetting {  // Announces a maintenance.
     DateTime StartDate, EndDate;
     std::string Messages;
 };
 
-struct TableSetting {  // of a package of content tables
+struct TableSetting {  // Describes a package of content tables.
     std::string SettingName, Version, AdditionalInfo;
     std::string Text() const;
 };
@@ -34,19 +34,19 @@ struct KalduneSettingProvider {
     std::string noticeMessages;
     std::vector<TableSetting> tables{{"Setting1", "Version1", "Additional Info1"},
                                      {"Setting2", "Version1", "Additional Info2"}};
-    std::optional<std::string> package = "";  // its bytes; none: the download fails
+    std::optional<std::string> package = "";  // The package's bytes. Without a value, the download fails.
     std::string projectId = "ProjectId";
     bool useDecryptDataTable = false;
 
     Task<AppSetting> DownloadAppSetting(std::string languageCode) const;
-    Task<NoticeSetting> DownloadNoticeSetting() const;  // from now on, for a week
+    Task<NoticeSetting> DownloadNoticeSetting() const;  // The period starts now and lasts a week.
     Task<std::vector<TableSetting>> DownloadTableSetting() const;
     Task<std::optional<std::string>> DownloadTableStream(TableSetting setting) const;
 };
 
-struct TableCache {  // keeps nothing, and says that it has everything
+struct TableCache {  // Stores nothing and reports every package as cached.
     bool holdsAll = true;
-    std::string file;  // where the package lies; empty: there is nothing to unpack
+    std::string file;  // The package's path. If empty, there is nothing to unpack.
 
     bool CheckFileAndHash(const TableSetting&) const { return holdsAll; }
     std::string GetFileName(const TableSetting&) const { return file; }

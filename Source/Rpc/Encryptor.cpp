@@ -7,27 +7,27 @@
 namespace {
 
 constexpr size_t LargestUnpacked = 16 * 1024 * 1024;
-constexpr size_t Mixed = 100;  // bytes of a packed message
+constexpr size_t MaskedBytes = 100;  // Only this many leading bytes of a compressed message are masked.
 
 uint8_t NewKey() { return static_cast<uint8_t>(Service<Random>().Range(2, 250)); }
 
-void Mix(char* from, const char* end, uint8_t key) {
+void Mask(char* from, const char* end, uint8_t key) {
     for (; from != end; ++from) *from = static_cast<char>(*from ^ key);
 }
 
-// "px", two bytes whose even bits are the key and whose odd bits are chance, and the mixed message.
+// Writes "px", two bytes with the key in their even bits and random odd bits, and then the masked message.
 std::string Xor(std::string_view bytes) {
     uint8_t key = NewKey();
-    uint32_t chance = Service<Random>().Next();
+    uint32_t noise = Service<Random>().Next();
     std::string out = "px";
     out.reserve(bytes.size() + 4);
     for (int part : {key & 15, key >> 4}) {
         int even = (part & 1) | (part & 2) << 1 | (part & 4) << 2 | (part & 8) << 3;
-        out += static_cast<char>(even | (chance & 0xAA));
-        chance >>= 8;
+        out += static_cast<char>(even | (noise & 0xAA));
+        noise >>= 8;
     }
     out += bytes;
-    Mix(out.data() + 4, out.data() + out.size(), key);
+    Mask(out.data() + 4, out.data() + out.size(), key);
     return out;
 }
 
@@ -39,16 +39,16 @@ std::string UnXor(std::string_view bytes) {
         return (bits & 1) | (bits >> 1 & 2) | (bits >> 2 & 4) | (bits >> 3 & 8);
     };
     std::string out(bytes.substr(4));
-    Mix(out.data(), out.data() + out.size(), static_cast<uint8_t>(part(2) | part(3) << 4));
+    Mask(out.data(), out.data() + out.size(), static_cast<uint8_t>(part(2) | part(3) << 4));
     return out;
 }
 
-// A gzip stream with its beginning mixed, "pk" in place of the mark, and the key in bits 0 and 4 of the four bytes that
-// held the time of packing.
+// Writes a gzip stream whose start is masked. "pk" replaces the magic number, and the key is stored in bits 0 and 4 of
+// the four timestamp bytes.
 std::string PackXor(std::string_view bytes) {
     uint8_t key = NewKey();
     std::string out = Gzip(bytes);
-    Mix(out.data(), out.data() + std::min(out.size(), Mixed), key);
+    Mask(out.data(), out.data() + std::min(out.size(), MaskedBytes), key);
     out[0] = 'p', out[1] = 'k';
     for (size_t i = 0; i < 4; ++i) {
         int bits = (key >> (2 * i) & 1) | (key >> (2 * i + 1) & 1) << 4;
@@ -62,7 +62,7 @@ std::string UnpackXor(std::string_view bytes) {
     int key = 0;
     for (size_t i = 0; i < 4; ++i) key |= (bytes[4 + i] & 1) << (2 * i) | (bytes[4 + i] >> 4 & 1) << (2 * i + 1);
     std::string out(bytes);
-    Mix(out.data(), out.data() + std::min(out.size(), Mixed), static_cast<uint8_t>(key));
+    Mask(out.data(), out.data() + std::min(out.size(), MaskedBytes), static_cast<uint8_t>(key));
     out[0] = '\x1F', out[1] = '\x8B';
     return Gunzip(out, LargestUnpacked);
 }

@@ -1,6 +1,5 @@
-// How messages look on the wire: mixed with a key that travels in the message itself. It keeps nobody out, and the
-// link's own encryption is what protects. Both ends name the encoding: "x" mixes, "gx" packs first, "" leaves the bytes
-// alone.
+// Obfuscates messages on the wire by XOR with a key that travels in the message. This gives no security; TLS does. Both
+// ends agree on an encoding: "x" masks, "gx" compresses and then masks, and "" leaves the bytes unchanged.
 #pragma once
 
 #include <string>
@@ -8,7 +7,8 @@
 
 namespace Encryptor {
 
-std::string Encrypt(std::string_view encoding, std::string_view bytes);  // an unknown one leaves the bytes alone
-std::string Decrypt(std::string_view encoding, std::string_view bytes);  // an unknown one is told by the first bytes
+std::string Encrypt(std::string_view encoding, std::string_view bytes);  // An unknown encoding changes nothing.
+// An unknown encoding is detected from the first bytes.
+std::string Decrypt(std::string_view encoding, std::string_view bytes);
 
 }  // namespace Encryptor

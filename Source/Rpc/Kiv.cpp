@@ -17,22 +17,22 @@ std::string KeyText(const TypeInfo& type, const void* key) {
     return type.kind == Kind::Text ? *static_cast<const std::string*>(key) : std::to_string(type.ReadInt(key));
 }
 
-// ---- records to bytes -----------------------------------------------------------------------------------------------
+// ---- Records to bytes ----------------------------------------------------------------------------------------------
 
 bool IsNone(const TypeInfo& type, const void* value) {
     if (type.kind == Kind::Maybe) return !type.content(value);
     return type.kind == Kind::Opaque && &type == &TypeOf<KivValue>() && static_cast<const KivValue*>(value)->IsNull();
 }
 
-// Many records hold numbers alone, and many of a kind stand in one message. Once their names are known, the next one
-// takes the bytes of the last one, with other numbers.
+// A fast path for records that hold only numbers, of which a message often has many. Once their member names are in the
+// string table, the writer copies the previous record's bytes and patches the numbers.
 struct Stencil {
     struct Number {
         uint32_t from, to, size;
     };
 
     const TypeInfo* type = nullptr;
-    size_t start = 0, size = 0;  // of the last one in the message
+    size_t start = 0, size = 0;  // The previous record's range in the message.
     std::array<Number, 8> numbers;
     size_t count = 0;
     bool fits = true;
@@ -62,7 +62,7 @@ class Writer {
 
     void Write(const TypeInfo& type, const void* value) {
         if (type.kind == Kind::Int && type.size == 4)
-            out.Int(*static_cast<const int32_t*>(value));  // most are such
+            out.Int(*static_cast<const int32_t*>(value));  // The most common case.
         else
             WriteOther(type, value);
     }
@@ -154,13 +154,13 @@ class Writer {
     std::array<Stencil, 16> stencils;
 };
 
-// ---- bytes to records -----------------------------------------------------------------------------------------------
+// ---- Bytes to records ----------------------------------------------------------------------------------------------
 
 class Reader {
   public:
     explicit Reader(std::string_view bytes) : in(bytes) {}
 
-    // False where there is no value, or none that fits; what stood there is empty then.
+    // Returns false and clears the target if the value is null or has an incompatible type.
     bool Read(const TypeInfo& type, void* value) { return Read(in.Tag(), type, value); }
 
   private:
@@ -171,7 +171,7 @@ class Reader {
                     tag == KivTypes::Boolean ? in.Number<uint8_t>() : in.Value(tag).AsBoolean();
                 return true;
             case Kind::Int:
-            case Kind::Enum: {  // narrower ones keep the lower bits
+            case Kind::Enum: {  // Narrower types keep the low bits.
                 int64_t number = ReadWhole(tag, type);
                 std::memcpy(value, &number, type.size);
                 return true;
@@ -229,7 +229,8 @@ class Reader {
 
     bool ReadRecord(const TypeInfo& type, void* value) {
         BytesDecoder::Level level(in);
-        const FieldInfo *next = type.fields.data(), *last = next + type.fields.size();  // members mostly come in order
+        // Members usually arrive in declaration order.
+        const FieldInfo *next = type.fields.data(), *last = next + type.fields.size();
         for (size_t count = in.Document(); count; --count) {
             std::string_view name = in.Name();
             const FieldInfo* field = next != last && next->name == name ? next : type.Field(name);
@@ -330,7 +331,7 @@ class JsonWriter {
                         Write(member.second);
                 });
             case KivTypes::Array: return Items('[', ']', *value.AsArray(), [&](const KivValue& item) { Write(item); });
-            default: out += value.AsString();  // numbers and truths
+            default: out += value.AsString();  // Numbers and booleans.
         }
     }
 
@@ -345,7 +346,8 @@ class JsonWriter {
         out += '"';
         for (size_t i = 0; i < text.size(); ++i) {
             auto letter = static_cast<uint8_t>(text[i]);
-            bool two = (letter & 0xFE) == 0xC2 && i + 1 < text.size();  // in UTF-8, 128 to 255 are two bytes
+            // Code points 128 to 255 take two bytes in UTF-8.
+            bool two = (letter & 0xFE) == 0xC2 && i + 1 < text.size();
             if (size_t known = Plain.find(text[i]); known != Plain.npos) {
                 out += {'\\', Letters[known]};
             } else if (letter < 32 || letter == 127 || two) {
@@ -400,7 +402,7 @@ KivValue FromJsonValue(const Json& json) {
 
 }  // namespace
 
-// ---- ways in --------------------------------------------------------------------------------------------------------
+// ---- Public functions ----------------------------------------------------------------------------------------------
 
 std::string KivUtils::Write(const TypeInfo& type, const void* record) {
     Writer writer;
@@ -411,7 +413,7 @@ std::string KivUtils::Write(const TypeInfo& type, const void* record) {
 void KivUtils::Read(std::string_view bytes, const TypeInfo& type, void* record) { Reader(bytes).Read(type, record); }
 
 void KivUtils::Merge(std::string_view bytes, const TypeInfo& type, void* record) {
-    BytesDecoder(bytes).Skip();  // throws before anything is changed
+    BytesDecoder(bytes).Skip();  // Validates the message before anything is changed.
     Read(bytes, type, record);
 }
 

@@ -1,22 +1,21 @@
-// Records as Kiv, and back: what client and game server send each other, and how the server stores its players.
+// Converts records to and from Kiv, the binary format of client-server messages and of the server's player files.
 //     std::string bytes = KivUtils::O2D(command);
 //     auto reply = KivUtils::D2O<RespSync>(bytes);
-//     KivUtils::D2O(bytes, root);                     merges what came into what is there
-// O is a record, D its bytes, B a KivValue, J text in JSON. The names in a message are the members' names.
+//     KivUtils::D2O(bytes, root);                     merges the message into an existing record
+// In the names, O is a record, D its bytes, B a KivValue and J JSON text. Keys in a message are the members' names.
 //
-// A merge changes only what the message names, and keeps the objects that others hold: records patch member by member,
-// also behind a shared pointer; maps entry by entry, where Null removes; lists are emptied and filled anew. What is
-// Null, or of a kind that doesn't fit, is 0, false or empty afterwards, and no pointer. A broken message changes
-// nothing. An empty pointer or optional is left out when written; everything else is written, also when it is 0 or
-// empty.
+// A merge changes only what the message names and keeps object identity. Records are patched member by member, also
+// through a shared pointer; maps are patched entry by entry, and Null removes an entry; lists are replaced. Null or a
+// value of an incompatible type resets the target to 0, false, empty or a null pointer. A malformed message changes
+// nothing. Writing omits empty pointers and optionals, but not zeros or empty texts.
 #pragma once
 
 #include "Rpc/KivValue.h"
 
 struct KivFormat {
-    bool lines = false;        // one for each member, indented
-    bool shortBinary = false;  // "binary(5)" for five bytes; otherwise Base64
-    bool hideSecrets = false;  // for logs: what tokens, signatures and codes say is left out
+    bool lines = false;        // Puts each member on its own indented line.
+    bool shortBinary = false;  // Writes "binary(5)" for five bytes instead of Base64.
+    bool hideSecrets = false;  // Omits the values of tokens, signatures and codes, for logs.
 };
 
 namespace KivUtils {
@@ -40,8 +39,8 @@ T D2O(std::string_view bytes) {
     return record;
 }
 
-// What to merge into the one to get the other. Before must be a copy that shares nothing with after. Of a small record,
-// one that holds no others, all is told if anything differs: who has it may have renewed it by himself meanwhile.
+// Returns the patch that turns `before` into `after`; the two must share no objects. A changed leaf record (one without
+// nested records) is included whole, because the client may have reset its own copy in the meantime.
 KivValue Difference(const TypeInfo& type, const void* before, const void* after);
 template <class T>
 KivValue Difference(const T& before, const T& after) {

@@ -2,9 +2,9 @@
 
 #include "Engine/Utf8.h"
 
-// ---- writing --------------------------------------------------------------------------------------------------------
+// ---- Writing -------------------------------------------------------------------------------------------------------
 
-static uint32_t HashOf(std::string_view text) {  // a word at a time; the last ones may overlap
+static uint32_t HashOf(std::string_view text) {  // Hashes a word at a time; the last two words may overlap.
     size_t size = text.size();
     uint64_t hash = size;
     auto mix = [&](uint64_t letters) {
@@ -33,7 +33,7 @@ void BytesEncoder::Grow(size_t size) {
 void BytesEncoder::Continue(char* to, size_t count) {
     for (; count > 127; count >>= 7) {
         *to = static_cast<char>(count | 0x80);
-        to = Room(1);
+        to = Append(1);
     }
     *to = static_cast<char>(count);
 }
@@ -50,7 +50,7 @@ uint32_t BytesEncoder::Write(std::string_view text) {
     }
     Sized(KivTypes::String, text.size());
     texts[place] = {hash, static_cast<uint32_t>(used), static_cast<uint32_t>(text.size()), ++textCount};
-    std::ranges::copy(text, Room(text.size()));
+    std::ranges::copy(text, Append(text.size()));
     if (textCount * 2 > texts.size()) GrowTexts();
     return textCount - 1;
 }
@@ -68,7 +68,7 @@ void BytesEncoder::GrowTexts() {
 
 void BytesEncoder::Binary(std::string_view bytes) {
     Sized(KivTypes::Binary, bytes.size());
-    std::ranges::copy(bytes, Room(bytes.size()));
+    std::ranges::copy(bytes, Append(bytes.size()));
 }
 
 void BytesEncoder::Value(const KivValue& value) {
@@ -104,7 +104,7 @@ std::string BytesEncoder::Result() && {
     return std::move(buffer);
 }
 
-// ---- reading --------------------------------------------------------------------------------------------------------
+// ---- Reading -------------------------------------------------------------------------------------------------------
 
 uint32_t BytesDecoder::Size() {
     uint32_t size = 0;
@@ -118,14 +118,14 @@ uint32_t BytesDecoder::Size() {
 
 size_t BytesDecoder::Count(size_t leastSize) {
     size_t count = Size();
-    if (count * leastSize > static_cast<size_t>(end - at)) throw KivError("a message that ends too early");
+    if (count * leastSize > static_cast<size_t>(end - at)) throw KivError("the message is truncated");
     return count;
 }
 
 std::string_view BytesDecoder::String(KivTypes tag) {
     if (tag == KivTypes::StringRef) {
         uint32_t index = Size();
-        if (index >= texts.size()) throw KivError("a message that refers to a text which it doesn't have");
+        if (index >= texts.size()) throw KivError("the message refers to an unknown string");
         return texts[index];
     }
     return texts.emplace_back(Binary());
@@ -148,7 +148,7 @@ void BytesDecoder::Copy(std::string_view text, std::string& to) {
 std::string_view BytesDecoder::Name() {
     KivTypes tag = Tag();
     if (tag == KivTypes::StringRef || tag == KivTypes::String) return String(tag);
-    return oddName = Value(tag).AsString();
+    return convertedName = Value(tag).AsString();
 }
 
 KivValue BytesDecoder::Value(KivTypes tag) {

@@ -6,7 +6,7 @@
 
 namespace {
 
-bool Truth(std::string_view text) {
+bool ParseBoolean(std::string_view text) {
     constexpr std::string_view False = "false";
     return !text.empty() && text != "0" &&
            !std::ranges::equal(text, False, [](char a, char b) { return (a | 0x20) == b; });
@@ -22,7 +22,7 @@ Number NumberOf(const auto& content) {
                 return static_cast<Number>(value.UnixMs());
             else if constexpr (std::is_floating_point_v<T> && std::is_integral_v<Number>)
                 return ToWhole<Number>(value);
-            // an int keeps the lower half of a long
+            // An int keeps the low half of a long.
             else if constexpr (std::is_arithmetic_v<T>)
                 return static_cast<Number>(value);
             else
@@ -39,7 +39,7 @@ float KivValue::AsFloat() const { return NumberOf<float>(content); }
 double KivValue::AsDouble() const { return NumberOf<double>(content); }
 
 bool KivValue::AsBoolean() const {
-    if (auto* text = std::get_if<std::string>(&content)) return Truth(*text);
+    if (auto* text = std::get_if<std::string>(&content)) return ParseBoolean(*text);
     return AsDouble() != 0;
 }
 

@@ -1,8 +1,8 @@
-// Kiv, the notation in which client and game server speak: its values, for messages whose form is known only at run
-// time. Records go straight to and from bytes; see Rpc/Kiv.h.
+// Dynamic values of Kiv, the format of client-server messages, for data whose shape is known only at run time. Records
+// are converted directly to and from bytes; see Rpc/Kiv.h.
 //     KivDocument order{{"orderId", "A1"}, {"money", 5}};
 //     int money = order.GetInt("money");
-// Every kind converts to every other; what makes no sense gives 0, false, the empty text or none.
+// Every type converts to every other; a meaningless conversion gives 0, false, an empty string or null.
 #pragma once
 
 #include <variant>
@@ -23,19 +23,19 @@ enum class KivTypes : uint8_t {
     Document,
     Array,
     DateTime,
-    StringRef = 99,  // only in bytes: a text that stood there before
+    StringRef = 99,  // Occurs only in the byte encoding, as a reference to an earlier string.
 };
 
 class KivValue;
 using KivBinary = std::vector<uint8_t>;
 using KivArray = std::vector<KivValue>;
 
-// Named values in the order in which they were added. Giving a name another value keeps its place.
+// Named values in insertion order. Assigning to an existing name keeps its position.
 class KivDocument : public OrderedMap<std::string, KivValue> {
   public:
     using OrderedMap::OrderedMap;
 
-    // The value converted, or the default when there is none of that name.
+    // These return the converted value, or `otherwise` if the name is missing.
     int32_t GetInt(const std::string& name, int32_t otherwise = 0) const;
     int64_t GetLong(const std::string& name, int64_t otherwise = 0) const;
     float GetFloat(const std::string& name, float otherwise = 0) const;
@@ -43,10 +43,10 @@ class KivDocument : public OrderedMap<std::string, KivValue> {
     bool GetBoolean(const std::string& name, bool otherwise = false) const;
     std::string GetString(const std::string& name, std::string otherwise = {}) const;
     KivBinary GetBinary(const std::string& name, KivBinary otherwise = {}) const;
-    const KivArray* GetArray(const std::string& name) const;  // null when there is none, or it is of another kind
+    const KivArray* GetArray(const std::string& name) const;  // Null if the name is missing or has another type.
     const KivDocument* GetDocument(const std::string& name) const;
 
-    // A Null removes the name, a document is merged into the document that is there, anything else replaces.
+    // Null removes the name, a document is merged into an existing document, and any other value replaces the old one.
     KivDocument& Merge(const std::string& name, const KivValue& value);
 };
 
@@ -81,9 +81,9 @@ class KivValue {
     double AsDouble() const;
     bool AsBoolean() const;
     std::string AsString() const;
-    KivBinary AsBinary() const;                                               // empty when it can't be read as such
-    DateTime AsDateTime() const;                                              // UTC
-    KivDocument* AsDocument() { return std::get_if<KivDocument>(&content); }  // null when it is none
+    KivBinary AsBinary() const;                                               // Empty if the value can't be converted.
+    DateTime AsDateTime() const;                                              // In UTC.
+    KivDocument* AsDocument() { return std::get_if<KivDocument>(&content); }  // Null for other types.
     const KivDocument* AsDocument() const { return std::get_if<KivDocument>(&content); }
     KivArray* AsArray() { return std::get_if<KivArray>(&content); }
     const KivArray* AsArray() const { return std::get_if<KivArray>(&content); }
@@ -91,7 +91,7 @@ class KivValue {
     bool operator==(const KivValue& other) const;
 
   private:
-    // In the order of KivTypes.
+    // The alternatives are in the order of KivTypes.
     std::variant<std::monostate, int32_t, int64_t, float, double, std::string, bool, KivBinary, KivDocument, KivArray,
                  DateTime>
         content;

@@ -1,5 +1,5 @@
-// What client and server put around their records on the way. Only this room's two ends use it, and who looks at every
-// message, such as the login.
+// The envelopes in which client and server send their records. Only this library uses them, and code that inspects
+// every message, such as the login.
 #pragma once
 
 #include <optional>
@@ -7,53 +7,53 @@
 #include "Engine/Utf8.h"
 #include "Rpc/Kiv.h"
 
-// Codes of the link itself. Others above 0 are the game server's own.
+// Result codes of the transport. Other positive codes belong to the game server.
 namespace RpcCode {
-inline constexpr int Unknown = -1;  // no link, or something that can't be read
+inline constexpr int Unknown = -1;  // There is no connection, or a message can't be decoded.
 inline constexpr int Timeout = -2;
 inline constexpr int NeedAuth = -3;
 inline constexpr int AuthError = -4;
-inline constexpr int Canceled = -5;  // "offline", or "canceled" while it was under way
-inline constexpr int Skip = 6;       // the server answered a later request first
+inline constexpr int Canceled = -5;  // The error is "offline", or "canceled" if the request was in flight.
+inline constexpr int Skip = 6;       // The server answered a later request first.
 }  // namespace RpcCode
 
 namespace SysCmd {
-inline constexpr auto Ack = "_sys/ack";      // nothing but the acknowledgement
-inline constexpr auto Error = "_sys/error";  // connect again and go on
-inline constexpr auto Fatal = "_sys/fatal";  // the session is over
+inline constexpr auto Ack = "_sys/ack";      // Carries only an acknowledgement.
+inline constexpr auto Error = "_sys/error";  // The client should reconnect and resume.
+inline constexpr auto Fatal = "_sys/fatal";  // The session is over.
 }  // namespace SysCmd
 
 struct ClientMsg {
-    int seq = 0;             // counted from 1; 0 stands outside the sequence
-    int64_t time = 0;        // the client's, in milliseconds since 1970
-    std::optional<int> ack;  // the last number that came from the server
+    int seq = 0;             // Counted from 1; a message with 0 is outside the sequence.
+    int64_t time = 0;        // The client's Unix time in milliseconds.
+    std::optional<int> ack;  // The last sequence number received from the server.
     std::string cmd;
-    std::optional<int64_t> c;  // the caller's own
+    std::optional<int64_t> c;  // A value of the caller's choice.
     std::optional<std::string> hint;
     std::optional<KivBinary> body;
 };
 
 struct ServerMsg {
     int seq = 0;
-    int resp = 0;  // the request that this answers; 0 for a push
+    int resp = 0;  // The sequence number of the answered request, or 0 for a push.
     int ack = 0;
     std::string cmd;
     int code = 0;
     std::string error;
-    int64_t time = 0;  // the server's
+    int64_t time = 0;  // The server's Unix time in milliseconds.
     std::optional<KivBinary> body;
 };
 
-std::string LogText(std::string_view body);  // as JSON, without its secrets; also of a broken one
+std::string LogText(std::string_view body);  // Formats a body as JSON without secrets. It accepts malformed bodies.
 
-struct ConnParam {  // in the address of a link
+struct ConnParam {  // Sent in the query of the WebSocket address.
     std::string roleToken;
-    int64_t sessId = 0;  // chosen by the client for each session
-    int64_t connId = 0;  // grows with each link
+    int64_t sessId = 0;  // The client chooses it for each session.
+    int64_t connId = 0;  // Increases with each connection.
     int isRestore = 0;
 };
 
-// What a command or a push is called on the way: as its record, in small letters.
+// The wire name of a command or push, which is its record's name in lower case.
 template <class T>
 const std::string& WireName() {
     static const std::string name = Utf8::Lower(NameOf<T>());

@@ -8,14 +8,14 @@
 namespace {
 
 const std::string Heartbeat(1, '\0');
-constexpr RealSeconds ShortestPause{0.1};  // between two tries
+constexpr RealSeconds ShortestPause{0.1};  // Between two connection attempts.
 
 int PumpLimit(int chosen) { return chosen > 0 ? chosen : 100; }
 
 int64_t UtcMs() { return Loop().UtcMicroseconds() / 1000; }
 RealSeconds Now() { return Loop().RealTime(); }
 
-int64_t NewSessionId() {  // not to be guessed
+int64_t NewSessionId() {  // The id must be unguessable.
     uint8_t bytes[8];
     Random::Secret(bytes);
     int64_t id;
@@ -43,7 +43,7 @@ void MsgConnClient::Trace(std::string_view step) const {
     if (tuning.debug) Log::Info("~~~~ {}{}", options.sid2.empty() ? "" : "[ " + options.sid2 + "]", step);
 }
 
-// ---- links ----------------------------------------------------------------------------------------------------------
+// ---- Connecting ----------------------------------------------------------------------------------------------------
 
 void MsgConnClient::Connect() {
     socket.Reset();
@@ -79,7 +79,7 @@ void MsgConnClient::Dial() {
     if (!options.connVer.empty()) url += "&cv=" + EscapeUrl(options.connVer);
 
     Log::Guard("a listener of OnPreconnect", [&] { OnPreconnect(++tries); });
-    if (state == State::Ended) return;  // a listener did that
+    if (state == State::Ended) return;  // A listener ended the session.
     socket = WebSocket::Connect(url, {.handshake = tuning.connectTimeoutOnce});
     socket->opened.Add({this, &MsgConnClient::OnOpened});
     socket->received.Add({this, &MsgConnClient::OnReceived});
@@ -91,7 +91,7 @@ void MsgConnClient::OnOpened() {
     Trace("OnRunningEnter");
     state = State::Running;
     if (options.connVer == "2") socket->Send(Heartbeat);
-    written = 0;  // whatever the server has not acknowledged goes out again
+    written = 0;  // Every unacknowledged request is sent again.
     heartbeatAt = Now() + tuning.heartbeatInterval;
     silentAt = Now() + tuning.heartbeatTimeout;
     network = NetworkState();
@@ -101,7 +101,7 @@ void MsgConnClient::OnOpened() {
 
 void MsgConnClient::OnLost(const std::string& why) {
     if (state == State::Running) return Retry(why);
-    Log::Warning("no link to {}: {}", address, why);
+    Log::Warning("no connection to {}: {}", address, why);
     socket.Reset();
     bool tookTooLong = Now() >= lastTry + tuning.connectTimeoutOnce;
     nextTry = Now() + (tookTooLong ? ShortestPause : std::max(ShortestPause, tuning.connectRetryMinInterval));
@@ -126,7 +126,7 @@ void MsgConnClient::End(CloseReason reason) {
     Log::Guard("a listener of OnClose", [&] { OnClose(reason); });
 }
 
-// ---- each frame -----------------------------------------------------------------------------------------------------
+// ---- Per-frame update ----------------------------------------------------------------------------------------------
 
 void MsgConnClient::Update() {
     RealSeconds now = Now();
@@ -153,7 +153,7 @@ void MsgConnClient::Update() {
     }
 }
 
-// ---- sending --------------------------------------------------------------------------------------------------------
+// ---- Sending -------------------------------------------------------------------------------------------------------
 
 std::string MsgConnClient::Encode(const ClientMsg& msg) const {
     return Encryptor::Encrypt(options.encoding, KivUtils::O2D(msg));
@@ -195,7 +195,7 @@ void MsgConnClient::SendHeartbeat() {
         socket->Send(Heartbeat);
 }
 
-// ---- receiving ------------------------------------------------------------------------------------------------------
+// ---- Receiving -----------------------------------------------------------------------------------------------------
 
 void MsgConnClient::OnReceived(std::string_view bytes) {
     silentAt = Now() + tuning.heartbeatTimeout;
@@ -231,7 +231,7 @@ void MsgConnClient::Deliver(ServerMsg msg) {
                   msg.body ? LogText(ViewOf(*msg.body)) : "");
     }
     Log::Guard("a message from the server", [&] { OnMsg(msg); });
-    if (state == State::Ended) return;  // a listener did that
+    if (state == State::Ended) return;  // A listener ended the session.
     CloseReason reason{msg.code, msg.error};
     while (answers) {
         Waiting first = std::move(waiting.front());

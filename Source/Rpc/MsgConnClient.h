@@ -1,5 +1,5 @@
-// One session with the game server, over as many links as it takes. Requests are numbered and kept until the server has
-// them; after a cut, both ends go on from what the other has received. The Sender makes one for every login.
+// One session with the game server, which survives lost connections. Requests are numbered and kept until the server
+// acknowledges them; after a reconnect, each end resends what the other has missed. Sender creates one per login.
 #pragma once
 
 #include "Engine/Scope.h"
@@ -8,7 +8,7 @@
 
 class MsgConnClient final : public Object {
   public:
-    MsgConnClient(const StartupOptions& tuning, ConnectOptions options);  // connects at once
+    MsgConnClient(const StartupOptions& tuning, ConnectOptions options);  // Starts connecting at once.
 
     Event<int> OnPreconnect;
     Event<const std::string&> OnConnected;
@@ -40,11 +40,11 @@ class MsgConnClient final : public Object {
     void OnReceived(std::string_view bytes);
     void OnLost(const std::string& why);
 
-    int Enqueue(const SendMsg& request);  // its number; 0 when the session is over
+    int Enqueue(const SendMsg& request);  // Returns the sequence number, or 0 if the session has ended.
     std::string Encode(const ClientMsg& msg) const;
     void WriteQueued();
     void SendHeartbeat();
-    bool Receive(const std::string& bytes);  // whether it was a message for others
+    bool Receive(const std::string& bytes);  // Returns whether the message was delivered to listeners.
     void Deliver(ServerMsg msg);
     void Trace(std::string_view step) const;
     int NetworkState() const { return tuning.networkState ? tuning.networkState() : 1; }
@@ -62,12 +62,12 @@ class MsgConnClient final : public Object {
     RealSeconds giveUpAt, nextTry, lastTry, heartbeatAt, silentAt;
     int network = 1;
 
-    std::deque<std::string> sent;  // not acknowledged yet, oldest first
-    size_t written = 0;            // so many of them on this link
+    std::deque<std::string> sent;  // Unacknowledged requests, oldest first.
+    size_t written = 0;            // How many of them were written to the current connection.
     int lastSent = 0;
     std::deque<std::string> inbox;
     int lastReceived = 0;
-    int ack = 0;  // what the server doesn't know yet
+    int ack = 0;  // The acknowledgement that has yet to be sent, or 0.
     std::deque<Waiting> waiting;
 
     Scope hooks;

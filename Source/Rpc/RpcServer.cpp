@@ -7,12 +7,12 @@
 
 namespace {
 
-constexpr RealSeconds Silence{15};  // without a heartbeat; then the link is dropped
-constexpr RealSeconds Absence{60};  // without a link; then the session is forgotten
-constexpr RealSeconds AckDelay{1};  // for an acknowledgement that finds no other message to go with
+constexpr RealSeconds Silence{15};  // A connection without a heartbeat for this long is dropped.
+constexpr RealSeconds Absence{60};  // A session without a connection for this long is discarded.
+constexpr RealSeconds AckDelay{1};  // How long an acknowledgement waits for a message to ride on.
 constexpr RealSeconds LeaveTime{10};
-constexpr size_t MostKept = 16 * 1024 * 1024;  // bytes that a client has not acknowledged
-constexpr int ServerError = 500;               // a command has failed in a way that nobody foresaw
+constexpr size_t MostKept = 16 * 1024 * 1024;  // The limit of unacknowledged bytes per client.
+constexpr int ServerError = 500;               // The code of a command that threw an unexpected exception.
 
 RealSeconds Now() { return Loop().RealTime(); }
 
@@ -24,17 +24,18 @@ std::string Encode(std::string_view encoding, ServerMsg msg) {
 }  // namespace
 
 struct RpcServer::Session {
-    int64_t role;
+    int64_t role, id;
     ConnParam param;
     std::string encoding;
     Own<WebSocket> socket;
     RealSeconds heardAt = Now(), ackAt{INFINITY};
     int lastReceived = 0, lastSent = 0;
-    std::deque<std::string> kept;  // sent but not acknowledged, oldest first
+    std::deque<std::string> kept;  // Unacknowledged messages, oldest first.
     size_t keptBytes = 0;
+    size_t held = 0;  // This many messages at the end of `kept` have not been released yet.
 
     void Confirm(int ack) {
-        for (int oldest = lastSent - static_cast<int>(kept.size()) + 1; oldest <= ack && !kept.empty(); ++oldest) {
+        for (int oldest = lastSent - static_cast<int>(kept.size()) + 1; oldest <= ack && kept.size() > held; ++oldest) {
             keptBytes -= kept.front().size();
             kept.pop_front();
         }
@@ -53,7 +54,7 @@ void RpcServer::Serve(WebServer& server) {
     });
 }
 
-// ---- links ----------------------------------------------------------------------------------------------------------
+// ---- Connections ---------------------------------------------------------------------------------------------------
 
 void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     std::string encoding = request.Query("e");
@@ -69,14 +70,15 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     auto known = sessions.find(role);
     bool isSameClient = known != sessions.end() && known->second->param.sessId == param.sessId;
     if (param.isRestore && !isSameClient) return Refuse(std::move(socket), encoding, "session expired");
-    if (isSameClient && param.connId <= known->second->param.connId) return;  // an older try, which he has given up
+    // An older attempt, which the client has abandoned.
+    if (isSameClient && param.connId <= known->second->param.connId) return;
     if (!isSameClient) End(role, "other login");
 
     auto& session = sessions[role];
     if (param.isRestore)
         session->Confirm(ParseNumber<int>(request.Query("ack")).value_or(0));
     else
-        session = std::make_shared<Session>(role);
+        session = std::make_shared<Session>(role, ++lastSession);
     session->param = param;
     session->encoding = encoding;
     session->heardAt = Now();
@@ -89,7 +91,7 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     };
     session->socket->failed.Add(lost);
     session->socket->closed.Add(lost);
-    for (const std::string& bytes : session->kept) session->socket->Send(bytes);
+    for (size_t i = 0; i < session->kept.size() - session->held; ++i) session->socket->Send(session->kept[i]);
 }
 
 void RpcServer::Refuse(Own<WebSocket> socket, const std::string& encoding, const std::string& why) {
@@ -122,7 +124,7 @@ void RpcServer::Update() {
     }
 }
 
-// ---- messages -------------------------------------------------------------------------------------------------------
+// ---- Messages ------------------------------------------------------------------------------------------------------
 
 void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_view bytes) {
     session->heardAt = Now();
@@ -135,7 +137,7 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
         return End(session->role, error.what());
     }
     session->Confirm(msg.ack.value_or(0));
-    if (msg.seq <= session->lastReceived) return;  // it came before, or is an acknowledgement alone
+    if (msg.seq <= session->lastReceived) return;  // A duplicate or a bare acknowledgement.
     if (msg.seq > session->lastReceived + 1) {
         return Send(*session, {.cmd = SysCmd::Error, .error = "a request is missing", .body = {}});
     }
@@ -144,7 +146,7 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
 
     std::optional<RpcAnswer> answer = RpcAnswer{.code = ServerError, .error = "服务器错误"};
     std::string_view body = msg.body ? ViewOf(*msg.body) : EmptyRecord;
-    Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, body}); });
+    Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, body, session->id}); });
     if (!answer) return;
     Send(*session, {.resp = msg.seq,
                     .cmd = std::move(msg.cmd),
@@ -160,10 +162,22 @@ void RpcServer::Send(Session& session, ServerMsg msg) {
     if (!withholdsAcks) msg.ack = session.lastReceived;
     session.ackAt = RealSeconds(INFINITY);
     std::string bytes = Encode(session.encoding, std::move(msg));
-    if (session.socket) session.socket->Send(bytes);
+    if (counted && rules.holdsMessages)
+        ++session.held;
+    else if (session.socket)
+        session.socket->Send(bytes);
     if (!counted) return;
     session.keptBytes += bytes.size();
     session.kept.push_back(std::move(bytes));
+}
+
+void RpcServer::Release(const std::function<bool(int64_t role)>& isReady) {
+    for (auto& [role, session] : sessions) {
+        if (session->held == 0 || !isReady(role)) continue;
+        size_t first = session->kept.size() - std::exchange(session->held, 0);
+        if (!session->socket) continue;
+        for (size_t i = first; i < session->kept.size(); ++i) session->socket->Send(session->kept[i]);
+    }
 }
 
 void RpcServer::Push(int64_t role, const std::string& name, std::string_view body) {

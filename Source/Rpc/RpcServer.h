@@ -1,5 +1,5 @@
-// The game server's end of the wire. It keeps a session for each role over as many links as it takes, hands over every
-// command once and in order, and sees to it that replies and pushes arrive the same way.
+// The server side of the RPC transport. It keeps one session per role across reconnects, and delivers commands, replies
+// and pushes exactly once and in order.
 //     auto rpc = Make<RpcServer>(RpcRules{.roleOf = ..., .answer = ...});
 //     rpc->Serve(*webServer);
 //     rpc->Push(role, LevelUpNotify{.lv = 5});
@@ -9,20 +9,22 @@
 #include "Rpc/Messages.h"
 
 struct RpcCall {
-    int64_t role = 0;  // whose session; 0 over HTTP, where nobody is known and only a login may be answered
+    int64_t role = 0;  // The session's role. It is 0 over HTTP, which is anonymous and may only serve a login.
     std::string cmd;
     std::string_view body;
+    int64_t session = 0;  // Differs for each session and survives reconnects. It is 0 for a call outside any session.
 };
 
 struct RpcAnswer {
-    int code = 0;  // below 0 ends the client's session
+    int code = 0;  // A negative code ends the client's session.
     std::string error;
-    std::string body{EmptyRecord};  // in Kiv
+    std::string body{EmptyRecord};  // Encoded as Kiv.
 };
 
 struct RpcRules {
-    std::function<int64_t(const std::string& token)> roleOf;         // 0: no valid token
-    std::function<std::optional<RpcAnswer>(const RpcCall&)> answer;  // none for commands that expect nothing
+    std::function<int64_t(const std::string& token)> roleOf;         // Returns 0 for an invalid token.
+    std::function<std::optional<RpcAnswer>(const RpcCall&)> answer;  // Returns nothing for one-way commands.
+    bool holdsMessages = false;  // Replies and pushes wait for Release(), so that their effects can be saved first.
 };
 
 class RpcServer final : public Object {
@@ -33,18 +35,19 @@ class RpcServer final : public Object {
     void Accept(Own<WebSocket> socket, const HttpRequest& request);
     HttpReply Answer(const HttpRequest& request);
 
-    // To the role's session, if it has one.
+    // Does nothing if the role has no session.
     void Push(int64_t role, const std::string& name, std::string_view body);
     template <class T>
     void Push(int64_t role, const T& push) {
         Push(role, WireName<T>(), KivUtils::O2D(push));
     }
-    void End(int64_t role, const std::string& why);  // see the client's login for texts that it knows
+    void End(int64_t role, const std::string& why);  // The client's login code recognises certain texts of `why`.
+    void Release(const std::function<bool(int64_t role)>& isReady);  // Sends the held messages of these roles.
     bool HasSession(int64_t role) const { return sessions.contains(role); }
 
     // For tests.
-    void DropLink(int64_t role);  // the session stays
-    bool withholdsAcks = false;   // so that clients keep their requests, and send them again on the next link
+    void DropLink(int64_t role);  // Keeps the session.
+    bool withholdsAcks = false;   // Makes clients keep their requests and resend them after a reconnect.
 
   private:
     struct Session;
@@ -59,7 +62,8 @@ class RpcServer final : public Object {
     void Refuse(Own<WebSocket> socket, const std::string& encoding, const std::string& why);
 
     RpcRules rules;
-    std::unordered_map<int64_t, std::shared_ptr<Session>> sessions;  // by role
-    std::vector<Leaving> leaving;                                    // told that it is over; it is for them to close
+    std::unordered_map<int64_t, std::shared_ptr<Session>> sessions;  // Keyed by role.
+    int64_t lastSession = 0;
+    std::vector<Leaving> leaving;  // Refused connections, kept open until the client has read the reason.
     Subscription update;
 };

@@ -13,7 +13,7 @@ struct DefaultSender {
 
 constexpr auto HttpEncoding = "x";
 
-// An answer over HTTP is one message, or a pack of them with the reply first.
+// An HTTP response holds one message, or a pack of messages with the reply first.
 std::vector<ServerMsg> Unpack(std::string_view bytes) {
     std::vector all{KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(HttpEncoding, bytes))};
     if (Utf8::Lower(all.front().cmd) == "_resppak") {
@@ -43,12 +43,12 @@ void Sender::Interrupt() {
     if (client) client->Interrupt();
 }
 void Sender::Close() { client.Reset(); }
-void Sender::OnEnd() {  // at the program's end; those who listen may have gone before
+void Sender::OnEnd() {  // At program exit the listeners may already be destroyed.
     OnClose.Clear();
     Close();
 }
 
-// ---- ways out -------------------------------------------------------------------------------------------------------
+// ---- Sending -------------------------------------------------------------------------------------------------------
 
 void Sender::SendOneWay(const SendMsg& msg) {
     if (answer)
@@ -75,9 +75,9 @@ Task<ServerMsg> Sender::Post(SendMsg request) {
     std::ranges::replace(path, '_', '/');
     std::string url = fmt::format("{}/{}?_seq={}", options.url, path, ++lastPost);
     if (!request.hint.empty()) url += "&_hint=" + EscapeUrl(request.hint);
-    HttpOptions how{.headers = {{"Rux-Encoding", HttpEncoding}, {"Content-Type", "application/octet-stream"}},
-                    .timeout = request.timeout.value > 0 ? request.timeout : options.httpTimeout};
-    std::ranges::copy(request.headers, std::back_inserter(how.headers));
+    HttpOptions httpOptions{.headers = {{"Rux-Encoding", HttpEncoding}, {"Content-Type", "application/octet-stream"}},
+                            .timeout = request.timeout.value > 0 ? request.timeout : options.httpTimeout};
+    std::ranges::copy(request.headers, std::back_inserter(httpOptions.headers));
     if (options.debug) Log::Info(">>>> http send: {} {}", request.cmd, LogText(request.body));
 
     auto take = [this](const ServerMsg& msg) {
@@ -88,7 +88,7 @@ Task<ServerMsg> Sender::Post(SendMsg request) {
         Dispatch(msg);
     };
     try {
-        HttpReply reply = co_await Http::Post(url, Encryptor::Encrypt(HttpEncoding, request.body), how);
+        HttpReply reply = co_await Http::Post(url, Encryptor::Encrypt(HttpEncoding, request.body), httpOptions);
         if (!reply.Ok()) throw std::runtime_error(reply.error);
         std::vector<ServerMsg> all = Unpack(reply.body);
         for (const ServerMsg& msg : all) take(msg);
@@ -101,18 +101,18 @@ Task<ServerMsg> Sender::Post(SendMsg request) {
     }
 }
 
-// ---- what arrives ---------------------------------------------------------------------------------------------------
+// ---- Receiving -----------------------------------------------------------------------------------------------------
 
 int64_t Sender::ServerTime() const {
     if (!serverTime) return Loop().UtcMicroseconds() / 1000;
-    return serverTime + std::llround((Loop().RealTime() - toldAt).value * 1000);
+    return serverTime + std::llround((Loop().RealTime() - syncedAt).value * 1000);
 }
 
 void Sender::Dispatch(const ServerMsg& msg) {
-    int64_t told = DateTime::FromUnixMs(msg.time).UnixMs(), behind = ServerTime() - told;
-    if (told > 0 && !(serverTime && behind > 0 && behind < 1000)) {  // a late message doesn't turn the clock back
-        serverTime = told;
-        toldAt = Loop().RealTime();
+    int64_t stamp = DateTime::FromUnixMs(msg.time).UnixMs(), behind = ServerTime() - stamp;
+    if (stamp > 0 && !(serverTime && behind > 0 && behind < 1000)) {  // A delayed message must not turn the clock back.
+        serverTime = stamp;
+        syncedAt = Loop().RealTime();
     }
     if (merge && msg.body) merge(ViewOf(*msg.body));
     Log::Guard("a message from the server", [&] {
@@ -122,9 +122,9 @@ void Sender::Dispatch(const ServerMsg& msg) {
 }
 
 Task<ServerMsg> Sender::Next(std::string name) {
-    Completion<ServerMsg> heard;
-    Subscription listening = Listen(name, [heard](const ServerMsg& msg) { heard.Set(msg); });
-    co_return co_await heard;
+    Completion<ServerMsg> next;
+    Subscription listening = Listen(name, [next](const ServerMsg& msg) { next.Set(msg); });
+    co_return co_await next;
 }
 
 Subscription Sender::Listen(const std::string& name, Action<const ServerMsg&> listener) {

@@ -1,13 +1,13 @@
-// Requests to the game server, and what it says by itself. A command is a record with its reply, and called as it is:
+// Sends requests to the game server and receives its pushes. A command is a record that names its reply type:
 //     struct Unit_Upgrade {
-//         using Reply = RespSync;             // without one, nothing is answered and Send returns nothing
-//         static constexpr bool Http = true;  // only those that need no login
+//         using Reply = RespSync;             // Without it the command is one-way and Send returns void.
+//         static constexpr bool Http = true;  // Only for commands that need no login.
 //         int configId = 0;
 //     };
 //     auto reply = co_await Send(Unit_Upgrade{.configId = 5});
 //     if (!reply.Ok()) Toast::Show(reply.error);
 //     scope.Add(Sender::Default().On<LevelUpNotify>({this, &Lobby::OnLevelUp}));
-// Whoever waits for a reply goes on after the player's data has it and everybody was told.
+// The caller resumes after the reply has been merged into the player's data and all listeners have been notified.
 #pragma once
 
 #include "Engine/Action.h"
@@ -17,51 +17,51 @@
 
 template <class T>
 struct ReceiveMsg {
-    int code = 0;       // 0 is success; see RpcCode for those below 0
-    std::string error;  // to be shown
+    int code = 0;       // 0 means success; RpcCode lists the negative codes.
+    std::string error;  // A text for the player.
     T data;
-    int64_t time = 0;  // the server's, in milliseconds since 1970
+    int64_t time = 0;  // The server's Unix time in milliseconds.
 
     bool Ok() const { return code == 0; }
 };
 
-struct CmdOption {                // of one call; hardly any needs one
-    std::optional<bool> useHttp;  // none: as the command says
-    RealSeconds httpTimeout;      // 0: that of the start-up options
+struct CmdOption {                // Rarely needed options of a single call.
+    std::optional<bool> useHttp;  // Overrides the command's own choice.
+    RealSeconds httpTimeout;      // 0 uses StartupOptions::httpTimeout.
     HttpHeaders httpHeaders;
 };
 
-struct SendMsg {  // a command by its name, as the two channels take it
+struct SendMsg {  // An untyped command, as the WebSocket and HTTP channels take it.
     std::string cmd;
-    int64_t c = 0;  // a number and a text of the caller's own
+    int64_t c = 0;  // `c` and `hint` are values of the caller's choice.
     std::string hint;
     std::string body{EmptyRecord};
     bool useHttp = false;
-    HttpHeaders headers;  // these two only over HTTP
+    HttpHeaders headers;  // `headers` and `timeout` apply only to HTTP.
     RealSeconds timeout;
 };
 
 struct StartupOptions {
-    bool debug = false;  // log every message, without its secrets
-    std::string url;     // "https://..."; what is not encrypted goes to this machine only
+    bool debug = false;  // Logs every message, without secrets.
+    std::string url;     // "https://..."; plain HTTP is allowed only on loopback.
 
     RealSeconds connectTimeoutTotal{10};
     RealSeconds connectTimeoutOnce{3};
     RealSeconds connectRetryMinInterval{1};
     RealSeconds heartbeatInterval{5};
-    RealSeconds heartbeatTimeout{10};  // of silence; then the link is made anew
+    RealSeconds heartbeatTimeout{10};  // After this much silence the client reconnects.
     RealSeconds httpTimeout{15};
-    int maxSendOnce = 10;  // messages in one pump; 0 is a hundred
+    int maxSendOnce = 10;  // Messages per update; 0 means 100.
     int maxRecvOnce = 10;
-    std::function<int()> networkState;  // 0: no network; another kind than before needs a new link
+    std::function<int()> networkState;  // Returns the network type, or 0 when offline. A change causes a reconnect.
 };
 
 struct ConnectOptions {
-    std::string token;  // the role's, from the login
+    std::string token;  // The role token from the login.
     std::string encoding = "x";
-    std::string url;  // none: the one of the start-up options
+    std::string url;  // If empty, it is derived from StartupOptions::url.
     std::string lang, sid2;
-    std::string connVer;  // "2": a heartbeat comes first on every link
+    std::string connVer;  // With "2", every connection starts with a heartbeat.
 };
 
 struct CloseReason {
@@ -74,23 +74,24 @@ class MsgConnClient;
 class Sender final : public Object {
   public:
     Sender();
-    static Sender& Default();  // the client's own; a test may make others
+    static Sender& Default();  // The client's sender. Tests may create others.
 
     StartupOptions options;
 
-    // Answers every request of the session in the place of a server, within the call. For programs that play without
-    // one.
+    // If set, it answers every session request synchronously in place of a server. Tools that run without a server use
+    // it.
     std::function<ServerMsg(const std::string& cmd, std::string_view body)> answer;
 
-    // A new session. False when there is no link in time; it is kept up from then on, until OnClose.
+    // Starts a new session, and returns false if no connection is made in time. The session then reconnects by itself
+    // until OnClose.
     Task<bool> Connect(ConnectOptions options);
-    void Interrupt();  // makes the link anew
-    void Close();      // the session ends with {-1, "destroy"}
+    void Interrupt();  // Forces a reconnect.
+    void Close();      // Ends the session with {-1, "destroy"}.
 
-    Event<int> OnPreconnect;                // number of the try
-    Event<const std::string&> OnConnected;  // the address
-    Event<const CloseReason&> OnClose;      // the session is over
-    Event<const ServerMsg&> OnMsg;          // everything that arrives
+    Event<int> OnPreconnect;                // Receives the number of the attempt.
+    Event<const std::string&> OnConnected;  // Receives the address.
+    Event<const CloseReason&> OnClose;      // The session has ended.
+    Event<const ServerMsg&> OnMsg;          // Receives every incoming message.
 
     template <class C>
     auto Send(const C& command, CmdOption option = {}) {
@@ -103,28 +104,28 @@ class Sender final : public Object {
             SendOneWay(msg);
     }
     Task<ServerMsg> SendAsync(SendMsg msg);
-    void SendOneWay(const SendMsg& msg);  // never over HTTP
+    void SendOneWay(const SendMsg& msg);  // Never uses HTTP.
 
-    // Pushes, by the name of their record. Those that carry a code other than 0 are passed over.
+    // Subscribes to the pushes of type T. Pushes with a non-zero code are skipped.
     template <class T>
     Subscription On(std::type_identity_t<Action<const T&>> listener) {
         return Listen(WireName<T>(), [listener](const ServerMsg& msg) {
             if (msg.code == 0) listener(KivUtils::D2O<T>(msg.body ? ViewOf(*msg.body) : EmptyRecord));
         });
     }
-    // The next one only, whatever its code.
+    // Waits for the next push of type T, whatever its code.
     template <class T>
     Task<ReceiveMsg<T>> Once() {
         return Typed<T>(Next(WireName<T>()));
     }
 
-    // From now on everything that arrives is merged into this record.
+    // Merges every incoming message into this record from now on.
     template <class T>
     void Sync(std::shared_ptr<T> root) {
         merge = [root](std::string_view body) { KivUtils::D2O(body, *root); };
     }
 
-    int64_t ServerTime() const;  // in milliseconds since 1970; the device's until the server has told
+    int64_t ServerTime() const;  // Unix time in milliseconds. It is the device's time until the first message arrives.
 
   private:
     template <class T>
@@ -149,8 +150,8 @@ class Sender final : public Object {
     std::unordered_map<std::string, Event<const ServerMsg&>> listeners;
     std::function<void(std::string_view)> merge;
     int lastPost = 0;
-    int64_t serverTime = 0;  // when it was last told
-    RealSeconds toldAt;
+    int64_t serverTime = 0;  // The server's time at the last synchronisation.
+    RealSeconds syncedAt;
 };
 
 template <class C>

@@ -22,7 +22,7 @@ void NetProperty::ThrowUnspawned() const {
     throw std::logic_error(fmt::format("{} of an object that is not spawned", name));
 }
 
-// ---- texts: bytes, then UTF-8 in which a character may take up to four of them --------------------------------------
+// ---- strings: the byte count, then UTF-8 with up to four bytes per character ----------------------------------------
 
 std::string net::LoadText(const uint32_t* words, size_t characters) {
     return {reinterpret_cast<const char*>(words + 1), std::min<size_t>(*words, characters * 4)};
@@ -83,6 +83,6 @@ bool CallBase::Take(const TypeInfo& type, void* value, const uint32_t*& from, co
 }
 
 void CallBase::ReportMalformed(const Caller& caller) const {
-    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with arguments that make no sense",
+    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with malformed arguments",
                                              caller.player.value, number, owner->Root().Address()));
 }

@@ -124,7 +124,7 @@ const uint32_t* Unpack(const TypeInfo& type, void* value, const uint32_t* from, 
         case Kind::List: {
             size_t count = type.fixedCount;
             if (!count) {
-                if (!has(1) || !has(count = *from++)) return nullptr;  // every element takes a word at least
+                if (!has(1) || !has(count = *from++)) return nullptr;  // Every element takes at least one word.
                 type.clear(value);
             }
             for (size_t i = 0; from && i < count; ++i) {

@@ -14,8 +14,8 @@ namespace {
 using Words = std::vector<std::string>;
 constexpr int BeatsPerBar = 4, Octave = 7;
 
-void Require(bool holds, std::string_view complaint, std::string_view word) {
-    if (!holds) throw std::runtime_error(fmt::format("{}: {}", complaint, word));
+void Require(bool holds, std::string_view message, std::string_view word) {
+    if (!holds) throw std::runtime_error(fmt::format("{}: {}", message, word));
 }
 
 Words Split(const std::string& text, char separator) {
@@ -32,7 +32,7 @@ double Number(std::string_view word) {
     return value;
 }
 
-// ---- keys: there are only the white ones, counted from c0, so that everything fits together -------------------------
+// ---- Keys: only white keys exist, counted from c0, so that all sounds harmonise ------------------------------------
 
 int Letter(std::string_view word) {
     size_t letter = word.size() == 1 ? std::string_view("cdefgab").find(word) : word.npos;
@@ -51,7 +51,7 @@ double Pitch(int key) {
     return 12 * (key / Octave + 1) + semitones[key % Octave];
 }
 
-// ---- settings: a part has those of "all", then of its sound, its instrument, and its own ----------------------------
+// ---- Settings: a part inherits from "all", its sound and its instrument, in that order -----------------------------
 
 struct Settings : Voice {
     Words groups;
@@ -88,7 +88,7 @@ struct Settings : Voice {
         Require(at >= 0 && from >= 1 && loop >= 0 && swing >= 0 && std::abs(pan) <= 1, "out of range", word);
     }
 
-    void SetPartials(const std::string& list) {  // "1:1,2:0.5"
+    void SetPartials(const std::string& list) {  // The format is "1:1,2:0.5".
         partials.clear();
         for (const std::string& partial : Split(list, ',')) {
             Words halves = Split(partial, ':');
@@ -105,9 +105,9 @@ struct Settings : Voice {
     double Seconds(double beats) const { return beats * 60 / tempo; }
 };
 
-// ---- parts ----------------------------------------------------------------------------------------------------------
+// ---- Parts ---------------------------------------------------------------------------------------------------------
 
-// One instrument's line of a sound. It is played once, or over and over in the bars of a loop that it is given.
+// One instrument's notes in a sound. They play once, or repeat to fill the given bars of a loop.
 class Part {
   public:
     Part(const Settings& settings, const Words& chords)
@@ -157,7 +157,7 @@ class Part {
                 for (int third : {0, 2, 4}) add(NearHome(Root(beat) + third), NearHome(Root(beat) + third));
             } else {
                 std::string first = tone.substr(0, tone.find('>')), last = tone.substr(tone.find('>') + 1);
-                add(KeyAt(first, beat), KeyAt(last, beat));  // the same, unless it slides
+                add(KeyAt(first, beat), KeyAt(last, beat));  // The two keys differ only in a slide.
             }
         }
     }
@@ -179,12 +179,12 @@ class Part {
     std::vector<Note> notes;
 };
 
-// ---- files ----------------------------------------------------------------------------------------------------------
+// ---- Files ---------------------------------------------------------------------------------------------------------
 
 struct Line {
     int number = 0;
     bool indented = false;
-    Words names, settings, notes;  // "bell gain=-3 : c5 e5"
+    Words names, settings, notes;  // For example "bell gain=-3 : c5 e5".
 };
 
 std::vector<Line> Lines(const std::string& text) {
@@ -198,14 +198,14 @@ std::vector<Line> Lines(const std::string& text) {
         auto colon = std::ranges::find(words, ":");
         for (auto word = words.begin(); word != colon; ++word)
             (word->contains('=') ? line.settings : line.names).push_back(*word);
-        bool goesOn = colon == words.begin() && !lines.empty();
-        if (!goesOn) lines.push_back(line);
+        bool continues = colon == words.begin() && !lines.empty();
+        if (!continues) lines.push_back(line);
         if (colon != words.end()) lines.back().notes.insert(lines.back().notes.end(), colon + 1, words.end());
     }
     return lines;
 }
 
-Words Expand(const Words& names) {  // "hit{1,2}" is hit1 and hit2
+Words Expand(const Words& names) {  // Expands "hit{1,2}" to hit1 and hit2.
     Words all;
     for (const std::string& name : names) {
         size_t open = name.find('{'), close = name.find('}', open);
@@ -224,7 +224,7 @@ Words Expand(const Words& names) {  // "hit{1,2}" is hit1 and hit2
 void RecipeBook::Read(std::string_view file, const std::string& text) {
     Settings all, sound;
     Words chords;
-    size_t first = recipes.size();  // of the recipes that the parts go to
+    size_t first = recipes.size();  // The index of the first recipe that the following parts belong to.
 
     auto beginSound = [&](const Line& line) {
         sound = all.With(line.settings);
@@ -248,7 +248,7 @@ void RecipeBook::Read(std::string_view file, const std::string& text) {
     for (const Line& line : Lines(text)) {
         try {
             Require(!line.names.empty(), "something is missing", "a name");
-            Settings changed = all.With(line.settings);  // an instrument's mistakes, too, are found in its own line
+            Settings changed = all.With(line.settings);  // Also validates an instrument's settings on its own line.
             if (line.names[0] == "all")
                 all = changed;
             else if (line.names[0] == "instrument")

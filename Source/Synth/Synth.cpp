@@ -12,13 +12,13 @@ namespace synth {
 namespace {
 
 constexpr double Pi = std::numbers::pi;
-constexpr double Highest = 12000;  // hertz; what lies above would only be sharp
-constexpr double RoomTail = 2;     // seconds until the room is silent
+constexpr double Highest = 12000;  // In hertz. Higher partials would only sound harsh.
+constexpr double ReverbTail = 2;   // The length of the reverb tail in seconds.
 
 size_t Samples(double seconds) { return static_cast<size_t>(std::lround(seconds * Rate)); }
 double Hertz(double pitch) { return 440 * std::exp2((pitch - 69) / 12); }
 double Ease(double x) { return x >= 1 ? 1 : x <= 0 ? 0 : x * x * (3 - 2 * x); }
-double Chance(std::minstd_rand& random) { return 2.0 * random() / random.max() - 1; }  // -1 to 1
+double RandomSigned(std::minstd_rand& random) { return 2.0 * random() / random.max() - 1; }  // From -1 to 1.
 
 class LowPass {
   public:
@@ -29,11 +29,11 @@ class LowPass {
     double share, value = 0;
 };
 
-class NoiseBand {  // white noise through a state-variable filter, about as loud as a sine wherever it stands
+class NoiseBand {  // White noise through a state-variable band-pass, about as loud as a sine at any frequency.
   public:
     double operator()(double hertz, double focus) {
         double g = std::tan(Pi * std::min(hertz, Highest) / Rate);
-        double band = (g * (Chance(random) - lowState) + bandState) / (1 + g * (g + 1 / focus));
+        double band = (g * (RandomSigned(random) - lowState) + bandState) / (1 + g * (g + 1 / focus));
         bandState = 2 * band - bandState;
         lowState += 2 * g * band;
         return band / std::sqrt(g * focus);
@@ -68,21 +68,21 @@ Channel Play(const Note& note) {
     return out;
 }
 
-// Eight echoes that feed each other and grow duller every time round.
-void AddRoom(const Channel& sent, Channel& left, Channel& right) {
+// A feedback delay network of eight lines, each with a low-pass filter in its loop.
+void AddReverb(const Channel& sent, Channel& left, Channel& right) {
     constexpr std::array<size_t, 8> delays = {1031, 1327, 1523, 1871, 2213, 2647, 3079, 3671};
     constexpr double Feedback = 0.72, Wet = 0.35;
     std::vector<Channel> lines;
     for (size_t delay : delays) lines.emplace_back(delay);
-    std::vector dull(lines.size(), LowPass(4500));
+    std::vector damping(lines.size(), LowPass(4500));
     for (size_t i = 0; i < sent.size(); ++i) {
-        std::array<double, delays.size()> heard;
+        std::array<double, delays.size()> output;
         double sum = 0;
-        for (size_t k = 0; k < lines.size(); ++k) sum += heard[k] = dull[k](lines[k][i % delays[k]]);
+        for (size_t k = 0; k < lines.size(); ++k) sum += output[k] = damping[k](lines[k][i % delays[k]]);
         for (size_t k = 0; k < lines.size(); ++k) {
             double input = k & 2 ? sent[i] : -sent[i];
-            lines[k][i % delays[k]] = static_cast<float>(input + Feedback * (heard[k] - 2 * sum / lines.size()));
-            (k & 1 ? left : right)[i] += static_cast<float>(Wet * heard[k]);
+            lines[k][i % delays[k]] = static_cast<float>(input + Feedback * (output[k] - 2 * sum / lines.size()));
+            (k & 1 ? left : right)[i] += static_cast<float>(Wet * output[k]);
         }
     }
 }
@@ -90,14 +90,14 @@ void AddRoom(const Channel& sent, Channel& left, Channel& right) {
 std::vector<Channel> Mix(const Recipe& recipe) {
     double end = recipe.loop;
     for (const Note& note : recipe.notes) end = std::max(end, note.start + note.length + note.voice->release);
-    Channel left(Samples(end + RoomTail)), right = left, sent = left;
-    std::map<std::tuple<const Voice*, size_t, double, double>, Channel> played;  // most notes come many times
+    Channel left(Samples(end + ReverbTail)), right = left, sent = left;
+    std::map<std::tuple<const Voice*, size_t, double, double>, Channel> played;  // A cache, because most notes repeat.
     std::minstd_rand random;
     for (const Note& note : recipe.notes) {
         const Voice& voice = *note.voice;
         Channel& tone = played[{&voice, Samples(note.length), note.pitch, note.endPitch}];
         if (tone.empty()) tone = Play(note);
-        double level = note.level * (1 + 0.1 * Chance(random));  // no hand strikes twice alike
+        double level = note.level * (1 + 0.1 * RandomSigned(random));  // Humanises the velocity.
         double toLeft = level * std::sqrt(1 - voice.pan), toRight = level * std::sqrt(1 + voice.pan);
         for (size_t i = 0, at = Samples(note.start); i < tone.size(); ++i, ++at) {
             left[at] += static_cast<float>(tone[i] * toLeft);
@@ -105,18 +105,18 @@ std::vector<Channel> Mix(const Recipe& recipe) {
             sent[at] += static_cast<float>(tone[i] * level * voice.echo);
         }
     }
-    AddRoom(sent, left, right);
+    AddReverb(sent, left, right);
     if (recipe.loop) return {left, right};
     std::ranges::transform(left, right, left.begin(), std::plus());
     return {left};
 }
 
-void Soften(Channel& channel) {  // takes away the offset and the hiss
+void Soften(Channel& channel) {  // Removes DC offset and hiss.
     LowPass offset(25), hiss(8000);
     for (float& sample : channel) sample = static_cast<float>(hiss(sample - offset(sample)));
 }
 
-void Wrap(Channel& channel, size_t length) {  // what rings on past the end of a loop is heard in its beginning
+void Wrap(Channel& channel, size_t length) {  // Mixes the tail beyond the loop's end into its start.
     for (size_t i = length; i < channel.size(); ++i) channel[i % length] += channel[i];
     channel.resize(length);
 }
@@ -125,18 +125,18 @@ float Peak(const Channel& channel) {
     return std::abs(std::ranges::max(channel, {}, [](float x) { return x * x; }));
 }
 
-void Trim(Channel& channel) {  // fades out where nobody hears it any more
+void Trim(Channel& channel) {  // Cuts off the inaudible tail and fades out.
     float faint = Peak(channel) / 200;
     while (std::abs(channel.back()) < faint) channel.pop_back();
     size_t fade = channel.size() / 5;
     for (size_t i = 0; i < fade; ++i) channel[channel.size() - 1 - i] *= static_cast<float>(Ease(1.0 * i / fade));
 }
 
-// The level of the loudest fifth of a second. Deep tones count less, as they do for the ear.
+// The RMS level of the loudest 200 ms. Low frequencies are weighted down, as they are by the ear.
 double Loudness(const Channel& channel) {
     const size_t window = Samples(0.2);
     LowPass deep(100);
-    std::vector<double> energy{0};  // up to each sample
+    std::vector<double> energy{0};  // Prefix sums.
     double most = 0;
     for (float sample : channel) {
         energy.push_back(energy.back() + std::pow(sample - deep(sample), 2));
@@ -176,13 +176,13 @@ std::string WaveFile(const std::vector<Channel>& channels) {
     file += "RIFF";
     put(36 + size, 4);
     file += "WAVEfmt ";
-    put(16, 4);  // the size of what follows
-    put(1, 2);   // plain samples
+    put(16, 4);  // The size of the format chunk.
+    put(1, 2);   // PCM.
     put(channels.size(), 2);
     put(Rate, 4);
     put(Rate * frame, 4);
     put(frame, 2);
-    put(16, 2);  // bits
+    put(16, 2);  // Bits per sample.
     file += "data";
     put(size, 4);
     for (size_t i = 0; i < channels[0].size(); ++i) {

@@ -1,5 +1,6 @@
-// The synthesiser that the build runs (Tools/Sounds.cpp): sine partials and a band of noise under an envelope, in a
-// small room. What it renders is as loud as its recipe asks, never clips, and ends in silence or where it began.
+// The synthesiser that the build runs (Tools/Sounds.cpp): sine partials and a noise band under an envelope, with a
+// short reverb. Its output is normalised to the recipe's loudness, never clips, and either ends in silence or loops
+// seamlessly.
 #pragma once
 
 #include "Synth/Recipe.h"
@@ -7,11 +8,11 @@
 namespace synth {
 
 constexpr int Rate = 44100;
-constexpr float Ceiling = 0.7f;  // no sample is higher, even if the sound stays softer than asked
+constexpr float Ceiling = 0.7f;  // The peak limit, which takes precedence over the requested loudness.
 
 using Channel = std::vector<float>;
 
-std::vector<Channel> Render(const Recipe& recipe);  // left and right of a loop, one channel of an effect
+std::vector<Channel> Render(const Recipe& recipe);  // A loop is stereo and an effect is mono.
 std::string WaveFile(const std::vector<Channel>& channels);
 
 }  // namespace synth

@@ -9,7 +9,7 @@ using namespace Vemmel;
 
 namespace {
 
-class Recorder final : public NativeSdk {  // keeps the requests; the test answers
+class Recorder final : public NativeSdk {  // Records the requests, so that the test can answer them.
   public:
     void Send(std::string request) override { sent.push_back(std::move(request)); }
     std::vector<std::string> sent;
@@ -53,7 +53,7 @@ void Answer(std::string_view action, std::string_view extra, int code = 0) {
 
 }  // namespace
 
-TEST_F(PlatformTest, SpeaksWithTheNativeSide) {
+TEST_F(PlatformTest, EncodesRequestsAndDecodesAnswers) {
     auto login = Platform::Login(LoginType::Weak);
     EXPECT_EQ(native->sent.back(),
               R"({"action":"user_login_show_dialog","extra":{"isHiddenClose":false,"agreeProtocol":false}})");
@@ -92,18 +92,17 @@ TEST_F(PlatformTest, SpeaksWithTheNativeSide) {
     EXPECT_FALSE(log.contains("s3cret")) << log;
 }
 
-TEST_F(PlatformTest, TakesAnswersByTheFirstNameInThem) {
+TEST_F(PlatformTest, RoutesAnswersByTheFirstMatchingAction) {
     auto login = Platform::Login(LoginType::Normal);
     Answer("other", R"({"encryptCombUser":"user_login_show_dialog show_ad"})");
     EXPECT_EQ(Finish(login).encryptCombUser, "user_login_show_dialog show_ad");
 
     auto first = Platform::Init({}), second = Platform::Init({});
     EXPECT_EQ(Failure(first), "another game-init took its place");
-    SDK::NativeSendMsgToVSDK(
-        R"({"action":"game-init", "extra": s3cret)");  // can't be read: the request goes on waiting
+    SDK::NativeSendMsgToVSDK(R"({"action":"game-init", "extra": s3cret)");  // Malformed, so the request stays pending.
     Answer("game-init", R"({"gameID":"qpmr","env":2})");
     EXPECT_EQ(Finish(second).env, Env::Audit);
-    Answer("game-init", "{}");  // nobody has asked
+    Answer("game-init", "{}");  // No request is pending.
     Answer("unknown", "{}");
     EXPECT_TRUE(log.contains("未匹配到任何处理逻辑"));
 
@@ -128,39 +127,39 @@ TEST_F(PlatformTest, MatchesSwitchesToTheirRequests) {
         native->sent[0],
         R"({"action":"get-check-switchs","extra":{"defCustomParams":{"nickName":"me"},"sequence":1,"switchIdList":["x","y"],"nickName":"me"}})");
     Answer("get-check-switchs", R"({"sequence":2,"data":[-1,1,1]})");
-    Answer("get-check-switchs", "null", 5);  // the oldest that is open
+    Answer("get-check-switchs", "null", 5);  // Fails the oldest pending request.
     Answer("get-check-switchs", R"({"sequence":3,"data":[1]})");
     EXPECT_EQ(ToJson(Finish(b)), R"({"z":-1})");
     EXPECT_EQ(ToJson(Finish(a)), "{}");
     EXPECT_EQ(ToJson(Finish(c)), R"({"w":1})");
 }
 
-TEST_F(PlatformTest, RewardsOnlyVideosThatWereSeen) {
-    std::string heard;
+TEST_F(PlatformTest, RewardsOnlyCompletedVideos) {
+    std::string outcomes;
     auto show = [&] {
-        heard.clear();
-        Platform::ShowRewardedVideoAd({"ad", [&](Error error) { heard += fmt::format("failed {};", error.errCode); },
-                                       [&] { heard += "finished;"; }, [&] { heard += "quit;"; }});
+        outcomes.clear();
+        Platform::ShowRewardedVideoAd({"ad", [&](Error error) { outcomes += fmt::format("failed {};", error.errCode); },
+                                       [&] { outcomes += "finished;"; }, [&] { outcomes += "quit;"; }});
     };
-    auto say = [](const char* what, int code = 0) {
+    auto notify = [](const char* what, int code = 0) {
         Answer("show_ad", fmt::format(R"({{"callbackName":"{}","placementId":"ad"}})", what), code);
     };
     show();
-    say("onReward"), say("onRewardedVideoAdClosed"), say("ads_adClose");
-    EXPECT_EQ(heard, "finished;quit;");
+    notify("onReward"), notify("onRewardedVideoAdClosed"), notify("ads_adClose");
+    EXPECT_EQ(outcomes, "finished;quit;");
     show();
-    say("onReward"), say("ads_adPlayError"), say("onBannerClose"), say("", 9);
-    EXPECT_EQ(heard, "failed 0;failed 9;");
-    show();  // the reward of the one that failed doesn't count
-    say("ads_adClose");
-    EXPECT_EQ(heard, "quit;");
+    notify("onReward"), notify("ads_adPlayError"), notify("onBannerClose"), notify("", 9);
+    EXPECT_EQ(outcomes, "failed 0;failed 9;");
+    show();  // The failed video's reward must not carry over.
+    notify("ads_adClose");
+    EXPECT_EQ(outcomes, "quit;");
 
     auto preload = Platform::PreloadRewardedVideoAd({"ad"});
     Answer("preload_ad", R"({"callbackName":"onAdFailed"})");
     EXPECT_EQ(Failure(preload), "preload_ad failed with code 0");
 }
 
-TEST_F(PlatformTest, DesktopAnswersAsItIsTold) {
+TEST_F(PlatformTest, DesktopGivesScriptedAnswers) {
     std::string paid;
     SDK::Connect(
         Make<DesktopSdk>(PublisherBackend{[](const std::string& player) { return PublisherLogin{player, "signed", 5}; },
@@ -182,14 +181,14 @@ TEST_F(PlatformTest, DesktopAnswersAsItIsTold) {
     EXPECT_TRUE(pay.Succeeded());
     EXPECT_EQ(paid, "o-7");
 
-    std::string heard;
-    for (auto way : {DesktopAnswer::Ok, DesktopAnswer::Cancel, DesktopAnswer::Fail, DesktopAnswer::Silent}) {
-        settings.answers["show_ad"] = {way};
-        Platform::ShowRewardedVideoAd(
-            {"ad", [&](Error) { heard += "failed;"; }, [&] { heard += "finished;"; }, [&] { heard += "quit;"; }});
+    std::string outcomes;
+    for (auto answer : {DesktopAnswer::Ok, DesktopAnswer::Cancel, DesktopAnswer::Fail, DesktopAnswer::Silent}) {
+        settings.answers["show_ad"] = {answer};
+        Platform::ShowRewardedVideoAd({"ad", [&](Error) { outcomes += "failed;"; }, [&] { outcomes += "finished;"; },
+                                       [&] { outcomes += "quit;"; }});
         wait(2);
     }
-    EXPECT_EQ(heard, "finished;quit;failed;");
+    EXPECT_EQ(outcomes, "finished;quit;failed;");
 
     settings.answers["game-init"] = {DesktopAnswer::Ok, 1};
     auto late = Platform::Init({});
@@ -199,7 +198,7 @@ TEST_F(PlatformTest, DesktopAnswersAsItIsTold) {
     EXPECT_TRUE(late.Succeeded());
 }
 
-TEST_F(PlatformTest, AnswersByItselfWhatThisEditionDoesNotHave) {
+TEST_F(PlatformTest, UnsupportedCallsCompleteLocally) {
     EXPECT_FALSE(Finish(Platform::GetProtocolText()));
     EXPECT_TRUE(log.contains("[Platform]: GetProtocolText\n[Platform]: debug success\n"));
     EXPECT_TRUE(Platform::CheckInGameLive());

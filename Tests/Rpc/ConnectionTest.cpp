@@ -18,7 +18,7 @@ struct Test_Add {
     using Reply = TestReply;
     int value = 0;
 };
-struct Test_Note {  // expects nothing
+struct Test_Note {  // A one-way command.
     int value = 0;
 };
 struct Login_Test {
@@ -89,7 +89,7 @@ TEST_F(Connection, AnswersOverHttpAndSocket) {
     EXPECT_TRUE(login.Ok()) << login.error;
     EXPECT_GT(login.data.done, 3);
 
-    EXPECT_EQ(Wait(Send(Test_Add{1})).code, RpcCode::Canceled) << "nobody has connected";
+    EXPECT_EQ(Wait(Send(Test_Add{1})).code, RpcCode::Canceled) << "there is no session yet";
     ASSERT_TRUE(Connect());
     std::vector<int> seen;
     auto listening =
@@ -97,13 +97,13 @@ TEST_F(Connection, AnswersOverHttpAndSocket) {
     Send(Test_Note{1});
     auto reply = Wait(Send(Test_Add{3}));
     EXPECT_EQ(reply.data.done, 3);
-    EXPECT_EQ(root->done, 3) << "what arrives is in the player's data";
+    EXPECT_EQ(root->done, 3) << "the reply is merged into the player's data";
     EXPECT_EQ(executed, (std::vector{1, 3}));
     EXPECT_EQ(seen.size(), 1u);
     EXPECT_EQ(client.ServerTime() / 10'000, loop.UtcMicroseconds() / 10'000'000);
 }
 
-TEST_F(Connection, EndsAtACodeBelowZero) {
+TEST_F(Connection, NegativeCodeEndsTheSession) {
     ASSERT_TRUE(Connect());
     auto refused = Send(Test_Add{.value = -3});
     auto late = Send(Test_Add{.value = 2});
@@ -114,7 +114,7 @@ TEST_F(Connection, EndsAtACodeBelowZero) {
     EXPECT_EQ(Wait(Send(Test_Add{1})).error, "offline");
 }
 
-TEST_F(Connection, RefusesStrangersAndSecondLogins) {
+TEST_F(Connection, RefusesBadTokensAndEndsTheOlderLogin) {
     ASSERT_TRUE(Connect("stolen"));
     ASSERT_TRUE(StepUntil([&] { return !ends.empty(); }));
     EXPECT_EQ(ends[0].error, "not logged in");
@@ -128,20 +128,20 @@ TEST_F(Connection, RefusesStrangersAndSecondLogins) {
     EXPECT_EQ(Wait(other->Send(Test_Add{5})).data.done, 5);
 }
 
-TEST_F(Connection, StrangersWhoHaveGoneLeaveRoomForPlayers) {
+TEST_F(Connection, RefusedConnectionsFreeTheirSlots) {
     for (int i = 0; i < WebServerLimits().connections; ++i) {
         bool refused = false;
-        auto stranger = WebSocket::Connect(Ws() + "/agent");
-        stranger->received.Add([&](std::string_view) { refused = true; });
+        auto anonymous = WebSocket::Connect(Ws() + "/agent");
+        anonymous->received.Add([&](std::string_view) { refused = true; });
         ASSERT_TRUE(StepUntil([&] { return refused; }, RealSeconds(0))) << i;
     }
     auto connected = client.Connect({.token = "ticket"});
-    EXPECT_TRUE(StepUntil([&] { return connected.Finished(); }, RealSeconds(0))) << "before their time is up";
+    EXPECT_TRUE(StepUntil([&] { return connected.Finished(); }, RealSeconds(0))) << "without waiting for a timeout";
 }
 
-// Whatever message gets lost with its link: every command is executed once, every reply and push is seen once, in
+// Whichever message is lost with the connection, every command runs once, and every reply and push arrives once and in
 // order.
-TEST_F(Connection, GoesOnWhereItWasCut) {
+TEST_F(Connection, ResumesAfterADisconnectAtAnyPoint) {
     int step = 0, cutAt = 0, cuts = 0;
     Service<Faults>().plan = [&](ConnectionStep, std::string_view url) {
         bool cut = url.starts_with("ws") && ++step == cutAt;
@@ -172,7 +172,7 @@ TEST_F(Connection, GoesOnWhereItWasCut) {
     EXPECT_GT(cutAt, 15);
 }
 
-TEST_F(Connection, SendsAgainWhatWasNotAcknowledged) {
+TEST_F(Connection, ResendsUnacknowledgedRequests) {
     ASSERT_TRUE(Connect());
     server->withholdsAcks = true;
     for (int value : {1, 2}) Wait(Send(Test_Add{value}));
@@ -188,7 +188,7 @@ TEST_F(Connection, SendsAgainWhatWasNotAcknowledged) {
     EXPECT_EQ(executed, (std::vector{1, 2, 4}));
 }
 
-TEST_F(Connection, PostsWithOptionsAndTakesPacks) {
+TEST_F(Connection, PostsWithOptionsAndUnpacksResponses) {
     std::vector<HttpRequest> posts;
     web->On("/test/", [&](HttpRequest request) -> Task<HttpReply> {
         posts.push_back(request);
@@ -208,36 +208,36 @@ TEST_F(Connection, PostsWithOptionsAndTakesPacks) {
     EXPECT_EQ(posts[1].query, "_seq=2&_hint=a%26b");
 }
 
-// The test is the server.
+// A fixture in which the test plays the server.
 struct Scripted : Connection {
-    Own<WebSocket> guest;
-    std::vector<HttpRequest> links;
-    std::vector<std::string> heard;
+    Own<WebSocket> accepted;
+    std::vector<HttpRequest> connections;
+    std::vector<std::string> received;
 
     Scripted() {
         web->OnSocket("/script", [this](Own<WebSocket> socket, HttpRequest request) {
-            links.push_back(request);
-            guest = std::move(socket);
-            guest->received.Add([this](std::string_view bytes) {
-                if (bytes.size() < 2) return heard.push_back("beat");
+            connections.push_back(request);
+            accepted = std::move(socket);
+            accepted->received.Add([this](std::string_view bytes) {
+                if (bytes.size() < 2) return received.push_back("beat");
                 auto msg = KivUtils::D2O<ClientMsg>(bytes);
-                heard.push_back(fmt::format("{} {} ack {}", msg.cmd, msg.seq, msg.ack.value_or(0)));
+                received.push_back(fmt::format("{} {} ack {}", msg.cmd, msg.seq, msg.ack.value_or(0)));
             });
         });
     }
     bool Open(std::string connVer = "") {
         return Wait(client.Connect({.encoding = "", .url = Ws() + "/script", .connVer = std::move(connVer)}));
     }
-    void Say(ServerMsg msg, int value = 0) {
+    void SendToClient(ServerMsg msg, int value = 0) {
         msg.body = BinaryOf(KivUtils::O2D(KivDocument{{"done", value}, {"value", value}}));
-        guest->Send(KivUtils::O2D(msg));
+        accepted->Send(KivUtils::O2D(msg));
     }
     void Settle() {
         for (int i = 0; i < 20; ++i) loop.Step(RealMs(1));
     }
 };
 
-TEST_F(Scripted, TellsEverybodyBeforeTheCaller) {
+TEST_F(Scripted, NotifiesListenersBeforeTheCaller) {
     auto root = std::make_shared<TestRoot>();
     client.Sync(root);
     ASSERT_TRUE(Open());
@@ -251,68 +251,69 @@ TEST_F(Scripted, TellsEverybodyBeforeTheCaller) {
         order.push_back(fmt::format("call {}: {} {}", value, reply.code, reply.error));
     };
     auto first = call(1), second = call(2);
-    Say({.seq = 1, .resp = 2, .cmd = "Test_Add", .time = 50'000}, 7);
+    SendToClient({.seq = 1, .resp = 2, .cmd = "Test_Add", .time = 50'000}, 7);
     ASSERT_TRUE(StepUntil([&] { return second.Finished(); }));
     EXPECT_EQ(order, (std::vector<std::string>{"listener at 50000 sees 7", "all", "call 1: 6 skip", "call 2: 0 "}));
 
-    Say({.cmd = "late", .time = 49'500});
+    SendToClient({.cmd = "late", .time = 49'500});
     Settle();
-    EXPECT_GE(client.ServerTime(), 50'000) << "a little behind is a message that took long";
-    Say({.cmd = "set back", .time = 48'500});
+    EXPECT_GE(client.ServerTime(), 50'000) << "a slightly older time is only a delayed message";
+    SendToClient({.cmd = "set back", .time = 48'500});
     Settle();
     EXPECT_LT(client.ServerTime(), 49'000);
 }
 
-TEST_F(Scripted, AsksAgainForWhatIsLeftOut) {
+TEST_F(Scripted, ReconnectsAfterASequenceGap) {
     ASSERT_TRUE(Open("2"));
     std::vector<int> pushes;
     auto listening = client.On<TestNotify>([&](const TestNotify& push) { pushes.push_back(push.value); });
-    for (int seq : {1, 1, 3}) Say({.seq = seq, .cmd = "testnotify"}, seq);
-    ASSERT_TRUE(StepUntil([&] { return links.size() == 2; }));
-    EXPECT_EQ(links[1].Query("ack"), "1");
+    for (int seq : {1, 1, 3}) SendToClient({.seq = seq, .cmd = "testnotify"}, seq);
+    ASSERT_TRUE(StepUntil([&] { return connections.size() == 2; }));
+    EXPECT_EQ(connections[1].Query("ack"), "1");
     Settle();
     loop.Step(RealSeconds(5));
     Settle();
-    EXPECT_EQ(heard, (std::vector<std::string>{"beat", "beat", "_sys/ack 0 ack 1"})) << "never what it has refused";
+    EXPECT_EQ(received, (std::vector<std::string>{"beat", "beat", "_sys/ack 0 ack 1"}))
+        << "a rejected message is never acknowledged";
 
     auto next = client.Once<TestNotify>();
-    Say({.seq = 2, .cmd = "testnotify", .code = 4000}, 2);
+    SendToClient({.seq = 2, .cmd = "testnotify", .code = 4000}, 2);
     EXPECT_EQ(Wait(next).code, 4000);
     EXPECT_EQ(pushes, std::vector{1});
 }
 
-TEST_F(Scripted, FollowsTheNetworkAndSpreadsARush) {
+TEST_F(Scripted, FollowsNetworkChangesAndThrottlesBursts) {
     int network = 0, pushes = 0;
     client.options.networkState = [&] { return network; };
     client.options.maxRecvOnce = 3;
     client.options.maxSendOnce = 0;
     EXPECT_FALSE(Open());
-    EXPECT_TRUE(links.empty());
+    EXPECT_TRUE(connections.empty());
     network = 1;
     ASSERT_TRUE(Open());
     Send(Test_Note{});
     Settle();
     network = 2;
-    ASSERT_TRUE(StepUntil([&] { return heard.size() == 2; })) << "again on a new link";
+    ASSERT_TRUE(StepUntil([&] { return received.size() == 2; })) << "resent on a new connection";
 
     client.OnMsg.Add([&](const ServerMsg&) { ++pushes; });
-    for (int i = 0; i < 9; ++i) Say({.cmd = "testnotify"});
+    for (int i = 0; i < 9; ++i) SendToClient({.cmd = "testnotify"});
     ASSERT_TRUE(StepUntil([&] { return pushes > 0; }, RealMs(0)));
     EXPECT_LE(pushes, 3);
     EXPECT_TRUE(StepUntil([&] { return pushes == 9; }));
 }
 
-// What a client without manners meets.
-TEST_F(Connection, KeepsTheOrderOfASession) {
+// A raw client sends duplicates, gaps and stale connection attempts.
+TEST_F(Connection, ServerEnforcesTheSequence) {
     Own<WebSocket> socket;
-    std::vector<std::string> said;
+    std::vector<std::string> messages;
     auto dial = [&](int64_t session, int connection, int restore, int ack = 0) {
         std::string param = KivUtils::O2J(ConnParam{"ticket", session, connection, restore});
         socket = WebSocket::Connect(fmt::format("{}/agent?p={}&ack={}", Ws(), EscapeUrl(param), ack));
         socket->received.Add([&](std::string_view bytes) {
-            if (bytes.size() == 1) return said.push_back("beat");
+            if (bytes.size() == 1) return messages.push_back("beat");
             auto msg = KivUtils::D2O<ServerMsg>(bytes);
-            said.push_back(fmt::format("{} {}:{} {}{}", msg.cmd, msg.seq, msg.resp, msg.ack, msg.error));
+            messages.push_back(fmt::format("{} {}:{} {}{}", msg.cmd, msg.seq, msg.resp, msg.ack, msg.error));
         });
     };
     auto add = [&](int seq, int value) {
@@ -320,9 +321,9 @@ TEST_F(Connection, KeepsTheOrderOfASession) {
             KivUtils::O2D(ClientMsg{.seq = seq, .cmd = "test_add", .body = BinaryOf(KivUtils::O2D(Test_Add{value}))}));
     };
     auto expect = [&](std::vector<std::string> wanted) {
-        StepUntil([&] { return said.size() >= wanted.size(); });
+        StepUntil([&] { return messages.size() >= wanted.size(); });
         for (int i = 0; i < 20; ++i) loop.Step(RealMs(1));
-        EXPECT_EQ(std::exchange(said, {}), wanted);
+        EXPECT_EQ(std::exchange(messages, {}), wanted);
     };
     dial(5, 1, 0);
     for (auto [seq, value] : {std::pair{1, 1}, {1, 1}, {2, 3}, {4, 4}}) add(seq, value);
@@ -337,7 +338,7 @@ TEST_F(Connection, KeepsTheOrderOfASession) {
     loop.Step(RealSeconds(1));
     expect({"_sys/ack 0:0 3"});
 
-    for (int restore : {1, 0}) {  // tries that he has given up don't disturb him
+    for (int restore : {1, 0}) {  // Abandoned attempts don't disturb the live connection.
         Own<WebSocket> live = std::move(socket);
         dial(5, 2, restore);
         expect({});
@@ -347,18 +348,18 @@ TEST_F(Connection, KeepsTheOrderOfASession) {
     expect({"_sys/fatal 0:0 0session expired"});
 }
 
-TEST_F(Connection, NoticesSilenceAndGivesUp) {
+TEST_F(Connection, SilenceCausesRetriesAndThenATimeout) {
     ASSERT_TRUE(Connect());
     int tries = 0;
     client.OnPreconnect.Add([&](int) { ++tries; });
     for (int i = 0; i < 600; ++i) loop.Step(RealMs(100));
-    EXPECT_EQ(tries, 0) << "heartbeats keep the link";
+    EXPECT_EQ(tries, 0) << "heartbeats keep the connection";
     Service<Faults>().plan = [](ConnectionStep step, std::string_view) {
         return Fault{.cut = step == ConnectionStep::Connect, .delay = RealSeconds(100)};
     };
     auto call = Send(Test_Add{1});
     for (int i = 0; i < 109; ++i) loop.Step(RealMs(100));
-    EXPECT_GT(tries, 0) << "10 seconds without a word";
+    EXPECT_GT(tries, 0) << "after 10 seconds of silence";
     EXPECT_TRUE(ends.empty());
     for (int i = 0; i < 101; ++i) loop.Step(RealMs(100));
     EXPECT_GE(tries, 10);
@@ -369,22 +370,23 @@ TEST_F(Connection, NoticesSilenceAndGivesUp) {
 
 const std::vector<std::string> Encodings = {"", "x", "gx"};
 
-// Mostly as it is, so that sessions grow old. Else bent before it is mixed, or after.
-std::string Bend(Mutator& mutator, const std::string& encoding, const std::vector<std::string>& corpus) {
+// Most messages stay intact, so that sessions live long. The others are mutated before or after encoding.
+std::string EncodeMutated(Mutator& mutator, const std::string& encoding, const std::vector<std::string>& corpus) {
     std::string bytes = corpus[mutator.Below(corpus.size())];
     if (mutator.Below(5) == 0) bytes = mutator.Mutate(bytes, corpus);
     bytes = Encryptor::Encrypt(encoding, bytes);
     return mutator.Below(20) == 0 ? mutator.Mutate(bytes, {bytes}) : bytes;
 }
 
-// Near what is expected, or as far from it as can be.
-int About(Mutator& mutator, int number) {
+// Usually returns the number, and sometimes a neighbour or an extreme value.
+int Perturb(Mutator& mutator, int number) {
     const int odd[] = {number - 1, number + 1, number + 2, 0, -1, INT32_MAX, INT32_MIN};
     return mutator.Below(10) == 0 ? odd[mutator.Below(std::size(odd))] : number;
 }
 
-// Somebody who has a ticket sends what he likes. What he hears is still in order, and others don't notice.
-TEST_F(Connection, WithstandsClients) {
+// An authenticated client sends mutated messages. The server's answers stay well-formed, and later clients are
+// unaffected.
+TEST_F(Connection, ServerSurvivesMutatedMessages) {
     QuietConsole quiet;
     auto body = BinaryOf(KivUtils::O2D(Test_Add{3}));
     int64_t session = 0;
@@ -392,11 +394,11 @@ TEST_F(Connection, WithstandsClients) {
         Own<WebSocket> socket;
         std::string encoding;
         bool lost = true, ended = true;
-        int seq = 0, heard = 0, links = 0, restored = 0;
-        auto hear = [&](std::string_view bytes) {
+        int seq = 0, received = 0, connections = 0, restored = 0;
+        auto receive = [&](std::string_view bytes) {
             if (bytes.size() < 2) return;
             auto msg = KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(encoding, bytes));
-            if (msg.seq > 0) heard = msg.seq;
+            if (msg.seq > 0) received = msg.seq;
             if (msg.seq == 0 && msg.cmd == SysCmd::Error) seq = msg.ack;
             if (msg.seq == 0 && msg.cmd == SysCmd::Fatal) lost = ended = true;
         };
@@ -406,30 +408,31 @@ TEST_F(Connection, WithstandsClients) {
                 bool restores = !std::exchange(ended, false);
                 if (!restores) {
                     ++session;
-                    seq = heard = 0;
+                    seq = received = 0;
                     encoding = Encodings[mutator.Below(Encodings.size())];
                 }
                 restored += restores;
-                std::string param = KivUtils::O2J(ConnParam{"ticket", session, About(mutator, ++links), restores});
+                std::string param =
+                    KivUtils::O2J(ConnParam{"ticket", session, Perturb(mutator, ++connections), restores});
                 if (mutator.Below(10) == 0) param = mutator.Mutate(param, {param});
-                socket = WebSocket::Connect(
-                    fmt::format("{}/agent?p={}&e={}&ack={}", Ws(), EscapeUrl(param), encoding, About(mutator, heard)));
-                socket->received.Add([&](std::string_view bytes) { hear(bytes); });
+                socket = WebSocket::Connect(fmt::format("{}/agent?p={}&e={}&ack={}", Ws(), EscapeUrl(param), encoding,
+                                                        Perturb(mutator, received)));
+                socket->received.Add([&](std::string_view bytes) { receive(bytes); });
                 socket->failed.Add([&](const std::string&) { lost = ended = true; });
                 socket->closed.Add([&](const std::string&) { lost = ended = true; });
             }
             ClientMsg request{
-                .seq = About(mutator, seq + 1), .ack = About(mutator, heard), .cmd = "test_add", .body = body};
+                .seq = Perturb(mutator, seq + 1), .ack = Perturb(mutator, received), .cmd = "test_add", .body = body};
             ClientMsg note = request, ack{.ack = request.ack, .cmd = SysCmd::Ack};
             note.cmd = "test_note";
-            socket->Send(Bend(mutator, encoding, {KivUtils::O2D(request), KivUtils::O2D(note)}));
+            socket->Send(EncodeMutated(mutator, encoding, {KivUtils::O2D(request), KivUtils::O2D(note)}));
             ++seq;
             const std::string heartbeat(1, '\0');
-            if (mutator.Below(5) == 0) socket->Send(Bend(mutator, encoding, {KivUtils::O2D(ack), heartbeat}));
+            if (mutator.Below(5) == 0) socket->Send(EncodeMutated(mutator, encoding, {KivUtils::O2D(ack), heartbeat}));
 
             HttpRequest post{.path = mutator.Mutate("/login/test", {"/"}),
                              .headers = {{"Rux-Encoding", encoding}},
-                             .body = Bend(mutator, encoding, {KivUtils::O2D(Login_Test{"who"})})};
+                             .body = EncodeMutated(mutator, encoding, {KivUtils::O2D(Login_Test{"who"})})};
             ASSERT_NO_THROW(KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(encoding, server->Answer(post).body)));
             loop.Step(mutator.Below(200) == 0 ? RealSeconds(static_cast<double>(mutator.Below(70))) : RealMs(1));
         }
@@ -440,16 +443,16 @@ TEST_F(Connection, WithstandsClients) {
     EXPECT_EQ(Wait(Send(Test_Add{5})).data.done, 5);
 }
 
-// A server that says what it likes, and listeners that end the session under the client's feet. No call waits for ever.
-TEST_F(Connection, WithstandsServers) {
+// The server sends mutated messages while listeners close the session during delivery. Every call must complete.
+TEST_F(Connection, ClientSurvivesMutatedMessages) {
     QuietConsole quiet;
-    Own<WebSocket> guest;
+    Own<WebSocket> accepted;
     std::string encoding, page;
     int seq = 0, asked = 0;
     web->OnSocket("/evil", [&](Own<WebSocket> socket, HttpRequest request) {
-        guest = std::move(socket);
+        accepted = std::move(socket);
         seq = ParseNumber<int>(request.Query("ack")).value_or(0);
-        guest->received.Add([&](std::string_view bytes) {
+        accepted->received.Add([&](std::string_view bytes) {
             if (bytes.size() > 1) asked = KivUtils::D2O<ClientMsg>(Encryptor::Decrypt(encoding, bytes)).seq;
         });
     });
@@ -474,26 +477,26 @@ TEST_F(Connection, WithstandsServers) {
         ends.assign(1, {});
         for (int i = 0; i < 3000; ++i) {
             if (!ends.empty()) {
-                guest.Reset();
+                accepted.Reset();
                 encoding = Encodings[mutator.Below(Encodings.size())];
                 client.Connect({.encoding = encoding, .url = Ws() + "/evil"}).Detach();
                 ends.clear();
             }
             calls.push_back(Send(Test_Add{i}));
             if (mutator.Below(50) == 0) {
-                page = Bend(mutator, "x", {mutator.Mutate(single, {pack}), mutator.Mutate(pack, {single})});
+                page = EncodeMutated(mutator, "x", {mutator.Mutate(single, {pack}), mutator.Mutate(pack, {single})});
                 calls.push_back(Send(Login_Test{}));
             }
-            if (guest) {
-                ServerMsg answer{.seq = About(mutator, ++seq),
-                                 .resp = About(mutator, asked),
-                                 .ack = About(mutator, asked),
+            if (accepted) {
+                ServerMsg answer{.seq = Perturb(mutator, ++seq),
+                                 .resp = Perturb(mutator, asked),
+                                 .ack = Perturb(mutator, asked),
                                  .cmd = "test_add",
-                                 .time = int64_t{About(mutator, 1)} << 32,
+                                 .time = int64_t{Perturb(mutator, 1)} << 32,
                                  .body = reply};
-                ServerMsg news{.seq = answer.seq, .ack = answer.ack, .cmd = "TestNotify", .body = push};
-                if (mutator.Below(100) == 0) news.cmd = mutator.Below(3) ? SysCmd::Error : SysCmd::Fatal;
-                guest->Send(Bend(mutator, encoding, {KivUtils::O2D(answer), KivUtils::O2D(news)}));
+                ServerMsg notice{.seq = answer.seq, .ack = answer.ack, .cmd = "TestNotify", .body = push};
+                if (mutator.Below(100) == 0) notice.cmd = mutator.Below(3) ? SysCmd::Error : SysCmd::Fatal;
+                accepted->Send(EncodeMutated(mutator, encoding, {KivUtils::O2D(answer), KivUtils::O2D(notice)}));
             }
             loop.Step(mutator.Below(500) == 0 ? RealSeconds(6) : RealMs(10));
         }
@@ -504,14 +507,14 @@ TEST_F(Connection, WithstandsServers) {
     });
 }
 
-TEST(Encryptor, GivesBackWhatItMixed) {
+TEST(Encryptor, RoundTripsEveryEncoding) {
     MainLoop loop;
     for (size_t size : {0, 1, 99, 100, 101, 100'000}) {
         std::string text(size, 'x');
         for (const char* encoding : {"x", "gx", "", "other"}) {
-            std::string mixed = Encryptor::Encrypt(encoding, text);
-            EXPECT_EQ(Encryptor::Decrypt(encoding, mixed), text) << encoding << size;
-            if (size) EXPECT_EQ(Encryptor::Decrypt("told by its first bytes", mixed), text) << encoding << size;
+            std::string encoded = Encryptor::Encrypt(encoding, text);
+            EXPECT_EQ(Encryptor::Decrypt(encoding, encoded), text) << encoding << size;
+            if (size) EXPECT_EQ(Encryptor::Decrypt("autodetect", encoded), text) << encoding << size;
         }
     }
     EXPECT_EQ(Encryptor::Decrypt("x", std::string("px\x05\x04\x02\x03", 6)), std::string("\x21\x20", 2)) << "key 0x23";

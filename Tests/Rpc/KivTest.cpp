@@ -92,7 +92,7 @@ TEST(Kiv, WritesAndReadsTheAgreedBytes) {
     struct Length {
         size_t size;
         const char* hex;
-    };  // they take seven bits a byte
+    };  // Lengths are 7-bit varints.
     for (auto [size, hex] : {Length{0, "05 00"},
                              {127, "05 7f"},
                              {128, "05 80 01"},
@@ -106,29 +106,29 @@ TEST(Kiv, WritesAndReadsTheAgreedBytes) {
     std::string longText(300, 'x');
     KivDocument many;
     for (int i = 0; i < 1000; ++i) many[std::to_string(i)] = i % 2 ? std::to_string(i - 1) : longText;
-    EXPECT_EQ(KivUtils::D2B(KivUtils::B2D(many)), KivValue(many)) << "numbers of texts beyond one byte";
+    EXPECT_EQ(KivUtils::D2B(KivUtils::B2D(many)), KivValue(many)) << "string indices beyond one byte";
 }
 
-TEST(Kiv, ReadsWhatOnlyOthersWrite) {
+TEST(Kiv, ReadsEncodingsThatWeNeverWrite) {
     struct Case {
         const char* hex;
         const char* json;
     };
     for (auto [hex, json] : {
-             Case{"0a e8 03 00 00 00 00 00 00", "1000"},           // a moment
-             Case{"08 01 01 07 00 00 00 06 02", R"({"7":true})"},  // a name that is a number, a truth that is no 1
-             Case{"09 02 0b 01 05 00 00 00", "[null,5]"},          // an unknown kind has no content
-             Case{"08 02 05 01 61 06 01 63 00 06 00", R"({"a":false})"},      // the same name again
-             Case{"08 01 05 01 ff 05 02 61 c3", "{\"\uFFFD\":\"a\uFFFD\"}"},  // what is no UTF-8
+             Case{"0a e8 03 00 00 00 00 00 00", "1000"},                  // A DateTime.
+             Case{"08 01 01 07 00 00 00 06 02", R"({"7":true})"},         // A numeric name, and a boolean other than 1.
+             Case{"09 02 0b 01 05 00 00 00", "[null,5]"},                 // An unknown tag has no payload.
+             Case{"08 02 05 01 61 06 01 63 00 06 00", R"({"a":false})"},  // A repeated name.
+             Case{"08 01 05 01 ff 05 02 61 c3", "{\"\uFFFD\":\"a\uFFFD\"}"},  // Invalid UTF-8.
          }) {
         EXPECT_EQ(KivUtils::D2J(Bytes(hex)), json) << hex;
     }
 }
 
-TEST(Kiv, RefusesBrokenBytes) {
+TEST(Kiv, RejectsMalformedBytes) {
     std::string deep(100'000, '\x09');
     for (size_t i = 1; i < deep.size(); i += 2) deep[i] = 1;
-    // one long text, meant to be repeated
+    // A decompression bomb: one long string and a million references to it.
     std::string bomb = Bytes("09 ff ff 3f 05 ff ff 3f") + std::string(0x0FFFFF, 'x');
     for (int i = 0; i < 0x0FFFFE; ++i) bomb += std::string("\x63\0", 2);
     for (const std::string& bytes :
@@ -142,10 +142,10 @@ TEST(Kiv, RefusesBrokenBytes) {
     std::string half = KivUtils::O2D(KivRole{.lv = 6});
     half.pop_back();
     EXPECT_THROW(KivUtils::D2O(half, role), KivError);
-    EXPECT_EQ(role.lv, 5) << "a broken message changes nothing";
+    EXPECT_EQ(role.lv, 5) << "a malformed message changes nothing";
 }
 
-TEST(Kiv, ConvertsBetweenKinds) {
+TEST(Kiv, ConvertsBetweenTypes) {
     struct Case {
         KivValue value;
         int64_t whole;
@@ -221,7 +221,7 @@ KivRole Filled() {
     return role;
 }
 
-TEST(Kiv, CarriesRecordsUnchanged) {
+TEST(Kiv, RoundTripsRecords) {
     KivRole role = Filled();
     EXPECT_EQ(KivUtils::D2O<KivRole>(KivUtils::O2D(role)), role);
     KivRole read;
@@ -229,10 +229,10 @@ TEST(Kiv, CarriesRecordsUnchanged) {
     EXPECT_EQ(read.heroes.Get(4)->get()->count, 40);
     EXPECT_EQ(read.bytes, role.bytes);
     EXPECT_EQ(KivUtils::O2J(KivHero{}), R"({"id":0,"count":0,"name":""})") << "zeros are written";
-    EXPECT_FALSE(KivUtils::O2B(KivRole{}).AsDocument()->contains("worn")) << "what there is none of is not";
+    EXPECT_FALSE(KivUtils::O2B(KivRole{}).AsDocument()->contains("worn")) << "null pointers are omitted";
 }
 
-TEST(Kiv, WritesManyOfAKindAsItWritesOne) {
+TEST(Kiv, FastPathWritesTheSameBytes) {
     struct Both {
         std::vector<KivNumbers> numbers;
         std::vector<KivHero> heroes;
@@ -288,7 +288,7 @@ TEST(Kiv, MergesIntoRecords) {
     EXPECT_EQ(role.pair, (std::array{5, 6}));
 }
 
-TEST(Kiv, TellsWhatChanged) {
+TEST(Kiv, DifferenceYieldsAPatch) {
     KivRole before = Filled(), after = KivUtils::D2O<KivRole>(KivUtils::O2D(before));
     EXPECT_TRUE(KivUtils::Difference(before, after).AsDocument()->empty());
     after.lv = 4;
@@ -307,7 +307,7 @@ TEST(Kiv, TellsWhatChanged) {
     EXPECT_EQ(before, after);
 }
 
-TEST(Kiv, WithstandsWhateverComes) {
+TEST(Kiv, SurvivesMutatedInput) {
     const std::vector<std::string> corpus = {
         KivUtils::O2D(Filled()),
         KivUtils::O2D(KivDocument{{"heroes", KivDocument{{"3", {}}, {"4", KivDocument{{"count", 2}}}}},

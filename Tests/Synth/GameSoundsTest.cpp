@@ -1,4 +1,4 @@
-// The game's own sounds as the build has made them: none that is asked for is missing, and none hurts.
+// Checks the sounds that the build rendered: every referenced clip exists, and none clips or clicks.
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -37,7 +37,7 @@ std::vector<std::string> Split(const std::string& text, char separator) {
     return pieces;
 }
 
-Names Clips(const std::vector<std::string>& groups) {  // rendered or recorded
+Names Clips(const std::vector<std::string>& groups) {  // Includes both rendered and recorded clips.
     Names names;
     for (const std::string& group : groups) {
         for (fs::path root : {BUILT_SOUNDS, "Content/Sound"}) {
@@ -47,7 +47,7 @@ Names Clips(const std::vector<std::string>& groups) {  // rendered or recorded
     return names;
 }
 
-// Whatever the pattern's group catches in the files is a clip; of a name with "{0}" in it, there is at least one.
+// Expects a clip for every name that the pattern's group captures. A name with "{0}" needs at least one match.
 void ExpectClips(const std::vector<fs::path>& files, const std::regex& naming) {
     const Names clips = Clips({""});
     for (const fs::path& file : files) {
@@ -56,8 +56,8 @@ void ExpectClips(const std::vector<fs::path>& files, const std::regex& naming) {
             for (std::sregex_iterator match(line.begin(), line.end(), naming), end; match != end; ++match) {
                 std::string name = match->str(1), start = name.substr(0, name.find('{'));
                 auto clip = clips.lower_bound(start);
-                bool there = clip != clips.end() && (name == start ? *clip == name : clip->starts_with(start));
-                EXPECT_TRUE(there) << file.string() << " names " << name << ", which has no recipe in Content/Sound";
+                bool exists = clip != clips.end() && (name == start ? *clip == name : clip->starts_with(start));
+                EXPECT_TRUE(exists) << file.string() << " names " << name << ", which has no recipe in Content/Sound";
             }
         }
     }
@@ -65,17 +65,17 @@ void ExpectClips(const std::vector<fs::path>& files, const std::regex& naming) {
 
 }  // namespace
 
-TEST(GameSoundsTest, WhatTheCodeNamesIsThere) {
+TEST(GameSoundsTest, ClipsNamedInCodeExist) {
     ExpectClips(Files("Source", {".cpp", ".h"}),
                 std::regex(R"re(Sound\w*(?:::\w+)?\((?:[^"();]*\? |fmt::format\()?"([a-z]+_[\w{}]+)")re"));
 }
 
-TEST(GameSoundsTest, WhatLayoutsNameIsThere) {
+TEST(GameSoundsTest, ClipsNamedInLayoutsExist) {
     ExpectClips(Files("Content", {".json"}),
                 std::regex(R"re((?:"Sound",\s*"with"|"playSoundClipName"|"clipName"):\s*"([^"]+)")re"));
 }
 
-TEST(GameSoundsTest, WhatTablesNameIsThereInABattle) {
+TEST(GameSoundsTest, ClipsNamedInTablesAreLoadedInBattle) {
     const Names clips = Clips({"Common", "InGame"});
     for (const fs::path& file : Files("Content/Tables", {".tsv"})) {
         std::vector<std::string> columns;
@@ -99,7 +99,7 @@ TEST(GameSoundsTest, NoneClipsOrClicks) {
     const auto files = Files(BUILT_SOUNDS, {".wav"});
     ASSERT_FALSE(files.empty());
     for (const fs::path& file : files) {
-        if (file.parent_path().filename() == "Tutorial") continue;  // copies
+        if (file.parent_path().filename() == "Tutorial") continue;  // This group holds only copies.
         SCOPED_TRACE(file.string());
         std::string bytes = Read(file);
         std::vector<int16_t> samples((bytes.size() - Header) / 2);

@@ -44,7 +44,7 @@ TEST(RecipeTest, APatternFillsItsBarsAndFollowsTheChords) {
     EXPECT_EQ(All(song, &Note::pitch), Values({60, 57, 60, 64, 69, 65, 57, 60}));
 }
 
-TEST(RecipeTest, NamesAMistakeAndItsLine) {
+TEST(RecipeTest, ReportsErrorsWithTheirLine) {
     const std::pair<std::string, std::string> cases[] = {
         {"a\n tuba : c4", "Test.txt:3: error: no such instrument: tuba"},
         {"a\n sine : h4", "3: error: not a note: h"},
@@ -57,12 +57,12 @@ TEST(RecipeTest, NamesAMistakeAndItsLine) {
         {"instrument tuba size=3", "2: error: no such setting: size"},
         {"a loud=very", "2: error: not a number: very"},
         {"a attack=0", "2: error: must be above 0"}};
-    for (const auto& [text, complaint] : cases) {
+    for (const auto& [text, message] : cases) {
         try {
             Read(text);
             ADD_FAILURE() << "accepted: " << text;
         } catch (const std::runtime_error& error) {
-            EXPECT_TRUE(std::string(error.what()).contains(complaint)) << error.what();
+            EXPECT_TRUE(std::string(error.what()).contains(message)) << error.what();
         }
     }
 }
@@ -79,7 +79,7 @@ TEST(SynthTest, ANoteHasItsPitchAndItsLoudness) {
     EXPECT_NEAR(std::sqrt(energy / (Rate / 2)), 0.1, 0.003);
 }
 
-TEST(SynthTest, TheEndOfALoopRingsOnInItsBeginning) {
+TEST(SynthTest, ALoopsTailWrapsToItsStart) {
     Channel loop = Render(Read("a loop=1 step=1\n sine release=1 : . . . a3").at(0)).at(0);
     EXPECT_EQ(loop.size(), 4u * Rate);
     EXPECT_GT(*std::max_element(loop.begin(), loop.begin() + Rate / 100), 0.1);

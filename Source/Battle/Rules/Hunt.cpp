@@ -1,4 +1,4 @@
-// The hunt: monsters of the dungeon, one after another, until the last is killed or the time is over.
+// The hunt: dungeon monsters appear one after another until the last is killed or time runs out.
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -35,7 +35,7 @@ void InGameController::ClearDungeonMonster() {
 }
 
 int InGameController::GetWinPlayerIndex() const {
-    auto deals = DealMeterMap.Get();  // of equals, the one who hit first
+    auto deals = DealMeterMap.Get();  // On a tie, the player who hit first wins.
     auto most = std::ranges::max_element(deals, {}, [](const auto& deal) { return deal.value; });
     return most == deals.end() ? 0 : most->key;
 }

@@ -54,7 +54,7 @@ NetPlayer* PlayerContainer::Actor(const Caller& caller, std::string_view userId)
     return Actor(caller, Ref<NetPlayer>(Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(userId)));
 }
 
-// ---- who is there ---------------------------------------------------------------------------------------------------
+// ---- membership -----------------------------------------------------------------------------------------------------
 
 void PlayerContainer::AddPlayer(PlayerId player, std::string userId) { joined[std::move(userId)] = player; }
 
@@ -140,7 +140,7 @@ void PlayerContainer::AddMissionSpecialPoint(float point) {
 void PlayerContainer::ResetWaveReward() {
     if (Grants()) ForEach([](NetPlayer& player) { player.Rpc_ResetWaveReward(); });
 }
-void PlayerContainer::AddNewbeePoint(float point) {  // for the company of a beginner
+void PlayerContainer::AddNewbeePoint(float point) {  // Rewards the partner of a beginner.
     if (!Grants()) return;
     auto all = Controllers::GetOrNew<PlayerContainer>().GetNetPlayers();
     if (std::ranges::none_of(all, [](const NetPlayer* player) { return player->IsFirstEnter.Get(); })) return;

@@ -48,7 +48,8 @@ Task<> GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row, EUnit
     else
         co_await Screens().RandomUnitDrawn();
     if (!unit || !player) co_return;
-    if (!player->Board()->GetUnitCell(unit->Id)) co_return GivePointsInstead(*player, row);  // it has filled meanwhile
+    // The board filled up meanwhile.
+    if (!player->Board()->GetUnitCell(unit->Id)) co_return GivePointsInstead(*player, row);
 
     UnitSpawnHelper::SpawnPlayer(*player, unit->Id).Detach();
     std::string name = UnitTextExtensions::GetUnitColorName(*unit);

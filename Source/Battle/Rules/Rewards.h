@@ -1,4 +1,4 @@
-// What players get for what they have beaten.
+// The reward for killing a challenge boss.
 #pragma once
 
 #include "Engine/Geometry.h"
@@ -10,6 +10,5 @@ struct ChallengeMonster;
 
 class ChallengeReawrdController {
   public:
-    // for a challenge boss
     static void GiveReward(NetPlayer& player, const Table::ChallengeMonster& row, Vec2 position);
 };

@@ -32,13 +32,13 @@ bool WaveRewardController::CanReward(int wave) const {
 
 void WaveRewardController::Started(const Caller& caller, int wave) {
     if (!Table::WaveReward::Get(wave)) return;
-    TableDataId = wave;  // on every peer: the choice is shown at once
+    TableDataId = wave;  // Set on every peer, so that the choice appears immediately.
     Seed = caller.tick;
     IsOpen = true;
     Offer();
 }
 
-// To those whom this peer owns, once each. One whose connection was lost gets it from whoever has him now.
+// Offers the reward once to each player that this peer owns, including one taken over after a disconnect.
 void WaveRewardController::Offer() {
     if (!InGameController::Instance()->IsStarted) return;
     for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
@@ -74,7 +74,7 @@ void WaveRewardController::SelectUnit(const Caller& caller, Ref<NetPlayer> who, 
     auto pool = MakeSelectUnitPool(*player);
     if (index < 0 || index >= std::ssize(pool)) return;
     int unitId = pool[static_cast<size_t>(index)]->Id;
-    if (!player->Board()->GetUnitCell(unitId)) return Refund(*player);  // his board has filled meanwhile
+    if (!player->Board()->GetUnitCell(unitId)) return Refund(*player);  // The board filled up meanwhile.
     player->IsSelectedWaveReward = true;
     UnitSpawnHelper::SpawnPlayer(*player, unitId).Detach();
 }

@@ -48,7 +48,7 @@ Node& Body(const std::string& address, std::string_view kind, std::string_view i
     return scene;
 }
 
-Own<PlayerUnit> MakeUnit(const std::string& address) {  // a skin is another look of the same unit
+Own<PlayerUnit> MakeUnit(const std::string& address) {  // A skin uses the class of its unit.
     std::string name = address.substr(std::string_view("Player/player_unit_").size());
     Node& scene = Body(address, "Model", name);
     auto made = Classes().find("PlayerUnit_" + name);
@@ -82,7 +82,7 @@ ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
     if (!open) return Answer::Retry;
     if (address == "NetPlayer/NetPlayer") {
         object.Add<NetPlayer>();
-    } else if (address == "NetController/InGameController" && !InGameController::Instance()) {  // there is only one
+    } else if (address == "NetController/InGameController" && !InGameController::Instance()) {  // A match has only one.
         object.Add<InGameController>();
         object.Add<WaveController>();
         object.Add<BoardController>();
@@ -94,7 +94,7 @@ ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
     } else if (const auto* monster = MonsterAt(address)) {
         object.Add(Own<Behaviour>(MakeMonster(address, *monster)));
     } else {
-        Log::Error("a battle has no object {}", address);
+        Log::Error("unknown battle object {}", address);
         return Answer::Failed;
     }
     return Answer::Ready;

@@ -36,7 +36,7 @@ void Monster::SetUp(int wave, float level, int pathIndex, float pathAmount) {
     SpawnTimer = NetTickTimer::CreateFromSeconds(Runner(), body ? body->GetAnimationLength(EUnitAnimation::Spawn) : 0);
 }
 
-// ---- its values -----------------------------------------------------------------------------------------------------
+// ---- stats ----------------------------------------------------------------------------------------------------------
 
 void Monster::SettingStatus() {
     MaxHp = table->Hp + ToWhole<int64_t>(Level * static_cast<float>(table->PlusHp));
@@ -80,7 +80,7 @@ Vec2 Monster::GetPathPosition() const {
 
 bool Monster::IsRun() const { return IsStun->RefCount <= 0 && IsLife() && SpawnTimer->Expired(Runner()); }
 
-// ---- its life -------------------------------------------------------------------------------------------------------
+// ---- life cycle -----------------------------------------------------------------------------------------------------
 
 void Monster::Spawned() {
     table = &RowOrStandIn<Table::Monster>(UnitId);
@@ -106,7 +106,7 @@ void Monster::AfterSpawned() {
     Controllers::GetOrNew<MonsterContainer>().Add(*this);
 }
 
-// Each walks a little beside the middle of the road, so that a crowd looks like one. Only its model does.
+// Offsets the model from the centre of the path, so that monsters in a crowd do not overlap exactly.
 void Monster::StandAside() {
     constexpr float Most = 0.17f;
     Node* model = SceneObject()->Find("model");
@@ -116,7 +116,7 @@ void Monster::StandAside() {
     model->SetPosition(Vec3(x, y, y * DepthPerHeight));
 }
 
-// The owner says how fast it goes; all peers find out where it is.
+// The owner replicates the speed, and every peer computes the position from it.
 void Monster::Walk() {
     int tick = Runner().Tick();
     PathWalk way = Way;
@@ -145,7 +145,7 @@ void Monster::Frame() {
     if (!Screens().Watched()) return;
     bool alive = IsLife() && !destroyed;
     if (bar) {
-        bar->Show(alive && (CurrentHp < MaxHp || table->IsBoss));  // a crowd of full ones only hides the field
+        bar->Show(alive && (CurrentHp < MaxHp || table->IsBoss));  // Full bars would only hide the field.
         bar->SetHpEffect(CurrentHp, MaxHp);
     }
     if (slowed) slowed->SetActive(alive && DecreaseMoveSpeed > 0);
@@ -176,7 +176,7 @@ void Monster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
 void Monster::TakeBuff(const Caller& caller, BuffGift gift) { Buff().Take(gift, caller.tick); }
 void Monster::DropBuff(uint32_t id) { Buff().End(id); }
 
-void Monster::OnBuffsChanged() {  // summed up anew each time: whatever was taken away is gone without a rest
+void Monster::OnBuffsChanged() {  // Recomputed from the held buffs, so that no rounding error remains.
     if (!Mine()) return;
     Burden all = Buff().Weigh();
     DecreaseDefense = all.defense;
@@ -348,7 +348,7 @@ void HuntMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
 
 void HuntMonster::Frame() {
     Monster::Frame();
-    if (bar) bar->Show(false);  // the hunt's own views show its hit points
+    if (bar) bar->Show(false);  // The hunt views show its hit points.
     if (std::exchange(seenHp, CurrentHp.Get()) == CurrentHp) return;
     Screens().RefreshHuntHp(std::max<int64_t>(CurrentHp, 0), MaxHp, false);
     const NetPlayer *self = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();

@@ -112,6 +112,6 @@ Task<> PlayerUnit_5004::Change() {
     if (co_await UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit>(*this), 5104))
         EffectManager::Spawn("Fx_5004_Ability", at);
     else
-        IsChanging = false;  // it may try again
+        IsChanging = false;  // The player may try again.
 }
 REGISTER_UNIT(PlayerUnit_5004);

@@ -31,7 +31,7 @@ InGameController& Match() { return *InGameController::Instance(); }
 void PlayerUnit::SetUp(const PlayerUnitSetUp& place) {
     UserId = place.userId;
     if (NetPlayer* player = Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(place.userId)) Player = Ref(*player);
-    CurrentHp = std::numeric_limits<int32_t>::max();  // nobody hits it
+    CurrentHp = std::numeric_limits<int32_t>::max();  // Player units take no damage.
     CellIndex = place.cellIndex;
     SlotIndex = place.slotIndex;
     SlotOffset = place.slotOffset;
@@ -40,7 +40,7 @@ void PlayerUnit::SetUp(const PlayerUnitSetUp& place) {
     showTrail = place.showTrail;
 }
 
-// ---- its life -------------------------------------------------------------------------------------------------------
+// ---- life cycle -----------------------------------------------------------------------------------------------------
 
 void PlayerUnit::SetUpModule() {
     UnitBase::SetUpModule();
@@ -65,7 +65,8 @@ void PlayerUnit::AfterSpawned() {
     NetPlayer& player = *Player.Get();
     MovingTimer = NetTickTimer{};
     level = std::max(player.GetUnitLevel(UnitId), 1);
-    cell->StartMove(GetMovePosition(CellIndex, SlotOffset.Get(), IsHunting), true);  // before its skills begin
+    // Position it before its skills start.
+    cell->StartMove(GetMovePosition(CellIndex, SlotOffset.Get(), IsHunting), true);
     CacheAbility();
     UnitBase::AfterSpawned();
     if (player.IsLocalPlayer()) Root().RequestAuthority();
@@ -99,7 +100,7 @@ void PlayerUnit::Appear() {
 
 void PlayerUnit::OnUpdate() {
     UnitBase::OnUpdate();
-    constexpr int Pace = 6;  // ticks; every change travels
+    constexpr int Pace = 6;  // In ticks; each change costs bandwidth.
     if (MaxSp > 0 && (Runner().Tick() + ActorId()) % Pace == 0)
         CurrentSp += Pace * NetworkRunnerExtensions::DeltaTime(Runner()) * SpRegen();
 }
@@ -125,13 +126,13 @@ void PlayerUnit::Frame() {
 }
 
 void PlayerUnit::Despawned() {
-    if (ClientSession::IsRunning()) Log::Guard("the mark of a full cell", [&] { UpdateMergable(); });
+    if (ClientSession::IsRunning()) Log::Guard("updating merge marks", [&] { UpdateMergable(); });
     UnitBase::Despawned();
 }
 
 bool PlayerUnit::IsRun() const { return shown && !IsMoving() && !skill->IsRunningSkill(); }
 
-// ---- its strength ---------------------------------------------------------------------------------------------------
+// ---- stats ----------------------------------------------------------------------------------------------------------
 
 void PlayerUnit::CacheAbility() {
     skillAbilities = {};
@@ -223,7 +224,7 @@ UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, 
         scale(relic.PlusMagicalDamagePercentage);
 
     float criticalDamage = Status_CriticalDamage, criticalChance = Status_CriticalChance;
-    if (attackType & Magical) {  // critical only by a relic
+    if (attackType & Magical) {  // Magical hits are only critical with a relic.
         if (relic.MagicalCriticalDamagePercentage > 0)
             criticalDamage += relic.MagicalCriticalDamagePercentage;
         else
@@ -256,7 +257,7 @@ void PlayerUnit::OnKill(UnitBase& killed) {
     if (monster->TableData().IsBoss) ++Player->TotalKillBoss;
 }
 
-// ---- its place ------------------------------------------------------------------------------------------------------
+// ---- position -------------------------------------------------------------------------------------------------------
 
 BoardObject* PlayerUnit::GetBoard() const { return IsHunting ? Player->HuntBoard() : Player->Board(); }
 BoardCellObject* PlayerUnit::GetBoardCell() const {
@@ -276,7 +277,7 @@ Vec2 PlayerUnit::GetMovePosition(int cellIndex, Vec2 offset, bool isHunt) const 
     BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
     BoardCellObject* to = board->GetBoardCell(cellIndex);
     if (!to) return Position();
-    if (Player->Board()->BoardIndex != 0) offset.y = -offset.y;  // he sits opposite
+    if (Player->Board()->BoardIndex != 0) offset.y = -offset.y;  // The other player's board is mirrored.
     return to->GetCenterPosition() + offset;
 }
 
@@ -290,7 +291,7 @@ void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer t
     BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
     if (!board || !board->GetBoardCell(cellIndex)) return;
     if (slotIndex < 0 || slotIndex >= BoardCellObject::MaxSlotCount) return;
-    if (bool nearItsCell = glm::length(offset) < 2; !nearItsCell) return;  // nor is what isn't a number
+    if (bool nearItsCell = glm::length(offset) < 2; !nearItsCell) return;  // Also rejects NaN.
     IsHunting = isHunt;
     CellIndex = cellIndex;
     SlotIndex = slotIndex;
@@ -310,7 +311,7 @@ void PlayerUnit::MoveHunt(int cellIndex, bool isOnlySingle, bool withTrail) {
     if (withTrail) Rpc_ShowHuntTrail();
     BoardCellObject* home = GetBoardCell();
     if (!isOnlySingle && to.object->IsEmpty() && home) {
-        BoardController::MoveAndSwap(*home, *to.object, true);  // the whole cell goes
+        BoardController::MoveAndSwap(*home, *to.object, true);  // Moves the whole cell.
     } else {
         Move(to.cell, to.slot, to.object->GetSlotOffset(to.slot, true), true, true);
         UnitSpawnHelper::MoveBoardCell(*to.object);
@@ -343,7 +344,7 @@ void PlayerUnit::UpdateMergable() {
 }
 
 void PlayerUnit::ShowMergable(bool ready) {
-    bool last = SlotIndex == BoardCellObject::MaxSlotCount - 1;  // one arrow is enough for a cell
+    bool last = SlotIndex == BoardCellObject::MaxSlotCount - 1;  // One arrow per cell.
     if (Node* arrow = SceneObject()->Find("merge")) arrow->SetActive(ready && last);
     if (!body) return;
     if (ready)
@@ -352,7 +353,7 @@ void PlayerUnit::ShowMergable(bool ready) {
         body->ResetMaterial();
 }
 
-// ---- how it looks and sounds ----------------------------------------------------------------------------------------
+// ---- visuals and sound ----------------------------------------------------------------------------------------------
 
 void PlayerUnit::SetEnable(bool show) {
     shown = show;

@@ -30,7 +30,7 @@ struct LayoutAnchor {  // the part of the parent's rectangle that a node is anch
 
 struct LayoutPlace {  // a node's own properties; absent ones are left unchanged
     std::optional<std::string> name, tag, layer;
-    std::optional<bool> active;
+    std::optional<bool> active, ignoreLayout;
     std::optional<LayoutAnchor> anchor;
     std::optional<Vec2> pivot;  // defaults to the anchor if that is a point
     std::optional<Vec2> at, size;
