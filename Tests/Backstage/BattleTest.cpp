@@ -143,7 +143,7 @@ TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
     ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 2; })) << log;
     first.Do([] { GameSceneManager::ChangeScene(GameSceneType::IntroScene); });
     EXPECT_TRUE(Wait(30, [&] { return first.InLobby(); })) << log;
-    EXPECT_FALSE(log.contains("is gone")) << log;
+    EXPECT_FALSE(log.contains("destroyed object")) << log;
 }
 
 TEST_F(BattleTest, AnotherClientTakesOverTheServers) {

@@ -193,10 +193,14 @@ std::string EncodePng(int width, int height, const std::vector<uint32_t>& rgba) 
     return png;
 }
 
-std::shared_ptr<Picture> LoadPicture(std::string_view address) {
-    if (auto picture = Service<Assets>().Load<Picture>(address)) return picture;
+const std::shared_ptr<Picture>& MissingPicture() {
     struct Missing {
         std::shared_ptr<Picture> tile = Picture::Make(2, 2, {0xFFFF80FF, 0xFF804080, 0xFF804080, 0xFFFF80FF});
     };
     return Service<Missing>().tile;
+}
+
+std::shared_ptr<Picture> LoadPicture(std::string_view address) {
+    if (auto picture = Service<Assets>().Load<Picture>(address)) return picture;
+    return MissingPicture();
 }

@@ -64,6 +64,7 @@ class Label : public Graphic {
 
     void Draw(Painter& painter) override;
     Vec2 PreferredSize() const override;
+    Vec2 ShownSize() const { return Block().Size(); }  // after wrapping, cutting and shrinking
     std::string LinkAt(Vec2 world) const;  // the id of the link at that point, or ""
 
     // For text inputs. Indices are byte offsets into plain text; points are local to the node.

@@ -1,5 +1,6 @@
 #include "Screens/Battle/BottomBar.h"
 
+#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/SignedMyth.h"
@@ -24,6 +25,9 @@
 
 REGISTER_SCREEN(InGameSpawnButtonView);
 REGISTER_SCREEN(InGameBottomView);
+
+BATTLE_EXAMPLE(InGameSpawnButtonView, Playing) { return {}; }
+BATTLE_EXAMPLE(InGameBottomView, Playing) { return {}; }
 
 constexpr int TutorialMyth = 5004;  // The unit that the myth tutorial summons.
 

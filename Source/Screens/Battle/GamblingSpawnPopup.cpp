@@ -1,5 +1,6 @@
 #include "Screens/Battle/GamblingSpawnPopup.h"
 
+#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Data/Tables/Units.h"
@@ -9,6 +10,8 @@
 
 REGISTER_SCREEN(GamblingSpawnSlotView);
 REGISTER_SCREEN(GamblingSpawnPopup);
+
+BATTLE_EXAMPLE(GamblingSpawnPopup, Playing) { return {}; }
 
 // ---- a wheel --------------------------------------------------------------------------------------------------------
 

@@ -1,5 +1,6 @@
 #include "Screens/Battle/GamePage.h"
 
+#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
@@ -17,6 +18,8 @@
 #include "Screens/Battle/InteractionView.h"
 
 REGISTER_SCREEN(GamePage);
+
+BATTLE_EXAMPLE(GamePage, Playing) { return CanvasRoot::Pages().Find<GamePage>()->Data; }
 
 constexpr auto MessageAddress = "UI/Views/InGameMessageView";
 

@@ -1,5 +1,7 @@
 #include "Screens/Battle/InteractionView.h"
 
+#include "Battle/Field/Board.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Units/PlayerUnit.h"
@@ -8,6 +10,13 @@
 #include "Framework/Signals.h"
 
 REGISTER_SCREEN(InteractionView);
+
+BATTLE_EXAMPLE(InteractionView, FullCell) {
+    for (BoardCellObject* cell : PlayerContainer::LocalPlayer()->Board()->GetAllBoardCell()) {
+        if (cell->IsFull()) return {.BoardCell = cell};
+    }
+    return {};
+}
 
 constexpr auto BottomAddress = "UI/Views/InteractionView_Bottom";
 constexpr int InFront = 10;  // The sorting order that puts a unit above all others.

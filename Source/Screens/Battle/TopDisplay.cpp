@@ -1,5 +1,6 @@
 #include "Screens/Battle/TopDisplay.h"
 
+#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
@@ -13,6 +14,9 @@ REGISTER_SCREEN(InGameAlertView);
 REGISTER_SCREEN(InGameEmergencyView);
 REGISTER_SCREEN(GameTopDisplayView);
 REGISTER_SCREEN(HuntWidgetView);
+
+BATTLE_EXAMPLE(GameTopDisplayView, Playing) { return {}; }
+BATTLE_EXAMPLE(HuntWidgetView, Playing) { return {}; }
 
 constexpr RealSeconds AlertPause{30};  // The minimum time between two alerts.
 constexpr float BossAlertSeconds = 30, QuickKillSeconds = 5;
