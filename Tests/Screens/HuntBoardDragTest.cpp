@@ -9,7 +9,7 @@
 
 namespace {
 
-struct Slots final : HuntSlots {  // two, at the top of the screen
+struct Slots final : HuntSlots {  // Two slots at the top of the screen.
     std::vector<int> entered;
     bool Contains(Vec2 world) const override { return world.y > 5; }
     std::vector<Vec2> GetSlotPositions() const override { return {{-2, 7}, {2, 7}}; }
@@ -18,7 +18,7 @@ struct Slots final : HuntSlots {  // two, at the top of the screen
     void PlayIdleSlotAnimation() override {}
 };
 
-TEST(HuntBoardDrag, CarriesACellOntoASlotAndBackHome) {
+TEST(HuntBoardDrag, DragsUnitsToASlotAndBack) {
     ScreenLog screens;
     Match match({.config = {.gameMode = PracticeMode, .waveGroup = 2, .maxPlayers = 1}, .screens = &screens});
     NetPlayer& player = match.Player();
@@ -50,7 +50,7 @@ TEST(HuntBoardDrag, CarriesACellOntoASlotAndBackHome) {
     EXPECT_EQ(slots.entered, std::vector{1});
     EXPECT_EQ(player.GetCellUnits(1, true).size(), 2u);
     carry({2, 7}, {0, 6});
-    EXPECT_TRUE(unit.IsHunting) << "let go over the popup";
+    EXPECT_TRUE(unit.IsHunting) << "dropped on the popup";
     carry({2, 7}, player.Board()->GetBoardCell(10)->GetCenterPosition());
     EXPECT_EQ(player.GetCellUnits(10, false).size(), 2u);
 }

@@ -1,7 +1,5 @@
-// The button of most screens: what it says, what it costs, and whether the player can have it. It is hidden while it is
-// refreshed with nothing.
-//     upgradeButton.Refresh({.IsNotEnough = gold < price, .ItemParam_1 = ItemParam{101, 0, price}, .OnClick = {this,
-//     &UnitView::OnUpgrade}});
+// The standard button: a title, a price and a locked state. Refresh(std::nullopt) hides it.
+//     upgradeButton.Refresh({.ItemParam_1 = ItemParam{101, 0, price}, .OnClick = {this, &UnitView::OnUpgrade}});
 // What a record leaves empty stays as the layout has it. Other looks: "Image": {"picture": "UI/Button/yellow"}.
 #pragma once
 
@@ -10,17 +8,17 @@
 
 struct ButtonParam {
     bool IsLock = false, IsOn = false;
-    std::optional<bool> IsNotEnough;  // colours what it costs
+    std::optional<bool> IsNotEnough;  // Colours the price.
     std::string TitleText, IconSpritePath, CountText;
     std::optional<ItemParam> ItemParam_1, ItemParam_2;
     Action<> OnClick;
-    std::optional<bool> UseColockLock;  // it turns gray while it is locked
+    std::optional<bool> UseColockLock;  // Greys the button while it is locked.
     static ButtonParam Example() { return {.TitleText = "升级", .IconSpritePath = "Icon/Coin", .CountText = "800"}; }
 };
 
 class ButtonView final : public View<ButtonParam> {
   public:
-    void SetDiscardClickOnce() { discardClick = true; }  // the next tap does nothing
+    void SetDiscardClickOnce() { discardClick = true; }  // Ignores the next tap.
     void OnRefresh(const Param& param) override;
 
   private:

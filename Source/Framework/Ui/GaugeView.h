@@ -1,4 +1,4 @@
-// A gauge with a text, which can glide to its next value: {"use": "UI/Kit/GaugeView"}. Amounts are parts of the whole.
+// A gauge with a text that can tween to a new value: {"use": "UI/Kit/GaugeView"}. Amounts are fractions; 1 is full.
 //     exp.Set(have / need, "{0} / {1}", have, need);     exp.SetGage(0.8f, RealMs(200));
 #pragma once
 
@@ -10,9 +10,9 @@
 class GaugeView : public Component, private Bindings {
   public:
     struct Authored {
-        bool isLoop = false;          // 2.25 is shown as 0.25
-        bool isSpecial = false;       // whatever isn't 0 is shown as a tenth at least
-        bool isPercentValue = false;  // its text is the amount: "45.6%"
+        bool isLoop = false;          // 2.25 is shown as 0.25.
+        bool isSpecial = false;       // A non-zero amount fills at least a tenth.
+        bool isPercentValue = false;  // The text shows the amount: "45.6%".
     };
     void Apply(const Authored& values) { authored = values; }
 
@@ -25,7 +25,7 @@ class GaugeView : public Component, private Bindings {
         label.Set(text, values...);
     }
 
-    // In place of the one before, which then is never done. `isRound`: by hundredths.
+    // Replaces the running tween, which then never completes. `isRound` rounds to hundredths.
     Tween SetGage(float target, Pace time, Ease ease = DefaultEase, bool isRound = false);
 
   protected:
@@ -35,7 +35,7 @@ class GaugeView : public Component, private Bindings {
     float amount = 0;
 };
 
-// For what is being loaded: it always tells its per cent, and when it is special it shows a tenth from the start.
+// A progress bar for loading. It always shows a percentage; with `isSpecial` it starts at a tenth.
 class GaugeViewLoading final : public GaugeView {
   public:
     void SetAmount(float value) override;

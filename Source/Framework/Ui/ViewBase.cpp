@@ -61,16 +61,16 @@ Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
         OnBeforeShow();
         SetActive(true);
     }
-    // some find that there is nothing to show
-    auto goesAgain = [this, now = showing.Token()] { return hiding || now.Ended(); };
+    // A hook may hide the view again, for instance when it has nothing to show.
+    auto hiddenAgain = [this, now = showing.Token()] { return hiding || now.Ended(); };
     if (fresh) OnShow();
-    if (goesAgain()) co_return;
+    if (hiddenAgain()) co_return;
     Load();
     SetActive(true);
     Draw();
-    if (goesAgain()) co_return;
+    if (hiddenAgain()) co_return;
     co_await ShowAnimation();
-    if (goesAgain()) co_return;
+    if (hiddenAgain()) co_return;
     if (fresh) {
         ShowSound();
         running = true;
@@ -89,7 +89,7 @@ Task<> ViewBase::HideAsnyc(Answer result) {
     running = true;
     try {
         co_await HideAnimation();
-    } catch (const Cancelled&) {  // it has to go all the same
+    } catch (const Cancelled&) {  // The view must still be hidden.
     } catch (const std::exception& error) {
         Log::Error("{}: {}", Type().name, error.what());
     }
@@ -98,8 +98,8 @@ Task<> ViewBase::HideAsnyc(Answer result) {
     HideAction();
 }
 
-// A hook that fails must not keep a screen open for good.
-static void Tell(const std::vector<Ref<ViewBase>>& views, void (ViewBase::*hook)()) {
+// Exceptions are logged, so that a failing hook can't keep a screen open.
+static void CallHook(const std::vector<Ref<ViewBase>>& views, void (ViewBase::*hook)()) {
     for (const Ref<ViewBase>& view : views) {
         if (view) Log::Guard(view->Type().name, [&] { (*view.*hook)(); });
     }
@@ -110,9 +110,9 @@ void ViewBase::BeginHiding() {
     hidingViews = GetAllChildView();
     std::erase_if(hidingViews, [](const auto& view) { return !view->shown; });
     std::vector<Ref<ViewBase>> views = hidingViews;
-    Tell(views, &ViewBase::OnUnmanagedHide);
-    Tell(views, &ViewBase::OnBeforeHide);
-    Tell(views, &ViewBase::OnHide);
+    CallHook(views, &ViewBase::OnUnmanagedHide);
+    CallHook(views, &ViewBase::OnBeforeHide);
+    CallHook(views, &ViewBase::OnHide);
 }
 
 void ViewBase::EndHiding() {
@@ -120,7 +120,7 @@ void ViewBase::EndHiding() {
     for (const Ref<ViewBase>& view : views) {
         if (view) view->SetActive(false);
     }
-    Tell(views, &ViewBase::OnAfterHide);
+    CallHook(views, &ViewBase::OnAfterHide);
 }
 
 void ViewBase::EndShowing() {
@@ -143,7 +143,7 @@ Task<Answer> ViewBase::ShowUntilHidden() {
 
 Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
     try {
-        if (hiding) co_await UntilHidden();  // the answer of that showing is not meant for us
+        if (hiding) co_await UntilHidden();  // The result of the previous showing isn't ours.
         waiters.push_back(waiter);
         co_await ShowAsnyc();
     } catch (const Cancelled&) {
@@ -153,7 +153,7 @@ Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
     }
 }
 
-// ---- what is seen ---------------------------------------------------------------------------------------------------
+// ---- visibility -----------------------------------------------------------------------------------------------------
 
 void ViewBase::SetActive(bool on) {
     if (std::exchange(shown, on) && !on) EndShowing();
@@ -167,14 +167,14 @@ void ViewBase::SetVisible(bool on) {
     if (inactiveWhenHidden && !on) node.SetActive(false);
 }
 
-void ViewBase::PutAway() {
+void ViewBase::Deactivate() {
     SetActive(false);
     node.SetActive(false);
 }
 
 // ---- drawing --------------------------------------------------------------------------------------------------------
 
-struct LateDrawing {  // views that are drawn once a frame
+struct LateDrawing {  // Draws the views with RefreshOncePerFrame.
     std::vector<Ref<ViewBase>> views;
     Subscription drawing = Loop().On(Phase::Late, [this] {
         for (const Ref<ViewBase>& view : std::exchange(views, {})) {
@@ -211,7 +211,7 @@ void ViewBase::Redraw() {
 
 void ViewBase::RefreshOnly() { DrawRecord(); }
 
-// ---- around it ------------------------------------------------------------------------------------------------------
+// ---- sound and factories --------------------------------------------------------------------------------------------
 
 void ViewBase::ShowSound() { SoundController::Play(playSoundClipName, {.Volume = playSoundVolume}); }
 

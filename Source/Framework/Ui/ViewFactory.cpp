@@ -33,7 +33,8 @@ std::string ScreenClass::Address(std::string_view name) const {
 const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
     const ScreenClass* found = nullptr;
     for (const ScreenClass& screen : Known()) {
-        if (screen.record != &record || (found && screen.kind == ViewKind::View)) continue;  // cells may draw it, too
+        // A popup or page wins over a plain view.
+        if (screen.record != &record || (found && screen.kind == ViewKind::View)) continue;
         if (found && found->kind != ViewKind::View) {
             throw std::logic_error(
                 fmt::format("both {} and {} draw a {}", found->type->name, screen.type->name, record.name));
@@ -44,7 +45,7 @@ const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
     return *found;
 }
 
-// ---- making and finding ---------------------------------------------------------------------------------------------
+// ---- creating and finding -------------------------------------------------------------------------------------------
 
 static constexpr std::string_view Layers[] = {"Views", "Popups", "Pages"};
 
@@ -62,8 +63,8 @@ ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
     ViewBase* found = nullptr;
     int best = name.empty() ? 0 : 1;
     for (ViewBase* view : Service<Stage>().FindAll<ViewBase>()) {
-        bool waits = view->OwnCanvas() && !view->IsLoaded();  // in a pool
-        int match = &view->Type() != &type || waits ? -1 : view->Name() == key ? 3 : view->node.name == key ? 2 : 0;
+        bool pooled = view->OwnCanvas() && !view->IsLoaded();  // Pooled.
+        int match = &view->Type() != &type || pooled ? -1 : view->Name() == key ? 3 : view->node.name == key ? 2 : 0;
         if (match >= best && (!found || match > best)) found = view, best = match;
     }
     return found;
@@ -75,7 +76,7 @@ ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, 
     node->SetParent(parent ? *parent : layer, Keep::Local);
     auto* view = static_cast<ViewBase*>(node->Find(type));
     if (!view) {
-        Log::Once(LogLevel::Error, fmt::format("{}: the root is no {}", node->source->where, type.name));
+        Log::Once(LogLevel::Error, fmt::format("{}: the root has no {}", node->source->where, type.name));
         view = static_cast<ViewBase*>(&node->Add(type));
     }
     view->Regist(canvas, name.empty() ? type.name : name);
@@ -87,7 +88,7 @@ ViewBase& ViewFactory::Get(const ComponentType& type, std::string_view name, Nod
     ViewBase* view = Find(type, name);
     if (!view) view = &Create(type, name, parent);
     auto& known = views[std::string(name.empty() ? type.name : name)];
-    if (known != view) {  // a new one, or one that stood in the scene
+    if (known != view) {  // Newly created, or placed in the scene.
         known = view;
         view->Regist(canvas, name.empty() ? type.name : name);
         view->Load();
@@ -100,7 +101,7 @@ void ViewFactory::Release(ViewBase& view) {
     Ref<Node> node = view.node;
     view.OnRelease();
     ResourceAsset::FreeInstance(node);
-    if (node && node->IsBelow(canvas.node)) node->Destroy();  // no pool has made it
+    if (node && node->IsBelow(canvas.node)) node->Destroy();  // It didn't come from a pool.
 }
 
 void ViewFactory::Release() {
@@ -109,7 +110,7 @@ void ViewFactory::Release() {
     }
 }
 
-// ---- those that are open --------------------------------------------------------------------------------------------
+// ---- open screens ---------------------------------------------------------------------------------------------------
 
 void ViewFactory::Join(ViewBase& view) {
     std::erase(open, nullptr);

@@ -26,11 +26,11 @@ REGISTER_SCREEN(GameOverPopup);
 
 Task<> BannerBase::Run(bool special) {
     int play = ++plays;
-    SetActive(false);  // the one before ends, even if it is going already
+    SetActive(false);  // Ends the previous showing, even during its hide animation.
     try {
         Refresh();
         if (IsShow()) co_await (special ? ShowSpecialAnimation() : ShowAnimation());
-    } catch (const Cancelled&) {  // somebody has hidden it
+    } catch (const Cancelled&) {  // The banner was hidden from outside.
     } catch (const std::exception& error) {
         Log::Error("{}: {}", Type().name, error.what());
     }
@@ -87,7 +87,8 @@ Task<> InGameStartView::ShowAnimation() {
     if (animator) animator->Rebind();
     bool hard = ClientSession::WaveGroup() == static_cast<int>(EWaveGroup::Hard);
     const char* state = Data.HasNewer ? "ShowNew" : hard ? "ShowHard" : "Show";
-    return PlayAnimationAsync(state, true, ClientSession::IsTutorialB() ? 1 : 1 / 1.3f);  // it goes before the end
+    // Hides before the state ends.
+    return PlayAnimationAsync(state, true, ClientSession::IsTutorialB() ? 1 : 1 / 1.3f);
 }
 
 Node& UnlockAnimView::CopyOf(const Node& target) {
@@ -106,7 +107,7 @@ Task<> UnlockAnimView::Fly(Param param) {
     param.OnStartEvent();
     Ref<Node> flying = param.IsClone ? CopyOf(*param.Target) : targetRoot;
     Vec2 home = flying->Position(), startScale = flying->Scale();
-    Subscription tidy([=] {  // for the next flight
+    Subscription tidy([=] {  // Restores the icon for the next flight.
         if (!flying) return;
         if (param.IsClone) return flying->Destroy();
         flying->SetPosition(home);

@@ -9,7 +9,7 @@
 
 REGISTER_COMPONENT(BoardDrag);
 
-constexpr float DragStart = 0.5f;  // so far from the cell's middle a press becomes a drag
+constexpr float DragStart = 0.5f;  // The distance from the cell's centre at which a press becomes a drag.
 
 static bool CanMove(const BoardCellObject& cell) {
     return !cell.IsEmpty() && std::ranges::all_of(cell.GetUnits(), &PlayerUnit::CanMove);

@@ -25,7 +25,7 @@
 REGISTER_SCREEN(InGameSpawnButtonView);
 REGISTER_SCREEN(InGameBottomView);
 
-constexpr int TutorialMyth = 5004;  // the unit that the tutorial on myth units summons
+constexpr int TutorialMyth = 5004;  // The unit that the myth tutorial summons.
 
 static void AnyButton() { EventManager::emit(GlobalSignal::Event_InGameAnyUI); }
 static bool IsMythTutorial() { return ClientSession::Config().gameMode == TutorialB3; }
@@ -129,7 +129,7 @@ void InGameBottomView::RefreshButtons() {
 
 // ---- myth units -----------------------------------------------------------------------------------------------------
 
-// Those that he could summon now: the marked one first, then his favourites.
+// Returns the recipes that the player can summon now: the marked one first, then favourites.
 static Table::MythicalUnit::List CompleteRecipes(const NetPlayer& player) {
     Table::MythicalUnit::List recipes;
     std::vector<int> onBoard = player.UnitIds();
@@ -176,7 +176,7 @@ void InGameBottomView::OnReadyMyth(int status) {
         RefreshQuickButtons(std::array{Table::MythicalUnit::Get(TutorialMyth)}, step);
 }
 
-// ---- what holds for all ---------------------------------------------------------------------------------------------
+// ---- global buffs ---------------------------------------------------------------------------------------------------
 
 static std::string SlowText() {
     float efficiency = Table::GameConfig::Get().MoveSpeedEfficiency;
@@ -199,7 +199,7 @@ static std::string DefenseText() {
     return ToColorText(text, Color{0, 1, 0, 1});
 }
 
-static float BonusPercent(float bonus) {  // less than one isn't worth a badge
+static float BonusPercent(float bonus) {  // Below 1% there is no badge.
     return bonus * 100 >= 1 ? static_cast<float>(RoundToInt(bonus * 100)) : 0;
 }
 
@@ -216,7 +216,7 @@ void InGameBottomView::RefreshGlobalBuff(std::string_view name) {
         InGameGlobalBuffView& view;
         float value;
         std::string_view title;
-        std::string (*describe)() = nullptr;  // none: the value is in per cent, and says it all
+        std::string (*describe)() = nullptr;  // Null if the value is a percentage that needs no explanation.
     } const badges[]{
         {"StunResistance", globalBuff_StunResistanceRoot, group.StunResistance, "stun_resistance"},
         {"SlowResistance", globalBuff_SlowResistanceRoot, group.MoveSpeedResistance, "slow_resistance"},
@@ -310,7 +310,8 @@ void InGameBottomView::OnClickGlobalBuff() {
 
 Task<> InGameBottomView::OnClickMenu() {
     AnyButton();
-    if (PlatformController::isAudit() && PlatformController::CheckSwitch("quck_drop")) {  // reviewers have little time
+    // A cheat for store reviewers.
+    if (PlatformController::isAudit() && PlatformController::CheckSwitch("quck_drop")) {
         Toast::Show("Quick cheat ~~~");
         PlayerContainer::AddPoint(10000);
         PlayerContainer::AddSpecialPoint(100);
@@ -324,13 +325,13 @@ void InGameBottomView::OnClickFast() {
     if (auto* match = InGameController::Instance()) match->ChangeGameSpeed();
 }
 
-// ---- how much is shown ----------------------------------------------------------------------------------------------
+// ---- effect quality -------------------------------------------------------------------------------------------------
 
 Task<> InGameBottomView::SwitchPerformance() {
     AnyButton();
     auto* waves = WaveController::Instance();
     if (!waves || std::exchange(isSwitching, true)) co_return;
-    Subscription over([this] { isSwitching = false; });  // however the wait ends
+    Subscription over([this] { isSwitching = false; });  // Also runs on cancellation.
     bool high = waves->IsLowPerform();
     waves->SetLowPerform(!high);
     lowImage.Show(high);

@@ -34,7 +34,7 @@ void InGameMythicalQuickItemView::OnRefresh(const Param& param) {
 }
 
 void InGameMythicalQuickItemView::OnOpen(const Param&) {
-    leaving.End();  // another recipe has taken the place of one that was going
+    leaving.End();  // Another recipe replaced one that was hiding.
     going = false;
     anim.Rebind();
 }

@@ -10,9 +10,9 @@
 REGISTER_SCREEN(InteractionView);
 
 constexpr auto BottomAddress = "UI/Views/InteractionView_Bottom";
-constexpr int InFront = 10;  // of all other units
+constexpr int InFront = 10;  // The sorting order that puts a unit above all others.
 
-// ---- coming and going -----------------------------------------------------------------------------------------------
+// ---- showing and hiding ---------------------------------------------------------------------------------------------
 
 void InteractionView::OnShow() {
     showing.Listen(EventManager::Of(GlobalSignal::Event_InGameAnyUI), [this] { Hide(); });

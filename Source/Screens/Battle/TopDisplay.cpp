@@ -14,7 +14,7 @@ REGISTER_SCREEN(InGameEmergencyView);
 REGISTER_SCREEN(GameTopDisplayView);
 REGISTER_SCREEN(HuntWidgetView);
 
-constexpr RealSeconds AlertPause{30};  // from one alert to the next
+constexpr RealSeconds AlertPause{30};  // The minimum time between two alerts.
 constexpr float BossAlertSeconds = 30, QuickKillSeconds = 5;
 
 // ---- alerts ---------------------------------------------------------------------------------------------------------
@@ -141,7 +141,7 @@ void GameTopDisplayView::ShowBossTimer() {
     if (!IsLoaded()) return;
     EventManager::emit(InGameSignal::Event_InGameBossAlert, 1);
     bossTimeRoot.Show();
-    bossTimeAnim.Rebind();  // the last one's may still be going
+    bossTimeAnim.Rebind();  // The previous boss's timer may still be hiding.
     bossTimeAnim.Set("Alert", false);
     HideEmergency();
 }
@@ -158,7 +158,7 @@ Task<> GameTopDisplayView::CloseBossTimer() {
 
 // ---- the hunt -------------------------------------------------------------------------------------------------------
 
-static const Table::HuntMonster* Hunted() {  // null when all have fallen
+static const Table::HuntMonster* Hunted() {  // Null once all hunt monsters are dead.
     return Table::HuntMonster::Get(InGameController::Instance()->DungeonTableDataId);
 }
 

@@ -16,11 +16,12 @@ REGISTER_SCREEN(IntroPage);
 
 using Controller::InGame;
 
-// The pages that come next appear at once: their pictures are painted now, a few in each frame.
+// Renders the loading pages' textures ahead, a few per frame, so that the pages appear without a hitch.
 static Task<> PrepareLoadingPages() {
     co_await LoadPictures("UI/Pages/LoadingPageIntro");
     co_await LoadPictures("UI/Pages/LoadingPage");
-    if (PersistantCanvas::IsValid()) PersistantCanvas::Pages().Get<LoadingPage>();  // holds them over changes of scene
+    // Keeps the textures cached across scenes.
+    if (PersistantCanvas::IsValid()) PersistantCanvas::Pages().Get<LoadingPage>();
 }
 
 void IntroPage::OnShow() {
@@ -52,7 +53,7 @@ Task<> IntroPage::HandOver() {
     auto& battle = Service<BattleEntry>();
     if (!battle.isTutorialDue()) co_return gate->Enter();
     if (InGame::hasJoinRoomOnLaunch() && co_await InGame::handleJoinOnLaunch()) {
-        auto reply = co_await Send(Role_SkipTutorial{});  // who was invited plays at once
+        auto reply = co_await Send(Role_SkipTutorial{});  // An invited player skips the tutorial.
         if (!reply.Ok()) Log::Info("SkipTutorial Error: {} {}", reply.code, reply.error);
         InGame::skipTutorialOnInvite() = true;
         co_return;
