@@ -203,6 +203,7 @@ class NetList : public NetProperty {
     NetList(Behaviour* owner, const char* name) : NetProperty(owner, name, {TypeOf<T>, Width(), N, true}) {}
     size_t Size() const { return std::min<size_t>(*Words(), N); }
     bool Empty() const { return Size() == 0; }
+    bool Full() const { return Size() == N; }
     T operator[](size_t i) const { return Load<T>(At(i, Size())); }
     std::vector<T> Get() const {  // Returns a copy, so the list may change during iteration.
         std::vector<T> all;

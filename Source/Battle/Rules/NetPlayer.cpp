@@ -18,6 +18,9 @@
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Framework/Ui/Toast.h"
+#include "Battle/Rules/Ledger.h"
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Units/Monster.h"
 
 using Table::GameConfig;
 
@@ -25,7 +28,6 @@ namespace {
 
 constexpr int TutorialMyth = 5004;
 constexpr size_t MostOwned = 97;  // The capacity of RelicMap and of UnitMap.
-constexpr float LargestGrant = 1e9f;
 
 template <class List>
 auto WhatFits(const List& owned, std::string_view what) {
@@ -107,6 +109,16 @@ void NetPlayer::AfterSpawned() {
     if (!ChallengeBossCooltime->IsRunning()) StartChallengeBoss(ChallengeTableDataId, false);
 }
 
+void NetPlayer::AuthorityChanged() {
+    if (!Mine() || !InGameController::IsValid()) return;
+    Ledger::Instance()->OnPlayerGained(*this);
+    const auto* first = Table::ChallengeMonster::Get(Match().WaveGroupTable().Id, 0);
+    if (first && ChallengeTableDataId == 0) StartChallengeBoss(first->Id, false);
+    IsRunningChallengeBoss = HasChallengeBoss();
+    if (IsRunningChallengeBoss) ChallengeBossCooltime = TavrinTimer{};
+    recheckMissions = IsLocalPlayer();  // Nobody checked them while the player was away.
+}
+
 void NetPlayer::Tick() {
     ChallengeBossCooltime.Edit([&](TavrinTimer& timer) { timer.UpdateOrExpired(Runner()); });
 }
@@ -131,6 +143,10 @@ void NetPlayer::Frame() {
         if (CanChallengeBoss() && !Screens().ChallengeButtonShown()) Screens().RefreshChallenge();
         if (!Mine()) Root().RequestAuthority();
     }
+    if (recheckMissions && CanReceiveUnits()) {
+ recheckMissions = false;
+ Mission::CheckAll();
+}
     if (ai) ai->Update();
 }
 
@@ -274,6 +290,10 @@ int NetPlayer::GetMaxPopluation() const { return GameConfig::Get().MaxUnitCount 
 bool NetPlayer::IsBoardFull() const { return Board()->IsFull(); }
 bool NetPlayer::IsFull() const { return GetCount() >= GetMaxPopluation() || IsBoardFull(); }
 
+bool NetPlayer::CanReceiveUnits() const {
+    return Mine() && Match().IsStarted && std::ranges::all_of(Units(), &PlayerUnit::Mine);
+}
+
 bool NetPlayer::CheckFull() const {
     if (!IsFull()) return false;
     if (IsLocalPlayer()) {
@@ -342,6 +362,13 @@ void NetPlayer::StartChallengeBoss(int tableDataId, bool isFailed) {
 }
 
 bool NetPlayer::CanChallengeBoss() const { return GetChallengeCooltime() <= 0 && !IsRunningChallengeBoss; }
+
+bool NetPlayer::HasChallengeBoss() const {
+    return std::ranges::any_of(Controllers::GetOrNew<MonsterContainer>().AllBoss(), [this](Monster* boss) {
+        auto* challenge = dynamic_cast<ChallengeMonster*>(boss);
+        return challenge && challenge->SourcePlayer.Get().Get() == this;
+    });
+}
 
 void NetPlayer::ClearMission(int missionId) {
     if (!IsClearMission(missionId)) MissionClearList.Add(missionId);
