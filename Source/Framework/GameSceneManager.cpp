@@ -35,7 +35,7 @@ Task<> Leave(Token token) {
     Ref<GameSceneBase> old = GameSceneManager::CurrentScene();
     if (!old) co_return;
     std::string name(old->Type().name);
-    std::exception_ptr failure;  // it goes all the same, or it would fail the way to the intro, too
+    std::exception_ptr failure;  // Unload the scene even if it throws, or the fallback to the intro would fail too.
     try {
         co_await token.During(old->OnExitAsync(token));
     } catch (const std::exception&) {

@@ -19,25 +19,25 @@
 namespace {
 
 constexpr GameSeconds AuthUserLimit(10);
-constexpr GameSeconds ReLoginTime(2);  // before each silent try
-constexpr int ConnectTries = 30;       // a second apart
+constexpr GameSeconds ReLoginTime(2);  // The delay before each silent attempt.
+constexpr int ConnectTries = 30;       // One second apart.
 
 struct Session {
-    std::string info;  // the publisher's word for the player; a secret, good for further logins
-    Task<bool> login;  // the one under way, or the last
-    Task<> recovery;   // the silent tries, or the last ones
+    std::string info;  // The publisher's credential. It is secret and reusable for later logins.
+    Task<bool> login;  // The current or last login.
+    Task<> recovery;   // The current or last silent re-login loop.
     int successes = 0;
     Scope listening;
-    std::optional<CloseReason> missed;  // while nobody listened
+    std::optional<CloseReason> missed;  // A close that arrived while the listeners were removed.
 };
 Session& Current() { return Service<Session>(); }
 
 bool IsLoggingIn() { return Current().login && !Current().login.Finished(); }
 
-// The server's own codes: the same words won't do again.
+// True for the server's own error codes, for which retrying with the same credential is useless.
 bool IsRefusal(int code) { return code > 0 || code < RpcCode::Canceled; }
 
-// ---- one login, step by step; an empty token or false ends it
+// ---- the steps of one login; an empty token or false aborts it
 
 Task<std::string> AuthenticateAsKnown(std::string token, int64_t roleId) {
     auto reply = co_await Send(Login_SAuth{.token = token, .roleId = roleId});
@@ -58,7 +58,7 @@ Task<std::string> Authenticate() {
     auto reply = co_await call;
     if (reply.Ok()) co_return reply.data.roleToken;
     Log::Info("~~~~ start Login code: {} {}", reply.code, reply.error);
-    if (IsRefusal(reply.code)) Current().info.clear();  // the next login begins at the publisher
+    if (IsRefusal(reply.code)) Current().info.clear();  // The next login asks the publisher again.
     if (reply.code == banned || reply.code == refused) GameErrorHandler::ShowErrorAndQuit(reply.error);
     co_return "";
 }
@@ -66,7 +66,7 @@ Task<std::string> Authenticate() {
 Task<bool> Connect(std::string token) {
     try {
         co_await TryHelper::TryCatchDo({"connect failed", "-1"}, ConnectTries, 1, [token]() -> Task<bool> {
-            co_await Until([] { return !GameErrorHandler::IsAsking(); });  // the server has said why not
+            co_await Until([] { return !GameErrorHandler::IsAsking(); });  // Wait while a dialog shows a refusal.
             co_return co_await Sender::Default().Connect({.token = token, .lang = "zh-Hans"});
         });
         co_return true;
@@ -86,14 +86,14 @@ Task<bool> LogIn(bool anew) {
     }
     EventLogger::LoginStep("Platform.Login");
 
-    const auto& kept = Service<Preferences>();
-    std::string known = kept.GetInt("s_login_state") == 1 ? kept.GetText("s_login_token") : "";
-    int roleId = kept.GetInt("s_login_role_id");
+    const auto& preferences = Service<Preferences>();
+    std::string known = preferences.GetInt("s_login_state") == 1 ? preferences.GetText("s_login_token") : "";
+    int roleId = preferences.GetInt("s_login_role_id");
     std::string token = co_await (known.empty() ? Authenticate() : AuthenticateAsKnown(known, roleId));
     if (token.empty()) co_return false;
     EventLogger::LoginStep("AuthUser");
 
-    auto root = std::make_shared<DataRoot>();  // screens keep the old one until this is whole
+    auto root = std::make_shared<DataRoot>();  // Screens keep the old data until this is complete.
     Sender::Default().Sync(root);
     Current().missed.reset();
     LoginController::AddListeners();
@@ -126,7 +126,7 @@ Task<bool> Join(bool anew) {
     return Current().login;
 }
 
-// ---- the way back after the session was lost
+// ---- silent re-login after the session was lost
 
 Task<> TryUntilLoggedIn() {
     int before = Current().successes;
@@ -134,7 +134,7 @@ Task<> TryUntilLoggedIn() {
         Log::Info("_tryReLogin: {}", tries);
         co_await Delay(ReLoginTime);
         try {
-            // Somebody else's login, the start-up's or the lobby's, is as good; one more would end its session.
+            // Another successful login counts too; logging in again would end its session.
             if (Current().successes != before || co_await Join(false)) break;
         } catch (const std::exception& error) {
             Log::Info("{}", error.what());
@@ -147,7 +147,7 @@ Task<> TryUntilLoggedIn() {
 
 void Recover() {
     Task<>& recovery = Current().recovery;
-    if (IsLoggingIn() || (recovery && !recovery.Finished())) return;  // that finds out by itself
+    if (IsLoggingIn() || (recovery && !recovery.Finished())) return;  // That login detects the loss itself.
     recovery = TryUntilLoggedIn();
     recovery.Detach();
 }

@@ -4,7 +4,7 @@
 #include "Framework/DataHelper.h"
 #include "OutGame/OutGameClient.h"
 
-static const GDRole* Shown() {  // no marks in the tutorial
+static const GDRole* Shown() {  // Null during a tutorial, which shows no badges.
     return OutGameClient::IsLoggedIn() && !Service<DataHelper>().IsTutorial ? &OutGameClient::Role() : nullptr;
 }
 

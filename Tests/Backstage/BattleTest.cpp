@@ -1,5 +1,4 @@
-// Two whole clients, from their boot over the lobby into one battle and back, against the real servers over real
-// sockets.
+// Two whole clients go from boot through the lobby into a battle and back, against the real servers over real sockets.
 #include <gtest/gtest.h>
 
 #include "Backstage/Client.h"
@@ -48,7 +47,7 @@ struct BattleTest : testing::Test {
         EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), players);
         first.Do([] { InGameController::Instance()->SpawnPlayerUnit(); });
         ASSERT_TRUE(Wait(60, [&] { return first.Wave() == 3; })) << log;
-        // The computer would hold out for long, and a tutorial is never lost.
+        // End it directly: the AI would survive for a long time, and a tutorial can't be lost.
         first.Do([] { InGameController::Instance()->GameFinish({.Wave = 3, .Reason = EGameOverReason::Wave}); });
         ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
         ExpectPaid(first, 3);
@@ -58,7 +57,7 @@ struct BattleTest : testing::Test {
     }
 };
 
-TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
+TEST_F(BattleTest, BothPlayersAreRewardedAfterOneRejoins) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
 
@@ -72,7 +71,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     });
     ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
     second.Confirm();
-    Wait(2, [] { return false; });  // his first try fails, too
+    Wait(2, [] { return false; });  // The first attempt to rejoin fails too.
     second.Do([] { Service<Faults>().plan = nullptr; });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     EXPECT_FALSE(second.Asked()) << log;
@@ -90,7 +89,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     ExpectPaid(second, wave);
 }
 
-TEST_F(BattleTest, TheMoreExperiencedPlayerCarriesTheMatch) {
+TEST_F(BattleTest, HigherLevelPlayerBecomesMaster) {
     first.Do([&] { first.backstage->Server().Find(second.Role())->role.lv = 3; });
     first.Do([] {
         Settings<DesktopSdkSettings>().switches["room_adjust"] = 1;
@@ -105,7 +104,7 @@ TEST_F(BattleTest, TheMoreExperiencedPlayerCarriesTheMatch) {
     EXPECT_TRUE(second.Do(ClientSession::IsSharedMasterOrSingle));
 }
 
-TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
+TEST_F(BattleTest, RestartedClientRejoinsItsBattle) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
@@ -125,7 +124,7 @@ TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
     again.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
 }
 
-TEST_F(BattleTest, WhoCannotGetBackIsLedToTheLobby) {
+TEST_F(BattleTest, FailedRejoinEndsInTheLobby) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([&] {
@@ -147,7 +146,7 @@ TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
     EXPECT_FALSE(log.contains("is gone")) << log;
 }
 
-TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
+TEST_F(BattleTest, AnotherClientTakesOverTheServers) {
     int64_t role = second.Role();
     auto* before = second.Do([] { return &OutGameClient::Role(); });
     first.Do([&] { first.backstage.reset(); });
@@ -155,30 +154,30 @@ TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
     EXPECT_EQ(second.Role(), role);
 }
 
-TEST_F(BattleTest, FriendsMeetByACode) {
+TEST_F(BattleTest, FriendJoinsByRoomCode) {
     std::string code;
     first.Do([&] {
         GameSession::OnGlobalJoinSession().Add([&](const SessionInfo& session) { code = session.name; });
         MatchingHelper::CraeteCoOp(1).Detach();
     });
     ASSERT_TRUE(Wait(10, [&] { return code.size() == 5 && code[0] == '1'; })) << code << log;
-    Wait(1, [] { return false; });  // the game server has it
+    Wait(1, [] { return false; });  // Wait for the game server to register the room.
     second.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
     EXPECT_TRUE(Both(30, &Client::Plays)) << log;
 }
 
-TEST_F(BattleTest, WhoFindsNobodyPlaysWithTheComputer) {
+TEST_F(BattleTest, MatchmakingFallsBackToTheAi) {
     first.Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Wait(60, [&] { return first.Plays(); })) << log;
     EXPECT_EQ(first.Do([] { return ClientSession::Config().gameMode; }), PracticeMode);
 }
 
-TEST_F(BattleTest, OnePlaysWithTheComputer) {
+TEST_F(BattleTest, PracticeMatchPaysRewards) {
     first.Do([] { MatchingHelper::PlayPractice(1); });
     PlayAloneToTheEnd(2);
 }
 
-TEST_F(BattleTest, OnePlaysAlone) {
+TEST_F(BattleTest, SoloTutorialPaysRewards) {
     first.Do([] { MatchingHelper::PlayTutorial(TutorialA); });
     PlayAloneToTheEnd(1);
 }

@@ -69,7 +69,7 @@ void BoardCellPicker::RefreshPickUp() {
 
 void BoardCellPicker::Reset() { StartBoardCell = LastEnteredBoardCell = lastBoardCellA = lastBoardCellB = nullptr; }
 
-// ---- its cursor -----------------------------------------------------------------------------------------------------
+// ---- the cursor -----------------------------------------------------------------------------------------------------
 
 REGISTER_COMPONENT(CellPickCursorObject);
 
@@ -80,10 +80,10 @@ void CellPickCursorObject::Show(Vec2 start) {
 }
 
 void CellPickCursorObject::SetCursor(Vec2 position, bool isActive) {
-    Vec2 way = position - Vec2(node.WorldPosition());
+    Vec2 delta = position - Vec2(node.WorldPosition());
     Node &line = *node.Find("line"), &mark = *node.Find("mark");
-    line.SetWidth(glm::length(way));
-    line.SetWorldRotation(Degrees(way));
+    line.SetWidth(glm::length(delta));
+    line.SetWorldRotation(Degrees(delta));
     mark.SetWorldPosition(position);
     mark.SetActive(isActive);
 }

@@ -21,7 +21,7 @@ void UnitBodyController::OnCreate() {
     animator = node.Get<Animator>();
     head = node.FindBelow("head");
     center = node.FindBelow("center");
-    hindmost = node.GetBelow<Image>();
+    rearSprite = node.GetBelow<Image>();
     if (Node* art = node.FindBelow("art")) flinch = art->Get<Animator>();
     if (!animator) return;
     for (size_t i = 0; i < std::size(Kinds); ++i) {
@@ -62,11 +62,11 @@ void UnitBodyController::Fade(float alpha, float delay, float duration) {
 }
 
 void UnitBodyController::SetMaterial(const std::string& name) {
-    if (hindmost) hindmost->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
+    if (rearSprite) rearSprite->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
 }
 
 void UnitBodyController::ResetMaterial() {
-    if (hindmost) hindmost->material = nullptr;
+    if (rearSprite) rearSprite->material = nullptr;
 }
 
 void UnitBodyController::HitEffect() {

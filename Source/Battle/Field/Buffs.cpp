@@ -45,18 +45,18 @@ void BuffModule::Take(const BuffGift& gift, int tick) {
     if (gift.kind < 0 || gift.kind >= static_cast<int>(std::tuple_size_v<BuffKinds>)) return;
     Own<BuffObject> made = MakeBuff(gift, static_cast<BuffKinds*>(nullptr));
     if (!std::isfinite(gift.lifeTime) || !std::isfinite(made->GetPower())) return;
-    if (gift.id & Single) count = std::max(count, gift.id & ~Single);  // should this peer come to own the unit
+    if (gift.id & Single) count = std::max(count, gift.id & ~Single);  // In case this peer becomes the owner.
     BuffObject* held = Find(gift.id);
     made->BuffId = gift.id;
     made->target = &Unit;
     made->SourceActorId = held ? held->SourceActorId : gift.source;
     float scaled = made->ScaleLifeTime(gift.lifeTime);
-    if (gift.lifeTime > 0 && scaled <= 0) return;  // the target resists
+    if (gift.lifeTime > 0 && scaled <= 0) return;  // The target is immune.
     if (!held) {
         buffs.push_back(std::move(made));
         return Enter(*buffs.back(), scaled, tick);
     }
-    // The stronger one counts, and one more than before makes it stronger.
+    // The new buff replaces the held one only if it is at least as strong, counting stacks.
     int stack = held->Stack + 1;
     if (made->GetPower() * static_cast<float>(stack) < held->GetPower() * static_cast<float>(held->Stack)) return;
     held->EndBuff();
@@ -64,7 +64,7 @@ void BuffModule::Take(const BuffGift& gift, int tick) {
     made->timer = held->timer;
     made->shown = held->shown;
     auto place = std::ranges::find_if(buffs, [&](const auto& buff) { return buff.Get() == held; });
-    if (place == buffs.end()) return;  // what it did at its end has ended the target
+    if (place == buffs.end()) return;  // EndBuff() killed the target.
     *place = std::move(made);
     Enter(**place, scaled, tick);
 }

@@ -1,9 +1,8 @@
-// What changes a unit for a while, or for good: raises, slows, stuns, marks. Every peer runs the attack or skill that
-// gives them, and so gives a player's units the same; what a monster has is decided by its owner, who tells the others.
-//     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});   one of that id, the
-//     stronger wins target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                         one more
-//     beside others
-// A kind is a record of its strength, a change and its reversal; the effect that it shows stays as long as it does.
+// Buffs and debuffs: timed or permanent stat bonuses, slows, stuns and marks. Every peer runs the skill that applies
+// them, so player units get them locally. A monster's owner decides its debuffs and replicates them.
+//     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});  // one per id
+//     target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                        // independent
+// A buff type is a parameter record, a change and its reversal, and optionally an effect that shows while it lasts.
 #pragma once
 
 #include <cstring>
@@ -28,7 +27,7 @@ using BuffKinds =
     std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen,
                Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
 
-struct Burden {  // what its debuffs do to a monster, all together
+struct Burden {  // The combined effect of a monster's debuffs.
     float defense = 0, slow = 0;
     int stuns = 0;
 };
@@ -38,17 +37,17 @@ class BuffObject : public Object {
     virtual ~BuffObject() = default;
 
     uint32_t BuffId = 0;
-    int SourceActorId = 0;  // of whoever gave it first
+    int SourceActorId = 0;  // The actor that applied the buff first; a refresh keeps it.
     int Stack = 0;
-    float LifeTime = 0;  // game seconds; 0 or less: until somebody ends it
+    float LifeTime = 0;  // Game seconds. With 0 or less it lasts until it is ended explicitly.
 
   protected:
-    virtual float GetPower() const { return 0; }  // of one stack
+    virtual float GetPower() const { return 0; }  // The strength of one stack.
     virtual float ScaleLifeTime(float lifeTime) const { return lifeTime; }
-    virtual void EnterBuff() {}           // changes the target
-    virtual void EndBuff() {}             // changes it back, exactly
-    virtual void UpdateBuff() {}          // every tick
-    virtual void Weigh(Burden&) const {}  // adds its part
+    virtual void EnterBuff() {}           // Applies the change to the target.
+    virtual void EndBuff() {}             // Reverts it exactly.
+    virtual void UpdateBuff() {}          // Called every tick.
+    virtual void Weigh(Burden&) const {}  // Adds this debuff to the total.
     struct Look {
         std::string name;
         float scale = 1;
@@ -56,9 +55,9 @@ class BuffObject : public Object {
     virtual Look Shows() const { return {}; }
 
     UnitBase& Target() const { return *target; }
-    PlayerUnit* Giver() const;   // null when it has gone, or is no player's unit
-    Monster* Enemy() const;      // the target as what it is
-    PlayerUnit* Friend() const;  // the same, where it is owned: elsewhere its values arrive changed already
+    PlayerUnit* Giver() const;   // Null if the source is gone or is not a player unit.
+    Monster* Enemy() const;      // The target if it is a monster.
+    PlayerUnit* Friend() const;  // The target if it is a player unit owned here; other peers receive its stats.
 
   private:
     friend class BuffModule;
@@ -93,7 +92,7 @@ class BuffModule final : public UnitModule<UnitBase> {
         return dynamic_cast<T*>(Find(IdOf(id)));
     }
 
-    void Take(const BuffGift& gift, int tick);  // given in that tick
+    void Take(const BuffGift& gift, int tick);  // Applies a buff that was given at `tick`.
     void End(uint32_t id);
     void ClearAll();
     Burden Weigh() const;
@@ -104,7 +103,7 @@ class BuffModule final : public UnitModule<UnitBase> {
     void OnRelease() override { ClearAll(); }
 
   private:
-    static constexpr uint32_t Single = 1u << 31;  // ids of those that stand beside others; all others come from a name
+    static constexpr uint32_t Single = 1u << 31;  // Set in ids from Add(); ids from AddReplace() are name hashes.
     static uint32_t IdOf(std::string_view name);
 
     template <class T, class... All>
@@ -146,7 +145,7 @@ struct ValueParam {
 struct HitsParam {
     int64_t Damage = 0;
     int Cycle = 0;
-    float Interval = 0;  // seconds
+    float Interval = 0;  // Seconds.
 };
 struct BlastParam {
     int64_t Damage = 0;
@@ -182,7 +181,7 @@ struct Buff_CriticalChance final : BuffWith<ChanceParam> {
     void EndBuff() override;
 };
 
-struct Buff_SpRegen final : BuffWith<PercentageParam> {  // only to be seen: what it gives is the skill's affair
+struct Buff_SpRegen final : BuffWith<PercentageParam> {  // Visual only; the skill applies the regeneration.
     float GetPower() const override { return Data.Percentage; }
     Look Shows() const override { return {"fx_buff_spregen01"}; }
 };
@@ -202,7 +201,7 @@ struct Debuff_Slow final : BuffWith<ValueParam> {
 };
 
 struct Debuff_Stun : BuffWith<NoParam> {
-    float ScaleLifeTime(float lifeTime) const override;  // by who gives it and whom it meets
+    float ScaleLifeTime(float lifeTime) const override;  // Applies the source's bonus and the target's resistance.
     void Weigh(Burden& all) const override { ++all.stuns; }
 };
 
@@ -210,7 +209,7 @@ struct Debuff_5002_Freeze final : Debuff_Stun {
     Look Shows() const override { return {"Fx_5002_Skill_Frozen", 2}; }
 };
 
-struct Debuff_Skill_4001 final : BuffWith<HitsParam> {  // hits again and again
+struct Debuff_Skill_4001 final : BuffWith<HitsParam> {  // Damage over time.
     float GetPower() const override { return static_cast<float>(Data.Cycle); }
     void EnterBuff() override;
     void UpdateBuff() override;
@@ -220,7 +219,7 @@ struct Debuff_Skill_4001 final : BuffWith<HitsParam> {  // hits again and again
     int cycle = 0;
 };
 
-struct Debuff_Skill_5003 final : BuffWith<BlastParam> {  // a mark that bursts when it ends, and hits all around
+struct Debuff_Skill_5003 final : BuffWith<BlastParam> {  // A mark that explodes for area damage when it ends.
     float GetPower() const override { return Data.Range * static_cast<float>(Data.Damage); }
     void EnterBuff() override;
     void EndBuff() override;

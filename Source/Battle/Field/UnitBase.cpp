@@ -49,7 +49,7 @@ void UnitBase::Look(Vec2 at) {
 void UnitBase::LookHorizontal(bool toLeft) {
     if (std::exchange(left, toLeft) == toLeft) return;
     Node& model = SceneNode();
-    float width = std::abs(model.Scale().x);  // it is drawn facing left
+    float width = std::abs(model.Scale().x);  // The art faces left.
     model.SetScale({toLeft ? width : -width, model.Scale().y});
 }
 
@@ -111,7 +111,7 @@ void UnitBase::OnReplay() { modules.EachReady(&IUnitModule::OnReplay); }
 void UnitBase::Frame() { modules.EachReady(&IUnitModule::OnRender); }
 
 void UnitBase::Despawned() {
-    modules.Each(&IUnitModule::OnRelease);  // while it can still be found: a mark may burst at its end
+    modules.Each(&IUnitModule::OnRelease);  // Before it is unregistered, because a mark may explode on release.
     if (changedBody) {
         ChangeBody(0);
         for (auto* each : scene->GetAllBelow<UnitBodyController>()) each->Release();
