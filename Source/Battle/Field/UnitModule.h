@@ -17,6 +17,7 @@ class IUnitModule : public Object {
 
     virtual void OnInit() {}       // On spawn.
     virtual void OnInitAfter() {}  // After the unit's stats are set.
+    virtual void OnAuthorityChanged() {}  // Runs on every peer when the unit has a new owner.
     virtual void OnRelease() {}    // On despawn.
 };
 

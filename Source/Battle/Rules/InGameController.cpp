@@ -307,7 +307,7 @@ void InGameController::OnSpawnedUnit(UnitBase& unit) {
     if (!ClientSession::IsRunning()) return;
     RefreshBoard(unit);
     auto* monster = dynamic_cast<Monster*>(&unit);
-    if (!monster) return;
+    if (!monster || monster->GetIsDestroyed()) return;
     Screens().RefreshTopDisplay();
     if (monster->TableData().IsBoss && monster->TableData().IsWave) Screens().ShowBossTimer(true);
     Mission::CheckMission(EMissionCheckType::WaveCount);

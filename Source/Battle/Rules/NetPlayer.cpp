@@ -95,6 +95,8 @@ float NetPlayer::Luck(ELuckBuffType type, int index) const {
     return Table::DailyLuck::GetValue(DailyLuckId, type, index);
 }
 
+bool NetPlayer::IsStateValid() const { return InGameController::IsValid() && UserId == Root().User() && PlayerIndex < Seats; }
+
 void NetPlayer::Spawned() {
     Controllers::GetOrNew<PlayerContainer>().AddNetPlayer(*this);
     relic = std::make_unique<PlayerRelicStatus>(*this);
@@ -110,7 +112,7 @@ void NetPlayer::AfterSpawned() {
 }
 
 void NetPlayer::AuthorityChanged() {
-    if (!Mine() || !InGameController::IsValid()) return;
+    if (!Mine()) return;
     Ledger::Instance()->OnPlayerGained(*this);
     const auto* first = Table::ChallengeMonster::Get(Match().WaveGroupTable().Id, 0);
     if (first && ChallengeTableDataId == 0) StartChallengeBoss(first->Id, false);

@@ -187,7 +187,7 @@ class NetPlayer final : public Behaviour {
         if (Accepts(caller)) IsSelectedWaveReward = false;
     }
 
-    bool IsStateValid() const override { return UserId == Root().User() && PlayerIndex < Seats; }
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
     void AuthorityChanged() override;

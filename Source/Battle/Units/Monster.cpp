@@ -200,7 +200,7 @@ void Monster::DropBuff(uint32_t id) { Buff().End(id); }
 
 void Monster::OnBuffsChanged() {  // Recomputed from the held buffs, so that no rounding error remains.
     if (!Mine()) return;
-    Burden all = Buff().Weigh();
+    BuffTotals all = Buff().Weigh();
     DecreaseDefense = all.defense;
     DecreaseMoveSpeed = all.slow;
     IsStun = ConditionState{static_cast<int16_t>(all.stuns)};

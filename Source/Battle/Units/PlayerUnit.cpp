@@ -206,7 +206,7 @@ void PlayerUnit::SettingStatus() {
 
 void PlayerUnit::OnBuffsChanged() {
     if (!Mine()) return;
-    Burden all = Buff().Weigh();
+    BuffTotals all = Buff().Weigh();
     BuffBonuses now{all.attackDamage, all.attackSpeed, all.criticalChance}, before = AppliedBonuses;
     if (now == before) return;
     Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(now.attackDamage - before.attackDamage); });
