@@ -40,7 +40,7 @@ class Forger {
             if (kind >= 3 && kind < 19) Call(packet);
         }
         if (random.Below(2)) Change(packet);
-        if (random.Below(12) == 0) Despawn(packet);
+        if (random.Below(4) == 0) Despawn(packet);
         hostile.Inject('\0' + packet.Take(random.Below(10) ? 1000 : static_cast<int>(Wild() >> 1)));
     }
 
@@ -174,8 +174,8 @@ class Forger {
 
     void Despawn(PacketWriter& packet) {
         const Replica* own = AnyOwn();
-        bool isEarly = own && own->id.value <= samples[2].id.value;
-        if (own && (!isEarly || random.Below(20) == 0)) packet.Despawn(own->id);
+        bool isReal = own && std::ranges::count(samples, own->id, &Replica::id);
+        if (own && (!isReal || random.Below(30) == 0)) packet.Despawn(own->id);
     }
 
     void Call(PacketWriter& packet) {
@@ -317,6 +317,7 @@ TEST_P(HostilePeer, HostCannotCrashTheGuest) {
         }
         if (round % 4 == 0) forger.SendAllowedControlMessage();
         Step(guest, 4, RealSeconds(0.025));
+        if (!plays()) break;
         guest.Do([&] {
             EXPECT_EQ(Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(), 2);
             EXPECT_TRUE(guest.Player().IsMine());
@@ -324,7 +325,9 @@ TEST_P(HostilePeer, HostCannotCrashTheGuest) {
     }
     host.Inject("nonsense");
     Step(guest, 200, RealSeconds(0.025));
-    EXPECT_TRUE(plays() || guest.results.size() == 1);
+    if (plays()) return;
+    Step(guest, 100, RealSeconds(0.025));
+    EXPECT_EQ(guest.results.size(), 1u);
 }
 
 INSTANTIATE_TEST_SUITE_P(Seed, HostilePeer, testing::ValuesIn(Seeds("HOSTILE_PEER_SEEDS", {1, 2, 3, 4})),

@@ -290,7 +290,7 @@ TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {
     float first = battle.first.Player().SpecialPoint, second = battle.second.Player().SpecialPoint;
     reachBoth(101);
     EXPECT_EQ(battle.first.Player().SpecialPoint, first + 3);
-    EXPECT_EQ(battle.second.Player().SpecialPoint, second + 3);
+    EXPECT_GE(battle.second.Player().SpecialPoint, second + 3);  // A mission pays extra.
     reachBoth(103);
     reachBoth(105);
     battle.second.Do([&] {

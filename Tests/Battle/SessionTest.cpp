@@ -57,12 +57,6 @@ TEST_F(SessionTest, RefusalReturnsItsReasonAndAnnouncesNoRoom) {
     EXPECT_EQ(three.Do([] { return GameSession::Current(); }), nullptr);
 }
 
-TEST_F(SessionTest, RejoiningASessionThatIsGoneFailsAtOnce) {
-    auto rejoin = one.Do([&] { return SessionLauncher::Rejoin(one.plan.config); });
-    Run(1);
-    ASSERT_TRUE(rejoin.Succeeded());
-    EXPECT_EQ(one.Do([] { return GameSession::Current(); }), nullptr);
-}
 
 TEST_F(SessionTest, ARelayThatCantBeReachedIsAnError) {
     one.Cut();

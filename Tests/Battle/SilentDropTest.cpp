@@ -110,7 +110,7 @@ class Scenario {
             } else if (challenge->ChallengeMonsterTimer < 60 - challengeSeconds) {
                 challengeIsWon ? Kill(*boss) : boss->Destroy();
             } else {
-                boss->CurrentHp = boss->MaxHp.Get();  // The units must not decide it.
+                boss->CurrentHp = 1'000'000'000;  // The units must not decide it.
             }
         }
         while (Monsters().GetWaveCount() > 40) Kill(*Monsters().AllMonster().front());
@@ -119,7 +119,7 @@ class Scenario {
     void ActAsPlayer(match::Client& client) {
         NetPlayer& player = client.Player();
         if (!player.CanReceiveUnits()) return;
-        if (player.GetCount() == 0) {
+        if (player.TotalSpawnCount < std::ssize(Units)) {
             for (int unitId : Units) client.Summon(unitId);
             player.StartChallengeBoss(challengeRow, false);
             player.SkipChallengeBoss();

@@ -28,9 +28,9 @@ using BuffKinds =
                Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
 
 struct BuffTotals {  // The summed effect of a unit's buffs.
-    float attackDamage = 0, attackSpeed = 0, criticalChance = 0;  // On a player's unit.
     float defense = 0, slow = 0;  // On a monster.
     int stuns = 0;
+    float attackDamage = 0, attackSpeed = 0, criticalChance = 0;  // On a player's unit.
 };
 
 class BuffObject : public Object {

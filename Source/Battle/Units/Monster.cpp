@@ -215,7 +215,7 @@ void Monster::Dead() {
 void Monster::OnDeadEffect() {
     SetEnable(false);
     float length = body ? body->GetAnimationLength(EUnitAnimation::Dead) : 0;
-    DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), length + 1);
+    if (Mine()) DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), length + 1);
     if (!Screens().Watched()) return;
     if (body) body->Fade(0, length, 1);
     if (shadow) shadow->SetActive(false);
