@@ -352,10 +352,12 @@ class Storm {
 };
 
 
+std::vector<uint32_t> StormSeeds() { return Seeds("STORM_SEEDS", {1, 2, 4, 7, 11, 171}); }
+
 struct StormTest : testing::TestWithParam<uint32_t> {};
 
 TEST_P(StormTest, RecoversToAConsistentState) { Storm(GetParam()).Play(); }
-INSTANTIATE_TEST_SUITE_P(Seed, StormTest, testing::ValuesIn(Seeds("STORM_SEEDS", {1, 2, 4, 7, 11, 171})), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Seed, StormTest, testing::ValuesIn(StormSeeds()), testing::PrintToStringParamName());
 
 std::vector<std::string> TranscriptOf(uint32_t seed) {
     Storm storm(seed);
@@ -364,7 +366,7 @@ std::vector<std::string> TranscriptOf(uint32_t seed) {
 }
 
 TEST(StormReplay, SameSeedGivesTheSameLog) {
-    uint32_t seed = Seeds().front();
+    uint32_t seed = StormSeeds().front();
     std::vector<std::string> first = TranscriptOf(seed), second = TranscriptOf(seed);
     if (first == second) return;
     auto [one, other] = std::ranges::mismatch(first, second);
