@@ -36,13 +36,13 @@ struct BattleTest : testing::Test {
         }
         return test();
     }
-    void ExpectPaid(Client& client, int wave) {
+    void ExpectPaid(Client& client, int wave, int games = 1) {
         const GDRole& role = first.backstage->Server().Look(client.Role())->role;
-        EXPECT_EQ(role.totalGameCount, 1);
+        EXPECT_EQ(role.totalGameCount, games);
         EXPECT_EQ(role.bestWave, wave);
         EXPECT_GT(client.Gold(), goldAtFirst);
     }
-    void PlayAloneToTheEnd(int players) {
+    void PlayAloneToTheEnd(int players, int games = 1) {
         ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
         EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), players);
         first.Do([] { InGameController::Instance()->SpawnPlayerUnit(); });
@@ -50,7 +50,7 @@ struct BattleTest : testing::Test {
         // End it directly: the AI would survive for a long time, and a tutorial can't be lost.
         first.Do([] { InGameController::Instance()->GameFinish({.Wave = 3, .Reason = EGameOverReason::Wave}); });
         ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
-        ExpectPaid(first, 3);
+        ExpectPaid(first, 3, games);
     }
     bool Both(double seconds, bool (Client::*test)()) {
         return Wait(seconds, [&] { return (first.*test)() && (second.*test)(); });
@@ -197,7 +197,7 @@ TEST_F(BattleTest, PracticeMatchPaysRewards) {
 
 TEST_F(BattleTest, SoloTutorialPaysRewards) {
     first.Do([] { MatchingHelper::PlayTutorial(TutorialA); });
-    PlayAloneToTheEnd(1);
+    PlayAloneToTheEnd(1, 0);  // A tutorial counts as no game.
 }
 
 }  // namespace
