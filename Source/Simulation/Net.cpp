@@ -9,7 +9,13 @@
 #include "Simulation/Runner.h"
 
 NetProperty::NetProperty(Behaviour* owner, const char* name, Shape shape, NetRule rule)
-    : owner(owner), name(name), offset(owner->initial.size()), size(shape.counted + shape.width * shape.count), element(shape.element), counted(shape.counted), rule(rule) {
+    : owner(owner),
+      name(name),
+      offset(owner->initial.size()),
+      size(shape.counted + shape.width * shape.count),
+      element(shape.element),
+      counted(shape.counted),
+      rule(rule) {
     owner->initial.resize(offset + size);
     owner->properties.push_back(this);
 }

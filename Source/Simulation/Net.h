@@ -121,15 +121,18 @@ class NetProperty {
     Behaviour* owner;
     const char* name;
     size_t offset, size;
-TypeRef element;
-bool counted;
-NetRule rule;
+    TypeRef element;
+    bool counted;
+    NetRule rule;
 };
 
 template <class T>  // T is a number, bool, enum, Vec3, a plain record of these, or a Ref to a Behaviour.
 class Net : public NetProperty {
   public:
-    Net(Behaviour* owner, const char* name, const T& initial = {}, NetRule rule = NetRule::Bounded) : NetProperty(owner, name, {TypeOf<T>, Width<T>()}, rule) { Store(initial, Initial()); }
+    Net(Behaviour* owner, const char* name, const T& initial = {}, NetRule rule = NetRule::Bounded)
+        : NetProperty(owner, name, {TypeOf<T>, Width<T>()}, rule) {
+        Store(initial, Initial());
+    }
     Net(Behaviour* owner, const char* name, NetRule rule) : Net(owner, name, T{}, rule) {}
     T Get() const { return Load<T>(Words()); }
     operator T() const { return Get(); }
@@ -168,7 +171,8 @@ void StoreText(std::string_view text, uint32_t* words, size_t characters);
 template <size_t N>  // A string of at most N characters; longer ones are truncated.
 class NetText : public NetProperty {
   public:
-    NetText(Behaviour* owner, const char* name, NetRule rule = NetRule::Bounded) : NetProperty(owner, name, {nullptr, 1, N, true}, rule) {}
+    NetText(Behaviour* owner, const char* name, NetRule rule = NetRule::Bounded)
+        : NetProperty(owner, name, {nullptr, 1, N, true}, rule) {}
     std::string Get() const { return net::LoadText(Words(), N); }
     operator std::string() const { return Get(); }
     bool operator==(std::string_view other) const { return Get() == other; }

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <bit>
 
-#include "Simulation/Runner.h"
 #include "Engine/Log.h"
+#include "Simulation/Runner.h"
 
 Vec3 NetObject::SpawnedAt() const { return std::bit_cast<Vec3>(replica->place); }
 bool NetObject::Mine() const { return runner.Owns(*replica); }
@@ -31,9 +31,8 @@ std::string_view NetObject::FindFault() const {
         }
     }
     bool consistent = false;
-    Log::Guard(Address(), [&] {
-        consistent = std::ranges::all_of(parts, [](const auto& part) { return part->IsStateValid(); });
-    });
+    Log::Guard(Address(),
+               [&] { consistent = std::ranges::all_of(parts, [](const auto& part) { return part->IsStateValid(); }); });
     return consistent ? "" : "IsStateValid";
 }
 

@@ -29,7 +29,7 @@ class NetObject final : public Object {
     // Whether its state can be read: from just before the spawn until after the despawn.
     bool Valid() const { return valid; }
     std::span<const uint32_t> State() const { return words; }  // The local state of all parts, in order.
-    std::vector<uint32_t> InitialState() const;  // The state that its parts declare.
+    std::vector<uint32_t> InitialState() const;                // The state that its parts declare.
     PlayerId Authority() const { return replica->owner; }
     bool Mine() const;        // Whether this peer owns it.
     void RequestAuthority();  // Granted to its user, or to anyone once its owner has left. Safe to repeat.
@@ -60,14 +60,14 @@ class NetObject final : public Object {
     bool Accept();
     std::string_view FindFault() const;  // Empty when the local state is valid.
     void Revert();                       // Undoes local writes on a copy.
-    void Open();        // Makes the state readable.
+    void Open();                         // Makes the state readable.
     void Close();
     void OnEnd() override;
 
     ::Runner& runner;
     std::shared_ptr<Replica> replica;  // The state that its owner last sent.
     std::vector<Own<Behaviour>> parts;
-    std::vector<uint32_t> words;  // The local state.
+    std::vector<uint32_t> words;     // The local state.
     std::vector<uint32_t> accepted;  // On a copy, the last valid state from its owner.
     bool valid = false, leaving = false;
     bool announced = false;  // Its spawn has been sent to the other peers.
@@ -85,7 +85,8 @@ class Behaviour : public Object {
 
   protected:
     // Checks state received from another peer, before any hook sees it. An invalid spawn is ignored; after an invalid
-    // change the copy keeps its last valid state. Objects spawned later, or in the packet of a change, do not exist yet.
+    // change the copy keeps its last valid state. Objects spawned later, or in the packet of a change, do not exist
+    // yet.
     virtual bool IsStateValid() const { return true; }
 
     virtual void Wake() {}          // All parts exist, but the state is not readable yet.

@@ -166,7 +166,8 @@ bool InRange(const TypeInfo& type, const uint32_t*& from) {
             return type.size > 4 ? Within(int64_t{1} << 60, from) : Within(int32_t{1} << 27, from);
         case Kind::Float: return type.size > 4 ? Within(1e15, from) : Within(1e15f, from);
         case Kind::Record:
-            return std::ranges::all_of(type.fields, [&](const FieldInfo& field) { return InRange(field.type(), from); });
+            return std::ranges::all_of(type.fields,
+                                       [&](const FieldInfo& field) { return InRange(field.type(), from); });
         case Kind::List:
             for (size_t i = 0; i < type.fixedCount; ++i) {
                 if (!InRange(type.item(), from)) return false;

@@ -222,7 +222,7 @@ void Runner::TakePacket(std::string_view bytes) {
         if (auto* held = waiting.Get(id.value))
             held->push_back(std::move(received));
         else if (NetObject* object = Live(*replica))
- Run(*object, received);
+            Run(*object, received);
     }
     while (in.NextObject(id)) TakeDespawn(shared.Owned(id, sender));
 }

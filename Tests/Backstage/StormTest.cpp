@@ -351,7 +351,6 @@ class Storm {
     std::vector<Participant> participants;
 };
 
-
 std::vector<uint32_t> StormSeeds() { return Seeds("STORM_SEEDS", {1, 2, 4, 7, 11, 171}); }
 
 struct StormTest : testing::TestWithParam<uint32_t> {};

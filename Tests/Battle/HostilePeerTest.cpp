@@ -1,6 +1,7 @@
 // One peer of a running match sends well-formed but forged messages: spawns at every address of BattleObjects, state
 // changes, every call of every object, despawns, and control messages. New classes are covered without a change here.
-// HOSTILE_PEER_SEEDS=1-50 plays those seeds instead of the usual ones; run it under the sanitizers after larger changes.
+// HOSTILE_PEER_SEEDS=1-50 plays those seeds instead of the usual ones; run it under the sanitizers after larger
+// changes.
 #include <gtest/gtest.h>
 
 #include <bit>
@@ -117,8 +118,9 @@ class Forger {
 
     uint32_t Wild() {
         constexpr int Bound = 1 << 27;
-        static constexpr int Numbers[]{0, 1, 1, 2, 3, 7, 17, 18, -1, -2, 80, 101, 105, 201, 255, 1003, 1005, 5003, 5004, 9101,
-                                       9999, 40043, 50032, Bound, -Bound, INT32_MAX, INT32_MIN};
+        static constexpr int Numbers[]{0,    1,    1,    2,     3,     7,     17,     18,        -1,
+                                       -2,   80,   101,  105,   201,   255,   1003,   1005,      5003,
+                                       5004, 9101, 9999, 40043, 50032, Bound, -Bound, INT32_MAX, INT32_MIN};
         static constexpr float Floats[]{0.5f, -1, 100, 1e-30f, -1e-30f, 1e15f, -1e15f, 3e38f, INFINITY, -INFINITY, NAN};
         switch (random.Below(8)) {
             case 0: return random.Next();
@@ -148,7 +150,9 @@ class Forger {
             const Words& declared = classes[made.address].state;
             for (size_t i = made.words.size(); i < declared.size(); ++i) made.words.push_back(declared[i]);
             made.words.resize(declared.size());
-            if (isActor) made.words[0] = static_cast<uint32_t>(std::atoi(made.address.c_str() + made.address.find_first_of("0123456789")));
+            if (isActor)
+                made.words[0] =
+                    static_cast<uint32_t>(std::atoi(made.address.c_str() + made.address.find_first_of("0123456789")));
         }
         made.id = {self.value << ObjectId::CountBits | ++spawned};
         made.owner = self;
@@ -264,13 +268,15 @@ struct HostilePeer : testing::TestWithParam<uint32_t> {
             const Runner& runner = *ClientSession::Runner();
             const NetPlayer& own = *PlayerContainer::LocalPlayer();
             auto seats = static_cast<uint32_t>(Controllers::GetOrNew<PlayerContainer>().GetPlayerCount());
-            std::map<std::string, Words> all{{"session", {runner.Host(), runner.Session().open, runner.Session().locked,
-                                                          seats, static_cast<uint32_t>(own.GetCount())}}};
+            std::map<std::string, Words> all{{"session",
+                                              {runner.Host(), runner.Session().open, runner.Session().locked, seats,
+                                               static_cast<uint32_t>(own.GetCount())}}};
             for (const NetObject* object : runner.Objects()) {
                 const auto* challenge = object->Part<ChallengeMonster>();
                 if (challenge && challenge->Mine() && challenge->SourcePlayer.Get().Get() != &own) continue;
                 if (object->User() == "2" && !object->Part<Monster>()) continue;
-                all[fmt::format("{} #{}", object->Address(), object->Id().value)].assign(object->State().begin(), object->State().end());
+                all[fmt::format("{} #{}", object->Address(), object->Id().value)].assign(object->State().begin(),
+                                                                                         object->State().end());
             }
             return all;
         });
@@ -296,7 +302,8 @@ TEST_P(HostilePeer, GuestChangesNothingButItsOwn) {
         if (round % 4 == 0) forger.SendAllowedControlMessage();
         Step(host, 4, RealSeconds(0.025));
     }
-    ASSERT_EQ(host.Do([] { return ClientSession::Runner()->Players().size(); }), 2u) << "the forgeries were well-formed";
+    ASSERT_EQ(host.Do([] { return ClientSession::Runner()->Players().size(); }), 2u)
+        << "the forgeries were well-formed";
 
     Words session = Protected()["session"];
     forger.SendHostsControlMessage();

@@ -35,7 +35,9 @@ static std::unique_ptr<MainLoop> NewLoop() {
 
 struct TestConnection final : Connection {
     TestConnection(std::unique_ptr<Connection> connection, Client& client)
-        : connection(std::move(connection)), client(client) { client.connection = this; }
+        : connection(std::move(connection)), client(client) {
+        client.connection = this;
+    }
     ~TestConnection() override {
         if (silentFrom) client.abandoned.push_back(std::move(connection));
         if (client.connection == this) client.connection = nullptr;

@@ -94,7 +94,7 @@ class Client {  // One player's client.
     Relay* relay;
     TestConnection* connection = nullptr;
     std::vector<std::unique_ptr<Connection>> abandoned;  // Silent connections, which must stay open.
-    GDSessionConfig running;  // The session's config as the game server stored it.
+    GDSessionConfig running;                             // The session's config as the game server stored it.
     Subscription log;
 };
 

@@ -35,9 +35,12 @@ namespace {
 std::vector<float> StatsWithoutBuffs(const PlayerUnit& unit) {
     BuffTotals held = unit.Buff().Weigh();
     UnitStatusData damage = unit.Status_AttackDamage, speed = unit.Status_AttackSpeed;
-    return {damage.baseValue, damage.increaseMultiply - held.attackDamage,
-            speed.baseValue, speed.increaseMultiply - held.attackSpeed,
-            unit.Status_CriticalChance - held.criticalChance, unit.Status_AttackRange};
+    return {damage.baseValue,
+            damage.increaseMultiply - held.attackDamage,
+            speed.baseValue,
+            speed.increaseMultiply - held.attackSpeed,
+            unit.Status_CriticalChance - held.criticalChance,
+            unit.Status_AttackRange};
 }
 
 std::vector<float> GlobalBonuses(const NetPlayer& player) {

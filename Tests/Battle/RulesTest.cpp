@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Board.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Relics.h"
@@ -16,7 +17,6 @@
 #include "Match.h"
 #include "OutGame/OutGameClient.h"
 #include "ScreenLog.h"
-#include "Battle/Rules/Ledger.h"
 
 namespace {
 

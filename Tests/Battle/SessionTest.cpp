@@ -57,7 +57,6 @@ TEST_F(SessionTest, RefusalReturnsItsReasonAndAnnouncesNoRoom) {
     EXPECT_EQ(three.Do([] { return GameSession::Current(); }), nullptr);
 }
 
-
 TEST_F(SessionTest, ARelayThatCantBeReachedIsAnError) {
     one.Cut();
     auto reason = Launch(one, one.plan.config);

@@ -155,7 +155,8 @@ class Scenario {
         EXPECT_FALSE(player.IsRunningChallengeBoss);
         EXPECT_EQ(player.ChallengeTableDataId, challengeIsWon && row.Next ? row.Next->Id : row.Id);
 
-        int lostGambles = player.TotalGambleCount() - player.GambleSuccessCounts[static_cast<size_t>(EUnitGradeType::Epic)];
+        int lostGambles =
+            player.TotalGambleCount() - player.GambleSuccessCounts[static_cast<size_t>(EUnitGradeType::Epic)];
         int rewards = 1 - lostGambles + (challengeIsWon && !paysPoints);
         EXPECT_EQ(player.GetCount(), std::ssize(Units) + rewards);
     }

@@ -84,7 +84,7 @@ class AreaObject final : public BattleObject {
     void Begin(PlayerUnit& source, AreaParam what);
     bool Step() override;
     void Release() override;
-    float FadeOut() override;  // Plays the animator state "Hide".
+    float FadeOut() override;           // Plays the animator state "Hide".
     void Forget(const UnitBase& unit);  // Without running onExit.
 
   private:

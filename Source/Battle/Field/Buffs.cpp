@@ -130,15 +130,9 @@ BuffTotals BuffModule::Weigh() const {
 
 // ---- the kinds ------------------------------------------------------------------------------------------------------
 
+void Buff_AttackDamage::EnterBuff() { given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f); }
 
-void Buff_AttackDamage::EnterBuff() {
-    given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f);
-}
-
-void Buff_AttackSpeed::EnterBuff() {
-    given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f);
-}
-
+void Buff_AttackSpeed::EnterBuff() { given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f); }
 
 void Debuff_Defense::EnterBuff() { given = Data.Value * (Giver() ? Giver()->DefensePercentage : 1.0f); }
 void Debuff_Slow::EnterBuff() { given = Data.Value * (Giver() ? Giver()->SlowPercentage : 1.0f); }

@@ -2,7 +2,8 @@
 // them, so player units get them locally. A monster's owner decides its debuffs and replicates them.
 //     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});  // one per id
 //     target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                        // independent
-// A buff type is a parameter record, its share of the BuffTotals or its hooks, and optionally an effect that shows while it lasts.
+// A buff type is a parameter record, its share of the BuffTotals or its hooks, and optionally an effect that shows
+// while it lasts.
 #pragma once
 
 #include <cstring>
@@ -27,7 +28,7 @@ using BuffKinds =
     std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen,
                Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
 
-struct BuffTotals {  // The summed effect of a unit's buffs.
+struct BuffTotals {               // The summed effect of a unit's buffs.
     float defense = 0, slow = 0;  // On a monster.
     int stuns = 0;
     float attackDamage = 0, attackSpeed = 0, criticalChance = 0;  // On a player's unit.
@@ -45,10 +46,10 @@ class BuffObject : public Object {
   protected:
     virtual float GetPower() const { return 0; }  // The strength of one stack.
     virtual float ScaleLifeTime(float lifeTime) const { return lifeTime; }
-    virtual void EnterBuff() {}           // Runs when it is applied or replaced.
-    virtual void EndBuff() {}             
-    virtual void UpdateBuff() {}          // Called every tick.
-    virtual void Weigh(BuffTotals&) const {}  // Adds this debuff to the total.
+    virtual void EnterBuff() {}  // Runs when it is applied or replaced.
+    virtual void EndBuff() {}
+    virtual void UpdateBuff() {}                                 // Called every tick.
+    virtual void Weigh(BuffTotals&) const {}                     // Adds this debuff to the total.
     virtual bool IsHeldByArea() const { return LifeTime <= 0; }  // On a monster: whether leaving an area ends it.
     struct Look {
         std::string name;
@@ -57,8 +58,9 @@ class BuffObject : public Object {
     virtual Look Shows() const { return {}; }
 
     UnitBase& Target() const { return *target; }
-    PlayerUnit* Giver() const;   // Null if the source is gone or is not a player unit.
-    Monster* Enemy() const;  
+    PlayerUnit* Giver() const;  // Null if the source is gone or is not a player unit.
+    Monster* Enemy() const;
+
   private:
     friend class BuffModule;
     UnitBase* target = nullptr;

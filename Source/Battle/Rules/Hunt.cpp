@@ -1,5 +1,6 @@
 // The hunt: dungeon monsters appear one after another until the last is killed or time runs out.
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
@@ -8,7 +9,6 @@
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
-#include "Battle/Rules/Ledger.h"
 
 const Table::HuntMonster* InGameController::DungeonTable() const { return Table::HuntMonster::Get(DungeonTableDataId); }
 

@@ -92,8 +92,7 @@ Task<> InGameController::Run(bool isReconnect) {
     try {
         co_await Until(ClientSession::IsInitialized);
         co_await StartGame(isReconnect);
-        if (isReconnect)
-            Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
+        if (isReconnect) Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
         GrantNewbeePoint();
     } catch (const std::exception& error) {
         Log::Error("InGameController 初始化错误 : {}", error.what());

@@ -202,7 +202,7 @@ class InGameController final : public NetController<InGameController> {
     mutable Shared shared;
     bool speedApplied = false;  // The value of IsFastMode that this peer runs at.
     bool hasBegun = false;
-    bool inSpawn = false;       // The local player's summon, or a gamble on this peer, is in progress.
+    bool inSpawn = false;  // The local player's summon, or a gamble on this peer, is in progress.
     bool isGameFinish = false;
     bool isRequestMasterClient = false;
     std::optional<PlayerId> pausedBy;

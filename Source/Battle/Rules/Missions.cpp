@@ -162,7 +162,9 @@ void CheckMission(EMissionCheckType what) {
 
 void CheckAll() {
     using Check = EMissionCheckType;
-    for (auto what : {Check::Spawn, Check::GivePoint, Check::Challenge, Check::Dungeon, Check::WaveCount, Check::Gambling, Check::Sell}) CheckMission(what);
+    for (auto what : {Check::Spawn, Check::GivePoint, Check::Challenge, Check::Dungeon, Check::WaveCount,
+                      Check::Gambling, Check::Sell})
+        CheckMission(what);
 }
 
 }  // namespace Mission

@@ -3,12 +3,15 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/AIController.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Missions.h"
+#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/StaticsController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
@@ -18,9 +21,6 @@
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Framework/Ui/Toast.h"
-#include "Battle/Rules/Ledger.h"
-#include "Battle/Rules/MonsterContainer.h"
-#include "Battle/Units/Monster.h"
 
 using Table::GameConfig;
 
@@ -95,7 +95,9 @@ float NetPlayer::Luck(ELuckBuffType type, int index) const {
     return Table::DailyLuck::GetValue(DailyLuckId, type, index);
 }
 
-bool NetPlayer::IsStateValid() const { return InGameController::IsValid() && UserId == Root().User() && PlayerIndex < Seats; }
+bool NetPlayer::IsStateValid() const {
+    return InGameController::IsValid() && UserId == Root().User() && PlayerIndex < Seats;
+}
 
 void NetPlayer::Spawned() {
     Controllers::GetOrNew<PlayerContainer>().AddNetPlayer(*this);
@@ -146,9 +148,9 @@ void NetPlayer::Frame() {
         if (!Mine()) Root().RequestAuthority();
     }
     if (recheckMissions && CanReceiveUnits()) {
- recheckMissions = false;
- Mission::CheckAll();
-}
+        recheckMissions = false;
+        Mission::CheckAll();
+    }
     if (ai) ai->Update();
 }
 

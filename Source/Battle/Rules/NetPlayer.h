@@ -93,7 +93,7 @@ class NetPlayer final : public Behaviour {
     Net<double> CollectedSpecialPoint{this, "CollectedSpecialPoint"};
     Net<int> SettledChallenges{this, "SettledChallenges"};
     NetList<int, 8> OwedChallengeRewards{this, "OwedChallengeRewards"};  // Rows of ChallengeMonster.
-    NetList<int, 8> OwedUnits{this, "OwedUnits"};  // Unit ids, while a gamble's wheel spins.
+    NetList<int, 8> OwedUnits{this, "OwedUnits"};                        // Unit ids, while a gamble's wheel spins.
 
     Call<float> Rpc_AddPoint{this, &NetPlayer::GrantPoint, From::Any};
     Call<float> Rpc_AddSpecialPoint{this, &NetPlayer::GrantSpecialPoint, From::Any};
@@ -145,7 +145,7 @@ class NetPlayer final : public Behaviour {
     int GetMaxPopluation() const;
     bool IsBoardFull() const;
     bool IsFull() const;
-    bool CheckFull() const;  // Like IsFull, but also shows a message.
+    bool CheckFull() const;        // Like IsFull, but also shows a message.
     bool CanReceiveUnits() const;  // The match runs, and this peer owns the player and all of their units.
 
     // ---- collection

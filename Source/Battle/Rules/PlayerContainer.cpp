@@ -1,9 +1,9 @@
 #include "Battle/Rules/PlayerContainer.h"
 
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Session/ClientSession.h"
-#include "Battle/Rules/Ledger.h"
 
 namespace {
 
@@ -127,8 +127,7 @@ void PlayerContainer::AddRelicSpecialPoint() {
           &Ledger::AddSpecialPoint);
 }
 void PlayerContainer::AddMissionPoint(float point) {
-    Grant([&](NetPlayer& player) { return player.Relic().PlusMissionRewardPercentage * point; },
-          &Ledger::AddPoint);
+    Grant([&](NetPlayer& player) { return player.Relic().PlusMissionRewardPercentage * point; }, &Ledger::AddPoint);
 }
 void PlayerContainer::AddMissionSpecialPoint(float point) {
     Grant(

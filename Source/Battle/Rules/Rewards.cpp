@@ -38,7 +38,9 @@ Task<const Table::PlayerUnit*> Choose(Ref<NetPlayer> player, EUnitGradeType grad
     }
 }
 
-int Parameter(const Table::ChallengeMonster& row) { return row.Parameters.empty() ? 0 : ToWhole<int>(row.Parameters[0]); }
+int Parameter(const Table::ChallengeMonster& row) {
+    return row.Parameters.empty() ? 0 : ToWhole<int>(row.Parameters[0]);
+}
 
 }  // namespace
 
@@ -59,7 +61,6 @@ Task<> ChallengeReawrdController::GiveUnit(Ref<NetPlayer> player, const Table::C
     std::string name = UnitTextExtensions::GetUnitColorName(*unit);
     InGameMessage::ShowPlayerMessage(*player, fmt::format("作为挑战奖励 \"{}\" 召唤了单位!", name), true);
 }
-
 
 void ChallengeReawrdController::GiveReward(const Table::ChallengeMonster& row, Vec2 position) {
     if (row.RewardType != EChallengeReward::SpecialPoint) return;

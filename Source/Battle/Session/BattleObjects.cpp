@@ -4,6 +4,8 @@
 #include "Battle/Field/Body.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
+#include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/StaticsController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Rules/WaveRewardController.h"
@@ -13,8 +15,6 @@
 #include "Engine/Log.h"
 #include "Engine/Ui/Image.h"
 #include "Framework/ResourceAsset.h"
-#include "Battle/Rules/Ledger.h"
-#include "Battle/Rules/PlayerContainer.h"
 
 namespace {
 

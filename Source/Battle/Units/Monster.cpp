@@ -1,10 +1,12 @@
 #include "Battle/Units/Monster.h"
 
 #include "Battle/Field/Bars.h"
+#include "Battle/Field/BattleController.h"
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Buffs.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -20,8 +22,6 @@
 #include "Engine/Physics/Collider.h"
 #include "Engine/Ui/Label.h"
 #include "Framework/SoundController.h"
-#include "Battle/Field/BattleController.h"
-#include "Battle/Rules/Ledger.h"
 
 namespace {
 
@@ -246,8 +246,10 @@ void Monster::Homerun(Ref<UnitBase> by) {
     DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), 2);
     if (!Screens().Watched()) return;
     Vec2 away = Position() + (Position() - by->Position()) * 30.0f;
-    Tween flight = Tween::MoveWorld(*SceneObject(), away, GameSeconds(glm::distance(away, Position()) / 10)).Ease(Ease::Linear);
-    Tween spin = Tween::Rotate(SceneNode(), 180, GameSeconds(0.12)).Ease(Ease::Linear).Loops(Tween::Endless, Repeat::Add);
+    Tween flight =
+        Tween::MoveWorld(*SceneObject(), away, GameSeconds(glm::distance(away, Position()) / 10)).Ease(Ease::Linear);
+    Tween spin =
+        Tween::Rotate(SceneNode(), 180, GameSeconds(0.12)).Ease(Ease::Linear).Loops(Tween::Endless, Repeat::Add);
     if (body) body->Fade(0, 1, 1);
     Animation().Play(EUnitAnimation::Walk, true);
     Tween::Wait(GameSeconds(1)).OnDone([self = Ref(this), flight, spin] {

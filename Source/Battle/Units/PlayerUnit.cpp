@@ -2,6 +2,7 @@
 
 #include "Battle/Field/Bars.h"
 #include "Battle/Field/Board.h"
+#include "Battle/Field/Buffs.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
@@ -23,7 +24,6 @@
 #include "Engine/Random.h"
 #include "Engine/Ui/Image.h"
 #include "Framework/SoundController.h"
-#include "Battle/Field/Buffs.h"
 
 namespace {
 InGameController& Match() { return *InGameController::Instance(); }
@@ -62,8 +62,8 @@ bool PlayerUnit::FitsAddress() const {
     auto named = [&](const auto& row) { return Root().Address() == "Player/" + row.SpecificName; };
     const auto* row = Table::PlayerUnit::Get(UnitId);
     return row && (named(*row) || std::ranges::any_of(Table::UnitSkin::Items(), [&](const Table::UnitSkin& skin) {
-        return skin.UnitId == row->Id && named(skin);
-    }));
+                       return skin.UnitId == row->Id && named(skin);
+                   }));
 }
 
 void PlayerUnit::Spawned() {

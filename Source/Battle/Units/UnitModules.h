@@ -47,7 +47,7 @@ class AttackModule final : public UnitModule<PlayerUnit> {
     void SetForceAttack() { Unit.IsForceAttack = true; }
     bool IsAttacking() const { return attacking; }
     Vec2 LookPosition() const { return look; }
-    int ActionTick() const;  // When the latest attack hits.
+    int ActionTick() const;        // When the latest attack hits.
     float GetAttackDelay() const;  // The length of the attack animation in game seconds.
 
   private:
@@ -92,6 +92,6 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     const Table::Skill* ReadyRow() const;  // Null unless ReadySkillId is a skill of this unit.
 
     Rows initialize, passive, attack, chance, active;
-    int acted = 0;  // The action tick of the latest skill that ran on this peer.
+    int acted = 0;    // The action tick of the latest skill that ran on this peer.
     int readied = 0;  // The same for OnReadyAction.
 };
