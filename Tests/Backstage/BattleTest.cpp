@@ -138,6 +138,24 @@ TEST_F(BattleTest, FailedRejoinEndsInTheLobby) {
     })) << log;
 }
 
+TEST_F(BattleTest, RejoiningASessionThatIsGoneFailsAtOnce) {
+    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    for (Client* client : {&first, &second}) {
+        client->Do([&] {
+            Service<Faults>().plan = [port = std::to_string(relay)](ConnectionStep, std::string_view url) {
+                return Fault{.cut = url.contains(":" + port)};
+            };
+        });
+    }
+    ASSERT_TRUE(Both(30, &Client::Asked)) << log;
+    for (Client* client : {&first, &second}) client->Do([] { Service<Faults>().plan = nullptr; });
+    Wait(20, [] { return false; });  // The relay closes the empty session.
+    second.Confirm();
+    ASSERT_TRUE(Wait(1, [&] { return !second.Asked(); }));
+    EXPECT_TRUE(Wait(2, [&] { return second.Asked(); })) << log;
+}
+
 TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
     first.Do([] { MatchingHelper::PlayPractice(1); });
     ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 2; })) << log;
