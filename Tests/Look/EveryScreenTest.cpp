@@ -12,6 +12,7 @@ void PrintTo(const ScreenExample& example, std::ostream* out) { *out << example.
 struct EveryScreen : testing::TestWithParam<ScreenExample> {};
 
 TEST_P(EveryScreen, LooksRight) {
+    Log::SetConsole(LogLevel::Warning);
     for (int height : {1920, 2400}) {  // 9:16 and 9:20
         std::vector<std::string> faults;
         auto add = [&](const std::vector<std::string>& more) { faults.insert(faults.end(), more.begin(), more.end()); };

@@ -1,5 +1,7 @@
 #include "Support/LookCheck.h"
 
+#include <fmt/format.h>
+
 #include <regex>
 
 #include "Engine/Draw/Camera.h"

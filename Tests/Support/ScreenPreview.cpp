@@ -44,7 +44,7 @@ struct ScreenPreview::State {
         match.emplace(std::move(plan));
         for (int unit : {1001, 1001, 1001, 1005, 2001, 2001, 3002, 3002, 3002, 4001, 5001}) match->Summon(unit);
         match->Player().AddSpecialPoint(3);
-        match->Run(30);  // The middle of an early wave, when no banner is up.
+        match->Run(30);
     }
 };
 

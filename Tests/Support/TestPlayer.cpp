@@ -265,6 +265,7 @@ void TestPlayer::Restart() {
 Vec2 TestPlayer::Reach(std::string_view target, Caller caller) {
     std::string problem;
     std::optional<Vec2> previous;
+    double reachableFor = 0;
     bool backwards = false;
     for (double waited = 0; waited < Patience; waited += Frame) {
         std::optional<Vec2> point;
@@ -284,7 +285,9 @@ Vec2 TestPlayer::Reach(std::string_view target, Caller caller) {
             problem = Interactable(node) ? "can't be tapped: the tap hits " + CoverOf(node) : "is disabled";
             stroke = StrokeTowards(node);
         });
-        if (point && previous && glm::distance(*point, *previous) < 2) return *point;  // It has stopped moving.
+        // Wait for it to stop moving, as a tap on a gliding list only stops the list. Some buttons never stop.
+        reachableFor = point ? reachableFor + Frame : 0;
+        if (point && previous && (glm::distance(*point, *previous) < 0.25f || reachableFor > 1.5)) return *point;
         previous = point;
         if (stroke) {
             Swipe(stroke->from, stroke->to);
@@ -292,7 +295,7 @@ Vec2 TestPlayer::Reach(std::string_view target, Caller caller) {
         }
         world.Run(Frame);
     }
-    Fail(fmt::format("'{}' {}", target, previous ? "keeps moving" : problem), caller);
+    Fail(fmt::format("'{}' {}", target, problem), caller);
 }
 
 void TestPlayer::Press(Vec2 point) {
