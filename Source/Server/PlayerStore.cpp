@@ -1,10 +1,13 @@
 #include "Server/PlayerStore.h"
 
+#include <fmt/format.h>
+
+#include <cstring>
+
 #include "Engine/Files.h"
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Numbers.h"
-#include "Rpc/Messages.h"
 
 namespace fs = std::filesystem;
 
@@ -14,9 +17,25 @@ constexpr size_t MaxSingleWrites = 4;  // Per frame.
 constexpr RealSeconds CatchUpDelay{1};
 constexpr std::string_view BatchPrefix = "batch-";
 
-struct Batch {
-    OrderedMap<int64_t, KivBinary> players;
+// A batch is a sequence of entries: this header, then the record.
+struct EntryHeader {
+    int64_t role;
+    uint64_t size;
 };
+
+PlayerStore::Records ParseBatch(std::string_view bytes) {
+    PlayerStore::Records records;
+    auto take = [&](size_t size) {
+        if (size > bytes.size()) throw std::runtime_error("the file ends inside an entry");
+        return std::exchange(bytes, bytes.substr(size)).substr(0, size);
+    };
+    while (!bytes.empty()) {
+        EntryHeader header;
+        std::memcpy(&header, take(sizeof header).data(), sizeof header);
+        records[header.role] = take(header.size);
+    }
+    return records;
+}
 
 // ReplaceFile writes "10001.kiv.a1B2c3" first.
 bool IsDraft(const fs::path& file) {
@@ -48,8 +67,8 @@ PlayerStore::Records PlayerStore::Load() {
     for (const auto& [number, file] : numbered) {
         lastBatch = number;
         try {
-            for (const auto& [role, bytes] : KivUtils::D2O<Batch>(ReadFile(file)).players) {
-                records[role] = behind[role] = ViewOf(bytes);
+            for (const auto& [role, bytes] : ParseBatch(ReadFile(file))) {
+                records[role] = behind[role] = bytes;
                 highestRole = std::max(highestRole, role);
             }
             batches.push_back(file);
@@ -72,10 +91,13 @@ void PlayerStore::Write(const Records& records) {
         for (const auto& [role, bytes] : records) ReplaceFile(FileOf(role), bytes);
         return;
     }
-    Batch batch;
-    for (const auto& [role, bytes] : records) batch.players[role] = BinaryOf(bytes);
+    buffer.clear();
+    for (const auto& [role, bytes] : records) {
+        EntryHeader header{role, bytes.size()};
+        buffer.append(reinterpret_cast<const char*>(&header), sizeof header).append(bytes);
+    }
     fs::path file = folder / fmt::format("{}{}.kiv", BatchPrefix, ++lastBatch);
-    ReplaceFile(file, KivUtils::O2D(batch));
+    ReplaceFile(file, buffer);
 
     if (batches.empty()) catchUpAt = Loop().RealTime() + CatchUpDelay;
     batches.push_back(std::move(file));

@@ -33,6 +33,7 @@ class PlayerStore {
     std::filesystem::path folder;
     std::deque<std::filesystem::path> batches;  // Oldest first.
     Records behind;  // The latest records of the players whose files are older than the batches.
+    std::string buffer;  // Reused, because growing a megabyte per frame costs more than writing it.
     int64_t lastBatch = 0, highestRole = 0;
     RealSeconds catchUpAt;
 };
