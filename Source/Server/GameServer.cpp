@@ -15,12 +15,12 @@
 namespace {
 
 constexpr EErrorCode Banned{-20006};
-constexpr int64_t TokenLasts = 6 * 3600;  // it stands in addresses; who restores a link after that logs in anew
-constexpr int64_t TicketLasts = 2 * 86400;
+constexpr int64_t TokenSeconds = 6 * 3600;  // Short, because tokens appear in URLs.
+constexpr int64_t TicketSeconds = 2 * 86400;
 constexpr RealSeconds SaveRetry{5};
-constexpr size_t LongestPlatformName = 64;
+constexpr size_t MaxPlatformBytes = 64;
 
-GameServerSettings Completed(GameServerSettings settings) {
+GameServerSettings WithKeys(GameServerSettings settings) {
     for (std::string* key : {&settings.key, &settings.publisherKey, &settings.relayKey}) {
         if (!key->empty()) continue;
         key->resize(32);
@@ -43,7 +43,7 @@ RpcAnswer AnswerTo(const Refusal& refusal) {
     return answer;
 }
 
-// The user that the publisher vouches for.
+// Returns the user id from a login that the publisher has signed.
 std::string UserOf(const std::string& info, const std::string& publisherKey) {
     struct Info {
         std::string encryptCombUser, sign;
@@ -61,7 +61,7 @@ std::string UserOf(const std::string& info, const std::string& publisherKey) {
 }  // namespace
 
 GameServer::GameServer(GameServerSettings chosen)
-    : settings(Completed(std::move(chosen))),
+    : settings(WithKeys(std::move(chosen))),
       web(Make<WebServer>(settings.port, settings.address)),
       rpc(Make<RpcServer>(RpcRules{
           .roleOf = [this](const std::string& token) { return RoleOf(token); },
@@ -100,10 +100,10 @@ void GameServer::Load() {
             std::string bytes = ReadFile(entry.path());
             auto file = KivUtils::D2O<PlayerFile>(bytes);
             if (entry.path().stem() != std::to_string(file.role.id))
-                throw std::runtime_error("it is named after somebody else");
+                throw std::runtime_error("the file name doesn't match its role id");
             players.try_emplace(file.role.id, *this, std::move(file)).first->second.saved = std::move(bytes);
         } catch (const std::exception& error) {
-            Log::Error("{} can't be read and is put aside: {}", entry.path().string(), error.what());
+            Log::Error("{} can't be read and is renamed to .broken: {}", entry.path().string(), error.what());
             std::filesystem::rename(entry.path(), entry.path().string() + ".broken");
         }
     }
@@ -111,12 +111,12 @@ void GameServer::Load() {
 
 void GameServer::Save() {
     for (auto& [id, player] : players) {
-        if (!player.touched) continue;
+        if (!player.dirty) continue;
         try {
             std::string bytes = settings.folder.empty() ? "" : KivUtils::O2D(player.file);
             if (bytes != player.saved) ReplaceFile(settings.folder / fmt::format("{}.kiv", id), bytes);
             player.saved = std::move(bytes);
-            player.touched = false;
+            player.dirty = false;
         } catch (const std::exception& error) {
             Log::Error("player {} can't be saved: {}", id, error.what());
             saveAt = Loop().RealTime() + SaveRetry;
@@ -127,20 +127,20 @@ void GameServer::Save() {
 Player* GameServer::Find(int64_t role) {
     auto found = players.find(role);
     if (found == players.end()) return nullptr;
-    found->second.touched = true;
+    found->second.dirty = true;
     return &found->second;
 }
 
 Player& GameServer::Enroll(const std::string& platform, const std::string& user) {
     for (auto& [id, player] : players) {
-        if (player.role.platformUId == user) return player;  // whatever platform his client claims
+        if (player.role.platformUId == user) return player;  // The platform that the client claims is ignored.
     }
     int64_t id = ++lastRole;
     Player& player = players.try_emplace(id, *this, PlayerFile{}).first->second;
     player.role.id = id;
     player.role.platform = platform;
     player.role.platformUId = user;
-    player.touched = true;
+    player.dirty = true;
     return player;
 }
 
@@ -152,8 +152,8 @@ const Player* GameServer::Look(int64_t role) const {
 GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
     std::string ticket = player.role.roomInfo.license;
     int64_t now = DateTime::UtcNow().UnixSeconds();
-    bool lasts = Ticket::Check(ticket, settings.relayKey, now + TicketLasts / 2).has_value();
-    if (!lasts) ticket = Sign("battle", player, TicketLasts, settings.relayKey);
+    bool lasts = Ticket::Check(ticket, settings.relayKey, now + TicketSeconds / 2).has_value();
+    if (!lasts) ticket = Sign("battle", player, TicketSeconds, settings.relayKey);
     return {.nameServer = settings.relayHost, .license = ticket, .useNameServer = true, .port = settings.relayPort};
 }
 
@@ -163,29 +163,29 @@ void GameServer::Paid(const std::string& order) {
     for (auto& [id, player] : players) {
         const int* product = player.file.orders.Get(order);
         if (!product) continue;
-        CallBackSuccess news{*product};
+        CallBackSuccess push{*product};
         player.file.orders.erase(order);
-        player.role.orderList.push_back({news.configId});
-        player.touched = true;
-        return Push(id, news);
+        player.role.orderList.push_back({push.configId});
+        player.dirty = true;
+        return Push(id, push);
     }
     Log::Warning("an order was paid that nobody has made");
 }
 
 void GameServer::Update() {
     for (auto& [id, player] : players) {
-        if (!player.touched) continue;
-        ResetCalculator::ClockScope ours(DateTime::Now);
-        player.TellItems();
+        if (!player.dirty) continue;
+        ResetCalculator::ClockScope serverClock(DateTime::Now);
+        player.PushItemChanges();
     }
     for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
     if (Loop().RealTime() >= saveAt) Save();
 }
 
-// ---- logging in -----------------------------------------------------------------------------------------------------
+// ---- login ----------------------------------------------------------------------------------------------------------
 
 Login_AuthUserR GameServer::Admit(const Player& player) const {
-    return {.roleToken = Sign("role", player, TokenLasts, settings.key), .roleId = player.role.id};
+    return {.roleToken = Sign("role", player, TokenSeconds, settings.key), .roleId = player.role.id};
 }
 
 int64_t GameServer::RoleOf(const std::string& token) const {
@@ -198,7 +198,7 @@ void GameServer::AddLoginCommands() {
     On<Login_Manifest>(
         [this](const Login_Manifest&) { return Login_ManifestR{.dynamicConfig = settings.dynamicConfig}; });
     On<Login_AuthUser>([this](const Login_AuthUser& command) {
-        Demand(command.platform.size() <= LongestPlatformName, EErrorCode::LOADUSER_FAILED);
+        Demand(command.platform.size() <= MaxPlatformBytes, EErrorCode::LOADUSER_FAILED);
         Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));
         if (player.file.ban.endTime > Now()) throw Refusal(Banned, player.file.ban.reason);
         return Admit(player);
@@ -217,7 +217,7 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     auto known = commands.find(call.cmd);
     if (known == commands.end()) return AnswerTo(Refusal(EErrorCode::UNKOWN_ERROR, "unknown command"));
     const Command& command = known->second;
-    ResetCalculator::ClockScope ours(DateTime::Now);
+    ResetCalculator::ClockScope serverClock(DateTime::Now);
     Player* player = Find(call.role);
     if (player && player->HasLoggedIn()) player->Renew();
 

@@ -14,12 +14,12 @@ std::string SharedKey(const std::filesystem::path& file) {
     std::string key;
     for (uint8_t byte : bytes) key += fmt::format("{:02x}", byte);
     std::filesystem::create_directories(file.parent_path());
-    // Two programs may come here at once. A link is made only where nothing is, so both read the first one's key.
+    // Two processes may race here. Creating a hard link fails if the file exists, so both end up with the winner's key.
     std::filesystem::path draft = fmt::format("{}.{}", file.string(), getpid());
     ReplaceFile(draft, key);
     std::error_code refused;
     std::filesystem::create_hard_link(draft, file, refused);
-    if (refused && refused != std::errc::file_exists) ReplaceFile(file, key);  // the file system has no links
+    if (refused && refused != std::errc::file_exists) ReplaceFile(file, key);  // No hard links on this file system.
     std::filesystem::remove(draft);
     return ReadFile(file);
 }
@@ -46,7 +46,7 @@ static std::string Sign(const char* realm, const std::string& what, int64_t seco
     return Ticket{.realm = realm, .user = what, .expires = DateTime::UtcNow().UnixSeconds() + seconds}.Sign(key);
 }
 std::string Publisher::SignLogin(const std::string& player, std::string_view key) {
-    return Sign("login", player, 7 * 86400, key);  // a client logs in with it again for as long as it runs
+    return Sign("login", player, 7 * 86400, key);  // A client reuses it for as long as it runs.
 }
 std::string Publisher::SignPayment(const std::string& order, std::string_view key) {
     return Sign("payment", order, 3600, key);

@@ -16,12 +16,12 @@ using enum EErrorCode;
 
 static constexpr int GrowingShop = 1000;
 static constexpr int AvatarReward = 3000;
-static constexpr size_t MostMails = 200;
+static constexpr size_t MaxMails = 200;
 
 int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t NowMs() { return ResetCalculator::Now().UnixMs(); }
 
-// ---- coming and staying ---------------------------------------------------------------------------------------------
+// ---- login and resets -----------------------------------------------------------------------------------------------
 
 void Player::LogIn(const Role_Login& command) {
     bool isNew = !HasLoggedIn();
@@ -44,13 +44,13 @@ void Player::LogIn(const Role_Login& command) {
     }
     role.loginPlatform = command.platform;
     role.statistics["is_new_role"] = isNew;
-    Complete();
+    AddDefaults();
     Renew();
-    told.reset();
+    synced.reset();
 }
 
-// Whatever came into the tables since the last login comes to everybody.
-void Player::Complete() {
+// Runs at every login, so that existing players get rows that were added to the tables.
+void Player::AddDefaults() {
     for (int item : {ItemType::Stamina, ItemType::Gold, ItemType::Diamond, ItemType::Scroll, ItemType::MythPoint,
                      ItemType::MythReset, ItemType::RelicKey}) {
         if (role.GetItem(item)) continue;
@@ -60,7 +60,7 @@ void Player::Complete() {
     for (const Table::PlayerUnit* unit : Table::PlayerUnit::GetDefaultUnits()) {
         if (!role.IsUnitOwned(unit->Id)) role.AddUnit(unit->Id, 1);
     }
-    constexpr int FirstMyth = 3007;  // the tutorials play with it
+    constexpr int FirstMyth = 3007;  // The tutorials use this unit.
     if (Table::PlayerUnit::Has(FirstMyth) && !role.IsUnitOwned(FirstMyth)) role.AddUnit(FirstMyth, 1);
     for (const Table::Profile& avatar : Table::Profile::Items()) role.AddUnlockCount(avatar.Id, 0);
     if (!role.GetProfileItem(0)) role.profileList.push_back({.id = 0, .isRewarded = true});
@@ -81,14 +81,14 @@ void Player::Renew() {
 }
 
 void Player::RenewDay() {
-    if (told) told->adsStaminaCount = -1;  // the client may have set it back by itself
-    Note(EQuest::Login);
-    FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // the new day has counted it by itself
+    if (synced) synced->adsStaminaCount = -1;  // Forces a sync: the client may have reset its copy.
+    Count(EQuest::Login);
+    FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // The daily reset has already counted this login.
     for (const auto& [id, bought] : role.shopProducts)
-        if (bought.buyCount > 0) SendDailyPart(id);
+        if (bought.buyCount > 0) SendSubscriptionMail(id);
 }
 
-void Player::SendDailyPart(int subscription) {
+void Player::SendSubscriptionMail(int subscription) {
     const Table::ShopSubscribe* daily = Table::ShopSubscribe::Get(subscription);
     const Table::MailFormat* letter = daily ? Table::MailFormat::Get(daily->MaillFormatId) : nullptr;
     if (!letter) return;
@@ -97,17 +97,17 @@ void Player::SendDailyPart(int subscription) {
 }
 
 KivValue Player::Changes() {
-    KivValue changes = told ? KivUtils::Difference(*told, role) : KivUtils::O2B(role);
-    if (!told || !changes.AsDocument()->empty()) told = role;
+    KivValue changes = synced ? KivUtils::Difference(*synced, role) : KivUtils::O2B(role);
+    if (!synced || !changes.AsDocument()->empty()) synced = role;
     pushed.clear();
     return changes;
 }
 
-void Player::TellItems() {
-    if (!told) return;
+void Player::PushItemChanges() {
+    if (!synced) return;
     for (auto [id, item] : role.items) {
-        GDItem known = pushed.contains(id) ? pushed[id] : Entry(told->items, id);
-        known.Refill();  // as the client does by itself
+        GDItem known = pushed.contains(id) ? pushed[id] : Entry(synced->items, id);
+        known.Refill();  // The client refills its copy in the same way.
         item.Refill();
         if (item.quantity == known.quantity) continue;
         server.Push(role.id, ItemIncrNotify{item, item.quantity > known.quantity, known.quantity});
@@ -115,7 +115,7 @@ void Player::TellItems() {
     }
 }
 
-GDSimpleRole Player::Card() const {
+GDSimpleRole Player::Summary() const {
     return {.roleId = role.id,
             .name = role.userInfo.name,
             .avatar = role.GetAvatarUrl(true),
@@ -137,7 +137,7 @@ void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
             {.type = std::to_string(one.ItemType), .id = std::to_string(one.ItemId), .num = one.Count});
     }
     file.mail.push_back(mail);
-    if (file.mail.size() > MostMails) file.mail.erase(file.mail.begin());
+    if (file.mail.size() > MaxMails) file.mail.erase(file.mail.begin());
     server.Push(role.id, RMail_NewMailNotify{std::move(mail)});
 }
 
@@ -157,7 +157,7 @@ void Player::Pay(int item, int64_t count) {
     auto [refusal, quest] = found == known.end() ? std::pair(NOT_ENOUGH_ITEM_COUNT, EQuest{}) : found->second;
     Demand(role.GetItemCount(item) >= count, refusal);
     role.AddItem(item, -count);
-    if (quest != EQuest{}) Note(quest, count);
+    if (quest != EQuest{}) Count(quest, count);
 }
 
 int32_t Player::NextSeed() { return file.seed = file.seed == 0 ? Well512::MakeSeed() : Well512::NextSeed(file.seed); }
@@ -185,8 +185,8 @@ GDRewardData Player::Give(const FixedReward& reward) {
         case ItemType::Relic:
             first = !role.RelicIsOwned(id);
             role.AddRelic(id, reward.Count);
-            Note(EQuest::TryGiveRelic, reward.Count);
-            NoteLevels();
+            Count(EQuest::TryGiveRelic, reward.Count);
+            CountLevels();
             break;
         case ItemType::Unit: {
             first = !role.IsUnitOwned(id);
@@ -195,11 +195,11 @@ GDRewardData Player::Give(const FixedReward& reward) {
                 int again = std::exchange(role.units[id].quantity, 0);
                 role.AddItem(ItemType::MythPoint, int64_t{again} * Table::UnitConfig::Get().MythicalExchangePoint);
                 if (first) {
-                    Note(EQuest::TryMythical);
+                    Count(EQuest::TryMythical);
                     Offer(EShopTriggerType::NewMyth);
                 }
             }
-            NoteLevels();
+            CountLevels();
             break;
         }
         case ItemType::Skin: {
@@ -225,23 +225,23 @@ GDRewardData Player::Give(const FixedReward& reward) {
 }
 
 void Player::GainExp(int64_t exp) {
-    LevelUpNotify news{.beforeLevel = role.lv};
+    LevelUpNotify push{.beforeLevel = role.lv};
     std::vector<Reward> rewards;
     role.exp += exp;
     for (int need; (need = Table::UserLevel::GetNeedExp(role.lv)) > 0 && role.exp >= need; ++role.lv) {
         role.exp -= need;
-        // which holds for all above
+        // The last row applies to all higher levels.
         const auto* row = Table::UserLevel::Get(std::min(role.lv, Table::UserLevel::GetMaxLevel()));
         if (row) std::ranges::copy(row->Rewards, std::back_inserter(rewards));
     }
-    if (role.lv == news.beforeLevel) return;
-    news.afterLevel = role.lv;
-    news.rewards = Grant(rewards);
-    server.Push(role.id, news);
-    NoteTotal(EQuest::UserLevel, role.lv);
+    if (role.lv == push.beforeLevel) return;
+    push.afterLevel = role.lv;
+    push.rewards = Grant(rewards);
+    server.Push(role.id, push);
+    SetCount(EQuest::UserLevel, role.lv);
     Offer(EShopTriggerType::UserLevel, [&](const auto& levels) {
         return std::ranges::any_of(levels, [&](float level) {
-            return level > static_cast<float>(news.beforeLevel) && level <= static_cast<float>(news.afterLevel);
+            return level > static_cast<float>(push.beforeLevel) && level <= static_cast<float>(push.afterLevel);
         });
     });
 }
@@ -257,27 +257,27 @@ void Player::GainPassPoints(int64_t points) {
     }
 }
 
-// ---- what is counted ------------------------------------------------------------------------------------------------
+// ---- quest counters -------------------------------------------------------------------------------------------------
 
-void Player::Note(EQuest what, int64_t count) {
+void Player::Count(EQuest what, int64_t count) {
     int by = Saturate<int>(std::clamp<int64_t>(count, 0, 1'000'000'000));
     role.AddQuestCount(what, by);
     for (const GDProfileItem& avatar : role.profileList) {
         if (avatar.achieveType == what && avatar.achieveValue == 0) role.AddUnlockCount(avatar.id, by);
     }
-    TellSteps(what);
+    PushAchievements(what);
 }
 
-void Player::NoteTotal(EQuest what, int value) {
+void Player::SetCount(EQuest what, int value) {
     role.SetQuestCount(what, value);
     for (const GDProfileItem& avatar : role.profileList) {
         int reached = avatar.achieveValue > 0 ? value >= avatar.achieveValue : value;
         if (avatar.achieveType == what) role.SetUnlockCount(avatar.id, reached);
     }
-    TellSteps(what);
+    PushAchievements(what);
 }
 
-void Player::TellSteps(EQuest what) {
+void Player::PushAchievements(EQuest what) {
     const Table::AchievementQuest* row = Table::AchievementQuest::Get(what);
     GDAchievementQuestItem* quest = Find(role.achievementQuest.questList, &GDAchievementQuestItem::id, what);
     if (!row || !quest) return;
@@ -287,23 +287,23 @@ void Player::TellSteps(EQuest what) {
     }
 }
 
-void Player::NoteAd() {
+void Player::CountAd() {
     ++role.totalAdCount;
-    Note(EQuest::TryAds);
+    Count(EQuest::TryAds);
 }
 
-void Player::NoteLevels() {
-    NoteTotal(EQuest::TotalUnitLevel, role.GetTotalUnitLevel());
-    NoteTotal(EQuest::TotalRelicLevel, role.GetTotalRelicLevel());
+void Player::CountLevels() {
+    SetCount(EQuest::TotalUnitLevel, role.GetTotalUnitLevel());
+    SetCount(EQuest::TotalRelicLevel, role.GetTotalRelicLevel());
 }
 
-void Player::NoteLive(const Table::GameLiveQuest& row, int64_t count) {
+void Player::CountLive(const Table::GameLiveQuest& row, int64_t count) {
     GDLiveQuest& quest = role.liveQuest.emplace(row.id, row.id).first->second;
     if (quest.count == 0) quest.lastResetTime = Now();
     quest.count = Saturate<int>(std::min<int64_t>(quest.count + count, row.needCount));
 }
 
-// ---- offers that come up by themselves ------------------------------------------------------------------------------
+// ---- triggered offers -----------------------------------------------------------------------------------------------
 
 void Player::Offer(EShopTriggerType why, const Fits& fits) {
     for (const Table::ShopTrigger* trigger : Table::ShopTrigger::GetShopTriggers(why)) {

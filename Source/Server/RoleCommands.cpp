@@ -1,4 +1,4 @@
-// The player himself: logging in, name and looks, stamina, tutorials, what he may claim once.
+// Commands for the player's account: login, name and avatar, stamina, tutorials and one-time rewards.
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
@@ -16,21 +16,21 @@ using enum EErrorCode;
 
 namespace {
 
-constexpr size_t LongestText = 2000;  // bytes, of whatever a client wants kept
-constexpr size_t MostEntries = 2000;
-constexpr size_t LargestConfig = 100'000;  // bytes
-constexpr size_t MostCards = 100;          // of other players, in one reply
-constexpr size_t MostReports = 100;        // about one player
-constexpr int64_t ReportLasts = 7 * 86400;
+constexpr size_t MaxTextBytes = 2000;  // For any text from a client.
+constexpr size_t MaxEntries = 2000;
+constexpr size_t MaxConfigBytes = 100'000;
+constexpr size_t MaxSummaries = 100;  // Per reply.
+constexpr size_t MaxReports = 100;    // Per reported player.
+constexpr int64_t ReportSeconds = 7 * 86400;
 
 void LogIn(Player& player, const Role_Login& command) {
-    Demand(command.platform.size() <= LongestText, LOADUSER_FAILED);
+    Demand(command.platform.size() <= MaxTextBytes, LOADUSER_FAILED);
     bool isNew = !player.HasLoggedIn();
     player.LogIn(command);
     if (isNew && player.server.settings.samplePlayers) MakeSample(player);
 }
 
-// ---- stamina, name and looks ----------------------------------------------------------------------------------------
+// ---- stamina, name and avatar ---------------------------------------------------------------------------------------
 
 void BuyStamina(Player& player, const Role_BuyStamina& command) {
     const auto& stamina = Table::StaminaConfig::Get();
@@ -43,7 +43,7 @@ void BuyStamina(Player& player, const Role_BuyStamina& command) {
         Demand(role.adsStaminaCount < stamina.StaminaAdsCount, STAMINA_FULL_ADS_COUNT);
         ++role.adsStaminaCount;
         role.IncStatisticsToday("ads_stamina");
-        player.NoteAd();
+        player.CountAd();
     }
     player.role.AddItem(ItemType::Stamina, command.isPaid ? stamina.PaidStaminaGiveCount : stamina.AdsStaminaGiveCount);
 }
@@ -84,7 +84,7 @@ void ChangeFrame(Player& player, const Role_ChangeFrame& command) {
 }
 
 Role_CheckContentR CheckContent(Player&, const Role_CheckContent& command) {
-    Demand(command.content.size() <= LongestText, UNKOWN_ERROR);
+    Demand(command.content.size() <= MaxTextBytes, UNKOWN_ERROR);
     std::string masked = Table::BanWord::Masked(command.content);
     return {.pass = masked == command.content, .content = masked};
 }
@@ -106,7 +106,7 @@ void SkipTutorial(Player& player, const Role_SkipTutorial&) {
         if (std::ranges::count(done, id) == 0) done.push_back(id);
 }
 
-// ---- what may be claimed --------------------------------------------------------------------------------------------
+// ---- one-time rewards -----------------------------------------------------------------------------------------------
 
 RespSyncReward DrawLuck(Player& player, const Role_DailyLuck&) {
     Demand(player.role.GetStatisticsByToday("daily_lucky") == 0, QUEST_AREALDY_REWARDED);
@@ -114,7 +114,7 @@ RespSyncReward DrawLuck(Player& player, const Role_DailyLuck&) {
     player.role.dailyLuckId = luck.Id;
     player.role.isDailyLuckRewarded = true;
     player.role.IncStatisticsToday("daily_lucky");
-    player.NoteAd();
+    player.CountAd();
     return {.reward = player.Grant({luck.Reward_1})};
 }
 
@@ -145,22 +145,22 @@ RespSyncReward Redeem(Player& player, const Role_Redeem& command) {
     return {.reward = player.Grant({reward})};
 }
 
-// ---- what the client wants kept -------------------------------------------------------------------------------------
+// ---- data stored for the client -------------------------------------------------------------------------------------
 
 void SaveConfig(Player& player, const Role_SaveConfig& command) {
     const GDConfig& config = command.config;
     for (const auto* seen : {&config.seenUnitList, &config.seenRelicList, &config.seenProfileList, &config.seenSkinList,
                              &config.seenFrameList, &config.seenUnlockUnitList}) {
-        Demand(seen->size() <= MostEntries, UNKOWN_ERROR);
+        Demand(seen->size() <= MaxEntries, UNKOWN_ERROR);
     }
-    Demand(config.seenVideoList.size() <= MostEntries && KivUtils::O2D(config).size() < LargestConfig, UNKOWN_ERROR);
+    Demand(config.seenVideoList.size() <= MaxEntries && KivUtils::O2D(config).size() < MaxConfigBytes, UNKOWN_ERROR);
     player.role.config = config;
 }
 
 void SetCustomData(Player& player, const Role_SetCustomData& command) {
     auto& data = player.role.customData;
-    Demand(command.key.size() + command.value.size() <= LongestText, UNKOWN_ERROR);
-    Demand(data.contains(command.key) || data.size() < MostEntries, UNKOWN_ERROR);
+    Demand(command.key.size() + command.value.size() <= MaxTextBytes, UNKOWN_ERROR);
+    Demand(data.contains(command.key) || data.size() < MaxEntries, UNKOWN_ERROR);
     data[command.key] = command.value;
 }
 
@@ -171,7 +171,7 @@ void MoveMode(Player& player, const Role_MoveMode& command) {
     player.role.isActiveDeror = true;
 }
 
-// ---- live streaming, others -----------------------------------------------------------------------------------------
+// ---- live streaming and other players -------------------------------------------------------------------------------
 
 void StartLive(Player& player, const Role_StartLive&) { player.file.liveSince = Now(); }
 
@@ -181,15 +181,15 @@ void StopLive(Player& player, const Role_StopLive&) {
     int64_t seconds = std::clamp<int64_t>(Now() - since, 0, 86400);
     player.role.IncStatisticsToday("live_times", seconds);
     for (const Table::GameLiveQuest& quest : Table::GameLiveQuest::Items()) {
-        if (quest.type == Table::QuestType::StreamingDuration) player.NoteLive(quest, seconds);
+        if (quest.type == Table::QuestType::StreamingDuration) player.CountLive(quest, seconds);
     }
 }
 
-Role_GetOtherRoleInfoR TellOthers(Player& player, const Role_GetOtherRoleInfo& command) {
+Role_GetOtherRoleInfoR GetSummaries(Player& player, const Role_GetOtherRoleInfo& command) {
     Role_GetOtherRoleInfoR reply;
     for (int64_t id : command.roleIds) {
         const Player* other = player.server.Look(id);
-        if (other && reply.roles.size() < MostCards) reply.roles.push_back(other->Card());
+        if (other && reply.roles.size() < MaxSummaries) reply.roles.push_back(other->Summary());
     }
     return reply;
 }
@@ -197,9 +197,9 @@ Role_GetOtherRoleInfoR TellOthers(Player& player, const Role_GetOtherRoleInfo& c
 void Report(Player& player, const Role_TipOff& command) {
     auto& reports = Demand(player.server.Find(command.roleId)).file.reports;
     Demand(!command.tipOffType.empty(), REPORT_EMPTY);
-    Demand(command.reason.size() <= LongestText, UNKOWN_ERROR);
-    std::erase_if(reports, [](const GDTipOffInfo& report) { return Now() >= report.timeAt + ReportLasts; });
-    Demand(reports.size() < MostReports, REPORT_ALREADY_REPORTED);
+    Demand(command.reason.size() <= MaxTextBytes, UNKOWN_ERROR);
+    std::erase_if(reports, [](const GDTipOffInfo& report) { return Now() >= report.timeAt + ReportSeconds; });
+    Demand(reports.size() < MaxReports, REPORT_ALREADY_REPORTED);
     for (const auto& [number, name] : EnumOf<EMTipOff>().values) {
         auto type = static_cast<EMTipOff>(number);
         if (Has(command.tipOffType, type)) reports.push_back({type, command.reason, player.role.id, Now()});
@@ -229,9 +229,9 @@ void AddRoleCommands(GameServer& server) {
     server.On<Role_SaveConfig>(SaveConfig);
     server.On<Role_SetCustomData>(SetCustomData);
     server.On<Role_MoveMode>(MoveMode);
-    server.On<Role_ShareCallback>([](Player& player, const Role_ShareCallback&) { player.Note(EQuest::TryShare); });
+    server.On<Role_ShareCallback>([](Player& player, const Role_ShareCallback&) { player.Count(EQuest::TryShare); });
     server.On<Role_StartLive>(StartLive);
     server.On<Role_StopLive>(StopLive);
-    server.On<Role_GetOtherRoleInfo>(TellOthers);
+    server.On<Role_GetOtherRoleInfo>(GetSummaries);
     server.On<Role_TipOff>(Report);
 }
