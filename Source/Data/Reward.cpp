@@ -19,6 +19,7 @@ const RewardContext* GetRewardContext(int itemType) {
         {102, Item, 1},  // diamond
         {103, Item, 1},  // recruit scroll
         {104, Item, 1},  // mythical point
+        {105, Item, 1},  // myth reset
         {200, IdItem, 2},
         {201, Item, 1},  // relic key
         {202, Item, 1},

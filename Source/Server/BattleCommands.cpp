@@ -27,7 +27,12 @@ constexpr int MaxStatCount = 10'000, MaxUnitStatCount = 100, MaxMyths = 20;  // 
 
 struct Match {
     std::vector<GDRoomPlayer> seats;  // Both players receive the same seats.
+    std::set<int64_t> entered;
     std::vector<int64_t> left;
+
+    // A client can name anybody as its team mate. That counts only once the mate has entered too.
+    bool HasTwoPlayers() const { return entered.size() == MaxSeats; }
+    bool HasTeam() const { return HasTwoPlayers() || Find(seats, &GDRoomPlayer::isAI, true); }
 };
 
 struct Battles {
@@ -40,7 +45,7 @@ int64_t RoleOf(const std::string& userId) { return ParseNumber<int64_t>(userId).
 GDRoomPlayer Seat(const Player& player, int index) {
     const GDRole& role = player.role;
     GDRoomPlayer seat{.userId = std::to_string(role.id),
-                      .nickName = role.userInfo.name,
+                      .nickName = player.DisplayName(),
                       .avatarUrl = role.GetAvatarUrl(true),
                       .profileId = role.currentProfileId,
                       .frameId = role.currentFrameId,
@@ -96,6 +101,14 @@ Match& FindOrCreateMatch(Battles& battles, Player& player, const std::string& ba
     return battles.matches[battle] = std::move(match);
 }
 
+ETutorial TutorialOf(const GDSessionConfig& config) {
+    using enum ETutorial;
+    for (ETutorial step : {TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2}) {
+        if (config.IsTutorialBSub(step)) return step;
+    }
+    return TutorialStep_1;
+}
+
 InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
     std::set<std::string> ids(command.playerIds.begin(), command.playerIds.end());
     Demand(ids.contains(std::to_string(player.role.id)), INGAME_NOT_FOUND_USER);
@@ -109,11 +122,15 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
         battle += fmt::format(" {} {} {}", own.gameMode, own.waveGroup, own.startAt);
     }
 
-    const Match& match = FindOrCreateMatch(battles, player, battle, command);
+    Match& match = FindOrCreateMatch(battles, player, battle, command);
     Demand(!Has(match.left, player.role.id), INGAME_ALEADY_ENTERED);
     auto& running = player.file.battle;
     if (!running || running->id != battle) {
-        if (!command.config.IsTutorial()) player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
+        if (command.config.IsTutorial())
+            Demand(!Has(player.role.tutorialList, TutorialOf(command.config)), TUTORIAL_ALEADY_COMPLETED);
+        else
+            player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
+        player.file.liveReports.clear();
         running = GDInGame{.id = battle,
                            .sessionConfig = command.config,
                            .playerIds = command.playerIds,
@@ -122,6 +139,7 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
         for (const GDRoomPlayer& seat : match.seats) running->passBoosterMap[seat.userId] = seat.isPassBooster;
         player.role.enteredRoomId = command.roomName;
     }
+    match.entered.insert(player.role.id);
     return {.roomPlayers = match.seats};
 }
 
@@ -162,7 +180,7 @@ void EndWave(Player& reporter, const InGame_KillWave& command) {
         if (!wave || wave->isClear) continue;
         wave->isClear = true;
         wave->endAt = Now();
-        player->Count(EQuest::ClearWave);
+        if (!player->file.battle->sessionConfig.IsTutorial()) player->Count(EQuest::ClearWave);
     }
 }
 
@@ -172,16 +190,28 @@ void CountBossKill(Player& reporter, const InGame_KillBoss& command) {
         GDInGame& battle = *player->file.battle;
         if (std::ssize(battle.killBossIds) >= MaxBossesPerWave * std::max(1, battle.currentWave)) continue;
         battle.killBossIds.push_back(command.monsterConfigId);
+        if (battle.sessionConfig.IsTutorial()) continue;
         player->Count(EQuest::KillBossMonster);
         if (isOfDungeon && battle.sessionConfig.waveGroup == 2) player->Count(EQuest::ClearDungeonHard);
     }
+}
+
+// Two myth units report their own live quests, which count once per battle.
+void ReportLiveQuest(Player& player, const InGame_SetLiveQuest& command) {
+    using enum Table::QuestType;
+    const auto& row = Demand(Table::GameLiveQuest::Get(command.configId));
+    Demand(row.type == WeaponMax || row.type == TransferSuccess, TABLE_DATA_NOT_EXISTS);
+    Demand(player.file.battle.has_value(), INGAME_NOT_FOUND_DATA);
+    if (player.file.battle->sessionConfig.IsTutorial() || Has(player.file.liveReports, row.id)) return;
+    player.file.liveReports.push_back(row.id);
+    player.CountLive(row, 1);
 }
 
 // ---- results --------------------------------------------------------------------------------------------------------
 
 struct Result {
     const GDInGame& battle;
-    const std::vector<GDRoomPlayer>& seats;  // Empty after a server restart.
+    const Match& match;  // Empty after a server restart.
     const GDInGameResultContext& reported;
     int group, wave;  // The wave is capped by the progress reports.
     bool isClear;
@@ -210,7 +240,6 @@ bool UpdateBest(GDRole& role, const Result& result) {
     role.clearCount += result.isClear;
     role.bestWaveFailCount = best.bestWaveFailCount;
     if (result.group == 1) role.statistics["normal_best_wave"] = best.bestWave;
-    ++role.totalGameCount;
     return isBest;
 }
 
@@ -221,15 +250,19 @@ void CountQuests(Player& player, const Result& result) {
     add(EQuest::GamePlay, 1);
     add(EQuest::GameClear, result.isClear);
     add(EQuest::ClearHard, isHard && result.isClear);
-    player.SetCount(isHard ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave,
-                    player.role.GetOrNewWaveGroup(result.group).bestWave);
 
-    bool withBeginner = std::ranges::any_of(result.seats, [&](const GDRoomPlayer& seat) {
+    bool withBeginner = std::ranges::any_of(result.match.seats, [&](const GDRoomPlayer& seat) {
         return !seat.isAI && seat.userId != me && seat.level <= Table::GameConfig::Get().BeginnerHelpLevel;
     });
     bool hasCarried = result.reported.contributionAmount >= Table::UserConfig::Get().BusGuideContributionAmount;
-    add(EQuest::WithFriend, result.battle.playerIds.size() > 1);
-    add(EQuest::BusGuide, withBeginner && hasCarried);
+    bool carriedBeginner = result.match.HasTwoPlayers() && withBeginner && hasCarried;
+    add(EQuest::WithFriend, result.match.HasTwoPlayers());
+    add(EQuest::BusGuide, carriedBeginner);
+    if (player.IsStreaming()) {
+        player.CountLive(Table::QuestType::CarryNewbee, carriedBeginner);
+        player.CountLive(Table::QuestType::ClearHard, isHard && result.isClear);
+        player.CountLive(Table::QuestType::ClearHardWave, isHard, result.wave);
+    }
 
     int64_t monsters = 0;
     for (int i = 1; i <= result.wave; ++i) monsters += Table::Wave::GetWave(result.group, i)->SpawnCount;
@@ -268,11 +301,11 @@ void CountQuests(Player& player, const Result& result) {
 void RecordResult(Player& player, const Result& result) {
     float reportedShare = result.reported.contributionAmount;
     float share = std::isnan(reportedShare) ? 0.5f : std::clamp(reportedShare, 0.0f, 1.0f);
-    bool sitsFirst = RoleOf(result.seats.front().userId) == player.role.id;
+    bool sitsFirst = RoleOf(result.match.seats.front().userId) == player.role.id;
     GDBattleHistory history{
         .waveGroup = result.group, .wave = result.wave, .score = result.score, .amount = sitsFirst ? share : 1 - share};
     GDRankingData rank{.wave = history.wave, .amount = history.amount, .score = static_cast<double>(history.score)};
-    for (const GDRoomPlayer& seat : result.seats) {
+    for (const GDRoomPlayer& seat : result.match.seats) {
         std::vector<int> units;
         std::vector<GDMythUnit> myths;
         if (const GDPlayerContext* reported = result.Of(seat.userId)) {
@@ -290,9 +323,9 @@ void RecordResult(Player& player, const Result& result) {
     player.role.AddBattleHistory(std::move(history));
 }
 
-Rewards::List Earnings(Player& player, const Result& result, bool isBoost) {
+Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool isBoost) {
     std::vector<Reward> rewards;
-    for (int i = 1; i <= result.wave; ++i) {
+    for (int i = firstWave; i <= result.wave; ++i) {
         std::ranges::copy(Table::Wave::GetWave(result.group, i)->Rewards, std::back_inserter(rewards));
     }
     Rewards::List earned = player.Roll(rewards);
@@ -301,7 +334,7 @@ Rewards::List Earnings(Player& player, const Result& result, bool isBoost) {
         return ToWhole<int>(
             Table::DailyLuck::GetValue(player.role.GetDailyLuckyId(), ELuckBuffType::GameReward, place));
     };
-    if (result.wave > 0 && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
+    if (result.wave >= firstWave && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
     earned = Rewards::GroupBy(earned);
     if (isBoost) {
         double ratio = static_cast<double>(Table::WavePassConfig::Get().WavePassBoostRatio);
@@ -320,17 +353,27 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     // The player gave up.
     if (command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty()) return {};
 
+    // The short tutorials of plan B report no waves, and completing them is what pays.
+    player.file.bonus.reset();
+    if (battle.sessionConfig.IsTutorialB()) return {};
+
     GDRole& role = player.role;
+    bool isTutorial = battle.sessionConfig.IsTutorial();
     int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
     int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
-    bool isClear = command.isClear && wave > 0 && wave == last;
-    Result result{battle, match.seats, command.context, group, wave, isClear, battle.CalculateRoomScore()};
-    InGame_FinishR reply{.firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost()};
+    bool isClear = command.isClear && wave > 0 && wave == last && !isTutorial;
+    Result result{battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
+    InGame_FinishR reply{
+        .firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost() && !isTutorial};
 
     int before = role.GetOrNewWaveGroup(group).bestWave;
     reply.isBestWave = UpdateBest(role, result);
-    CountQuests(player, result);
-    if (match.seats.size() == MaxSeats && !battle.sessionConfig.IsTutorial()) RecordResult(player, result);
+    player.SetCount(group == 2 ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave, std::max(before, wave));
+    if (!isTutorial) {
+        ++role.totalGameCount;
+        CountQuests(player, result);
+        if (match.HasTeam()) RecordResult(player, result);
+    }
     if (reply.isBestWave) {
         // The parameters are a wave group and a wave.
         player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {
@@ -342,7 +385,8 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
                      [&](const auto& least) { return static_cast<float>(wave) >= Entry(least, 0); });
     }
 
-    reply.rewardList = player.Grant(Earnings(player, result, reply.isBoost));
+    // A tutorial costs no stamina, so it pays for each wave only once, however often it is started.
+    reply.rewardList = player.Grant(Earnings(player, result, isTutorial ? before + 1 : 1, reply.isBoost));
     role.wavePass.boostTimes -= reply.isBoost;
     const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
     reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.NextSeed());
@@ -413,7 +457,5 @@ void AddBattleCommands(GameServer& server) {
     });
     server.On<InGame_Check>(
         [=](Player&, const InGame_Check& command) { return InGame_CheckR{battles->rooms.contains(command.roomName)}; });
-    server.On<InGame_SetLiveQuest>([](Player& player, const InGame_SetLiveQuest& command) {
-        player.CountLive(Demand(Table::GameLiveQuest::Get(command.configId)), 1);
-    });
+    server.On<InGame_SetLiveQuest>(ReportLiveQuest);
 }

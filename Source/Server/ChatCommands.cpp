@@ -9,7 +9,7 @@ using enum EErrorCode;
 
 namespace {
 
-constexpr size_t MaxMessageBytes = 600;
+constexpr size_t MaxMessageLength = 200, MaxMessageBytes = 3 * MaxMessageLength;
 constexpr size_t MaxMessages = 100;  // Per channel or pair of players.
 constexpr size_t MaxPartners = 5;    // The client shows this many private conversations.
 constexpr size_t MaxBlocked = 1000;
@@ -27,12 +27,14 @@ RIMMsg MakeMessage(Player& player, const std::string& content) {
         DateTime end = DateTime::FromUnixSeconds(player.file.mutedUntil).ToLocal();
         throw Refusal(CHAT_MUTED, "禁言至 " + end.Text("yyyy-MM-dd HH:mm"));
     }
-    Demand(!content.empty() && content.size() <= MaxMessageBytes, UNKOWN_ERROR);
+    Demand(!content.empty(), UNKOWN_ERROR);
+    if (content.size() > MaxMessageBytes || Utf8::Utf16Length(content) > MaxMessageLength)
+        throw Refusal::WithText(UNKOWN_ERROR, "refusal_text_too_long");
     const GDRole& role = player.role;
     std::string extra = fmt::format("{}|{:d}|{:d}|{}", role.lv, role.HasVIP(), role.HasVVIP(), role.currentFrameId);
     std::string avatar = role.UseAvatarUrl() ? role.GetAvatarUrl(true) : std::to_string(role.currentProfileId);
     return {.id = player.server.NextId(),
-            .from = {role.id, role.userInfo.name, avatar, extra},
+            .from = {role.id, player.DisplayName(), avatar, extra},
             .time = NowMs(),
             .content = Table::BanWord::Masked(content),
             .extra = extra};

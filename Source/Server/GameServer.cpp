@@ -17,7 +17,8 @@ namespace {
 constexpr EErrorCode Banned{-20006};
 constexpr int64_t TokenSeconds = 6 * 3600;  // Short, because tokens appear in URLs.
 constexpr int64_t TicketSeconds = 2 * 86400;
-constexpr RealSeconds SaveRetry{5};
+constexpr RealSeconds SaveRetry{1};
+constexpr size_t MaxPaidOrders = 20;  // Remembered per player, because the publisher may report a payment twice.
 constexpr size_t MaxPlatformBytes = 64;
 
 GameServerSettings WithKeys(GameServerSettings settings) {
@@ -43,6 +44,11 @@ RpcAnswer AnswerTo(const Refusal& refusal) {
     return answer;
 }
 
+// ReplaceFile writes "10001.kiv.a1B2c3" first. A crash can leave that file behind.
+bool IsDraft(const std::filesystem::path& file) {
+    return file.stem().extension() == ".kiv" && file.extension().string().size() == 7 && file.extension() != ".broken";
+}
+
 // Returns the user id from a login that the publisher has signed.
 std::string UserOf(const std::string& info, const std::string& publisherKey) {
     struct Info {
@@ -66,6 +72,7 @@ GameServer::GameServer(GameServerSettings chosen)
       rpc(Make<RpcServer>(RpcRules{
           .roleOf = [this](const std::string& token) { return RoleOf(token); },
           .answer = [this](const RpcCall& call) { return Answer(call); },
+          .holdsMessages = true,
       })),
       update(Loop().On(Phase::Late, {this, &GameServer::Update})) {
     AddLoginCommands();
@@ -82,8 +89,8 @@ GameServer::GameServer(GameServerSettings chosen)
         if (!self) co_return HttpReply{.status = 503};
         auto paid = Ticket::Check(request.body, self->settings.publisherKey, DateTime::UtcNow().UnixSeconds());
         if (!paid || paid->realm != "payment") co_return HttpReply{.status = 403};
-        self->Paid(paid->user);
-        co_return HttpReply{};
+        Player* buyer = self->Paid(paid->user);
+        co_return HttpReply{.status = !buyer ? 404 : self->Save(*buyer) ? 200 : 503};
     });
 }
 
@@ -95,6 +102,7 @@ void GameServer::Load() {
     for (const auto& entry : std::filesystem::directory_iterator(settings.folder)) {
         std::string name = entry.path().filename().string();
         lastRole = std::max<int64_t>(lastRole, ParseNumber<int>(name.substr(0, name.find('.'))).value_or(0));
+        if (IsDraft(entry.path())) std::filesystem::remove(entry.path());
         if (entry.path().extension() != ".kiv") continue;
         try {
             std::string bytes = ReadFile(entry.path());
@@ -110,18 +118,21 @@ void GameServer::Load() {
 }
 
 void GameServer::Save() {
-    for (auto& [id, player] : players) {
-        if (!player.dirty) continue;
-        try {
-            std::string bytes = settings.folder.empty() ? "" : KivUtils::O2D(player.file);
-            if (bytes != player.saved) ReplaceFile(settings.folder / fmt::format("{}.kiv", id), bytes);
-            player.saved = std::move(bytes);
-            player.dirty = false;
-        } catch (const std::exception& error) {
-            Log::Error("player {} can't be saved: {}", id, error.what());
-            saveAt = Loop().RealTime() + SaveRetry;
-        }
+    for (auto& [id, player] : players) Save(player);
+}
+
+bool GameServer::Save(Player& player) {
+    if (!player.dirty) return true;
+    try {
+        std::string bytes = settings.folder.empty() ? "" : KivUtils::O2D(player.file);
+        if (bytes != player.saved) ReplaceFile(settings.folder / fmt::format("{}.kiv", player.role.id), bytes);
+        player.saved = std::move(bytes);
+        player.dirty = false;
+    } catch (const std::exception& error) {
+        Log::Error("player {} can't be saved: {}", player.role.id, error.what());
+        player.saveAt = Loop().RealTime() + SaveRetry;
     }
+    return !player.dirty;
 }
 
 Player* GameServer::Find(int64_t role) {
@@ -159,17 +170,30 @@ GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
 
 int64_t GameServer::NextId() { return lastId = std::max(lastId + 1, NowMs()); }
 
-void GameServer::Paid(const std::string& order) {
+void GameServer::WhileOffline(Player& player, const std::function<void()>& changes) {
+    size_t pushes = outbox.size();
+    std::optional<GDRole> synced = player.synced;
+    changes();
+    player.synced = std::move(synced);
+    outbox.resize(pushes);
+}
+
+Player* GameServer::Paid(const std::string& order) {
     for (auto& [id, player] : players) {
+        auto& paid = player.file.paidOrders;
+        if (Has(paid, order)) return &player;
         const int* product = player.file.orders.Get(order);
         if (!product) continue;
-        CallBackSuccess push{*product};
+        player.role.orderList.push_back({*product});
+        Push(id, CallBackSuccess{*product});
         player.file.orders.erase(order);
-        player.role.orderList.push_back({push.configId});
+        paid.push_back(order);
+        if (paid.size() > MaxPaidOrders) paid.erase(paid.begin());
         player.dirty = true;
-        return Push(id, push);
+        return &player;
     }
-    Log::Warning("an order was paid that nobody has made");
+    Log::Warning("the publisher reported a payment for an unknown order");
+    return nullptr;
 }
 
 void GameServer::Update() {
@@ -179,7 +203,12 @@ void GameServer::Update() {
         player.PushItemChanges();
     }
     for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
-    if (Loop().RealTime() >= saveAt) Save();
+
+    // One save covers all of a player's commands in this frame. Nothing is confirmed to them until it has succeeded.
+    for (auto& [id, player] : players) {
+        if (player.dirty && Loop().RealTime() >= player.saveAt) Save(player);
+    }
+    rpc->Release([this](int64_t role) { return !players.at(role).dirty; });
 }
 
 // ---- login ----------------------------------------------------------------------------------------------------------
@@ -201,6 +230,8 @@ void GameServer::AddLoginCommands() {
         Demand(command.platform.size() <= MaxPlatformBytes, EErrorCode::LOADUSER_FAILED);
         Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));
         if (player.file.ban.endTime > Now()) throw Refusal(Banned, player.file.ban.reason);
+        // Otherwise a crash could give this role id, and so the token, to another user.
+        Demand(Save(player), EErrorCode::LOADUSER_FAILED);
         return Admit(player);
     });
     On<Login_SAuth>([this](const Login_SAuth& command) {
@@ -232,6 +263,13 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
         return command.isAnswered ? std::optional(AnswerTo(refusal)) : std::nullopt;
     };
     try {
+        if (call.cmd == WireName<Role_Login>()) {
+            RpcAnswer answer = *command.run(&Demand(player, EErrorCode::LOADUSER_FAILED), call.body);
+            player->session = call.session;
+            return answer;
+        }
+        bool isLoggedIn = player && player->HasLoggedIn() && (call.session == 0 || call.session == player->session);
+        Demand(command.isHttp || isLoggedIn, EErrorCode::LOADUSER_FAILED);
         return command.run(player, call.body);
     } catch (const Refusal& refusal) {
         return refuse(refusal);

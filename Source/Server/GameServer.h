@@ -24,7 +24,8 @@ struct GameServerSettings {
     bool samplePlayers = false;  // New players start as sample players; see SamplePlayer.h.
     bool development = false;    // Clients may request test pushes.
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};
-    OrderedMap<std::string, std::string> codes;  // Redeem codes and their rewards, such as "[102,100,100]".
+    // Redeem codes and their rewards, in the syntax of Data/Reward.h.
+    OrderedMap<std::string, std::string> codes{{"TUMBLE", "[102,100,100]"}};
 };
 
 class GameServer final : public Object {
@@ -51,7 +52,9 @@ class GameServer final : public Object {
         outbox.push_back({role, WireName<T>(), KivUtils::O2D(push)});
     }
     void End(int64_t role, const std::string& why) { rpc->End(role, why); }
-    void Paid(const std::string& order);
+    // Runs `changes` as if the player were offline: its pushes are dropped, and the next reply carries the difference.
+    void WhileOffline(Player& player, const std::function<void()>& changes);
+    Player* Paid(const std::string& order);  // Returns the buyer, or null for an unknown order. Repeats are harmless.
     Player& Enroll(const std::string& platform, const std::string& user);  // Finds or creates the user's role.
     Login_AuthUserR Admit(const Player& player) const;                     // Issues a session token.
     GDRoomInfo RoomInfoFor(const Player& player) const;                    // Includes a ticket for the relay.
@@ -60,7 +63,7 @@ class GameServer final : public Object {
   private:
     struct Command {
         const TypeInfo* record = nullptr;
-        bool isAnswered = false;
+        bool isAnswered = false, isHttp = false;
         std::function<std::optional<RpcAnswer>(Player*, std::string_view body)> run;
     };
 
@@ -70,6 +73,7 @@ class GameServer final : public Object {
     void Update();
     void Load();
     void Save();
+    bool Save(Player& player);
     void OnEnd() override { Save(); }
 
     std::map<std::string, Command, std::less<>> commands;
@@ -81,7 +85,6 @@ class GameServer final : public Object {
     std::vector<PendingPush> outbox;
     int64_t lastId = 0;
     int64_t lastRole = 10'000;  // Role ids are never reused: tokens and other players' lists refer to them.
-    RealSeconds saveAt;         // The earliest time for the next attempt after a failed save.
     Own<WebServer> web;
     Own<RpcServer> rpc;
     Subscription update;
@@ -92,14 +95,13 @@ void GameServer::On(F handler) {
     Command& known = commands[WireName<C>()];
     known.record = &TypeOf<C>();
     known.isAnswered = requires { typename C::Reply; };
+    known.isHttp = requires { C::Http; };
     known.run = [handler](Player* player, std::string_view body) -> std::optional<RpcAnswer> {
         auto run = [&](const C& command) {
             if constexpr (requires { C::Http; })
                 return handler(command);
-            else if (player && (player->HasLoggedIn() || std::same_as<C, Role_Login>))
-                return handler(*player, command);
             else
-                throw Refusal(EErrorCode::LOADUSER_FAILED);
+                return handler(*player, command);
         };
         const C command = KivUtils::D2O<C>(body);
         if constexpr (!requires { typename C::Reply; }) {

@@ -93,7 +93,7 @@ void AddMailCommands(GameServer& server) {
     });
     server.On<Mail_DeleteById>([](Player& player, const Mail_DeleteById& command) {
         RMailUserMail& mail = MailOf(player, command.mailId);
-        Demand(mail.CanDeleteMail(), MAIL_ALEADY_REWARDED);
+        if (!mail.CanDeleteMail()) throw Refusal::WithText(MAIL_ALEADY_REWARDED, "refusal_mail_unclaimed");
         mail.state = RMailState::deleted;
     });
     server.On<Mail_DeleteUnreceived>(DeleteAll);

@@ -17,6 +17,15 @@ using enum EErrorCode;
 static constexpr int GrowingShop = 1000;
 static constexpr int AvatarReward = 3000;
 static constexpr size_t MaxMails = 200;
+static constexpr int WelcomeMail = 3, WelcomeNotice = 4;  // Rows of Table::MailFormat.
+static constexpr int64_t MaxStreamSeconds = 86400;        // A stream whose end was never reported ends after this.
+
+static std::string TextOr(const std::string& key, const std::string& fallback) {
+    const Table::Text* text = Table::Text::Get(key);
+    return text ? text->zh_cn : fallback;
+}
+
+Refusal Refusal::WithText(EErrorCode code, const std::string& key) { return Refusal(code, TextOr(key, key)); }
 
 int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t NowMs() { return ResetCalculator::Now().UnixMs(); }
@@ -46,6 +55,11 @@ void Player::LogIn(const Role_Login& command) {
     role.statistics["is_new_role"] = isNew;
     AddDefaults();
     Renew();
+    CountLevels();
+    if (isNew) {
+        Send(WelcomeMail, {{ItemType::MythReset, 0, 1}, {ItemType::Diamond, 0, 50}});
+        Send(WelcomeNotice, {}, NoticeCategory);
+    }
     synced.reset();
 }
 
@@ -71,6 +85,9 @@ void Player::Renew() {
     int64_t day = role.lastResetTime;
     role.Renew();
     if (role.lastResetTime != day) RenewDay();
+    // The pass can be bought once per season.
+    auto* pass = role.shopProducts.Get(Table::WavePassConfig::Get().WavePassProductId);
+    if (pass && !role.wavePass.isPaidWavePass) pass->OnReset();
     std::erase_if(role.frameList, [this](const GDFrameItem& frame) {
         if (frame.IsExpired() && role.currentFrameId == frame.id) role.currentFrameId = 0;
         return frame.IsExpired();
@@ -89,11 +106,7 @@ void Player::RenewDay() {
 }
 
 void Player::SendSubscriptionMail(int subscription) {
-    const Table::ShopSubscribe* daily = Table::ShopSubscribe::Get(subscription);
-    const Table::MailFormat* letter = daily ? Table::MailFormat::Get(daily->MaillFormatId) : nullptr;
-    if (!letter) return;
-    int64_t end = NowMs() + static_cast<int64_t>(letter->KeepTime) * 1000;
-    Send({.title = letter->Title, .content = letter->Content, .expireAt = end}, Roll(daily->Rewards));
+    if (const auto* daily = Table::ShopSubscribe::Get(subscription)) Send(daily->MaillFormatId, Roll(daily->Rewards));
 }
 
 KivValue Player::Changes() {
@@ -117,13 +130,25 @@ void Player::PushItemChanges() {
 
 GDSimpleRole Player::Summary() const {
     return {.roleId = role.id,
-            .name = role.userInfo.name,
+            .name = DisplayName(),
             .avatar = role.GetAvatarUrl(true),
             .profileId = role.currentProfileId,
             .frameId = role.currentFrameId,
             .lv = role.lv,
             .vIP = role.HasVIP(),
             .vVIP = role.HasVVIP()};
+}
+
+std::string Player::DisplayName() const {
+    const std::string& name = role.userInfo.name;
+    return name.empty() ? TextOr("unnamed_player", "Player") + std::to_string(role.id) : name;
+}
+
+void Player::Send(int mailFormat, const Rewards::List& attached, int64_t category) {
+    const Table::MailFormat* format = Table::MailFormat::Get(mailFormat);
+    if (!format) return;
+    int64_t end = NowMs() + static_cast<int64_t>(format->KeepTime) * 1000;
+    Send({.category = category, .title = format->Title, .content = format->Content, .expireAt = end}, attached);
 }
 
 void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
@@ -194,10 +219,7 @@ GDRewardData Player::Give(const FixedReward& reward) {
             if (Demand(Table::PlayerUnit::Get(id)).IsMythical()) {
                 int again = std::exchange(role.units[id].quantity, 0);
                 role.AddItem(ItemType::MythPoint, int64_t{again} * Table::UnitConfig::Get().MythicalExchangePoint);
-                if (first) {
-                    Count(EQuest::TryMythical);
-                    Offer(EShopTriggerType::NewMyth);
-                }
+                if (first) Offer(EShopTriggerType::NewMyth);
             }
             CountLevels();
             break;
@@ -295,12 +317,23 @@ void Player::CountAd() {
 void Player::CountLevels() {
     SetCount(EQuest::TotalUnitLevel, role.GetTotalUnitLevel());
     SetCount(EQuest::TotalRelicLevel, role.GetTotalRelicLevel());
+    auto myths = Table::PlayerUnit::GetOwnable(EUnitGradeType::Mythical);
+    auto owned = std::ranges::count_if(myths, [&](const auto* unit) { return role.IsUnitOwned(unit->Id); });
+    SetCount(EQuest::TryMythical, static_cast<int>(owned));
 }
 
 void Player::CountLive(const Table::GameLiveQuest& row, int64_t count) {
     GDLiveQuest& quest = role.liveQuest.emplace(row.id, row.id).first->second;
     if (quest.count == 0) quest.lastResetTime = Now();
     quest.count = Saturate<int>(std::min<int64_t>(quest.count + count, row.needCount));
+}
+
+bool Player::IsStreaming() const { return file.liveSince != 0 && Now() - file.liveSince < MaxStreamSeconds; }
+
+void Player::CountLive(Table::QuestType type, int64_t count, int reached) {
+    for (const Table::GameLiveQuest& row : Table::GameLiveQuest::Items()) {
+        if (row.type == type && row.condCount <= reached && count > 0) CountLive(row, count);
+    }
 }
 
 // ---- triggered offers -----------------------------------------------------------------------------------------------
@@ -315,10 +348,11 @@ void Player::Offer(EShopTriggerType why, const Fits& fits) {
         if (trigger->MaxShowCount > 0 && shown >= trigger->MaxShowCount) continue;
         if (before && !before->CanRetrigger()) continue;
         if (role.HasProduct(trigger->Id) && !trigger->IsRepeatBuy) continue;
+        if (!trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) continue;
         ++shown;
         GDShopTriggerItem offer{
             .id = trigger->Id, .buyLimit = before ? before->buyLimit : 0, .lastTriggeredTime = Now()};
-        if (trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) ++offer.buyLimit;
+        if (!role.CanBuyProduct(trigger->Id)) ++offer.buyLimit;
         server.Push(role.id, ShopTriggerNotify{{offer}, {role.GetOrNewShopProduct(trigger->Id)}, before != nullptr});
         role.AddOrSetShopTrigger(offer);
     }

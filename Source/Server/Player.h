@@ -6,18 +6,22 @@
 #pragma once
 
 #include "Data/RewardRoll.h"
+#include "Engine/Time.h"
 #include "Protocol/Commands.h"
 #include "Protocol/ErrorCodes.h"
 
 namespace Table {
 struct GameLiveQuest;
-}
+enum class QuestType;
+}  // namespace Table
 class GameServer;
 
 struct Refusal : std::runtime_error {
     EErrorCode code;
     // An empty text selects the error code's default text.
     explicit Refusal(EErrorCode code, const std::string& text = {}) : runtime_error(text), code(code) {}
+    // For a refusal that the code's text would describe wrongly. The key names a row of Table::Text.
+    static Refusal WithText(EErrorCode code, const std::string& key);
 };
 inline void Demand(bool condition, EErrorCode otherwise) {
     if (!condition) throw Refusal(otherwise);
@@ -29,6 +33,8 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
 }
 
 inline constexpr auto ComputerId = "AIPlayer";  // The user id of the computer team mate, in battles and in the history.
+
+inline constexpr int64_t MailCategory = 0, NoticeCategory = 2;  // The two tabs of the mailbox.
 
 struct BattleBonus {                    // The extra reward for watching an ad after a battle.
     int ratio = 0;                      // Index into GameConfig::BonusRatioValues.
@@ -51,6 +57,8 @@ struct PlayerFile {
     std::vector<GDTipOffInfo> reports;
     int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
+    std::vector<std::string> paidOrders;  // The most recent ones.
+    std::vector<int> liveReports;         // The live quests that the client has reported in the current battle.
 };
 
 class Player {
@@ -80,16 +88,21 @@ class Player {
     void Count(EQuest what, int64_t count = 1);
     void SetCount(EQuest what, int value);  // Sets a counter that is a level or a best value, not a sum.
     void CountAd();
-    void CountLevels();  // Updates the total unit and relic levels.
+    void CountLevels();  // Updates the total unit and relic levels and the number of myth units.
     void CountLive(const Table::GameLiveQuest& quest, int64_t count);
+    bool IsStreaming() const;
+    // Counts for each live quest of this type whose condCount is at most `reached`.
+    void CountLive(Table::QuestType type, int64_t count, int reached = 0);
     using Fits = std::function<bool(const std::vector<float>& parameters)>;
     void Offer(EShopTriggerType why, const Fits& fits = [](const auto&) { return true; });  // Triggers shop offers.
 
     void Send(RMailUserMail mail, const Rewards::List& attached);
+    void Send(int mailFormat, const Rewards::List& attached, int64_t category = MailCategory);
     void SendSubscriptionMail(int subscription);  // Mails a subscription's daily goods; ignores other products.
 
     KivValue Changes();  // The changes to the record since the last call.
     GDSimpleRole Summary() const;
+    std::string DisplayName() const;  // What others see; a placeholder until the player has chosen a name.
 
   private:
     void AddDefaults();  // Adds the items, units and avatars that every player has.
@@ -105,6 +118,8 @@ class Player {
     friend GameServer;
     bool dirty = false;  // Modified since the last save.
     std::string saved;
+    RealSeconds saveAt;   // The earliest time for the next attempt after a failed save.
+    int64_t session = 0;  // The session in which role_login was last sent.
 };
 
 int64_t Now();  // Unix seconds.

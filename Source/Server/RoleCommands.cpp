@@ -17,8 +17,10 @@ using enum EErrorCode;
 namespace {
 
 constexpr size_t MaxTextBytes = 2000;  // For any text from a client.
-constexpr size_t MaxEntries = 2000;
-constexpr size_t MaxConfigBytes = 100'000;
+// A record is copied for each command and saved whole, so these bounds stay close to what the client stores.
+constexpr size_t MaxConfigBytes = 16'000;
+constexpr size_t MaxCustomEntries = 100, MaxCustomEntryBytes = 100;
+constexpr size_t MaxReasonBytes = 600;
 constexpr size_t MaxSummaries = 100;  // Per reply.
 constexpr size_t MaxReports = 100;    // Per reported player.
 constexpr int64_t ReportSeconds = 7 * 86400;
@@ -137,30 +139,26 @@ RespSyncReward ClaimInvitation(Player& player, const Role_ClaimInviteReward& com
 }
 
 RespSyncReward Redeem(Player& player, const Role_Redeem& command) {
-    const std::string& gift = Demand(player.server.settings.codes.Get(command.code));
+    const std::string* gift = player.server.settings.codes.Get(command.code);
+    if (!gift) throw Refusal::WithText(TABLE_DATA_NOT_EXISTS, "refusal_unknown_code");
     Demand(std::ranges::count(player.file.codes, command.code) == 0, QUEST_AREALDY_REWARDED);
     player.file.codes.push_back(command.code);
     Reward reward;
-    reward.Parse(gift);
+    reward.Parse(*gift);
     return {.reward = player.Grant({reward})};
 }
 
 // ---- data stored for the client -------------------------------------------------------------------------------------
 
 void SaveConfig(Player& player, const Role_SaveConfig& command) {
-    const GDConfig& config = command.config;
-    for (const auto* seen : {&config.seenUnitList, &config.seenRelicList, &config.seenProfileList, &config.seenSkinList,
-                             &config.seenFrameList, &config.seenUnlockUnitList}) {
-        Demand(seen->size() <= MaxEntries, UNKOWN_ERROR);
-    }
-    Demand(config.seenVideoList.size() <= MaxEntries && KivUtils::O2D(config).size() < MaxConfigBytes, UNKOWN_ERROR);
-    player.role.config = config;
+    Demand(KivUtils::O2D(command.config).size() <= MaxConfigBytes, UNKOWN_ERROR);
+    player.role.config = command.config;
 }
 
 void SetCustomData(Player& player, const Role_SetCustomData& command) {
     auto& data = player.role.customData;
-    Demand(command.key.size() + command.value.size() <= MaxTextBytes, UNKOWN_ERROR);
-    Demand(data.contains(command.key) || data.size() < MaxEntries, UNKOWN_ERROR);
+    Demand(command.key.size() + command.value.size() <= MaxCustomEntryBytes, UNKOWN_ERROR);
+    Demand(data.contains(command.key) || data.size() < MaxCustomEntries, UNKOWN_ERROR);
     data[command.key] = command.value;
 }
 
@@ -173,16 +171,26 @@ void MoveMode(Player& player, const Role_MoveMode& command) {
 
 // ---- live streaming and other players -------------------------------------------------------------------------------
 
-void StartLive(Player& player, const Role_StartLive&) { player.file.liveSince = Now(); }
+void CountStreamingDay(Player& player) {
+    if (player.role.GetStatisticsByToday("live_day") > 0) return;
+    player.role.SetStatisticsToday("live_day", 1);
+    player.CountLive(Table::QuestType::StreamingDays, 1);
+}
 
+void StartLive(Player& player, const Role_StartLive&) {
+    if (!player.IsStreaming()) player.file.liveSince = Now();
+    CountStreamingDay(player);
+}
+
+// "live_times" counts seconds, and the quests count its whole minutes.
 void StopLive(Player& player, const Role_StopLive&) {
-    int64_t since = std::exchange(player.file.liveSince, 0);
-    if (since == 0) return;
-    int64_t seconds = std::clamp<int64_t>(Now() - since, 0, 86400);
+    bool wasStreaming = player.IsStreaming();
+    int64_t seconds = std::max<int64_t>(0, Now() - std::exchange(player.file.liveSince, 0));
+    if (!wasStreaming) return;
+    CountStreamingDay(player);
+    int64_t before = player.role.GetStatisticsByToday("live_times");
     player.role.IncStatisticsToday("live_times", seconds);
-    for (const Table::GameLiveQuest& quest : Table::GameLiveQuest::Items()) {
-        if (quest.type == Table::QuestType::StreamingDuration) player.CountLive(quest, seconds);
-    }
+    player.CountLive(Table::QuestType::StreamingDuration, (before + seconds) / 60 - before / 60);
 }
 
 Role_GetOtherRoleInfoR GetSummaries(Player& player, const Role_GetOtherRoleInfo& command) {
@@ -197,7 +205,7 @@ Role_GetOtherRoleInfoR GetSummaries(Player& player, const Role_GetOtherRoleInfo&
 void Report(Player& player, const Role_TipOff& command) {
     auto& reports = Demand(player.server.Find(command.roleId)).file.reports;
     Demand(!command.tipOffType.empty(), REPORT_EMPTY);
-    Demand(command.reason.size() <= MaxTextBytes, UNKOWN_ERROR);
+    if (command.reason.size() > MaxReasonBytes) throw Refusal::WithText(UNKOWN_ERROR, "refusal_text_too_long");
     std::erase_if(reports, [](const GDTipOffInfo& report) { return Now() >= report.timeAt + ReportSeconds; });
     Demand(reports.size() < MaxReports, REPORT_ALREADY_REPORTED);
     for (const auto& [number, name] : EnumOf<EMTipOff>().values) {

@@ -93,8 +93,10 @@ Shop_CreateOrderR Order(Player& player, const Shop_CreateOrder& command) {
     const auto& product = Demand(Table::ShopProduct::Get(command.configId));
     Demand(product.PayType == EShopProductPayType::IAP, SHOP_NOT_EXISTS_DBDATA);
     DemandOffered(player, product);
+    // A paid order counts against the limit before it is delivered.
+    Demand(product.BuyLimit < 1 || !Find(player.role.orderList, &GDOrderItem::goodsId, product.Id), SHOP_BUY_LIMIT);
     auto& orders = player.file.orders;
-    if (orders.size() >= MaxOpenOrders) orders.erase(orders.begin());  // Drops the oldest order.
+    if (orders.size() >= MaxOpenOrders) orders.erase(orders.begin());  // Paying for it now fails.
     std::string id = fmt::format("{}-{}", player.role.id, Service<Random>().Guid());
     orders[id] = product.Id;
     return {KivDocument{{"orderId", id}, {"money", static_cast<int>(product.USD)}}};

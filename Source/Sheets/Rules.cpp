@@ -30,24 +30,28 @@ static bool Exists(const RewardExpress& given) {
     }
 }
 
-static void RewardsExist(const Report& report) {
+void ForEachReward(const std::function<void(const TableInfo&, int, const TableColumn&, const RewardExpress&)>& f) {
     for (const TableInfo* info : AllTables()) {
         auto rows = info->rows();
         for (const TableColumn& column : info->columns) {
             if (column.type != &TypeOf<Reward>()) continue;
             for (size_t i = 0; i < rows.size(); ++i) {
                 auto& reward = *reinterpret_cast<const Reward*>(static_cast<const char*>(rows[i]) + column.offset);
-                for (const RewardExpress& given : reward.RewardExpresses) {
-                    int row = info->isConfig ? column.position : static_cast<int>(i);
-                    if (!Exists(given))
-                        report(info->name, row, column.name,
-                               fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
-                    if (given.StartCount > given.EndCount)
-                        report(info->name, row, column.name, "the minimum count is above the maximum");
-                }
+                int row = info->isConfig ? column.position : static_cast<int>(i);
+                for (const RewardExpress& given : reward.RewardExpresses) f(*info, row, column, given);
             }
         }
     }
+}
+
+static void RewardsExist(const Report& report) {
+    ForEachReward([&](const TableInfo& table, int row, const TableColumn& column, const RewardExpress& given) {
+        if (!Exists(given))
+            report(table.name, row, column.name,
+                   fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
+        if (given.StartCount > given.EndCount)
+            report(table.name, row, column.name, "the minimum count is above the maximum");
+    });
 }
 
 // The parser accepts any number for an enumeration, so unknown ones are caught here.
@@ -226,6 +230,7 @@ static const Rule rules[] = {
 
     // ---- items, boxes, prices ---------------------------------------------------------------------------------------
     Needs<Item>({1, 10, 11, 12, 101, 102, 103, 104, 105, 201, 1000, 2000, 2001, 3001}),
+    Needs<MailFormat>({3, 4}),  // The welcome mail and notice.
     Needs<ChargeItem>({1}),
     Each(&ChargeItem::Cooltime, "must be above 0", AboveZero),
     Each(&ChargeItem::ChargeCount, "must be above 0", AboveZero),
@@ -357,6 +362,8 @@ static const Rule rules[] = {
          [](auto& product) { return !IsOneOf(product.Id, {7001, 7002}) || product.ShopId == 7; }),
     Rows(&ShopProduct::Reward_1, "shop 6 sells diamonds",
          [](auto& product) { return product.ShopId != 6 || CountOf(ItemType::Diamond, product.Rewards) > 0; }),
+    Rows(&ShopProduct::BuyLimit, "must be 1: the pass is bought once per season",
+         [](auto& product) { return product.Id != WavePassConfig::Get().WavePassProductId || product.BuyLimit == 1; }),
     Needs<ShopSubscribe>({7001, 7002}),
     Each(&ShopSubscribe::DurationDays, "must be above 0", AboveZero),
     Each(&ShopTrigger::Duration, "must be above 0", AboveZero),

@@ -1,4 +1,4 @@
-// Building blocks for content rules. The rules are listed in Rules.cpp and BattleRules.cpp; a violation fails the
+// Building blocks for content rules. The rules are listed in the files *Rules.cpp; a violation fails the
 // build.
 //     Links<Monster>(&Wave::MonsterId)            a foreign key; 0 and empty are allowed
 //     Needs<Item>({1, 101, 102})                  rows that code looks up by key
@@ -15,6 +15,7 @@
 #include <string>
 #include <string_view>
 
+#include "Data/Reward.h"
 #include "Data/TableInfo.h"
 
 namespace Rules {
@@ -24,6 +25,10 @@ using Rule = std::function<void(const Report&)>;
 
 std::span<const Rule> General();  // Foreign keys, texts and the lobby's tables.
 std::span<const Rule> OfBattles();
+std::span<const Rule> OfReachability();  // Players can reach every quest, item and offer.
+
+// Calls f(table, row, column, reward) for each alternative of each reward cell.
+void ForEachReward(const std::function<void(const TableInfo&, int, const TableColumn&, const RewardExpress&)>& f);
 
 inline bool AboveZero(double value) { return value > 0; }
 template <class T>

@@ -110,7 +110,7 @@ void Sheets::Check() {
     std::string_view rest = unlinked;
     for (std::string_view problem; !(problem = TakePiece(rest, '\n')).empty();)
         problems.push_back(fmt::format("error: {}", problem));
-    for (auto rules : {Rules::General(), Rules::OfBattles()}) {
+    for (auto rules : {Rules::General(), Rules::OfBattles(), Rules::OfReachability()}) {
         for (const Rules::Rule& rule : rules) rule([&](auto... place) { AddProblem(place...); });
     }
 }

@@ -39,13 +39,13 @@ struct BattleTest : testing::Test {
         }
         return test();
     }
-    void ExpectPaid(Client& client, int wave) {
+    void ExpectPaid(Client& client, int wave, int games = 1) {
         const GDRole& role = first.backstage->Server().Look(client.Role())->role;
-        EXPECT_EQ(role.totalGameCount, 1);
+        EXPECT_EQ(role.totalGameCount, games);
         EXPECT_EQ(role.bestWave, wave);
         EXPECT_GT(client.Gold(), goldAtFirst);
     }
-    void PlayAloneToTheEnd(int players) {
+    void PlayAloneToTheEnd(int players, int games = 1) {
         ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
         EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), players);
         first.Do([] { InGameController::Instance()->SpawnPlayerUnit(); });
@@ -53,7 +53,7 @@ struct BattleTest : testing::Test {
         // End it directly: the AI would survive for a long time, and a tutorial can't be lost.
         first.Do([] { InGameController::Instance()->GameFinish({.Wave = 3, .Reason = EGameOverReason::Wave}); });
         ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
-        ExpectPaid(first, 3);
+        ExpectPaid(first, 3, games);
     }
     bool Both(double seconds, bool (Client::*test)()) {
         return Wait(seconds, [&] { return (first.*test)() && (second.*test)(); });
@@ -164,6 +164,24 @@ TEST_F(BattleTest, FailedRejoinEndsInTheLobby) {
     })) << log;
 }
 
+TEST_F(BattleTest, RejoiningASessionThatIsGoneFailsAtOnce) {
+    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    for (Client* client : {&first, &second}) {
+        client->Do([&] {
+            Service<Faults>().plan = [port = std::to_string(relay)](ConnectionStep, std::string_view url) {
+                return Fault{.cut = url.contains(":" + port)};
+            };
+        });
+    }
+    ASSERT_TRUE(Both(30, &Client::Asked)) << log;
+    for (Client* client : {&first, &second}) client->Do([] { Service<Faults>().plan = nullptr; });
+    Wait(20, [] { return false; });  // The relay closes the empty session.
+    second.Confirm();
+    ASSERT_TRUE(Wait(1, [&] { return !second.Asked(); }));
+    EXPECT_TRUE(Wait(2, [&] { return second.Asked(); })) << log;
+}
+
 TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
     first.Do([] { MatchingHelper::PlayPractice(1); });
     ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 2; })) << log;
@@ -247,7 +265,7 @@ TEST_F(BattleTest, PracticeMatchPaysRewards) {
 
 TEST_F(BattleTest, SoloTutorialPaysRewards) {
     first.Do([] { MatchingHelper::PlayTutorial(TutorialA); });
-    PlayAloneToTheEnd(1);
+    PlayAloneToTheEnd(1, 0);  // A tutorial counts as no game.
 }
 
 }  // namespace

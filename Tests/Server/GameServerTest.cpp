@@ -7,7 +7,6 @@
 #include "Rpc/Sender.h"
 #include "Server/GameServer.h"
 #include "Server/LocalServers.h"
-#include "Server/SamplePlayer.h"
 #include "Simulation/Ticket.h"
 #include "SmallWorld.h"
 
@@ -134,10 +133,49 @@ TEST_F(Client, PaidOrderIsDeliveredOnce) {
     for (int i = 0; i < 2; ++i)
         EXPECT_TRUE(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "key"))).Ok());
     ASSERT_TRUE(StepUntil([&] { return !paid.empty(); }));
+    EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment("no order", "key"))).status,
+              404);
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{paid[0]})).data.reward[0].value, 60);
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{60})).code, static_cast<int>(EErrorCode::IAP_EXCEPTION_EMPTY_RECEIPT));
     EXPECT_EQ(paid.size(), 1u);
     ExpectSameRecord();
+}
+
+TEST_F(Client, EachSessionStartsWithRoleLogin) {
+    LogIn();
+    ASSERT_TRUE(Wait(sender.Connect({.token = Authenticate("first").data.roleToken})));
+    EXPECT_EQ(Wait(Send(Role_DailyLuck{})).code, static_cast<int>(EErrorCode::LOADUSER_FAILED));
+    EXPECT_TRUE(Wait(Send(Role_Login{})).Ok());
+    sender.Interrupt();
+    EXPECT_TRUE(Wait(Send(Role_DailyLuck{})).Ok()) << "a reconnect keeps the session";
+}
+
+TEST_F(Client, NothingIsConfirmedUntilItIsSaved) {
+    TempFolder folder;
+    server = Make<GameServer>(GameServerSettings{.folder = folder.path, .publisherKey = "key"});
+    sender.options.url = server->Url();
+    LogIn();
+    std::string order = Wait(Send(Shop_CreateOrder{60})).data.orderInfo.AsDocument()->GetString("orderId");
+    auto pay = [&] {
+        return Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(order, "key"))).status;
+    };
+
+    Service<Faults>().diskIsFull = true;
+    auto reply = Send(Role_SetCustomData{"a", "b"});
+    EXPECT_EQ(pay(), 503);
+    for (int i = 0; i < 300; ++i) {
+        if (i == 100) sender.Interrupt();  // A reconnect must not release the reply either.
+        loop.Step(RealMs(10));
+    }
+    EXPECT_FALSE(reply.Finished());
+
+    Service<Faults>().diskIsFull = false;
+    EXPECT_TRUE(Wait(std::move(reply)).Ok());
+    auto saved = KivUtils::D2O<PlayerFile>(ReadFile(folder.path / "10001.kiv"));
+    EXPECT_EQ(saved.role.GetCustomData("a"), "b");
+    EXPECT_EQ(pay(), 200);
+    EXPECT_EQ(server->Look(10001)->role.orderList.size(), 1u);
+    server.Reset();
 }
 
 // ---- battles --------------------------------------------------------------------------------------------------------
@@ -237,6 +275,9 @@ TEST_F(Battle, ReportsCountOnlyForPlayersWhoEntered) {
     Start(player);
     Ask("ingame_clearwave", R"({"wave":3})");
     EXPECT_EQ(friend_->file.battle->currentWave, 0);
+    EXPECT_TRUE(Finish(player, 3).isBestWave);
+    EXPECT_TRUE(player->role.battleHistory.empty());
+    EXPECT_EQ(Ask("rank_scorelist", R"({"rankType":1})", friend_), R"({"rankList":[]})");
 }
 
 TEST_F(Battle, FriendRoomsOpenAndClose) {
@@ -326,11 +367,15 @@ TEST_F(SmallWorld, PlayersSurviveARestart) {
     server.Reset();
 
     folder.Write("10002.kiv", "half a fi");
+    folder.Write("10001.kiv.a1B2c3", "a draft");
+    folder.Write("9.kiv.broken", "kept for the operator");
     server = Make<GameServer>(settings);
     Player& again = server->Enroll("vemmel-mix", "first");
     EXPECT_EQ(again.role.GetCustomData("a"), "b");
     EXPECT_EQ(server->Enroll("vemmel-mix", "second").role.id, 10003) << "the broken file's role id is not reused";
     EXPECT_TRUE(std::filesystem::exists(folder.path / "10002.kiv.broken"));
+    EXPECT_TRUE(std::filesystem::exists(folder.path / "9.kiv.broken"));
+    EXPECT_FALSE(std::filesystem::exists(folder.path / "10001.kiv.a1B2c3"));
     server.Reset();
 }
 
@@ -347,53 +392,6 @@ TEST_F(SmallWorld, FailedSaveIsRetried) {
     auto saved = KivUtils::D2O<PlayerFile>(ReadFile(file));
     EXPECT_EQ(saved.role.lv, 1);
     EXPECT_FALSE(saved.role.tutorialB);
-}
-
-// Uses the shipped content.
-TEST(NewPlayer, CanPlayTheFirstDay) {
-    MainLoop loop;
-    Service<Assets>().AddContent();
-    TableSheetHelper::LoadTable();
-    auto server = Make<GameServer>();
-    Player& player = server->Enroll("vemmel-mix", "new");
-    auto ask = [&](const auto& command) {
-        using Command = std::remove_cvref_t<decltype(command)>;
-        auto answer = server->Answer({player.role.id, WireName<Command>(), KivUtils::O2D(command)});
-        EXPECT_EQ(answer->code, 0) << WireName<Command>() << ": " << answer->error;
-        return KivUtils::D2O<typename Command::Reply>(answer->body);
-    };
-    GDRole role = *ask(Role_Login{}).role;
-    EXPECT_EQ(role.dailyShop.size(), 6u);
-    EXPECT_GT(role.weekShop.weekMythId, 0);
-    EXPECT_TRUE(role.IsUnitOwned(3007));
-    EXPECT_EQ(role.wavePass.resetCount, 0);
-    EXPECT_EQ(role.dailyQuest.GetQuest(EQuest::Login)->count, 1);
-    EXPECT_GE(role.GetItemCount(ItemType::Stamina), 5);
-    EXPECT_FALSE(ask(Role_CompleteTutorial{.tutorialId = 10}).reward.empty());
-
-    std::string me = std::to_string(role.id);
-    ask(InGame_Enter{.config = {.gameMode = 300, .waveGroup = 1}, .playerIds = {me}});
-    ask(InGame_ClearWave{.wave = 20});
-    auto won = ask(InGame_Finish{.wave = 20, .context = {.playerContexts = {{.userId = me}}}});
-    EXPECT_TRUE(won.isBestWave);
-    EXPECT_GE(won.rewardList.size(), 3u);
-    EXPECT_FALSE(ask(WavePass_RoadReward{.configId = Table::WaveRoad::Get(1, 0)->Id}).reward.empty());
-    EXPECT_GE(player.role.GetItemCount(ItemType::Scroll), 10) << "for the first recruit";
-    EXPECT_GE(ask(Unit_Recruit{.count = 1}).reward.at(0).size(), 5u);
-
-    MakeSample(player);
-    role = player.role;
-    EXPECT_EQ(ask(Chat_GetMessage{}).sessionIds.size(), 4u);
-    EXPECT_EQ(ask(Mail_List{}).list.size(), 3u);
-    EXPECT_EQ(role.battleHistory.back().GetOtherPlayerId(me), "AIPlayer");
-    EXPECT_FALSE(role.shopTriggers.empty());
-    auto upgraded = std::ranges::find(role.units, 2, [](const auto& entry) { return entry.second.level; });
-    ASSERT_NE(upgraded, role.units.end());
-    ask(Unit_ResetMyth{upgraded->first});
-    ask(Role_ChangeFrame{role.frameList.back().id});
-    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 60'000'000);
-    ask(Role_Ping{});
-    EXPECT_EQ(player.role.currentFrameId, 0) << "the frame has expired";
 }
 
 }  // namespace

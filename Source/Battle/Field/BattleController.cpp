@@ -145,6 +145,10 @@ bool AreaObject::Step() {
     return false;
 }
 
+void AreaObject::Forget(const UnitBase& unit) {
+    std::erase_if(inside, [&](const Ref<UnitBase>& each) { return each.Get() == &unit; });
+}
+
 void AreaObject::Release() {
     param = {};
     attach = nullptr;
@@ -195,6 +199,14 @@ void BattleController::After(float seconds, std::function<void()> step) {
     if (seconds <= 0) return step();
     BattleController* self = Running();
     if (self) self->delayed.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
+}
+
+void BattleController::Reenter(UnitBase& unit) {
+    BattleController* self = Running();
+    if (!self) return;
+    for (const auto& object : self->objects) {
+        if (auto* area = dynamic_cast<AreaObject*>(object.Get())) area->Forget(unit);
+    }
 }
 
 void BattleController::StepAll() {

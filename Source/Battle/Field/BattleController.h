@@ -85,7 +85,8 @@ class AreaObject final : public BattleObject {
     void Begin(PlayerUnit& source, AreaParam what);
     bool Step() override;
     void Release() override;
-    float FadeOut() override;  // Plays the animator state "Hide".
+    float FadeOut() override;           // Plays the animator state "Hide".
+    void Forget(const UnitBase& unit);  // Without running onExit.
 
   private:
     UnitsFound Overlapping() const;
@@ -106,6 +107,7 @@ class BattleController final : public NetController<BattleController> {
     static PooledRef<AreaObject> SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param);
     // Calls `step` after that many game seconds; with 0, immediately.
     static void After(float seconds, std::function<void()> step);
+    static void Reenter(UnitBase& unit);  // Every area that contains the unit runs its onEnter again.
 
   private:
     static BattleController* Running();  // Null before and after the match.

@@ -108,6 +108,8 @@ void UnitBase::SettingStatus() {
     Status_MoveSpeed = UnitStatusData{};
 }
 
+bool UnitBase::IsStateValid() const { return InGameController::IsValid() && NetActorId == Root().Id().value; }
+
 void UnitBase::Spawned() {
     actorId = NetActorId;
     groupId = NetGroupId;
@@ -127,6 +129,11 @@ void UnitBase::AfterSpawned() {
 void UnitBase::OnUpdate() { modules.EachReady(&IUnitModule::OnUpdate); }
 void UnitBase::OnReplay() { modules.EachReady(&IUnitModule::OnReplay); }
 void UnitBase::Frame() { modules.EachReady(&IUnitModule::OnRender); }
+
+void UnitBase::AuthorityChanged() {
+    modules.Each(&IUnitModule::OnAuthorityChanged);
+    OnBuffsChanged();
+}
 
 void UnitBase::Despawned() {
     modules.Each(&IUnitModule::OnRelease);  // Before it is unregistered, because a mark may explode on release.

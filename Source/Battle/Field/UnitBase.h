@@ -43,8 +43,8 @@ struct BuffGift {  // The serialisable form of a buff being applied; see Field/B
 
 class UnitBase : public Behaviour, public IActor {
   public:
-    Net<int16_t> UnitId{this, "UnitId"};  // The row id in the PlayerUnit or Monster table.
-    Net<int32_t> NetActorId{this, "ActorId"};
+    Net<int16_t> UnitId{this, "UnitId", NetRule::Fixed};  // The row id in the PlayerUnit or Monster table.
+    Net<int32_t> NetActorId{this, "ActorId", NetRule::Unbounded};
     Net<uint8_t> NetGroupId{this, "GroupId"};
     Net<int64_t> CurrentHp{this, "CurrentHp"};
     Net<int64_t> MaxHp{this, "MaxHp"};
@@ -115,11 +115,15 @@ class UnitBase : public Behaviour, public IActor {
     virtual void OnUpdate();  // Called every tick on the owner.
     virtual void OnReplay();  // Called every tick on the other peers.
 
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
     void Tick() final { OnUpdate(); }
     void Replay() final { OnReplay(); }
     void Frame() override;
+    // Brings the modules and the buffs' effects up to date. A subclass that has unfinished work in its replicated
+    // state overrides it, and resumes that work if Mine().
+    void AuthorityChanged() override;
     void Despawned() override;
 
     static constexpr float DepthPerHeight = 0.1f;  // Keeps all units between the ground and the overhead layers.

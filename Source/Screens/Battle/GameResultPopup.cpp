@@ -199,10 +199,7 @@ void GameResultPopup::RefreshRewards() {
 
 void GameResultPopup::RefreshButtons() {
     auto offer = [this](ButtonView& button, bool wanted, void (GameResultPopup::*click)(), bool isLock = false) {
-        if (wanted)
-            button.Refresh({.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
-        else
-            button.Refresh(std::nullopt);
+        button.RefreshIf(wanted, {.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
     };
     doubleRewardText.SetText(BonusesLeftText());
     offer(doubleRewardButton, true, &GameResultPopup::OnClickDoubleReward);
