@@ -8,6 +8,7 @@
 #include "Engine/Ui/Label.h"
 
 REGISTER_COMPONENT(LocalizationText);
+[[maybe_unused]] static const auto localizesLabels = Label::Localize = LocalizationManager::Fill;
 
 namespace {
 

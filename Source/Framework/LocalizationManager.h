@@ -1,5 +1,5 @@
 // Looks up player-facing texts by key.
-//     label.SetText(LocalizationManager::GetText("reset_time", TimeHelper::ToLocalText(timer.RemainTime())));
+//     Toast::Show(LocalizationManager::GetText("reset_time", time));      a label has Say(key, values...) for this
 // The texts are always Simplified Chinese, whatever language is selected.
 #pragma once
 

@@ -7,6 +7,8 @@ struct PlayerUnit;
 
 namespace Reddot {
 
+void Refresh();  // Repaints the dots of the lobby's tab bar, which listens to Event_Refresh_Lobby_Tab_Reddot.
+
 bool CanNewUnit(int unit);  // True for a myth unit that the player has not seen yet.
 bool CanNewUnitSkin(int unit);
 bool CanUpgradeUnit(int unit);                      // The player has enough gold, and cards or myth points.

@@ -1,5 +1,5 @@
 // A gauge with a text that can tween to a new value: {"use": "UI/Kit/GaugeView"}. Amounts are fractions; 1 is full.
-//     exp.Set(have / need, "{0} / {1}", have, need);     exp.SetGage(0.8f, RealMs(200));
+//     exp.Set(have, need);     exp.SetGage(0.8f, RealMs(200));
 #pragma once
 
 #include "Engine/Motion/Tween.h"
@@ -19,11 +19,16 @@ class GaugeView : public Component, private Bindings {
     float Amount() const { return amount; }
     virtual void SetAmount(float value);
     const std::string& Text() const { return label.Text(); }
-    template <class... A>
-    void Set(float value, std::string_view text, const A&... values) {
-        SetAmount(value);
-        label.Set(text, values...);
+    void SetText(std::string text) { label.SetText(std::move(text)); }
+
+    // Shows `have` out of `need`. The gauge is empty if `need` isn't positive.
+    template <class N, class M>
+        requires std::is_arithmetic_v<N> && std::is_arithmetic_v<M>
+    void Set(N have, M need, std::string_view pattern = "{0}/{1}") {
+        SetAmount(need > 0 ? static_cast<float>(have) / static_cast<float>(need) : 0);
+        label.Set(pattern, have, need);
     }
+    void SetMax() { Set(1, 1, "Max"); }
 
     // Replaces the running tween, which then never completes. `isRound` rounds to hundredths.
     Tween SetGage(float target, Pace time, Ease ease = DefaultEase, bool isRound = false);

@@ -80,7 +80,7 @@ void SystemPopup::OnRefresh(const Param& param) {
     okButton.Show(static_cast<bool>(param.OnOk));
     yesButton.Show(static_cast<bool>(param.OnYes));
     noButton.Show(static_cast<bool>(param.OnNo));
-    txtMessage.node.SetAnchoredPosition(originalTransform + Vec2(0, param.HideIcon ? 60 : 0));
+    icon.Show(!param.HideIcon);
 }
 
 void SystemPopup::Close(bool answer, Action<> call) {

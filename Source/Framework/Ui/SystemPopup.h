@@ -11,7 +11,7 @@ struct SystemParam {
     using Result = bool;  // True for OK and Yes.
     std::string Title, Message;
     std::string OkText, YesText, NoText;  // Empty keeps the layout's text.
-    bool HideIcon = false;                // Moves the message up.
+    bool HideIcon = false;                // The message moves up into its place.
     Action<> OnOk, OnYes, OnNo;           // A button is shown only if its callback is set.
     static SystemParam Example();
 };
@@ -35,6 +35,7 @@ class SystemPopup final : public Popup<SystemParam> {
 
   private:
     WIDGET(Label, txtTitle);
+    OPTIONAL_WIDGET(Node, icon);
     WIDGET(Label, txtMessage);
     WIDGET(Button, okButton);
     WIDGET(Button, yesButton);
@@ -45,7 +46,6 @@ class SystemPopup final : public Popup<SystemParam> {
     OPERATION(OnClickOK);
     OPERATION(OnClickYes);
     OPERATION(OnClickNo);
-    const Vec2 originalTransform = txtMessage.node.AnchoredPosition();
     int questions = 0;  // Counts the requests, to detect superseded ones.
 
     static Task<bool> Ask(SystemParam param, bool persist = false);

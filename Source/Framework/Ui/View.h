@@ -19,6 +19,7 @@
 #include "Engine/Ui/Label.h"
 #include "Engine/Ui/Slider.h"
 #include "Engine/Ui/Toggle.h"
+#include "Framework/LocalizationManager.h"
 #include "Framework/Ui/Popup.h"
 #include "Framework/Ui/ViewCanvas.h"
 
@@ -73,6 +74,7 @@ class TypedView : public Base {
         Base::Refresh();
     }
     void Refresh(std::nullopt_t) { Base::SetActive(false); }
+    void RefreshIf(bool shown, const Param& param) { shown ? Refresh(param) : Refresh(std::nullopt); }
     template <std::invocable<Param&> F>
     void Edit(F&& change) {  // Changes the stored record in place and redraws.
         Base::Load();

@@ -38,6 +38,7 @@ std::vector<Ref<ViewBase>> ViewBase::GetAllChildView() {
 
 void ViewBase::OnRelease() {
     ShowAction = HideAction = nullptr;
+    ++hideRequests;
     if (shown) {
         if (!hiding) BeginHiding();
         EndHiding();
@@ -45,15 +46,26 @@ void ViewBase::OnRelease() {
     life.End();
     if (parentView) std::erase(parentView->childViewList, this);
     parentView = nullptr;
-    childViewList.clear();
+    // Nested views are released too, so that they load and join again when this view is reused.
+    for (const Ref<ViewBase>& child : std::exchange(childViewList, {})) {
+        if (child) child->OnRelease();
+    }
     if (std::exchange(loaded, false)) Log::Guard(Type().name, [&] { Release(); });
 }
 
 // ---- showing --------------------------------------------------------------------------------------------------------
 
+// Waits for a running hide animation. Returns false if another hide was requested meanwhile.
+Task<bool> ViewBase::WaitToShow() {
+    int before = hideRequests;
+    co_await UntilHidden();
+    co_return hideRequests == before;
+}
+
 Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
+    int hidesBefore = hideRequests;
     if (preload) co_await preload();
-    if (hiding) co_await UntilHidden();
+    if (hideRequests != hidesBefore || (hiding && !co_await WaitToShow())) co_return;
     bool fresh = !shown;
     if (fresh) {
         given = true;
@@ -81,10 +93,13 @@ Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
 }
 
 Task<> ViewBase::HideAsnyc(Answer result) {
+    ++hideRequests;
     if (!shown || hiding) co_return;
     answer = std::move(result);
     Token now = showing.Token();
     HideSound();
+    if (!group) group = node.GetOrAdd<TransparencyGroup>();
+    inputOff = std::exchange(group->interactable, false);  // A fading view swallows taps but doesn't act on them.
     BeginHiding();
     running = true;
     try {
@@ -118,13 +133,14 @@ void ViewBase::BeginHiding() {
 void ViewBase::EndHiding() {
     std::vector<Ref<ViewBase>> views = std::exchange(hidingViews, {});
     for (const Ref<ViewBase>& view : views) {
-        if (view) view->SetActive(false);
+        if (view) view->TurnOff();
     }
     CallHook(views, &ViewBase::OnAfterHide);
 }
 
 void ViewBase::EndShowing() {
     running = hiding = false;
+    if (std::exchange(inputOff, false) && group) group->interactable = true;
     showing.End();
     Answer given = std::exchange(answer, nullptr);
     for (const auto& waiter : std::exchange(waiters, {})) waiter.Set(given);
@@ -143,7 +159,8 @@ Task<Answer> ViewBase::ShowUntilHidden() {
 
 Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
     try {
-        if (hiding) co_await UntilHidden();  // The result of the previous showing isn't ours.
+        // The result of the previous showing isn't ours.
+        if (hiding && !co_await WaitToShow()) throw Cancelled();
         waiters.push_back(waiter);
         co_await ShowAsnyc();
     } catch (const Cancelled&) {
@@ -156,8 +173,25 @@ Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
 // ---- visibility -----------------------------------------------------------------------------------------------------
 
 void ViewBase::SetActive(bool on) {
-    if (std::exchange(shown, on) && !on) EndShowing();
-    SetVisible(on);
+    if (on) {
+        shown = true;
+        SetVisible(true);
+    } else {
+        ++hideRequests;
+        TurnOff();
+    }
+}
+
+void ViewBase::TurnOff() {
+    if (shown) {
+        for (const Ref<ViewBase>& view : GetAllChildView()) {
+            if (!view || !std::exchange(view->shown, false)) continue;
+            view->OnUnmanagedHide();
+            view->EndShowing();
+            if (view != this) view->SetVisible(false);
+        }
+    }
+    SetVisible(false);
 }
 
 void ViewBase::SetVisible(bool on) {

@@ -24,10 +24,10 @@ class ViewBase : public Component, public Bindings {
     void Show() { ShowAsnyc().Detach(); }
     void Hide() { HideAsnyc().Detach(); }
     Task<> ShowAsnyc(std::function<Task<>()> preload = {});  // If already shown, redraws and replays the animation.
-    Task<> HideAsnyc(Answer answer = {});                    // If already hiding, the first result is kept.
-    Task<Answer> ShowUntilHidden();                          // Completes however the view is hidden.
-    Task<> UntilHidden();                                    // Waits for a running hide animation.
-    Action<> ShowAction, HideAction;                         // Called at the end of each sequence; cleared on release.
+    Task<> HideAsnyc(Answer answer = {});  // Also cancels a waiting show. If already hiding, the first result is kept.
+    Task<Answer> ShowUntilHidden();        // Completes however the view is hidden.
+    Task<> UntilHidden();                  // Waits for a running hide animation.
+    Action<> ShowAction, HideAction;       // Called at the end of each sequence; cleared on release.
 
     // ---- drawing
     // Shows the view and draws its record. Nested views are shown this way; only OnLoad and OnOpen run.
@@ -39,7 +39,7 @@ class ViewBase : public Component, public Bindings {
         on ? Refresh() : Deactivate();
     }
 
-    void SetActive(bool on);           // Sets IsShow() and the visibility.
+    void SetActive(bool on);  // Sets IsShow() and the visibility. Off also ends the nested views, without hooks.
     virtual void SetVisible(bool on);  // Sets only the visibility: a covered page still counts as shown.
 
     // ---- hooks
@@ -117,11 +117,15 @@ class ViewBase : public Component, public Bindings {
     void BeginHiding();
     void EndHiding();
     void EndShowing();
+    void TurnOff();
+    Task<bool> WaitToShow();
     Task<> ShowFor(Completion<Answer> waiter);
 
     bool loaded = false, shown = false, running = false;
     bool hiding = false;
-    bool given = true;  // OpenRecord() has not yet run for the current record.
+    bool inputOff = false;  // The running hide has switched the input off.
+    int hideRequests = 0;   // Lets a waiting show notice that a hide has overtaken it.
+    bool given = true;      // OpenRecord() has not yet run for the current record.
     bool inactiveWhenHidden = false, drawsLate = false, drawsSoon = false;
     std::string specificName;
     Ref<ViewCanvas> canvas;

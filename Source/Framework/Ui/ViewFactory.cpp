@@ -57,17 +57,29 @@ ViewFactory::ViewFactory(ViewCanvas& canvas, ViewKind kind)
     });
 }
 
-ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
+ViewBase* ViewFactory::FindExact(const ComponentType& type, std::string_view name) {
     std::string_view key = name.empty() ? type.name : name;
     if (auto known = views.find(key); known != views.end() && known->second) return known->second.Get();
+
+    // Adopts a view that was placed on this canvas. One that is part of another view must be asked for by its node's
+    // name.
     ViewBase* found = nullptr;
-    int best = name.empty() ? 0 : 1;
-    for (ViewBase* view : Service<Stage>().FindAll<ViewBase>()) {
-        bool pooled = view->OwnCanvas() && !view->IsLoaded();  // Pooled.
-        int match = &view->Type() != &type || pooled ? -1 : view->Name() == key ? 3 : view->node.name == key ? 2 : 0;
-        if (match >= best && (!found || match > best)) found = view, best = match;
+    for (ViewBase* view : canvas.node.GetAllBelow<ViewBase>()) {
+        if (&view->Type() != &type || view->OwnCanvas()) continue;
+        if (name.empty() && view->node.Parent()->GetAbove<ViewBase>()) continue;
+        if (view->node.name == key) return view;
+        if (name.empty() && !found) found = view;
     }
     return found;
+}
+
+ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
+    ViewBase* exact = FindExact(type, name);
+    if (exact || !name.empty()) return exact;
+    for (const auto& [layout, view] : views) {
+        if (view && &view->Type() == &type) return view.Get();
+    }
+    return nullptr;
 }
 
 ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, Node* parent) {
@@ -85,7 +97,7 @@ ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, 
 }
 
 ViewBase& ViewFactory::Get(const ComponentType& type, std::string_view name, Node* parent) {
-    ViewBase* view = Find(type, name);
+    ViewBase* view = FindExact(type, name);
     if (!view) view = &Create(type, name, parent);
     auto& known = views[std::string(name.empty() ? type.name : name)];
     if (known != view) {  // Newly created, or placed in the scene.

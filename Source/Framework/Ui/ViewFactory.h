@@ -28,11 +28,11 @@ class ViewFactory {
     const ViewKind kind;
     Node& layer;  // The default parent of its screens.
 
-    template <class T>  // Returns the registered instance, else one placed in a loaded scene, else a new one.
+    template <class T>  // Returns the registered instance, else one placed on this canvas, else a new one.
     T& Get(std::string_view name = {}, Node* parent = nullptr) {
         return static_cast<T&>(Get(component::TypeOfComponent<T>(), name, parent));
     }
-    template <class T>  // Like Get(), but returns null instead of creating one.
+    template <class T>  // Never creates one. Without a name it accepts any layout of the class.
     T* Find(std::string_view name = {}) {
         return static_cast<T*>(Find(component::TypeOfComponent<T>(), name));
     }
@@ -54,6 +54,7 @@ class ViewFactory {
     void Leave(ViewBase& view);
 
   private:
+    ViewBase* FindExact(const ComponentType& type, std::string_view name);
     ViewBase& Create(const ComponentType& type, std::string_view name, Node* parent);
 
     ViewCanvas& canvas;

@@ -1,5 +1,5 @@
-// General widgets: a countdown, tabs, a carousel, a sliding panel, text links, rotating tips and a slot for a world
-// object.
+// General widgets: a countdown, a one-shot effect, tabs, a carousel, a sliding panel, text links, rotating tips and a
+// slot for a world object.
 #pragma once
 
 #include "Engine/DateTime.h"
@@ -26,6 +26,26 @@ class CountDown : public Component {
     Task<> Run(DateTime end, Action<> over);
     Authored authored;
     Scope running;
+};
+
+// A one-shot effect, such as the flash of an upgrade. Its node is active only while it plays, which restarts the
+// particles and animators below it. It stops when its view is hidden.
+//     WIDGET(Burst, upgradeEffect);      upgradeEffect.Play();
+class Burst : public Component {
+  public:
+    struct Authored {
+        float duration = 1;  // In seconds.
+    };
+    void Apply(const Authored& values) { duration = values.duration; }
+
+    void Play();  // Restarts a running effect.
+    void Stop();
+    void OnCreate() override { Stop(); }
+
+  private:
+    Task<> Run();
+    float duration = 1;
+    Task<> playing;
 };
 
 // A row of tabs. The selected tab shows its child "on", the others their child "off". With "TabStrip": {"pages":
@@ -129,6 +149,7 @@ class RichTextHyperLink : public Component {
     Event<std::string, Vec2> down;  // The link's id and the screen position.
     Event<> up;                     // Raised for any press that began on the label.
 
+    void OnCreate() override { node.GetOrAdd<Label>().catchesHits = true; }
     void OnPointerDown(const PointerEvent& event) override {
         if (std::string id = node.GetOrAdd<Label>().LinkAt(event.world); !id.empty()) down(id, event.position);
     }

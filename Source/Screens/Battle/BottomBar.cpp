@@ -31,13 +31,6 @@ static void AnyButton() { EventManager::emit(GlobalSignal::Event_InGameAnyUI); }
 static bool IsMythTutorial() { return ClientSession::Config().gameMode == TutorialB3; }
 static bool IsFast() { return Loop().TimeScale() >= 2; }
 
-static void Offer(ButtonView& button, bool wanted, Action<> click, bool isLock = false) {
-    if (wanted)
-        button.Refresh({.IsLock = isLock, .OnClick = std::move(click)});
-    else
-        button.Refresh(std::nullopt);
-}
-
 // ---- the summon -----------------------------------------------------------------------------------------------------
 
 void InGameSpawnButtonView::OnRefresh(const Param&) {
@@ -116,12 +109,13 @@ void InGameBottomView::RefreshButtons() {
     using Bar = InGameBottomView;
     RefreshSpawnButton();
     RefreshMythical();
-    Offer(gamblingButton, Data.ShowGamblingButton, {this, &Bar::OnClickGambling});
-    Offer(upgradeButton, Data.ShowUpgradeButton && UnitUpgradePopup.Exists(), {this, &Bar::OnClickUpgrade});
-    Offer(chatButton, Data.ShowChatButton && chatPopup.Exists(), {this, &Bar::OnClickChat});
-    Offer(shopButton, Data.ShowShopButton && !HideShop, {this, &Bar::OnClickShop});
-    Offer(fastModeButton, PlayerContainer::ShowFastButton(), {this, &Bar::OnClickFast});
-    Offer(highPeformButton, !ClientSession::IsTutorial(), {this, &Bar::OnClickPerformance});
+    gamblingButton.RefreshIf(Data.ShowGamblingButton, {.OnClick = {this, &Bar::OnClickGambling}});
+    upgradeButton.RefreshIf(Data.ShowUpgradeButton && UnitUpgradePopup.Exists(),
+                            {.OnClick = {this, &Bar::OnClickUpgrade}});
+    chatButton.RefreshIf(Data.ShowChatButton && chatPopup.Exists(), {.OnClick = {this, &Bar::OnClickChat}});
+    shopButton.RefreshIf(Data.ShowShopButton && !HideShop, {.OnClick = {this, &Bar::OnClickShop}});
+    fastModeButton.RefreshIf(PlayerContainer::ShowFastButton(), {.OnClick = {this, &Bar::OnClickFast}});
+    highPeformButton.RefreshIf(!ClientSession::IsTutorial(), {.OnClick = {this, &Bar::OnClickPerformance}});
     fastIcon.Show(IsFast());
     slowIcon.Show(!IsFast());
     if (const auto* waves = WaveController::Instance()) lowImage.Show(!waves->IsLowPerform());
@@ -149,7 +143,7 @@ void InGameBottomView::RefreshMythical() {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
     bool has = HasMyths(player);
     bool wanted = Data.ShowMythicalButton && MythicalUnitPopup.Exists();
-    Offer(mythicalButton, wanted, {this, &InGameBottomView::OnClickMythical}, !has);
+    mythicalButton.RefreshIf(wanted, {.IsLock = !has, .OnClick = {this, &InGameBottomView::OnClickMythical}});
     if (IsMythTutorial() || !has || !Data.ShowMythicalButton) return;
     auto recipes = CompleteRecipes(*player);
     if (recipes.empty())

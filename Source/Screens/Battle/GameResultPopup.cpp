@@ -174,7 +174,7 @@ void GameResultPopup::OnRefresh(const Param& param) {
     ShowPlayer(player2_ProfileView, param.Player_2, !param.IsTutorialA);
     waveText.Set("{0}", param.IsTutorialB ? tutorial : param.Wave);
     bestScoreRoot.Show(param.IsBestWave && !param.IsTutorialB);
-    contributionRoot.Show(!param.IsTutorialA && param.Player_2);
+    contributionRoot.Show(!param.IsTutorialA);
     RefreshRewards();
     RefreshButtons();
 }
@@ -199,10 +199,7 @@ void GameResultPopup::RefreshRewards() {
 
 void GameResultPopup::RefreshButtons() {
     auto offer = [this](ButtonView& button, bool wanted, void (GameResultPopup::*click)(), bool isLock = false) {
-        if (wanted)
-            button.Refresh({.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
-        else
-            button.Refresh(std::nullopt);
+        button.RefreshIf(wanted, {.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
     };
     doubleRewardText.SetText(BonusesLeftText());
     offer(doubleRewardButton, true, &GameResultPopup::OnClickDoubleReward);

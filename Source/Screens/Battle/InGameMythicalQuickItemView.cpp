@@ -29,7 +29,7 @@ void InGameMythicalQuickItemView::OnRefresh(const Param& param) {
     bool gray = param.TutorialBStatus == ETutorialBStatus::Disable;
     Color tint = gray ? ColorConstants::GrayColor : ColorConstants::WhiteColor;
     quickImage.color = buttonBg.color = summonText.color = tint;
-    summonText.SetText(LocalizationManager::GetText(gray ? "ingame_myth_quick_ready" : "ingame_myth_quick_title"));
+    summonText.Say(gray ? "ingame_myth_quick_ready" : "ingame_myth_quick_title");
     favoriteButton.Show(OutGameClient::Role().IsFavorite(recipe.Id));
 }
 

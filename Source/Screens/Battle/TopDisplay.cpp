@@ -56,7 +56,7 @@ void GameTopDisplayView::OnRefresh(const Param&) {
     const auto* page = node.GetAbove<GamePage>();
     bool tutorial = page && page->Data.TutorialBStep > 0;
     std::string name = tutorial ? "tutorialb_code_1" : fmt::format("wavegroup_name_{}", ClientSession::WaveGroup());
-    waveGroupNameText.SetText(LocalizationManager::GetText(name));
+    waveGroupNameText.Say(name);
     if (!InGameController::IsValid() || !WaveController::IsValid()) return;
     if (WaveController::Instance()->GetWaveCnt() != 0) return RefreshWaveCount();
 
@@ -72,7 +72,7 @@ void GameTopDisplayView::RefreshWaveCount() {
     int wave = std::max(waves.GetWaveCnt(), 1);
     if (ClientSession::IsTutorialB()) {
         int last = Table::Wave::GetMaxWave(match.WaveGroupTable().Id);
-        waveText.SetText(LocalizationManager::GetText("tutorialb_top_flag", wave, last));
+        waveText.Say("tutorialb_top_flag", wave, last);
     } else {
         waveText.Set("第{0}波", wave);
     }

@@ -25,6 +25,7 @@ struct UnitInformationParam {
 struct RelicInformationParam {
     const Table::Relic* TableData = nullptr;
     bool ShowButton = true, ShowQuickArrows = false;
+    static RelicInformationParam Example();
 };
 
 // ---- tooltips -------------------------------------------------------------------------------------------------------

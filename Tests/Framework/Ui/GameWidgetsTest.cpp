@@ -36,7 +36,7 @@ TEST_F(GameWidgetsTest, ButtonShowsPriceAndLock) {
     EXPECT_EQ(clicks, 1);
     button.Edit(
         [](ButtonParam& param) { param.IsNotEnough = false, param.UseColockLock = true, param.CountText.clear(); });
-    EXPECT_EQ(cost.Text(), "800");
+    EXPECT_FALSE(cost.node.Active());
     EXPECT_NE(button.node.Get<Image>()->color, Color());
     button.Edit([](ButtonParam& param) { param.CountText = "500"; });
     EXPECT_EQ(cost.color, own);

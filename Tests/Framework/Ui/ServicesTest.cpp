@@ -152,6 +152,19 @@ TEST_F(ServicesTest, NewDialogClosesThePreviousOne) {
     EXPECT_TRUE(Dialog().IsShow());
 }
 
+TEST_F(ServicesTest, EachCanvasHasItsOwnDialog) {
+    Task<bool> quit = SystemPopup::YesNoWait("ask");
+    Frames(20);
+    Task<bool> error = SystemPopup::OkWait("title", "error", true);
+    Blocker::Block();
+    Frames(20);
+    auto& persistent = PersistantCanvas::Instance()->Get<SystemPopup>();
+    EXPECT_NE(&persistent, &Dialog());
+    Tap(*persistent.node.FindBelow("okButton"));
+    EXPECT_TRUE(Answer(error));
+    EXPECT_FALSE(quit.Finished());
+}
+
 TEST_F(ServicesTest, ADoubleTapDoesNotAnswerTheNextQuestion) {
     std::string calls;
     SystemPopup::YesNo("log out?", [&] { SystemPopup::YesNo("delete the account?", [&] { calls += "deleted "; }); });

@@ -1,3 +1,4 @@
+#include "Engine/Ui/Pointer.h"
 #include "ScreenTest.h"
 
 namespace {
@@ -182,13 +183,66 @@ TEST_F(ViewTest, FactoriesFindCreateAndReuse) {
     EXPECT_FALSE(first.node.ActiveSelf());
     canvas.views.Release(first);
     TakeCalls();
-    EXPECT_EQ(canvas.views.Find<CellView>(), &second) << "a pooled view is skipped";
+    EXPECT_EQ(canvas.views.Find<CellView>(), nullptr) << "instances belong to their creator";
     EXPECT_EQ(&canvas.views.CreateInstance<CellView>(), &first);
     EXPECT_EQ(TakeCalls(), "CellView.load");
 
     canvas.Release();
     EXPECT_FALSE(other.IsLoaded());
     EXPECT_TRUE(errors.empty()) << errors.front();
+}
+
+TEST_F(ViewTest, FactoryDoesNotTakeANestedViewUnlessNamed) {
+    Node& nested = *Place().node.Find("a");
+    EXPECT_FALSE(canvas.Get<CellView>().node.Parent()->Get<AskPopup>());
+    EXPECT_EQ(&canvas.Get<CellView>("a").node, &nested);
+}
+
+TEST_F(ViewTest, HideCancelsAShowThatWaitsForTheHideAnimation) {
+    AskPopup& ask = Place();
+    ask.Show();
+    Frames(12);
+    ask.Hide();
+    ask.Show();
+    Task<int> waiting = ask.ShowAndWait();
+    ask.Hide();
+    Frames(30);
+    EXPECT_FALSE(ask.IsShow());
+    EXPECT_TRUE(waiting.Succeeded());
+}
+
+TEST_F(ViewTest, NestedViewsEndWithTheirParent) {
+    AskPopup& ask = Place();
+    auto& cell = *ask.node.Find("a")->Get<CellView>();
+    const std::function<void()> ways[] = {[&] { ask.Show(false); }, [&] { ask.Refresh(std::nullopt); },
+                                          [&] { ask.OnRelease(); }, [&] { ask.Hide(); }};
+    for (const auto& hide : ways) {
+        ask.Show();
+        TakeCalls();
+        cell.Refresh(1);
+        EXPECT_TRUE(TakeCalls().ends_with("a.open"));
+        Token showing = cell.Showing().Token();
+        hide();
+        Frames(12);
+        EXPECT_TRUE(showing.Ended() && !cell.IsShow());
+        EXPECT_EQ(canvas.popups.GetCount(), 0);
+    }
+}
+
+TEST_F(ViewTest, FadingPopupIgnoresTaps) {
+    AskPopup& ask = Place();
+    Node& buy = ask.node.AddChild("buy");
+    buy.SetFrame({.size = {200, 200}});
+    int bought = 0;
+    buy.Add<Button>().clicked.Add([&] { ++bought, ask.Hide(); });
+    for (int showings = 1; showings <= 2; ++showings) {
+        ask.Show();
+        Frames(12);
+        Service<Pointer>().Click(buy);
+        Service<Pointer>().Click(buy);
+        Frames(20);
+        EXPECT_EQ(bought, showings);
+    }
 }
 
 TEST_F(ViewTest, AFailingHookKeepsNoScreenOpen) {
