@@ -41,7 +41,7 @@ struct Buyer {
     Login_AuthUserR login;
     Own<Sender> sender;
     int confirmed = 0;  // The purchase count in the latest reply.
-    int lost = 0;  // Confirmed purchases that were missing at a later login.
+    int lost = 0;       // Confirmed purchases that were missing at a later login.
     bool isBuying = false;
 
     Task<> Buy(std::string url) {

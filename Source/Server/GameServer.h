@@ -79,7 +79,7 @@ class GameServer final : public Object {
 
     std::map<std::string, Command, std::less<>> commands;
     std::map<int64_t, Player> players;  // By role id.
-    std::optional<PlayerStore> store;  // None without a folder.
+    std::optional<PlayerStore> store;   // None without a folder.
     struct PendingPush {
         int64_t role;
         std::string name, body;
