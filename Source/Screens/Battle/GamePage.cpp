@@ -36,6 +36,7 @@ void GamePage::OnLoad() {
     if (ClientSession::IsTutorial()) EventLogger::LoginStep("FirstGame");
 
     // Creates the views that every battle needs now, to avoid a hitch later.
+    topDisplayView.Load();  // After a rejoin, a boss may spawn before the first refresh.
     interactionView = Views().Get<InteractionView>();
     inGameBottomView.GamblingPopup();
     if (UnitInfomationView.Exists()) UnitInfomationView.Get();
