@@ -42,7 +42,8 @@ Decimal ToDecimal(T value) {
         result.point = static_cast<int>(result.digits.size());
     } else {  // only the type's significant digits
         constexpr int sure = std::is_same_v<T, float> ? 7 : 15;
-        auto end = std::to_chars(buffer, std::end(buffer), std::abs(value), std::chars_format::scientific, sure - 1).ptr;
+        auto end =
+            std::to_chars(buffer, std::end(buffer), std::abs(value), std::chars_format::scientific, sure - 1).ptr;
         std::string_view text(buffer, end);
         size_t e = text.find('e');
         result.digits = text.substr(0, 1);

@@ -22,9 +22,7 @@ Object::~Object() {
     if (life->refs == 0) delete life;
 }
 
-void life::ThrowGone(const char* where) {
-    throw std::runtime_error(fmt::format("used a destroyed object: {}", where));
-}
+void life::ThrowGone(const char* where) { throw std::runtime_error(fmt::format("used a destroyed object: {}", where)); }
 
 void life::End(Object* object) {
     Record& record = *object->life;

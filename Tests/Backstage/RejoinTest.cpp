@@ -37,9 +37,8 @@ TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
 
 TEST_F(RejoinTest, FailedRejoinEndsInTheLobby) {
     second.Do([&] {
-        Service<Faults>().plan = [port = ":" + std::to_string(world.RelayPort())](ConnectionStep, std::string_view url) {
-            return Fault{.cut = url.contains(port)};
-        };
+        Service<Faults>().plan = [port = ":" + std::to_string(world.RelayPort())](
+                                     ConnectionStep, std::string_view url) { return Fault{.cut = url.contains(port)}; };
     });
     for (int seconds = 0; seconds < 60 && !second.Do(InLobby); ++seconds) {
         if (second.Sees("SystemPopup")) second.Tap("SystemPopup/okButton");

@@ -186,8 +186,7 @@ TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
         }
     }).Detach();
     Frames(1);
-    EXPECT_EQ(trace, (std::vector<std::string>{"unawaited task: lost",
-                                              "unawaited task: in a scope", "caught"}));
+    EXPECT_EQ(trace, (std::vector<std::string>{"unawaited task: lost", "unawaited task: in a scope", "caught"}));
 }
 
 }  // namespace

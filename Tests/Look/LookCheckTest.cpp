@@ -1,18 +1,19 @@
-#include "Support/LookCheck.h"
-
 #include <fmt/ranges.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Layout.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Support/LookCheck.h"
 
 TEST(LookCheck, FindsEachKindOfFault) {
     struct Case {
         std::string nodes, fault;
     };
     const std::string button = R"({"name": "it", "size": [200, 100], "Button": {})";
-    auto label = [](const std::string& values) { return R"({"name": "it", "size": [600, 60], "Label": {)" + values + "}}"; };
+    auto label = [](const std::string& values) {
+        return R"({"name": "it", "size": [600, 60], "Label": {)" + values + "}}";
+    };
     const std::string longText = R"("text": "很长很长很长很长很长很长很长很长很长很长很长很长")";
     const Case cases[] = {
         {label(R"("text": "第3波")"), ""},
@@ -30,7 +31,9 @@ TEST(LookCheck, FindsEachKindOfFault) {
         {button + R"(}, {"name": "lid", "size": [300, 300], "Image": {}})", "it can't be tapped: the tap hits"},
         {button + R"(, "active": false, "at": [5000, 0]})", ""},
         {R"({"size": [400, 400], "ScrollArea": {}, "children": [{"name": "content", "anchor": "fill-top",
-            "size": [0, 4000], "children": [)" + button + "}]}]}", ""},
+            "size": [0, 4000], "children": [)" +
+             button + "}]}]}",
+         ""},
     };
     for (const auto& [nodes, fault] : cases) {
         MainLoop loop;
@@ -39,7 +42,8 @@ TEST(LookCheck, FindsEachKindOfFault) {
         Node& tree = Layout::Decode(R"({"anchor": "fill", "children": [)" + nodes + "]}", "fixture")
                          ->Build(CanvasRoot::Instance()->node);
         loop.Step(RealMs(25));
-        std::string found = fmt::format("{}{}", fmt::join(FindDisplayFaults(tree), ""), fmt::join(FindInputFaults(tree), ""));
+        std::string found =
+            fmt::format("{}{}", fmt::join(FindDisplayFaults(tree), ""), fmt::join(FindInputFaults(tree), ""));
         EXPECT_TRUE(fault.empty() ? found.empty() : found.contains(fault)) << nodes << "\nfound: " << found;
     }
 }

@@ -1,5 +1,3 @@
-#include "Support/TestPlayer.h"
-
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Board.h"
@@ -9,6 +7,7 @@
 #include "Engine/Ui/TextInput.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "Protocol/GDRole.h"
+#include "Support/TestPlayer.h"
 
 namespace {
 
@@ -17,7 +16,8 @@ struct TestPlayerTest : testing::Test {
     TestPlayer player{world};
 
     Node& Show(std::string_view layout) {
-        return player.Do([&]() -> Node& { return Layout::Decode(layout, "fixture")->Build(CanvasRoot::Instance()->node); });
+        return player.Do(
+            [&]() -> Node& { return Layout::Decode(layout, "fixture")->Build(CanvasRoot::Instance()->node); });
     }
     std::string FailureOf(const std::function<void()>& action) {
         try {

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr float Tolerance = 2;      // In pixels or canvas units.
+constexpr float Tolerance = 2;        // In pixels or canvas units.
 constexpr float LineBoxSlack = 0.3f;  // A line is this much higher than its glyphs, as a fraction of the font size.
 
 Rect WholeScreen() { return {{0, 0}, Vec2(Service<Screen>().Width(), Service<Screen>().Height())}; }

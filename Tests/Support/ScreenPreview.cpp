@@ -70,4 +70,3 @@ void ScreenPreview::Settle() {
     for (double time = Shortest; time < Longest && View() && View()->IsShow() && !View()->IsRunning(); time += 0.1)
         Run(0.1);
 }
-

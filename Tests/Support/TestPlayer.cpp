@@ -320,8 +320,8 @@ void TestPlayer::Tap(std::string_view target, Caller caller) { Press(Reach(targe
 
 void TestPlayer::Type(std::string_view input, std::string text, Caller caller) {
     Tap(input, caller);
-    Await([] { return static_cast<bool>(Service<Keyboard>().Focused()); }, 1,
-          fmt::format("'{}' takes no text", input), caller);
+    Await([] { return static_cast<bool>(Service<Keyboard>().Focused()); }, 1, fmt::format("'{}' takes no text", input),
+          caller);
     Do([&] {
         auto& keyboard = Service<Keyboard>();
         keyboard.Press(Keyboard::Key::All);
@@ -434,7 +434,8 @@ std::vector<std::string> TestPlayer::LookFaults() {
     for (const Node* root : Service<Stage>().Roots())
         std::ranges::move(FindDisplayFaults(*root), std::back_inserter(faults));
     std::vector<ViewBase*> views = OpenViews();
-    std::erase_if(views, [](const ViewBase* view) { return ScreenClass::Find(view->Type().name)->kind == ViewKind::View; });
+    std::erase_if(views,
+                  [](const ViewBase* view) { return ScreenClass::Find(view->Type().name)->kind == ViewKind::View; });
     if (!views.empty()) std::ranges::move(FindInputFaults(views.back()->node), std::back_inserter(faults));
     return faults;
 }

@@ -18,9 +18,9 @@ class Camera : public Component {
     float size = 9.6f;  // half the view's height, in world units
     bool main = true;
     Color background{0, 0, 0, 1};
-    Rect viewport{{0, 0}, {1, 1}};  // the fraction of the screen that it fills
+    Rect viewport{{0, 0}, {1, 1}};    // the fraction of the screen that it fills
     std::vector<std::string> layers;  // empty: all
-    int order = 0;  // higher orders draw on top
+    int order = 0;                    // higher orders draw on top
 
     // Screen points are pixels from the bottom left corner.
     Vec2 ToWorld(Vec2 screen) const;
@@ -29,7 +29,7 @@ class Camera : public Component {
     Vec2 WorldSize() const;
 
     Affine ToPixels() const;  // world to render pixels, which count from the top left
-    Rect PixelArea() const;  // the viewport in render pixels
+    Rect PixelArea() const;   // the viewport in render pixels
 
     static std::vector<Camera*> All();  // the running cameras, in drawing order
 

@@ -20,7 +20,7 @@ class Canvas : public Component {
     float match = 0;  // 0 matches the reference's width, 1 its height
     Sorting sorting{"Default", 100};
     bool overrides = false;  // a nested canvas uses its own sorting instead of its parent's
-    Ref<Camera> camera;  // null for the main camera
+    Ref<Camera> camera;      // null for the main camera
 
     bool IsRoot() const;
     bool IsSeenBy(const Camera& view) const;

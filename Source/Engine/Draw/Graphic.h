@@ -35,11 +35,11 @@ struct Sorting {
 class Graphic : public Component {
   public:
     Color color;
-    bool catchesHits = true;  // whether it receives pointer input
+    bool catchesHits = true;             // whether it receives pointer input
     std::shared_ptr<Material> material;  // optional
 
     virtual void Draw(Painter& painter) = 0;
-    virtual Rect Bounds() const { return node.LocalRect(); }  // the area for hit tests
+    virtual Rect Bounds() const { return node.LocalRect(); }       // the area for hit tests
     virtual Vec2 PreferredSize() const { return node.Size(); }     // for layout groups
     virtual const Sorting* OwnSorting() const { return nullptr; }  // set for world graphics; UI follows the tree
 

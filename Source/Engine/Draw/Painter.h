@@ -22,13 +22,13 @@ class Painter {
     ~Painter();
 
     // Set by the renderer for each graphic.
-    Affine place;  // local to screen pixels
-    Color tint;  // multiplies every colour; its alpha comes from the enclosing groups
+    Affine place;                       // local to screen pixels
+    Color tint;                         // multiplies every colour; its alpha comes from the enclosing groups
     std::optional<Rect> clip;           // in screen pixels
     std::optional<Texture::Look> look;  // draws the textures' grey or white variant
 
     bool Visible(const Rect& local) const;  // false if it is certainly off screen or clipped
-    void Clip(const Rect& local);  // intersects the current clip with this area
+    void Clip(const Rect& local);           // intersects the current clip with this area
     void Draw(const Picture& picture, const Rect& target, const Color& color = {}, bool flipX = false,
               bool flipY = false);
     void Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color);

@@ -59,6 +59,6 @@ class Picture {
 
 // Loads a picture from its file, or else draws it from its recipe. Never null: a missing one gives a placeholder tile.
 std::shared_ptr<Picture> LoadPicture(std::string_view address);
-const std::shared_ptr<Picture>& MissingPicture();  // that placeholder
+const std::shared_ptr<Picture>& MissingPicture();               // that placeholder
 std::vector<uint32_t> StraightAlpha(cairo_surface_t* surface);  // converts Cairo's premultiplied pixels
 std::string EncodePng(int width, int height, const std::vector<uint32_t>& rgba);

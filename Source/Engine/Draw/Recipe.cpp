@@ -246,7 +246,9 @@ std::vector<Step> Steps(const RecipeBook& book, std::string address, std::string
 
 }  // namespace
 
-bool Picture::KnownWithoutFile(std::string_view address) { return Service<RecipeBook>().Find(address).value != nullptr; }
+bool Picture::KnownWithoutFile(std::string_view address) {
+    return Service<RecipeBook>().Find(address).value != nullptr;
+}
 
 std::shared_ptr<Picture> Picture::WithoutFile(std::string_view address) {
     const auto& book = Service<RecipeBook>();

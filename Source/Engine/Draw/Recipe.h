@@ -27,10 +27,10 @@ struct Recipe {
         std::vector<Vec2> points;
         int rays = 0;
         std::variant<float, std::array<float, 4>> margin;  // left, top, right, bottom
-        float round = 0;  // corner radius
-        std::vector<std::string> fill;  // a vertical gradient; a glyph uses the first colour
-        bool glow = false;  // makes the gradient radial
-        std::string edge;  // outline colour: inside a box, around a glyph
+        float round = 0;                                   // corner radius
+        std::vector<std::string> fill;                     // a vertical gradient; a glyph uses the first colour
+        bool glow = false;                                 // makes the gradient radial
+        std::string edge;                                  // outline colour: inside a box, around a glyph
         float width = 0;
         float shadow = 0;  // shadow radius
         float rotate = 0, opacity = 1;

@@ -21,7 +21,7 @@ struct TextStyle {
     bool bold = false;
     TextAlign align = TextAlign::Left;
     std::optional<float> width;  // the wrapping width
-    bool cut = false;  // text beyond the width or height is replaced by "…"
+    bool cut = false;            // text beyond the width or height is replaced by "…"
     std::optional<float> height;
     bool operator==(const TextStyle&) const = default;
 };
@@ -36,8 +36,8 @@ class TextBlock {
     void Paint(cairo_t* to, const Color& color) const;
 
     std::string LinkAt(Vec2 point) const;          // empty when there is none
-    Rect CaretAt(size_t index) const;  // before the character at this byte offset
-    size_t IndexAt(Vec2 point) const;  // the nearest caret position
+    Rect CaretAt(size_t index) const;              // before the character at this byte offset
+    size_t IndexAt(Vec2 point) const;              // the nearest caret position
     size_t Step(size_t index, int letters) const;  // moves a caret position forwards or backwards
 
     static std::string Escape(std::string_view text);  // keeps the text from being read as markup

@@ -15,7 +15,7 @@ struct Group;
 struct Item {  // one graphic, or a group whose items are drawn together
     int layer, order;
     float depth;
-    size_t place;  // its index in the group, which follows the tree
+    size_t place;    // its index in the group, which follows the tree
     size_t graphic;  // its index in `found`
     Group* group;
 

@@ -14,8 +14,8 @@ class Camera;
 
 struct Visible {
     Graphic* graphic = nullptr;
-    float opacity = 1;  // the product of the enclosing groups
-    bool catchesHits = true;  // whether those groups allow hits
+    float opacity = 1;         // the product of the enclosing groups
+    bool catchesHits = true;   // whether those groups allow hits
     std::optional<Rect> clip;  // in pixels from the top left
 };
 

@@ -388,7 +388,8 @@ void Animator::Call(double from, double to) {
         }
         if (!self) return;
         if (!heard)
-            Log::Once(LogLevel::Warning, fmt::format("{}: no receiver for the event '{}' of {}", node.name, call, state));
+            Log::Once(LogLevel::Warning,
+                      fmt::format("{}: no receiver for the event '{}' of {}", node.name, call, state));
     }
 }
 

@@ -25,9 +25,9 @@ class Animator : public Component {
     void Play(std::string_view state, float normalizedTime, std::optional<bool> loop = {}, Action<> onEnd = {});
     void Restart(std::string_view state) { Play(state, 0); }
     void CrossFade(std::string_view state, float part = 0.25f);  // part: a fraction of the current state's length
-    void Stop();  // keeps the current pose
-    void Rebind();  // restores the original pose and restarts the default state
-    void Advance(double seconds);  // steps it by hand, even while it is disabled
+    void Stop();                                                 // keeps the current pose
+    void Rebind();                     // restores the original pose and restarts the default state
+    void Advance(double seconds);      // steps it by hand, even while it is disabled
     void Wear(std::string_view skin);  // applies one of its authored skins
 
     bool Has(std::string_view state) const { return Find(state) != nullptr; }
@@ -72,8 +72,8 @@ class Animator : public Component {
     };
     struct Slot {  // one animated property
         Property property;
-        Numbers own;  // the value without animation
-        Numbers effect;  // the animation's contribution
+        Numbers own;      // the value without animation
+        Numbers effect;   // the animation's contribution
         Numbers written;  // the last value written; a difference means that other code has set it
         Numbers before;   // the effect when the current state began
         bool used = false;
@@ -116,7 +116,7 @@ class Animator : public Component {
     std::vector<PictureSlot> pictures;
     Playing playing;
     std::optional<Playing> requested;  // starts with the next step
-    bool awake = false;  // it needs a step every frame
-    bool listed = false;  // in the list of stepped animators
-    bool restarts = true;  // restarts when it is next enabled
+    bool awake = false;                // it needs a step every frame
+    bool listed = false;               // in the list of stepped animators
+    bool restarts = true;              // restarts when it is next enabled
 };

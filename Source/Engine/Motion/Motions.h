@@ -8,11 +8,11 @@
 #include "Engine/Time.h"
 
 struct Motions {
-    struct Track {  // animates one node; position, rotation and size are added to its own, scale is multiplied
+    struct Track {         // animates one node; position, rotation and size are added to its own, scale is multiplied
         std::string node;  // a path or name below the animator's node; empty for that node itself
         std::optional<Keys<Vec2>> position, scale, size;
         std::optional<Keys<float>> rotation, alpha;  // alpha applies to the whole subtree
-        std::optional<Keys<Color>> color;  // blended over the graphic's own colour by its alpha
+        std::optional<Keys<Color>> color;            // blended over the graphic's own colour by its alpha
         std::optional<Keys<bool>> active;
         std::optional<Keys<std::string>> picture;
     };
@@ -37,7 +37,7 @@ struct Motions {
         std::vector<Track> tracks;
         std::vector<Event> events;
         std::vector<Rule> rules;  // transitions out of this state
-        std::string next;  // the state that follows when this one ends
+        std::string next;         // the state that follows when this one ends
 
         float Length() const;
     };
@@ -45,9 +45,9 @@ struct Motions {
     std::string use;       // the address of a file with more states
     std::string default_;  // plays whenever the node is activated; if empty, the animator waits for Play
     OrderedMap<std::string, State> states;
-    std::vector<Rule> rules;  // transitions out of any state
+    std::vector<Rule> rules;                            // transitions out of any state
     OrderedMap<std::string, std::vector<Track>> skins;  // named sets of colours, pictures and active flags
-    std::optional<Clock> clock;  // Real by default
+    std::optional<Clock> clock;                         // Real by default
     std::optional<float> speed;
 
     static constexpr std::string_view Endings[] = {".json"};

@@ -8,10 +8,10 @@
 class Particles : public Graphic {
   public:
     enum class Kind : uint8_t {
-        Burst,  // outwards from the centre, all at once
-        Ring,  // a growing circle
+        Burst,     // outwards from the centre, all at once
+        Ring,      // a growing circle
         Fountain,  // up and down again, one after another
-        Sparkle,  // twinkling across the node's rectangle
+        Sparkle,   // twinkling across the node's rectangle
     };
     struct Authored {
         Kind kind = Kind::Burst;
@@ -34,7 +34,7 @@ class Particles : public Graphic {
 
     void Play();
     void Stop() { stopped = std::min(stopped, Time()); }  // stops emitting; live particles finish
-    void Clear() { stopped = -1; }  // removes all particles
+    void Clear() { stopped = -1; }                        // removes all particles
     bool Playing() const;
 
     void OnEnable() override {

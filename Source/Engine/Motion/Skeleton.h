@@ -26,7 +26,7 @@ class Skeleton : public Component {
     void Play(std::string_view animation, bool loop = false, Action<> onEnd = {}) const;
     // Plays the steps in order, up to the first looping one. Unknown animations are skipped.
     void Play(std::vector<Step> steps, Action<> onEnd = {}) const;
-    void ClearTracks() const;  // stops the animation
+    void ClearTracks() const;            // stops the animation
     void Advance(double seconds) const;  // in addition to its own clock; disable Model() to step it only by hand
 
     Animator* Model() const { return model.Get(); }

@@ -16,7 +16,7 @@ struct Tween::Running {
     bool free;  // it has no target
     std::optional<Property> property;
     std::function<void(const Numbers&)> set;  // used if there is no property
-    std::function<Numbers(double)> sway;  // the offset from `from` at a fraction of the time
+    std::function<Numbers(double)> sway;      // the offset from `from` at a fraction of the time
 
     Numbers from, to;
     bool fromGiven = false, begun = false, over = false;

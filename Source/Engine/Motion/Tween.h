@@ -66,9 +66,9 @@ class Tween {
 
     // ---- while it runs
     bool Playing() const;
-    void Kill(bool complete = false) const;  // complete: jumps to the end first
+    void Kill(bool complete = false) const;                            // complete: jumps to the end first
     static void KillAll(const Object& target, bool complete = false);  // for a node, also those of its components
-    static void KillBelow(const Node& node);  // the whole subtree
+    static void KillBelow(const Node& node);                           // the whole subtree
     static void KillId(std::string_view id, bool complete = false);
     static bool AnyPlaying(const Object& target);
 

@@ -14,7 +14,7 @@ namespace physics {
 struct Shape {  // a circle or a rotated box
     Vec2 center{0, 0};
     float radius = 0;  // 0 for a box
-    Vec2 half{0, 0};  // a box's half extents
+    Vec2 half{0, 0};   // a box's half extents
     Vec2 right{1, 0};  // the unit vector along a box's width
 
     static Shape Box(Vec2 center, Vec2 size, Vec2 right) { return {center, 0, size * 0.5f, right}; }

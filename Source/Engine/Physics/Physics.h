@@ -19,7 +19,8 @@ class Physics {
     LayerMask Layer(std::string_view name);  // the bit for a layer name; there are at most 32
 
     std::span<Collider*> OverlapCircle(Vec2 center, float radius, LayerMask layers, std::span<Collider*> buffer);
-    std::span<Collider*> OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers, std::span<Collider*> buffer);
+    std::span<Collider*> OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers,
+                                    std::span<Collider*> buffer);
 
   private:
     friend class Collider;
@@ -50,7 +51,7 @@ class Physics {
     std::vector<Place> places;  // sorted by left edge
     float widest = 0;
     std::vector<Contact> contacts;  // those reported as entered, sorted by id
-    std::vector<Contact> found;  // this and `reports` are reused buffers
+    std::vector<Contact> found;     // this and `reports` are reused buffers
     std::vector<Report> reports;
     uint32_t serial = 0;
     Subscription step;

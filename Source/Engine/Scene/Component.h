@@ -42,14 +42,14 @@ struct ComponentType {
     uint32_t hooks = 0;
     enum class Part : uint8_t { None, Graphic, Canvas, SortingGroup, TransparencyGroup, Mask } drawing = Part::None;
     Own<Component> (*make)() = nullptr;  // null if it can't be created by name
-    bool last = false;  // created after the node's other components; set by T::LooksAround
+    bool last = false;                   // created after the node's other components; set by T::LooksAround
 
     // Parses a layout's values once, to be applied to every instance. Missing values are taken from `base`. Null if the
     // class has no authored values.
     std::shared_ptr<const void> (*read)(const Json&, const JsonReading&, const void* base) = nullptr;
     void (*apply)(Component&, const std::shared_ptr<const void>& authored) = nullptr;
 
-    static void Add(const ComponentType& type);  // keeps the reference; a duplicate name aborts start-up
+    static void Add(const ComponentType& type);               // keeps the reference; a duplicate name aborts start-up
     static const ComponentType* Find(std::string_view name);  // null when unknown
 };
 
@@ -58,7 +58,7 @@ class Component : public Object {
     Node& node;
 
     bool Enabled() const { return enabled; }
-    void SetEnabled(bool value);  // turns the per-frame and input hooks on or off
+    void SetEnabled(bool value);              // turns the per-frame and input hooks on or off
     bool Running() const { return running; }  // enabled and on an active node
     const ComponentType& Type() const { return *type; }
     void Show(bool on = true);  // activates or deactivates the whole node
@@ -69,13 +69,13 @@ class Component : public Object {
     const std::vector<class Operation*>& Operations() const { return operations; }
 
     // Hooks. They are public so that the engine can detect overrides; a subclass may make its own private.
-    virtual void OnCreate() {}  // once, even if inactive, after its tree is built and its authored values are set
-    virtual void OnEnable() {}  // whenever it starts running
+    virtual void OnCreate() {}      // once, even if inactive, after its tree is built and its authored values are set
+    virtual void OnEnable() {}      // whenever it starts running
     virtual void OnStart() {}       // once, before its first OnUpdate
     virtual void OnUpdate() {}      // every frame while it runs
     virtual void OnLateUpdate() {}  // after tasks and tweens
     virtual void OnDisable() {}     // whenever it stops running
-    virtual void OnDestroy() {}  // once, while it is still intact
+    virtual void OnDestroy() {}     // once, while it is still intact
     virtual void OnPointerDown(const PointerEvent&) {}
     virtual void OnPointerUp(const PointerEvent&) {}  // sent to the receiver of the press, wherever it is released
     virtual void OnPointerClick(const PointerEvent&) {}
@@ -101,7 +101,7 @@ class Component : public Object {
     bool running = false;
     bool created = false;
     bool started = false;
-    bool listed = false;  // in the stage's update list
+    bool listed = false;      // in the stage's update list
     bool listedLate = false;  // in the stage's late-update list
 };
 

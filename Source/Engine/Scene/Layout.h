@@ -45,7 +45,7 @@ struct LayoutNode {
     struct Part {
         const ComponentType* type;
         std::shared_ptr<const void> authored;
-        std::shared_ptr<const Json> json;  // set if it overrides a component of a used layout
+        std::shared_ptr<const Json> json;                     // set if it overrides a component of a used layout
         mutable std::shared_ptr<const void> base, changed{};  // the used layout's values, without and with the override
     };
     struct Change;

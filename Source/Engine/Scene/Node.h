@@ -37,9 +37,9 @@ class Node final : public Object {
     void DestroyChildren();
     // A counter that changes whenever a child is added, removed, reordered, activated or deactivated.
     uint32_t Family() const { return family; }
-    Node* Find(std::string_view path) const;  // "ButtonRoot/Icon", starting at a direct child; null if absent
+    Node* Find(std::string_view path) const;       // "ButtonRoot/Icon", starting at a direct child; null if absent
     Node* FindBelow(std::string_view name) const;  // any descendant, breadth first
-    bool IsBelow(const Node& other) const;  // also true for the node itself
+    bool IsBelow(const Node& other) const;         // also true for the node itself
 
     // ---- activity
     bool ActiveSelf() const { return active; }
@@ -100,7 +100,7 @@ class Node final : public Object {
     void SetFrame(const Frame& value);
     Vec2 AnchoredPosition() const { return frame.position; }
     void SetAnchoredPosition(Vec2 position);
-    Vec2 Size() const;  // the actual size, whatever the anchors
+    Vec2 Size() const;        // the actual size, whatever the anchors
     void SetSize(Vec2 size);  // sets the actual size and keeps the anchors
     void SetWidth(float width) { SetSize({width, Size().y}); }
     void SetHeight(float height) { SetSize({Size().x, height}); }
@@ -127,7 +127,7 @@ class Node final : public Object {
     uint32_t family = 0;
     bool active = true;
     bool activeAbove = false;  // attached to the stage, with all ancestors active
-    bool built = false;  // OnCreate has run; components added from now on get it at once
+    bool built = false;        // OnCreate has run; components added from now on get it at once
 
     float depth = 0;
     float rotation = 0;

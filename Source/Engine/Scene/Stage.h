@@ -24,7 +24,7 @@ class Stage {
     std::string ActiveScene() const;
     bool SetActiveScene(std::string_view name);
 
-    Node& Root();  // the active scene's root, the default parent of new nodes
+    Node& Root();        // the active scene's root, the default parent of new nodes
     Node& Persistent();  // its descendants survive scene changes
     std::vector<Node*> Roots() const;
 

@@ -61,7 +61,7 @@ class AudioSource : public Component {
     float volume = 1;
     bool muted = false;
     bool running = false;
-    RealSeconds since;  // the start time, adjusted for pauses
+    RealSeconds since;   // the start time, adjusted for pauses
     RealSeconds paused;  // the position at which it was paused
     uint32_t fades = 0;
     int channel = -1;  // the mixer channel while it is audible
@@ -70,7 +70,7 @@ class AudioSource : public Component {
 class Sound {
   public:
     ~Sound();
-    bool Open();  // false if there is no audio device
+    bool Open();                  // false if there is no audio device
     void SetVolume(float value);  // master volume, 0 to 1
 
     // Loads all clips in a folder such as "Sound/Lobby". Decoding is spread over several frames.
@@ -86,7 +86,7 @@ class Sound {
     bool open = false;
     std::vector<AudioSource*> sources;
     struct Channel {
-        AudioSource* owner = nullptr;  // the last source that used it
+        AudioSource* owner = nullptr;     // the last source that used it
         std::shared_ptr<SoundClip> clip;  // kept alive during the fade-out
     };
     std::vector<Channel> channels;

@@ -15,12 +15,12 @@ class Button : public Component {
     };
     void Apply(const Authored& authored) { click = authored.click, sinks = authored.sinks; }
 
-    Event<> clicked;  // raised after the layout's `click` call
+    Event<> clicked;            // raised after the layout's `click` call
     Event<> pressed, released;  // `released` is raised even if the pointer has left the button
     Wire click;
     bool sinks = true;
 
-    void Click();  // simulates a tap
+    void Click();        // simulates a tap
     Task<> NextClick();  // resumes after all listeners; cancelled when the button is destroyed
 
     void OnCreate() override;

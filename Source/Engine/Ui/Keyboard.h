@@ -34,8 +34,8 @@ class Keyboard {
     bool WentDown(Key key) const { return frame == Loop().Frame() && (down >> static_cast<int>(key) & 1); }
 
     const Ref<TextInput>& Focused() const { return focused; }  // it receives all keys
-    void Focus(TextInput* input);  // null clears the focus
-    void ShowInputAt(const Rect& caret) const;  // tells the input method where the caret is, in pixels
+    void Focus(TextInput* input);                              // null clears the focus
+    void ShowInputAt(const Rect& caret) const;                 // tells the input method where the caret is, in pixels
 
     // ---- input from the device or a test; it takes effect in the next frame
     void Press(Key key, bool selecting = false) { steps.push_back(Stroke{key, selecting}); }

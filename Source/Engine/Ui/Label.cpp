@@ -143,7 +143,7 @@ size_t Label::IndexAt(Vec2 local) const {
 namespace {
 
 constexpr float BandHeight = 1024, WidestBand = 8192;  // pixels
-constexpr float OutlinePart = 0.08f;  // as a fraction of the font size
+constexpr float OutlinePart = 0.08f;                   // as a fraction of the font size
 
 struct PaintedTexts {  // a cache shared by labels with the same text
     std::unordered_map<std::string, std::shared_ptr<Texture>> textures;

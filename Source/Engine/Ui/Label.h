@@ -65,7 +65,7 @@ class Label : public Graphic {
     void Draw(Painter& painter) override;
     Vec2 PreferredSize() const override;
     Vec2 ShownSize() const { return Block().Size(); }  // after wrapping, cutting and shrinking
-    std::string LinkAt(Vec2 world) const;  // the id of the link at that point, or ""
+    std::string LinkAt(Vec2 world) const;              // the id of the link at that point, or ""
 
     // For text inputs. Indices are byte offsets into plain text; points are local to the node.
     Rect CaretAt(size_t index) const;  // as high as the line, zero width
@@ -102,7 +102,7 @@ class Label : public Graphic {
         Color color, outline;
         bool operator==(const Look&) const = default;
     };
-    struct Band {  // long texts are painted in bands as they scroll into view
+    struct Band {   // long texts are painted in bands as they scroll into view
         Rect area;  // in pixels, from the block's corner
         std::shared_ptr<Texture> texture;
     };

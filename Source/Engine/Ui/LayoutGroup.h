@@ -17,7 +17,7 @@ class LayoutGroup : public Arranger {
     Padding padding;
     LayoutAnchor align;  // aligns the children inside a larger node
 
-    Vec2 ContentSize() const;  // the space that the children need, including padding
+    Vec2 ContentSize() const;         // the space that the children need, including padding
     void Rebuild() { stale = true; }  // forces a layout in this frame
 
     bool Arrange() override;

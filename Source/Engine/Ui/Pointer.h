@@ -11,10 +11,10 @@
 
 struct PointerEvent {
     Vec2 position{0, 0};  // in pixels from the bottom left
-    Vec2 world{0, 0};  // the same point in the world, through the main camera
+    Vec2 world{0, 0};     // the same point in the world, through the main camera
     Vec2 start{0, 0};     // where the press began, in pixels
-    Vec2 moved{0, 0};  // since the last frame, in world units
-    Ref<Node> hit;  // the topmost node under the pointer, if any
+    Vec2 moved{0, 0};     // since the last frame, in world units
+    Ref<Node> hit;        // the topmost node under the pointer, if any
 };
 
 class Pointer {

@@ -3,7 +3,7 @@
 REGISTER_COMPONENT(RecyclingList);
 
 namespace {
-constexpr float Overscan = 80;  // lines this far out of view are kept
+constexpr float Overscan = 80;       // lines this far out of view are kept
 constexpr float MinLineLength = 24;  // minimum line length; cells may have no size until they are filled
 
 int FloorTo(int value, int step) { return value - (value % step + step) % step; }

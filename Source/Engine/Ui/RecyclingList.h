@@ -11,7 +11,7 @@
 
 class CellSource {
   public:
-    virtual Node& GetObject(int index) = 0;  // supplies a cell for this item; the list reparents it
+    virtual Node& GetObject(int index) = 0;     // supplies a cell for this item; the list reparents it
     virtual void ReturnObject(Node& cell) = 0;  // the cell has left the view; remove it from the content
     virtual void ProvideData(Node& cell, int index) = 0;
 
@@ -61,17 +61,17 @@ class RecyclingList : public ScrollArea {
     void OnDragBegin() override;
 
     Hidden Estimate() const;
-    float LineLength() const;  // the average
+    float LineLength() const;             // the average
     float Start(const Node& cell) const;  // its offset from the start of the view
     size_t FirstInView() const;
 
     void Give(size_t from, size_t to);  // returns cells to the source
-    void Take(int from);  // adds one line of cells, before or after the others
+    void Take(int from);                // adds one line of cells, before or after the others
     void Measure();
     void Keep(size_t cell, const std::function<void()>& change);  // applies a change without moving this cell on screen
-    void Fill();  // adds and removes lines to just cover the view
-    void Settle();  // clamps the content after a change that is no drag
-    void ShowLine(float line);  // puts this line at the start of the view
+    void Fill();                                                  // adds and removes lines to just cover the view
+    void Settle();                                                // clamps the content after a change that is no drag
+    void ShowLine(float line);                                    // puts this line at the start of the view
     Task<> Scroll(int index, RealSeconds time, Curve curve);
 
     CellSource* source = nullptr;

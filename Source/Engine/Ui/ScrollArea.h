@@ -17,7 +17,7 @@ class Scrollbar : public Component {
     bool vertical = true;
 
     void Show(float position, float part);  // position is 0 to 1; part is the visible fraction of the content
-    Event<float> dragged;  // the position that the player dragged it to
+    Event<float> dragged;                   // the position that the player dragged it to
 
     void OnCreate() override;
     void OnPointerDown(const PointerEvent& event) override { OnPointerDrag(event); }
@@ -70,7 +70,7 @@ class ScrollArea : public Arranger {
 
     // Whether more content will be created at that end.
     virtual bool HasMore(bool /*atEnd*/) const { return false; }
-    virtual float PartOn(int axis) const;  // 0 at the start, 1 at the end
+    virtual float PartOn(int axis) const;   // 0 at the start, 1 at the end
     virtual float ShownOn(int axis) const;  // the visible fraction of the content
     virtual void SetPart(int axis, float part);
     virtual void OnDragBegin() {}  // called when the player starts to scroll
@@ -84,7 +84,7 @@ class ScrollArea : public Arranger {
     bool held = false;  // the pointer is down on it
     bool dragging = false;
     bool gliding = false;  // moving by inertia or springing back
-    Vec2 velocity{0, 0};  // units per second
-    Vec2 pushed{0, 0};  // the distance dragged since the last frame
+    Vec2 velocity{0, 0};   // units per second
+    Vec2 pushed{0, 0};     // the distance dragged since the last frame
     std::optional<Vec2> last;
 };

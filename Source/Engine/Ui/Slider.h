@@ -10,14 +10,14 @@ class Slider : public Component {
     struct Authored {
         float min = 0, max = 1, value = 0;
         bool whole = false;  // dragging snaps to whole numbers
-        Wire change;  // receives the value
+        Wire change;         // receives the value
     };
     void Apply(const Authored& authored);
 
     float Value() const { return value; }
     void Set(float wanted);  // clamps the value; raises `changed` if it differs
     void SetSilently(float wanted);
-    void Set(float wanted, float limit) { max = limit, Set(wanted); }  // also sets the maximum
+    void Set(float wanted, float limit) { max = limit, Set(wanted); }           // also sets the maximum
     float Part() const { return max > min ? (value - min) / (max - min) : 0; }  // the filled fraction, 0 to 1
     Event<float> changed;
 

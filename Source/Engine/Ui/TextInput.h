@@ -31,7 +31,7 @@ class TextInput : public Component {
     // Optional filter: whether a typed character may be added to the text.
     std::function<bool(std::string_view text, std::string_view character)> accepts;
 
-    Event<> changed;  // by the player or by code
+    Event<> changed;    // by the player or by code
     Event<> submitted;  // Enter in a single-line field
     Wire change, submit;
 
@@ -69,6 +69,6 @@ class TextInput : public Component {
     Label& label;
     std::string text, composition;
     size_t caret = 0, anchor = 0;  // byte offsets; the selection lies between them
-    RealSeconds touched;  // when the caret's blinking restarted
+    RealSeconds touched;           // when the caret's blinking restarted
     Rect shownAt;
 };

@@ -53,7 +53,7 @@ struct Transfer {
         Set(CURLOPT_PROTOCOLS_STR, "http,https");
         Set(CURLOPT_FOLLOWLOCATION, 1L);
         Set(CURLOPT_MAXREDIRS, 5L);
-        Set(CURLOPT_PROXY, "");  // the game's WebSocket can't use a proxy either
+        Set(CURLOPT_PROXY, "");       // the game's WebSocket can't use a proxy either
         Set(CURLOPT_QUICK_EXIT, 1L);  // aborting doesn't wait for a DNS look-up
         Set(CURLOPT_ERRORBUFFER, error);
         Set(CURLOPT_OPENSOCKETFUNCTION, OpenSocket);

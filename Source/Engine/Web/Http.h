@@ -16,7 +16,7 @@ using HttpHeaders = std::vector<std::pair<std::string, std::string>>;  // a late
 
 struct HttpOptions {
     HttpHeaders headers;
-    RealSeconds timeout{30};  // for the whole exchange; 0 disables it
+    RealSeconds timeout{30};          // for the whole exchange; 0 disables it
     size_t limit = 16 * 1024 * 1024;  // maximum response size, headers included
 };
 

@@ -23,7 +23,7 @@ class Connection : public std::enable_shared_from_this<Connection>, public task:
     Connection();
     virtual ~Connection() = default;
     virtual void Tick(RealSeconds now) = 0;  // after every poll
-    virtual void Drop() = 0;  // closes the socket before the context is destroyed
+    virtual void Drop() = 0;                 // closes the socket before the context is destroyed
 };
 
 class Sockets {  // one per main loop

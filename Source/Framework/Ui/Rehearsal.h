@@ -21,11 +21,11 @@ struct ScreenExample {
 
 #define SCREEN_EXAMPLE(Class, Name) DEFINE_SCREEN_EXAMPLE(Class, Name, false)
 #define BATTLE_EXAMPLE(Class, Name) DEFINE_SCREEN_EXAMPLE(Class, Name, true)
-#define DEFINE_SCREEN_EXAMPLE(Class, Name, inBattle)                                           \
-    static Class::Param Class##Name##Example();                                                \
-    [[maybe_unused]] static const bool Class##Name##Added = ScreenExample::Add(                \
-        {&component::TypeOfComponent<Class>(), #Name, inBattle,                                \
-         [](void* record) { *static_cast<Class::Param*>(record) = Class##Name##Example(); }}); \
+#define DEFINE_SCREEN_EXAMPLE(Class, Name, inBattle)                                                              \
+    static Class::Param Class##Name##Example();                                                                   \
+    [[maybe_unused]] static const bool Class##Name##Added =                                                       \
+        ScreenExample::Add({&component::TypeOfComponent<Class>(), #Name, inBattle,                                \
+                            [](void* record) { *static_cast<Class::Param*>(record) = Class##Name##Example(); }}); \
     static Class::Param Class##Name##Example()
 
 class Rehearsal {

@@ -1,6 +1,5 @@
 #include "Screens/Battle/BottomBar.h"
 
-#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/SignedMyth.h"
@@ -14,6 +13,7 @@
 #include "Framework/Constants.h"
 #include "Framework/Extensions.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"

@@ -1,12 +1,12 @@
 #include "Screens/Battle/GamblingSpawnPopup.h"
 
-#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Random.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(GamblingSpawnSlotView);
 REGISTER_SCREEN(GamblingSpawnPopup);

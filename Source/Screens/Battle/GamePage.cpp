@@ -1,6 +1,5 @@
 #include "Screens/Battle/GamePage.h"
 
-#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Notices.h"
@@ -12,6 +11,7 @@
 #include "Framework/ResourceAsset.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Loading.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"

@@ -1,13 +1,13 @@
 #include "Screens/Battle/InteractionView.h"
 
 #include "Battle/Field/Board.h"
-#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Scene/Layout.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(InteractionView);
 

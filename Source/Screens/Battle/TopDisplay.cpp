@@ -1,6 +1,5 @@
 #include "Screens/Battle/TopDisplay.h"
 
-#include "Framework/Ui/Rehearsal.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
@@ -8,6 +7,7 @@
 #include "Data/Tables/Waves.h"
 #include "Engine/Numbers.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Screens/Battle/GamePage.h"
 
 REGISTER_SCREEN(InGameAlertView);

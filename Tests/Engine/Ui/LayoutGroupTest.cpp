@@ -9,8 +9,8 @@ struct LayoutGroupTest : UiTest {
     static std::string Area(const Node& child) {
         Rect area = child.LocalRect(), buffer = child.Parent()->LocalRect();
         Vec2 at(child.Position());
-        return fmt::format("{:g},{:g} {:g}x{:g}", at.x + area.min.x - buffer.min.x, buffer.Max().y - at.y - area.Max().y,
-                           area.size.x, area.size.y);
+        return fmt::format("{:g},{:g} {:g}x{:g}", at.x + area.min.x - buffer.min.x,
+                           buffer.Max().y - at.y - area.Max().y, area.size.x, area.size.y);
     }
     static std::string Areas(const Node& parent) {
         std::string all;

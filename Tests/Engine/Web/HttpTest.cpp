@@ -111,7 +111,8 @@ TEST_F(HttpTest, FaultsRefuseCutAndDelay) {
     RealSeconds before = loop.RealTime();
     EXPECT_TRUE(Wait(Http::Get(Http("/")), RealMs(25)).Ok());
     EXPECT_GE((loop.RealTime() - before).value, 2);
-    EXPECT_FALSE(Wait(Http::Get(Http("/"), {.timeout = RealSeconds(1)}), RealMs(25)).Ok()) << "a delay beyond the timeout fails";
+    EXPECT_FALSE(Wait(Http::Get(Http("/"), {.timeout = RealSeconds(1)}), RealMs(25)).Ok())
+        << "a delay beyond the timeout fails";
 }
 
 }  // namespace
