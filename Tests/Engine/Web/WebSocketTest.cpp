@@ -94,7 +94,7 @@ TEST_F(WebSocketTest, FailsABadConnectionWithAClearError) {
     struct Case {
         std::string url, error;
     } cases[] = {
-        {"", "no address"},
+        {"", "malformed URL"},
         {"http://127.0.0.1", "ws://"},
         {"ws://192.0.2.1/", "without encryption"},
         {"ws://127.0.0.1:1/", "refused"},
