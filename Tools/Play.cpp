@@ -130,7 +130,7 @@ void Play(const Options& options) {
     Service<Preferences>().Open(device.dataFolder / "preferences.json");
     Settings<DesktopSdkSettings>().player = player;
 
-    int height = std::min(960, Screen::RoomForWindow());
+    int height = std::min(960, Screen::MaxWindowHeight());
     Screen& screen = Service<Screen>();
     screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height);
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);

@@ -25,6 +25,7 @@ struct SessionInfo {
     int maxPlayers = 1;
     bool open = true;     // New players may join.
     bool visible = true;  // Listed in the lobby and available to random matchmaking.
+    bool locked = false;  // Its seats are reserved for the users who have been members.
 };
 
 namespace relay {
@@ -46,23 +47,23 @@ struct Join {
     int maxPlayers = 1;
     bool mayCreate = true;
 };
-struct Request {
+struct Request {  // Asks to own an object; the relay forwards it to the current owner.
     ObjectId object;
     PlayerId player;
 };
 
 // Sent by either side.
-struct Authority {
+struct Authority {  // Transfers an object to a player.
     ObjectId object;
     PlayerId player;
 };
 struct Master {
     PlayerId player;
 };
-struct Door {
-    bool open = true, visible = true;
+struct Door {  // Only the master may send it; see SessionInfo.
+    bool open = true, visible = true, locked = false;
 };
-struct Ping {
+struct Ping {  // The reply holds the session clock, in ticks.
     double sent = 0, clock = 0;
 };
 

@@ -8,10 +8,27 @@
 #include "Engine/Utf8.h"
 #include "Simulation/Runner.h"
 
-NetProperty::NetProperty(Behaviour* owner, const char* name, size_t words)
-    : owner(owner), name(name), offset(owner->initial.size()), size(words) {
-    owner->initial.resize(offset + words);
+NetProperty::NetProperty(Behaviour* owner, const char* name, Shape shape, NetRule rule)
+    : owner(owner),
+      name(name),
+      offset(owner->initial.size()),
+      size(shape.counted + shape.width * shape.count),
+      element(shape.element),
+      counted(shape.counted),
+      rule(rule) {
+    owner->initial.resize(offset + size);
     owner->properties.push_back(this);
+}
+
+bool NetProperty::ObeysRule(const uint32_t* before) const {
+    const uint32_t *at = owner->words + offset, *end = at + size;
+    if (before && std::equal(at, end, before + offset)) return true;
+    if (before && rule == NetRule::Fixed) return false;
+    if (!element || rule == NetRule::Unbounded) return true;
+    for (at += counted; at < end;) {
+        if (!InRange(element(), at)) return false;
+    }
+    return true;
 }
 
 void NetProperty::Read(const TypeInfo& type, void* value, const uint32_t* from) const {

@@ -49,14 +49,29 @@ uint32_t ToWord(T value) {
 }
 }  // namespace net
 
+// What a peer accepts from the owner of a property. See also Behaviour::IsStateValid.
+enum class NetRule {
+    Bounded,    // Numbers must be of a sane size (InRange in Pack.h).
+    Fixed,      // Bounded, and it must not change after the spawn.
+    Unbounded,  // Any value; for seeds and object ids.
+};
+
 class NetProperty {
   public:
     NetProperty(const NetProperty&) = delete;
     NetProperty& operator=(const NetProperty&) = delete;
     std::string_view Name() const { return name; }
+    // Whether the current value obeys the rule. `before` is the part's last accepted state, or null at the spawn.
+    bool ObeysRule(const uint32_t* before) const;
 
   protected:
-    NetProperty(Behaviour* owner, const char* name, size_t words);
+    // The value is `count` elements of `width` words, after a word for the length if it is `counted`.
+    struct Shape {
+        TypeRef element = nullptr;  // Null for text.
+        size_t width = 1, count = 1;
+        bool counted = false;
+    };
+    NetProperty(Behaviour* owner, const char* name, Shape shape, NetRule rule = NetRule::Bounded);
 
     uint32_t* Words() const {  // Throws while the object is not spawned.
         if (!owner->words) ThrowUnspawned();
@@ -106,14 +121,19 @@ class NetProperty {
     Behaviour* owner;
     const char* name;
     size_t offset, size;
+    TypeRef element;
+    bool counted;
+    NetRule rule;
 };
 
 template <class T>  // T is a number, bool, enum, Vec3, a plain record of these, or a Ref to a Behaviour.
 class Net : public NetProperty {
   public:
-    Net(Behaviour* owner, const char* name, const T& initial = {}) : NetProperty(owner, name, Width<T>()) {
+    Net(Behaviour* owner, const char* name, const T& initial = {}, NetRule rule = NetRule::Bounded)
+        : NetProperty(owner, name, {TypeOf<T>, Width<T>()}, rule) {
         Store(initial, Initial());
     }
+    Net(Behaviour* owner, const char* name, NetRule rule) : Net(owner, name, T{}, rule) {}
     T Get() const { return Load<T>(Words()); }
     operator T() const { return Get(); }
     auto operator->() const {  // Accesses the members of a record, or of the target of a Ref.
@@ -151,7 +171,8 @@ void StoreText(std::string_view text, uint32_t* words, size_t characters);
 template <size_t N>  // A string of at most N characters; longer ones are truncated.
 class NetText : public NetProperty {
   public:
-    NetText(Behaviour* owner, const char* name) : NetProperty(owner, name, 1 + N) {}
+    NetText(Behaviour* owner, const char* name, NetRule rule = NetRule::Bounded)
+        : NetProperty(owner, name, {nullptr, 1, N, true}, rule) {}
     std::string Get() const { return net::LoadText(Words(), N); }
     operator std::string() const { return Get(); }
     bool operator==(std::string_view other) const { return Get() == other; }
@@ -165,7 +186,7 @@ class NetText : public NetProperty {
 template <class T, size_t N>
 class NetArray : public NetProperty {
   public:
-    NetArray(Behaviour* owner, const char* name) : NetProperty(owner, name, N * Width()) {
+    NetArray(Behaviour* owner, const char* name) : NetProperty(owner, name, {TypeOf<T>, Width(), N}) {
         for (size_t i = 0; i < N; ++i) Store(T{}, Initial() + i * Width());
     }
     static constexpr size_t Size() { return N; }
@@ -183,9 +204,10 @@ class NetArray : public NetProperty {
 template <class T, size_t N>  // Holds up to N elements.
 class NetList : public NetProperty {
   public:
-    NetList(Behaviour* owner, const char* name) : NetProperty(owner, name, 1 + N * Width()) {}
+    NetList(Behaviour* owner, const char* name) : NetProperty(owner, name, {TypeOf<T>, Width(), N, true}) {}
     size_t Size() const { return std::min<size_t>(*Words(), N); }
     bool Empty() const { return Size() == 0; }
+    bool Full() const { return Size() == N; }
     T operator[](size_t i) const { return Load<T>(At(i, Size())); }
     std::vector<T> Get() const {  // Returns a copy, so the list may change during iteration.
         std::vector<T> all;
@@ -288,6 +310,8 @@ class CallBase {
   public:
     static constexpr size_t MostBytes = 512, HeaderBytes = 8, MostWords = (MostBytes - HeaderBytes) / 4;
 
+    virtual std::vector<TypeRef> Parameters() const = 0;
+
   protected:
     CallBase(Behaviour* owner, From from);
     CallBase(const CallBase&) = delete;
@@ -318,6 +342,8 @@ class Call final : public CallBase {
     template <class B>
     Call(Behaviour* owner, void (B::*body)(const Caller&, A...), From from)
         : CallBase(owner, from), full(static_cast<Full>(body)) {}
+
+    std::vector<TypeRef> Parameters() const override { return {TypeOf<std::remove_cvref_t<A>>...}; }
 
     bool operator()(const std::type_identity_t<A>&... arguments) {
         uint32_t words[MostWords];

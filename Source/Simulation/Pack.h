@@ -16,3 +16,7 @@ int WordsOf(const TypeInfo& type);  // Throws for a variable-length type.
 uint32_t* Pack(const TypeInfo& type, const void* value, uint32_t* to, const uint32_t* end);
 const uint32_t* Unpack(const TypeInfo& type, void* value, const uint32_t* from, const uint32_t* end,
                        const Runner& runner);
+
+// Whether every number in the packed value is small enough that ordinary arithmetic on it cannot overflow: 2^27 for a
+// signed int, 2^60 for a 64-bit one, and 1e15 for a float, which also excludes NaN. Advances `from` past the value.
+bool InRange(const TypeInfo& type, const uint32_t*& from);

@@ -193,7 +193,7 @@ void Relay::On(Client& client, const relay::Join& message) {
         const SessionInfo& info = session->info;
         if (session->place != client.place) return false;
         if (!message.session.empty()) return info.name == message.session;
-        return info.open && info.visible && info.properties == message.properties && !full(*session);
+        return info.open && info.visible && !info.locked && info.properties == message.properties && !full(*session);
     });
     if (found == sessions.end()) {
         if (!message.mayCreate) return Refuse(client, ShutdownReason::GameNotFound);
@@ -206,7 +206,9 @@ void Relay::On(Client& client, const relay::Join& message) {
         found = sessions.insert(sessions.end(), std::move(made));
     }
     Session& session = **found;
-    if (!session.info.open && !session.users.contains(client.user)) return Refuse(client, ShutdownReason::GameClosed);
+    bool stranger = !session.users.contains(client.user);
+    if (stranger && !session.info.open) return Refuse(client, ShutdownReason::GameClosed);
+    if (stranger && session.info.locked) return Refuse(client, ShutdownReason::GameFull);
     if (full(session) || session.joined >= ObjectId::MostPlayers) return Refuse(client, ShutdownReason::GameFull);
 
     auto former = std::ranges::find(session.members, client.user, &Client::user);
@@ -236,7 +238,9 @@ Relay::Session& Relay::SessionOf(const Client& client) {
 
 void Relay::On(Client& client, const relay::Door& message) {
     Session& session = SessionOf(client);
+    if (session.state.master != client.player) throw BadMessage("only the master may change who can join");
     session.info.open = message.open;
+    session.info.locked = message.locked;
     session.info.visible = message.visible;
     session.Post(message, &client);
 }
@@ -255,7 +259,8 @@ void Relay::TakePacket(Client& client, std::string_view packet) {
     try {
         in.Number(INT32_MAX);
         ObjectId id;
-        while (in.NextObject(id)) state.ReadSpawn(in, id, client.player);
+        // A guest must not use up the session's capacity, or the master would be disconnected for its next spawn.
+        while (in.NextObject(id)) state.ReadSpawn(in, id, client.player, client.player != state.master);
         while (in.NextObject(id)) state.ReadChange(in, id, client.player);
         while (in.NextObject(id)) SharedState::ReadCall(in, id);
         while (in.NextObject(id)) {

@@ -171,7 +171,7 @@ std::string PacketFrom(PlayerId sender, std::string_view packet) {
 
 // ---- the shared state -----------------------------------------------------------------------------------------------
 
-std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender) {
+std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender, bool keepReserve) {
     auto replica = std::make_shared<Replica>();
     replica->id = id;
     replica->owner = {static_cast<int32_t>(in.Number(ObjectId::MostPlayers))};
@@ -180,9 +180,10 @@ std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, P
     replica->user = in.Text(LongestUser);
     if (sender != PlayerId{} && (replica->owner != sender || id.Spawner() != sender))
         throw BadMessage("spawn with another player's id");
-    if (id == ObjectId{} || Find(id) || objects.size() >= MostObjects)
+    size_t share = keepReserve ? 2 : 1;
+    if (id == ObjectId{} || Find(id) || objects.size() >= MostObjects / share)
         throw BadMessage("duplicate object id or too many objects");
-    replica->words.resize(in.Number(MostWords - words));
+    replica->words.resize(in.Number(MostWords / share - std::min(words, MostWords / share)));
     Add(replica);  // Added first, because the packet may be truncated from here on.
     in.Words(replica->place);
     in.Words(replica->words);

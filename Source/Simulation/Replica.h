@@ -95,7 +95,8 @@ class SharedState {
     PlayerId master;
 
     // Each reads one entry of a packet and throws if the sender has no right to it. Sender 0 is the relay's snapshot.
-    std::shared_ptr<Replica> ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender);
+    // With keepReserve, a spawn must leave half of the limits above unused.
+    std::shared_ptr<Replica> ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender, bool keepReserve = false);
     void ReadChange(PacketReader& in, ObjectId id, PlayerId sender);
     static CallPacket ReadCall(PacketReader& in, ObjectId id);
     Replica& Owned(ObjectId id, PlayerId by) const;

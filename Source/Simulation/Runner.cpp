@@ -204,14 +204,14 @@ void Runner::TakePacket(std::string_view bytes) {
     PlayerId sender{static_cast<int32_t>(in.Number(ObjectId::MostPlayers))};
     auto sent = static_cast<int>(in.Number(INT32_MAX));
     ObjectId id;
+    while (in.NextObject(id)) TakeSpawn(*shared.ReadSpawn(in, id, sender), sender, sent);
     while (in.NextObject(id)) {
-        shared.ReadSpawn(in, id, sender);
-        waiting.emplace(id.value);
+        shared.ReadChange(in, id, sender);
+        if (NetObject* object = Live(*shared.Find(id))) object->Accept();
     }
-    while (in.NextObject(id)) shared.ReadChange(in, id, sender);
     // Undo local writes to the sender's objects, even to those that the packet did not change.
     for (NetObject* object : objects) {
-        if (object->Authority() == sender) std::ranges::copy(object->replica->words, object->words.begin());
+        if (object->Authority() == sender) object->Revert();
     }
     AdmitWaiting();
     while (in.NextObject(id)) {
@@ -221,17 +221,29 @@ void Runner::TakePacket(std::string_view bytes) {
         received.caller = CallerFor(sender, sent, *replica);
         if (auto* held = waiting.Get(id.value))
             held->push_back(std::move(received));
-        else if (NetObject* object = Live(id))
+        else if (NetObject* object = Live(*replica))
             Run(*object, received);
     }
-    while (in.NextObject(id)) {
-        shared.Owned(id, sender);
-        if (NetObject* object = Live(id))
-            Remove(*object);
-        else
-            shared.Remove(id);
-        waiting.erase(id.value);
-    }
+    while (in.NextObject(id)) TakeDespawn(shared.Owned(id, sender));
+}
+
+// A refused object stays in `shared`, like on the relay, so that later packets about it can still be read.
+void Runner::TakeSpawn(const Replica& replica, PlayerId sender, int sent) {
+    bool snapshot = sender == PlayerId{};
+    if (snapshot || (!Live(replica.id) && provider.MaySpawn(replica, CallerFor(sender, sent, replica))))
+        waiting.emplace(replica.id.value);
+    else
+        Log::Once(LogLevel::Warning, fmt::format("ignored a spawn that player {} has no right to", sender.value));
+}
+
+// After a refused despawn the object remains here as a copy that no longer changes.
+void Runner::TakeDespawn(const Replica& replica) {
+    ObjectId id = replica.id;
+    NetObject* object = Live(replica);
+    if (object && provider.MayDespawn(*object)) return Remove(*object);
+    if (object) Log::Once(LogLevel::Warning, fmt::format("ignored the despawn of {}", object->Address()));
+    shared.Remove(id);
+    waiting.erase(id.value);
 }
 
 // ---- players --------------------------------------------------------------------------------------------------------
@@ -265,9 +277,11 @@ void Runner::On(const relay::Sessions& message) {
 void Runner::On(const relay::Door& message) {
     session.open = message.open;
     session.visible = message.visible;
+    session.locked = message.locked;
 }
 
 void Runner::SetDoor(relay::Door door) {
+    if (!Host()) return;
     On(door);
     if (connection && Running()) Post(door);
 }
@@ -293,9 +307,7 @@ void Runner::On(const relay::Master& message) {
     shared.master = message.player;
     resigning = false;
     for (NetObject* object : objects) object->requested = false;
-    for (ObjectId id : following) {
-        if (Replica* replica = shared.Find(id)) SetOwner(*replica, message.player);
-    }
+    SetOwner(following, message.player);
 }
 
 void Runner::RequestAuthority(NetObject& object) {
@@ -314,17 +326,25 @@ void Runner::On(const relay::Request& message) {
     On(given);
 }
 
-void Runner::On(const relay::Authority& message) {
-    if (Replica* replica = shared.Find(message.object)) SetOwner(*replica, message.player);
-}
+void Runner::On(const relay::Authority& message) { SetOwner({message.object}, message.player); }
 
-void Runner::SetOwner(Replica& replica, PlayerId player) {
-    bool changed = std::exchange(replica.owner, player) != player;
-    NetObject* object = Live(replica.id);
-    if (!object) return;
-    object->requested = false;
-    std::ranges::copy(replica.words, object->words.begin());
-    if (changed) Hook(*object, &Behaviour::AuthorityChanged);
+// Moves all objects before the first hook runs, so that a hook can rely on owning the others too.
+void Runner::SetOwner(const std::vector<ObjectId>& ids, PlayerId player) {
+    std::vector<Ref<NetObject>> moved;
+    for (ObjectId id : ids) {
+        Replica* replica = shared.Find(id);
+        if (!replica) continue;
+        PlayerId former = std::exchange(replica->owner, player);
+        NetObject* object = Live(*replica);
+        if (!object) continue;
+        object->requested = false;
+        if (former == local) object->accepted = replica->words;
+        object->Revert();
+        if (former != player) moved.emplace_back(*object);
+    }
+    for (const Ref<NetObject>& object : moved) {
+        if (object) Hook(*object, &Behaviour::AuthorityChanged);
+    }
 }
 
 // ---- objects --------------------------------------------------------------------------------------------------------
@@ -333,6 +353,12 @@ NetObject* Runner::Live(ObjectId id) const {
     if (id == ObjectId{}) return common.Get();
     auto found = live.find(id.value);
     return found == live.end() ? nullptr : found->second.Get();
+}
+
+// Null if the id now belongs to a refused object; see TakeDespawn.
+NetObject* Runner::Live(const Replica& replica) const {
+    NetObject* object = Live(replica.id);
+    return object && object->replica.get() == &replica ? object : nullptr;
 }
 
 Behaviour* Runner::Find(ObjectId id, size_t part) const {
@@ -361,7 +387,9 @@ Task<Ref<NetObject>> Runner::Spawn(std::string address, SpawnArgs args) {
 
     replica->followsHost = args.followsHost && Host();  // A guest's object stays with its spawner.
     Batch together(*this);
-    NetObject& object = Admit(std::move(made), false);
+    NetObject& object = Admit(std::move(made));
+    replica->words = object.words;
+    shared.Add(replica);
     try {
         if (args.before) args.before(object);
     } catch (...) {
@@ -372,20 +400,18 @@ Task<Ref<NetObject>> Runner::Spawn(std::string address, SpawnArgs args) {
     co_return object;
 }
 
-NetObject& Runner::Admit(Own<NetObject> made, bool arrived) {
+NetObject& Runner::Admit(Own<NetObject> made) {
     NetObject& object = *made;
-    Replica& replica = *object.replica;
-    live[replica.id.value] = std::move(made);
+    live[object.Id().value] = std::move(made);
     Hook(object, &Behaviour::Wake);
     object.Open();
-    if (!arrived) {
-        replica.words = object.words;
-        shared.Add(object.replica);
-    } else {
-        std::ranges::copy(replica.words, object.words.begin());
-        object.announced = true;
-    }
     return object;
+}
+
+void Runner::Discard(NetObject& object) {
+    object.Close();
+    auto own = live.extract(object.Id().value);
+    provider.Release(object);
 }
 
 void Runner::AdmitWaiting() {
@@ -401,11 +427,13 @@ void Runner::AdmitWaiting() {
                 ++it;
                 continue;
             }
-            if (answer == ObjectProvider::Answer::Ready && made->Fits()) {
-                admitted.emplace_back(Admit(std::move(made), true), std::move(it->second));
-            } else if (answer == ObjectProvider::Answer::Ready) {
-                Log::Once(LogLevel::Error, fmt::format("the received state of {} has the wrong size", made->Address()));
-                provider.Release(*made);
+            if (answer == ObjectProvider::Answer::Ready) {
+                NetObject& object = Admit(std::move(made));
+                object.announced = true;
+                if (object.Accept())
+                    admitted.emplace_back(object, std::move(it->second));
+                else
+                    Discard(object);
             }
             it = waiting.erase(it);
         }
@@ -450,7 +478,6 @@ void Runner::Despawn(NetObject& object) {
 void Runner::Remove(NetObject& object) {
     if (std::exchange(object.leaving, true)) return;
     Hook(object, &Behaviour::Despawned);
-    object.Close();
     if (auto found = std::ranges::find(objects, &object); found != objects.end()) {
         auto place = static_cast<size_t>(found - objects.begin());
         objects.erase(found);
@@ -458,8 +485,7 @@ void Runner::Remove(NetObject& object) {
         if (place <= walkAt) --walkAt;  // May wrap below 0; the next increment undoes that.
     }
     shared.Remove(object.Id());
-    auto own = live.extract(object.Id().value);
-    provider.Release(object);
+    Discard(object);
 }
 
 // ---- calls ----------------------------------------------------------------------------------------------------------

@@ -40,6 +40,11 @@ struct ObjectProvider {
     virtual ~ObjectProvider() = default;
     virtual Answer Acquire(NetObject& object) = 0;  // Adds the parts for object.Address().
     virtual void Release(NetObject&) {}             // Runs after the object's last hook.
+
+    // Whether another peer may spawn or despawn this object; if not, this peer ignores that it did. The objects that a
+    // joining peer receives from the relay are not put to MaySpawn.
+    virtual bool MaySpawn(const Replica&, const Caller&) { return true; }
+    virtual bool MayDespawn(const NetObject&) { return true; }
 };
 
 struct RunnerEvents {
@@ -75,8 +80,10 @@ class Runner final : public Object {
     std::string_view User(PlayerId player) const;  // Also works for a player who has left.
     void SetMaster(PlayerId player);               // Host only; it stops driving the host's objects immediately.
     const SessionInfo& Session() const { return session; }
-    void SetOpen(bool open) { SetDoor({open, session.visible}); }
-    void SetVisible(bool visible) { SetDoor({session.open, visible}); }
+    // These three do nothing on a guest. See SessionInfo.
+    void SetOpen(bool open) { SetDoor({open, session.visible, session.locked}); }
+    void SetVisible(bool visible) { SetDoor({session.open, visible, session.locked}); }
+    void LockSeats() { SetDoor({session.open, session.visible, true}); }
 
     void Pause(bool pause) { paused = pause && mode == SessionMode::Single; }  // Stops ticks only.
     int Tick() const { return tick; }  // Positive once started, and nearly equal on all peers.
@@ -128,12 +135,16 @@ class Runner final : public Object {
 
     void AddPlayer(PlayerId player, const std::string& user);
     void SetDoor(relay::Door door);
-    void SetOwner(Replica& replica, PlayerId player);
+    void SetOwner(const std::vector<ObjectId>& ids, PlayerId player);
+    void TakeSpawn(const Replica& replica, PlayerId sender, int tick);
+    void TakeDespawn(const Replica& replica);
     int RunTicks(RealSeconds passed);
 
     NetObject* Live(ObjectId id) const;
+    NetObject* Live(const Replica& replica) const;
     void Hook(NetObject& object, void (Behaviour::*hook)());
-    NetObject& Admit(Own<NetObject> made, bool arrived);
+    NetObject& Admit(Own<NetObject> made);
+    void Discard(NetObject& object);
     void AdmitWaiting();
     void Introduce(NetObject& object);
     void Announce(NetObject& object);

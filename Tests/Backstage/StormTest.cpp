@@ -26,6 +26,7 @@
 #include "Framework/Ui/WaitNetworkPopup.h"
 #include "Mutator.h"
 #include "Rpc/Sender.h"
+#include "Seeds.h"
 
 namespace {
 
@@ -350,20 +351,12 @@ class Storm {
     std::vector<Participant> participants;
 };
 
-std::vector<uint32_t> Seeds() {
-    const char* chosen = std::getenv("STORM_SEEDS");
-    if (!chosen) return {1, 2, 4, 7, 11, 171};
-    uint32_t first = 0, last = 0;
-    if (std::sscanf(chosen, "%u-%u", &first, &last) < 2) last = first;
-    std::vector<uint32_t> all;
-    for (uint32_t seed = first; seed <= last; ++seed) all.push_back(seed);
-    return all;
-}
+std::vector<uint32_t> StormSeeds() { return Seeds("STORM_SEEDS", {1, 2, 4, 7, 11, 171}); }
 
 struct StormTest : testing::TestWithParam<uint32_t> {};
 
 TEST_P(StormTest, RecoversToAConsistentState) { Storm(GetParam()).Play(); }
-INSTANTIATE_TEST_SUITE_P(Seed, StormTest, testing::ValuesIn(Seeds()), testing::PrintToStringParamName());
+INSTANTIATE_TEST_SUITE_P(Seed, StormTest, testing::ValuesIn(StormSeeds()), testing::PrintToStringParamName());
 
 std::vector<std::string> TranscriptOf(uint32_t seed) {
     Storm storm(seed);
@@ -372,7 +365,7 @@ std::vector<std::string> TranscriptOf(uint32_t seed) {
 }
 
 TEST(StormReplay, SameSeedGivesTheSameLog) {
-    uint32_t seed = Seeds().front();
+    uint32_t seed = StormSeeds().front();
     std::vector<std::string> first = TranscriptOf(seed), second = TranscriptOf(seed);
     if (first == second) return;
     auto [one, other] = std::ranges::mismatch(first, second);

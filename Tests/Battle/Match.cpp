@@ -35,12 +35,20 @@ static std::unique_ptr<MainLoop> NewLoop() {
 
 struct TestConnection final : Connection {
     TestConnection(std::unique_ptr<Connection> connection, Client& client)
-        : connection(std::move(connection)), client(client) {}
+        : connection(std::move(connection)), client(client) {
+        client.connection = this;
+    }
+    ~TestConnection() override {
+        if (silentFrom) client.abandoned.push_back(std::move(connection));
+        if (client.connection == this) client.connection = nullptr;
+    }
     void Send(std::string_view message) override {
+        if (silentFrom) return;
         client.sent += message.size();
         connection->Send(message);
     }
     bool Receive(std::string& message) override {
+        if (IsDeaf()) return false;
         for (std::string sent; connection->Receive(sent);)
             arriving.emplace_back(client.steps + std::max(client.lag - client.steps % 3, 0), std::move(sent));
         if (arriving.empty() || arriving.front().first > client.steps) return false;
@@ -48,10 +56,12 @@ struct TestConnection final : Connection {
         arriving.pop_front();
         return true;
     }
-    bool Open() const override { return connection->Open() && !client.cut; }
+    bool Open() const override { return (silentFrom || connection->Open()) && !client.cut; }
+    bool IsDeaf() const { return silentFrom && client.steps >= *silentFrom; }
     std::unique_ptr<Connection> connection;
     Client& client;
     std::deque<std::pair<int, std::string>> arriving;
+    std::optional<int> silentFrom;  // The step from which nothing arrives any more.
 };
 
 Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(NewLoop()), loop(*own), relay(relay) {
@@ -125,6 +135,9 @@ void Client::Rejoin() { Start(true); }
 void Client::Disconnect() {
     Do([] { GameSession::Drop(); });
 }
+
+void Client::GoSilent(int incomingSteps) { connection->silentFrom = steps + incomingSteps; }
+void Client::Inject(std::string_view message) { connection->Send(message); }
 
 void Client::Step(RealSeconds passed) {
     ++steps;
@@ -206,17 +219,21 @@ match::Plan CoOp::Seat(int own, int waveGroup, BattleScreens* screens) {
 CoOp::CoOp(int waveGroup, BattleScreens* screensOfFirst, BattleScreens* screensOfSecond)
     : CoOp(Seat(0, waveGroup, screensOfFirst), Seat(1, waveGroup, screensOfSecond)) {}
 
-CoOp::CoOp(match::Plan ofFirst, match::Plan ofSecond)
+CoOp::CoOp(match::Plan ofFirst, match::Plan ofSecond, bool waitForStart)
     : first(std::move(ofFirst), &relay), second(std::move(ofSecond), &relay) {
     first.Begin();
     second.Begin();
-    if (!RunUntil([this] { return first.Started() && second.Started(); }, 30))
+    if (waitForStart && !RunUntil([this] { return first.Started() && second.Started(); }, 30))
         throw std::runtime_error("the match hasn't started");
 }
 
 void CoOp::Step(RealSeconds passed) {
     first.Step(passed);
     second.Step(passed);
+    PumpRelay(passed);
+}
+
+void CoOp::PumpRelay(RealSeconds passed) {
     first.Do([&] { relay.Pump(passed); });  // The relay uses the first client's clock.
 }
 

@@ -38,6 +38,8 @@ struct Plan {
     uint64_t seed = 1;                                    // Seeds the client's random numbers.
 };
 
+struct TestConnection;
+
 class Client {  // One player's client.
   public:
     explicit Client(Plan plan, Relay* relay = nullptr);
@@ -65,6 +67,10 @@ class Client {  // One player's client.
     void Disconnect();          // Closes the connection and drops the session.
     void Rejoin();              // Rejoins the match.
     void Cut() { cut = true; }  // Closes the connection and lets the client notice.
+    // From now on the connection loses everything that the client sends, and after `incomingSteps` everything that it
+    // would receive. Neither end sees it close. A later Rejoin() uses a new connection.
+    void GoSilent(int incomingSteps = 0);
+    void Inject(std::string_view message);  // Sends raw bytes to the relay on the client's connection.
 
     Plan plan;
 
@@ -81,11 +87,14 @@ class Client {  // One player's client.
     int lag = 0, steps = 0;  // Incoming messages are delayed by about `lag` steps.
 
   private:
+    friend TestConnection;
     ServerMsg Answer(const std::string& command, std::string_view body);
     void Start(bool isReconnect);
 
     Relay* relay;
-    GDSessionConfig running;  // The session's config as the game server stored it.
+    TestConnection* connection = nullptr;
+    std::vector<std::unique_ptr<Connection>> abandoned;  // Silent connections, which must stay open.
+    GDSessionConfig running;                             // The session's config as the game server stored it.
     Subscription log;
 };
 
@@ -105,10 +114,13 @@ class Match : public match::Client {
 class CoOp {
   public:
     explicit CoOp(int waveGroup = 1, BattleScreens* screensOfFirst = nullptr, BattleScreens* screensOfSecond = nullptr);
-    CoOp(match::Plan ofFirst, match::Plan ofSecond);
+    CoOp(match::Plan ofFirst, match::Plan ofSecond, bool waitForStart = true);
     static match::Plan Seat(int own, int waveGroup = 1, BattleScreens* screens = nullptr);
     void Run(float gameSeconds);
     bool RunUntil(const std::function<bool()>& done, float mostGameSeconds = 600);
+    void Step(RealSeconds passed = RealSeconds(0.025));
+    void PumpRelay(RealSeconds passed);
+    const Relay& Core() const { return relay; }
     std::string Differences();  // Compares both peers' objects word by word; empty when they agree.
 
   private:
@@ -116,7 +128,4 @@ class CoOp {
 
   public:
     match::Client first, second;
-
-  private:
-    void Step(RealSeconds passed);
 };

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Board.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Relics.h"
@@ -271,7 +272,7 @@ TEST(ChallengeReward, AFullBoardGetsPoints) {
     while (!match.Player().IsFull()) match.Summon(1001);
     float before = match.Player().SpecialPoint;
     const auto& row = *Table::ChallengeMonster::Get(103);
-    ChallengeReawrdController::GiveReward(match.Player(), row, {0, 0});
+    ChallengeReawrdController::GiveUnit(match.Player(), row).Detach();
     EXPECT_EQ(match.Player().SpecialPoint - before, row.ElseSpecialPoint);
     EXPECT_TRUE(screens.Contains("灵魂石装满了单位 <color=#00FFFFFF>+5</color>它被取代.")) << screens.lines.back();
 }
@@ -281,14 +282,15 @@ TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {
     auto reward = [&](match::Client& client, int id) {  // Every peer sees the boss die.
         client.Do([&] {
             NetPlayer& challenger = *Controllers::GetOrNew<PlayerContainer>().GetNetPlayer("2");
-            ChallengeReawrdController::GiveReward(challenger, *Table::ChallengeMonster::Get(id), {0, 0});
+            Ledger::Instance()->EndChallenge(challenger, *Table::ChallengeMonster::Get(id), true);
+            ChallengeReawrdController::GiveReward(*Table::ChallengeMonster::Get(id), {0, 0});
         });
     };
     auto reachBoth = [&](int id) { reward(battle.first, id), reward(battle.second, id), battle.Run(2); };
     float first = battle.first.Player().SpecialPoint, second = battle.second.Player().SpecialPoint;
     reachBoth(101);
     EXPECT_EQ(battle.first.Player().SpecialPoint, first + 3);
-    EXPECT_EQ(battle.second.Player().SpecialPoint, second + 3);
+    EXPECT_GE(battle.second.Player().SpecialPoint, second + 3);  // A mission pays extra.
     reachBoth(103);
     reachBoth(105);
     battle.second.Do([&] {

@@ -81,7 +81,7 @@ struct Range final : BattleScreens {
         unit->TargetUnit = Ref<UnitBase>(target);
         Values was = Strength(), most = was;
         float sp = unit->CurrentSp, allySp = ally->CurrentSp;
-        std::map<Monster*, Burden> before, worst;
+        std::map<Monster*, BuffTotals> before, worst;
         for (Monster* monster : monsters) before[monster] = monster->Buff().Weigh();
         skill = SkillController::Create(row);
         skill->Action({row, *unit, &target, seed});
@@ -90,7 +90,7 @@ struct Range final : BattleScreens {
                 Values values = Strength();
                 for (size_t i = 0; i < most.size(); ++i) most[i].second = std::max(most[i].second, values[i].second);
                 for (Monster* monster : monsters) {
-                    Burden now = monster->Buff().Weigh(), &all = worst[monster];
+                    BuffTotals now = monster->Buff().Weigh(), &all = worst[monster];
                     all = {std::max(all.defense, now.defense), std::max(all.slow, now.slow),
                            std::max(all.stuns, now.stuns)};
                 }
@@ -115,7 +115,7 @@ struct Range final : BattleScreens {
                 for (same = 1; k + same < dealt.size() && dealt[k + same] == dealt[k];) ++same;
                 one += same > 1 ? fmt::format(" {}x{}", dealt[k], same) : fmt::format(" {}", dealt[k]);
             }
-            const Burden &most = worst[monsters[i]], &was = before[monsters[i]];
+            const BuffTotals &most = worst[monsters[i]], &was = before[monsters[i]];
             if (most.slow > was.slow) one += fmt::format(" slow {:.4g}", most.slow - was.slow);
             if (most.defense > was.defense) one += fmt::format(" weaker {:.4g}", most.defense - was.defense);
             if (most.stuns > was.stuns) one += " stun";

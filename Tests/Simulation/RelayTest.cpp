@@ -160,6 +160,32 @@ TEST_F(RelayTest, MatchesPlayersIntoSessions) {
     EXPECT_EQ(all.back()->closed, ShutdownReason::GameNotFound);
 }
 
+TEST_F(RelayTest, LockedSeatsAreKeptForFormerMembers) {
+    Peer host(Connections()), guest(Connections()), stranger(Connections()), again(Connections());
+    Enter(host, Args("1"));
+    Enter(guest, Args("2"));
+    host.runner->LockSeats();
+    guest.runner->Shutdown().Detach();
+    Step(2);
+    Enter(stranger, Args("3"));
+    EXPECT_EQ(stranger.closed, ShutdownReason::GameFull);
+    Enter(again, Args("2"));
+    EXPECT_TRUE(again.runner->Running() && again.runner->Session().open);
+}
+
+TEST_F(RelayTest, GuestCannotUseUpTheHostsCapacity) {
+    Peer host(Connections()), guest(Connections());
+    Enter(host, Args("1"));
+    Enter(guest, Args("2"));
+    while (guest.runner->Running()) {
+        guest.Spawn();
+        if (guest.runner->Objects().size() % 50 == 0) Step();
+    }
+    for (int i = 0; i < 500; ++i) host.Spawn();
+    Step(2);
+    EXPECT_TRUE(host.runner->Running());
+}
+
 TEST_F(RelayTest, RequiresAValidTicket) {
     Ticket ticket{"realm", "7.x", 1'800'000'000};
     std::string good = ticket.Sign(Key);

@@ -196,6 +196,32 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_LE(std::abs(difference), 3);
 }
 
+TEST_F(RunnerTest, KeepsTheLastValidStateOfACopy) {
+    Peer a(Connections()), b(Connections());
+    Enter(a, Args("1"));
+    Enter(b, Args("2"));
+    a.Spawn().Cargo = Box{.speed = NAN};
+    Counter& mine = a.Spawn();
+    Step(2);
+    ASSERT_EQ(b.runner->Objects().size(), 1u) << "an invalid spawn is ignored";
+    Counter& copy = *b.Find(mine.Root().Id());
+
+    mine.Sum = 5;
+    mine.Boxes.Set(1 << 30, {});
+    Step(2);
+    EXPECT_EQ(copy.Sum, 100);
+    mine.Boxes.Clear();
+    Step(2);
+    EXPECT_EQ(copy.Sum, 5);
+
+    mine.Sum = INT64_MAX;
+    a.runner->Shutdown().Detach();
+    copy.wanted = true;
+    Step(6);
+    ASSERT_TRUE(copy.Mine());
+    EXPECT_EQ(copy.Sum, 5) << "a new owner continues from the valid state";
+}
+
 TEST_P(SharedTest, HandsOverTheMasterRole) {
     Peer a(Connections()), b(Connections());
     Enter(a, Args("1"));

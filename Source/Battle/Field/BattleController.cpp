@@ -145,6 +145,10 @@ bool AreaObject::Step() {
     return false;
 }
 
+void AreaObject::Forget(const UnitBase& unit) {
+    std::erase_if(inside, [&](const Ref<UnitBase>& each) { return each.Get() == &unit; });
+}
+
 void AreaObject::Release() {
     param = {};
     attach = nullptr;
@@ -180,20 +184,29 @@ void BattleController::Shoot(PlayerUnit& source, std::string_view asset, Vec2 fr
     projectile.Launch(source, std::move(shot));
 }
 
-AreaObject* BattleController::SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param) {
+PooledRef<AreaObject> BattleController::SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at,
+                                                  AreaParam param) {
     BattleController* self = Running();
     if (!self) return nullptr;
     auto& area = self->Add<AreaObject>("AOE/" + std::string(asset), "AOE/Plain", at);
     area.Begin(source, std::move(param));
     if (asset.contains(VisiblePoolMgr::Aoe_5106_2))
         VisiblePoolMgr::ShowObject(true, area.node, VisiblePoolMgr::Aoe_5106_2);
-    return &area;
+    return area;
 }
 
 void BattleController::After(float seconds, std::function<void()> step) {
     if (seconds <= 0) return step();
     BattleController* self = Running();
     if (self) self->delayed.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
+}
+
+void BattleController::Reenter(UnitBase& unit) {
+    BattleController* self = Running();
+    if (!self) return;
+    for (const auto& object : self->objects) {
+        if (auto* area = dynamic_cast<AreaObject*>(object.Get())) area->Forget(unit);
+    }
 }
 
 void BattleController::StepAll() {
@@ -214,6 +227,7 @@ void BattleController::StepAll() {
 }
 
 void BattleController::Remove(BattleObject& object) {
+    object.EndUse();
     object.Release();
     if (float seconds = object.FadeOut(); seconds > 0)
         fading.push_back({object, seconds});

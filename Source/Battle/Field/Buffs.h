@@ -2,7 +2,8 @@
 // them, so player units get them locally. A monster's owner decides its debuffs and replicates them.
 //     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});  // one per id
 //     target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                        // independent
-// A buff type is a parameter record, a change and its reversal, and optionally an effect that shows while it lasts.
+// A buff type is a parameter record, its share of the BuffTotals or its hooks, and optionally an effect that shows
+// while it lasts.
 #pragma once
 
 #include <cstring>
@@ -27,9 +28,10 @@ using BuffKinds =
     std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen,
                Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
 
-struct Burden {  // The combined effect of a monster's debuffs.
-    float defense = 0, slow = 0;
+struct BuffTotals {               // The summed effect of a unit's buffs.
+    float defense = 0, slow = 0;  // On a monster.
     int stuns = 0;
+    float attackDamage = 0, attackSpeed = 0, criticalChance = 0;  // On a player's unit.
 };
 
 class BuffObject : public Object {
@@ -44,10 +46,11 @@ class BuffObject : public Object {
   protected:
     virtual float GetPower() const { return 0; }  // The strength of one stack.
     virtual float ScaleLifeTime(float lifeTime) const { return lifeTime; }
-    virtual void EnterBuff() {}           // Applies the change to the target.
-    virtual void EndBuff() {}             // Reverts it exactly.
-    virtual void UpdateBuff() {}          // Called every tick.
-    virtual void Weigh(Burden&) const {}  // Adds this debuff to the total.
+    virtual void EnterBuff() {}  // Runs when it is applied or replaced.
+    virtual void EndBuff() {}
+    virtual void UpdateBuff() {}                                 // Called every tick.
+    virtual void Weigh(BuffTotals&) const {}                     // Adds this debuff to the total.
+    virtual bool IsHeldByArea() const { return LifeTime <= 0; }  // On a monster: whether leaving an area ends it.
     struct Look {
         std::string name;
         float scale = 1;
@@ -55,9 +58,8 @@ class BuffObject : public Object {
     virtual Look Shows() const { return {}; }
 
     UnitBase& Target() const { return *target; }
-    PlayerUnit* Giver() const;   // Null if the source is gone or is not a player unit.
-    Monster* Enemy() const;      // The target if it is a monster.
-    PlayerUnit* Friend() const;  // The target if it is a player unit owned here; other peers receive its stats.
+    PlayerUnit* Giver() const;  // Null if the source is gone or is not a player unit.
+    Monster* Enemy() const;
 
   private:
     friend class BuffModule;
@@ -94,8 +96,9 @@ class BuffModule final : public UnitModule<UnitBase> {
 
     void Take(const BuffGift& gift, int tick);  // Applies a buff that was given at `tick`.
     void End(uint32_t id);
+    void EndAreaBuffs();
     void ClearAll();
-    Burden Weigh() const;
+    BuffTotals Weigh() const;
     const std::vector<Own<BuffObject>>& All() const { return buffs; }
 
     void OnUpdate() override;
@@ -154,15 +157,16 @@ struct BlastParam {
 
 struct Buff_5011_Active final : BuffWith<AttackBuffParam> {
     float GetPower() const override { return Data.AttackDamagePercentage + Data.AttackSpeedPercentage; }
-    void EnterBuff() override { Change(1); }
-    void EndBuff() override { Change(-1); }
-    void Change(float sign);
+    void Weigh(BuffTotals& all) const override {
+        all.attackDamage += Data.AttackDamagePercentage;
+        all.attackSpeed += Data.AttackSpeedPercentage;
+    }
 };
 
 struct Buff_AttackDamage final : BuffWith<PercentageParam> {
     float GetPower() const override { return Data.Percentage; }
     void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(BuffTotals& all) const override { all.attackDamage += given; }
     Look Shows() const override { return {"fx_buff_attackup01"}; }
     float given = 0;
 };
@@ -170,15 +174,14 @@ struct Buff_AttackDamage final : BuffWith<PercentageParam> {
 struct Buff_AttackSpeed final : BuffWith<PercentageParam> {
     float GetPower() const override { return Data.Percentage; }
     void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(BuffTotals& all) const override { all.attackSpeed += given; }
     Look Shows() const override { return {"Fx_Attack_Speed_up"}; }
     float given = 0;
 };
 
 struct Buff_CriticalChance final : BuffWith<ChanceParam> {
     float GetPower() const override { return Data.Chance; }
-    void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(BuffTotals& all) const override { all.criticalChance += Data.Chance; }
 };
 
 struct Buff_SpRegen final : BuffWith<PercentageParam> {  // Visual only; the skill applies the regeneration.
@@ -189,20 +192,20 @@ struct Buff_SpRegen final : BuffWith<PercentageParam> {  // Visual only; the ski
 struct Debuff_Defense final : BuffWith<ValueParam> {
     float GetPower() const override { return Data.Value; }
     void EnterBuff() override;
-    void Weigh(Burden& all) const override { all.defense += given; }
+    void Weigh(BuffTotals& all) const override { all.defense += given; }
     float given = 0;
 };
 
 struct Debuff_Slow final : BuffWith<ValueParam> {
     float GetPower() const override { return Data.Value; }
     void EnterBuff() override;
-    void Weigh(Burden& all) const override { all.slow += given; }
+    void Weigh(BuffTotals& all) const override { all.slow += given; }
     float given = 0;
 };
 
 struct Debuff_Stun : BuffWith<NoParam> {
     float ScaleLifeTime(float lifeTime) const override;  // Applies the source's bonus and the target's resistance.
-    void Weigh(Burden& all) const override { ++all.stuns; }
+    void Weigh(BuffTotals& all) const override { ++all.stuns; }
 };
 
 struct Debuff_5002_Freeze final : Debuff_Stun {
@@ -213,6 +216,7 @@ struct Debuff_Skill_4001 final : BuffWith<HitsParam> {  // Damage over time.
     float GetPower() const override { return static_cast<float>(Data.Cycle); }
     void EnterBuff() override;
     void UpdateBuff() override;
+    bool IsHeldByArea() const override { return false; }
     Look Shows() const override { return {"Fx_4001_Skill_02_hit"}; }
     UnitDamageContext context;
     float timer = 0;

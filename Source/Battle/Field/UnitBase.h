@@ -8,11 +8,13 @@
 #include "Battle/Field/Damage.h"
 #include "Battle/Field/Timers.h"
 #include "Battle/Field/UnitModule.h"
+#include "Framework/PooledRef.h"
 #include "Simulation/Net.h"
 
 class AnimationModule;
 class BuffModule;
 class Collider;
+class FieldEffect;
 class UnitBodyController;
 
 struct UnitStatusData {  // A stat that buffs and upgrades modify: (base + increase) * multiply.
@@ -41,8 +43,8 @@ struct BuffGift {  // The serialisable form of a buff being applied; see Field/B
 
 class UnitBase : public Behaviour, public IActor {
   public:
-    Net<int16_t> UnitId{this, "UnitId"};  // The row id in the PlayerUnit or Monster table.
-    Net<int32_t> NetActorId{this, "ActorId"};
+    Net<int16_t> UnitId{this, "UnitId", NetRule::Fixed};  // The row id in the PlayerUnit or Monster table.
+    Net<int32_t> NetActorId{this, "ActorId", NetRule::Unbounded};
     Net<uint8_t> NetGroupId{this, "GroupId"};
     Net<int64_t> CurrentHp{this, "CurrentHp"};
     Net<int64_t> MaxHp{this, "MaxHp"};
@@ -98,6 +100,10 @@ class UnitBase : public Behaviour, public IActor {
     void ChangeBody(size_t index);  // Shows only this model of the template; none if the index is out of range.
     Collider* UnitCollider() const { return collider; }
 
+    // Reference-counted: the effect is spawned once and removed by the last HideBodyEffect(). It survives ChangeBody().
+    void ShowBodyEffect(const std::string& name, float scale = 1);
+    void HideBodyEffect(const std::string& name);
+
   protected:
     virtual void SetUpModule();    // Overrides add their modules after those of the base.
     virtual void SettingStatus();  // Loads its stats from the tables.
@@ -109,11 +115,15 @@ class UnitBase : public Behaviour, public IActor {
     virtual void OnUpdate();  // Called every tick on the owner.
     virtual void OnReplay();  // Called every tick on the other peers.
 
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
     void Tick() final { OnUpdate(); }
     void Replay() final { OnReplay(); }
     void Frame() override;
+    // Brings the modules and the buffs' effects up to date. A subclass that has unfinished work in its replicated
+    // state overrides it, and resumes that work if Mine().
+    void AuthorityChanged() override;
     void Despawned() override;
 
     static constexpr float DepthPerHeight = 0.1f;  // Keeps all units between the ground and the overhead layers.
@@ -125,6 +135,13 @@ class UnitBase : public Behaviour, public IActor {
     void OnEnd() override;
     void Landed(int64_t damage, int damageType, int attackType, int sourceActorId);
 
+    struct BodyEffect {
+        std::string name;
+        int holders = 0;
+        PooledRef<FieldEffect> effect;
+    };
+
+    std::vector<BodyEffect> bodyEffects;
     Ref<Node> scene;
     Ref<UnitBase> lastDamageSource;
     Collider* collider = nullptr;

@@ -15,9 +15,10 @@ class IUnitModule : public Object {
     virtual void OnReplay() {}                       // Every tick on the other peers, from the owner's state.
     virtual void OnRender() {}                       // Every frame on all peers.
 
-    virtual void OnInit() {}       // On spawn.
-    virtual void OnInitAfter() {}  // After the unit's stats are set.
-    virtual void OnRelease() {}    // On despawn.
+    virtual void OnInit() {}              // On spawn.
+    virtual void OnInitAfter() {}         // After the unit's stats are set.
+    virtual void OnAuthorityChanged() {}  // Runs on every peer when the unit has a new owner.
+    virtual void OnRelease() {}           // On despawn.
 };
 
 template <class TUnit>

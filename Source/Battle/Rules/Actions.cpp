@@ -6,7 +6,6 @@
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Missions.h"
-#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
@@ -81,6 +80,12 @@ static Task<> Watch(Task<> wheel) {
     }
 }
 
+static void RemoveLast(auto& list, int value) {
+    for (size_t i = list.Size(); i-- > 0;) {
+        if (list[i] == value) return list.RemoveAt(i);
+    }
+}
+
 Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance,
                                          bool isReward) {
     Well512 random(seed);
@@ -98,7 +103,10 @@ Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType g
     }
 
     if (local) {
+        // If the connection is lost while the wheel spins, the player's next owner spawns the unit.
+        if (won || comforted) player->OwedUnits.Add(unit->Id);
         co_await Watch(Screens().GambleRolled(grade, won ? unit : nullptr, comforted ? unit : nullptr, isReward));
+        if (won || comforted) RemoveLast(player->OwedUnits, unit->Id);
         bool vibrates = Screens().Watched() && !SettingController::Kept().IsIgnoreVibe.Get();
         if (vibrates && (won || comforted)) Service<Device>().Vibrate(Vibration::Normal);
         if (!won) InGameMessage::Show("ingame_message_gambling_failed", InGameMessage::Bad);
@@ -192,11 +200,7 @@ void InGameController::SpawnChallengeMonster(const Caller& caller, Ref<NetPlayer
     if (!Mine() || !player || !caller.MayActFor(player->UserId.Get())) return;
     const auto* row = Table::ChallengeMonster::GetByGroupAndId(WaveGroupTable().Id, challengeId);
     if (!row || challengeId != player->ChallengeTableDataId || !player->CanChallengeBoss()) return;
-    auto isTheirs = [&](Monster* boss) {
-        auto* challenge = dynamic_cast<ChallengeMonster*>(boss);
-        return challenge && challenge->SourcePlayer.Get().Get() == player.Get();
-    };
-    if (std::ranges::any_of(Controllers::GetOrNew<MonsterContainer>().AllBoss(), isTheirs)) return;
+    if (player->HasChallengeBoss()) return;
     CallChallengeBoss(player, *row).Detach();
 }
 

@@ -67,14 +67,33 @@ void InGameController::OnRelease() {
     if (!session || !session->IsLost()) AbandonFinish();  // The result can be reported without the relay.
 }
 
+// The former host may have dropped out during the start, before it had sent these.
+void InGameController::AuthorityChanged() {
+    if (!Mine() || !hasBegun || isGameFinish || IsEnd) return;
+    MarkRunning();
+    if (IsStarted) GrantNewbeePoint();
+}
+
+void InGameController::MarkRunning() {
+    if (!Runner().Session().locked) Runner().LockSeats();
+    if (IsRunning) return;
+    IsRunning = true;
+    StartTimestamp = DateTime::UtcNow().UnixSeconds() % 86400;
+    WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? FirstTutorialWaveDelay : FirstWaveDelay);
+}
+
+void InGameController::GrantNewbeePoint() {
+    if (!Mine() || IsNewbeePointGranted) return;
+    IsNewbeePointGranted = true;
+    PlayerContainer::AddNewbeePoint(BeginnerPartnerBonus);
+}
+
 Task<> InGameController::Run(bool isReconnect) {
     try {
         co_await Until(ClientSession::IsInitialized);
         co_await StartGame(isReconnect);
-        if (isReconnect)
-            Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
-        else
-            PlayerContainer::AddNewbeePoint(BeginnerPartnerBonus);
+        if (isReconnect) Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
+        GrantNewbeePoint();
     } catch (const std::exception& error) {
         Log::Error("InGameController 初始化错误 : {}", error.what());
         GameErrorHandler::ShowInGameNetworkError();
@@ -83,11 +102,8 @@ Task<> InGameController::Run(bool isReconnect) {
 }
 
 Task<> InGameController::StartGame(bool isReconnect) {
-    if (!isReconnect) {
-        IsRunning = true;
-        StartTimestamp = DateTime::UtcNow().UnixSeconds() % 86400;
-        WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? FirstTutorialWaveDelay : FirstWaveDelay);
-    }
+    hasBegun = true;
+    if (!isReconnect) MarkRunning();
     SignedMyth::Set(0);
     auto& players = Controllers::GetOrNew<PlayerContainer>();
     co_await Until([&] { return players.GetPlayerCount() >= ClientSession::Config().maxPlayers; });
@@ -225,6 +241,7 @@ void InGameController::DriveDungeon() {
 
 void InGameController::Frame() {
     if (IsEnd) GameFinish(GameFinishContext);
+    FollowSpeed();
     if (!IsStarted || !HasDungeon()) return;
     if (DungeonTableDataId < 1)
         map->ShowClearHunt(true);
@@ -289,7 +306,7 @@ void InGameController::OnSpawnedUnit(UnitBase& unit) {
     if (!ClientSession::IsRunning()) return;
     RefreshBoard(unit);
     auto* monster = dynamic_cast<Monster*>(&unit);
-    if (!monster) return;
+    if (!monster || monster->GetIsDestroyed()) return;
     Screens().RefreshTopDisplay();
     if (monster->TableData().IsBoss && monster->TableData().IsWave) Screens().ShowBossTimer(true);
     Mission::CheckMission(EMissionCheckType::WaveCount);
@@ -409,9 +426,17 @@ static void OnChangeTimeScale(const Runner& runner, bool faster) {
 void InGameController::SpeedChanged(const Caller& caller, bool isFastMode) {
     const NetPlayer* asker = Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(caller.user);
     if (!asker || !asker->HasVVIP) return;  // Fast mode is a subscription feature.
+    if (Mine() && !isGameFinish && IsFastMode != isFastMode) {
+        FastModeCooltimeTimer = TickTimer::After(Runner(), SpeedCooltime);
+        IsFastMode = isFastMode;
+    }
+    FollowSpeed();
+}
+
+// The speed follows the shared state and not the call, which is lost if the host's connection has died.
+void InGameController::FollowSpeed() {
+    bool isFastMode = IsFastMode;
     if (isGameFinish || std::exchange(speedApplied, isFastMode) == isFastMode) return;
-    FastModeCooltimeTimer = TickTimer::After(Runner(), SpeedCooltime);
-    IsFastMode = isFastMode;
     InGameMessage::Show(isFastMode ? "ingame_message_fast_speed" : "ingame_message_noraml_speed");
     if (!pausedBy) ApplySpeed();
     OnChangeTimeScale(Runner(), isFastMode);

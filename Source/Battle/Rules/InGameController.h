@@ -47,7 +47,7 @@ class InGameController final : public NetController<InGameController> {
     Net<bool> IsEnd{this, "IsEnd"};
     Net<int64_t> StartTimestamp{this, "StartTimestamp"};
     Net<float> GameTimer{this, "GameTimer"};  // Game seconds.
-    Net<int> Seed{this, "Seed"};
+    Net<int> Seed{this, "Seed", NetRule::Unbounded};
     Net<NetGameFinishContext> GameFinishContext{this, "GameFinishContext"};
     Net<int> KillBossCount{this, "KillBossCount"};
     Net<bool> IsStartedDungeon{this, "IsStartedDungeon"};
@@ -56,6 +56,7 @@ class InGameController final : public NetController<InGameController> {
     NetMap<int, int64_t, 3> DealMeterMap{this, "DealMeterMap"};
     Net<TickTimer> FastModeCooltimeTimer{this, "FastModeCooltimeTimer"};
     Net<bool> IsFastMode{this, "IsFastMode"};
+    Net<bool> IsNewbeePointGranted{this, "IsNewbeePointGranted"};
 
     // Players act for themselves, and the host acts for the computer. Every peer runs the call, but only the player's
     // owner pays and rolls. The order is the order on the wire; calls 16 and 17 (cheats) do nothing.
@@ -91,6 +92,8 @@ class InGameController final : public NetController<InGameController> {
     bool IsEndDungeon() const;                       // Whether the current step is the last.
     const Table::HuntMonster* DungeonTable() const;  // The current step; null when all are cleared.
     std::vector<const Table::HuntMonster*> DungeonTables() const;
+    // Unlike IsRunning, this does not depend on the host: it is true once this peer has passed the start barriers.
+    bool IsUnderWay() const { return (IsRunning || hasBegun) && !IsEnd; }
     bool IsFinished() const { return isGameFinish; }  // Whether this peer has begun the end sequence.
 
     // ---- by seat
@@ -133,15 +136,19 @@ class InGameController final : public NetController<InGameController> {
     static void AbandonFinish();  // Cancels the end sequence and its result.
 
   private:
+    bool IsStateValid() const override { return DungeonTableDataId == 0 || DungeonTable(); }
     void OnCreate() override;
     void OnStart(bool isReconnect) override;
     void OnStartAfter(bool isReconnect) override { Run(isReconnect).Detach(); }
     void OnRelease() override;
+    void AuthorityChanged() override;
     void Tick() override;
     void Frame() override;
 
     Task<> Run(bool isReconnect);
     Task<> StartGame(bool isReconnect);
+    void MarkRunning();
+    void GrantNewbeePoint();
     void ReadyPlayers();
     Task<> InitializePage(bool isReconnect);
     void HandleMasterClient();
@@ -163,6 +170,7 @@ class InGameController final : public NetController<InGameController> {
     const Shared& SharedValues() const;
     void RefreshBoard(const UnitBase& unit);
     void ApplySpeed();
+    void FollowSpeed();
 
     Task<> Summon(Ref<NetPlayer> player, int seed);
     Task<> CallChallengeBoss(Ref<NetPlayer> player, const Table::ChallengeMonster& row);
@@ -192,8 +200,9 @@ class InGameController final : public NetController<InGameController> {
     Ref<MapObject> map;
     mutable const Table::WaveGroup* group = nullptr;
     mutable Shared shared;
-    bool speedApplied = false;  // Whether the local timers run fast; IsFastMode may arrive before its call.
-    bool inSpawn = false;       // The local player's summon, or a gamble on this peer, is in progress.
+    bool speedApplied = false;  // The value of IsFastMode that this peer runs at.
+    bool hasBegun = false;
+    bool inSpawn = false;  // The local player's summon, or a gamble on this peer, is in progress.
     bool isGameFinish = false;
     bool isRequestMasterClient = false;
     std::optional<PlayerId> pausedBy;

@@ -160,4 +160,11 @@ void CheckMission(EMissionCheckType what) {
     Screens().RefreshMissions();
 }
 
+void CheckAll() {
+    using Check = EMissionCheckType;
+    for (auto what : {Check::Spawn, Check::GivePoint, Check::Challenge, Check::Dungeon, Check::WaveCount,
+                      Check::Gambling, Check::Sell})
+        CheckMission(what);
+}
+
 }  // namespace Mission

@@ -27,5 +27,6 @@ int GetCount(const NetPlayer& player, const RoomMission& mission);  // The progr
 int MaxCount(const RoomMission& mission);                           // The target.
 std::string GetDescription(const RoomMission& mission);
 void CheckMission(EMissionCheckType what);  // Checks the local player's missions of that kind.
+void CheckAll();
 
 }  // namespace Mission

@@ -3,12 +3,15 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/AIController.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Missions.h"
+#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/StaticsController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
@@ -25,7 +28,6 @@ namespace {
 
 constexpr int TutorialMyth = 5004;
 constexpr size_t MostOwned = 97;  // The capacity of RelicMap and of UnitMap.
-constexpr float LargestGrant = 1e9f;
 
 template <class List>
 auto WhatFits(const List& owned, std::string_view what) {
@@ -93,6 +95,10 @@ float NetPlayer::Luck(ELuckBuffType type, int index) const {
     return Table::DailyLuck::GetValue(DailyLuckId, type, index);
 }
 
+bool NetPlayer::IsStateValid() const {
+    return InGameController::IsValid() && UserId == Root().User() && PlayerIndex < Seats;
+}
+
 void NetPlayer::Spawned() {
     Controllers::GetOrNew<PlayerContainer>().AddNetPlayer(*this);
     relic = std::make_unique<PlayerRelicStatus>(*this);
@@ -105,6 +111,16 @@ void NetPlayer::Spawned() {
 void NetPlayer::AfterSpawned() {
     if (IsLocalPlayer()) Root().RequestAuthority();
     if (!ChallengeBossCooltime->IsRunning()) StartChallengeBoss(ChallengeTableDataId, false);
+}
+
+void NetPlayer::AuthorityChanged() {
+    if (!Mine()) return;
+    Ledger::Instance()->OnPlayerGained(*this);
+    const auto* first = Table::ChallengeMonster::Get(Match().WaveGroupTable().Id, 0);
+    if (first && ChallengeTableDataId == 0) StartChallengeBoss(first->Id, false);
+    IsRunningChallengeBoss = HasChallengeBoss();
+    if (IsRunningChallengeBoss) ChallengeBossCooltime = TavrinTimer{};
+    recheckMissions = IsLocalPlayer();  // Nobody checked them while the player was away.
 }
 
 void NetPlayer::Tick() {
@@ -130,6 +146,10 @@ void NetPlayer::Frame() {
     if (local) {
         if (CanChallengeBoss() && !Screens().ChallengeButtonShown()) Screens().RefreshChallenge();
         if (!Mine()) Root().RequestAuthority();
+    }
+    if (recheckMissions && CanReceiveUnits()) {
+        recheckMissions = false;
+        Mission::CheckAll();
     }
     if (ai) ai->Update();
 }
@@ -274,6 +294,10 @@ int NetPlayer::GetMaxPopluation() const { return GameConfig::Get().MaxUnitCount 
 bool NetPlayer::IsBoardFull() const { return Board()->IsFull(); }
 bool NetPlayer::IsFull() const { return GetCount() >= GetMaxPopluation() || IsBoardFull(); }
 
+bool NetPlayer::CanReceiveUnits() const {
+    return Mine() && Match().IsStarted && std::ranges::all_of(Units(), &PlayerUnit::Mine);
+}
+
 bool NetPlayer::CheckFull() const {
     if (!IsFull()) return false;
     if (IsLocalPlayer()) {
@@ -342,6 +366,13 @@ void NetPlayer::StartChallengeBoss(int tableDataId, bool isFailed) {
 }
 
 bool NetPlayer::CanChallengeBoss() const { return GetChallengeCooltime() <= 0 && !IsRunningChallengeBoss; }
+
+bool NetPlayer::HasChallengeBoss() const {
+    return std::ranges::any_of(Controllers::GetOrNew<MonsterContainer>().AllBoss(), [this](Monster* boss) {
+        auto* challenge = dynamic_cast<ChallengeMonster*>(boss);
+        return challenge && challenge->SourcePlayer.Get().Get() == this;
+    });
+}
 
 void NetPlayer::ClearMission(int missionId) {
     if (!IsClearMission(missionId)) MissionClearList.Add(missionId);

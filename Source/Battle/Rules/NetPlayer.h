@@ -29,8 +29,11 @@ struct NetUnit {
 
 class NetPlayer final : public Behaviour {
   public:
-    NetText<64> UserId{this, "UserId"};
-    NetText<12> NickName{this, "NickName"};
+    static constexpr size_t Seats = 2;
+    static constexpr float LargestGrant = 1e9f;
+
+    NetText<64> UserId{this, "UserId", NetRule::Fixed};
+    NetText<12> NickName{this, "NickName", NetRule::Fixed};
     Net<int> ProfileId{this, "ProfileId"};
     Net<int> FrameId{this, "FrameId"};
     Net<int> Level{this, "Level"};
@@ -38,7 +41,7 @@ class NetPlayer final : public Behaviour {
     NetMap<int, NetRelic, 97> RelicMap{this, "RelicMap"};
     NetMap<int, NetUnit, 97> UnitMap{this, "UnitMap"};
     Net<int> DailyLuckId{this, "DailyLuckId"};
-    Net<uint8_t> PlayerIndex{this, "PlayerIndex"};  // The seat, 0 or 1.
+    Net<uint8_t> PlayerIndex{this, "PlayerIndex", NetRule::Fixed};  // The seat, 0 or 1.
 
     // Coins (Point) pay for summons; special points pay for gambles, the shop and some upgrades.
     Net<float> Point{this, "Point"};
@@ -74,7 +77,7 @@ class NetPlayer final : public Behaviour {
     Net<int> TotalAttackDamageUpgradeCount{this, "TotalAttackDamageUpgradeCount"};
     Net<int> AttackSpeedUpgradeLevel{this, "AttackSpeedUpgradeLevel"};
     Net<bool> HasVIP{this, "HasVIP"};
-    Net<bool> HasVVIP{this, "HasVVIP"};
+    Net<bool> HasVVIP{this, "HasVVIP", NetRule::Fixed};
     Net<bool> IsBeginnerHelp{this, "IsBeginnerHelp"};
     Net<bool> IsBeginnerHelped{this, "IsBeginnerHelped"};
     Net<int> TotalKill{this, "TotalKill"};
@@ -82,8 +85,15 @@ class NetPlayer final : public Behaviour {
     NetArray<int, 5> GambleCounts{this, "GambleCounts"};  // By grade.
     NetArray<int, 5> GambleSuccessCounts{this, "GambleSuccessCounts"};
     NetList<int, 16> MissionClearList{this, "MissionClearList"};
-    Net<bool> IsFirstEnter{this, "IsFirstEnter"};
+    Net<bool> IsFirstEnter{this, "IsFirstEnter", NetRule::Fixed};
     Net<bool> HadTransferMaster{this, "HadTransferMaster"};
+
+    // The player's side of the Ledger: what has been applied, and the units that they have won but not yet received.
+    Net<double> CollectedPoint{this, "CollectedPoint"};
+    Net<double> CollectedSpecialPoint{this, "CollectedSpecialPoint"};
+    Net<int> SettledChallenges{this, "SettledChallenges"};
+    NetList<int, 8> OwedChallengeRewards{this, "OwedChallengeRewards"};  // Rows of ChallengeMonster.
+    NetList<int, 8> OwedUnits{this, "OwedUnits"};                        // Unit ids, while a gamble's wheel spins.
 
     Call<float> Rpc_AddPoint{this, &NetPlayer::GrantPoint, From::Any};
     Call<float> Rpc_AddSpecialPoint{this, &NetPlayer::GrantSpecialPoint, From::Any};
@@ -135,7 +145,8 @@ class NetPlayer final : public Behaviour {
     int GetMaxPopluation() const;
     bool IsBoardFull() const;
     bool IsFull() const;
-    bool CheckFull() const;  // Like IsFull, but also shows a message.
+    bool CheckFull() const;        // Like IsFull, but also shows a message.
+    bool CanReceiveUnits() const;  // The match runs, and this peer owns the player and all of their units.
 
     // ---- collection
     bool HasUnit(int unitId) const { return UnitMap.Contains(unitId); }
@@ -151,6 +162,7 @@ class NetPlayer final : public Behaviour {
     // ---- challenge boss, missions, result
     void StartChallengeBoss(int tableDataId, bool isFailed);
     bool CanChallengeBoss() const;
+    bool HasChallengeBoss() const;  // Whether one of their bosses is alive on this peer.
     float GetChallengeCooltime() const { return ChallengeBossCooltime->GetRemainingTime(); }
     void SkipChallengeBoss() { ChallengeBossCooltime = TavrinTimer::Create(TavrinTimer::Interval); }
     bool IsClearMission(int missionId) const { return MissionClearList.Contains(missionId); }
@@ -175,8 +187,10 @@ class NetPlayer final : public Behaviour {
         if (Accepts(caller)) IsSelectedWaveReward = false;
     }
 
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
+    void AuthorityChanged() override;
     void Tick() override;
     void Frame() override;
 
@@ -186,4 +200,5 @@ class NetPlayer final : public Behaviour {
     OrderedMap<int, GDProfileUnlockData> profileUnlocks;
     mutable std::vector<PlayerUnit*> units;
     mutable uint32_t unitsSeen = 0;
+    bool recheckMissions = false;
 };

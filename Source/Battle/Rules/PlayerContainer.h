@@ -32,7 +32,7 @@ class PlayerContainer final : public Controllers::Controller {
     std::vector<NetPlayer*> GetNetPlayers() const;  // In spawn order.
     int GetPlayerCount() const { return static_cast<int>(GetNetPlayers().size()); }
 
-    // ---- grants to every player; they do nothing except on the match's owner
+    // ---- grants to every player, through the Ledger; they do nothing except on the match's owner
     static void AddPoint(float point);
     static void AddSpecialPoint(float point);
     static void AddKillPoint(float point);

@@ -67,6 +67,11 @@ int WaveController::GetRemainingWaveCount() const {
 
 // ---- ticks: only the host spawns monsters and decides the outcome ---------------------------------------------------
 
+bool WaveController::IsStateValid() const {
+    bool knownGroup = !Table::WaveGroup::Has(WaveGroup) || Table::Wave::GetWave(WaveGroup, Wave);
+    return Wave >= 0 && SpawnIndex >= 0 && knownGroup && Table::Wave::GetWave(ClientSession::WaveGroup(), Wave);
+}
+
 void WaveController::OnStart(bool) {
     changes = std::make_unique<Changes>(*this);
     if (!Mine() || BattleWorld::Current()->reconnecting) return;
@@ -170,6 +175,7 @@ void WaveController::CurrentWave() {
 
 void WaveController::Spawn(const WaveUnit& unit) {
     int id = unit.UnitId;
+    if (id != TableData().MonsterId && id != GetCurrentBossId()) return;  // A former host may have written the list.
     auto level = static_cast<float>(unit.Level);
     std::function<void(Monster&)> before;
     if (ClientSession::IsTutorial()) {

@@ -53,6 +53,7 @@ class WaveController final : public NetController<WaveController> {
     void SetLowPerform(bool on, bool notify = true);
 
   private:
+    bool IsStateValid() const override;
     void OnStart(bool isReconnect) override;
     void Tick() override;
     void Frame() override;

@@ -1,5 +1,5 @@
-// After certain waves each player chooses a unit or gambles for a better one. The host draws for a player who does not
-// choose in time.
+// After certain waves each player chooses a unit or gambles for a better one. Once the reward has closed, the owner of
+// a player who has not chosen draws for them, so the reward survives any disconnect.
 #pragma once
 
 #include "Battle/World.h"
@@ -17,7 +17,7 @@ class WaveRewardController final : public NetController<WaveRewardController> {
     Net<bool> IsOpen{this, "IsOpen"};
 
     Call<int> Rpc_StartReward{this, &WaveRewardController::Started, From::Owner};
-    // Sent by each player, or by the host when time runs out.
+    // Sent by each player, or by their owner when time has run out.
     Call<Ref<NetPlayer>, int> Rpc_SelectUnitReward{this, &WaveRewardController::SelectUnit, From::Any};
     Call<Ref<NetPlayer>> Rpc_SelectGamble{this, &WaveRewardController::SelectGamble, From::Any};
 
@@ -38,6 +38,7 @@ class WaveRewardController final : public NetController<WaveRewardController> {
     NetPlayer* Chooser(const Caller& caller, const Ref<NetPlayer>& who) const;
     int GetSeed(const NetPlayer& player) const;
     void Offer();
+    void Draw(NetPlayer& player);
     void Refund(NetPlayer& player) const;
 
     int shownFor = 0;  // The wave whose reward this peer has shown.

@@ -5,6 +5,8 @@
 //     "NetPlayer/NetPlayer"
 #pragma once
 
+#include <set>
+
 #include "Battle/Units/PlayerUnit.h"
 
 class BattleObjects final : public ObjectProvider {
@@ -12,8 +14,16 @@ class BattleObjects final : public ObjectProvider {
     bool open = false;  // Objects are deferred until the battlefield is loaded.
 
     Answer Acquire(NetObject& object) override;
+    bool MaySpawn(const Replica& replica, const Caller& sender) override;
+    bool MayDespawn(const NetObject& object) override;
+
+    // Every address that Acquire accepts. The HostilePeer tests forge an object at each of them.
+    static std::set<std::string> Addresses();
 
     static const std::string& BodyOf(const std::string& address);  // The layout that its body is instantiated from.
+
+  private:
+    std::set<std::string> addresses;  // A cache of Addresses().
 };
 
 // Registers the class of a unit with its own abilities. The name selects the address: PlayerUnit_5002, or

@@ -247,7 +247,7 @@ GameSession::State GameSession::GetGameState() const {
     if (!connected) return State::Connect;
     const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
     if (!initializing || !match) return State::Matching;
-    return match->IsRunning ? State::Play : match->IsEnd ? State::End : State::Matching;
+    return match->IsUnderWay() ? State::Play : match->IsEnd ? State::End : State::Matching;
 }
 
 bool GameSession::IsReconnecting() const {

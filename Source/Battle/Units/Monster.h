@@ -27,9 +27,9 @@ class Monster : public UnitBase {
     Net<float> DefenseBase{this, "DefenseBase"};
     Net<float> DecreaseDefense{this, "DecreaseDefense"};  // The sum of its debuffs.
     Net<float> DecreaseMoveSpeed{this, "DecreaseMoveSpeed"};
-    Net<int> Wave{this, "Wave"};
+    Net<int> Wave{this, "Wave", NetRule::Fixed};
     Net<float> Level{this, "Level"};
-    Net<uint8_t> PathIndex{this, "PathIndex"};
+    Net<uint8_t> PathIndex{this, "PathIndex", NetRule::Fixed};
     Net<PathWalk> Way{this, "Way"};  // Written only when the speed changes.
     Net<ConditionState> IsStun{this, "IsStun"};
     Net<NetTickTimer> DestroyTimer{this, "DestroyTimer"};
@@ -86,10 +86,11 @@ class Monster : public UnitBase {
     void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
     void OnUpdate() override;
     void OnReplay() override;
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
     void Frame() override;
-    void AuthorityChanged() override { OnBuffsChanged(); }
+    void AuthorityChanged() override;
     void Despawned() override;
 
     void WalkOn(PathObject& way) { path = &way; }
@@ -109,7 +110,7 @@ class Monster : public UnitBase {
     PathObject* path = nullptr;
     Node* shadow = nullptr;
     Node *slowed = nullptr, *stunned = nullptr;  // Debuff markers.
-    bool destroyed = false, eaten = false;
+    bool destroyed = false, eaten = false, flying = false;
     float strength = 1;
 };
 
@@ -124,9 +125,9 @@ class BossMonster final : public Monster {  // A wave boss; the next wave starts
 
 class ChallengeMonster final : public Monster {  // Summoned by a player, who must kill it in time.
   public:
-    Net<int> ChallengeTableDataId{this, "ChallengeTableDataId"};
+    Net<int> ChallengeTableDataId{this, "ChallengeTableDataId", NetRule::Fixed};
     Net<float> ChallengeMonsterTimer{this, "ChallengeMonsterTimer"};  // Game seconds.
-    Net<Ref<NetPlayer>> SourcePlayer{this, "SourcePlayer"};
+    Net<Ref<NetPlayer>> SourcePlayer{this, "SourcePlayer", NetRule::Fixed};
 
     using Monster::Monster;
     void SetUpChallenge(NetPlayer& source, const Table::ChallengeMonster& row);
@@ -134,6 +135,7 @@ class ChallengeMonster final : public Monster {  // Summoned by a player, who mu
 
   private:
     const Table::ChallengeMonster& Row() const;
+    bool IsStateValid() const override;
     void AfterSpawned() override;
     void OnUpdate() override;
     void Frame() override;
@@ -146,13 +148,14 @@ class ChallengeMonster final : public Monster {  // Summoned by a player, who mu
 // Stays in the dungeon until the hunting units kill it; then the next one appears.
 class HuntMonster final : public Monster {
   public:
-    Net<int> HuntTableId{this, "HuntTableId"};
+    Net<int> HuntTableId{this, "HuntTableId", NetRule::Fixed};
 
     using Monster::Monster;
     void SetUpHunt(int huntId, float startAmount);
+    const Table::HuntMonster& Row() const;
 
   private:
-    const Table::HuntMonster& Row() const;
+    bool IsStateValid() const override;
     void AfterSpawned() override;
     void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
     void Frame() override;
@@ -166,7 +169,9 @@ class RewardMonster final : public Monster {  // Cannot be killed: at 0 hit poin
     using Monster::Monster;
 
   private:
+    bool IsStateValid() const override;
     void AfterSpawned() override;
     void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
+
     float paid = 0;  // The level up to which this peer has paid.
 };

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Battle/Skills/Skill.h"
+#include "Engine/Scope.h"
 
 struct AbilitySkill : SkillSequence {  // Has no action; its description shows the unit's accumulated bonus.
     std::string GetDescription(const PlayerUnit& unit) const override;
@@ -58,5 +59,8 @@ class PlayerUnit_5004 final : public PlayerUnit, public ISpecialSkill {  // Tran
     Panel RefreshSkillView() const override { return {.cost = AbilityCost()}; }
 
   private:
+    void AuthorityChanged() override;
     Task<> Change();
+
+    Scope changing;
 };

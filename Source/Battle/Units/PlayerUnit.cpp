@@ -2,6 +2,7 @@
 
 #include "Battle/Field/Bars.h"
 #include "Battle/Field/Board.h"
+#include "Battle/Field/Buffs.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
@@ -50,8 +51,23 @@ void PlayerUnit::SetUpModule() {
     attack = &modules.AddModule<AttackModule>(*this);
 }
 
+bool PlayerUnit::IsStateValid() const {
+    if (!UnitBase::IsStateValid() || NetGroupId != PlayerGroup || !Player.Get()) return false;
+    if (!table && (!FitsAddress() || UserId != Root().User() || Player->UserId != Root().User())) return false;
+    return AttackTick >= 0 && IsValidPlace(CellIndex, SlotIndex, SlotOffset, IsHunting);
+}
+
+// The address has selected its class, so a unit's skills may rely on the class that belongs to its row.
+bool PlayerUnit::FitsAddress() const {
+    auto named = [&](const auto& row) { return Root().Address() == "Player/" + row.SpecificName; };
+    const auto* row = Table::PlayerUnit::Get(UnitId);
+    return row && (named(*row) || std::ranges::any_of(Table::UnitSkin::Items(), [&](const Table::UnitSkin& skin) {
+                       return skin.UnitId == row->Id && named(skin);
+                   }));
+}
+
 void PlayerUnit::Spawned() {
-    table = &RowOrStandIn<Table::PlayerUnit>(UnitId);
+    table = Table::PlayerUnit::Get(UnitId);
     spBar = SceneObject()->GetBelow<SpBar>();
     shadow = SceneObject()->FindBelow("shadow");
     if (Screens().Watched()) {
@@ -188,6 +204,17 @@ void PlayerUnit::SettingStatus() {
     MaxSp = (1 - ability(EAbilityType::MaxSp)) * table->Sp;
 }
 
+void PlayerUnit::OnBuffsChanged() {
+    if (!Mine()) return;
+    BuffTotals all = Buff().Weigh();
+    BuffBonuses now{all.attackDamage, all.attackSpeed, all.criticalChance}, before = AppliedBonuses;
+    if (now == before) return;
+    Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(now.attackDamage - before.attackDamage); });
+    Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(now.attackSpeed - before.attackSpeed); });
+    Status_CriticalChance += now.criticalChance - before.criticalChance;
+    AppliedBonuses = now;
+}
+
 float PlayerUnit::AttackDamage() const {
     const NetPlayer& player = *Player.Get();
     float own = Status_AttackDamage.Get();
@@ -240,7 +267,8 @@ UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, 
             .SourceActorId = ActorId()};
 }
 
-void PlayerUnit::OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase&) {
+void PlayerUnit::OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase& target) {
+    if (target.GroupId() != MonsterGroup) return;  // The other peer could claim hits on a unit of its own.
     NetPlayer& player = *Player.Get();
     float chance = player.Relic().PlusCriticalGivePointPercentage;
     if (chance > 0 && dealt.Is(DamageCritical) && Well512(Seed()).NextPercentage() <= chance) {
@@ -287,11 +315,15 @@ void PlayerUnit::Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bo
              isHunt, isTeleport);
 }
 
-void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport) {
+bool PlayerUnit::IsValidPlace(int cellIndex, int slotIndex, Vec3 offset, bool isHunt) const {
+    constexpr float FarthestOffset = 2;
     BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
-    if (!board || !board->GetBoardCell(cellIndex)) return;
-    if (slotIndex < 0 || slotIndex >= BoardCellObject::MaxSlotCount) return;
-    if (bool nearItsCell = glm::length(offset) < 2; !nearItsCell) return;  // Also rejects NaN.
+    return board && board->GetBoardCell(cellIndex) && slotIndex >= 0 && slotIndex < BoardCellObject::MaxSlotCount &&
+           glm::length(offset) < FarthestOffset;
+}
+
+void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport) {
+    if (!IsValidPlace(cellIndex, slotIndex, offset, isHunt)) return;
     IsHunting = isHunt;
     CellIndex = cellIndex;
     SlotIndex = slotIndex;
@@ -363,7 +395,10 @@ void PlayerUnit::SetEnable(bool show) {
 }
 
 void PlayerUnit::ShowGrade() {
-    if (auto* base = shadow ? shadow->Get<Image>() : nullptr) base->color = UnitHelper::GetColor(table->Grade);
+    if (auto* base = shadow ? shadow->Get<Image>() : nullptr) {
+        base->color = UnitHelper::GetColor(table->Grade);
+        base->color.a = 0.5f;
+    }
     if (auto* looks = SceneObject()->Get<Animator>()) looks->Play(EnumName(table->Grade));
 }
 
@@ -376,7 +411,7 @@ void PlayerUnit::ShowSpawnEffect() {
 
 void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived) {
     std::string comet = fmt::format("Fx_Spawn_Projectile_0{}", static_cast<int>(table->Grade) + 1);
-    Ref<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
+    PooledRef<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
     if (!effect) return onArrived();
     auto fly = [node = Ref(effect->node), from, to, height](float part) {
         if (node) node->SetWorldPosition(ParabolaHelper::Parabola(from, to, height, part));

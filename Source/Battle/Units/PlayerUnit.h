@@ -29,15 +29,22 @@ struct PlayerUnitSetUp {  // The placement of a new unit.
     bool isHunt = false;
 };
 
+struct BuffBonuses {  // What a unit's buffs add to its stats.
+    float attackDamage = 0, attackSpeed = 0, criticalChance = 0;
+    bool operator==(const BuffBonuses&) const = default;
+};
+
 class PlayerUnit : public UnitBase {
   public:
-    NetText<64> UserId{this, "UserId"};
+    NetText<64> UserId{this, "UserId", NetRule::Fixed};
     Net<float> CurrentSp{this, "CurrentSp"};
     Net<UnitStatusData> Status_AttackDamage{this, "Status_AttackDamage"};
     Net<UnitStatusData> Status_AttackSpeed{this, "Status_AttackSpeed"};
     Net<float> Status_AttackRange{this, "Status_AttackRange"};
     Net<float> Status_CriticalChance{this, "Status_CriticalChance"};
     Net<float> Status_CriticalDamage{this, "Status_CriticalDamage"};
+    // The part of those stats that comes from buffs. Buffs are local objects, so a new owner may hold other ones.
+    Net<BuffBonuses> AppliedBonuses{this, "AppliedBonuses"};
     Net<int> curSkinId{this, "curSkinId"};
     Net<int16_t> ExtraValue{this, "ExtraValue"};
     Net<float> MaxSp{this, "MaxSp"};
@@ -55,9 +62,9 @@ class PlayerUnit : public UnitBase {
     Net<Vec3> SlotOffset{this, "SlotOffset"};
     Net<int> MergeCellIndex{this, "MergeCellIndex"};
     Net<NetTickTimer> MovingTimer{this, "MovingTimer"};
-    Net<Ref<NetPlayer>> Player{this, "NetPlayer"};
+    Net<Ref<NetPlayer>> Player{this, "NetPlayer", NetRule::Fixed};
     Net<Ref<UnitBase>> TargetUnit{this, "TargetUnit"};
-    Net<int> LastTargetActorId{this, "LastTargetActorId"};
+    Net<int> LastTargetActorId{this, "LastTargetActorId", NetRule::Unbounded};
     Net<int> AttackCount{this, "AttackCount"};
     Net<int> AttackTick{this, "AttackTick"};  // When the latest attack began.
     Net<EUnitAnimation> AttackAnimation{this, "AttackAnimation", EUnitAnimation::Attack_1};
@@ -134,12 +141,14 @@ class PlayerUnit : public UnitBase {
     bool IsRun() const override;
 
     void OnKill(UnitBase& killed) override;
+    void OnBuffsChanged() override;
 
   protected:
     void SetUpModule() override;
     void SettingStatus() override;
     void OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase& target) override;
     void OnUpdate() override;
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
     void Frame() override;
@@ -151,6 +160,8 @@ class PlayerUnit : public UnitBase {
 
   private:
     void CacheAbility();
+    bool IsValidPlace(int cellIndex, int slotIndex, Vec3 offset, bool isHunt) const;
+    bool FitsAddress() const;
     void Appear();
     void ShowGrade();
     void ShowMergable(bool ready);

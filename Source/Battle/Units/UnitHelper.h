@@ -3,7 +3,6 @@
 
 #include "Data/Enums.h"
 #include "Engine/Geometry.h"
-#include "Engine/Log.h"
 
 class Monster;
 
@@ -14,10 +13,3 @@ Color GetColor(EUnitGradeType grade);
 int64_t GetCurrentHpDamage(const Monster& monster, float part);
 int64_t GetMaxHpDamage(const Monster& monster, float part);
 }  // namespace UnitHelper
-
-template <class Row>
-const Row& RowOrStandIn(int id) {  // For an id received from the other peer.
-    if (const Row* row = Row::Get(id)) return *row;
-    Log::Once(LogLevel::Error, fmt::format("unknown table row {}", id));
-    return Row::Items().front();
-}

@@ -75,7 +75,8 @@ float AttackModule::GetAttackDelay() const {
     return std::min(length, 1 / Unit.AttackSpeed());  // A fast unit plays its animation faster.
 }
 
-void AttackModule::OnInitAfter() {  // A late copy must not repeat earlier attacks.
+// A peer that joins late, or that has owned the unit until now, must not replay the attacks made so far.
+void AttackModule::SkipPastAttacks() {
     begun = Unit.AttackTick;
     done = Unit.AttackCount;
 }
@@ -198,10 +199,12 @@ void SkillModule::OnInitAfter() {
             if (row) Sort(*row);
         }
     }
-    Cancel();
-    Unit.SkillCooltimeMap.Clear();
-    for (const Table::Skill* row : passive) StartCooltime(*row);
-    acted = Unit.SkillActionTick;
+    if (Unit.Mine()) {
+        Cancel();
+        for (const Table::Skill* row : passive) StartCooltime(*row);
+    }
+    // A peer that joins late must not repeat the unit's last skill.
+    if (Unit.SkillActionTick <= Unit.Runner().Tick()) acted = readied = Unit.SkillActionTick;
     for (int seed = Unit.Seed(); const Table::Skill* row : initialize) Run(OnItself(*row, seed++));
 }
 
@@ -260,6 +263,11 @@ void SkillModule::RunSkill(Monster& hit, int seed) {
     Ready(chance, hit, seed, false);
 }
 
+// Clamped, because a duration has no length in ticks while the game is paused or slowing to a stop.
+static int TickAfter(const Runner& runner, float seconds) {
+    return runner.Tick() + 1 + std::clamp(GetTick(runner, seconds), 0, 60 * Runner::TickRate);
+}
+
 bool SkillModule::Ready(const Rows& rows, Monster& target, int seed, bool isActive) {
     const Runner& runner = Unit.Runner();
     for (size_t i = 0; i < rows.size(); ++i) {
@@ -272,8 +280,8 @@ bool SkillModule::Ready(const Rows& rows, Monster& target, int seed, bool isActi
 
         const UnitBodyController* body = Unit.BodyController();
         EUnitAnimation animation = GetSkillAnimation();
-        Unit.SkillActionTick = runner.Tick() + 1 + GetTick(runner, body ? body->GetActionTime(animation) : 0);
-        Unit.SkillEndTick = runner.Tick() + 1 + GetTick(runner, body ? body->GetAnimationLength(animation) : 0);
+        Unit.SkillActionTick = readied = TickAfter(runner, body ? body->GetActionTime(animation) : 0);
+        Unit.SkillEndTick = TickAfter(runner, body ? body->GetAnimationLength(animation) : 0);
         Unit.Attack().Cancel();
         SkillController::Find(rows[i]->Id)->OnReadyAction(cast());
         return true;
@@ -291,6 +299,25 @@ void SkillModule::OnUpdate() {
     if (Unit.Mine() && Unit.IsReadyActiveSkill && !IsRunningSkill()) Unit.IsReadyActiveSkill = false;
 }
 
+void SkillModule::OnReplay() {
+    if (Unit.SkillActionTick > 0 && std::exchange(readied, Unit.SkillActionTick.Get()) != Unit.SkillActionTick) {
+        if (const Table::Skill* row = ReadyRow()) {
+            int seed = Unit.Attack().ActionTick() + Unit.ActorId() + row->Id;
+            auto* target = dynamic_cast<Monster*>(Unit.TargetUnit.Get().Get());
+            SkillController::Find(row->Id)->OnReadyAction(Cast(*row, Unit, target, seed));
+        }
+    }
+    OnUpdate();
+}
+
+const Table::Skill* SkillModule::ReadyRow() const {
+    for (const Rows* rows : {&chance, &active}) {
+        auto found = std::ranges::find(*rows, Unit.ReadySkillId.Get(), &Table::Skill::Id);
+        if (found != rows->end()) return *found;
+    }
+    return nullptr;
+}
+
 void SkillModule::RunPassiveSkill() {
     for (int seed = Unit.Seed(); const Table::Skill* row : passive) {
         if (CanRunSkill(*row)) Run(OnItself(*row, seed));
@@ -300,7 +327,7 @@ void SkillModule::RunPassiveSkill() {
 
 void SkillModule::SkillAction() {
     if (Unit.IsReadyActiveSkill && Unit.Mine()) Unit.CurrentSp = Unit.MaxSp * Unit.Player->Relic().SpPaybackPercentage;
-    const auto* row = Table::Skill::Get(Unit.ReadySkillId);
+    const Table::Skill* row = ReadyRow();
     if (!row) return;
     Cast cast(*row, Unit, Unit.Target().FindTarget(), acted + Unit.ActorId() + row->Id);
     if (auto last = LastPositionHelper::Get(Unit.LastTargetActorId)) {  // The target may have died meanwhile.

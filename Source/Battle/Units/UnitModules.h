@@ -38,7 +38,8 @@ class AttackModule final : public UnitModule<PlayerUnit> {
   public:
     using UnitModule::UnitModule;
     bool CanUpdate() const override { return !Unit.Mine() || Unit.IsRun(); }
-    void OnInitAfter() override;
+    void OnInitAfter() override { SkipPastAttacks(); }
+    void OnAuthorityChanged() override { SkipPastAttacks(); }
     void OnUpdate() override;
     void OnReplay() override;
 
@@ -46,12 +47,13 @@ class AttackModule final : public UnitModule<PlayerUnit> {
     void SetForceAttack() { Unit.IsForceAttack = true; }
     bool IsAttacking() const { return attacking; }
     Vec2 LookPosition() const { return look; }
+    int ActionTick() const;        // When the latest attack hits.
     float GetAttackDelay() const;  // The length of the attack animation in game seconds.
 
   private:
+    void SkipPastAttacks();
     void Attack();
     void Begin();
-    int ActionTick() const;
     void AttackAction();
     void MeleeAttack(Monster& monster, int seed);
     void RangedAttack(Monster& monster, int seed);
@@ -67,7 +69,7 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     using UnitModule::UnitModule;
     void OnInitAfter() override;
     void OnUpdate() override;
-    void OnReplay() override { OnUpdate(); }
+    void OnReplay() override;
     void OnRelease() override;
 
     void RunSkill(Monster& hit, int seed);  // Called for every attack.
@@ -87,7 +89,9 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     void RunPassiveSkill();
     bool Ready(const Rows& rows, Monster& target, int seed, bool isActive);
     void SkillAction();
+    const Table::Skill* ReadyRow() const;  // Null unless ReadySkillId is a skill of this unit.
 
     Rows initialize, passive, attack, chance, active;
-    int acted = 0;  // The action tick of the latest skill that ran on this peer.
+    int acted = 0;    // The action tick of the latest skill that ran on this peer.
+    int readied = 0;  // The same for OnReadyAction.
 };
