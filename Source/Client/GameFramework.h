@@ -7,7 +7,7 @@
 #include "Framework/Ui/SingletonScene.h"
 
 struct ServerSettings {
-    std::string address = "https://game.tumblewarden.example";  // where the game begins
+    std::string address;  // Of a hosted server (docs/hosting.md). If empty, the game runs its own.
     // it may send the client on to these, and to those below them
     std::vector<std::string> hosts{"tumblewarden.example"};
     bool debug = false;  // log every message, without its secrets

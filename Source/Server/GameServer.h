@@ -17,9 +17,13 @@ struct GameServerSettings {
     uint16_t port = 0;                  // 0: a free one
     std::string key;                    // signs the tokens of its players; none: another one at every start
     std::string publisherKey;           // logins and payments are signed with it: LocalServers.h
-    std::string relayKey;               // signs tickets for the relay of battles, which is there:
-    std::string relayHost = "127.0.0.1";
-    int relayPort = 7350;
+    std::string relayKey;  // Signs tickets for the battle relay.
+    uint16_t relayPort = 0;  // Where the relay listens on this machine.
+    std::string publicUrl;  // The TLS proxy's address; empty if all clients are on this machine.
+    struct RelayAddress {
+        std::string host;
+        uint16_t port = 0;
+    } publicRelay;  // Where clients reach the relay. By default that is at publicUrl, or else at relayPort.
     bool tutorialB = true;       // new players follow the second plan
     bool samplePlayers = false;  // new players have something of everything: SamplePlayer.h
     bool development = false;    // clients may ask for pushes, to try their screens with
@@ -31,6 +35,7 @@ class GameServer final : public Object {
   public:
     explicit GameServer(GameServerSettings settings = {});
     std::string Url() const { return fmt::format("http://127.0.0.1:{}", web->Port()); }
+    WebServer& Web() { return *web; }
     const GameServerSettings settings;
 
     // What a command does. It may return its reply; what changed of the player comes by itself. It refuses by throwing.

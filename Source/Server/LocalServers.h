@@ -6,26 +6,23 @@
 #pragma once
 
 #include "Server/GameServer.h"
+#include "Server/Publisher.h"
 #include "Simulation/Relay.h"
 
 // Made at the first call, and readable by its owner only.
 std::string SharedKey(const std::filesystem::path& file);
 
 struct LocalServers {
-    // 0: free ones
+    static constexpr uint16_t DefaultGamePort = 7340, DefaultRelayPort = 7350;
+
+    // The folder's settings.json and keys, with the default ports unless the file names others.
+    static GameServerSettings ReadSettings(const std::filesystem::path& folder);
+
+    // Both throw std::system_error if a port is taken.
+    explicit LocalServers(GameServerSettings settings);
+    // For clients on this machine: ignores the ports and public addresses in settings.json. Port 0 picks a free one.
     explicit LocalServers(const std::filesystem::path& folder, uint16_t gamePort = 0, uint16_t relayPort = 0);
 
-    std::string relayKey;
     RelayServer relay;
     Own<GameServer> game;
 };
-
-// The publisher says who logs in and what is paid. Whoever stands in for him signs it with the key "publisher.key" of
-// the folder:
-//     .login = [key](const std::string& player) { return PublisherLogin{player, Publisher::SignLogin(player, key),
-//     now}; } .paid = [=](const std::string& order) { Http::Post(url + "/publisher/paid", Publisher::SignPayment(order,
-//     key)).Detach(); }
-namespace Publisher {
-std::string SignLogin(const std::string& player, std::string_view key);
-std::string SignPayment(const std::string& order, std::string_view key);
-}  // namespace Publisher
