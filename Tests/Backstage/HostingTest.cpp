@@ -50,7 +50,7 @@ TEST_F(HostingTest, AGuestReachesTheLobbyAndPays) {
     StartupScene::Boot();
     ASSERT_TRUE(Wait([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }));
 
-    constexpr int Diamonds = 1001;
+    constexpr int Diamonds = 6001;
     auto order = Finish(Send(Shop_CreateOrder{.configId = Diamonds}));
     ASSERT_TRUE(order.Ok()) << order.error;
     auto payment = Platform::Pay({order.data.orderInfo.AsDocument()->GetString("orderId")});

@@ -2,6 +2,7 @@
 // SHEET_PICTURES=FOLDER saves a screenshot of each.
 #include "Platform/PublisherSheet.h"
 
+#include <fmt/format.h>
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
