@@ -22,6 +22,7 @@
 #include "Framework/Ui/Loading.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
+#include "Server/SamplePlayer.h"
 
 namespace {
 
@@ -30,6 +31,7 @@ play [PLAYER]                runs the game in a window. Each name is a separate 
 play PICTURE.png SECONDS...  saves screenshots at these times as PICTURE.png, PICTURE-2.png ... and keeps no data
 Options, which come first:
   --battle practice|ai|coop  goes straight into a battle: solo, with the computer, or with a matched player
+  --sample                   plays a sample player in a throw-away world, where every screen has something to show
   --splash                   shows the studio's name first
 )";
 
@@ -38,7 +40,7 @@ constexpr double Frame = 1.0 / MainLoop::TargetRate;
 struct Options {
     std::string battle, player, picture;
     std::vector<double> moments;
-    bool splash = false;
+    bool splash = false, sample = false;
 };
 
 std::optional<Options> Read(std::vector<std::string> words) {
@@ -47,6 +49,8 @@ std::optional<Options> Read(std::vector<std::string> words) {
     for (; word != words.end() && word->starts_with('-'); ++word) {
         if (*word == "--splash")
             options.splash = true;
+        else if (*word == "--sample")
+            options.sample = true;
         else if (*word == "--battle" && word + 1 != words.end())
             options.battle = *++word;
         else
@@ -91,11 +95,20 @@ void Begin(const Options& options) {
         StartupScene::Boot();
 }
 
+struct ThrowAwayFolder {
+    std::filesystem::path path = std::filesystem::temp_directory_path() / Service<Random>().Guid();
+    ~ThrowAwayFolder() {
+        std::error_code ignored;
+        std::filesystem::remove_all(path, ignored);
+    }
+};
+
 void Draw(const Options& options) {
-    auto folder = std::filesystem::temp_directory_path() / Service<Random>().Guid();
+    ThrowAwayFolder folder;
+    if (options.sample) UseSampleWorld(folder.path);
     std::string name = options.picture.substr(0, options.picture.rfind('.'));
     Screen& screen = Service<Screen>();
-    std::optional<Backstage> backstage(std::in_place, folder);
+    Backstage backstage(folder.path);
     Begin(options);
     for (size_t i = 0; i < options.moments.size(); ++i) {
         screen.Close();  // Drawing every frame on the way would be slow.
@@ -104,13 +117,12 @@ void Draw(const Options& options) {
         Loop().Step(RealSeconds(Frame));
         screen.Save(i ? fmt::format("{}-{}.png", name, i + 1) : options.picture);
     }
-    backstage.reset();
-    std::filesystem::remove_all(folder);
 }
 
 void Play(const Options& options) {
     const std::string& player = options.player;
-    auto folder = Device::UserFolder("tumblewarden");
+    ThrowAwayFolder sampleFolder;
+    auto folder = options.sample ? sampleFolder.path : Device::UserFolder("tumblewarden");
     auto& device = Service<Device>();
     device.dataFolder = folder / "Players" / (player.empty() ? "me" : EscapeUrl(player));
     device.browser = Device::SystemBrowser;
@@ -124,11 +136,15 @@ void Play(const Options& options) {
     screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height);
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
     Service<Sound>().Open();
-    std::optional<Backstage> backstage;  // The first client on this machine hosts the servers.
-    if (Settings<ServerSettings>().address.empty())
+    std::optional<Backstage> backstage;
+    if (options.sample) {
+        UseSampleWorld(folder / "Server");
+        backstage.emplace(folder / "Server");
+    } else if (Settings<ServerSettings>().address.empty()) {  // The first client on this machine hosts the servers.
         backstage.emplace(folder / "Server", LocalServers::DefaultGamePort, LocalServers::DefaultRelayPort);
-    else
+    } else {
         UseRemoteServer(device.dataFolder / "Accounts");
+    }
     Begin(options);
 
     using Clock = std::chrono::steady_clock;

@@ -31,7 +31,7 @@ void Report(std::string_view name, M& match, match::Client& client, int waves, S
         size_t count = client.Do([] { return ClientSession::Runner()->Objects().size(); });
         if (count >= objects) std::tie(objects, atFullest) = std::pair(count, bytes);
         ++played;
-        client.told.clear();
+        client.commands.clear();
         if (wave <= 10) early = mallinfo2().uordblks;
     }
     double took = std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();

@@ -1,5 +1,5 @@
-// All that the rules of a match say to whoever watches it. The battle page answers it; where nobody looks, every
-// operation completes at once, so a whole match runs without a screen. Rules never ask screens for anything but a
+// The interface through which the rules of a match drive the UI. The battle page implements it. The default
+// implementation completes every operation immediately, so a match can run headless. The rules only ever ask it for a
 // player's choice.
 #pragma once
 
@@ -29,29 +29,29 @@ class BattleScreens {
   public:
     virtual ~BattleScreens() = default;
     static BattleScreens& None();
-    static BattleScreens*& OfClient();  // who will look at the client's battles; null: nobody
+    static BattleScreens*& OfClient();  // The UI for this client's battles; null when headless.
 
-    virtual bool Watched() const { return false; }  // somebody sees the field and hears it
+    virtual bool Watched() const { return false; }  // Whether the field is drawn and its sounds are played.
 
     // The page
-    virtual Task<> Load() { co_return; }  // makes it, unseen
+    virtual Task<> Load() { co_return; }  // Builds the page, still hidden.
     virtual bool Loaded() const { return true; }
-    virtual Task<> Show() { co_return; }  // with its animation
-    virtual void Refresh() {}             // all of it, for both players
+    virtual Task<> Show() { co_return; }  // Plays its opening animation.
+    virtual void Refresh() {}             // Redraws everything, for both players.
 
-    // Counters of the local player, at the bottom
+    // The bottom bar: the local player's counters
     virtual void RefreshButtons() {}
     virtual void RefreshPoint() {}
     virtual void RefreshMissions() {}
     virtual void RefreshGlobalBuff(std::string_view /*property, or "all"*/) {}
     virtual void PlayFullPopulation() {}
-    virtual void PlayNotEnouphPoint(EPointType) {}  // SpecialPoint: for a gamble
+    virtual void PlayNotEnouphPoint(EPointType) {}  // SpecialPoint means a gamble.
     virtual void PlayPlusPointEffect(float /*point*/) {}
     virtual void PlayPlusCoinEffect(float /*special points*/) {}
     virtual void ShowPerformanceTip(bool) {}
-    virtual Vec2 SpawnTrallPosition() const { return {}; }  // where the trail of a summoned unit starts
+    virtual Vec2 SpawnTrallPosition() const { return {}; }  // Where the trail of a summoned unit starts.
 
-    // The top: waves, enemies, bosses
+    // The top bar: waves, enemies, bosses
     virtual void RefreshTopDisplay() {}
     virtual void RefreshTimer(float /*seconds left*/, bool /*boss wave*/) {}
     virtual void ShowEnemyCount() {}
@@ -71,9 +71,9 @@ class BattleScreens {
     virtual void SuccessHunt() {}
     virtual void ClearHunt() {}
     virtual void PlayHuntSlot(int /*slot*/, bool /*enters*/) {}
-    virtual Vec2 HuntPosition() const { return {}; }  // where the trail of a hunter ends
+    virtual Vec2 HuntPosition() const { return {}; }  // Where the trail of a unit sent to the hunt ends.
 
-    // Banners; each task lasts as long as its banner. What InGameAnimation calls comes one at a time
+    // Banners. Each task lasts as long as its banner; those queued by InGameAnimation are shown one at a time.
     virtual Task<> Started(bool /*with a newcomer*/) { co_return; }
     virtual Task<> DungeonStarted(float /*seconds*/) { co_return; }
     virtual Task<> WaveStarted(int /*wave*/, bool /*boss*/) { co_return; }
@@ -87,29 +87,29 @@ class BattleScreens {
     virtual Task<> GameOver(std::string /*view*/, const Table::Monster*, int /*dead count*/) { co_return; }
 
     // Messages
-    virtual void Message(const std::string& /*text with markup*/) {}  // five at a time: the oldest goes
+    virtual void Message(const std::string& /*text with markup*/) {}  // Shows up to five; the oldest is removed.
     virtual void Chat(NetPlayer&, const std::string& /*text, as the player wrote it*/) {}
     virtual void Wait(float /*seconds left for the other player; below 0: he is back*/) {}
 
-    // What the player is asked. The rules go on with the answer, or without one when its time is over
+    // Prompts. The rules continue with the answer, or without one after a timeout.
     virtual Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*won, or none*/,
                                 const Table::PlayerUnit* /*a relic's comfort, or none*/, bool /*given by a wave*/) {
-        co_return;  // until the wheel stands; the unit comes then
+        co_return;  // Completes when the wheel stops; the unit is spawned then.
     }
-    virtual Task<> RandomUnitDrawn() { co_return; }  // for a challenge; the unit comes when it has been seen
-    // -1: others, for coins
+    virtual Task<> RandomUnitDrawn() { co_return; }  // A challenge reward; the unit is spawned afterwards.
+    // Returns the chosen index, or -1 to reroll for coins.
     virtual Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> /*choice*/) { co_return 0; }
     virtual void OfferWaveReward(NetPlayer&, const Table::WaveReward&,
                                  std::vector<const Table::PlayerUnit*> /*choice*/) {}
     virtual void RefreshWaveReward(float /*seconds left*/) {}
     virtual void HideWaveReward() {}
-    virtual Task<> ShowResult(const GameResult&) { co_return; }  // until the player leaves it
+    virtual Task<> ShowResult(const GameResult&) { co_return; }  // Completes when the player closes it.
 
     // On the field
-    // false: in such a crowd nobody would see it
+    // Returns false if the number was skipped because the field is too crowded.
     virtual bool ShowDamage(Vec2, const UnitDamageWrapper&) { return true; }
     virtual void ShowGain(Vec2, EPointType, float /*count*/) {}
-    virtual void Select(BoardCellObject*) {}  // and tells about its units; null: nothing
-    virtual void RefreshSelection() {}        // other units may stand there
+    virtual void Select(BoardCellObject*) {}  // Also shows its units' details; null clears the selection.
+    virtual void RefreshSelection() {}        // The units in the selected cell may have changed.
     virtual void HideUnitInformation() {}
 };

@@ -1,4 +1,4 @@
-// Headers that nearly every file of this library needs; compiled once.
+// The precompiled header of this library.
 #pragma once
 
 #include <algorithm>

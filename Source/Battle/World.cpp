@@ -34,7 +34,7 @@ BattleWorld::BattleWorld(::Runner& runner, BattleScreens* screens)
 void BattleWorld::OnEnd() {
     updated.clear();
     for (const Entry& entry : std::views::reverse(entries)) {
-        Log::Guard("the end of a match", [&] { entry.controller->OnRelease(); });
+        Log::Guard("releasing a controller", [&] { entry.controller->OnRelease(); });
     }
     for (; !entries.empty(); entries.pop_back()) *entries.back().place = nullptr;
     Service<Match>().current = nullptr;
@@ -58,7 +58,7 @@ float DeltaTime(const Runner& runner) { return runner.TickSeconds() * static_cas
 
 int GetTick(const Runner& runner, float seconds) {
     float ticks = static_cast<float>(runner.TickRate) / static_cast<float>(Loop().TimeScale()) * seconds;
-    return std::isinf(ticks) ? std::numeric_limits<int>::min() : ToWhole<int>(ticks);  // a pause has no such tick
+    return std::isinf(ticks) ? std::numeric_limits<int>::min() : ToWhole<int>(ticks);  // Infinite while paused.
 }
 
 bool IsTickInterval(const Runner& runner, float seconds, float offsetSec, int tickOffset) {
@@ -72,7 +72,8 @@ bool IsTickInterval(const Runner& runner, float seconds, float offsetSec, int ti
 
 TickTimer NetTimer::CreateFromSeconds(const Runner& runner, float seconds) {
     auto scale = static_cast<float>(Loop().TimeScale());
-    return TickTimer::After(runner, scale > 0 ? seconds / scale : seconds);  // one made in a pause must end, too
+    // A timer created during a pause must still expire.
+    return TickTimer::After(runner, scale > 0 ? seconds / scale : seconds);
 }
 
 std::optional<float> TickTimerExtensions::RemainingSecond(const TickTimer& timer, const Runner& runner) {

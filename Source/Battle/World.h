@@ -1,8 +1,8 @@
-// One match. Everything that there is one of in a match belongs to its BattleWorld and ends with it; units, rules and
-// screens find one another by class.
-//     Controllers::GetOrNew<ActorContainer>().Get<Monster>(id)      a plain controller, made when first asked for
-//     WaveController::Instance()                                    a replicated one; null until its object exists here
-// A client has one match at a time. A test of two peers gives each a main loop of its own (UseLoop), and so a match.
+// One match. BattleWorld owns the match's singletons and destroys them with it; units, rules and screens look them up
+// by class.
+//     Controllers::GetOrNew<ActorContainer>().Get<Monster>(id)      a local controller, created on first use
+//     WaveController::Instance()                                    a replicated one; null until it is spawned here
+// A client has one match at a time. A two-peer test gives each peer its own main loop (UseLoop), and so its own match.
 #pragma once
 
 #include <stdexcept>
@@ -15,11 +15,11 @@
 class Controllers final {
   public:
     struct Controller : Object {
-        virtual bool CanUpdate() const { return false; }  // asked once, when it is made
-        virtual void OnCreate() {}                        // it can be found already
-        virtual void OnUpdate() {}                        // once a frame
+        virtual bool CanUpdate() const { return false; }  // Queried once, at creation.
+        virtual void OnCreate() {}                        // The controller can already be looked up.
+        virtual void OnUpdate() {}                        // Runs once per frame.
         virtual void OnLateUpdate() {}
-        virtual void OnRelease() {}  // the last one made is the first to go
+        virtual void OnRelease() {}  // Controllers are released in reverse order of creation.
     };
 
     template <class T>
@@ -34,14 +34,14 @@ class Controllers final {
 
 class BattleWorld final : public Object {
   public:
-    // from now on the current match; no screens: nobody looks
+    // Becomes the current match. Without screens the match runs headless.
     BattleWorld(Runner& runner, BattleScreens* screens = nullptr);
 
-    static BattleWorld* Current();  // null between matches
+    static BattleWorld* Current();  // Null between matches.
     ::Runner& Runner() const { return runner; }
     BattleScreens& Screens() const { return screens; }
 
-    bool reconnecting = false;  // this player comes back into a running match; the session says so
+    bool reconnecting = false;  // Set by the session when the local player rejoins a running match.
 
   private:
     friend Controllers;
@@ -55,12 +55,12 @@ class BattleWorld final : public Object {
 
     ::Runner& runner;
     BattleScreens& screens;
-    std::vector<Entry> entries;  // in the order in which they came
+    std::vector<Entry> entries;  // In creation order.
     std::vector<Controllers::Controller*> updated;
     Subscription update, late;
 };
 
-inline BattleScreens& Screens() {  // of the current match; without one, nobody looks
+inline BattleScreens& Screens() {  // The current match's screens, or the headless default.
     BattleWorld* world = BattleWorld::Current();
     return world ? world->Screens() : BattleScreens::None();
 }
@@ -77,7 +77,7 @@ T& Controllers::GetOrNew() {
 
 // ---- replicated controllers -----------------------------------------------------------------------------------------
 
-// Base of those of which a match has one on every peer: the match itself, waves, boards, statistics.
+// The base of replicated singletons: the match, wave, board and statistics controllers.
 template <class T>
 class NetController : public Behaviour {
   public:
@@ -85,8 +85,8 @@ class NetController : public Behaviour {
     static bool IsValid() { return Instance() && Instance()->Root().Valid(); }
 
   protected:
-    virtual void OnCreate() {}     // the object is there, its state not yet
-    virtual void OnStart(bool) {}  // with the state; whether this player comes back into a running match
+    virtual void OnCreate() {}     // The state is not readable yet.
+    virtual void OnStart(bool) {}  // The state is readable. The argument is true on a rejoin.
     virtual void OnStartAfter(bool) {}
     virtual void OnRelease() { isReleased = true; }
 
@@ -108,17 +108,17 @@ class NetController : public Behaviour {
 
 // ---- game time in ticks ---------------------------------------------------------------------------------------------
 
-// Ticks come at a fixed rate of real time. A battle runs at 1.5 times the speed of its own seconds, or 2.5 when fast;
-// all durations of rules and tables are such game seconds.
+// Ticks run at a fixed real-time rate. Game time runs at 1.5 times real time, or 2.5 in fast mode. All durations in
+// rules and tables are game seconds.
 namespace NetworkRunnerExtensions {
-float DeltaTime(const Runner& runner);             // game seconds that a tick stands for
-int GetTick(const Runner& runner, float seconds);  // ticks of so many game seconds
+float DeltaTime(const Runner& runner);             // Game seconds per tick.
+int GetTick(const Runner& runner, float seconds);  // Converts game seconds to ticks.
 bool IsTickInterval(const Runner& runner, float seconds, float offsetSec = 0, int tickOffset = 0);
 }  // namespace NetworkRunnerExtensions
 
 namespace NetTimer {
-TickTimer CreateFromSeconds(const Runner& runner, float seconds);  // game seconds, at the present speed
+TickTimer CreateFromSeconds(const Runner& runner, float seconds);  // Game seconds at the current speed.
 }
 namespace TickTimerExtensions {
-std::optional<float> RemainingSecond(const TickTimer& timer, const Runner& runner);  // none when it isn't running
+std::optional<float> RemainingSecond(const TickTimer& timer, const Runner& runner);  // Empty when not running.
 }

@@ -25,7 +25,7 @@
 
 using Controller::InGame;
 
-constexpr int LoginTries = 10;  // a second apart
+constexpr int LoginTries = 10;  // One second apart.
 
 void ClientBootstrap::SendProgress(EBootstrapProgress progress) {
     Now().CurrentProgress = progress;
@@ -59,12 +59,12 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
     if (!co_await AppDataController::LoadAppData()) co_return Outcome::Stopped;
 
     SendProgress(EBootstrapProgress::LoadTableData);
-    Table::Text::Items();  // the texts come first: dialogs need them
+    Table::Text::Items();  // The texts load first because dialogs need them.
 
     AccountLogin::IsRequestWithdwal() = false;
     SendProgress(EBootstrapProgress::SignIn);
     if (!co_await TryHelper::TryDo(LoginTries, 1, LoginController::Login)) {
-        if (GameErrorHandler::IsAsking()) co_return Outcome::Stopped;  // the last try has brought a reason
+        if (GameErrorHandler::IsAsking()) co_return Outcome::Stopped;  // The last attempt showed the reason.
         co_await SystemPopup::OkWait("popup_system_title", "连接服务器失败", true);
         co_return Outcome::Failed;
     }
@@ -74,7 +74,7 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
     PersistantCanvas::SetConfigVersionText(Table::ConfigVer::Get().Version);
     if (!Service<BattleEntry>().isTutorialDue()) co_await preloadRes();
 
-    SendProgress(EBootstrapProgress::LoadServerData);  // the intro begins to close while the rest is on its way
+    SendProgress(EBootstrapProgress::LoadServerData);  // The intro's gate starts closing while the rest loads.
     EventLogger::LoginStep("Load.MapRes");
     co_await Controller::Mail::LoadMail();
     EventLogger::LoginStep("Load.Mail");
@@ -85,7 +85,7 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
 }
 
 void ClientBootstrap::LoadTables() {
-    AppDataController::GetCryptoKey();  // our own tables are plain, but a package without its key is a broken one
+    AppDataController::GetCryptoKey();  // Our tables are not encrypted, but a package without its key is corrupt.
     TableSheetHelper::LoadTable();
     SkillController::Initialize();
 }

@@ -1,5 +1,5 @@
-// The start-up: from a client that knows nothing to one that has its texts, its player, its tables and his mails. The
-// intro scene runs it each time that it is entered, and shows how far it is.
+// The start-up sequence: it loads the texts, logs in, and loads the tables and the player's mail. The intro scene runs
+// it every time it is entered and shows the progress.
 #pragma once
 
 #include <functional>
@@ -20,20 +20,20 @@ enum class EBootstrapProgress {
 class ClientBootstrap {
   public:
     enum class Outcome {
-        Ready,     // for the lobby
-        InBattle,  // one was still running
+        Ready,     // The lobby is next.
+        InBattle,  // A running battle was rejoined.
         NeedsUpdate,
         Failed,
-        Stopped,  // and the player has been told
+        Stopped,  // A dialog already shows the reason.
     };
     static Task<Outcome> Run();
 
-    static Task<> preloadRes(int waveGroup = 0);  // the lobby's road; 0: of the player's own group
+    static Task<> preloadRes(int waveGroup = 0);  // Loads the lobby's wave road; 0 means the player's current group.
 
     struct State {
-        std::function<void(EBootstrapProgress)> OnProgress;  // one listener
+        std::function<void(EBootstrapProgress)> OnProgress;
         EBootstrapProgress CurrentProgress{};
-        bool IsAlreadyBootstrap = false;  // it has come through once
+        bool IsAlreadyBootstrap = false;  // The start-up has completed at least once.
         PlatformType LastSelectedPlatformType{};
     };
     static State& Now() { return Service<State>(); }

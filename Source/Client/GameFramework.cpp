@@ -16,6 +16,7 @@
 #include "OutGame/BattleEntry.h"
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/EventLogger.h"
+#include "OutGame/GameErrorHandler.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
 #include "Platform/Platform.h"
@@ -31,7 +32,7 @@ void StartupScene::Boot() {
     Service<Stage>().Load("Scenes/StartupScene").Detach();
 }
 
-// ---- what the rooms below leave to the application ------------------------------------------------------------------
+// ---- hooks that the lower libraries leave to the application --------------------------------------------------------
 
 static void ConnectScenes() {
     GameSceneManager::OnUnLoadScene().Add([] {
@@ -40,6 +41,7 @@ static void ConnectScenes() {
         if (!Loading::IsShow()) Loading::Show<LoadingPage>();
     });
     GameSceneManager::OnLoadComplete().Add([] { Loading::Hide(); });
+    GameSceneManager::OnIntroFailed().Add(&GameErrorHandler::ShowServerNetworkErrorAndIntro);
 }
 
 static void ConnectSounds() {
@@ -69,7 +71,7 @@ void GameFramework::OnCreated() {
     Service<NetworkReports>().error = EventLogger::C_Error;
 }
 
-// ---- the way to the first scene -------------------------------------------------------------------------------------
+// ---- starting the first scene ---------------------------------------------------------------------------------------
 
 Task<> GameFramework::Start() {
     try {
@@ -87,7 +89,7 @@ bool GameFramework::MayServe(std::string_view url) {
     if (!secure && !url.starts_with(Plain)) return false;
     url.remove_prefix((secure ? Secure : Plain).size());
 
-    // A host, a port, and nothing else: in "known.example:1@other.example" the login would go to the other.
+    // Accept only a host and a port: "known.example:1@other.example" would send the login to other.example.
     std::string_view authority = url.substr(0, url.find('/'));
     auto plain = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '-' || c == ':'; };
     if (!std::ranges::all_of(authority, plain)) return false;
@@ -98,13 +100,13 @@ bool GameFramework::MayServe(std::string_view url) {
            });
 }
 
-static Task<Login_ManifestR> AskManifest() {  // for as long as it takes
-    constexpr GameSeconds Patience(5);
+static Task<Login_ManifestR> FetchManifest() {  // Retries until it succeeds.
+    constexpr GameSeconds RequestLimit(5);
     ReceiveMsg<Login_ManifestR> manifest;
     co_await TryHelper::TryDo(INT_MAX, 1, [&]() -> Task<bool> {
         auto call = Send(Login_Manifest{.appPlatform = RuntimeEnv::APP_PLATFORM, .version = RuntimeEnv::APP_VERSION});
         try {
-            co_await Limit(Start([call]() -> Task<> { co_await call; }), Patience);
+            co_await Limit(Start([call]() -> Task<> { co_await call; }), RequestLimit);
             manifest = co_await call;
         } catch (const TimedOut&) {
             manifest.code = RpcCode::Timeout;
@@ -120,7 +122,7 @@ static Task<Login_ManifestR> AskManifest() {  // for as long as it takes
 }
 
 Task<> GameFramework::RedirectServer() {
-    Login_ManifestR manifest = co_await AskManifest();
+    Login_ManifestR manifest = co_await FetchManifest();
     Service<DynamicConfig>().values = manifest.dynamicConfig;
     auto& options = Sender::Default().options;
     const std::string& url = manifest.serverUrl;

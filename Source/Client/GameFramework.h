@@ -1,6 +1,5 @@
-// The application's root: the one object that stays from the first scene to the end of the program. It connects the
-// rooms below, asks the server where to play, and starts the first scene. Every scene's layout that may come first
-// holds one.
+// The application root, which lives from the first scene until the program ends. It wires the lower libraries together,
+// fetches the manifest that names the game server, and starts the first scene. Every scene that can be first has one.
 #pragma once
 
 #include "Framework/GameSceneManager.h"
@@ -8,15 +7,15 @@
 
 struct ServerSettings {
     std::string address;  // Of a hosted server (docs/hosting.md). If empty, the game runs its own.
-    // it may send the client on to these, and to those below them
+    // A manifest may redirect only to these hosts and their subdomains.
     std::vector<std::string> hosts{"tumblewarden.example"};
-    bool debug = false;  // log every message, without its secrets
+    bool debug = false;  // Logs every message, with secrets removed.
 };
 
-// The boot scene's one component: "StartupScene": {"introRef": "Scenes/IntroScene"}. The scene takes its place.
+// The boot scene's only component: "StartupScene": {"introRef": "Scenes/IntroScene"}. That scene replaces it.
 class StartupScene final : public Component {
   public:
-    static void Boot();  // what a program does to start the game
+    static void Boot();  // The entry point of the game.
 
     struct Authored {
         std::string introRef;
@@ -36,7 +35,7 @@ class GameFramework final : public SingletonScene<GameFramework> {
     };
     void Apply(const Authored& authored) { first = authored.CurrentSceneType; }
 
-    static bool MayServe(std::string_view url);  // whether a manifest may send the client, and its login, there
+    static bool MayServe(std::string_view url);  // True if a manifest may redirect the client to this URL.
 
     void OnCreated() override;
     void OnStart() override { Start().Detach(); }

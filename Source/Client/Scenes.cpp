@@ -26,15 +26,15 @@ REGISTER_COMPONENT(LoadingScene);
 REGISTER_COMPONENT(LobbyScene);
 
 Task<> SplashScene::OnEnterAsync(Token) {
-    co_await Delay(RealMs(1500));  // its layout's animation
+    co_await Delay(RealMs(1500));  // The length of the layout's animation.
     GameSceneManager::ChangeScene(GameSceneType::IntroScene);
 }
 
 // ---- intro ----------------------------------------------------------------------------------------------------------
 
 Task<> IntroScene::OnEnterAsync(Token) {
-    constexpr int PlatformTries = 30;  // a second apart; without it the switches are all closed
-    SessionLauncher::Cancel();         // a search for a team mate would go on without a player
+    constexpr int PlatformTries = 30;  // One second apart. If all fail, every feature switch stays off.
+    SessionLauncher::Cancel();         // Matchmaking must not continue while logged out.
     introPage = CanvasRoot::Instance()->Get<IntroPage>();
     introPage->Show({.OnClick = [this](PlatformType type) { OnClickLogin(type).Detach(); }});
     ClientBootstrap::Now().OnProgress = [this](EBootstrapProgress progress) { OnProgress(progress); };
@@ -45,11 +45,11 @@ Task<> IntroScene::OnEnterAsync(Token) {
 Task<> IntroScene::OnTransitionAsync(Token) {
     using enum ClientBootstrap::Outcome;
     Loading::ForceHide();
-    Loading::HideReconnectLoading();  // of a battle that there was no way back into
+    Loading::HideReconnectLoading();  // Left over if rejoining a battle failed.
     auto outcome = co_await ClientBootstrap::Run();
     if (outcome == Failed) GameErrorHandler::ShowServerNetworkErrorAndIntro();
     if (outcome == NeedsUpdate) GameErrorHandler::ShowForceUpdate();
-    // Otherwise the gate that closes over the title leads on.
+    // Otherwise the intro page changes the scene once its gate has closed.
 }
 
 void IntroScene::OnProgress(EBootstrapProgress progress) {
@@ -67,7 +67,7 @@ void IntroScene::OnProgress(EBootstrapProgress progress) {
 Task<> IntroScene::OnClickLogin(PlatformType type) {
     if (type == PlatformType::Guest && !co_await SystemPopup::YesNoWait("system_popup_guset_login")) co_return;
     ClientBootstrap::Now().LastSelectedPlatformType = type;
-    if (ClientBootstrap::Now().CurrentProgress == EBootstrapProgress::LoadServerData) co_return;  // he is in already
+    if (ClientBootstrap::Now().CurrentProgress == EBootstrapProgress::LoadServerData) co_return;  // Already logged in.
     ClientBootstrap::SendProgress(EBootstrapProgress::SignIn);
 }
 
@@ -79,7 +79,7 @@ Task<> IntroScene::OnExitAsync(Token) {
 // ---- lobby ----------------------------------------------------------------------------------------------------------
 
 void LobbyScene::OnCreate() {
-    bool covered = Loading::IsShow();  // a page that hides the lobby anyway shouldn't flicker under a shade
+    bool covered = Loading::IsShow();  // No shade is needed over a loading page; it would flicker.
     Blocker::Block(ready.Wait(), covered).Detach();
 }
 
@@ -101,20 +101,20 @@ Task<> LobbyScene::TryReview() {
     const GDRole& role = OutGameClient::Role();
     if (role.config.isReview || role.lv < Table::ReviewConfig::Get().ReviewUserLevel) co_return;
     if (!co_await AppReviewController::LaunchReviewFlow()) co_return;
-    GDConfig& config = OutGameClient::Role().config;  // a login may have come between
+    GDConfig& config = OutGameClient::Role().config;  // A re-login may have replaced `role`.
     config.isReview = true;
     co_await Send(Role_SaveConfig{config});
 }
 
 Task<> LobbyScene::OnExitAsync(Token) {
-    if (inBackground) LoginController::AddListeners();  // the next scene won't hear that the game is back
+    if (inBackground) LoginController::AddListeners();  // The next scene won't receive the resume event.
     RoutineHelper::AllStop();
     LobbyPopupScheduler::Release();
     SoundController::Release();
     co_return;
 }
 
-// A window gets the focus before or after it is restored, or not at all: only the pause counts.
+// Only pause events are used: a window may get the focus before or after it is restored, or not at all.
 void LobbyScene::OnAppPause(bool paused) {
     Log::Info("OnApplicationPause : {}", paused);
     inBackground = paused;

@@ -1,5 +1,5 @@
-// The client's scenes but for the battle: the studio's splash, the intro with the start-up, the one that covers every
-// change, and the lobby. GameSceneManager runs their steps.
+// All scenes except the battle: the splash, the intro that runs the start-up, the loading scene that covers every scene
+// change, and the lobby. GameSceneManager calls their hooks.
 #pragma once
 
 #include "Client/ClientBootstrap.h"
@@ -34,6 +34,6 @@ class LobbyScene final : public GameSceneBase {
 
     Task<> TryReview();
 
-    Completion<> ready;  // until then the input is blocked
+    Completion<> ready;  // Input is blocked until this is set.
     bool inBackground = false;
 };

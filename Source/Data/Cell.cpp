@@ -22,7 +22,7 @@ static std::string Without(std::string_view text, std::string_view unwanted) {
 
 template <class T>
 static std::optional<T> ReadNumber(std::string_view text) {
-    T plain;  // as nearly all are written
+    T plain;  // The fast path: a number without separators.
     auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), plain);
     if (error == std::errc() && end == text.data() + text.size()) return plain;
     return ParseNumber<T>(Without(Without(text, "<br>"), ","));
@@ -30,7 +30,7 @@ static std::optional<T> ReadNumber(std::string_view text) {
 
 static std::optional<int64_t> ReadEnumerator(std::string_view text, const TypeInfo& type) {
     int64_t all = 0;
-    for (std::string_view piece : Split(text, ',')) {  // flags may be joined
+    for (std::string_view piece : Split(text, ',')) {  // Flags may be combined.
         auto value = type.enumeration()->Value(Trim(piece));
         if (!value) value = ParseNumber<int64_t>(piece);
         if (!value) return std::nullopt;
@@ -42,7 +42,7 @@ static std::optional<int64_t> ReadEnumerator(std::string_view text, const TypeIn
 static bool StoreWhole(std::optional<int64_t> number, const TypeInfo& type, void* value) {
     type.StoreInt(value, number.value_or(0));
     if (!number || type.ReadInt(value) == *number) return number.has_value();
-    type.StoreInt(value, 0);  // too large for this type
+    type.StoreInt(value, 0);  // Out of range for this type.
     return false;
 }
 
@@ -129,5 +129,5 @@ CellReader ReaderOf(const TypeInfo& type) {
 }
 
 bool ReadCell(std::string_view text, const TypeInfo& type, void* value) {
-    return text.empty() || ReaderOf(type)(text, type, value);  // a fresh record holds zero values
+    return text.empty() || ReaderOf(type)(text, type, value);  // A new record already holds zeros.
 }

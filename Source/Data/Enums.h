@@ -7,14 +7,14 @@
 
 #include "Engine/Reflect.h"
 
-// For numbers that come from elsewhere: throws when the enumeration doesn't know it.
+// Converts an untrusted number; throws if it is no enumerator.
 template <class E>
 E SafeInt2Enum(int value) {
     if (!EnumName(static_cast<E>(value)).empty()) return static_cast<E>(value);
     throw std::out_of_range(fmt::format("Value {} is not defined in enum {}", value, NameOf<E>()));
 }
 
-// Item types that rules know; Table::Item has them all.
+// The item types that code refers to; Table::Item lists all of them.
 namespace ItemType {
 enum : int {
     Stamina = 1,
@@ -30,7 +30,7 @@ enum : int {
     Relic = 1000,
     Unit = 2000,
     Skin,
-    Frame = 3001,  // these are told apart by an item id
+    Frame = 3001,  // Relics, units, skins and frames also have an item id.
 };
 }  // namespace ItemType
 
@@ -55,8 +55,8 @@ enum class EAbilityType {
     MaxSp,
     BossDamage,
     AttackDamageBuff,
-    SkillUnlock,   // values: skill
-    SkillUpgrade,  // values: skill, index of its parameter, amount
+    SkillUnlock,   // Values: skill.
+    SkillUpgrade,  // Values: skill, parameter index, amount.
 };
 
 enum class ESkillType { Initialize, Passive, Attack, Chance, Active };
@@ -115,9 +115,9 @@ enum class EMissionType {
 };
 enum class EMissionCheckType { Spawn, GivePoint, Challenge, Dungeon, WaveCount, Gambling, Sell };
 
-// ---- around the battle ----------------------------------------------------------------------------------------------
+// ---- lobby ----------------------------------------------------------------------------------------------------------
 
-enum class EQuest {  // what is counted for quests, achievements and avatars
+enum class EQuest {  // The counters behind quests, achievements and avatars.
     Login,
     BuyDailyProduct,
     UpgradeUnit,
@@ -170,14 +170,14 @@ enum class ESkinGradeType { Common, Rare, Epic, Legend, Mythical };
 enum class ERelicStatusType { None, AttackDamage, AttackSpeed, SkillDamage, Stun, Slow, Buff, Defense };
 enum class ELuckBuffType {
     None,
-    DailyShopResetCount,  // parameters: refreshes
+    DailyShopResetCount,  // Parameters: extra refreshes.
     GameReward,
-    AttackDamage,       // unit or 0 for all, bonus
-    AttackSpeed,        // the same
-    StartPoint,         // points
-    StartSpecialPoint,  // points
-    SpawnBonusUnit,     // chance
-    SpecialSpawn,       // grade, per cent
+    AttackDamage,       // Unit (0 for all), bonus.
+    AttackSpeed,        // Unit (0 for all), bonus.
+    StartPoint,         // Points.
+    StartSpecialPoint,  // Special points.
+    SpawnBonusUnit,     // Chance.
+    SpecialSpawn,       // Grade, per cent.
 };
 enum class EShopProductPayType { Cost, Ads, Free, IAP };
 enum class EShopTriggerType { None, BestWaveFailed, UserLevel, NewMyth, MythUpgrade, ClearWave, MythSeenInRecruit };

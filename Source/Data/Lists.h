@@ -1,5 +1,5 @@
-// The lists that tables keep. Rows that share a value stand in groups, such as the waves of a road or the products of a
-// shop; a table makes them once all tables are read.
+// List helpers for tables and records. Rows that share a value form a group, such as the waves of a wave group or the
+// products of a shop. A table builds its groups once all tables are loaded.
 //     void Wave::LinkAll() { MakeGroups(&Wave::WaveGroup, &Wave::WaveNumber); }
 //     for (const Table::Wave* wave : GroupOf<Table::Wave>(1)) ...
 #pragma once
@@ -18,13 +18,13 @@ struct Groups {
 };
 
 template <class Row>
-const std::vector<const Row*>& GroupOf(int value) {  // empty when there is none
+const std::vector<const Row*>& GroupOf(int value) {  // Empty for an unknown value.
     const Groups<Row>& groups = Service<Groups<Row>>();
     auto it = groups.all.find(value);
     return it == groups.all.end() ? groups.none : it->second;
 }
 
-// In file order, or by a member. A row that has a Next gets the one after it.
+// Groups keep file order unless an order member is given. Rows with a Next member are chained.
 template <class Row, class Value>
 void MakeGroups(Value Row::* value, int Row::* order = nullptr) {
     auto& groups = Service<Groups<Row>>().all;
@@ -38,7 +38,7 @@ void MakeGroups(Value Row::* value, int Row::* order = nullptr) {
     }
 }
 
-// Looking for what may not be there. An entry that is not there reads as an empty one.
+// Safe look-ups: a missing entry reads as a default value.
 template <class T>
 T Entry(const std::vector<T>& list, int place) {
     return place >= 0 && place < std::ssize(list) ? list[static_cast<size_t>(place)] : T();
@@ -54,7 +54,7 @@ const V& Entry(const OrderedMap<K, V>& map, const std::type_identity_t<K>& key) 
     return found ? *found : none;
 }
 template <class List, class Member, class Value>
-auto* Find(List& list, Member member, const Value& value) {  // the first one that has it; null when there is none
+auto* Find(List& list, Member member, const Value& value) {  // The first match, or null.
     auto found = std::ranges::find(list, value, member);
     return found == list.end() ? nullptr : &*found;
 }

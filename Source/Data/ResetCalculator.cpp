@@ -12,7 +12,7 @@ struct ResetClock {
     std::function<DateTime()> getNow = [] { return DateTime::Now(); };
 };
 
-DateTime AddSeconds(DateTime moment, float seconds) {  // in whole milliseconds
+DateTime AddSeconds(DateTime moment, float seconds) {  // Rounds to whole milliseconds.
     constexpr double allYears = 4e14;
     double milliseconds = std::clamp(std::round(static_cast<double>(seconds) * 1000), -allYears, allYears);
     return moment + TimeSpan{ToWhole<int64_t>(milliseconds) * (TimeSpan::PerSecond / 1000)};

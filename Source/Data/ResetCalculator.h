@@ -1,9 +1,9 @@
-// When something of a player renews itself: quests every day, a shop every Monday, a pass after its season. Server and
-// client decide alike from the time of the last reset. A record that renews itself has these members, and OnReset() if
-// it clears anything; Reset() does the rest:
+// Timed resets of player data: daily quests, the weekly shop, the pass season. Client and server both derive them from
+// the time of the last reset. A record that resets has these members; OnReset() is optional:
 //     struct GDDailyQuest {
-//         int64_t lastResetTime = 0;  // seconds since 1970. Milliseconds with: static constexpr bool InMilliseconds =
-//         true; ResetPeriod Period() const { return ResetPeriod::Daily(); } void OnReset() { point = 0; }
+//         int64_t lastResetTime = 0;  // Unix seconds; milliseconds if the record declares InMilliseconds
+//         ResetPeriod Period() const { return ResetPeriod::Daily(); }
+//         void OnReset() { point = 0; }
 //     };
 //     if (ResetCalculator::Reset(quests)) ...
 #pragma once
@@ -13,9 +13,9 @@
 #include "Engine/DateTime.h"
 
 struct ResetPeriod {
-    int days = 0;        // to the midnight after so many days
-    int weekday = -1;    // to the next one, from Sunday 0 on
-    float cooltime = 0;  // seconds; 0 or below: never
+    int days = 0;        // Ends at the midnight after this many days.
+    int weekday = -1;    // Ends at the next start of this weekday; Sunday is 0.
+    float cooltime = 0;  // Ends after this many seconds; never if 0 or below.
 
     static ResetPeriod Daily(int days = 1) { return {.days = days}; }
     static ResetPeriod Weekly(int weekday) { return {.weekday = weekday}; }
@@ -27,8 +27,8 @@ struct ResetPeriod {
 
 namespace ResetCalculator {
 
-void Initialize(std::function<DateTime()> getNow);  // before that, the device's clock counts
-// for as long as it lives another clock counts: the game server's, where it shares a process with a client
+void Initialize(std::function<DateTime()> getNow);  // Sets the clock. The default is the device's.
+// Overrides the clock for its lifetime. The game server needs this when it shares a process with a client.
 class ClockScope {
   public:
     explicit ClockScope(std::function<DateTime()> getNow);
@@ -39,14 +39,14 @@ class ClockScope {
     std::function<DateTime()> before;
 };
 DateTime Now();
-DateTime NextDay();  // the coming midnight
+DateTime NextDay();  // The coming midnight.
 TimeSpan GetRemainThisDay();
 
 bool CanDailyReset(DateTime lastReset, int days = 1);
-bool CanResetCooltime(DateTime lastReset, float cooltime);  // a cool time of 0 is over at once
-bool TryDailyReset(DateTime& lastReset);                    // when it is time, that becomes now
+bool CanResetCooltime(DateTime lastReset, float cooltime);  // A cooltime of 0 is over at once.
+bool TryDailyReset(DateTime& lastReset);                    // Sets lastReset to now if the reset is due.
 bool TryCooltimeReset(DateTime& lastReset, float cooltime);
-int GetResetCount(DateTime lastReset, float cooltime);  // whole cool times since then
+int GetResetCount(DateTime lastReset, float cooltime);  // The number of whole cooltimes that have passed.
 DateTime GetEndDate(DateTime lastReset, float cooltime);
 
 template <class R>
@@ -70,7 +70,7 @@ bool CanReset(const R& record) {
 }
 
 template <class R>
-bool Reset(R& record) {  // whether it was time
+bool Reset(R& record) {  // Returns whether the reset was due.
     if (!CanReset(record)) return false;
     if constexpr (requires { R::InMilliseconds; })
         record.lastResetTime = Now().UnixMs();

@@ -19,13 +19,14 @@ const RewardContext* GetRewardContext(int itemType) {
         {102, Item, 1},  // diamond
         {103, Item, 1},  // recruit scroll
         {104, Item, 1},  // mythical point
+        {105, Item, 1},  // myth reset
         {200, IdItem, 2},
         {201, Item, 1},  // relic key
         {202, Item, 1},
         {203, Item, 1},
-        {300, Box, 2},  // its group
+        {300, Box, 2},  // box of a group
         {400, RandomRelic, 1},
-        {500, RandomUnit, 4},  // its grade, and from how few to how many kinds
+        {500, RandomUnit, 4},  // random unit: grade, least and most kinds
         {600, RandomMythical, 1},
         {1000, IdItem, 2},  // relic
         {2000, IdItem, 2},  // player unit
@@ -46,7 +47,7 @@ FixedReward Reward::GetFixedReward() const {
 static std::optional<int> ReadField(std::string_view field) {
     int number = 0;
     for (char digit : field) {
-        if (digit < '0' || digit > '9' || field.size() > 9) return ParseNumber<int>(field);  // seldom
+        if (digit < '0' || digit > '9' || field.size() > 9) return ParseNumber<int>(field);  // The slow path.
         number = number * 10 + (digit - '0');
     }
     return field.empty() ? std::nullopt : std::optional(number);
@@ -56,7 +57,7 @@ static RewardExpress ParseExpress(std::string_view text) {
     std::string_view inner = Trim(text);
     while (inner.starts_with('[')) inner.remove_prefix(1);
     while (inner.ends_with(']')) inner.remove_suffix(1);
-    std::array<std::string_view, 7> fields;  // one more than there can be
+    std::array<std::string_view, 7> fields;  // One more than the longest valid form has.
     size_t count = 0;
     while (count < fields.size() && !(fields[count] = TakePiece(inner, ',')).empty()) ++count;
 

@@ -15,10 +15,11 @@ static int32_t Plus(int32_t seed, size_t more) {
     return static_cast<int32_t>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(more));
 }
 
+// Draws with replacement.
 template <class Row>
-static List Pick(int itemType, const std::vector<const Row*>& candidates, int count, int32_t seed) {  // each by itself
+static List Pick(int itemType, const std::vector<const Row*>& candidates, int count, int32_t seed) {
     List picked;
-    count = std::min(count, candidates.empty() ? 0 : 10'000);  // whatever a table says
+    count = std::min(count, candidates.empty() ? 0 : 10'000);  // Guards against absurd counts in a table.
     for (int i = 0; i < count; ++i) {
         picked.push_back(
             {itemType, RandomExtensions::Random(candidates, Plus(seed, static_cast<size_t>(i)))->Id, 1, 0});
@@ -51,7 +52,7 @@ List Rewards::GetRewardByExpress(const RewardExpress& express, int32_t seed, con
     switch (context->Kind) {
         case RewardKind::Item:
         case RewardKind::IdItem: return {{express.ItemType, express.ItemId, count, 0}};
-        case RewardKind::Box: {  // once, whatever the count
+        case RewardKind::Box: {  // A box opens once, whatever the count.
             const Table::Box* box = Table::Box::GetBox(express.ItemId, parameters.Level);
             if (!box || parameters.Depth > 8) return {};
             RewardParameters inner = parameters;

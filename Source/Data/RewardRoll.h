@@ -1,5 +1,5 @@
-// What a reward really gives, from a seed. The server grants it; the client rolls the same where it shows a result
-// itself.
+// Rolls a reward into concrete items from a seed. The server grants the result; the client repeats the roll where it
+// shows a result itself.
 //     auto given = Rewards::GetReward(product->Rewards, seed, {.Level = role.level});
 #pragma once
 
@@ -10,21 +10,22 @@
 #include "Data/Reward.h"
 
 struct RewardParameters {
-    int Level = 0;                          // of the player; boxes depend on it
-    std::optional<std::vector<int>> Owned;  // units; a random myth unit is a new one, as long as there is one
-    int Depth = 0;                          // boxes around it
+    int Level = 0;                          // The player's level selects a box's row.
+    std::optional<std::vector<int>> Owned;  // Owned units, which a random myth unit avoids if it can.
+    int Depth = 0;                          // The nesting depth of boxes.
 };
 
 namespace Rewards {
 
 using List = std::vector<FixedReward>;
 
-List GetReward(const std::vector<Reward>& rewards, int32_t seed, const RewardParameters& parameters = {});  // merged
+// Merges equal items.
+List GetReward(const std::vector<Reward>& rewards, int32_t seed, const RewardParameters& parameters = {});
 List GetFixedRewards(const std::vector<Reward>& rewards, int32_t seed, const RewardParameters& parameters = {});
-// Tells the alternative that was chosen, too.
+// `chosen` receives the index of the chosen alternative.
 List GetFixedReward(const Reward& reward, int32_t seed, const RewardParameters& parameters = {}, int* chosen = nullptr);
 List GetRewardByExpress(const RewardExpress& express, int32_t seed, const RewardParameters& parameters = {});
 
-List GroupBy(const List& rewards);  // one entry for each item, in order of appearance
+List GroupBy(const List& rewards);  // Merges equal items, in order of first appearance.
 
 }  // namespace Rewards

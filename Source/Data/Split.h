@@ -1,4 +1,4 @@
-// Pieces of a text, for the grammar of cells and sheets.
+// String splitting for the cell and sheet parsers.
 #pragma once
 
 #include <algorithm>
@@ -12,23 +12,23 @@ inline std::string_view Trim(std::string_view text) {
     return text;
 }
 
-// Takes the next piece off a text. Empty pieces don't count; an empty one is the end.
+// Removes and returns the next non-empty piece. An empty result means that the text is used up.
 inline std::string_view TakePiece(std::string_view& rest, char separator) {
     while (rest.starts_with(separator)) rest.remove_prefix(1);
     size_t length = 0;
-    while (length < rest.size() && rest[length] != separator) ++length;  // pieces are too short for find() to pay
+    while (length < rest.size() && rest[length] != separator) ++length;  // Faster than find() on such short pieces.
     std::string_view piece(rest.data(), length);
     rest.remove_prefix(length);
     return piece;
 }
 
-inline size_t CountPieces(std::string_view text, char separator) {  // that are not empty
+inline size_t CountPieces(std::string_view text, char separator) {  // Counts non-empty pieces.
     size_t count = 0;
     while (!TakePiece(text, separator).empty()) ++count;
     return count;
 }
 
-inline std::vector<std::string_view> Split(std::string_view text, char separator) {  // empty pieces included
+inline std::vector<std::string_view> Split(std::string_view text, char separator) {  // Keeps empty pieces.
     std::vector<std::string_view> pieces;
     while (true) {
         size_t end = text.find(separator);

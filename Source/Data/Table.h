@@ -1,17 +1,17 @@
-// Content tables: what designers decide. Every rule and screen reads them, nobody changes them.
-// A row is a plain record whose members stand in column order, plus the line that makes it a table:
+// Content tables: the read-only design data that rules and screens use. A row is a plain record with its members in
+// column order, plus one macro:
 //
 //     struct UnitSell {
-//         KEYED_TABLE(UnitSell, EUnitGradeType);  // the key stands in the first column
+//         KEYED_TABLE(UnitSell, EUnitGradeType);  // the key is the first column
 //         EUnitGradeType Grade{};
 //         float Percentage = 0;
 //     };
 //     if (auto* sale = Table::UnitSell::Get(unit->Grade)) ...
 //     for (const Table::Relic& relic : Table::Relic::Items()) ...
 //
-// A table of settings is one record: CONFIG_TABLE(UserConfig), Table::UserConfig::Get().GameRecordCount.
-// REGISTER_TABLE(UnitSell) in its .cpp, from Data/TableInfo.h, makes the loader and the sheet tool know it.
-// Rows stay where they are once read, so they may be pointed at.
+// A settings table is a single record: CONFIG_TABLE(UserConfig), Table::UserConfig::Get().GameRecordCount.
+// REGISTER_TABLE(UnitSell) in the .cpp (Data/TableInfo.h) registers a table with the loader and the sheet tool.
+// Rows never move once loaded, so pointers to them stay valid.
 #pragma once
 
 #include <algorithm>
@@ -28,16 +28,15 @@ namespace table {
 
 enum class State : uint8_t { Unread, Broken, Read };
 
-// Rows by their key, which is their first member. A row stands at the place that its key is sure to find, or at the
-// next free one; half of them stay free.
+// A hash index of rows by their first member, with linear probing and a load factor of at most one half.
 template <class Row, class Key>
 class Index {
   public:
-    explicit Index(size_t rows = 0)  // for so many at most
+    explicit Index(size_t rows = 0)  // `rows` is the capacity.
         : places(std::bit_ceil(rows * 2 + 2)), shift(64 - std::countr_zero(places.size())) {}
 
     Row* Find(const Key& key) const { return places[PlaceOf(key)]; }
-    bool Add(Row* row) {  // false: an earlier one has its key
+    bool Add(Row* row) {  // False if the key is taken.
         Row*& place = places[PlaceOf(KeyOf(row))];
         if (place) return false;
         place = row;
@@ -58,7 +57,7 @@ class Index {
 template <class Row, class Key>
 struct Rows {
     State state = State::Unread;
-    std::vector<Row> items;  // in file order; the first row of a key counts
+    std::vector<Row> items;  // In file order; the first row with a key wins.
     Index<Row, Key> byKey;
 
     Row* Find(const Key& key) const { return byKey.Find(key); }
@@ -70,7 +69,7 @@ struct Settings {
     Row values;
 };
 
-void ReadEarly(const TableInfo& table);  // something asks before the loader ran
+void ReadEarly(const TableInfo& table);  // Loads a table that is accessed before the loader has run.
 
 template <class Storage>
 const Storage& Loaded(const TableInfo& (*describe)()) {

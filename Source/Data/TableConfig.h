@@ -1,4 +1,4 @@
-// Settings of the program that stand in a file of their own, named after their record:
+// Program settings in a JSON file that is named after their record:
 //     Content/DataTables/Configs/OutGameServerConfig.json
 //     if (auto servers = TableConfig<OutGameServerConfig>::Load()) ...
 #pragma once
@@ -12,7 +12,7 @@ template <class T>
 struct TableConfig {
     T values;
 
-    static std::shared_ptr<const T> Load() {  // null when it is missing or broken
+    static std::shared_ptr<const T> Load() {  // Null if the file is missing or invalid.
         auto file = Service<Assets>().Load<TableConfig>(fmt::format("DataTables/Configs/{}", NameOf<T>()));
         return file ? std::shared_ptr<const T>(file, &file->values) : nullptr;
     }

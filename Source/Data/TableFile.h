@@ -1,8 +1,8 @@
-// The binary form of a content table: rows of texts, without names. The loader reads it, the sheet tool writes it.
-//     4 bytes   number of rows
-//     per row   2 bytes: number of cells; per cell its length (7 bits a byte, lowest first) and that many bytes of
-//     UTF-8
-// Numbers are little-endian. Whatever follows the last row is ignored.
+// The binary format of a content table: rows of unnamed strings. The sheet tool writes it and the loader reads it.
+//     4 bytes    number of rows
+//     per row    2 bytes: number of cells
+//     per cell   its length (7 bits a byte, lowest first), then that many bytes of UTF-8
+// Numbers are little-endian. Bytes after the last row are ignored.
 #pragma once
 
 #include <cstdint>
@@ -10,16 +10,16 @@
 #include <string>
 #include <string_view>
 
-class TableReader {  // throws where the file is broken; never believes a count
+class TableReader {  // Checks every count and length, and throws if the file is corrupt.
   public:
-    static constexpr size_t LargestFile = 8 << 20;  // far beyond what people write
+    static constexpr size_t LargestFile = 8 << 20;  // Far above any real table.
     static constexpr int MostRows = 100'000;
 
     explicit TableReader(std::string_view file);
-    size_t Rows() const;  // at most so many follow
-    bool NextRow();       // false after the last one
+    size_t Rows() const;  // An upper bound.
+    bool NextRow();       // False after the last row.
     int Cells() const { return cells; }
-    std::string_view NextCell() {  // empty once the row has no more
+    std::string_view NextCell() {  // Returns empty cells past the row's end.
         if (read == cells) return {};
         ++read;
         size_t length = rest.empty() ? 0x80 : static_cast<uint8_t>(rest.front());
@@ -31,7 +31,7 @@ class TableReader {  // throws where the file is broken; never believes a count
     }
 
   private:
-    std::string_view TakeLongCell();  // or a broken one
+    std::string_view TakeLongCell();  // The slow path, which also reports corrupt cells.
     uint32_t TakeNumber(int bytes);
     [[noreturn]] void Fail(std::string_view problem) const;
 

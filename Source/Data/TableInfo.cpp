@@ -69,7 +69,7 @@ static void NoteNonsense(const TableColumn& column, int index, std::string_view 
 
 [[gnu::always_inline]] inline static void ReadColumn(const TableColumn& column, std::string_view cell, int index,
                                                      void* row, std::vector<BadCell>* bad) {
-    if (cell.empty()) return;  // a fresh row stays as it is
+    if (cell.empty()) return;  // The member keeps its zero value.
     try {
         bool readable = column.read(cell, *column.type, static_cast<char*>(row) + column.offset);
         if (!readable && bad) NoteNonsense(column, index, cell, *bad);
@@ -102,7 +102,7 @@ void table::ReadRow(const TableInfo& table, TableReader& reader, int index, void
     if (table.rewards) GatherRewards(table, row);
 }
 
-// A row for each value; its first two cells, the type and the name, are for people.
+// One row per value. The first two cells, type and name, are ignored.
 void table::ReadSettings(const TableInfo& table, TableReader& reader, void* values, std::vector<BadCell>* bad) {
     auto column = table.columns.begin();
     for (int row = 0; column != table.columns.end() && reader.NextRow(); ++row) {
@@ -112,7 +112,7 @@ void table::ReadSettings(const TableInfo& table, TableReader& reader, void* valu
         ReadColumn(*column++, reader.NextCell(), row, values, bad);
     }
     while (reader.NextRow()) {
-    }  // a file that is broken further on isn't believed either
+    }  // Validates the rest of the file.
 }
 
 // ---- all tables -----------------------------------------------------------------------------------------------------
@@ -170,7 +170,7 @@ static void ReadTable(const TableInfo& table) {
     throw std::runtime_error(fmt::format("Failed to load addressable asset at {}", table.name));
 }
 
-// Texts are asked for before the loader runs, and some screens look into tables every frame: one attempt is enough.
+// Texts are needed before the loader runs. Some screens read tables every frame, so a failed load is not retried.
 void table::ReadEarly(const TableInfo& table) {
     if (table.state() == State::Unread) {
         table.state() = State::Broken;
@@ -185,7 +185,7 @@ void table::Note(std::string& problems, std::string_view table, const std::excep
 }
 
 void TableSheetHelper::LoadTable() {
-    if (Service<Loading>().done) return;  // rows that others point at stay
+    if (Service<Loading>().done) return;  // Reloading would invalidate pointers to rows.
     Watch reading;
     for (const TableInfo* info : AllTables()) {
         if (info->state() != table::State::Read) ReadTable(*info);

@@ -1,12 +1,12 @@
-// What the loader, the sheet tool and its rules know about every table. Included by the .cpp that registers a table.
+// Table metadata for the loader, the sheet tool and the content rules. Included by each .cpp that registers a table.
 //
-// Which members are columns, in order of declaration:
-//   - members that a cell can hold; an array takes a column for each element, one of records for each of their members
-//   - not links, which the table makes itself once all tables are read:  void Link()  for every row,
-//     static void LinkAll()  once before that. What they throw stops the start, or the build.
-//   - not a std::vector<Reward>: it gathers the row's reward columns that are not empty
-// void LoadCompleted(int cells)  may finish a row as soon as it is read; it learns how many cells the file had for it.
-// static constexpr int Unread[] = {2, 15};  names the columns of the file that no member stands for.
+// A row's members are its columns, in order of declaration:
+//   - Any member that a cell can hold. An array takes a column per element, an array of records one per member.
+//   - Pointers to other rows are no columns. Once all tables are loaded, static void LinkAll() runs once, then
+//     void Link() for each row. An exception from either stops the start-up or the build.
+//   - A std::vector<Reward> is no column: it collects the row's non-empty reward columns.
+// void LoadCompleted(int cells) runs right after a row is read, with the number of cells in the file.
+// static constexpr int Unread[] = {2, 15}; lists the file's columns that have no member.
 #pragma once
 
 #include <fmt/format.h>
@@ -21,40 +21,40 @@
 
 struct TableColumn {
     std::string name;  // "Id", "NeedUnit_2", "Parameters_1.Type"
-    int position = 0;  // in a row of the file; of settings, the row
+    int position = 0;  // The cell index; for settings, the row index.
     size_t offset = 0;
     const TypeInfo* type = nullptr;
     CellReader read = nullptr;
 };
 
 struct BadCell {
-    int row = 0;  // in the file, from 0
+    int row = 0;  // From 0.
     std::string column, problem;
 };
 
 struct TableInfo {
-    std::string_view name;  // of its class, its file and its sheet
+    std::string_view name;  // Also the name of its class, file and sheet.
     bool isConfig = false;
     std::vector<TableColumn> columns;
-    size_t rewards = 0;  // where the gathered rewards stand; 0 for none
+    size_t rewards = 0;  // The offset of the collected rewards; 0 for none.
 
     table::State& (*state)() = nullptr;
-    // Takes in a file. Cells that make no sense are 0, or an error where that would be wrong; with a list to note them
-    // in, every one is noted, as is a key that came before.
+    // Parses a file. Without `bad`, unparsable cells become 0 or throw. With it, they and duplicate keys are listed
+    // there.
     void (*read)(const TableInfo&, std::string_view file, std::vector<BadCell>* bad) = nullptr;
-    void (*link)(std::string& problems) = nullptr;  // a line each
+    void (*link)(std::string& problems) = nullptr;  // Appends one line per problem.
     std::vector<const void*> (*rows)() = nullptr;
 };
 
-std::span<const TableInfo* const> AllTables();  // by name
+std::span<const TableInfo* const> AllTables();  // Sorted by name.
 const TableInfo* FindTable(std::string_view name);
 
 namespace TableSheetHelper {
-// Reads all tables and links their rows; nothing is left to do when they are there already. Throws what is wrong.
+// Loads all tables and links their rows; later calls do nothing. Throws if a table is missing or invalid.
 void LoadTable();
 }  // namespace TableSheetHelper
 
-// ---- how tables are described ---------------------------------------------------------------------------------------
+// ---- implementation of REGISTER_TABLE -------------------------------------------------------------------------------
 
 namespace table {
 
@@ -67,7 +67,7 @@ bool Register(const TableInfo& (*describe)());
 
 template <class Row, class Key>
 void Read(Rows<Row, Key>& rows, const TableInfo& table, TableReader reader, std::vector<BadCell>* bad) {
-    rows.items.reserve(reader.Rows());  // so that none ever moves
+    rows.items.reserve(reader.Rows());  // Rows must never move.
     rows.byKey = Index<Row, Key>(reader.Rows());
     for (int i = 0; reader.NextRow(); ++i) {
         Row& row = rows.items.emplace_back();
@@ -115,7 +115,7 @@ TableInfo Describe() {
         .state = [] -> State& { return Service<Storage>().state; },
         .read =
             [](const TableInfo& table, std::string_view file, std::vector<BadCell>* bad) {
-                Storage fresh;  // what is there stays when the file is broken
+                Storage fresh;  // A corrupt file leaves the loaded rows alone.
                 Read(fresh, table, TableReader(file), bad);
                 fresh.state = State::Read;
                 Service<Storage>() = std::move(fresh);

@@ -5,7 +5,7 @@
 
 #include "Engine/DateTime.h"
 
-// The words are signed where they are shifted right, so that the sign is copied; everything else wraps around.
+// Right shifts are arithmetic (they copy the sign bit); all other operations wrap around.
 static uint32_t ShiftRight(uint32_t word, int bits) {
     return static_cast<uint32_t>(static_cast<int32_t>(word) >> bits);
 }

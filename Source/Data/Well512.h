@@ -1,9 +1,8 @@
-// The generator of everything that two parties must roll alike: rewards, shops, summons, critical hits. The same seed
-// gives the same numbers to the last bit on every peer and on the server. (For looks and sounds there is
-// Engine/Random.h.)
+// The random generator for everything that two parties must roll alike: rewards, shops, summons, critical hits. A seed
+// gives the same bits on every peer and on the server. Use Engine/Random.h for visuals and sounds.
 //     Well512 random(seed);
 //     if (random.NextPercentage() <= chance) ...
-// RandomExtensions rolls once, with a fresh generator, so that the result depends on the seed alone.
+// RandomExtensions rolls once with a new generator, so the result depends on the seed alone.
 #pragma once
 
 #include <array>
@@ -17,16 +16,16 @@ class Well512 {
     explicit Well512(int32_t seed);
 
     int32_t Next();                            // 0 to 2147483647
-    int32_t Next(int32_t end);                 // from 0 to below the end; 0: any
-    int32_t Next(int32_t start, int32_t end);  // from the start to below the end
-    float NextFloat();                         // 0 to 1, both included
+    int32_t Next(int32_t end);                 // [0, end); an end of 0 means no limit.
+    int32_t Next(int32_t start, int32_t end);  // [start, end)
+    float NextFloat();                         // [0, 1]
     float NextFloat(float low, float high);
     float NextPercentage() { return NextFloat() * 100.0f; }
-    Vec2 NextDirection();                       // a point of the unit disc, evenly spread
-    Vec2 NextDirection(float low, float high);  // the same, with another length drawn on top
+    Vec2 NextDirection();                       // A uniformly distributed point of the unit disc.
+    Vec2 NextDirection(float low, float high);  // The same, scaled by a random factor in [low, high].
 
-    static int32_t MakeSeed();              // from the clock
-    static int32_t NextSeed(int32_t seed);  // for what rolls again from a seed that it keeps
+    static int32_t MakeSeed();              // Seeded from the clock.
+    static int32_t NextSeed(int32_t seed);  // Advances a stored seed.
 
   private:
     std::array<uint32_t, 16> state;
@@ -35,7 +34,7 @@ class Well512 {
 
 namespace RandomExtensions {
 
-// By weight. The first one when there is nothing to choose from.
+// Picks an index by weight; 0 if there is nothing to pick.
 int RandomRatio(const std::vector<float>& weights, int32_t seed);
 
 template <class List>
@@ -44,12 +43,12 @@ int RandomIndex(const List& list, int32_t seed) {
 }
 
 template <class List>
-typename List::value_type Random(const List& list, int32_t seed) {  // an empty value when the list has none
+typename List::value_type Random(const List& list, int32_t seed) {  // A default value for an empty list.
     if (list.empty()) return {};
     return list[static_cast<size_t>(RandomIndex(list, seed))];
 }
 
-// Every place draws from the whole list. That is not the usual way, but peers count on this order.
+// Each position swaps with any position of the list. This is not Fisher-Yates, but peers rely on this order.
 template <class T>
 std::vector<T> Shuffle(std::vector<T> list, int32_t seed) {
     Well512 random(seed);

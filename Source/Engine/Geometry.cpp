@@ -57,7 +57,10 @@ struct ColorNames {
         Log::Guard("Theme.json", [&] {
             auto text = Service<Assets>().ReadFile("Theme.json");
             if (!text) return;
-            for (const auto& [name, value] : FromJson<OrderedMap<std::string, std::string>>(*text, {"Theme.json"})) {
+            Json theme = Json::Parse(*text, "Theme.json");
+            for (size_t i = 0; i < theme.names.size(); ++i) {
+                const std::string &name = theme.names[i], &value = theme.items[i].text;
+                if (name == "styles") continue;  // Label reads the text styles.
                 Color color;
                 auto known = colors.find(value);  // a name may stand for another
                 if (known != colors.end())

@@ -204,7 +204,8 @@ struct Reader {
                 return;
             case Kind::Variant: return ReadVariant(json, type, value);
             case Kind::Opaque:
-                if (!json.Is(J::Null)) Fail(json, fmt::format("a {} can't stand in JSON", type.name));
+                if (json.Is(J::Null) || (reading.readOpaque && reading.readOpaque(json, type, value))) return;
+                Fail(json, fmt::format("{} is not a valid {}", json.Write(), type.name));
         }
     }
 

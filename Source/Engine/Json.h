@@ -44,6 +44,8 @@ class Json {
 struct JsonReading {
     std::string_view source = "json";  // the file name for error messages
     bool strict = false;               // unknown members are errors; for hand-written files
+    // Reads a value that JSON has no form for, such as a pointer to a table row. It returns false if it can't.
+    bool (*readOpaque)(const Json&, const TypeInfo&, void* value) = nullptr;
 };
 
 void ReadJson(const Json& json, const TypeInfo& type, void* value, const JsonReading& reading = {});

@@ -1,4 +1,4 @@
-// What battles load before they begin.
+// The addresses of the assets that are preloaded before a battle.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 
 namespace AddressListContainer {
 
-std::vector<std::string> NetWorkTemplates();  // the replicated objects that every battle has
+std::vector<std::string> NetWorkTemplates();  // The replicated objects that every battle has.
 std::vector<std::string> PlayerUnitTemplates();
 std::vector<std::string> PlayerUnitMythTemplates();
 std::vector<std::string> TutorialUnitTemplates();

@@ -1,5 +1,4 @@
-// Texts that several parts of the client store, send or compare: share activities, the role's custom data, battle
-// entries.
+// String constants that several parts of the client store, send or compare.
 #pragma once
 
 #include <string_view>
@@ -7,13 +6,13 @@
 
 namespace Constants {
 
-// What a share is for.
+// Share activity types.
 inline constexpr std::string_view Invite_ActivityType = "room_code";
 inline constexpr std::string_view Invite_ByDailyQuest = "daily_quest";
 inline constexpr std::string_view Invite_ByNewGift = "newer_gift";
 inline constexpr std::string_view Invite_3dot = "default";
 
-// Keys and values of the role's custom data, which the server keeps.
+// Keys and values of the role's custom data, which the server stores.
 inline constexpr std::string_view privacy_agreement_key = "privacy_agreement";
 inline constexpr std::string_view privacy_agree_ok = "agree";
 inline constexpr std::string_view has_changed_difficult = "has_changed_difficult";
@@ -24,9 +23,9 @@ inline constexpr std::string_view Key_false = "false";
 inline constexpr std::string_view ingame_reconnect = "ingame_reconnect";
 inline constexpr std::string_view ingame_totorial = "ingame_totorial";
 inline constexpr std::string_view ingame_byshare = "ingame_byshare";
-inline constexpr std::string_view app_forceUpdate = "app_forceUpdate";  // not at all: a newer version is needed
+inline constexpr std::string_view app_forceUpdate = "app_forceUpdate";  // No battle: the client must be updated first.
 
-// what a game club counts, and the social quest it counts for
+// Maps a game club statistic to the social quest that it counts for.
 inline constexpr std::pair<std::string_view, int> WXGameClubDics[] = {
     {"joinDate", 1},    {"userBaned", 3},   {"likeCustomNum", 4},   {"commentNum", 5},
     {"topicMsgNum", 6}, {"topicVidNum", 7}, {"likeOfficialNum", 8}, {"commentOfficialNum", 9},
@@ -35,6 +34,6 @@ inline constexpr std::pair<std::string_view, int> WXGameClubDics[] = {
 }  // namespace Constants
 
 namespace CustomDataKey {
-// Key_true: full effects in battles
+// Key_true enables full effects in battles.
 inline constexpr std::string_view switch_high_performance = "switch_high_performance";
 }  // namespace CustomDataKey

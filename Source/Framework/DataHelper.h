@@ -1,5 +1,5 @@
-// What one screen leaves for another, until it has been shown: Service<DataHelper>().FixedRewards. And ids for objects
-// that only this client knows; Engine/Random.h has those that nobody can count.
+// Transient state that one screen passes to another: Service<DataHelper>().FixedRewards. IdHelper makes sequential ids
+// for local objects; use Engine/Random.h for ids that must be unguessable.
 #pragma once
 
 #include <cstdint>
@@ -10,17 +10,17 @@
 #include "Engine/MainLoop.h"
 
 struct DataHelper {
-    std::vector<FixedReward> FixedRewards;     // of the battle that has ended, for the lobby to show
-    std::vector<FixedReward> TutorialRewards;  // the same for a tutorial
-    int mythId = -1;                           // the weekly myth offer that is advertised
-    bool BuyMythOnly = false;                  // an exclusive myth was bought, and its reward is being shown
-    std::vector<int> OwnMythRole;              // myths that the player had before a recruit
-    bool IsTutorial = false;                   // the lobby waits for a tutorial
-    bool isMuteTouch = false;                  // the lobby's camera ignores touches
-    int64_t privateTalkId = -1;                // the player chosen for a private talk
+    std::vector<FixedReward> FixedRewards;     // The last battle's rewards, for the lobby to show.
+    std::vector<FixedReward> TutorialRewards;  // The same for a tutorial.
+    int mythId = -1;                           // The weekly myth offer being advertised.
+    bool BuyMythOnly = false;                  // An exclusive myth was bought and its reward is being shown.
+    std::vector<int> OwnMythRole;              // The myths that the player owned before recruiting.
+    bool IsTutorial = false;                   // The lobby is waiting for a tutorial.
+    bool isMuteTouch = false;                  // The lobby camera ignores touches.
+    int64_t privateTalkId = -1;                // The player selected for a private chat.
 
     static constexpr std::string_view DailyBuffColors[] = {"fen", "hong", "huang", "hui", "lan", "lv"};
-    static constexpr std::string_view TutorialLobbyIcon[] = {  // of the tabs that tutorials unlock, in their order
+    static constexpr std::string_view TutorialLobbyIcon[] = {  // The icons of the tabs that tutorials unlock, in order.
         "Tutorial/icon_shangcheng", "Tutorial/icon_xianjiang", "Tutorial/icon_jilu", "Tutorial/icon_yuling",
         "Tutorial/icon_haoyou"};
 };

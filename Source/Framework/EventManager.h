@@ -1,9 +1,8 @@
-// How screens, controllers and battle objects that don't know each other tell each other what happened.
+// The global event bus, for screens, controllers and battle objects that don't know each other.
 //     EventManager::on(GlobalSignal::Event_RefreshAvatar, {this, &LobbyMenuPopup::Redraw});
 //     EventManager::emit(GlobalSignal::Event_ReadyMyth, 2);
-//     showing.Listen(EventManager::Of(GlobalSignal::Event_Data_Refresh), {this, &View::Redraw});   ends with the
-//     showing
-// Signals.h holds the signals. Listeners are held weakly: one whose object has ended is forgotten.
+//     showing.Listen(EventManager::Of(GlobalSignal::Event_Data_Refresh), {this, &View::Redraw});  // until hidden
+// Signals.h declares the signals. Listeners are held weakly and are dropped when their object is destroyed.
 #pragma once
 
 #include <string_view>
@@ -12,7 +11,7 @@
 #include "Engine/MainLoop.h"
 
 template <class... A>
-struct Signal {  // A: what comes with it
+struct Signal {  // A is the payload.
     std::string_view name;
     consteval explicit Signal(std::string_view name) : name(name) {}
 };
@@ -24,7 +23,7 @@ class EventManager {
         return Service<Events<A...>>().all[signal.name];
     }
 
-    // A listener without arguments hears one signal at a time: another one is refused until off() was called.
+    // A listener without arguments can be subscribed to one signal at a time; on() ignores it until off() is called.
     template <class... A>
     static void on(Signal<A...> signal, std::type_identity_t<Action<A...>> listener) {
         if constexpr (sizeof...(A) == 0) {
@@ -33,7 +32,7 @@ class EventManager {
         Of(signal).Add(std::move(listener));
     }
     template <class... A>
-    static void once(Signal<A...> signal, std::type_identity_t<Action<A...>> listener) {  // for the next emission only
+    static void once(Signal<A...> signal, std::type_identity_t<Action<A...>> listener) {  // For the next emission only.
         if constexpr (sizeof...(A) == 0) {
             if (Service<Known>().listeners.Has(listener)) return;
         }
@@ -42,7 +41,7 @@ class EventManager {
     template <class... A>
     static void off(Signal<A...> signal, const std::type_identity_t<Action<A...>>& listener) {
         if constexpr (sizeof...(A) == 0) Service<Known>().listeners.Remove(listener);
-        if (Of(signal).Has(listener)) Of(signal).Remove(listener);  // what once() has added stays
+        if (Of(signal).Has(listener)) Of(signal).Remove(listener);  // Listeners added by once() are not removed.
     }
     template <class... A>
     static void offAll(Signal<A...> signal) {
@@ -53,7 +52,7 @@ class EventManager {
         return !Of(signal).Empty();
     }
 
-    // Calls those who listen now, in the order in which they came. An exception ends it and reaches the caller.
+    // Calls the current listeners in subscription order. An exception stops the emission and reaches the caller.
     template <class... A>
     static void emit(Signal<A...> signal, std::type_identity_t<A>... arguments) {
         Of(signal)(arguments...);
@@ -65,6 +64,6 @@ class EventManager {
         std::unordered_map<std::string_view, Event<A...>> all;
     };
     struct Known {
-        Event<> listeners;
-    };  // those whose on() was not followed by an off()
+        Event<> listeners;  // Passed to on() and not yet to off().
+    };
 };

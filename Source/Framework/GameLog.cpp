@@ -10,12 +10,12 @@ namespace {
 
 using Stopwatch = std::chrono::steady_clock;
 
-struct Talk {
+struct LogState {
     bool release = false;
     std::map<std::string, Stopwatch::time_point> timers;
 };
 
-// Shows on the label beside it how long frames take: "FPSDrawer": {}
+// Shows the frame time on the node's label: "FPSDrawer": {}
 class FPSDrawer : public Component {
     double delta = 0;
     void OnUpdate() override {
@@ -27,16 +27,16 @@ REGISTER_COMPONENT(FPSDrawer);
 
 }  // namespace
 
-bool GameLog::IsRelease() { return Service<Talk>().release; }
-void GameLog::SetRelease(bool release) { Service<Talk>().release = release; }
+bool GameLog::IsRelease() { return Service<LogState>().release; }
+void GameLog::SetRelease(bool release) { Service<LogState>().release = release; }
 
 void LogTimer::Time(std::string label) {
-    if (!Service<Talk>().timers.emplace(label, Stopwatch::now()).second)
+    if (!Service<LogState>().timers.emplace(label, Stopwatch::now()).second)
         Log::Warning("Timer for '{}' is already running.", label);
 }
 
 void LogTimer::TimeEnd(const std::string& label) {
-    auto timer = Service<Talk>().timers.extract(label);
+    auto timer = Service<LogState>().timers.extract(label);
     if (!timer) return Log::Warning("No timer found for '{}'.", label);
     std::chrono::duration<double, std::micro> passed = Stopwatch::now() - timer.mapped();
     Log::Info("Execution Time for '{}': {:.1f} us", label, passed.count());

@@ -1,7 +1,7 @@
-// The game's own talk in the log, by subsystem, which a release switches off; and how long things took.
+// Debug logging with a subsystem prefix, which is silent in release mode, and simple named timers.
 //     constexpr GameLog Logger{"TutorialController"};
 //     Logger.Log("step {} done", step);                      [TutorialController] : step 3 done
-// Faults go to Log::Warning and Log::Error, which are always heard.
+// Report problems with Log::Warning and Log::Error, which are never silenced.
 #pragma once
 
 #include "Engine/Log.h"
@@ -22,6 +22,6 @@ class GameLog {
 };
 
 namespace LogTimer {
-void Time(std::string label);            // one at a time for each label
-void TimeEnd(const std::string& label);  // logs the microseconds since then
+void Time(std::string label);            // Starts a timer. Only one can run per label.
+void TimeEnd(const std::string& label);  // Logs the elapsed microseconds.
 }  // namespace LogTimer

@@ -1,8 +1,7 @@
-// The five scenes of the client, and the only way from one to another: the loading scene covers the old one, which
-// leaves, and goes when the new one has entered.
+// Changes between the client's five scenes. The loading scene covers the old scene while it exits, and is removed once
+// the new scene has entered.
 //     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
-// A scene is the layout "Scenes/LobbyScene" with a component LobbyScene, derived from GameSceneBase, on one of its
-// nodes.
+// A scene is a layout such as "Scenes/LobbyScene" with a GameSceneBase component of the same name on one of its nodes.
 #pragma once
 
 #include "Engine/Scene/Component.h"
@@ -11,27 +10,28 @@
 enum class GameSceneType { None, SplashScene, IntroScene, LoadingScene, LobbyScene, GameScene };
 
 class GameSceneBase : public Component {
-  public:  // a step's token ends when another change takes over
+  public:  // A hook's token ends when a newer change supersedes this one.
     virtual Task<> OnEnterAsync(Token) { co_return; }
-    virtual Task<> OnTransitionAsync(Token) { co_return; }  // once it can be seen
+    virtual Task<> OnTransitionAsync(Token) { co_return; }  // Runs once the scene is visible.
     virtual Task<> OnExitAsync(Token) { co_return; }
 };
 
 class GameSceneManager {
   public:
-    static Task<> StartScene(GameSceneType type);  // the first one, which may be loaded already
+    static Task<> StartScene(GameSceneType type);  // Starts the first scene, which may already be loaded.
 
-    // Goes on by itself, and ends a change that is under way. A request for the scene that was asked for last is
-    // dropped until ClearLoadScene(). A change that fails leads to the intro.
+    // Runs in the background and cancels a change in progress. A repeated request for the same scene is ignored until
+    // ClearLoadScene(). A failed change falls back to the intro.
     static void ChangeScene(GameSceneType type);
     static void ClearLoadScene();
 
-    static Ref<GameSceneBase> CurrentScene();  // none during a change
+    static Ref<GameSceneBase> CurrentScene();  // Null between two scenes.
     static GameSceneType CurrentType();
     static bool IsCurrentScene(GameSceneType type) { return CurrentType() == type; }
 
-    // Steps of every change: before the old scene leaves; after it has gone; when the new one has entered.
+    // Raised by every change: before the old scene exits, after it is unloaded, and after the new one has entered.
     static Event<>& OnUnLoadScene();
     static Event<>& OnLoadScene();
     static Event<>& OnLoadComplete();
+    static Event<>& OnIntroFailed();  // A change to the intro failed, so there is no scene left to fall back to.
 };

@@ -8,11 +8,12 @@
 #include "Engine/Ui/Label.h"
 
 REGISTER_COMPONENT(LocalizationText);
+[[maybe_unused]] static const auto localizesLabels = Label::Localize = LocalizationManager::Fill;
 
 namespace {
 
 constexpr std::pair<std::string_view, std::string_view> BuiltIn[] = {
-    // what is shown before the tables are there
+    // Texts that are needed before the tables are loaded.
     {"loading_description1", "加载中…"},
     {"popup_system_title", "通知"},
     {"tips_confirm", "确定"},
@@ -24,7 +25,7 @@ constexpr std::pair<std::string_view, std::string_view> BuiltIn[] = {
     {"button_clear_cache_ok", "清除缓存成功!"},
 };
 
-// A parameter of a day's luck as its description shows it; none for one that isn't shown.
+// Formats one parameter of a daily luck buff; nullopt if the description does not show it.
 std::optional<std::string> ShowLuck(ELuckBuffType type, size_t index, float value) {
     using enum ELuckBuffType;
     bool first = index == 0;

@@ -1,6 +1,6 @@
-// Every text that the player sees, by its key.
-//     label.SetText(LocalizationManager::GetText("reset_time", TimeHelper::ToLocalText(timer.RemainTime())));
-// The texts are Simplified Chinese, whatever language was chosen.
+// Looks up player-facing texts by key.
+//     Toast::Show(LocalizationManager::GetText("reset_time", time));      a label has Say(key, values...) for this
+// The texts are always Simplified Chinese, whatever language is selected.
 #pragma once
 
 #include <string>
@@ -18,8 +18,8 @@ enum class ESupportedLanguage { Korean, English, Japanese, ChineseTraditional, Z
 
 class LocalizationManager {
   public:
-    // A key that is unknown, or asked for before the tables are loaded, stands for itself. A few texts are there from
-    // the start. Without values the braces of a text stay; a text whose places don't fit the values is marked with "!".
+    // Returns the key itself if it is unknown or the tables are not loaded; a few texts are built in. Without values,
+    // placeholders stay as they are. A text whose placeholders don't match the values is prefixed with "!".
     template <class... A>
     static std::string GetText(std::string_view key, const A&... values) {
         if constexpr (sizeof...(A) == 0) {
@@ -31,19 +31,19 @@ class LocalizationManager {
     }
     static std::string Fill(std::string_view key, std::span<const FormatValue> values);
 
-    static std::string ToBuffLocalize(const Table::DailyLuck& luck);  // what the luck of a day brings
+    static std::string ToBuffLocalize(const Table::DailyLuck& luck);  // The description of a daily luck buff.
 
-    static void SetLanguage(ESupportedLanguage language);  // kept on this device
+    static void SetLanguage(ESupportedLanguage language);  // Saved on this device.
     static Event<>& LanguageChanged();
 };
 
-// Shows the text of a key on the label beside it: "LocalizationText": {"key": "button_ok"}
+// Sets the node's label to a localised text: "LocalizationText": {"key": "button_ok"}
 class LocalizationText : public Component {
   public:
     struct Authored {
         std::string key;
         std::vector<std::string> args;
-        bool useCallback = false;  // looks it up again when the language changes
+        bool useCallback = false;  // Refreshes the text when the language changes.
     };
     void Apply(const Authored& authored) { text = authored; }
     void OnCreate() override;

@@ -9,9 +9,9 @@ Task<bool> NetworkHelper::CheckInternetConnectionAsync() {
 
 Task<NetworkCheck> NetworkHelper::EditorRealNetworkCheck() {
     NetworkCheck check;
-    for (const NetworkInterface& way : Service<Device>().interfaces()) {
-        if (way.up && way.kind == NetworkInterface::Kind::Ethernet) check.networkType = "ethernet";
-        if (way.up && way.kind == NetworkInterface::Kind::Wireless) check = {true, "wifi"};
+    for (const NetworkInterface& adapter : Service<Device>().interfaces()) {
+        if (adapter.up && adapter.kind == NetworkInterface::Kind::Ethernet) check.networkType = "ethernet";
+        if (adapter.up && adapter.kind == NetworkInterface::Kind::Wireless) check = {true, "wifi"};
         if (check.available) break;
     }
     Log::Info("EditorRealNetworkCheck: isNetworkAvailable: {}, networkType: {};", ToText(check.available),

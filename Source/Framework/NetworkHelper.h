@@ -1,7 +1,5 @@
-// Requests that must get through: sent again as long as the link, not the game, is what fails. The server answers a
-// repeated claim once.
-//     auto reply = co_await NetworkHelper::RequestWithRetry([=] { return Send(ClaimBonus{}); }, {.EventName =
-//     "ClaimBonusRewardErr"});
+// Retries a request after connection errors, but not after game errors. The server grants a repeated claim only once.
+//     auto reply = co_await NetworkHelper::RequestWithRetry([=] { return Send(ClaimBonus{}); });
 #pragma once
 
 #include <fmt/format.h>
@@ -15,16 +13,16 @@
 struct NetworkHelperRetryOption {
     int MaxRetryCount = 30;
     int RetryInterSec = 1;
-    std::string EventName = "RequestWithRetryFail";  // under which each failure is reported
+    std::string EventName = "RequestWithRetryFail";  // The analytics event for each failure.
 };
 
-struct NetworkReports {  // set by the application root, to tell the analytics
+struct NetworkReports {  // The application root connects this to analytics.
     std::function<void(const std::string& eventName, const std::string& message)> error =
         [](const auto& name, const auto& message) { Log::Warning("{}: {}", name, message); };
 };
 
 struct NetworkSettings {
-    std::string pingHost = "example.com";  // one that answers where the game is offered
+    std::string pingHost = "example.com";  // Must be reachable wherever the game is offered.
 };
 
 struct NetworkCheck {
@@ -34,7 +32,7 @@ struct NetworkCheck {
 
 namespace NetworkHelper {
 
-constexpr bool IsErrorCode(int code) { return code == -1 || code == -2; }  // failed, timed out
+constexpr bool IsErrorCode(int code) { return code == -1 || code == -2; }  // Failed or timed out.
 
 template <class Request>
 auto RequestWithRetry(Request request, NetworkHelperRetryOption options = {}) -> std::invoke_result_t<Request&> {
@@ -46,11 +44,11 @@ auto RequestWithRetry(Request request, NetworkHelperRetryOption options = {}) ->
         if (Loop().TimeScale() > 0)
             co_await Delay(GameSeconds(options.RetryInterSec));
         else
-            co_await Delay(RealSeconds(options.RetryInterSec));  // game time stands still after a match
+            co_await Delay(RealSeconds(options.RetryInterSec));  // Game time is paused after a match.
     }
 }
 
-Task<bool> CheckInternetConnectionAsync();    // the host answers a ping within 3 seconds
-Task<NetworkCheck> EditorRealNetworkCheck();  // as a phone would see it: a cable alone doesn't count
+Task<bool> CheckInternetConnectionAsync();    // True if the host answers a ping within 3 seconds.
+Task<NetworkCheck> EditorRealNetworkCheck();  // Emulates a phone: Ethernet alone doesn't count.
 
 }  // namespace NetworkHelper

@@ -7,22 +7,22 @@
 
 namespace {
 
-constexpr size_t MostWaiting = 10'000;
+constexpr size_t MaxIdle = 10'000;
 
 struct Pool {
     std::shared_ptr<Layout> layout;
     Ref<Node> root;
-    std::vector<Ref<Node>> waiting;
+    std::vector<Ref<Node>> idle;
 };
 
 struct Pools {
     std::unordered_map<const Layout*, std::shared_ptr<Pool>> all;
 };
 
-class PooledCopy : public Component {  // marks a copy's root
+class PooledCopy : public Component {  // Marks the root of a pooled instance.
   public:
     std::weak_ptr<Pool> pool;
-    bool out = false;
+    bool inUse = false;
 
     void Reset() const {
         if (framed) node.SetFrame(frame);
@@ -40,8 +40,8 @@ class PooledCopy : public Component {  // marks a copy's root
 };
 
 template <class Listener>
-void Tell(const Node& copy, void (Listener::*hook)()) {
-    std::vector<Listener*> listeners;  // one may add components
+void Notify(const Node& copy, void (Listener::*hook)()) {
+    std::vector<Listener*> listeners;  // Collected first, because a listener may add components.
     for (const auto& component : copy.Components()) {
         if (auto* listener = dynamic_cast<Listener*>(component.Get())) listeners.push_back(listener);
     }
@@ -52,23 +52,23 @@ void Tell(const Node& copy, void (Listener::*hook)()) {
 
 Node& ObjectPool::Take(const std::shared_ptr<Layout>& layout, bool persistent) {
     if (!layout) throw std::invalid_argument("a copy of no layout");
-    Node& survivors = Service<Stage>().Persistent();
+    Node& persistentRoot = Service<Stage>().Persistent();
     auto& pool = Service<Pools>().all[layout.get()];
-    if (!pool) pool = std::make_shared<Pool>(layout, survivors.AddChild("[PoolManager]"));
+    if (!pool) pool = std::make_shared<Pool>(layout, persistentRoot.AddChild("[PoolManager]"));
 
     Ref<Node> copy;
-    while (!copy && !pool->waiting.empty()) {
-        copy = pool->waiting.back();
-        pool->waiting.pop_back();
+    while (!copy && !pool->idle.empty()) {
+        copy = pool->idle.back();
+        pool->idle.pop_back();
     }
     if (!copy) {
         copy = layout->Build(*pool->root);
         copy->Add<PooledCopy>().pool = pool;
     }
-    copy->Get<PooledCopy>()->out = true;
-    if (persistent) copy->SetParent(survivors, Keep::Local);
+    copy->Get<PooledCopy>()->inUse = true;
+    if (persistent) copy->SetParent(persistentRoot, Keep::Local);
     copy->SetActive(true);
-    Tell(*copy, &ISpawned::Spawned);
+    Notify(*copy, &ISpawned::Spawned);
     return *copy;
 }
 
@@ -76,18 +76,18 @@ void ObjectPool::FreeInstance(Ref<Object> instance) {
     Ref<Node> node = instance.As<Node>();
     if (auto component = instance.As<Component>()) node = component->node;
     PooledCopy* copy = node ? node->Get<PooledCopy>() : nullptr;
-    if (!copy || !std::exchange(copy->out, false)) return;
+    if (!copy || !std::exchange(copy->inUse, false)) return;
 
-    Tell(*node, &IDespawned::Despawned);
+    Notify(*node, &IDespawned::Despawned);
     if (!node) return;
 
     auto pool = copy->pool.lock();
-    if (!pool || !pool->root || pool->waiting.size() >= MostWaiting) return node->Destroy();
+    if (!pool || !pool->root || pool->idle.size() >= MaxIdle) return node->Destroy();
     Tween::KillBelow(*node);
     node->SetActive(false);
     node->SetParent(*pool->root, Keep::Local);
     copy->Reset();
-    pool->waiting.push_back(node);
+    pool->idle.push_back(node);
 }
 
 void ObjectPool::Fill(const std::shared_ptr<Layout>& layout, int count) {
@@ -99,7 +99,7 @@ void ObjectPool::Fill(const std::shared_ptr<Layout>& layout, int count) {
 void ObjectPool::ReleasePool(const std::shared_ptr<Layout>& layout) {
     auto pool = Service<Pools>().all.find(layout.get());
     if (pool == Service<Pools>().all.end()) return;
-    for (const Ref<Node>& copy : std::exchange(pool->second->waiting, {})) {
+    for (const Ref<Node>& copy : std::exchange(pool->second->idle, {})) {
         if (copy) copy->Destroy();
     }
 }
@@ -107,8 +107,8 @@ void ObjectPool::ReleasePool(const std::shared_ptr<Layout>& layout) {
 void ObjectPool::Clear() {
     for (auto& [layout, pool] : std::exchange(Service<Pools>().all, {})) {
         if (!pool->root) continue;
-        for (PooledCopy* copy : pool->root->GetAllBelow<PooledCopy>()) {  // a battle runs until its scene is left
-            if (copy->out && copy->node.Parent() == pool->root.Get()) {
+        for (PooledCopy* copy : pool->root->GetAllBelow<PooledCopy>()) {  // A battle uses them until its scene exits.
+            if (copy->inUse && copy->node.Parent() == pool->root.Get()) {
                 copy->node.SetParent(Service<Stage>().Root(), Keep::Local);
             }
         }

@@ -1,19 +1,19 @@
-// Copies of layouts that are used again and again: units, effects, projectiles, floating numbers, screens.
-// ResourceAsset takes them by address. All pools are dropped when the scene changes.
+// Pools of layout instances: units, effects, projectiles, floating numbers and screens. ResourceAsset gives access to
+// them by address. All pools are dropped when the scene changes.
 #pragma once
 
 #include <memory>
 
 #include "Engine/Scene/Layout.h"
 
-struct ISpawned {  // a component on a copy's root that wants to know when the copy is handed out
+struct ISpawned {  // Implemented by a component on the root to be notified when it leaves the pool.
     virtual void Spawned() = 0;
 
   protected:
     ~ISpawned() = default;
 };
 
-struct IDespawned {  // and when it goes back
+struct IDespawned {  // The same for its return to the pool.
     virtual void Despawned() = 0;
 
   protected:
@@ -22,8 +22,8 @@ struct IDespawned {  // and when it goes back
 
 class ObjectPool {
   public:
-    // An active copy, or the component T on its root; none when it has no T. Put it where it belongs: until then it
-    // stands below its pool and ends with the scene, a persistent one below what survives scene changes.
+    // Returns an active instance, or its root component T (null if there is none). Until the caller reparents it, it is
+    // a child of the pool and is destroyed with the scene. A persistent instance survives scene changes.
     template <class T = Node>
     static Ref<T> GetInstance(const std::shared_ptr<Layout>& layout, bool persistent = false) {
         Node& copy = Take(layout, persistent);
@@ -36,13 +36,13 @@ class ObjectPool {
         }
     }
 
-    // Takes back a copy, given as its root or a component on it: it is put aside as it was placed at first, its tweens
-    // end. What no pool has handed out, or what came back already, stays as it is. A copy whose pool is gone ends.
+    // Returns an instance, given by its root or a root component, to the pool: its transform is reset and its tweens
+    // are killed. Ignores unpooled and already freed objects. Destroys the instance if its pool is gone.
     static void FreeInstance(Ref<Object> instance);
 
-    static void Fill(const std::shared_ptr<Layout>& layout, int count);  // makes that many copies ahead of their use
-    static void ReleasePool(const std::shared_ptr<Layout>& layout);      // ends those that wait
-    static void Clear();                                                 // ends all pools with what waits in them
+    static void Fill(const std::shared_ptr<Layout>& layout, int count);  // Creates instances in advance.
+    static void ReleasePool(const std::shared_ptr<Layout>& layout);      // Destroys the idle instances.
+    static void Clear();                                                 // Destroys all pools and their idle instances.
 
   private:
     static Node& Take(const std::shared_ptr<Layout>& layout, bool persistent);

@@ -1,5 +1,4 @@
-// One setting of the player that this device keeps: a text, a whole number, a fraction or a truth value. It is read
-// when it is made, and written whenever it is set.
+// A player setting saved on this device: a string, int, float or bool. It is read on construction and written by Set().
 //     PlayerVariable<float> effectVolume{"EffectVolume", 1};
 #pragma once
 
@@ -12,30 +11,30 @@ template <class T>
 class PlayerVariable {
   public:
     explicit PlayerVariable(std::string name, T fallback = {}) : key(std::move(name)), value(std::move(fallback)) {
-        const auto& kept = Service<Preferences>();
-        if (!kept.Has(key)) return;
+        const auto& preferences = Service<Preferences>();
+        if (!preferences.Has(key)) return;
         if constexpr (std::same_as<T, bool>)
-            value = kept.GetBool(key);
+            value = preferences.GetBool(key);
         else if constexpr (std::same_as<T, int>)
-            value = kept.GetInt(key);
+            value = preferences.GetInt(key);
         else if constexpr (std::same_as<T, float>)
-            value = kept.GetFloat(key);
+            value = preferences.GetFloat(key);
         else
-            value = kept.GetText(key);
+            value = preferences.GetText(key);
     }
 
     const T& Get() const { return value; }
     void Set(T newValue) {
         value = std::move(newValue);
-        auto& kept = Service<Preferences>();
+        auto& preferences = Service<Preferences>();
         if constexpr (std::same_as<T, bool>)
-            kept.SetBool(key, value);
+            preferences.SetBool(key, value);
         else if constexpr (std::same_as<T, int>)
-            kept.SetInt(key, value);
+            preferences.SetInt(key, value);
         else if constexpr (std::same_as<T, float>)
-            kept.SetFloat(key, value);
+            preferences.SetFloat(key, value);
         else
-            kept.SetText(key, value);
+            preferences.SetText(key, value);
     }
 
   private:

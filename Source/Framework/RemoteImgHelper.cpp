@@ -7,15 +7,15 @@
 
 namespace {
 
-constexpr size_t MostKept = 20;
-constexpr int MostAtOnce = 5;
+constexpr size_t CacheSize = 20;
+constexpr int MaxDownloads = 5;
 constexpr size_t LargestFile = 4 * 1024 * 1024;
 constexpr int LargestSide = 2048;
 
 using Image = std::shared_ptr<Picture>;
 
 struct RemoteImages {
-    std::list<std::pair<std::string, Image>> kept;  // the latest used first
+    std::list<std::pair<std::string, Image>> cached;  // Most recently used first.
     std::map<std::string, Task<Image>> loading;
     int active = 0;
     std::deque<Completion<>> waiting;
@@ -27,8 +27,8 @@ Task<Image> Download(std::string url) {
         co_return nullptr;
     }
     auto& images = Service<RemoteImages>();
-    if (images.active == MostAtOnce)
-        co_await images.waiting.emplace_back();  // whoever ends passes its place on
+    if (images.active == MaxDownloads)
+        co_await images.waiting.emplace_back();  // A finishing download hands over its slot.
     else
         ++images.active;
 
@@ -44,8 +44,8 @@ Task<Image> Download(std::string url) {
     try {
         if (!reply.Ok()) throw std::runtime_error(reply.error);
         image = Picture::DecodeWithin(reply.body, LargestSide);
-        images.kept.emplace_front(url, image);
-        if (images.kept.size() > MostKept) images.kept.pop_back();
+        images.cached.emplace_front(url, image);
+        if (images.cached.size() > CacheSize) images.cached.pop_back();
     } catch (const std::exception& error) {
         Log::Warning("[RemoteImgHelper]  下载图片失败：{}，错误信息：{}", url, error.what());
     }
@@ -57,10 +57,10 @@ Task<Image> Download(std::string url) {
 
 Task<Image> RemoteImgHelper::LoadRemoteUrl(std::string url) {
     auto& images = Service<RemoteImages>();
-    auto kept = std::ranges::find(images.kept, url, &std::pair<std::string, Image>::first);
-    if (kept != images.kept.end()) {
-        images.kept.splice(images.kept.begin(), images.kept, kept);
-        co_return kept->second;
+    auto cached = std::ranges::find(images.cached, url, &std::pair<std::string, Image>::first);
+    if (cached != images.cached.end()) {
+        images.cached.splice(images.cached.begin(), images.cached, cached);
+        co_return cached->second;
     }
     if (auto loading = images.loading.find(url); loading != images.loading.end()) co_return co_await loading->second;
     Task<Image> task = Download(url);
@@ -68,4 +68,4 @@ Task<Image> RemoteImgHelper::LoadRemoteUrl(std::string url) {
     co_return co_await task;
 }
 
-void RemoteImgHelper::ClearCache() { Service<RemoteImages>().kept.clear(); }
+void RemoteImgHelper::ClearCache() { Service<RemoteImages>().cached.clear(); }

@@ -1,4 +1,4 @@
-// Pictures from the web: avatars, banners, previews. The last 20 are kept, and 5 at a time are fetched.
+// Downloads avatars, banners and previews. It caches the last 20 images and runs at most 5 downloads at a time.
 #pragma once
 
 #include <memory>
@@ -9,7 +9,7 @@
 
 namespace RemoteImgHelper {
 
-// None when it can't be had, which is logged. Only https, or a server on this machine.
+// Logs and returns null on failure. Only HTTPS and loopback URLs are accepted.
 Task<std::shared_ptr<Picture>> LoadRemoteUrl(std::string url);
 void ClearCache();
 

@@ -10,7 +10,7 @@ struct Cache {
         bool persistent = false;
     };
     std::map<std::pair<std::type_index, std::string>, Kept> kept;
-    std::unordered_map<std::string, std::string> layouts;  // that were asked for, and what is there instead
+    std::unordered_map<std::string, std::string> layouts;  // The results of LayoutOr().
 };
 
 }  // namespace

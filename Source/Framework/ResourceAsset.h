@@ -1,9 +1,9 @@
-// What the client loads: layouts, pictures, animations, sounds. It stays in memory until the scene changes, or for good
-// when it was asked for as persistent.
-//     auto icon = co_await ResourceAsset::LoadAssetAsync<Picture>(row.IconName);           none when it is missing
+// Loads and caches layouts, textures, animations and sounds by address. An asset stays cached until the scene changes,
+// or permanently if it was loaded as persistent.
+//     auto icon = co_await ResourceAsset::LoadAssetAsync<Picture>(row.IconName);  // null if it is missing
 //     Ref<WaveRoad> road = ResourceAsset::InstantiateAsset<WaveRoad>("GameMode/ClearRewardMap_1");
 //     ResourceAsset::FreeInstance(road);
-// T is an asset type, or a node or component: then the asset is its layout. Without a path it is called like T.
+// T is an asset type, or a node or component type, whose asset is its layout. The default path is T's name.
 #pragma once
 
 #include <string>
@@ -29,13 +29,13 @@ class ResourceAsset {
         co_await Service<Assets>().LoadAsync<AssetOf<T>>(path);
         co_return LoadAsset<T>(std::move(path), persistent);
     }
-    // it was loaded, and still is
+    // True if the asset is in the cache.
     template <class T>
     static bool HasAsset(std::string path) {
         return IsKept({typeid(AssetOf<T>), std::move(path)});
     }
 
-    // A copy from the asset's pool, see ObjectPool. Throws when there is none.
+    // Takes an instance from the asset's ObjectPool. Throws if the asset is missing.
     template <class T = Node>
     static Ref<T> InstantiateAsset(std::string path = std::string(NameOf<T>()), bool persistent = false) {
         return Copy<T>(LoadAsset<T>(path, persistent), path, persistent);
@@ -45,14 +45,14 @@ class ResourceAsset {
         auto layout = co_await LoadAssetAsync<T>(path, persistent);
         co_return Copy<T>(layout, path, persistent);
     }
-    // The layout at the address, if there is one, or else the other. It looks only once.
+    // Returns `address` if a layout exists there, or else `fallback`. The result is cached.
     static const std::string& LayoutOr(const std::string& address, std::string_view fallback);
 
     static void FreeInstance(Ref<Object> instance) { ObjectPool::FreeInstance(std::move(instance)); }
 
-    static Task<> PreInstantiateAssetAsync(std::string path, int count);  // copies that wait in the pool for their use
+    static Task<> PreInstantiateAssetAsync(std::string path, int count);  // Fills the pool in advance.
 
-    static void ClearAll(bool includePersistent = false);  // all pools too
+    static void ClearAll(bool includePersistent = false);  // Also drops all pools.
 
   private:
     using Key = std::pair<std::type_index, std::string>;

@@ -16,7 +16,7 @@ struct Waits {
     uint64_t count = 0;
     Scope all;
 
-    Keyed* Find(const std::string& key, uint64_t number) {  // none when another one has the key by now
+    Keyed* Find(const std::string& key, uint64_t number) {  // Null if a newer wait has taken the key.
         auto it = keyed.find(key);
         return it != keyed.end() && it->second.number == number ? &it->second : nullptr;
     }
@@ -52,7 +52,7 @@ void Begin(std::string key, Time duration, Action<> end, Action<float> progress,
     if (auto* keyed = waits.Find(key, number))
         keyed->task = task;
     else if (!key.empty())
-        task.Cancel();  // its first report has stopped or replaced it
+        task.Cancel();  // Its first progress callback stopped or replaced it.
     waits.all.Start(std::move(task));
 }
 

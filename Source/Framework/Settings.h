@@ -1,5 +1,5 @@
-// What whoever runs the game chooses: addresses, keys, limits. Each room declares a record of its own with good
-// defaults; Content/Settings.json has a member of the record's name for what must differ.
+// Operator settings: addresses, keys and limits. Each library declares its own record with sensible defaults;
+// Content/Settings.json overrides them under the record's name.
 //     struct NoticeSettings { std::string host = "https://notices.example"; };
 //     Settings<NoticeSettings>().host
 #pragma once
@@ -10,10 +10,10 @@
 void ReadSettings(const TypeInfo& type, void* record);
 
 template <class T>
-T& Settings() {  // read at the first call; a test may change them
-    struct Chosen {
+T& Settings() {  // Read on the first call. Tests may modify the result.
+    struct Loaded {
         T values;
-        Chosen() { ReadSettings(TypeOf<T>(), &values); }
+        Loaded() { ReadSettings(TypeOf<T>(), &values); }
     };
-    return Service<Chosen>().values;
+    return Service<Loaded>().values;
 }

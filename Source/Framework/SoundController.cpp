@@ -12,7 +12,7 @@ namespace {
 
 struct Sounds {
     std::map<std::string, std::shared_ptr<SoundClip>, std::less<>> clips;
-    std::map<std::string, RealSeconds, std::less<>> since;  // when each began last
+    std::map<std::string, RealSeconds, std::less<>> since;  // When each clip was last started.
     Ref<AudioSource> music;
     std::shared_ptr<Layout> source = Layout::Decode(R"({"name": "AudioSource", "AudioSource": {}})", "AudioSource");
 
@@ -36,7 +36,7 @@ struct Sounds {
         player.loop = loop;
         player.Play();
     }
-    // The fading source is no longer the music: whatever comes next gets one of its own.
+    // Detaches the fading source, so that the next track gets a new one.
     void FadeOut(RealSeconds duration) {
         if (!music) return;
         ::Start(*music, [source = std::exchange(music, nullptr), duration]() -> Task<> {
@@ -85,7 +85,7 @@ Ref<AudioSource> SoundController::Play(std::string_view name, Config config) {
     config.Volume *= Service<SoundSettings>().effectVolume;
     auto source = Service<Sounds>().Begin(clip, config.Volume, Service<SoundSettings>().muteEffect(), false);
     auto release = [source] {
-        // Its caller may have given it back, and it plays something new by now, or holds the music in a pause.
+        // The caller may have released the source, which may now play another clip or hold paused music.
         if (source && !source->Playing() && source != Service<Sounds>().music) ReleaseAudioSource(source);
     };
     RoutineHelper::WaitCallEvent(config.Id, RealSeconds(), release, {}, clip->Length() + RealSeconds(0.2));

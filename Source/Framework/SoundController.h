@@ -1,4 +1,4 @@
-// The game's sounds by the names of their clips: short effects, loops, and one piece of music at a time.
+// Plays sounds by clip name: one-shot effects, loops, and one music track at a time.
 //     co_await SoundController::LoadClips({"Sound/Common", "Sound/Lobby"});
 //     SoundController::Play("common_ui_toast", {.Volume = 0.5f});
 //     SoundController::PlayBGM("bgm_tumblew_outgame", {.FadeDuration = RealSeconds(1)});
@@ -10,18 +10,18 @@
 #include "Engine/Sound/Sound.h"
 
 struct SoundConfig {
-    RealSeconds SoundLimitSec{0.1};  // a clip that began less than this ago isn't played again
+    RealSeconds SoundLimitSec{0.1};  // The minimum time between two plays of a clip.
     float Volume = 1;
-    RealSeconds FadeDuration;  // of music
-    bool IsRestart = false;    // begins anew the music that is playing
-    bool IsForce = false;      // plays in spite of the limit
-    std::string Id;            // a further effect with this id leaves the earlier one's source to its caller
+    RealSeconds FadeDuration;  // Music only.
+    bool IsRestart = false;    // Restarts the track if it is already playing.
+    bool IsForce = false;      // Ignores SoundLimitSec.
+    std::string Id;            // A later effect with this id cancels the automatic release of this one's source.
 };
 
-struct SoundSettings {  // the player's, set by the application root: Service<SoundSettings>().muteEffect = ...
+struct SoundSettings {  // The player's options. The application root sets them in Service<SoundSettings>().
     std::function<bool()> muteEffect = [] { return false; };
     std::function<bool()> muteBGM = [] { return false; };
-    float effectVolume = 1, bgmVolume = 1;  // of all that begins to play
+    float effectVolume = 1, bgmVolume = 1;  // Applied when a clip starts.
 };
 
 class SoundController {
@@ -31,28 +31,28 @@ class SoundController {
     static Task<> LoadClips(std::vector<std::string> folders);
     static Task<bool> PreloadSingleAudioRes(std::string address);
     static std::shared_ptr<SoundClip> GetClip(std::string_view name);
-    static void Release();  // when a scene ends: forgets the clips and ends the music
+    static void Release();  // Unloads the clips and stops the music. Called when a scene exits.
 
-    // None when nothing is played. The source is taken back after the clip's end.
+    // Returns null if nothing is played. The source returns to its pool when the clip ends.
     static Ref<AudioSource> Play(std::string_view name, Config config = {});
-    // one of "hit_{0}", both included
+    // Plays a random clip of a pattern such as "hit_{0}". The range is inclusive.
     static Ref<AudioSource> Play(std::string_view pattern, int first, int last, Config config = {});
-    static Ref<AudioSource> PlayLoop(std::string_view name, Config config = {});  // until StopLoop()
+    static Ref<AudioSource> PlayLoop(std::string_view name, Config config = {});  // Plays until StopLoop().
     static void StopLoop(Ref<AudioSource> source);
     static void ReleaseAudioSource(Ref<AudioSource> source);
 
     static void PlayBGM(std::string_view name, Config config = {});
-    static void FadeBGM(std::string_view name, Config config = {});  // only if this is what is playing
+    static void FadeBGM(std::string_view name, Config config = {});  // Only if this track is playing.
     static void PauseBGM();
     static void StopBGM();
     static void MuteBGM() { SetMuteBGMSound(true); }
-    static void UnMuteBGM() { SetMuteBGMSound(Service<SoundSettings>().muteBGM()); }  // unless the player wants it mute
+    static void UnMuteBGM() { SetMuteBGMSound(Service<SoundSettings>().muteBGM()); }  // Respects the player's option.
 
-    static void SetMuteEffectSound(bool mute);  // what is playing now
+    static void SetMuteEffectSound(bool mute);  // Affects the effects that are playing now.
     static void SetMuteBGMSound(bool mute);
 };
 
-// A click on the button beside it is heard: "ButtonSound": {}
+// Plays a sound when the node's button is clicked: "ButtonSound": {}
 class ButtonSound : public Component {
   public:
     struct Authored {

@@ -12,13 +12,13 @@ REGISTER_COMPONENT(PlayableHolder);
 REGISTER_COMPONENT(ParticleHolder);
 REGISTER_COMPONENT(UIParticleHolder);
 
-// ---- the copies of one layout ---------------------------------------------------------------------------------------
+// ---- the pool of one layout -----------------------------------------------------------------------------------------
 
 class TemplatePool final : public Component {
   public:
     explicit TemplatePool(std::shared_ptr<Layout> layout) : layout(std::move(layout)) {}
 
-    static Ref<TemplatePool> EnsurePool(const std::string& address) {  // none when there is no such layout
+    static Ref<TemplatePool> EnsurePool(const std::string& address) {  // Null if the layout is missing.
         struct Pools {
             std::map<std::string, Ref<TemplatePool>> all;
         };
@@ -46,7 +46,7 @@ class TemplatePool final : public Component {
         cache.push_back({copy, Loop().RealTime() + PoolTimeout});
     }
 
-    void OnUpdate() override {  // one copy a second at most, so that no frame pays for many
+    void OnUpdate() override {  // Destroys at most one instance per second, to avoid frame spikes.
         RealSeconds now = Loop().RealTime();
         if (cache.empty() || now < nextCheckAt) return;
         nextCheckAt = now + RealSeconds(1);
@@ -64,7 +64,7 @@ class TemplatePool final : public Component {
         RealSeconds timeoutAt;
     };
     std::shared_ptr<Layout> layout;
-    std::deque<Waiting> cache;  // the oldest first
+    std::deque<Waiting> cache;  // Oldest first.
     RealSeconds nextCheckAt;
 };
 
@@ -97,7 +97,8 @@ void TemplateHolder::OnDisable() {
     if (!old) return;
     if (!pool) return old->Destroy();
     old->SetActive(false);
-    RoutineHelper::WaitForNextFrame([old, pool = pool] {  // now its tree is being walked, or is ending
+    // Deferred: the tree is being traversed or destroyed right now.
+    RoutineHelper::WaitForNextFrame([old, pool = pool] {
         if (old && pool) pool->Return(*old);
     });
 }

@@ -1,7 +1,7 @@
-// A place in a layout that shows a copy of another layout, but only while it is active: a hundred cards that may glow
-// need as many glows as are seen at once.
+// A placeholder that instantiates another layout only while it is active, so that a hundred cards that can glow need
+// only as many glow effects as are visible at once.
 //     {"name": "glow", "active": false, "ParticleHolder": {"asset": "Effect/Glow"}}
-// Up to 50 copies of each layout wait for their next use, for 30 seconds at most. They end with their scene.
+// Each layout pools up to 50 idle instances for up to 30 seconds. They are destroyed with their scene.
 #pragma once
 
 #include "Engine/Scene/Node.h"
@@ -12,10 +12,10 @@ class TemplatePool;
 class TemplateHolder : public Component {
   public:
     struct Authored {
-        std::string asset;         // the address of the layout
-        bool noPool = false;       // makes and ends a copy each time
-        bool delayActive = false;  // one that is used again appears a frame later
-        float scale = 1;           // of a UIParticleHolder's particles
+        std::string asset;         // The layout's address.
+        bool noPool = false;       // Builds and destroys an instance each time.
+        bool delayActive = false;  // Activates a reused instance one frame later.
+        float scale = 1;           // The particle scale of a UIParticleHolder.
     };
     void Apply(const Authored& values) { authored = values; }
 
@@ -25,7 +25,7 @@ class TemplateHolder : public Component {
     void OnDisable() override;
 
   protected:
-    virtual void OnGoEnable(Node&) {}  // the copy can be seen
+    virtual void OnGoEnable(Node&) {}  // Called when the instance becomes visible.
     Authored authored;
 
   private:
@@ -38,18 +38,18 @@ class TemplateHolder : public Component {
 
 class PlayableHolder : public TemplateHolder {
   public:
-    void Play(GameSeconds time = GameSeconds(2));  // shows a fresh copy for so long; a further call begins anew
+    void Play(GameSeconds time = GameSeconds(2));  // Shows a fresh instance for `time`. Another call restarts it.
 
   private:
     Task<> HideAfter(GameSeconds time);
     Scope playing;
 };
 
-class ParticleHolder : public PlayableHolder {  // starts the particles on the copy's root
+class ParticleHolder : public PlayableHolder {  // Starts the particles on the instance's root.
   protected:
     void OnGoEnable(Node& shown) override;
 };
 
-class UIParticleHolder final : public ParticleHolder {  // and gives them its scale
+class UIParticleHolder final : public ParticleHolder {  // Also applies `scale` to them.
     void OnGoEnable(Node& shown) override;
 };

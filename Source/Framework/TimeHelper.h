@@ -1,5 +1,5 @@
-// What time it is for the game: the server's time once the player has logged in, whatever the device's clock says. With
-// the texts that say how long something still takes.
+// The game's clock, which follows the server's time after login regardless of the device's clock, and formatting of
+// remaining times.
 #pragma once
 
 #include <string>
@@ -9,29 +9,29 @@
 
 namespace TimeHelper {
 
-DateTime CurrentTime();            // local
-void Initialize(DateTime server);  // at the login; goes on from there with the steady clock
-void SyncServer(DateTime server);  // the same, but only after a login
-int ClientTimestamp();             // its seconds since 1970
+DateTime CurrentTime();            // Local time.
+void Initialize(DateTime server);  // Called at login. The steady clock advances it from there.
+void SyncServer(DateTime server);  // The same, but ignored before the first login.
+int ClientTimestamp();             // The current Unix time in seconds.
 
-DateTime ConvertLongToDateTime(int64_t seconds);  // since 1970; local
+DateTime ConvertLongToDateTime(int64_t seconds);  // Unix seconds to local time.
 inline int64_t ConvertDateTimeToLong(DateTime time) { return time.UnixSeconds(); }
 
 bool IsToDay(DateTime time);
-bool IsToWeek(DateTime time);  // weeks begin on Monday, local time
+bool IsToWeek(DateTime time);  // Weeks start on Monday, local time.
 inline bool IsToDayByTimestamp(int64_t seconds) { return IsToDay(ConvertLongToDateTime(seconds)); }
 inline bool IsToWeekByTimestamp(int64_t seconds) { return IsToWeek(ConvertLongToDateTime(seconds)); }
-bool IsSameWeek(int64_t seconds1, int64_t seconds2);  // the server's weeks: in UTC
+bool IsSameWeek(int64_t seconds1, int64_t seconds2);  // Uses the server's weeks, in UTC.
 DateTime GetWeekFirstDay(DateTime time);
 
 // "mm\:ss" gives 02:03
 std::string GetRemainTimeText(float seconds, std::string_view format);
-// Short: "1天 2小时", "2小时 3分", "3分 4秒". Long: "25小时 03分 04秒", and with days "1天 1小时 3分 ". The words are
-// texts of the table.
+// Short: "1天 2小时", "2小时 3分", "3分 4秒". Long: "25小时 03分 04秒", or with days "1天 1小时 3分 ". The units
+// come from the text table.
 std::string ToLocalText(TimeSpan remaining, bool isLong = false, bool isDay = false);
 std::string ToLocalTextFull(TimeSpan remaining);  // 1天 02:03:04
-std::string ToSingleLocalText(TimeSpan span);     // its largest unit alone
+std::string ToSingleLocalText(TimeSpan span);     // Only the largest unit.
 std::string ToHoursAndMinutes(int64_t seconds);   // 25时3分
-std::string GetLimitTimeString(int64_t seconds);  // 1天1时3分, without what is 0
+std::string GetLimitTimeString(int64_t seconds);  // 1天1时3分; zero units are omitted.
 
 }  // namespace TimeHelper

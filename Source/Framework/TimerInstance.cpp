@@ -13,7 +13,7 @@ void TimerInstance::Start(DateTime until) {
     end = until;
     if (start <= DateTime::FromUnixMs(0) || end < now) return;
     remain = end - now;
-    running.Start(Run());  // first, so that a call below may stop it or start it anew
+    running.Start(Run());  // Started first, so that the callbacks below can stop or restart it.
     refresh();
     started();
 }

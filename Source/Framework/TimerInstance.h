@@ -1,5 +1,6 @@
-// A count-down that a screen shows: until an offer ends, a quest renews itself, stamina is back. It ticks once a second
-// and always counts anew from the game's clock. It ends with its owner.
+// A countdown for screens: until an offer ends, a quest resets or stamina recovers. It ticks once per second,
+// recomputes
+// the remaining time from the game's clock, and stops when its owner is destroyed.
 //     timer.Start(offer.GetEndDate(), {this, &Offer::ShowRemaining}, {this, &Offer::Reload});
 #pragma once
 
@@ -8,14 +9,14 @@
 
 class TimerInstance {
   public:
-    // The first call of `refresh` still sees no time left, the next one the new time. Towards a moment that has passed
-    // the timer doesn't start, and `complete` isn't called.
+    // Calls `refresh` twice: first with zero time left, then with the new time. If `end` has passed, the timer does not
+    // start and `complete` is not called.
     void Start(DateTime end, Action<> refresh, Action<> complete = {});
-    void Start(DateTime end);  // with the calls that it has
+    void Start(DateTime end);  // Keeps the current callbacks.
     void Start(TimeSpan span) { Start(ResetCalculator::Now() + span); }
 
-    // Until a record renews itself, which it then does. If that is due, it does so at once, and `complete` is called.
-    // The record is looked up when it is needed: timer.Start([] { return &Role().weekShop; }, ...)
+    // Counts down to a record's next reset, then resets it and calls `complete`; immediately if the reset is due.
+    // The record is looked up on demand: timer.Start([] { return &Role().weekShop; }, ...)
     template <std::invocable Find>
     void Start(Find record, Action<> refresh, Action<> complete) {
         auto renew = [record, complete] {
@@ -30,16 +31,16 @@ class TimerInstance {
             Start(end, std::move(refresh), renew);
     }
 
-    void Stop();      // `refresh` and `stopped` are called, also when it doesn't run
-    void Complete();  // as if the time were over
+    void Stop();      // Calls `refresh` and `stopped`, even if the timer is not running.
+    void Complete();  // Ends the countdown as if it had expired.
 
     DateTime StartTime() const { return start; }
     DateTime EndTime() const { return end; }
     TimeSpan RemainTime() const { return remain; }
     TimeSpan TotalTime() const { return end - start; }
     bool IsRunning() const { return remain > TimeSpan(); }
-    float Progress() const;                                     // the part that is left, 0 to 1
-    std::string ToStringFormat(std::string_view format) const;  // the time that is left: R"(hh\:mm\:ss)"
+    float Progress() const;                                     // The remaining fraction, 0 to 1.
+    std::string ToStringFormat(std::string_view format) const;  // Formats the remaining time: R"(hh\:mm\:ss)"
     std::string ToString() const { return ToStringFormat(R"(mm\:ss)"); }
 
     Action<> started, stopped;

@@ -1,5 +1,5 @@
-// Flies to a place on an arc and leaves a trail: summoned units, rewards of missions. Its child "headRoot" is what
-// flies, a Trail below it draws the way.
+// Flies to a position along an arc and leaves a trail; used for summoned units and mission rewards. The child
+// "headRoot" is the head, and a Trail component below the node draws the trail.
 //     co_await effect.PlayTrail(GameMs(500), cell.WorldPosition());
 #pragma once
 
@@ -10,8 +10,8 @@
 class TrailEffect final : public Component, private Bindings {
   public:
     struct Authored {
-        Curve durationCurve;                   // how much of the way is behind it, over time
-        float startHeight = 0, endHeight = 0;  // of the arc, by chance between these
+        Curve durationCurve;                   // The progress along the arc over time.
+        float startHeight = 0, endHeight = 0;  // The arc's height is random in this range.
     };
     void Apply(const Authored& values) { authored = values; }
 

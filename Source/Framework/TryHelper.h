@@ -1,4 +1,5 @@
-// Repeats what may fail: the manifest, the platform's start, the login, the connection.
+// Retries an operation that may fail, such as fetching the manifest, logging in or connecting. The pauses are real
+// time.
 //     bool ready = co_await TryHelper::TryDo(30, 1, [] { return Platform().Initialize(); });
 #pragma once
 
@@ -10,13 +11,13 @@
 
 namespace TryHelper {
 
-using Operation = std::function<Task<bool>()>;  // false and exceptions are failures
+using Operation = std::function<Task<bool>()>;  // Returning false or throwing is a failure.
 
-// Up to so many tries, with a pause after each that failed. The callback learns its number, from 0.
+// Makes up to `maxTimes` attempts and pauses after each failure. `failed` receives the zero-based attempt number.
 Task<bool> TryDo(int maxTimes, int waitSec, Operation operation, std::function<void(int)> failed = {});
 
-// Goes on only while the error's message holds one of the codes, and throws what is left at the end: the last reason.
-// Returns the number of the try that succeeded.
+// Retries an exception only if its message contains one of the codes, and throws the last error when the attempts run
+// out. Returns the number of the successful attempt.
 Task<int> TryCatchDo(std::vector<std::string> catchCodes, int maxTimes, int waitSec, Operation operation,
                      std::function<void()> failed = {});
 

@@ -11,10 +11,10 @@ struct Group {
     };
     size_t maxShowCount;
     GameSeconds reAddDelay;
-    std::vector<Ref<Node>> shown;  // the oldest first
+    std::vector<Ref<Node>> shown;  // Oldest first.
     std::vector<Hidden> hidden;
 
-    void Remove(Node* object) {  // and what is gone
+    void Remove(Node* object) {  // Also removes destroyed objects.
         std::erase_if(shown, [&](const Ref<Node>& o) { return !o || o == object; });
         std::erase_if(hidden, [&](const Hidden& h) { return !h.object || h.object == object; });
     }
@@ -31,7 +31,7 @@ struct Group {
             shown.emplace_back(object);
         }
         object.SetActive(true);
-        for (const Hidden& h : std::vector(hidden)) {  // also what somebody else has shown again
+        for (const Hidden& h : std::vector(hidden)) {  // Includes objects that other code has reactivated.
             if (h.object) h.object->SetActive(false);
         }
     }

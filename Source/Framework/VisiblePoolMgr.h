@@ -1,4 +1,4 @@
-// Keeps the battlefield readable: of some effects only a few show at once, and a new one hides the oldest.
+// Keeps the battlefield readable by limiting how many instances of an effect are visible. A new one hides the oldest.
 #pragma once
 
 #include <string>
@@ -11,9 +11,9 @@ class VisiblePoolMgr {
     static constexpr std::string_view Aoe_5106_2 = "aoe_5106_2";
     static constexpr std::string_view Fx_5002_Skill_Frozen = "Fx_5002_Skill_Frozen";
 
-    // Shows the object within its group, which keeps the limits that it was first given. One that the group has hidden
-    // can't come back before the delay is over. Without `isShow` the object leaves the group, and stays as it is.
+    // Shows the object in its group, whose limits are fixed by the first call. An object that the group hid cannot
+    // return before `reAddDelay`. With `isShow` false, the object leaves the group and keeps its visibility.
     static void ShowObject(bool isShow, Node& object, std::string_view group, size_t maxShowCount = 3,
                            GameSeconds reAddDelay = GameSeconds(5));
-    static void ClearAllObject();  // forgets everything, and changes no object
+    static void ClearAllObject();  // Clears all groups without changing any object.
 };

@@ -4,7 +4,7 @@
 
 #include "Engine/DateTime.h"
 
-static uint64_t Spread(int64_t seed, uint64_t step) {  // SplitMix64 without its last shift
+static uint64_t Spread(int64_t seed, uint64_t step) {  // SplitMix64 without its final shift.
     uint64_t z = static_cast<uint64_t>(seed) + step * 0x9E3779B97F4A7C15;
     z = (z ^ (z >> 30)) * 0xBF58476D1CE4E5B9;
     return (z ^ (z >> 27)) * 0x94D049BB133111EB;
@@ -23,7 +23,7 @@ int XRandom::Next() {
 
 int XRandom::Next(int end) { return end ? Next() % end : Next(); }
 
-int XRandom::Next(int start, int end) {  // wraps around
+int XRandom::Next(int start, int end) {  // Wraps around on overflow.
     auto first = static_cast<uint32_t>(start);
     return static_cast<int>(first + static_cast<uint32_t>(Next(static_cast<int>(static_cast<uint32_t>(end) - first))));
 }

@@ -1,5 +1,5 @@
-// A fast generator for what one client rolls by itself and wants to roll again from a seed (xoroshiro128**).
-// What peers must agree on takes Data/Well512.h; what needs no seed, Engine/Random.h.
+// A fast seeded generator (xoroshiro128**) for reproducible rolls on one client. Use Data/Well512.h for rolls that
+// peers must agree on, and Engine/Random.h where no seed is needed.
 #pragma once
 
 #include <cstdint>
@@ -9,16 +9,16 @@
 
 class XRandom {
   public:
-    XRandom();  // seeded by the clock
+    XRandom();  // Seeded from the clock.
     explicit XRandom(int64_t seed);
 
-    int Next();                    // 0 to 2147483647
-    int Next(int end);             // from 0 to below the end; 0: any
-    int Next(int start, int end);  // from the start to below the end
-    float NextSingle();            // from 0 to below 1
+    int Next();                    // [0, 2147483647]
+    int Next(int end);             // [0, end); the full range if `end` is 0.
+    int Next(int start, int end);  // [start, end)
+    float NextSingle();            // [0, 1)
 
     Vec2 GetRandomPointIn(const Rect& bound);
-    std::vector<Vec2> GetStrewedPoints(Vec2 middle, float range, int count);  // over a square of that side
+    std::vector<Vec2> GetStrewedPoints(Vec2 middle, float range, int count);  // In a square of side `range`.
 
   private:
     uint64_t s0, s1;

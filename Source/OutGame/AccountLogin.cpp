@@ -14,10 +14,10 @@ std::string Table::OutGameServerConfig::GetAddress(const std::string& key) const
 }
 
 bool& AccountLogin::IsRequestWithdwal() {
-    struct Wish {
+    struct Request {
         bool withdraw = false;
     };
-    return Service<Wish>().withdraw;
+    return Service<Request>().withdraw;
 }
 
 std::string AccountLogin::GetAddress() {

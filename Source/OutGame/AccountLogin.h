@@ -1,5 +1,5 @@
-// What a login at the studio's own account service would be made of. That service answers nobody in this edition: the
-// player's way in is LoginController.h.
+// The login options for the studio's own account service. This edition does not use that service; players log in
+// through LoginController.h.
 #pragma once
 
 #include "Engine/OrderedMap.h"
@@ -13,12 +13,12 @@ struct NetServerAddress {
     std::string ToAddress() const { return Ip + ":" + std::to_string(Port); }
 };
 
-struct OutGameServerConfig {  // a TableConfig: its addresses, for a client that asks no settings service
+struct OutGameServerConfig {  // A TableConfig with the server addresses for local mode.
     OrderedMap<std::string, NetServerAddress> addressDict;
     std::string CurrentAddressKey;
 
     bool HasAddress() const { return !CurrentAddressKey.empty(); }
-    std::string GetAddress(const std::string& key) const;  // empty when there is none
+    std::string GetAddress(const std::string& key) const;  // Empty for an unknown key.
     std::string CurrentAddress() const { return GetAddress(CurrentAddressKey); }
 };
 
@@ -26,11 +26,11 @@ struct OutGameServerConfig {  // a TableConfig: its addresses, for a client that
 
 namespace AccountLogin {
 
-bool& IsRequestWithdwal();  // the player has asked to close his account: being thrown out is no news
+bool& IsRequestWithdwal();  // The player asked to delete their account, so a kick is expected.
 
 std::string GetAddress();
-PlatformType ToPlatformType(std::string_view text);  // "SignInWithApple", "Apple" or "2"; anything else is a guest
-bool IsLoginSuccess(bool accepted);                  // during a maintenance only where the server is open to insiders
+PlatformType ToPlatformType(std::string_view text);  // "SignInWithApple", "Apple" or "2"; anything else is Guest.
+bool IsLoginSuccess(bool accepted);                  // False during maintenance, unless the server is open internally.
 LoginOption CreateLoginOption(std::optional<PlatformType> type = {});
 
 }  // namespace AccountLogin

@@ -1,4 +1,4 @@
-// Rewarded videos: every feature that gives something for watching one asks here.
+// Plays rewarded videos for every feature that offers one.
 //     AdResult watched = co_await AdsController::LoadAndShowRewardVideo(SAdvertPlacement::Stamina);
 //     if (!watched.Success) Toast::Show(LocalizationManager::GetText(watched.ErrorText()));
 #pragma once
@@ -12,16 +12,16 @@ enum class EAdResult { SUCCESS, ADS_NOT_INITIALIZED, ADS_NO_ADS, ADS_NOT_FINISHE
 struct AdResult {
     bool Success = false;
     EAdResult ErrorCode{};
-    std::string ErrorText() const;  // the key of what to tell the player
+    std::string ErrorText() const;  // The text key of the message for the player.
 };
 
-namespace SAdvertPlacement {  // for the reports; there is one kind of video
+namespace SAdvertPlacement {  // Used for analytics only; all placements play the same kind of video.
 inline constexpr auto None = "None", Stamina = "Stamina", DailyShopReset = "DailyShopReset", FreeGold = "FreeGold",
                       FreeDiamondByDailyShop = "FreeDiamondByDailyShop", FreeRelicBox = "FreeRelicBox",
                       DailyLuck = "DailyLuck", WavePassBoost = "WavePassBoost", GameResultBonus = "GameResultBonus";
 }
 
 namespace AdsController {
-// Blocks the input meanwhile. Whoever has bought VVIP needn't watch.
+// Blocks input until the video ends. It succeeds immediately for a player with VVIP.
 Task<AdResult> LoadAndShowRewardVideo(std::string advertPlacement);
 }  // namespace AdsController

@@ -9,7 +9,7 @@
 
 namespace {
 
-struct Known {
+struct AppData {
     AppSetting app;
     NoticeSetting notice;
     TableSetting table{"Table", "0.0.0", ""};
@@ -25,9 +25,9 @@ bool Stop(std::string_view reason) {
 }  // namespace
 
 bool AppDataController::IsLocalMode() { return Settings<AppDataSettings>().local; }
-const AppSetting& AppDataController::AppSetting() { return Service<Known>().app; }
-const NoticeSetting& AppDataController::NoticeSetting() { return Service<Known>().notice; }
-const TableSetting& AppDataController::TableSetting() { return Service<Known>().table; }
+const AppSetting& AppDataController::AppSetting() { return Service<AppData>().app; }
+const NoticeSetting& AppDataController::NoticeSetting() { return Service<AppData>().notice; }
+const TableSetting& AppDataController::TableSetting() { return Service<AppData>().table; }
 
 bool AppDataController::IsMainternenceNotice() {
     int64_t now = DateTime::UtcNow().UnixMs();
@@ -37,20 +37,20 @@ bool AppDataController::IsMainternenceNotice() {
 void AppDataController::MoveToStoreForUpdate() { Service<Device>().OpenAddress(Settings<AppDataSettings>().store); }
 
 std::string AppDataController::GetCryptoKey() {
-    const auto& known = Service<Known>();
-    if (!known.useDecryptDataTable) return "";
-    if (known.fileName.empty()) throw std::runtime_error("FileName");
-    if (known.projectId.empty()) throw std::runtime_error("ProjectId");
-    return known.projectId + "." + known.fileName + Settings<AppDataSettings>().keySuffix;
+    const auto& data = Service<AppData>();
+    if (!data.useDecryptDataTable) return "";
+    if (data.fileName.empty()) throw std::runtime_error("FileName");
+    if (data.projectId.empty()) throw std::runtime_error("ProjectId");
+    return data.projectId + "." + data.fileName + Settings<AppDataSettings>().keySuffix;
 }
 
-// ---- the step of the start-up ---------------------------------------------------------------------------------------
+// ---- the start-up step ----------------------------------------------------------------------------------------------
 
 Task<bool> AppDataController::LoadAppData() {
     if (IsLocalMode()) co_return true;
     std::string language(SettingController::GetLanguageCode());
     auto setting = co_await Service<KalduneSettingProvider>().DownloadAppSetting(language);
-    setting.ServerState = ::AppSetting::ServerStateType::InternalOpen;  // here the game server says when it is closed
+    setting.ServerState = ::AppSetting::ServerStateType::InternalOpen;  // The game server reports maintenance itself.
     if (!co_await Accept(std::move(setting))) co_return false;
 
     co_await LoadTablePackage();
@@ -60,7 +60,7 @@ Task<bool> AppDataController::LoadAppData() {
 }
 
 Task<bool> AppDataController::Accept(::AppSetting setting) {
-    Service<Known>().app = std::move(setting);
+    Service<AppData>().app = std::move(setting);
     if (IsAppUpdate()) {
         Open(UpdateParam{.OnClick = &MoveToStoreForUpdate}).Detach();
         co_return Stop("更新诱导");
@@ -72,7 +72,7 @@ Task<bool> AppDataController::Accept(::AppSetting setting) {
         }
         co_return Stop(EnumName(code));
     }
-    Service<Known>().notice = co_await Service<KalduneSettingProvider>().DownloadNoticeSetting();
+    Service<AppData>().notice = co_await Service<KalduneSettingProvider>().DownloadNoticeSetting();
     if (!IsClose()) co_return true;
     if (IsMainternenceNotice())
         GameErrorHandler::ShowMainternenceNoticeQuit();
@@ -84,27 +84,27 @@ Task<bool> AppDataController::Accept(::AppSetting setting) {
 Task<> AppDataController::LoadTablePackage() {
     const auto& service = Service<KalduneSettingProvider>();
     const auto& cache = Service<TableCache>();
-    auto& known = Service<Known>();
+    auto& data = Service<AppData>();
     auto tables = co_await service.DownloadTableSetting();
     if (tables.empty()) throw std::runtime_error("检索表列表时出错");
-    known.table = tables.front();
+    data.table = tables.front();
 
-    if (!cache.CheckFileAndHash(known.table)) {
-        auto package = co_await service.DownloadTableStream(known.table);
+    if (!cache.CheckFileAndHash(data.table)) {
+        auto package = co_await service.DownloadTableStream(data.table);
         if (!package) {
-            Log::Warning("Failed download : {}", known.table.Text());
+            Log::Warning("Failed download : {}", data.table.Text());
             throw std::runtime_error("表下载失败.");
         }
-        co_await cache.SaveTableAsync(std::move(*package), known.table);
+        co_await cache.SaveTableAsync(std::move(*package), data.table);
     }
-    std::filesystem::path file = cache.GetFileName(known.table);
-    known.useDecryptDataTable = service.useDecryptDataTable;
-    known.projectId = service.projectId;
-    known.fileName = file.filename();
+    std::filesystem::path file = cache.GetFileName(data.table);
+    data.useDecryptDataTable = service.useDecryptDataTable;
+    data.projectId = service.projectId;
+    data.fileName = file.filename();
 
-    const auto& kept = Service<Device>().dataFolder;
-    if (kept.empty()) co_return;
-    auto folder = kept / Settings<AppDataSettings>().folder;
+    const auto& dataFolder = Service<Device>().dataFolder;
+    if (dataFolder.empty()) co_return;
+    auto folder = dataFolder / Settings<AppDataSettings>().folder;
     std::filesystem::create_directories(folder);
     if (!file.empty()) co_await OnWorker([file, folder] { Unzip(file, folder, true); });
 }

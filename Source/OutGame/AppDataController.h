@@ -1,28 +1,27 @@
-// What the studio's settings service says before the login: whether this version may play, whether a maintenance is
-// announced, and which package of content tables goes with it. Usually the client has all that by itself, and nothing
-// is asked.
+// Queries the studio's settings service before login: whether this version may play, whether maintenance is announced,
+// and which table package to use. In local mode, the default, the client uses its own data and sends no request.
 #pragma once
 
 #include "Engine/Action.h"
 #include "Platform/SettingProvider.h"
 
 struct AppDataSettings {
-    bool local = true;              // nothing is asked for
-    std::string folder = "Tables";  // where packages are unpacked, in the data folder
-    std::string keySuffix;          // a secret: the end of the key of enciphered tables
+    bool local = true;              // Skips the settings service.
+    std::string folder = "Tables";  // Where packages are unpacked, inside the data folder.
+    std::string keySuffix;          // Secret: the suffix of the key for encrypted tables.
     std::string store = "https://tumblewarden.example/store";
 };
 
-struct UpdateParam {
+struct UpdateParam {  // Opens the popup that sends the player to the store.
     Action<> OnClick;
-};  // opens the popup that sends the player to the store
+};
 
 class AppDataController {
   public:
-    static Task<bool> LoadAppData();  // false: the start ends here, and a dialog leads on. What has no dialog throws
-    static Task<bool> Accept(::AppSetting setting);  // its first half: the same, for a setting that has come
+    static Task<bool> LoadAppData();                 // False if a dialog has stopped the start-up. Other errors throw.
+    static Task<bool> Accept(::AppSetting setting);  // Its first half, for a setting that was already downloaded.
 
-    // What has come; plain ones where nothing is asked.
+    // The downloaded settings, or defaults in local mode.
     static bool IsLocalMode();
     static const ::AppSetting& AppSetting();
     static const ::NoticeSetting& NoticeSetting();
@@ -32,10 +31,10 @@ class AppDataController {
     static bool IsInternalOpen() { return AppSetting().ServerState == ::AppSetting::ServerStateType::InternalOpen; }
     static bool IsAppUpdate() { return IsClose() && AppSetting().WarningCode == ::AppSetting::Flags::Version_ToLower; }
     static bool IsError() { return AppSetting().ErrorCode != ::AppSetting::Flags::None; }
-    static bool IsMainternenceNotice();  // the announced time is now
+    static bool IsMainternenceNotice();  // True during the announced maintenance.
     static bool IsMainternenceNoticeNotInternalOpen() { return IsMainternenceNotice() && !IsInternalOpen(); }
 
-    static std::string GetCryptoKey();  // empty for plain tables; throws when a part of it is missing. Never log it
+    static std::string GetCryptoKey();  // Empty for unencrypted tables; throws if a part is missing. Never log it.
     static void MoveToStoreForUpdate();
 
   private:

@@ -1,5 +1,5 @@
-// What start-up, login and error dialogs ask of battles, which are a higher room's affair: it fills this in. Without
-// battles there is none to go back to, and no tutorial that must come first.
+// Hooks through which start-up, login and error handling reach the Battle library, which is a higher layer and sets
+// them. The defaults report no running battle and no pending tutorial.
 #pragma once
 
 #include <functional>
@@ -10,16 +10,16 @@
 struct BattleEntry {
     std::function<bool()> isRunning = [] { return false; };
     std::function<bool()> isTutorialRunning = [] { return false; };
-    std::function<Task<>()> tryShutdown = []() -> Task<> { co_return; };  // ends the running battle in order
+    std::function<Task<>()> tryShutdown = []() -> Task<> { co_return; };  // Shuts down the running battle cleanly.
     std::function<Task<bool>(GDSessionConfig)> rejoin = [](GDSessionConfig) -> Task<bool> { co_return false; };
     std::function<Task<bool>(std::string room, int waveGroup)> joinRoom = [](std::string, int) -> Task<bool> {
         co_return false;
     };
-    std::function<bool()> isTutorialDue = [] { return false; };  // a first battle that teaches the game
+    std::function<bool()> isTutorialDue = [] { return false; };  // The first tutorial battle must be played.
     std::function<Task<>()> startTutorial = []() -> Task<> { co_return; };
-    // What the running tutorial shows as its rewards, beside those that the server gives.
+    // The rewards that the running tutorial displays in addition to the server's.
     std::function<std::vector<FixedReward>()> tutorialFakeRewards = [] { return std::vector<FixedReward>(); };
 
-    // The other way round, from the application's root: loads the lobby for a player who hasn't seen it yet.
+    // Set by the application root. Preloads the lobby for a player who has not been there yet.
     std::function<Task<>()> preloadLobby = []() -> Task<> { co_return; };
 };

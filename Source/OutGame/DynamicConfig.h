@@ -1,4 +1,4 @@
-// What the game server has told every client at its start: texts by key, read as what they should be.
+// Key-value settings from the game server's manifest, parsed to the requested type.
 //     int tier = DynamicConfig::Get("matchTier", 2);
 #pragma once
 
@@ -10,7 +10,7 @@
 struct DynamicConfig {
     OrderedMap<std::string, std::string> values;
 
-    // A missing key gives the fallback; a value of another form throws.
+    // Returns the fallback for a missing key. Throws if the value cannot be parsed.
     template <class T>
     static T Get(const std::string& key, T fallback) {
         const auto& values = Service<DynamicConfig>().values;

@@ -85,7 +85,7 @@ void EventLogger::C_Error(Text eventName, std::string_view msg) {
     };
     auto& names = Service<Sent>().names;
     if (!OutGameClient::IsLoggedIn() || names.contains(eventName)) return;
-    constexpr size_t Longest = 100;  // characters
+    constexpr size_t Longest = 100;  // Characters.
     SendGameEvent("C_Error", {{"even_tname", eventName}, {"msg", Utf8::Encode(Utf8::Decode(msg).substr(0, Longest))}});
     names.insert(eventName);
 }

@@ -1,12 +1,11 @@
-// What players do, told to the publisher as named events with a few fields. It never disturbs its caller: before a
-// login, and whenever it fails, an event is only logged.
+// Sends analytics events to the publisher. It never throws: before login, or on any failure, the event is only logged.
 //     EventLogger::LoginStep("Connect");
 #pragma once
 
 #include "Platform/Records.h"
 
 namespace TGAHelper {
-void SendGameEvent(std::string eventName, Vemmel::Fields eventData);  // with the role's id
+void SendGameEvent(std::string eventName, Vemmel::Fields eventData);  // Adds the role id.
 }
 
 class EventLogger {
@@ -46,10 +45,10 @@ class EventLogger {
         std::vector<int> myUnitIds, otherUnitIds;
     };
     static void MatchReconnect(const Match& match);
-    static void C_Error(Text eventName, std::string_view msg);  // once for each name
+    static void C_Error(Text eventName, std::string_view msg);  // Sent once per event name.
 };
 
-// The three moments that count for the publisher.
+// The three conversion events that the publisher tracks.
 namespace BusinessHelper {
 void FisrtCreateRole();
 void TutorialOver();

@@ -15,12 +15,20 @@
 
 namespace {
 
-struct Dialog {
-    Task<> open;
-};  // the last one
+struct Error {
+    std::string title, message;
+    bool operator==(const Error&) const = default;
+};
+
+std::vector<Error>& Pending() {  // The first one is on the screen.
+    struct Errors {
+        std::vector<Error> pending;
+    };
+    return Service<Errors>().pending;
+}
 
 Task<> Intro() {
-    GameSceneManager::ClearLoadScene();  // it may be the scene that the error came from
+    GameSceneManager::ClearLoadScene();  // The error may have come from the intro itself.
     GameSceneManager::ChangeScene(GameSceneType::IntroScene);
     co_return;
 }
@@ -30,18 +38,19 @@ Task<> Quit() {
     co_return;
 }
 
-Task<> Ask(std::string title, std::string message) {
-    co_await Until(PersistantCanvas::IsValid);
-    co_await SystemPopup::OkWait(title, message, true);
+Task<> ShowInTurn(Error error) {
+    Pending().push_back(error);
+    Subscription dequeue([&] { std::erase(Pending(), error); });
+    co_await Until([&] { return Pending().front() == error && PersistantCanvas::IsValid(); });
+    co_await SystemPopup::OkWait(error.title, error.message, true);
 }
 
-Task<> AskAndLead(std::string title, std::string message, std::function<Task<>()> lead) {
-    Task<> asking = Service<Dialog>().open = Ask(std::move(title), std::move(message));
-    co_await asking;
-    co_await lead();
+Task<> ShowThen(Error error, std::function<Task<>()> next) {
+    co_await ShowInTurn(std::move(error));
+    co_await next();
 }
 
-void BackToIntro() {  // between two scenes nobody would read a dialog
+void BackToIntro() {  // A dialog is pointless during a scene change.
     if (Loading::IsShow())
         Intro().Detach();
     else
@@ -50,14 +59,12 @@ void BackToIntro() {  // between two scenes nobody would read a dialog
 
 }  // namespace
 
-bool GameErrorHandler::IsAsking() {
-    const Task<>& open = Service<Dialog>().open;
-    return open && !open.Finished();
-}
+bool GameErrorHandler::IsAsking() { return !Pending().empty(); }
 
-void GameErrorHandler::Tell(std::string title, std::string message, std::function<Task<>()> lead) {
-    Loading::HideReconnectLoading();  // it would cover the dialog, and nobody else takes it away
-    if (!IsAsking()) AskAndLead(std::move(title), std::move(message), std::move(lead)).Detach();
+void GameErrorHandler::Report(std::string title, std::string message, std::function<Task<>()> next) {
+    Loading::HideReconnectLoading();  // It would cover the dialog, and nothing else hides it.
+    Error error{std::move(title), std::move(message)};
+    if (!std::ranges::count(Pending(), error)) ShowThen(std::move(error), std::move(next)).Detach();
 }
 
 void GameErrorHandler::ShowErrorAndQuit(std::string description) {
@@ -65,19 +72,19 @@ void GameErrorHandler::ShowErrorAndQuit(std::string description) {
 }
 
 void GameErrorHandler::ShowErrorAndQuit(std::string title, std::string description) {
-    Tell(std::move(title), std::move(description), Quit);
+    Report(std::move(title), std::move(description), Quit);
 }
 
 void GameErrorHandler::ShowErrorAndIntro(std::string description) {
-    if (!description.contains("Login failed")) Tell("popup_system_title", std::move(description), Intro);
+    if (!description.contains("Login failed")) Report("popup_system_title", std::move(description), Intro);
 }
 
 void GameErrorHandler::ShowServerNetworkErrorAndIntro() {
-    Tell("popup_system_network_error_title", "popup_system_network_server_error_intro", Intro);
+    Report("popup_system_network_error_title", "popup_system_network_server_error_intro", Intro);
 }
 
 void GameErrorHandler::ShowServerNetworkErrorRestart() {
-    Tell("popup_system_network_error_title", "popup_system_network_error", Intro);
+    Report("popup_system_network_error_title", "popup_system_network_error", Intro);
 }
 
 void GameErrorHandler::ShowMainternenceNoticeQuit() { ShowErrorAndQuit(AppDataController::NoticeSetting().Messages); }
@@ -90,9 +97,9 @@ bool GameErrorHandler::OnAppSettingError(int errorCode) {
 }
 
 void GameErrorHandler::ShowForceUpdate() {
-    Tell("force_update_title", "force_update_content", []() -> Task<> {
+    Report("force_update_title", "force_update_content", []() -> Task<> {
         Platform::OpenWebview({.url = Settings<PublisherSettings>().download});
-        ShowForceUpdate();  // there is nothing else to do here
+        ShowForceUpdate();  // The game can't continue without the update.
         co_return;
     });
 }
@@ -100,20 +107,20 @@ void GameErrorHandler::ShowForceUpdate() {
 // ---- battles --------------------------------------------------------------------------------------------------------
 
 void GameErrorHandler::ShowInGameNetworkError() {
-    Tell("popup_system_network_error_title", "popup_system_network_server_error_intro", []() -> Task<> {
+    Report("popup_system_network_error_title", "popup_system_network_server_error_intro", []() -> Task<> {
         Loading::Show<LoadingPage>();
-        co_await Delay(RealMs(5000));  // game time stands still once a match is over
+        co_await Delay(RealMs(5000));  // Game time is paused after a match.
         co_await Intro();
     });
 }
 
-static Task<> EndBattleAndTell() {
+static Task<> EndBattleAndReport() {
     auto& battle = Service<BattleEntry>();
     if (battle.isRunning()) co_await battle.tryShutdown();
     BackToIntro();
 }
 
-void GameErrorHandler::ShowInGameNetworkErrorAndIntro() { EndBattleAndTell().Detach(); }
+void GameErrorHandler::ShowInGameNetworkErrorAndIntro() { EndBattleAndReport().Detach(); }
 
 Task<> GameErrorHandler::OnErrorAsync(int errorCode) {
     constexpr int noData = 0, noRoom = 1, noMate = 1000, noPlayer = 1001, canceled = 1002, unknown = 10000;

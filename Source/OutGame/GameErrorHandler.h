@@ -1,6 +1,5 @@
-// Tells the player what went wrong, and leads on: back to the intro, where the start-up runs again, to a newer version,
-// or out of the game. Nobody waits for it. Its dialogs lie over everything, one at a time: while one is open, the next
-// has nothing to add.
+// Shows an error dialog and then restarts from the intro, opens the update page or quits. Callers don't wait for it.
+// Its dialogs are on top of everything, one after the other. An error that is already open or queued is not repeated.
 #pragma once
 
 #include <functional>
@@ -11,7 +10,7 @@
 
 class GameErrorHandler {
   public:
-    // Texts, or keys of the text table.
+    // The arguments are texts or text keys.
     static void ShowErrorAndQuit(std::string description);
     static void ShowErrorAndQuit(std::string title, std::string description);
     static void ShowErrorAndIntro(std::string description);
@@ -19,20 +18,22 @@ class GameErrorHandler {
     static void ShowServerNetworkErrorRestart();
     static void ShowForceUpdate();
     static void ShowMainternenceNoticeQuit();
-    static bool OnAppSettingError(int errorCode);  // AppSetting::Flags; false: it knows no such code, and shows nothing
+    // Takes AppSetting::Flags. Returns false, without a dialog, for an unknown code.
+    static bool OnAppSettingError(int errorCode);
 
-    static void ShowInGameNetworkError();          // takes the time that the session needs to end
-    static void ShowInGameNetworkErrorAndIntro();  // ends the battle itself, first
-    static Task<> OnErrorAsync(int errorCode);     // a battle that didn't start: GameSessionInitErrorCode
+    static void ShowInGameNetworkError();          // Waits for the session to end by itself.
+    static void ShowInGameNetworkErrorAndIntro();  // Shuts the battle down first.
+    static Task<> OnErrorAsync(int errorCode);     // A battle failed to start: GameSessionInitErrorCode.
 
-    // What the studio's account service would report: AccountLogin.h
+    // Callbacks for the studio's account service; see AccountLogin.h.
     static void OnLoginError(KalduneErrorCode code);
     static void OnSessionExpired();
     static void OnReconnect(KalduneErrorCode code);
-    static Task<bool> OnDisconnect(KalduneWebSocketCloseDescription description, bool isReconnect);  // true: for good
+    // True if it is final.
+    static Task<bool> OnDisconnect(KalduneWebSocketCloseDescription description, bool isReconnect);
 
-    static bool IsAsking();  // what would lead to the next error had better wait
+    static bool IsAsking();  // True while a dialog is open or queued. Work that could raise another error should wait.
 
   private:
-    static void Tell(std::string title, std::string message, std::function<Task<>()> lead);
+    static void Report(std::string title, std::string message, std::function<Task<>()> next);
 };

@@ -1,4 +1,4 @@
-// The lobby's queue of popups that come by themselves: rewards, offers, notices.
+// The lobby's queue of automatic popups: rewards, offers and notices.
 #pragma once
 
 #include "Framework/Ui/PopupScheduler.h"

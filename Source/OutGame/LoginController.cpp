@@ -18,26 +18,28 @@
 
 namespace {
 
-constexpr GameSeconds AuthUserLimit(10);
-constexpr GameSeconds ReLoginTime(2);  // before each silent try
-constexpr int ConnectTries = 30;       // a second apart
+// All waits use real time, because game time is paused after a match.
+constexpr RealSeconds AuthUserLimit(10);
+constexpr RealSeconds ReLoginTime(2);  // The delay before each silent attempt.
+constexpr int ConnectTries = 30;       // One second apart.
 
 struct Session {
-    std::string info;  // the publisher's word for the player; a secret, good for further logins
-    Task<bool> login;  // the one under way, or the last
-    Task<> recovery;   // the silent tries, or the last ones
+    std::string info;  // The publisher's credential. It is secret and reusable for later logins.
+    Task<bool> login;  // The current or last login.
+    Task<> recovery;   // The current or last silent re-login loop.
     int successes = 0;
+    bool lost = false;  // There is no usable session.
     Scope listening;
-    std::optional<CloseReason> missed;  // while nobody listened
+    std::optional<CloseReason> missed;  // A close that arrived while the listeners were removed.
 };
 Session& Current() { return Service<Session>(); }
 
 bool IsLoggingIn() { return Current().login && !Current().login.Finished(); }
 
-// The server's own codes: the same words won't do again.
+// True for the server's own error codes, for which retrying with the same credential is useless.
 bool IsRefusal(int code) { return code > 0 || code < RpcCode::Canceled; }
 
-// ---- one login, step by step; an empty token or false ends it
+// ---- the steps of one login; an empty token or false aborts it
 
 Task<std::string> AuthenticateAsKnown(std::string token, int64_t roleId) {
     auto reply = co_await Send(Login_SAuth{.token = token, .roleId = roleId});
@@ -58,7 +60,7 @@ Task<std::string> Authenticate() {
     auto reply = co_await call;
     if (reply.Ok()) co_return reply.data.roleToken;
     Log::Info("~~~~ start Login code: {} {}", reply.code, reply.error);
-    if (IsRefusal(reply.code)) Current().info.clear();  // the next login begins at the publisher
+    if (IsRefusal(reply.code)) Current().info.clear();  // The next login asks the publisher again.
     if (reply.code == banned || reply.code == refused) GameErrorHandler::ShowErrorAndQuit(reply.error);
     co_return "";
 }
@@ -66,7 +68,7 @@ Task<std::string> Authenticate() {
 Task<bool> Connect(std::string token) {
     try {
         co_await TryHelper::TryCatchDo({"connect failed", "-1"}, ConnectTries, 1, [token]() -> Task<bool> {
-            co_await Until([] { return !GameErrorHandler::IsAsking(); });  // the server has said why not
+            co_await Until([] { return !GameErrorHandler::IsAsking(); });  // Wait while a dialog shows a refusal.
             co_return co_await Sender::Default().Connect({.token = token, .lang = "zh-Hans"});
         });
         co_return true;
@@ -86,24 +88,27 @@ Task<bool> LogIn(bool anew) {
     }
     EventLogger::LoginStep("Platform.Login");
 
-    const auto& kept = Service<Preferences>();
-    std::string known = kept.GetInt("s_login_state") == 1 ? kept.GetText("s_login_token") : "";
-    int roleId = kept.GetInt("s_login_role_id");
+    const auto& preferences = Service<Preferences>();
+    std::string known = preferences.GetInt("s_login_state") == 1 ? preferences.GetText("s_login_token") : "";
+    int roleId = preferences.GetInt("s_login_role_id");
     std::string token = co_await (known.empty() ? Authenticate() : AuthenticateAsKnown(known, roleId));
     if (token.empty()) co_return false;
     EventLogger::LoginStep("AuthUser");
 
-    auto root = std::make_shared<DataRoot>();  // screens keep the old one until this is whole
+    auto root = std::make_shared<DataRoot>();  // Screens keep the old data until this is complete.
     Sender::Default().Sync(root);
     Current().missed.reset();
     LoginController::AddListeners();
+    Current().lost = true;  // Connecting ends the old session.
     if (!co_await Connect(token)) co_return false;
+    Current().lost = false;
     EventLogger::LoginStep("Connect");
 
     auto reply = co_await Send(Role_Login{.platform = RuntimeEnv::GAME_SERVER_PLATFORM,
                                           .inviteType = PlatformController::GetMiniGameSharedType()});
     if (!reply.Ok()) {
         Log::Warning("role_login: {} {}", reply.code, reply.error);
+        Current().lost = true;
         co_return false;
     }
     OutGameClient::Instance().root = root;
@@ -121,12 +126,22 @@ Task<bool> LogIn(bool anew) {
     co_return true;
 }
 
+void Recover();
+
+// Before the first successful login there is nothing to recover: the start-up retries by itself.
+Task<> RecoverAfter(Task<bool> login) {
+    co_await Until([login] { return login.Finished(); });
+    if (Current().lost && OutGameClient::IsLoggedIn()) Recover();
+}
+
 Task<bool> Join(bool anew) {
-    if (!IsLoggingIn()) Current().login = LogIn(anew);
+    if (IsLoggingIn()) return Current().login;
+    Current().login = LogIn(anew);
+    RecoverAfter(Current().login).Detach();
     return Current().login;
 }
 
-// ---- the way back after the session was lost
+// ---- silent re-login after the session was lost
 
 Task<> TryUntilLoggedIn() {
     int before = Current().successes;
@@ -134,7 +149,7 @@ Task<> TryUntilLoggedIn() {
         Log::Info("_tryReLogin: {}", tries);
         co_await Delay(ReLoginTime);
         try {
-            // Somebody else's login, the start-up's or the lobby's, is as good; one more would end its session.
+            // Another successful login counts too; logging in again would end its session.
             if (Current().successes != before || co_await Join(false)) break;
         } catch (const std::exception& error) {
             Log::Info("{}", error.what());
@@ -146,8 +161,9 @@ Task<> TryUntilLoggedIn() {
 }
 
 void Recover() {
+    Current().lost = true;
     Task<>& recovery = Current().recovery;
-    if (IsLoggingIn() || (recovery && !recovery.Finished())) return;  // that finds out by itself
+    if (IsLoggingIn() || (recovery && !recovery.Finished())) return;  // RecoverAfter() checks again.
     recovery = TryUntilLoggedIn();
     recovery.Detach();
 }
@@ -189,7 +205,7 @@ Task<bool> LoginController::IsPingOk(int timeoutSec) {
         if (!reply.Ok()) co_await Until([login] { return OutGameClient::Instance().root != login; });
     };
     try {
-        co_await Limit(answered(), GameSeconds(timeoutSec));
+        co_await Limit(answered(), RealSeconds(timeoutSec));
         co_return true;
     } catch (const TimedOut&) {
         co_return false;

@@ -1,17 +1,17 @@
-// Logs the player in and keeps him there: the publisher's login, the game server's, the link, and the player's whole
-// record. When the link is lost for good, it logs in again without a word, or says why that is no use. There is one
-// login at a time; whoever asks meanwhile gets the outcome of that one.
+// Logs the player in: publisher login, game server authentication, connection and the player's record. When the session
+// is lost, it logs in again silently or shows why it can't. Only one login runs at a time; concurrent callers share
+// its result.
 #pragma once
 
 #include "Engine/Task.h"
 
 class LoginController {
   public:
-    static Task<bool> Login();                   // with a fresh login at the publisher
-    static void HandleErrorCode(int code);       // of a failed request: a lost session is made anew
-    static Task<bool> IsPingOk(int timeoutSec);  // the server answers in time, or has let the player in again
+    static Task<bool> Login();                   // Starts with a fresh publisher login.
+    static void HandleErrorCode(int code);       // Starts a re-login if the code means a lost session.
+    static Task<bool> IsPingOk(int timeoutSec);  // True if the server answers, or a re-login succeeds, in time.
 
-    // While the game lies in the background, nobody reacts to the link; what has become of it counts afterwards.
+    // The listeners are removed while the game is in the background. A close during that time is handled on return.
     static void AddListeners();
     static void RemoveListeners();
 };

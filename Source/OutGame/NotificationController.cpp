@@ -11,7 +11,7 @@ struct PushSettings {
     PlayerVariable<bool> IsPushEnable{"IsPushEnable"};
 };
 
-static void Plan(const std::string& what, double seconds) {
+static void Schedule(const std::string& what, double seconds) {
     auto text = [&](const char* part) { return LocalizationManager::GetText("notification_" + what + part); };
     Service<CorvaleNotificationManager>().SendNotification({text("_title"), text("_content"), seconds});
 }
@@ -28,16 +28,16 @@ Task<> NotificationController::SetPushEnable(bool isEnable) {
 }
 
 void NotificationController::RegistAllNotification() {
-    constexpr float WorthIt = 6000;  // seconds until the stamina is full
+    constexpr float MinStaminaDelay = 6000;  // The minimum seconds until full stamina for a reminder.
     Service<CorvaleNotificationManager>().CancelAllScheduledNotifications();
     const GDRole& role = OutGameClient::Role();
     auto boxes = Table::ShopConfig::RelicBoxs();
     if (!boxes.empty() && !role.CanBuyProduct(boxes.back()->Id)) {
         DateTime free = ResetCalculator::GetEndDate(role.GetOrNewShopProduct(boxes.back()->Id));
-        Plan("shop_free_relic", (free - ResetCalculator::Now()).TotalSeconds());
+        Schedule("shop_free_relic", (free - ResetCalculator::Now()).TotalSeconds());
     }
     const Table::ChargeItem* stamina = Table::ChargeItem::Get(ItemType::Stamina);
     if (!stamina) return;
     float full = stamina->Cooltime * static_cast<float>(stamina->MaxCount - role.GetItemCount(ItemType::Stamina));
-    if (full > WorthIt) Plan("full_charge_stamina", full);
+    if (full > MinStaminaDelay) Schedule("full_charge_stamina", full);
 }

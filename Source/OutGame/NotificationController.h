@@ -1,10 +1,10 @@
-// Two reminders for the time when the game is closed: the free relic box can be opened again, and the stamina is full.
+// Schedules two local notifications: the free relic box is available, and stamina is full.
 #pragma once
 
 #include "Engine/Task.h"
 
 namespace NotificationController {
-bool IsPushEnable();                  // the player's wish
-Task<> SetPushEnable(bool isEnable);  // his device has a say, too
-void RegistAllNotification();         // plans both anew
+bool IsPushEnable();                  // The player's option.
+Task<> SetPushEnable(bool isEnable);  // Enabling also needs the device's permission.
+void RegistAllNotification();         // Reschedules both.
 }  // namespace NotificationController

@@ -1,4 +1,4 @@
-// What the client knows of its player while no battle runs: the player's record and the mails.
+// The player's data outside of battles: their record and their mail.
 //     if (OutGameClient::IsLoggedIn()) OutGameClient::Role().units ...
 #pragma once
 
@@ -6,7 +6,7 @@
 #include "Protocol/GDRole.h"
 
 struct OutGameClient {
-    std::shared_ptr<DataRoot> root;  // of the last login; none until the first
+    std::shared_ptr<DataRoot> root;  // From the last login; null before the first.
     std::vector<RMailUserMail> MailList;
 
     static OutGameClient& Instance() { return Service<OutGameClient>(); }
@@ -17,7 +17,7 @@ struct OutGameClient {
         return Instance().root->role;
     }
 
-    static std::string UserId() { return std::to_string(Role().id); }  // as battles know him
+    static std::string UserId() { return std::to_string(Role().id); }  // The id used in battles.
     static GDConfig& Config() { return Role().config; }
     static int Stamina() { return Role().GetItemCount(ItemType::Stamina); }
     static int Gold() { return Role().GetItemCount(ItemType::Gold); }

@@ -1,5 +1,5 @@
-// Changes the player's record as the studio's account server tells, and lets the screens know. The login hands it to
-// the account.
+// Applies notifications from the studio's account server to the player's record and notifies the screens. It is
+// registered with the account at login.
 #pragma once
 
 #include <functional>
@@ -8,17 +8,17 @@
 
 #include "Data/Reward.h"
 
-struct LevelUpParam {  // opens the popup of a new level
+struct LevelUpParam {  // Opens the level-up popup.
     int Level = 0;
     std::vector<FixedReward> Rewards;
 };
 
-// A screen that lets what was gained fly to its counter sets this hook, and tells the counter when it has arrived.
-// Without one, counters follow at once.
+// A screen that animates gains flying to their counters sets this hook, and updates each counter on arrival. Without
+// it, counters update immediately.
 struct GoodsFlight {
     std::function<void(int item, int64_t count)> play;
 };
 
 namespace OutGameNotiHandler {
-void OnNotify(const std::string& json);  // throws, and changes nothing, when it is no notification
+void OnNotify(const std::string& json);  // Throws, and changes nothing, if the JSON is not a notification.
 }

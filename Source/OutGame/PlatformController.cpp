@@ -40,7 +40,7 @@ Task<bool> PlatformController::Initialize() {
 }
 
 Task<> PlatformController::InitSwitches() {
-    constexpr int android = 11;  // what the publisher knows this edition as
+    constexpr int android = 11;  // The publisher's platform id for this edition.
     Service<Session>().switches = co_await Platform::CheckSwitches({
         .switchIdList = {"audit_switch", "match_ai", "quck_drop", "room_adjust", "reconnect_order", "rux_log",
                          "disable_qrwelfare", "disable_qrcircle", "disable_qrchat", "forceUpdate"},

@@ -1,5 +1,4 @@
-// The client's session with the publisher: which features are switched on, who the player is, and what this edition
-// offers.
+// The client's session with the publisher: feature switches, the publisher login, and the features of this edition.
 #pragma once
 
 #include "Engine/Task.h"
@@ -7,7 +6,7 @@
 #include "Platform/RuntimeEnv.h"
 
 struct PublisherSettings {
-    std::string download = "https://tumblewarden.example/download";  // where a newer version is to be had
+    std::string download = "https://tumblewarden.example/download";  // The download page for updates.
     std::string shareImage = "https://tumblewarden.example/share.png";
     std::string support = "support@tumblewarden.example";
 };
@@ -18,19 +17,19 @@ inline constexpr auto SHARE_TITLE = "\"盐值\"一起来守住防线吧！";
 
 class PlatformController {
   public:
-    static Task<bool> Initialize();  // starts the publisher's services and asks for the switches
+    static Task<bool> Initialize();  // Starts the publisher's services and fetches the switches.
     static Task<> InitSwitches();
-    static bool CheckSwitch(const std::string& switchId);    // open; everything is closed until the switches have come
-    static Task<std::string> Login(Vemmel::LoginType type);  // as JSON, or empty; never log it
+    static bool CheckSwitch(const std::string& switchId);    // True if it is on. All are off until they are fetched.
+    static Task<std::string> Login(Vemmel::LoginType type);  // The credential as JSON, or empty. Never log it.
 
     static constexpr std::string_view GetVersionString() { return RuntimeEnv::APP_VERSION; }
-    // the same: 1, then two digits, two, and three for the last
+    // The version as a number: 1, then two digits each for major and minor, and three for the patch.
     static constexpr int GetVersionNumber() { return 10115002; }
 
-    static bool& isAudit();  // the server is one for reviewers
+    static bool& isAudit();  // True on the server for store reviewers.
     static std::string GetRealtimeEnvKey() { return isAudit() ? "AUDIT" : "PROD"; }
 
-    // Who shared the link that the game was opened with. Here it is opened by itself.
+    // Details of the share link that opened the game. This edition is never opened by one.
     static std::string GetMiniGameSharedType() { return "-1"; }
     static int64_t GetMiniGameSharedRoleId(std::string_view) { return 0; }
     static bool IsMiniGameSharedRoleIdMine(std::string_view query);

@@ -2,11 +2,15 @@
 
 #include "Data/Tables/Units.h"
 #include "Framework/DataHelper.h"
+#include "Framework/EventManager.h"
+#include "Framework/Signals.h"
 #include "OutGame/OutGameClient.h"
 
-static const GDRole* Shown() {  // no marks in the tutorial
+static const GDRole* Shown() {  // Null during a tutorial, which shows no badges.
     return OutGameClient::IsLoggedIn() && !Service<DataHelper>().IsTutorial ? &OutGameClient::Role() : nullptr;
 }
+
+void Reddot::Refresh() { EventManager::emit(GlobalSignal::Event_Refresh_Lobby_Tab_Reddot); }
 
 bool Reddot::CanNewUnit(int unit) {
     const GDRole* role = Shown();

@@ -1,4 +1,4 @@
-// Whether something of the player's is new or can be improved: what cards, tabs and buttons put their marks on.
+// The conditions for the red-dot badges on cards, tabs and buttons: something is new or can be upgraded.
 #pragma once
 
 namespace Table {
@@ -7,9 +7,11 @@ struct PlayerUnit;
 
 namespace Reddot {
 
-bool CanNewUnit(int unit);  // a myth unit that the player has not seen yet
+void Refresh();  // Repaints the dots of the lobby's tab bar, which listens to Event_Refresh_Lobby_Tab_Reddot.
+
+bool CanNewUnit(int unit);  // True for a myth unit that the player has not seen yet.
 bool CanNewUnitSkin(int unit);
-bool CanUpgradeUnit(int unit);                      // what it needs is there: cards, or myth points, and gold
-bool IsWaveCleanOk(const Table::PlayerUnit& unit);  // the wave is cleared that unlocks it
+bool CanUpgradeUnit(int unit);                      // The player has enough gold, and cards or myth points.
+bool IsWaveCleanOk(const Table::PlayerUnit& unit);  // The wave that unlocks it has been cleared.
 
 }  // namespace Reddot

@@ -24,7 +24,7 @@ Task<> ShowPackage(int product) {
     co_await std::move(shown);
 }
 
-Task<> ShowSkin() {  // the first that can still be bought by then
+Task<> ShowSkin() {  // Shows the first skin offer that can still be bought.
     for (const GDShopTriggerItem& trigger : OutGameClient::Role().shopTriggers) {
         if (!IsSkin(trigger.id) || !CanBuy(trigger.id)) continue;
         co_await Open(SkinOnlyPresentParam{trigger.id});
@@ -43,7 +43,7 @@ void Remember(const ShopTriggerNotify& push) {
     for (const GDShopProductItem& product : push.shopProductItems) role.AddOrSetShopProduct(product);
 }
 
-void Offer(const ShopTriggerNotify& push) {  // its packages if one can be bought, else its skins
+void Offer(const ShopTriggerNotify& push) {  // Queues the packages if one can be bought, or else the skins.
     if (!std::ranges::all_of(push.shopTriggers, [](const auto& trigger) { return Product(trigger.id); })) return;
     std::vector<int> packages, skins;
     for (const GDShopProductItem& item : push.shopProductItems) {
@@ -64,7 +64,7 @@ bool AreRead() {
 }
 
 Task<> OnOffers(ShopTriggerNotify push) {
-    co_await Until(OutGameClient::IsLoggedIn);  // the server may be quicker than the login
+    co_await Until(OutGameClient::IsLoggedIn);  // The push may arrive before the login completes.
     Remember(push);
     if (push.shopProductItems.empty()) co_return;
     Log::Info("触发礼包");

@@ -1,15 +1,15 @@
-// What the client does when the game server tells of new mail, of a payment, or of an offer that has come up. The
-// records open the popups of those offers.
+// Handles the game server's pushes for new mail, payments and triggered offers. The records below open the offer
+// popups.
 #pragma once
 
-struct ShopNewPresentParam {  // a package for a limited time
+struct ShopNewPresentParam {  // A time-limited package.
     int productId = 0;
     bool showBg = false;
 };
-struct SkinOnlyPresentParam {  // a skin for a limited time
+struct SkinOnlyPresentParam {  // A time-limited skin.
     int productId = 0;
 };
 
 namespace ServerNotifyCenter {
-void Initialize();  // for as long as the program runs
+void Initialize();  // Subscribes for the rest of the program.
 }

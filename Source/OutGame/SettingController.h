@@ -1,4 +1,4 @@
-// The player's choices on this device: sounds, vibration, how much a battle shows. Each is kept as soon as it is set.
+// The player's options on this device: sound, vibration and battle detail. Each is saved as soon as it is set.
 //     if (!SettingController::Kept().IsIgnoreVibe.Get()) Service<Device>().Vibrate(Vibration::Pop);
 #pragma once
 
@@ -9,8 +9,8 @@ struct PlayerSettings {
     PlayerVariable<float> EffectVolume{"EffectVolume", 1}, BGMVolume{"BGMVolume", 1};
     PlayerVariable<bool> IsMuteSound{"IsMuteSound"}, IsMuteBGM{"IsMuteBGM"};
     PlayerVariable<bool> IsIgnoreVibe{"IsIgnoreVibe"};
-    PlayerVariable<bool> IsIgnoreDamageFont{"IsIgnoreDamageFont"}, IsIgnoreEffect{"IsIgnoreEffect"};  // in battles
-    // no highlight on the board; read it with the function below
+    PlayerVariable<bool> IsIgnoreDamageFont{"IsIgnoreDamageFont"}, IsIgnoreEffect{"IsIgnoreEffect"};  // In battles.
+    // Hides the formation hints on the board. Read it through SettingController::IsCloseFormation().
     PlayerVariable<bool> IsCloseFormation{"isCloseFormation"};
     PlayerVariable<std::string> AppVersion{"AppVersion"}, TableVersion{"TableVersion"};
 };
@@ -18,15 +18,15 @@ struct PlayerSettings {
 class SettingController {
   public:
     static PlayerSettings& Kept() { return Service<PlayerSettings>(); }
-    static bool IsCloseFormation();  // always in a battle that teaches
+    static bool IsCloseFormation();  // Always true in a tutorial.
     static std::string_view GetLanguageCode(ESupportedLanguage language = ESupportedLanguage::ZH_CN);  // "zh-cn"
-    static void SupportMail();  // opens a letter with a form to fill in
+    static void SupportMail();  // Opens the mail app with a support form.
 
-    // Set the choice and what sounds now; who mutes for a while remembers what to go back to.
+    // These save the option and apply it to what is playing. A caller that mutes temporarily restores the old value.
     static void TempMuteBGM(bool isMute);
     static void TempMuteSound(bool isMute);
 
-    // Whether the player streams his game; the publisher knows.
-    static void UpdateGameLiveInfo();  // asked every 3 seconds at most
+    // Live-streaming status, which comes from the publisher.
+    static void UpdateGameLiveInfo();  // Throttled to one request every 3 seconds.
     static void OnGameLiveStatusChanged();
 };

@@ -1,20 +1,20 @@
-// What app stores and authorities want of a game. This edition comes from no store: its products are paid at the
-// publisher, there is nothing to review, and no consent to ask for. Each says so, a frame later.
+// App store and consent services. This edition is not sold through a store: purchases go through the publisher, and
+// there is no review prompt or consent form. Each call reports that one frame later.
 #pragma once
 
 #include "Platform/DeveloperServices.h"
 
 namespace IAPController {
-std::vector<CorvaleProductDefinition> GetProductDefinition();  // what a store would be told of the shop
+std::vector<CorvaleProductDefinition> GetProductDefinition();  // The shop's products as a store lists them.
 }
 
 namespace AppReviewController {
-inline Task<bool> LaunchReviewFlow() { return InNextFrame(false); }  // whether a review was shown
+inline Task<bool> LaunchReviewFlow() { return InNextFrame(false); }  // True if a review prompt was shown.
 }  // namespace AppReviewController
 
 namespace UserAgreementController {
 inline bool IsGdprRequired() { return false; }
-inline Task<bool> TryShowUmp() { return InNextFrame(false); }  // whether the form of consent was shown
-inline Task<bool> TryShowAtt() { return InNextFrame(false); }  // or the question about tracking
+inline Task<bool> TryShowUmp() { return InNextFrame(false); }  // True if the consent form was shown.
+inline Task<bool> TryShowAtt() { return InNextFrame(false); }  // True if the tracking prompt was shown.
 inline Task<bool> IsAuthorizedPlatformLogin() { return InNextFrame(true); }
 }  // namespace UserAgreementController

@@ -12,7 +12,7 @@ namespace {
 
 struct NoticeJsonFormat {
     std::string id;
-    OrderedMap<std::string, std::string> titles;  // by language; "default" for all
+    OrderedMap<std::string, std::string> titles;  // By language code; "default" applies to all.
 };
 struct NoticeJsonData {
     std::vector<NoticeJsonFormat> data;
@@ -43,8 +43,8 @@ Task<bool> WebNoticeController::CheckNewNotice() {
             if (forUs && !notice.id.empty() && !std::ranges::count(listed, notice.id)) listed.push_back(notice.id);
         }
     }
-    auto& kept = Service<Preferences>();
-    std::string saved = kept.GetText("readNoticeIds"), still;
+    auto& preferences = Service<Preferences>();
+    std::string saved = preferences.GetText("readNoticeIds"), still;
     auto read = Split(saved, ';');
     bool hasNew = false;
     for (const std::string& id : listed) {
@@ -53,7 +53,7 @@ Task<bool> WebNoticeController::CheckNewNotice() {
         else
             hasNew = true;
     }
-    if (!still.empty()) kept.SetText("readNoticeIds", still);  // those that are gone are forgotten
+    if (!still.empty()) preferences.SetText("readNoticeIds", still);  // Drops ids that are no longer listed.
     co_return hasNew;
 }
 

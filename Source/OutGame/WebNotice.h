@@ -1,5 +1,5 @@
-// Announcements on the web: a list for each game, which tells whether there is something new, and a page for each
-// language. Without an address in the settings there are none.
+// Web announcements: a JSON list per game, used to detect unread notices, and a page per language. They are disabled
+// unless the settings have an address.
 #pragma once
 
 #include <string>
@@ -8,13 +8,13 @@
 #include "Engine/Task.h"
 
 struct NoticeSettings {
-    std::string contents;  // where the lists are: "https://notices.example/contents"
-    std::string site;      // and the pages
+    std::string contents;  // The base URL of the lists: "https://notices.example/contents"
+    std::string site;      // The base URL of the pages.
     int gameId = 0;
     std::vector<std::string> entryPoints{"notice"};
 };
 
 namespace WebNoticeController {
-Task<bool> CheckNewNotice();  // one that the player hasn't read
+Task<bool> CheckNewNotice();  // True if there is an unread notice.
 void ShowNotice();
 }  // namespace WebNoticeController

@@ -1,4 +1,4 @@
-// Who a player is, as the platform knows him, and whether he may play.
+// A player's account at the platform, and bans.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ enum class EMSex { unknown, male, female };
 
 struct GDUserInfo {
     std::string name;
-    std::string img;  // address of the picture
+    std::string img;  // The avatar's URL.
     EMSex sex{};
     std::string province, city;
 };
@@ -21,7 +21,7 @@ struct GDBanInfo {
     int64_t endTime = 0;
 };
 
-// ---- the account above the roles, as a game server may tell it; the client asks for none of these
+// ---- account records that a game server may send; this client requests none of them
 
 struct GDServerRole {
     int64_t id = 0, sId = 0;

@@ -1,4 +1,4 @@
-// What client and game server tell each other about battles: the session, who plays with what, how it ended.
+// The battle records that client and game server exchange: session settings, seats, progress and results.
 #pragma once
 
 #include <cstdint>
@@ -11,18 +11,17 @@
 #include "Engine/OrderedMap.h"
 
 struct GDSessionConfig {
-    std::string sessionName;  // of a friend's room: its code
+    std::string sessionName;  // The room code, for a friend room.
     std::string region;
     int gameMode = 0;
     int waveGroup = 0;
     int maxPlayers = 0;
-    bool isCreate = false, isJoin = false;  // a friend's room
-    std::string hash;                       // made of the players' ids
+    bool isCreate = false, isJoin = false;  // Set for friend rooms.
+    std::string hash;                       // Derived from the player ids.
     int64_t startAt = 0;
     int tryMatchingCount = 0;
 
-    // Modes: 0 two players, 100 the first tutorial, 101 to 103 the steps of the second plan, 300 with a computer team
-    // mate.
+    // Game modes: 0 is co-op, 100 the tutorial of plan A, 101 to 103 those of plan B, 300 a battle with the computer.
     bool IsCustom() const { return isCreate || isJoin; }
     bool IsSingleMode() const { return gameMode > 99; }
     bool IsTutorial() const { return IsTutorialA() || IsTutorialB(); }
@@ -35,11 +34,11 @@ struct GDSessionConfig {
         return IsTutorialB() && gameMode - 101 == static_cast<int>(step) - static_cast<int>(ETutorial::TutorialStep_5);
     }
     bool IsAIMode() const { return gameMode > 103; }
-    int GetMaxMonsterCount() const { return IsTutorialA() ? 50 : 100; }  // alive at once, before a tutorial is lost
+    int GetMaxMonsterCount() const { return IsTutorialA() ? 50 : 100; }  // Monsters alive at once.
     void SkipTutorialB() { gameMode = 103; }
 };
 
-struct GDRoomInfo {  // where battles are relayed
+struct GDRoomInfo {  // The address of the battle relay and a ticket for it.
     std::string nameServer;
     std::string region;
     std::string license;
@@ -63,14 +62,14 @@ struct GDRoomPlayer {
     std::vector<GDRoomPlayerRelic> relics;
     std::vector<GDRoomPlayerUnit> units;
     bool isAI = false;
-    int playerIndex = 0;  // the seat
+    int playerIndex = 0;  // The seat number.
     bool hasVIP = false, hasVVIP = false;
     bool isPassBooster = false;
-    int dailyLuckId = 0;  // -1: none
+    int dailyLuckId = 0;  // -1 for none.
     bool isFirstEnter = false;
 };
 
-struct Room {  // of a battle, as its rules get it
+struct Room {  // What the battle rules receive at the start.
     int Seed = 0;
     std::vector<GDRoomPlayer> RoomPlayers;
 };
@@ -81,7 +80,7 @@ struct GDClearWaveItem {
     bool isClear = false;
 };
 
-struct GDInGame {  // a running battle, as the game server follows it
+struct GDInGame {  // The game server's record of a running battle.
     std::string id;
     GDSessionConfig sessionConfig;
     std::vector<std::string> playerIds;
@@ -92,14 +91,14 @@ struct GDInGame {  // a running battle, as the game server follows it
     bool isFirstEnter = false;
     int64_t startAt = 0;
 
-    int CalculateRoomScore() const;  // the wave counts most, then how fast they fell
+    int CalculateRoomScore() const;  // Mostly the wave reached, plus a bonus for fast clears.
 };
 
 // ---- results --------------------------------------------------------------------------------------------------------
 
 struct GDInGameMythInfo {
     int unitId = 0, skinId = 0, level = 0;
-    int extraValue = 0;  // its own counter
+    int extraValue = 0;  // A counter specific to the unit.
     int damage = 0;
 };
 
@@ -107,7 +106,7 @@ struct GDProfileUnlockData {
     int unitId = 0, spawnCount = 0, value = 0;
 };
 
-struct GDPlayerContext {  // what a player did in a battle
+struct GDPlayerContext {  // One player's statistics for a battle.
     std::string userId;
     std::string nickName;
     int level = 0;
@@ -122,11 +121,11 @@ struct GDPlayerContext {  // what a player did in a battle
     bool hasVIP = false, hasVVIP = false;
     bool isFirstEnter = false;
     std::vector<GDInGameMythInfo> mythUnitList;
-    OrderedMap<int, GDProfileUnlockData> profileUnlockInfos;  // by unit
+    OrderedMap<int, GDProfileUnlockData> profileUnlockInfos;  // By unit id.
 };
 
 struct GDInGameResultContext {
-    int remainingMonsterCount = 0;  // -1 without players: given up
+    int remainingMonsterCount = 0;  // -1 with no player contexts means that the player gave up.
     std::vector<GDPlayerContext> playerContexts;
     float contributionAmount = 0;
 };
@@ -141,23 +140,23 @@ struct GDBattleHistoryPlayerData {
     int profileId = 0, frameId = 0;
     std::string nickName;
     int level = 0;
-    std::vector<int> myths;  // units, as older entries have them
+    std::vector<int> myths;  // Unit ids only; older entries use this.
     std::vector<GDMythUnit> newMyths;
 };
 
 struct GDBattleHistory {
     int waveGroup = 0, wave = 0;
     int score = 0;
-    float amount = 0;  // the first player's part, 0 to 1
+    float amount = 0;  // The first player's share of the damage, 0 to 1.
     std::vector<GDBattleHistoryPlayerData> players;
 
-    std::string GetOtherPlayerId(std::string_view myId) const;  // empty when there is none
+    std::string GetOtherPlayerId(std::string_view myId) const;  // Empty if there is no other player.
 };
 
-struct GDRewardData {  // something granted
+struct GDRewardData {  // A granted reward.
     int type = 0, itemId = 0;
-    int64_t value = 0;  // how many
-    double ext = 0;     // above 0: for the first time
+    int64_t value = 0;  // The count.
+    double ext = 0;     // Above 0 if the player received it for the first time.
 
     FixedReward Fixed() const { return {type, itemId, Saturate<int>(value), ext}; }
 };

@@ -1,4 +1,4 @@
-// How the game server changes a player's record.
+// The GDRole methods with which the game server changes a player's record.
 #include "Data/RewardRoll.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Players.h"
@@ -10,7 +10,7 @@
 
 static int64_t NowSeconds() { return ResetCalculator::Now().UnixSeconds(); }
 
-// ---- what the player has --------------------------------------------------------------------------------------------
+// ---- inventory ------------------------------------------------------------------------------------------------------
 
 void GDRole::AddItem(int id, int64_t count) {
     GDItem& item = items.emplace(id, id, 0, NowSeconds()).first->second;
@@ -37,7 +37,7 @@ bool GDRole::ToggleFavoriteUnit(int unit) {
     return true;
 }
 
-// ---- what the player did --------------------------------------------------------------------------------------------
+// ---- counters and history -------------------------------------------------------------------------------------------
 
 static void Count(GDRole& role, EQuest quest, auto change) {
     if (Table::DailyQuest::Has(quest)) change(FindOrAdd(role.dailyQuest.questList, quest).count);
@@ -71,7 +71,7 @@ void GDRole::AddBattleHistory(GDBattleHistory battle) {
         battleHistory.erase(battleHistory.begin());
 }
 
-// ---- what time changes ----------------------------------------------------------------------------------------------
+// ---- timed resets ---------------------------------------------------------------------------------------------------
 
 template <class Quest>
 static void RenewQuest(Quest& quest, ResetPeriod period) {

@@ -1,5 +1,5 @@
-// What a player owns: units, relics, items, avatars, frames. And what of it was seen, so that no device marks it as new
-// again.
+// What a player owns: units, relics, items, avatars and frames. GDConfig lists what the player has seen, so that no
+// device marks it as new again.
 #pragma once
 
 #include <cstdint>
@@ -11,38 +11,38 @@
 
 struct GDUnit {
     int id = 0;
-    int level = 0;     // 0: not owned
-    int quantity = 0;  // spare copies, for the next upgrade
-    int curSkin = 0;   // 0: its own look
+    int level = 0;     // 0 if not owned.
+    int quantity = 0;  // Spare copies for the next upgrade.
+    int curSkin = 0;   // 0 is the base look.
     std::vector<int> skins;
 };
 
 struct GDRelic {
     int id = 0;
-    int level = 0;     // 0: not owned
-    int quantity = 0;  // spare copies
+    int level = 0;     // 0 if not owned.
+    int quantity = 0;  // Spare copies.
 };
 
 struct GDItem {
     int id = 0;
     int64_t quantity = 0;
-    int64_t lastResetTime = 0;  // of one that refills: since when the current step runs
+    int64_t lastResetTime = 0;  // For refilling items: the start of the current interval.
 
-    void Refill();  // by the steps that are over; the current one goes on
+    void Refill();  // Credits the completed intervals and keeps the running one.
 };
 
-struct GDProfileItem {  // an avatar, owned or on the way
+struct GDProfileItem {  // An avatar and the progress towards it.
     int id = 0;
-    EQuest achieveType{};  // what unlocks it
+    EQuest achieveType{};  // The counter that unlocks it.
     int achieveValue = 0;
     int count = 0;
-    bool isRewarded = false;  // owned
+    bool isRewarded = false;  // Owned.
 };
 
-struct GDFrameItem {  // around the avatar
+struct GDFrameItem {  // An avatar frame.
     int id = 0;
     bool isRewarded = false;
-    int64_t expireTime = 0;  // 0 or below: never
+    int64_t expireTime = 0;  // 0 or below for a permanent frame.
 
     bool IsExpired() const;
 };
@@ -51,8 +51,8 @@ struct GDConfig {
     std::vector<int> seenUnitList, seenRelicList, seenProfileList, seenSkinList, seenFrameList;
     std::vector<int> seenUnlockUnitList;
     std::vector<std::string> seenVideoList;
-    bool isReview = false;     // was asked for a review in the store
-    bool isTriggered = false;  // an offer came up by itself
+    bool isReview = false;     // The player was asked for a store review.
+    bool isTriggered = false;  // A shop offer was triggered.
 
     bool IsSeenUnit(int id) const { return Has(seenUnitList, id); }
     bool IsSeenRelic(int id) const { return Has(seenRelicList, id); }

@@ -1,9 +1,9 @@
-// Everything that the client asks of the game server. A command is a record that is called on the wire as it is here,
-// in small letters, with the record that answers it:
+// All commands that the client sends to the game server. A command is a record that names its reply type; its wire name
+// is its class name in lower case.
 //     auto reply = co_await Send(Unit_Upgrade{.configId = 5});
 //     if (!reply.Ok()) Toast::Show(reply.error);
-// What changed of the player stands in the player's data by then; a reply names only what else there is to know.
-// Refusals carry an EErrorCode and a text to show.
+// When the reply arrives, changes to the player's record are already merged, so the reply holds only extra results. A
+// refusal carries an EErrorCode and a text to show.
 #pragma once
 
 #include "Protocol/Battle.h"
@@ -11,7 +11,7 @@
 #include "Protocol/Social.h"
 
 struct RespSync {
-    std::shared_ptr<GDRole> role;  // what changed; read OutGameClient::Role() instead
+    std::shared_ptr<GDRole> role;  // The changed members only; read OutGameClient::Role() instead.
 };
 struct RespSyncReward {
     std::shared_ptr<GDRole> role;
@@ -22,19 +22,19 @@ struct Nothing {};
 // ---- login: over HTTP, before there is a session --------------------------------------------------------------------
 
 struct Login_AuthUserR {
-    std::string roleToken;  // opens the link
+    std::string roleToken;  // Opens the session.
     int64_t roleId = 0;
 };
 struct Login_AuthUser {
     using Reply = Login_AuthUserR;
     static constexpr bool Http = true;
     std::string platform;
-    std::string info;  // what the publisher says of the login, signed
+    std::string info;  // The publisher's signed login.
     int scene = 0;
     std::string referrerInfo;
 };
 using Login_SAuthR = Login_AuthUserR;
-struct Login_SAuth {  // with the token of a login before
+struct Login_SAuth {  // Logs in with the token of an earlier login.
     using Reply = Login_SAuthR;
     static constexpr bool Http = true;
     std::string token;
@@ -42,7 +42,7 @@ struct Login_SAuth {  // with the token of a login before
 };
 struct Login_ManifestR {
     std::string bundleVersion, dataVersion;
-    std::string serverUrl;  // to go on with; empty: this one
+    std::string serverUrl;  // The server to continue with; empty for this one.
     std::string resourceUrl;
     bool isUpgrade = false, isForce = false;
     std::string updateAnnouncement, appDownloadUrl;
@@ -61,7 +61,7 @@ struct Login_UploadManifest {
 
 // ---- the player -----------------------------------------------------------------------------------------------------
 
-struct Role_Login {  // the first one of every session; answered by the whole player
+struct Role_Login {  // The first command of every session; the reply holds the whole record.
     using Reply = RespSync;
     std::string platform;
     int64_t inviteUid = 0;
@@ -73,7 +73,7 @@ struct Role_Ping {
 struct Role_Disconnect {};
 struct Role_BuyStamina {
     using Reply = RespSync;
-    bool isPaid = false; /* else for an ad */
+    bool isPaid = false;  // Otherwise it is for an ad.
 };
 struct Role_ChangeFrame {
     using Reply = RespSync;
@@ -92,8 +92,8 @@ struct Role_UseSyncAvatar {
     using Reply = RespSync;
 };
 struct Role_CheckContentR {
-    bool pass = false;    // may stand as it is
-    std::string content;  // without its banned words
+    bool pass = false;    // The text has no banned words.
+    std::string content;  // The text with banned words masked.
 };
 struct Role_CheckContent {
     using Reply = Role_CheckContentR;
@@ -150,7 +150,7 @@ struct Role_StopLive {
 };
 struct Role_TipOff {
     using Reply = Nothing;
-    int64_t roleId = 0;  // who is reported
+    int64_t roleId = 0;  // The reported player.
     std::vector<EMTipOff> tipOffType;
     std::string reason;
 };
@@ -161,23 +161,24 @@ struct InGame_EnterR {
     std::shared_ptr<GDRole> role;
     std::vector<GDRoomPlayer> roomPlayers;
 };
-struct InGame_Enter {  // by each player of the session
+struct InGame_Enter {  // Each player of the session sends this.
     using Reply = InGame_EnterR;
     std::string roomName;
     GDSessionConfig config;
     std::vector<std::string> playerIds;
 };
 struct InGame_AlreadyGameR {
-    std::optional<GDSessionConfig> config;  // of a battle that still runs
+    std::optional<GDSessionConfig> config;  // Set if a battle is still running.
     int wave = 0;
 };
 struct InGame_AlreadyGame {
     using Reply = InGame_AlreadyGameR;
 };
+// The times in these reports are Unix seconds.
 struct InGame_InitializeWave {
     using Reply = Nothing;
     int64_t startAt = 0;
-};  // all times in seconds
+};
 struct InGame_ClearWave {
     using Reply = Nothing;
     int wave = 0;
@@ -198,7 +199,7 @@ struct InGame_FinishR {
     bool firstReward = false, isBestWave = false;
     int score = 0;
     bool isBoost = false;
-    int64_t bonusRatioIndex = 0;  // into GameConfig::BonusRatioValues
+    int64_t bonusRatioIndex = 0;  // Index into GameConfig::BonusRatioValues.
 };
 struct InGame_Finish {
     using Reply = InGame_FinishR;
@@ -209,10 +210,10 @@ struct InGame_Finish {
 struct InGame_ClaimBonusReward {
     using Reply = RespSyncReward;
 };
-struct InGame_SetRoomId {
+struct InGame_SetRoomId {  // Opens a friend room.
     using Reply = Nothing;
     std::string roomId;
-};  // of a room for a friend
+};
 struct InGame_DelRoomId {
     using Reply = Nothing;
     std::string roomId;
@@ -321,7 +322,7 @@ struct Unit_BuySkin {
 };
 struct Unit_RecruitR {
     std::shared_ptr<GDRole> role;
-    std::vector<std::vector<GDRewardData>> reward;  // day by day; those with ext 1 only show up
+    std::vector<std::vector<GDRewardData>> reward;  // The runners of each day; those with ext 1 don't arrive.
 };
 struct Unit_Recruit {
     using Reply = Unit_RecruitR;
@@ -329,7 +330,7 @@ struct Unit_Recruit {
 };
 struct Unit_BuyRecruitR {
     std::shared_ptr<GDRole> role;
-    int boxId = 0, seed = 0;  // the client rolls the same for the show
+    int boxId = 0, seed = 0;  // The client repeats the roll for its animation.
 };
 struct Unit_BuyRecruit {
     using Reply = Unit_BuyRecruitR;
@@ -361,12 +362,12 @@ struct WavePass_Boost {
 };
 struct WavePass_RewardR {
     std::shared_ptr<GDRole> role;
-    OrderedMap<int, int> configId;  // level to what was claimed: 1 the free reward, 2 the paid one
+    OrderedMap<int, int> configId;  // By level: 1 for the free reward, 2 for the paid one.
     std::vector<GDRewardData> reward;
 };
-struct WavePass_Reward {
+struct WavePass_Reward {  // Claims all reached levels.
     using Reply = WavePass_RewardR;
-};  // all that is due
+};
 struct WavePass_RoadReward {
     using Reply = RespSyncReward;
     int configId = 0;
@@ -380,13 +381,13 @@ struct Chat_ChangeChannel {
     int64_t channelId = 0;
 };
 struct Chat_GetMessageR {
-    std::vector<int64_t> sessionIds;  // who has talked with the player in private
+    std::vector<int64_t> sessionIds;  // The player's private chat partners.
     std::vector<RIMMsg> messageList;
 };
 struct Chat_GetMessage {
     using Reply = Chat_GetMessageR;
     int64_t channelId = 0;
-    int64_t roleId = 0;  // the other one in private
+    int64_t roleId = 0;  // The partner, for a private chat.
     EMChatType chatType{};
 };
 struct Chat_PrivateChat {

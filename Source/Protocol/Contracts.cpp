@@ -2,7 +2,7 @@
 
 #include "Rpc/Sender.h"
 
-// ---- by way of a command --------------------------------------------------------------------------------------------
+// ---- implemented by a command ---------------------------------------------------------------------------------------
 
 Task<GameResponse<IRecruitRpc::BuyRecruitRes>> IRecruitRpc::BuyRecruit(BuyRecruitReq request) {
     auto reply = co_await Send(Unit_BuyRecruit{.count = request.Count});

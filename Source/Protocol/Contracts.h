@@ -1,10 +1,10 @@
-// The game server as the studio's framework describes it: thirteen contracts, whose every operation takes a request and
-// gives a response with an error code. A request names what its response brings beyond that code, if anything.
+// The game server's interface in the studio's framework: thirteen contracts whose operations take a request and return
+// a response with an error code. A request names its Reply type if the response carries data.
 //     auto response = co_await IUnitRpc::ResetMythUnit({.TableDataId = 5001});
 //     if (response.HasError()) ...
-// This edition reaches its server by Commands.h. Only what stands here as a function can be called; so nobody can ask
-// for IDebugRpc's goods, or skip a payment. A response's Seed repeats the server's roll, see Data/RewardRoll.h. Names
-// stay as they are spelled there.
+// This edition talks to its server through Commands.h. Only the operations declared as functions here can be called, so
+// IDebugRpc and skipping a payment are out of reach. A response's Seed repeats the server's roll; see
+// Data/RewardRoll.h. Names keep the framework's spelling.
 #pragma once
 
 #include "Engine/Task.h"
@@ -14,7 +14,7 @@
 
 template <class T = Nothing>
 struct GameResponse {
-    int errorCode = 0;  // below 0: of the link
+    int errorCode = 0;  // Negative codes are connection errors.
     T data{};
 
     bool HasError() const { return errorCode != 0; }
@@ -28,7 +28,7 @@ struct SeededRes {
 // ---- the player -----------------------------------------------------------------------------------------------------
 
 struct DBRequestVideoData {
-    std::string Id;  // on the video site
+    std::string Id;  // The id on the video site.
     int Order = 0;
 };
 struct DBRequestVideo {
@@ -87,7 +87,7 @@ struct BuySteminaReq {
 };
 }  // namespace ICurrencyRpc
 
-enum class EReportType {  // flags
+enum class EReportType {  // Flags.
     None = 0,
     SpamAndInappropriateLanguage = 2,
     InappropriateNickname = 4,
@@ -163,8 +163,7 @@ struct AlreadyGameReq {
 };
 }  // namespace IInGameRpc
 
-// Answers that contract without a server, with success and nothing else: the finish after a frame, all else after a
-// second.
+// An offline implementation that always succeeds: InGameFinish after a frame, the others after a second.
 namespace InGameRpcImpl {
 Task<GameResponse<IInGameRpc::InGameEnterRes>> InGameEnter(IInGameRpc::InGameEnterReq);
 Task<GameResponse<>> IntializeWave(IInGameRpc::InitializeWaveReq);
@@ -213,7 +212,7 @@ struct BuyProductRes {
 struct BuyProductReq {
     using Reply = BuyProductRes;
     int TableDataId = 0, PlatformIndex = 0, Seed = 0;
-    bool IsSkipIAP = false;  // a server must refuse it
+    bool IsSkipIAP = false;  // A server must refuse this.
     std::string Receipt;
 };
 struct ReceiptStateRes {

@@ -1,5 +1,5 @@
-// Mail as the studio's account server keeps it and tells of it: a reward in each, texts by language, and letters to
-// everybody that reach each player once. The game server's own mail stands in Social.h.
+// Mail in the format of the studio's account server: one reward per mail, texts by language, and system mails that
+// reach each player once. The game server's own mail is in Social.h.
 #pragma once
 
 #include <optional>
@@ -16,9 +16,9 @@ struct MaillReward {
 
 struct DBMailItem {
     std::string MailId, Title, Content;
-    OrderedMap<std::string, std::string> TitleMap, ContentMap;  // by language
+    OrderedMap<std::string, std::string> TitleMap, ContentMap;  // By language.
     DateTime StartAt;
-    float KeepTime = 0;  // seconds
+    float KeepTime = 0;  // Seconds.
     std::optional<MaillReward> FixedReward;
     bool IsRewarded = false;
 
@@ -28,15 +28,15 @@ struct DBMailItem {
     TimeSpan GetRemainingTime() const { return GetExpired() - ResetCalculator::Now(); }
     bool IsExpired() const { return ResetCalculator::Now() >= GetExpired(); }
     bool CanReceiveMail() const { return !IsExpired() && !IsRewarded; }
-    bool IsHide() const;  // claimed, or run out some days ago
+    bool IsHide() const;  // Claimed, or expired for MailHideDays.
 };
 
 struct DBSystemMail {
     int MailTableId = 0;
     int64_t MailId = 0;
     OrderedMap<std::string, std::string> TitleMap, ContentMap;
-    DateTime SendTime, EndTime;  // between these it can be received
-    int KeepTime = 0;            // seconds that each copy stays
+    DateTime SendTime, EndTime;  // The period in which it is delivered.
+    int KeepTime = 0;            // Seconds until each copy expires.
     std::vector<MaillReward> Rewards;
 };
 
@@ -49,9 +49,9 @@ struct DBMail {
     std::vector<DBMailItem> MailList;
     std::vector<DBReceivedSystemMail> ReceivedSystemMailList;
 
-    const DBMailItem* GetMail(const std::string& id) const;  // null when there is none
+    const DBMailItem* GetMail(const std::string& id) const;  // Null if there is no such mail.
     bool HasSystemMail(const std::string& id) const;
-    DBMailItem AddMail(DBMailItem mail);                                // under a fresh id
-    std::vector<DBMailItem> AddSystemMail(const DBSystemMail& letter);  // a mail for each reward; none a second time
+    DBMailItem AddMail(DBMailItem mail);                                // Assigns a new id.
+    std::vector<DBMailItem> AddSystemMail(const DBSystemMail& letter);  // Adds one mail per reward, only once.
     void RemoveMail(const std::string& id);
 };

@@ -3,7 +3,7 @@
 namespace {
 
 template <int First>
-void Add(EnumInfo& info) {  // a group of members
+void Add(EnumInfo& info) {  // Adds the ten codes from First on.
     std::ranges::copy(reflect::ParseEnumerators(
                           reflect::EnumeratorList<EErrorCode, First>(std::make_integer_sequence<int, 10>()), First)
                           .values,

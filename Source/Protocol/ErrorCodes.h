@@ -1,4 +1,4 @@
-// Why the game server refuses something. The client shows the text "errorcode_" and the name, so names stay as spelled.
+// The game server's refusal codes. The client shows the text "errorcode_" + name, so misspelt names must stay.
 #pragma once
 
 #include "Engine/Reflect.h"

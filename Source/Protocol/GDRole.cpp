@@ -40,7 +40,7 @@ bool GDRole::IsUnitSkinNew(int unit) const {
            std::ranges::any_of(Entry(units, unit).skins, [&](int skin) { return !config.IsSeenSkins(skin); });
 }
 
-int GDRole::GetUnitCurrentSkin(int unit) const {  // what changed its form wears the twin of its former skin
+int GDRole::GetUnitCurrentSkin(int unit) const {  // A transformed unit wears the twin of its base form's skin.
     constexpr int64_t toFormerUnit = -100, toTwinSkin = 1000;
     int former = Entry(units, Saturate<int>(unit + toFormerUnit)).curSkin;
     return former > 0 ? Saturate<int>(former + toTwinSkin) : Entry(units, unit).curSkin;
@@ -118,7 +118,7 @@ void GDRole::ResetDailyShop() {
     }
 }
 
-// ---- road, avatar, luck ---------------------------------------------------------------------------------------------
+// ---- wave road, avatar, daily luck ----------------------------------------------------------------------------------
 
 const std::vector<GDWaveRoadItem>& GDRole::GetWaveRoad(int waveGroup) const {
     return waveGroup == 2 ? waveRoadHardRewarded : waveRoadRewarded;

@@ -1,9 +1,8 @@
-// All that the game server keeps of a player. The client has a copy, which every answer patches; screens only read it.
+// A player's record on the game server. The client holds a copy that every reply patches; screens only read it.
 //     const GDRole& role = ...;
 //     if (auto unit = role.units.Get(5001)) ...
-// A patch changes what it names and leaves the rest where it is, so a screen may point at an entry while it draws. What
-// it keeps for longer is the id, or a copy. The members' names are the names on the wire. Times are seconds since 1970,
-// where nothing else is said.
+// A patch changes members in place, so a screen may point at an entry while it draws; for longer it keeps the id or a
+// copy. Member names are wire names. Times are Unix seconds unless noted.
 #pragma once
 
 #include "Protocol/Account.h"
@@ -15,7 +14,7 @@
 
 struct GDRole {
     int64_t id = 0;
-    int64_t uId = 0, sId = 0;  // account and server
+    int64_t uId = 0, sId = 0;  // Account id and server id.
     std::string uKey;
     std::string platform, platformUId;
     int64_t platformId = 0;
@@ -27,19 +26,19 @@ struct GDRole {
     int bestWave = 0, bestScore = 0;
     int clearCount = 0;
     int bestWaveFailCount = 0;
-    int currentWaveGroup = 0;  // 1 normal, 2 hard
+    int currentWaveGroup = 0;  // 1 is normal, 2 is hard.
     std::string enteredRoomId;
-    std::vector<ETutorial> tutorialList;  // done
-    int adsStaminaCount = 0;              // today
+    std::vector<ETutorial> tutorialList;  // Completed tutorials.
+    int adsStaminaCount = 0;              // Today's count.
     bool isDailyLuckRewarded = false;
-    bool isActiveDeror = false;  // has been in another wave group
-    int dailyLuckId = 0;         // counts on the day of "daily_lucky"
+    bool isActiveDeror = false;  // The player has switched the wave group at least once.
+    int dailyLuckId = 0;         // Valid only on the day of the "daily_lucky" counter.
     bool isFirstPurchaseRewarded = false;
     int64_t totalIAP = 0;
     int totalIAPCount = 0;
     int totalAdCount = 0;
     int totalGameCount = 0;
-    int dailyShopCostResetCount = 0, dailyShopAdsResetCount = 0;  // today
+    int dailyShopCostResetCount = 0, dailyShopAdsResetCount = 0;  // Today's counts.
     int wavePassAdsCount = 0;
     int currentProfileId = 0, currentFrameId = 0;
     GDWavePass wavePass;
@@ -49,32 +48,32 @@ struct GDRole {
     GDConfig config;
     std::vector<GDProfileItem> profileList;
     std::vector<GDFrameItem> frameList;
-    std::vector<GDWaveRoadItem> waveRoadRewarded, waveRoadHardRewarded;  // of wave group 2: the latter
+    std::vector<GDWaveRoadItem> waveRoadRewarded, waveRoadHardRewarded;  // Wave groups 1 and 2.
     std::vector<GDDailyShopItem> dailyShop;
     std::vector<GDLinkShopItem> linkShop;
     std::vector<GDShopTriggerItem> shopTriggers;
     std::vector<GDWaveGroupItem> waveGroupList;
-    std::vector<GDBattleHistory> battleHistory;  // the latest last
+    std::vector<GDBattleHistory> battleHistory;  // Oldest first.
     OrderedMap<int, GDLiveQuest> liveQuest;
     OrderedMap<int, GDSocialQuest> socialQuest;
     OrderedMap<int, GDShopProductItem> shopProducts;
     OrderedMap<int, GDRelic> relics;
     OrderedMap<int, GDUnit> units;
-    OrderedMap<int, int> favoriteUnitIds;  // the keys count
+    OrderedMap<int, int> favoriteUnitIds;  // A set: only the keys matter.
     OrderedMap<int, GDItem> items;
     OrderedMap<std::string, int64_t> vipRewards;
     OrderedMap<std::string, int64_t> statistics;
-    OrderedMap<std::string, int64_t> statisticsTime;  // when one that counts for a day or a week was written
+    OrderedMap<std::string, int64_t> statisticsTime;  // When each daily or weekly counter was last written.
     int64_t lastResetTime = 0;
     bool isLinkReward = false;
     std::vector<GDOrderItem> orderList;
     GDRoomInfo roomInfo;
-    OrderedMap<std::string, std::string> customData;  // what the client wants to remember on every device
-    OrderedMap<int64_t, int64_t> shieldList;          // blocked players; the keys count
+    OrderedMap<std::string, std::string> customData;  // Client data, shared between devices.
+    OrderedMap<int64_t, int64_t> shieldList;          // The keys are the blocked players.
     int64_t inviteRid = 0;
-    int inviteCount = 0;  // new players that came by an invitation
+    int inviteCount = 0;  // New players who followed this player's invitation.
     GDInviteInfo inviteInfo;
-    bool tutorialB = false;  // follows the second plan
+    bool tutorialB = false;  // The player follows tutorial plan B.
     int64_t chatChannel = 0;
     bool isLive = false;
     GDChatInfo chatInfo;
@@ -85,13 +84,14 @@ struct GDRole {
     int GetUnitLevel(int unit) const { return Entry(units, unit).level; }
     bool IsUnitOwned(int unit) const { return GetUnitLevel(unit) > 0; }
     bool IsMaxLevel(int unit) const;
-    bool CanUpgrade(int unit) const;      // has the copies and the gold
-    bool IsUnitUnlocked(int unit) const;  // its wave is cleared, if it waits for one
-    bool IsUnitNew(int unit) const;       // a myth unit of which there was only one so far
+    bool CanUpgrade(int unit) const;      // The player has the copies and the gold.
+    bool IsUnitUnlocked(int unit) const;  // The player has reached its unlock wave, if any.
+    bool IsUnitNew(int unit) const;       // A myth unit without spare copies.
     bool IsFavorite(int unit) const { return favoriteUnitIds.contains(unit); }
     bool HasUnitSkin(int unit, int skin) const { return Has(Entry(units, unit).skins, skin); }
-    bool IsSkinNew(int skin) const { return skin > 0 && config.IsSeenSkins(skin); }  // false while its card is marked
-    bool IsUnitSkinNew(int unit) const;                                              // one of its skins wasn't seen yet
+    // True once SEEN, despite the name.
+    bool IsSkinNew(int skin) const { return skin > 0 && config.IsSeenSkins(skin); }
+    bool IsUnitSkinNew(int unit) const;  // One of the unit's skins is unseen.
     int GetUnitCurrentSkin(int unit) const;
     int GetTotalUnitLevel() const;
 
@@ -124,13 +124,13 @@ struct GDRole {
 
     const GDDailyShopItem* GetDailyProduct(int product) const { return Find(dailyShop, &GDDailyShopItem::id, product); }
     bool HasDailyProduct(int product) const { return GetDailyProduct(product) != nullptr; }
-    float GetEfficient(int product) const;  // per cent off today
+    float GetEfficient(int product) const;  // Today's discount in per cent.
     int GetPrice(int product) const;
     FixedReward GetDailyFixedReward(int product) const;
     int GetProductSeed(int product) const;
-    void ResetDailyShop();  // today's products can be bought again
+    void ResetDailyShop();  // Makes today's products available again.
 
-    // ---- road, avatar, luck
+    // ---- wave road, avatar, daily luck
 
     const std::vector<GDWaveRoadItem>& GetWaveRoad(int waveGroup) const;
     const GDWaveRoadItem* GetWaveRoadItem(int waveGroup, int row) const;
@@ -138,14 +138,15 @@ struct GDRole {
     bool IsWaveRoadAllRewarded(int waveGroup) const;
     GDWaveGroupItem GetOrNewWaveGroup(int waveGroup) const;
     GDWaveGroupItem GetWaveGroup() const { return GetOrNewWaveGroup(currentWaveGroup); }
-    GDWaveGroupItem LastWaveGroup() const;  // the hardest one that was played; the first without any
+    GDWaveGroupItem LastWaveGroup() const;  // The hardest group played so far, or group 1.
 
     const GDProfileItem* GetProfileItem(int profile) const { return Find(profileList, &GDProfileItem::id, profile); }
     const GDFrameItem* GetFrameItem(int frame) const { return Find(frameList, &GDFrameItem::id, frame); }
     std::vector<GDProfileItem> GetProfileItems(EQuest unlockType, int unlockValue) const;
-    bool IsProfileNew(int profile) const;  // owned, and not from the start
+    bool IsProfileNew(int profile) const;  // Owned, and not a default avatar.
     bool IsFrameNew(int frame) const;
-    std::string GetAvatarUrl(bool isCurrentUse) const;  // the platform's picture; empty: none, or an avatar is in use
+    // The platform avatar; empty if there is none or it is not in use.
+    std::string GetAvatarUrl(bool isCurrentUse) const;
     bool UseAvatarUrl() const { return !GetAvatarUrl(true).empty(); }
 
     bool IsDailyLuckyRewarded() const { return GetStatisticsByToday("daily_lucky") > 0; }
@@ -166,12 +167,12 @@ struct GDRole {
     bool IsInviteRewardFinish(int index) const { return inviteInfo.inviteTimes > index; }
     bool ResetInviteReward() { return ResetCalculator::Reset(inviteInfo); }
 
-    // ---- what is kept by name
+    // ---- custom data and named counters
 
     std::string GetCustomData(const std::string& key) const { return Entry(customData, key); }
     bool HasCustomData(const std::string& key) const { return customData.contains(key); }
 
-    // Counters: "wave_pass_ads". One of today is 0 on the next day, one of this week from Monday on.
+    // Named counters such as "wave_pass_ads". Daily ones read 0 on the next day, weekly ones from Monday on.
     int64_t GetStatistics(const std::string& key) const { return Entry(statistics, key); }
     int64_t GetStatisticsByToday(const std::string& key) const;
     int64_t GetStatisticsByWeek(const std::string& key) const;
@@ -182,27 +183,27 @@ struct GDRole {
     void IncStatisticsToday(const std::string& key, int64_t by = 1);
     void IncStatisticsWeek(const std::string& key, int64_t by = 1);
 
-    // ---- what the game server changes
+    // ---- changes made by the game server
 
-    void AddItem(int item, int64_t count);  // or takes; one that refills starts to when it falls below its maximum
-    void AddUnit(int unit, int count);      // the first copy is the unit itself
+    void AddItem(int item, int64_t count);  // The count may be negative. Refilling starts below the maximum.
+    void AddUnit(int unit, int count);      // The first copy unlocks the unit.
     void AddRelic(int relic, int count);
-    bool ToggleFavoriteUnit(int unit);  // false: there are too many
+    bool ToggleFavoriteUnit(int unit);  // False if the favourites are full.
 
-    void AddQuestCount(EQuest quest, int count);  // of today's quest and of the achievement
+    void AddQuestCount(EQuest quest, int count);  // Counts for the daily quest and the achievement.
     void SetQuestCount(EQuest quest, int count);
-    void AddUnlockCount(int profile, int count);  // towards an avatar
+    void AddUnlockCount(int profile, int count);  // Counts towards an avatar.
     void SetUnlockCount(int profile, int count);
     void AddBattleHistory(GDBattleHistory battle);
 
-    void Renew();  // whatever is due: the day, the week, the season, what refills. Before anything is decided
+    void Renew();  // Applies all resets and refills that are due. Call it before deciding anything.
     void DrawDailyShop(int32_t seed);
-    void DrawWeeklyMyth(int32_t seed);  // one that the player doesn't have
+    void DrawWeeklyMyth(int32_t seed);  // Picks a myth unit that the player doesn't own.
 
     ResetPeriod Period() const { return ResetPeriod::Daily(); }
-    void OnReset() { adsStaminaCount = 0; }  // all that a client may do by itself; Renew() does the rest
+    void OnReset() { adsStaminaCount = 0; }  // The client's part of the daily reset; Renew() does the rest.
 };
 
-struct DataRoot {  // what the body of an answer is merged into
+struct DataRoot {  // The body of each reply is merged into this.
     GDRole role;
 };

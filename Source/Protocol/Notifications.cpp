@@ -11,7 +11,7 @@ static std::string TypeName(const TypeInfo& type) {
     return fmt::format("{}.{}, Kaldune.Game.Shared", family, type.name);
 }
 
-// Below the notification itself the members' own types count, whatever the text calls them.
+// Nested values are read by their declared types, so their type tags are dropped.
 static void DropTypes(Json& json) {
     if (!json.names.empty() && json.names.front() == "$type") {
         json.names.erase(json.names.begin());

@@ -1,7 +1,7 @@
-// What the studio's account server tells of changes to a player's records, each as one JSON text that names its record:
+// Change notifications from the studio's account server. Each is a JSON text that names its record type:
 //     {"$type": "Kaldune.Game.Shared.DBLevelExpNoti, Kaldune.Game.Shared", "Level": 5, "Exp": 12.5}
-// Only the records of DBNotification can be named. Members' names are the names in the text. OutGameNotiHandler reads
-// them.
+// Only the alternatives of DBNotification are accepted. Member names are the JSON keys. OutGameNotiHandler applies them
+// to the player's record.
 #pragma once
 
 #include "Data/Enums.h"
@@ -10,7 +10,7 @@
 #include "Engine/OrderedMap.h"
 #include "Protocol/DBMail.h"
 
-// ---- parts of a player's records, as that server keeps them; a time before 1970 isn't given
+// ---- that server's records of a player; a time before 1970 means "not set"
 
 struct DBItemElement {
     int Id = 0, Count = 0;
@@ -189,6 +189,6 @@ using DBNotification =
                  DBUserDailyResetNoti, DBBattleHistoryNoti>;
 
 namespace DBNotify {
-DBNotification Read(std::string_view text);  // throws a JsonError when it is none
+DBNotification Read(std::string_view text);  // Throws a JsonError for any other text.
 std::string Write(const DBNotification& notification);
 }  // namespace DBNotify

@@ -1,6 +1,6 @@
-// What the game server tells by itself:
+// Messages that the game server sends without a request:
 //     scope.Add(Sender::Default().On<LevelUpNotify>({this, &Lobby::OnLevelUp}));
-// They change nothing of the player's data; whoever listens does.
+// A push doesn't change the player's record; its listener does.
 #pragma once
 
 #include "Protocol/GDRole.h"
@@ -8,9 +8,10 @@
 struct AchievementNotify {
     int configId = 0, step = 0;
 };
+// A payment has arrived; the client may now fetch the product.
 struct CallBackSuccess {
     int configId = 0;
-};  // paid; now the client may fetch the product
+};
 struct ItemIncrNotify {
     GDItem item;
     bool isIncr = false;

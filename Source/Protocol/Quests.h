@@ -1,4 +1,4 @@
-// How far a player is with the tasks of the day, achievements, live streaming, social tasks and invitations.
+// A player's progress in daily quests, achievements, live-streaming quests, social quests and invitations.
 #pragma once
 
 #include <cstdint>
@@ -32,16 +32,16 @@ struct GDDailyQuest {
     bool CanReward(EQuest id) const;
 
     ResetPeriod Period() const { return ResetPeriod::Daily(); }
-    void OnReset();  // the new day's login is done
+    void OnReset();  // Also counts the new day's login.
 };
 
 struct GDAchievementQuestItem {
     EQuest id{};
-    int step = 0;  // the one in progress
+    int step = 0;  // The step in progress.
     int count = 0;
     int notifiedStep = 0;
 
-    bool IsEnd() const;  // all steps are claimed
+    bool IsEnd() const;  // All steps are claimed.
     bool CanReward() const;
 };
 
@@ -72,8 +72,8 @@ struct GDSocialQuest {
 };
 
 struct GDInviteInfo {
-    int inviteTimes = 0;            // today
-    OrderedMap<int, int> claimIds;  // above 0: claimed
+    int inviteTimes = 0;            // Today's count.
+    OrderedMap<int, int> claimIds;  // A value above 0 means claimed.
     int64_t lastResetTime = 0;
 
     ResetPeriod Period() const { return ResetPeriod::Daily(); }

@@ -1,5 +1,4 @@
-// What a player bought, and what is on offer: today's shop, the weekly myth, packages step by step, offers that come up
-// by themselves.
+// A player's purchases and offers: the daily shop, the weekly myth, the growing package and triggered offers.
 #pragma once
 
 #include <cstdint>
@@ -12,19 +11,19 @@ struct ShopProduct;
 struct ShopTrigger;
 }  // namespace Table
 
-struct GDShopProductItem {  // purchases of a product
+struct GDShopProductItem {  // The purchases of one product.
     int configId = 0;
-    int buyCount = 0;  // since the last reset
+    int buyCount = 0;  // Since the last reset.
     int64_t lastResetTime = 0;
 
     const Table::ShopProduct* TableData() const;
-    ResetPeriod Period() const;  // a subscription lasts to the midnight after its days
+    ResetPeriod Period() const;  // A subscription ends at the midnight after its last day.
     void OnReset() { buyCount = 0; }
 };
 
-struct GDShopTriggerItem {  // an offer that came up by itself
-    int id = 0;             // of its product and of its trigger
-    int buyLimit = 0;       // purchases on top of the product's own limit
+struct GDShopTriggerItem {  // A triggered offer.
+    int id = 0;             // The id of both the product and its trigger.
+    int buyLimit = 0;       // Purchases allowed on top of the product's limit.
     int64_t lastTriggeredTime = 0;
 
     const Table::ShopTrigger* Trigger() const;
@@ -33,29 +32,29 @@ struct GDShopTriggerItem {  // an offer that came up by itself
     DateTime GetEndDate() const;
 };
 
-struct GDLinkShopItem {  // a package whose products open one after the other
+struct GDLinkShopItem {  // A package whose products unlock one after the other.
     int shopId = 0;
-    int currentIndex = 0;  // among the shop's products; -1: none
+    int currentIndex = 0;  // Index into the shop's products; -1 for none.
     int64_t lastResetTime = 0;
 
     const Table::Shop* TableData() const;
-    DateTime GetEndDate() const;  // the client doesn't renew it
+    DateTime GetEndDate() const;
 };
 
-struct GDDailyShopItem {  // a place in today's shop
-    int id = 0;           // of the product
-    float efficient = 0;  // per cent off
+struct GDDailyShopItem {  // A slot of the daily shop.
+    int id = 0;           // The product.
+    float efficient = 0;  // The discount in per cent.
     int itemType = 0, itemId = 0, count = 0;
 };
 
 struct GDWeekShop {
-    int weekMythId = 0;  // the unit; its product is the one of 10000 more. Below 1: none
+    int weekMythId = 0;  // The unit, or below 1 for none. Its product has this id + 10000.
     int64_t lastResetTime = 0;
 
     ResetPeriod Period() const { return ResetPeriod::Weekly(1); }
     void OnReset() { weekMythId = -1; }
 };
 
-struct GDOrderItem {  // paid, but not delivered yet
+struct GDOrderItem {  // An order that is paid but not yet delivered.
     int goodsId = 0;
 };

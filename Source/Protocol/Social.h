@@ -1,4 +1,4 @@
-// Other players: rankings, profiles, reports, mail and messages.
+// Records about other players: rankings, profiles, reports, mail and chat messages.
 #pragma once
 
 #include "Data/ResetCalculator.h"
@@ -12,13 +12,13 @@ struct GDRankingPlayerData {
     std::string nickname;
     int level = 0;
     bool hasVIP = false, hasVVIP = false;
-    std::vector<int> myths;  // units, as older entries have them
+    std::vector<int> myths;  // Unit ids only; older entries use this.
     std::vector<GDMythUnit> newMyths;
 };
 
 struct GDRankingData {
     int wave = 0;
-    float amount = 0;  // the first player's part, 0 to 1
+    float amount = 0;  // The first player's share of the damage, 0 to 1.
     int rank = 0;
     double score = 0;
     std::vector<GDRankingPlayerData> players;
@@ -27,20 +27,20 @@ struct GDRankingData {
 struct GDSimpleRole {
     int64_t roleId = 0;
     std::string name;
-    std::string avatar;  // address of the picture
+    std::string avatar;  // The avatar's URL.
     int profileId = 0, frameId = 0;
     int lv = 0;
     bool vIP = false, vVIP = false;
 };
 
 struct GDChatInfo {
-    std::vector<int64_t> roleList;  // with whom the player chats in private
+    std::vector<int64_t> roleList;  // The partners to whom the player wrote today.
     int64_t lastTime = 0;
 };
 
 enum class EMTipOff { none, chat, nickName, cheat, uncooperative, other };
 
-struct GDTipOffInfo {  // a report about a player
+struct GDTipOffInfo {  // A report about a player.
     EMTipOff tipOffType{};
     std::string reason;
     int64_t whistleBlower = 0;
@@ -53,7 +53,7 @@ enum class RMailMailType { user, global, server };
 enum class RMailState { pending, newMail, read, attachmentGot, deleted = 9 };
 
 struct RMailAttachment {
-    std::string type, id;  // of the reward, as numbers; empty counts as 0
+    std::string type, id;  // The reward's item type and id in decimal; empty means 0.
     int64_t num = 0;
     std::string ext;
 };
@@ -66,7 +66,7 @@ struct RMailUserMail {
     int64_t fromId = 0;
     std::string from;
     std::string title, content;
-    int64_t createdAt = 0, expireAt = 0;  // in milliseconds
+    int64_t createdAt = 0, expireAt = 0;  // Unix milliseconds.
     RMailState state{};
     bool haveAttachments = false;
     std::vector<RMailAttachment> attachments;
@@ -90,14 +90,14 @@ struct RIMUser {
     int64_t id = 0;
     std::string name;
     std::string avatar;
-    std::string extra;  // the chat profile
+    std::string extra;  // "level|VIP|VVIP|frame"
 };
 
 struct RIMMsg {
     int64_t id = 0;
     RIMUser from;
-    int64_t oppId = 0;  // the other side
-    int64_t time = 0;   // in milliseconds
+    int64_t oppId = 0;  // The recipient of a private message.
+    int64_t time = 0;   // Unix milliseconds.
     RIMConversationType convType{};
     RIMContentType contType{};
     std::string content;

@@ -1,4 +1,4 @@
-// The wave pass of a season, the rewards along the road, and a player's best results.
+// A player's wave pass, claimed wave road rewards and best results.
 #pragma once
 
 #include <cstdint>
@@ -13,10 +13,10 @@ struct WavePass;
 struct GDWavePass;
 
 struct GDWavePassItem {
-    int configId = 0;  // the level
+    int configId = 0;  // The pass level.
     bool isFreeRewarded = false, isPaidRewarded = false;
 
-    const Table::WavePass* TableData() const;  // null when there is none, as with the levels around it
+    const Table::WavePass* TableData() const;  // These three return null if there is no such level.
     const Table::WavePass* Prev() const;
     const Table::WavePass* Next() const;
     bool IsFirst() const { return TableData() && !Prev(); }
@@ -27,18 +27,18 @@ struct GDWavePassItem {
 
 struct GDWavePass {
     int wavePassLevel = 0;
-    int wavePassPoint = 0;  // towards the next level
+    int wavePassPoint = 0;  // Points towards the next level.
     bool isPaidWavePass = false;
     std::vector<GDWavePassItem> wavePassRewarded;
-    int resetCount = 0;  // seasons that are over
+    int resetCount = 0;  // Completed seasons.
     int boostTimes = 0;
-    int64_t lastResetTime = 0;  // the season's start, in milliseconds
+    int64_t lastResetTime = 0;  // The season's start in Unix milliseconds.
     static constexpr bool InMilliseconds = true;
 
     const GDWavePassItem* GetWavePassItem(int level) const {
         return Find(wavePassRewarded, &GDWavePassItem::configId, level);
     }
-    bool IsWavePassRewarded(int level) const;  // all that the player may take there
+    bool IsWavePassRewarded(int level) const;  // All rewards available at this level are claimed.
     bool CanRewardWavePassItem(int level) const { return GDWavePassItem{level}.CanReward(*this, wavePassLevel); }
     bool CanRewardWavePassFreeItem(int level) const {
         return !GetWavePassItem(level) || !GetWavePassItem(level)->isFreeRewarded;
@@ -46,8 +46,8 @@ struct GDWavePass {
     bool CanRewardWavePassPaidItem(int level) const {
         return !GetWavePassItem(level) || !GetWavePassItem(level)->isPaidRewarded;
     }
-    int LastWavePassForcusIndex() const;  // the row that a list of levels scrolls to; -1 before the first one
-    bool CheckEarlyReset() const;         // a paid pass has given all: its season may end
+    int LastWavePassForcusIndex() const;  // The row to scroll the level list to; -1 is before the first.
+    bool CheckEarlyReset() const;         // A paid pass is fully claimed, so its season may end early.
 
     ResetPeriod Period() const;
     void OnReset();

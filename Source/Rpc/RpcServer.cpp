@@ -24,17 +24,18 @@ std::string Encode(std::string_view encoding, ServerMsg msg) {
 }  // namespace
 
 struct RpcServer::Session {
-    int64_t role;
+    int64_t role, id;
     ConnParam param;
     std::string encoding;
     Own<WebSocket> socket;
     RealSeconds heardAt = Now(), ackAt{INFINITY};
     int lastReceived = 0, lastSent = 0;
-    std::deque<std::string> kept;  // Sent but unacknowledged messages, oldest first.
+    std::deque<std::string> kept;  // Unacknowledged messages, oldest first.
     size_t keptBytes = 0;
+    size_t held = 0;  // This many messages at the end of `kept` have not been released yet.
 
     void Confirm(int ack) {
-        for (int oldest = lastSent - static_cast<int>(kept.size()) + 1; oldest <= ack && !kept.empty(); ++oldest) {
+        for (int oldest = lastSent - static_cast<int>(kept.size()) + 1; oldest <= ack && kept.size() > held; ++oldest) {
             keptBytes -= kept.front().size();
             kept.pop_front();
         }
@@ -77,7 +78,7 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     if (param.isRestore)
         session->Confirm(ParseNumber<int>(request.Query("ack")).value_or(0));
     else
-        session = std::make_shared<Session>(role);
+        session = std::make_shared<Session>(role, ++lastSession);
     session->param = param;
     session->encoding = encoding;
     session->heardAt = Now();
@@ -90,7 +91,7 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     };
     session->socket->failed.Add(lost);
     session->socket->closed.Add(lost);
-    for (const std::string& bytes : session->kept) session->socket->Send(bytes);
+    for (size_t i = 0; i < session->kept.size() - session->held; ++i) session->socket->Send(session->kept[i]);
 }
 
 void RpcServer::Refuse(Own<WebSocket> socket, const std::string& encoding, const std::string& why) {
@@ -145,7 +146,7 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
 
     std::optional<RpcAnswer> answer = RpcAnswer{.code = ServerError, .error = "服务器错误"};
     std::string_view body = msg.body ? ViewOf(*msg.body) : EmptyRecord;
-    Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, body}); });
+    Log::Guard("a command", [&] { answer = rules.answer({session->role, msg.cmd, body, session->id}); });
     if (!answer) return;
     Send(*session, {.resp = msg.seq,
                     .cmd = std::move(msg.cmd),
@@ -161,10 +162,22 @@ void RpcServer::Send(Session& session, ServerMsg msg) {
     if (!withholdsAcks) msg.ack = session.lastReceived;
     session.ackAt = RealSeconds(INFINITY);
     std::string bytes = Encode(session.encoding, std::move(msg));
-    if (session.socket) session.socket->Send(bytes);
+    if (counted && rules.holdsMessages)
+        ++session.held;
+    else if (session.socket)
+        session.socket->Send(bytes);
     if (!counted) return;
     session.keptBytes += bytes.size();
     session.kept.push_back(std::move(bytes));
+}
+
+void RpcServer::Release(const std::function<bool(int64_t role)>& isReady) {
+    for (auto& [role, session] : sessions) {
+        if (session->held == 0 || !isReady(role)) continue;
+        size_t first = session->kept.size() - std::exchange(session->held, 0);
+        if (!session->socket) continue;
+        for (size_t i = first; i < session->kept.size(); ++i) session->socket->Send(session->kept[i]);
+    }
 }
 
 void RpcServer::Push(int64_t role, const std::string& name, std::string_view body) {

@@ -12,6 +12,7 @@ struct RpcCall {
     int64_t role = 0;  // The session's role. It is 0 over HTTP, which is anonymous and may only serve a login.
     std::string cmd;
     std::string_view body;
+    int64_t session = 0;  // Differs for each session and survives reconnects. It is 0 for a call outside any session.
 };
 
 struct RpcAnswer {
@@ -23,6 +24,7 @@ struct RpcAnswer {
 struct RpcRules {
     std::function<int64_t(const std::string& token)> roleOf;         // Returns 0 for an invalid token.
     std::function<std::optional<RpcAnswer>(const RpcCall&)> answer;  // Returns nothing for one-way commands.
+    bool holdsMessages = false;  // Replies and pushes wait for Release(), so that their effects can be saved first.
 };
 
 class RpcServer final : public Object {
@@ -40,6 +42,7 @@ class RpcServer final : public Object {
         Push(role, WireName<T>(), KivUtils::O2D(push));
     }
     void End(int64_t role, const std::string& why);  // The client's login code recognises certain texts of `why`.
+    void Release(const std::function<bool(int64_t role)>& isReady);  // Sends the held messages of these roles.
     bool HasSession(int64_t role) const { return sessions.contains(role); }
 
     // For tests.
@@ -60,6 +63,7 @@ class RpcServer final : public Object {
 
     RpcRules rules;
     std::unordered_map<int64_t, std::shared_ptr<Session>> sessions;  // Keyed by role.
+    int64_t lastSession = 0;
     std::vector<Leaving> leaving;  // Refused connections, kept open until the client has read the reason.
     Subscription update;
 };

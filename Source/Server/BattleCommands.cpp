@@ -1,5 +1,5 @@
-// Battles: who plays whom, how far they come, what it earns. Each client reports its own end; what it may claim is
-// bounded by what was reported while the battle ran.
+// Battle commands: entering, progress reports, results and rewards. Each client reports its own result, which is capped
+// by the progress that was reported during the battle.
 #include <set>
 
 #include "Data/ResetCalculator.h"
@@ -20,19 +20,24 @@ using enum EErrorCode;
 
 namespace {
 
-constexpr size_t MostMatches = 1000, MostSeats = 2;
-constexpr size_t LongestName = 200, LargestConfig = 1000;  // bytes
-constexpr int MostBossesOfAWave = 6;                       // of both players: the wave's, a challenge and the hunt
-constexpr int MostDeeds = 10'000, MostUnitDeeds = 100, MostMyths = 20;  // that one battle counts
+constexpr size_t MaxMatches = 1000, MaxSeats = 2;
+constexpr size_t MaxRoomNameBytes = 200, MaxConfigBytes = 1000;
+constexpr int MaxBossesPerWave = 6;  // For both players: wave boss, challenge and hunt.
+constexpr int MaxStatCount = 10'000, MaxUnitStatCount = 100, MaxMyths = 20;  // Per battle.
 
 struct Match {
-    std::vector<GDRoomPlayer> seats;  // the same for everybody who asks
+    std::vector<GDRoomPlayer> seats;  // Both players receive the same seats.
+    std::set<int64_t> entered;
     std::vector<int64_t> left;
+
+    // A client can name anybody as its team mate. That counts only once the mate has entered too.
+    bool HasTwoPlayers() const { return entered.size() == MaxSeats; }
+    bool HasTeam() const { return HasTwoPlayers() || Find(seats, &GDRoomPlayer::isAI, true); }
 };
 
 struct Battles {
     OrderedMap<std::string, Match> matches;
-    OrderedMap<std::string, int64_t> rooms;  // for friends, with who opened them
+    OrderedMap<std::string, int64_t> rooms;  // Friend rooms and their owners.
 };
 
 int64_t RoleOf(const std::string& userId) { return ParseNumber<int64_t>(userId).value_or(0); }
@@ -40,7 +45,7 @@ int64_t RoleOf(const std::string& userId) { return ParseNumber<int64_t>(userId).
 GDRoomPlayer Seat(const Player& player, int index) {
     const GDRole& role = player.role;
     GDRoomPlayer seat{.userId = std::to_string(role.id),
-                      .nickName = role.userInfo.name,
+                      .nickName = player.DisplayName(),
                       .avatarUrl = role.GetAvatarUrl(true),
                       .profileId = role.currentProfileId,
                       .frameId = role.currentFrameId,
@@ -58,7 +63,7 @@ GDRoomPlayer Seat(const Player& player, int index) {
     return seat;
 }
 
-// The team mate in seat 1 is as strong as the player.
+// The computer takes seat 1, with a copy of the player's units and relics.
 GDRoomPlayer ComputerFor(Player& player) {
     GDRoomPlayer seat = Seat(player, 1);
     const auto& names = Table::AIName::Items();
@@ -74,45 +79,58 @@ GDRoomPlayer ComputerFor(Player& player) {
     return seat;
 }
 
-// ---- the way in -----------------------------------------------------------------------------------------------------
+// ---- entering -------------------------------------------------------------------------------------------------------
 
-Match& Meet(Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
-    auto underWay = [&](const GDRoomPlayer& seat) {
+Match& FindOrCreateMatch(Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
+    auto isPlaying = [&](const GDRoomPlayer& seat) {
         const Player* other = player.server.Look(RoleOf(seat.userId));
         return other && other->file.battle && other->file.battle->id == battle;
     };
-    if (Match* known = battles.matches.Get(battle); known && std::ranges::any_of(known->seats, underWay)) return *known;
+    if (Match* known = battles.matches.Get(battle); known && std::ranges::any_of(known->seats, isPlaying))
+        return *known;
 
     Match match;
     for (const std::string& id : command.playerIds) {
         const Player& other = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
-        Demand(id == std::to_string(other.role.id), INGAME_NOT_FOUND_USER);  // "007" would be the same one again
+        Demand(id == std::to_string(other.role.id), INGAME_NOT_FOUND_USER);  // "007" would alias the role 7.
         match.seats.push_back(Seat(other, static_cast<int>(match.seats.size())));
     }
     bool wantsComputer = command.config.IsTutorialB() || command.config.IsAIMode();
     if (wantsComputer && match.seats.size() == 1) match.seats.push_back(ComputerFor(player));
-    if (battles.matches.size() >= MostMatches) battles.matches.erase(battles.matches.begin());
+    if (battles.matches.size() >= MaxMatches) battles.matches.erase(battles.matches.begin());
     return battles.matches[battle] = std::move(match);
+}
+
+ETutorial TutorialOf(const GDSessionConfig& config) {
+    using enum ETutorial;
+    for (ETutorial step : {TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2}) {
+        if (config.IsTutorialBSub(step)) return step;
+    }
+    return TutorialStep_1;
 }
 
 InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
     std::set<std::string> ids(command.playerIds.begin(), command.playerIds.end());
     Demand(ids.contains(std::to_string(player.role.id)), INGAME_NOT_FOUND_USER);
-    Demand(ids.size() == command.playerIds.size() && ids.size() <= MostSeats, INGAME_NOT_FOUND_USER);
-    Demand(command.roomName.size() <= LongestName, UNKOWN_ERROR);
-    Demand(KivUtils::O2D(command.config).size() <= LargestConfig, UNKOWN_ERROR);
+    Demand(ids.size() == command.playerIds.size() && ids.size() <= MaxSeats, INGAME_NOT_FOUND_USER);
+    Demand(command.roomName.size() <= MaxRoomNameBytes, UNKOWN_ERROR);
+    Demand(KivUtils::O2D(command.config).size() <= MaxConfigBytes, UNKOWN_ERROR);
     Demand(Table::WaveGroup::Has(command.config.waveGroup), TABLE_DATA_NOT_EXISTS);
     Demand(command.config.waveGroup != 2 || player.role.IsWaveRoadAllRewarded(1), USER_NOT_CLEAR_NORMAL);
     std::string battle = fmt::format("{} {}", command.roomName, fmt::join(ids, ";"));
-    if (const GDSessionConfig& own = command.config; ids.size() == 1) {  // his own rooms may all have one name, or none
+    if (const GDSessionConfig& own = command.config; ids.size() == 1) {  // Solo room names need not be unique.
         battle += fmt::format(" {} {} {}", own.gameMode, own.waveGroup, own.startAt);
     }
 
-    const Match& match = Meet(battles, player, battle, command);
+    Match& match = FindOrCreateMatch(battles, player, battle, command);
     Demand(!Has(match.left, player.role.id), INGAME_ALEADY_ENTERED);
     auto& running = player.file.battle;
     if (!running || running->id != battle) {
-        if (!command.config.IsTutorial()) player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
+        if (command.config.IsTutorial())
+            Demand(!Has(player.role.tutorialList, TutorialOf(command.config)), TUTORIAL_ALEADY_COMPLETED);
+        else
+            player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
+        player.file.liveReports.clear();
         running = GDInGame{.id = battle,
                            .sessionConfig = command.config,
                            .playerIds = command.playerIds,
@@ -121,18 +139,19 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
         for (const GDRoomPlayer& seat : match.seats) running->passBoosterMap[seat.userId] = seat.isPassBooster;
         player.role.enteredRoomId = command.roomName;
     }
+    match.entered.insert(player.role.id);
     return {.roomPlayers = match.seats};
 }
 
-InGame_AlreadyGameR AskForBattle(Player& player, const InGame_AlreadyGame&) {
+InGame_AlreadyGameR RunningBattle(Player& player, const InGame_AlreadyGame&) {
     const auto& battle = player.file.battle;
     return battle ? InGame_AlreadyGameR{battle->sessionConfig, battle->currentWave} : InGame_AlreadyGameR{};
 }
 
-// ---- while it runs: a report may come twice, or after the battle ----------------------------------------------------
+// ---- progress reports, which may arrive twice or after the battle ---------------------------------------------------
 
-// Only the peer that runs the waves reports their start, and only the one that owns a boss its death. So a report
-// counts for everybody who is in that battle.
+// Only the peer that runs the waves reports their start, and only a boss's owner reports its death, so a report counts
+// for every player in the battle.
 std::vector<Player*> TeamOf(Player& reporter) {
     std::vector<Player*> team;
     const auto& battle = reporter.file.battle;
@@ -140,7 +159,7 @@ std::vector<Player*> TeamOf(Player& reporter) {
     for (const std::string& id : battle->playerIds) {
         Player* one = reporter.server.Find(RoleOf(id));
         if (!one || !one->file.battle || one->file.battle->id != battle->id) continue;
-        one->Renew();  // before anything is counted for his day
+        one->Renew();  // Resets the daily quests before anything is counted.
         team.push_back(one);
     }
     return team;
@@ -161,28 +180,40 @@ void EndWave(Player& reporter, const InGame_KillWave& command) {
         if (!wave || wave->isClear) continue;
         wave->isClear = true;
         wave->endAt = Now();
-        player->Note(EQuest::ClearWave);
+        if (!player->file.battle->sessionConfig.IsTutorial()) player->Count(EQuest::ClearWave);
     }
 }
 
-void NoteBoss(Player& reporter, const InGame_KillBoss& command) {
+void CountBossKill(Player& reporter, const InGame_KillBoss& command) {
     bool isOfDungeon = Find(Table::HuntMonster::Items(), &Table::HuntMonster::MonsterId, command.monsterConfigId);
     for (Player* player : TeamOf(reporter)) {
         GDInGame& battle = *player->file.battle;
-        if (std::ssize(battle.killBossIds) >= MostBossesOfAWave * std::max(1, battle.currentWave)) continue;
+        if (std::ssize(battle.killBossIds) >= MaxBossesPerWave * std::max(1, battle.currentWave)) continue;
         battle.killBossIds.push_back(command.monsterConfigId);
-        player->Note(EQuest::KillBossMonster);
-        if (isOfDungeon && battle.sessionConfig.waveGroup == 2) player->Note(EQuest::ClearDungeonHard);
+        if (battle.sessionConfig.IsTutorial()) continue;
+        player->Count(EQuest::KillBossMonster);
+        if (isOfDungeon && battle.sessionConfig.waveGroup == 2) player->Count(EQuest::ClearDungeonHard);
     }
 }
 
-// ---- the end --------------------------------------------------------------------------------------------------------
+// Two myth units report their own live quests, which count once per battle.
+void ReportLiveQuest(Player& player, const InGame_SetLiveQuest& command) {
+    using enum Table::QuestType;
+    const auto& row = Demand(Table::GameLiveQuest::Get(command.configId));
+    Demand(row.type == WeaponMax || row.type == TransferSuccess, TABLE_DATA_NOT_EXISTS);
+    Demand(player.file.battle.has_value(), INGAME_NOT_FOUND_DATA);
+    if (player.file.battle->sessionConfig.IsTutorial() || Has(player.file.liveReports, row.id)) return;
+    player.file.liveReports.push_back(row.id);
+    player.CountLive(row, 1);
+}
+
+// ---- results --------------------------------------------------------------------------------------------------------
 
 struct Result {
     const GDInGame& battle;
-    const std::vector<GDRoomPlayer>& seats;  // none after a restart of the server
+    const Match& match;  // Empty after a server restart.
     const GDInGameResultContext& reported;
-    int group, wave;  // no further than was noted
+    int group, wave;  // The wave is capped by the progress reports.
     bool isClear;
     int score;
 
@@ -191,8 +222,8 @@ struct Result {
     }
 };
 
-// Whether it is the best wave so far.
-bool NoteBest(GDRole& role, const Result& result) {
+// Returns whether this is a new best wave.
+bool UpdateBest(GDRole& role, const Result& result) {
     GDWaveGroupItem& best = FindOrAdd(role.waveGroupList, result.group, &GDWaveGroupItem::waveGroup);
     bool isBest = result.wave > best.bestWave;
     if (isBest) {
@@ -209,72 +240,76 @@ bool NoteBest(GDRole& role, const Result& result) {
     role.clearCount += result.isClear;
     role.bestWaveFailCount = best.bestWaveFailCount;
     if (result.group == 1) role.statistics["normal_best_wave"] = best.bestWave;
-    ++role.totalGameCount;
     return isBest;
 }
 
-void NoteDeeds(Player& player, const Result& result) {
-    auto note = [&](EQuest what, int count) { player.Note(what, std::min(count, MostDeeds)); };
+void CountQuests(Player& player, const Result& result) {
+    auto add = [&](EQuest what, int count) { player.Count(what, std::min(count, MaxStatCount)); };
     const std::string me = std::to_string(player.role.id);
     bool isHard = result.group == 2;
-    note(EQuest::GamePlay, 1);
-    note(EQuest::GameClear, result.isClear);
-    note(EQuest::ClearHard, isHard && result.isClear);
-    player.NoteTotal(isHard ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave,
-                     player.role.GetOrNewWaveGroup(result.group).bestWave);
+    add(EQuest::GamePlay, 1);
+    add(EQuest::GameClear, result.isClear);
+    add(EQuest::ClearHard, isHard && result.isClear);
 
-    bool withBeginner = std::ranges::any_of(result.seats, [&](const GDRoomPlayer& seat) {
+    bool withBeginner = std::ranges::any_of(result.match.seats, [&](const GDRoomPlayer& seat) {
         return !seat.isAI && seat.userId != me && seat.level <= Table::GameConfig::Get().BeginnerHelpLevel;
     });
     bool hasCarried = result.reported.contributionAmount >= Table::UserConfig::Get().BusGuideContributionAmount;
-    note(EQuest::WithFriend, result.battle.playerIds.size() > 1);
-    note(EQuest::BusGuide, withBeginner && hasCarried);
+    bool carriedBeginner = result.match.HasTwoPlayers() && withBeginner && hasCarried;
+    add(EQuest::WithFriend, result.match.HasTwoPlayers());
+    add(EQuest::BusGuide, carriedBeginner);
+    if (player.IsStreaming()) {
+        player.CountLive(Table::QuestType::CarryNewbee, carriedBeginner);
+        player.CountLive(Table::QuestType::ClearHard, isHard && result.isClear);
+        player.CountLive(Table::QuestType::ClearHardWave, isHard, result.wave);
+    }
 
     int64_t monsters = 0;
     for (int i = 1; i <= result.wave; ++i) monsters += Table::Wave::GetWave(result.group, i)->SpawnCount;
-    note(EQuest::KillMonster, Saturate<int>(monsters - std::max(0, result.reported.remainingMonsterCount)));
+    add(EQuest::KillMonster, Saturate<int>(monsters - std::max(0, result.reported.remainingMonsterCount)));
 
     const GDPlayerContext* mine = result.Of(me);
     if (!mine) return;
-    note(EQuest::SpawnUnit, mine->spawnCount);
-    note(EQuest::SpawnEpicUnit, mine->epicSpawnCount);
-    note(EQuest::SpawnLegendUnit, mine->legendSpawnCount);
-    note(EQuest::SpawnMythicalUnit, mine->mythicalSpawnCount);
-    note(EQuest::TryGamble, mine->gambleCount);
-    note(EQuest::MissionClear, mine->missionClearCount);
-    note(EQuest::UpgradeAttackDamage, mine->upgradeAttackDamageCount);
-    note(EQuest::UpgradeAttackSpeed, mine->upgradeAttackSpeedCount);
-    note(EQuest::UpgradeSpawnLevel, mine->upgradeSpawnLevel);
+    add(EQuest::SpawnUnit, mine->spawnCount);
+    add(EQuest::SpawnEpicUnit, mine->epicSpawnCount);
+    add(EQuest::SpawnLegendUnit, mine->legendSpawnCount);
+    add(EQuest::SpawnMythicalUnit, mine->mythicalSpawnCount);
+    add(EQuest::TryGamble, mine->gambleCount);
+    add(EQuest::MissionClear, mine->missionClearCount);
+    add(EQuest::UpgradeAttackDamage, mine->upgradeAttackDamageCount);
+    add(EQuest::UpgradeAttackSpeed, mine->upgradeAttackSpeedCount);
+    add(EQuest::UpgradeSpawnLevel, mine->upgradeSpawnLevel);
 
-    // The team mate helps towards a myth unit in the first battle, and once more if that brought none.
+    // The team mate helps towards a myth unit in the first battle, and in the second if the first brought none.
     if (mine->mythicalSpawnCount > 0)
         player.role.statistics["special_confirm"] = 1;
     else if (player.role.totalGameCount == 1)
         player.role.statistics["special_mythical"] = 1;
 
-    for (const Table::Profile& avatar : Table::Profile::Items()) {  // that want something of one unit
+    for (const Table::Profile& avatar : Table::Profile::Items()) {  // Some avatars are unlocked by what one unit did.
         const Table::HiddenProfile* hidden = avatar.HiddenProfile;
         int unit = hidden ? hidden->UnitId : avatar.AchieveType == EQuest::SpawnMythicalUnit ? avatar.AchieveValue : 0;
-        const GDProfileUnlockData* deeds = mine->profileUnlockInfos.Get(unit);
-        if (!deeds) continue;
+        const GDProfileUnlockData* stats = mine->profileUnlockInfos.Get(unit);
+        if (!stats) continue;
         bool byValue = hidden && hidden->CountType != EHiddenCountType::SpawnCount;
-        player.role.AddUnlockCount(avatar.Id, std::clamp(byValue ? deeds->value : deeds->spawnCount, 0, MostUnitDeeds));
+        player.role.AddUnlockCount(avatar.Id,
+                                   std::clamp(byValue ? stats->value : stats->spawnCount, 0, MaxUnitStatCount));
     }
 }
 
-// In the player's history, and in the rankings if it is his best one of its wave group.
-void Remember(Player& player, const Result& result) {
+// Adds the battle to the player's history, and to the ranking if it is their best in this wave group.
+void RecordResult(Player& player, const Result& result) {
     float reportedShare = result.reported.contributionAmount;
     float share = std::isnan(reportedShare) ? 0.5f : std::clamp(reportedShare, 0.0f, 1.0f);
-    bool sitsFirst = RoleOf(result.seats.front().userId) == player.role.id;
+    bool sitsFirst = RoleOf(result.match.seats.front().userId) == player.role.id;
     GDBattleHistory history{
         .waveGroup = result.group, .wave = result.wave, .score = result.score, .amount = sitsFirst ? share : 1 - share};
     GDRankingData rank{.wave = history.wave, .amount = history.amount, .score = static_cast<double>(history.score)};
-    for (const GDRoomPlayer& seat : result.seats) {
+    for (const GDRoomPlayer& seat : result.match.seats) {
         std::vector<int> units;
         std::vector<GDMythUnit> myths;
         if (const GDPlayerContext* reported = result.Of(seat.userId)) {
-            for (const GDInGameMythInfo& myth : reported->mythUnitList | std::views::take(MostMyths)) {
+            for (const GDInGameMythInfo& myth : reported->mythUnitList | std::views::take(MaxMyths)) {
                 units.push_back(myth.unitId);
                 myths.push_back({myth.unitId, myth.skinId});
             }
@@ -288,18 +323,18 @@ void Remember(Player& player, const Result& result) {
     player.role.AddBattleHistory(std::move(history));
 }
 
-Rewards::List Earnings(Player& player, const Result& result, bool isBoost) {
+Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool isBoost) {
     std::vector<Reward> rewards;
-    for (int i = 1; i <= result.wave; ++i) {
+    for (int i = firstWave; i <= result.wave; ++i) {
         std::ranges::copy(Table::Wave::GetWave(result.group, i)->Rewards, std::back_inserter(rewards));
     }
     Rewards::List earned = player.Roll(rewards);
 
-    auto luck = [&](int place) {  // an item, and how many
+    auto luck = [&](int place) {  // The parameters are an item and a count.
         return ToWhole<int>(
             Table::DailyLuck::GetValue(player.role.GetDailyLuckyId(), ELuckBuffType::GameReward, place));
     };
-    if (result.wave > 0 && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
+    if (result.wave >= firstWave && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
     earned = Rewards::GroupBy(earned);
     if (isBoost) {
         double ratio = static_cast<double>(Table::WavePassConfig::Get().WavePassBoostRatio);
@@ -315,21 +350,33 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     GDInGame battle = *std::exchange(player.file.battle, std::nullopt);
     Match& match = battles.matches[battle.id];
     match.left.push_back(player.role.id);
-    if (command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty()) return {};  // given up
+    // The player gave up.
+    if (command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty()) return {};
+
+    // The short tutorials of plan B report no waves, and completing them is what pays.
+    player.file.bonus.reset();
+    if (battle.sessionConfig.IsTutorialB()) return {};
 
     GDRole& role = player.role;
+    bool isTutorial = battle.sessionConfig.IsTutorial();
     int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
     int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
-    bool isClear = command.isClear && wave > 0 && wave == last;
-    Result result{battle, match.seats, command.context, group, wave, isClear, battle.CalculateRoomScore()};
-    InGame_FinishR reply{.firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost()};
+    bool isClear = command.isClear && wave > 0 && wave == last && !isTutorial;
+    Result result{battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
+    InGame_FinishR reply{
+        .firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost() && !isTutorial};
 
     int before = role.GetOrNewWaveGroup(group).bestWave;
-    reply.isBestWave = NoteBest(role, result);
-    NoteDeeds(player, result);
-    if (match.seats.size() == MostSeats && !battle.sessionConfig.IsTutorial()) Remember(player, result);
+    reply.isBestWave = UpdateBest(role, result);
+    player.SetCount(group == 2 ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave, std::max(before, wave));
+    if (!isTutorial) {
+        ++role.totalGameCount;
+        CountQuests(player, result);
+        if (match.HasTeam()) RecordResult(player, result);
+    }
     if (reply.isBestWave) {
-        player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {  // a wave group and a wave
+        // The parameters are a wave group and a wave.
+        player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {
             return Entry(held, 0) == static_cast<float>(group) && Entry(held, 1) > static_cast<float>(before) &&
                    Entry(held, 1) <= static_cast<float>(wave);
         });
@@ -338,7 +385,8 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
                      [&](const auto& least) { return static_cast<float>(wave) >= Entry(least, 0); });
     }
 
-    reply.rewardList = player.Grant(Earnings(player, result, reply.isBoost));
+    // A tutorial costs no stamina, so it pays for each wave only once, however often it is started.
+    reply.rewardList = player.Grant(Earnings(player, result, isTutorial ? before + 1 : 1, reply.isBoost));
     role.wavePass.boostTimes -= reply.isBoost;
     const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
     reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.NextSeed());
@@ -346,7 +394,7 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     return reply;
 }
 
-// For an ad. The client asks again when it hears nothing; the same battle pays once.
+// The reward for an ad. The client retries after a timeout, so a repeated claim returns the first result.
 RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
     const auto& settings = Table::GameConfig::Get();
     auto& bonus = player.file.bonus;
@@ -364,18 +412,18 @@ RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
     bonus->given = player.Grant(more);
     Demand(!bonus->given->empty(), INGAME_NOT_FOUND_DATA);
     player.role.IncStatisticsToday("bonus_reward");
-    player.NoteAd();
+    player.CountAd();
     return {.reward = *bonus->given};
 }
 
-// ---- rooms for friends ----------------------------------------------------------------------------------------------
+// ---- friend rooms ---------------------------------------------------------------------------------------------------
 
 void OpenRoom(Battles& battles, Player& player, const InGame_SetRoomId& command) {
     const int64_t* owner = battles.rooms.Get(command.roomId);
-    Demand(!command.roomId.empty() && command.roomId.size() <= LongestName, UNKOWN_ERROR);
+    Demand(!command.roomId.empty() && command.roomId.size() <= MaxRoomNameBytes, UNKOWN_ERROR);
     Demand(!owner || *owner == player.role.id, INGAME_ALEADY_ENTERED);
     auto former = std::ranges::find(battles.rooms, player.role.id, [](const auto& room) { return room.second; });
-    if (former != battles.rooms.end()) battles.rooms.erase(former);  // a player has one at a time
+    if (former != battles.rooms.end()) battles.rooms.erase(former);  // A player owns one room at a time.
     battles.rooms[command.roomId] = player.role.id;
 }
 
@@ -390,12 +438,12 @@ void AddBattleCommands(GameServer& server) {
     auto battles = std::make_shared<Battles>();
     server.On<InGame_Enter>(
         [=](Player& player, const InGame_Enter& command) { return Enter(*battles, player, command); });
-    server.On<InGame_AlreadyGame>(AskForBattle);
+    server.On<InGame_AlreadyGame>(RunningBattle);
     server.On<InGame_InitializeWave>([](Player& player, const InGame_InitializeWave&) { BeginWave(player, 1); });
     server.On<InGame_ClearWave>(
         [](Player& player, const InGame_ClearWave& command) { BeginWave(player, command.wave); });
     server.On<InGame_KillWave>(EndWave);
-    server.On<InGame_KillBoss>(NoteBoss);
+    server.On<InGame_KillBoss>(CountBossKill);
     server.On<InGame_Finish>(
         [=](Player& player, const InGame_Finish& command) { return Finish(*battles, player, command); });
     server.On<InGame_ClaimBonusReward>(ClaimBonus);
@@ -409,7 +457,5 @@ void AddBattleCommands(GameServer& server) {
     });
     server.On<InGame_Check>(
         [=](Player&, const InGame_Check& command) { return InGame_CheckR{battles->rooms.contains(command.roomName)}; });
-    server.On<InGame_SetLiveQuest>([](Player& player, const InGame_SetLiveQuest& command) {
-        player.NoteLive(Demand(Table::GameLiveQuest::Get(command.configId)), 1);
-    });
+    server.On<InGame_SetLiveQuest>(ReportLiveQuest);
 }

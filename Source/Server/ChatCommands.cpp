@@ -1,4 +1,4 @@
-// Chat between players, in channels and in private.
+// Chat commands: world channels and private messages.
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Items.h"
 #include "Protocol/Pushes.h"
@@ -9,81 +9,83 @@ using enum EErrorCode;
 
 namespace {
 
-constexpr size_t LongestLine = 600;  // bytes
-constexpr size_t MostLines = 100;    // of a channel, or between two players
-constexpr size_t MostPartners = 5;   // that the client keeps
-constexpr size_t MostBlocked = 1000;
+constexpr size_t MaxMessageLength = 200, MaxMessageBytes = 3 * MaxMessageLength;
+constexpr size_t MaxMessages = 100;  // Per channel or pair of players.
+constexpr size_t MaxPartners = 5;    // The client shows this many private conversations.
+constexpr size_t MaxBlocked = 1000;
 constexpr int64_t LastChannel = 9999;
 
 using Channels = OrderedMap<int64_t, std::vector<RIMMsg>>;
 
-void Append(std::vector<RIMMsg>& lines, const RIMMsg& line, size_t most) {
-    lines.push_back(line);
-    if (lines.size() > most) lines.erase(lines.begin());
+void Append(std::vector<RIMMsg>& messages, const RIMMsg& message, size_t most) {
+    messages.push_back(message);
+    if (messages.size() > most) messages.erase(messages.begin());
 }
 
-RIMMsg Line(Player& player, const std::string& content) {
+RIMMsg MakeMessage(Player& player, const std::string& content) {
     if (player.file.mutedUntil > Now()) {
         DateTime end = DateTime::FromUnixSeconds(player.file.mutedUntil).ToLocal();
         throw Refusal(CHAT_MUTED, "禁言至 " + end.Text("yyyy-MM-dd HH:mm"));
     }
-    Demand(!content.empty() && content.size() <= LongestLine, UNKOWN_ERROR);
+    Demand(!content.empty(), UNKOWN_ERROR);
+    if (content.size() > MaxMessageBytes || Utf8::Utf16Length(content) > MaxMessageLength)
+        throw Refusal::WithText(UNKOWN_ERROR, "refusal_text_too_long");
     const GDRole& role = player.role;
     std::string extra = fmt::format("{}|{:d}|{:d}|{}", role.lv, role.HasVIP(), role.HasVVIP(), role.currentFrameId);
     std::string avatar = role.UseAvatarUrl() ? role.GetAvatarUrl(true) : std::to_string(role.currentProfileId);
     return {.id = player.server.NextId(),
-            .from = {role.id, role.userInfo.name, avatar, extra},
+            .from = {role.id, player.DisplayName(), avatar, extra},
             .time = NowMs(),
             .content = Table::BanWord::Masked(content),
             .extra = extra};
 }
 
-void SayToAll(Channels& channels, Player& player, const Chat_WorldChat& command) {
+void SendToChannel(Channels& channels, Player& player, const Chat_WorldChat& command) {
     int64_t channel = player.role.chatChannel;
     Demand(command.channelId == channel, UNKOWN_ERROR);
-    RIMMsg line = Line(player, command.content);
-    line.convType = RIMConversationType::chatRoom;
-    Append(channels[channel], line, MostLines);
+    RIMMsg message = MakeMessage(player, command.content);
+    message.convType = RIMConversationType::chatRoom;
+    Append(channels[channel], message, MaxMessages);
     for (const auto& [id, other] : player.server.Players()) {
-        if (other.role.chatChannel == channel) player.server.Push(id, RIM_NewMsgNotify{line});
+        if (other.role.chatChannel == channel) player.server.Push(id, RIM_NewMsgNotify{message});
     }
 }
 
-void SayTo(Player& player, const Chat_PrivateChat& command) {
+void SendPrivate(Player& player, const Chat_PrivateChat& command) {
     Demand(command.toRoleId != player.role.id, UNKOWN_ERROR);
     Player& other = Demand(player.server.Find(command.toRoleId), INGAME_NOT_FOUND_USER);
     if (other.role.shieldList.contains(player.role.id)) throw Refusal(CHAT_BLOCKED, "对方已屏蔽你");
-    RIMMsg line = Line(player, command.content);
-    line.convType = RIMConversationType::peer;
-    line.oppId = other.role.id;
+    RIMMsg message = MakeMessage(player, command.content);
+    message.convType = RIMConversationType::peer;
+    message.oppId = other.role.id;
     for (Player* side : {&player, &other}) {
-        Append(side->file.messages, line, MostLines * MostPartners);
-        player.server.Push(side->role.id, RIM_NewMsgNotify{line});
+        Append(side->file.messages, message, MaxMessages * MaxPartners);
+        player.server.Push(side->role.id, RIM_NewMsgNotify{message});
     }
-    GDChatInfo& today = player.role.chatInfo;  // whom he wrote to today keeps his place among the partners
+    GDChatInfo& today = player.role.chatInfo;  // The client never evicts a partner to whom the player wrote today.
     if (ResetPeriod::Daily().IsOver(DateTime::FromUnixSeconds(today.lastTime).ToLocal())) today.roleList.clear();
     today.lastTime = Now();
     if (!Has(today.roleList, other.role.id)) today.roleList.push_back(other.role.id);
 }
 
-int64_t PartnerOf(const Player& player, const RIMMsg& line) {
-    return line.from.id == player.role.id ? line.oppId : line.from.id;
+int64_t PartnerOf(const Player& player, const RIMMsg& message) {
+    return message.from.id == player.role.id ? message.oppId : message.from.id;
 }
 
 Chat_GetMessageR Read(const Channels& channels, Player& player, const Chat_GetMessage& command) {
     Chat_GetMessageR reply;
-    for (const RIMMsg& line : player.file.messages | std::views::reverse) {
-        int64_t partner = PartnerOf(player, line);
-        if (reply.sessionIds.size() < MostPartners && !Has(reply.sessionIds, partner))
+    for (const RIMMsg& message : player.file.messages | std::views::reverse) {
+        int64_t partner = PartnerOf(player, message);
+        if (reply.sessionIds.size() < MaxPartners && !Has(reply.sessionIds, partner))
             reply.sessionIds.push_back(partner);
     }
     if (command.chatType == EMChatType::worldChat) {
         reply.messageList = Entry(channels, player.role.chatChannel);
     } else {
         std::ranges::copy_if(player.file.messages, std::back_inserter(reply.messageList),
-                             [&](const RIMMsg& line) { return PartnerOf(player, line) == command.roleId; });
-        auto& lines = reply.messageList;
-        if (lines.size() > MostLines) lines.erase(lines.begin(), lines.end() - MostLines);
+                             [&](const RIMMsg& message) { return PartnerOf(player, message) == command.roleId; });
+        auto& messages = reply.messageList;
+        if (messages.size() > MaxMessages) messages.erase(messages.begin(), messages.end() - MaxMessages);
     }
     return reply;
 }
@@ -91,7 +93,7 @@ Chat_GetMessageR Read(const Channels& channels, Player& player, const Chat_GetMe
 void ToggleShield(Player& player, const Chat_ShieldRole& command) {
     auto& blocked = player.role.shieldList;
     if (blocked.erase(command.roleId)) return;
-    Demand(blocked.size() < MostBlocked && player.server.Look(command.roleId), INGAME_NOT_FOUND_USER);
+    Demand(blocked.size() < MaxBlocked && player.server.Look(command.roleId), INGAME_NOT_FOUND_USER);
     blocked[command.roleId] = Now();
 }
 
@@ -100,8 +102,8 @@ void ToggleShield(Player& player, const Chat_ShieldRole& command) {
 void AddChatCommands(GameServer& server) {
     auto channels = std::make_shared<Channels>();
     server.On<Chat_WorldChat>(
-        [=](Player& player, const Chat_WorldChat& command) { SayToAll(*channels, player, command); });
-    server.On<Chat_PrivateChat>(SayTo);
+        [=](Player& player, const Chat_WorldChat& command) { SendToChannel(*channels, player, command); });
+    server.On<Chat_PrivateChat>(SendPrivate);
     server.On<Chat_GetMessage>(
         [=](Player& player, const Chat_GetMessage& command) { return Read(*channels, player, command); });
     server.On<Chat_ChangeChannel>([](Player& player, const Chat_ChangeChannel& command) {
@@ -110,7 +112,7 @@ void AddChatCommands(GameServer& server) {
     });
     server.On<Chat_ShieldRole>(ToggleShield);
 
-    // What this client never sends.
+    // This client never sends these commands.
     server.On<RIM_GetConversationList>([](Player&, const RIM_GetConversationList&) {});
     server.On<RIM_GetHistory>([](Player&, const RIM_GetHistory&) {});
     server.On<RIM_SendMsg>([](Player&, const RIM_SendMsg&) {});

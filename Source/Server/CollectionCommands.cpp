@@ -1,4 +1,4 @@
-// Units, relics, skins and recruits.
+// Collection commands: units, relics, skins and recruiting.
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Items.h"
@@ -33,8 +33,8 @@ void UpgradeUnit(Player& player, const Unit_Upgrade& command) {
     }
     player.Pay(ItemType::Gold, gold);
     ++unit.level;
-    player.Note(EQuest::UpgradeUnit);
-    player.NoteLevels();
+    player.Count(EQuest::UpgradeUnit);
+    player.CountLevels();
     if (grade == EUnitGradeType::Mythical) {
         auto level = static_cast<float>(unit.level);
         player.Offer(EShopTriggerType::MythUpgrade, [=](const auto& levels) { return Has(levels, level); });
@@ -50,8 +50,8 @@ void UpgradeRelic(Player& player, const Relic_Upgrade& command) {
     relic->quantity -= copies;
     player.Pay(ItemType::Gold, Table::RelicConfig::GetNeedGoldCost(relic->level));
     ++relic->level;
-    player.Note(EQuest::UpgradeRelic);
-    player.NoteLevels();
+    player.Count(EQuest::UpgradeRelic);
+    player.CountLevels();
 }
 
 void BuyMyth(Player& player, const Unit_Buy& command) {
@@ -63,7 +63,7 @@ void BuyMyth(Player& player, const Unit_Buy& command) {
     player.Give({.ItemType = ItemType::Unit, .ItemId = unit.Id, .Count = 1});
 }
 
-// Gives back what its levels have cost.
+// Resets a myth unit to level 1 and refunds its upgrades.
 void ResetMyth(Player& player, const Unit_ResetMyth& command) {
     GDUnit& unit = OwnedUnit(player, command.configId);
     EUnitGradeType grade = Demand(Table::PlayerUnit::Get(unit.id)).Grade;
@@ -92,16 +92,16 @@ void BuySkin(Player& player, const Unit_BuySkin& command) {
 
 void WearSkin(Player& player, const Unit_SetSkin& command) {
     GDUnit& unit = OwnedUnit(player, command.configId);
-    int skin = command.skinId == unit.id ? 0 : command.skinId;  // the unit itself stands for its own look
+    int skin = command.skinId == unit.id ? 0 : command.skinId;  // The unit's own id means its base look.
     Demand(skin == 0 || std::ranges::count(unit.skins, skin), UNIT_NOT_FOUND);
     unit.curSkin = skin;
 }
 
-// Runners come day by day, as long as enough of them arrive; the others only show up.
+// Each day draws some runners, and the next day follows if enough of them arrive. Runners that fail are only shown.
 Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
     Demand(command.count >= 1 && command.count <= 100, UNKOWN_ERROR);
     player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * command.count);
-    player.Note(EQuest::TryRecruit, command.count);
+    player.Count(EQuest::TryRecruit, command.count);
 
     int32_t seed = player.NextSeed();
     bool missedMyth = false;
@@ -110,7 +110,7 @@ Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
         auto& day = reply.reward.emplace_back();
         int arrived = 0;
         for (int i = 0; i < row.SpawnCount; ++i) {
-            auto draw = static_cast<int32_t>(int64_t{seed} + i + int64_t{row.Days} * 1000);  // wraps around
+            auto draw = static_cast<int32_t>(int64_t{seed} + i + int64_t{row.Days} * 1000);  // Wraps around.
             int chosen = 0;
             Rewards::List rolled = Rewards::GetFixedReward(row.Reward, draw, {}, &chosen);
             if (rolled.empty()) continue;
@@ -130,13 +130,13 @@ Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
     return reply;
 }
 
-// One box for each; the client rolls the same for its show.
+// Opens one box per recruit. The client repeats the roll from the seed for its animation.
 Unit_BuyRecruitR RecruitBox(Player& player, const Unit_BuyRecruit& command) {
     Demand(command.count >= 1 && command.count <= 100, UNKOWN_ERROR);
     const auto& box = Demand(Table::Box::GetBox(Table::ShopConfig::Get().RecruitBoxId, player.role.lv));
     player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * command.count);
-    player.Note(EQuest::TryRecruit, command.count);
-    int32_t seed = Service<Random>().Range(1, INT32_MAX);  // the player's own would tell him all rolls to come
+    player.Count(EQuest::TryRecruit, command.count);
+    int32_t seed = Service<Random>().Range(1, INT32_MAX);  // The player's own seed would reveal all future rolls.
     Rewards::List goods = player.Roll(box.Rewards, seed);
     for (FixedReward& one : goods) one.Count *= command.count;
     player.Grant(goods);

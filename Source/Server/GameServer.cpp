@@ -16,12 +16,13 @@
 namespace {
 
 constexpr EErrorCode Banned{-20006};
-constexpr int64_t TokenLasts = 6 * 3600;  // it stands in addresses; who restores a link after that logs in anew
-constexpr int64_t TicketLasts = 2 * 86400;
-constexpr RealSeconds SaveRetry{5};
-constexpr size_t LongestPlatformName = 64;
+constexpr int64_t TokenSeconds = 6 * 3600;  // Short, because tokens appear in URLs.
+constexpr int64_t TicketSeconds = 2 * 86400;
+constexpr RealSeconds SaveRetry{1};
+constexpr size_t MaxPaidOrders = 20;  // Remembered per player, because the publisher may report a payment twice.
+constexpr size_t MaxPlatformBytes = 64;
 
-GameServerSettings Completed(GameServerSettings settings) {
+GameServerSettings WithKeys(GameServerSettings settings) {
     for (std::string* key : {&settings.key, &settings.publisherKey, &settings.relayKey}) {
         if (!key->empty()) continue;
         key->resize(32);
@@ -53,7 +54,12 @@ RpcAnswer AnswerTo(const Refusal& refusal) {
     return answer;
 }
 
-// The user that the publisher vouches for.
+// ReplaceFile writes "10001.kiv.a1B2c3" first. A crash can leave that file behind.
+bool IsDraft(const std::filesystem::path& file) {
+    return file.stem().extension() == ".kiv" && file.extension().string().size() == 7 && file.extension() != ".broken";
+}
+
+// Returns the user id from a login that the publisher has signed.
 std::string UserOf(const std::string& info, const std::string& publisherKey) {
     struct Info {
         std::string encryptCombUser, sign;
@@ -71,11 +77,12 @@ std::string UserOf(const std::string& info, const std::string& publisherKey) {
 }  // namespace
 
 GameServer::GameServer(GameServerSettings chosen)
-    : settings(Completed(std::move(chosen))),
+    : settings(WithKeys(std::move(chosen))),
       web(Make<WebServer>(settings.port, settings.address)),
       rpc(Make<RpcServer>(RpcRules{
           .roleOf = [this](const std::string& token) { return RoleOf(token); },
           .answer = [this](const RpcCall& call) { return Answer(call); },
+          .holdsMessages = true,
       })),
       update(Loop().On(Phase::Late, {this, &GameServer::Update})) {
     AddLoginCommands();
@@ -92,8 +99,8 @@ GameServer::GameServer(GameServerSettings chosen)
         if (!self) co_return HttpReply{.status = 503};
         auto paid = Ticket::Check(request.body, self->settings.publisherKey, DateTime::UtcNow().UnixSeconds());
         if (!paid || paid->realm != "payment") co_return HttpReply{.status = 403};
-        self->Paid(paid->user);
-        co_return HttpReply{};
+        Player* buyer = self->Paid(paid->user);
+        co_return HttpReply{.status = !buyer ? 404 : self->Save(*buyer) ? 200 : 503};
     });
 }
 
@@ -105,52 +112,56 @@ void GameServer::Load() {
     for (const auto& entry : std::filesystem::directory_iterator(settings.folder)) {
         std::string name = entry.path().filename().string();
         lastRole = std::max<int64_t>(lastRole, ParseNumber<int>(name.substr(0, name.find('.'))).value_or(0));
+        if (IsDraft(entry.path())) std::filesystem::remove(entry.path());
         if (entry.path().extension() != ".kiv") continue;
         try {
             std::string bytes = ReadFile(entry.path());
             auto file = KivUtils::D2O<PlayerFile>(bytes);
             if (entry.path().stem() != std::to_string(file.role.id))
-                throw std::runtime_error("it is named after somebody else");
+                throw std::runtime_error("the file name doesn't match its role id");
             players.try_emplace(file.role.id, *this, std::move(file)).first->second.saved = std::move(bytes);
         } catch (const std::exception& error) {
-            Log::Error("{} can't be read and is put aside: {}", entry.path().string(), error.what());
+            Log::Error("{} can't be read and is renamed to .broken: {}", entry.path().string(), error.what());
             std::filesystem::rename(entry.path(), entry.path().string() + ".broken");
         }
     }
 }
 
 void GameServer::Save() {
-    for (auto& [id, player] : players) {
-        if (!player.touched) continue;
-        try {
-            std::string bytes = settings.folder.empty() ? "" : KivUtils::O2D(player.file);
-            if (bytes != player.saved) ReplaceFile(settings.folder / fmt::format("{}.kiv", id), bytes);
-            player.saved = std::move(bytes);
-            player.touched = false;
-        } catch (const std::exception& error) {
-            Log::Error("player {} can't be saved: {}", id, error.what());
-            saveAt = Loop().RealTime() + SaveRetry;
-        }
+    for (auto& [id, player] : players) Save(player);
+}
+
+bool GameServer::Save(Player& player) {
+    if (!player.dirty) return true;
+    try {
+        std::string bytes = settings.folder.empty() ? "" : KivUtils::O2D(player.file);
+        if (bytes != player.saved) ReplaceFile(settings.folder / fmt::format("{}.kiv", player.role.id), bytes);
+        player.saved = std::move(bytes);
+        player.dirty = false;
+    } catch (const std::exception& error) {
+        Log::Error("player {} can't be saved: {}", player.role.id, error.what());
+        player.saveAt = Loop().RealTime() + SaveRetry;
     }
+    return !player.dirty;
 }
 
 Player* GameServer::Find(int64_t role) {
     auto found = players.find(role);
     if (found == players.end()) return nullptr;
-    found->second.touched = true;
+    found->second.dirty = true;
     return &found->second;
 }
 
 Player& GameServer::Enroll(const std::string& platform, const std::string& user) {
     for (auto& [id, player] : players) {
-        if (player.role.platformUId == user) return player;  // whatever platform his client claims
+        if (player.role.platformUId == user) return player;  // The platform that the client claims is ignored.
     }
     int64_t id = ++lastRole;
     Player& player = players.try_emplace(id, *this, PlayerFile{}).first->second;
     player.role.id = id;
     player.role.platform = platform;
     player.role.platformUId = user;
-    player.touched = true;
+    player.dirty = true;
     return player;
 }
 
@@ -162,41 +173,59 @@ const Player* GameServer::Look(int64_t role) const {
 GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
     std::string ticket = player.role.roomInfo.license;
     int64_t now = DateTime::UtcNow().UnixSeconds();
-    bool lasts = Ticket::Check(ticket, settings.relayKey, now + TicketLasts / 2).has_value();
-    if (!lasts) ticket = Sign("battle", player, TicketLasts, settings.relayKey);
+    bool lasts = Ticket::Check(ticket, settings.relayKey, now + TicketSeconds / 2).has_value();
+    if (!lasts) ticket = Sign("battle", player, TicketSeconds, settings.relayKey);
     const auto& [host, port] = settings.publicRelay;
     return {.nameServer = host, .license = ticket, .useNameServer = true, .port = port};
 }
 
 int64_t GameServer::NextId() { return lastId = std::max(lastId + 1, NowMs()); }
 
-void GameServer::Paid(const std::string& order) {
+void GameServer::WhileOffline(Player& player, const std::function<void()>& changes) {
+    size_t pushes = outbox.size();
+    std::optional<GDRole> synced = player.synced;
+    changes();
+    player.synced = std::move(synced);
+    outbox.resize(pushes);
+}
+
+Player* GameServer::Paid(const std::string& order) {
     for (auto& [id, player] : players) {
+        auto& paid = player.file.paidOrders;
+        if (Has(paid, order)) return &player;
         const int* product = player.file.orders.Get(order);
         if (!product) continue;
-        CallBackSuccess news{*product};
+        player.role.orderList.push_back({*product});
+        Push(id, CallBackSuccess{*product});
         player.file.orders.erase(order);
-        player.role.orderList.push_back({news.configId});
-        player.touched = true;
-        return Push(id, news);
+        paid.push_back(order);
+        if (paid.size() > MaxPaidOrders) paid.erase(paid.begin());
+        player.dirty = true;
+        return &player;
     }
-    Log::Warning("an order was paid that nobody has made");
+    Log::Warning("the publisher reported a payment for an unknown order");
+    return nullptr;
 }
 
 void GameServer::Update() {
     for (auto& [id, player] : players) {
-        if (!player.touched) continue;
-        ResetCalculator::ClockScope ours(DateTime::Now);
-        player.TellItems();
+        if (!player.dirty) continue;
+        ResetCalculator::ClockScope serverClock(DateTime::Now);
+        player.PushItemChanges();
     }
     for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
-    if (Loop().RealTime() >= saveAt) Save();
+
+    // One save covers all of a player's commands in this frame. Nothing is confirmed to them until it has succeeded.
+    for (auto& [id, player] : players) {
+        if (player.dirty && Loop().RealTime() >= player.saveAt) Save(player);
+    }
+    rpc->Release([this](int64_t role) { return !players.at(role).dirty; });
 }
 
-// ---- logging in -----------------------------------------------------------------------------------------------------
+// ---- login ----------------------------------------------------------------------------------------------------------
 
 Login_AuthUserR GameServer::Admit(const Player& player) const {
-    return {.roleToken = Sign("role", player, TokenLasts, settings.key), .roleId = player.role.id};
+    return {.roleToken = Sign("role", player, TokenSeconds, settings.key), .roleId = player.role.id};
 }
 
 int64_t GameServer::RoleOf(const std::string& token) const {
@@ -209,9 +238,11 @@ void GameServer::AddLoginCommands() {
     On<Login_Manifest>(
         [this](const Login_Manifest&) { return Login_ManifestR{.serverUrl = settings.publicUrl, .dynamicConfig = settings.dynamicConfig}; });
     On<Login_AuthUser>([this](const Login_AuthUser& command) {
-        Demand(command.platform.size() <= LongestPlatformName, EErrorCode::LOADUSER_FAILED);
+        Demand(command.platform.size() <= MaxPlatformBytes, EErrorCode::LOADUSER_FAILED);
         Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));
         if (player.file.ban.endTime > Now()) throw Refusal(Banned, player.file.ban.reason);
+        // Otherwise a crash could give this role id, and so the token, to another user.
+        Demand(Save(player), EErrorCode::LOADUSER_FAILED);
         return Admit(player);
     });
     On<Login_SAuth>([this](const Login_SAuth& command) {
@@ -228,7 +259,7 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     auto known = commands.find(call.cmd);
     if (known == commands.end()) return AnswerTo(Refusal(EErrorCode::UNKOWN_ERROR, "unknown command"));
     const Command& command = known->second;
-    ResetCalculator::ClockScope ours(DateTime::Now);
+    ResetCalculator::ClockScope serverClock(DateTime::Now);
     Player* player = Find(call.role);
     if (player && player->HasLoggedIn()) player->Renew();
 
@@ -243,6 +274,13 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
         return command.isAnswered ? std::optional(AnswerTo(refusal)) : std::nullopt;
     };
     try {
+        if (call.cmd == WireName<Role_Login>()) {
+            RpcAnswer answer = *command.run(&Demand(player, EErrorCode::LOADUSER_FAILED), call.body);
+            player->session = call.session;
+            return answer;
+        }
+        bool isLoggedIn = player && player->HasLoggedIn() && (call.session == 0 || call.session == player->session);
+        Demand(command.isHttp || isLoggedIn, EErrorCode::LOADUSER_FAILED);
         return command.run(player, call.body);
     } catch (const Refusal& refusal) {
         return refuse(refusal);

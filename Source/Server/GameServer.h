@@ -1,9 +1,9 @@
-// The stand-in game server. It answers all that the client asks, keeps its players in files, and tells them what
-// happens. It runs wherever a main loop is stepped: in the client's process, in a test, or alone (Tools/Server.cpp).
+// The stand-in game server. It handles all of the client's commands, saves each player to a file and sends pushes. It
+// runs wherever a main loop is stepped: in the client's process, in a test, or on its own (Tools/Server.cpp).
 //     auto server = Make<GameServer>(GameServerSettings{.folder = data / "Server", .publisherKey = key});
 //     Sender::Default().options.url = server->Url();
-// A test reaches in: it changes a player's file, pushes what it likes, says that an order was paid, drops a link or
-// withholds acknowledgements. Frames are lost and delayed by Engine/Web/Faults.h; time is the main loop's.
+// Tests can edit a player's file, send any push, mark an order as paid, drop a connection or withhold acknowledgements.
+// Engine/Web/Faults.h drops and delays messages. All time comes from the main loop.
 #pragma once
 
 #include <filesystem>
@@ -12,11 +12,11 @@
 #include "Server/Player.h"
 
 struct GameServerSettings {
-    std::filesystem::path folder;       // of the players' files; none: they last as long as the server does
-    std::string address = "127.0.0.1";  // this machine only: for others, let a proxy that speaks TLS stand before it
-    uint16_t port = 0;                  // 0: a free one
-    std::string key;                    // signs the tokens of its players; none: another one at every start
-    std::string publisherKey;           // logins and payments are signed with it: LocalServers.h
+    std::filesystem::path folder;       // Holds the player files; empty keeps players in memory only.
+    std::string address = "127.0.0.1";  // Loopback only. Remote clients go through a TLS proxy.
+    uint16_t port = 0;                  // 0 picks a free port.
+    std::string key;                    // Signs session tokens; empty generates a new key at every start.
+    std::string publisherKey;           // Verifies logins and payments; see Publisher.h.
     std::string relayKey;  // Signs tickets for the battle relay.
     uint16_t relayPort = 0;  // Where the relay listens on this machine.
     std::string publicUrl;  // The TLS proxy's address; empty if all clients are on this machine.
@@ -24,11 +24,12 @@ struct GameServerSettings {
         std::string host;
         uint16_t port = 0;
     } publicRelay;  // Where clients reach the relay. By default that is at publicUrl, or else at relayPort.
-    bool tutorialB = true;       // new players follow the second plan
-    bool samplePlayers = false;  // new players have something of everything: SamplePlayer.h
-    bool development = false;    // clients may ask for pushes, to try their screens with
+    bool tutorialB = true;       // New players follow tutorial plan B.
+    bool samplePlayers = false;  // New players start as sample players; see SamplePlayer.h.
+    bool development = false;    // Clients may request test pushes.
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};
-    OrderedMap<std::string, std::string> codes;  // to redeem, and what they give: "[102,100,100]"
+    // Redeem codes and their rewards, in the syntax of Data/Reward.h.
+    OrderedMap<std::string, std::string> codes{{"TUMBLE", "[102,100,100]"}};
 };
 
 class GameServer final : public Object {
@@ -38,33 +39,36 @@ class GameServer final : public Object {
     WebServer& Web() { return *web; }
     const GameServerSettings settings;
 
-    // What a command does. It may return its reply; what changed of the player comes by itself. It refuses by throwing.
+    // Registers a command handler. It may return the reply; changes to the player's record are added automatically. It
+    // refuses the command by throwing a Refusal.
     //     server.On<Unit_SetSkin>([](Player& player, const Unit_SetSkin& command) { ... });
     template <class C, class F>
     void On(F handler);
     std::optional<RpcAnswer> Answer(const RpcCall& call);
-    std::map<std::string, const TypeInfo*> Commands() const;  // by name, with their records
+    std::map<std::string, const TypeInfo*> Commands() const;  // The record type of each command, by name.
     RpcServer& Links() { return *rpc; }
 
-    Player* Find(int64_t role);  // to be changed; null when there is none
+    Player* Find(int64_t role);  // Marks the player as modified; null if there is no such role.
     const Player* Look(int64_t role) const;
     const auto& Players() const { return players; }
-    // after the reply
+    // Queues a push, which is sent after the current command's reply.
     template <class T>
     void Push(int64_t role, const T& push) {
         outbox.push_back({role, WireName<T>(), KivUtils::O2D(push)});
     }
     void End(int64_t role, const std::string& why) { rpc->End(role, why); }
-    void Paid(const std::string& order);
-    Player& Enroll(const std::string& platform, const std::string& user);  // finds the user's role or makes one
-    Login_AuthUserR Admit(const Player& player) const;                     // with a token for the link
-    GDRoomInfo RoomInfoFor(const Player& player) const;                    // with a ticket for the relay
-    int64_t NextId();                                                      // of a mail or a line of chat; they ascend
+    // Runs `changes` as if the player were offline: its pushes are dropped, and the next reply carries the difference.
+    void WhileOffline(Player& player, const std::function<void()>& changes);
+    Player* Paid(const std::string& order);  // Returns the buyer, or null for an unknown order. Repeats are harmless.
+    Player& Enroll(const std::string& platform, const std::string& user);  // Finds or creates the user's role.
+    Login_AuthUserR Admit(const Player& player) const;                     // Issues a session token.
+    GDRoomInfo RoomInfoFor(const Player& player) const;                    // Includes a ticket for the relay.
+    int64_t NextId();                                                      // Ascending ids for mails and chat messages.
 
   private:
     struct Command {
         const TypeInfo* record = nullptr;
-        bool isAnswered = false;
+        bool isAnswered = false, isHttp = false;
         std::function<std::optional<RpcAnswer>(Player*, std::string_view body)> run;
     };
 
@@ -74,18 +78,18 @@ class GameServer final : public Object {
     void Update();
     void Load();
     void Save();
+    bool Save(Player& player);
     void OnEnd() override { Save(); }
 
     std::map<std::string, Command, std::less<>> commands;
-    std::map<int64_t, Player> players;  // by role
-    struct Sealed {
+    std::map<int64_t, Player> players;  // By role id.
+    struct PendingPush {
         int64_t role;
         std::string name, body;
     };
-    std::vector<Sealed> outbox;  // pushes
+    std::vector<PendingPush> outbox;
     int64_t lastId = 0;
-    int64_t lastRole = 10'000;  // no number is given twice: tokens and other players' lists know them
-    RealSeconds saveAt;         // a little later, after a file couldn't be written
+    int64_t lastRole = 10'000;  // Role ids are never reused: tokens and other players' lists refer to them.
     Own<WebServer> web;
     Own<RpcServer> rpc;
     Subscription update;
@@ -96,14 +100,13 @@ void GameServer::On(F handler) {
     Command& known = commands[WireName<C>()];
     known.record = &TypeOf<C>();
     known.isAnswered = requires { typename C::Reply; };
+    known.isHttp = requires { C::Http; };
     known.run = [handler](Player* player, std::string_view body) -> std::optional<RpcAnswer> {
         auto run = [&](const C& command) {
             if constexpr (requires { C::Http; })
                 return handler(command);
-            else if (player && (player->HasLoggedIn() || std::same_as<C, Role_Login>))
-                return handler(*player, command);
             else
-                throw Refusal(EErrorCode::LOADUSER_FAILED);
+                return handler(*player, command);
         };
         const C command = KivUtils::D2O<C>(body);
         if constexpr (!requires { typename C::Reply; }) {

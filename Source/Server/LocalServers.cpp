@@ -13,12 +13,12 @@ std::string SharedKey(const std::filesystem::path& file) {
     std::string key;
     for (uint8_t byte : bytes) key += fmt::format("{:02x}", byte);
     std::filesystem::create_directories(file.parent_path());
-    // Two programs may come here at once. A link is made only where nothing is, so both read the first one's key.
+    // Two processes may race here. Creating a hard link fails if the file exists, so both end up with the winner's key.
     std::filesystem::path draft = fmt::format("{}.{}", file.string(), getpid());
     ReplaceFile(draft, key);
     std::error_code refused;
     std::filesystem::create_hard_link(draft, file, refused);
-    if (refused && refused != std::errc::file_exists) ReplaceFile(file, key);  // the file system has no links
+    if (refused && refused != std::errc::file_exists) ReplaceFile(file, key);  // No hard links on this file system.
     std::filesystem::remove(draft);
     return ReadFile(file);
 }

@@ -1,15 +1,15 @@
-// The servers that one machine needs to play: the game server and the relay of its battles, in the client's process or
-// alone (Tools/Server.cpp), and the keys that they share with others of this machine.
+// The game server and the battle relay together, in the client's process or on their own (Tools/Server.cpp), and the
+// key files that they share with other processes on this machine.
 //     LocalServers servers(data / "Server");
 //     Sender::Default().options.url = servers.game->Url();
-// A file settings.json in the folder chooses among the GameServerSettings: {"tutorialB": false, "samplePlayers": true}
+// A settings.json in the folder overrides GameServerSettings, for example {"tutorialB": false}.
 #pragma once
 
 #include "Server/GameServer.h"
 #include "Server/Publisher.h"
 #include "Simulation/Relay.h"
 
-// Made at the first call, and readable by its owner only.
+// Reads a key file. The first call creates it, readable by its owner only.
 std::string SharedKey(const std::filesystem::path& file);
 
 struct LocalServers {

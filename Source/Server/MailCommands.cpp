@@ -1,4 +1,4 @@
-// Mail, and what is attached to it.
+// Mail commands: listing, reading, claiming attachments and deleting.
 #include "Engine/Numbers.h"
 #include "Server/GameServer.h"
 #include "Server/Modules.h"
@@ -7,7 +7,7 @@ using enum EErrorCode;
 
 namespace {
 
-bool IsThere(const RMailUserMail& mail) { return mail.state != RMailState::deleted && !mail.IsExpired(); }
+bool IsListed(const RMailUserMail& mail) { return mail.state != RMailState::deleted && !mail.IsExpired(); }
 
 RMailUserMail& MailOf(Player& player, int64_t id) {
     RMailUserMail* mail = Find(player.file.mail, &RMailUserMail::id, id);
@@ -27,7 +27,7 @@ Rewards::List Open(RMailUserMail& mail) {
     return goods;
 }
 
-// Equal goods of several mails come as one.
+// Equal rewards from several mails are merged.
 Mail_ReceiveMailR Claim(Player& player, const std::vector<RMailUserMail*>& mails) {
     Mail_ReceiveMailR reply;
     Rewards::List goods;
@@ -46,10 +46,10 @@ Mail_ChangeStateR Read(Player& player, const Mail_ChangeState& command) {
     return {mail};
 }
 
-Mail_ListR Tell(Player& player, const Mail_List& command) {
+Mail_ListR List(Player& player, const Mail_List& command) {
     Mail_ListR reply;
     for (const RMailUserMail& mail : player.file.mail) {
-        if (!IsThere(mail) || mail.id <= command.lastId) continue;
+        if (!IsListed(mail) || mail.id <= command.lastId) continue;
         if (!command.category.empty() && !Has(command.category, mail.category)) continue;
         if (command.size > 0 && std::ssize(reply.list) >= command.size)
             ++reply.left;
@@ -68,7 +68,7 @@ Mail_ReceiveMailR ClaimSome(Player& player, const Mail_ReceiveMail& command) {
 Mail_ReceiveMailR ClaimAll(Player& player, const Mail_ClaimAllAttachment& command) {
     std::vector<RMailUserMail*> mails;
     for (RMailUserMail& mail : player.file.mail) {
-        if (IsThere(mail) && mail.category == command.category && mail.CanReceiveMail()) mails.push_back(&mail);
+        if (IsListed(mail) && mail.category == command.category && mail.CanReceiveMail()) mails.push_back(&mail);
     }
     return Claim(player, mails);
 }
@@ -77,13 +77,13 @@ Mail_ListR DeleteAll(Player& player, const Mail_DeleteUnreceived& command) {
     for (RMailUserMail& mail : player.file.mail) {
         if (mail.category == command.category && mail.CanDeleteMail()) mail.state = RMailState::deleted;
     }
-    return Tell(player, {});
+    return List(player, {});
 }
 
 }  // namespace
 
 void AddMailCommands(GameServer& server) {
-    server.On<Mail_List>(Tell);
+    server.On<Mail_List>(List);
     server.On<Mail_ChangeState>(Read);
     server.On<Mail_ReceiveMail>(ClaimSome);
     server.On<Mail_ClaimAllAttachment>(ClaimAll);
@@ -93,7 +93,7 @@ void AddMailCommands(GameServer& server) {
     });
     server.On<Mail_DeleteById>([](Player& player, const Mail_DeleteById& command) {
         RMailUserMail& mail = MailOf(player, command.mailId);
-        Demand(mail.CanDeleteMail(), MAIL_ALEADY_REWARDED);
+        if (!mail.CanDeleteMail()) throw Refusal::WithText(MAIL_ALEADY_REWARDED, "refusal_mail_unclaimed");
         mail.state = RMailState::deleted;
     });
     server.On<Mail_DeleteUnreceived>(DeleteAll);

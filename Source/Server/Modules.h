@@ -1,4 +1,4 @@
-// The commands, by what they are about. Each of these adds its own to the server, which calls them once.
+// The command handlers, grouped by subject. The server calls each function once to register them.
 #pragma once
 
 class GameServer;

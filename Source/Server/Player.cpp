@@ -16,12 +16,21 @@ using enum EErrorCode;
 
 static constexpr int GrowingShop = 1000;
 static constexpr int AvatarReward = 3000;
-static constexpr size_t MostMails = 200;
+static constexpr size_t MaxMails = 200;
+static constexpr int WelcomeMail = 3, WelcomeNotice = 4;  // Rows of Table::MailFormat.
+static constexpr int64_t MaxStreamSeconds = 86400;        // A stream whose end was never reported ends after this.
+
+static std::string TextOr(const std::string& key, const std::string& fallback) {
+    const Table::Text* text = Table::Text::Get(key);
+    return text ? text->zh_cn : fallback;
+}
+
+Refusal Refusal::WithText(EErrorCode code, const std::string& key) { return Refusal(code, TextOr(key, key)); }
 
 int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t NowMs() { return ResetCalculator::Now().UnixMs(); }
 
-// ---- coming and staying ---------------------------------------------------------------------------------------------
+// ---- login and resets -----------------------------------------------------------------------------------------------
 
 void Player::LogIn(const Role_Login& command) {
     bool isNew = !HasLoggedIn();
@@ -44,13 +53,18 @@ void Player::LogIn(const Role_Login& command) {
     }
     role.loginPlatform = command.platform;
     role.statistics["is_new_role"] = isNew;
-    Complete();
+    AddDefaults();
     Renew();
-    told.reset();
+    CountLevels();
+    if (isNew) {
+        Send(WelcomeMail, {{ItemType::MythReset, 0, 1}, {ItemType::Diamond, 0, 50}});
+        Send(WelcomeNotice, {}, NoticeCategory);
+    }
+    synced.reset();
 }
 
-// Whatever came into the tables since the last login comes to everybody.
-void Player::Complete() {
+// Runs at every login, so that existing players get rows that were added to the tables.
+void Player::AddDefaults() {
     for (int item : {ItemType::Stamina, ItemType::Gold, ItemType::Diamond, ItemType::Scroll, ItemType::MythPoint,
                      ItemType::MythReset, ItemType::RelicKey}) {
         if (role.GetItem(item)) continue;
@@ -60,7 +74,7 @@ void Player::Complete() {
     for (const Table::PlayerUnit* unit : Table::PlayerUnit::GetDefaultUnits()) {
         if (!role.IsUnitOwned(unit->Id)) role.AddUnit(unit->Id, 1);
     }
-    constexpr int FirstMyth = 3007;  // the tutorials play with it
+    constexpr int FirstMyth = 3007;  // The tutorials use this unit.
     if (Table::PlayerUnit::Has(FirstMyth) && !role.IsUnitOwned(FirstMyth)) role.AddUnit(FirstMyth, 1);
     for (const Table::Profile& avatar : Table::Profile::Items()) role.AddUnlockCount(avatar.Id, 0);
     if (!role.GetProfileItem(0)) role.profileList.push_back({.id = 0, .isRewarded = true});
@@ -71,6 +85,9 @@ void Player::Renew() {
     int64_t day = role.lastResetTime;
     role.Renew();
     if (role.lastResetTime != day) RenewDay();
+    // The pass can be bought once per season.
+    auto* pass = role.shopProducts.Get(Table::WavePassConfig::Get().WavePassProductId);
+    if (pass && !role.wavePass.isPaidWavePass) pass->OnReset();
     std::erase_if(role.frameList, [this](const GDFrameItem& frame) {
         if (frame.IsExpired() && role.currentFrameId == frame.id) role.currentFrameId = 0;
         return frame.IsExpired();
@@ -81,33 +98,29 @@ void Player::Renew() {
 }
 
 void Player::RenewDay() {
-    if (told) told->adsStaminaCount = -1;  // the client may have set it back by itself
-    Note(EQuest::Login);
-    FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // the new day has counted it by itself
+    if (synced) synced->adsStaminaCount = -1;  // Forces a sync: the client may have reset its copy.
+    Count(EQuest::Login);
+    FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // The daily reset has already counted this login.
     for (const auto& [id, bought] : role.shopProducts)
-        if (bought.buyCount > 0) SendDailyPart(id);
+        if (bought.buyCount > 0) SendSubscriptionMail(id);
 }
 
-void Player::SendDailyPart(int subscription) {
-    const Table::ShopSubscribe* daily = Table::ShopSubscribe::Get(subscription);
-    const Table::MailFormat* letter = daily ? Table::MailFormat::Get(daily->MaillFormatId) : nullptr;
-    if (!letter) return;
-    int64_t end = NowMs() + static_cast<int64_t>(letter->KeepTime) * 1000;
-    Send({.title = letter->Title, .content = letter->Content, .expireAt = end}, Roll(daily->Rewards));
+void Player::SendSubscriptionMail(int subscription) {
+    if (const auto* daily = Table::ShopSubscribe::Get(subscription)) Send(daily->MaillFormatId, Roll(daily->Rewards));
 }
 
 KivValue Player::Changes() {
-    KivValue changes = told ? KivUtils::Difference(*told, role) : KivUtils::O2B(role);
-    if (!told || !changes.AsDocument()->empty()) told = role;
+    KivValue changes = synced ? KivUtils::Difference(*synced, role) : KivUtils::O2B(role);
+    if (!synced || !changes.AsDocument()->empty()) synced = role;
     pushed.clear();
     return changes;
 }
 
-void Player::TellItems() {
-    if (!told) return;
+void Player::PushItemChanges() {
+    if (!synced) return;
     for (auto [id, item] : role.items) {
-        GDItem known = pushed.contains(id) ? pushed[id] : Entry(told->items, id);
-        known.Refill();  // as the client does by itself
+        GDItem known = pushed.contains(id) ? pushed[id] : Entry(synced->items, id);
+        known.Refill();  // The client refills its copy in the same way.
         item.Refill();
         if (item.quantity == known.quantity) continue;
         server.Push(role.id, ItemIncrNotify{item, item.quantity > known.quantity, known.quantity});
@@ -115,15 +128,27 @@ void Player::TellItems() {
     }
 }
 
-GDSimpleRole Player::Card() const {
+GDSimpleRole Player::Summary() const {
     return {.roleId = role.id,
-            .name = role.userInfo.name,
+            .name = DisplayName(),
             .avatar = role.GetAvatarUrl(true),
             .profileId = role.currentProfileId,
             .frameId = role.currentFrameId,
             .lv = role.lv,
             .vIP = role.HasVIP(),
             .vVIP = role.HasVVIP()};
+}
+
+std::string Player::DisplayName() const {
+    const std::string& name = role.userInfo.name;
+    return name.empty() ? TextOr("unnamed_player", "Player") + std::to_string(role.id) : name;
+}
+
+void Player::Send(int mailFormat, const Rewards::List& attached, int64_t category) {
+    const Table::MailFormat* format = Table::MailFormat::Get(mailFormat);
+    if (!format) return;
+    int64_t end = NowMs() + static_cast<int64_t>(format->KeepTime) * 1000;
+    Send({.category = category, .title = format->Title, .content = format->Content, .expireAt = end}, attached);
 }
 
 void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
@@ -137,7 +162,7 @@ void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
             {.type = std::to_string(one.ItemType), .id = std::to_string(one.ItemId), .num = one.Count});
     }
     file.mail.push_back(mail);
-    if (file.mail.size() > MostMails) file.mail.erase(file.mail.begin());
+    if (file.mail.size() > MaxMails) file.mail.erase(file.mail.begin());
     server.Push(role.id, RMail_NewMailNotify{std::move(mail)});
 }
 
@@ -157,7 +182,7 @@ void Player::Pay(int item, int64_t count) {
     auto [refusal, quest] = found == known.end() ? std::pair(NOT_ENOUGH_ITEM_COUNT, EQuest{}) : found->second;
     Demand(role.GetItemCount(item) >= count, refusal);
     role.AddItem(item, -count);
-    if (quest != EQuest{}) Note(quest, count);
+    if (quest != EQuest{}) Count(quest, count);
 }
 
 int32_t Player::NextSeed() { return file.seed = file.seed == 0 ? Well512::MakeSeed() : Well512::NextSeed(file.seed); }
@@ -185,8 +210,8 @@ GDRewardData Player::Give(const FixedReward& reward) {
         case ItemType::Relic:
             first = !role.RelicIsOwned(id);
             role.AddRelic(id, reward.Count);
-            Note(EQuest::TryGiveRelic, reward.Count);
-            NoteLevels();
+            Count(EQuest::TryGiveRelic, reward.Count);
+            CountLevels();
             break;
         case ItemType::Unit: {
             first = !role.IsUnitOwned(id);
@@ -194,12 +219,9 @@ GDRewardData Player::Give(const FixedReward& reward) {
             if (Demand(Table::PlayerUnit::Get(id)).IsMythical()) {
                 int again = std::exchange(role.units[id].quantity, 0);
                 role.AddItem(ItemType::MythPoint, int64_t{again} * Table::UnitConfig::Get().MythicalExchangePoint);
-                if (first) {
-                    Note(EQuest::TryMythical);
-                    Offer(EShopTriggerType::NewMyth);
-                }
+                if (first) Offer(EShopTriggerType::NewMyth);
             }
-            NoteLevels();
+            CountLevels();
             break;
         }
         case ItemType::Skin: {
@@ -225,23 +247,23 @@ GDRewardData Player::Give(const FixedReward& reward) {
 }
 
 void Player::GainExp(int64_t exp) {
-    LevelUpNotify news{.beforeLevel = role.lv};
+    LevelUpNotify push{.beforeLevel = role.lv};
     std::vector<Reward> rewards;
     role.exp += exp;
     for (int need; (need = Table::UserLevel::GetNeedExp(role.lv)) > 0 && role.exp >= need; ++role.lv) {
         role.exp -= need;
-        // which holds for all above
+        // The last row applies to all higher levels.
         const auto* row = Table::UserLevel::Get(std::min(role.lv, Table::UserLevel::GetMaxLevel()));
         if (row) std::ranges::copy(row->Rewards, std::back_inserter(rewards));
     }
-    if (role.lv == news.beforeLevel) return;
-    news.afterLevel = role.lv;
-    news.rewards = Grant(rewards);
-    server.Push(role.id, news);
-    NoteTotal(EQuest::UserLevel, role.lv);
+    if (role.lv == push.beforeLevel) return;
+    push.afterLevel = role.lv;
+    push.rewards = Grant(rewards);
+    server.Push(role.id, push);
+    SetCount(EQuest::UserLevel, role.lv);
     Offer(EShopTriggerType::UserLevel, [&](const auto& levels) {
         return std::ranges::any_of(levels, [&](float level) {
-            return level > static_cast<float>(news.beforeLevel) && level <= static_cast<float>(news.afterLevel);
+            return level > static_cast<float>(push.beforeLevel) && level <= static_cast<float>(push.afterLevel);
         });
     });
 }
@@ -257,27 +279,27 @@ void Player::GainPassPoints(int64_t points) {
     }
 }
 
-// ---- what is counted ------------------------------------------------------------------------------------------------
+// ---- quest counters -------------------------------------------------------------------------------------------------
 
-void Player::Note(EQuest what, int64_t count) {
+void Player::Count(EQuest what, int64_t count) {
     int by = Saturate<int>(std::clamp<int64_t>(count, 0, 1'000'000'000));
     role.AddQuestCount(what, by);
     for (const GDProfileItem& avatar : role.profileList) {
         if (avatar.achieveType == what && avatar.achieveValue == 0) role.AddUnlockCount(avatar.id, by);
     }
-    TellSteps(what);
+    PushAchievements(what);
 }
 
-void Player::NoteTotal(EQuest what, int value) {
+void Player::SetCount(EQuest what, int value) {
     role.SetQuestCount(what, value);
     for (const GDProfileItem& avatar : role.profileList) {
         int reached = avatar.achieveValue > 0 ? value >= avatar.achieveValue : value;
         if (avatar.achieveType == what) role.SetUnlockCount(avatar.id, reached);
     }
-    TellSteps(what);
+    PushAchievements(what);
 }
 
-void Player::TellSteps(EQuest what) {
+void Player::PushAchievements(EQuest what) {
     const Table::AchievementQuest* row = Table::AchievementQuest::Get(what);
     GDAchievementQuestItem* quest = Find(role.achievementQuest.questList, &GDAchievementQuestItem::id, what);
     if (!row || !quest) return;
@@ -287,23 +309,34 @@ void Player::TellSteps(EQuest what) {
     }
 }
 
-void Player::NoteAd() {
+void Player::CountAd() {
     ++role.totalAdCount;
-    Note(EQuest::TryAds);
+    Count(EQuest::TryAds);
 }
 
-void Player::NoteLevels() {
-    NoteTotal(EQuest::TotalUnitLevel, role.GetTotalUnitLevel());
-    NoteTotal(EQuest::TotalRelicLevel, role.GetTotalRelicLevel());
+void Player::CountLevels() {
+    SetCount(EQuest::TotalUnitLevel, role.GetTotalUnitLevel());
+    SetCount(EQuest::TotalRelicLevel, role.GetTotalRelicLevel());
+    auto myths = Table::PlayerUnit::GetOwnable(EUnitGradeType::Mythical);
+    auto owned = std::ranges::count_if(myths, [&](const auto* unit) { return role.IsUnitOwned(unit->Id); });
+    SetCount(EQuest::TryMythical, static_cast<int>(owned));
 }
 
-void Player::NoteLive(const Table::GameLiveQuest& row, int64_t count) {
+void Player::CountLive(const Table::GameLiveQuest& row, int64_t count) {
     GDLiveQuest& quest = role.liveQuest.emplace(row.id, row.id).first->second;
     if (quest.count == 0) quest.lastResetTime = Now();
     quest.count = Saturate<int>(std::min<int64_t>(quest.count + count, row.needCount));
 }
 
-// ---- offers that come up by themselves ------------------------------------------------------------------------------
+bool Player::IsStreaming() const { return file.liveSince != 0 && Now() - file.liveSince < MaxStreamSeconds; }
+
+void Player::CountLive(Table::QuestType type, int64_t count, int reached) {
+    for (const Table::GameLiveQuest& row : Table::GameLiveQuest::Items()) {
+        if (row.type == type && row.condCount <= reached && count > 0) CountLive(row, count);
+    }
+}
+
+// ---- triggered offers -----------------------------------------------------------------------------------------------
 
 void Player::Offer(EShopTriggerType why, const Fits& fits) {
     for (const Table::ShopTrigger* trigger : Table::ShopTrigger::GetShopTriggers(why)) {
@@ -315,10 +348,11 @@ void Player::Offer(EShopTriggerType why, const Fits& fits) {
         if (trigger->MaxShowCount > 0 && shown >= trigger->MaxShowCount) continue;
         if (before && !before->CanRetrigger()) continue;
         if (role.HasProduct(trigger->Id) && !trigger->IsRepeatBuy) continue;
+        if (!trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) continue;
         ++shown;
         GDShopTriggerItem offer{
             .id = trigger->Id, .buyLimit = before ? before->buyLimit : 0, .lastTriggeredTime = Now()};
-        if (trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) ++offer.buyLimit;
+        if (!role.CanBuyProduct(trigger->Id)) ++offer.buyLimit;
         server.Push(role.id, ShopTriggerNotify{{offer}, {role.GetOrNewShopProduct(trigger->Id)}, before != nullptr});
         role.AddOrSetShopTrigger(offer);
     }

@@ -1,23 +1,27 @@
-// A player as the game server keeps him, and what commands do to him: pay, receive, be counted. They change his record
-// as they like; the client is told afterwards what is different.
+// A player on the game server, and the operations that commands share: paying, granting rewards, counting for quests.
+// Commands edit the record freely; the reply carries the difference.
 //     player.Pay(ItemType::Gold, cost);
 //     reply.reward = player.Grant(row.Rewards);
-// A command that refuses has changed nothing of its player, whatever it did before.
+// When a command is refused, all its changes to the sender's record are rolled back.
 #pragma once
 
 #include "Data/RewardRoll.h"
+#include "Engine/Time.h"
 #include "Protocol/Commands.h"
 #include "Protocol/ErrorCodes.h"
 
 namespace Table {
 struct GameLiveQuest;
-}
+enum class QuestType;
+}  // namespace Table
 class GameServer;
 
 struct Refusal : std::runtime_error {
     EErrorCode code;
-    // empty: the code's own
+    // An empty text selects the error code's default text.
     explicit Refusal(EErrorCode code, const std::string& text = {}) : runtime_error(text), code(code) {}
+    // For a refusal that the code's text would describe wrongly. The key names a row of Table::Text.
+    static Refusal WithText(EErrorCode code, const std::string& key);
 };
 inline void Demand(bool condition, EErrorCode otherwise) {
     if (!condition) throw Refusal(otherwise);
@@ -28,29 +32,33 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
     return *entry;
 }
 
-inline constexpr auto ComputerId = "AIPlayer";  // of the team mate, in battles and in the history
+inline constexpr auto ComputerId = "AIPlayer";  // The user id of the computer team mate, in battles and in the history.
 
-struct BattleBonus {                    // for an ad after a battle
-    int ratio = 0;                      // into GameConfig::BonusRatioValues
-    std::vector<GDRewardData> rewards;  // of the battle
+inline constexpr int64_t MailCategory = 0, NoticeCategory = 2;  // The two tabs of the mailbox.
+
+struct BattleBonus {                    // The extra reward for watching an ad after a battle.
+    int ratio = 0;                      // Index into GameConfig::BonusRatioValues.
+    std::vector<GDRewardData> rewards;  // What the battle paid.
     std::optional<std::vector<GDRewardData>> given;
 };
 
 struct PlayerFile {
     GDRole role;
     GDBanInfo ban;
-    int32_t seed = 0;                     // of the last roll
-    std::vector<std::string> codes;       // redeemed
-    OrderedMap<std::string, int> orders;  // not paid yet, with their products
-    std::optional<GDInGame> battle;       // under way
+    int32_t seed = 0;                     // The seed of the last roll.
+    std::vector<std::string> codes;       // Codes already redeemed.
+    OrderedMap<std::string, int> orders;  // Unpaid orders and their products.
+    std::optional<GDInGame> battle;       // The battle in progress.
     std::optional<BattleBonus> bonus;
-    OrderedMap<int, GDRankingData> best;  // by wave group
-    OrderedMap<int, int> offers;          // how often each came up by itself
+    OrderedMap<int, GDRankingData> best;  // The best result of each wave group.
+    OrderedMap<int, int> offers;          // How often each offer was triggered.
     std::vector<RMailUserMail> mail;
-    std::vector<RIMMsg> messages;  // private ones, sent and received
+    std::vector<RIMMsg> messages;  // Private messages, sent and received.
     std::vector<GDTipOffInfo> reports;
-    int64_t mutedUntil = 0, liveSince = 0;  // in seconds
+    int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
+    std::vector<std::string> paidOrders;  // The most recent ones.
+    std::vector<int> liveReports;         // The live quests that the client has reported in the current battle.
 };
 
 class Player {
@@ -63,10 +71,10 @@ class Player {
     GDRole& role = file.role;
 
     void LogIn(const Role_Login& command);
-    bool HasLoggedIn() const { return file.lastLogin != 0; }  // ever; until then his record is empty
-    void Renew();                                             // what became due since the last command
+    bool HasLoggedIn() const { return file.lastLogin != 0; }  // The record is empty until the first login.
+    void Renew();                                             // Applies the resets that are due.
 
-    void Pay(int item, int64_t count);  // refuses when there is too little
+    void Pay(int item, int64_t count);  // Refuses if the player has too few.
 
     int32_t NextSeed();
     Rewards::List Roll(const std::vector<Reward>& rewards) { return Roll(rewards, NextSeed()); }
@@ -76,36 +84,43 @@ class Player {
     Given Grant(const Rewards::List& rewards);
     GDRewardData Give(const FixedReward& reward);
 
-    // For the tasks of the day, achievements and avatars.
-    void Note(EQuest what, int64_t count = 1);
-    void NoteTotal(EQuest what, int value);  // of what isn't added up
-    void NoteAd();
-    void NoteLevels();  // of all units and relics
-    void NoteLive(const Table::GameLiveQuest& quest, int64_t count);
+    // Counts towards daily quests, achievements and avatars.
+    void Count(EQuest what, int64_t count = 1);
+    void SetCount(EQuest what, int value);  // Sets a counter that is a level or a best value, not a sum.
+    void CountAd();
+    void CountLevels();  // Updates the total unit and relic levels and the number of myth units.
+    void CountLive(const Table::GameLiveQuest& quest, int64_t count);
+    bool IsStreaming() const;
+    // Counts for each live quest of this type whose condCount is at most `reached`.
+    void CountLive(Table::QuestType type, int64_t count, int reached = 0);
     using Fits = std::function<bool(const std::vector<float>& parameters)>;
-    void Offer(EShopTriggerType why, const Fits& fits = [](const auto&) { return true; });  // what comes up by itself
+    void Offer(EShopTriggerType why, const Fits& fits = [](const auto&) { return true; });  // Triggers shop offers.
 
     void Send(RMailUserMail mail, const Rewards::List& attached);
-    void SendDailyPart(int subscription);  // what a product gives every day; others give nothing
+    void Send(int mailFormat, const Rewards::List& attached, int64_t category = MailCategory);
+    void SendSubscriptionMail(int subscription);  // Mails a subscription's daily goods; ignores other products.
 
-    KivValue Changes();  // of his record, since the last time
-    GDSimpleRole Card() const;
+    KivValue Changes();  // The changes to the record since the last call.
+    GDSimpleRole Summary() const;
+    std::string DisplayName() const;  // What others see; a placeholder until the player has chosen a name.
 
   private:
-    void Complete();  // gives what every player has
+    void AddDefaults();  // Adds the items, units and avatars that every player has.
     void RenewDay();
     void GainExp(int64_t exp);
     void GainPassPoints(int64_t points);
-    void TellSteps(EQuest what);
-    void TellItems();  // those that have changed without a reply to say so
+    void PushAchievements(EQuest what);
+    void PushItemChanges();  // Pushes item changes that no reply has carried.
 
-    std::optional<GDRole> told;      // as the client has it
-    OrderedMap<int, GDItem> pushed;  // since then
+    std::optional<GDRole> synced;    // The record as the client has it.
+    OrderedMap<int, GDItem> pushed;  // Item changes pushed since the last reply.
 
     friend GameServer;
-    bool touched = false;  // since it was saved
+    bool dirty = false;  // Modified since the last save.
     std::string saved;
+    RealSeconds saveAt;   // The earliest time for the next attempt after a failed save.
+    int64_t session = 0;  // The session in which role_login was last sent.
 };
 
-int64_t Now();  // in seconds since 1970
+int64_t Now();  // Unix seconds.
 int64_t NowMs();

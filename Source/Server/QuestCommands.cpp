@@ -1,4 +1,4 @@
-// Quests, the wave pass and its road, and rankings.
+// Commands for quests, the wave pass, the wave road and rankings.
 #include <set>
 
 #include "Data/Tables/Progress.h"
@@ -34,7 +34,7 @@ RespSyncReward OpenDailyBox(Player& player, const Quest_DailyBoxReward& command)
     return {.reward = player.Grant(row.Rewards)};
 }
 
-// One step; what was counted goes on counting for the next.
+// Claims one step. The count carries over to the next step.
 bool ClaimStep(Player& player, const Table::AchievementQuest& row, Rewards::List& rewards) {
     GDAchievementQuest& achievements = player.role.achievementQuest;
     if (!achievements.CanReward(row.Id)) return false;
@@ -105,11 +105,11 @@ void Boost(Player& player, const WavePass_Boost&) {
     Demand(!role.IsBoost(), WAVE_PASS_ALREADY_BOOST);
     role.IncStatisticsToday("wave_pass_ads");
     role.wavePass.boostTimes = settings.WavePassBoostTimeNew;
-    player.NoteAd();
+    player.CountAd();
 }
 
-// All that is due. Of a level of which both are due, the free reward comes now and the paid one with the next claim,
-// since an answer has one value for each level.
+// Claims all reached levels. The reply holds one value per level, so where both rewards are due, the free one is
+// granted now and the paid one by the next claim.
 WavePass_RewardR ClaimPass(Player& player, const WavePass_Reward&) {
     GDWavePass& pass = player.role.wavePass;
     WavePass_RewardR reply;
@@ -141,7 +141,7 @@ RespSyncReward ClaimRoad(Player& player, const WavePass_RoadReward& command) {
 
 // ---- rankings -------------------------------------------------------------------------------------------------------
 
-// A team stands there once, with its best battle.
+// Each team is listed once, with its best battle.
 Rank_ScoreListR Rank(Player& player, const Rank_ScoreList& command) {
     std::vector<const GDRankingData*> best;
     for (const auto& [id, other] : player.server.Players()) {

@@ -1,4 +1,4 @@
-// The player himself: logging in, name and looks, stamina, tutorials, what he may claim once.
+// Commands for the player's account: login, name and avatar, stamina, tutorials and one-time rewards.
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
@@ -16,21 +16,23 @@ using enum EErrorCode;
 
 namespace {
 
-constexpr size_t LongestText = 2000;  // bytes, of whatever a client wants kept
-constexpr size_t MostEntries = 2000;
-constexpr size_t LargestConfig = 100'000;  // bytes
-constexpr size_t MostCards = 100;          // of other players, in one reply
-constexpr size_t MostReports = 100;        // about one player
-constexpr int64_t ReportLasts = 7 * 86400;
+constexpr size_t MaxTextBytes = 2000;  // For any text from a client.
+// A record is copied for each command and saved whole, so these bounds stay close to what the client stores.
+constexpr size_t MaxConfigBytes = 16'000;
+constexpr size_t MaxCustomEntries = 100, MaxCustomEntryBytes = 100;
+constexpr size_t MaxReasonBytes = 600;
+constexpr size_t MaxSummaries = 100;  // Per reply.
+constexpr size_t MaxReports = 100;    // Per reported player.
+constexpr int64_t ReportSeconds = 7 * 86400;
 
 void LogIn(Player& player, const Role_Login& command) {
-    Demand(command.platform.size() <= LongestText, LOADUSER_FAILED);
+    Demand(command.platform.size() <= MaxTextBytes, LOADUSER_FAILED);
     bool isNew = !player.HasLoggedIn();
     player.LogIn(command);
     if (isNew && player.server.settings.samplePlayers) MakeSample(player);
 }
 
-// ---- stamina, name and looks ----------------------------------------------------------------------------------------
+// ---- stamina, name and avatar ---------------------------------------------------------------------------------------
 
 void BuyStamina(Player& player, const Role_BuyStamina& command) {
     const auto& stamina = Table::StaminaConfig::Get();
@@ -43,7 +45,7 @@ void BuyStamina(Player& player, const Role_BuyStamina& command) {
         Demand(role.adsStaminaCount < stamina.StaminaAdsCount, STAMINA_FULL_ADS_COUNT);
         ++role.adsStaminaCount;
         role.IncStatisticsToday("ads_stamina");
-        player.NoteAd();
+        player.CountAd();
     }
     player.role.AddItem(ItemType::Stamina, command.isPaid ? stamina.PaidStaminaGiveCount : stamina.AdsStaminaGiveCount);
 }
@@ -84,7 +86,7 @@ void ChangeFrame(Player& player, const Role_ChangeFrame& command) {
 }
 
 Role_CheckContentR CheckContent(Player&, const Role_CheckContent& command) {
-    Demand(command.content.size() <= LongestText, UNKOWN_ERROR);
+    Demand(command.content.size() <= MaxTextBytes, UNKOWN_ERROR);
     std::string masked = Table::BanWord::Masked(command.content);
     return {.pass = masked == command.content, .content = masked};
 }
@@ -106,7 +108,7 @@ void SkipTutorial(Player& player, const Role_SkipTutorial&) {
         if (std::ranges::count(done, id) == 0) done.push_back(id);
 }
 
-// ---- what may be claimed --------------------------------------------------------------------------------------------
+// ---- one-time rewards -----------------------------------------------------------------------------------------------
 
 RespSyncReward DrawLuck(Player& player, const Role_DailyLuck&) {
     Demand(player.role.GetStatisticsByToday("daily_lucky") == 0, QUEST_AREALDY_REWARDED);
@@ -114,7 +116,7 @@ RespSyncReward DrawLuck(Player& player, const Role_DailyLuck&) {
     player.role.dailyLuckId = luck.Id;
     player.role.isDailyLuckRewarded = true;
     player.role.IncStatisticsToday("daily_lucky");
-    player.NoteAd();
+    player.CountAd();
     return {.reward = player.Grant({luck.Reward_1})};
 }
 
@@ -137,30 +139,26 @@ RespSyncReward ClaimInvitation(Player& player, const Role_ClaimInviteReward& com
 }
 
 RespSyncReward Redeem(Player& player, const Role_Redeem& command) {
-    const std::string& gift = Demand(player.server.settings.codes.Get(command.code));
+    const std::string* gift = player.server.settings.codes.Get(command.code);
+    if (!gift) throw Refusal::WithText(TABLE_DATA_NOT_EXISTS, "refusal_unknown_code");
     Demand(std::ranges::count(player.file.codes, command.code) == 0, QUEST_AREALDY_REWARDED);
     player.file.codes.push_back(command.code);
     Reward reward;
-    reward.Parse(gift);
+    reward.Parse(*gift);
     return {.reward = player.Grant({reward})};
 }
 
-// ---- what the client wants kept -------------------------------------------------------------------------------------
+// ---- data stored for the client -------------------------------------------------------------------------------------
 
 void SaveConfig(Player& player, const Role_SaveConfig& command) {
-    const GDConfig& config = command.config;
-    for (const auto* seen : {&config.seenUnitList, &config.seenRelicList, &config.seenProfileList, &config.seenSkinList,
-                             &config.seenFrameList, &config.seenUnlockUnitList}) {
-        Demand(seen->size() <= MostEntries, UNKOWN_ERROR);
-    }
-    Demand(config.seenVideoList.size() <= MostEntries && KivUtils::O2D(config).size() < LargestConfig, UNKOWN_ERROR);
-    player.role.config = config;
+    Demand(KivUtils::O2D(command.config).size() <= MaxConfigBytes, UNKOWN_ERROR);
+    player.role.config = command.config;
 }
 
 void SetCustomData(Player& player, const Role_SetCustomData& command) {
     auto& data = player.role.customData;
-    Demand(command.key.size() + command.value.size() <= LongestText, UNKOWN_ERROR);
-    Demand(data.contains(command.key) || data.size() < MostEntries, UNKOWN_ERROR);
+    Demand(command.key.size() + command.value.size() <= MaxCustomEntryBytes, UNKOWN_ERROR);
+    Demand(data.contains(command.key) || data.size() < MaxCustomEntries, UNKOWN_ERROR);
     data[command.key] = command.value;
 }
 
@@ -171,25 +169,35 @@ void MoveMode(Player& player, const Role_MoveMode& command) {
     player.role.isActiveDeror = true;
 }
 
-// ---- live streaming, others -----------------------------------------------------------------------------------------
+// ---- live streaming and other players -------------------------------------------------------------------------------
 
-void StartLive(Player& player, const Role_StartLive&) { player.file.liveSince = Now(); }
-
-void StopLive(Player& player, const Role_StopLive&) {
-    int64_t since = std::exchange(player.file.liveSince, 0);
-    if (since == 0) return;
-    int64_t seconds = std::clamp<int64_t>(Now() - since, 0, 86400);
-    player.role.IncStatisticsToday("live_times", seconds);
-    for (const Table::GameLiveQuest& quest : Table::GameLiveQuest::Items()) {
-        if (quest.type == Table::QuestType::StreamingDuration) player.NoteLive(quest, seconds);
-    }
+void CountStreamingDay(Player& player) {
+    if (player.role.GetStatisticsByToday("live_day") > 0) return;
+    player.role.SetStatisticsToday("live_day", 1);
+    player.CountLive(Table::QuestType::StreamingDays, 1);
 }
 
-Role_GetOtherRoleInfoR TellOthers(Player& player, const Role_GetOtherRoleInfo& command) {
+void StartLive(Player& player, const Role_StartLive&) {
+    if (!player.IsStreaming()) player.file.liveSince = Now();
+    CountStreamingDay(player);
+}
+
+// "live_times" counts seconds, and the quests count its whole minutes.
+void StopLive(Player& player, const Role_StopLive&) {
+    bool wasStreaming = player.IsStreaming();
+    int64_t seconds = std::max<int64_t>(0, Now() - std::exchange(player.file.liveSince, 0));
+    if (!wasStreaming) return;
+    CountStreamingDay(player);
+    int64_t before = player.role.GetStatisticsByToday("live_times");
+    player.role.IncStatisticsToday("live_times", seconds);
+    player.CountLive(Table::QuestType::StreamingDuration, (before + seconds) / 60 - before / 60);
+}
+
+Role_GetOtherRoleInfoR GetSummaries(Player& player, const Role_GetOtherRoleInfo& command) {
     Role_GetOtherRoleInfoR reply;
     for (int64_t id : command.roleIds) {
         const Player* other = player.server.Look(id);
-        if (other && reply.roles.size() < MostCards) reply.roles.push_back(other->Card());
+        if (other && reply.roles.size() < MaxSummaries) reply.roles.push_back(other->Summary());
     }
     return reply;
 }
@@ -197,9 +205,9 @@ Role_GetOtherRoleInfoR TellOthers(Player& player, const Role_GetOtherRoleInfo& c
 void Report(Player& player, const Role_TipOff& command) {
     auto& reports = Demand(player.server.Find(command.roleId)).file.reports;
     Demand(!command.tipOffType.empty(), REPORT_EMPTY);
-    Demand(command.reason.size() <= LongestText, UNKOWN_ERROR);
-    std::erase_if(reports, [](const GDTipOffInfo& report) { return Now() >= report.timeAt + ReportLasts; });
-    Demand(reports.size() < MostReports, REPORT_ALREADY_REPORTED);
+    if (command.reason.size() > MaxReasonBytes) throw Refusal::WithText(UNKOWN_ERROR, "refusal_text_too_long");
+    std::erase_if(reports, [](const GDTipOffInfo& report) { return Now() >= report.timeAt + ReportSeconds; });
+    Demand(reports.size() < MaxReports, REPORT_ALREADY_REPORTED);
     for (const auto& [number, name] : EnumOf<EMTipOff>().values) {
         auto type = static_cast<EMTipOff>(number);
         if (Has(command.tipOffType, type)) reports.push_back({type, command.reason, player.role.id, Now()});
@@ -229,9 +237,9 @@ void AddRoleCommands(GameServer& server) {
     server.On<Role_SaveConfig>(SaveConfig);
     server.On<Role_SetCustomData>(SetCustomData);
     server.On<Role_MoveMode>(MoveMode);
-    server.On<Role_ShareCallback>([](Player& player, const Role_ShareCallback&) { player.Note(EQuest::TryShare); });
+    server.On<Role_ShareCallback>([](Player& player, const Role_ShareCallback&) { player.Count(EQuest::TryShare); });
     server.On<Role_StartLive>(StartLive);
     server.On<Role_StopLive>(StopLive);
-    server.On<Role_GetOtherRoleInfo>(TellOthers);
+    server.On<Role_GetOtherRoleInfo>(GetSummaries);
     server.On<Role_TipOff>(Report);
 }

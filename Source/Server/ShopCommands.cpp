@@ -1,4 +1,4 @@
-// Buying, for items, ads or money.
+// Shop commands: purchases paid with items, ads or money.
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Progress.h"
@@ -13,10 +13,10 @@ using enum EErrorCode;
 namespace {
 
 constexpr int DailyShop = 2, TriggeredShop = 200, WeeklyShop = 300;
-constexpr int MythToProduct = 10'000;  // what the weekly product's id has more than its unit's
-constexpr size_t MostOpenOrders = 20;
+constexpr int MythToProduct = 10'000;  // A weekly product's id is its unit's id plus this.
+constexpr size_t MaxOpenOrders = 20;
 
-// Whether it is for sale to him now, whatever it costs.
+// Refuses unless the product is on offer to this player now. The price is not checked.
 void DemandOffered(const Player& player, const Table::ShopProduct& product) {
     const GDRole& role = player.role;
     if (product.ShopId == DailyShop && product.Weight > 0)
@@ -24,7 +24,7 @@ void DemandOffered(const Player& player, const Table::ShopProduct& product) {
     if (product.ShopId == WeeklyShop) {
         Demand(role.weekShop.weekMythId + MythToProduct == product.Id, SHOP_NOT_EXISTS_DBDATA);
     }
-    if (product.ShopId == TriggeredShop) {  // skins go by their schedule, which CanBuyProduct knows
+    if (product.ShopId == TriggeredShop) {  // CanBuyProduct checks the schedule of skin offers.
         const GDShopTriggerItem* offer = role.GetShopTriggerItem(product.Id);
         Demand(offer && offer->CanShowTrigger(), SHOP_NOT_EXISTS_DBDATA);
     }
@@ -37,7 +37,7 @@ void DemandOffered(const Player& player, const Table::ShopProduct& product) {
     if (!product.Subscribe || !bought || bought->buyCount == 0)
         return Demand(role.CanBuyProduct(product.Id), SHOP_BUY_LIMIT);
     double daysLeft = (ResetCalculator::GetEndDate(*bought) - ResetCalculator::Now()).TotalSeconds() / 86400;
-    // one that lasts is renewed
+    // An active subscription can be renewed only near its end.
     Demand(std::floor(daysLeft) + 1 <= Table::ShopConfig::Get().VipEarlyBuyDays, SHOP_BUY_LIMIT);
 }
 
@@ -46,14 +46,14 @@ void PayFor(Player& player, const Table::ShopProduct& product) {
     switch (product.PayType) {
         case EShopProductPayType::Cost: player.Pay(product.CostId, role.GetPrice(product.Id)); break;
         case EShopProductPayType::Free: break;
-        case EShopProductPayType::Ads: player.NoteAd(); break;
+        case EShopProductPayType::Ads: player.CountAd(); break;
         case EShopProductPayType::IAP: {
             auto paid = std::ranges::find(role.orderList, product.Id, &GDOrderItem::goodsId);
             Demand(paid != role.orderList.end(), IAP_EXCEPTION_EMPTY_RECEIPT);
             role.orderList.erase(paid);
             ++role.totalIAPCount;
             role.totalIAP += static_cast<int64_t>(product.USD);
-            player.Note(EQuest::TryPurchase);
+            player.Count(EQuest::TryPurchase);
         }
     }
 }
@@ -61,24 +61,25 @@ void PayFor(Player& player, const Table::ShopProduct& product) {
 Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
     const auto& product = Demand(Table::ShopProduct::Get(command.configId));
     GDRole& role = player.role;
-    if (product.PayType != EShopProductPayType::IAP) DemandOffered(player, product);  // what is paid gets delivered
+    // Paid goods are always delivered.
+    if (product.PayType != EShopProductPayType::IAP) DemandOffered(player, product);
     PayFor(player, product);
 
     Shop_BuyProductR reply{.isFirstBuy = !role.shopProducts.contains(product.Id)};
     GDShopProductItem& bought = role.shopProducts[product.Id];
     bought.configId = product.Id;
-    if (product.Subscribe && bought.buyCount > 0) {  // goes on after its end, and a little longer
+    if (product.Subscribe && bought.buyCount > 0) {  // A renewal extends the subscription and adds bonus days.
         bought.lastResetTime +=
             86400 * (product.Subscribe->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
     } else if (bought.buyCount == 0) {
         bought.lastResetTime = Now();
-        player.SendDailyPart(product.Id);
+        player.SendSubscriptionMail(product.Id);
     }
     ++bought.buyCount;
 
     for (GDLinkShopItem& steps : role.linkShop) steps.currentIndex += steps.shopId == product.ShopId;
     if (product.Id == Table::WavePassConfig::Get().WavePassProductId) role.wavePass.isPaidWavePass = true;
-    if (product.ShopId == DailyShop) player.Note(EQuest::BuyDailyProduct);
+    if (product.ShopId == DailyShop) player.Count(EQuest::BuyDailyProduct);
 
     Rewards::List goods = player.Roll(product.Rewards);
     if (role.HasDailyProduct(product.Id)) goods = {role.GetDailyFixedReward(product.Id)};
@@ -92,8 +93,10 @@ Shop_CreateOrderR Order(Player& player, const Shop_CreateOrder& command) {
     const auto& product = Demand(Table::ShopProduct::Get(command.configId));
     Demand(product.PayType == EShopProductPayType::IAP, SHOP_NOT_EXISTS_DBDATA);
     DemandOffered(player, product);
+    // A paid order counts against the limit before it is delivered.
+    Demand(product.BuyLimit < 1 || !Find(player.role.orderList, &GDOrderItem::goodsId, product.Id), SHOP_BUY_LIMIT);
     auto& orders = player.file.orders;
-    if (orders.size() >= MostOpenOrders) orders.erase(orders.begin());  // given up long ago
+    if (orders.size() >= MaxOpenOrders) orders.erase(orders.begin());  // Paying for it now fails.
     std::string id = fmt::format("{}-{}", player.role.id, Service<Random>().Guid());
     orders[id] = product.Id;
     return {KivDocument{{"orderId", id}, {"money", static_cast<int>(product.USD)}}};
@@ -105,7 +108,7 @@ void RedrawDailyShop(Player& player, const Shop_DailyShopReset& command) {
     if (command.isAds) {
         Demand(role.dailyShopAdsResetCount < Table::ShopConfig::GetDailyShopAdsResetCount(luck), NOT_ENOUGH_ADS_COUNT);
         ++role.dailyShopAdsResetCount;
-        player.NoteAd();
+        player.CountAd();
     } else {
         Demand(role.dailyShopCostResetCount < Table::ShopConfig::GetDailyShopCostResetCount(luck), SHOP_BUY_LIMIT);
         player.Pay(ItemType::Diamond, Table::CostConfig::Get().DailyShopResetCost);

@@ -1,5 +1,5 @@
-// What units, monsters, waves, relics and tutorials must be like, so that the rules and scripts of a battle work with
-// them.
+// Content rules for units, monsters, waves, relics and tutorials: what the battle code and the tutorial scripts assume
+// about those tables.
 #include <climits>
 #include <map>
 #include <set>
@@ -22,15 +22,19 @@ using enum EUnitGradeType;
 namespace Rules {
 
 static bool NotNegative(double value) { return value >= 0; }
-static bool FitsInBattle(double value) { return value >= 0 && value <= INT16_MAX; }  // ids and levels travel in 16 bits
+// Ids and levels are replicated in 16 bits.
+static bool FitsInBattle(double value) { return value >= 0 && value <= INT16_MAX; }
 static bool IsCell(int cell) { return cell >= 0 && cell < 18; }
-static bool HasFewLevels(const std::vector<int>& upgrades) { return upgrades.size() < INT8_MAX; }  // and these in 8
+// Replicated in 8 bits.
+static bool HasFewLevels(const std::vector<int>& upgrades) { return upgrades.size() < INT8_MAX; }
 
 // ---- units and skills -----------------------------------------------------------------------------------------------
 
-static bool HasNoTwin(const PlayerUnit& unit) { return !unit.Origin || (!unit.IsSpawnable && !unit.IsOwnable); }
+static bool TransformedIsNotOwnable(const PlayerUnit& unit) {
+    return !unit.Origin || (!unit.IsSpawnable && !unit.IsOwnable);
+}
 
-static bool SortsItsSkills(const PlayerUnit& unit) {
+static bool SkillListsAgree(const PlayerUnit& unit) {
     auto same = [](const std::vector<int>& ids, const std::vector<const Skill*>& skills) {
         return std::ranges::equal(ids, skills, {}, {}, &Skill::Id);
     };
@@ -46,12 +50,12 @@ static bool HasFewCooldowns(const PlayerUnit& unit) {
            }) <= 7;
 }
 
-// Most skills may come at any time; with these, only one kind makes sense.
-static bool ComesInTime(const Skill& skill) {
+// Most skill classes work with any trigger; these need a particular one.
+static bool HasRightTrigger(const Skill& skill) {
     std::string_view name = skill.SkillSpecificName;
     if (name.starts_with("Skill_Global") || name.starts_with("Skill_Passive") ||
         IsOneOf<std::string_view>(name, {"Skill_4004_Passive", "Skill_CriticalUp", "Skill_5011_1"}))
-        return skill.SkillType == ESkillType::Initialize;  // else its bonus would grow with each time
+        return skill.SkillType == ESkillType::Initialize;  // Otherwise its bonus would stack with each trigger.
     if (IsOneOf<std::string_view>(name, {"Skill_5006_Ability", "Skill_5013_Ability"}))
         return skill.SkillType == ESkillType::Passive && skill.Cooltime > 0;
     if (IsOneOf<std::string_view>(name, {"Skill_5011_Active", "Skill_5012_2"}))
@@ -59,7 +63,7 @@ static bool ComesInTime(const Skill& skill) {
     return !name.ends_with("_Attack") || skill.SkillType == ESkillType::Attack;
 }
 
-// Myth units ask for these rows by their ids.
+// Myth units look up these rows by id.
 static bool HasItsClass(const Skill& skill) {
     static const std::map<int, std::string_view> known{
         {50021, "Skill_5002_Ability"}, {50031, "Skill_5003_Ability"}, {50040, "Skill_5004_Ability"},
@@ -96,7 +100,7 @@ static bool HasItsValues(const Skill& skill) {
     return skill.Id != 50133 || (skill.Parameters[1].Value > 0 && skill.Parameters[3].Value > 0);
 }
 
-static bool WaitsForAWave(const PlayerUnit& unit) {
+static bool HasValidUnlockWave(const PlayerUnit& unit) {
     if (unit.UnlockType != EUnlockType::WaveClear) return true;
     const auto& wave = unit.UnlockParams;
     return wave.size() == 2 && wave[1] >= 1 && wave[1] <= Wave::GetMaxWave(wave[0]);
@@ -114,7 +118,7 @@ static Rule PricesEach(std::vector<int> UnitConfig::* cards, std::vector<int> Un
 
 // ---- monsters and waves ---------------------------------------------------------------------------------------------
 
-static bool SendsTheRightOnes(const Wave& wave) {
+static bool HasRightMonsters(const Wave& wave) {
     const Monster *monster = Monster::Get(wave.MonsterId), *boss = Monster::Get(wave.BossMonsterId);
     return monster && monster->IsWave && !monster->IsBoss && (!boss || (boss->IsWave && boss->IsBoss));
 }
@@ -128,7 +132,7 @@ static bool IsEndless(int group, int wave, float above = 0) {
     return row && static_cast<float>(row->SpawnMaxCount) > above;
 }
 
-static bool PilesUp() {  // the first battle lets monsters gather from wave 11 on
+static bool PilesUp() {  // The first tutorial battle lets monsters pile up from wave 11 on.
     int count = 0;
     for (int number = 11; number < 20; ++number) {
         if (const Wave* wave = Wave::GetWave(1, number)) count += wave->SpawnCount;
@@ -138,7 +142,7 @@ static bool PilesUp() {  // the first battle lets monsters gather from wave 11 o
 static bool ComesWithoutWave(int monster) { return !Monster::Has(monster) || !Monster::Get(monster)->IsWave; }
 
 template <class Row>
-static bool StandsAtItsStep(const Row& row) {
+static bool StepMatchesPosition(const Row& row) {
     return Row::Get(row.WaveGroup, row.Step) == &row;
 }
 
@@ -146,10 +150,9 @@ static bool OffersEnough(const WaveReward& reward) {
     return reward.Count >= 3 && reward.Count <= std::ssize(PlayerUnit::GetSpawnable(reward.SelectUnitGrade));
 }
 
-// ---- missions, luck, tutorials
-// ----------------------------------------------------------------------------------------
+// ---- missions, luck, tutorials --------------------------------------------------------------------------------------
 
-static bool AsksForUnits(const Mission& mission) {  // and shows their faces
+static bool AsksForUnits(const Mission& mission) {  // Such a mission shows the units' portraits.
     using enum EMissionType;
     return IsOneOf(mission.MissionType, {Unit, GradeAllFindUnit, RaceAllFindUnit, RandomUnit});
 }
@@ -202,10 +205,10 @@ static bool Ends(const Tutorial& first) {
     return true;
 }
 
-// How the scripts of the tutorials count on each other.
-static bool StandsWhereItsScriptExpects(const Tutorial& tutorial) {
+// The tutorial scripts rely on this chain and these wave groups.
+static bool MatchesItsScript(const Tutorial& tutorial) {
     struct Place {
-        int next, waveGroup;  // the group is 0 for one of the lobby
+        int next, waveGroup;  // The group is 0 for a lobby tutorial.
         bool isHead, isAutoNext;
     };
     static const std::map<int, Place> places{
@@ -224,10 +227,10 @@ static const Rule rules[] = {
     // ---- units ------------------------------------------------------------------------------------------------------
     Needs<PlayerUnit>({1001, 1002, 1003, 1004, 1005, 2001, 2002, 2003, 2004, 2005, 3001, 3002, 3003,
                        3005, 3006, 3007, 4003, 4005, 5002, 5004, 5006, 5009, 5104, 5106, 5108, 5109}),
-    Each(&PlayerUnit::Id, "is too great", FitsInBattle),
-    Each(&PlayerUnit::BestPositions, "is no cell", IsCell),
-    Rows(&PlayerUnit::Id, "is what another one changes into: it can't be summoned or owned", HasNoTwin),
-    Rows(&PlayerUnit::SkillIds, "its lists by kind aren't those of SkillIds", SortsItsSkills),
+    Each(&PlayerUnit::Id, "is too large", FitsInBattle),
+    Each(&PlayerUnit::BestPositions, "is not a board cell", IsCell),
+    Rows(&PlayerUnit::Id, "is a transformed form, which can't be spawnable or ownable", TransformedIsNotOwnable),
+    Rows(&PlayerUnit::SkillIds, "its lists by kind aren't those of SkillIds", SkillListsAgree),
     Rows(&PlayerUnit::ChanceSkillIds, "has more than 3 chance skills",
          [](auto& unit) { return unit.ChanceSkills.size() <= 3; }),
     Rows(&PlayerUnit::SkillIds, "has more than 7 skills with a cooldown", HasFewCooldowns),
@@ -246,10 +249,10 @@ static const Rule rules[] = {
                       [] { return std::ranges::count_if(PlayerUnit::Items(), &PlayerUnit::IsShowHero) <= 1; }),
     Rows(&PlayerUnit::ProductMoveToId, "a unit that is shown as new must lead to a product",
          [](auto& unit) { return !unit.IsShowHero || unit.ProductMoveToId; }),
-    Rows(&PlayerUnit::UnlockParams, "must be a wave group and one of its waves", WaitsForAWave),
+    Rows(&PlayerUnit::UnlockParams, "must be a wave group and one of its waves", HasValidUnlockWave),
     Rows(&PlayerUnit::IsOnlySingle, "tutorials put three of these into a cell",
          [](auto& unit) { return !unit.IsOnlySingle || unit.Grade > Epic; }),
-    Rows(&PlayerUnit::IsOwnable, "tutorials count on the player to own it",
+    Rows(&PlayerUnit::IsOwnable, "the tutorials need the player to own it",
          [](auto& unit) { return unit.IsOwnable || !IsOneOf(unit.Id, {3007, 5004}); }),
     Abilities("lacks its text", [](auto& ability) { return Text::Has(ability.Text); }),
     Abilities("must name a skill; an upgrade also a parameter and an amount", NamesItsSkill),
@@ -278,7 +281,7 @@ static const Rule rules[] = {
     Needs<UnitSell, EUnitGradeType>({Common, Rare, Epic, Legend}),
     Rows(&UnitSell::GiveSpecialPoint, "pays coins: leave its lucky stones empty",
          [](auto& sale) { return sale.Grade != Common || sale.GiveSpecialPoint == 0; }),
-    Rows(&UnitSkin::Id, "what its unit changes into needs a skin, too: this id and 1000",
+    Rows(&UnitSkin::Id, "the unit's transformed form needs a skin with this id + 1000",
          [](auto& skin) {
              const PlayerUnit* unit = PlayerUnit::Get(skin.UnitId);
              return !unit || !unit->Trans || UnitSkin::Has(skin.Id + 1000);
@@ -287,7 +290,7 @@ static const Rule rules[] = {
     // ---- skills -----------------------------------------------------------------------------------------------------
     Needs<Skill>({50021, 50031, 50040, 50051, 50091, 50101, 50111, 50113, 50120, 50133, 51062, 51092}),
     Filled(&Skill::SkillSpecificName),
-    Rows(&Skill::SkillType, "its kind doesn't suit its class", ComesInTime),
+    Rows(&Skill::SkillType, "doesn't suit the skill's class", HasRightTrigger),
     Rows(&Skill::SkillSpecificName, "a unit expects another class here", HasItsClass),
     Rows(&Skill::IsAbilityLock, "an ability unlocks it: it must be locked",
          [](auto& skill) { return skill.Id != 50113 || skill.IsAbilityLock; }),
@@ -305,14 +308,14 @@ static const Rule rules[] = {
 
     // ---- monsters and waves -----------------------------------------------------------------------------------------
     Needs<Monster>({2003}),
-    Each(&Monster::Id, "is too great", FitsInBattle),
-    Rows(&Wave::WaveNumber, "its place in the group must be its number",
+    Each(&Monster::Id, "is too large", FitsInBattle),
+    Rows(&Wave::WaveNumber, "must equal its position in the group",
          [](auto& wave) { return wave.WaveNumber >= 1 && Wave::GetWave(wave.WaveGroup, wave.WaveNumber) == &wave; }),
-    Rows(&Wave::MonsterId, "needs a monster of waves that is no boss, and a boss of waves", SendsTheRightOnes),
-    Each(&Wave::Level, "is no level", FitsInBattle),
-    Rows(&Wave::SpawnCount, "45 can be on their way, two of them bosses",
+    Rows(&Wave::MonsterId, "needs a wave monster here, and a wave boss in BossMonsterId", HasRightMonsters),
+    Each(&Wave::Level, "is not a valid level", FitsInBattle),
+    Rows(&Wave::SpawnCount, "must be 43 at most: 45 spawns can be pending, two of them bosses",
          [](auto& wave) { return wave.SpawnCount <= 43; }),
-    Rows(&Wave::NextDelay, "isn't all there when the next one starts",
+    Rows(&Wave::NextDelay, "is too short to spawn all monsters before the next wave",
          [](auto& wave) { return static_cast<float>(wave.SpawnCount) * wave.SpawnInterval <= wave.NextDelay; }),
     Whole<Wave>("the first group must have 80 waves, with bosses in 10 and 20",
                 [] { return Wave::GetMaxWave(1) == 80 && HasBoss(1, 10) && HasBoss(1, 20); }),
@@ -335,24 +338,25 @@ static const Rule rules[] = {
     Filled(&WaveGroup::MapResourceName),
     Rows(&WaveGroup::WaveRoadResourceName, "its road must be ClearRewardMap_ and its id",
          [](auto& group) { return group.WaveRoadResourceName == fmt::format("ClearRewardMap_{}", group.Id); }),
-    Rows(&WaveGroup::Id, "needs bosses that players can call",
+    Rows(&WaveGroup::Id, "needs challenge bosses",
          [](auto& group) { return !ChallengeMonster::All(group.Id).empty(); }),
     Rows(&WaveGroup::EnableDungeon, "needs monsters, a time, and an alert within it",
          [](auto& group) {
              bool isTimed = group.DungeonAlertTime > 0 && group.DungeonAlertTime < group.DungeonTime;
              return !group.EnableDungeon || (isTimed && !HuntMonster::All(group.Id).empty());
          }),
-    Rows(&ChallengeMonster::Step, "its step must be its place in the group, from 0", StandsAtItsStep<ChallengeMonster>),
-    Each(&ChallengeMonster::Level, "is no level", FitsInBattle),
+    Rows(&ChallengeMonster::Step, "must equal its position in the group, from 0",
+         StepMatchesPosition<ChallengeMonster>),
+    Each(&ChallengeMonster::Level, "is not a valid level", FitsInBattle),
     Each(&ChallengeMonster::Duration, "must be above 0", AboveZero),
     Rows(&ChallengeMonster::Parameters, "needs its lucky stones, or a grade from 0 to 3",
          [](auto& boss) {
              if (boss.Parameters.empty() || boss.Parameters[0] < 0) return false;
              return boss.RewardType == EChallengeReward::SpecialPoint || boss.Parameters[0] <= 3;
          }),
-    Each(&ChallengeMonster::MonsterId, "is a monster of waves", ComesWithoutWave),
-    Each(&HuntMonster::MonsterId, "is a monster of waves", ComesWithoutWave),
-    Rows(&HuntMonster::Step, "its step must be its place in the group, from 0", StandsAtItsStep<HuntMonster>),
+    Each(&ChallengeMonster::MonsterId, "must not be a wave monster", ComesWithoutWave),
+    Each(&HuntMonster::MonsterId, "must not be a wave monster", ComesWithoutWave),
+    Rows(&HuntMonster::Step, "must equal its position in the group, from 0", StepMatchesPosition<HuntMonster>),
     Whole<HuntMonster>("their ids must ascend",
                        [] { return std::ranges::is_sorted(HuntMonster::Items(), {}, &HuntMonster::Id); }),
     Each(&HuntMonster::Id, "must be above 0", AboveZero),
@@ -404,10 +408,10 @@ static const Rule rules[] = {
          [](auto& mission) { return mission.Parameters.size() <= 12; }),
     Rows(&Mission::IconName, "needs an icon, unless it shows units",
          [](auto& mission) { return mission.IconName.empty() == AsksForUnits(mission); }),
-    Each(&Mission::MissionCheckType, "never comes", [](auto check) { return check != EMissionCheckType::Dungeon; }),
+    Each(&Mission::MissionCheckType, "is never raised", [](auto check) { return check != EMissionCheckType::Dungeon; }),
     Filled(&Mission::Parameters),
-    Rows(&Mission::Parameters, "ask for nothing, or for what nobody can do", CanBeCleared),
-    Each(&Relic::Id, "is too great", FitsInBattle),
+    Rows(&Mission::Parameters, "describe an empty or impossible goal", CanBeCleared),
+    Each(&Relic::Id, "is too large", FitsInBattle),
     Whole<Relic>("those that can be won must be 10001, 10002 ...",
                  [] {
                      int id = 10000;
@@ -415,14 +419,13 @@ static const Rule rules[] = {
                             id <= 10097;
                  }),
     Filled(&Relic::Parameters),
-    Cell(&RelicConfig::UpgradeNeedCount, "are too many levels", HasFewLevels),
+    Cell(&RelicConfig::UpgradeNeedCount, "has too many levels", HasFewLevels),
     Rows(&RelicConfig::UpgradeNeedGoldCost, "needs a price for each upgrade",
          [](auto& relics) { return relics.UpgradeNeedCount.size() == relics.UpgradeNeedGoldCost.size(); }),
     Counts(&DailyLuck::Id),
     Rows(&DailyLuck::BuffParams, "its parameters don't suit its kind", HasItsParameters),
 
-    // ---- tutorials
-    // ----------------------------------------------------------------------------------------------------
+    // ---- tutorials --------------------------------------------------------------------------------------------------
     Needs<Tutorial, ETutorial>({ETutorial::TutorialStep_1, ETutorial::TutorialStep_2, ETutorial::TutorialStep_2_1,
                                 ETutorial::TutorialStep_2_2, ETutorial::TutorialStep_4, ETutorial::TutorialStep_4_1,
                                 ETutorial::TutorialStep_5, ETutorial::TutorialStep_5_1, ETutorial::TutorialStep_5_2}),
@@ -432,13 +435,13 @@ static const Rule rules[] = {
              return !tutorial.IsInGame ||
                     (tutorial.IsHead && !tutorial.IsAutoNext && WaveGroup::Has(tutorial.UsedWaveGroup));
          }),
-    Rows(&Tutorial::Id, "its script counts on another chain, or another wave group", StandsWhereItsScriptExpects),
-    Whole<Tutorial>("10 must stand before 50",
+    Rows(&Tutorial::Id, "its script expects another chain, or another wave group", MatchesItsScript),
+    Whole<Tutorial>("row 10 must come before row 50",
                     [] { return Tutorial::Get(ETutorial::TutorialStep_1) < Tutorial::Get(ETutorial::TutorialStep_5); }),
     Cell(&TutorialConfig::SkipTutorialIds, "a skip must complete all",
          [](auto& skipped) { return std::ranges::is_permutation(skipped, Tutorial::Items(), {}, {}, &Tutorial::Id); }),
     Links<Text>(&TutorialStep::Id),
-    Each(&TutorialStep::mod, "is no mood of the guide",
+    Each(&TutorialStep::mod, "is not a mood of the guide",
          [](std::string_view mood) {
              return IsOneOf<std::string_view>(mood, {"idle", "happy_idle", "distrust_idle", "angry_idle"});
          }),

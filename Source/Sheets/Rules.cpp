@@ -18,7 +18,7 @@ using namespace Table;
 namespace Rules {
 
 static bool Exists(const RewardExpress& given) {
-    if (!Item::Has(given.ItemType)) return false;  // it has no icon
+    if (!Item::Has(given.ItemType)) return false;  // It would have no icon.
     switch (given.ItemType) {
         case 300: return Box::GetBox(given.ItemId, 1);
         case 500: return !PlayerUnit::GetOwnable(static_cast<EUnitGradeType>(given.ItemId)).empty();
@@ -30,27 +30,31 @@ static bool Exists(const RewardExpress& given) {
     }
 }
 
-static void RewardsExist(const Report& report) {
+void ForEachReward(const std::function<void(const TableInfo&, int, const TableColumn&, const RewardExpress&)>& f) {
     for (const TableInfo* info : AllTables()) {
         auto rows = info->rows();
         for (const TableColumn& column : info->columns) {
             if (column.type != &TypeOf<Reward>()) continue;
             for (size_t i = 0; i < rows.size(); ++i) {
                 auto& reward = *reinterpret_cast<const Reward*>(static_cast<const char*>(rows[i]) + column.offset);
-                for (const RewardExpress& given : reward.RewardExpresses) {
-                    int row = info->isConfig ? column.position : static_cast<int>(i);
-                    if (!Exists(given))
-                        report(info->name, row, column.name,
-                               fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
-                    if (given.StartCount > given.EndCount)
-                        report(info->name, row, column.name, "the counts are the wrong way round");
-                }
+                int row = info->isConfig ? column.position : static_cast<int>(i);
+                for (const RewardExpress& given : reward.RewardExpresses) f(*info, row, column, given);
             }
         }
     }
 }
 
-// A number that names nothing is read without complaint, and then matches nothing.
+static void RewardsExist(const Report& report) {
+    ForEachReward([&](const TableInfo& table, int row, const TableColumn& column, const RewardExpress& given) {
+        if (!Exists(given))
+            report(table.name, row, column.name,
+                   fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
+        if (given.StartCount > given.EndCount)
+            report(table.name, row, column.name, "the minimum count is above the maximum");
+    });
+}
+
+// The parser accepts any number for an enumeration, so unknown ones are caught here.
 static void EnumeratorsExist(const Report& report) {
     for (const TableInfo* info : AllTables()) {
         auto rows = info->rows();
@@ -83,14 +87,14 @@ static bool IsUnit(const Reward& reward) { return reward.GetFixedReward().ItemTy
 static bool HasWeight(const Reward& reward) {
     return std::ranges::any_of(reward.RewardExpresses, AboveZero, &RewardExpress::Weight);
 }
-static int CountOf(int item, const std::vector<Reward>& rewards) {  // the least that they give
+static int CountOf(int item, const std::vector<Reward>& rewards) {  // The minimum that the rewards give.
     int count = 0;
     for (const Reward& reward : rewards) {
         if (reward.GetFixedReward().ItemType == item) count += reward.GetFixedReward().Count;
     }
     return count;
 }
-// The first battle reaches two stops, and the next tutorial upgrades a myth unit with what they give.
+// The first battle reaches two stops, and the next tutorial spends their rewards on a myth upgrade.
 static bool RoadPaysTheTutorial() {
     const WaveRoad *first = WaveRoad::Get(1, 0), *second = WaveRoad::Get(1, 1);
     if (!second || second->Wave > 20) return false;
@@ -226,6 +230,7 @@ static const Rule rules[] = {
 
     // ---- items, boxes, prices ---------------------------------------------------------------------------------------
     Needs<Item>({1, 10, 11, 12, 101, 102, 103, 104, 105, 201, 1000, 2000, 2001, 3001}),
+    Needs<MailFormat>({3, 4}),  // The welcome mail and notice.
     Needs<ChargeItem>({1}),
     Each(&ChargeItem::Cooltime, "must be above 0", AboveZero),
     Each(&ChargeItem::ChargeCount, "must be above 0", AboveZero),
@@ -236,7 +241,7 @@ static const Rule rules[] = {
          [](auto& box) { return box.Level >= 1 && Box::GetBox(box.Group, box.Level) == &box; }),
     Rows(&Box::Id, "the first level of a group must have the group's number",
          [](auto& box) { return box.Level != 1 || box.Id == box.Group; }),
-    Needs<Box>({1000}),  // of relics: its popup tells the same odds for all
+    Needs<Box>({1000}),  // The relic box, whose popup shows equal odds for all relics.
     Rows(&Box::Reward_1, "must draw relics by [400,...]",
          [](auto& box) { return box.Group != 1000 || box.Reward_1.GetFixedReward().ItemType == 400; }),
     Each(&CostConfig::RecruitCost, "must be above 0", AboveZero),
@@ -255,9 +260,9 @@ static const Rule rules[] = {
     Rows(&UserLevel::Reward_1, "the second level must bring a relic key: a tutorial uses it",
          [](auto& level) { return level.Level != 1 || CountOf(ItemType::RelicKey, level.Rewards) >= 1; }),
     Needs<Profile>({0, 200001, 200002}),
-    Rows(&Profile::NeedCount, "must be there from the start",
+    Rows(&Profile::NeedCount, "must be 0: this is the default avatar",
          [](auto& profile) { return profile.Id != 0 || profile.NeedCount == 0; }),
-    Rows(&Profile::isCanView, "must not be for choosing",
+    Rows(&Profile::isCanView, "must be true: players can't select this avatar",
          [](auto& profile) { return profile.Id < 200000 || profile.isCanView; }),
     Rows(
         &Profile::AchieveType, "a hidden one needs its row in HiddenProfile, and only that",
@@ -335,7 +340,7 @@ static const Rule rules[] = {
     Rows(
         &ShopProduct::Id, "needs a row in ShopTrigger",
         [](auto& product) { return (product.ShopId != 200 && product.ShopId != 400) || ShopTrigger::Has(product.Id); }),
-    Rows(&ShopProduct::Id, "its number must be that of its unit and 10000",
+    Rows(&ShopProduct::Id, "must be its unit's id + 10000",
          [](auto& product) {
              return product.ShopId != 300 ||
                     (IsUnit(product.Reward_1) && product.Reward_1.GetFixedReward().ItemId + 10000 == product.Id);
@@ -351,12 +356,14 @@ static const Rule rules[] = {
          }),
     Rows(&ShopProduct::Id, "needs a trigger with a schedule",
          [](auto& product) { return product.ShopId != 400 || !product.Trigger || product.Trigger->ScheduleId; }),
-    Rows(&ShopProduct::Id, "with this one, the shop would take every offer for a skin",
+    Rows(&ShopProduct::Id, "must not be 400: the shop would treat every offer as a skin",
          [](auto& product) { return product.Id != 400 || product.ShopId != 400; }),
-    Rows(&ShopProduct::ShopId, "subscriptions stand in shop 7",
+    Rows(&ShopProduct::ShopId, "subscriptions belong in shop 7",
          [](auto& product) { return !IsOneOf(product.Id, {7001, 7002}) || product.ShopId == 7; }),
     Rows(&ShopProduct::Reward_1, "shop 6 sells diamonds",
          [](auto& product) { return product.ShopId != 6 || CountOf(ItemType::Diamond, product.Rewards) > 0; }),
+    Rows(&ShopProduct::BuyLimit, "must be 1: the pass is bought once per season",
+         [](auto& product) { return product.Id != WavePassConfig::Get().WavePassProductId || product.BuyLimit == 1; }),
     Needs<ShopSubscribe>({7001, 7002}),
     Each(&ShopSubscribe::DurationDays, "must be above 0", AboveZero),
     Each(&ShopTrigger::Duration, "must be above 0", AboveZero),

@@ -1,20 +1,21 @@
-// What must hold in the content, a line for each rule. The lists stand in Rules.cpp and BattleRules.cpp; the build
-// stops at what breaks one.
-//     Links<Monster>(&Wave::MonsterId)            names a row there; 0 and empty name none
-//     Needs<Item>({1, 101, 102})                  rows that code looks up by their key
-//     Filled(&Recruit::Reward)                    a list, text or reward that must be there
+// Building blocks for content rules. The rules are listed in the files *Rules.cpp; a violation fails the
+// build.
+//     Links<Monster>(&Wave::MonsterId)            a foreign key; 0 and empty are allowed
+//     Needs<Item>({1, 101, 102})                  rows that code looks up by key
+//     Filled(&Recruit::Reward)                    a cell that must not be empty
 //     Counts(&UserLevel::Level)                   1, 2, 3 ... in file order
-//     Each(&ChargeItem::Cooltime, "must be above 0", [](float time) { return time > 0; })      also for each of a list
+//     Each(&ChargeItem::Cooltime, "must be above 0", [](float time) { return time > 0; })      also per list element
 //     Cell(&AIConfig::BehaviourWeights, "must be 10", [](auto& weights) { return weights.size() == 10; })
 //     Rows(&Wave::SpawnCount, "is 0", [](const Wave& wave) { return wave.SpawnCount > 0 || wave.IsBossWave(); })
 //     Whole<Item>("lacks gold", [] { return Item::Has(101); })
-// All but Needs and Whole name the line and the column.
+// All but Needs and Whole report the line and the column.
 #pragma once
 
 #include <functional>
 #include <string>
 #include <string_view>
 
+#include "Data/Reward.h"
 #include "Data/TableInfo.h"
 
 namespace Rules {
@@ -22,8 +23,12 @@ namespace Rules {
 using Report = std::function<void(std::string_view table, int row, std::string_view column, std::string_view reason)>;
 using Rule = std::function<void(const Report&)>;
 
-std::span<const Rule> General();  // links, texts, goods
+std::span<const Rule> General();  // Foreign keys, texts and the lobby's tables.
 std::span<const Rule> OfBattles();
+std::span<const Rule> OfReachability();  // Players can reach every quest, item and offer.
+
+// Calls f(table, row, column, reward) for each alternative of each reward cell.
+void ForEachReward(const std::function<void(const TableInfo&, int, const TableColumn&, const RewardExpress&)>& f);
 
 inline bool AboveZero(double value) { return value > 0; }
 template <class T>
@@ -32,7 +37,7 @@ bool IsOneOf(const T& value, std::initializer_list<std::type_identity_t<T>> list
 }
 
 template <class Row, class F>
-void ForEachRow(F&& f) {  // f(row, its place in the file)
+void ForEachRow(F&& f) {  // Calls f(row, index).
     if constexpr (requires { Row::Items(); }) {
         int i = 0;
         for (const Row& row : Row::Items()) f(row, i++);
@@ -60,7 +65,7 @@ const TableColumn& ColumnOf(M Row::* member) {
 }
 
 template <class Row, class M, class F>
-Rule Column(M Row::* member, F problem) {  // problem(row) tells what is wrong with its cell, or nothing
+Rule Column(M Row::* member, F problem) {  // problem(row) returns an error message, or an empty string.
     return [=](const Report& report) {
         const TableColumn& column = ColumnOf(member);
         ForEachRow<Row>([&](const Row& row, int i) {

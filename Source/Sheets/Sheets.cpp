@@ -35,10 +35,10 @@ void Sheets::Add(std::string name, std::string_view text) {
         return static_cast<const TableColumn*>(nullptr);
     };
     auto twice = [&](const TableColumn& column, int line) {
-        problems.push_back(fmt::format("{}.tsv:{}: error: {}: stands here a second time", name, line, column.name));
+        problems.push_back(fmt::format("{}.tsv:{}: error: {}: appears a second time", name, line, column.name));
     };
 
-    std::vector<const TableColumn*> header;  // null for those that are for people
+    std::vector<const TableColumn*> header;  // Null for comment columns.
     int line = 0;
     for (std::string_view rest : Split(text, '\n')) {
         ++line;
@@ -81,7 +81,7 @@ static void EmptyTheOthers() {
     for (const TableInfo* info : AllTables()) info->state() = table::State::Read;
 }
 
-// An empty cell is the enumerator 0. Where None is another one, that is seldom what its author meant.
+// An empty cell reads as enumerator 0. Where that isn't None, the author probably meant None.
 void Sheets::CheckEmptyChoices(const TableInfo& table, std::string_view file) {
     TableReader reader(file);
     for (int row = 0; reader.NextRow(); ++row) {
@@ -110,7 +110,7 @@ void Sheets::Check() {
     std::string_view rest = unlinked;
     for (std::string_view problem; !(problem = TakePiece(rest, '\n')).empty();)
         problems.push_back(fmt::format("error: {}", problem));
-    for (auto rules : {Rules::General(), Rules::OfBattles()}) {
+    for (auto rules : {Rules::General(), Rules::OfBattles(), Rules::OfReachability()}) {
         for (const Rules::Rule& rule : rules) rule([&](auto... place) { AddProblem(place...); });
     }
 }

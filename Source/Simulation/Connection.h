@@ -1,4 +1,4 @@
-// A connection between a runner and the relay: whole messages, in order, none lost while it is open.
+// A connection between a runner and the relay. It delivers whole messages in order and loses none while it is open.
 #pragma once
 
 #include <functional>
@@ -12,19 +12,19 @@
 struct Connection {
     virtual ~Connection() = default;
     virtual void Send(std::string_view message) = 0;
-    virtual bool Receive(std::string& message) = 0;  // false: nothing has arrived
-    virtual bool Open() const = 0;  // false once either side has closed it; what had arrived can be read
+    virtual bool Receive(std::string& message) = 0;  // Returns false when no message has arrived.
+    virtual bool Open() const = 0;  // False once either side has closed it; messages already received stay readable.
 };
 
-// Both ends of a connection inside this process.
+// Creates both ends of an in-process connection.
 std::pair<std::unique_ptr<Connection>, std::unique_ptr<Connection>> MemoryConnection();
 
 std::unique_ptr<Connection> OverSocket(Own<WebSocket> socket);
 
-struct Endpoint {          // of a relay, as the game server names it
-    std::string ticket{};  // who this player is (Ticket.h); never log it
+struct Endpoint {          // The address of a relay, as the game server provides it.
+    std::string ticket{};  // Identifies the player (see Ticket.h). Never log it.
     std::string version{}, region{}, host{};
     uint16_t port = 0;
 };
 using Dial = std::function<std::unique_ptr<Connection>(const Endpoint&)>;
-std::unique_ptr<Connection> OpenSocket(const Endpoint& endpoint);  // encrypted, unless the relay runs on this machine
+std::unique_ptr<Connection> OpenSocket(const Endpoint& endpoint);  // Uses TLS unless the relay runs on this machine.

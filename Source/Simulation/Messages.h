@@ -1,5 +1,5 @@
-// What runners and the relay tell each other besides packets. A message is the name of its record and its JSON:
-// Join{"session":"30412", ...}. A packet begins with a zero byte instead.
+// The control messages that runners and the relay exchange. A message is its record's name followed by its JSON, as in
+// Join{"session":"30412", ...}. A state packet (see Replica.h) starts with a zero byte instead.
 #pragma once
 
 #include <map>
@@ -11,9 +11,9 @@
 #include "Engine/Json.h"
 #include "Simulation/Replica.h"
 
-inline constexpr int TicksPerSecond = 60;  // in real time
+inline constexpr int TicksPerSecond = 60;  // Per real second.
 
-// why a session ended or wasn't entered
+// Why a session ended or could not be joined.
 enum class ShutdownReason { Ok, Error, GameClosed, GameNotFound, MaxUsers, GameFull, Cancelled };
 
 using SessionProperties = std::map<std::string, std::variant<int32_t, bool, std::string>>;
@@ -23,50 +23,51 @@ struct SessionInfo {
     SessionProperties properties;
     int players = 0;
     int maxPlayers = 1;
-    bool open = true;     // may be joined
-    bool visible = true;  // stands in the lobby's list, and random players may be sent here
+    bool open = true;     // New players may join.
+    bool visible = true;  // Listed in the lobby and available to random matchmaking.
+    bool locked = false;  // Its seats are reserved for the users who have been members.
 };
 
 namespace relay {
 
 inline constexpr int Protocol = 1;
 
-// From a runner.
+// Sent by a runner.
 struct Hello {
     int protocol = Protocol;
     std::string ticket;
-    std::string version;  // players of different versions or regions never meet
+    std::string version;  // Players of different versions or regions are never matched.
     std::string region;
-    double timeout = 10;  // seconds of silence after which the connection counts as lost
+    double timeout = 10;  // Seconds of silence after which the connection counts as lost.
 };
-struct List {};  // asks for the sessions, now and whenever they change
+struct List {};  // Subscribes to the session list.
 struct Join {
-    std::string session{};  // none: any open, visible one with these properties
+    std::string session{};  // Empty: any open, visible session with these properties.
     SessionProperties properties{};
     int maxPlayers = 1;
     bool mayCreate = true;
 };
-struct Request {
+struct Request {  // Asks to own an object; the relay forwards it to the current owner.
     ObjectId object;
     PlayerId player;
-};  // to own an object; the relay passes it to its present owner
+};
 
-// From either side.
-struct Authority {
+// Sent by either side.
+struct Authority {  // Transfers an object to a player.
     ObjectId object;
     PlayerId player;
-};  // the object passes to that player
+};
 struct Master {
     PlayerId player;
 };
-struct Door {
-    bool open = true, visible = true;
+struct Door {  // Only the master may send it; see SessionInfo.
+    bool open = true, visible = true, locked = false;
 };
-struct Ping {
+struct Ping {  // The reply holds the session clock, in ticks.
     double sent = 0, clock = 0;
-};  // the answer holds the session's clock, in ticks
+};
 
-// From the relay.
+// Sent by the relay.
 struct Refused {
     ShutdownReason reason = ShutdownReason::Error;
 };
@@ -92,7 +93,7 @@ std::string Write(const M& message) {
     return std::string(NameOf<M>()) + ToJson(message);
 }
 
-// Gives the message to the receiver's On(...) for its record, which must be one of those named.
+// Parses the message and passes it to `receiver`. Throws unless it is one of the record types M.
 template <Record... M, class Receiver>
 void Read(std::string_view text, Receiver&& receiver) {
     size_t name = std::min(text.find('{'), text.size());

@@ -8,10 +8,27 @@
 #include "Engine/Utf8.h"
 #include "Simulation/Runner.h"
 
-NetProperty::NetProperty(Behaviour* owner, const char* name, size_t words)
-    : owner(owner), name(name), offset(owner->initial.size()), size(words) {
-    owner->initial.resize(offset + words);
+NetProperty::NetProperty(Behaviour* owner, const char* name, Shape shape, NetRule rule)
+    : owner(owner),
+      name(name),
+      offset(owner->initial.size()),
+      size(shape.counted + shape.width * shape.count),
+      element(shape.element),
+      counted(shape.counted),
+      rule(rule) {
+    owner->initial.resize(offset + size);
     owner->properties.push_back(this);
+}
+
+bool NetProperty::ObeysRule(const uint32_t* before) const {
+    const uint32_t *at = owner->words + offset, *end = at + size;
+    if (before && std::equal(at, end, before + offset)) return true;
+    if (before && rule == NetRule::Fixed) return false;
+    if (!element || rule == NetRule::Unbounded) return true;
+    for (at += counted; at < end;) {
+        if (!InRange(element(), at)) return false;
+    }
+    return true;
 }
 
 void NetProperty::Read(const TypeInfo& type, void* value, const uint32_t* from) const {
@@ -22,7 +39,7 @@ void NetProperty::ThrowUnspawned() const {
     throw std::logic_error(fmt::format("{} of an object that is not spawned", name));
 }
 
-// ---- texts: bytes, then UTF-8 in which a character may take up to four of them --------------------------------------
+// ---- strings: the byte count, then UTF-8 with up to four bytes per character ----------------------------------------
 
 std::string net::LoadText(const uint32_t* words, size_t characters) {
     return {reinterpret_cast<const char*>(words + 1), std::min<size_t>(*words, characters * 4)};
@@ -83,6 +100,6 @@ bool CallBase::Take(const TypeInfo& type, void* value, const uint32_t*& from, co
 }
 
 void CallBase::ReportMalformed(const Caller& caller) const {
-    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with arguments that make no sense",
+    Log::Once(LogLevel::Warning, fmt::format("player {} sent call {} of {} with malformed arguments",
                                              caller.player.value, number, owner->Root().Address()));
 }

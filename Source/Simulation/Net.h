@@ -1,8 +1,8 @@
-// What a Behaviour declares: its replicated state and its replicated calls, in one line each.
+// Replicated state and replicated calls. A Behaviour declares each in one line:
 //     Net<int64_t> CurrentHp{this, "CurrentHp"};
 //     Call<int> Rpc_Move{this, &PlayerUnit::Move, From::Owner};
-// The order of declaration is the order on the wire. What the owner writes reaches every peer before the calls of the
-// same tick. Anybody else may write too: that lasts until the owner's next packet, which comes every tick.
+// The order of declaration is the order on the wire. The owner's writes reach every peer before the calls of the same
+// tick. Other peers may write too, but the owner's next packet, sent every tick, overwrites their values.
 #pragma once
 
 #include <algorithm>
@@ -21,7 +21,7 @@ template <class T>
 constexpr bool IsWord = std::is_arithmetic_v<T> && sizeof(T) <= 4;
 
 template <class T>
-consteval bool IsOfWords() {  // a record of such numbers: rules read many of them in every tick
+consteval bool IsOfWords() {  // True for a record of word-sized numbers, which gets a fast path.
     if constexpr (Record<T>) {
         return []<size_t... I>(std::index_sequence<I...>) {
             return (IsWord<boost::pfr::tuple_element_t<I, T>> && ...);
@@ -49,16 +49,31 @@ uint32_t ToWord(T value) {
 }
 }  // namespace net
 
+// What a peer accepts from the owner of a property. See also Behaviour::IsStateValid.
+enum class NetRule {
+    Bounded,    // Numbers must be of a sane size (InRange in Pack.h).
+    Fixed,      // Bounded, and it must not change after the spawn.
+    Unbounded,  // Any value; for seeds and object ids.
+};
+
 class NetProperty {
   public:
     NetProperty(const NetProperty&) = delete;
     NetProperty& operator=(const NetProperty&) = delete;
     std::string_view Name() const { return name; }
+    // Whether the current value obeys the rule. `before` is the part's last accepted state, or null at the spawn.
+    bool ObeysRule(const uint32_t* before) const;
 
   protected:
-    NetProperty(Behaviour* owner, const char* name, size_t words);
+    // The value is `count` elements of `width` words, after a word for the length if it is `counted`.
+    struct Shape {
+        TypeRef element = nullptr;  // Null for text.
+        size_t width = 1, count = 1;
+        bool counted = false;
+    };
+    NetProperty(Behaviour* owner, const char* name, Shape shape, NetRule rule = NetRule::Bounded);
 
-    uint32_t* Words() const {  // throws while the object is not spawned
+    uint32_t* Words() const {  // Throws while the object is not spawned.
         if (!owner->words) ThrowUnspawned();
         return owner->words + offset;
     }
@@ -106,17 +121,22 @@ class NetProperty {
     Behaviour* owner;
     const char* name;
     size_t offset, size;
+    TypeRef element;
+    bool counted;
+    NetRule rule;
 };
 
-template <class T>  // a number, bool, enumeration, Vec3, plain record of these, or a Ref to a Behaviour
+template <class T>  // T is a number, bool, enum, Vec3, a plain record of these, or a Ref to a Behaviour.
 class Net : public NetProperty {
   public:
-    Net(Behaviour* owner, const char* name, const T& initial = {}) : NetProperty(owner, name, Width<T>()) {
+    Net(Behaviour* owner, const char* name, const T& initial = {}, NetRule rule = NetRule::Bounded)
+        : NetProperty(owner, name, {TypeOf<T>, Width<T>()}, rule) {
         Store(initial, Initial());
     }
+    Net(Behaviour* owner, const char* name, NetRule rule) : Net(owner, name, T{}, rule) {}
     T Get() const { return Load<T>(Words()); }
     operator T() const { return Get(); }
-    auto operator->() const {  // to the members of a record, or of what a Ref leads to
+    auto operator->() const {  // Accesses the members of a record, or of the target of a Ref.
         struct Held {
             T value;
             const T* operator->() const { return &value; }
@@ -132,7 +152,7 @@ class Net : public NetProperty {
     }
     Net& operator=(const Net& other) { return *this = other.Get(); }
     template <class F>
-    void Edit(F&& change) {  // a record in place: hp.Edit([](Hp& hp) { hp.now -= 5; })
+    void Edit(F&& change) {  // Modifies a record in place: hp.Edit([](Hp& hp) { hp.now -= 5; })
         T value = Get();
         change(value);
         *this = value;
@@ -148,10 +168,11 @@ std::string LoadText(const uint32_t* words, size_t characters);
 void StoreText(std::string_view text, uint32_t* words, size_t characters);
 }  // namespace net
 
-template <size_t N>  // a text of at most N characters; a longer one is cut
+template <size_t N>  // A string of at most N characters; longer ones are truncated.
 class NetText : public NetProperty {
   public:
-    NetText(Behaviour* owner, const char* name) : NetProperty(owner, name, 1 + N) {}
+    NetText(Behaviour* owner, const char* name, NetRule rule = NetRule::Bounded)
+        : NetProperty(owner, name, {nullptr, 1, N, true}, rule) {}
     std::string Get() const { return net::LoadText(Words(), N); }
     operator std::string() const { return Get(); }
     bool operator==(std::string_view other) const { return Get() == other; }
@@ -165,7 +186,7 @@ class NetText : public NetProperty {
 template <class T, size_t N>
 class NetArray : public NetProperty {
   public:
-    NetArray(Behaviour* owner, const char* name) : NetProperty(owner, name, N * Width()) {
+    NetArray(Behaviour* owner, const char* name) : NetProperty(owner, name, {TypeOf<T>, Width(), N}) {
         for (size_t i = 0; i < N; ++i) Store(T{}, Initial() + i * Width());
     }
     static constexpr size_t Size() { return N; }
@@ -175,19 +196,20 @@ class NetArray : public NetProperty {
   private:
     static size_t Width() { return NetProperty::Width<T>(); }
     uint32_t* At(size_t i) const {
-        if (i >= N) throw std::out_of_range("there is no such element");
+        if (i >= N) throw std::out_of_range("array index out of range");
         return Words() + i * Width();
     }
 };
 
-template <class T, size_t N>  // up to N elements
+template <class T, size_t N>  // Holds up to N elements.
 class NetList : public NetProperty {
   public:
-    NetList(Behaviour* owner, const char* name) : NetProperty(owner, name, 1 + N * Width()) {}
+    NetList(Behaviour* owner, const char* name) : NetProperty(owner, name, {TypeOf<T>, Width(), N, true}) {}
     size_t Size() const { return std::min<size_t>(*Words(), N); }
     bool Empty() const { return Size() == 0; }
+    bool Full() const { return Size() == N; }
     T operator[](size_t i) const { return Load<T>(At(i, Size())); }
-    std::vector<T> Get() const {  // a copy, which may be walked while the list changes
+    std::vector<T> Get() const {  // Returns a copy, so the list may change during iteration.
         std::vector<T> all;
         for (size_t i = 0, count = Size(); i < count; ++i) all.push_back((*this)[i]);
         return all;
@@ -197,12 +219,12 @@ class NetList : public NetProperty {
         return std::ranges::find(all, value) != all.end();
     }
     void Set(size_t i, const T& value) { Store(value, At(i, Size())); }
-    void Add(const T& value) {  // throws when the list is full
+    void Add(const T& value) {  // Throws when the list is full.
         size_t size = Size();
         Store(value, At(size, N));
         *Words() = static_cast<uint32_t>(size + 1);
     }
-    void RemoveAt(size_t i) {  // the others keep their order
+    void RemoveAt(size_t i) {  // Keeps the order of the other elements.
         size_t size = Size();
         uint32_t* hole = At(i, size);
         std::fill(std::copy(hole + Width(), Words() + 1 + size * Width(), hole), Words() + 1 + size * Width(), 0);
@@ -213,7 +235,7 @@ class NetList : public NetProperty {
   private:
     static size_t Width() { return NetProperty::Width<T>(); }
     uint32_t* At(size_t i, size_t end) const {
-        if (i >= end) throw std::out_of_range("the list has no such place");
+        if (i >= end) throw std::out_of_range("list index out of range");
         return Words() + 1 + i * Width();
     }
 };
@@ -224,7 +246,7 @@ struct NetEntry {
     V value{};
 };
 
-template <class K, class V, size_t N>  // up to N entries, in the order in which their keys came
+template <class K, class V, size_t N>  // Holds up to N entries in insertion order.
 class NetMap : public NetList<NetEntry<K, V>, N> {
   public:
     using NetList<NetEntry<K, V>, N>::NetList;
@@ -233,7 +255,7 @@ class NetMap : public NetList<NetEntry<K, V>, N> {
         return i < this->Size() ? std::optional((*this)[i].value) : std::nullopt;
     }
     bool Contains(const K& key) const { return IndexOf(key) < this->Size(); }
-    void Set(const K& key, const V& value) {  // throws when there is no room for another key
+    void Set(const K& key, const V& value) {  // Throws when the key is new and the map is full.
         size_t i = IndexOf(key);
         if (i < this->Size())
             NetList<NetEntry<K, V>, N>::Set(i, {key, value});
@@ -253,12 +275,12 @@ class NetMap : public NetList<NetEntry<K, V>, N> {
     }
 };
 
-// Finds what has changed in a Behaviour's state, for the eyes of one reader. What Spawned() finds is no change.
+// Detects changes in a Behaviour's state for one observer. The state at construction does not count as a change.
 //     for (const NetProperty* property : changes.Poll()) if (property == &Wave) ...
 class Changes {
   public:
     explicit Changes(const Behaviour& behaviour);
-    std::vector<const NetProperty*> Poll();  // since the last time, in order of declaration
+    std::vector<const NetProperty*> Poll();  // Returns the changes since the last poll, in declaration order.
 
   private:
     const Behaviour& behaviour;
@@ -268,18 +290,18 @@ class Changes {
 // ---- calls ----------------------------------------------------------------------------------------------------------
 
 enum class From {
-    Owner,  // the peer that owns the object, and the user whose object it is
+    Owner,  // The peer that owns the object, or the user for whom it was spawned.
     Host,
     Any,
 };
 
-struct Caller {  // who sent a call; the same on every peer
+struct Caller {  // The sender of a call; identical on every peer.
     PlayerId player;
-    int tick = 0;           // the sender's
-    std::string_view user;  // as the relay knows it
+    int tick = 0;           // The sender's tick.
+    std::string_view user;  // The user id that the relay has authenticated.
     bool host = false;
-    bool owner = false;  // as in From::Owner
-    bool local = false;  // this peer
+    bool owner = false;  // Satisfies From::Owner.
+    bool local = false;  // The sender is this peer.
 
     bool MayActFor(std::string_view userId) const { return host || user == userId; }
 };
@@ -287,6 +309,8 @@ struct Caller {  // who sent a call; the same on every peer
 class CallBase {
   public:
     static constexpr size_t MostBytes = 512, HeaderBytes = 8, MostWords = (MostBytes - HeaderBytes) / 4;
+
+    virtual std::vector<TypeRef> Parameters() const = 0;
 
   protected:
     CallBase(Behaviour* owner, From from);
@@ -303,13 +327,13 @@ class CallBase {
   private:
     friend Runner;
     bool Allows(const Caller& caller) const;
-    int number;  // from 1
+    int number;  // Starts at 1.
     From from;
 };
 
-// Runs on every peer: on the sender's at once, elsewhere after the sender's state of that tick. False when it was
-// neither sent nor run: the sender may not, or the arguments take more than 512 bytes. A Ref that is unknown elsewhere
-// is none there.
+// A call that runs on every peer: immediately on the sender, and elsewhere after the sender's state of that tick.
+// Calling it returns false, and does nothing, if the sender is not allowed or the arguments exceed 512 bytes. A Ref
+// argument is null on a peer that does not know its target.
 template <class... A>
 class Call final : public CallBase {
   public:
@@ -318,6 +342,8 @@ class Call final : public CallBase {
     template <class B>
     Call(Behaviour* owner, void (B::*body)(const Caller&, A...), From from)
         : CallBase(owner, from), full(static_cast<Full>(body)) {}
+
+    std::vector<TypeRef> Parameters() const override { return {TypeOf<std::remove_cvref_t<A>>...}; }
 
     bool operator()(const std::type_identity_t<A>&... arguments) {
         uint32_t words[MostWords];

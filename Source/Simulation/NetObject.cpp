@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "Engine/Log.h"
 #include "Simulation/Runner.h"
 
 Vec3 NetObject::SpawnedAt() const { return std::bit_cast<Vec3>(replica->place); }
@@ -16,14 +17,44 @@ void NetObject::Add(Own<Behaviour> part) {
     parts.push_back(std::move(part));
 }
 
-bool NetObject::Fits() const {
-    size_t size = 0;
-    for (const auto& part : parts) size += part->initial.size();
-    return size == replica->words.size();
+std::vector<uint32_t> NetObject::InitialState() const {
+    std::vector<uint32_t> all;
+    for (const auto& part : parts) all.insert(all.end(), part->initial.begin(), part->initial.end());
+    return all;
 }
 
+std::string_view NetObject::FindFault() const {
+    for (const auto& part : parts) {
+        const uint32_t* before = accepted.empty() ? nullptr : accepted.data() + (part->words - words.data());
+        for (const NetProperty* property : part->properties) {
+            if (!property->ObeysRule(before)) return property->Name();
+        }
+    }
+    bool consistent = false;
+    Log::Guard(Address(),
+               [&] { consistent = std::ranges::all_of(parts, [](const auto& part) { return part->IsStateValid(); }); });
+    return consistent ? "" : "IsStateValid";
+}
+
+bool NetObject::Accept() {
+    std::string_view fault = "its size";
+    if (replica->words.size() == words.size()) {
+        std::ranges::copy(replica->words, words.begin());
+        fault = FindFault();
+    }
+    if (fault.empty()) {
+        accepted = words;
+        return true;
+    }
+    Log::Once(LogLevel::Error, fmt::format("refused the received state of {}: {}", Address(), fault));
+    Revert();
+    return false;
+}
+
+void NetObject::Revert() { std::ranges::copy(accepted, words.begin()); }
+
 void NetObject::Open() {
-    for (const auto& part : parts) words.insert(words.end(), part->initial.begin(), part->initial.end());
+    words = InitialState();
     size_t at = 0;
     for (const auto& part : parts) {
         part->words = words.data() + at;

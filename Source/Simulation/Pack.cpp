@@ -17,6 +17,14 @@ namespace {
 
 void* Item(const TypeInfo& type, void* list, size_t i) { return const_cast<void*>(type.at(list, i)); }
 
+template <class T>
+bool Within(T limit, const uint32_t*& from) {
+    T value;
+    std::memcpy(&value, from, sizeof value);
+    from += sizeof value / sizeof *from;
+    return value >= -limit && value <= limit;
+}
+
 }  // namespace
 
 int WordsOf(const TypeInfo& type) {
@@ -124,7 +132,7 @@ const uint32_t* Unpack(const TypeInfo& type, void* value, const uint32_t* from, 
         case Kind::List: {
             size_t count = type.fixedCount;
             if (!count) {
-                if (!has(1) || !has(count = *from++)) return nullptr;  // every element takes a word at least
+                if (!has(1) || !has(count = *from++)) return nullptr;  // Every element takes at least one word.
                 type.clear(value);
             }
             for (size_t i = 0; from && i < count; ++i) {
@@ -149,4 +157,24 @@ const uint32_t* Unpack(const TypeInfo& type, void* value, const uint32_t* from, 
             Refuse(type);
         default: Refuse(type);
     }
+}
+
+bool InRange(const TypeInfo& type, const uint32_t*& from) {
+    switch (type.kind) {
+        case Kind::Int:
+            if (!type.isSigned) break;
+            return type.size > 4 ? Within(int64_t{1} << 60, from) : Within(int32_t{1} << 27, from);
+        case Kind::Float: return type.size > 4 ? Within(1e15, from) : Within(1e15f, from);
+        case Kind::Record:
+            return std::ranges::all_of(type.fields,
+                                       [&](const FieldInfo& field) { return InRange(field.type(), from); });
+        case Kind::List:
+            for (size_t i = 0; i < type.fixedCount; ++i) {
+                if (!InRange(type.item(), from)) return false;
+            }
+            return true;
+        default: break;
+    }
+    from += WordsOf(type);
+    return true;
 }

@@ -11,7 +11,7 @@ constexpr size_t LongestText = 256, MostProperties = 16, MostListed = 1000;
 constexpr int MostPlayers = 16;
 constexpr double Burst = 5;
 
-std::string NewName() {  // a random identifier in its usual 8-4-4-4-12 form
+std::string NewName() {  // Returns a random UUID.
     Random& random = Service<Random>();
     uint32_t a = random.Next(), b = random.Next(), c = random.Next(), d = random.Next();
     return fmt::format("{:08x}-{:04x}-{:04x}-{:04x}-{:04x}{:08x}", a, b >> 16, b & 0xffff, c >> 16, c & 0xffff, d);
@@ -20,10 +20,10 @@ std::string NewName() {  // a random identifier in its usual 8-4-4-4-12 form
 }  // namespace
 
 struct Relay::Session {
-    std::string place;  // realm, version and region: only players of the same place meet
+    std::string place;  // Realm, version and region; only players with the same value are matched.
     SessionInfo info;
-    std::vector<Client*> members;  // in order of joining
-    std::set<std::string> users;   // whoever has been a member
+    std::vector<Client*> members;  // In join order.
+    std::set<std::string> users;   // Every user who has ever been a member.
     SharedState state;
     int joined = 0;
     RealSeconds begun;
@@ -35,25 +35,25 @@ struct Relay::Session {
     double Clock(RealSeconds now) const { return 1 + (now - begun).value * TicksPerSecond; }
     Client* Member(PlayerId player) const;
     template <class M>
-    void Tell(const M& message, const Client* except = nullptr) const {
+    void Post(const M& message, const Client* except = nullptr) const {
         Send(relay::Write(message), except);
     }
     void Send(const std::string& message, const Client* except) const;
 };
 
 struct Relay::Client {
-    std::unique_ptr<Connection> link;
-    std::string user, place;  // empty until it has shown its ticket
+    std::unique_ptr<Connection> connection;
+    std::string user, place;  // Empty until its ticket has been checked.
     PlayerId player;
     Session* session = nullptr;
-    bool listening = false;  // to the list of sessions
-    std::string list;        // as it was told last
-    RealSeconds heard, timeout{10};
-    double bytes = 0, messages = 0;  // that it may send now
+    bool listening = false;  // Subscribed to the session list.
+    std::string list;        // The list that it was last sent.
+    RealSeconds lastReceived, timeout{10};
+    double bytes = 0, messages = 0;  // Its remaining rate budget.
 
     template <class M>
-    void Tell(const M& message) const {
-        if (link) link->Send(relay::Write(message));
+    void Post(const M& message) const {
+        if (connection) connection->Send(relay::Write(message));
     }
 };
 
@@ -64,7 +64,7 @@ Relay::Client* Relay::Session::Member(PlayerId player) const {
 
 void Relay::Session::Send(const std::string& message, const Client* except) const {
     for (Client* member : members) {
-        if (member != except) member->link->Send(message);
+        if (member != except) member->connection->Send(message);
     }
 }
 
@@ -73,10 +73,10 @@ Relay::~Relay() = default;
 
 // ---- connections ----------------------------------------------------------------------------------------------------
 
-void Relay::Accept(std::unique_ptr<Connection> link) {
+void Relay::Accept(std::unique_ptr<Connection> connection) {
     auto client = std::make_unique<Client>();
-    client->link = std::move(link);
-    client->heard = now;
+    client->connection = std::move(connection);
+    client->lastReceived = now;
     client->bytes = limits.bytes * Burst;
     client->messages = limits.messages * Burst;
     clients.push_back(std::move(client));
@@ -84,16 +84,16 @@ void Relay::Accept(std::unique_ptr<Connection> link) {
 }
 
 void Relay::Refuse(Client& client, ShutdownReason reason) {
-    client.Tell(relay::Refused{reason});
+    client.Post(relay::Refused{reason});
     Drop(client);
 }
 
-void Relay::Drop(Client& client) {  // its memory goes at the end of the pump
-    client.link = nullptr;
+void Relay::Drop(Client& client) {  // The client is freed at the end of the pump.
+    client.connection = nullptr;
     Session* session = std::exchange(client.session, nullptr);
     if (!session) return;
     std::erase(session->members, &client);
-    session->Tell(relay::Left{client.player});
+    session->Post(relay::Left{client.player});
     if (session->state.master == client.player) Elect(*session, {});
 }
 
@@ -103,23 +103,24 @@ void Relay::Pump(RealSeconds passed) {
     for (auto& client : clients) {
         client->bytes = std::min(client->bytes + limits.bytes * passed.value, limits.bytes * Burst);
         client->messages = std::min(client->messages + limits.messages * passed.value, limits.messages * Burst);
-        while (client->link && client->link->Receive(message)) {
-            client->heard = now;
+        while (client->connection && client->connection->Receive(message)) {
+            client->lastReceived = now;
             try {
                 if ((client->bytes -= static_cast<double>(message.size())) < 0 || --client->messages < 0)
-                    throw BadMessage("too much at once");
+                    throw BadMessage("rate limit exceeded");
                 Take(*client, message);
             } catch (const BadMessage& error) {
-                Log::Warning("a player was cut off: {}", error.what());
+                Log::Warning("disconnected a player: {}", error.what());
                 Refuse(*client, ShutdownReason::Error);
-            } catch (const std::exception&) {  // its text may hold a part of the message, and so of a ticket
-                Log::Warning("a player was cut off: a message makes no sense");
+            } catch (const std::exception&) {  // Not logged: what() may quote the message, including a ticket.
+                Log::Warning("disconnected a player: malformed message");
                 Refuse(*client, ShutdownReason::Error);
             }
         }
-        if (client->link && (!client->link->Open() || now - client->heard > client->timeout)) Drop(*client);
+        if (client->connection && (!client->connection->Open() || now - client->lastReceived > client->timeout))
+            Drop(*client);
     }
-    std::erase_if(clients, [](const auto& client) { return !client->link; });
+    std::erase_if(clients, [](const auto& client) { return !client->connection; });
     std::erase_if(sessions, [](const auto& session) { return session->members.empty(); });
 
     if (now - listed < RealSeconds(1)) return;
@@ -127,7 +128,7 @@ void Relay::Pump(RealSeconds passed) {
     for (auto& client : clients) {
         if (!client->listening) continue;
         std::string list = relay::Write(relay::Sessions{Visible(*client)});
-        if (list != client->list) client->link->Send(client->list = std::move(list));
+        if (list != client->list) client->connection->Send(client->list = std::move(list));
     }
 }
 
@@ -136,7 +137,7 @@ void Relay::Take(Client& client, const std::string& message) {
     if (message.starts_with('\0')) return TakePacket(client, std::string_view(message).substr(1));
     using namespace relay;
     Read<Hello, List, Join, Request, Authority, Master, Door, Ping>(message, [&]<class M>(const M& m) {
-        if (client.place.empty() != std::same_as<M, Hello>) throw BadMessage("out of order");
+        if (client.place.empty() != std::same_as<M, Hello>) throw BadMessage("message out of order");
         On(client, m);
     });
 }
@@ -171,7 +172,7 @@ std::vector<SessionInfo> Relay::Visible(const Client& client) const {
 void Relay::On(Client& client, const relay::List&) {
     client.listening = true;
     client.list = relay::Write(relay::Sessions{Visible(client)});
-    client.link->Send(client.list);
+    client.connection->Send(client.list);
 }
 
 void Relay::On(Client& client, const relay::Join& message) {
@@ -181,9 +182,9 @@ void Relay::On(Client& client, const relay::Join& message) {
         tooLong = tooLong || name.size() > LongestText || (text && text->size() > LongestText);
     }
     if (client.session || tooLong || message.maxPlayers < 1 || message.maxPlayers > MostPlayers)
-        throw BadMessage("no such session can be");
+        throw BadMessage("invalid join request");
 
-    auto full = [&](const Session& session) {  // but for the place that this user leaves
+    auto full = [&](const Session& session) {  // Does not count a stale connection of the same user.
         auto others =
             std::ranges::count_if(session.members, [&](const Client* member) { return member->user != client.user; });
         return others >= session.info.maxPlayers;
@@ -192,7 +193,7 @@ void Relay::On(Client& client, const relay::Join& message) {
         const SessionInfo& info = session->info;
         if (session->place != client.place) return false;
         if (!message.session.empty()) return info.name == message.session;
-        return info.open && info.visible && info.properties == message.properties && !full(*session);
+        return info.open && info.visible && !info.locked && info.properties == message.properties && !full(*session);
     });
     if (found == sessions.end()) {
         if (!message.mayCreate) return Refuse(client, ShutdownReason::GameNotFound);
@@ -205,7 +206,9 @@ void Relay::On(Client& client, const relay::Join& message) {
         found = sessions.insert(sessions.end(), std::move(made));
     }
     Session& session = **found;
-    if (!session.info.open && !session.users.contains(client.user)) return Refuse(client, ShutdownReason::GameClosed);
+    bool stranger = !session.users.contains(client.user);
+    if (stranger && !session.info.open) return Refuse(client, ShutdownReason::GameClosed);
+    if (stranger && session.info.locked) return Refuse(client, ShutdownReason::GameFull);
     if (full(session) || session.joined >= ObjectId::MostPlayers) return Refuse(client, ShutdownReason::GameFull);
 
     auto former = std::ranges::find(session.members, client.user, &Client::user);
@@ -213,7 +216,7 @@ void Relay::On(Client& client, const relay::Join& message) {
     client.session = &session;
     client.player = {++session.joined};
     client.listening = false;
-    session.Tell(relay::Joined{client.player, client.user});
+    session.Post(relay::Joined{client.player, client.user});
     session.members.push_back(&client);
     session.users.insert(client.user);
     if (session.members.size() == 1) session.Promote(client.player);
@@ -224,8 +227,8 @@ void Relay::On(Client& client, const relay::Join& message) {
                            .players = {},
                            .clock = session.Clock(now)};
     for (const Client* member : session.members) welcome.players.push_back({member->player, member->user});
-    client.Tell(welcome);
-    client.link->Send(PacketFrom({}, session.state.Snapshot(static_cast<int>(welcome.clock))));
+    client.Post(welcome);
+    client.connection->Send(PacketFrom({}, session.state.Snapshot(static_cast<int>(welcome.clock))));
 }
 
 Relay::Session& Relay::SessionOf(const Client& client) {
@@ -235,13 +238,15 @@ Relay::Session& Relay::SessionOf(const Client& client) {
 
 void Relay::On(Client& client, const relay::Door& message) {
     Session& session = SessionOf(client);
+    if (session.state.master != client.player) throw BadMessage("only the master may change who can join");
     session.info.open = message.open;
+    session.info.locked = message.locked;
     session.info.visible = message.visible;
-    session.Tell(message, &client);
+    session.Post(message, &client);
 }
 
 void Relay::On(Client& client, const relay::Ping& message) {
-    client.Tell(relay::Ping{message.sent, client.session ? client.session->Clock(now) : 0});
+    client.Post(relay::Ping{message.sent, client.session ? client.session->Clock(now) : 0});
 }
 
 // ---- the shared state -----------------------------------------------------------------------------------------------
@@ -254,14 +259,15 @@ void Relay::TakePacket(Client& client, std::string_view packet) {
     try {
         in.Number(INT32_MAX);
         ObjectId id;
-        while (in.NextObject(id)) state.ReadSpawn(in, id, client.player);
+        // A guest must not use up the session's capacity, or the master would be disconnected for its next spawn.
+        while (in.NextObject(id)) state.ReadSpawn(in, id, client.player, client.player != state.master);
         while (in.NextObject(id)) state.ReadChange(in, id, client.player);
         while (in.NextObject(id)) SharedState::ReadCall(in, id);
         while (in.NextObject(id)) {
             state.Owned(id, client.player);
             state.Remove(id);
         }
-    } catch (const BadMessage&) {  // the others get as much as has changed the state here
+    } catch (const BadMessage&) {  // Forward the prefix that was applied here, so that all peers stay in sync.
         if (in.Whole() > 0) pass(in.Whole());
         throw;
     }
@@ -276,9 +282,9 @@ void Relay::On(Client& client, const relay::Request& message) {
     Client* owner = session.Member(replica->owner);
     if (!owner) {
         replica->owner = client.player;
-        session.Tell(granted);
+        session.Post(granted);
     } else if (replica->user.empty() ? session.state.master == client.player : replica->user == client.user) {
-        owner->Tell(relay::Request{message.object, client.player});
+        owner->Post(relay::Request{message.object, client.player});
     }
 }
 
@@ -286,12 +292,12 @@ void Relay::On(Client& client, const relay::Authority& message) {
     Session& session = SessionOf(client);
     if (message.player.value < 1 || message.player.value > session.joined) throw BadMessage("no such player");
     session.state.Owned(message.object, client.player).owner = message.player;
-    session.Tell(message, &client);
+    session.Post(message, &client);
 }
 
 void Relay::On(Client& client, const relay::Master& message) {
     Session& session = SessionOf(client);
-    if (session.state.master != client.player) throw BadMessage("only the master names another");
+    if (session.state.master != client.player) throw BadMessage("only the master may transfer its role");
     Elect(session, message.player);
 }
 
@@ -299,7 +305,7 @@ void Relay::Elect(Session& session, PlayerId wished) {
     if (session.members.empty()) return;
     if (!session.Member(wished)) wished = session.members.front()->player;
     session.Promote(wished);
-    session.Tell(relay::Master{wished});
+    session.Post(relay::Master{wished});
 }
 
 // ---- serving --------------------------------------------------------------------------------------------------------
@@ -309,7 +315,7 @@ RelayServer::RelayServer(std::string key, uint16_t port, RelayLimits limits)
       server(Make<WebServer>(
           port, "127.0.0.1",
           WebServerLimits{
-              .connections = static_cast<int>(limits.clients) + 100,  // those over the limit are to hear why
+              .connections = static_cast<int>(limits.clients) + 100,  // Clients over the limit still get a reason.
               .socket = {.message = limits.message, .queue = limits.queue},
           })),
       pump(Loop().On(Phase::Early, [this] { relay.Pump(Loop().RealDelta()); })) {

@@ -1,6 +1,6 @@
-// The meeting place of runners: it brings players into sessions, passes their packets on in one order that all peers
-// see, and keeps each session's shared state, so that a player who comes back finds it. It knows no game.
-// Its heart takes links of any kind, and time as it is told. A RelayServer serves it over WebSocket.
+// The relay matches players into sessions, forwards their packets in one order that all peers see, and stores each
+// session's shared state for players who rejoin. It knows nothing about the game.
+// Relay accepts any kind of connection and is stepped by its caller; RelayServer serves it over WebSocket.
 #pragma once
 
 #include <list>
@@ -16,23 +16,23 @@
 
 struct RelayLimits {
     size_t clients = 2000;
-    size_t message = 256 * 1024;     // bytes
-    size_t queue = 4 * 1024 * 1024;  // bytes on their way to a client; one that lags further behind is cut off
-    // Each second; five seconds' worth may come at once.
+    size_t message = 256 * 1024;     // Bytes.
+    size_t queue = 4 * 1024 * 1024;  // Bytes queued for one client; a client further behind is disconnected.
+    // Rate limits per second, with bursts of up to five seconds' worth.
     double bytes = 256 * 1024;
     double messages = 500;
 };
 
 class Relay {
   public:
-    explicit Relay(std::string key, RelayLimits limits = {});  // the key of the tickets; see Ticket.h
+    explicit Relay(std::string key, RelayLimits limits = {});  // `key` verifies tickets (see Ticket.h).
     ~Relay();
 
-    void Accept(std::unique_ptr<Connection> link);
+    void Accept(std::unique_ptr<Connection> connection);
     void Pump(RealSeconds passed);
 
     size_t Clients() const { return clients.size(); }
-    const SharedState* Find(std::string_view session) const;  // null when there is none of that name
+    const SharedState* Find(std::string_view session) const;  // Null when no session has that name.
 
   private:
     struct Session;
@@ -49,7 +49,7 @@ class Relay {
     void On(Client& client, const relay::Door& message);
     void On(Client& client, const relay::Ping& message);
 
-    static Session& SessionOf(const Client& client);  // throws when it has none
+    static Session& SessionOf(const Client& client);  // Throws when the client is in no session.
     void Refuse(Client& client, ShutdownReason reason);
     void Drop(Client& client);
     void Elect(Session& session, PlayerId wished);
@@ -62,11 +62,11 @@ class Relay {
     std::list<std::unique_ptr<Session>> sessions;
 };
 
-// On this machine only: for the world, let a proxy that speaks TLS stand before it. Driven by the main loop, in the
-// client's process as well as in a program of its own (Tools/Relay.cpp).
+// Serves a relay on loopback only; a public deployment puts a TLS proxy in front of it. The main loop drives it, either
+// in the client's process or in a separate program (Tools/Relay.cpp).
 class RelayServer {
   public:
-    explicit RelayServer(std::string key, uint16_t port = 0, RelayLimits limits = {});  // 0 picks a free one
+    explicit RelayServer(std::string key, uint16_t port = 0, RelayLimits limits = {});  // Port 0 picks a free port.
     uint16_t Port() const { return server->Port(); }
     const Relay& Core() const { return relay; }
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t LongestAddress = 200, LongestUser = 64;
 
-constexpr uint32_t Fold(uint32_t difference) {  // small numbers of either sign become small ones without
+constexpr uint32_t Fold(uint32_t difference) {  // Zigzag encoding: small values of either sign become small.
     return (difference << 1) ^ (difference >> 31 ? ~0u : 0);
 }
 constexpr uint32_t Unfold(uint32_t folded) { return (folded >> 1) ^ (folded & 1 ? ~0u : 0); }
@@ -25,7 +25,8 @@ void PutText(std::string& out, std::string_view text) {
     out += text;
 }
 
-// One byte says how many words stay (5 bits) and how many bytes the next difference takes (3 bits); 0 ends the list.
+// Each entry starts with one byte: the count of unchanged words (5 bits) and the size of the next delta (3 bits). A
+// zero byte ends the list.
 void PutWords(std::string& out, std::span<const uint32_t> before, std::span<const uint32_t> now) {
     uint32_t same = 0;
     for (size_t i = 0; i < now.size(); ++i) {
@@ -149,7 +150,7 @@ bool PacketWriter::Empty() const {
 std::string PacketWriter::Take(int tick) {
     std::string packet;
     PutNumber(packet, static_cast<uint64_t>(tick));
-    size_t ends = 0;  // sections that have ended, but don't say so yet: at the packet's end they needn't
+    size_t ends = 0;  // Pending section terminators; trailing ones are omitted.
     for (Section& section : sections) {
         if (!section.bytes.empty()) {
             packet.append(std::exchange(ends, 0), '\0');
@@ -170,7 +171,7 @@ std::string PacketFrom(PlayerId sender, std::string_view packet) {
 
 // ---- the shared state -----------------------------------------------------------------------------------------------
 
-std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender) {
+std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender, bool keepReserve) {
     auto replica = std::make_shared<Replica>();
     replica->id = id;
     replica->owner = {static_cast<int32_t>(in.Number(ObjectId::MostPlayers))};
@@ -178,10 +179,12 @@ std::shared_ptr<Replica> SharedState::ReadSpawn(PacketReader& in, ObjectId id, P
     replica->address = in.Text(LongestAddress);
     replica->user = in.Text(LongestUser);
     if (sender != PlayerId{} && (replica->owner != sender || id.Spawner() != sender))
-        throw BadMessage("a spawn in another's name");
-    if (id == ObjectId{} || Find(id) || objects.size() >= MostObjects) throw BadMessage("an object too many");
-    replica->words.resize(in.Number(MostWords - words));
-    Add(replica);  // before the words: from here on the packet may break off
+        throw BadMessage("spawn with another player's id");
+    size_t share = keepReserve ? 2 : 1;
+    if (id == ObjectId{} || Find(id) || objects.size() >= MostObjects / share)
+        throw BadMessage("duplicate object id or too many objects");
+    replica->words.resize(in.Number(MostWords / share - std::min(words, MostWords / share)));
+    Add(replica);  // Added first, because the packet may be truncated from here on.
     in.Words(replica->place);
     in.Words(replica->words);
     return replica;

@@ -1,6 +1,6 @@
-// The state that all peers of a session and the relay agree on, object by object, and the packets that change it.
-// A packet is what one peer did in one tick: the objects it spawned, the words it changed, its calls, the objects it
-// despawned. The relay reads the same packets by the same code and knows nothing of what the words mean.
+// The shared state of a session, object by object, and the packets that change it. A packet holds what one peer did in
+// one tick: spawns, changed words, calls and despawns. The relay parses packets with the same code as the peers,
+// without knowing what the words mean.
 #pragma once
 
 #include <array>
@@ -14,12 +14,12 @@
 
 #include "Engine/OrderedMap.h"
 
-struct PlayerId {  // given by the relay in order of joining, never reused within a session; 0 is nobody
+struct PlayerId {  // Assigned by the relay in join order and never reused in a session; 0 is no player.
     int32_t value = 0;
     auto operator<=>(const PlayerId&) const = default;
 };
 
-struct ObjectId {  // made of the spawner's number and its count, so that it is known at once and equal everywhere
+struct ObjectId {  // Combines the spawner's id and its spawn count, so it is unique without a round trip.
     int32_t value = 0;
     auto operator<=>(const ObjectId&) const = default;
 
@@ -27,7 +27,7 @@ struct ObjectId {  // made of the spawner's number and its count, so that it is 
     PlayerId Spawner() const { return {value >> CountBits}; }
 };
 
-struct BadMessage : std::runtime_error {  // from a peer that is broken, hostile or of another version
+struct BadMessage : std::runtime_error {  // Thrown for input from a broken, hostile or incompatible peer.
     using runtime_error::runtime_error;
 };
 
@@ -37,13 +37,13 @@ class PacketReader {
 
     uint64_t Number(uint64_t most);
     std::string Text(size_t most);
-    bool NextObject(ObjectId& id);            // of the section; false at its end, and the next section begins
-    void Words(std::span<uint32_t> changed);  // turns the older words into the newer ones
-    size_t Whole() const { return whole; }  // bytes up to here are a valid packet: what is missing at its end is empty
+    bool NextObject(ObjectId& id);            // Returns false at the end of a section and moves on to the next one.
+    void Words(std::span<uint32_t> changed);  // Applies the packet's deltas to `changed`.
+    size_t Whole() const { return whole; }    // The length of the longest prefix read so far that is a valid packet.
 
   private:
     uint8_t Byte();
-    bool More();  // false at the end of the packet or of a list
+    bool More();  // False at the end of the packet or of a list.
     std::string_view bytes;
     size_t at = 0, whole = 0;
     int32_t previous = 0;
@@ -52,22 +52,22 @@ class PacketReader {
 struct Replica {
     ObjectId id;
     PlayerId owner;
-    bool followsHost = false;         // its owner is whoever is the master
-    std::string address;              // the template
-    std::string user;                 // whose object it is; empty: the host's
-    std::array<uint32_t, 3> place{};  // the bits of where it was spawned
+    bool followsHost = false;         // Ownership moves with the master role.
+    std::string address;              // The address of its template.
+    std::string user;                 // The user it was spawned for; empty for the host.
+    std::array<uint32_t, 3> place{};  // The spawn position, as the bits of a Vec3.
     std::vector<uint32_t> words;
 };
 
 class PacketWriter {
   public:
     void Spawn(const Replica& replica);
-    void Change(Replica& replica, std::span<const uint32_t> now);  // what differs, which the replica then has
+    void Change(Replica& replica, std::span<const uint32_t> now);  // Writes the delta and updates the replica.
     void Call(ObjectId id, int part, int number, std::span<const uint32_t> arguments);
     void Despawn(ObjectId id) { Begin(3, id); }
 
     bool Empty() const;
-    std::string Take(int tick);  // begins anew
+    std::string Take(int tick);  // Returns the packet and resets the writer.
 
   private:
     struct Section {
@@ -78,7 +78,7 @@ class PacketWriter {
     std::array<Section, 4> sections;
 };
 
-// A packet as the relay passes it on.
+// Prefixes a packet with its sender, as the relay forwards it.
 std::string PacketFrom(PlayerId sender, std::string_view packet);
 
 struct CallPacket {
@@ -94,9 +94,9 @@ class SharedState {
     OrderedMap<int32_t, std::shared_ptr<Replica>> objects;
     PlayerId master;
 
-    // Each takes in one entry of a packet, and throws where the sender has no right to it.
-    // sender 0: the relay's snapshot
-    std::shared_ptr<Replica> ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender);
+    // Each reads one entry of a packet and throws if the sender has no right to it. Sender 0 is the relay's snapshot.
+    // With keepReserve, a spawn must leave half of the limits above unused.
+    std::shared_ptr<Replica> ReadSpawn(PacketReader& in, ObjectId id, PlayerId sender, bool keepReserve = false);
     void ReadChange(PacketReader& in, ObjectId id, PlayerId sender);
     static CallPacket ReadCall(PacketReader& in, ObjectId id);
     Replica& Owned(ObjectId id, PlayerId by) const;
@@ -104,8 +104,8 @@ class SharedState {
     void Add(std::shared_ptr<Replica> replica);
     void Remove(ObjectId id);
     Replica* Find(ObjectId id) const;
-    std::vector<ObjectId> Following() const;  // what passes on with the master's role
-    std::string Snapshot(int tick) const;     // a packet that spawns everything as it is
+    std::vector<ObjectId> Following() const;  // The objects that move with the master role.
+    std::string Snapshot(int tick) const;     // A packet that spawns every object in its current state.
 
   private:
     size_t words = 0;

@@ -8,7 +8,7 @@
 
 namespace {
 constexpr RealSeconds PingInterval{1};
-constexpr PlayerId Alone{1};  // the player of a session without a relay
+constexpr PlayerId Alone{1};  // The local player in a session without a relay.
 }  // namespace
 
 struct Runner::Batch {
@@ -31,15 +31,15 @@ Runner::Runner(ObjectProvider& provider, RunnerEvents& events, Dial dial)
 // ---- entering and leaving -------------------------------------------------------------------------------------------
 
 bool Runner::Connect(const Endpoint& endpoint, RealSeconds longestSilence) {
-    if (ending || phase > Phase::Connected) throw std::logic_error("a runner can be started once");
+    if (ending || phase > Phase::Connected) throw std::logic_error("a runner can only be started once");
     timeout = longestSilence;
-    if (link) return true;
-    heard = now;
+    if (connection) return true;
+    lastReceived = now;
     pinged = now - PingInterval;
     phase = Phase::Connected;
-    if (dial) link = dial(endpoint);
-    if (!link) return false;
-    Tell(relay::Hello{
+    if (dial) connection = dial(endpoint);
+    if (!connection) return false;
+    Post(relay::Hello{
         .ticket = endpoint.ticket, .version = endpoint.version, .region = endpoint.region, .timeout = timeout.value});
     return true;
 }
@@ -48,7 +48,7 @@ Task<ShutdownReason> Runner::JoinLobby(Endpoint endpoint) {
     if (!Connect(endpoint, timeout))
         End(ShutdownReason::Error);
     else
-        Tell(relay::List{});
+        Post(relay::List{});
     co_return co_await listed;
 }
 
@@ -58,11 +58,11 @@ Task<ShutdownReason> Runner::Start(StartArgs args) {
         bool connected = Connect(args.endpoint, args.connectionTimeout);
         phase = Phase::Starting;
         if (connected)
-            Tell(relay::Join{args.session, args.properties, args.maxPlayers, args.mayCreate});
+            Post(relay::Join{args.session, args.properties, args.maxPlayers, args.mayCreate});
         else
             End(ShutdownReason::Error);
     } else {
-        if (phase != Phase::Idle) throw std::logic_error("a runner can be started once");
+        if (phase != Phase::Idle) throw std::logic_error("a runner can only be started once");
         On(relay::Welcome{
             .you = Alone,
             .master = Alone,
@@ -77,7 +77,7 @@ Task<ShutdownReason> Runner::Start(StartArgs args) {
 void Runner::On(const relay::Welcome& message) {
     if (phase >= Phase::Running) throw BadMessage("a second welcome");
     common->Open();
-    if (!common->words.empty()) throw std::logic_error("what the whole session shares can't have a state");
+    if (!common->words.empty()) throw std::logic_error("the common object cannot have state");
     phase = Phase::Running;
     local = message.you;
     shared.master = message.master;
@@ -100,20 +100,20 @@ void Runner::End(ShutdownReason reason) {
 
 void Runner::Close() {
     if (phase == Phase::Closed) return;
-    if (phase == Phase::Running) SendPacket(false);  // what happened before the end still counts
+    if (phase == Phase::Running) SendPacket(false);  // Flush what happened before the end.
     phase = Phase::Closed;
-    Log::Guard("the end of a session", [&] { events.Closed(*ending); });
+    Log::Guard("closing a session", [&] { events.Closed(*ending); });
     OnEnd();
 }
 
-void Runner::OnEnd() {  // raises no event: whoever drops a running runner knows
+void Runner::OnEnd() {  // Raises no event: the code that destroys a running runner already knows.
     phase = Phase::Closed;
     std::vector<Ref<NetObject>> all(objects.rbegin(), objects.rend());
     for (const Ref<NetObject>& object : all) {
         if (object) Remove(*object);
     }
     common->Close();
-    link = nullptr;
+    connection = nullptr;
     ShutdownReason unfinished =
         ending.value_or(ShutdownReason::Ok) == ShutdownReason::Ok ? ShutdownReason::Cancelled : *ending;
     listed.Set(unfinished);
@@ -124,7 +124,7 @@ void Runner::OnEnd() {  // raises no event: whoever drops a running runner knows
 // ---- a frame --------------------------------------------------------------------------------------------------------
 
 template <class F>
-void Runner::Each(F&& hook) {  // those that are there now, whatever the hooks spawn and despawn
+void Runner::Each(F&& hook) {  // Visits the current objects; hooks may spawn and despawn meanwhile.
     walkEnd = objects.size();
     for (walkAt = 0; walkAt < walkEnd; ++walkAt) hook(*objects[walkAt]);
     walkAt = walkEnd = 0;
@@ -140,7 +140,7 @@ void Runner::Pump(RealSeconds passed) {
     now += passed;
     if (pumping || phase == Phase::Idle || phase == Phase::Closed) return;
     pumping = true;
-    if (link) Receive();
+    if (connection) Receive();
     if (Running()) {
         int ticks = paused ? 0 : RunTicks(passed);
         Each([&](NetObject& object) { Hook(object, &Behaviour::Frame); });
@@ -154,39 +154,39 @@ int Runner::RunTicks(RealSeconds passed) {
     clock += passed.value * TickRate;
     int due = std::max(static_cast<int>(clock) - tick, 0), run = std::min(due, MostCaughtUp);
     for (int i = 0; i < run && Running(); ++i) {
-        if (i > 0) SendPacket(true);  // the last tick's goes out with what the frame adds to it
+        if (i > 0) SendPacket(true);  // The last tick's packet is sent after Frame(), with its changes.
         ++tick;
         Each([&](NetObject& object) { Hook(object, object.Mine() ? &Behaviour::Tick : &Behaviour::Replay); });
     }
-    if (due > run && link) tick = static_cast<int>(clock);
-    if (due > run && !link) clock = tick;  // alone there is nobody to keep up with
+    if (due > run && connection) tick = static_cast<int>(clock);
+    if (due > run && !connection) clock = tick;  // In single mode there is no peer to keep up with.
     return run;
 }
 
 void Runner::SendPacket(bool evenEmpty) {
-    if (!link) return;
+    if (!connection) return;
     for (NetObject* object : objects) {
         if (object->Mine()) Announce(*object);
     }
-    if (evenEmpty || !packet.Empty()) link->Send('\0' + packet.Take(tick));
+    if (evenEmpty || !packet.Empty()) connection->Send('\0' + packet.Take(tick));
 }
 
 void Runner::Receive() {
     try {
-        for (std::string message; link && !ending && link->Receive(message);) {
-            heard = now;
+        for (std::string message; connection && !ending && connection->Receive(message);) {
+            lastReceived = now;
             Take(message);
         }
         AdmitWaiting();
     } catch (const std::exception& error) {
-        Log::Error("what the relay sent makes no sense: {}", error.what());
+        Log::Error("invalid message from the relay: {}", error.what());
         End(ShutdownReason::Error);
     }
-    if (!link) return;
-    if (!link->Open() || now - heard > timeout) End(ShutdownReason::Error);
+    if (!connection) return;
+    if (!connection->Open() || now - lastReceived > timeout) End(ShutdownReason::Error);
     if (!ending && now - pinged >= PingInterval) {
         pinged = now;
-        Tell(relay::Ping{.sent = now.value});
+        Post(relay::Ping{.sent = now.value});
     }
 }
 
@@ -204,34 +204,46 @@ void Runner::TakePacket(std::string_view bytes) {
     PlayerId sender{static_cast<int32_t>(in.Number(ObjectId::MostPlayers))};
     auto sent = static_cast<int>(in.Number(INT32_MAX));
     ObjectId id;
+    while (in.NextObject(id)) TakeSpawn(*shared.ReadSpawn(in, id, sender), sender, sent);
     while (in.NextObject(id)) {
-        shared.ReadSpawn(in, id, sender);
-        waiting.emplace(id.value);
+        shared.ReadChange(in, id, sender);
+        if (NetObject* object = Live(*shared.Find(id))) object->Accept();
     }
-    while (in.NextObject(id)) shared.ReadChange(in, id, sender);
-    // whatever was written on them here is undone, whether the owner changed them or not
+    // Undo local writes to the sender's objects, even to those that the packet did not change.
     for (NetObject* object : objects) {
-        if (object->Authority() == sender) std::ranges::copy(object->replica->words, object->words.begin());
+        if (object->Authority() == sender) object->Revert();
     }
     AdmitWaiting();
     while (in.NextObject(id)) {
         ReceivedCall received{SharedState::ReadCall(in, id), {}};
         const Replica* replica = id == ObjectId{} ? common->replica.get() : shared.Find(id);
-        if (!replica) continue;  // despawned before the sender knew
+        if (!replica) continue;  // It was despawned before the sender knew.
         received.caller = CallerFor(sender, sent, *replica);
         if (auto* held = waiting.Get(id.value))
             held->push_back(std::move(received));
-        else if (NetObject* object = Live(id))
+        else if (NetObject* object = Live(*replica))
             Run(*object, received);
     }
-    while (in.NextObject(id)) {
-        shared.Owned(id, sender);
-        if (NetObject* object = Live(id))
-            Remove(*object);
-        else
-            shared.Remove(id);
-        waiting.erase(id.value);
-    }
+    while (in.NextObject(id)) TakeDespawn(shared.Owned(id, sender));
+}
+
+// A refused object stays in `shared`, like on the relay, so that later packets about it can still be read.
+void Runner::TakeSpawn(const Replica& replica, PlayerId sender, int sent) {
+    bool snapshot = sender == PlayerId{};
+    if (snapshot || (!Live(replica.id) && provider.MaySpawn(replica, CallerFor(sender, sent, replica))))
+        waiting.emplace(replica.id.value);
+    else
+        Log::Once(LogLevel::Warning, fmt::format("ignored a spawn that player {} has no right to", sender.value));
+}
+
+// After a refused despawn the object remains here as a copy that no longer changes.
+void Runner::TakeDespawn(const Replica& replica) {
+    ObjectId id = replica.id;
+    NetObject* object = Live(replica);
+    if (object && provider.MayDespawn(*object)) return Remove(*object);
+    if (object) Log::Once(LogLevel::Warning, fmt::format("ignored the despawn of {}", object->Address()));
+    shared.Remove(id);
+    waiting.erase(id.value);
 }
 
 // ---- players --------------------------------------------------------------------------------------------------------
@@ -245,7 +257,7 @@ void Runner::AddPlayer(PlayerId player, const std::string& user) {
     users[player] = user;
     players.push_back(player);
     session.players = static_cast<int>(players.size());
-    Log::Guard("a player who joined", [&] { events.PlayerJoined(player); });
+    Log::Guard("PlayerJoined handler", [&] { events.PlayerJoined(player); });
 }
 
 void Runner::On(const relay::Joined& message) { AddPlayer(message.player, message.user); }
@@ -253,39 +265,40 @@ void Runner::On(const relay::Joined& message) { AddPlayer(message.player, messag
 void Runner::On(const relay::Left& message) {
     std::erase(players, message.player);
     session.players = static_cast<int>(players.size());
-    for (NetObject* object : objects) object->requested = false;  // the answer may be another now
-    Log::Guard("a player who left", [&] { events.PlayerLeft(message.player); });
+    for (NetObject* object : objects) object->requested = false;  // A refused request may succeed now.
+    Log::Guard("PlayerLeft handler", [&] { events.PlayerLeft(message.player); });
 }
 
 void Runner::On(const relay::Sessions& message) {
     listed.Set(ShutdownReason::Ok);
-    Log::Guard("the list of sessions", [&] { events.SessionsListed(message.list); });
+    Log::Guard("SessionsListed handler", [&] { events.SessionsListed(message.list); });
 }
 
 void Runner::On(const relay::Door& message) {
     session.open = message.open;
     session.visible = message.visible;
+    session.locked = message.locked;
 }
 
 void Runner::SetDoor(relay::Door door) {
+    if (!Host()) return;
     On(door);
-    if (link && Running()) Tell(door);
+    if (connection && Running()) Post(door);
 }
 
-void Runner::On(const relay::Ping& message) {  // the clock was read half way between sending and now
+void Runner::On(const relay::Ping& message) {  // Assumes that the relay read its clock halfway through the round trip.
     double ahead = message.clock + (now.value - message.sent) / 2 * TickRate - clock;
     clock += std::abs(ahead) < MostCaughtUp ? ahead / 4 : ahead;
 }
 
-// ---- authority
-// --------------------------------------------------------------------------------------------------------- An owner
-// gives an object away after its last packet about it, so nothing that it wrote is lost, and from then on the next
-// owner's word counts. In between, for as long as a message travels, nobody drives the object.
+// ---- authority ------------------------------------------------------------------------------------------------------
+// An owner hands an object over after its last packet about it, so none of its writes are lost. While that message is
+// in flight, no peer drives the object.
 
 void Runner::SetMaster(PlayerId player) {
-    if (!link || !Running() || !Host() || player == local) return;
+    if (!connection || !Running() || !Host() || player == local) return;
     SendPacket(false);
-    Tell(relay::Master{player});
+    Post(relay::Master{player});
     resigning = true;
 }
 
@@ -294,16 +307,14 @@ void Runner::On(const relay::Master& message) {
     shared.master = message.player;
     resigning = false;
     for (NetObject* object : objects) object->requested = false;
-    for (ObjectId id : following) {
-        if (Replica* replica = shared.Find(id)) SetOwner(*replica, message.player);
-    }
+    SetOwner(following, message.player);
 }
 
 void Runner::RequestAuthority(NetObject& object) {
-    if (!link || !Running() || object.Mine() || object.requested) return;
-    object.requested = true;  // until its owner changes or a player leaves
-    SendPacket(false);        // the present owner is to act on the calls that came before
-    Tell(relay::Request{object.Id(), local});
+    if (!connection || !Running() || object.Mine() || object.requested) return;
+    object.requested = true;  // Cleared when its owner changes or a player leaves.
+    SendPacket(false);        // The current owner must handle the earlier calls first.
+    Post(relay::Request{object.Id(), local});
 }
 
 void Runner::On(const relay::Request& message) {
@@ -311,21 +322,29 @@ void Runner::On(const relay::Request& message) {
     if (!replica || !Owns(*replica)) return;
     SendPacket(false);
     relay::Authority given{message.object, message.player};
-    Tell(given);
+    Post(given);
     On(given);
 }
 
-void Runner::On(const relay::Authority& message) {
-    if (Replica* replica = shared.Find(message.object)) SetOwner(*replica, message.player);
-}
+void Runner::On(const relay::Authority& message) { SetOwner({message.object}, message.player); }
 
-void Runner::SetOwner(Replica& replica, PlayerId player) {
-    bool changed = std::exchange(replica.owner, player) != player;
-    NetObject* object = Live(replica.id);
-    if (!object) return;
-    object->requested = false;
-    std::ranges::copy(replica.words, object->words.begin());
-    if (changed) Hook(*object, &Behaviour::AuthorityChanged);
+// Moves all objects before the first hook runs, so that a hook can rely on owning the others too.
+void Runner::SetOwner(const std::vector<ObjectId>& ids, PlayerId player) {
+    std::vector<Ref<NetObject>> moved;
+    for (ObjectId id : ids) {
+        Replica* replica = shared.Find(id);
+        if (!replica) continue;
+        PlayerId former = std::exchange(replica->owner, player);
+        NetObject* object = Live(*replica);
+        if (!object) continue;
+        object->requested = false;
+        if (former == local) object->accepted = replica->words;
+        object->Revert();
+        if (former != player) moved.emplace_back(*object);
+    }
+    for (const Ref<NetObject>& object : moved) {
+        if (object) Hook(*object, &Behaviour::AuthorityChanged);
+    }
 }
 
 // ---- objects --------------------------------------------------------------------------------------------------------
@@ -334,6 +353,12 @@ NetObject* Runner::Live(ObjectId id) const {
     if (id == ObjectId{}) return common.Get();
     auto found = live.find(id.value);
     return found == live.end() ? nullptr : found->second.Get();
+}
+
+// Null if the id now belongs to a refused object; see TakeDespawn.
+NetObject* Runner::Live(const Replica& replica) const {
+    NetObject* object = Live(replica.id);
+    return object && object->replica.get() == &replica ? object : nullptr;
 }
 
 Behaviour* Runner::Find(ObjectId id, size_t part) const {
@@ -360,9 +385,11 @@ Task<Ref<NetObject>> Runner::Spawn(std::string address, SpawnArgs args) {
     }
     if (answer == ObjectProvider::Answer::Failed) co_return nullptr;
 
-    replica->followsHost = args.followsHost && Host();  // another's object stays with whoever spawned it
+    replica->followsHost = args.followsHost && Host();  // A guest's object stays with its spawner.
     Batch together(*this);
-    NetObject& object = Admit(std::move(made), false);
+    NetObject& object = Admit(std::move(made));
+    replica->words = object.words;
+    shared.Add(replica);
     try {
         if (args.before) args.before(object);
     } catch (...) {
@@ -373,20 +400,18 @@ Task<Ref<NetObject>> Runner::Spawn(std::string address, SpawnArgs args) {
     co_return object;
 }
 
-NetObject& Runner::Admit(Own<NetObject> made, bool arrived) {
+NetObject& Runner::Admit(Own<NetObject> made) {
     NetObject& object = *made;
-    Replica& replica = *object.replica;
-    live[replica.id.value] = std::move(made);
+    live[object.Id().value] = std::move(made);
     Hook(object, &Behaviour::Wake);
     object.Open();
-    if (!arrived) {
-        replica.words = object.words;
-        shared.Add(object.replica);
-    } else {
-        std::ranges::copy(replica.words, object.words.begin());
-        object.announced = true;
-    }
     return object;
+}
+
+void Runner::Discard(NetObject& object) {
+    object.Close();
+    auto own = live.extract(object.Id().value);
+    provider.Release(object);
 }
 
 void Runner::AdmitWaiting() {
@@ -402,11 +427,13 @@ void Runner::AdmitWaiting() {
                 ++it;
                 continue;
             }
-            if (answer == ObjectProvider::Answer::Ready && made->Fits()) {
-                admitted.emplace_back(Admit(std::move(made), true), std::move(it->second));
-            } else if (answer == ObjectProvider::Answer::Ready) {
-                Log::Once(LogLevel::Error, fmt::format("another peer's {} has another state", made->Address()));
-                provider.Release(*made);
+            if (answer == ObjectProvider::Answer::Ready) {
+                NetObject& object = Admit(std::move(made));
+                object.announced = true;
+                if (object.Accept())
+                    admitted.emplace_back(object, std::move(it->second));
+                else
+                    Discard(object);
             }
             it = waiting.erase(it);
         }
@@ -438,8 +465,8 @@ void Runner::Announce(NetObject& object) {
 
 void Runner::Despawn(NetObject& object) {
     if (!object.Valid() || object.leaving || !object.Mine()) return;
-    if (link) {
-        for (NetObject* other : objects) {  // in the order in which they were spawned
+    if (connection) {
+        for (NetObject* other : objects) {  // Announce in spawn order.
             if (!other->announced) Announce(*other);
         }
         Announce(object);
@@ -451,16 +478,14 @@ void Runner::Despawn(NetObject& object) {
 void Runner::Remove(NetObject& object) {
     if (std::exchange(object.leaving, true)) return;
     Hook(object, &Behaviour::Despawned);
-    object.Close();
     if (auto found = std::ranges::find(objects, &object); found != objects.end()) {
         auto place = static_cast<size_t>(found - objects.begin());
         objects.erase(found);
         if (place < walkEnd) --walkEnd;
-        if (place <= walkAt) --walkAt;  // below 0 it comes back with the next step
+        if (place <= walkAt) --walkAt;  // May wrap below 0; the next increment undoes that.
     }
     shared.Remove(object.Id());
-    auto own = live.extract(object.Id().value);
-    provider.Release(object);
+    Discard(object);
 }
 
 // ---- calls ----------------------------------------------------------------------------------------------------------
@@ -483,7 +508,7 @@ bool Runner::SendCall(Behaviour& part, CallBase& call, std::span<const uint32_t>
     if (!object.Valid()) return false;
     Caller caller = CallerFor(local, tick, *object.replica);
     if (!Allowed(object, call, caller)) return false;
-    if (link && Running()) packet.Call(object.Id(), part.Index(), call.number, arguments);
+    if (connection && Running()) packet.Call(object.Id(), part.Index(), call.number, arguments);
     call.Run(caller, arguments);
     return true;
 }
@@ -499,7 +524,7 @@ void Runner::Run(NetObject& object, const ReceivedCall& received) {
     const CallPacket& sent = received.call;
     auto part = static_cast<size_t>(sent.part), number = static_cast<size_t>(sent.number);
     if (part >= object.parts.size() || number - 1 >= object.parts[part]->calls.size()) {
-        return Log::Once(LogLevel::Warning, fmt::format("{} has no such call as was sent to it", object.Address()));
+        return Log::Once(LogLevel::Warning, fmt::format("received an unknown call for {}", object.Address()));
     }
     CallBase& call = *object.parts[part]->calls[number - 1];
     if (Allowed(object, call, received.caller))
@@ -508,7 +533,8 @@ void Runner::Run(NetObject& object, const ReceivedCall& received) {
 
 // ---- timers ---------------------------------------------------------------------------------------------------------
 
-TickTimer TickTimer::After(const Runner& runner, float seconds) {  // a little over a whole tick is that tick
+// The epsilon keeps rounding errors from adding a tick.
+TickTimer TickTimer::After(const Runner& runner, float seconds) {
     return {runner.Tick() + std::max(ToWhole<int>(std::ceil(seconds * Runner::TickRate - 0.001)), 0)};
 }
 

@@ -1,7 +1,6 @@
-// One peer's side of a battle session: it spawns and despawns the objects that all peers share, drives their hooks, and
-// keeps them equal. A battle alone runs on the same runner without a connection.
-// A runner is pumped once a frame: what has arrived, the ticks that are due, Frame() everywhere, then what is to be
-// sent.
+// One peer's side of a battle session. It spawns and despawns the replicated objects, runs their hooks and keeps them
+// in sync. A single-player battle uses the same runner without a connection.
+// Pump() runs once per frame: it receives, runs the due ticks, calls Frame() on every object, and sends.
 //     auto runner = Make<Runner>(provider, events, OpenSocket);
 //     if (co_await runner->Start({.mode = SessionMode::Shared, .endpoint = room}) == ShutdownReason::Ok) ...
 #pragma once
@@ -19,9 +18,9 @@ enum class SessionMode { Single, Shared };
 
 struct StartArgs {
     SessionMode mode = SessionMode::Single;
-    Endpoint endpoint{};    // Shared
-    std::string userId{};   // Single; the relay takes it from the ticket
-    std::string session{};  // none: any open, visible one with equal properties
+    Endpoint endpoint{};    // Shared mode only.
+    std::string userId{};   // Single mode only; the relay reads it from the ticket.
+    std::string session{};  // Empty: any open, visible session with equal properties.
     SessionProperties properties{};
     int maxPlayers = 1;
     bool mayCreate = true;
@@ -30,42 +29,46 @@ struct StartArgs {
 
 struct SpawnArgs {
     Vec3 at{};
-    std::string user{};                        // whose object it is; none: the host's
-    bool followsHost = false;                  // passes to the next host
-    std::function<void(NetObject&)> before{};  // fills the state before anybody sees the object
+    std::string user{};                        // The user it belongs to; empty for the host.
+    bool followsHost = false;                  // Ownership moves to the next host.
+    std::function<void(NetObject&)> before{};  // Initializes the state before any hook sees it.
 };
 
 struct ObjectProvider {
-    enum class Answer { Ready, Retry, Failed };  // Retry: not yet, ask again next tick. Failed: it says itself why
+    enum class Answer { Ready, Retry, Failed };  // Retry asks again next tick. On Failed the provider logs the reason.
 
     virtual ~ObjectProvider() = default;
-    virtual Answer Acquire(NetObject& object) = 0;  // adds the parts that object.Address() asks for
-    virtual void Release(NetObject&) {}             // after its last hook
+    virtual Answer Acquire(NetObject& object) = 0;  // Adds the parts for object.Address().
+    virtual void Release(NetObject&) {}             // Runs after the object's last hook.
+
+    // Whether another peer may spawn or despawn this object; if not, this peer ignores that it did. The objects that a
+    // joining peer receives from the relay are not put to MaySpawn.
+    virtual bool MaySpawn(const Replica&, const Caller&) { return true; }
+    virtual bool MayDespawn(const NetObject&) { return true; }
 };
 
 struct RunnerEvents {
     virtual ~RunnerEvents() = default;
-    virtual void PlayerJoined(PlayerId) {}  // this peer, too
+    virtual void PlayerJoined(PlayerId) {}  // Also called for this peer.
     virtual void PlayerLeft(PlayerId) {}
     virtual void SessionsListed(const std::vector<SessionInfo>&) {}
-    virtual void Closed(ShutdownReason) {}  // once, however the session ended; its objects can still be read
+    virtual void Closed(ShutdownReason) {}  // Called once, however the session ends; objects are still readable.
 };
 
 class Runner final : public Object {
   public:
     static constexpr int TickRate = TicksPerSecond;
-    static constexpr int MostCaughtUp = 10;  // ticks after a stall; the others are left out
+    static constexpr int MostCaughtUp = 10;  // Ticks that are caught up after a stall; the rest are skipped.
 
     Runner(ObjectProvider& provider, RunnerEvents& events, Dial dial = {});
 
-    // The object that every peer has from the start. Its parts can have no state, only calls: those of the whole
-    // session.
+    // The object that exists on every peer from the start. Its parts carry session-wide calls and have no state.
     NetObject& Common() { return *common; }
 
-    // from then on SessionsListed is raised whenever the list changes
+    // Afterwards SessionsListed is raised whenever the list changes.
     Task<ShutdownReason> JoinLobby(Endpoint endpoint);
     Task<ShutdownReason> Start(StartArgs args);
-    // closes and despawns everything; within Pump at its end
+    // Closes the session and despawns everything. When called inside Pump, it takes effect at the end of that pump.
     Task<> Shutdown(ShutdownReason reason = ShutdownReason::Ok);
     void Pump(RealSeconds passed);
 
@@ -74,24 +77,26 @@ class Runner final : public Object {
     bool Host() const { return local == shared.master && !resigning && local != PlayerId{}; }
     PlayerId Local() const { return local; }
     const std::vector<PlayerId>& Players() const { return players; }
-    std::string_view User(PlayerId player) const;  // also of one who has left
-    void SetMaster(PlayerId player);               // by the host, which stops driving what follows the role at once
+    std::string_view User(PlayerId player) const;  // Also works for a player who has left.
+    void SetMaster(PlayerId player);               // Host only; it stops driving the host's objects immediately.
     const SessionInfo& Session() const { return session; }
-    void SetOpen(bool open) { SetDoor({open, session.visible}); }
-    void SetVisible(bool visible) { SetDoor({session.open, visible}); }
+    // These three do nothing on a guest. See SessionInfo.
+    void SetOpen(bool open) { SetDoor({open, session.visible, session.locked}); }
+    void SetVisible(bool visible) { SetDoor({session.open, visible, session.locked}); }
+    void LockSeats() { SetDoor({session.open, session.visible, true}); }
 
-    void Pause(bool pause) { paused = pause && mode == SessionMode::Single; }  // no ticks; everything else goes on
-    int Tick() const { return tick; }  // above 0 once started, and nearly the same on all peers
+    void Pause(bool pause) { paused = pause && mode == SessionMode::Single; }  // Stops ticks only.
+    int Tick() const { return tick; }  // Positive once started, and nearly equal on all peers.
     static constexpr float TickSeconds() { return 1.0f / TickRate; }
 
-    // none when the provider has no such template
+    // Returns null when the provider has no such template.
     Task<Ref<NetObject>> Spawn(std::string address, SpawnArgs args = {});
     void Despawn(NetObject& object);
-    const std::vector<NetObject*>& Objects() const { return objects; }  // in order of spawning
+    const std::vector<NetObject*>& Objects() const { return objects; }  // In spawn order.
     Behaviour* Find(ObjectId id, size_t part) const;
     const SharedState& Shared() const { return shared; }
 
-    // For NetObject and Call.
+    // Used by NetObject and Call.
     bool Owns(const Replica& replica) const { return replica.owner == local && !(resigning && replica.followsHost); }
     void RequestAuthority(NetObject& object);
     bool SendCall(Behaviour& part, CallBase& call, std::span<const uint32_t> arguments);
@@ -102,13 +107,13 @@ class Runner final : public Object {
         CallPacket call;
         Caller caller;
     };
-    struct Batch;  // while one exists, AfterSpawned() waits
+    struct Batch;  // Defers AfterSpawned() while it exists.
 
     void OnEnd() override;
     bool Connect(const Endpoint& endpoint, RealSeconds timeout);
     template <class M>
-    void Tell(const M& message) {
-        link->Send(relay::Write(message));
+    void Post(const M& message) {
+        connection->Send(relay::Write(message));
     }
     void SendPacket(bool evenEmpty);
     void End(ShutdownReason reason);
@@ -130,12 +135,16 @@ class Runner final : public Object {
 
     void AddPlayer(PlayerId player, const std::string& user);
     void SetDoor(relay::Door door);
-    void SetOwner(Replica& replica, PlayerId player);
+    void SetOwner(const std::vector<ObjectId>& ids, PlayerId player);
+    void TakeSpawn(const Replica& replica, PlayerId sender, int tick);
+    void TakeDespawn(const Replica& replica);
     int RunTicks(RealSeconds passed);
 
     NetObject* Live(ObjectId id) const;
+    NetObject* Live(const Replica& replica) const;
     void Hook(NetObject& object, void (Behaviour::*hook)());
-    NetObject& Admit(Own<NetObject> made, bool arrived);
+    NetObject& Admit(Own<NetObject> made);
+    void Discard(NetObject& object);
     void AdmitWaiting();
     void Introduce(NetObject& object);
     void Announce(NetObject& object);
@@ -149,24 +158,24 @@ class Runner final : public Object {
     ObjectProvider& provider;
     RunnerEvents& events;
     Dial dial;
-    std::unique_ptr<Connection> link;
+    std::unique_ptr<Connection> connection;
     Phase phase = Phase::Idle;
     SessionMode mode = SessionMode::Single;
     std::optional<ShutdownReason> ending;
-    Completion<ShutdownReason> listed, entered;  // the lobby, the session
+    Completion<ShutdownReason> listed, entered;  // Completed on joining the lobby and the session.
     Completion<> closed;
 
     PlayerId local;
     std::vector<PlayerId> players;
     std::map<PlayerId, std::string> users;
     SessionInfo session;
-    bool resigning = false;  // this host has given up its role; the relay has yet to say who has it
+    bool resigning = false;  // This host has given up its role and awaits the relay's confirmation.
 
-    SharedState shared;  // as the owners last sent it; the relay has the same
+    SharedState shared;  // The state that the owners last sent; equal to the relay's.
     std::unordered_map<int32_t, Own<NetObject>> live;
     Own<NetObject> common;
     std::vector<NetObject*> objects;
-    OrderedMap<int32_t, std::vector<ReceivedCall>> waiting;  // objects that the provider holds back, with their calls
+    OrderedMap<int32_t, std::vector<ReceivedCall>> waiting;  // Objects the provider deferred, with their calls.
     std::vector<Ref<NetObject>> batch;
     int batches = 0;
     int spawned = 0;
@@ -174,16 +183,16 @@ class Runner final : public Object {
     size_t walkAt = 0, walkEnd = 0;
 
     int tick = 0;
-    double clock = 0;  // the session's, in ticks
+    double clock = 0;  // The session clock, in ticks.
     bool paused = false, pumping = false;
-    RealSeconds now, heard, pinged, timeout{10};
+    RealSeconds now, lastReceived, pinged, timeout{10};
 };
 
-struct TickTimer {  // replicated as one word; stands still while ticks do
+struct TickTimer {  // A deadline in ticks, replicated as one word. It pauses with the ticks.
     int target = 0;
 
     static TickTimer After(const Runner& runner, float seconds);
     bool Running() const { return target > 0; }
     bool Expired(const Runner& runner) const { return Running() && runner.Tick() >= target; }
-    std::optional<int> Remaining(const Runner& runner) const;  // ticks; none when it isn't running
+    std::optional<int> Remaining(const Runner& runner) const;  // In ticks; empty when not running.
 };

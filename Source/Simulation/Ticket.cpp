@@ -25,7 +25,7 @@ std::string Signature(std::string_view text, std::string_view key) {
 }  // namespace
 
 std::string Ticket::Sign(std::string_view key) const {
-    if (realm.contains('.')) throw std::invalid_argument("a realm's name holds no dot");  // it would end there
+    if (realm.contains('.')) throw std::invalid_argument("a realm name must not contain a dot");
     std::string text = fmt::format("{}.{}.{}", realm, user, expires);
     return text + '.' + Signature(text, key);
 }

@@ -1,4 +1,4 @@
-// What the game server gives a player, and the relay asks for: who this is, signed with a key that only the two know.
+// The proof of identity that the game server issues and the relay checks. It is signed with a key that only they share.
 #pragma once
 
 #include <cstdint>
@@ -7,11 +7,11 @@
 #include <string_view>
 
 struct Ticket {
-    std::string realm;  // whose sessions the player may enter; contains no dot
+    std::string realm;  // The player may only enter sessions of this realm. It contains no dot.
     std::string user;
-    int64_t expires = 0;  // UTC seconds since 1970
+    int64_t expires = 0;  // Unix time in seconds.
 
     std::string Sign(std::string_view key) const;
-    // none: forged or too old
+    // Returns nothing for a forged or expired ticket.
     static std::optional<Ticket> Check(std::string_view text, std::string_view key, int64_t now);
 };

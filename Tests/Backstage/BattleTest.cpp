@@ -1,5 +1,4 @@
-// Two whole clients, from their boot over the lobby into one battle and back, against the real servers over real
-// sockets.
+// Two whole clients go from boot through the lobby into a battle and back, against the real servers over real sockets.
 #include <gtest/gtest.h>
 
 #include "Backstage/Client.h"
@@ -7,8 +6,11 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Engine/Log.h"
+#include "Engine/Preferences.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Web/Faults.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
 #include "OutGame/PlatformController.h"
 
 namespace {
@@ -37,28 +39,28 @@ struct BattleTest : testing::Test {
         }
         return test();
     }
-    void ExpectPaid(Client& client, int wave) {
+    void ExpectPaid(Client& client, int wave, int games = 1) {
         const GDRole& role = first.backstage->Server().Look(client.Role())->role;
-        EXPECT_EQ(role.totalGameCount, 1);
+        EXPECT_EQ(role.totalGameCount, games);
         EXPECT_EQ(role.bestWave, wave);
         EXPECT_GT(client.Gold(), goldAtFirst);
     }
-    void PlayAloneToTheEnd(int players) {
+    void PlayAloneToTheEnd(int players, int games = 1) {
         ASSERT_TRUE(Wait(30, [&] { return first.Plays(); })) << log;
         EXPECT_EQ(first.Do([] { return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(); }), players);
         first.Do([] { InGameController::Instance()->SpawnPlayerUnit(); });
         ASSERT_TRUE(Wait(60, [&] { return first.Wave() == 3; })) << log;
-        // The computer would hold out for long, and a tutorial is never lost.
+        // End it directly: the AI would survive for a long time, and a tutorial can't be lost.
         first.Do([] { InGameController::Instance()->GameFinish({.Wave = 3, .Reason = EGameOverReason::Wave}); });
         ASSERT_TRUE(Wait(60, [&] { return first.LeavesResult(); })) << log;
-        ExpectPaid(first, 3);
+        ExpectPaid(first, 3, games);
     }
     bool Both(double seconds, bool (Client::*test)()) {
         return Wait(seconds, [&] { return (first.*test)() && (second.*test)(); });
     }
 };
 
-TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
+TEST_F(BattleTest, BothPlayersAreRewardedAfterOneRejoins) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
 
@@ -72,7 +74,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     });
     ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
     second.Confirm();
-    Wait(2, [] { return false; });  // his first try fails, too
+    Wait(2, [] { return false; });  // The first attempt to rejoin fails too.
     second.Do([] { Service<Faults>().plan = nullptr; });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     EXPECT_FALSE(second.Asked()) << log;
@@ -90,7 +92,7 @@ TEST_F(BattleTest, TwoPlayersMeetOneComesBackAndBothArePaid) {
     ExpectPaid(second, wave);
 }
 
-TEST_F(BattleTest, TheMoreExperiencedPlayerCarriesTheMatch) {
+TEST_F(BattleTest, HigherLevelPlayerBecomesMaster) {
     first.Do([&] { first.backstage->Server().Find(second.Role())->role.lv = 3; });
     first.Do([] {
         Settings<DesktopSdkSettings>().switches["room_adjust"] = 1;
@@ -105,7 +107,7 @@ TEST_F(BattleTest, TheMoreExperiencedPlayerCarriesTheMatch) {
     EXPECT_TRUE(second.Do(ClientSession::IsSharedMasterOrSingle));
 }
 
-TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
+TEST_F(BattleTest, RestartedClientRejoinsItsBattle) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
@@ -125,7 +127,30 @@ TEST_F(BattleTest, AClientThatIsStartedAgainGoesBackIntoItsBattle) {
     again.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
 }
 
-TEST_F(BattleTest, WhoCannotGetBackIsLedToTheLobby) {
+TEST_F(BattleTest, RejoinInABossWaveShowsTheBossTimer) {
+    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    ASSERT_TRUE(Wait(10, [&] { return first.Wave() == 1; })) << log;
+    bool firstIsMaster = first.Do(ClientSession::IsSharedMasterOrSingle);
+    (firstIsMaster ? first : second).Do([] { WaveController::Instance()->StartWave(10); });
+    auto showsTimer = [] { return CanvasRoot::Instance()->node.FindBelow("bossTimeRoot")->Active(); };
+    ASSERT_TRUE(Wait(10, [&] { return second.Do(showsTimer); }));
+
+    second.Do([&] {
+        Service<Faults>().plan = [port = std::to_string(relay)](ConnectionStep, std::string_view url) {
+            return Fault{.cut = url.contains(":" + port)};
+        };
+    });
+    ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
+    second.Do([] { Service<Faults>().plan = nullptr; });
+    second.Confirm();
+    ASSERT_TRUE(Wait(30, [&] { return second.Plays() && !second.Asked() && !second.Do(Loading::IsShow); })) << log;
+    Wait(1, [] { return false; });
+    ASSERT_TRUE(first.Do(showsTimer));
+    EXPECT_TRUE(second.Do(showsTimer));
+}
+
+TEST_F(BattleTest, FailedRejoinEndsInTheLobby) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([&] {
@@ -139,6 +164,24 @@ TEST_F(BattleTest, WhoCannotGetBackIsLedToTheLobby) {
     })) << log;
 }
 
+TEST_F(BattleTest, RejoiningASessionThatIsGoneFailsAtOnce) {
+    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    for (Client* client : {&first, &second}) {
+        client->Do([&] {
+            Service<Faults>().plan = [port = std::to_string(relay)](ConnectionStep, std::string_view url) {
+                return Fault{.cut = url.contains(":" + port)};
+            };
+        });
+    }
+    ASSERT_TRUE(Both(30, &Client::Asked)) << log;
+    for (Client* client : {&first, &second}) client->Do([] { Service<Faults>().plan = nullptr; });
+    Wait(20, [] { return false; });  // The relay closes the empty session.
+    second.Confirm();
+    ASSERT_TRUE(Wait(1, [&] { return !second.Asked(); }));
+    EXPECT_TRUE(Wait(2, [&] { return second.Asked(); })) << log;
+}
+
 TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
     first.Do([] { MatchingHelper::PlayPractice(1); });
     ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 2; })) << log;
@@ -147,7 +190,7 @@ TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
     EXPECT_FALSE(log.contains("is gone")) << log;
 }
 
-TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
+TEST_F(BattleTest, AnotherClientTakesOverTheServers) {
     int64_t role = second.Role();
     auto* before = second.Do([] { return &OutGameClient::Role(); });
     first.Do([&] { first.backstage.reset(); });
@@ -155,32 +198,74 @@ TEST_F(BattleTest, TheServersOutliveTheClientThatHadThem) {
     EXPECT_EQ(second.Role(), role);
 }
 
-TEST_F(BattleTest, FriendsMeetByACode) {
+TEST_F(BattleTest, FriendJoinsByRoomCode) {
     std::string code;
     first.Do([&] {
         GameSession::OnGlobalJoinSession().Add([&](const SessionInfo& session) { code = session.name; });
         MatchingHelper::CraeteCoOp(1).Detach();
     });
     ASSERT_TRUE(Wait(10, [&] { return code.size() == 5 && code[0] == '1'; })) << code << log;
-    Wait(1, [] { return false; });  // the game server has it
+    Wait(1, [] { return false; });  // Wait for the game server to register the room.
     second.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
     EXPECT_TRUE(Both(30, &Client::Plays)) << log;
 }
 
-TEST_F(BattleTest, WhoFindsNobodyPlaysWithTheComputer) {
+TEST_F(BattleTest, InvitedNewPlayerSkipsTheTutorial) {
+    std::string code;
+    first.Do([&] {
+        GameSession::OnGlobalJoinSession().Add([&](const SessionInfo& session) { code = session.name; });
+        MatchingHelper::CraeteCoOp(1).Detach();
+    });
+    ASSERT_TRUE(Wait(10, [&] { return !code.empty(); })) << log;
+    auto tutorialsDone = [&] { return first.backstage->Server().Look(second.Role())->role.tutorialList.size(); };
+    ASSERT_EQ(tutorialsDone(), 0u);
+
+    second.Do([&] {
+        Service<BattleEntry>().isTutorialDue = [] { return true; };
+        Service<Preferences>().SetInt("s_login_state", 1);
+        Service<Preferences>().SetText("s_login_room", code);
+        GameSceneManager::ChangeScene(GameSceneType::IntroScene);
+    });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    EXPECT_TRUE(Wait(10, [&] { return second.Do(Controller::InGame::skipTutorialOnInvite); }));
+    EXPECT_GT(tutorialsDone(), 0u);
+    EXPECT_TRUE(Wait(10, [&] { return !second.Do(Loading::IsShow); })) << "the intro's gate stays closed";
+}
+
+TEST_F(BattleTest, LogsInAgainOnTheResultPopup) {
+    first.Do([] { MatchingHelper::PlayPractice(1); });
+    ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 1; })) << log;
+    first.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    ASSERT_TRUE(Wait(30, [&] { return first.SeesResult() && first.loop.TimeScale() == 0; })) << log;
+
+    auto record = [&] { return first.Do([] { return OutGameClient::Instance().root; }); };
+    auto before = record();
+    first.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    Wait(20, [] { return false; });
+    // The game server answers the authentication again some time before it accepts a connection.
+    first.Do([] {
+        Service<Faults>().plan = [](ConnectionStep, std::string_view url) { return Fault{.cut = url.contains("?p=")}; };
+    });
+    Wait(20, [] { return false; });
+    first.Do([] { Service<Faults>().plan = nullptr; });
+    EXPECT_TRUE(Wait(20, [&] { return record() != before; })) << log;
+    EXPECT_TRUE(first.SeesResult());
+}
+
+TEST_F(BattleTest, MatchmakingFallsBackToTheAi) {
     first.Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Wait(60, [&] { return first.Plays(); })) << log;
     EXPECT_EQ(first.Do([] { return ClientSession::Config().gameMode; }), PracticeMode);
 }
 
-TEST_F(BattleTest, OnePlaysWithTheComputer) {
+TEST_F(BattleTest, PracticeMatchPaysRewards) {
     first.Do([] { MatchingHelper::PlayPractice(1); });
     PlayAloneToTheEnd(2);
 }
 
-TEST_F(BattleTest, OnePlaysAlone) {
+TEST_F(BattleTest, SoloTutorialPaysRewards) {
     first.Do([] { MatchingHelper::PlayTutorial(TutorialA); });
-    PlayAloneToTheEnd(1);
+    PlayAloneToTheEnd(1, 0);  // A tutorial counts as no game.
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
-// A whole client with a loop of its own, so that a test can have several: it boots at once, and the test steps it.
-// The first one on its ports has the servers, as on a desktop.
+// A whole client with its own main loop, so that a test can run several. It boots on construction and the test steps
+// it.
+// As on a desktop, the first client on a pair of ports hosts the servers.
 #pragma once
 
 #include "Backstage/Backstage.h"
@@ -56,7 +57,7 @@ struct Client {
     bool Plays() {
         return Do([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; });
     }
-    std::string Music() {  // all that is heard of it
+    std::string Music() {  // The names of all audible loops.
         UseLoop mine(&loop);
         std::string names;
         for (AudioSource* source : Service<Sound>().Sources()) {
@@ -82,21 +83,21 @@ struct Client {
     int Wave() {
         return Do([] { return WaveController::Instance()->GetWaveCnt(); });
     }
-    std::map<int, std::vector<uint32_t>> State() {  // of all that the players share
+    std::map<int, std::vector<uint32_t>> State() {  // The state of every replicated object.
         std::map<int, std::vector<uint32_t>> all;
         for (const NetObject* object : Do([] { return ClientSession::Runner()->Objects(); })) {
             all[object->Id().value].assign(object->State().begin(), object->State().end());
         }
         return all;
     }
-    bool LeavesResult() {  // as soon as he sees it
+    bool LeavesResult() {  // Taps "continue" once the result is shown. True when back in the lobby.
         Do([] {
             if (auto* popup = Result()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton"));
         });
         return InLobby();
     }
 
-    static GameResultPopup* Result() {  // each kind of battle has its own
+    static GameResultPopup* Result() {  // Each game mode has its own result popup.
         auto all = Service<Stage>().Persistent().GetAllBelow<GameResultPopup>();
         auto shown = std::ranges::find_if(all, &GameResultPopup::IsShow);
         return shown == all.end() ? nullptr : *shown;

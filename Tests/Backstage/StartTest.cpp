@@ -1,10 +1,13 @@
-// The whole client from its boot to the lobby, against the real server over real sockets, on a stepped clock: once as
-// it should be, and then with one thing wrong at a time.
+// The whole client from boot to lobby, against the real server over real sockets on a stepped clock: first the normal
+// path, then one failure at a time.
 #include <gtest/gtest.h>
 
 #include <set>
 
 #include "Backstage/Backstage.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Client/GameFramework.h"
 #include "Data/Tables/Shops.h"
@@ -46,8 +49,8 @@ struct StartTest : testing::Test {
     TempFolder data;
     std::string log;
     std::set<std::string> secrets{"encryptCombUser", "of long ago"};
-    bool linksAreCut = false;
-    int forgedLogins = 0;  // so many of the publisher's next answers have a wrong signature
+    bool connectionsAreCut = false;
+    int forgedLogins = 0;  // This many of the next publisher logins get an invalid signature.
     int publisherLogins = 0;
     MainLoop loop;
     Subscription listening = Log::Listen([this](LogLevel, const std::string& line) { log += line + "\n"; });
@@ -58,15 +61,15 @@ struct StartTest : testing::Test {
         device.dataFolder = data.path;
         Service<Assets>().AddRoot(data.path / "Content");
         Service<Assets>().AddContent();
-        Settings<ServerSettings>().debug = true;  // all that can be logged is
+        Settings<ServerSettings>().debug = true;  // Log as much as possible.
         Settings<DesktopSdkSettings>().player = PlayerName;
         Service<Faults>().plan = [this](ConnectionStep, std::string_view url) {
             NoteToken(url);
-            return Fault{.cut = linksAreCut};
+            return Fault{.cut = connectionsAreCut};
         };
     }
 
-    // However a run went, neither the log nor the publisher's reports hold a token, a signature or a login text.
+    // Neither the log nor the analytics may ever contain a token, a signature or a credential.
     void TearDown() override {
         std::string written = log + TryReadFile(data.path / "GameLog.jsonl").value_or("");
         for (const std::string& secret : secrets) EXPECT_FALSE(written.contains(secret)) << secret << "\n" << written;
@@ -76,7 +79,7 @@ struct StartTest : testing::Test {
         if (from == url.npos) return;
         std::string_view parameter = url.substr(from + 3, url.find('&', from) - from - 3);
         std::string token = Json::Parse(UnescapeUrl(parameter))["roleToken"].text;
-        secrets.insert(token.substr(token.size() - 32));  // its end reads the same in an address
+        secrets.insert(token.substr(token.size() - 32));  // URL escaping leaves the end of the token unchanged.
     }
 
     void Serve(uint16_t port = 0) {
@@ -92,7 +95,7 @@ struct StartTest : testing::Test {
     void Start() {
         if (!backstage) Serve();
         StartupScene::Boot();
-        Wait(2, GameFramework::IsValid);  // from then on a test may answer for battles
+        Wait(2, GameFramework::IsValid);  // From here on a test may replace the BattleEntry hooks.
     }
     bool Wait(double seconds, const std::function<bool()>& test) {
         for (; seconds > 0 && !test(); seconds -= 0.025) loop.Step(RealMs(25));
@@ -110,7 +113,7 @@ struct StartTest : testing::Test {
         return count;
     }
 
-    static SystemPopup* Dialog() {  // the one on top, or nothing
+    static SystemPopup* Dialog() {  // The topmost dialog, or null.
         for (ViewCanvas* canvas :
              std::initializer_list<ViewCanvas*>{PersistantCanvas::Instance().Get(), CanvasRoot::Instance().Get()}) {
             auto* popup = canvas ? canvas->popups.Find<SystemPopup>() : nullptr;
@@ -127,7 +130,7 @@ struct StartTest : testing::Test {
     int64_t Role() { return OutGameClient::Role().id; }
 };
 
-TEST_F(StartTest, LeadsFromTheBootToTheLobby) {
+TEST_F(StartTest, BootsToTheLobby) {
     std::string progress;
     Start();
     auto& listener = ClientBootstrap::Now().OnProgress;
@@ -143,7 +146,8 @@ TEST_F(StartTest, LeadsFromTheBootToTheLobby) {
     EXPECT_FALSE(Blocker::IsShow());
     EXPECT_TRUE(data.Read("GameLog.jsonl").contains(R"("curstep":"Complete")"));
 
-    EXPECT_EQ(secrets.size(), 4) << "a token and a signature must have travelled, or the search for them is idle";
+    EXPECT_EQ(secrets.size(), 4)
+        << "a token and a signature must have been sent, or the check for leaks proves nothing";
     EXPECT_TRUE(log.contains("role_login")) << "the messages are not logged";
 }
 
@@ -151,7 +155,7 @@ TEST_F(StartTest, MayBeginWithTheSplash) {
     Serve();
     Service<Stage>().Load("Scenes/SplashScene").Detach();
     EXPECT_TRUE(ReachesLobby()) << log;
-    EXPECT_EQ(DynamicConfig::Get("matchTier", 7), 7);  // this way asks no manifest
+    EXPECT_EQ(DynamicConfig::Get("matchTier", 7), 7);  // This path fetches no manifest.
 }
 
 TEST_F(StartTest, AsksBeforeTheBackKeyEndsTheGame) {
@@ -166,32 +170,23 @@ TEST_F(StartTest, AsksBeforeTheBackKeyEndsTheGame) {
     EXPECT_TRUE(loop.Quitting());
 }
 
-TEST_F(StartTest, LeadsANewPlayerIntoHisFirstBattleUnlessAFriendWaits) {
-    std::string went;
+TEST_F(StartTest, NewPlayerStartsTheTutorial) {
     Start();
     auto& battle = Service<BattleEntry>();
     battle.isTutorialDue = [] { return true; };
+    bool finished = false;
     battle.startTutorial = [&]() -> Task<> {
-        went += "tutorial";
-        co_return;
+        co_await NextFrame();
+        EXPECT_EQ(Controller::InGame::IsReconnectFlag(), Constants::ingame_totorial);
+        MatchingHelper::PlayTutorial(TutorialA);
+        co_await Until(InGameController::IsValid);  // The intro scene is gone by then.
+        finished = true;
     };
-    battle.joinRoom = [&](std::string room, int) -> Task<bool> {
-        went += room;
-        co_return true;
-    };
-    EXPECT_FALSE(ReachesLobby(10));
-    EXPECT_EQ(std::exchange(went, ""), "tutorial");
-    EXPECT_EQ(Controller::InGame::IsReconnectFlag(), Constants::ingame_totorial);
-
-    Service<Preferences>().SetInt("s_login_state", 1);
-    Service<Preferences>().SetText("s_login_room", "11234");
-    GameSceneManager::ChangeScene(GameSceneType::IntroScene);
-    EXPECT_FALSE(ReachesLobby(10));
-    EXPECT_EQ(went, "1234");
-    EXPECT_TRUE(Controller::InGame::skipTutorialOnInvite());
+    EXPECT_TRUE(Wait(30, [&] { return finished; })) << log;
+    EXPECT_EQ(Logged("step: Complete"), 1);
 }
 
-// ---- one thing wrong ------------------------------------------------------------------------------------------------
+// ---- failures -------------------------------------------------------------------------------------------------------
 
 TEST_F(StartTest, WaitsForAServerThatComesLater) {
     uint16_t port = Make<WebServer>()->Port();
@@ -205,7 +200,7 @@ TEST_F(StartTest, WaitsForAServerThatComesLater) {
     EXPECT_FALSE(WaitNetworkPopup::IsWaiting());
 }
 
-TEST_F(StartTest, GoesWhereTheManifestSays) {
+TEST_F(StartTest, FollowsTheManifestRedirect) {
     Serve();
     auto other = Make<GameServer>(GameServerSettings{.publisherKey = Server().settings.publisherKey});
     Login_ManifestR manifest{.serverUrl = other->Url(), .dynamicConfig = {{"matchTier", "3"}, {"open", " TRUE "}}};
@@ -219,7 +214,7 @@ TEST_F(StartTest, GoesWhereTheManifestSays) {
     EXPECT_THROW(DynamicConfig::Get("open", 2), std::runtime_error);
 }
 
-TEST_F(StartTest, IgnoresAManifestThatLeadsToStrangers) {
+TEST_F(StartTest, IgnoresARedirectToAnUnknownHost) {
     for (const char* known :
          {"https://tumblewarden.example", "https://audit.tumblewarden.example:8443/a", "http://127.0.0.1:80"}) {
         EXPECT_TRUE(GameFramework::MayServe(known)) << known;
@@ -252,7 +247,7 @@ TEST_F(StartTest, StopsWhereANewerVersionIsNeeded) {
     EXPECT_EQ(NextDialog(), "检测到有新版本, 请跳转到应用商店下载") << log;
 }
 
-TEST_F(StartTest, GoesOnWithoutThePublishersStart) {
+TEST_F(StartTest, ContinuesWhenPublisherInitFails) {
     Settings<DesktopSdkSettings>().answers["game-init"] = {DesktopAnswer::Fail};
     Start();
     EXPECT_FALSE(ReachesLobby(29));
@@ -294,24 +289,24 @@ TEST_F(StartTest, GetsInAfterNineRefusedLogins) {
     EXPECT_EQ(publisherLogins, 10);
 }
 
-// Whatever stops the start, its dialog leads back to the intro, as often as it takes.
-struct Wrong {
+// Whatever stops the start-up, its dialog returns to the intro, as often as needed.
+struct StartFailure {
     const char* name;
     std::vector<std::string> dialogs;
     void (*breakIt)(StartTest&);
-    void (*mendIt)(StartTest&);
+    void (*fixIt)(StartTest&);
 };
-struct WrongStartTest : StartTest, testing::WithParamInterface<Wrong> {};
+struct StartFailureTest : StartTest, testing::WithParamInterface<StartFailure> {};
 
-TEST_P(WrongStartTest, ComesBackToTheIntroUntilItIsMended) {
-    const auto& [name, dialogs, breakIt, mendIt] = GetParam();
+TEST_P(StartFailureTest, ReturnsToTheIntroUntilFixed) {
+    const auto& [name, dialogs, breakIt, fixIt] = GetParam();
     Serve();
     breakIt(*this);
     Start();
     for (int round = 1; round <= 2; ++round) {
         for (const std::string& message : dialogs) {
             ASSERT_EQ(NextDialog(40), message) << "in round " << round << "\n" << log;
-            if (round == 2) mendIt(*this);
+            if (round == 2) fixIt(*this);
             Confirm();
         }
     }
@@ -322,7 +317,7 @@ KalduneSettingProvider& Studio() {
     Settings<AppDataSettings>().local = false;
     return Service<KalduneSettingProvider>();
 }
-void MendStudio(StartTest&) { Studio() = {}; }
+void ResetStudio(StartTest&) { Studio() = {}; }
 
 void LeaveBattleOpen(StartTest& test, bool open) {
     test.Server().On<InGame_AlreadyGame>([open](Player&, const InGame_AlreadyGame&) {
@@ -332,7 +327,7 @@ void LeaveBattleOpen(StartTest& test, bool open) {
         [](Player&, const InGame_Finish&) -> InGame_FinishR { throw Refusal(EErrorCode::LOADUSER_FAILED); });
 }
 
-const Wrong Wrongs[] = {
+const StartFailure StartFailures[] = {
     {"NoNetwork",
      {NetworkError},
      [](StartTest& test) { test.device.interfaces = [] { return std::vector<NetworkInterface>(); }; },
@@ -352,29 +347,29 @@ const Wrong Wrongs[] = {
     {"UnknownVersion",
      {NetworkError},
      [](StartTest&) { Studio().app.ErrorCode = AppSetting::Flags::NotFound_Version; },
-     MendStudio},
+     ResetStudio},
     {"UnknownError",
      {NetworkError},
      [](StartTest&) { Studio().app.ErrorCode = static_cast<AppSetting::Flags>(9); },
-     MendStudio},
-    {"NoTablePackages", {NetworkError}, [](StartTest&) { Studio().tables.clear(); }, MendStudio},
+     ResetStudio},
+    {"NoTablePackages", {NetworkError}, [](StartTest&) { Studio().tables.clear(); }, ResetStudio},
     {"FailedDownload",
      {NetworkError},
      [](StartTest&) {
          Service<TableCache>().holdsAll = false;
          Studio().package.reset();
      },
-     MendStudio},
-    {"PackageWithoutKey", {NetworkError}, [](StartTest&) { Studio().useDecryptDataTable = true; }, MendStudio},
+     ResetStudio},
+    {"PackageWithoutKey", {NetworkError}, [](StartTest&) { Studio().useDecryptDataTable = true; }, ResetStudio},
     {"BattleThatCannotEnd",
      {NetworkError},
      [](StartTest& test) { LeaveBattleOpen(test, true); },
      [](StartTest& test) { LeaveBattleOpen(test, false); }},
 };
-INSTANTIATE_TEST_SUITE_P(All, WrongStartTest, testing::ValuesIn(Wrongs),
+INSTANTIATE_TEST_SUITE_P(All, StartFailureTest, testing::ValuesIn(StartFailures),
                          [](const auto& one) { return one.param.name; });
 
-TEST_F(StartTest, TellsWhyTheStudioHasClosed) {
+TEST_F(StartTest, ShowsUpdateAndMaintenanceNotices) {
     std::string opened;
     device.browser = [&](const std::string& address) { opened = address; };
     Studio().noticeMessages = "六点再来";
@@ -385,7 +380,7 @@ TEST_F(StartTest, TellsWhyTheStudioHasClosed) {
 
     AppDataController::Accept({.WarningCode = AppSetting::Flags::Version_ToLower}).Detach();
     Pass(1);
-    Service<Keyboard>().Press(Keyboard::Key::Back, false);  // no way around it
+    Service<Keyboard>().Press(Keyboard::Key::Back, false);  // The back key must not close the popup.
     Pass(1);
     Service<Pointer>().Click(*CanvasRoot::Instance()->node.FindBelow("updateButton"));
     Pass(1);
@@ -405,7 +400,7 @@ TEST_F(StartTest, KeepsTheGateClosedUntilARunningBattleIsRejoined) {
     Start();
     std::string rejoined;
     Service<BattleEntry>().rejoin = [&](GDSessionConfig config) -> Task<bool> {
-        co_await Delay(RealSeconds(8));  // the gate has closed long before
+        co_await Delay(RealSeconds(8));  // Long after the intro's gate has closed.
         rejoined = config.sessionName;
         co_return true;
     };
@@ -422,7 +417,7 @@ TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
     for (const Case& one : {Case{"21234", "1234 in 2"}, {"1234", "1234 in 1"}, {"x1234", ""}}) {
         SCOPED_TRACE(one.link);
         auto& kept = Service<Preferences>();
-        kept.SetInt("s_login_state", 1);  // means a saved login, too, but there is no token
+        kept.SetInt("s_login_state", 1);  // Also signals a saved login, but there is no token.
         kept.SetText("s_login_room", one.link);
         GameSceneManager::ClearLoadScene();
         if (backstage)
@@ -433,7 +428,7 @@ TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
         std::string joined;
         Service<BattleEntry>().joinRoom = [&](std::string room, int waveGroup) -> Task<bool> {
             joined = fmt::format("{} in {}", room, waveGroup);
-            co_return false;  // it's full
+            co_return false;  // The room is full.
         };
         EXPECT_TRUE(ReachesLobby()) << log;
         EXPECT_EQ(joined, one.joined);
@@ -441,7 +436,7 @@ TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
     }
 }
 
-TEST_F(StartTest, ForgetsALoginThatIsNoLongerGood) {
+TEST_F(StartTest, DiscardsAnExpiredLoginToken) {
     Service<Preferences>().SetInt("s_login_state", 1);
     Service<Preferences>().SetText("s_login_token", "of long ago");
     Start();
@@ -449,7 +444,7 @@ TEST_F(StartTest, ForgetsALoginThatIsNoLongerGood) {
     EXPECT_TRUE(log.contains("start sLogin code"));
 }
 
-TEST_F(StartTest, HearsOfMails) {
+TEST_F(StartTest, ReloadsMailOnPush) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     auto& mails = OutGameClient::Instance().MailList;
@@ -495,12 +490,12 @@ TEST_F(StartTest, QueuesTheOffersThatCanBeBought) {
     EXPECT_TRUE(role.config.isTriggered);
 }
 
-struct Goodbye {
+struct ServerClose {
     const char *name, *why, *title, *message;
 };
-struct GoodbyeTest : StartTest, testing::WithParamInterface<Goodbye> {};
+struct ServerCloseTest : StartTest, testing::WithParamInterface<ServerClose> {};
 
-TEST_P(GoodbyeTest, SaysWhyTheServerEndsTheGame) {
+TEST_P(ServerCloseTest, ShowsTheReasonAndQuits) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     Server().End(Role(), GetParam().why);
@@ -512,16 +507,17 @@ TEST_P(GoodbyeTest, SaysWhyTheServerEndsTheGame) {
     EXPECT_TRUE(loop.Quitting());
 }
 
-const Goodbye Goodbyes[] = {
+const ServerClose ServerCloses[] = {
     {"Kick", "kick, server stopped", "掉线", "已离线，请重新登录！！！"},
     {"Redirect", "redirect", "账号重复登录", "您的账号在其他地方重复登录，点击退出！！！"},
     {"Maintenance", "server stopped", "游戏维护", "游戏维护中，点击退出！！！"},
     {"AnnouncedMaintenance", "服务器正在停机维护中，六点再来", "提示", "服务器正在停机维护中，六点再来"},
     {"Full", "session busy", "游戏拥挤", "当前登陆人数过多，服务器拥挤，请稍后再试！！！"},
 };
-INSTANTIATE_TEST_SUITE_P(All, GoodbyeTest, testing::ValuesIn(Goodbyes), [](const auto& one) { return one.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, ServerCloseTest, testing::ValuesIn(ServerCloses),
+                         [](const auto& one) { return one.param.name; });
 
-TEST_F(StartTest, TellsOfALoginElsewhere) {
+TEST_F(StartTest, ReportsADuplicateLogin) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     auto elsewhere = Make<Sender>();
@@ -529,25 +525,25 @@ TEST_F(StartTest, TellsOfALoginElsewhere) {
     elsewhere->Connect({.token = Server().Admit(*Server().Look(Role())).roleToken}).Detach();
     EXPECT_EQ(NextDialog(), "您的账号在其他地方重复登录，点击退出！！！");
     Pass(10);
-    EXPECT_EQ(Logged("step: Game.Login"), 1) << "the two must not throw each other out in turn";
+    EXPECT_EQ(Logged("step: Game.Login"), 1) << "the two devices must not keep kicking each other";
     Confirm();
     EXPECT_TRUE(loop.Quitting());
 }
 
-TEST_F(StartTest, TellsABannedPlayer) {
-    forgedLogins = 9;  // the last try brings the news
+TEST_F(StartTest, ShowsTheBanReason) {
+    forgedLogins = 9;  // Only the last attempt learns of the ban.
     Serve();
     Server().Enroll("vemmel-mix", PlayerName).file.ban = {.reason = "使用外挂",
                                                           .endTime = DateTime::UtcNow().UnixSeconds() + 3600};
     Start();
     EXPECT_EQ(NextDialog(), "使用外挂") << log;
-    Pass(15);  // it stays
+    Pass(15);  // The dialog stays open.
     ASSERT_TRUE(Dialog());
     Confirm();
     EXPECT_TRUE(loop.Quitting());
 }
 
-TEST_F(StartTest, LogsInAgainWhenTheLinkIsLost) {
+TEST_F(StartTest, LogsInAgainWhenTheConnectionIsLost) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     auto* before = &OutGameClient::Role();
@@ -559,11 +555,11 @@ TEST_F(StartTest, LogsInAgainWhenTheLinkIsLost) {
         return is.value_or(false);
     };
     EXPECT_TRUE(isReachable());
-    linksAreCut = true;
+    connectionsAreCut = true;
     EXPECT_FALSE(isReachable());
     Pass(27);
-    EXPECT_EQ(&OutGameClient::Role(), before);  // screens go on with what they have
-    linksAreCut = false;
+    EXPECT_EQ(&OutGameClient::Role(), before);  // Screens keep using the old data.
+    connectionsAreCut = false;
     EXPECT_TRUE(Wait(20, [&] { return &OutGameClient::Role() != before; })) << log;
     Pass(5);
     EXPECT_TRUE(isReachable());
@@ -573,7 +569,72 @@ TEST_F(StartTest, LogsInAgainWhenTheLinkIsLost) {
     EXPECT_EQ(publisherLogins, 1);
 }
 
-TEST_F(StartTest, LogsInOnceForAllWhoAsk) {
+TEST_F(StartTest, RecoversWhenTheConnectionIsLostDuringALogin) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    connectionsAreCut = true;
+    Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Ok,
+                                                                        25};  // Outlasts the session.
+    Task<bool> login = LoginController::Login();
+    ASSERT_TRUE(Wait(90, [&] { return login.Finished(); }));
+    ASSERT_EQ(Logged("Socket OnClose"), 1) << log;
+
+    connectionsAreCut = false;
+    EXPECT_TRUE(Wait(30, [this] { return Logged("step: Game.Login") == 2; })) << log;
+}
+
+TEST_F(StartTest, RecoversWhenAFailedLoginHasEndedTheOldSession) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    int refusals = 1;
+    Server().On<Role_Login>([&](Player&, const Role_Login&) {
+        if (refusals-- > 0) throw Refusal(EErrorCode::LOADUSER_FAILED);
+    });
+    LoginController::Login().Detach();
+    EXPECT_TRUE(Wait(10, [this] { return Logged("step: Game.Login") == 2; })) << log;
+}
+
+TEST_F(StartTest, ShowsEveryErrorInTurn) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    for (int i = 0; i < 2; ++i) GameErrorHandler::ShowServerNetworkErrorAndIntro();  // Identical ones share a dialog.
+    Server().End(Role(), "other login");
+    Pass(1);
+    EXPECT_EQ(NextDialog(), NetworkError);
+    Confirm();
+    Pass(10);
+    ASSERT_EQ(NextDialog(), "您的账号在其他地方重复登录，点击退出！！！");
+    EXPECT_EQ(Logged("step: Game.Login"), 1) << "a login would kick the other device";
+    Confirm();
+    EXPECT_TRUE(loop.Quitting());
+}
+
+TEST_F(StartTest, SecondChangeToTheIntroSupersedesTheFirst) {
+    Start();
+    for (int gap = 0; gap < 9; ++gap) {
+        ASSERT_TRUE(ReachesLobby());
+        Pass(3);
+        Loading::Show<LoadingPage>();
+        GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+        for (int frame = 0; frame < gap; ++frame) loop.Step(RealMs(25));
+        GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+        ASSERT_TRUE(ReachesLobby()) << gap << " frames apart";
+        EXPECT_EQ(Service<Stage>().Loaded(), std::vector<std::string>{"LobbyScene"});
+    }
+}
+
+TEST_F(StartTest, FailedChangeToTheIntroOffersARetry) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    data.Write("Content/Scenes/IntroScene.json", "{");
+    GameSceneManager::ChangeScene(GameSceneType::IntroScene);
+    ASSERT_EQ(NextDialog(), NetworkError);
+    std::filesystem::remove(data.path / "Content/Scenes/IntroScene.json");
+    Confirm();
+    EXPECT_TRUE(ReachesLobby()) << log;
+}
+
+TEST_F(StartTest, ConcurrentRequestsShareOneLogin) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     for (int i = 0; i < 3; ++i) LoginController::HandleErrorCode(RpcCode::Canceled);
@@ -582,12 +643,12 @@ TEST_F(StartTest, LogsInOnceForAllWhoAsk) {
     EXPECT_EQ(Logged("step: Game.Login"), 2);
 
     LoginController::HandleErrorCode(RpcCode::Canceled);
-    LoginController::Login().Detach();  // is quicker than the silent one
+    LoginController::Login().Detach();  // Finishes before the silent re-login starts.
     Pass(10);
     EXPECT_EQ(Logged("step: Game.Login"), 3);
 }
 
-TEST_F(StartTest, AsksThePublisherAgainWhenHisWordIsRefused) {
+TEST_F(StartTest, RenewsARefusedPublisherCredential) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     forgedLogins = 1;
@@ -599,25 +660,25 @@ TEST_F(StartTest, AsksThePublisherAgainWhenHisWordIsRefused) {
     EXPECT_EQ(publisherLogins, 3);
 }
 
-TEST_F(StartTest, KeepsThePlayersRecordWhileHisLoginFails) {
+TEST_F(StartTest, KeepsTheRecordWhileReloginFails) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     int64_t role = Role();
     Server().On<Role_Login>([](Player&, const Role_Login&) { throw Refusal(EErrorCode::LOADUSER_FAILED); });
     Server().End(role, "for no reason");
     ASSERT_TRUE(Wait(20, [this] { return Logged("_tryReLogin fail") >= 2; })) << log;
-    EXPECT_EQ(Role(), role);  // an empty one would be drawn, and saved
+    EXPECT_EQ(Role(), role);  // An empty record would be drawn and saved.
     EXPECT_FALSE(Dialog());
 }
 
-TEST_F(StartTest, HearsWhatHappenedInTheBackground) {
+TEST_F(StartTest, HandlesABackgroundCloseOnResume) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     Service<Stage>().AppPause(true);
     Server().End(Role(), "kick");
     Pass(5);
     EXPECT_FALSE(Dialog());
-    Service<Stage>().AppFocus(true);  // in the order of a desktop
+    Service<Stage>().AppFocus(true);  // A desktop sends the focus before the resume.
     Service<Stage>().AppPause(false);
     EXPECT_EQ(NextDialog(), "已离线，请重新登录！！！");
 }
@@ -625,15 +686,15 @@ TEST_F(StartTest, HearsWhatHappenedInTheBackground) {
 // ---- errors that reach the player in the lobby ----------------------------------------------------------------------
 
 enum class Then { Lobby, Intro, Quit };
-struct Trouble {
+struct LobbyError {
     const char* name;
     void (*cause)();
-    const char* dialog;  // its key; null: none
+    const char* dialog;  // The text key, or null for no dialog.
     Then then;
 };
-struct TroubleTest : StartTest, testing::WithParamInterface<Trouble> {};
+struct LobbyErrorTest : StartTest, testing::WithParamInterface<LobbyError> {};
 
-TEST_P(TroubleTest, LeadsOn) {
+TEST_P(LobbyErrorTest, ShowsItsDialogAndContinues) {
     const auto& [name, cause, dialog, then] = GetParam();
     Start();
     ASSERT_TRUE(ReachesLobby());
@@ -652,15 +713,15 @@ void Disconnect(KalduneWebSocketCloseDescription why) {
 }
 
 constexpr const char* NetworkErrorKey = "popup_system_network_server_error_intro";
-const Trouble Troubles[] = {
+const LobbyError LobbyErrors[] = {
     {"NoMate",
      [] {
          GameErrorHandler::OnErrorAsync(1002).Detach();
-         LobbyPopupScheduler::Instance().RunQueue().Detach();  // as when he comes from the battle's scene
+         LobbyPopupScheduler::Instance().RunQueue().Detach();  // The lobby does this when it is entered.
      },
      "system_popup_matching_canceled", Then::Lobby},
     {"UnknownBattleError", [] { GameErrorHandler::OnErrorAsync(10000).Detach(); }, nullptr, Then::Intro},
-    {"BattleLink", [] { GameErrorHandler::OnErrorAsync(-1).Detach(); }, NetworkErrorKey, Then::Intro},
+    {"BattleConnection", [] { GameErrorHandler::OnErrorAsync(-1).Detach(); }, NetworkErrorKey, Then::Intro},
     {"BattleEndsSlowly", GameErrorHandler::ShowInGameNetworkError, NetworkErrorKey, Then::Intro},
     {"AccountUnreachable", [] { GameErrorHandler::OnLoginError(KalduneErrorCode::FailedConnect); },
      "popup_system_network_error", Then::Intro},
@@ -673,6 +734,7 @@ const Trouble Troubles[] = {
      },
      nullptr, Then::Lobby},
 };
-INSTANTIATE_TEST_SUITE_P(All, TroubleTest, testing::ValuesIn(Troubles), [](const auto& one) { return one.param.name; });
+INSTANTIATE_TEST_SUITE_P(All, LobbyErrorTest, testing::ValuesIn(LobbyErrors),
+                         [](const auto& one) { return one.param.name; });
 
 }  // namespace

@@ -1,12 +1,11 @@
-// Whole clients in a storm: a monkey plays while links are cut, delayed and refused, the publisher fails, clocks step,
-// disks are full and the game is closed. Afterwards a player who only answers the dialogs must find all in order.
+// Fault injection on whole clients. A monkey plays while connections are cut, delayed and refused, the publisher fails,
+// clocks jump, disks fill up and the game is closed. Afterwards, answering the dialogs must restore a consistent state.
 //
-// A fixed list of seeds is played. STORM_SEEDS=100-199 plays those instead, and STORM_LOG=1 shows all that happens.
+// It runs a fixed list of seeds. STORM_SEEDS=100-199 runs those instead, and STORM_LOG=1 prints the full log.
 //
-// A seed replays line for line and frame for frame, but for ports, keys and session numbers, which nothing depends on.
-// The sockets are real, so that holds as long as the system hands over at once what is sent on loopback. Linux does,
-// but doesn't promise it: a packet that comes a frame late makes another storm of the same seed. That is why the check
-// of the replay gets a second try.
+// A seed replays exactly, except for ports, keys and session numbers, which affect nothing. The sockets are real, so
+// this relies on loopback delivering immediately. Linux does that but doesn't guarantee it, and a packet that is one
+// frame late changes the run. That is why the replay check gets a second attempt.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -27,47 +26,49 @@
 #include "Framework/Ui/WaitNetworkPopup.h"
 #include "Mutator.h"
 #include "Rpc/Sender.h"
+#include "Seeds.h"
 
 namespace {
 
 constexpr RealSeconds FrameTime{0.05};
 constexpr RealSeconds StormLasts{100};
 constexpr RealSeconds RecoveryLimit{240};
-constexpr RealSeconds PlaysOn{10};  // a battle that has outlasted the storm; the computer would hold out for long
-constexpr RealSeconds Rests{20};    // in the lobby, for longer than any link needs to find out that it is dead
-constexpr int64_t Hour = 3600'000'000, Noon = 1'800'014'400'000'000;  // microseconds
+constexpr RealSeconds PlaysOn{10};  // A battle that outlasts the storm is ended after this time.
+constexpr RealSeconds Rests{20};    // Idle time in the lobby; longer than any connection timeout.
+constexpr int64_t Hour = 3600'000'000, Noon = 1'800'014'400'000'000;  // Microseconds.
 
-// What may be logged as an error in a storm. Anything else is an exception that has escaped, or a fault in the content.
+// The errors that a storm may log. Any other is an escaped exception or a content error.
 constexpr std::string_view ExpectedErrors[] = {
     "connecting again: ",
     "the game server ends the session: ",
     "No space left on device",
-    ": connection refused",  // of requests over HTTP
+    ": connection refused",  // HTTP requests.
     ": the connection was cut",
     ": no answer in time",
-    " Error: canceled",  // of a battle's reports
+    " Error: canceled",  // A battle's reports.
     " Error: offline",
-    "播放器负载故障",  // the game server hasn't said who plays
+    "播放器负载故障",  // The game server did not return the players.
     "网络中断..",
-    "重新连接未知错误.",  // nor has it heard that a battle is given up
+    "重新连接未知错误.",  // The game server did not confirm an abandoned battle.
 };
 
-// Lines that tell of the machine, not of the story: ports, temporary folders, and how long something really took.
-constexpr std::string_view OfThisMachine[] = {
+// Log lines that differ between runs: ports, temporary folders and wall-clock timings.
+constexpr std::string_view MachineSpecific[] = {
     "127.0.0.1:", "No space left", "Execution Time", "表csv", "表 Initialize",
 };
 
 struct Dice : Mutator {
     explicit Dice(uint32_t seed) { random.seed(seed); }
     bool OneIn(size_t count) { return Below(count) == 0; }
-    bool Every(RealSeconds mean) { return OneIn(static_cast<size_t>(mean.value / FrameTime.value)); }  // ask each frame
+    // Call it every frame.
+    bool Every(RealSeconds mean) { return OneIn(static_cast<size_t>(mean.value / FrameTime.value)); }
     template <class List>
     auto Pick(const List& list) {
         return list[Below(std::size(list))];
     }
 };
 
-// ---- what a player does, in the loop of his client ------------------------------------------------------------------
+// ---- player actions, run in the client's loop -----------------------------------------------------------------------
 
 void Tap(const Node& view, std::string_view button) { Service<Pointer>().Click(*view.FindBelow(button)); }
 
@@ -93,7 +94,7 @@ void PressOneOf(Dice& dice) {
         Service<Pointer>().Press(dice.Pick(all)->node);
 }
 
-void Fidget(Dice& dice) {
+void RandomInput(Dice& dice) {
     Pointer& pointer = Service<Pointer>();
     size_t what = dice.Below(40);
     if (what == 0 && dice.OneIn(3)) return Service<Keyboard>().Press(Keyboard::Key::Back);
@@ -115,7 +116,7 @@ bool IsIdleInLobby() {
            !WaitNetworkPopup::IsWaiting() && PersistantCanvas::Pages().GetCount() == 0;
 }
 
-std::string WhatIsOnTop() {  // where he last tapped
+std::string WhatIsOnTop() {  // The path of the node that the last tap hit.
     std::string path;
     for (const Node* node = Service<Pointer>().Last().hit.Get(); node; node = node->Parent()) {
         path = "/" + node->name + path;
@@ -132,7 +133,7 @@ std::string Situation() {
                        WaitNetworkPopup::IsWaiting(), dialog ? dialog->Data.Message : "none", WhatIsOnTop());
 }
 
-// ---- the weather of one machine -------------------------------------------------------------------------------------
+// ---- fault injection for one machine --------------------------------------------------------------------------------
 
 void SetNetwork(bool up) {
     Service<Device>().interfaces = [up] {
@@ -140,7 +141,7 @@ void SetNetwork(bool up) {
     };
 }
 
-void ChangeLinks(Dice& dice, uint16_t gamePort) {
+void ChangeConnections(Dice& dice, uint16_t gamePort) {
     constexpr FaultOdds Kinds[] = {
         {},
         {},
@@ -174,7 +175,7 @@ void ChangeClockAndDisk(Dice& dice) {
     if (dice.Every(RealSeconds(10))) Service<Faults>().diskIsFull = dice.OneIn(2);
 }
 
-void ClearUp() {  // the clock stays as wrong as it is
+void ClearFaults() {  // The clock stays wrong.
     Service<Faults>() = {};
     SetNetwork(true);
     Settings<DesktopSdkSettings>().answers.clear();
@@ -184,59 +185,59 @@ void ClearUp() {  // the clock stays as wrong as it is
 
 class Storm {
   public:
-    explicit Storm(uint32_t seed) : dice(seed), guests(1 + seed % 2) {
+    explicit Storm(uint32_t seed) : dice(seed), participants(1 + seed % 2) {
         Service<Assets>().AddContent();
         TableSheetHelper::LoadTable();
         Service<Random>().Seed(seed);
         serverLoop.SetUtcMicroseconds(Noon);
         servers.emplace(data.path / "Server", 0, 0);
-        for (size_t i = 0; i < guests.size(); ++i) {
-            guests[i].name = fmt::format("player{}", i + 1);
-            Boot(guests[i]);
+        for (size_t i = 0; i < participants.size(); ++i) {
+            participants[i].name = fmt::format("player{}", i + 1);
+            Boot(participants[i]);
         }
     }
 
     void Play() {
-        RealSeconds begins(dice.OneIn(3) ? 0 : 12);  // over the start-up, or once the first battle runs
+        RealSeconds begins(dice.OneIn(3) ? 0 : 12);  // During start-up, or once the first battle runs.
         while (Now() < begins + StormLasts) {
-            bool rages = Now() >= begins;
-            if (rages) ChangeClockAndDisk(dice);
-            Step([&](Guest& guest) {
-                if (rages) Rage();
+            bool stormActive = Now() >= begins;
+            if (stormActive) ChangeClockAndDisk(dice);
+            Step([&](Participant& participant) {
+                if (stormActive) InjectFaults();
                 if (dice.Every(RealSeconds(1)) && IsIdleInLobby()) StartBattle();
-                if (dice.Every(RealSeconds(0.25))) Fidget(dice);
-                if (guest.client->Plays() && dice.Every(RealSeconds(40))) EndBattle();
+                if (dice.Every(RealSeconds(0.25))) RandomInput(dice);
+                if (participant.client->Plays() && dice.Every(RealSeconds(40))) EndBattle();
             });
         }
 
         Log::Info("storm: it is over");
-        ClearUp();
-        for (Guest& guest : guests) {
-            guest.client->Do(ClearUp);
-            guest.busyAt = guest.stoppedAt = Now();
+        ClearFaults();
+        for (Participant& participant : participants) {
+            participant.client->Do(ClearFaults);
+            participant.busyAt = participant.stoppedAt = Now();
         }
-        auto rests = [&](const Guest& guest) { return Now() > guest.busyAt + Rests; };
-        for (RealSeconds limit = Now() + RecoveryLimit; Now() < limit && !std::ranges::all_of(guests, rests);) {
-            Step([&](Guest& guest) { Recover(guest); });
+        auto rests = [&](const Participant& participant) { return Now() > participant.busyAt + Rests; };
+        for (RealSeconds limit = Now() + RecoveryLimit; Now() < limit && !std::ranges::all_of(participants, rests);) {
+            Step([&](Participant& participant) { Recover(participant); });
         }
-        for (Guest& guest : guests) {
-            if (rests(guest))
-                ExpectInOrder(guest);
+        for (Participant& participant : participants) {
+            if (rests(participant))
+                ExpectConsistent(participant);
             else
-                ADD_FAILURE() << guest.name << " is stuck " << guest.client->Do(Situation);
+                ADD_FAILURE() << participant.name << " is stuck " << participant.client->Do(Situation);
         }
     }
 
-    std::vector<std::string> story;  // all that was logged, with its time
+    std::vector<std::string> transcript;  // Every log line with its time.
 
   private:
-    struct Guest {
+    struct Participant {
         std::string name;
         std::unique_ptr<Client> client;
-        RealSeconds busyAt, stoppedAt;  // when he was last not idle in the lobby, and not playing
+        RealSeconds busyAt, stoppedAt;  // When the player was last not idle in the lobby, and last not playing.
     };
     struct Account {
-        std::string battle;  // the last one that was seen under way
+        std::string battle;  // The last battle seen running.
         std::set<std::string> paid;
         int games = 0;
     };
@@ -247,41 +248,42 @@ class Storm {
         return static_cast<uint16_t>(std::stoi(url.substr(url.rfind(':') + 1)));
     }
 
-    void Boot(Guest& guest) {
-        guest.client.reset();
-        guest.client = std::make_unique<Client>(data.path, guest.name, GamePort(), servers->relay.Port(), [&] {
-            Service<Random>().Seed(dice.random());
-            SetNetwork(true);
-            Service<Preferences>().Open(data.path / guest.name / "Preferences.json");
-            Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
-        });
+    void Boot(Participant& participant) {
+        participant.client.reset();
+        participant.client =
+            std::make_unique<Client>(data.path, participant.name, GamePort(), servers->relay.Port(), [&] {
+                Service<Random>().Seed(dice.random());
+                SetNetwork(true);
+                Service<Preferences>().Open(data.path / participant.name / "Preferences.json");
+                Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
+            });
     }
 
-    void Step(const std::function<void(Guest&)>& act) {
-        for (Guest& guest : guests) {
-            speaker = guest.name;
-            guest.client->Do([&] {
-                act(guest);
+    void Step(const std::function<void(Participant&)>& act) {
+        for (Participant& participant : participants) {
+            logSource = participant.name;
+            participant.client->Do([&] {
+                act(participant);
                 Loop().Step(FrameTime);
             });
-            if (!guest.client->loop.Quitting()) continue;
-            Log::Info("storm: he has quit, and starts the game again");
-            Boot(guest);
+            if (!participant.client->loop.Quitting()) continue;
+            Log::Info("storm: the player quit and restarts the game");
+            Boot(participant);
         }
-        speaker = "server";
+        logSource = "server";
         serverLoop.Step(FrameTime);
         for (const auto& [role, player] : servers->game->Players()) Audit(player, accounts[role]);
     }
 
-    void Rage() {
-        if (dice.Every(RealSeconds(8))) ChangeLinks(dice, GamePort());
+    void InjectFaults() {
+        if (dice.Every(RealSeconds(8))) ChangeConnections(dice, GamePort());
         if (dice.Every(RealSeconds(15))) ChangePublisher(dice);
         if (dice.Every(RealSeconds(200))) Loop().Quit();
         ChangeClockAndDisk(dice);
     }
 
     void StartBattle() {
-        size_t kind = dice.Below(guests.size() == 1 ? 3 : 12);
+        size_t kind = dice.Below(participants.size() == 1 ? 3 : 12);
         Log::Info("storm: a battle of kind {}", kind);
         if (kind == 0)
             MatchingHelper::PlayTutorial(TutorialA);
@@ -297,15 +299,15 @@ class Storm {
         InGameController::Instance()->GameFinish({.Wave = wave, .Reason = EGameOverReason::Wave});
     }
 
-    void Recover(Guest& guest) {
-        if (Loop().Frame() % 10 != 0) return;  // he looks twice a second
-        if (!IsIdleInLobby()) guest.busyAt = Now();
-        if (!guest.client->Plays() || Loading::IsShow() || Blocker::IsShow()) guest.stoppedAt = Now();
-        if (Now() > guest.stoppedAt + PlaysOn) EndBattle();
+    void Recover(Participant& participant) {
+        if (Loop().Frame() % 10 != 0) return;  // The player reacts twice per second.
+        if (!IsIdleInLobby()) participant.busyAt = Now();
+        if (!participant.client->Plays() || Loading::IsShow() || Blocker::IsShow()) participant.stoppedAt = Now();
+        if (Now() > participant.stoppedAt + PlaysOn) EndBattle();
         if (Loop().Frame() % 20 == 0)
             AnswerDialog(false);
         else
-            guest.client->LeavesResult();  // either may lie over the other
+            participant.client->LeavesResult();  // Either popup may cover the other.
     }
 
     static void Audit(const Player& player, Account& account) {
@@ -315,68 +317,61 @@ class Storm {
         if (player.file.battle) account.battle = player.file.battle->id;
     }
 
-    void ExpectInOrder(Guest& guest) {
-        SCOPED_TRACE(guest.name);
-        auto answer = guest.client->Do([] { return Send(Role_SaveConfig{OutGameClient::Config()}); });
-        for (RealSeconds limit = Now() + Rests; Now() < limit && !answer.Finished();) Step([](Guest&) {});
+    void ExpectConsistent(Participant& participant) {
+        SCOPED_TRACE(participant.name);
+        auto answer = participant.client->Do([] { return Send(Role_SaveConfig{OutGameClient::Config()}); });
+        for (RealSeconds limit = Now() + Rests; Now() < limit && !answer.Finished();) Step([](Participant&) {});
         ASSERT_TRUE(answer.Finished()) << "the server doesn't answer";
 
-        const Player& player = *servers->game->Look(guest.client->Role());
-        GDRole known = guest.client->Do([] { return OutGameClient::Role(); });
+        const Player& player = *servers->game->Look(participant.client->Role());
+        GDRole known = participant.client->Do([] { return OutGameClient::Role(); });
         EXPECT_EQ(ToText(known), ToText(player.role));
-        known.roomInfo = {};  // a port, and a ticket under a secret key
-        story.push_back(ToText(known));
+        known.roomInfo = {};  // It holds a port and a signed ticket.
+        transcript.push_back(ToText(known));
         std::string file = ReadFile(data.path / "Server" / fmt::format("{}.kiv", known.id));
-        EXPECT_TRUE(file == KivUtils::O2D(player.file)) << "his file is not what the server knows";
+        EXPECT_TRUE(file == KivUtils::O2D(player.file)) << "the saved file differs from the server's state";
     }
 
-    void Hear(LogLevel level, const std::string& line) {
-        std::string entry = fmt::format("{:.2f} {}: {}", Now().value, speaker, line);
+    void OnLog(LogLevel level, const std::string& line) {
+        std::string entry = fmt::format("{:.2f} {}: {}", Now().value, logSource, line);
         if (std::getenv("STORM_LOG")) fmt::print("{}\n", entry);
         auto fits = [&](std::string_view part) { return line.contains(part); };
         if (level == LogLevel::Error && std::ranges::none_of(ExpectedErrors, fits)) ADD_FAILURE() << entry;
-        if (std::ranges::none_of(OfThisMachine, fits)) story.push_back(std::move(entry));
+        if (std::ranges::none_of(MachineSpecific, fits)) transcript.push_back(std::move(entry));
     }
 
     QuietConsole quiet;
     TempFolder data;
     Dice dice;
-    std::string speaker = "server";
-    MainLoop serverLoop;  // the current one, but while a client is stepped
-    Subscription listening = Log::Listen({this, &Storm::Hear});
+    std::string logSource = "server";
+    MainLoop serverLoop;  // The current loop, except while a client is stepped.
+    Subscription listening = Log::Listen({this, &Storm::OnLog});
     std::optional<LocalServers> servers;
-    std::map<int64_t, Account> accounts;  // by role
-    std::vector<Guest> guests;
+    std::map<int64_t, Account> accounts;  // By role id.
+    std::vector<Participant> participants;
 };
 
-std::vector<uint32_t> Seeds() {
-    const char* chosen = std::getenv("STORM_SEEDS");
-    if (!chosen) return {1, 2, 4, 7, 11, 171};
-    uint32_t first = 0, last = 0;
-    if (std::sscanf(chosen, "%u-%u", &first, &last) < 2) last = first;
-    std::vector<uint32_t> all;
-    for (uint32_t seed = first; seed <= last; ++seed) all.push_back(seed);
-    return all;
-}
+std::vector<uint32_t> StormSeeds() { return Seeds("STORM_SEEDS", {1, 2, 4, 7, 11, 171}); }
 
 struct StormTest : testing::TestWithParam<uint32_t> {};
 
-TEST_P(StormTest, LeavesEverythingInOrder) { Storm(GetParam()).Play(); }
-INSTANTIATE_TEST_SUITE_P(Seed, StormTest, testing::ValuesIn(Seeds()), testing::PrintToStringParamName());
+TEST_P(StormTest, RecoversToAConsistentState) { Storm(GetParam()).Play(); }
+INSTANTIATE_TEST_SUITE_P(Seed, StormTest, testing::ValuesIn(StormSeeds()), testing::PrintToStringParamName());
 
-std::vector<std::string> StoryOf(uint32_t seed) {
+std::vector<std::string> TranscriptOf(uint32_t seed) {
     Storm storm(seed);
     storm.Play();
-    return std::move(storm.story);
+    return std::move(storm.transcript);
 }
 
-TEST(StormReplay, TellsTheSameStory) {
-    uint32_t seed = Seeds().front();
-    std::vector<std::string> first = StoryOf(seed), second = StoryOf(seed);
+TEST(StormReplay, SameSeedGivesTheSameLog) {
+    uint32_t seed = StormSeeds().front();
+    std::vector<std::string> first = TranscriptOf(seed), second = TranscriptOf(seed);
     if (first == second) return;
     auto [one, other] = std::ranges::mismatch(first, second);
-    fmt::print("they part at\n  {}\n  {}\n", one == first.end() ? "" : *one, other == second.end() ? "" : *other);
-    std::vector<std::string> third = StoryOf(seed);
+    fmt::print("the runs diverge at\n  {}\n  {}\n", one == first.end() ? "" : *one,
+               other == second.end() ? "" : *other);
+    std::vector<std::string> third = TranscriptOf(seed);
     EXPECT_TRUE(third == first || third == second);
 }
 

@@ -10,23 +10,23 @@
 #include "Data/Well512.h"
 #include "Engine/Random.h"
 #include "Match.h"
-#include "Told.h"
+#include "ScreenLog.h"
 
 namespace {
 
-constexpr int Imp = 1005, Whirl = 4003, Myth = 5004;  // the myth is one whirl and two imps
+constexpr int Imp = 1005, Whirl = 4003, Myth = 5004;  // The myth's recipe is one whirl and two imps.
 
 struct ActionsTest : testing::Test {
-    Told told;
-    Match match{{.screens = &told}};
+    ScreenLog screens;
+    Match match{{.screens = &screens}};
     NetPlayer& player = match.Player();
     InGameController& game = Match::Controller();
     BoardController& boards = *BoardController::Instance();
 
-    void SetUp() override { told.Take(); }
+    void SetUp() override { screens.Take(); }
     void TearDown() override { EXPECT_EQ(match.errors, std::vector<std::string>()); }
 
-    int Summon(int unitId, int count = 1) {  // the cell of the last one
+    int Summon(int unitId, int count = 1) {  // Returns the cell of the last unit.
         for (int i = 1; i < count; ++i) match.Summon(unitId);
         return match.Summon(unitId).CellIndex;
     }
@@ -38,7 +38,8 @@ struct ActionsTest : testing::Test {
         std::ranges::sort(all);
         return fmt::format("{}", fmt::join(all, " "));
     }
-    static int SeedFor(int offset, const std::function<bool(float)>& wanted) {  // whose first roll is such a percentage
+    // Finds a seed whose first roll is accepted.
+    static int SeedFor(int offset, const std::function<bool(float)>& wanted) {
         int seed = 1;
         while (!wanted(Well512(seed + offset).NextPercentage())) ++seed;
         return seed;
@@ -56,9 +57,9 @@ TEST_F(ActionsTest, EverySummonCostsMoreUntilTheCoinsAreGone) {
     EXPECT_EQ(player.SpawnCount, 4);
 
     player.PayPoint(coins - 23);
-    told.Take();
+    screens.Take();
     game.SpawnPlayerUnit();
-    EXPECT_EQ(told.lines, std::vector<std::string>{"poor in Point"});
+    EXPECT_EQ(screens.lines, std::vector<std::string>{"poor in Point"});
     player.AddPoint(1);
     game.SpawnPlayerUnit();
     EXPECT_EQ(player.Point, 0);
@@ -66,14 +67,14 @@ TEST_F(ActionsTest, EverySummonCostsMoreUntilTheCoinsAreGone) {
 
     while (!player.IsFull()) match.Summon(Imp);
     player.Point = 1000;
-    told.Take();
+    screens.Take();
     game.SpawnPlayerUnit();
     game.Rpc_Spawn(player.UserId, 7);
-    EXPECT_TRUE(told.Heard("full"));
+    EXPECT_TRUE(screens.Contains("full"));
     EXPECT_EQ(player.Point, 1000);
 }
 
-TEST_F(ActionsTest, ASummonRollsByItsSeedAndABeginnerIsHelpedOnce) {
+TEST_F(ActionsTest, SummonFollowsItsSeedAndHelpsABeginnerOnce) {
     auto gradeOf = [&](int seed) {
         player.Point = 1000;
         game.Rpc_Spawn(player.UserId, seed);
@@ -86,12 +87,12 @@ TEST_F(ActionsTest, ASummonRollsByItsSeedAndABeginnerIsHelpedOnce) {
     };
     player.IsBeginnerHelp = true;
     EXPECT_EQ(gradeOf(seedAt(50, 70)), EUnitGradeType::Common);
-    EXPECT_EQ(told.Take(), 0u);
+    EXPECT_EQ(screens.Take(), 0u);
     EXPECT_EQ(gradeOf(seedAt(77, 95)), EUnitGradeType::Rare);
-    EXPECT_FALSE(told.Heard("lucky")) << "a message, but no banner";
-    EXPECT_EQ(told.Take(), 1u);
+    EXPECT_FALSE(screens.Contains("lucky")) << "a message, but no banner";
+    EXPECT_EQ(screens.Take(), 1u);
     EXPECT_EQ(gradeOf(seedAt(96.1f, 99.4f)), EUnitGradeType::Epic);
-    EXPECT_TRUE(told.Heard("3.5"));
+    EXPECT_TRUE(screens.Contains("3.5"));
     EXPECT_EQ(player.LottoEpicSpawnCount, 1);
 
     for (int i = 0; i < 90; ++i) match.Send(1001);
@@ -100,16 +101,16 @@ TEST_F(ActionsTest, ASummonRollsByItsSeedAndABeginnerIsHelpedOnce) {
 }
 
 TEST_F(ActionsTest, ASummonThatFailsDoesntBlockTheNext) {
-    told.onMessage = [] { throw std::runtime_error("a broken screen"); };
+    screens.onMessage = [] { throw std::runtime_error("a broken screen"); };
     game.Rpc_Spawn(player.UserId, SeedFor(0, [](float roll) { return roll > 77 && roll < 95; }));
     match.loop.Settle();
     EXPECT_EQ(std::exchange(match.errors, {}).size(), 1u);
-    told.onMessage = nullptr;
+    screens.onMessage = nullptr;
     game.SpawnPlayerUnit();
     EXPECT_EQ(player.SpawnCount, 2);
 }
 
-TEST_F(ActionsTest, UpgradesCostWhatTheirGroupAsks) {
+TEST_F(ActionsTest, UpgradeCostDependsOnTheGradeGroup) {
     player.Point = 99;
     player.UpgradeSpawnLevel();
     EXPECT_EQ(player.SpawnUpgradeLevel, 0);
@@ -159,16 +160,16 @@ TEST_F(ActionsTest, ASaleTakesTheUnitAndPaysByItsGrade) {
                              Case{2001, unlucky, 0, 0, "悄悄"}, Case{Whirl, 1, 0, 4, "幸运石"}}) {
         float coins = player.Point, stones = player.SpecialPoint;
         int sold = player.SellCount;
-        told.Take();
+        screens.Take();
         boards.Rpc_Sell(player.UserId, Summon(sale.unit), sale.seed);
         EXPECT_EQ(player.Point - coins, sale.coins) << sale.unit;
         EXPECT_EQ(player.SpecialPoint - stones, sale.stones) << sale.unit;
         EXPECT_EQ(player.SellCount, sold + 1);
         EXPECT_EQ(player.GetCount(), 0);
-        EXPECT_TRUE(told.Heard(sale.message)) << sale.unit;
+        EXPECT_TRUE(screens.Contains(sale.message)) << sale.unit;
     }
     boards.OnSell(Cell(Summon(Myth)));
-    EXPECT_EQ(player.GetCount(), 1) << "nobody sells a myth";
+    EXPECT_EQ(player.GetCount(), 1) << "myth units cannot be sold";
 }
 
 TEST_F(ActionsTest, ACellThatWasFullIsFilledFromAnother) {
@@ -182,7 +183,7 @@ TEST_F(ActionsTest, ACellThatWasFullIsFilledFromAnother) {
     EXPECT_EQ(slots.size(), 3u);
 }
 
-TEST_F(ActionsTest, CellsChangePlaces) {
+TEST_F(ActionsTest, SwapExchangesTheUnitsOfTwoCells) {
     int imps = Summon(Imp, 3), whirl = Summon(Whirl);
     boards.MoveAndSwap(Cell(imps), Cell(whirl));
     EXPECT_EQ(Cell(whirl).GetCount(), 3);
@@ -206,21 +207,21 @@ TEST_F(ActionsTest, AGambleIsPaidAndWonByItsSeed) {
     ASSERT_EQ(player.GetCount(), 1);
     EXPECT_EQ(player.Units()[0]->UnitId,
               RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(EUnitGradeType::Rare), wins)->Id);
-    EXPECT_TRUE(told.Heard("祈愿成真"));
+    EXPECT_TRUE(screens.Contains("祈愿成真"));
 
     play(wins);
-    EXPECT_EQ(player.GetCount(), 1) << "without a stone";
+    EXPECT_EQ(player.GetCount(), 1) << "without special points";
     game.GamblingSpawn(EUnitGradeType::Rare);
-    EXPECT_TRUE(told.Heard("poor in SpecialPoint"));
+    EXPECT_TRUE(screens.Contains("poor in SpecialPoint"));
 
     player.AddSpecialPoint(1);
     play(loses);
     EXPECT_EQ(player.SpecialPoint, 0);
     EXPECT_EQ(player.GetCount(), 1);
-    EXPECT_TRUE(told.Heard("祈愿落空"));
+    EXPECT_TRUE(screens.Contains("祈愿落空"));
     EXPECT_EQ(player.GetTotalGambleRate(EUnitGradeType::Rare), 0.5f);
 
-    // What relics do for a loser.
+    // Relic effects on a lost gamble.
     auto& relic = const_cast<PlayerRelicStatus&>(player.Relic());
     relic.GamblingFailedSelectPointChance = relic.PlusGamblingFailedBonus = 100;
     player.AddSpecialPoint(1);
@@ -229,25 +230,25 @@ TEST_F(ActionsTest, AGambleIsPaidAndWonByItsSeed) {
     ASSERT_EQ(player.GetCount(), 2);
     EXPECT_EQ(player.Units()[1]->TableData().Grade, EUnitGradeType::Common);
 
-    game.Rpc_GamblingReward(player.UserId, EUnitGradeType::Legend, 1);  // of a wave: for nothing
+    game.Rpc_GamblingReward(player.UserId, EUnitGradeType::Legend, 1);  // A wave reward's gamble is free.
     EXPECT_EQ(player.SpecialPoint, 1);
     EXPECT_EQ(player.TotalGambleCount(), 4);
 }
 
-TEST_F(ActionsTest, WhoClosesTheWheelGetsHisUnitAllTheSame) {
+TEST_F(ActionsTest, ClosingTheGambleWheelStillGivesTheUnit) {
     match.RunUntil([&] { return match.Wave() == 1; });
-    told.wheel.emplace();
+    screens.wheel.emplace();
     game.Rpc_GamblingSpawn(player.UserId, EUnitGradeType::Rare, SeedFor(0, [](float roll) { return roll < 50; }));
     game.SpawnPlayerUnit();
     EXPECT_EQ(player.GetCount(), 0) << "one thing at a time";
-    told.wheel->Cancel();
+    screens.wheel->Cancel();
     match.loop.Settle();
     EXPECT_EQ(player.GetCount(), 1);
     game.SpawnPlayerUnit();
     EXPECT_EQ(player.GetCount(), 2);
 }
 
-TEST_F(ActionsTest, AMythTakesItsRecipeAndNothingElse) {
+TEST_F(ActionsTest, MythConsumesOnlyItsRecipe) {
     SignedMyth::Set(Myth);
     Summon(Imp, 3);
     game.Rpc_MythicalSpawn(player, Myth);
@@ -257,11 +258,11 @@ TEST_F(ActionsTest, AMythTakesItsRecipeAndNothingElse) {
     EXPECT_EQ(player.GetCount(), 2);
     EXPECT_EQ(player.GetCount(Imp), 1);
     EXPECT_EQ(player.GetCount(Myth), 1);
-    EXPECT_TRUE(told.Heard(fmt::format("myth {}", Myth)));
-    EXPECT_TRUE(told.Heard("神话降临"));
+    EXPECT_TRUE(screens.Contains(fmt::format("myth {}", Myth)));
+    EXPECT_TRUE(screens.Contains("神话降临"));
 }
 
-TEST_F(ActionsTest, OnAFullBoardAMythStandsWhereItsPartsStood) {
+TEST_F(ActionsTest, MythOnAFullBoardTakesAnIngredientsCell) {
     Summon(Imp, 3);
     int whirls = Summon(Whirl, 2);
     for (const Table::PlayerUnit* unit : Table::PlayerUnit::GetDefaultUnits()) {
@@ -277,10 +278,10 @@ TEST_F(ActionsTest, OnAFullBoardAMythStandsWhereItsPartsStood) {
 }
 
 TEST_F(ActionsTest, TheShopSellsRareAndEpicUnits) {
-    player.AddSpecialPoint(8);  // 9 now
+    player.AddSpecialPoint(8);  // The balance is now 9.
     game.BuyUnitShopSpawn(*Table::PlayerUnit::Get(3001));
     EXPECT_EQ(player.SpecialPoint, 3);
-    for (int id : {3001, Whirl, Imp, Myth}) game.Rpc_BuyUnitShopSpawn(player, id);  // too dear, or not for sale
+    for (int id : {3001, Whirl, Imp, Myth}) game.Rpc_BuyUnitShopSpawn(player, id);  // Too expensive, or not for sale.
     EXPECT_EQ(Units(), "3001@0");
     while (!player.IsFull()) match.Summon(Imp);
     game.Rpc_BuyUnitShopSpawn(player, 2001);
@@ -293,15 +294,15 @@ TEST_F(ActionsTest, AChallengeBringsOneBossWhenItIsDue) {
     game.Rpc_SpawnChallengeMonster(player, player.ChallengeTableDataId);
     EXPECT_EQ(bosses(), 0) << "not yet";
     match.RunUntil([&] { return player.CanChallengeBoss(); });
-    game.Rpc_SpawnChallengeMonster(player, 105);  // with the best reward
-    EXPECT_EQ(bosses(), 0) << "it isn't his turn";
+    game.Rpc_SpawnChallengeMonster(player, 105);  // The row with the best reward.
+    EXPECT_EQ(bosses(), 0) << "it is not the player's current row";
     game.ChallengeMonsterSpawn();
     game.Rpc_SpawnChallengeMonster(player, player.ChallengeTableDataId);
     EXPECT_EQ(bosses(), 1);
     EXPECT_TRUE(player.IsRunningChallengeBoss);
 }
 
-TEST(ActionsWithComputer, OnlyTheComputerNamesItsUnits) {
+TEST(ActionsWithComputer, OnlyTheComputerMayPickItsSummon) {
     Match match({.players = {match::Participant("1"), match::Participant("2", 1, true)}});
     NetPlayer &player = match.Player(), &mate = *PlayerContainer::OtherPlayer();
     for (NetPlayer* who : {&player, &mate}) Match::Controller().Rpc_Spawn(who->UserId, -Whirl);
@@ -314,11 +315,11 @@ TEST(ActionsWithComputer, OnlyTheComputerNamesItsUnits) {
 // ---- two players ----------------------------------------------------------------------------------------------------
 
 struct CoOpActionsTest : testing::Test {
-    Told told;              // to the first
-    CoOp battle{2, &told};  // with a hunt
+    ScreenLog screens;         // The first player's screens.
+    CoOp battle{2, &screens};  // Wave group 2 has a hunt.
 };
 
-TEST_F(CoOpActionsTest, WhateverTheyDoLooksTheSameOnBothDevices) {
+TEST_F(CoOpActionsTest, EveryActionIsReplicated) {
     battle.RunUntil([&] { return battle.first.Wave() == 1; });
     for (match::Client* client : {&battle.first, &battle.second})
         client->Do([&] {
@@ -354,8 +355,8 @@ TEST_F(CoOpActionsTest, WhateverTheyDoLooksTheSameOnBothDevices) {
     for (match::Client* client : {&battle.first, &battle.second}) EXPECT_EQ(client->errors, std::vector<std::string>());
 }
 
-// Two who press whatever they find, as fast as they can.
-TEST_F(CoOpActionsTest, ABoardStaysInOrderWhateverIsPressed) {
+// Both players perform random actions as fast as they can.
+TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
     Random chance;
     chance.Seed(7);
     auto press = [&](match::Client& client) {
@@ -413,7 +414,7 @@ TEST_F(CoOpActionsTest, ABoardStaysInOrderWhateverIsPressed) {
     for (match::Client* client : {&battle.first, &battle.second}) EXPECT_EQ(client->errors, std::vector<std::string>());
 }
 
-TEST_F(CoOpActionsTest, WordsThatDontFitIntoACallAreNotSent) {
+TEST_F(CoOpActionsTest, OversizedMessagesAreNotSent) {
     battle.second.Do([&] {
         auto& game = *InGameController::Instance();
         EXPECT_TRUE(game.Rpc_InGameChat(battle.second.Player(), std::string(492, 'x')));
@@ -422,17 +423,17 @@ TEST_F(CoOpActionsTest, WordsThatDontFitIntoACallAreNotSent) {
         EXPECT_FALSE(game.Rpc_InGameMessage(std::string(501, 'x')));
     });
     battle.Differences();
-    EXPECT_EQ(told.Take(), 2u);
+    EXPECT_EQ(screens.Take(), 2u);
 }
 
-TEST_F(CoOpActionsTest, WordsOfTheOtherMayBeColouredAndNothingElse) {
+TEST_F(CoOpActionsTest, PeerMessagesMayOnlyUseColourMarkup) {
     battle.second.Do([&] {
         auto& game = *InGameController::Instance();
         game.Rpc_InGameMessage("<size=999>big</size> <color=#FF0000>red</color> <link=x>&lt;");
         game.Try_Rpc_InGameChat("you fool").Detach();
     });
     battle.Differences();
-    EXPECT_EQ(told.lines,
+    EXPECT_EQ(screens.lines,
               (std::vector<std::string>{"&lt;size=999>big&lt;/size> <color=#FF0000>red</color> &lt;link=x>&lt;",
                                         "player 2 says you ****"}));
 }

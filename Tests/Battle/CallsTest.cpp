@@ -1,5 +1,5 @@
-// Every replicated call of a battle, sent by a device that may not, or with values that make no sense: nothing changes,
-// on either device, and nothing is shown.
+// Sends every replicated call of a battle from a peer that is not allowed to, or with invalid arguments. No state may
+// change on either peer, and nothing may be shown.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -13,7 +13,7 @@
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveRewardController.h"
 #include "Match.h"
-#include "Told.h"
+#include "ScreenLog.h"
 
 namespace {
 
@@ -24,15 +24,15 @@ constexpr int Huge = std::numeric_limits<int>::max(), Tiny = std::numeric_limits
 constexpr float NaN = std::numeric_limits<float>::quiet_NaN(), Endless = std::numeric_limits<float>::infinity();
 constexpr auto NoGrade = static_cast<EUnitGradeType>(99);
 
-struct Peer {  // what a device has at hand
+struct Peer {  // The objects that one peer can call.
     InGameController& game = *InGameController::Instance();
     BoardController& boards = *BoardController::Instance();
     WaveRewardController& rewards = *WaveRewardController::Instance();
     GlobalRpc& global = *game.Runner().Common().Part<GlobalRpc>();
     NetPlayer &own = *PlayerContainer::LocalPlayer(), &other = *PlayerContainer::OtherPlayer();
-    std::string me = own.UserId, him = other.UserId;
-    PlayerUnit &ownUnit = *own.Units()[0], &hisUnit = *other.Units()[0];
-    int hisHunter = other.Units().back()->CellIndex;
+    std::string me = own.UserId, otherId = other.UserId;
+    PlayerUnit &ownUnit = *own.Units()[0], &otherUnit = *other.Units()[0];
+    int otherHunter = other.Units().back()->CellIndex;
     Monster& monster = *Controllers::GetOrNew<MonsterContainer>().AllMonster()[0];
 };
 
@@ -42,12 +42,12 @@ struct Attempt {
 };
 #define SEND(...) {#__VA_ARGS__, [](Peer& p) { __VA_ARGS__; }}
 
-// Each of these would work if the host, or the player himself, sent it.
+// Each of these would work if the host or the affected player sent it.
 const Attempt ByTheWrongPeer[] = {
     SEND(p.game.Rpc_InGamePause(p.other.Root().Authority(), true)),
-    SEND(p.game.Rpc_Spawn(p.him, 1)),
-    SEND(p.game.Rpc_GamblingSpawn(p.him, Rare, 1)),
-    SEND(p.game.Rpc_GamblingReward(p.him, Epic, 1)),
+    SEND(p.game.Rpc_Spawn(p.otherId, 1)),
+    SEND(p.game.Rpc_GamblingSpawn(p.otherId, Rare, 1)),
+    SEND(p.game.Rpc_GamblingReward(p.otherId, Epic, 1)),
     SEND(p.game.Rpc_MythicalSpawn(p.other, Myth)),
     SEND(p.game.Rpc_ShowMythicalSpawn(Myth, p.other)),
     SEND(p.game.Rpc_BuyUnitShopSpawn(p.other, 2001)),
@@ -63,23 +63,23 @@ const Attempt ByTheWrongPeer[] = {
     SEND(p.other.Rpc_AddWaveAddPoint(5)),
     SEND(p.other.Rpc_AddWaveAddSpecialPoint(5)),
     SEND(p.other.Rpc_ResetWaveReward()),
-    SEND(p.boards.Rpc_Upgrade(p.him, p.hisUnit.CellIndex, 1)),
-    SEND(p.boards.Rpc_Sell(p.him, p.hisUnit.CellIndex, 1)),
-    SEND(p.boards.Rpc_Hunt(p.other, p.hisUnit.CellIndex)),
-    SEND(p.boards.Rpc_ExitHunt(p.other, p.hisHunter)),
+    SEND(p.boards.Rpc_Upgrade(p.otherId, p.otherUnit.CellIndex, 1)),
+    SEND(p.boards.Rpc_Sell(p.otherId, p.otherUnit.CellIndex, 1)),
+    SEND(p.boards.Rpc_Hunt(p.other, p.otherUnit.CellIndex)),
+    SEND(p.boards.Rpc_ExitHunt(p.other, p.otherHunter)),
     SEND(p.rewards.Rpc_StartReward(20)),
     SEND(p.rewards.Rpc_SelectUnitReward(p.other, 0)),
     SEND(p.rewards.Rpc_SelectGamble(p.other)),
     SEND(p.global.Rpc_PlayerJoin("another room")),
-    SEND(p.hisUnit.Rpc_Move(9, 0, Vec3(0), {}, false, true)),
-    SEND(p.hisUnit.Rpc_ShowHuntTrail()),
+    SEND(p.otherUnit.Rpc_Move(9, 0, Vec3(0), {}, false, true)),
+    SEND(p.otherUnit.Rpc_ShowHuntTrail()),
     SEND(p.monster.Rpc_Hit(1000, 0, 0, p.ownUnit.ActorId())),
     SEND(p.monster.Rpc_Dead()),
     SEND(p.monster.Rpc_Buff({})),
     SEND(p.monster.Rpc_EndBuff(1)),
 };
 
-// From the host as well as from the other one.
+// Sent by both the host and the guest.
 const Attempt Wild[] = {
     SEND(p.game.Rpc_InGamePause(PlayerId{Huge}, true)),
     SEND(p.game.Rpc_InGamePause(PlayerId{Huge}, false)),
@@ -121,16 +121,16 @@ const Attempt Wild[] = {
     SEND(p.global.Rpc_Ready(static_cast<PlayerReadyType>(99))),
     SEND(p.ownUnit.Rpc_Move(Huge, Tiny, Vec3(NaN), {}, false, true)),
     SEND(p.monster.Rpc_Homerun(nullptr)),
-    SEND(p.monster.Rpc_Homerun(p.ownUnit)),  // it lives
+    SEND(p.monster.Rpc_Homerun(p.ownUnit)),  // The monster still has hit points.
     SEND(p.monster.Rpc_EndBuff(0xFFFFFFFF)),
 };
 
 struct CallsTest : testing::Test {
-    Told toHost, toGuest;
-    CoOp battle{2, &toHost, &toGuest};  // with a hunt
+    ScreenLog toHost, toGuest;
+    CoOp battle{2, &toHost, &toGuest};  // Wave group 2 has a hunt.
     match::Client &host = battle.first, &guest = battle.second;
 
-    // Everything is possible for both: they are rich, a boss may be called, a reward is open. Then time stands still.
+    // Makes every action possible for both players (currency, challenge boss, open reward); no time passes afterwards.
     void SetUp() override {
         ASSERT_TRUE(host.Do([] { return ClientSession::IsSharedMasterOrSingle(); }));
         battle.RunUntil([&] { return host.Wave() == 1; });
@@ -175,21 +175,21 @@ struct CallsTest : testing::Test {
     }
 };
 
-TEST_F(CallsTest, NobodyActsForTheOther) { ExpectNothing(guest, ByTheWrongPeer); }
+TEST_F(CallsTest, GuestCannotActForTheHost) { ExpectNothing(guest, ByTheWrongPeer); }
 
-TEST_F(CallsTest, WildValuesDoNothing) {
+TEST_F(CallsTest, InvalidArgumentsChangeNothing) {
     ExpectNothing(guest, Wild);
     ExpectNothing(host, Wild);
 }
 
-TEST_F(CallsTest, WhatAPlayerMayDoIsSeen) {
+TEST_F(CallsTest, AllowedCallChangesTheState) {
     std::string before = Everything();
     guest.Do([] { Peer().game.Rpc_Spawn(Peer().me, 5); });
     EXPECT_FALSE(Everything() == before);
 }
 
-// A new call needs its lines above.
-TEST(Calls, AreAllTried) {
+// Every new call needs an entry in one of the tables above.
+TEST(Calls, EveryCallHasATestCase) {
     const std::regex declaration(R"(^\s*Call<.*> (Rpc_\w+)\{)");
     int found = 0;
     for (const auto& entry : std::filesystem::recursive_directory_iterator("Source/Battle")) {

@@ -3,13 +3,13 @@
 #include "Engine/Ui/Pointer.h"
 #include "Framework/Ui/ViewCanvas.h"
 #include "Match.h"
-#include "Told.h"
+#include "ScreenLog.h"
 
 namespace {
 
 TEST(ClickEffect, InABattleAPressIsMarkedAtOnceAndOnlyOnce) {
-    Told told;
-    Match match({.screens = &told});
+    ScreenLog screens;
+    Match match({.screens = &screens});
     auto marks = [] {
         auto on = [](Node& canvas) { return canvas.FindBelow("ring") ? 1 : 0; };
         return on(CanvasRoot::Instance()->node) + on(PersistantCanvas::Instance()->node);

@@ -1,4 +1,4 @@
-// The ground that a fight stands on: timers, paths, boards and the finger on them, areas, shots, effects, bodies.
+// Tests of the battlefield: timers, paths, boards and their input, areas, projectiles, effects and bodies.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -26,7 +26,7 @@ namespace {
 
 #define EXPECT_AT(point, x, y) EXPECT_LT(glm::distance(Vec2(point), Vec2(x, y)), 0.001f)
 
-TEST(Timers, FollowTheSpeedEachInItsWay) {
+TEST(Timers, FollowTheGameSpeed) {
     Ring ring;
     const Runner& runner = ring.unit.Runner();
     auto net = NetTickTimer::CreateFromSeconds(runner, 3);
@@ -49,7 +49,7 @@ TEST(Timers, FollowTheSpeedEachInItsWay) {
     EXPECT_FALSE(TavrinTimer::Create(0).UpdateOrExpired(runner));
 }
 
-TEST(Path, GoesRoundAndRound) {
+TEST(Path, WrapsAround) {
     MainLoop loop;
     auto& path = Service<Stage>().Root().AddChild("path").Add<PathObject>();
     path.Apply({.points = {{0, 0}, {0, 1}, {4, 1}, {4, 0}}});
@@ -80,7 +80,7 @@ TEST(Board, AUnitJoinsItsKindOrTakesTheFirstEmptyCell) {
     second.Root().Despawn();
     EXPECT_EQ(place(1001), std::pair(0, 1));
 
-    while (!board.IsFull()) match.Summon(5005);  // who stands alone
+    while (!board.IsFull()) match.Summon(5005);  // This unit takes a whole cell.
     EXPECT_EQ(match.Player().GetCount(), 2 + 17);
     EXPECT_EQ(place(5005), std::pair(-1, -1));
     EXPECT_EQ(place(1001), std::pair(0, 1));
@@ -89,7 +89,7 @@ TEST(Board, AUnitJoinsItsKindOrTakesTheFirstEmptyCell) {
     EXPECT_EQ(edges, "oooo.+o.+o.+o.+o++");
 }
 
-TEST(Board, ShowsHowMuchOfThePinnedRecipeIsThere) {
+TEST(Board, ShowsThePinnedRecipesProgress) {
     Match match;
     BoardObject& board = *match.Player().Board();
     auto flags = [&] {
@@ -104,7 +104,7 @@ TEST(Board, ShowsHowMuchOfThePinnedRecipeIsThere) {
         }
         return all;
     };
-    SignedMyth::Set(5004);  // of 4003 and twice 1005
+    SignedMyth::Set(5004);  // Its recipe is 4003 and two 1005.
     for (int id : {1005, 1005, 1005, 1001}) match.Summon(id);
     EXPECT_EQ(flags(), "0.67 - - ");
     match.Summon(4003);
@@ -113,14 +113,14 @@ TEST(Board, ShowsHowMuchOfThePinnedRecipeIsThere) {
     EXPECT_EQ(flags(), "- - - ");
 }
 
-struct Finger : Watcher {  // on the own board; what its picker makes of it is written down
+struct PickerRig : Watcher {  // Drives the pointer on the local board and records the picker's events.
     Match match{{.screens = this}};
     BoardObject& board = *match.Player().Board();
     BoardCellPicker& picker = board.Picker();
     Pointer& pointer = Service<Pointer>();
     std::string events;
 
-    Finger() {
+    PickerRig() {
         auto index = [](BoardCellObject* cell) { return cell ? std::to_string(cell->CellIndex) : "-"; };
         auto note = [=, this](const char* what) {
             return [=, this](auto*... cells) { events += what + (... + index(cells)) + " "; };
@@ -155,29 +155,44 @@ struct Finger : Watcher {  // on the own board; what its picker makes of it is w
     }
 };
 
-TEST(Picker, TellsTapsFromDragsAndMindsLocks) {
-    Finger finger;
-    Vec2 a = finger.At(0), b = finger.At(3), outside = a - Vec2(1, 0);
-    EXPECT_EQ(finger.Stroke({a}), "start0 over0 over0 end0 drop00 click0 done00 ");
-    EXPECT_EQ(finger.Stroke({a, b}), "start0 over0 over0 over3 over3 end0 drop03 done03 ");
-    EXPECT_EQ(finger.Stroke({a, outside}), "start0 over0 over0 over- over- end0 drop00 click0 done00 ");
-    EXPECT_EQ(finger.Stroke({outside, a}), "");
-    finger.board.ApplyDragCellMap();
-    EXPECT_EQ(finger.board.PickBoardCell(outside), finger.board.GetBoardCell(0));
-    finger.board.ApplyCellMap();
+TEST(Picker, DistinguishesTapsFromDragsAndRespectsLocks) {
+    PickerRig rig;
+    Vec2 a = rig.At(0), b = rig.At(3), outside = a - Vec2(1, 0);
+    EXPECT_EQ(rig.Stroke({a}), "start0 over0 over0 end0 drop00 click0 done00 ");
+    EXPECT_EQ(rig.Stroke({a, b}), "start0 over0 over0 over3 over3 end0 drop03 done03 ");
+    EXPECT_EQ(rig.Stroke({a, outside}), "start0 over0 over0 over- over- end0 drop00 click0 done00 ");
+    EXPECT_EQ(rig.Stroke({outside, a}), "");
+    rig.board.ApplyDragCellMap();
+    EXPECT_EQ(rig.board.PickBoardCell(outside), rig.board.GetBoardCell(0));
+    rig.board.ApplyCellMap();
 
     TutorialController::Instance().lock = true;
-    finger.board.GetBoardCell(0)->IsDownLock = true;
-    EXPECT_EQ(finger.Stroke({a, b}), "");
-    finger.board.GetBoardCell(0)->IsUpLock = true;
-    EXPECT_TRUE(finger.Stroke({b, finger.At(4), a}).ends_with("drop34 done34 "));
-    finger.picker.ForceUp();
-    EXPECT_EQ(finger.events, "end- drop-- ");
+    rig.board.GetBoardCell(0)->IsDownLock = true;
+    EXPECT_EQ(rig.Stroke({a, b}), "");
+    rig.board.GetBoardCell(0)->IsUpLock = true;
+    EXPECT_TRUE(rig.Stroke({b, rig.At(4), a}).ends_with("drop34 done34 "));
+    rig.picker.ForceUp();
+    EXPECT_EQ(rig.events, "end- drop-- ");
 }
 
-// ---- who is where ---------------------------------------------------------------------------------------------------
+TEST(Picker, FindsTheCellsThatOverlapACircle) {
+    PickerRig rig;
+    auto pick = [&](Vec2 center, float radius) {
+        std::vector<int> indices;
+        for (const auto* cell : rig.picker.PickBoardCellCircle(center, radius)) indices.push_back(cell->CellIndex);
+        return indices;
+    };
+    float toEdge = glm::distance(rig.At(4), rig.At(7)) / 2;
+    EXPECT_EQ(pick(rig.At(4), 0.1f), std::vector{4});
+    EXPECT_EQ(pick(rig.At(4), toEdge + 0.01f), (std::vector{1, 3, 4, 5, 7})) << "not the diagonal neighbours";
+    EXPECT_EQ(pick({100, 100}, 1), std::vector<int>());
+    const BoardObject& other = *Match::Controller().Map().Boards().back();
+    EXPECT_EQ(pick(other.GetBoardCell(2)->GetCenterPosition(), 0.1f), std::vector{2});
+}
 
-TEST(Query, FindsWhoCanBeHitInAShape) {
+// ---- spatial queries ------------------------------------------------------------------------------------------------
+
+TEST(Query, FindsHittableUnitsInAShape) {
     Ring ring;
     auto at = [](float degrees) { return Vec2(std::cos(degrees * Pi / 180), std::sin(degrees * Pi / 180)) * 3.0f; };
     auto inSector = [&](Vec2 place) {
@@ -185,7 +200,7 @@ TEST(Query, FindsWhoCanBeHitInAShape) {
         return RaycastHelper::OverlapSectorForwrad({0, 0}, {1, 0}, 90, 4, Layers::Enemy()).size();
     };
     EXPECT_EQ(inSector(at(44)), 1u);
-    EXPECT_EQ(inSector(at(48)), 1u);  // with its edge
+    EXPECT_EQ(inSector(at(48)), 1u);  // Its collider's edge is inside.
     EXPECT_EQ(inSector(at(60)), 0u);
     EXPECT_EQ(inSector({5, 0}), 0u);
     auto inBox = [&](Vec2 place) {
@@ -199,7 +214,7 @@ TEST(Query, FindsWhoCanBeHitInAShape) {
     EXPECT_EQ(ring.monster.TakeDamage({.Damage = 5}).damage, 0);
 }
 
-TEST(Shot, ArrivesWhenItsLaunchSaidAndFollowsWhoLives) {
+TEST(Shot, KeepsItsFlightTimeAndFollowsALivingTarget) {
     Ring ring;
     std::optional<Vec2> arrived;
     UnitBase* reached = nullptr;
@@ -215,7 +230,7 @@ TEST(Shot, ArrivesWhenItsLaunchSaidAndFollowsWhoLives) {
     ring.monster.SetPosition({10, 0});
     shoot({0, 0});
     ring.monster.SetPosition({20, 0});
-    EXPECT_NEAR(flies(), 40, 1);  // a game second
+    EXPECT_NEAR(flies(), 40, 1);  // One game second.
     EXPECT_AT(*arrived, 20, 0);
     EXPECT_EQ(reached, &ring.monster);
 
@@ -230,7 +245,7 @@ TEST(Shot, ArrivesWhenItsLaunchSaidAndFollowsWhoLives) {
     EXPECT_EQ(reached, nullptr);
 }
 
-TEST(Area, HoldsAWholeCrowdAndLetsGoAtItsEnd) {
+TEST(Area, TracksACrowdAndReleasesItAtTheEnd) {
     Ring ring;
     for (int i = 0; i < 12; ++i) ring.match.Summon(1001);
     for (int i = 0; i < 49; ++i) ring.Send();
@@ -252,12 +267,12 @@ TEST(Area, HoldsAWholeCrowdAndLetsGoAtItsEnd) {
     EXPECT_TRUE(cycles == 3 || cycles == 4);
 }
 
-// ---- what is seen ---------------------------------------------------------------------------------------------------
+// ---- visuals --------------------------------------------------------------------------------------------------------
 
-TEST(Effects, OnlyWhatMattersIsShownToWhoWantsNone) {
+TEST(Effects, OnlyEssentialOnesShowWhenEffectsAreOff) {
     Watcher watcher;
     Match match({.screens = &watcher});
-    std::vector<Ref<FieldEffect>> ice;
+    std::vector<PooledRef<FieldEffect>> ice;
     for (int i = 0; i < 4; ++i) ice.push_back(EffectManager::Spawn("Fx_5002_Skill_Frozen", {0, 0}, {.lifeTime = 0}));
     EXPECT_EQ(std::ranges::count_if(ice, [](auto& effect) { return effect->node.Active(); }), 3);
     EXPECT_FALSE(ice[0]->node.Active());
@@ -266,7 +281,7 @@ TEST(Effects, OnlyWhatMattersIsShownToWhoWantsNone) {
     EXPECT_TRUE(EffectManager::Spawn("Fx_Legend_WarpTB", {0, 0}));
 }
 
-TEST(Body, IsAsGoodAsNewForTheNextUnit) {
+TEST(Body, IsResetForTheNextUnit) {
     Watcher watcher;
     Match match({.screens = &watcher});
     for (int i = 0; i < 2; ++i) match.Summon(1001);
@@ -288,7 +303,40 @@ TEST(Body, IsAsGoodAsNewForTheNextUnit) {
     EXPECT_GT(next.SceneNode().Scale().x, 0);
 }
 
-TEST(Body, OfSeveralOneIsSeenAndFacesAsTheLastDid) {
+TEST(Body, BuffEffectEndsWithItsBuffAfterAChangeOfBody) {
+    Watcher watcher;
+    Ring ring(1005, {.screens = &watcher});
+    Node& scene = *ring.unit.SceneObject();
+    scene.AddChild("second").Add<UnitBodyController>();
+    ring.unit.Buff().AddReplace<Buff_AttackDamage>("before", 0, 0, {1});
+    ring.unit.ChangeBody(1);
+    ring.unit.Buff().AddReplace<Buff_AttackDamage>("after", 0, 0, {1});
+    for (const char* id : {"before", "after"}) {
+        EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 1u) << id;
+        ring.unit.Buff().EndBuffObject(id);
+    }
+    EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 0u);
+}
+
+TEST(Effects, HandlesOfEffectsAndAreasEndWithTheirUse) {
+    Watcher watcher;
+    Ring ring(1005, {.screens = &watcher});
+    auto check = [&](auto spawn) {
+        auto first = spawn();
+        ASSERT_TRUE(first);
+        const Node* instance = &first->node;
+        EXPECT_NEAR(ring.Lasts([&] { return static_cast<bool>(first); }), 20, 2);  // Half a game second.
+        ring.Ticks(80);
+        auto second = spawn();
+        ASSERT_EQ(&second->node, instance) << "the pool reuses the instance";
+        EXPECT_FALSE(first);
+        EXPECT_FALSE(first == second);
+    };
+    check([] { return EffectManager::Spawn("fx_buff_attackup01", {0, 0}, {.lifeTime = 0.5f}); });
+    check([&] { return BattleController::SpawnArea(ring.unit, "aoe_2004_1", {0, 0}, {.cycle = 1, .interval = 0.5f}); });
+}
+
+TEST(Body, SwitchingShowsOneBodyAndKeepsTheFacing) {
     Ring ring;
     UnitBodyController* first = ring.unit.BodyController();
     auto& second = ring.unit.SceneObject()->AddChild("second").Add<UnitBodyController>();
@@ -302,7 +350,7 @@ TEST(Body, OfSeveralOneIsSeenAndFacesAsTheLastDid) {
     EXPECT_TRUE(first->node.ActiveSelf());
 }
 
-TEST(Body, OfAnItemShowsWhatItIsAndHowMany) {
+TEST(Body, ItemShowsItsIconAndCount) {
     Match match;
     Ref<ItemUnit> model = ResourceAsset::InstantiateAsset<ItemUnit>("Player/item_unit");
     model->SetItem(101, 200);
@@ -310,7 +358,7 @@ TEST(Body, OfAnItemShowsWhatItIsAndHowMany) {
     EXPECT_TRUE(model->node.FindBelow("art")->Get<Image>()->picture);
 }
 
-TEST(Looks, NothingThatCodeOrTablesNameIsAStandIn) {
+TEST(Looks, EveryNamedEffectHasALayout) {
     Match match;
     std::set<std::string> names;
     std::regex inCode(R"re("((?:Fx|fx|aoe|projectile)_\w+)")re"), inTable(R"re(\t((?:Fx|fx|aoe|projectile)_\w+))re");

@@ -19,8 +19,8 @@
 
 namespace {
 
-TEST(Fight, StatsFollowTheLevelAndWhatItHasTaught) {
-    // 1001 learns damage +20% at level 3, speed +15% at 9, critical damage +30% at 12, and +25% of both at 15.
+TEST(Fight, StatsFollowLevelAndAbilities) {
+    // Unit 1001 unlocks damage +20% at level 3, speed +15% at 9, critical damage +30% at 12, and +25% of both at 15.
     struct Case {
         int level;
         float damage, speed, critical;
@@ -39,7 +39,7 @@ TEST(Fight, StatsFollowTheLevelAndWhatItHasTaught) {
     }
 }
 
-TEST(Fight, ARequestBecomesAWholeNumberThatFits) {
+TEST(Fight, DamageIsRoundedAndClamped) {
     struct Case {
         int64_t damage;
         float more, chance;
@@ -70,10 +70,10 @@ TEST(Fight, DamageGrowsWithUpgradesBonusesAndCoins) {
     EXPECT_FLOAT_EQ(ring.unit.AttackSpeed(), 6);
     player.GlobalAttackSpeed = 0.5f;
     ring.Ticks(2);
-    EXPECT_FLOAT_EQ(ring.unit.AttackSpeed(), 8);  // and not 9
+    EXPECT_FLOAT_EQ(ring.unit.AttackSpeed(), 8);  // Capped; it would be 9.
 }
 
-TEST(Fight, RequestsSayHowAHitIsDealt) {
+TEST(Fight, DamageContextDependsOnTheHitType) {
     Ring ring;
     ring.unit.Status_CriticalChance = 30;
     ring.unit.Status_CriticalDamage = 0.5f;
@@ -95,7 +95,7 @@ TEST(Fight, RequestsSayHowAHitIsDealt) {
         EXPECT_EQ(request.CriticalChance, each.chance);
     }
     auto request = ring.unit.MakeDamageContext(101, DamageNormal, Physical, false);
-    for (int seed = 0; seed < 20; ++seed) {  // a critical hit deals half as much more; halves go to the even number
+    for (int seed = 0; seed < 20; ++seed) {  // A critical hit deals 50% more.
         bool critical = Well512(seed).NextPercentage() <= 30;
         EXPECT_EQ(request.ToWrapper(seed).Damage, critical ? 151 : 101);
         EXPECT_EQ(request.ToWrapper(seed).Is(DamageCritical), critical);
@@ -115,7 +115,7 @@ TEST(Fight, DefenceWeakensPhysicalHits) {
     EXPECT_EQ(ring.monster.CurrentHp, 1'000'000 - 50 - 101 - 150);
 }
 
-TEST(Fight, RaisesAddUpAndEndWithoutARest) {
+TEST(Fight, BonusesAddUpAndAreFullyRemoved) {
     Ring ring;
     auto damage = [&] { return ring.unit.Status_AttackDamage->increaseMultiply; };
     BuffModule& buffs = ring.unit.Buff();
@@ -126,14 +126,14 @@ TEST(Fight, RaisesAddUpAndEndWithoutARest) {
     EXPECT_FLOAT_EQ(damage(), 1.3f);
     buffs.EndBuffObject("two");
 
-    ring.unit.BuffPercentage = 1.5f;  // what it gives is half as much more, and is taken back as it was given
+    ring.unit.BuffPercentage = 1.5f;  // Its buffs are 50% stronger, and are removed at the strength they were applied.
     buffs.AddReplace<Buff_AttackDamage>("own", 0, ring.unit.ActorId(), {0.2f});
     ring.unit.BuffPercentage = 1;
     EXPECT_FLOAT_EQ(damage(), 1.3f);
     buffs.EndBuffObject("own");
     EXPECT_FLOAT_EQ(damage(), 1);
 
-    // One more of a kind makes it stronger: 0.2 twice counts more than 0.3 once, 0.1 doesn't.
+    // Stacks multiply the power: 0.2 at two stacks beats 0.3 at one, and 0.1 does not.
     buffs.AddReplace<Buff_AttackDamage>("same", 0, 0, {0.3f});
     buffs.AddReplace<Buff_AttackDamage>("same", 0, 0, {0.1f});
     EXPECT_FLOAT_EQ(damage(), 1.3f);
@@ -141,7 +141,7 @@ TEST(Fight, RaisesAddUpAndEndWithoutARest) {
     EXPECT_FLOAT_EQ(damage(), 1.2f);
 }
 
-TEST(Fight, StunsRunSideBySideAndTheirLengthDependsOnBoth) {
+TEST(Fight, StunsOverlapAndScaleWithSourceAndTarget) {
     Ring ring;
     auto stunned = [&] { return ring.monster.IsStun->RefCount > 0; };
     float resistance = ring.monster.WaveGroup().StunResistancePercentage();
@@ -151,7 +151,7 @@ TEST(Fight, StunsRunSideBySideAndTheirLengthDependsOnBoth) {
     EXPECT_EQ(ring.monster.IsStun->RefCount, 2);
     EXPECT_NEAR(ring.Lasts(stunned), 1.5 * resistance * Runner::TickRate, 2);
 
-    ring.monster.Buff().AddReplace<Debuff_Stun>("own", 0.5f, 0);  // the longer one counts
+    ring.monster.Buff().AddReplace<Debuff_Stun>("own", 0.5f, 0);  // The longer duration wins.
     ring.Ticks(10);
     ring.monster.Buff().AddReplace<Debuff_Stun>("own", 0.1f, 0);
     EXPECT_EQ(ring.monster.IsStun->RefCount, 1);
@@ -164,7 +164,7 @@ TEST(Fight, StunsRunSideBySideAndTheirLengthDependsOnBoth) {
     EXPECT_EQ(ring.monster.DecreaseMoveSpeed, 0.0f);
 }
 
-TEST(Fight, HitsThatGoOnEndWithTheLastOne) {
+TEST(Fight, DamageOverTimeEndsAfterItsLastHit) {
     Ring ring;
     ring.monster.Buff().AddReplace<Debuff_Skill_4001>("Debuff_Skill_4001", 0, ring.unit.ActorId(), {100, 3, 0.5f});
     auto burns = [&] { return ring.monster.Buff().HasBuff("Debuff_Skill_4001"); };
@@ -175,7 +175,7 @@ TEST(Fight, HitsThatGoOnEndWithTheLastOne) {
     EXPECT_EQ(ring.monster.IsStun->RefCount, 0);
 }
 
-TEST(Fight, AKillIsTheFirstHitThatLeavesNothing) {
+TEST(Fight, OnlyTheFirstLethalHitKills) {
     Ring ring;
     ring.monster.CurrentHp = 100;
     EXPECT_FALSE(ring.monster.TakeDamage({.Damage = 99}).killed);
@@ -184,7 +184,7 @@ TEST(Fight, AKillIsTheFirstHitThatLeavesNothing) {
     EXPECT_EQ(ring.match.Kills(), 1);
 }
 
-TEST(Fight, UnitsStrikeInARhythmThatAMoveBeginsAnew) {
+TEST(Fight, AttackIntervalRestartsAfterACancel) {
     Ring ring;
     ring.unit.Status_AttackRange = 100;
     ring.unit.Status_AttackSpeed = UnitStatusData{.baseValue = 2};
@@ -209,7 +209,7 @@ TEST(Fight, UnitsStrikeInARhythmThatAMoveBeginsAnew) {
     EXPECT_EQ(begun[1] - begun[0], period);
 }
 
-TEST(Fight, ABossIsStruckFirst) {
+TEST(Fight, BossesAreTargetedFirst) {
     Ring ring;
     int boss = 0;
     for (const auto& row : Table::Monster::Items())
@@ -221,7 +221,7 @@ TEST(Fight, ABossIsStruckFirst) {
     EXPECT_EQ(ring.unit.Target().FindTarget(), nullptr);
 }
 
-TEST(Fight, AnActiveSkillWaitsForItsPointsAndAMoveBreaksItOff) {
+TEST(Fight, ActiveSkillNeedsFullSpAndIsCancelledByAMove) {
     Ring ring(4004);
     PlayerUnit& unit = ring.unit;
     unit.CurrentSp = unit.MaxSp - 1;
@@ -244,7 +244,7 @@ TEST(Fight, AnActiveSkillWaitsForItsPointsAndAMoveBreaksItOff) {
     EXPECT_LT(unit.CurrentSp, 1);
 }
 
-TEST(Fight, OneBlowInThreeOfTheTigerIsCritical) {
+TEST(Fight, Unit4004PicksItsCriticalAttackOneTimeInThree) {
     Ring ring(4004);
     int first = 0;
     for (int i = 0; i < 300; ++i) {
@@ -254,7 +254,7 @@ TEST(Fight, OneBlowInThreeOfTheTigerIsCritical) {
     EXPECT_NEAR(first, 100, 25);
 }
 
-TEST(Fight, EveryUnitHurtsWhoComesNear) {
+TEST(Fight, EveryUnitDamagesAMonsterInRange) {
     for (const int id : [] {
              Match tables;
              std::vector<int> all;
@@ -264,14 +264,14 @@ TEST(Fight, EveryUnitHurtsWhoComesNear) {
         Ring ring(id);
         WaveController::Instance()->IsPauseWave = true;
         ring.unit.Status_AttackDamage = UnitStatusData{.baseValue = 100};
-        const PathObject& road = *ring.unit.GetPath();
-        for (int step = 0; step < 100; ++step) {  // as near as the road comes
-            Vec2 cell = ring.unit.BoardCenterPosition(), now = road.GetPosition(ring.monster.PathAmount);
+        const PathObject& path = *ring.unit.GetPath();
+        for (int step = 0; step < 100; ++step) {  // Find the closest point of the path.
+            Vec2 cell = ring.unit.BoardCenterPosition(), now = path.GetPosition(ring.monster.PathAmount);
             float amount = static_cast<float>(step) / 100;
-            if (glm::distance(road.GetPosition(amount), cell) < glm::distance(now, cell))
+            if (glm::distance(path.GetPosition(amount), cell) < glm::distance(now, cell))
                 ring.monster.PathAmount = amount;
         }
-        ring.monster.SetPosition(road.GetPosition(ring.monster.PathAmount));
+        ring.monster.SetPosition(path.GetPosition(ring.monster.PathAmount));
         InGameController::Instance()->IsStarted = true;
         ring.match.Run(3);
         EXPECT_LT(ring.monster.CurrentHp, ring.monster.MaxHp) << id;
@@ -280,15 +280,15 @@ TEST(Fight, EveryUnitHurtsWhoComesNear) {
 }
 
 size_t BytesInUse() {
-#if __has_feature(address_sanitizer)  // it has an allocator of its own
+#if __has_feature(address_sanitizer)  // The sanitizer has its own allocator.
     return __sanitizer_get_current_allocated_bytes();
 #else
     return mallinfo2().uordblks;
 #endif
 }
 
-TEST(Fight, NothingIsLeftBehind) {
-    Watcher watcher;  // with all effects
+TEST(Fight, LongFightDoesNotLeakMemory) {
+    Watcher watcher;  // Enables all effects.
     Match match({.screens = &watcher});
     WaveController::Instance()->IsPauseWave = true;
     for (const auto& row : Table::PlayerUnit::Items())
@@ -298,7 +298,7 @@ TEST(Fight, NothingIsLeftBehind) {
             for (int i = 0; i < 3; ++i) match.Send(1001 + i, 40);
             match.Run(1);
         }
-        match.told = {};  // this list is the test's own
+        match.commands = {};  // The fixture's own log must not count.
         return BytesInUse();
     };
     size_t early = after(150);
@@ -306,10 +306,10 @@ TEST(Fight, NothingIsLeftBehind) {
     EXPECT_GT(match.Kills(), 1000);
 }
 
-// ---- what is written about it ---------------------------------------------------------------------------------------
+// ---- descriptions ---------------------------------------------------------------------------------------------------
 
-TEST(Fight, DescriptionsShowTheValuesAndWhatAddsToThem) {
-    Match match;  // with the texts
+TEST(Fight, DescriptionsShowValuesAndBonuses) {
+    Match match;  // Loads the texts.
     Table::Skill skill{.Id = 1,
                        .Description = "{0}|{Damage}|{Stun}|{Chance}|{7}|{x}",
                        .Chance = 12.5f,
@@ -341,7 +341,7 @@ TEST(Fight, DescriptionsShowTheValuesAndWhatAddsToThem) {
         "<color=#FFDF34><link=30021><u>[溜冰场]</u></link></color><color=#FFB44F>+</color><color=#FFB44F>2</color>");
 }
 
-TEST(Fight, RelicsTellWhatTheirNextLevelAdds) {
+TEST(Fight, RelicDescriptionsShowTheNextLevel) {
     Match match;
     int most = Table::RelicConfig::GetMaxLevel();
     Table::Relic relic{.Description = "+{0} {0}% {0} {1}", .Parameters = {5}, .UpgradeParameters = {1}};

@@ -33,24 +33,35 @@ static std::unique_ptr<MainLoop> NewLoop() {
     return std::make_unique<MainLoop>();
 }
 
-struct Wire final : Connection {
-    Wire(std::unique_ptr<Connection> link, Client& client) : link(std::move(link)), client(client) {}
+struct TestConnection final : Connection {
+    TestConnection(std::unique_ptr<Connection> connection, Client& client)
+        : connection(std::move(connection)), client(client) {
+        client.connection = this;
+    }
+    ~TestConnection() override {
+        if (silentFrom) client.abandoned.push_back(std::move(connection));
+        if (client.connection == this) client.connection = nullptr;
+    }
     void Send(std::string_view message) override {
+        if (silentFrom) return;
         client.sent += message.size();
-        link->Send(message);
+        connection->Send(message);
     }
     bool Receive(std::string& message) override {
-        for (std::string sent; link->Receive(sent);)
+        if (IsDeaf()) return false;
+        for (std::string sent; connection->Receive(sent);)
             arriving.emplace_back(client.steps + std::max(client.lag - client.steps % 3, 0), std::move(sent));
         if (arriving.empty() || arriving.front().first > client.steps) return false;
         message = std::move(arriving.front().second);
         arriving.pop_front();
         return true;
     }
-    bool Open() const override { return link->Open() && !client.cut; }
-    std::unique_ptr<Connection> link;
+    bool Open() const override { return (silentFrom || connection->Open()) && !client.cut; }
+    bool IsDeaf() const { return silentFrom && client.steps >= *silentFrom; }
+    std::unique_ptr<Connection> connection;
     Client& client;
     std::deque<std::pair<int, std::string>> arriving;
+    std::optional<int> silentFrom;  // The step from which nothing arrives any more.
 };
 
 Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(NewLoop()), loop(*own), relay(relay) {
@@ -85,18 +96,18 @@ Client::Client(Plan settings, Relay* relay) : plan(std::move(settings)), own(New
     GameSession::Relay() = [this](const Endpoint&) {
         auto [near, far] = MemoryConnection();
         this->relay->Accept(std::move(far));
-        return std::make_unique<Wire>(std::move(near), *this);
+        return std::make_unique<TestConnection>(std::move(near), *this);
     };
 }
 
 Client::~Client() {
     Do([] { GameSession::Drop(); });
     log = {};
-    own.reset();  // its last words come here
+    own.reset();  // Destroyed here, while the members that it calls back into still exist.
 }
 
 ServerMsg Client::Answer(const std::string& command, std::string_view body) {
-    told.push_back(command);
+    commands.push_back(command);
     std::string reply(EmptyRecord);
     if (command == WireName<InGame_Enter>()) {
         running = KivUtils::D2O<InGame_Enter>(body).config;
@@ -120,10 +131,13 @@ void Client::Start(bool isReconnect) {
     }).Detach();
 }
 void Client::Begin() { Start(false); }
-void Client::Return() { Start(true); }
-void Client::Lose() {
+void Client::Rejoin() { Start(true); }
+void Client::Disconnect() {
     Do([] { GameSession::Drop(); });
 }
+
+void Client::GoSilent(int incomingSteps) { connection->silentFrom = steps + incomingSteps; }
+void Client::Inject(std::string_view message) { connection->Send(message); }
 
 void Client::Step(RealSeconds passed) {
     ++steps;
@@ -205,18 +219,22 @@ match::Plan CoOp::Seat(int own, int waveGroup, BattleScreens* screens) {
 CoOp::CoOp(int waveGroup, BattleScreens* screensOfFirst, BattleScreens* screensOfSecond)
     : CoOp(Seat(0, waveGroup, screensOfFirst), Seat(1, waveGroup, screensOfSecond)) {}
 
-CoOp::CoOp(match::Plan ofFirst, match::Plan ofSecond)
+CoOp::CoOp(match::Plan ofFirst, match::Plan ofSecond, bool waitForStart)
     : first(std::move(ofFirst), &relay), second(std::move(ofSecond), &relay) {
     first.Begin();
     second.Begin();
-    if (!RunUntil([this] { return first.Started() && second.Started(); }, 30))
+    if (waitForStart && !RunUntil([this] { return first.Started() && second.Started(); }, 30))
         throw std::runtime_error("the match hasn't started");
 }
 
 void CoOp::Step(RealSeconds passed) {
     first.Step(passed);
     second.Step(passed);
-    first.Do([&] { relay.Pump(passed); });  // by his clock
+    PumpRelay(passed);
+}
+
+void CoOp::PumpRelay(RealSeconds passed) {
+    first.Do([&] { relay.Pump(passed); });  // The relay uses the first client's clock.
 }
 
 bool CoOp::RunUntil(const std::function<bool()>& done, float mostGameSeconds) {
@@ -229,7 +247,7 @@ void CoOp::Run(float gameSeconds) {
 }
 
 std::string CoOp::Differences() {
-    for (int i = 0; i < 5 + first.lag + second.lag; ++i) Step(RealSeconds(0));  // what is on its way arrives
+    for (int i = 0; i < 5 + first.lag + second.lag; ++i) Step(RealSeconds(0));  // Deliver the messages in flight.
     std::string all;
     auto objects = [](match::Client& client) { return client.Do([] { return ClientSession::Runner()->Objects(); }); };
     auto one = objects(first), two = objects(second);

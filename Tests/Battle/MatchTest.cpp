@@ -5,7 +5,7 @@
 #include "Data/Tables/Waves.h"
 #include "Framework/LocalizationManager.h"
 #include "Match.h"
-#include "Told.h"
+#include "ScreenLog.h"
 
 namespace {
 
@@ -17,7 +17,7 @@ void Kill(std::vector<Monster*> monsters) {
     for (Monster* monster : monsters) monster->Destroy();
 }
 int Times(const match::Client& client, std::string_view command) {
-    return static_cast<int>(std::ranges::count(client.told, command));
+    return static_cast<int>(std::ranges::count(client.commands, command));
 }
 
 match::Plan WithSubscription(match::Plan plan) {
@@ -25,7 +25,7 @@ match::Plan WithSubscription(match::Plan plan) {
     return plan;
 }
 
-TEST(Match, UnitsKillWhatComes) {
+TEST(Match, UnitsKillMonsters) {
     Match match;
     for (int i = 0; i < 3; ++i) match.Summon(1005);
     match.Run(40);
@@ -48,7 +48,7 @@ TEST(Match, TooManyMonstersEndItWithOneReport) {
     EXPECT_EQ(match.errors, None);
 }
 
-TEST(Match, TwoPlayersSeeTheSameAndEachReports) {
+TEST(Match, PeersAgreeAcrossARejoinAndEachReports) {
     CoOp battle;
     battle.first.Summon(1005);
     battle.second.Summon(1004);
@@ -56,14 +56,14 @@ TEST(Match, TwoPlayersSeeTheSameAndEachReports) {
     EXPECT_GT(battle.first.Kills() + battle.second.Kills(), 2);
     EXPECT_EQ(battle.Differences(), "");
 
-    battle.second.Lose();
+    battle.second.Disconnect();
     battle.Run(10);
-    battle.first.Do([&] {  // what he left behind goes on here
+    battle.first.Do([&] {  // The host takes over the guest's player and units.
         ASSERT_EQ(Controllers::GetOrNew<PlayerContainer>().GetPlayerCount(), 2);
         EXPECT_TRUE(PlayerContainer::OtherPlayer()->IsMine());
         EXPECT_EQ(PlayerContainer::OtherPlayer()->GetCount(), 1);
     });
-    battle.second.Return();
+    battle.second.Rejoin();
     EXPECT_TRUE(battle.RunUntil([&] { return battle.second.Started(); }, 20));
     battle.Run(2);
     EXPECT_TRUE(battle.second.Player().IsMine());
@@ -81,7 +81,7 @@ TEST(Match, TwoPlayersSeeTheSameAndEachReports) {
 
 // ---- waves and bosses -----------------------------------------------------------------------------------------------
 
-TEST(Waves, ComeInTimeAndAreReportedWhenNothingIsLeftOfThem) {
+TEST(Waves, StartOnTimeAndAreReportedWhenCleared) {
     Match match;
     match.Run(4.5f);
     EXPECT_EQ(match.Wave(), 0);
@@ -101,10 +101,10 @@ TEST(Waves, ComeInTimeAndAreReportedWhenNothingIsLeftOfThem) {
     EXPECT_EQ(Times(match, "ingame_clearwave"), 1);
 }
 
-TEST(Waves, BothPlayersArePaidAndToldWhenTheLastBossFallsQuickly) {
+TEST(Waves, QuickBossKillPaysAndNotifiesBothPlayers) {
     for (bool quick : {true, false}) {
-        Told told[2];
-        CoOp battle(1, &told[0], &told[1]);
+        ScreenLog screens[2];
+        CoOp battle(1, &screens[0], &screens[1]);
         battle.first.Do([] { Waves().StartWave(10); });
         battle.Run(quick ? 5 : 30);
         float before = battle.second.Player().SpecialPoint;
@@ -113,9 +113,9 @@ TEST(Waves, BothPlayersArePaidAndToldWhenTheLastBossFallsQuickly) {
             battle.Run(0.5f);
         };
         killOne();
-        EXPECT_FALSE(told[1].Heard("boss cleared")) << "one for each seat";
+        EXPECT_FALSE(screens[1].Contains("boss cleared")) << "one for each seat";
         killOne();
-        for (const Told& player : told) {
+        for (const ScreenLog& player : screens) {
             EXPECT_EQ(player.Count("boss cleared"), 1);
             EXPECT_EQ(player.Count("quick kill"), quick);
         }
@@ -128,18 +128,18 @@ TEST(Waves, BothPlayersArePaidAndToldWhenTheLastBossFallsQuickly) {
 
 TEST(Waves, ABeginnerGetsATipWhenTheFieldGetsCrowded) {
     for (int level : {3, 4}) {
-        Told told;
-        match::Plan plan{.screens = &told};
+        ScreenLog screens;
+        match::Plan plan{.screens = &screens};
         plan.players[0].level = level;
         Match match(plan);
         Waves().StartWave(14);
-        EXPECT_EQ(told.Heard("performance tip"), level == 3);
+        EXPECT_EQ(screens.Contains("performance tip"), level == 3);
     }
 }
 
 // ---- the end --------------------------------------------------------------------------------------------------------
 
-TEST(MatchEnd, ShowsWhyAndReportsOnce) {
+TEST(MatchEnd, ShowsTheReasonAndReportsOnce) {
     struct Case {
         int waveGroup;
         void (*bringAbout)();
@@ -151,25 +151,25 @@ TEST(MatchEnd, ShowsWhyAndReportsOnce) {
         {2,
          [] { Match::Controller().DungeonTimer = TavrinTimer::Create(1); },
          {"DungeonGameOverView 0 0", "result: lost"}},
-        {1, [] { Waves().StartWave(79), Waves().Wave = 80; }, {"result: won"}},  // though monsters are left
+        {1, [] { Waves().StartWave(79), Waves().Wave = 80; }, {"result: won"}},  // Won although monsters are left.
     };
     for (const Case& end : cases) {
-        Told told;
+        ScreenLog screens;
         Match match(
-            {.config = {.gameMode = PracticeMode, .waveGroup = end.waveGroup, .maxPlayers = 1}, .screens = &told});
+            {.config = {.gameMode = PracticeMode, .waveGroup = end.waveGroup, .maxPlayers = 1}, .screens = &screens});
         match.Run(1);
         end.bringAbout();
         ASSERT_TRUE(match.RunUntil([] { return Match::Controller().IsEnd.Get(); })) << end.shown[0];
-        told.Take();
+        screens.Take();
         match.Run(10);
-        EXPECT_EQ(told.lines, end.shown);
+        EXPECT_EQ(screens.lines, end.shown);
         ASSERT_EQ(match.results.size(), 1u);
         EXPECT_EQ(match.results[0].isClear, end.shown.size() == 1);
         EXPECT_EQ(match.errors, None);
     }
 }
 
-TEST(MatchEnd, BothReportTheSameFieldThoughOneHearsOfItLate) {
+TEST(MatchEnd, BothReportTheSameFieldDespiteLag) {
     CoOp battle;
     battle.first.Summon(5004);
     battle.Run(12);
@@ -183,22 +183,22 @@ TEST(MatchEnd, BothReportTheSameFieldThoughOneHearsOfItLate) {
     EXPECT_FLOAT_EQ(ofGuest.contributionAmount + ofHost.contributionAmount, 1);
 }
 
-TEST(MatchEnd, WhoLosesTheRelayAfterItIsPaidAllTheSame) {
-    Told told;
-    CoOp battle(1, nullptr, &told);
+TEST(MatchEnd, ResultIsReportedAfterLosingTheRelay) {
+    ScreenLog screens;
+    CoOp battle(1, nullptr, &screens);
     battle.first.Do([] { Match::Controller().GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
     battle.Run(0.3f);
     battle.second.Cut();
     battle.Run(5);
     EXPECT_EQ(battle.second.results.size(), 1u);
-    EXPECT_TRUE(told.Heard("result"));
+    EXPECT_TRUE(screens.Contains("result"));
 }
 
-// ---- speed, pause, and who carries the match ------------------------------------------------------------------------
+// ---- speed, pause and host changes ----------------------------------------------------------------------------------
 
-TEST(Speed, ChangesForBothWithACooltimeAndWhoComesBackKeepsUp) {
-    Told told;
-    CoOp battle(WithSubscription(CoOp::Seat(0, 1, &told)), WithSubscription(CoOp::Seat(1)));
+TEST(Speed, ChangesForBothWithACooldownAndSurvivesARejoin) {
+    ScreenLog screens;
+    CoOp battle(WithSubscription(CoOp::Seat(0, 1, &screens)), WithSubscription(CoOp::Seat(1)));
     auto press = [&] {
         battle.first.Do([] { Match::Controller().ChangeGameSpeed(); });
         battle.Run(1);
@@ -206,36 +206,36 @@ TEST(Speed, ChangesForBothWithACooltimeAndWhoComesBackKeepsUp) {
     };
     EXPECT_EQ(press(), std::pair(2.5, 2.5));
     EXPECT_EQ(press(), std::pair(2.5, 2.5)) << "too soon";
-    EXPECT_TRUE(told.Heard(battle.first.Do([] { return LocalizationManager::GetText("ingame_message_retry"); })));
+    EXPECT_TRUE(screens.Contains(battle.first.Do([] { return LocalizationManager::GetText("ingame_message_retry"); })));
 
-    battle.second.Lose();
+    battle.second.Disconnect();
     battle.second.loop.SetTimeScale(1);
     battle.Run(4);
-    battle.second.Return();
+    battle.second.Rejoin();
     ASSERT_TRUE(battle.RunUntil([&] { return battle.second.Started(); }, 20));
     EXPECT_EQ(battle.second.loop.TimeScale(), 2.5);
     EXPECT_EQ(press(), std::pair(1.5, 1.5));
 }
 
-TEST(Pause, HoldsBothUntilItsTimeIsOver) {
-    Told told;
-    CoOp battle(1, &told);
+TEST(Pause, StopsBothPeersUntilItTimesOut) {
+    ScreenLog screens;
+    CoOp battle(1, &screens);
     battle.second.Do([] { Match::Controller().Rpc_InGamePause(ClientSession::Runner()->Local(), true); });
     battle.Run(15);
     EXPECT_EQ(battle.first.Wave(), 0);
-    EXPECT_TRUE(told.Heard("waits"));
+    EXPECT_TRUE(screens.Contains("waits"));
     battle.Run(15);
-    EXPECT_EQ(told.Count("goes on"), 1);
+    EXPECT_EQ(screens.Count("goes on"), 1);
     EXPECT_EQ(battle.second.Wave(), 1);
     EXPECT_EQ(battle.second.loop.TimeScale(), 1.5);
 }
 
-TEST(Match, GoesOnWhenItsHostIsGoneAndHeComesBackAsAGuest) {
-    Told told;
-    CoOp battle(2, &told);
+TEST(Match, ContinuesWithoutTheHostWhoRejoinsAsAGuest) {
+    ScreenLog screens;
+    CoOp battle(2, &screens);
     battle.first.Summon(1005);
     battle.Run(8);
-    battle.first.Lose();
+    battle.first.Disconnect();
     auto huntTime = [&] {
         return battle.second.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); });
     };
@@ -245,12 +245,12 @@ TEST(Match, GoesOnWhenItsHostIsGoneAndHeComesBackAsAGuest) {
     EXPECT_NEAR(before - huntTime(), 25, 1);
 
     battle.second.Do([] { Match::Controller().ClearDungeonMonster(); });
-    battle.first.Return();
+    battle.first.Rejoin();
     ASSERT_TRUE(battle.RunUntil([&] { return battle.first.Started(); }, 20));
     battle.Run(1);
     EXPECT_TRUE(battle.first.Do([] { return ClientSession::IsSharedClient(); }));
     EXPECT_TRUE(battle.first.Player().IsMine());
-    EXPECT_TRUE(told.Heard("hunt cleared"));
+    EXPECT_TRUE(screens.Contains("hunt cleared"));
     EXPECT_EQ(battle.Differences(), "");
     EXPECT_EQ(battle.first.errors, None);
 }

@@ -1,4 +1,4 @@
-// Monsters of every kind: their values, their way, their marks and their end.
+// Tests of every kind of monster: stats, movement, debuff markers and death.
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Bars.h"
@@ -26,7 +26,7 @@ TEST(Monster, HitPointsGrowWithItsLevel) {
               boss.WaveGroup().DefenseIncrease + static_cast<float>(row.Defense + boss.WaveTableData().Defense));
 }
 
-TEST(Monster, TakesMoreAsABossOrStunnedAndResistsShares) {
+TEST(Monster, AppliesBossAndStunFactorsAndResistsPercentDamage) {
     Ring ring;
     Monster& boss = ring.Send(Boss);
     UnitDamageWrapper hit{.Damage = 100, .Extra = {1.5f, 2}, .AttackType = Magical};
@@ -41,13 +41,13 @@ TEST(Monster, TakesMoreAsABossOrStunnedAndResistsShares) {
     EXPECT_NEAR(UnitHelper::GetMaxHpDamage(boss, 0.5f), 500'000 * rest, 1);
 }
 
-TEST(Monster, WalksAFifthOfItsSpeedAndShowsWhatHoldsItBack) {
+TEST(Monster, WalksAtAFifthOfItsSpeedAndShowsDebuffMarkers) {
     Watcher watcher;
     Ring ring(1005, {.screens = &watcher});
     Monster& monster = ring.monster;
     ring.Lasts([&] { return !monster.IsRun(); });
     monster.Status_MoveSpeed = UnitStatusData{.baseValue = 10};
-    auto walked = [&] {  // in a game second
+    auto walked = [&] {  // The distance in one game second.
         float from = monster.PathAmount;
         ring.Ticks(40);
         return (monster.PathAmount - from) * ring.unit.GetPath()->Length();
@@ -111,7 +111,7 @@ TEST(Monster, AChallengeCountsDownAndIsLostAtItsEnd) {
     c.boss->ChallengeMonsterTimer = 0.1f;
     c.match.Run(0.5f);
     EXPECT_FALSE(player.IsRunningChallengeBoss);
-    EXPECT_FALSE(IsValid(c.boss.Get())) << "nobody strikes at it any more";
+    EXPECT_FALSE(IsValid(c.boss.Get())) << "it can no longer be targeted";
     EXPECT_EQ(player.ChallengeBossCooltime->TargetCount, c.row.FailedCooltime);
     EXPECT_EQ(player.SpecialPoint, points);
 }
@@ -123,11 +123,11 @@ TEST(Monster, AChallengeWonInTheLastMomentPays) {
     c.boss->ChallengeMonsterTimer = 0.1f;
     c.boss->TakeDamage({.Damage = c.boss->MaxHp});
     c.match.Run(3);
-    EXPECT_GE(player.SpecialPoint, points + c.row.Parameters[0]);  // a mission may add to it
+    EXPECT_GE(player.SpecialPoint, points + c.row.Parameters[0]);  // A mission may pay extra.
     EXPECT_EQ(player.ChallengeBossCooltime->TargetCount, c.row.Next->Cooltime);
 }
 
-TEST(Monster, ThatPaysIsWholeAgainAfterEveryEnd) {
+TEST(Monster, RewardMonsterPaysAndHealsAtZeroHp) {
     Ring ring;
     const auto& config = Table::RewardMonsterConfig::Get();
     Monster& pig = ring.Send(config.UnitId);

@@ -15,7 +15,7 @@ T& SummonMyth(Match& match, int unitId) {
 }
 float Cost(int row, size_t parameter) { return Table::Skill::Get(row)->Parameters[parameter].Value; }
 
-TEST(Myth, TakesInAUnitAndGrowsByIt) {
+TEST(Myth, Unit5002ConsumesAUnitForABonus) {
     Match match;
     auto& unit = SummonMyth<PlayerUnit_5002>(match, 5002);
     EXPECT_FALSE(unit.Condition());
@@ -26,7 +26,7 @@ TEST(Myth, TakesInAUnitAndGrowsByIt) {
     EXPECT_NE(SkillController::Find(50021)->GetDescription(unit).find("已累积"), std::string::npos);
 }
 
-TEST(Myth, BuysAShareOfHitPoints) {
+TEST(Myth, Unit5003BuysPercentDamage) {
     Match match;
     auto& unit = SummonMyth<PlayerUnit_5003>(match, 5003);
     Monster& monster = match.Send(1001);
@@ -34,14 +34,14 @@ TEST(Myth, BuysAShareOfHitPoints) {
     EXPECT_FALSE(unit.Condition());
     EXPECT_EQ(unit.GetPercentDamage(monster), 0);
     match.Player().SpecialPoint = 1000;
-    for (int i = 0; i < 100; ++i) unit.SpecialSkill();  // as far as it goes
+    for (int i = 0; i < 100; ++i) unit.SpecialSkill();  // Up to the maximum level.
     float most = Cost(50031, 2);
     EXPECT_EQ(unit.AbilityLevel, static_cast<int>(most));
     EXPECT_EQ(match.Player().SpecialPoint, 1000 - most * Cost(50031, 1));
     EXPECT_GT(unit.GetPercentDamage(monster), 0);
 }
 
-TEST(Myth, ChangesItsFormWhereItStands) {
+TEST(Myth, Unit5004TransformsInItsCell) {
     Match match;
     auto& unit = SummonMyth<PlayerUnit_5004>(match, 5004);
     int cell = unit.CellIndex;
@@ -49,7 +49,7 @@ TEST(Myth, ChangesItsFormWhereItStands) {
     EXPECT_FALSE(unit.Condition());
     match.Player().SpecialPoint = Cost(50040, 0);
     unit.SpecialSkill();
-    unit.SpecialSkill();  // too late
+    unit.SpecialSkill();  // Ignored: the change has begun.
     EXPECT_FALSE(unit.CanMove());
     match.Run(5);
     ASSERT_EQ(match.Player().GetCount(), 1);

@@ -1,11 +1,11 @@
-// One unit and one monster that stands still before it, both with round numbers. Nothing happens but what a test does.
+// A fixture with one unit and one stationary monster, both with round stats. Nothing acts unless the test makes it.
 #pragma once
 
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Match.h"
 
-struct Watcher : BattleScreens {  // somebody who sees the field, and no page
+struct Watcher : BattleScreens {  // Turns the field's visuals on, without a battle page.
     bool Watched() const override { return true; }
 };
 
@@ -19,7 +19,7 @@ struct Ring {
         unit.Status_AttackDamage = unit.Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         unit.Status_CriticalChance = 0;
     }
-    Monster& Send(int monsterId = 1001) {  // one more like it
+    Monster& Send(int monsterId = 1001) {  // Spawns another such monster.
         Monster& sent = match.Send(monsterId);
         sent.MaxHp = sent.CurrentHp = 1'000'000;
         sent.DefenseBase = 0;
@@ -29,7 +29,7 @@ struct Ring {
     void Ticks(int count) {
         while (count-- > 0) match.Step(RealSeconds(1.0 / Runner::TickRate));
     }
-    int Lasts(const std::function<bool()>& state) {  // ticks
+    int Lasts(const std::function<bool()>& state) {  // Returns the number of ticks for which `state` holds.
         int ticks = 0;
         for (; state() && ticks < 1000; ++ticks) Ticks(1);
         return ticks;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Board.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Relics.h"
@@ -15,13 +16,13 @@
 #include "Engine/Random.h"
 #include "Match.h"
 #include "OutGame/OutGameClient.h"
-#include "Told.h"
+#include "ScreenLog.h"
 
 namespace {
 
 const std::vector<std::string> None;
 
-// ---- the computer's team mate ---------------------------------------------------------------------------------------
+// ---- the computer player --------------------------------------------------------------------------------------------
 
 match::Plan WithComputer(int waveGroup = 1) {
     return {.config = {.gameMode = PracticeMode, .waveGroup = waveGroup, .maxPlayers = 1},
@@ -43,7 +44,7 @@ TEST(Computer, PlaysItsOwnSeatAndPaysForIt) {
     EXPECT_EQ(match.errors, None);
 }
 
-TEST(Computer, ShowsANewPlayerHowAMythUnitComes) {
+TEST(Computer, DemonstratesAMythUnitToANewPlayer) {
     Match match(WithComputer());
     NetPlayer& mate = *PlayerContainer::OtherPlayer();
     mate.AddPoint(2000);
@@ -70,13 +71,13 @@ TEST(Computer, HuntsWithItsStrongestUntilABossComes) {
     EXPECT_TRUE(match.RunUntil([&] { return !hunting(4003) && !hunting(1001) && !hunting(1002); }, 500));
 }
 
-// ---- what players bring and get -------------------------------------------------------------------------------------
+// ---- player setup and results ---------------------------------------------------------------------------------------
 
 TEST(Players, BringTheirRelicsAndTheirLuck) {
     match::Plan plan;
     plan.players[0].relics = {{10010, 3}, {10011, 2}, {10012, 1}, {10014, 1},
                               {10021, 7}, {10027, 1}, {10030, 1}, {99, 1}};
-    plan.players[0].dailyLuckId = 8;  // epic gambles
+    plan.players[0].dailyLuckId = 8;  // A bonus to epic gambles.
     plan.players[0].units = {{5004, 7, 3}};
     plan.players[0].nickName = "a name of more than twelve";
     Match match(plan);
@@ -96,7 +97,7 @@ TEST(Players, BringTheirRelicsAndTheirLuck) {
     EXPECT_FLOAT_EQ(player.Point, 200 + 2 + 2 + 3 + 10);
 }
 
-TEST(Players, WhoKeepsABeginnerCompanyIsPaidForIt) {
+TEST(Players, PartnerOfABeginnerGetsABonus) {
     match::Plan plan = WithComputer();
     plan.players[0].isFirstEnter = true;
     Match match(plan);
@@ -104,10 +105,10 @@ TEST(Players, WhoKeepsABeginnerCompanyIsPaidForIt) {
     EXPECT_EQ(PlayerContainer::OtherPlayer()->TotalPoint, 300);
 }
 
-TEST(Players, ReportWhatTheyHaveDone) {
+TEST(Players, ReportTheirStatistics) {
     Match match;
     NetPlayer& player = match.Player();
-    EXPECT_FLOAT_EQ(player.ContributionAmount(nullptr), 0) << "nobody counts as one kill";
+    EXPECT_FLOAT_EQ(player.ContributionAmount(nullptr), 0) << "a missing partner counts as one kill";
     player.TotalKill = 9;
     StaticsController::Instance()->AddDamage(0, 120);
     EXPECT_FLOAT_EQ(player.ContributionAmount(nullptr), 0.95f);
@@ -131,10 +132,10 @@ const Mission::RoomMission& MissionOf(EMissionType type) {
                               [](const Mission::RoomMission& mission) { return mission.TableData->MissionType; });
 }
 
-TEST(Missions, PayOnceWhenTheirUnitsStandTogether) {
+TEST(Missions, PayOnceWhenAllUnitsAreOnTheField) {
     Match match;
     NetPlayer& player = match.Player();
-    const auto& mission = MissionOf(EMissionType::Unit);  // one of each common unit
+    const auto& mission = MissionOf(EMissionType::Unit);  // Asks for one of each common unit.
     for (int id : {1001, 1002, 1003, 1004, 1004}) match.Summon(id);
     EXPECT_EQ(Mission::GetCount(player, mission), 4);
     EXPECT_FALSE(player.IsClearMission(mission.TableData->Id));
@@ -146,7 +147,7 @@ TEST(Missions, PayOnceWhenTheirUnitsStandTogether) {
     EXPECT_EQ(player.Point, before + static_cast<float>(mission.TableData->GivePoint));
 }
 
-TEST(Missions, CountWhatTheirKindSays) {
+TEST(Missions, CountProgressByType) {
     Match match;
     NetPlayer& player = match.Player();
     player.Point = 499.9f;
@@ -180,11 +181,11 @@ TEST(Missions, AreTheSameForBothPlayers) {
 
 // ---- rewards --------------------------------------------------------------------------------------------------------
 
-TEST(WaveReward, EachPlayerGetsWhatHeChoseOrWhatIsDrawn) {
+TEST(WaveReward, EachPlayerGetsTheirChoiceOrADraw) {
     CoOp battle;
     battle.Run(10);
     auto rewards = [] { return WaveRewardController::Instance(); };
-    battle.second.Do([&] { rewards()->StartReward(20); });  // not his to give
+    battle.second.Do([&] { rewards()->StartReward(20); });  // A guest may not start a reward.
     battle.Run(1);
     EXPECT_FALSE(battle.first.Do([&] { return rewards()->IsOpen.Get(); }));
     bool firstHosts = battle.first.Do([&] { return rewards()->Mine(); });
@@ -199,10 +200,10 @@ TEST(WaveReward, EachPlayerGetsWhatHeChoseOrWhatIsDrawn) {
     int chosen = guest.Do([&] {
         auto pool = rewards()->MakeSelectUnitPool(guest.Player());
         EXPECT_EQ(pool.size(), 3u);
-        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 3);                   // beyond the choice
-        rewards()->Rpc_SelectUnitReward(Ref(*PlayerContainer::OtherPlayer()), 0);  // for somebody else
+        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 3);                   // Out of range.
+        rewards()->Rpc_SelectUnitReward(Ref(*PlayerContainer::OtherPlayer()), 0);  // For the other player.
         rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 1);
-        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 2);  // once more
+        rewards()->Rpc_SelectUnitReward(Ref(guest.Player()), 2);  // A second choice.
         return pool[1]->Id;
     });
     battle.Run(1);
@@ -227,38 +228,38 @@ TEST(WaveReward, AFullBoardGetsPoints) {
     EXPECT_EQ(match.Player().GetCount(), units);
 }
 
-TEST(WaveReward, ComesByItselfBetweenTwoWavesAndIsNeverLost) {
-    for (bool fillsHisBoard : {false, true}) {
-        Told told;
-        Match match({.screens = &told});
+TEST(WaveReward, OpensBetweenWavesAndIsNeverLost) {
+    for (bool fillsBoard : {false, true}) {
+        ScreenLog screens;
+        Match match({.screens = &screens});
         auto& waves = *WaveController::Instance();
         NetPlayer& player = match.Player();
-        waves.Wave = 40;  // after it there is no gamble to lose
-        ASSERT_TRUE(match.RunUntil([&] { return told.Heard("choice of 3"); }, 10));
-        while (fillsHisBoard && !player.IsBoardFull()) match.Summon(5004);
+        waves.Wave = 40;  // This wave's reward has no gamble that could be lost.
+        ASSERT_TRUE(match.RunUntil([&] { return screens.Contains("choice of 3"); }, 10));
+        while (fillsBoard && !player.IsBoardFull()) match.Summon(5004);
         float before = player.SpecialPoint;
         int units = player.GetCount();
         match.Run(14);
         EXPECT_EQ(match.Wave(), 40);
         match.Run(2);
         EXPECT_EQ(match.Wave(), 41);
-        EXPECT_EQ(player.GetCount() - units, !fillsHisBoard);
-        EXPECT_EQ(player.SpecialPoint - before, fillsHisBoard ? Table::WaveReward::Get(40)->Refund : 0);
-        EXPECT_EQ(told.Count("choice"), 1);
+        EXPECT_EQ(player.GetCount() - units, !fillsBoard);
+        EXPECT_EQ(player.SpecialPoint - before, fillsBoard ? Table::WaveReward::Get(40)->Refund : 0);
+        EXPECT_EQ(screens.Count("choice"), 1);
     }
 }
 
-TEST(WaveReward, WaitsForWhoComesBack) {
-    Told told;
-    CoOp battle(1, nullptr, &told);
-    battle.second.Lose();
-    battle.first.Do([] {  // before the host knows
+TEST(WaveReward, StaysOpenForARejoiningPlayer) {
+    ScreenLog screens;
+    CoOp battle(1, nullptr, &screens);
+    battle.second.Disconnect();
+    battle.first.Do([] {  // The host has not noticed the disconnect yet.
         WaveController::Instance()->IsPauseWave = true;
         WaveRewardController::Instance()->StartReward(10);
     });
     battle.Run(2);
-    battle.second.Return();
-    ASSERT_TRUE(battle.RunUntil([&] { return told.Heard("choice"); }, 10));
+    battle.second.Rejoin();
+    ASSERT_TRUE(battle.RunUntil([&] { return screens.Contains("choice"); }, 10));
     battle.second.Do([&] {
         WaveRewardController::Instance()->Rpc_SelectUnitReward(battle.second.Player(), 0);
         EXPECT_EQ(battle.second.Player().GetCount(), 1);
@@ -266,29 +267,30 @@ TEST(WaveReward, WaitsForWhoComesBack) {
 }
 
 TEST(ChallengeReward, AFullBoardGetsPoints) {
-    Told told;
-    Match match({.screens = &told});
+    ScreenLog screens;
+    Match match({.screens = &screens});
     while (!match.Player().IsFull()) match.Summon(1001);
     float before = match.Player().SpecialPoint;
     const auto& row = *Table::ChallengeMonster::Get(103);
-    ChallengeReawrdController::GiveReward(match.Player(), row, {0, 0});
+    ChallengeReawrdController::GiveUnit(match.Player(), row).Detach();
     EXPECT_EQ(match.Player().SpecialPoint - before, row.ElseSpecialPoint);
-    EXPECT_TRUE(told.Heard("灵魂石装满了单位 <color=#00FFFFFF>+5</color>它被取代.")) << told.lines.back();
+    EXPECT_TRUE(screens.Contains("灵魂石装满了单位 <color=#00FFFFFF>+5</color>它被取代.")) << screens.lines.back();
 }
 
 TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {
     CoOp battle;
-    auto reward = [&](match::Client& client, int id) {  // every device sees the boss die
+    auto reward = [&](match::Client& client, int id) {  // Every peer sees the boss die.
         client.Do([&] {
             NetPlayer& challenger = *Controllers::GetOrNew<PlayerContainer>().GetNetPlayer("2");
-            ChallengeReawrdController::GiveReward(challenger, *Table::ChallengeMonster::Get(id), {0, 0});
+            Ledger::Instance()->EndChallenge(challenger, *Table::ChallengeMonster::Get(id), true);
+            ChallengeReawrdController::GiveReward(*Table::ChallengeMonster::Get(id), {0, 0});
         });
     };
     auto reachBoth = [&](int id) { reward(battle.first, id), reward(battle.second, id), battle.Run(2); };
     float first = battle.first.Player().SpecialPoint, second = battle.second.Player().SpecialPoint;
     reachBoth(101);
     EXPECT_EQ(battle.first.Player().SpecialPoint, first + 3);
-    EXPECT_EQ(battle.second.Player().SpecialPoint, second + 3);
+    EXPECT_GE(battle.second.Player().SpecialPoint, second + 3);  // A mission pays extra.
     reachBoth(103);
     reachBoth(105);
     battle.second.Do([&] {
@@ -323,7 +325,7 @@ TEST(Hunt, PaysBothForEveryStepAndEndsWithTheLast) {
     float left = host.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); });
     kill();
     EXPECT_EQ(battle.first.Player().SpecialPoint, first + 2);
-    EXPECT_EQ(battle.second.Player().SpecialPoint, second + 3);  // he dealt most
+    EXPECT_EQ(battle.second.Player().SpecialPoint, second + 3);  // This player dealt the most damage.
     EXPECT_EQ(step(), 202);
     EXPECT_LT(host.Do([] { return Match::Controller().DungeonTimer->GetRemainingTime(); }), left);
     EXPECT_EQ(battle.Differences(), "");

@@ -1,4 +1,4 @@
-// How a start ends when there is no battle. Those that lead into one are in Tests/Backstage, with all their scenes.
+// Session starts that do not lead to a battle. Successful ones are tested with their scenes in Tests/Backstage.
 #include <gtest/gtest.h>
 
 #include "Battle/Session/SessionLauncher.h"
@@ -33,18 +33,18 @@ struct SessionTest : testing::Test {
         });
         return reason;
     }
-    static bool Alarmed(match::Client& client) {
+    static bool ShowsError(match::Client& client) {
         return client.Do([] { return GameErrorHandler::IsAsking(); });
     }
 };
 
-TEST_F(SessionTest, ARefusalComesBackWithItsReasonAndAnnouncesNoRoom) {
+TEST_F(SessionTest, RefusalReturnsItsReasonAndAnnouncesNoRoom) {
     int announced = 0;
     three.Do([&] { GameSession::OnGlobalJoinSession().Add([&](const SessionInfo&) { ++announced; }); });
     GDSessionConfig config = three.plan.config;
     config.isCreate = true;
     for (match::Client* client : {&one, &two})
-        client->Do([&] {  // they take both seats, and go no further
+        client->Do([&] {  // These two fill both seats and go no further.
             GameSession::Open(SessionMode::Shared, config).Start().Detach();
         });
     Run(1);
@@ -52,8 +52,8 @@ TEST_F(SessionTest, ARefusalComesBackWithItsReasonAndAnnouncesNoRoom) {
     Run(1);
     EXPECT_EQ(*reason, ShutdownReason::GameFull);
     EXPECT_EQ(announced, 0);
-    EXPECT_EQ(three.told, std::vector<std::string>());
-    EXPECT_FALSE(Alarmed(three));
+    EXPECT_EQ(three.commands, std::vector<std::string>());
+    EXPECT_FALSE(ShowsError(three));
     EXPECT_EQ(three.Do([] { return GameSession::Current(); }), nullptr);
 }
 
@@ -62,10 +62,10 @@ TEST_F(SessionTest, ARelayThatCantBeReachedIsAnError) {
     auto reason = Launch(one, one.plan.config);
     Run(1);
     EXPECT_EQ(*reason, ShutdownReason::Error);
-    EXPECT_TRUE(Alarmed(one));
+    EXPECT_TRUE(ShowsError(one));
 }
 
-TEST_F(SessionTest, OneStartRunsAtATimeAndEndsQuietlyWhenItIsGivenUp) {
+TEST_F(SessionTest, OneStartRunsAtATimeAndCancelsQuietly) {
     auto first = Launch(one, one.plan.config);
     Run(1);
     auto second = Launch(one, one.plan.config);
@@ -74,8 +74,8 @@ TEST_F(SessionTest, OneStartRunsAtATimeAndEndsQuietlyWhenItIsGivenUp) {
     one.Do([] { MatchingHelper::Cancel(); });
     Run(2 * one.Do([] { return Table::MatchingConfig::Get().MatchingDuration; }));
     EXPECT_EQ(*first, ShutdownReason::Error);
-    EXPECT_FALSE(Alarmed(one));
-    EXPECT_EQ(one.Do([] { return GameSession::Current(); }), nullptr) << "nobody searches on";
+    EXPECT_FALSE(ShowsError(one));
+    EXPECT_EQ(one.Do([] { return GameSession::Current(); }), nullptr) << "the search has stopped";
 }
 
 TEST_F(SessionTest, PlayersSearchAmongTheirOwnLevelsFirst) {

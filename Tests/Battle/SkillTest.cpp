@@ -13,11 +13,11 @@
 
 namespace {
 
-// A unit with a strength of 100 and three monsters that stand still on the road, without any defence: A and B close
-// together before it, C far away. A friend stands beside it. Nobody attacks by himself. A skill is cast at A, and what
-// has changed eight seconds later is told in words: "A 120x3 slow 20".
+// A unit with 100 attack damage, an ally beside it, and three stationary monsters without defence: A and B close
+// together in front of it, C far away. Nothing attacks by itself. A skill is cast at A, and the changes after eight
+// seconds are described as text: "A 120x3 slow 20".
 struct Range final : BattleScreens {
-    std::unique_ptr<SkillSequence> skill;  // outlives what it leaves on the field
+    std::unique_ptr<SkillSequence> skill;  // Outlives the objects that it leaves on the field.
     Match match;
     PlayerUnit *unit = nullptr, *ally = nullptr;
     std::vector<Monster*> monsters;
@@ -43,30 +43,30 @@ struct Range final : BattleScreens {
         unit->Status_AttackDamage = UnitStatusData{.baseValue = 100};
         unit->Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         unit->Status_CriticalChance = 0;
-        unit->Player->GlobalAttackDamage = 0;  // its own bonus for all
-        const PathObject& road = *unit->GetPath();
-        unit->SetPosition(road.GetPosition(0.3f) - Vec2(0, 1));
+        unit->Player->GlobalAttackDamage = 0;  // Remove its own global bonus.
+        const PathObject& path = *unit->GetPath();
+        unit->SetPosition(path.GetPosition(0.3f) - Vec2(0, 1));
         ally = &match.Summon(4007);
         ally->Status_AttackDamage = UnitStatusData{.baseValue = 100};
         ally->Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         ally->SetPosition(unit->Position() - Vec2(0, 1));
-        for (float place : {0.3f, 0.3f + 0.1f / road.Length(), 0.8f}) {
+        for (float place : {0.3f, 0.3f + 0.1f / path.Length(), 0.8f}) {
             Monster& monster = match.Send(1001);
             monster.MaxHp = monster.CurrentHp = 1'000'000;
             monster.DefenseBase = 0;
             monster.Status_MoveSpeed = UnitStatusData{};
             monster.PathAmount = place;
-            monster.SetPosition(road.GetPosition(place));
+            monster.SetPosition(path.GetPosition(place));
             monsters.push_back(&monster);
         }
-        match.Run(1);  // auras find whom they meet
-        // Areas act in step with the ticks.
+        match.Run(1);  // Let auras find their targets.
+        // Area cycles are aligned to the tick count.
         do match.Step(RealSeconds(1.0 / Runner::TickRate));
         while (unit->Runner().Tick() % 240 != 1);
     }
 
     using Values = std::vector<std::pair<std::string_view, float>>;
-    Values Strength() const {  // of the players' side
+    Values Strength() const {  // The stats of the players' side.
         const InGameController& all = Match::Controller();
         return {
             {"damage", unit->AttackDamage()},          {"speed", unit->AttackSpeed() * 100},
@@ -81,7 +81,7 @@ struct Range final : BattleScreens {
         unit->TargetUnit = Ref<UnitBase>(target);
         Values was = Strength(), most = was;
         float sp = unit->CurrentSp, allySp = ally->CurrentSp;
-        std::map<Monster*, Burden> before, worst;
+        std::map<Monster*, BuffTotals> before, worst;
         for (Monster* monster : monsters) before[monster] = monster->Buff().Weigh();
         skill = SkillController::Create(row);
         skill->Action({row, *unit, &target, seed});
@@ -90,7 +90,7 @@ struct Range final : BattleScreens {
                 Values values = Strength();
                 for (size_t i = 0; i < most.size(); ++i) most[i].second = std::max(most[i].second, values[i].second);
                 for (Monster* monster : monsters) {
-                    Burden now = monster->Buff().Weigh(), &all = worst[monster];
+                    BuffTotals now = monster->Buff().Weigh(), &all = worst[monster];
                     all = {std::max(all.defense, now.defense), std::max(all.slow, now.slow),
                            std::max(all.stuns, now.stuns)};
                 }
@@ -102,7 +102,7 @@ struct Range final : BattleScreens {
         auto changed = [&](std::string_view name, float by) {
             if (by != 0) all += fmt::format("{}{} {:+.4g}", all.empty() ? "" : ", ", name, by);
         };
-        auto gained = [](const PlayerUnit& who, float had) {  // beside what comes with time
+        auto gained = [](const PlayerUnit& who, float had) {  // Excludes passive regeneration.
             return std::round(who.CurrentSp - (who.MaxSp > 0 ? who.SpRegen() * 8 : 0) - had);
         };
         for (size_t i = 0; i < most.size(); ++i) changed(most[i].first, most[i].second - was[i].second);
@@ -115,7 +115,7 @@ struct Range final : BattleScreens {
                 for (same = 1; k + same < dealt.size() && dealt[k + same] == dealt[k];) ++same;
                 one += same > 1 ? fmt::format(" {}x{}", dealt[k], same) : fmt::format(" {}", dealt[k]);
             }
-            const Burden &most = worst[monsters[i]], &was = before[monsters[i]];
+            const BuffTotals &most = worst[monsters[i]], &was = before[monsters[i]];
             if (most.slow > was.slow) one += fmt::format(" slow {:.4g}", most.slow - was.slow);
             if (most.defense > was.defense) one += fmt::format(" weaker {:.4g}", most.defense - was.defense);
             if (most.stuns > was.stuns) one += " stun";
@@ -124,9 +124,9 @@ struct Range final : BattleScreens {
         return all;
     }
 
-    // {0} to {8} are the parameters of the row, {9} and {10} what the unit has learnt for it, and {11} is a hit on
-    // somebody whose defence it has taken; {12} is a hundredth of the second parameter, {13} half of the first, {14} a
-    // hundredth of it.
+    // In the expected text, {0} to {8} are the row's parameters, {9} and {10} the unit's ability values, and {11} a hit
+    // on a target whose defence the skill has lowered. {12} is 1% of the second parameter, {13} half of the first, and
+    // {14} 1% of the first.
     std::string Expected(const Table::Skill& row, std::string_view text) const {
         const auto& p = row.Parameters;
         auto value = [&](size_t i) { return p[i].Value; };
@@ -142,11 +142,11 @@ struct Case {
     int row, unit;
     std::string_view happens;
     int level = 1, seed = 1;
-    std::string_view as = {};  // a class that no row names yet, with the values of this one
+    std::string_view as = {};  // Runs this class, which no row uses yet, with the row's values.
 };
 constexpr std::string_view A = "A {0}", AB = "A {0}, B {0}", Stunned = "A {0} stun, B {0} stun";
 constexpr std::string_view Cycles = "A {0}x{3}, B {0}x{3}", Slowed = "A {0} slow {1}, B {0} slow {1}";
-constexpr int Plain = 1005;  // casts what its own unit would have brought along already
+constexpr int Plain = 1005;  // Casts the skills that their own unit would already apply at its spawn.
 
 constexpr Case Catalogue[] = {
     {10011, 1001, AB},
@@ -204,14 +204,14 @@ constexpr Case Catalogue[] = {
     {40072, 4007, AB},
     {40073, 4007, "A {0}x{4}, B {0}x{4}"},
 
-    // Those that any unit may have
+    // Generic skills
     {50013, 5001, AB},
     {50072, 5007, AB},
     {50073, 5007, "A weaker {0}, B weaker {0}"},
     {51081, 5108, "speed +{0}"},
     {.row = 40044, .unit = Plain, .happens = "A {11} weaker {1}, B {11} weaker {1}", .as = "Skill_DefenseDamage"},
 
-    // Those that last
+    // Permanent skills
     {30073, Plain, "critical +{0}"},
     {40041, Plain, "damage +{0}"},
     {50012, Plain, "damage +{0}, ally damage +{0}"},
@@ -244,7 +244,7 @@ constexpr Case Catalogue[] = {
 TEST(Skill, Catalogue) {
     std::set<std::string, std::less<>> tried;
     for (const Case& each : Catalogue) {
-        Table::Skill row;  // outlives the match
+        Table::Skill row;  // Outlives the match.
         Range range(each.unit, each.level);
         row = *Table::Skill::Get(each.row);
         if (!each.as.empty()) row.SkillSpecificName = each.as;
@@ -257,7 +257,7 @@ TEST(Skill, Catalogue) {
     }
 }
 
-TEST(Skill, WhatLastsGoesWithItsUnit) {
+TEST(Skill, PermanentEffectsEndWithTheirUnit) {
     Range range(Plain);
     auto before = range.Strength();
     std::vector<PlayerUnit*> givers;
@@ -274,11 +274,11 @@ TEST(Skill, WhatLastsGoesWithItsUnit) {
 
 // ---- two players ----------------------------------------------------------------------------------------------------
 
-// What befalls the monsters, as one of two players sees it.
-struct Witness final : BattleScreens {
-    std::vector<std::string> hits;  // in their order
+// Records the hits, buffs and deaths of monsters on one peer.
+struct FightLog final : BattleScreens {
+    std::vector<std::string> hits;  // In order.
     std::map<int, int> hitsBy;
-    std::map<std::string, int> buffs;  // and in how many frames
+    std::map<std::string, int> buffs;  // The number of frames in which each was seen.
     std::set<std::string> deaths;
 
     bool Watched() const override { return true; }
@@ -302,7 +302,7 @@ struct Witness final : BattleScreens {
     }
 };
 
-// The buffs of these groups, by the unit that has them.
+// Returns the buffs of each unit in these groups.
 std::map<int, std::string> Buffs(match::Client& client, const std::vector<uint8_t>& groups) {
     return client.Do([&] {
         std::map<int, std::string> all;
@@ -316,8 +316,8 @@ std::map<int, std::string> Buffs(match::Client& client, const std::vector<uint8_
     });
 }
 
-struct Duet {
-    Witness one, two;
+struct ObservedMatch {
+    FightLog one, two;
     CoOp battle{1, &one, &two};
 
     void Run(float seconds) {
@@ -329,7 +329,7 @@ struct Duet {
             },
             seconds);
     }
-    void End() {  // no more monsters
+    void End() {  // Stops the waves and kills all monsters.
         battle.first.Do([] {
             WaveController::Instance()->IsPauseWave = true;
             for (Monster* monster : std::vector(Controllers::GetOrNew<MonsterContainer>().AllMonster()))
@@ -340,10 +340,10 @@ struct Duet {
 };
 
 TEST(Skill, TwoPlayersSeeTheSameFight) {
-    Duet duet;
-    CoOp& battle = duet.battle;
+    ObservedMatch observed;
+    CoOp& battle = observed.battle;
     for (int i = 0; i < 40; ++i) battle.first.Send(1001, static_cast<float>(20 + i * i));
-    battle.first.lag = battle.second.lag = 5;  // a tenth of a second
+    battle.first.lag = battle.second.lag = 5;  // About a tenth of a second.
     int summoned = 0;
     for (int id : {1001, 1003, 1004, 2002, 2004, 3001, 3002, 3003, 3005, 4001, 4003, 4004, 4007, 4006}) {
         (summoned++ % 2 ? battle.first : battle.second).Summon(id);
@@ -355,38 +355,38 @@ TEST(Skill, TwoPlayersSeeTheSameFight) {
             EXPECT_EQ(Buffs(battle.first, groups), Buffs(battle.second, groups));
     };
     for (int look = 0; look < 20; ++look) {
-        duet.Run(5);
+        observed.Run(5);
         compare({MonsterGroup});
     }
-    duet.End();  // what units do for themselves is seen as late as it is heard of
+    observed.End();  // A unit's own buffs reach the other peer one latency later.
     compare({PlayerGroup, MonsterGroup});
-    EXPECT_GT(duet.one.buffs.size(), 100u);
-    EXPECT_GT(duet.one.hits.size(), 500u);
-    EXPECT_GT(duet.one.deaths.size(), 100u);
-    EXPECT_EQ(duet.one.hits, duet.two.hits);
-    for (auto [one, other] : {std::pair(&duet.one, &duet.two), {&duet.two, &duet.one}}) {
-        // The line brings up to three frames at once: what is shorter may come and go between two looks.
+    EXPECT_GT(observed.one.buffs.size(), 100u);
+    EXPECT_GT(observed.one.hits.size(), 500u);
+    EXPECT_GT(observed.one.deaths.size(), 100u);
+    EXPECT_EQ(observed.one.hits, observed.two.hits);
+    for (auto [one, other] : {std::pair(&observed.one, &observed.two), {&observed.two, &observed.one}}) {
+        // The connection delivers up to three frames at once, so a shorter buff may be missed.
         for (const auto& [buff, frames] : one->buffs) EXPECT_TRUE(frames <= 3 || other->buffs.contains(buff)) << buff;
     }
-    EXPECT_EQ(duet.one.deaths, duet.two.deaths);
+    EXPECT_EQ(observed.one.deaths, observed.two.deaths);
 }
 
-TEST(Skill, NoBlowOfTheGuestIsLostOnASlowLine) {
-    Duet duet;
-    CoOp& battle = duet.battle;
+TEST(Skill, NoGuestAttackIsLostUnderLag) {
+    ObservedMatch observed;
+    CoOp& battle = observed.battle;
     battle.first.Do([] { WaveController::Instance()->IsPauseWave = true; });
     battle.first.Send(1001, 1e7f);
-    PlayerUnit& tiger = battle.second.Summon(4004);  // its blow is a skill, and often begins another
+    PlayerUnit& tiger = battle.second.Summon(4004);  // Its attack is a skill, and often triggers another.
     battle.second.Do([&] { tiger.Status_AttackRange = 100; });
     battle.first.lag = battle.second.lag = 12;
-    duet.Run(60);
+    observed.Run(60);
     battle.second.Do([&] { tiger.Status_AttackRange = 0; });
-    duet.Run(2);
+    observed.Run(2);
     EXPECT_GT(tiger.AttackCount, 40);
-    EXPECT_EQ(duet.one.hitsBy[tiger.ActorId()], tiger.AttackCount);
+    EXPECT_EQ(observed.one.hitsBy[tiger.ActorId()], tiger.AttackCount);
 }
 
-TEST(Skill, WhoComesBackFindsHisUnitsAsStrongAsTheyWere) {
+TEST(Skill, RejoinKeepsUnitStats) {
     CoOp battle;
     for (int id : {4004, 4005, 4006, 3007, 5001}) battle.second.Summon(id);
     auto strength = [&] {
@@ -401,15 +401,15 @@ TEST(Skill, WhoComesBackFindsHisUnitsAsStrongAsTheyWere) {
     };
     battle.Run(2);
     std::string before = strength();
-    battle.second.Lose();
+    battle.second.Disconnect();
     battle.Run(10);
-    battle.second.Return();
+    battle.second.Rejoin();
     ASSERT_TRUE(battle.RunUntil([&] { return battle.second.Started(); }, 20));
     battle.Run(2);
     EXPECT_EQ(strength(), before);
 }
 
-TEST(Skill, NobodyMovesTheOthersUnitsOrKillsByAWord) {
+TEST(Skill, GuestCannotMoveHostUnitsOrKillMonsters) {
     CoOp battle;
     PlayerUnit &own = battle.second.Summon(1005), &others = battle.first.Summon(1005);
     Monster& monster = battle.first.Send(1001, 1000);
@@ -421,7 +421,7 @@ TEST(Skill, NobodyMovesTheOthersUnitsOrKillsByAWord) {
         own.Rpc_Move(18, 0, {0, 0, 0}, {}, false, true);
         own.Rpc_Move(5, 3, {0, 0, 0}, {}, false, true);
         own.Rpc_Move(5, 0, {Nan, 0, 0}, {}, false, true);
-        own.Rpc_Move(0, 0, {0, 0, 0}, {}, true, true);  // this map has no hunt
+        own.Rpc_Move(0, 0, {0, 0, 0}, {}, true, true);  // This map has no hunt board.
         auto& copy = dynamic_cast<Monster&>(*actors.Get(monster.ActorId()));
         copy.Rpc_Dead();
         copy.Rpc_Homerun(Ref<UnitBase>(own));

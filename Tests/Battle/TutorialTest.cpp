@@ -1,4 +1,4 @@
-// What the scripts of tutorials rely on in a battle.
+// The battle behaviour that tutorial scripts rely on.
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Board.h"
@@ -9,7 +9,7 @@
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
 #include "Match.h"
-#include "Told.h"
+#include "ScreenLog.h"
 
 namespace {
 
@@ -38,7 +38,7 @@ TEST(Tutorial, BeginsWithItsBattle) {
     EXPECT_EQ(begun, 1);
 }
 
-TEST(Tutorial, DecidesWhatComesWhileTheMatchStandsStill) {
+TEST(Tutorial, OverridesRollsWhileTheMatchIsPaused) {
     Match match(TutorialPlan(TutorialA));
     InGameController& game = Match::Controller();
     NetPlayer& player = match.Player();
@@ -62,7 +62,7 @@ TEST(Tutorial, DecidesWhatComesWhileTheMatchStandsStill) {
     EXPECT_EQ(std::pair(game.Runner().Tick(), match.loop.TimeScale()), std::pair(tick, 1.5));
 }
 
-TEST(Tutorial, DecidesNothingInOtherBattles) {
+TEST(Tutorial, OverridesNothingInOtherBattles) {
     Match match;
     DictateOutcomes();
     match.RunUntil([&] { return match.Monsters() == 1; });
@@ -74,8 +74,8 @@ TEST(Tutorial, DecidesNothingInOtherBattles) {
 }
 
 TEST(Tutorial, IsNeverLostAndEndsWhenItsScriptSaysSo) {
-    Told told;
-    Match match(TutorialPlan(TutorialA, &told));
+    ScreenLog screens;
+    Match match(TutorialPlan(TutorialA, &screens));
     match.Run(400);
     EXPECT_GT(match.Monsters(), Match::Controller().DeadCount());
     EXPECT_EQ(match.Wave(), 10) << "its boss still lives";
@@ -84,10 +84,10 @@ TEST(Tutorial, IsNeverLostAndEndsWhenItsScriptSaysSo) {
     match.Run(5);
     EXPECT_EQ(match.Monsters(), 0);
     EXPECT_TRUE(match.results.empty()) << "it was skipped";
-    EXPECT_FALSE(told.Heard("result"));
+    EXPECT_FALSE(screens.Contains("result"));
 }
 
-TEST(Tutorial, ATutorialHasItsOwnWavesAndATeamMateWhoWaits) {
+TEST(Tutorial, HasItsOwnWavesAndAWaitingPartner) {
     Match match(TutorialPlan(TutorialB1));
     NetPlayer &player = match.Player(), &mate = *PlayerContainer::OtherPlayer();
     EXPECT_EQ(WaveController::Instance()->CusGetWaveGroup(), 3);

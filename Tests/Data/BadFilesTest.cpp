@@ -1,4 +1,4 @@
-// The game's own table files, as a broken disk or somebody ill-meaning might leave them. FUZZ_SECONDS makes it go on.
+// Loads truncated, oversized and mutated copies of the game's table files. FUZZ_SECONDS extends the run.
 #include <gtest/gtest.h>
 
 #include "Data/RewardRoll.h"
@@ -10,7 +10,7 @@
 namespace {
 
 struct BadFiles : testing::Test {
-    std::vector<std::string> files;  // of AllTables()
+    std::vector<std::string> files;  // In the order of AllTables().
 
     BadFiles() {
         MainLoop loop;
@@ -20,7 +20,7 @@ struct BadFiles : testing::Test {
     }
     static std::string AddressOf(const TableInfo& table) { return fmt::format("CacheBin/{}.bytes", table.name); }
 
-    // A start with this folder before the game's content. Tells what stops it.
+    // Loads the tables with this folder overriding the game's content, and returns the error.
     static std::string Load(const TempFolder& folder) {
         MainLoop loop;
         Service<Assets>().AddRoot(folder.path);
@@ -34,7 +34,7 @@ struct BadFiles : testing::Test {
     }
 };
 
-// The frame of the file stays whole, so that what is bent reaches the grammar of its cells.
+// Keeps the file's structure valid, so that the mutations reach the cell parsers.
 std::string BendCells(const std::string& file, Mutator& mutator) {
     static const std::vector<std::string> odd{"2147483647",
                                               "-2147483648",
@@ -78,7 +78,7 @@ void RollAll(const TableInfo& table, int32_t seed) {
 
 }  // namespace
 
-TEST_F(BadFiles, OneThatIsCutShortStopsTheStartByItsName) {
+TEST_F(BadFiles, TruncatedFileFailsWithItsName) {
     for (size_t i = 0; i < files.size(); ++i) {
         TempFolder folder;
         std::string address = AddressOf(*AllTables()[i]);
@@ -87,20 +87,20 @@ TEST_F(BadFiles, OneThatIsCutShortStopsTheStartByItsName) {
     }
 }
 
-TEST_F(BadFiles, OneThatIsTooLargeIsNotTakenIn) {
+TEST_F(BadFiles, OversizedFileIsRejected) {
     TempFolder folder;
     folder.Write("CacheBin/Wave.bytes", std::string("\xFF\xFF\xFF\x7F") + "whatever follows");
     EXPECT_EQ(Load(folder), "CacheBin/Wave.bytes: row 0 of 2147483647: too many rows");
 
     folder.Write("CacheBin/Wave.bytes", "");
     for (uintmax_t size : {uintmax_t{TableReader::LargestFile} + 1, uintmax_t{1} << 36}) {
-        std::filesystem::resize_file(folder.path / "CacheBin/Wave.bytes", size);  // which takes no room on the disk
+        std::filesystem::resize_file(folder.path / "CacheBin/Wave.bytes", size);  // A sparse file.
         std::string error = Load(folder);
         EXPECT_TRUE(error.starts_with("CacheBin/Wave.bytes: ") && error.ends_with("the file is too large")) << error;
     }
 }
 
-TEST_F(BadFiles, OneThatIsBentIsRefusedOrCanBeUsed) {
+TEST_F(BadFiles, MutatedFileIsRejectedOrUsable) {
     MainLoop loop;
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();

@@ -36,8 +36,8 @@ TEST_F(ContentTest, LoadsAndLinks) {
 }
 
 TEST_F(ContentTest, HasAPictureForEverything) {
-    std::vector<std::string> said;
-    Subscription listening = Log::Listen([&](LogLevel, const std::string& line) { said.push_back(line); });
+    std::vector<std::string> logged;
+    Subscription listening = Log::Listen([&](LogLevel, const std::string& line) { logged.push_back(line); });
 
     for (const Item& item : Item::Items()) {
         int id = item.Id == 300 ? Box::Items().front().Group : 0;
@@ -63,7 +63,7 @@ TEST_F(ContentTest, HasAPictureForEverything) {
         LoadPicture("Icon/Treasure/" + treasure.IconName);
     for (const Mission& mission : Mission::Items())
         if (!mission.IconName.empty()) LoadPicture(mission.IconPath());
-    EXPECT_EQ(said, std::vector<std::string>());
+    EXPECT_EQ(logged, std::vector<std::string>());
 }
 
 }  // namespace

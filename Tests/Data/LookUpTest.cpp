@@ -1,4 +1,4 @@
-// What tables answer beyond their cells.
+// Tests of the look-ups and derived values of the tables.
 #include <gtest/gtest.h>
 
 #include "Data/ResetCalculator.h"
@@ -51,7 +51,7 @@ TEST_F(LookUp, UnitsKnowTheirSkillsAndForms) {
     const auto& dragon = *Table::PlayerUnit::Get(5106);
     EXPECT_EQ(Ids(egg.PassiveSkills), (std::vector{1, 3}));
     EXPECT_EQ(Ids(egg.AllSkills()), (std::vector{1, 3}));
-    EXPECT_FALSE(egg.HasPassiveSkill());  // the typed columns tell
+    EXPECT_FALSE(egg.HasPassiveSkill());  // Only the per-type columns count.
     EXPECT_EQ(egg.PassiveSkills[1]->Parameters[1].Value, 2.5f);
     EXPECT_EQ(egg.Trans, &dragon);
     EXPECT_EQ(dragon.Origin, &egg);
@@ -63,7 +63,7 @@ TEST_F(LookUp, UnitsKnowTheirSkillsAndForms) {
     EXPECT_EQ(Ids(Table::PlayerUnit::GetDefaultUnits()), std::vector{7});
 }
 
-TEST_F(LookUp, ARecipeIsMadeOfWhatIsHeld) {
+TEST_F(LookUp, RecipeProgressCountsHeldUnits) {
     UseSheet("PlayerUnit", "Id\tGrade\n101\tCommon\n201\tRare\n5\tMythical\n6\tMythical\n");
     UseSheet("MythicalUnit",
              "Id\tNeedUnit_1\tNeedUnit_2\tNeedUnit_3\tNeedUnit_4\n5\t101\t101\t201\t\n6\t201\t0\t101\t\n");
@@ -137,7 +137,7 @@ TEST_F(LookUp, GroupsKeepTheirOrder) {
     UseSheet("ChallengeMonster", "Id\tWaveGroup\tStep\n7\t1\t2\n8\t2\t0\n9\t1\t1\n");
     Link<Table::ChallengeMonster>();
     const auto* first = Table::ChallengeMonster::Get(1, 0);
-    EXPECT_EQ(first->Id, 7);  // the file's order counts, not the step
+    EXPECT_EQ(first->Id, 7);  // File order decides, not the step.
     EXPECT_EQ(first->Next->Id, 9);
     EXPECT_EQ(first->Next->Next, nullptr);
     EXPECT_EQ(Table::ChallengeMonster::GetByGroupAndId(1, 8), nullptr);
@@ -162,7 +162,7 @@ TEST_F(LookUp, TutorialsFollowEachOther) {
     EXPECT_EQ(Ids(Table::Tutorial::LobbyTutorials()), std::vector{20});
 }
 
-TEST_F(LookUp, BannedWordsAreFoundInDisguise) {
+TEST_F(LookUp, BannedWordsIgnoreCaseAndFiller) {
     UseSheet("BanWord", "Text\nab\nXY\n坏蛋\nAB\n");
     Link<Table::BanWord>();
     for (const char* text : {"ab", " a-B ", "xab", "你是坏大蛋", "xxy"})
@@ -173,7 +173,7 @@ TEST_F(LookUp, BannedWordsAreFoundInDisguise) {
         EXPECT_TRUE(Table::NicknameConfig::HasInvalidCharacter(text)) << text;
 }
 
-TEST_F(LookUp, AWordThatBeginsAnotherIsFoundOnlyInThatOne) {
+TEST_F(LookUp, BannedPrefixOfALongerWordMatchesOnlyThatWord) {
     UseSheet("BanWord", "Text\nab\nabc\n" + std::string(200'000, 'z') + "\n");
     Link<Table::BanWord>();
     EXPECT_FALSE(Table::BanWord::IsBanned("ab"));
@@ -190,7 +190,7 @@ TEST_F(LookUp, ItemsRefill) {
     EXPECT_EQ(Table::Item::Get(2)->Charge, nullptr);
 }
 
-TEST_F(LookUp, LevelsEndAtTheLastOne) {
+TEST_F(LookUp, LastLevelRowAppliesToHigherLevels) {
     UseSheet("UserLevel", "Level\tNeedExp\n1\t300\n2\t400\n");
     for (auto [level, need] : {std::pair{-1, 0}, {0, 0}, {1, 300}, {2, 400}, {3, 400}})
         EXPECT_EQ(Table::UserLevel::GetNeedExp(level), need);

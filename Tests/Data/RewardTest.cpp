@@ -53,7 +53,7 @@ TEST(Reward, ReadsItsCell) {
     }
 }
 
-TEST(Reward, IsRolledAlikeByEverybody) {
+TEST(Reward, SameSeedGivesSameRoll) {
     EXPECT_EQ(Given({"[101,10,20]|50", "[101,10,20]|30|[102,10,20]|70"}, 7),
               (Rewards::List{{101, 0, 15, 0}, {102, 0, 16, 0}}));
     EXPECT_EQ(Given({"[101,5,5]", "[2000,7,1,1]", "[101,3,3]", "[2000,8,1,1]"}, INT32_MAX),
@@ -83,10 +83,10 @@ TEST(Reward, DrawsFromTheTables) {
         EXPECT_EQ(Given({"[300,9,3,3]"}, 1, {.Level = level}), (Rewards::List{{101, 0, gold, 0}}));
     }
     EXPECT_TRUE(Given({"[300,8,1,1]", "[500,3,1,1,9,9]"}, 1).empty());  // no such box, no such units
-    EXPECT_TRUE(Given({"[300,7,1,1]"}, 1).empty());                     // a box that holds itself
+    EXPECT_TRUE(Given({"[300,7,1,1]"}, 1).empty());                     // a box that contains itself
 }
 
-TEST(ShortTexts, AreShort) {
+TEST(ShortTexts, AbbreviateAndCut) {
     EXPECT_EQ(ToShortString(1000), "1000");
     EXPECT_EQ(ToShortString(1500), "1.5K");
     EXPECT_EQ(ToShortString(1'000'000), "1000K");

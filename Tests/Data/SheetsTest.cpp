@@ -25,7 +25,7 @@ TEST(Sheets, FindTheirColumnsByName) {
     EXPECT_EQ(Table::UserConfig::Get().MailHideDays, 3);
 }
 
-TEST(Sheets, TellWhereSomethingIsWrong) {
+TEST(Sheets, ErrorsNameLineAndColumn) {
     MainLoop loop;
     Sheets sheets;
     sheets.Add("Monster", "Id\tHp\tIsBoss\n# a comment\n1\tten\tyes\n1\t5\ttrue\n2\t3\ttrue\tmore\n");
@@ -41,11 +41,11 @@ TEST(Sheets, TellWhereSomethingIsWrong) {
               "NicknameConfig.tsv:2: error: Longest: there is no such column. There are: MinLength MaxLength");
     EXPECT_EQ(sheets.problems[5], "NicknameConfig.tsv:1: error: MinLength: \"short\" is no int");
     EXPECT_EQ(sheets.problems[6], "Dragon.tsv: error: there is no such table");
-    EXPECT_EQ(sheets.problems[7], "ConfigVer.tsv:2: error: Version: stands here a second time");
+    EXPECT_EQ(sheets.problems[7], "ConfigVer.tsv:2: error: Version: appears a second time");
 }
 
-// The game's own sheets, each time with one mistake; @ is its line.
-TEST(Sheets, TellWhatWouldBreakTheGame) {
+// Each case puts one mistake into the game's sheets; @ is its line number.
+TEST(Sheets, RulesCatchBrokenContent) {
     std::map<std::string, std::string> all;
     for (const auto& entry : std::filesystem::directory_iterator("Content/Tables"))
         all[entry.path().stem()] = ReadFile(entry.path());
@@ -88,23 +88,44 @@ TEST(Sheets, TellWhatWouldBreakTheGame) {
          "Passive\tSkill_GlobalSlow",
          {fmt::format("PlayerUnit.tsv:{}: error: SkillIds: its lists by kind aren't those of SkillIds",
                       lineOf("PlayerUnit", "\n4005\t")),
-          "Skill.tsv:@: error: SkillType: its kind doesn't suit its class"}},
+          "Skill.tsv:@: error: SkillType: doesn't suit the skill's class"}},
         {"Wave",
          "\t1003\t",
          "\t1001\t",
-         {"Wave.tsv:@: error: MonsterId: needs a monster of waves that is no boss, and a boss of waves"}},
+         {"Wave.tsv:@: error: MonsterId: needs a wave monster here, and a wave boss in BossMonsterId"}},
         {"ChargeItem", "600", "0", {"ChargeItem.tsv:@: error: Cooltime: 0 must be above 0"}},
         {"Relic",
          "None\tNone\tNone\tNone",
          "None\t\tNone\tNone",
          {"Relic.tsv:@: error: RaceType: write None, or Human"}},
-        {"UnitSkin", "FREE", "9", {"UnitSkin.tsv:@: error: PayType: 9 is no ESkinPayType"}},
-        {"Mission", "1001|", "5004|", {"Mission.tsv:@: error: Parameters: ask for nothing, or for what nobody can do"}},
+        {"UnitSkin",
+         "FREE",
+         "9",
+         {"UnitSkin.tsv:@: error: PayType: 9 is no ESkinPayType",
+          "UnitSkin.tsv:@: error: PayType: is neither sold nor given by a reward"}},
+        {"Mission", "1001|", "5004|", {"Mission.tsv:@: error: Parameters: describe an empty or impossible goal"}},
         {"Tutorial",
          "true\t4\t",
          "true\t3\t",
-         {"Tutorial.tsv:@: error: Id: its script counts on another chain, or another wave group"}},
+         {"Tutorial.tsv:@: error: Id: its script expects another chain, or another wave group"}},
         {"TutorialConfig", "|41|", "|40|", {"TutorialConfig.tsv:@: error: SkipTutorialIds: a skip must complete all"}},
+        {"AchievementQuest",
+         "|14|18",
+         "|14|19",
+         {"AchievementQuest.tsv:@: error: NeedCount: is more than the server's counter can reach"}},
+        {"GameLiveQuest",
+         "StreamingDuration",
+         "ViewerNum",
+         {"GameLiveQuest.tsv:@: error: type: ViewerNum is not counted: the platform reports no likes or viewers"}},
+        {"ShopTrigger",
+         "true\ttrue",
+         "true\t",
+         {"ShopTrigger.tsv:@: error: IsExpendBuyLimit: must be true, or the offer can't be bought when it is "
+          "repeated"}},
+        {"WavePass",
+         "[3001,6,1,1]",
+         "[101,1,1]",
+         {fmt::format("ProfileFrame.tsv:{}: error: Id: 6 is given by no reward", lineOf("ProfileFrame", "\n6\t"))}},
         {"WaveClearReward", "\n1\t", "\n#", {"WaveClearReward.tsv: error: needs a row at least"}},
     };
     for (auto& [table, from, to, problems] : cases) {

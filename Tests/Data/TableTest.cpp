@@ -16,7 +16,7 @@ struct ServerConfig {
     std::map<std::string, std::string> addressDict;
 };
 
-struct Everything {  // a column of each kind
+struct Everything {  // One column of each type.
     KEYED_TABLE(Everything, std::string);
     static constexpr int Unread[] = {1, 4};
 
@@ -64,7 +64,7 @@ TEST(Table, ReadsEveryKindOfCell) {
     const TableInfo& info = Everything::Describe();
     info.read(info, Sample() + "whatever follows", nullptr);
 
-    ASSERT_EQ(Everything::Items().size(), 2u);  // the first row of a key counts
+    ASSERT_EQ(Everything::Items().size(), 2u);  // The first row with a key wins.
     const Everything& a = *Everything::Get("a");
     EXPECT_EQ(&a, &Everything::Items()[0]);
     EXPECT_EQ(a.Whole, -5);
@@ -84,7 +84,7 @@ TEST(Table, ReadsEveryKindOfCell) {
     EXPECT_EQ(Everything::Get("c"), nullptr);
 }
 
-TEST(Table, FailsOnABrokenFileAndKeepsWhatItHas) {
+TEST(Table, CorruptFileKeepsTheLoadedRows) {
     MainLoop loop;
     const TableInfo& info = Everything::Describe();
     info.read(info, Sample(), nullptr);
@@ -128,7 +128,7 @@ TEST(Table, SurvivesAnyFile) {
     EXPECT_GT(read, 1000);
 }
 
-TEST(Table, ReadsCellsAsPeopleWriteThem) {
+TEST(Table, AcceptsLooselyWrittenCells) {
     const std::pair<const char*, int> wholes[] = {
         {"1,000", 1000},   {" 42 ", 42},   {"+7", 7}, {"-7", -7}, {"1.5", 0},
         {"3000000000", 0}, {"12<br>", 12}, {"", 0},   {"x", 0},
@@ -159,8 +159,8 @@ TEST(Table, ReadsCellsAsPeopleWriteThem) {
     EXPECT_TRUE(ParseCell<std::vector<int>>("").empty());
 }
 
-// How many cells each row has, or how many values (v). Tables come from elsewhere as well, so no column may move.
-TEST(Table, HasTheShapeOfItsFile) {
+// The number of cells per row, or of values (v). Table files may come from other tools, so no column may move.
+TEST(Table, ColumnCountsMatchTheFileFormat) {
     std::string shapes;
     for (const TableInfo* info : AllTables())
         shapes += fmt::format("{} {}{}, ", info->name, info->columns.back().position + 1, info->isConfig ? "v" : "");
@@ -186,7 +186,7 @@ TEST(Table, IsReadOnceFromItsFile) {
     folder.Write("CacheBin/Monster.bytes", Written({{"1", "wolf"}}));
     folder.Write("CacheBin/Item.bytes", Written({{"1", "x"}}));
 
-    const Table::Monster* early = Table::Monster::Get(1);  // before anybody loaded it
+    const Table::Monster* early = Table::Monster::Get(1);  // Before the loader has run.
     ASSERT_TRUE(early);
     EXPECT_EQ(Table::Item::Get(1), nullptr);
     try {
@@ -200,11 +200,11 @@ TEST(Table, IsReadOnceFromItsFile) {
     folder.Write("CacheBin/Item.bytes", Written({{"1"}}));
     TableSheetHelper::LoadTable();
     EXPECT_TRUE(Table::Item::Get(1));
-    EXPECT_EQ(Table::Monster::Get(1), early);  // others may point at it
+    EXPECT_EQ(Table::Monster::Get(1), early);  // Pointers to rows stay valid.
     EXPECT_EQ(Table::ConfigVer::Get().Version, "");
 }
 
-TEST(Table, MarksATextThatItsRowLacks) {
+TEST(Table, MarksAMissingText) {
     MainLoop loop;
     const TableInfo& info = Table::Text::Describe();
     info.read(info, Written({{"short", "", ""}, {"empty", "", "", "", "", ""}}), nullptr);
@@ -212,7 +212,7 @@ TEST(Table, MarksATextThatItsRowLacks) {
     EXPECT_EQ(Table::Text::Get("empty")->zh_cn, "");
 }
 
-TEST(TableConfig, StandsInAFileOfItsOwn) {
+TEST(TableConfig, LoadsFromItsOwnFile) {
     MainLoop loop;
     TempFolder folder;
     Service<Assets>().AddRoot(folder.path);
@@ -221,7 +221,7 @@ TEST(TableConfig, StandsInAFileOfItsOwn) {
     EXPECT_EQ(TableConfig<ServerConfig>::Load()->addressDict.at("login"), "127.0.0.1");
 }
 
-TEST(Table, TellsWhoAsksTooEarly) {
+TEST(Table, MissingTableIsEmptyAndMissingSettingsThrow) {
     MainLoop loop;
     EXPECT_TRUE(Table::Monster::Items().empty());
     EXPECT_THROW(Table::ConfigVer::Get(), std::runtime_error);

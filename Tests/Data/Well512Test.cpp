@@ -2,7 +2,7 @@
 
 #include "Data/Well512.h"
 
-TEST(Well512, GivesTheNumbersThatEveryPeerGets) {
+TEST(Well512, MatchesTheReferenceSequence) {
     Well512 one(1);
     EXPECT_EQ(one.Next(), 204323235);
     EXPECT_EQ(one.Next(), 1858299644);

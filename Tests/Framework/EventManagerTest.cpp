@@ -9,22 +9,22 @@ constexpr Signal<> Shop{"Shop"}, Chat{"Chat"};
 constexpr Signal<int> Boss{"Boss"};
 
 struct Screen : Object {
-    std::vector<std::string>& said;
+    std::vector<std::string>& calls;
     std::string name;
-    Screen(std::vector<std::string>& said, std::string name) : said(said), name(std::move(name)) {}
-    void Redraw() { said.push_back(name); }
-    void Count(int count) { said.push_back(name + std::to_string(count)); }
+    Screen(std::vector<std::string>& calls, std::string name) : calls(calls), name(std::move(name)) {}
+    void Redraw() { calls.push_back(name); }
+    void Count(int count) { calls.push_back(name + std::to_string(count)); }
 };
 
 struct EventManagerTest : testing::Test {
     MainLoop loop;
-    std::vector<std::string> said;
-    Own<Screen> a = Make<Screen>(said, "a"), b = Make<Screen>(said, "b");
+    std::vector<std::string> calls;
+    Own<Screen> a = Make<Screen>(calls, "a"), b = Make<Screen>(calls, "b");
     Action<> redrawA{a.Get(), &Screen::Redraw}, redrawB{b.Get(), &Screen::Redraw};
 
     std::vector<std::string> Emit(Signal<> signal) {
         EventManager::emit(signal);
-        return std::exchange(said, {});
+        return std::exchange(calls, {});
     }
     using Lines = std::vector<std::string>;
 };
@@ -42,14 +42,14 @@ TEST_F(EventManagerTest, CallsEachListenerOnceAndInOrder) {
     EXPECT_FALSE(EventManager::has(Shop));
 }
 
-TEST_F(EventManagerTest, BringsWhatTheSignalCarries) {
+TEST_F(EventManagerTest, PassesThePayload) {
     EventManager::on(Boss, {a.Get(), &Screen::Count});
     EventManager::on(Boss, {a.Get(), &Screen::Count});
     EventManager::emit(Boss, 1);
-    EXPECT_EQ(said, Lines{"a1"});
+    EXPECT_EQ(calls, Lines{"a1"});
 }
 
-TEST_F(EventManagerTest, AnEmissionReachesThoseWhoListenedWhenItBegan) {
+TEST_F(EventManagerTest, EmitUsesASnapshotOfTheListeners) {
     EventManager::on(Shop, [&] {
         EventManager::off(Shop, redrawA);
         EventManager::on(Shop, redrawB);
@@ -68,7 +68,7 @@ TEST_F(EventManagerTest, OnceIsForOneEmission) {
 
     EventManager::once(Chat, redrawB);
     EventManager::off(Chat, redrawB);
-    EXPECT_EQ(Emit(Chat), Lines{"b"}) << "off() doesn't reach it";
+    EXPECT_EQ(Emit(Chat), Lines{"b"}) << "off() doesn't remove a once listener";
 
     bool fails = true;
     EventManager::once(Chat, [&] {
@@ -80,7 +80,19 @@ TEST_F(EventManagerTest, OnceIsForOneEmission) {
     EXPECT_FALSE(EventManager::has(Chat));
 }
 
-TEST_F(EventManagerTest, AListenerHearsOneSignalUnlessItIsFreedInBetween) {
+TEST_F(EventManagerTest, OnceListenerCanSubscribeItselfAgain) {
+    int count = 0;
+    Action<> listener = [&] {
+        if (++count < 3) EventManager::once(Shop, listener);
+    };
+    EventManager::once(Shop, listener);
+    for (int expected : {1, 2, 3, 3}) {
+        EventManager::emit(Shop);
+        EXPECT_EQ(count, expected);
+    }
+}
+
+TEST_F(EventManagerTest, ListenerNeedsOffBeforeASecondSignal) {
     EventManager::on(Shop, redrawA);
     EventManager::on(Chat, redrawA);
     EXPECT_EQ(Emit(Chat), Lines{});
@@ -94,10 +106,10 @@ TEST_F(EventManagerTest, AListenerHearsOneSignalUnlessItIsFreedInBetween) {
     EXPECT_EQ(Emit(Chat), Lines{"a"});
     EventManager::off(Shop, redrawA);
     EventManager::off(Chat, redrawA);
-    EXPECT_FALSE(EventManager::has(Shop) || EventManager::has(Chat)) << "a hidden screen hears nothing more";
+    EXPECT_FALSE(EventManager::has(Shop) || EventManager::has(Chat)) << "a hidden screen has no subscriptions left";
 }
 
-TEST_F(EventManagerTest, ForgetsScreensThatAreGone) {
+TEST_F(EventManagerTest, DropsDestroyedListeners) {
     Scope showing;
     showing.Listen(EventManager::Of(Shop), redrawA);
     EventManager::once(Shop, redrawB);

@@ -9,19 +9,19 @@
 
 namespace {
 
-std::string said;
-std::function<Task<>(std::string)> step;  // what a scene does in a step, by its name: "LobbyScene enters"
+std::string trace;
+std::function<Task<>(std::string)> step;  // Runs in every scene hook, with a name like "LobbyScene enters".
 
 template <class Scene>
 class TestScene : public GameSceneBase {
-    Task<> Say(const char* what) {
+    Task<> Record(const char* what) {
         std::string name = fmt::format("{} {}", NameOf<Scene>(), what);
-        said += name + "; ";
+        trace += name + "; ";
         if (step) co_await step(name);
     }
-    Task<> OnEnterAsync(Token) override { return Say("enters"); }
-    Task<> OnTransitionAsync(Token) override { return Say("shows"); }
-    Task<> OnExitAsync(Token) override { return Say("leaves"); }
+    Task<> OnEnterAsync(Token) override { return Record("enters"); }
+    Task<> OnTransitionAsync(Token) override { return Record("shows"); }
+    Task<> OnExitAsync(Token) override { return Record("leaves"); }
 };
 
 }  // namespace
@@ -43,16 +43,16 @@ struct GameSceneManagerTest : testing::Test {
     Stage& stage = Service<Stage>();
 
     GameSceneManagerTest() {
-        said.clear();
+        trace.clear();
         step = nullptr;
         for (std::string name : {"IntroScene", "LoadingScene", "LobbyScene", "GameScene"}) {
             folder.Write("Scenes/" + name + ".json", fmt::format(R"({{"{}": {{}}}})", name));
         }
         Service<Assets>().AddRoot(folder.path);
-        GameSceneManager::OnUnLoadScene().Add([] { said += "unload; "; });
-        GameSceneManager::OnLoadScene().Add([] { said += "load; "; });
-        GameSceneManager::OnLoadComplete().Add([] { said += "complete; "; });
-        EventManager::on(GlobalSignal::Event_LobbyToGame, [] { said += "lobby to game; "; });
+        GameSceneManager::OnUnLoadScene().Add([] { trace += "unload; "; });
+        GameSceneManager::OnLoadScene().Add([] { trace += "load; "; });
+        GameSceneManager::OnLoadComplete().Add([] { trace += "complete; "; });
+        EventManager::on(GlobalSignal::Event_LobbyToGame, [] { trace += "lobby to game; "; });
     }
     ~GameSceneManagerTest() override { step = nullptr; }
 
@@ -62,12 +62,12 @@ struct GameSceneManagerTest : testing::Test {
     }
     std::string Frames() {
         for (int i = 0; i < 10; ++i) loop.Step(RealMs(25));
-        return std::exchange(said, {});
+        return std::exchange(trace, {});
     }
     using Names = std::vector<std::string>;
 };
 
-TEST_F(GameSceneManagerTest, LeadsFromSceneToScene) {
+TEST_F(GameSceneManagerTest, RunsTheHooksInOrder) {
     GameSceneManager::StartScene(GameSceneType::IntroScene).Detach();
     EXPECT_EQ(Frames(), "IntroScene enters; complete; IntroScene shows; ");
     EXPECT_EQ(Change(GameSceneType::LobbyScene),
@@ -76,7 +76,7 @@ TEST_F(GameSceneManagerTest, LeadsFromSceneToScene) {
     EXPECT_TRUE(GameSceneManager::CurrentScene().As<LobbyScene>());
     EXPECT_FALSE(std::ranges::count(stage.Loaded(), "LoadingScene"));
 
-    EXPECT_EQ(Change(GameSceneType::LobbyScene), "") << "it was asked for last";
+    EXPECT_EQ(Change(GameSceneType::LobbyScene), "") << "a repeated request is ignored";
     GameSceneManager::ClearLoadScene();
     EXPECT_EQ(Change(GameSceneType::LobbyScene),
               "unload; LobbyScene leaves; load; LobbyScene enters; complete; LobbyScene shows; ");
@@ -84,7 +84,7 @@ TEST_F(GameSceneManagerTest, LeadsFromSceneToScene) {
               "unload; lobby to game; LobbyScene leaves; load; GameScene enters; complete; GameScene shows; ");
 }
 
-TEST_F(GameSceneManagerTest, ALaterChangeEndsTheEarlierWhereverItIs) {
+TEST_F(GameSceneManagerTest, NewerChangeCancelsTheOlderAtAnyStep) {
     for (std::string place : {"IntroScene leaves", "LobbyScene enters", "LobbyScene shows"}) {
         for (int frames = 0; frames < 4; ++frames) {
             GameSceneManager::ClearLoadScene();
@@ -105,7 +105,7 @@ TEST_F(GameSceneManagerTest, ALaterChangeEndsTheEarlierWhereverItIs) {
     }
 }
 
-TEST_F(GameSceneManagerTest, AFailedChangeLeadsToTheIntroEachTime) {
+TEST_F(GameSceneManagerTest, FailedChangeFallsBackToTheIntro) {
     auto fail = [](std::string name) -> Task<> {
         if (name == "LobbyScene enters") throw std::runtime_error("no data");
         co_return;
@@ -123,10 +123,10 @@ TEST_F(GameSceneManagerTest, AFailedChangeLeadsToTheIntroEachTime) {
         co_return;
     };
     Change(GameSceneType::LobbyScene);
-    EXPECT_TRUE(GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) << "the player is there already";
+    EXPECT_TRUE(GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) << "the scene has already entered";
 
     step = [](std::string name) -> Task<> {
-        if (name == "LobbyScene leaves") throw std::runtime_error("it never can");
+        if (name == "LobbyScene leaves") throw std::runtime_error("exit failed");
         co_return;
     };
     EXPECT_TRUE(Change(GameSceneType::GameScene).ends_with("IntroScene shows; "));

@@ -21,7 +21,7 @@ struct HelpersTest : testing::Test {
     std::vector<int> failed;
 
     template <class T>
-    std::string Outcome(Task<T> task) {  // what it gives, or its error, and after how long
+    std::string Outcome(Task<T> task) {  // The task's result or error, and how long it took.
         std::string outcome;
         double begin = loop.RealTime().value;
         auto watch = Start([&]() -> Task<> {
@@ -40,7 +40,7 @@ TEST_F(HelpersTest, TriesAgainAfterAPause) {
     int calls = 0;
     auto succeedsAt = [&](int good) {
         return [&calls, good]() -> Task<bool> {
-            if (++calls == 2) throw std::runtime_error("no link");
+            if (++calls == 2) throw std::runtime_error("no connection");
             co_return calls == good;
         };
     };
@@ -69,7 +69,7 @@ TEST_F(HelpersTest, TriesAgainOnExpectedErrorsOnly) {
     EXPECT_EQ(run({"no", "no", "no"}), "连接失败 3s");
 }
 
-TEST_F(HelpersTest, SendsAgainWhatTheLinkLost) {
+TEST_F(HelpersTest, RetriesRequestsAfterConnectionErrors) {
     struct Reply {
         int code;
         std::string error;
@@ -97,7 +97,7 @@ TEST_F(HelpersTest, SendsAgainWhatTheLinkLost) {
     EXPECT_EQ(run({-1, -1, -2, 0}), "-2 2s");
 }
 
-TEST_F(HelpersTest, KeepsSettings) {
+TEST_F(HelpersTest, SavesPlayerVariables) {
     PlayerVariable<float> volume{"EffectVolume", 1};
     PlayerVariable<bool> mute{"IsMuteSound"};
     EXPECT_EQ(volume.Get(), 1);
@@ -109,7 +109,7 @@ TEST_F(HelpersTest, KeepsSettings) {
     EXPECT_EQ(Service<Preferences>().GetText("IsMuteSound"), "True");
 }
 
-TEST_F(HelpersTest, KnowsColoursDirectionsAndWays) {
+TEST_F(HelpersTest, ComputesColoursAnglesAndArcs) {
     const Color colors[] = {{0, 0, 0, 1}, {1, 0, 0, 1}, {1, 1, 0, 0}};
     EXPECT_EQ(InterpolateColor(colors, -1).Html(), "000000FF");
     EXPECT_EQ(InterpolateColor(colors, 0.5f).Html(), "FF0000FF");
@@ -138,7 +138,7 @@ TEST_F(HelpersTest, KnowsColoursDirectionsAndWays) {
     EXPECT_EQ(GetCellY(grid, node, 7), 200);
 }
 
-TEST_F(HelpersTest, CutsNumbersAndPlacesNodes) {
+TEST_F(HelpersTest, RoundsNumbersAndPlacesNodes) {
     EXPECT_EQ(ToHex({1, 0.5f, 0, 1}), "FF7F00FF");
     for (uint32_t gray = 0; gray < 256; ++gray) EXPECT_EQ(ToHex(Color::Rgb(gray)), Color::Rgb(gray).Html());
     EXPECT_EQ(LimitToNDecimals(2.348f, 2), 2.35f);
@@ -156,7 +156,7 @@ TEST_F(HelpersTest, CutsNumbersAndPlacesNodes) {
     EXPECT_EQ(made.Size(), Vec2(300, 200));
 }
 
-TEST_F(HelpersTest, RollsAgainFromASeed) {
+TEST_F(HelpersTest, XRandomIsReproducible) {
     XRandom random(1);
     EXPECT_EQ(random.Next(), 1872743610);
     EXPECT_EQ(random.Next(10, 110), 23);
@@ -166,36 +166,37 @@ TEST_F(HelpersTest, RollsAgainFromASeed) {
     for (Vec2 point : random.GetStrewedPoints({10, 0}, 4, 50)) EXPECT_TRUE(square.Contains(point));
 }
 
-TEST_F(HelpersTest, ACableAloneIsNoNetworkOfAPhone) {
+TEST_F(HelpersTest, EthernetAloneDoesNotCountAsNetwork) {
     using enum NetworkInterface::Kind;
-    Settings<NetworkSettings>().pingHost = "";  // which never answers
-    std::vector<NetworkInterface> ways{{"lo", Loopback, true}, {"eth0", Ethernet, true}, {"wlan0", Wireless, false}};
-    Service<Device>().interfaces = [&] { return ways; };
+    Settings<NetworkSettings>().pingHost = "";  // An empty host never answers.
+    std::vector<NetworkInterface> adapters{
+        {"lo", Loopback, true}, {"eth0", Ethernet, true}, {"wlan0", Wireless, false}};
+    Service<Device>().interfaces = [&] { return adapters; };
     NetworkCheck found;
     auto check = [&]() -> Task<> { found = co_await NetworkHelper::EditorRealNetworkCheck(); };
     EXPECT_TRUE(Start(check).Finished()) << "without a ping";
     EXPECT_EQ(found, (NetworkCheck{false, "ethernet"}));
 
-    ways.back().up = true;
+    adapters.back().up = true;
     for (auto checking = Start(check); !checking.Finished();) loop.Step(RealMs(1));
     EXPECT_EQ(found, (NetworkCheck{false, "wifi"}));
 }
 
-TEST_F(HelpersTest, TalksUntilARelease) {
-    std::string said;
-    auto log = Log::Listen([&](LogLevel, const std::string& text) { said += text + "\n"; });
+TEST_F(HelpersTest, GameLogIsSilentInRelease) {
+    std::string logged;
+    auto log = Log::Listen([&](LogLevel, const std::string& text) { logged += text + "\n"; });
     constexpr GameLog logger{"Tutorial"};
     logger.Log("step {}", 3);
     GameLog::SetRelease(true);
     logger.Log("step {}", 4);
-    EXPECT_EQ(said, "[Tutorial] : step 3\n");
-    said.clear();
+    EXPECT_EQ(logged, "[Tutorial] : step 3\n");
+    logged.clear();
     LogTimer::Time("load");
     LogTimer::Time("load");
     LogTimer::TimeEnd("load");
     LogTimer::TimeEnd("load");
-    EXPECT_TRUE(said.starts_with("Timer for 'load' is already running.\nExecution Time for 'load': ")) << said;
-    EXPECT_TRUE(said.ends_with("No timer found for 'load'.\n")) << said;
+    EXPECT_TRUE(logged.starts_with("Timer for 'load' is already running.\nExecution Time for 'load': ")) << logged;
+    EXPECT_TRUE(logged.ends_with("No timer found for 'load'.\n")) << logged;
 }
 
 }  // namespace

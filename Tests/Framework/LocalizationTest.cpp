@@ -33,8 +33,8 @@ TEST_F(LocalizationTest, FindsAndFillsTexts) {
     EXPECT_EQ(L::GetText("two", 1), "!{0}和{1}");
 }
 
-TEST_F(LocalizationTest, SaysWhatADaysLuckBrings) {
-    auto say = [](ELuckBuffType type, std::vector<float> parameters, const char* text = "two") {
+TEST_F(LocalizationTest, DescribesDailyLuckBuffs) {
+    auto describe = [](ELuckBuffType type, std::vector<float> parameters, const char* text = "two") {
         Table::DailyLuck luck;
         luck.BuffType = type;
         luck.BuffParams = std::move(parameters);
@@ -49,12 +49,13 @@ TEST_F(LocalizationTest, SaysWhatADaysLuckBrings) {
     items.byKey.Add(&gold);
     Service<Table::PlayerUnit::Storage>().state = table::State::Read;
 
-    EXPECT_EQ(say(ELuckBuffType::GameReward, {101, 50}), "金币和+50");
-    EXPECT_EQ(say(ELuckBuffType::GameReward, {999, 50}, "greeting"), "你好，+50！") << "a later text moves forward";
-    EXPECT_EQ(say(ELuckBuffType::AttackDamage, {0, 2.5f}), "所有单位和2.5%");
-    EXPECT_EQ(say(ELuckBuffType::SpecialSpawn, {3, 10}), "传说和10%");
-    EXPECT_EQ(say(ELuckBuffType::SpecialSpawn, {-1, 10}, "greeting"), "你好，10%！");
-    EXPECT_EQ(say(ELuckBuffType::StartPoint, {30, 1}, "greeting"), "你好，+30！");
+    EXPECT_EQ(describe(ELuckBuffType::GameReward, {101, 50}), "金币和+50");
+    EXPECT_EQ(describe(ELuckBuffType::GameReward, {999, 50}, "greeting"), "你好，+50！")
+        << "a skipped value shifts the later ones";
+    EXPECT_EQ(describe(ELuckBuffType::AttackDamage, {0, 2.5f}), "所有单位和2.5%");
+    EXPECT_EQ(describe(ELuckBuffType::SpecialSpawn, {3, 10}), "传说和10%");
+    EXPECT_EQ(describe(ELuckBuffType::SpecialSpawn, {-1, 10}, "greeting"), "你好，10%！");
+    EXPECT_EQ(describe(ELuckBuffType::StartPoint, {30, 1}, "greeting"), "你好，+30！");
 }
 
 TEST_F(LocalizationTest, LabelsOfALayoutShowTheirTextAndFollowTheLanguage) {

@@ -31,7 +31,7 @@ struct PoolTest : testing::Test {
     Ref<PoolTestUnit> Spawn() { return ResourceAsset::InstantiateAsset<PoolTestUnit>("Player/unit"); }
 };
 
-TEST_F(PoolTest, UsesTheLastCopyAgainAsItWasAtFirst) {
+TEST_F(PoolTest, ReusesTheLastInstanceWithItsTransformReset) {
     auto first = Spawn(), second = Spawn();
     EXPECT_NE(first, second);
     second->node.SetParent(stage.Root());
@@ -55,17 +55,17 @@ TEST_F(PoolTest, UsesTheLastCopyAgainAsItWasAtFirst) {
     EXPECT_TRUE(second) << "it is in use";
 }
 
-TEST_F(PoolTest, TakesACopyBackOnce) {
+TEST_F(PoolTest, IgnoresDoubleAndForeignFrees) {
     auto unit = Spawn();
     ResourceAsset::FreeInstance(unit);
     ResourceAsset::FreeInstance(&unit->node);
     EXPECT_EQ(unit->despawned, 1);
     EXPECT_NE(Spawn(), Spawn());
 
-    Node& stranger = stage.Root().AddChild("stranger");
-    ResourceAsset::FreeInstance(stranger);
+    Node& unpooled = stage.Root().AddChild("stranger");
+    ResourceAsset::FreeInstance(unpooled);
     ResourceAsset::FreeInstance(nullptr);
-    EXPECT_TRUE(stranger.Active());
+    EXPECT_TRUE(unpooled.Active());
 }
 
 TEST_F(PoolTest, ASceneChangeDropsPoolsAndAllButPersistentAssets) {
@@ -75,7 +75,7 @@ TEST_F(PoolTest, ASceneChangeDropsPoolsAndAllButPersistentAssets) {
     auto screen = ResourceAsset::InstantiateAsset<PoolTestUnit>("PoolTestUnit", true);
     ResourceAsset::ClearAll();
     EXPECT_FALSE(waiting);
-    ASSERT_TRUE(inUse) << "whoever has it may need it until the scene is gone";
+    ASSERT_TRUE(inUse) << "an instance in use lives until the scene is unloaded";
     EXPECT_EQ(inUse->node.Parent(), &stage.Root());
     ASSERT_TRUE(used && screen);
     EXPECT_FALSE(ResourceAsset::HasAsset<Node>("Player/unit"));
@@ -86,15 +86,16 @@ TEST_F(PoolTest, ASceneChangeDropsPoolsAndAllButPersistentAssets) {
     EXPECT_FALSE(ResourceAsset::HasAsset<Node>("PoolTestUnit"));
 }
 
-TEST_F(PoolTest, LoadsByTypeAndTriesAgainWhatWasMissing) {
+TEST_F(PoolTest, LoadsByTypeAndRetriesMissingAssets) {
     EXPECT_TRUE(ResourceAsset::InstantiateAsset<PoolTestUnit>());
-    EXPECT_THROW(ResourceAsset::InstantiateAsset<PoolTestUnit>("Sound"), std::runtime_error) << "there is none on it";
+    EXPECT_THROW(ResourceAsset::InstantiateAsset<PoolTestUnit>("Sound"), std::runtime_error)
+        << "the layout lacks the component";
     EXPECT_THROW(ResourceAsset::InstantiateAsset("Late"), std::runtime_error);
     folder.Write("Late.json", "{}");
     EXPECT_TRUE(ResourceAsset::InstantiateAsset("Late"));
 }
 
-TEST_F(PoolTest, MakesCopiesAhead) {
+TEST_F(PoolTest, PreinstantiatesInstances) {
     auto task = ResourceAsset::PreInstantiateAssetAsync("Player/unit", 3);
     loop.Step(RealMs(25));
     ASSERT_TRUE(task.Succeeded());
@@ -103,7 +104,7 @@ TEST_F(PoolTest, MakesCopiesAhead) {
     EXPECT_EQ(stage.FindAll<PoolTestUnit>().size(), 3u);
 }
 
-TEST_F(PoolTest, HoldersShareCopiesAndLetThoseGoThatNobodyNeeds) {
+TEST_F(PoolTest, HoldersShareInstancesAndExpireIdleOnes) {
     folder.Write("Holder.json", R"({"TemplateHolder": {"asset": "Player/unit"}})");
     Node& list = stage.Root().AddChild("list");
     std::vector<Ref<Node>> copies;
@@ -142,7 +143,7 @@ TEST_F(PoolTest, AHolderPlaysItsParticlesForAWhile) {
     EXPECT_EQ(node.ChildCount(), 0u);
 }
 
-TEST_F(PoolTest, ShowsSoManyOfAKind) {
+TEST_F(PoolTest, LimitsVisibleInstancesPerGroup) {
     std::vector<Ref<Node>> effects;
     for (int i = 0; i < 5; ++i) effects.push_back(stage.Root().AddChild("effect"));
     auto show = [&](size_t i, bool isShow = true) {
@@ -159,14 +160,14 @@ TEST_F(PoolTest, ShowsSoManyOfAKind) {
     EXPECT_EQ(shown(), "01111") << "too early";
     for (int i = 0; i < 25; ++i) loop.Step(RealMs(200));
     show(0);
-    EXPECT_EQ(shown(), "10111") << "and the then oldest is hidden";
+    EXPECT_EQ(shown(), "10111") << "the oldest is hidden in turn";
     effects[1]->SetActive(true);
     effects[2]->Destroy();
     show(4);
-    EXPECT_EQ(shown(), "10-11") << "a hidden one stays so, and what is gone takes no place";
+    EXPECT_EQ(shown(), "10-11") << "a hidden one stays hidden, and a destroyed one frees its slot";
     show(1, false);
     show(1);
-    EXPECT_EQ(shown(), "11-01") << "one that has left may come at once";
+    EXPECT_EQ(shown(), "11-01") << "one that left the group may return immediately";
     VisiblePoolMgr::ClearAllObject();
     show(3);
     EXPECT_EQ(shown(), "11-11");

@@ -13,12 +13,12 @@ namespace {
 struct RemoteImgHelperTest : testing::Test {
     MainLoop loop;
     Own<WebServer> server = Make<WebServer>();
-    int open = 0, most = 0, asked = 0;
+    int open = 0, most = 0, requests = 0;
     std::string png = EncodePng(2, 3, std::vector<uint32_t>(6, 0xFF0000FF));
 
     RemoteImgHelperTest() {
         server->On("/", [this](HttpRequest) -> Task<HttpReply> {
-            ++asked;
+            ++requests;
             most = std::max(most, ++open);
             co_await Delay(RealMs(50));
             --open;
@@ -31,7 +31,7 @@ struct RemoteImgHelperTest : testing::Test {
         auto watch = Start([&]() -> Task<> { picture = co_await task; });
         while (!watch.Finished()) {
             loop.Step(RealMs(1));
-            std::this_thread::sleep_for(std::chrono::microseconds(200));  // the sockets are real
+            std::this_thread::sleep_for(std::chrono::microseconds(200));  // The sockets are real.
         }
         return picture;
     }
@@ -44,39 +44,39 @@ struct RemoteImgHelperTest : testing::Test {
     }
 };
 
-TEST_F(RemoteImgHelperTest, FetchesFiveAtATimeAndSharesWhatIsUnderWay) {
+TEST_F(RemoteImgHelperTest, LimitsAndSharesConcurrentDownloads) {
     auto again = RemoteImgHelper::LoadRemoteUrl(Url(7));
     auto pictures = Load(1, 7);
     EXPECT_EQ(pictures[0]->Size(), Vec2(2, 3));
     EXPECT_EQ(Wait(again), pictures[6]);
     EXPECT_EQ(most, 5);
-    EXPECT_EQ(asked, 7);
+    EXPECT_EQ(requests, 7);
 }
 
-TEST_F(RemoteImgHelperTest, KeepsTheLastTwentyUsed) {
+TEST_F(RemoteImgHelperTest, CachesTheLastTwentyUsed) {
     Load(1, 20);
     Load(1, 1);
     Load(21, 21);
-    EXPECT_EQ(asked, 21);
+    EXPECT_EQ(requests, 21);
     Load(1, 1);
-    EXPECT_EQ(asked, 21) << "it was used lately";
+    EXPECT_EQ(requests, 21) << "it was used lately";
     Load(2, 2);
-    EXPECT_EQ(asked, 22);
+    EXPECT_EQ(requests, 22);
 }
 
-TEST_F(RemoteImgHelperTest, TakesPhotographsToo) {
+TEST_F(RemoteImgHelperTest, DecodesJpeg) {
     std::vector<unsigned char> gray(8 * 8, 128), jpeg(tjBufSize(8, 8, TJSAMP_GRAY));
-    unsigned char* room = jpeg.data();
+    unsigned char* buffer = jpeg.data();
     unsigned long size = jpeg.size();
     std::unique_ptr<void, decltype(&tjDestroy)> writer(tjInitCompress(), &tjDestroy);
-    tjCompress2(writer.get(), gray.data(), 8, 0, 8, TJPF_GRAY, &room, &size, TJSAMP_GRAY, 90, TJFLAG_NOREALLOC);
-    png.assign(room, room + size);
+    tjCompress2(writer.get(), gray.data(), 8, 0, 8, TJPF_GRAY, &buffer, &size, TJSAMP_GRAY, 90, TJFLAG_NOREALLOC);
+    png.assign(buffer, buffer + size);
     auto picture = Load(1, 1)[0];
     ASSERT_TRUE(picture);
     EXPECT_EQ(picture->Size(), Vec2(8, 8));
 }
 
-TEST_F(RemoteImgHelperTest, GivesNoneForWhatIsNoPicture) {
+TEST_F(RemoteImgHelperTest, ReturnsNullForBadUrlsAndImages) {
     EXPECT_FALSE(Wait(RemoteImgHelper::LoadRemoteUrl("http://pictures.example/a.png"))) << "not encrypted";
     EXPECT_FALSE(Wait(RemoteImgHelper::LoadRemoteUrl("avatar")));
     png.resize(30);

@@ -38,7 +38,7 @@ TEST_F(RoutineHelperTest, WithoutDurationItEndsAtOnce) {
     EXPECT_FALSE(RoutineHelper::IsStarted("key"));
 }
 
-TEST_F(RoutineHelperTest, GameTimeStandsStillAndRealTimeDoesNot) {
+TEST_F(RoutineHelperTest, PauseStopsOnlyGameTimeWaits) {
     loop.SetTimeScale(0);
     Frames(1);
     RoutineHelper::WaitCallEvent("game", GameSeconds(0.1), end, {}, GameSeconds(0.1));
@@ -49,7 +49,7 @@ TEST_F(RoutineHelperTest, GameTimeStandsStillAndRealTimeDoesNot) {
     EXPECT_FALSE(RoutineHelper::IsStarted("real"));
 }
 
-TEST_F(RoutineHelperTest, RunsWhatOthersWroteUntilItIsStopped) {
+TEST_F(RoutineHelperTest, RunsACustomRoutineUntilStopped) {
     int frames = 0, calls = 0;
     auto count = [&]() -> Task<> {
         for (;; ++frames) co_await NextFrame();
@@ -75,7 +75,7 @@ TEST_F(RoutineHelperTest, AKeyBelongsToItsLatestWait) {
     Frames(8);
     EXPECT_EQ(first, 0);
     EXPECT_EQ(second, 1);
-    EXPECT_TRUE(RoutineHelper::IsStarted("key")) << "begun by the end of the one before";
+    EXPECT_TRUE(RoutineHelper::IsStarted("key")) << "restarted by the previous wait's callback";
     RoutineHelper::Stop("key");
     Frames(10);
     EXPECT_TRUE(ends.empty());

@@ -12,7 +12,7 @@
 
 namespace {
 
-struct SoundControllerTest : testing::Test {  // the clips last half a second
+struct SoundControllerTest : testing::Test {  // Every clip is half a second long.
     TempFolder folder;
     MainLoop loop;
 
@@ -81,7 +81,7 @@ TEST_F(SoundControllerTest, OneIdReleasesTheLatestOnly) {
     EXPECT_FALSE(second->node.Active());
 }
 
-TEST_F(SoundControllerTest, MusicGoesOnChangesAndFades) {
+TEST_F(SoundControllerTest, MusicContinuesSwitchesAndFades) {
     SoundController::PlayBGM("day", {.Volume = 0.6f});
     SoundController::PlayBGM("day", {.Volume = 1});
     EXPECT_EQ(Playing(), Lines{"day 0.6"}) << "it is playing already";
@@ -106,7 +106,7 @@ TEST_F(SoundControllerTest, MusicGoesOnChangesAndFades) {
     EXPECT_FALSE(SoundController::Play("day"));
 }
 
-TEST_F(SoundControllerTest, EffectsAndMusicAreMutedApart) {
+TEST_F(SoundControllerTest, EffectsAndMusicAreMutedSeparately) {
     SoundController::PlayBGM("day");
     auto effect = SoundController::Play("click");
     EXPECT_FALSE(effect->Muted()) << "audible unless the player says otherwise";
@@ -119,7 +119,7 @@ TEST_F(SoundControllerTest, EffectsAndMusicAreMutedApart) {
     EXPECT_TRUE(SoundController::Play("night")->Muted());
 }
 
-TEST_F(SoundControllerTest, AButtonClicks) {
+TEST_F(SoundControllerTest, ButtonSoundPlaysOnClick) {
     Node& node =
         Layout::Decode(R"({"Button": {}, "ButtonSound": {"volume": 0.5}})", "test")->Build(Service<Stage>().Root());
     Pass(25);

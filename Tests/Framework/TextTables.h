@@ -1,4 +1,4 @@
-// Texts for a test, in place of the table's file.
+// Fills the text table for a test instead of loading its file.
 #pragma once
 
 #include "Data/Tables/Items.h"

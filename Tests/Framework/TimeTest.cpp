@@ -15,17 +15,17 @@ DateTime At(int year, int month, int day, int hour = 0, int minute = 0, int seco
 
 struct TimeTest : testing::Test {
     MainLoop loop;
-    std::string said;
+    std::string trace;
     TimerInstance timer;
-    Action<> refresh = [this] { said += fmt::format("{} ", timer.RemainTime().TotalSeconds()); };
-    Action<> complete = [this] { said += "done "; };
+    Action<> refresh = [this] { trace += fmt::format("{} ", timer.RemainTime().TotalSeconds()); };
+    Action<> complete = [this] { trace += "done "; };
 
     TimeTest() {
         SetTexts({{"days", "天"}, {"hours", "小时"}, {"minutes", "分"}, {"seconds", "秒"}});
         loop.SetUtcMicroseconds(At(2024, 5, 15, 10).UnixMs() * 1000);  // a Wednesday
     }
     void Pass(double seconds) { loop.Step(RealSeconds(seconds)); }
-    std::string Said() { return std::exchange(said, {}); }
+    std::string TakeTrace() { return std::exchange(trace, {}); }
 };
 
 TEST_F(TimeTest, FollowsTheServerOnceLoggedIn) {
@@ -53,7 +53,7 @@ TEST_F(TimeTest, KnowsTodayAndTheWeek) {
     EXPECT_TRUE(TimeHelper::IsSameWeek(monday, monday + 7 * 86400 - 1));
 }
 
-TEST_F(TimeTest, SaysHowLongSomethingTakes) {
+TEST_F(TimeTest, FormatsDurations) {
     auto span = [](int hours, int minutes, int seconds) {
         return TimeSpan::Seconds(hours * 3600 + minutes * 60 + seconds);
     };
@@ -73,7 +73,7 @@ TEST_F(TimeTest, SaysHowLongSomethingTakes) {
     }
 }
 
-TEST_F(TimeTest, AnswersQuestionsOfTheCalendar) {
+TEST_F(TimeTest, ComputesCalendarValues) {
     using namespace DateTimeExtensions;
     for (auto [birthday, age] : {std::pair("20240515", "0天"),
                                  {"20240501", "14天"},
@@ -95,30 +95,30 @@ TEST_F(TimeTest, AnswersQuestionsOfTheCalendar) {
 
 TEST_F(TimeTest, CountsDownAndCompletesOnce) {
     timer.Start(At(2024, 5, 15, 10, 0, 2), refresh, complete);
-    EXPECT_EQ(Said(), "0 2 ") << "the stop that begins a start shows no time";
+    EXPECT_EQ(TakeTrace(), "0 2 ") << "the stop that begins a start shows no time";
     EXPECT_TRUE(timer.IsRunning());
     EXPECT_EQ(timer.Progress(), 1);
     Pass(0);
     Pass(1);
-    EXPECT_EQ(Said(), "2 1 ");
+    EXPECT_EQ(TakeTrace(), "2 1 ");
     EXPECT_EQ(timer.Progress(), 0.5f);
     Pass(1);
     Pass(5);
-    EXPECT_EQ(Said(), "0 done ");
+    EXPECT_EQ(TakeTrace(), "0 done ");
     EXPECT_FALSE(timer.IsRunning());
 }
 
-TEST_F(TimeTest, ATimerRunsOnlyTowardsWhatLiesAheadAndOnlyOnce) {
+TEST_F(TimeTest, TimerIgnoresPastEndsAndRestartsCleanly) {
     timer.Start(At(2024, 5, 15, 9), refresh, complete);
     Pass(2);
-    EXPECT_EQ(Said(), "0 ");
+    EXPECT_EQ(TakeTrace(), "0 ");
     timer.Start(TimeSpan::Seconds(50));
     timer.Start(TimeSpan::Seconds(90));
     Pass(1);
-    EXPECT_EQ(Said(), "0 50 0 90 89 ");
+    EXPECT_EQ(TakeTrace(), "0 50 0 90 89 ");
     timer.Stop();
     Pass(100);
-    EXPECT_EQ(Said(), "0 ");
+    EXPECT_EQ(TakeTrace(), "0 ");
 
     Action<> again = [&] { timer.Start(TimeSpan::Seconds(5)); };
     timer.Start(ResetCalculator::Now(), nullptr, again);
@@ -126,7 +126,7 @@ TEST_F(TimeTest, ATimerRunsOnlyTowardsWhatLiesAheadAndOnlyOnce) {
     EXPECT_EQ(timer.RemainTime(), TimeSpan::Seconds(5)) << "its end may start it again";
 }
 
-TEST_F(TimeTest, ATimerTellsItsTimeAndCanBeStoppedAsItStarts) {
+TEST_F(TimeTest, TimerFormatsItsTimeAndCanStopOnStart) {
     TimerInstance timer;
     timer.Start(TimeSpan::Seconds(3723));
     EXPECT_EQ(timer.ToString(), "02:03");
@@ -138,7 +138,7 @@ TEST_F(TimeTest, ATimerTellsItsTimeAndCanBeStoppedAsItStarts) {
     EXPECT_FALSE(timer.IsRunning());
 }
 
-TEST_F(TimeTest, ARecordRenewsItselfAtTheEnd) {
+TEST_F(TimeTest, TimerResetsItsRecordWhenDue) {
     struct Shop {
         int64_t lastResetTime;
         int bought = 3;
@@ -147,7 +147,7 @@ TEST_F(TimeTest, ARecordRenewsItselfAtTheEnd) {
     } shop{At(2024, 5, 14, 9).UnixSeconds()};
     auto find = [&] { return &shop; };
     timer.Start(find, refresh, complete);
-    EXPECT_EQ(Said(), "done ") << "it was due";
+    EXPECT_EQ(TakeTrace(), "done ") << "it was due";
     EXPECT_EQ(shop.bought, 0);
 
     shop.bought = 3;
@@ -156,7 +156,7 @@ TEST_F(TimeTest, ARecordRenewsItselfAtTheEnd) {
     Pass(14 * 3600);
     Pass(1);
     EXPECT_EQ(shop.bought, 0);
-    EXPECT_TRUE(Said().ends_with("0 done "));
+    EXPECT_TRUE(TakeTrace().ends_with("0 done "));
 }
 
 }  // namespace

@@ -12,7 +12,7 @@ class Recorder final : public NativeSdk {
 };
 }  // namespace
 
-TEST(EventLoggerTest, TellsWhatAKnownPlayerDoes) {
+TEST(EventLoggerTest, SendsEventsOnlyAfterLogin) {
     MainLoop loop;
     auto* native = new Recorder;
     SDK::Connect(Own<NativeSdk>(native));

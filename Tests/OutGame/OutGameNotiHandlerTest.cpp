@@ -34,7 +34,7 @@ TEST_F(NotiHandlerTest, ChangesThePlayersRecord) {
         "dailyQuest": {"lastResetTime": 900, "questList": [{"id": 2, "count": 1}]}})");
     struct Case {
         const char *name, *members, *changes;
-        int told = 0;  // of this item
+        int changedItem = 0;  // The item for which Event_Goods_Changed is expected.
     };
     const Case cases[] = {
         {"DBItemNoti",
@@ -96,21 +96,21 @@ TEST_F(NotiHandlerTest, ChangesThePlayersRecord) {
         {"DBBattleHistoryNoti", R"("BattleHistory": {"Wave": 9, "Players": [{"UserId": "u", "Mythicals": [5001]}]})",
          R"({"battleHistory": [{"wave": 9, "players": [{"userId": "u", "myths": [5001]}]}]})"},
     };
-    int told = 0;
-    EventManager::on(GlobalSignal::Event_Goods_Changed, [&](int item) { told = item; });
+    int changedItem = 0;
+    EventManager::on(GlobalSignal::Event_Goods_Changed, [&](int item) { changedItem = item; });
     for (const Case& one : cases) {
         SCOPED_TRACE(std::string(one.name) + " " + one.members);
         GDRole expected = before;
         ReadJson(Json::Parse(one.changes), TypeOf<GDRole>(), &expected);
         OutGameClient::Role() = before;
-        told = 0;
+        changedItem = 0;
         Notify(one.name, one.members);
         EXPECT_EQ(ToJson(OutGameClient::Role()), ToJson(expected));
-        EXPECT_EQ(told, one.told);
+        EXPECT_EQ(changedItem, one.changedItem);
     }
 }
 
-TEST_F(NotiHandlerTest, LetsGainsFlyWhereAScreenShowsThat) {
+TEST_F(NotiHandlerTest, GainsGoThroughTheFlightHook) {
     std::vector<std::string> seen;
     Service<GoodsFlight>().play = [&](int item, int64_t count) { seen.push_back(fmt::format("{} +{}", item, count)); };
     EventManager::on(GlobalSignal::Event_Goods_Changed, [&](int item) { seen.push_back(std::to_string(item)); });

@@ -1,4 +1,4 @@
-// Videos, reminders and announcements.
+// Rewarded videos, local notifications, announcements and options.
 #include <gtest/gtest.h>
 
 #include "Data/TableInfo.h"
@@ -81,9 +81,9 @@ TEST_F(ServicesTest, RewardVideosEndInOneOfFourWays) {
         EXPECT_EQ(result.Success, one.result == EAdResult::SUCCESS);
         EXPECT_EQ(result.ErrorCode, one.result);
         EXPECT_EQ(native->reports, one.reports);
-        auto* dialog = CanvasRoot::Popups().Find<SystemPopup>();
-        std::string said = dialog && dialog->IsShow() ? dialog->Data.Message : "";
-        EXPECT_EQ(said, *one.dialog ? LocalizationManager::GetText(one.dialog) : "");
+        auto* dialog = PersistantCanvas::Popups().Find<SystemPopup>();
+        std::string message = dialog && dialog->IsShow() ? dialog->Data.Message : "";
+        EXPECT_EQ(message, *one.dialog ? LocalizationManager::GetText(one.dialog) : "");
         if (dialog) dialog->Hide();
         while (dialog && dialog->IsShow()) loop.Step(RealMs(25));
     }
@@ -96,7 +96,7 @@ TEST_F(ServicesTest, RewardVideosEndInOneOfFourWays) {
     EXPECT_EQ(native->reports, "");
 }
 
-TEST_F(ServicesTest, RemindsOfWhatIsWorthIt) {
+TEST_F(ServicesTest, SchedulesOnlyUsefulNotifications) {
     const auto& scheduled = Service<CorvaleNotificationManager>().scheduled;
     const auto& stamina = *Table::ChargeItem::Get(ItemType::Stamina);
     int box = Table::ShopConfig::RelicBoxs().back()->Id;
@@ -127,34 +127,34 @@ TEST_F(ServicesTest, RemindsOfWhatIsWorthIt) {
     EXPECT_TRUE(scheduled.empty());
 }
 
-TEST_F(ServicesTest, TellsOfNoticesThatWereNotRead) {
+TEST_F(ServicesTest, DetectsUnreadNotices) {
     EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
     auto server = Make<WebServer>();
     std::string list =
         R"({"data": [{"id": "b", "titles": {"zh-cn": "新"}}, {"id": "c", "titles": {"default": "new"}}, {"id": "d", "titles": {"ko": "-"}}]})";
     server->On("/prod/notice/7.json", [&](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = list}; });
     Settings<NoticeSettings>() = {.contents = fmt::format("http://127.0.0.1:{}", server->Port()), .gameId = 7};
-    auto& kept = Service<Preferences>();
-    kept.SetText("readNoticeIds", "a;b");
+    auto& preferences = Service<Preferences>();
+    preferences.SetText("readNoticeIds", "a;b");
     EXPECT_TRUE(Finish(WebNoticeController::CheckNewNotice()));
-    EXPECT_EQ(kept.GetText("readNoticeIds"), "b");
-    kept.SetText("readNoticeIds", "b;c");
+    EXPECT_EQ(preferences.GetText("readNoticeIds"), "b");
+    preferences.SetText("readNoticeIds", "b;c");
     EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
     list = "nonsense";
     EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
-    EXPECT_EQ(kept.GetText("readNoticeIds"), "b;c");
+    EXPECT_EQ(preferences.GetText("readNoticeIds"), "b;c");
 }
 
-TEST_F(ServicesTest, KeepsThePlayersChoices) {
-    auto& kept = Service<Preferences>();
-    kept.SetText("IsMuteBGM", "true");  // only "True" is
-    kept.SetFloat("BGMVolume", 0.25f);
-    auto& choices = SettingController::Kept();
-    EXPECT_FALSE(choices.IsMuteBGM.Get());
-    EXPECT_EQ(choices.BGMVolume.Get(), 0.25f);
-    EXPECT_EQ(choices.EffectVolume.Get(), 1);
+TEST_F(ServicesTest, SavesThePlayersOptions) {
+    auto& preferences = Service<Preferences>();
+    preferences.SetText("IsMuteBGM", "true");  // Only "True" counts as true.
+    preferences.SetFloat("BGMVolume", 0.25f);
+    auto& options = SettingController::Kept();
+    EXPECT_FALSE(options.IsMuteBGM.Get());
+    EXPECT_EQ(options.BGMVolume.Get(), 0.25f);
+    EXPECT_EQ(options.EffectVolume.Get(), 1);
     SettingController::TempMuteSound(true);
-    EXPECT_EQ(kept.GetText("IsMuteSound"), "True");
+    EXPECT_EQ(preferences.GetText("IsMuteSound"), "True");
 
     std::string opened;
     Service<Device>().browser = [&](const std::string& address) { opened = address; };
@@ -164,7 +164,7 @@ TEST_F(ServicesTest, KeepsThePlayersChoices) {
     EXPECT_TRUE(opened.contains("Player%20ID%20%3A%2077%0A")) << opened;
 }
 
-TEST_F(ServicesTest, KnowsWhatTheStudiosAccountsWouldNeed) {
+TEST_F(ServicesTest, BuildsAccountLoginOptions) {
     LoginOption option = AccountLogin::CreateLoginOption();
     EXPECT_EQ(option.host, "localhost:50000");
     EXPECT_EQ(option.userData, R"({"TableVersion":"0.0.0","AppVersion":"0"})");

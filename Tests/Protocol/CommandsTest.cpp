@@ -7,7 +7,7 @@
 #include "Protocol/Pushes.h"
 #include "Rpc/Sender.h"
 
-TEST(Commands, TravelAsPeersExpectThem) {
+TEST(Commands, EncodeToTheWireFormat) {
     std::string frame = KivUtils::O2D(ClientMsg{.seq = 1,
                                                 .time = 1000,
                                                 .cmd = WireName<Unit_Upgrade>(),
@@ -23,7 +23,7 @@ TEST(Commands, TravelAsPeersExpectThem) {
     EXPECT_EQ(WireName<RIM_NewMsgNotify>(), "rim_newmsgnotify");
 }
 
-TEST(ErrorCodes, HaveNamesWhereverTheyStand) {
+TEST(ErrorCodes, HaveNamesInAllRanges) {
     EXPECT_EQ(EnumName(EErrorCode::SUCCESS), "SUCCESS");
     EXPECT_EQ(EnumValue<EErrorCode>("USER_IS_BAN"), EErrorCode{1006});
     EXPECT_EQ(EnumName(EErrorCode{5507}), "UNIT_RESET_ONLY_MYTH");
@@ -31,7 +31,7 @@ TEST(ErrorCodes, HaveNamesWhereverTheyStand) {
     EXPECT_EQ(EnumName(EErrorCode{5508}), "");
 }
 
-TEST(ErrorCodes, HaveTextsToTellThePlayer) {
+TEST(ErrorCodes, AllHaveATextForThePlayer) {
     MainLoop loop;
     Service<Assets>().AddContent();
     for (const auto& [value, name] : EnumOf<EErrorCode>().values)

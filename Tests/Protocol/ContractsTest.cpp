@@ -1,4 +1,4 @@
-// What the studio's framework describes beside the game server's commands.
+// Tests of the framework contracts and the account server's mail.
 #include <gtest/gtest.h>
 
 #include "Protocol/Contracts.h"
@@ -9,7 +9,7 @@ namespace {
 
 struct Contracts : testing::Test {
     MainLoop loop;
-    int frames = 0;  // that the last answer took
+    int frames = 0;  // How many frames the last response took.
 
     template <class T>
     T Wait(Task<T> task) {
@@ -22,7 +22,7 @@ struct Contracts : testing::Test {
 
 }  // namespace
 
-TEST_F(Contracts, BattlesAreAnsweredHere) {
+TEST_F(Contracts, BattleCallsAreAnsweredOffline) {
     auto running = Wait(InGameRpcImpl::AlreadyGame({}));
     EXPECT_EQ(frames, 40);
     EXPECT_FALSE(running.HasError() || running.data.Config);
@@ -42,7 +42,7 @@ TEST_F(Contracts, RecruitsAndResetsGoToTheGameServer) {
     EXPECT_EQ(ToText(Wait(IRecruitRpc::BuyRecruit({.Count = 3})).data), "BuyRecruitRes { BoxId = 2000, Seed = 3 }");
 }
 
-TEST_F(Contracts, ALetterToEverybodyComesOnceAndRunsOut) {
+TEST_F(Contracts, SystemMailArrivesOnceAndExpires) {
     UseSheet("UserConfig", "MailHideDays\t3\n");
     const DateTime start = *DateTime::Of(2024, 3, 6, 12);
     DateTime now = start;

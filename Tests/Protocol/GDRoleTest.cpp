@@ -45,7 +45,7 @@ using PlayerShop = GDRoleTest;
 
 // ---- merging --------------------------------------------------------------------------------------------------------
 
-TEST_F(PlayerData, APatchLeavesTheRestWhereItIs) {
+TEST_F(PlayerData, PatchKeepsEntriesInPlace) {
     DataRoot root;
     root.role.lv = 7;
     root.role.units[5001] = {.id = 5001, .level = 3, .quantity = 2, .skins = {1, 2}};
@@ -64,11 +64,11 @@ TEST_F(PlayerData, APatchLeavesTheRestWhereItIs) {
               R"("favoriteUnitIds":{"5001":null},"items":{"102":{"id":0,"quantity":9,"lastResetTime":0}}}})");
 
     KivUtils::B2O(patch, root);
-    EXPECT_EQ(root.role.units.Get(5001), unit) << "whoever draws it may go on";
+    EXPECT_EQ(root.role.units.Get(5001), unit) << "pointers to entries stay valid";
     EXPECT_EQ(root, after);
 }
 
-TEST_F(PlayerData, AnswersWhateverWasMerged) {
+TEST_F(PlayerData, QueriesSurviveMutatedRecords) {
     UseSheet("PlayerUnit", "Id\tGrade\n1\tMythical\n");
     UseSheet("ChargeItem", "Id\tCooltime\tChargeCount\tMaxCount\n1\t300\t1\t30\n");
     UseSheet("ShopTrigger", "Id\tDuration\tCooltime\n1\t600\t3600\n");
@@ -86,24 +86,24 @@ TEST_F(PlayerData, AnswersWhateverWasMerged) {
     const std::vector<std::string> corpus = {KivUtils::O2D(role)};
     PlaySeeds([&](Mutator& mutator) {
         for (int i = 0; i < 1000; ++i) {
-            GDRole bent;
+            GDRole mutated;
             try {
-                KivUtils::D2O(mutator.Mutate(corpus[0], corpus), bent);
+                KivUtils::D2O(mutator.Mutate(corpus[0], corpus), mutated);
             } catch (const KivError&) {
                 continue;
             }
-            bent.GetTotalUnitLevel(), bent.GetUnitCurrentSkin(101), bent.GetPrice(1);
-            bent.CanUpgrade(1), bent.RelicCanUpgrade(1), bent.CanBuyProduct(1),
-                bent.achievementQuest.CanReward(EQuest::Login);
-            for (const GDShopTriggerItem& offer : bent.shopTriggers) offer.CanShowTrigger(), offer.CanRetrigger();
-            for (auto& [id, product] : bent.shopProducts) ResetCalculator::Reset(product);
-            for (auto& [id, item] : bent.items) item.Refill();
-            bent.GetStatisticsByWeek("a"), bent.ResetInviteReward();
+            mutated.GetTotalUnitLevel(), mutated.GetUnitCurrentSkin(101), mutated.GetPrice(1);
+            mutated.CanUpgrade(1), mutated.RelicCanUpgrade(1), mutated.CanBuyProduct(1),
+                mutated.achievementQuest.CanReward(EQuest::Login);
+            for (const GDShopTriggerItem& offer : mutated.shopTriggers) offer.CanShowTrigger(), offer.CanRetrigger();
+            for (auto& [id, product] : mutated.shopProducts) ResetCalculator::Reset(product);
+            for (auto& [id, item] : mutated.items) item.Refill();
+            mutated.GetStatisticsByWeek("a"), mutated.ResetInviteReward();
         }
     });
 }
 
-// ---- what the player has --------------------------------------------------------------------------------------------
+// ---- inventory ------------------------------------------------------------------------------------------------------
 
 TEST_F(PlayerData, UnitsUpgradeWithCopiesAndGold) {
     UseSheet("PlayerUnit", "Id\tGrade\n1\tRare\n5\tMythical\n");
@@ -129,7 +129,7 @@ TEST_F(PlayerData, UnitsUpgradeWithCopiesAndGold) {
     EXPECT_EQ(role.GetTotalUnitLevel(), 4);
 }
 
-TEST_F(PlayerData, AUnitThatChangedItsFormKeepsItsSkin) {
+TEST_F(PlayerData, TransformedUnitKeepsItsSkin) {
     role.units[5006] = {.id = 5006, .level = 1, .curSkin = 7};
     role.units[5106] = {.id = 5106, .level = 1, .curSkin = 3};
     EXPECT_EQ(role.GetUnitCurrentSkin(5006), 7);
@@ -147,12 +147,12 @@ TEST_F(PlayerData, FavouritesHaveALimit) {
     EXPECT_TRUE(role.ToggleFavoriteUnit(3));
 }
 
-TEST_F(PlayerData, StaminaComesBackStepByStep) {
+TEST_F(PlayerData, StaminaRefillsInSteps) {
     UseSheet("ChargeItem", "Id\tCooltime\tChargeCount\tMaxCount\n1\t300\t1\t30\n");
     role.AddItem(1, 30);
     now = now + TimeSpan::Hours(5);
     role.AddItem(1, -5);
-    EXPECT_EQ(role.GetItemCount(1), 25) << "a full one doesn't save up";
+    EXPECT_EQ(role.GetItemCount(1), 25) << "full stamina stores no refills";
     auto after = [&](double seconds) {
         now = now + TimeSpan::Seconds(seconds);
         role.items[1].Refill();
@@ -171,7 +171,7 @@ TEST_F(PlayerData, StaminaComesBackStepByStep) {
     EXPECT_EQ(role.GetItemCount(101), INT32_MAX);
 }
 
-TEST_F(PlayerData, AvatarsAndQuestsCountWhatTheirTablesKnow) {
+TEST_F(PlayerData, OnlyQuestsInTheTablesAreCounted) {
     UseSheet("DailyQuest", "Id\tNeedCount\nGamePlay\t3\n");
     UseSheet("AchievementQuest", "Id\tNeedCount\nGamePlay\t5|10\nLogin\t7\n");
     UseSheet("Profile", "Id\tNeedCount\tAchieveType\tAchieveValue\n1\t0\n2\t5\tSpawnUnit\t77\n");
@@ -196,7 +196,7 @@ TEST_F(PlayerData, AvatarsAndQuestsCountWhatTheirTablesKnow) {
 
     role.SetUnlockCount(1, 0);
     role.AddUnlockCount(2, 4);
-    EXPECT_FALSE(role.IsProfileNew(1)) << "there from the start";
+    EXPECT_FALSE(role.IsProfileNew(1)) << "a default avatar";
     EXPECT_FALSE(role.IsProfileNew(2));
     role.AddUnlockCount(2, 3);
     EXPECT_TRUE(role.IsProfileNew(2));
@@ -205,7 +205,7 @@ TEST_F(PlayerData, AvatarsAndQuestsCountWhatTheirTablesKnow) {
 
 // ---- resets ---------------------------------------------------------------------------------------------------------
 
-TEST_F(PlayerResets, CountersForgetTheirDayAndWeek) {
+TEST_F(PlayerResets, DailyAndWeeklyCountersReset) {
     role.IncStatisticsToday("ads", 2);
     role.IncStatisticsWeek("lives", 5);
     role.IncStatistics("games", 7);
@@ -230,7 +230,7 @@ TEST_F(PlayerResets, CountersForgetTheirDayAndWeek) {
     EXPECT_EQ(role.GetStatisticsByToday("old"), 3) << "one without a time counts";
 }
 
-TEST_F(PlayerResets, EachPartRenewsItselfInItsTime) {
+TEST_F(PlayerResets, EachRecordResetsOnItsOwnPeriod) {
     UseSheet("WavePassConfig", "WavePassResetCooltime\t2592000\n");  // 30 days
     UseSheet("Shop", "Id\tIsResettable\n2\ttrue\n7\tfalse\n300\tfalse\n");
     UseSheet("ShopSubscribe", "Id\tDurationDays\n70\t7\n");
@@ -329,7 +329,7 @@ TEST_F(PlayerShop, LimitsAndOffersDecideWhatCanBeBought) {
     EXPECT_FALSE(offer.CanShowTrigger());
     offer.lastTriggeredTime = Ago(3600);
     EXPECT_TRUE(offer.CanRetrigger());
-    EXPECT_FALSE((GDShopTriggerItem{99}.CanShowTrigger())) << "nobody knows it";
+    EXPECT_FALSE((GDShopTriggerItem{99}.CanShowTrigger())) << "an unknown trigger";
 }
 
 TEST_F(PlayerShop, TodaysPricesRoundToTheEvenNumber) {
@@ -366,7 +366,7 @@ TEST_F(PlayerShop, TheDailyShopIsDrawnFromItsSeed) {
 
 // ---- pass, road, battles, mail --------------------------------------------------------------------------------------
 
-TEST_F(PlayerData, APaidPassOpensTheOtherHalfOfEachLevel) {
+TEST_F(PlayerData, PaidPassUnlocksPaidRewards) {
     UseSheet("WavePass", "Level\n1\n2\n3\n");
     GDWavePass pass{.wavePassLevel = 2};
     auto open = [&] {
@@ -389,7 +389,7 @@ TEST_F(PlayerData, APaidPassOpensTheOtherHalfOfEachLevel) {
     EXPECT_EQ(open(), "2");
 }
 
-TEST_F(PlayerData, OnlyAPaidPassThatHasGivenAllMayEndEarly) {
+TEST_F(PlayerData, OnlyAFullyClaimedPaidPassEndsEarly) {
     UseSheet("WavePass", "Level\n1\n2\n");
     GDWavePass pass{.wavePassRewarded = {{1, true, true}, {2, true, false}}};
     EXPECT_FALSE(pass.CheckEarlyReset());
@@ -399,13 +399,13 @@ TEST_F(PlayerData, OnlyAPaidPassThatHasGivenAllMayEndEarly) {
     EXPECT_TRUE(pass.CheckEarlyReset());
 }
 
-TEST_F(PlayerData, TheHardestRoadTellsTheBestWave) {
+TEST_F(PlayerData, LastWaveGroupIsTheHardestPlayed) {
     EXPECT_EQ(role.LastWaveGroup(), (GDWaveGroupItem{1, 0}));
     role.waveGroupList = {{2, 12}, {1, 30}};
     EXPECT_EQ(role.LastWaveGroup(), (GDWaveGroupItem{2, 12}));
 }
 
-TEST_F(PlayerData, TheHardRoadIsAnotherOne) {
+TEST_F(PlayerData, HardWaveRoadIsClaimedSeparately) {
     UseSheet("WaveRoad", "Id\tWaveGroup\tWave\tWaveReward\n1\t1\t5\t[101,1,1]\n2\t2\t5\t[101,1,1]\n");
     Link<Table::WaveRoad>();
     role.waveRoadRewarded = {{1, true}, {2, true}};
@@ -414,7 +414,7 @@ TEST_F(PlayerData, TheHardRoadIsAnotherOne) {
     EXPECT_TRUE(role.IsWaveRoadAllRewarded(3)) << "no road there";
 }
 
-TEST_F(PlayerData, ABattleScoresItsWavesAndItsPace) {
+TEST_F(PlayerData, ScoreCountsWavesAndSpeed) {
     UseSheet("Wave", "Id\tWaveGroup\tWaveNumber\tBossMonsterId\n1\t1\t1\t0\n2\t1\t2\t9\n");
     Link<Table::Wave>();
     const struct {
@@ -431,7 +431,7 @@ TEST_F(PlayerData, ABattleScoresItsWavesAndItsPace) {
     }
 }
 
-TEST_F(PlayerData, ModesTellWhatKindOfBattleItIs) {
+TEST_F(PlayerData, GameModeDecidesTheKindOfBattle) {
     const struct {
         int mode;
         bool single, tutorial, second, ai;
@@ -454,7 +454,7 @@ TEST_F(PlayerData, ModesTellWhatKindOfBattleItIs) {
     EXPECT_FALSE(second.IsTutorialBSub(ETutorial::TutorialStep_5) || second.IsTutorialBSub(ETutorial::TutorialStep_1));
 }
 
-TEST_F(PlayerData, MailKnowsWhatMayBeDoneWithIt) {
+TEST_F(PlayerData, MailStateDecidesClaimAndDelete) {
     using enum RMailState;
     const struct {
         RMailState state;

@@ -3,7 +3,7 @@
 #include "Engine/Json.h"
 #include "Protocol/Notifications.h"
 
-TEST(Notifications, AreReadAsTheirServerWritesThem) {
+TEST(Notifications, ReadTheAccountServersFormat) {
     auto news = DBNotify::Read(
         R"({"$type": "Kaldune.Game.Shared.DBLevelUpNoti, Kaldune.Game.Shared", "AfterLevel": 6, "New": {"a": []},
         "LevelRewards": {"$type": "Some.List`1[[Any]], Core", "$values": [
@@ -35,7 +35,7 @@ TEST(Notifications, AreWrittenWithTheirTypes) {
     }
 }
 
-TEST(Notifications, NothingElseIsRead) {
+TEST(Notifications, OtherTypesAreRejected) {
     for (const char* text : {
              "",
              "7",
@@ -46,7 +46,7 @@ TEST(Notifications, NothingElseIsRead) {
              R"({"$type": 5})",
              R"({"$type": "DBLevelExpNoti"})",
              R"({"$type": "Kaldune.Game.Shared.DBLevelExpNoti, Another"})",
-             R"({"$type": "Kaldune.Game.Shared.DBRelicItem, Kaldune.Game.Shared"})",  // a part of one
+             R"({"$type": "Kaldune.Game.Shared.DBRelicItem, Kaldune.Game.Shared"})",  // A nested record.
              R"({"$type": "Kaldune.Game.Shared.DBLevelExpNoti, Kaldune.Game.Shared", "Level": "five"})",
              R"({"$type": "Kaldune.Game.Shared.DBItemNoti, Kaldune.Game.Shared", "Item": null})",
          }) {

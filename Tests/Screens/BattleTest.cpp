@@ -1,4 +1,4 @@
-// A battle as a player has it: by taps on its page.
+// Plays battles through taps on the battle page.
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Bars.h"
@@ -6,6 +6,7 @@
 #include "Battle/Match.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/SignedMyth.h"
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Units.h"
@@ -50,12 +51,12 @@ struct BattlePageTest : testing::Test {
     static InteractionView& Selection() { return CanvasRoot::Instance()->Get<InteractionView>(); }
 };
 
-TEST_F(BattlePageTest, IsPlayedByHandFromTheFirstSummonToTheResult) {
+TEST_F(BattlePageTest, PlaysFromFirstSummonToResultByTaps) {
     for (int i = 0; i < 2; ++i) Tap(Bar().spawnButton.node);
     EXPECT_EQ(player.GetCount(), 2);
     EXPECT_EQ(player.SpawnCount, 2);
 
-    // merge: three of a kind become one of the next grade
+    // Merge: three of a kind become one of the next grade.
     while (player.GetCount() < 24 && std::ranges::none_of(player.Board()->GetAllBoardCell(), &BoardCellObject::IsFull))
         match.Summon(1005);
     auto& cells = player.Board()->GetAllBoardCell();
@@ -68,7 +69,7 @@ TEST_F(BattlePageTest, IsPlayedByHandFromTheFirstSummonToTheResult) {
     EXPECT_EQ(player.GetCount(), before - 2);
     EXPECT_FALSE(Selection().IsShow());
 
-    // sell
+    // Sell.
     BoardCellObject& sold = **std::ranges::find_if(cells, [](const BoardCellObject* cell) { return !cell->IsEmpty(); });
     before = player.GetCount();
     Tap(sold.node);
@@ -76,7 +77,7 @@ TEST_F(BattlePageTest, IsPlayedByHandFromTheFirstSummonToTheResult) {
     Tap(Selection(), common ? "sellButton1" : "sellButton2");
     EXPECT_EQ(player.GetCount(), before - 1);
 
-    // no lucky stone, no gamble
+    // A gamble is refused without special points.
     match.RunUntil([&] { return match.Wave() > 0; });
     player.PaySpecialPoint(player.SpecialPoint);
     Tap(Bar(), "gamblingButton");
@@ -84,7 +85,7 @@ TEST_F(BattlePageTest, IsPlayedByHandFromTheFirstSummonToTheResult) {
     ASSERT_TRUE(gamble.IsShow());
     before = player.GetCount();
     Tap(gamble.GetSlot(EUnitGradeType::Rare)->node);
-    EXPECT_TRUE(Tween::AnyPlaying(Part(gamble, "gamblingPointText")));  // it shakes
+    EXPECT_TRUE(Tween::AnyPlaying(Part(gamble, "gamblingPointText")));  // The counter shakes.
     match.Run(3);
     EXPECT_EQ(player.SpecialPoint, 0);
     EXPECT_EQ(player.TotalGambleCount(), 0);
@@ -92,7 +93,7 @@ TEST_F(BattlePageTest, IsPlayedByHandFromTheFirstSummonToTheResult) {
     Tap(gamble, "close");
     EXPECT_FALSE(gamble.IsShow());
 
-    // a boss comes, and falls
+    // A boss spawns and is killed.
     WaveController::Instance()->StartWave(10);
     match.Run(3);
     auto& monsters = Controllers::GetOrNew<MonsterContainer>();
@@ -106,7 +107,7 @@ TEST_F(BattlePageTest, IsPlayedByHandFromTheFirstSummonToTheResult) {
     EXPECT_FALSE(timer.Active());
     EXPECT_GT(player.SpecialPoint, 0);
 
-    // too many monsters: the end, and its result
+    // Too many monsters end the battle and open the result.
     while (match.Monsters() < Match::Controller().DeadCount()) match.Send(1001);
     auto& reason = Banner<GameOverReasonView>("WaveGameOverView");
     ASSERT_TRUE(match.RunUntil([&] { return reason.IsShow(); }, 30));
@@ -122,7 +123,44 @@ TEST_F(BattlePageTest, IsPlayedByHandFromTheFirstSummonToTheResult) {
     EXPECT_EQ(match.errors, std::vector<std::string>{});
 }
 
-TEST_F(BattlePageTest, CarriesUnitsToAnotherCell) {
+TEST_F(BattlePageTest, BoardTakesDragsThroughTheTutorialOverlay) {
+    PlayerUnit& unit = match.Summon(1005);
+    BoardCellObject &from = *unit.GetBoardCell(), &to = *player.Board()->GetAllBoardCell().back();
+    int presses = 0;
+    player.Board()->Picker().OnStartDrag.Add([&](BoardCellObject*) { ++presses; });
+    Ref<Node> overlay = Layout::Decode(R"({"Canvas": {"sorting": {"order": 100}}, "children": [
+        {"anchor": "fill", "ClickArea": {}}]})",
+                                       "overlay")
+                            ->Build(Service<Stage>().Root());
+    TutorialController::Instance().lock = true;
+    Drag(from.node, to.node);
+    match.Run(2);
+    EXPECT_EQ(unit.GetBoardCell(), &to);
+    EXPECT_EQ(presses, 1);
+
+    Node& button = Layout::Decode(R"({"anchor": "fill", "ClickArea": {}})", "button")->Build(Page().node);
+    Tap(to.node);
+    EXPECT_EQ(presses, 1) << "the scene's own interface still covers the board";
+    button.Destroy();
+
+    Service<Pointer>().Press(to.node);
+    match.Run(0.6f);
+    overlay->Destroy();
+    TutorialController::Instance().lock = false;
+    Service<Pointer>().Release();
+    match.Run(0.6f);
+    EXPECT_EQ(presses, 2);
+    EXPECT_EQ(player.Board()->Picker().StartBoardCell, nullptr) << "a press may outlast the lock";
+
+    Screens().Select(nullptr);
+    match.Run(1);
+    Drag(to.node, from.node);
+    match.Run(2);
+    EXPECT_EQ(unit.GetBoardCell(), &from);
+    EXPECT_EQ(presses, 3);
+}
+
+TEST_F(BattlePageTest, DragMovesUnitsToAnotherCell) {
     for (int i = 0; i < 2; ++i) match.Summon(1005);
     auto& cells = player.Board()->GetAllBoardCell();
     BoardCellObject &from = *player.Units()[0]->GetBoardCell(), &to = *cells.back();
@@ -132,13 +170,13 @@ TEST_F(BattlePageTest, CarriesUnitsToAnotherCell) {
     EXPECT_EQ(to.GetCount(), count);
     EXPECT_TRUE(from.IsEmpty());
 
-    to.IsDownLock = true;  // a tutorial keeps them there
+    to.IsDownLock = true;  // As in a tutorial.
     Drag(to.node, from.node);
     match.Run(2);
     EXPECT_TRUE(from.IsEmpty());
 }
 
-TEST_F(BattlePageTest, WarnsOfTheCrowdOnceInAWhile) {
+TEST_F(BattlePageTest, EnemyCountAlertIsRateLimited) {
     auto& alert = CanvasRoot::Instance()->Get<InGameAlertView>("WaveAlertView");
     auto& edges = CanvasRoot::Instance()->Get<InGameEmergencyView>();
     auto crowd = [&](int count) {
@@ -157,11 +195,11 @@ TEST_F(BattlePageTest, WarnsOfTheCrowdOnceInAWhile) {
     match.Run(6);
     EXPECT_FALSE(alert.IsShow());
     crowd(75);
-    EXPECT_FALSE(alert.IsShow());  // still known
+    EXPECT_FALSE(alert.IsShow());  // Within the pause between alerts.
     EXPECT_TRUE(edges.IsShow());
 }
 
-TEST_F(BattlePageTest, ShowsNoMoreNumbersThanOneCanRead) {
+TEST_F(BattlePageTest, FloatingNumbersAreRateLimited) {
     Monster& monster = match.Send(1001);
     int shown = 0;
     for (int i = 0; i < 8; ++i) shown += screens.ShowDamage(monster.Position(), {.Damage = 1500 + i});
@@ -189,17 +227,17 @@ TEST_F(BattlePageTest, ShowsNoMoreNumbersThanOneCanRead) {
     screens.ShowGain({0, 0}, EPointType::SelectPoint, 0);
     match.loop.Step(RealMs(25));
     EXPECT_EQ(visible(), 1);
-    match.Run(0.9f);  // the next one comes half a second later
+    match.Run(0.9f);  // The second gain follows half a second later.
     EXPECT_EQ(visible(), 2);
 }
 
-TEST_F(BattlePageTest, EndsAGambleWhoseWheelIsClosed) {
-    match.Run(8);  // nobody gambles before the first wave
+TEST_F(BattlePageTest, GambleCompletesWhenItsPopupCloses) {
+    match.Run(8);  // Gambling starts with the first wave.
     player.AddSpecialPoint(5);
     Tap(Bar(), "gamblingButton");
     auto& gamble = *CanvasRoot::Popups().Find<GamblingSpawnPopup>();
     Tap(gamble.GetSlot(EUnitGradeType::Rare)->node);
-    EXPECT_EQ(player.TotalGambleCount(), 0);  // it still turns
+    EXPECT_EQ(player.TotalGambleCount(), 0);  // The wheel is still spinning.
     gamble.Hide();
     match.Run(1);
     EXPECT_EQ(player.TotalGambleCount(), 1);
@@ -217,8 +255,8 @@ TEST_F(BattlePageTest, ShowsTheWholeBoardOnAnyScreen) {
     }
 }
 
-// However a banner is disturbed, whoever waits for it goes on.
-TEST_F(BattlePageTest, NeverWaitsForABannerInVain) {
+// A caller waiting for a banner resumes however the banner is interrupted.
+TEST_F(BattlePageTest, InterruptedBannerResumesItsCaller) {
     int done = 0;
     auto play = [&](int wave) {
         Start([&, wave]() -> Task<> {
@@ -227,10 +265,10 @@ TEST_F(BattlePageTest, NeverWaitsForABannerInVain) {
         }).Detach();
     };
     auto& banner = CanvasRoot::Instance()->Get<WaveStartView>();
-    match.Run(8);  // the first wave's own is over
+    match.Run(8);  // Lets the first wave's banner finish.
     play(3), match.Run(0.6f), play(4);
     match.Run(1.5f);
-    EXPECT_TRUE(banner.IsShow());  // the first one's end doesn't take the second one away
+    EXPECT_TRUE(banner.IsShow());  // The end of the first play doesn't hide the second.
     match.Run(4);
     EXPECT_EQ(done, 2);
     EXPECT_FALSE(banner.IsShow());
@@ -244,18 +282,18 @@ TEST_F(BattlePageTest, NeverWaitsForABannerInVain) {
     EXPECT_FALSE(Banner<ClearAnimationView>().IsShow());
 }
 
-TEST_F(BattlePageTest, WarnsOfABossThatOutlastsItsTime) {
+TEST_F(BattlePageTest, BossAlertShowsAtThirtySeconds) {
     auto& edges = Banner<InGameEmergencyView>();
     auto& alert = Banner<InGameAlertView>("BossAlertView");
     WaveController::Instance()->StartWave(10);
     ASSERT_TRUE(match.RunUntil([&] { return alert.IsShow(); }, 90));
     EXPECT_NEAR(WaveController::Instance()->GetRemainTime(), 30, 0.5);
     match.Run(1.5f);
-    EXPECT_EQ(Text(alert, "titleText"), "00:28");  // it counts along
-    EXPECT_EQ(edges.animator->State(), "Pulse");   // shown every frame, it would never get there
+    EXPECT_EQ(Text(alert, "titleText"), "00:28");  // The alert follows the timer.
+    EXPECT_EQ(edges.animator->State(), "Pulse");   // Show() on every frame would never reach this state.
 }
 
-TEST_F(BattlePageTest, OffersWhatCanBeDoneWithACell) {
+TEST_F(BattlePageTest, SelectedCellShowsItsActions) {
     auto offered = [&](int unitId, int count) {
         BoardCellObject* cell = nullptr;
         while (count--) cell = match.Summon(unitId).GetBoardCell();
@@ -277,7 +315,7 @@ TEST_F(BattlePageTest, OffersWhatCanBeDoneWithACell) {
 
     const auto& order = Selection().Data.Unit()->SceneObject()->Get<SortingGroup>()->sorting.order;
     EXPECT_EQ(order, 10);
-    Tap(Bar().spawnButton.node);  // any button
+    Tap(Bar().spawnButton.node);  // Any button closes the selection.
     EXPECT_FALSE(Selection().IsShow());
     EXPECT_EQ(order, 0);
 
@@ -289,7 +327,7 @@ TEST_F(BattlePageTest, OffersWhatCanBeDoneWithACell) {
     EXPECT_FALSE(Selection().IsShow());
 }
 
-TEST_F(BattlePageTest, OpensTheScreensThatThereAre) {
+TEST_F(BattlePageTest, OpensOnlyRegisteredScreens) {
     match.Run(1);
     EXPECT_FALSE(Seen(Bar(), "chatButton") || Seen(Bar(), "shopButton"));
     Bar().GamblingPopup().Show();
@@ -311,7 +349,7 @@ TEST_F(BattlePageTest, OpensTheScreensThatThereAre) {
     EXPECT_TRUE(Seen(Bar(), "menuButton"));
 }
 
-TEST_F(BattlePageTest, LetsAChallengeBeCalledOnce) {
+TEST_F(BattlePageTest, ChallengeStartsOnlyOnce) {
     ScreenOf<ChallengeBossDetailParam> detail;
     WaveController::Instance()->IsPauseWave = true;
     ASSERT_TRUE(match.RunUntil([] { return Page().challengeButton.IsShow(); }));
@@ -333,7 +371,7 @@ TEST_F(BattlePageTest, SummonsAMythUnitWhoseRecipeIsComplete) {
         for (const auto* unit : Table::MythicalUnit::Get(myth)->NeedUnits) match.Summon(unit->Id);
     }
     match.Run(1);
-    EXPECT_LE(first(), 5001);  // as his collection has them
+    EXPECT_LE(first(), 5001);  // In collection order.
     OutGameClient::Role().favoriteUnitIds[5002] = 1;
     Bar().RefreshButtons();
     EXPECT_EQ(first(), 5002);
@@ -349,7 +387,7 @@ TEST_F(BattlePageTest, SummonsAMythUnitWhoseRecipeIsComplete) {
     EXPECT_EQ(first(), 5002);
 }
 
-TEST_F(BattlePageTest, ShowsWhatHoldsForAllUnits) {
+TEST_F(BattlePageTest, ShowsGlobalBuffBadges) {
     auto& badge = *Part(Bar(), "globalBuff_AttackDamage").Get<InGameGlobalBuffView>();
     for (auto [bonus, text] : {std::pair(0.125f, "12%"), {0.005f, ""}, {0.375f, "38%"}}) {
         player.GlobalAttackDamage = bonus;
@@ -371,10 +409,10 @@ TEST_F(BattlePageTest, SwitchesThePerformanceOnceASecondAndRemembersIt) {
     Tap(Bar().highPeformButton.node);
     Tap(Bar().highPeformButton.node);
     EXPECT_TRUE(low() && !Seen(Bar(), "lowImage"));
-    EXPECT_EQ(std::ranges::count(match.told, WireName<Role_SetCustomData>()), 1);
+    EXPECT_EQ(std::ranges::count(match.commands, WireName<Role_SetCustomData>()), 1);
 
     Tap(Bar().highPeformButton.node);
-    Bar().SetActive(false);  // ends its wait
+    Bar().SetActive(false);  // Cancels the cooldown.
     Bar().Refresh();
     Tap(Bar().highPeformButton.node);
     EXPECT_TRUE(low());
@@ -386,14 +424,14 @@ TEST_F(BattlePageTest, SwitchesThePerformanceOnceASecondAndRemembersIt) {
     }
 }
 
-TEST_F(BattlePageTest, DrawsTheBarsOfUnits) {
+TEST_F(BattlePageTest, DrawsHpAndSpBars) {
     auto& hp = *Build("GameMode/MonsterHpBar", Service<Stage>().Root())->Get<MonsterHpBar>();
     auto width = [](const HpBar& bar) { return Part(bar, "fill").Scale().x; };
     hp.SetHp(150, 100);
     Color full = Part(hp, "fill").Get<Graphic>()->color;
     EXPECT_EQ(width(hp), 1);
     hp.SetHpEffect(25, 100);
-    hp.SetHpEffect(60, 100);  // never rises
+    hp.SetHpEffect(60, 100);  // The effect never rises.
     EXPECT_EQ(width(hp), 0.25f);
     EXPECT_NE(Part(hp, "fill").Get<Graphic>()->color, full);
 
@@ -408,7 +446,7 @@ struct HardPageTest : BattlePageTest {
     HardPageTest() : BattlePageTest(2) {}
 };
 
-TEST_F(HardPageTest, FollowsTheHunt) {
+TEST_F(HardPageTest, HuntWidgetShowsProgress) {
     match.Run(3);
     EXPECT_FALSE(Banner<InGameDungeonStartView>().IsShow());
     EXPECT_EQ(Text(*Part(Bar(), "globalBuff_StunResistanceRoot").Get<ViewBase>(), "valueText"), "25%");

@@ -94,7 +94,7 @@ TEST_F(GoodsTest, StaminaRecharges) {
     EXPECT_FALSE(Shown(counter, "remainingTimeText"));
 }
 
-TEST_F(GoodsTest, CountersFollowWhatChanges) {
+TEST_F(GoodsTest, CountersFollowCurrencyChanges) {
     auto& bar = canvas.Get<TopGoodsView>();
     bar.Show({{101, 1}});
     const GoodsView& gold = *bar.node.GetBelow<GoodsView>();
@@ -109,7 +109,7 @@ TEST_F(GoodsTest, CountersFollowWhatChanges) {
     EXPECT_EQ(Text(gold, "valueText"), "150");
     EventManager::emit(GlobalSignal::Event_Goods_Changed, 101);
     Seconds(0.2);
-    EXPECT_NE(Text(gold, "valueText"), "950");  // it counts
+    EXPECT_NE(Text(gold, "valueText"), "950");  // Still counting.
     Seconds(0.5);
     EXPECT_EQ(Text(gold, "valueText"), "950");
 
@@ -121,7 +121,7 @@ TEST_F(GoodsTest, CountersFollowWhatChanges) {
 
 // ---- items ----------------------------------------------------------------------------------------------------------
 
-TEST_F(ItemsTest, TablesTellWhatTheyAre) {
+TEST_F(ItemsTest, NamesAndIconsComeFromTheTables) {
     struct Case {
         ItemParam item;
         const char *name, *icon, *large;
@@ -165,7 +165,7 @@ TEST_F(ItemsTest, ARewardHasTheCardOfItsKind) {
     EXPECT_EQ(Text(reward, "countText"), "40");
 }
 
-TEST_F(ItemsTest, ATapTellsWhatItIsUntilTheNextPress) {
+TEST_F(ItemsTest, TapShowsTooltipUntilTheNextPress) {
     int taps = 0;
     auto& reward = canvas.Get<ItemResourceView>();
     reward.Refresh({.ItemParam = {301, 2, 1}, .OnClick = [&] { ++taps; }});
@@ -176,7 +176,7 @@ TEST_F(ItemsTest, ATapTellsWhatItIsUntilTheNextPress) {
     Service<Pointer>().Click(reward.node);
     Frames(3);
     EXPECT_EQ(taps, 1);
-    EXPECT_FALSE(canvas.views.Find<ItemDescriptionPopup>());  // it only just appears
+    EXPECT_FALSE(canvas.views.Find<ItemDescriptionPopup>());  // The card is still fading in.
     fade.opacity = 1;
     Service<Pointer>().Click(reward.node);
     Frames(3);
@@ -193,7 +193,7 @@ TEST_F(ItemsTest, ATapTellsWhatItIsUntilTheNextPress) {
     Frames(2);
     EXPECT_TRUE(closed);
     EXPECT_FALSE(tip->IsShow());
-    ShowItemDescription({101, 0, 1}, {0, 0}).Detach();  // has no description
+    ShowItemDescription({101, 0, 1}, {0, 0}).Detach();  // Gold has no description.
     EXPECT_FALSE(tip->IsShow());
 }
 
@@ -214,7 +214,7 @@ TEST_F(ItemsTest, ARewardIsMultiplied) {
 
 // ---- cards ----------------------------------------------------------------------------------------------------------
 
-TEST_F(CardsTest, AUnitShowsWhatThePlayerHasOfIt) {
+TEST_F(CardsTest, UnitCardShowsLevelAndCopies) {
     auto& card = canvas.Get<UnitItemView>();
     auto show = [&](UnitItemParam param) {
         card.Refresh(param);
@@ -227,7 +227,7 @@ TEST_F(CardsTest, AUnitShowsWhatThePlayerHasOfIt) {
     role.units[1001] = {.id = 1001, .level = 2, .quantity = 3};
     EXPECT_EQ(show(archer), "Lv.2 3/4");
     role.units[1001].quantity = 5;
-    EXPECT_EQ(show(archer), "Lv.2 5/4");  // gold is short
+    EXPECT_EQ(show(archer), "Lv.2 5/4");  // Not enough gold.
     role.items[101].quantity = 200;
     EXPECT_EQ(show(archer), "Lv.2 ^5/4");
     role.units[1001].level = 3;
@@ -235,7 +235,7 @@ TEST_F(CardsTest, AUnitShowsWhatThePlayerHasOfIt) {
     EXPECT_TRUE(Shows(card, "iconImage", "Icon/PlayerUnit/icon_1001_uiprofile"));
 
     role.units[5001] = {.id = 5001, .level = 1, .quantity = 99};
-    EXPECT_EQ(show(lion), "Lv.1 7/10");  // counts the myth points
+    EXPECT_EQ(show(lion), "Lv.1 7/10");  // Counts myth points.
     lion.isShowPrice = true;
     EXPECT_EQ(show(lion), " ");
     EXPECT_EQ(Text(card, "mythPriceText"), "800");
@@ -249,7 +249,7 @@ TEST_F(CardsTest, AUnitShowsWhatThePlayerHasOfIt) {
     EXPECT_TRUE(Shows(card, "iconImage", "Icon/PlayerUnit/icon_player_unit_40021"));
 }
 
-TEST_F(CardsTest, ARelicShowsWhatThePlayerHasOfIt) {
+TEST_F(CardsTest, RelicCardShowsLevelAndCopies) {
     auto& card = canvas.Get<RelicItemView>();
     auto show = [&] {
         card.Refresh({.TableData = Table::Relic::Get(7)});
@@ -279,7 +279,7 @@ TEST_F(CardsTest, ASkinIsBoughtOrWorn) {
     };
     SkinItemParam skin{.TableData = Table::UnitSkin::Get(10011)}, chosen{.TableData = skin.TableData, .isSelect = true};
     EXPECT_EQ(show(skin), "priceRoot Lock nameText ");
-    EXPECT_EQ(show(chosen), "priceRoot Lock SelectBgOwn videoButton nameText ");  // first one needs the unit
+    EXPECT_EQ(show(chosen), "priceRoot Lock SelectBgOwn videoButton nameText ");  // The player must own the unit first.
     role.units[1001] = {.id = 1001, .level = 1};
     EXPECT_EQ(show(chosen), "priceRoot Lock SelectBg videoButton buyButton ");
     EXPECT_EQ(show({.isOriginSkin = true}), "UsingTips nameText ");
@@ -305,7 +305,7 @@ TEST_F(CardsTest, ASkillIsLockedUntilItsLevel) {
     EXPECT_FALSE(Shown(button, "unlockLevel") || Shown(button, "specialRoot"));
 }
 
-TEST_F(CardsTest, APlayerIsShownAsHeIs) {
+TEST_F(CardsTest, ProfileShowsNameAvatarAndFrame) {
     UseSheet("Profile", "Id\tName\n110010\tprofile_name0\n");
     UseSheet("ProfileFrame", "Id\tGradeType\tName\tLimitTime\n2\tLimit\tprofile_frame_2\t90000\n");
     auto& profile = canvas.Get<ProfileView>();
@@ -322,7 +322,7 @@ TEST_F(CardsTest, APlayerIsShownAsHeIs) {
     EXPECT_TRUE(Shown(profile, "vipRoot") && !Shown(profile, "vvipRoot"));
     EXPECT_FALSE(profile.node.Get<TransparencyGroup>()->interactable);
     profile.Refresh({.ProfileId = 110010});
-    EXPECT_TRUE(Shown(profile, "frameImage"));  // stays as it was
+    EXPECT_TRUE(Shown(profile, "frameImage"));  // The frame is kept.
     EXPECT_TRUE(profile.node.Get<TransparencyGroup>()->interactable);
 }
 

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Match.h"
-#include "Battle/Told.h"
+#include "Battle/ScreenLog.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Pointer.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-struct Slots final : HuntSlots {  // two, at the top of the screen
+struct Slots final : HuntSlots {  // Two slots at the top of the screen.
     std::vector<int> entered;
     bool Contains(Vec2 world) const override { return world.y > 5; }
     std::vector<Vec2> GetSlotPositions() const override { return {{-2, 7}, {2, 7}}; }
@@ -18,9 +18,9 @@ struct Slots final : HuntSlots {  // two, at the top of the screen
     void PlayIdleSlotAnimation() override {}
 };
 
-TEST(HuntBoardDrag, CarriesACellOntoASlotAndBackHome) {
-    Told told;
-    Match match({.config = {.gameMode = PracticeMode, .waveGroup = 2, .maxPlayers = 1}, .screens = &told});
+TEST(HuntBoardDrag, DragsUnitsToASlotAndBack) {
+    ScreenLog screens;
+    Match match({.config = {.gameMode = PracticeMode, .waveGroup = 2, .maxPlayers = 1}, .screens = &screens});
     NetPlayer& player = match.Player();
     PlayerUnit& unit = match.Summon(1005);
     match.Summon(1005);
@@ -40,7 +40,7 @@ TEST(HuntBoardDrag, CarriesACellOntoASlotAndBackHome) {
         match.Run(0.5f);
         pointer.Move(camera.ToScreen(Vec3(to, 0)));
         match.Run(0.5f);
-        EXPECT_LT(glm::distance(Vec2(unit.SceneNode().WorldPosition()), to), 0.6f) << "it hangs at the finger";
+        EXPECT_LT(glm::distance(Vec2(unit.SceneNode().WorldPosition()), to), 0.6f) << "it hangs at the rig";
         pointer.Release();
         match.Run(0.5f);
         EXPECT_EQ(Vec2(unit.SceneNode().WorldPosition()), unit.Position());
@@ -50,7 +50,7 @@ TEST(HuntBoardDrag, CarriesACellOntoASlotAndBackHome) {
     EXPECT_EQ(slots.entered, std::vector{1});
     EXPECT_EQ(player.GetCellUnits(1, true).size(), 2u);
     carry({2, 7}, {0, 6});
-    EXPECT_TRUE(unit.IsHunting) << "let go over the popup";
+    EXPECT_TRUE(unit.IsHunting) << "dropped on the popup";
     carry({2, 7}, player.Board()->GetBoardCell(10)->GetCenterPosition());
     EXPECT_EQ(player.GetCellUnits(10, false).size(), 2u);
 }

@@ -1,4 +1,4 @@
-// What a test sees of a screen, by the names of its nodes.
+// Helpers that inspect a screen by node name.
 #pragma once
 
 #include "Screens/Battle/ScreenOf.h"

@@ -1,4 +1,4 @@
-// Stand-ins for some of the screens that the battle's page and its result lead to. The chat has none, on purpose.
+// Placeholders for screens that the battle page and the result popup open. The chat has none, to test a missing screen.
 #include "Screens/Battle/Neighbours.h"
 
 #include "Framework/Ui/View.h"

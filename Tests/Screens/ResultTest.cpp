@@ -1,4 +1,4 @@
-// The popup that closes a battle, by itself. Game time stands still, as it does after every match.
+// The result popup in isolation. Game time is paused, as it is after every match.
 #include <gtest/gtest.h>
 
 #include "Data/Tables/Battle.h"
@@ -10,11 +10,14 @@
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
 #include "Looking.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/SettingController.h"
+#include "Platform/DesktopSdk.h"
+#include "Platform/Platform.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/GameResultPopup.h"
 
@@ -24,7 +27,7 @@ struct ResultTest : testing::Test {
     MainLoop loop;
     GameResultParam result;
     Ref<GameResultPopup> popup;
-    std::vector<int> codes;  // with which the next claims are answered; then they succeed
+    std::vector<int> codes;  // Error codes for the next claims; later claims succeed.
     int claims = 0;
     Subscription listening = Log::Listen([](LogLevel level, const std::string& line) {
         if (level == LogLevel::Error) ADD_FAILURE() << line;
@@ -67,7 +70,7 @@ struct ResultTest : testing::Test {
     }
 };
 
-TEST_F(ResultTest, SharesTheMatchOut) {
+TEST_F(ResultTest, ShowsContributionPercentages) {
     for (auto [amount, own, other] : {std::tuple(0.734f, "73%", "27%"), {-1, "50%", "50%"}}) {
         result.ContributionAmount = amount;
         Show();
@@ -76,7 +79,34 @@ TEST_F(ResultTest, SharesTheMatchOut) {
     }
 }
 
-TEST_F(ResultTest, ShowsWhatANewcomerHasDoubled) {
+TEST_F(ResultTest, ShowsTheContributionExceptInTheFirstTutorial) {
+    result.Player_2.reset();
+    for (bool tutorial : {false, true}) {
+        result.IsTutorialA = tutorial;
+        Show();
+        EXPECT_EQ(Seen(*popup, "contributionRoot"), !tutorial);
+    }
+}
+
+TEST_F(ResultTest, NoVideoDialogOpensAboveTheResult) {
+    listening.End();  // The failure is logged as an error.
+    OutGameClient::Role().shopProducts.clear();
+    SDK::Connect(Make<DesktopSdk>(PublisherBackend{}));
+    Settings<DesktopSdkSettings>().answers["preload_ad"] = {DesktopAnswer::Fail};
+    for (int battle = 0; battle < 2; ++battle) {
+        Show();
+        Tap("doubleRewardButton", 2);
+        auto dialogs = Service<Stage>().FindAll<SystemPopup>();
+        auto dialog = std::ranges::find_if(dialogs, &SystemPopup::IsShow);
+        ASSERT_NE(dialog, dialogs.end());
+        Service<Pointer>().Click(Part(**dialog, "okButton"));
+        Run(1);
+        EXPECT_FALSE((*dialog)->IsShow());
+        EXPECT_TRUE(popup->IsShow());
+    }
+}
+
+TEST_F(ResultTest, NewPartnerDoublesRewards) {
     result.gameMode = 1;
     result.Player_2->isFirstEnter = true;
     Show(1);
@@ -88,21 +118,21 @@ TEST_F(ResultTest, ShowsWhatANewcomerHasDoubled) {
     EventManager::emit(GlobalSignal::Event_Data_Refresh);
     EXPECT_EQ(Counts(), "301 4 50 ");
 
-    result.Player_2->isFirstEnter = false;  // the next battle
+    result.Player_2->isFirstEnter = false;  // The next battle.
     Show();
     EXPECT_FALSE(Seen(*popup, "doubled") || Seen(*popup, "multiText"));
 }
 
 TEST_F(ResultTest, MultipliesTheGoldOnceForAVideo) {
-    result.doubleIndex = 2;  // three times as much
-    codes = {-2};            // the first claim is lost on its way
+    result.doubleIndex = 2;  // Triples the gold.
+    codes = {-2};            // The first claim times out.
     Show();
     Tap("doubleRewardButton");
     Tap("doubleRewardButton");
     Run(6);
     EXPECT_NEAR(std::fmod(Part(*popup, "rouletteTrans").Rotation(), 360), 120, 0.1);
     Run(1);
-    Tap("doubleRewardButton", 4);  // the wheel has gone, the offer not yet
+    Tap("doubleRewardButton", 4);  // The wheel is hidden, but the offer is still visible.
     EXPECT_EQ(claims, 2);
     EXPECT_EQ(Counts(), "903 4 50 ");
     EXPECT_EQ(Service<DataHelper>().FixedRewards.at(0).Count, 903);
@@ -110,7 +140,7 @@ TEST_F(ResultTest, MultipliesTheGoldOnceForAVideo) {
     EXPECT_EQ(Counts(), "903 4 50 ");
 }
 
-TEST_F(ResultTest, KeepsTheOfferUntilTheDaysLastOneIsPaid) {
+TEST_F(ResultTest, VideoOfferStaysUntilTheDailyLimit) {
     int most = Table::GameConfig::Get().GameResultBonusTime;
     OutGameClient::Role().IncStatisticsToday("bonus_reward", most - 1);
     codes = {4100};
@@ -128,7 +158,7 @@ TEST_F(ResultTest, KeepsTheOfferUntilTheDaysLastOneIsPaid) {
     EXPECT_FALSE(Seen(*popup, "DoubleRewardRoot") || Seen(*popup, "gameResultRouletteView"));
 }
 
-TEST_F(ResultTest, OffersOnlyWhatMakesSense) {
+TEST_F(ResultTest, ButtonsDependOnTheResult) {
     auto offered = [&] {
         Show();
         std::string all;
@@ -164,7 +194,7 @@ TEST_F(ResultTest, ReportsAPlayerOnce) {
     EXPECT_EQ(Toast::LastToastText(), "你已经举报过这位玩家");
 }
 
-TEST_F(ResultTest, LeavesOnceAndGivesTheSoundsBack) {
+TEST_F(ResultTest, LeavesOnceAndRestoresSound) {
     int left = 0;
     result.OnClick = result.OnClick2 = [&] { ++left; };
     SettingController::TempMuteBGM(true);
@@ -182,13 +212,13 @@ TEST_F(ResultTest, LeavesOnceAndGivesTheSoundsBack) {
     Run(1);
     EXPECT_FALSE(popup->IsShow());
     EXPECT_TRUE(settings.IsMuteBGM.Get() && !settings.IsMuteSound.Get());
-    SettingController::TempMuteBGM(false);  // his own choice, in the lobby
+    SettingController::TempMuteBGM(false);  // The player unmutes in the lobby.
     Show();
     popup->Hide();
     EXPECT_FALSE(settings.IsMuteBGM.Get());
 }
 
-TEST_F(ResultTest, LeavesItsRewardsForTheLobby) {
+TEST_F(ResultTest, QueuesRewardsForTheLobby) {
     ScreenOf<RewardResultParam> rewards;
     Service<DataHelper>().FixedRewards = result.FixedRewards;
     Show();
@@ -196,7 +226,7 @@ TEST_F(ResultTest, LeavesItsRewardsForTheLobby) {
     EXPECT_EQ(LobbyPopupScheduler::Instance().QueueLength(), 1u);
     LobbyPopupScheduler::Instance().RunQueue().Detach();
     Run(1);
-    EXPECT_FALSE(rewards.IsShow());  // not behind it
+    EXPECT_FALSE(rewards.IsShow());  // It waits for the result popup.
     popup->Hide();
     Run(1);
     ASSERT_TRUE(rewards.IsShow());

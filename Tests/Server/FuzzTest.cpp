@@ -1,4 +1,4 @@
-// Players who ask for anything, with anything, and a server that tells anything of a player.
+// Fuzz tests: the server against arbitrary commands, and the client's record against arbitrary server data.
 #include <set>
 
 #include "Data/TableInfo.h"
@@ -28,8 +28,8 @@ Numbers IdsOf(Id Row::* id) {
     return ids;
 }
 
-// Makes up commands by their records. Most values are such as a client might send, so that the rules behind the
-// first check are reached; the rest are extremes, or of another kind.
+// Generates commands from their record types. Most values are plausible, so that the rules behind the first check are
+// reached; the rest are extremes or have the wrong type.
 class Forger {
   public:
     Forger(Mutator& chance, GameServer& server) : chance(chance), server(server) {}
@@ -135,7 +135,7 @@ class Forger {
     std::string command;
     size_t oddness = 1;
     std::map<std::string, Numbers> likely = {
-        // by member; of a configId by command
+        // By member name; for configId, by command name.
         {"gameMode", {0, 0, 0, 100, 101, 103, 300}},
         {"waveGroup", {1, 1, 2}},
         {"rankType", {1, 2}},
@@ -167,24 +167,24 @@ class Forger {
     };
 };
 
-// With the content that ships.
+// Uses the shipped content.
 struct Fuzz : testing::Test {
     MainLoop loop;
     Own<GameServer> server;
-    std::map<std::string, int> granted;  // how often each command was
+    std::map<std::string, int> granted;  // How often each command succeeded.
 
     Fuzz() {
         Service<Assets>().AddContent();
         TableSheetHelper::LoadTable();
     }
 
-    void StartAnew() {
+    void Restart() {
         loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);
         server = Make<GameServer>(GameServerSettings{.development = true, .codes = {{"GIFT", "[102,100,100]"}}});
     }
 
-    // What a player comes by outside his commands, so that he doesn't stay too poor for most of them.
-    void Favour(Player& player, Mutator& chance) {
+    // Gives the player resources, so that most commands can succeed.
+    void GiveResources(Player& player, Mutator& chance) {
         GDRole& role = player.role;
         auto any = [&](const auto& rows) { return rows[chance.Below(rows.size())].Id; };
         switch (chance.Below(8)) {
@@ -199,7 +199,7 @@ struct Fuzz : testing::Test {
                     FindOrAdd(role.waveRoadRewarded, stop->Id, &GDWaveRoadItem::configId).isRewarded = isClaimed;
                 }
                 return;
-            case 6:  // what can be had once can be had again
+            case 6:  // Makes one-time rewards available again.
                 role.tutorialList.clear();
                 role.waveRoadRewarded.clear();
                 role.isFirstPurchaseRewarded = false;
@@ -213,7 +213,7 @@ struct Fuzz : testing::Test {
         }
     }
 
-    // A command is granted, and the client's copy of the record follows; or it is refused, and has changed nothing.
+    // Either the command succeeds and the client's copy matches the record, or it is refused and changes nothing.
     void Ask(Player& player, const std::string& command, const std::string& body) {
         SCOPED_TRACE(command + " " + LogText(body).substr(0, 1000));
         if (player.HasLoggedIn()) player.Renew();
@@ -239,10 +239,10 @@ struct Fuzz : testing::Test {
     std::map<int64_t, DataRoot> copies;
 };
 
-TEST_F(Fuzz, TheServerWithstandsWhateverPlayersAsk) {
+TEST_F(Fuzz, ServerSurvivesArbitraryCommands) {
     std::map<std::string, const TypeInfo*> commands;
     auto round = [&](Mutator& chance) {
-        StartAnew();
+        Restart();
         commands = server->Commands();
         std::vector<Player*> players;
         for (const char* user : {"first", "second", "third"}) players.push_back(&server->Enroll("test", user));
@@ -251,10 +251,11 @@ TEST_F(Fuzz, TheServerWithstandsWhateverPlayersAsk) {
             Player& player = *players[chance.Below(players.size())];
             const auto& [name, record] = *std::next(commands.begin(), static_cast<int>(chance.Below(commands.size())));
             Ask(player, name, forger.Forge(player, name, *record));
-            if (chance.Below(100) == 0) server->Answer({0, name, forger.Forge(player, name, *record)});  // over HTTP
-            if (chance.Below(50) == 0 && player.HasLoggedIn()) Favour(player, chance);
+            // As if over HTTP.
+            if (chance.Below(100) == 0) server->Answer({0, name, forger.Forge(player, name, *record)});
+            if (chance.Below(50) == 0 && player.HasLoggedIn()) GiveResources(player, chance);
             if (chance.Below(50) == 0) loop.Step(RealSeconds(static_cast<double>(chance.Below(100))));
-            if (chance.Below(1000) == 0) {  // days pass; or the clock is set back
+            if (chance.Below(1000) == 0) {  // Days pass, or the clock is set back.
                 int64_t hours = static_cast<int64_t>(chance.Below(200)) - 20;
                 loop.SetUtcMicroseconds(loop.UtcMicroseconds() + hours * 3'600'000'000);
             }
@@ -264,7 +265,7 @@ TEST_F(Fuzz, TheServerWithstandsWhateverPlayersAsk) {
     PlaySeeds(round);
     EXPECT_EQ(commands.size(), 83u);
 
-    // The rules behind every command are reached. One short round may miss a rare one.
+    // Every command must succeed at least once. One short round may miss a rare one.
     const std::vector<std::string> alwaysRefused{"login_uploadmanifest", "payment_createorder"};
     auto neverGranted = [&] {
         std::vector<std::string> names;
@@ -278,7 +279,7 @@ TEST_F(Fuzz, TheServerWithstandsWhateverPlayersAsk) {
     EXPECT_EQ(neverGranted(), alwaysRefused);
 }
 
-// The same record, with some of its numbers at their extremes.
+// Replaces some numbers of a record by extremes.
 void Distort(KivValue& value, Mutator& chance) {
     constexpr int64_t extremes[] = {-1, 0, INT32_MAX, INT32_MIN, INT64_MAX, INT64_MIN};
     if (KivDocument* members = value.AsDocument()) {
@@ -290,8 +291,8 @@ void Distort(KivValue& value, Mutator& chance) {
     }
 }
 
-// What screens ask of a record, and renew in it by themselves.
-void AskAround(GDRole& role) {
+// Runs the queries and resets that screens run on a record.
+void RunQueries(GDRole& role) {
     for (const auto& [key, unit] : role.units) {
         for (int id : {key, unit.id}) {
             role.CanUpgrade(id);
@@ -320,9 +321,9 @@ void AskAround(GDRole& role) {
     ResetCalculator::Reset(role.wavePass);
 }
 
-TEST_F(Fuzz, TheClientsRecordWithstandsWhateverServersTell) {
+TEST_F(Fuzz, ClientRecordSurvivesArbitraryServerData) {
     QuietConsole quiet;
-    StartAnew();
+    Restart();
     Player& player = server->Enroll("test", "first");
     player.LogIn({});
     MakeSample(player);
@@ -335,15 +336,15 @@ TEST_F(Fuzz, TheClientsRecordWithstandsWhateverServersTell) {
         DataRoot root;
         int merged = 0;
         for (int i = 0; i < 500; ++i) {
-            KivValue told = whole;
-            Distort(told, chance);
-            std::string bytes = KivUtils::B2D(told);
+            KivValue received = whole;
+            Distort(received, chance);
+            std::string bytes = KivUtils::B2D(received);
             try {
                 KivUtils::D2O(chance.Mutate(bytes, {bytes}), root);
                 ++merged;
             } catch (const KivError&) {
             }
-            AskAround(root.role);
+            RunQueries(root.role);
         }
         EXPECT_GT(merged, 100);
     });

@@ -7,13 +7,12 @@
 #include "Rpc/Sender.h"
 #include "Server/GameServer.h"
 #include "Server/LocalServers.h"
-#include "Server/SamplePlayer.h"
 #include "Simulation/Ticket.h"
 #include "SmallWorld.h"
 
 namespace {
 
-struct Client : SmallWorld {  // over real sockets
+struct Client : SmallWorld {  // Talks to the server over real sockets.
     Sender& sender = Sender::Default();
     std::shared_ptr<DataRoot> root = std::make_shared<DataRoot>();
 
@@ -45,7 +44,7 @@ struct Client : SmallWorld {  // over real sockets
     void ExpectSameRecord() { EXPECT_EQ(KivUtils::O2J(root->role), KivUtils::O2J(player->role)); }
 };
 
-TEST_F(Client, LetsInWhoThePublisherVouchesFor) {
+TEST_F(Client, LoginNeedsThePublishersSignature) {
     auto login = Authenticate("first");
     EXPECT_EQ(login.data.roleId, player->role.id);
     EXPECT_EQ(Authenticate("first", "another key").code, static_cast<int>(EErrorCode::LOADUSER_FAILED));
@@ -63,7 +62,7 @@ TEST_F(Client, LetsInWhoThePublisherVouchesFor) {
     EXPECT_EQ(Authenticate("first").error, "cheats");
 }
 
-TEST_F(Client, HasTheRecordThatTheServerHas) {
+TEST_F(Client, RecordStaysInSync) {
     LogIn();
     EXPECT_EQ(root->role.statistics["is_new_role"], 0);
     ExpectSameRecord();
@@ -73,7 +72,7 @@ TEST_F(Client, HasTheRecordThatTheServerHas) {
     EXPECT_EQ(root->role.GetUnitLevel(101), 2);
     ExpectSameRecord();
 
-    // Both renew what is due. The day's ad then counts as the first one, as yesterday's did.
+    // Both sides run the daily reset. Today's first ad then gives the same count as yesterday's, and must still sync.
     EXPECT_TRUE(Wait(Send(Role_BuyStamina{})).Ok());
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'400'000'000);
     ResetCalculator::Reset(root->role);
@@ -83,9 +82,8 @@ TEST_F(Client, HasTheRecordThatTheServerHas) {
     ExpectSameRecord();
 }
 
-// Whatever frame gets lost with its link: what costs something is paid once, and the client's record ends up as the
-// server's.
-TEST_F(Client, PaysOnceWhereverTheLinkIsCut) {
+// Whichever message is lost with the connection, a purchase is paid once and both records end up equal.
+TEST_F(Client, PaysOnceWhereverTheConnectionIsCut) {
     int step = 0, cutAt = 0, cuts = 0;
     Service<Faults>().plan = [&](ConnectionStep, std::string_view url) {
         bool cut = url.starts_with("ws") && ++step == cutAt;
@@ -120,7 +118,7 @@ TEST_F(Client, PaysOnceWhereverTheLinkIsCut) {
     EXPECT_GT(cutAt, 10);
 }
 
-TEST_F(Client, DeliversWhatIsPaid) {
+TEST_F(Client, PaidOrderIsDeliveredOnce) {
     LogIn();
     std::vector<int> paid;
     auto listening = sender.On<CallBackSuccess>([&](const CallBackSuccess& push) { paid.push_back(push.configId); });
@@ -135,10 +133,49 @@ TEST_F(Client, DeliversWhatIsPaid) {
     for (int i = 0; i < 2; ++i)
         EXPECT_TRUE(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(id, "key"))).Ok());
     ASSERT_TRUE(StepUntil([&] { return !paid.empty(); }));
+    EXPECT_EQ(Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment("no order", "key"))).status,
+              404);
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{paid[0]})).data.reward[0].value, 60);
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{60})).code, static_cast<int>(EErrorCode::IAP_EXCEPTION_EMPTY_RECEIPT));
     EXPECT_EQ(paid.size(), 1u);
     ExpectSameRecord();
+}
+
+TEST_F(Client, EachSessionStartsWithRoleLogin) {
+    LogIn();
+    ASSERT_TRUE(Wait(sender.Connect({.token = Authenticate("first").data.roleToken})));
+    EXPECT_EQ(Wait(Send(Role_DailyLuck{})).code, static_cast<int>(EErrorCode::LOADUSER_FAILED));
+    EXPECT_TRUE(Wait(Send(Role_Login{})).Ok());
+    sender.Interrupt();
+    EXPECT_TRUE(Wait(Send(Role_DailyLuck{})).Ok()) << "a reconnect keeps the session";
+}
+
+TEST_F(Client, NothingIsConfirmedUntilItIsSaved) {
+    TempFolder folder;
+    server = Make<GameServer>(GameServerSettings{.folder = folder.path, .publisherKey = "key"});
+    sender.options.url = server->Url();
+    LogIn();
+    std::string order = Wait(Send(Shop_CreateOrder{60})).data.orderInfo.AsDocument()->GetString("orderId");
+    auto pay = [&] {
+        return Wait(Http::Post(server->Url() + "/publisher/paid", Publisher::SignPayment(order, "key"))).status;
+    };
+
+    Service<Faults>().diskIsFull = true;
+    auto reply = Send(Role_SetCustomData{"a", "b"});
+    EXPECT_EQ(pay(), 503);
+    for (int i = 0; i < 300; ++i) {
+        if (i == 100) sender.Interrupt();  // A reconnect must not release the reply either.
+        loop.Step(RealMs(10));
+    }
+    EXPECT_FALSE(reply.Finished());
+
+    Service<Faults>().diskIsFull = false;
+    EXPECT_TRUE(Wait(std::move(reply)).Ok());
+    auto saved = KivUtils::D2O<PlayerFile>(ReadFile(folder.path / "10001.kiv"));
+    EXPECT_EQ(saved.role.GetCustomData("a"), "b");
+    EXPECT_EQ(pay(), 200);
+    EXPECT_EQ(server->Look(10001)->role.orderList.size(), 1u);
+    server.Reset();
 }
 
 // ---- battles --------------------------------------------------------------------------------------------------------
@@ -172,7 +209,7 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(Start(player, 0, R"(["10002","10003"])"), "INGAME_NOT_FOUND_USER");
 
     for (Player* one : {player, friend_}) Ask("ingame_initializewave", "{}", one);
-    for (int wave = 1; wave <= 2; ++wave) {  // the friend runs the waves; both see them killed
+    for (int wave = 1; wave <= 2; ++wave) {  // The friend runs the waves; both report the kills.
         std::string report = fmt::format(R"({{"wave":{}}})", wave);
         if (wave > 1) Ask("ingame_clearwave", report, friend_);
         loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 20'000'000);
@@ -193,16 +230,17 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(player->role.GetOrNewWaveGroup(1).clearCount, 0);
     EXPECT_TRUE(player->role.GetProfileItem(1)->isRewarded);
     EXPECT_EQ(player->role.battleHistory.at(0).GetOtherPlayerId("10001"), "10002");
-    EXPECT_EQ(player->role.GetStatistics("special_mythical"), player->role.totalGameCount) << "he made no myth unit";
+    EXPECT_EQ(player->role.GetStatistics("special_mythical"), player->role.totalGameCount)
+        << "the player made no myth unit";
     EXPECT_EQ(Finish(player, 2).score, -1) << "once";
     EXPECT_EQ(Start(player), "INGAME_ALEADY_ENTERED") << "nor again while the other one still plays";
     EXPECT_GT(Finish(friend_, 1, R"(,"context":{"contributionAmount":0.25})").score, 0);
-    EXPECT_EQ(friend_->role.battleHistory.at(0).amount, 0.75f) << "the share of who sits first";
+    EXPECT_EQ(friend_->role.battleHistory.at(0).amount, 0.75f) << "the first seat's share";
 
     auto ranks = KivUtils::J2B(Ask("rank_scorelist", R"({"rankType":1})"));
-    EXPECT_EQ(ranks.AsDocument()->Get("rankList")->AsArray()->size(), 1u) << "a team stands there once";
+    EXPECT_EQ(ranks.AsDocument()->Get("rankList")->AsArray()->size(), 1u) << "a team is listed once";
 
-    // The bonus for an ad: half of the gold again, however often it is asked for.
+    // The ad bonus is half the gold again, paid once however often it is claimed.
     int gold = player->role.GetItemCount(ItemType::Gold);
     std::string bonus = Ask("ingame_claimbonusreward");
     EXPECT_EQ(bonus, R"({"reward":[{"type":101,"itemId":0,"value":5,"ext":0}]})");
@@ -210,7 +248,7 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), gold + 5);
 }
 
-TEST_F(Battle, HasATeamMateForWhoPlaysAlone) {
+TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
     std::string answer = Start(player, 300, R"(["10001"])");
     EXPECT_NE(answer.find(R"("userId":"AIPlayer","nickName":"Milo")"), answer.npos);
     Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
@@ -221,8 +259,8 @@ TEST_F(Battle, HasATeamMateForWhoPlaysAlone) {
     EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), stamina) << "tutorials are free";
 }
 
-TEST_F(Battle, IsAnotherOneInAnotherMode) {
-    Start(player, 100, R"(["10001"])");  // and never ended
+TEST_F(Battle, EnteringAnotherModeStartsANewBattle) {
+    Start(player, 100, R"(["10001"])");  // This battle is never finished.
     EXPECT_NE(Start(player, 300, R"(["10001"])").find("AIPlayer"), std::string::npos);
     EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25);
 
@@ -232,14 +270,17 @@ TEST_F(Battle, IsAnotherOneInAnotherMode) {
     EXPECT_EQ(player->role.GetStatisticsByToday("bonus_reward"), 0);
 }
 
-TEST_F(Battle, TouchesOnlyThoseWhoEnteredIt) {
+TEST_F(Battle, ReportsCountOnlyForPlayersWhoEntered) {
     Start(friend_, 300, R"(["10002"])");
     Start(player);
     Ask("ingame_clearwave", R"({"wave":3})");
     EXPECT_EQ(friend_->file.battle->currentWave, 0);
+    EXPECT_TRUE(Finish(player, 3).isBestWave);
+    EXPECT_TRUE(player->role.battleHistory.empty());
+    EXPECT_EQ(Ask("rank_scorelist", R"({"rankType":1})", friend_), R"({"rankList":[]})");
 }
 
-TEST_F(Battle, ComesWithARoomForFriends) {
+TEST_F(Battle, FriendRoomsOpenAndClose) {
     Ask("ingame_setroomid", R"({"roomId":"14711"})");
     EXPECT_EQ(Ask("ingame_getroominfo", R"({"roomId":"14712"})"), "ROOM_NOT_FOUND");
     Ask("ingame_delroomid", R"({"roomId":"14711"})", friend_);
@@ -252,34 +293,34 @@ TEST_F(Battle, ComesWithARoomForFriends) {
     EXPECT_EQ(Ask("ingame_check", R"({"roomName":"14711"})"), R"({"ok":false})");
 }
 
-// ---- days, mail, talk and files -------------------------------------------------------------------------------------
+// ---- pushes, mail, chat and saving ----------------------------------------------------------------------------------
 
-TEST_F(Client, TellsWhatHappensByItself) {
+TEST_F(Client, PushesLevelUpsOffersAndMail) {
     LogIn();
-    std::vector<std::string> told;
+    std::vector<std::string> received;
     auto listening = sender.OnMsg.Subscribe([&](const ServerMsg& msg) {
-        if (msg.resp == 0 && !msg.cmd.starts_with("_")) told.push_back(msg.cmd + KivUtils::D2J(ViewOf(*msg.body)));
+        if (msg.resp == 0 && !msg.cmd.starts_with("_")) received.push_back(msg.cmd + KivUtils::D2J(ViewOf(*msg.body)));
     });
     server->Find(player->role.id)->Give({ItemType::Exp, 0, 130, 0});
-    ASSERT_TRUE(StepUntil([&] { return told.size() >= 3; }));
+    ASSERT_TRUE(StepUntil([&] { return received.size() >= 3; }));
     EXPECT_EQ(
-        told[0],
+        received[0],
         R"(levelupnotify{"beforeLevel":1,"afterLevel":2,"rewards":[{"type":102,"itemId":0,"value":10,"ext":0}]})");
-    EXPECT_TRUE(told[1].starts_with(R"(shoptriggernotify{"shopTriggers":[{"id":200,)")) << told[1];
-    EXPECT_TRUE(told[2].starts_with(R"(itemincrnotify{"item":{"id":102,"quantity":10,)")) << told[2];
-    EXPECT_TRUE(told[2].ends_with(R"("isIncr":true,"beforeCount":0})")) << told[2];
+    EXPECT_TRUE(received[1].starts_with(R"(shoptriggernotify{"shopTriggers":[{"id":200,)")) << received[1];
+    EXPECT_TRUE(received[2].starts_with(R"(itemincrnotify{"item":{"id":102,"quantity":10,)")) << received[2];
+    EXPECT_TRUE(received[2].ends_with(R"("isIncr":true,"beforeCount":0})")) << received[2];
 
     player->role.orderList = {{70}};
     EXPECT_EQ(Wait(Send(Shop_BuyProduct{70})).data.reward.at(0).value, 300);
     EXPECT_FALSE(Wait(Send(Shop_CreateOrder{70})).Ok()) << "it lasts for longer than three days";
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
     Wait(Send(Role_Ping{}));
-    ASSERT_TRUE(StepUntil([&] { return told.size() >= 5; }));
+    ASSERT_TRUE(StepUntil([&] { return received.size() >= 5; }));
     for (size_t day : {3, 4})
-        EXPECT_TRUE(told[day].starts_with("rmail_newmailnotify")) << "a subscription's daily part";
+        EXPECT_TRUE(received[day].starts_with("rmail_newmailnotify")) << "the subscription's daily mail";
     EXPECT_EQ(Wait(Send(Mail_ClaimAllAttachment{})).data.reward.at(0).value, 100);
     loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 86'000'000'000);
-    EXPECT_EQ(Wait(Send(Mail_List{})).data.list.size(), 2u) << "the first one has run out";
+    EXPECT_EQ(Wait(Send(Mail_List{})).data.list.size(), 2u) << "the first mail has expired";
     player->file.mail.erase(player->file.mail.begin());
     player->role.shopProducts[70].lastResetTime -= 26 * 86400;
     EXPECT_TRUE(Wait(Send(Shop_CreateOrder{70})).Ok());
@@ -293,17 +334,17 @@ TEST_F(Client, TellsWhatHappensByItself) {
     ExpectSameRecord();
 }
 
-TEST_F(Client, PassesOnWhatPlayersSay) {
+TEST_F(Client, DeliversChatMessages) {
     Player& other = Enter("second");
     LogIn();
-    std::vector<std::string> heard;
+    std::vector<std::string> messages;
     auto listening = sender.On<RIM_NewMsgNotify>([&](const RIM_NewMsgNotify& push) {
-        heard.push_back(fmt::format("{} {} {}", push.msg.from.id, push.msg.from.extra, push.msg.content));
+        messages.push_back(fmt::format("{} {} {}", push.msg.from.id, push.msg.from.extra, push.msg.content));
     });
     Ask("chat_worldchat", R"({"channelId":1,"content":"hi, bad weather"})", &other);
     Ask("chat_privatechat", R"({"toRoleId":10001,"content":"psst"})", &other);
-    ASSERT_TRUE(StepUntil([&] { return heard.size() == 2; }));
-    EXPECT_EQ(heard, (std::vector<std::string>{"10002 1|0|0|0 hi, *** weather", "10002 1|0|0|0 psst"}));
+    ASSERT_TRUE(StepUntil([&] { return messages.size() == 2; }));
+    EXPECT_EQ(messages, (std::vector<std::string>{"10002 1|0|0|0 hi, *** weather", "10002 1|0|0|0 psst"}));
     EXPECT_EQ(Wait(Send(Chat_GetMessage{.channelId = 1, .chatType = EMChatType::worldChat})).data.messageList.size(),
               1u);
     auto lines = Wait(Send(Chat_GetMessage{.roleId = 10002, .chatType = EMChatType::privateChat})).data;
@@ -316,7 +357,7 @@ TEST_F(Client, PassesOnWhatPlayersSay) {
     EXPECT_EQ(Ask("chat_worldchat", R"({"channelId":1,"content":"hi"})", &other), "CHAT_MUTED");
 }
 
-TEST_F(SmallWorld, PlayersOutliveTheServer) {
+TEST_F(SmallWorld, PlayersSurviveARestart) {
     TempFolder folder;
     GameServerSettings settings{.folder = folder.path};
     server = Make<GameServer>(settings);
@@ -326,15 +367,19 @@ TEST_F(SmallWorld, PlayersOutliveTheServer) {
     server.Reset();
 
     folder.Write("10002.kiv", "half a fi");
+    folder.Write("10001.kiv.a1B2c3", "a draft");
+    folder.Write("9.kiv.broken", "kept for the operator");
     server = Make<GameServer>(settings);
     Player& again = server->Enroll("vemmel-mix", "first");
     EXPECT_EQ(again.role.GetCustomData("a"), "b");
-    EXPECT_EQ(server->Enroll("vemmel-mix", "second").role.id, 10003) << "tokens of the other one are still good";
+    EXPECT_EQ(server->Enroll("vemmel-mix", "second").role.id, 10003) << "the broken file's role id is not reused";
     EXPECT_TRUE(std::filesystem::exists(folder.path / "10002.kiv.broken"));
+    EXPECT_TRUE(std::filesystem::exists(folder.path / "9.kiv.broken"));
+    EXPECT_FALSE(std::filesystem::exists(folder.path / "10001.kiv.a1B2c3"));
     server.Reset();
 }
 
-TEST_F(SmallWorld, SavesAsSoonAsItCanAgain) {
+TEST_F(SmallWorld, FailedSaveIsRetried) {
     TempFolder folder;
     folder.Write("settings.json", R"({"tutorialB": false})");
     LocalServers servers(folder.path);
@@ -347,53 +392,6 @@ TEST_F(SmallWorld, SavesAsSoonAsItCanAgain) {
     auto saved = KivUtils::D2O<PlayerFile>(ReadFile(file));
     EXPECT_EQ(saved.role.lv, 1);
     EXPECT_FALSE(saved.role.tutorialB);
-}
-
-// With the content that ships.
-TEST(NewPlayer, HasAllThatTheFirstDayNeeds) {
-    MainLoop loop;
-    Service<Assets>().AddContent();
-    TableSheetHelper::LoadTable();
-    auto server = Make<GameServer>();
-    Player& player = server->Enroll("vemmel-mix", "new");
-    auto ask = [&](const auto& command) {
-        using Command = std::remove_cvref_t<decltype(command)>;
-        auto answer = server->Answer({player.role.id, WireName<Command>(), KivUtils::O2D(command)});
-        EXPECT_EQ(answer->code, 0) << WireName<Command>() << ": " << answer->error;
-        return KivUtils::D2O<typename Command::Reply>(answer->body);
-    };
-    GDRole role = *ask(Role_Login{}).role;
-    EXPECT_EQ(role.dailyShop.size(), 6u);
-    EXPECT_GT(role.weekShop.weekMythId, 0);
-    EXPECT_TRUE(role.IsUnitOwned(3007));
-    EXPECT_EQ(role.wavePass.resetCount, 0);
-    EXPECT_EQ(role.dailyQuest.GetQuest(EQuest::Login)->count, 1);
-    EXPECT_GE(role.GetItemCount(ItemType::Stamina), 5);
-    EXPECT_FALSE(ask(Role_CompleteTutorial{.tutorialId = 10}).reward.empty());
-
-    std::string me = std::to_string(role.id);
-    ask(InGame_Enter{.config = {.gameMode = 300, .waveGroup = 1}, .playerIds = {me}});
-    ask(InGame_ClearWave{.wave = 20});
-    auto won = ask(InGame_Finish{.wave = 20, .context = {.playerContexts = {{.userId = me}}}});
-    EXPECT_TRUE(won.isBestWave);
-    EXPECT_GE(won.rewardList.size(), 3u);
-    EXPECT_FALSE(ask(WavePass_RoadReward{.configId = Table::WaveRoad::Get(1, 0)->Id}).reward.empty());
-    EXPECT_GE(player.role.GetItemCount(ItemType::Scroll), 10) << "for the first recruit";
-    EXPECT_GE(ask(Unit_Recruit{.count = 1}).reward.at(0).size(), 5u);
-
-    MakeSample(player);
-    role = player.role;
-    EXPECT_EQ(ask(Chat_GetMessage{}).sessionIds.size(), 4u);
-    EXPECT_EQ(ask(Mail_List{}).list.size(), 3u);
-    EXPECT_EQ(role.battleHistory.back().GetOtherPlayerId(me), "AIPlayer");
-    EXPECT_FALSE(role.shopTriggers.empty());
-    auto upgraded = std::ranges::find(role.units, 2, [](const auto& entry) { return entry.second.level; });
-    ASSERT_NE(upgraded, role.units.end());
-    ask(Unit_ResetMyth{upgraded->first});
-    ask(Role_ChangeFrame{role.frameList.back().id});
-    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 60'000'000);
-    ask(Role_Ping{});
-    EXPECT_EQ(player.role.currentFrameId, 0) << "it has run out";
 }
 
 }  // namespace

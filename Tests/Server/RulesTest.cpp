@@ -4,10 +4,10 @@ namespace {
 
 struct Case {
     const char* about;
-    std::string before;         // merged into the player's record
-    std::string command, with;  // its members
-    std::string reply;          // or the refusal
-    std::string after = {};     // merged into the record before gives the one after
+    std::string before;         // Merged into the player's record first.
+    std::string command, with;  // The command's name and its members as JSON.
+    std::string reply;          // The expected reply, or the error code's name.
+    std::string after = {};     // The expected changes to the record.
 };
 
 struct Rules : SmallWorld {
@@ -41,14 +41,15 @@ TEST_F(Rules, UnitsAndSkins) {
          R"({"units":{"5001":{"id":5001,"level":1}},"items":{"101":{"quantity":1000},"104":{"quantity":12}}})",
          "unit_upgrade", R"({"configId":5001})", "{}",
          R"({"units":{"5001":{"level":2}},"items":{"101":{"quantity":0},"104":{"quantity":2}}})"},
-        {"and gives them back", R"({"units":{"5001":{"id":5001,"level":3}},"items":{"105":{"quantity":1}}})",
+        {"a reset refunds the upgrades", R"({"units":{"5001":{"id":5001,"level":3}},"items":{"105":{"quantity":1}}})",
          "unit_resetmyth", R"({"configId":5001})", "{}",
          R"({"units":{"5001":{"level":1}},"items":{"101":{"quantity":3000},"104":{"quantity":30},"105":{"quantity":0}}})"},
-        {"for a price", R"({"units":{"5001":{"id":5001,"level":3}}})", "unit_resetmyth", R"({"configId":5001})",
-         "NOT_ENOUGH_RESET_COUNT"},
+        {"a reset needs an hourglass", R"({"units":{"5001":{"id":5001,"level":3}}})", "unit_resetmyth",
+         R"({"configId":5001})", "NOT_ENOUGH_RESET_COUNT"},
         {"a myth unit for diamonds", R"({"items":{"102":{"quantity":600}}})", "unit_buy", R"({"configId":5001})", "{}",
          R"({"units":{"5001":{"id":5001,"level":1}},"items":{"102":{"quantity":100}}})"},
-        {"no other", R"({"items":{"102":{"quantity":600}}})", "unit_buy", R"({"configId":101})", "UNIT_NOT_MYTHICAL"},
+        {"only myth units", R"({"items":{"102":{"quantity":600}}})", "unit_buy", R"({"configId":101})",
+         "UNIT_NOT_MYTHICAL"},
         {"a skin", R"({"items":{"102":{"quantity":300}}})", "unit_buyskin", R"({"skinId":7})", "{}",
          R"({"units":{"101":{"skins":[7]}},"items":{"102":{"quantity":0}}})"},
         {"not one that is sold for money", R"({"items":{"102":{"quantity":300}}})", "unit_buyskin", R"({"skinId":8})",
@@ -83,7 +84,7 @@ TEST_F(Rules, RelicsAndRecruits) {
     });
 }
 
-TEST_F(Rules, ARecruitBoxTellsNothingOfLaterRolls) {
+TEST_F(Rules, RecruitSeedDoesNotRevealLaterRolls) {
     KivUtils::J2O(R"({"items":{"103":{"quantity":10}}})", player->role);
     Unit_BuyRecruitR reply;
     KivUtils::J2O(Ask("unit_buyrecruit", R"({"count":1})"), reply);
@@ -91,7 +92,7 @@ TEST_F(Rules, ARecruitBoxTellsNothingOfLaterRolls) {
     EXPECT_NE(reply.seed, player->file.seed);
 }
 
-TEST_F(Rules, TheProfile) {
+TEST_F(Rules, NameAvatarAndSettings) {
     Enter("second").role.userInfo.name = "Taken";
     Check({
         {"the first name is free", "{}", "role_changenickname", R"({"nickName":"Milo"})", "{}",
@@ -99,14 +100,14 @@ TEST_F(Rules, TheProfile) {
         {"the next one isn't", R"({"userInfo":{"name":"Milo"},"items":{"102":{"quantity":100}}})",
          "role_changenickname", R"({"nickName":"Mia"})", "{}",
          R"({"userInfo":{"name":"Mia"},"items":{"102":{"quantity":0}},"statistics":{"paid_rename":1}})"},
-        {"poor", R"({"userInfo":{"name":"Milo"}})", "role_changenickname", R"({"nickName":"Mia"})",
+        {"too few diamonds", R"({"userInfo":{"name":"Milo"}})", "role_changenickname", R"({"nickName":"Mia"})",
          "CURRENCY_NEED_DIAMOND"},
         {"sent twice", R"({"userInfo":{"name":"Milo"}})", "role_changenickname", R"({"nickName":"Milo"})",
          "NICKNAME_SAME_NAME"},
         {"taken", "{}", "role_changenickname", R"({"nickName":"Taken"})", "NICKNAME_DUPLICATE"},
         {"short", "{}", "role_changenickname", R"({"nickName":"x"})", "NICKNAME_INVALID_LENGTH"},
-        {"odd", "{}", "role_changenickname", R"({"nickName":"a<b>"})", "NICKNAME_INVALID_CHARACTER"},
-        {"rude", "{}", "role_changenickname", R"({"nickName":"xBADx"})", "NICKNAME_INVALID_WORD"},
+        {"an invalid character", "{}", "role_changenickname", R"({"nickName":"a<b>"})", "NICKNAME_INVALID_CHARACTER"},
+        {"a banned word", "{}", "role_changenickname", R"({"nickName":"xBADx"})", "NICKNAME_INVALID_WORD"},
         {"a text", "{}", "role_checkcontent", R"({"content":"a Bad b-a-d day"})",
          R"({"pass":false,"content":"a *** *-*-* day"})"},
         {"an avatar", R"({"profileList":[{"id":1,"isRewarded":true}],"statistics":{"sync_avatar":1}})",
@@ -117,14 +118,15 @@ TEST_F(Rules, TheProfile) {
         {"data", "{}", "role_setcustomdata", R"({"key":"a","value":"b"})", "{}", R"({"customData":{"a":"b"}})"},
         {"too much", "{}", "role_setcustomdata", R"({"key":"a","value":")" + std::string(3000, 'x') + R"("})",
          "UNKOWN_ERROR"},
-        {"the hard road", R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true},{"configId":2,"isRewarded":true}]})",
-         "role_movemode", R"({"waveGroup":2})", "{}", R"({"currentWaveGroup":2,"isActiveDeror":true})"},
-        {"closed", R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true}]})", "role_movemode", R"({"waveGroup":2})",
-         "USER_NOT_CLEAR_NORMAL"},
+        {"the hard difficulty",
+         R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true},{"configId":2,"isRewarded":true}]})", "role_movemode",
+         R"({"waveGroup":2})", "{}", R"({"currentWaveGroup":2,"isActiveDeror":true})"},
+        {"hard is still locked", R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true}]})", "role_movemode",
+         R"({"waveGroup":2})", "USER_NOT_CLEAR_NORMAL"},
     });
 }
 
-TEST_F(Rules, WhatIsClaimedOnce) {
+TEST_F(Rules, OneTimeRewards) {
     const std::string gold = R"({"reward":[{"type":101,"itemId":0,"value":10,"ext":0}]})",
                       more = R"("items":{"101":{"quantity":10}})";
     Check({
@@ -144,7 +146,7 @@ TEST_F(Rules, WhatIsClaimedOnce) {
         {"the first purchase", R"({"totalIAPCount":1})", "role_firstpurchasebonus", "{}",
          R"({"reward":[{"type":102,"itemId":0,"value":100,"ext":0}]})",
          R"({"isFirstPurchaseRewarded":true,"items":{"102":{"quantity":100}}})"},
-        {"that nobody made", "{}", "role_firstpurchasebonus", "{}", "USER_FIRST_PURCHASE_NOT_BUY_IAP"},
+        {"no purchase yet", "{}", "role_firstpurchasebonus", "{}", "USER_FIRST_PURCHASE_NOT_BUY_IAP"},
         {"a quest", R"({"dailyQuest":{"questList":[{"id":7,"count":1}]}})", "quest_dailyreward", R"({"configId":7})",
          R"({"reward":[{"type":12,"itemId":0,"value":10,"ext":0}]})",
          R"({"dailyQuest":{"point":10,"questList":[{"id":7,"count":1,"isRewarded":true}]}})"},
@@ -168,12 +170,12 @@ TEST_F(Rules, WhatIsClaimedOnce) {
          fmt::format(R"({{"socialQuest":{{"1":{{"count":1,"lastResetTime":{}}}}}}})", Now())},
         {"a live stream", R"({"liveQuest":{"1":{"id":1,"count":600,"lastResetTime":)" + std::to_string(Now()) + "}}}",
          "quest_livequestreward", R"({"configId":1})", gold, R"({"liveQuest":{"1":{"isRewarded":true}},)" + more + "}"},
-        {"that never was", "{}", "quest_livequestreward", R"({"configId":1})", "QUEST_NEEDCOUNT"},
+        {"no stream yet", "{}", "quest_livequestreward", R"({"configId":1})", "QUEST_NEEDCOUNT"},
         {"a code", "{}", "role_redeem", R"({"code":"GOLD"})", gold, "{" + more + "}"},
         {"one for an avatar", R"({"profileList":[]})", "role_redeem", R"({"code":"FACE"})",
          R"({"reward":[{"type":3000,"itemId":1,"value":1,"ext":1}]})",
          R"({"profileList":[{"id":1,"achieveType":22,"achieveValue":2,"count":1,"isRewarded":true}]})"},
-        {"a guess", "{}", "role_redeem", R"({"code":"gold"})", "TABLE_DATA_NOT_EXISTS"},
+        {"an unknown code", "{}", "role_redeem", R"({"code":"gold"})", "TABLE_DATA_NOT_EXISTS"},
         {"a shared game", R"({"inviteCount":1})", "quest_sharequestreward", R"({"configId":1})", gold,
          R"({"statistics":{"share_quest_1":1},)" + more + "}"},
         {"a stop on the road", R"({"waveGroupList":[{"waveGroup":1,"bestWave":2}]})", "wavepass_roadreward",
@@ -236,8 +238,8 @@ TEST_F(Rules, StaminaShopAndPass) {
              now + "}}}"},
         {"last week's", R"({"weekShop":{"weekMythId":5001},"items":{"102":{"quantity":400}}})", "shop_buyproduct",
          R"({"configId":15002})", "SHOP_NOT_EXISTS_DBDATA"},
-        {"an offer that nobody made", R"({"items":{"102":{"quantity":10}}})", "shop_buyproduct", R"({"configId":200})",
-         "SHOP_NOT_EXISTS_DBDATA"},
+        {"an offer that was not triggered", R"({"items":{"102":{"quantity":10}}})", "shop_buyproduct",
+         R"({"configId":200})", "SHOP_NOT_EXISTS_DBDATA"},
         {"an offer",
          R"({"shopTriggers":[{"id":200,"lastTriggeredTime":)" + now + R"(}],"items":{"102":{"quantity":10}}})",
          "shop_buyproduct", R"({"configId":200})",
@@ -269,9 +271,9 @@ TEST_F(Rules, StaminaShopAndPass) {
     });
 }
 
-// Any command finds the record renewed.
-TEST_F(Rules, WhatTimeRenews) {
-    auto at = [](std::string json, int64_t ago = 0) {  // puts a time in the place of each T, in milliseconds of each M
+// Resets are applied before any command runs.
+TEST_F(Rules, TimedResets) {
+    auto at = [](std::string json, int64_t ago = 0) {  // Replaces :T by a time, and :M by one in ms.
         std::string seconds = std::to_string(Now() - ago);
         for (size_t i; (i = json.find(":T")) != json.npos;) json.replace(i + 1, 1, seconds);
         for (size_t i; (i = json.find(":M")) != json.npos;) json.replace(i + 1, 1, seconds + "000");
@@ -280,7 +282,7 @@ TEST_F(Rules, WhatTimeRenews) {
     auto renews = [&](const char* about, int64_t ago, const char* before, const char* after) {
         return Case{about, at(before, ago), "role_ping", "{}", "{}", at(after)};
     };
-    constexpr int64_t Hour = 3600, Day = 24 * Hour;  // it is noon
+    constexpr int64_t Hour = 3600, Day = 24 * Hour;  // The test clock starts at noon.
     Check({
         renews(
             "the day", 13 * Hour,

@@ -1,4 +1,4 @@
-// A game server over a few rows of content, and players that speak to it without a link. Its tests read as
+// A test fixture: a game server with a few rows of content, called directly without a connection.
 //     Ask("unit_upgrade", R"({"configId":101})")
 #pragma once
 
@@ -15,7 +15,7 @@ struct SmallWorld : testing::Test {
     Player* player = nullptr;
 
     SmallWorld() {
-        // a Wednesday
+        // A Wednesday.
         loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);
         for (const auto& [name, text] : sheets) UseSheet(name, text);
         TableSheetHelper::LoadTable();
@@ -30,18 +30,18 @@ struct SmallWorld : testing::Test {
         return one;
     }
 
-    // The reply without the player's record, or the refusal's name.
+    // Returns the reply as JSON without the player's record, or the error code's name.
     std::string Ask(const std::string& command, std::string_view json = "{}", Player* who = nullptr) {
         std::string body = KivUtils::B2D(KivUtils::J2B(json));
         auto answer = server->Answer({(who ? who : player)->role.id, command, body});
         if (!answer) return "";
         if (answer->code) return std::string(EnumName(static_cast<EErrorCode>(answer->code)));
         KivValue reply = KivUtils::D2B(answer->body);
-        told = KivUtils::B2J((*reply.AsDocument())["role"]);
+        received = KivUtils::B2J((*reply.AsDocument())["role"]);
         reply.AsDocument()->erase("role");
         return KivUtils::B2J(reply);
     }
-    std::string told;  // what the last reply said about the record
+    std::string received;  // The record changes in the last reply.
 
     static inline const std::vector<std::pair<const char*, const char*>> sheets = {
         {"Item", "Id\n1\n10\n11\n12\n101\n102\n103\n104\n105\n201\n"},

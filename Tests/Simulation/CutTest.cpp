@@ -2,40 +2,40 @@
 
 namespace {
 
-// Breaks after so many messages, whichever way they go; the next one is lost.
+// Closes after a given number of messages in either direction; the next message is lost.
 class BreakingConnection final : public Connection {
   public:
-    BreakingConnection(std::unique_ptr<Connection> link, int& left, std::function<void()> packetSent)
-        : link(std::move(link)), left(left), packetSent(std::move(packetSent)) {}
+    BreakingConnection(std::unique_ptr<Connection> connection, int& left, std::function<void()> packetSent)
+        : connection(std::move(connection)), left(left), packetSent(std::move(packetSent)) {}
     void Send(std::string_view message) override {
         if (!Passes()) return;
-        link->Send(message);
+        connection->Send(message);
         if (message.starts_with('\0')) packetSent();
     }
-    bool Receive(std::string& message) override { return link && link->Receive(message) && Passes(); }
-    bool Open() const override { return link && link->Open(); }
+    bool Receive(std::string& message) override { return connection && connection->Receive(message) && Passes(); }
+    bool Open() const override { return connection && connection->Open(); }
 
   private:
     bool Passes() {
-        if (left-- == 0) link = nullptr;
-        return link != nullptr;
+        if (left-- == 0) connection = nullptr;
+        return connection != nullptr;
     }
-    std::unique_ptr<Connection> link;
+    std::unique_ptr<Connection> connection;
     int& left;
     std::function<void()> packetSent;
 };
 
 enum class Role { Client, Master, Founder };
 
-// One peer stays, the other's link breaks after every message in turn, while it joins, plays and owns objects; it may
-// be given the master's role on its way, or have founded the session and everything in it. It comes back and plays on.
-// In the end all agree, what it had sent is there, and each call ran once.
+// One peer stays connected. The other's connection is cut after each message in turn while it joins, plays and owns
+// objects, as a client, as the new master, or as the session's founder. It then rejoins and plays on. In the end all
+// peers agree, everything it sent has been applied, and each call ran once.
 class CutTest : public PeersTest, public testing::WithParamInterface<Role> {
   protected:
-    bool Play(int messages) {  // false: the link outlived the session
+    bool Play(int messages) {  // Returns false if the connection was never cut.
         peers.clear();
-        Step();  // the relay notices that the last session is over
-        Peer stays(Links());
+        Step();  // Lets the relay close the previous session.
+        Peer stays(Connections());
         std::vector<std::unique_ptr<Peer>> lives;
         ObjectId targetId, player;
         auto found = [&](Peer& founder, std::string user) {
@@ -47,7 +47,7 @@ class CutTest : public PeersTest, public testing::WithParamInterface<Role> {
 
         int left = -1, added = 0, arrived = 0, sentTicks = 0;
         Dial dial = [&](const Endpoint& endpoint) {
-            return std::make_unique<BreakingConnection>(Links()(endpoint), left, [&] {
+            return std::make_unique<BreakingConnection>(Connections()(endpoint), left, [&] {
                 arrived = added;
                 if (Counter* own = lives.back()->Find(player); own && own->Mine()) sentTicks = own->Ticks;
             });
@@ -66,7 +66,7 @@ class CutTest : public PeersTest, public testing::WithParamInterface<Role> {
         left = messages;
         Ref<Counter> unit;
         for (int frame = 0; frame < 50; ++frame) {
-            if (frame == 40) left = -1;  // from here on it holds
+            if (frame == 40) left = -1;  // No more cuts from here on.
             if (lives.empty() || lives.back()->closed) {
                 if (const SharedState* kept = relay.Find("room"); kept && sentTicks > 0) {
                     EXPECT_EQ(kept->Find(player)->words[0], static_cast<uint32_t>(sentTicks))

@@ -1,4 +1,4 @@
-// Peers of one session, a relay and their clock, in one process, and a small game that they play.
+// A fixture with a relay and several peers on one stepped clock, and a minimal game for them to play.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -16,7 +16,7 @@ struct Box {
     float speed = 0;
 };
 
-// Counts its ticks, and what others tell it to.
+// Counts its ticks and the values that calls add.
 class Counter : public Behaviour {
   public:
     Net<int> Ticks{this, "Ticks"};
@@ -29,9 +29,9 @@ class Counter : public Behaviour {
     Call<std::string, Ref<Counter>> Rpc_Name{this, &Counter::Rename, From::Owner};
     Call<> Rpc_HostOnly{this, &Counter::HostOnly, From::Host};
 
-    std::vector<std::string> log;  // of this copy's life
+    std::vector<std::string> log;  // The hooks that ran on this copy.
     int replays = 0, frames = 0, hostCalls = 0, seenTicks = 0;
-    bool wanted = false;  // by its user, in every frame until granted
+    bool wanted = false;  // Requests authority every frame until it is granted.
 
     void Add(const Caller& caller, int more) {
         seenTicks = Ticks;
@@ -62,7 +62,7 @@ class Counter : public Behaviour {
     void Despawned() override { log.push_back("despawned " + Name.Get()); }
 };
 
-// What players say before there is any object.
+// A session-wide call that needs no spawned object.
 class Door : public Behaviour {
   public:
     Call<std::string, PlayerId> Rpc_Enter{this, &Door::Enter, From::Any};
@@ -114,7 +114,7 @@ class PeersTest : public testing::Test {
 
     MainLoop loop;
     Relay relay{std::string(Key)};
-    std::optional<RelayServer> server;  // when set, it stands for the relay, and all links are sockets
+    std::optional<RelayServer> server;  // When set, it replaces `relay` and peers connect over sockets.
     std::vector<Peer*> peers;
 
     PeersTest() { loop.SetUtcMicroseconds(1'700'000'000'000'000); }
@@ -128,7 +128,7 @@ class PeersTest : public testing::Test {
         if (server) endpoint.port = server->Port();
         return {.mode = SessionMode::Shared, .endpoint = endpoint, .userId = user, .session = session, .maxPlayers = 2};
     }
-    Dial Links() {
+    Dial Connections() {
         if (server) return OpenSocket;
         return [this](const Endpoint&) {
             auto [near, far] = MemoryConnection();
@@ -137,7 +137,7 @@ class PeersTest : public testing::Test {
         };
     }
     void Step(int frames = 1, RealSeconds passed = RealSeconds(0.025)) {
-        if (server) frames *= 5;  // a message takes more than one of them
+        if (server) frames *= 5;  // A socket message takes several frames.
         for (; frames > 0; --frames) {
             for (Peer* peer : peers) peer->runner->Pump(passed);
             relay.Pump(passed);
@@ -152,9 +152,9 @@ class PeersTest : public testing::Test {
         EXPECT_TRUE(start.Finished());
     }
 
-    // Word by word: what the relay keeps, what each peer knows of it, and what its game sees.
+    // Compares, word by word, the relay's state, each peer's replicas and each peer's objects.
     void ExpectEqual(std::string_view session = "room") {
-        Step(5, RealSeconds(0));  // what is on its way arrives
+        Step(5, RealSeconds(0));  // Deliver the messages in flight.
         const SharedState* kept = Core().Find(session);
         ASSERT_TRUE(kept);
         for (Peer* peer : peers) {

@@ -8,17 +8,17 @@ class RelayTest : public PeersTest, protected Mutator {};
 
 class RecordingConnection final : public Connection {
   public:
-    RecordingConnection(std::unique_ptr<Connection> link, std::vector<std::string>& sent)
-        : link(std::move(link)), sent(sent) {}
+    RecordingConnection(std::unique_ptr<Connection> connection, std::vector<std::string>& sent)
+        : connection(std::move(connection)), sent(sent) {}
     void Send(std::string_view message) override {
         if (sent.size() < 500) sent.emplace_back(message);
-        link->Send(message);
+        connection->Send(message);
     }
-    bool Receive(std::string& message) override { return link->Receive(message); }
-    bool Open() const override { return link->Open(); }
+    bool Receive(std::string& message) override { return connection->Receive(message); }
+    bool Open() const override { return connection->Open(); }
 
   private:
-    std::unique_ptr<Connection> link;
+    std::unique_ptr<Connection> connection;
     std::vector<std::string>& sent;
 };
 
@@ -29,19 +29,19 @@ constexpr size_t Messages = 10'000;
 #endif
 
 struct Attacker {
-    std::unique_ptr<Connection> link;
-    // what an honest newcomer might send, so that not all is refused for its first object
+    std::unique_ptr<Connection> connection;
+    // Valid packets of its own, so that mutations get past the ownership check.
     std::vector<std::string> own;
     int cut = 0;
 };
 
-TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
+TEST_F(RelayTest, SurvivesMutatedMessages) {
     std::array<Attacker, 4> attackers;
     size_t sent = 0;
     while (sent < Messages) {
         std::vector<std::string> corpus;
         Dial recorded = [&](const Endpoint& endpoint) {
-            return std::make_unique<RecordingConnection>(Links()(endpoint), corpus);
+            return std::make_unique<RecordingConnection>(Connections()(endpoint), corpus);
         };
         StartArgs args = Args("1");
         args.maxPlayers = 6;
@@ -63,17 +63,17 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
         }
 
         Log::SetConsole(LogLevel::Error);
-        for (size_t end = sent + 4000; sent < end; ++sent) {  // about as many as a session has numbers for newcomers
+        for (size_t end = sent + 4000; sent < end; ++sent) {  // Roughly until the session runs out of player ids.
             Attacker& attacker = attackers[sent % attackers.size()];
-            if (!attacker.link || !attacker.link->Open()) {
-                attacker.cut += attacker.link != nullptr;
-                attacker.link = Links()({});
+            if (!attacker.connection || !attacker.connection->Open()) {
+                attacker.cut += attacker.connection != nullptr;
+                attacker.connection = Connections()({});
                 Endpoint endpoint = Args("evil" + std::to_string(sent % attackers.size())).endpoint;
-                attacker.link->Send(
+                attacker.connection->Send(
                     relay::Write(relay::Hello{.ticket = endpoint.ticket, .version = "1", .region = "here"}));
-                attacker.link->Send(relay::Write(relay::Join{.session = "room"}));
+                attacker.connection->Send(relay::Write(relay::Join{.session = "room"}));
             }
-            for (std::string message; attacker.link->Receive(message);) {
+            for (std::string message; attacker.connection->Receive(message);) {
                 if (!message.starts_with("Welcome")) continue;
                 PlayerId me = FromJson<relay::Welcome>(std::string_view(message).substr(7)).you;
                 Replica unit = *relay.Find("room")->Find(owned[0]->Root().Id());
@@ -84,12 +84,12 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
                 packet.Call(unit.id, 0, 1, std::array{1u});
                 packet.Despawn(unit.id);
                 attacker.own.assign(1, '\0' + packet.Take(5));
-                attacker.link->Send(attacker.own[0]);
+                attacker.connection->Send(attacker.own[0]);
             }
             std::string noise(Below(40), '\0');
             for (char& c : noise) c = static_cast<char>(Below(256));
             const auto& from = attacker.own.empty() || Below(2) ? corpus : attacker.own;
-            attacker.link->Send(Below(10) ? Mutate(from[Below(from.size())], corpus) : noise);
+            attacker.connection->Send(Below(10) ? Mutate(from[Below(from.size())], corpus) : noise);
             if (sent % attackers.size() == 0) relay.Pump(RealSeconds(0));
             if (sent % 200 != 0) continue;
 
@@ -102,13 +102,13 @@ TEST_F(RelayTest, WithstandsWhateverAPlayerSends) {
             }
         }
         Log::SetConsole(LogLevel::Info);
-        EXPECT_GT(std::ranges::count(a.events, "+evil1"), 200) << "they were inside";
+        EXPECT_GT(std::ranges::count(a.events, "+evil1"), 200) << "the attackers did join";
         EXPECT_TRUE(a.runner->Running() && b.runner->Running());
     }
     for (const Attacker& attacker : attackers) EXPECT_GT(attacker.cut, 500);
 }
 
-TEST_F(RelayTest, BringsPlayersTogether) {
+TEST_F(RelayTest, MatchesPlayersIntoSessions) {
     auto enter = [&](Peer& peer, std::string user, std::string session, int mode, bool create = true) {
         StartArgs args = Args(std::move(user), std::move(session));
         args.properties = {{"GameMode", mode}, {"IsCustom", false}, {"Hash", "Random"}};
@@ -117,9 +117,9 @@ TEST_F(RelayTest, BringsPlayersTogether) {
         return peer.closed.value_or(ShutdownReason::Ok);
     };
     std::vector<std::unique_ptr<Peer>> all;
-    auto next = [&]() -> Peer& { return *all.emplace_back(std::make_unique<Peer>(Links())); };
+    auto next = [&]() -> Peer& { return *all.emplace_back(std::make_unique<Peer>(Connections())); };
 
-    // Without a name: whoever wants the same meets, two by two.
+    // Without a name, players with equal properties are paired.
     Peer &a = next(), &b = next(), &c = next(), &d = next();
     EXPECT_EQ(enter(a, "1", "", 1), ShutdownReason::Ok);
     EXPECT_EQ(enter(b, "2", "", 2), ShutdownReason::Ok);
@@ -130,7 +130,7 @@ TEST_F(RelayTest, BringsPlayersTogether) {
     EXPECT_NE(a.runner->Session().name, d.runner->Session().name);
     EXPECT_NE(a.runner->Session().name, b.runner->Session().name);
 
-    // The lobby's list holds what is visible, and changes with it.
+    // The lobby lists the visible sessions and follows changes.
     Peer& friends = next();
     peers.push_back(&friends);
     Task<ShutdownReason> lobby = friends.runner->JoinLobby(Args("5").endpoint);
@@ -141,18 +141,18 @@ TEST_F(RelayTest, BringsPlayersTogether) {
     Step(500);
     EXPECT_EQ(friends.sessions.size(), 2u) << "and the quiet lobby is still connected";
 
-    // By name: only what exists, has room and is open; invisible ones count.
+    // Joining by name needs an existing, open session with room; it may be invisible.
     std::string room = a.runner->Session().name;
     EXPECT_EQ(enter(friends, "5", "30412", 1), ShutdownReason::Ok);
     EXPECT_EQ(enter(next(), "6", "30413", 1, false), ShutdownReason::GameNotFound);
     EXPECT_EQ(enter(next(), "6", room, 1, false), ShutdownReason::GameFull);
-    EXPECT_EQ(enter(next(), "1", room, 1, false), ShutdownReason::Ok) << "a member's place is kept for him";
+    EXPECT_EQ(enter(next(), "1", room, 1, false), ShutdownReason::Ok) << "a member keeps their seat";
     EXPECT_TRUE(a.closed);
     friends.runner->SetOpen(false);
     Step();
     EXPECT_EQ(enter(next(), "6", "30412", 1, false), ShutdownReason::GameClosed);
 
-    // Players of another version live in a world of their own.
+    // Sessions of another version are not found.
     StartArgs args = Args("7", "30412");
     args.endpoint.version = "2";
     args.mayCreate = false;
@@ -160,7 +160,33 @@ TEST_F(RelayTest, BringsPlayersTogether) {
     EXPECT_EQ(all.back()->closed, ShutdownReason::GameNotFound);
 }
 
-TEST_F(RelayTest, AsksForATicket) {
+TEST_F(RelayTest, LockedSeatsAreKeptForFormerMembers) {
+    Peer host(Connections()), guest(Connections()), stranger(Connections()), again(Connections());
+    Enter(host, Args("1"));
+    Enter(guest, Args("2"));
+    host.runner->LockSeats();
+    guest.runner->Shutdown().Detach();
+    Step(2);
+    Enter(stranger, Args("3"));
+    EXPECT_EQ(stranger.closed, ShutdownReason::GameFull);
+    Enter(again, Args("2"));
+    EXPECT_TRUE(again.runner->Running() && again.runner->Session().open);
+}
+
+TEST_F(RelayTest, GuestCannotUseUpTheHostsCapacity) {
+    Peer host(Connections()), guest(Connections());
+    Enter(host, Args("1"));
+    Enter(guest, Args("2"));
+    while (guest.runner->Running()) {
+        guest.Spawn();
+        if (guest.runner->Objects().size() % 50 == 0) Step();
+    }
+    for (int i = 0; i < 500; ++i) host.Spawn();
+    Step(2);
+    EXPECT_TRUE(host.runner->Running());
+}
+
+TEST_F(RelayTest, RequiresAValidTicket) {
     Ticket ticket{"realm", "7.x", 1'800'000'000};
     std::string good = ticket.Sign(Key);
     auto read = Ticket::Check(good, Key, 1'700'000'000);
@@ -171,7 +197,7 @@ TEST_F(RelayTest, AsksForATicket) {
     other.replace(other.find("7.x"), 3, "8.x");
     for (const std::string& bad : {std::string(), std::string("..."), good.substr(0, good.size() - 1), other,
                                    ticket.Sign("another key"), Ticket{"realm", "7", 1'600'000'000}.Sign(Key)}) {
-        Peer peer(Links());
+        Peer peer(Connections());
         StartArgs args = Args("7");
         args.endpoint.ticket = bad;
         Enter(peer, args);
@@ -180,8 +206,8 @@ TEST_F(RelayTest, AsksForATicket) {
     }
 }
 
-TEST_F(RelayTest, GivesUpTheSilentAndTheNoisy) {
-    Peer a(Links()), silent(Links()), noisy(Links());
+TEST_F(RelayTest, DisconnectsSilentAndFloodingClients) {
+    Peer a(Connections()), silent(Connections()), noisy(Connections());
     StartArgs args = Args("1");
     args.maxPlayers = 3;
     Enter(a, args);

@@ -10,7 +10,7 @@ class SharedTest : public PeersTest, public testing::WithParamInterface<bool> {
         if (GetParam()) server.emplace(std::string(Key));
     }
 };
-INSTANTIATE_TEST_SUITE_P(Links, SharedTest, testing::Bool(),
+INSTANTIATE_TEST_SUITE_P(Connections, SharedTest, testing::Bool(),
                          [](const auto& info) { return info.param ? "Sockets" : "Memory"; });
 
 TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
@@ -41,7 +41,7 @@ TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
     Step(40);
     EXPECT_FALSE(timer.Expired(*peer.runner));
     EXPECT_EQ(counter.Ticks, 60);
-    EXPECT_EQ(counter.frames, 80) << "only ticks stand still";
+    EXPECT_EQ(counter.frames, 80) << "only ticks are paused";
     EXPECT_TRUE(counter.Rpc_Add(5));
     EXPECT_EQ(counter.Sum, 105);
     Ref<Counter> second = peer.Spawn();
@@ -52,7 +52,7 @@ TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
     peer.runner->Pause(false);
     peer.runner->Pump(RealSeconds(60));
     EXPECT_EQ(counter.Ticks, 60 + Runner::MostCaughtUp);
-    EXPECT_EQ(peer.runner->Tick(), begun + 60 + Runner::MostCaughtUp) << "alone, no tick is left out";
+    EXPECT_EQ(peer.runner->Tick(), begun + 60 + Runner::MostCaughtUp) << "single mode skips no tick";
 
     Ref<Counter> left = counter;
     peer.runner->Shutdown().Detach();
@@ -65,7 +65,7 @@ TEST_F(RunnerTest, KeepsListsAndMapsInOrder) {
     peer.runner->Start({}).Detach();
     Counter& counter = peer.Spawn();
     Changes changes(counter);
-    EXPECT_TRUE(changes.Poll().empty()) << "what is there at first is no change";
+    EXPECT_TRUE(changes.Poll().empty()) << "the initial state is not a change";
 
     for (int key : {7, 3, 5, 1, 9}) counter.Boxes.Set(key, {static_cast<int16_t>(-key), 1, 0.5f});
     EXPECT_THROW(counter.Boxes.Set(8, {}), std::out_of_range);
@@ -108,7 +108,7 @@ TEST_F(RunnerTest, SpawnsInsideAnotherSpawn) {
 }
 
 TEST_P(SharedTest, KeepsTwoPeersEqual) {
-    Peer a(Links()), b(Links());
+    Peer a(Connections()), b(Connections());
     Enter(a, Args("1"));
     Enter(b, Args("2"));
     EXPECT_EQ(a.events, (std::vector<std::string>{"+1", "+2"}));
@@ -116,13 +116,13 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_TRUE(a.runner->Host());
     EXPECT_FALSE(b.runner->Host());
 
-    // Calls of the whole session need no object.
+    // Session-wide calls need no object.
     EXPECT_TRUE(b.door.Rpc_Enter("2", b.runner->Local()));
     Step(2);
     EXPECT_EQ(a.door.entered, "2=2 ");
     EXPECT_EQ(b.door.entered, "2=2 ");
 
-    // What is set before the spawn is there in every hook on the other peer.
+    // State set before the spawn is visible in every hook on the other peer.
     Counter& mine = a.Spawn(
         {.at = {1, 2, 3}, .user = "2", .before = [](NetObject& object) { object.Part<Counter>()->Name = "first"; }});
     ObjectId id = mine.Root().Id();
@@ -133,7 +133,7 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_EQ(copy->Root().SpawnedAt(), Vec3(1, 2, 3));
     EXPECT_FALSE(copy->Mine());
 
-    // What another peer writes lasts until the owner's next packet, though that changes nothing there.
+    // The owner's next packet undoes a write on a copy, even if it carries no change.
     copy->Cargo = Box{9, 9, 9};
     copy->Boxes.Set(3, {1, 1, 1});
     EXPECT_EQ(copy->Cargo->kind, 9);
@@ -153,7 +153,7 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_EQ(mine.Sum, 111);
     EXPECT_EQ(mine.lastCaller, b.runner->Local());
 
-    // Who may send what.
+    // Sender restrictions.
     EXPECT_FALSE(copy->Rpc_HostOnly());
     EXPECT_TRUE(mine.Rpc_HostOnly());
     EXPECT_TRUE(mine.Rpc_Name(std::string(492, 'x'), nullptr));
@@ -163,7 +163,7 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_EQ(copy->hostCalls, 1);
     EXPECT_EQ(mine.Name.Get(), "by its user");
 
-    // Its user takes it over, without losing what the former owner wrote last.
+    // Its user takes it over without losing the former owner's last writes.
     mine.Boxes.Set(1, {1, 2, 3});
     mine.Boxes.Set(2, {4, 5, 6});
     mine.Boxes.Remove(1);
@@ -181,7 +181,7 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_TRUE(mine.Root().Valid()) << "only the owner despawns";
     ExpectEqual();
 
-    // An object that lives for one tick is seen there, with its last state.
+    // An object that lives for one tick still reaches the other peer, with its last state.
     Counter& brief = b.Spawn();
     brief.Rpc_Add(1);
     copy->Friend = Ref<Counter>(brief);
@@ -196,8 +196,34 @@ TEST_P(SharedTest, KeepsTwoPeersEqual) {
     EXPECT_LE(std::abs(difference), 3);
 }
 
+TEST_F(RunnerTest, KeepsTheLastValidStateOfACopy) {
+    Peer a(Connections()), b(Connections());
+    Enter(a, Args("1"));
+    Enter(b, Args("2"));
+    a.Spawn().Cargo = Box{.speed = NAN};
+    Counter& mine = a.Spawn();
+    Step(2);
+    ASSERT_EQ(b.runner->Objects().size(), 1u) << "an invalid spawn is ignored";
+    Counter& copy = *b.Find(mine.Root().Id());
+
+    mine.Sum = 5;
+    mine.Boxes.Set(1 << 30, {});
+    Step(2);
+    EXPECT_EQ(copy.Sum, 100);
+    mine.Boxes.Clear();
+    Step(2);
+    EXPECT_EQ(copy.Sum, 5);
+
+    mine.Sum = INT64_MAX;
+    a.runner->Shutdown().Detach();
+    copy.wanted = true;
+    Step(6);
+    ASSERT_TRUE(copy.Mine());
+    EXPECT_EQ(copy.Sum, 5) << "a new owner continues from the valid state";
+}
+
 TEST_P(SharedTest, HandsOverTheMasterRole) {
-    Peer a(Links()), b(Links());
+    Peer a(Connections()), b(Connections());
     Enter(a, Args("1"));
     Enter(b, Args("2"));
     Counter& controller = a.Spawn({.followsHost = true});
@@ -221,7 +247,7 @@ TEST_P(SharedTest, HandsOverTheMasterRole) {
     EXPECT_GT(there->Ticks, ticks);
     ExpectEqual();
 
-    // Nobody takes another's object while he is there.
+    // An object cannot be taken while its owner is connected.
     ObjectId other = b.Spawn({.user = "2"}).Root().Id();
     Step(2);
     Counter* theirs = a.Find(other);
@@ -229,7 +255,7 @@ TEST_P(SharedTest, HandsOverTheMasterRole) {
     Step(4);
     EXPECT_FALSE(theirs->Mine());
 
-    // The host goes: what follows the role passes on, the rest waits for whoever asks. His last words are heard.
+    // The host leaves. Its last call arrives, followsHost objects move on, and the rest go to whoever requests them.
     others->Rpc_Add(3);
     b.runner->Shutdown().Detach();
     Step(3);
@@ -241,9 +267,9 @@ TEST_P(SharedTest, HandsOverTheMasterRole) {
     EXPECT_TRUE(controller.Mine());
     ExpectEqual();
 
-    // The last player comes back before his old connection is known to be lost.
+    // The last player rejoins before the old connection has timed out.
     ObjectId id = controller.Root().Id();
-    Peer again(Links());
+    Peer again(Connections());
     Enter(again, Args("1"));
     Step(3);
     EXPECT_TRUE(a.closed);
@@ -253,8 +279,8 @@ TEST_P(SharedTest, HandsOverTheMasterRole) {
     ExpectEqual();
 }
 
-TEST_P(SharedTest, GivesARejoinerEverythingOnceItIsReady) {
-    Peer a(Links()), b(Links()), again(Links());
+TEST_P(SharedTest, RejoinerReceivesAllObjectsOnceReady) {
+    Peer a(Connections()), b(Connections()), again(Connections());
     Enter(a, Args("1"));
     Enter(b, Args("2"));
     Counter& counter = a.Spawn();
@@ -264,7 +290,7 @@ TEST_P(SharedTest, GivesARejoinerEverythingOnceItIsReady) {
     a.runner->SetOpen(false);
     Step(2);
 
-    again.holdsBack = true;  // its battle scene is still loading
+    again.holdsBack = true;  // Its battle scene is still loading.
     StartArgs args = Args("2");
     args.mayCreate = false;
     Enter(again, args);
@@ -286,7 +312,7 @@ TEST_P(SharedTest, GivesARejoinerEverythingOnceItIsReady) {
     EXPECT_TRUE(again.Find(id)->Mine());
     ExpectEqual();
 
-    Peer stranger(Links());
+    Peer stranger(Connections());
     Enter(stranger, Args("3"));
     EXPECT_EQ(stranger.closed, ShutdownReason::GameClosed);
 }

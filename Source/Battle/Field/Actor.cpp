@@ -32,7 +32,7 @@ IActor* ActorContainer::Get(int actorId) const {
 
 void ActorContainer::AllDestroy() {
     for (IActor* actor : std::vector(order)) {
-        if (std::ranges::find(order, actor) == order.end()) continue;  // it went with another
-        Log::Guard("the end of an actor", [&] { actor->FreeInstance(); });
+        if (std::ranges::find(order, actor) == order.end()) continue;  // Freeing an earlier actor removed it.
+        Log::Guard("freeing an actor", [&] { actor->FreeInstance(); });
     }
 }

@@ -13,7 +13,7 @@ REGISTER_COMPONENT(SpBar);
 
 float HpShare(double hp, double most) { return hp > 0 && most > 0 ? static_cast<float>(hp / most) : 0; }
 
-// ---- any bar --------------------------------------------------------------------------------------------------------
+// ---- HpBar ----------------------------------------------------------------------------------------------------------
 
 void HpBar::OnCreate() { fill = node.FindBelow("fill"); }
 

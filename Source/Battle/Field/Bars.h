@@ -1,4 +1,4 @@
-// The small gauges above units: hit points, skill points, the time that is left. Units set them every frame.
+// The small gauges above units: hit points, skill points and remaining time. Units update them every frame.
 #pragma once
 
 #include <cstdint>
@@ -11,16 +11,17 @@ class Animator;
 class Graphic;
 class Label;
 
-float HpShare(double hp, double most);  // 0 when nothing is left; may be above 1
+float HpShare(double hp, double most);  // hp / most, at least 0. It may exceed 1.
 
-class HpBar : public Component {  // its child "fill" grows from the left
+class HpBar : public Component {  // Scales its child "fill" from the left edge.
   public:
     struct Authored {};
     void Apply(const Authored&) {}
 
     float Amount() const { return amount; }
-    void Amount(float part);                                                                        // 0 to 1
-    Tween SetGauge(float target, GameSeconds duration, double delay = 0, Ease ease = DefaultEase);  // glides there
+    void Amount(float part);  // 0 to 1
+    // Tweens to the target.
+    Tween SetGauge(float target, GameSeconds duration, double delay = 0, Ease ease = DefaultEase);
     void OnCreate() override;
 
   protected:
@@ -32,15 +33,15 @@ class HpBar : public Component {  // its child "fill" grows from the left
     float shown = -1;
 };
 
-class MonsterHpBar final : public HpBar {  // with a child "hpText" it tells the number, too
+class MonsterHpBar final : public HpBar {  // Also shows the number if it has a child "hpText".
   public:
     struct Authored {
-        std::vector<Color> colors;
-    };  // of the fill, from empty to full
+        std::vector<Color> colors;  // The fill colours, from empty to full.
+    };
     void Apply(const Authored& values) { colors = values.colors; }
 
     void SetHp(double hp, double most);
-    void SetHpEffect(int64_t hp, int64_t most);  // only ever lowers it
+    void SetHpEffect(int64_t hp, int64_t most);  // Like SetHp, but never raises the bar.
     void OnCreate() override;
 
   private:
@@ -49,10 +50,10 @@ class MonsterHpBar final : public HpBar {  // with a child "hpText" it tells the
     Label* hpText = nullptr;
 };
 
-class SpBar final : public HpBar {  // fills in steps
+class SpBar final : public HpBar {  // Fills in discrete steps.
   public:
     static constexpr int Steps = 16;
-    void PlayActive();  // the unit spends them: the state "Active" of its animator, if it has one
+    void PlayActive();  // Plays the animator state "Active", if any, when the unit spends its points.
 
   private:
     float Shown(float part) const override;

@@ -8,9 +8,9 @@
 #include "Framework/ResourceAsset.h"
 #include "Framework/VisiblePoolMgr.h"
 
-constexpr int ObjectSeed = 1234;  // of whatever a shot rolls
+constexpr int ObjectSeed = 1234;  // The fixed seed for a projectile's random rolls.
 
-// ---- shots ----------------------------------------------------------------------------------------------------------
+// ---- projectiles ----------------------------------------------------------------------------------------------------
 
 void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
     shot = std::move(what);
@@ -101,7 +101,7 @@ std::vector<UnitBase*> AreaObject::Inside() const {
     return units;
 }
 
-UnitsFound AreaObject::Touched() const {
+UnitsFound AreaObject::Overlapping() const {
     Vec2 at = node.WorldPosition();
     LayerMask layers = Layers::Of(param.filter);
     if (authored.box.x <= 0) return RaycastHelper::OverlapCircle(at, param.range, layers, UnitsFound::Most);
@@ -111,8 +111,8 @@ UnitsFound AreaObject::Touched() const {
     return RaycastHelper::OverlapBoxForward(at, size, ahead, layers, UnitsFound::Most);
 }
 
-void AreaObject::Look() {  // both lists are in the order of their actor ids
-    UnitsFound found = Touched();
+void AreaObject::UpdateInside() {  // Both lists are sorted by actor id.
+    UnitsFound found = Overlapping();
     for (size_t i = 0; i < inside.size();) {
         UnitBase* unit = inside[i].Get();
         if (unit && std::ranges::binary_search(found, unit->ActorId(), {}, &UnitBase::ActorId)) {
@@ -133,16 +133,20 @@ bool AreaObject::Step() {
     const Runner& runner = BattleWorld::Current()->Runner();
     bool follows = IsValid(attach.Get());
     if (follows) node.SetWorldPosition(attach->Position());
-    bool lasts = follows && param.interval <= 0;  // an aura
+    bool lasts = follows && param.interval <= 0;  // An aura.
     bool ends = !lasts && (timer.plus <= 0 || timer.Expired(runner));
     bool cycles = param.interval > 0 && NetworkRunnerExtensions::IsTickInterval(runner, param.interval);
-    if (param.onEnter || param.onExit || cycles || (ends && param.onCycleEnd)) Look();
+    if (param.onEnter || param.onExit || cycles || (ends && param.onCycleEnd)) UpdateInside();
     if (cycles && param.onCycle) param.onCycle(Inside());
     if (!ends) return true;
     if (param.onCycleEnd) param.onCycleEnd(Inside());
     if (param.onExit)
         for (UnitBase* unit : Inside()) param.onExit(*unit);
     return false;
+}
+
+void AreaObject::Forget(const UnitBase& unit) {
+    std::erase_if(inside, [&](const Ref<UnitBase>& each) { return each.Get() == &unit; });
 }
 
 void AreaObject::Release() {
@@ -161,7 +165,7 @@ float AreaObject::FadeOut() {
 
 REGISTER_COMPONENT(AreaObject);
 
-// ---- all of them ----------------------------------------------------------------------------------------------------
+// ---- the controller -------------------------------------------------------------------------------------------------
 
 BattleController* BattleController::Running() { return Instance() && !Instance()->isReleased ? Instance() : nullptr; }
 
@@ -180,40 +184,50 @@ void BattleController::Shoot(PlayerUnit& source, std::string_view asset, Vec2 fr
     projectile.Launch(source, std::move(shot));
 }
 
-AreaObject* BattleController::SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param) {
+PooledRef<AreaObject> BattleController::SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at,
+                                                  AreaParam param) {
     BattleController* self = Running();
     if (!self) return nullptr;
     auto& area = self->Add<AreaObject>("AOE/" + std::string(asset), "AOE/Plain", at);
     area.Begin(source, std::move(param));
     if (asset.contains(VisiblePoolMgr::Aoe_5106_2))
         VisiblePoolMgr::ShowObject(true, area.node, VisiblePoolMgr::Aoe_5106_2);
-    return &area;
+    return area;
 }
 
 void BattleController::After(float seconds, std::function<void()> step) {
     if (seconds <= 0) return step();
     BattleController* self = Running();
-    if (self) self->later.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
+    if (self) self->delayed.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
 }
 
-void BattleController::Pass() {
-    for (size_t i = 0; i < later.size(); ++i) {
-        if (!later[i].timer.Expired(Runner())) continue;
-        auto step = std::move(later[i].step);
-        later.erase(later.begin() + static_cast<ptrdiff_t>(i--));
-        Log::Guard("a later step of a skill", step);
+void BattleController::Reenter(UnitBase& unit) {
+    BattleController* self = Running();
+    if (!self) return;
+    for (const auto& object : self->objects) {
+        if (auto* area = dynamic_cast<AreaObject*>(object.Get())) area->Forget(unit);
+    }
+}
+
+void BattleController::StepAll() {
+    for (size_t i = 0; i < delayed.size(); ++i) {
+        if (!delayed[i].timer.Expired(Runner())) continue;
+        auto step = std::move(delayed[i].step);
+        delayed.erase(delayed.begin() + static_cast<ptrdiff_t>(i--));
+        Log::Guard("a delayed skill step", step);
     }
     for (size_t i = 0; i < objects.size(); ++i) {
         Ref<BattleObject> object = objects[i];
-        bool goesOn = false;
-        if (object) Log::Guard("an object of the battle", [&] { goesOn = object->Step(); });
-        if (goesOn) continue;
+        bool alive = false;
+        if (object) Log::Guard("a battle object", [&] { alive = object->Step(); });
+        if (alive) continue;
         objects.erase(objects.begin() + static_cast<ptrdiff_t>(i--));
         if (object) Remove(*object);
     }
 }
 
 void BattleController::Remove(BattleObject& object) {
+    object.EndUse();
     object.Release();
     if (float seconds = object.FadeOut(); seconds > 0)
         fading.push_back({object, seconds});
@@ -241,5 +255,5 @@ void BattleController::OnRelease() {
         ResourceAsset::FreeInstance(object);
     }
     for (const Fading& each : std::exchange(fading, {})) ResourceAsset::FreeInstance(each.object);
-    later.clear();
+    delayed.clear();
 }

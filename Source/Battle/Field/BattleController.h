@@ -1,5 +1,5 @@
-// What attacks and skills leave on the field for a while: shots on their way, areas that act on whoever is inside,
-// steps that are due later. None is replicated: every peer runs the same attack, and they step with the ticks.
+// The short-lived objects of attacks and skills: projectiles, areas of effect and delayed callbacks. They are not
+// replicated: every peer runs the same attack and steps them once per tick.
 //     BattleController::Shoot(unit, "projectile_1004", from, {.target = &monster, .onArrived = hit});
 //     BattleController::SpawnArea(unit, "aoe_2004_1", at, {.range = 2, .cycle = 5, .interval = 0.5f, .onCycle = hit});
 //     BattleController::After(0.3f, [=] { ... });
@@ -10,15 +10,16 @@
 
 #include "Battle/Field/Query.h"
 #include "Engine/Scene/Node.h"
+#include "Framework/PooledRef.h"
 
 class PlayerUnit;
 
 struct Shot {
-    UnitBase* target = nullptr;                             // it follows him
-    Vec2 aim{0, 0};                                         // without a target
-    std::function<void(Vec2 at, UnitBase* hit)> onArrived;  // hit: null when he has gone meanwhile
-    float distance = 0;                      // above 0: flies straight on, so far, through whoever stands in its way
-    std::function<void(UnitBase&)> onEnter;  // each enemy on that way
+    UnitBase* target = nullptr;                             // The projectile homes in on this unit.
+    Vec2 aim{0, 0};                                         // The destination if there is no target.
+    std::function<void(Vec2 at, UnitBase* hit)> onArrived;  // `hit` is null if the target is gone by then.
+    float distance = 0;                      // Above 0, it flies straight for this distance and pierces enemies.
+    std::function<void(UnitBase&)> onEnter;  // Called for each enemy that it pierces.
     float scale = 1;
 };
 
@@ -26,31 +27,31 @@ struct AreaParam {
     float range = 1;
     CastFilterType filter = CastFilterType::Enemy;
     int cycle = 0;
-    float interval = 0;  // game seconds. 0: no cycles; it stays as long as the unit that it is attached to
+    float interval = 0;  // Game seconds per cycle. With 0, the area lasts as long as the unit in `attach`.
     UnitBase* attach = nullptr;
     std::optional<Vec2> lookPosition;
-    std::function<void(UnitBase&)> onEnter, onExit;  // whoever is inside at its end leaves it then
+    std::function<void(UnitBase&)> onEnter, onExit;  // onExit is also called for every unit inside when the area ends.
     std::function<void(const std::vector<UnitBase*>& inside)> onCycle, onCycleEnd;
 };
 
-class BattleObject : public Component {  // on a pooled copy of its layout
+class BattleObject : public Component, public Reusable {  // A component on a pooled instance of its layout.
   public:
-    virtual bool Step() = 0;  // once a tick; false at its end
+    virtual bool Step() = 0;  // Called once per tick. Returns false when the object is finished.
     virtual void Render(float /*game seconds*/) {}
-    virtual void Release() = 0;            // forgets whom it belonged to
-    virtual float FadeOut() { return 0; }  // begins its last looks; how many game seconds they take
+    virtual void Release() = 0;            // Drops its callbacks and references.
+    virtual float FadeOut() { return 0; }  // Starts the fade-out and returns its length in game seconds.
 };
 
 class ProjectileObject final : public BattleObject {
   public:
     struct Authored {
-        float speed = 10;                    // units per game second
-        float height = 0;                    // of its arc
-        bool useDurationAutoHeight = false;  // lower when it is there within a second
-        float width = 0.5f;                  // of what it pierces
-        bool turns = true;                   // to where it flies
-        std::string hitEffect;               // sticks in its target, a little aslant
-        Vec2 offset{0, 0.25f};               // of its child "model" from its way over the ground
+        float speed = 10;                    // World units per game second.
+        float height = 0;                    // The height of the arc.
+        bool useDurationAutoHeight = false;  // Flattens the arc of a flight shorter than a second.
+        float width = 0.5f;                  // The radius within which it pierces enemies.
+        bool turns = true;                   // Rotates it to face its direction of flight.
+        std::string hitEffect;               // Attached to the target on impact, slightly tilted.
+        Vec2 offset{0, 0.25f};               // The offset of the child "model" from the flight path.
     };
     void Apply(const Authored& value) { authored = value; }
     void Launch(PlayerUnit& source, Shot what);
@@ -72,23 +73,24 @@ class ProjectileObject final : public BattleObject {
     float duration = 0, progress = 0, height = 0;
     LocalTickTimer timer;
     int startTick = 0;
-    std::vector<int> entered;  // actors
+    std::vector<int> entered;  // The ids of the actors that it has pierced.
 };
 
 class AreaObject final : public BattleObject {
   public:
     struct Authored {
-        Vec2 box{0, 0};  // of a beam of range 1 along its x axis; none: a circle of radius 1
+        Vec2 box{0, 0};  // The size of a beam along the x axis at range 1. Zero means a circle of radius 1.
     };
     void Apply(const Authored& value) { authored = value; }
     void Begin(PlayerUnit& source, AreaParam what);
     bool Step() override;
     void Release() override;
-    float FadeOut() override;  // the state "Hide" of its animator
+    float FadeOut() override;           // Plays the animator state "Hide".
+    void Forget(const UnitBase& unit);  // Without running onExit.
 
   private:
-    UnitsFound Touched() const;
-    void Look();  // who has come, and who has left
+    UnitsFound Overlapping() const;
+    void UpdateInside();  // Updates `inside` and calls onEnter and onExit.
     std::vector<UnitBase*> Inside() const;
 
     Authored authored;
@@ -101,29 +103,32 @@ class AreaObject final : public BattleObject {
 class BattleController final : public NetController<BattleController> {
   public:
     static void Shoot(PlayerUnit& source, std::string_view asset, Vec2 from, Shot shot);
-    static AreaObject* SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param);
-    static void After(float seconds, std::function<void()> step);  // game seconds; 0: at once
+    // The result becomes null when the area ends, before it fades out.
+    static PooledRef<AreaObject> SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param);
+    // Calls `step` after that many game seconds; with 0, immediately.
+    static void After(float seconds, std::function<void()> step);
+    static void Reenter(UnitBase& unit);  // Every area that contains the unit runs its onEnter again.
 
   private:
-    static BattleController* Running();  // null before the match and after it
+    static BattleController* Running();  // Null before and after the match.
     template <class T>
     T& Add(const std::string& address, std::string_view fallback, Vec2 at);
-    void Tick() override { Pass(); }
-    void Replay() override { Pass(); }
+    void Tick() override { StepAll(); }
+    void Replay() override { StepAll(); }
     void Frame() override;
-    void Pass();
+    void StepAll();
     void Remove(BattleObject& object);
     void OnRelease() override;
 
-    struct Later {
+    struct DelayedCall {
         LocalTickTimer timer;
         std::function<void()> step;
     };
     struct Fading {
         Ref<BattleObject> object;
-        float left;  // game seconds
+        float left;  // Game seconds.
     };
     std::vector<Ref<BattleObject>> objects;
     std::vector<Fading> fading;
-    std::vector<Later> later;
+    std::vector<DelayedCall> delayed;
 };

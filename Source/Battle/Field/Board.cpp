@@ -39,7 +39,7 @@ int BoardCellObject::GetSlotIndex() const {
 Vec3 BoardCellObject::GetSlotOffset(int slot, int count, bool isSpawn) {
     static constexpr struct {
         Vec2 points[MaxSlotCount];
-        float play;
+        float jitter;
     } layouts[]{
         {{{0, 0}, {0, 0}, {0, 0}}, 0.3f},
         {{{-0.3f, 0.05f}, {0.3f, -0.05f}, {0.3f, -0.05f}}, 0.2f},
@@ -47,7 +47,7 @@ Vec3 BoardCellObject::GetSlotOffset(int slot, int count, bool isSpawn) {
     };
     const auto& layout = layouts[std::clamp(count + isSpawn, 1, MaxSlotCount) - 1];
     auto& random = Service<Random>();
-    Vec2 away = random.InCircle() * random.Range(0.0f, layout.play);
+    Vec2 away = random.InCircle() * random.Range(0.0f, layout.jitter);
     return Vec3(layout.points[std::clamp(slot, 0, MaxSlotCount - 1)] + away, 0);
 }
 
@@ -92,15 +92,17 @@ BoardCellObject* BoardObject::GetBoardCell(int index) const {
     return index >= 0 && index < static_cast<int>(cells.size()) ? cells[static_cast<size_t>(index)] : nullptr;
 }
 
-BoardCellObject* BoardObject::PickBoardCell(Vec2 world) const {
+float BoardObject::DistanceTo(const BoardCellObject& cell, Vec2 world) const {
     Vec2 first = cells.front()->GetCenterPosition(), last = cells.back()->GetCenterPosition();
-    Vec2 pull = glm::clamp(world, glm::min(first, last), glm::max(first, last)) - world;  // towards the outer cells
+    Vec2 pull = glm::clamp(world, glm::min(first, last), glm::max(first, last)) - world;  // Points to the outer cells.
     Vec2 at = world + glm::clamp(pull, -margin, margin);
-    for (BoardCellObject* cell : cells) {
-        Vec2 away = glm::abs(at - cell->GetCenterPosition());
-        if (away.x <= authored.cell.x / 2 && away.y <= authored.cell.y / 2) return cell;
-    }
-    return nullptr;
+    return glm::length(glm::max(glm::abs(at - cell.GetCenterPosition()) - authored.cell / 2.0f, 0.0f));
+}
+
+BoardCellObject* BoardObject::PickBoardCell(Vec2 world) const {
+    auto found =
+        std::ranges::find_if(cells, [&](const BoardCellObject* cell) { return DistanceTo(*cell, world) == 0; });
+    return found == cells.end() ? nullptr : *found;
 }
 
 bool BoardObject::IsFullOutSide(int index) const {
@@ -115,7 +117,7 @@ BoardObject::Place BoardObject::GetUnitCell(int unitId) const {
     const auto* row = Table::PlayerUnit::Get(unitId);
     if (!owner || !row) return {};
     if (!row->IsOnlySingle) {
-        for (const PlayerUnit* unit : Player()->GetPlayerUnits(unitId)) {  // the first of its kind shows the way
+        for (const PlayerUnit* unit : Player()->GetPlayerUnits(unitId)) {  // Prefer a cell that holds the same unit.
             if (unit->IsHunting != IsHunt()) continue;
             if (Place place = GetUnitCell(unit->CellIndex, unitId)) return place;
         }
@@ -144,7 +146,7 @@ void BoardObject::RefreshMyBoard() {
         auto open = std::ranges::find(needed, unit->UnitId);
         bool useful = open != needed.end() || std::ranges::find(needed, -unit->UnitId) != needed.end();
         if (open != needed.end()) {
-            *open = -*open;  // taken
+            *open = -*open;  // Marks the ingredient as found.
             ++count;
         }
         bool here = unit->IsHunting == IsHunt() && GetBoardCell(unit->CellIndex);

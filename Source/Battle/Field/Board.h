@@ -1,5 +1,5 @@
-// The cells on which a player's units stand, up to three of a kind in each: his board, and his part of the hunt. Which
-// units stand where is their own state; the board only answers where one may go, and shows hints on its cells.
+// A grid of cells that each hold up to three units of one type. Every player has a main board and a hunt board. Units
+// store their own cell index; the board only finds free slots and shows hints on its cells.
 #pragma once
 
 #include <vector>
@@ -13,29 +13,30 @@ class CellPickCursorObject;
 class NetPlayer;
 class PlayerUnit;
 
-class BoardCellObject final : public Component {  // on "GameMode/Cell"; its hints are children, found by name
+class BoardCellObject final : public Component {  // The root of "GameMode/Cell". Hints are named children.
   public:
     static constexpr int MaxSlotCount = 3;
 
     int CellIndex = 0;
     BoardObject* Board = nullptr;
-    bool IsDownLock = false, IsUpLock = false;  // a tutorial lets nobody take from it, or put on it
+    bool IsDownLock = false, IsUpLock = false;  // Set by tutorials: no drag may start, or end, on this cell.
 
     std::vector<PlayerUnit*> GetUnits() const;
-    PlayerUnit* GetUnit() const;  // the first one, or null
+    PlayerUnit* GetUnit() const;  // The first unit, or null.
     int GetCount() const { return static_cast<int>(GetUnits().size()); }
     bool IsFull() const { return GetCount() >= MaxSlotCount; }
     bool IsEmpty() const { return GetUnit() == nullptr; }
-    bool HasUnitSlot(int unitId) const;  // whether one of that kind may join
-    int GetSlotIndex() const;            // the first free one; -1: none
+    bool HasUnitSlot(int unitId) const;  // True if a unit of this type can be added.
+    int GetSlotIndex() const;            // The first free slot, or -1.
     Vec3 GetSlotOffset(int slot, bool isSpawn) const { return GetSlotOffset(slot, GetCount(), isSpawn); }
-    static Vec3 GetSlotOffset(int slot, int count, bool isSpawn);  // never quite the same; isSpawn: one more is to come
+    // The slot's offset from the centre, with random jitter. `isSpawn` counts a unit that is about to arrive.
+    static Vec3 GetSlotOffset(int slot, int count, bool isSpawn);
     Vec2 GetCenterPosition() const { return node.WorldPosition(); }
 
-    void SetActive(bool on) { Hint("panel", on); }  // while something is being dragged over its board
+    void SetActive(bool on) { Hint("panel", on); }  // The panel is shown during a drag.
     void SetHighlight(bool on) { Hint("highlight", on); }
     void SetFormationShow(bool on) { Hint("formation", on); }
-    void RefreshCombine(bool show, float amount);  // how much of the wanted recipe is there; 1: all
+    void RefreshCombine(bool show, float amount);  // `amount` is the owned fraction of the pinned myth recipe.
 
     struct Authored {};
     void Apply(const Authored&) {}
@@ -48,48 +49,50 @@ class BoardObject final : public Component {
   public:
     struct Authored {
         bool hunt = false;
-        int columns = 6, rows = 3;  // cells are numbered by column, then by row
+        int columns = 6, rows = 3;  // Cells are numbered column by column.
         Vec2 cell{1.6f, 1.2f};
-        bool turned = false;      // the first row is at the bottom: the other player sits opposite
-        float dragMargin = 0.6f;  // so far beyond its edge a dragging finger is still on the outer cells
+        bool turned = false;      // Puts the first row at the bottom, for the other player's mirrored board.
+        float dragMargin = 0.6f;  // A drag this far outside the board still picks the outer cells.
     };
     BoardObject();
     ~BoardObject() override;
     void Apply(const Authored& value) { authored = value; }
     void OnCreate() override;
 
-    int BoardIndex = 0;  // 0: of the player before the screen
+    int BoardIndex = 0;  // 0 is the local player's board.
     bool IsHunt() const { return authored.hunt; }
-    void Initialize(NetPlayer& player);  // whose it is
+    void Initialize(NetPlayer& player);  // Sets the owner.
     NetPlayer* Player() const;
     BoardCellPicker& Picker() const { return *picker; }
     CellPickCursorObject& PickCursor() const { return *cursor; }
 
     const std::vector<BoardCellObject*>& GetAllBoardCell() const { return cells; }
-    BoardCellObject* GetBoardCell(int index) const;    // null outside
-    BoardCellObject* PickBoardCell(Vec2 world) const;  // on a common edge the earlier one
+    BoardCellObject* GetBoardCell(int index) const;                   // Null if the index is out of range.
+    BoardCellObject* PickBoardCell(Vec2 world) const;                 // On a shared edge, the lower index wins.
+    float DistanceTo(const BoardCellObject& cell, Vec2 world) const;  // To its pickable area; 0 inside.
     void ApplyCellMap() { margin = 0; }
     void ApplyDragCellMap() { margin = authored.dragMargin; }
-    bool IsFull() const;  // something stands on every cell
+    bool IsFull() const;  // True if no cell is empty.
     int Width() const { return authored.columns; }
     int Height() const { return authored.rows; }
-    bool IsOutSide(int index) const { return index < Height() || index % Height() == 0; }  // where monsters pass first
-    bool IsFullOutSide(int index) const;                                                   // at any edge
+    // True for the two edges that monsters pass first.
+    bool IsOutSide(int index) const { return index < Height() || index % Height() == 0; }
+    bool IsFullOutSide(int index) const;  // True for all four edges.
 
     struct Place {
         int cell = -1, slot = -1;
         BoardCellObject* object = nullptr;
         explicit operator bool() const { return object != nullptr; }
     };
-    Place GetUnitCell(int unitId) const;  // with its kind if there is room, else the first empty cell
+    Place GetUnitCell(int unitId) const;  // A free slot beside units of this type, or else the first empty cell.
     Place GetUnitCell(int cellIndex, int unitId) const;
 
-    void RefreshMyBoard();  // marks what the wanted recipe would take
+    void RefreshMyBoard();  // Marks the cells that hold ingredients of the pinned myth recipe.
     void HideCombineFlag();
-    void ShowFormationFocus(int unitId);  // where such a unit is best
+    void ShowFormationFocus(int unitId);  // Marks the recommended cells for this unit.
     void HideFormationFocus();
-    void SetHighlight(int cellIndex);  // -1: none
-    void Show() { ShowPanels(true); }  // the cells' panels, without any hints
+    void SetHighlight(int cellIndex);  // -1 clears the highlight.
+    void Show() { ShowPanels(true); }  // Shows the cell panels and clears the hints.
     void Hide() { ShowPanels(false); }
     void SetDimd(bool on);
 

@@ -1,7 +1,7 @@
-// Makes presses, drags and taps on one board out of what the pointer does. Whoever listens decides what comes of them.
+// Turns pointer input into drag, drop and click events on the cells of one board. Listeners decide what they mean.
 //     a drag from A to B:  OnStartDrag(A), OnDrag ..., OnEndDrag(A), OnDrop(A, B), OnEndDrop(A, B)
 //     a tap on A:          OnStartDrag(A), OnDrag ..., OnEndDrag(A), OnDrop(A, A), OnClick(A), OnEndDrop(A, A)
-// Any cell of an event may be null.
+// Any cell argument may be null.
 #pragma once
 
 #include "Battle/Field/Board.h"
@@ -13,36 +13,39 @@ class BoardCellPicker final : public Object {
 
     BoardObject& Board;
     Event<BoardCellObject*> OnStartDrag, OnEndDrag, OnClick;
-    Event<BoardCellObject*, Vec2> OnDrag;  // the cell under the pointer is another one; where the pointer is
-    Event<BoardCellObject*, BoardCellObject*> OnDrop, OnEndDrop;  // from, to
+    Event<BoardCellObject*, Vec2> OnDrag;  // The hovered cell changed; with the pointer's world position.
+    Event<BoardCellObject*, BoardCellObject*> OnDrop, OnEndDrop;  // The source cell and the target cell.
 
-    BoardCellObject* StartBoardCell = nullptr;        // the pressed one, until the pointer lets go
-    BoardCellObject* LastEnteredBoardCell = nullptr;  // the last one that it has been over since
+    BoardCellObject* StartBoardCell = nullptr;        // The pressed cell, until the release.
+    BoardCellObject* LastEnteredBoardCell = nullptr;  // The last cell hovered during this drag.
 
-    // From the ground of the battle's page: the pointer has gone down where no button is, and up again.
+    // Called by the battle page's background button on pointer down and up.
     void Press();
     void Release();
-    void PickUpdate();  // every frame. While a tutorial covers that ground, it notices both by itself
-    void ForceUp();     // whatever is being dragged goes back
+    void PickUpdate();  // Called every frame. Under the tutorial lock it also polls for press and release.
+    void ForceUp();     // Cancels the current drag.
+
+    // The cells of all active boards that overlap the circle.
+    std::vector<BoardCellObject*> PickBoardCellCircle(Vec2 center, float radius) const;
 
   private:
-    BoardCellObject* PickBoardCell(bool isPassDownLock, bool isPassUpLock) const;
-    void RefreshPickDown();
+    BoardCellObject* PickBoardCell(Vec2 world, bool isPassDownLock, bool isPassUpLock) const;
+    void RefreshPickDown(Vec2 world);
     void RefreshDrag();
     void RefreshPickUp();
     void Reset();
 
-    BoardCellObject *lastBoardCellA = nullptr, *lastBoardCellB = nullptr;  // a change is told in two frames
-    bool isUp = false;                                                     // the ground has told of a release, ever
-    bool isClicked = false;                                                // the pointer has been over no other cell
+    BoardCellObject *lastBoardCellA = nullptr, *lastBoardCellB = nullptr;  // A change is reported on two frames.
+    bool isUp = false;                                                     // Release() has been called at least once.
+    bool isClicked = false;  // The pointer has not entered another cell since the press.
 };
 
-class CellPickCursorObject final : public Component {  // the line from a dragged cell to where it would go
+class CellPickCursorObject final : public Component {  // The line from the dragged cell to the drop target.
   public:
     struct Authored {};
     void Apply(const Authored&) {}
 
     void Show(Vec2 start);
-    void SetCursor(Vec2 position, bool isActive);  // active: with a mark at its end
+    void SetCursor(Vec2 position, bool isActive);  // `isActive` shows a marker at the end of the line.
     void Hide() { node.SetActive(false); }
 };

@@ -21,7 +21,7 @@ void UnitBodyController::OnCreate() {
     animator = node.Get<Animator>();
     head = node.FindBelow("head");
     center = node.FindBelow("center");
-    hindmost = node.GetBelow<Image>();
+    rearSprite = node.GetBelow<Image>();
     if (Node* art = node.FindBelow("art")) flinch = art->Get<Animator>();
     if (!animator) return;
     for (size_t i = 0; i < std::size(Kinds); ++i) {
@@ -62,32 +62,15 @@ void UnitBodyController::Fade(float alpha, float delay, float duration) {
 }
 
 void UnitBodyController::SetMaterial(const std::string& name) {
-    if (hindmost) hindmost->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
+    if (rearSprite) rearSprite->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
 }
 
 void UnitBodyController::ResetMaterial() {
-    if (hindmost) hindmost->material = nullptr;
+    if (rearSprite) rearSprite->material = nullptr;
 }
 
 void UnitBodyController::HitEffect() {
     if (flinch) flinch->Restart("Hit");
-}
-
-void UnitBodyController::ShowEffect(const std::string& name, float scale) {
-    auto place = std::ranges::find(worn, name, &Worn::name);
-    if (place == worn.end()) {
-        auto effect =
-            EffectManager::Spawn(name, GetCenterPos(), {.lifeTime = 0, .scale = scale, .attach = node.Parent()});
-        place = worn.insert(worn.end(), {name, 0, effect});
-    }
-    ++place->wanted;
-}
-
-void UnitBodyController::HideEffect(const std::string& name) {
-    auto place = std::ranges::find(worn, name, &Worn::name);
-    if (place == worn.end() || --place->wanted > 0) return;
-    if (place->effect) place->effect->HideEffect();
-    worn.erase(place);
 }
 
 void UnitBodyController::Release() {
@@ -96,8 +79,6 @@ void UnitBodyController::Release() {
     node.SetRotation(0);
     node.SetScale(glm::abs(node.Scale()));
     ResetMaterial();
-    for (const Worn& each : std::exchange(worn, {}))
-        if (each.effect) each.effect->HideEffect();
 }
 
 void UnitBodyController::Sound(std::string name) { PlayFieldSound(name, 1); }

@@ -1,5 +1,5 @@
-// What players see of a unit: its model, how that moves, the points from which shots start and numbers rise, and the
-// effects that hang on it. The logic asks it only how long an animation lasts and when its blow falls.
+// The visual side of a unit: its model, its animations and the anchor points for projectiles, numbers and effects.
+// Game logic only reads how long an animation lasts and when its hit lands.
 #pragma once
 
 #include <array>
@@ -26,12 +26,11 @@ enum class EUnitAnimation {
     Action_1_Loop,
 };
 
-// On the node that holds the model and is turned to face left or right. Nodes below it are found by name: "head",
-// "center" and the bones that shots start from. Its Animator has a state for each EUnitAnimation; an event "Action" is
-// the blow.
+// Sits on the model's node, which is flipped to face left or right. The nodes "head", "center" and projectile bones are
+// found by name. The Animator has a state for each EUnitAnimation; its "Action" event marks the hit.
 class UnitBodyController final : public Component {
   public:
-    // It strikes with one or another.
+    // Each attack plays one of these animations.
     struct Authored {
         std::vector<EUnitAnimation> attackAnimations{EUnitAnimation::Attack_1};
     };
@@ -40,23 +39,20 @@ class UnitBodyController final : public Component {
 
     Vec2 GetHeadPos() const;
     Vec2 GetCenterPos() const;
-    Node& GetBone(std::string_view name) const;          // the model itself when it has no such bone
-    Vec2 GetProjectilePos(std::string_view name) const;  // the middle when it has no such bone
+    Node& GetBone(std::string_view name) const;          // Falls back to the model's node.
+    Vec2 GetProjectilePos(std::string_view name) const;  // Falls back to the centre.
 
     Animator* GetAnimator() const { return animator; }
-    // Seconds at normal speed, 0 without it.
+    // In seconds at normal speed; 0 if the model lacks the animation.
     float GetAnimationLength(EUnitAnimation kind) const { return Find(kind).length; }
-    float GetActionTime(EUnitAnimation kind) const { return Find(kind).action; }  // from its start to the blow
+    float GetActionTime(EUnitAnimation kind) const { return Find(kind).action; }  // Seconds until the hit lands.
 
-    void Fade(float alpha, float delay, float duration);  // game seconds
-    void SetMaterial(const std::string& name);            // of its hindmost picture
+    void Fade(float alpha, float delay, float duration);  // In game seconds.
+    void SetMaterial(const std::string& name);            // Applies to the rearmost sprite.
     void ResetMaterial();
-    void HitEffect();  // the state "Hit" of the animator on "art": it flinches, whatever else it is doing
+    void HitEffect();  // Plays "Hit" on the animator of "art", on top of the current animation.
 
-    // Shown once, however many want it, until the last of them has let it go.
-    void ShowEffect(const std::string& name, float scale = 1);
-    void HideEffect(const std::string& name);
-    void Release();  // of the unit: all is as the next one should find it
+    void Release();  // Resets the model before it returns to the pool.
 
     OPERATION(Action);
     OPERATION(Effect);
@@ -71,32 +67,26 @@ class UnitBodyController final : public Component {
     struct Timing {
         float length = 0, action = 0;
     };
-    struct Worn {
-        std::string name;
-        int wanted = 0;
-        Ref<FieldEffect> effect;
-    };
     const Timing& Find(EUnitAnimation kind) const;
 
     Authored authored;
     Animator* animator = nullptr;
     Node *head = nullptr, *center = nullptr;
-    Image* hindmost = nullptr;
+    Image* rearSprite = nullptr;
     Animator* flinch = nullptr;
     std::array<Timing, 13> timings{};
-    std::vector<Worn> worn;
 };
 
 class AnimationModule final : public UnitModule<UnitBase> {
   public:
     using UnitModule::UnitModule;
 
-    void Play(EUnitAnimation kind, bool isRestart);  // nothing when it plays already, unless it is to start anew
-    void SetMoveSpeed(float speed);                  // above 0: it walks
+    void Play(EUnitAnimation kind, bool isRestart);  // Does nothing if it is already playing, unless `isRestart`.
+    void SetMoveSpeed(float speed);                  // Above 0, the unit walks.
     void SetAttackSpeed(float speed);
-    void Rebind();  // breaks off whatever is being played
+    void Rebind();  // Interrupts the current animation.
 
-    bool IsLock = false;  // nothing else is played meanwhile
+    bool IsLock = false;  // While it is set, Play() is ignored.
     EUnitAnimation CurrentAnimType = EUnitAnimation::Idle;
 
   private:

@@ -17,7 +17,6 @@ PlayerUnit* BuffObject::Giver() const {
     return giver && giver->IsValidate() ? giver : nullptr;
 }
 Monster* BuffObject::Enemy() const { return dynamic_cast<Monster*>(target); }
-PlayerUnit* BuffObject::Friend() const { return target->Mine() ? dynamic_cast<PlayerUnit*>(target) : nullptr; }
 
 template <class... T>
 static Own<BuffObject> MakeBuff(const BuffGift& gift, std::tuple<T...>*) {
@@ -45,18 +44,18 @@ void BuffModule::Take(const BuffGift& gift, int tick) {
     if (gift.kind < 0 || gift.kind >= static_cast<int>(std::tuple_size_v<BuffKinds>)) return;
     Own<BuffObject> made = MakeBuff(gift, static_cast<BuffKinds*>(nullptr));
     if (!std::isfinite(gift.lifeTime) || !std::isfinite(made->GetPower())) return;
-    if (gift.id & Single) count = std::max(count, gift.id & ~Single);  // should this peer come to own the unit
+    if (gift.id & Single) count = std::max(count, gift.id & ~Single);  // In case this peer becomes the owner.
     BuffObject* held = Find(gift.id);
     made->BuffId = gift.id;
     made->target = &Unit;
     made->SourceActorId = held ? held->SourceActorId : gift.source;
     float scaled = made->ScaleLifeTime(gift.lifeTime);
-    if (gift.lifeTime > 0 && scaled <= 0) return;  // the target resists
+    if (gift.lifeTime > 0 && scaled <= 0) return;  // The target is immune.
     if (!held) {
         buffs.push_back(std::move(made));
         return Enter(*buffs.back(), scaled, tick);
     }
-    // The stronger one counts, and one more than before makes it stronger.
+    // The new buff replaces the held one only if it is at least as strong, counting stacks.
     int stack = held->Stack + 1;
     if (made->GetPower() * static_cast<float>(stack) < held->GetPower() * static_cast<float>(held->Stack)) return;
     held->EndBuff();
@@ -64,7 +63,7 @@ void BuffModule::Take(const BuffGift& gift, int tick) {
     made->timer = held->timer;
     made->shown = held->shown;
     auto place = std::ranges::find_if(buffs, [&](const auto& buff) { return buff.Get() == held; });
-    if (place == buffs.end()) return;  // what it did at its end has ended the target
+    if (place == buffs.end()) return;  // EndBuff() killed the target.
     *place = std::move(made);
     Enter(**place, scaled, tick);
 }
@@ -82,14 +81,14 @@ void BuffModule::Enter(BuffObject& buff, float lifeTime, int tick) {
     if (buff.shown || !Unit.BodyController()) return;
     if (auto look = buff.Shows(); !look.name.empty()) {
         buff.shown = true;
-        Unit.BodyController()->ShowEffect(look.name, Unit.GetUnitSize() * look.scale);
+        Unit.ShowBodyEffect(look.name, Unit.GetUnitSize() * look.scale);
     }
 }
 
 void BuffModule::EndAt(size_t index) {
     Own<BuffObject> buff = std::move(buffs[index]);
     buffs.erase(buffs.begin() + static_cast<ptrdiff_t>(index));
-    if (buff->shown && Unit.BodyController()) Unit.BodyController()->HideEffect(buff->Shows().name);
+    if (buff->shown) Unit.HideBodyEffect(buff->Shows().name);
     buff->EndBuff();
     Unit.OnBuffsChanged();
 }
@@ -111,48 +110,29 @@ void BuffModule::OnUpdate() {
     }
 }
 
+void BuffModule::EndAreaBuffs() {
+    std::vector<uint32_t> held;
+    for (const auto& buff : buffs) {
+        if (buff->IsHeldByArea()) held.push_back(buff->BuffId);
+    }
+    for (uint32_t id : held) Unit.EndBuff(id);
+}
+
 void BuffModule::ClearAll() {
     while (!buffs.empty()) EndAt(0);
 }
 
-Burden BuffModule::Weigh() const {
-    Burden all;
+BuffTotals BuffModule::Weigh() const {
+    BuffTotals all;
     for (const auto& buff : buffs) buff->Weigh(all);
     return all;
 }
 
 // ---- the kinds ------------------------------------------------------------------------------------------------------
 
-void Buff_5011_Active::Change(float sign) {
-    PlayerUnit* unit = Friend();
-    if (!unit) return;
-    unit->Status_AttackDamage.Edit(
-        [&](UnitStatusData& value) { value.AddMultiply(sign * Data.AttackDamagePercentage); });
-    unit->Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(sign * Data.AttackSpeedPercentage); });
-}
+void Buff_AttackDamage::EnterBuff() { given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f); }
 
-void Buff_AttackDamage::EnterBuff() {
-    given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f);
-    if (Friend()) Friend()->Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(given); });
-}
-void Buff_AttackDamage::EndBuff() {
-    if (Friend()) Friend()->Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(-given); });
-}
-
-void Buff_AttackSpeed::EnterBuff() {
-    given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f);
-    if (Friend()) Friend()->Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(given); });
-}
-void Buff_AttackSpeed::EndBuff() {
-    if (Friend()) Friend()->Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(-given); });
-}
-
-void Buff_CriticalChance::EnterBuff() {
-    if (Friend()) Friend()->Status_CriticalChance += Data.Chance;
-}
-void Buff_CriticalChance::EndBuff() {
-    if (Friend()) Friend()->Status_CriticalChance -= Data.Chance;
-}
+void Buff_AttackSpeed::EnterBuff() { given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f); }
 
 void Debuff_Defense::EnterBuff() { given = Data.Value * (Giver() ? Giver()->DefensePercentage : 1.0f); }
 void Debuff_Slow::EnterBuff() { given = Data.Value * (Giver() ? Giver()->SlowPercentage : 1.0f); }

@@ -1,9 +1,9 @@
-// What changes a unit for a while, or for good: raises, slows, stuns, marks. Every peer runs the attack or skill that
-// gives them, and so gives a player's units the same; what a monster has is decided by its owner, who tells the others.
-//     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});   one of that id, the
-//     stronger wins target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                         one more
-//     beside others
-// A kind is a record of its strength, a change and its reversal; the effect that it shows stays as long as it does.
+// Buffs and debuffs: timed or permanent stat bonuses, slows, stuns and marks. Every peer runs the skill that applies
+// them, so player units get them locally. A monster's owner decides its debuffs and replicates them.
+//     target.Buff().AddReplace<Debuff_Slow>("Skill_3002_1", 2.5f, ActorId(), {.Value = 30});  // one per id
+//     target.Buff().Add<Debuff_Stun>(1.5f, ActorId());                                        // independent
+// A buff type is a parameter record, its share of the BuffTotals or its hooks, and optionally an effect that shows
+// while it lasts.
 #pragma once
 
 #include <cstring>
@@ -28,9 +28,10 @@ using BuffKinds =
     std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen,
                Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
 
-struct Burden {  // what its debuffs do to a monster, all together
-    float defense = 0, slow = 0;
+struct BuffTotals {               // The summed effect of a unit's buffs.
+    float defense = 0, slow = 0;  // On a monster.
     int stuns = 0;
+    float attackDamage = 0, attackSpeed = 0, criticalChance = 0;  // On a player's unit.
 };
 
 class BuffObject : public Object {
@@ -38,17 +39,18 @@ class BuffObject : public Object {
     virtual ~BuffObject() = default;
 
     uint32_t BuffId = 0;
-    int SourceActorId = 0;  // of whoever gave it first
+    int SourceActorId = 0;  // The actor that applied the buff first; a refresh keeps it.
     int Stack = 0;
-    float LifeTime = 0;  // game seconds; 0 or less: until somebody ends it
+    float LifeTime = 0;  // Game seconds. With 0 or less it lasts until it is ended explicitly.
 
   protected:
-    virtual float GetPower() const { return 0; }  // of one stack
+    virtual float GetPower() const { return 0; }  // The strength of one stack.
     virtual float ScaleLifeTime(float lifeTime) const { return lifeTime; }
-    virtual void EnterBuff() {}           // changes the target
-    virtual void EndBuff() {}             // changes it back, exactly
-    virtual void UpdateBuff() {}          // every tick
-    virtual void Weigh(Burden&) const {}  // adds its part
+    virtual void EnterBuff() {}  // Runs when it is applied or replaced.
+    virtual void EndBuff() {}
+    virtual void UpdateBuff() {}                                 // Called every tick.
+    virtual void Weigh(BuffTotals&) const {}                     // Adds this debuff to the total.
+    virtual bool IsHeldByArea() const { return LifeTime <= 0; }  // On a monster: whether leaving an area ends it.
     struct Look {
         std::string name;
         float scale = 1;
@@ -56,9 +58,8 @@ class BuffObject : public Object {
     virtual Look Shows() const { return {}; }
 
     UnitBase& Target() const { return *target; }
-    PlayerUnit* Giver() const;   // null when it has gone, or is no player's unit
-    Monster* Enemy() const;      // the target as what it is
-    PlayerUnit* Friend() const;  // the same, where it is owned: elsewhere its values arrive changed already
+    PlayerUnit* Giver() const;  // Null if the source is gone or is not a player unit.
+    Monster* Enemy() const;
 
   private:
     friend class BuffModule;
@@ -93,10 +94,11 @@ class BuffModule final : public UnitModule<UnitBase> {
         return dynamic_cast<T*>(Find(IdOf(id)));
     }
 
-    void Take(const BuffGift& gift, int tick);  // given in that tick
+    void Take(const BuffGift& gift, int tick);  // Applies a buff that was given at `tick`.
     void End(uint32_t id);
+    void EndAreaBuffs();
     void ClearAll();
-    Burden Weigh() const;
+    BuffTotals Weigh() const;
     const std::vector<Own<BuffObject>>& All() const { return buffs; }
 
     void OnUpdate() override;
@@ -104,7 +106,7 @@ class BuffModule final : public UnitModule<UnitBase> {
     void OnRelease() override { ClearAll(); }
 
   private:
-    static constexpr uint32_t Single = 1u << 31;  // ids of those that stand beside others; all others come from a name
+    static constexpr uint32_t Single = 1u << 31;  // Set in ids from Add(); ids from AddReplace() are name hashes.
     static uint32_t IdOf(std::string_view name);
 
     template <class T, class... All>
@@ -146,7 +148,7 @@ struct ValueParam {
 struct HitsParam {
     int64_t Damage = 0;
     int Cycle = 0;
-    float Interval = 0;  // seconds
+    float Interval = 0;  // Seconds.
 };
 struct BlastParam {
     int64_t Damage = 0;
@@ -155,15 +157,16 @@ struct BlastParam {
 
 struct Buff_5011_Active final : BuffWith<AttackBuffParam> {
     float GetPower() const override { return Data.AttackDamagePercentage + Data.AttackSpeedPercentage; }
-    void EnterBuff() override { Change(1); }
-    void EndBuff() override { Change(-1); }
-    void Change(float sign);
+    void Weigh(BuffTotals& all) const override {
+        all.attackDamage += Data.AttackDamagePercentage;
+        all.attackSpeed += Data.AttackSpeedPercentage;
+    }
 };
 
 struct Buff_AttackDamage final : BuffWith<PercentageParam> {
     float GetPower() const override { return Data.Percentage; }
     void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(BuffTotals& all) const override { all.attackDamage += given; }
     Look Shows() const override { return {"fx_buff_attackup01"}; }
     float given = 0;
 };
@@ -171,18 +174,17 @@ struct Buff_AttackDamage final : BuffWith<PercentageParam> {
 struct Buff_AttackSpeed final : BuffWith<PercentageParam> {
     float GetPower() const override { return Data.Percentage; }
     void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(BuffTotals& all) const override { all.attackSpeed += given; }
     Look Shows() const override { return {"Fx_Attack_Speed_up"}; }
     float given = 0;
 };
 
 struct Buff_CriticalChance final : BuffWith<ChanceParam> {
     float GetPower() const override { return Data.Chance; }
-    void EnterBuff() override;
-    void EndBuff() override;
+    void Weigh(BuffTotals& all) const override { all.criticalChance += Data.Chance; }
 };
 
-struct Buff_SpRegen final : BuffWith<PercentageParam> {  // only to be seen: what it gives is the skill's affair
+struct Buff_SpRegen final : BuffWith<PercentageParam> {  // Visual only; the skill applies the regeneration.
     float GetPower() const override { return Data.Percentage; }
     Look Shows() const override { return {"fx_buff_spregen01"}; }
 };
@@ -190,37 +192,38 @@ struct Buff_SpRegen final : BuffWith<PercentageParam> {  // only to be seen: wha
 struct Debuff_Defense final : BuffWith<ValueParam> {
     float GetPower() const override { return Data.Value; }
     void EnterBuff() override;
-    void Weigh(Burden& all) const override { all.defense += given; }
+    void Weigh(BuffTotals& all) const override { all.defense += given; }
     float given = 0;
 };
 
 struct Debuff_Slow final : BuffWith<ValueParam> {
     float GetPower() const override { return Data.Value; }
     void EnterBuff() override;
-    void Weigh(Burden& all) const override { all.slow += given; }
+    void Weigh(BuffTotals& all) const override { all.slow += given; }
     float given = 0;
 };
 
 struct Debuff_Stun : BuffWith<NoParam> {
-    float ScaleLifeTime(float lifeTime) const override;  // by who gives it and whom it meets
-    void Weigh(Burden& all) const override { ++all.stuns; }
+    float ScaleLifeTime(float lifeTime) const override;  // Applies the source's bonus and the target's resistance.
+    void Weigh(BuffTotals& all) const override { ++all.stuns; }
 };
 
 struct Debuff_5002_Freeze final : Debuff_Stun {
     Look Shows() const override { return {"Fx_5002_Skill_Frozen", 2}; }
 };
 
-struct Debuff_Skill_4001 final : BuffWith<HitsParam> {  // hits again and again
+struct Debuff_Skill_4001 final : BuffWith<HitsParam> {  // Damage over time.
     float GetPower() const override { return static_cast<float>(Data.Cycle); }
     void EnterBuff() override;
     void UpdateBuff() override;
+    bool IsHeldByArea() const override { return false; }
     Look Shows() const override { return {"Fx_4001_Skill_02_hit"}; }
     UnitDamageContext context;
     float timer = 0;
     int cycle = 0;
 };
 
-struct Debuff_Skill_5003 final : BuffWith<BlastParam> {  // a mark that bursts when it ends, and hits all around
+struct Debuff_Skill_5003 final : BuffWith<BlastParam> {  // A mark that explodes for area damage when it ends.
     float GetPower() const override { return Data.Range * static_cast<float>(Data.Damage); }
     void EnterBuff() override;
     void EndBuff() override;

@@ -1,22 +1,22 @@
-// The road of every hit: a request with the source's strength, the same hit on every peer once a seed has rolled it,
-// and then the target's UnitBase::TakeDamage.
+// The damage pipeline. A UnitDamageContext holds the attacker's stats; a seed rolls it into a UnitDamageWrapper that is
+// the same on every peer; UnitBase::TakeDamage applies that to the target.
 //     target.TakeDamage(unit.MakeDamageContext(type).ToWrapper(seed));
 #pragma once
 
 #include <cstdint>
 
-// Flags: what kind of hit it is.
+// Both enums are bit flags.
 enum EDamageType { DamageNormal = 2, DamageSkill = 4, DamageCritical = 8, DamageConstant = 16 };
-enum EDamageAttackType { Physical = 2, Magical = 4, Melee = 8, Ranged = 16 };  // flags: how it is dealt
+enum EDamageAttackType { Physical = 2, Magical = 4, Melee = 8, Ranged = 16 };
 
-struct DamageExtra {                            // for the target to apply
-    float BossDamagePercentage = 1;             // a factor for bosses
-    float StuningAddionalDamagePercentage = 1;  // a factor for the stunned
-    bool Throwing = false;                      // doesn't kill: whoever throws it does
+struct DamageExtra {                            // Modifiers that the target applies.
+    float BossDamagePercentage = 1;             // The multiplier against bosses.
+    float StuningAddionalDamagePercentage = 1;  // The multiplier against stunned targets.
+    bool Throwing = false;                      // The hit does not kill; the thrower does that later.
     bool operator==(const DamageExtra&) const = default;
 };
 
-struct UnitDamageWrapper {  // a hit
+struct UnitDamageWrapper {  // A rolled hit.
     int64_t Damage = 0;
     int DamageType = DamageNormal;
     int SourceActorId = 0;
@@ -28,10 +28,10 @@ struct UnitDamageWrapper {  // a hit
     bool operator==(const UnitDamageWrapper&) const = default;
 };
 
-struct UnitDamageContext {  // a request
+struct UnitDamageContext {  // A hit before the critical roll.
     int DamageAttackType = 0;
     int64_t Damage = 0;
-    float CriticalDamage = 0;  // a critical hit deals this part more
+    float CriticalDamage = 0;  // The extra damage of a critical hit, as a fraction.
     float CriticalChance = 0;  // 0 to 100
     DamageExtra Extra;
     int DamageType = DamageNormal;
@@ -40,7 +40,7 @@ struct UnitDamageContext {  // a request
     UnitDamageWrapper ToWrapper(int32_t seed) const;
 };
 
-struct DamageDealt {  // as far as this peer knows
+struct DamageDealt {  // The outcome as this peer predicts it.
     int64_t damage = 0;
     bool killed = false;
 };

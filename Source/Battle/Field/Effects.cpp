@@ -13,7 +13,7 @@ constexpr std::string_view Basic[] = {
     "Fx_Mythical_Warp", "Fx_Rare_Warp",        "Fx_UI_TutoBG", "Fx_5012_body_",  "Fx_5012_Skill_Noty",
 };
 
-bool Wanted(std::string_view name) {
+bool ShouldSpawn(std::string_view name) {
     if (name.empty() || (BattleWorld::Current() && !Screens().Watched())) return false;
     const WaveController* waves = WaveController::Instance();
     return EffectManager::IsBasicFx(name) ||
@@ -26,8 +26,8 @@ bool EffectManager::IsBasicFx(std::string_view name) {
     return std::ranges::any_of(Basic, [&](std::string_view basic) { return name.contains(basic); });
 }
 
-Ref<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position, const EffectPlace& place) {
-    if (!Wanted(name)) return nullptr;
+PooledRef<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position, const EffectPlace& place) {
+    if (!ShouldSpawn(name)) return nullptr;
     const std::string& layout = ResourceAsset::LayoutOr("Effect/" + std::string(name), "Effect/Plain");
     Ref<Node> node = ResourceAsset::InstantiateAsset(layout);
     auto& effect = node->GetOrAdd<FieldEffect>();
@@ -57,7 +57,7 @@ void FieldEffect::OnUpdate() {
 }
 
 void FieldEffect::HideEffect() {
-    VisiblePoolMgr::ShowObject(false, node, VisiblePoolMgr::Fx_5002_Skill_Frozen);  // its next use counts as a new one
+    VisiblePoolMgr::ShowObject(false, node, VisiblePoolMgr::Fx_5002_Skill_Frozen);  // Frees its visibility slot.
     ResourceAsset::FreeInstance(node);
 }
 

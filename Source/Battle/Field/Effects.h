@@ -1,26 +1,26 @@
-// Everything that flashes, bursts and glows on the battlefield, by name: the layouts of "Effect/". Each peer shows its
-// own.
+// Visual effects on the battlefield, spawned by name from the layouts in "Effect/". They are local to each peer.
 //     EffectManager::Spawn("Fx_Hit_01", monster.CenterPosition(), {.lifeTime = 0.5f});
-// Nothing is shown where nobody looks, and only what matters when the player has switched effects off.
+// A headless match spawns none. With effects switched off, only the basic ones are spawned.
 #pragma once
 
 #include "Battle/Field/Actor.h"
 #include "Engine/Scene/Node.h"
 #include "Framework/PlayerVariable.h"
+#include "Framework/PooledRef.h"
 
 class UnitBase;
 
-class FieldEffect final : public Component {
+class FieldEffect final : public Component, public Reusable {
   public:
     struct Authored {
-        float lifeTime = 0;
-    };  // game seconds until nothing of it is left to see; 0: it goes on
+        float lifeTime = 0;  // Game seconds until the effect has played out; 0 for a looping effect.
+    };
     void Apply(const Authored& authored) { own = authored.lifeTime; }
 
-    void SetLifeTime(float seconds);  // 0 or less: until it is hidden
-    void HideEffect();                // back to its pool
+    void SetLifeTime(float seconds);  // With 0 or less it lasts until HideEffect().
+    void HideEffect();                // Returns it to its pool.
     void OnUpdate() override;
-    static void HideAllBelow(Node& carrier);  // before that goes back to a pool itself
+    static void HideAllBelow(Node& carrier);  // Call this before the carrier returns to its own pool.
 
   private:
     friend class EffectManager;
@@ -28,22 +28,22 @@ class FieldEffect final : public Component {
 };
 
 struct EffectPlace {
-    float lifeTime = 1.5f;  // game seconds at most; 0: as long as the effect lasts by itself
+    float lifeTime = 1.5f;  // The limit in game seconds; 0 uses the effect's own lifetime.
     float scale = 1;
     float rotation = 0;
-    Node* attach = nullptr;  // goes with it
+    Node* attach = nullptr;  // The parent that the effect follows.
 };
 
 class EffectManager {
   public:
-    // None: nothing to see.
-    static Ref<FieldEffect> Spawn(std::string_view name, Vec2 position, const EffectPlace& place = {});
+    // The result is null if the effect is suppressed, and becomes null when it ends.
+    static PooledRef<FieldEffect> Spawn(std::string_view name, Vec2 position, const EffectPlace& place = {});
     static bool IsBasicFx(std::string_view name);
 };
 
-void PlayFieldSound(std::string_view name, float volume = 0.5f);  // where somebody hears it
+void PlayFieldSound(std::string_view name, float volume = 0.5f);  // Silent in a headless match.
 
-// Of which the player, or a weak device, wants no more than what matters.
+// The player's option to show only the basic effects.
 struct EffectSettings {
     PlayerVariable<bool> ignore{"IsIgnoreEffect"};
 };

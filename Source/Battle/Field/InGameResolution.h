@@ -1,5 +1,5 @@
-// Fits the battle's camera, beside which it stands, to the screen: the boards fill its width on any phone. On wider
-// screens the height counts, so that the page's bars never cover them.
+// Fits the battle camera on the same node to the screen, so that the boards fill the width of any phone. On wider
+// screens it fits the height instead, so that the page's bars never cover the boards.
 #pragma once
 
 #include "Engine/Draw/Camera.h"
@@ -15,6 +15,6 @@ class InGameResolution final : public Component {
   private:
     void SizeChanged();
     Authored authored;
-    float startSize = 0;  // of the camera, as it was designed
+    float startSize = 0;  // The camera's authored size.
     Subscription changes;
 };

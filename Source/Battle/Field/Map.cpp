@@ -10,11 +10,11 @@ void PathObject::Apply(const Authored& authored) {
     segments.clear();
     length = 0;
     const auto& points = authored.points;
-    for (size_t i = 0; i < points.size(); ++i) {  // round and round
-        Vec2 start = points[i], way = points[(i + 1) % points.size()] - start;
-        float part = glm::length(way);
+    for (size_t i = 0; i < points.size(); ++i) {  // The path is a closed loop.
+        Vec2 start = points[i], delta = points[(i + 1) % points.size()] - start;
+        float part = glm::length(delta);
         if (part <= 0) continue;
-        segments.push_back({start, way / part, part});
+        segments.push_back({start, delta / part, part});
         length += part;
     }
     starts = authored.startPathIndices;
@@ -53,7 +53,7 @@ void GateObject::ShowGate() {
 
 void GateObject::HideGate() {
     animator->Set("waveStart", 0);
-    if (!counting) animator->Play("Hide");  // else the next wave is at the door already
+    if (!counting) animator->Play("Hide");  // Otherwise the next wave is already counting down.
 }
 
 void GateObject::TiemRefresh(int seconds) {

@@ -1,5 +1,5 @@
-// The battlefield: two boards with their cells, the paths of the monsters, gates. A layout of "GameMode/" holds it. The
-// first path, board and hunt board are always those of the player before the screen, the last ones the other's.
+// The battlefield, built from a layout in "GameMode/": boards, monster paths and gates. The first path, board and hunt
+// board belong to the local player, the last ones to the other player.
 #pragma once
 
 #include <array>
@@ -11,7 +11,7 @@ class Animator;
 class BoardObject;
 class Label;
 
-class PathObject final : public Component {  // walked round and round
+class PathObject final : public Component {  // A closed loop that monsters walk.
   public:
     struct Authored {
         std::vector<Vec2> points;
@@ -20,8 +20,8 @@ class PathObject final : public Component {  // walked round and round
     void Apply(const Authored& authored);
 
     float Length() const { return length; }
-    Vec2 GetPosition(float amount) const;     // at a part of the whole way, beyond 1 in the next round
-    Vec2 GetPositionPercent(int step) const;  // a hundredth of it, from a table
+    Vec2 GetPosition(float amount) const;     // `amount` is a fraction of the loop and wraps around.
+    Vec2 GetPositionPercent(int step) const;  // The same in hundredths, from a cache.
     const std::vector<int>& StartPathIndices() const { return starts; }
 
   private:
@@ -35,14 +35,14 @@ class PathObject final : public Component {  // walked round and round
     float length = 0;
 };
 
-class GateObject final : public Component {  // where monsters come from; its child "bubble" counts down to them
+class GateObject final : public Component {  // The monsters' spawn point. Its child "bubble" shows the countdown.
   public:
     struct Authored {};
     void Apply(const Authored&) {}
 
-    void ShowGate();  // with its clock
+    void ShowGate();  // Also shows the countdown.
     void HideGate();
-    void TiemRefresh(int seconds);  // at 0 the clock goes
+    void TiemRefresh(int seconds);  // 0 hides the countdown.
     void StartWave();
 
     void OnCreate() override;
@@ -59,9 +59,9 @@ class MapObject final : public Component {
     const std::vector<BoardObject*>& Boards() const { return boards; }
     const std::vector<BoardObject*>& HuntBoards() const { return huntBoards; }
     PathObject* HuntPath() const { return huntPath; }
-    Camera* HuntCamera() const { return node.GetBelow<Camera>(); }  // off, until the hunt's popup makes room for it
-    void ShowHunt(bool on) { Show("hunt", on); }                    // with its board and path
-    void ShowClearHunt(bool on) { Show("clearHunt", on); }          // nobody is there to be hunted
+    Camera* HuntCamera() const { return node.GetBelow<Camera>(); }  // Disabled until the hunt popup opens.
+    void ShowHunt(bool on) { Show("hunt", on); }                    // Includes its board and path.
+    void ShowClearHunt(bool on) { Show("clearHunt", on); }          // Shown while there is nothing to hunt.
 
     void ShowGate() {
         for (GateObject* gate : gates) gate->ShowGate();

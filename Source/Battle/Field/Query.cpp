@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr size_t Remembered = 256;
+constexpr size_t HistorySize = 256;
 
 struct LayerMasks {
     LayerMask unit = Service<Physics>().Layer("Unit"), enemy = Service<Physics>().Layer("Enemy");
@@ -62,25 +62,25 @@ LayerMask Layers::Of(CastFilterType side) {
 }
 
 UnitsFound RaycastHelper::OverlapCircle(Vec2 point, float radius, LayerMask layers, size_t most) {
-    Collider* room[UnitsFound::Most];
-    return Pick(Service<Physics>().OverlapCircle(point, radius, layers, std::span(room).first(most)), Any);
+    Collider* buffer[UnitsFound::Most];
+    return Pick(Service<Physics>().OverlapCircle(point, radius, layers, std::span(buffer).first(most)), Any);
 }
 
 UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most) {
-    Collider* room[UnitsFound::Most];
+    Collider* buffer[UnitsFound::Most];
     Vec2 forward = Direction(target - point), middle = point + forward * size.y * 0.5f;
     float degrees = Degrees(forward) - 90;
-    return Pick(Service<Physics>().OverlapBox(middle, size, degrees, layers, std::span(room).first(most)), Any);
+    return Pick(Service<Physics>().OverlapBox(middle, size, degrees, layers, std::span(buffer).first(most)), Any);
 }
 
 UnitsFound RaycastHelper::OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance,
                                                LayerMask layers) {
-    Collider* room[24];
+    Collider* buffer[24];
     Vec2 forward = Direction(target - point);
-    return Pick(Service<Physics>().OverlapCircle(point, distance, layers, room), [&](const UnitBase& unit) {
+    return Pick(Service<Physics>().OverlapCircle(point, distance, layers, buffer), [&](const UnitBase& unit) {
         Vec2 at = unit.Position();
         if (AngleBetween(forward, at - point) <= degrees / 2) return true;
-        // What reaches into the sector.
+        // Also accept a unit whose edge overlaps the sector.
         Vec2 edge = at + Direction(point + forward * distance - at) * unit.GetUnitSize() * 0.5f;
         return AngleBetween(forward, edge - point) <= degrees / 2;
     });
@@ -120,8 +120,8 @@ std::optional<LastPositionHelper::PositionCache> LastPositionHelper::Get(int act
 
 void LastPositionHelper::Update(int actorId, const PositionCache& last) {
     auto& self = Controllers::GetOrNew<LastPositionHelper>();
-    if (self.gone.size() < Remembered)
+    if (self.gone.size() < HistorySize)
         self.gone.emplace_back(actorId, last);
     else
-        self.gone[self.next++ % Remembered] = {actorId, last};
+        self.gone[self.next++ % HistorySize] = {actorId, last};
 }

@@ -1,5 +1,4 @@
-// Which units are in an area, on whose side, how near. Answers come in the order of their actor ids, so that both peers
-// pick the same ones.
+// Spatial queries for units. Results are sorted by actor id, so that both peers pick the same targets.
 //     for (UnitBase* unit : RaycastHelper::OverlapCircle(point, 1.5f, Layers::Enemy())) ...
 #pragma once
 
@@ -9,18 +8,18 @@
 #include "Battle/Field/UnitBase.h"
 #include "Engine/Physics/Physics.h"
 
-enum class CastFilterType { All, Player, Enemy };  // relative to a group: its own side, the others
+enum class CastFilterType { All, Player, Enemy };  // Relative to a group: Player is its own side, Enemy the other.
 
 struct Layers {
     static LayerMask Unit();
     static LayerMask Enemy();
     static LayerMask Both() { return Unit() | Enemy(); }
-    static LayerMask Of(CastFilterType side);  // as a player's unit sees it
+    static LayerMask Of(CastFilterType side);  // From the point of view of a player unit.
 };
 
-class UnitsFound {  // without a list being made
+class UnitsFound {  // A query result that needs no allocation.
   public:
-    static constexpr size_t Most = 256;  // more than a match ever has on its field
+    static constexpr size_t Most = 256;  // More units than a match ever has.
 
     UnitBase* const* begin() const { return units; }
     UnitBase* const* end() const { return units + count; }
@@ -34,19 +33,20 @@ class UnitsFound {  // without a list being made
     size_t count = 0;
 };
 
-// Units that take part, can be seen and can be hit. Of more than `most`, the oldest ones are found.
+// Finds valid units that are not invincible. If there are more than `most`, the oldest are returned.
 class RaycastHelper {
   public:
     static UnitsFound OverlapCircle(Vec2 point, float radius, LayerMask layers, size_t most = 32);
-    // From the point towards the target, `size.y` far.
+    // The box starts at `point` and extends `size.y` towards the target.
     static UnitsFound OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most = 24);
     static UnitsFound OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance, LayerMask layers);
 
-    static bool SetFilter(const UnitBase& unit, int groupId, CastFilterType filter);  // whether it is on that side
+    // True if the unit passes the filter.
+    static bool SetFilter(const UnitBase& unit, int groupId, CastFilterType filter);
 };
 
 namespace UnitExtensions {
-UnitBase* Nearest(std::span<UnitBase* const> units, Vec2 point);  // null when there is none; the first of several
+UnitBase* Nearest(std::span<UnitBase* const> units, Vec2 point);  // Null if empty; the first unit wins a tie.
 UnitBase* Farthest(std::span<UnitBase* const> units, Vec2 point);
 void SortNearest(std::vector<UnitBase*>& units, Vec2 point);
 }  // namespace UnitExtensions
@@ -57,7 +57,7 @@ namespace ParabolaHelper {
 Vec2 Parabola(Vec2 start, Vec2 end, float height, float t);
 }
 
-// Where an actor is, or was when it left, a while after that, too.
+// An actor's current position, or its last one if it was despawned recently.
 class LastPositionHelper final : public Controllers::Controller {
   public:
     struct PositionCache {
@@ -65,9 +65,9 @@ class LastPositionHelper final : public Controllers::Controller {
         float PathAmount = 0;
     };
     static std::optional<PositionCache> Get(int actorId);
-    static void Update(int actorId, const PositionCache& last);  // when it leaves
+    static void Update(int actorId, const PositionCache& last);  // Called on despawn.
 
   private:
-    std::vector<std::pair<int, PositionCache>> gone;  // the latest ones
+    std::vector<std::pair<int, PositionCache>> gone;  // A ring buffer.
     size_t next = 0;
 };

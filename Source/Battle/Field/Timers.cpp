@@ -9,8 +9,8 @@
 namespace {
 
 struct BattleSpeed {
-    float factor = 1;
-};  // 1 at the default speed
+    float factor = 1;  // Relative to the default speed.
+};
 
 float TimeScale() { return static_cast<float>(Loop().TimeScale()); }
 int Ticks(float seconds, float factor) { return ToWhole<int>(std::ceil(seconds / Runner::TickSeconds() / factor)); }
@@ -48,7 +48,7 @@ LocalTickTimer LocalTickTimer::CreateFromSeconds(const Runner& runner, float sec
 
 int LocalTickTimer::Target() const {
     float scale = TimeScale();
-    return scale > 0 ? start + ToWhole<int>(static_cast<float>(plus) / scale) : 0;  // a pause stops it
+    return scale > 0 ? start + ToWhole<int>(static_cast<float>(plus) / scale) : 0;  // It never expires while paused.
 }
 
 bool TavrinTimer::UpdateOrExpired(const Runner& runner) {

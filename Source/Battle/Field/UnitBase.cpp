@@ -41,6 +41,24 @@ void UnitBase::ChangeBody(size_t index) {
     animation->Rebind();
 }
 
+void UnitBase::ShowBodyEffect(const std::string& name, float scale) {
+    auto shown = std::ranges::find(bodyEffects, name, &BodyEffect::name);
+    if (shown == bodyEffects.end()) {
+        Node* parent = body ? body->node.Parent() : SceneObject();  // Beside the model, which is flipped and swapped.
+        Vec2 center = body ? body->GetCenterPos() : Position();
+        auto effect = EffectManager::Spawn(name, center, {.lifeTime = 0, .scale = scale, .attach = parent});
+        shown = bodyEffects.insert(shown, {name, 0, effect});
+    }
+    ++shown->holders;
+}
+
+void UnitBase::HideBodyEffect(const std::string& name) {
+    auto shown = std::ranges::find(bodyEffects, name, &BodyEffect::name);
+    if (shown == bodyEffects.end() || --shown->holders > 0) return;
+    if (shown->effect) shown->effect->HideEffect();
+    bodyEffects.erase(shown);
+}
+
 void UnitBase::Look(Vec2 at) {
     float dx = at.x - Position().x;
     LookHorizontal(dx != 0 ? dx < 0 : at.x < 0);
@@ -49,7 +67,7 @@ void UnitBase::Look(Vec2 at) {
 void UnitBase::LookHorizontal(bool toLeft) {
     if (std::exchange(left, toLeft) == toLeft) return;
     Node& model = SceneNode();
-    float width = std::abs(model.Scale().x);  // it is drawn facing left
+    float width = std::abs(model.Scale().x);  // The art faces left.
     model.SetScale({toLeft ? width : -width, model.Scale().y});
 }
 
@@ -90,6 +108,8 @@ void UnitBase::SettingStatus() {
     Status_MoveSpeed = UnitStatusData{};
 }
 
+bool UnitBase::IsStateValid() const { return InGameController::IsValid() && NetActorId == Root().Id().value; }
+
 void UnitBase::Spawned() {
     actorId = NetActorId;
     groupId = NetGroupId;
@@ -110,8 +130,13 @@ void UnitBase::OnUpdate() { modules.EachReady(&IUnitModule::OnUpdate); }
 void UnitBase::OnReplay() { modules.EachReady(&IUnitModule::OnReplay); }
 void UnitBase::Frame() { modules.EachReady(&IUnitModule::OnRender); }
 
+void UnitBase::AuthorityChanged() {
+    modules.Each(&IUnitModule::OnAuthorityChanged);
+    OnBuffsChanged();
+}
+
 void UnitBase::Despawned() {
-    modules.Each(&IUnitModule::OnRelease);  // while it can still be found: a mark may burst at its end
+    modules.Each(&IUnitModule::OnRelease);  // Before it is unregistered, because a mark may explode on release.
     if (changedBody) {
         ChangeBody(0);
         for (auto* each : scene->GetAllBelow<UnitBodyController>()) each->Release();

@@ -1,5 +1,5 @@
-// What players' units and monsters have in common: they are replicated, fight, carry buffs and have a body.
-// PlayerUnit and Monster derive from it; everything that deals with "a unit" takes one of these.
+// The base class of PlayerUnit and Monster: a replicated object with hit points, buffs and a model. Code that works on
+// either kind of unit takes a UnitBase.
 #pragma once
 
 #include <array>
@@ -8,14 +8,16 @@
 #include "Battle/Field/Damage.h"
 #include "Battle/Field/Timers.h"
 #include "Battle/Field/UnitModule.h"
+#include "Framework/PooledRef.h"
 #include "Simulation/Net.h"
 
 class AnimationModule;
 class BuffModule;
 class Collider;
-class UnitBodyController;  // Field/Body.h: looks, animations, effects on the body
+class FieldEffect;
+class UnitBodyController;
 
-struct UnitStatusData {  // a value that buffs and upgrades change: (base + increase) * multiply
+struct UnitStatusData {  // A stat that buffs and upgrades modify: (base + increase) * multiply.
     float baseValue = 0, increaseValue = 0, increaseMultiply = 1;
 
     float GetValue() const { return (baseValue + increaseValue) * increaseMultiply; }
@@ -24,14 +26,14 @@ struct UnitStatusData {  // a value that buffs and upgrades change: (base + incr
     void AddMultiply(float value) { increaseMultiply += value; }
 };
 
-struct ConditionState {  // on while anybody wants it on
+struct ConditionState {  // A reference-counted flag.
     int16_t RefCount = 0;
 
     explicit operator bool() const { return RefCount > 0; }
     void Set(bool on) { RefCount = static_cast<int16_t>(RefCount + (on ? 1 : -1)); }
 };
 
-struct BuffGift {  // a buff on its way to a unit: Field/Buffs.h
+struct BuffGift {  // The serialisable form of a buff being applied; see Field/Buffs.h.
     int kind = 0;
     uint32_t id = 0;
     float lifeTime = 0;
@@ -41,8 +43,8 @@ struct BuffGift {  // a buff on its way to a unit: Field/Buffs.h
 
 class UnitBase : public Behaviour, public IActor {
   public:
-    Net<int16_t> UnitId{this, "UnitId"};  // its row of PlayerUnit or Monster
-    Net<int32_t> NetActorId{this, "ActorId"};
+    Net<int16_t> UnitId{this, "UnitId", NetRule::Fixed};  // The row id in the PlayerUnit or Monster table.
+    Net<int32_t> NetActorId{this, "ActorId", NetRule::Unbounded};
     Net<uint8_t> NetGroupId{this, "GroupId"};
     Net<int64_t> CurrentHp{this, "CurrentHp"};
     Net<int64_t> MaxHp{this, "MaxHp"};
@@ -51,26 +53,26 @@ class UnitBase : public Behaviour, public IActor {
 
     Call<int64_t, int, int, int> Rpc_Hit{this, &UnitBase::Landed, From::Owner};
 
-    explicit UnitBase(Node& scene);  // a copy of its template; it goes back to the pool with the unit
+    explicit UnitBase(Node& scene);  // `scene` is a pooled instance of its template, freed with the unit.
     ~UnitBase() override;
 
-    void Initialize(int unitId, uint8_t groupId);  // by whoever spawns it, before anybody sees it
+    void Initialize(int unitId, uint8_t groupId);  // Called by the spawner, before the unit is replicated.
 
-    int ActorId() const final { return actorId; }  // readable after the unit has gone, too
+    int ActorId() const final { return actorId; }  // Still readable after the despawn.
     uint8_t GroupId() const final { return groupId; }
     Node* SceneObject() const final { return scene.Get(); }
     bool IsValidate() const override { return registered && IsLife(); }
     UnitBase* AsUnit() final { return this; }
     void FreeInstance() final { Root().Despawn(); }
-    Node& SceneNode() const;  // the animated body
+    Node& SceneNode() const;  // The animated model.
     Vec2 Position() const;
-    void SetPosition(Vec2 at);  // who stands lower on the screen is seen in front
+    void SetPosition(Vec2 at);  // Also sets the depth: lower on the screen is drawn in front.
     virtual Vec2 CenterPosition() const;
     virtual float GetUnitSize() const;
     virtual bool IsLife() const { return CurrentHp > 0; }
-    virtual bool IsRun() const { return true; }  // its modules may act
+    virtual bool IsRun() const { return true; }  // Whether its modules may act.
     virtual float MoveSpeed() const { return Status_MoveSpeed.Get(); }
-    int32_t Seed() const;  // for what the unit rolls in this tick; the same on all peers
+    int32_t Seed() const;  // The seed for the unit's rolls in this tick; the same on all peers.
 
     void Look(Vec2 at);
     void LookHorizontal(bool left);
@@ -80,14 +82,14 @@ class UnitBase : public Behaviour, public IActor {
         IsInvincibility.Edit([&](ConditionState& state) { state.Set(on); });
     }
 
-    // A hit. Every peer runs the attack that deals it, but only the target's owner decides what comes of it, and tells
-    // the others: so all see the same hits in the same order. The answer is what this peer expects.
+    // Every peer runs the attack, but only the target's owner applies the hit and replicates it, so all peers see the
+    // same hits in the same order. Returns the outcome that this peer predicts.
     DamageDealt TakeDamage(const UnitDamageWrapper& hit);
     UnitBase* LastDamageSource() const { return lastDamageSource.Get(); }
     virtual void GiveBuff(const BuffGift& gift);
     virtual void EndBuff(uint32_t id);
     virtual void OnBuffsChanged() {}
-    virtual void OnKill(UnitBase& /*killed*/) {}  // on every peer
+    virtual void OnKill(UnitBase& /*killed*/) {}  // Called on every peer.
     virtual void Destroy() {
         if (Mine()) Root().Despawn();
     }
@@ -95,28 +97,36 @@ class UnitBase : public Behaviour, public IActor {
     BuffModule& Buff() const { return *buff; }
     AnimationModule& Animation() const { return *animation; }
     UnitBodyController* BodyController() const { return body; }
-    void ChangeBody(size_t index);  // of a template with several; only that one is seen, none if there is no such
+    void ChangeBody(size_t index);  // Shows only this model of the template; none if the index is out of range.
     Collider* UnitCollider() const { return collider; }
 
+    // Reference-counted: the effect is spawned once and removed by the last HideBodyEffect(). It survives ChangeBody().
+    void ShowBodyEffect(const std::string& name, float scale = 1);
+    void HideBodyEffect(const std::string& name);
+
   protected:
-    virtual void SetUpModule();    // adds its modules, after those of its base
-    virtual void SettingStatus();  // its values from the tables
+    virtual void SetUpModule();    // Overrides add their modules after those of the base.
+    virtual void SettingStatus();  // Loads its stats from the tables.
     virtual int64_t CalculateDamage(const UnitDamageWrapper& hit) const { return hit.Damage; }
-    // A hit of this unit has landed.
+    // Called on the attacker when one of its hits has landed.
     virtual void OnTakedDamage(const UnitDamageWrapper& /*dealt*/, UnitBase& /*target*/) {}
     virtual void OnDamage(const UnitDamageWrapper& /*dealt*/, UnitBase* /*source*/) {}
     virtual void OnDead(UnitBase* /*source*/) {}
-    virtual void OnUpdate();  // every tick, at the owner
-    virtual void OnReplay();  // every tick, elsewhere
+    virtual void OnUpdate();  // Called every tick on the owner.
+    virtual void OnReplay();  // Called every tick on the other peers.
 
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
     void Tick() final { OnUpdate(); }
     void Replay() final { OnReplay(); }
     void Frame() override;
+    // Brings the modules and the buffs' effects up to date. A subclass that has unfinished work in its replicated
+    // state overrides it, and resumes that work if Mine().
+    void AuthorityChanged() override;
     void Despawned() override;
 
-    static constexpr float DepthPerHeight = 0.1f;  // keeps all units between the ground and what flies above them
+    static constexpr float DepthPerHeight = 0.1f;  // Keeps all units between the ground and the overhead layers.
 
     ModuleMachine modules;
     UnitBodyController* body = nullptr;
@@ -125,6 +135,13 @@ class UnitBase : public Behaviour, public IActor {
     void OnEnd() override;
     void Landed(int64_t damage, int damageType, int attackType, int sourceActorId);
 
+    struct BodyEffect {
+        std::string name;
+        int holders = 0;
+        PooledRef<FieldEffect> effect;
+    };
+
+    std::vector<BodyEffect> bodyEffects;
     Ref<Node> scene;
     Ref<UnitBase> lastDamageSource;
     Collider* collider = nullptr;
@@ -135,5 +152,5 @@ class UnitBase : public Behaviour, public IActor {
     bool registered = false;
     bool left = true;
     bool changedBody = false;
-    bool fatal = false;  // a hit has been seen here that it can't have survived
+    bool fatal = false;  // This peer has already predicted a lethal hit.
 };

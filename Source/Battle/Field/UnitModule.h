@@ -1,5 +1,5 @@
-// A unit's behaviour in pieces: buffs, looks, its cell, targets, skills, attacks, its way along a path. They run in the
-// order in which the unit adds them, so each finds the work of those before it done.
+// A unit's behaviour is split into modules: buffs, animation, cell, targeting, skills, attacks and path movement. They
+// run in the order in which the unit adds them, so each can rely on the results of the earlier ones.
 #pragma once
 
 #include <vector>
@@ -10,14 +10,15 @@ class UnitBase;
 
 class IUnitModule : public Object {
   public:
-    virtual bool CanUpdate() const { return true; }  // asked before each of the next three
-    virtual void OnUpdate() {}                       // every tick, where the unit is owned
-    virtual void OnReplay() {}  // every tick on all other peers: what must look the same there, from the owner's state
-    virtual void OnRender() {}  // every frame, everywhere
+    virtual bool CanUpdate() const { return true; }  // Checked before each of the next three hooks.
+    virtual void OnUpdate() {}                       // Every tick on the owner.
+    virtual void OnReplay() {}                       // Every tick on the other peers, from the owner's state.
+    virtual void OnRender() {}                       // Every frame on all peers.
 
-    virtual void OnInit() {}       // at the spawn
-    virtual void OnInitAfter() {}  // with the unit's values in place
-    virtual void OnRelease() {}    // at the despawn
+    virtual void OnInit() {}              // On spawn.
+    virtual void OnInitAfter() {}         // After the unit's stats are set.
+    virtual void OnAuthorityChanged() {}  // Runs on every peer when the unit has a new owner.
+    virtual void OnRelease() {}           // On despawn.
 };
 
 template <class TUnit>

@@ -17,9 +17,9 @@
 
 namespace {
 
-constexpr int SpecialUnitId = 5004;  // of the script: one whirl and two imps
+constexpr int SpecialUnitId = 5004;  // The scripted myth unit; its recipe is one whirl and two imps.
 constexpr int Whirl = 4003, Imp = 1005;
-// until then units only keep off or come to the path; later each takes its best position
+// Up to this wave units only move toward or away from the path; afterwards each takes its best position.
 constexpr int LastOpenWave = 9;
 
 InGameController& Match() { return *InGameController::Instance(); }
@@ -27,7 +27,7 @@ int Wave() { return WaveController::Instance()->GetWaveCnt(); }
 int Roll(int low, int end) { return Service<Random>().Range(low, end); }
 int GetSeed() { return UnitSpawnHelper::NewSeed(); }
 
-int Weight(const PlayerUnit& unit) {  // the heavier one gets the better place
+int Weight(const PlayerUnit& unit) {  // The unit with the higher weight gets the better cell.
     static constexpr int Wanted[] = {2002, 3001, 4003, 3004, 4001, 4002, 5001};
     return static_cast<int>(unit.TableData().Grade) + (std::ranges::count(Wanted, unit.UnitId.Get()) > 0 ? 6 : 0);
 }
@@ -48,7 +48,7 @@ std::vector<BoardCellObject*> Occupied(const BoardObject& board) {
 }
 
 template <class F>
-BoardCellObject* First(const BoardObject& board, bool side, F&& fits) {  // beside the path, or not
+BoardCellObject* First(const BoardObject& board, bool side, F&& fits) {  // `side` selects the cells beside the path.
     for (BoardCellObject* cell : board.GetAllBoardCell()) {
         if (board.IsOutSide(cell->CellIndex) == side && fits(cell->GetUnit())) return cell;
     }
@@ -86,7 +86,7 @@ void AIController::Update() {
 void AIController::AIBehaviour() {
     if (std::exchange(NextSpawnMythicalFlag, false)) return SpawnMythical();
     static constexpr void (AIController::* behaviours[])(){
-        // in the order of their weights
+        // In the order of AIConfig::BehaviourWeights.
         &AIController::Spawn,        &AIController::Merge,     &AIController::MoveEmpty, &AIController::Swap,
         &AIController::SpecialSpawn, &AIController::Challenge, &AIController::Hunt,      &AIController::SpawnMythical,
         &AIController::Adjust,       &AIController::Upgrade};
@@ -147,7 +147,7 @@ void AIController::SpawnMythical() {
     if (recipes.empty()) return;
     const Table::MythicalUnit& nearest = *recipes.front();
     auto missing = [&] { return nearest.GetMaxCount() - nearest.GetCurrentCount(player.UnitIds()); };
-    if (missing() == 1) {  // the shop may have it
+    if (missing() == 1) {  // The shop may sell the missing unit.
         for (const auto& need : nearest.NeedUnitGroup) {
             if (player.GetCount(need.TableData->Id) < need.Count) {
                 Match().Rpc_BuyUnitShopSpawn(Ref(player), need.TableData->Id);
@@ -176,7 +176,7 @@ void AIController::Upgrade() {
     if (!hasAbove(EUnitGradeType::Rare) || !player.UpgradeAttackDamage(1)) player.UpgradeAttackDamage(0);
 }
 
-// ---- their places ---------------------------------------------------------------------------------------------------
+// ---- positioning ----------------------------------------------------------------------------------------------------
 
 void AIController::MoveEmpty() {
     if (Wave() > LastOpenWave) return;
@@ -221,9 +221,9 @@ Task<> AIController::TakeBestPositions() {
     Logger.Log("AI调整了武将的位置");
 }
 
-// Only the strongest go on the hunt, and all are at home when the field needs them.
+// Sends the strongest units to the hunt, and recalls all of them when the field needs them.
 void AIController::Hunt() {
-    constexpr int Quiet = 40, Crowded = 70;  // wave monsters
+    constexpr int Quiet = 40, Crowded = 70;  // Counts of wave monsters.
     const auto& monsters = Controllers::GetOrNew<MonsterContainer>();
     bool boss = std::ranges::any_of(monsters.AllBoss(), [](Monster* one) { return !dynamic_cast<HuntMonster*>(one); });
     int crowd = monsters.GetWaveCount();

@@ -1,4 +1,4 @@
-// Plays for a player who is the computer's, by the same calls as a person. The host has it, in that player's NetPlayer.
+// Plays the computer's seat through the same calls that a person uses. It lives in that seat's NetPlayer on the host.
 #pragma once
 
 #include <array>
@@ -14,12 +14,12 @@ struct PlayerUnit;
 class AIController {
   public:
     explicit AIController(NetPlayer& player);
-    void Update();  // once a frame
-    void Shop();    // buys the third of two epic units; no weight chooses it
+    void Update();  // Runs once per frame.
+    void Shop();    // Buys a third copy of an epic unit. No behaviour weight selects it.
 
   private:
     static float NextInterval();
-    void AIBehaviour();  // one decision
+    void AIBehaviour();  // Makes one decision.
 
     void Spawn();
     void Merge();
@@ -32,12 +32,12 @@ class AIController {
     void Adjust();
     void Upgrade();
     Task<> TakeBestPositions();
-    bool PlayScript();  // whether this summon is one of the script's
+    bool PlayScript();  // Returns whether this summon was scripted.
 
     NetPlayer& player;
-    float intervalTimer = 0, intervalTime;  // game seconds
-    // In some battles he shows what a myth unit can do: at these counts of summons he gets its recipe, and uses its
-    // skill.
+    float intervalTimer = 0, intervalTime;  // Game seconds.
+    // In some battles the computer demonstrates a myth unit: at the summon counts in specialSpawnNum it receives the
+    // recipe's units and then uses the skill.
     bool SpecialMythicalFlag;
     std::array<int, 3> specialSpawnNum;
     bool NextSpawnMythicalFlag = false;

@@ -1,12 +1,11 @@
-// The calls by which a player acts: gamble, combine, buy, challenge; and what players tell each other. His own peer
-// tests, pays and rolls.
+// The replicated calls for player actions (gamble, combine, buy, challenge) and for messages between players. The peer
+// that owns the player validates, pays and rolls.
 #include <regex>
 
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Missions.h"
-#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
@@ -71,13 +70,19 @@ void InGameController::GamblingReward(const Caller& caller, std::string userId, 
     TryGambling(player, grade, seed, chance, true).Detach();
 }
 
-// What he has rolled is his, even if he closes the wheel before it stands.
+// The player keeps the result even if they close the wheel before it stops.
 static Task<> Watch(Task<> wheel) {
     try {
         co_await wheel;
     } catch (const Cancelled&) {
     } catch (const std::exception& error) {
-        Log::Error("the wheel of a gamble: {}", error.what());
+        Log::Error("gamble wheel failed: {}", error.what());
+    }
+}
+
+static void RemoveLast(auto& list, int value) {
+    for (size_t i = list.Size(); i-- > 0;) {
+        if (list[i] == value) return list.RemoveAt(i);
     }
 }
 
@@ -98,7 +103,10 @@ Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType g
     }
 
     if (local) {
+        // If the connection is lost while the wheel spins, the player's next owner spawns the unit.
+        if (won || comforted) player->OwedUnits.Add(unit->Id);
         co_await Watch(Screens().GambleRolled(grade, won ? unit : nullptr, comforted ? unit : nullptr, isReward));
+        if (won || comforted) RemoveLast(player->OwedUnits, unit->Id);
         bool vibrates = Screens().Watched() && !SettingController::Kept().IsIgnoreVibe.Get();
         if (vibrates && (won || comforted)) Service<Device>().Vibrate(Vibration::Normal);
         if (!won) InGameMessage::Show("ingame_message_gambling_failed", InGameMessage::Bad);
@@ -127,10 +135,10 @@ void InGameController::MythicalSpawn(const Caller& caller, Ref<NetPlayer> who, i
     if (!player || !player->TryCanSpawnMyth(unitId, place)) return;
     const Table::MythicalUnit& recipe = *Table::MythicalUnit::Get(unitId);
 
-    auto units = player->Units();  // those in its future place go first
+    auto units = player->Units();  // Consume the units in the target cell first.
     std::ranges::stable_partition(units,
                                   [&](const PlayerUnit* unit) { return unit->CellIndex == place && !unit->IsHunting; });
-    std::vector<std::pair<PlayerUnit*, int>> taken;  // with the count of its cell
+    std::vector<std::pair<PlayerUnit*, int>> taken;  // Each with the unit count of its cell.
     for (const Table::PlayerUnit* need : recipe.NeedUnits) {
         auto found = std::ranges::find_if(
             units, [&](const PlayerUnit* unit) { return unit->UnitId == need->Id && unit->Mine(); });
@@ -192,11 +200,7 @@ void InGameController::SpawnChallengeMonster(const Caller& caller, Ref<NetPlayer
     if (!Mine() || !player || !caller.MayActFor(player->UserId.Get())) return;
     const auto* row = Table::ChallengeMonster::GetByGroupAndId(WaveGroupTable().Id, challengeId);
     if (!row || challengeId != player->ChallengeTableDataId || !player->CanChallengeBoss()) return;
-    auto isHis = [&](Monster* boss) {
-        auto* challenge = dynamic_cast<ChallengeMonster*>(boss);
-        return challenge && challenge->SourcePlayer.Get().Get() == player.Get();
-    };
-    if (std::ranges::any_of(Controllers::GetOrNew<MonsterContainer>().AllBoss(), isHis)) return;
+    if (player->HasChallengeBoss()) return;
     CallChallengeBoss(player, *row).Detach();
 }
 
@@ -211,7 +215,7 @@ Task<> InGameController::CallChallengeBoss(Ref<NetPlayer> player, const Table::C
 // ---- messages and notices -------------------------------------------------------------------------------------------
 
 void InGameController::Message(const Caller& caller, std::string message) {
-    // another peer may colour its words, no more
+    // The other peer may use colour tags and no other markup.
     static const std::regex OtherTags("<(?!/color>|color=#[0-9a-fA-F]{6,8}>)");
     Screens().Message(caller.local ? message : std::regex_replace(Utf8::Clean(message), OtherTags, "&lt;"));
 }

@@ -22,7 +22,7 @@ void CameHome(PlayerUnit& unit) {
     unit.UpdateMergable();
 }
 
-// The cell has lost one of so many units.
+// Updates the cell and the selection after one of its `before` units has left.
 void ShowLoss(BoardCellObject& cell, int before) {
     BoardController::DespawnBoardCell(cell, before);
     if (before < 2)
@@ -31,7 +31,8 @@ void ShowLoss(BoardCellObject& cell, int before) {
         Screens().RefreshSelection();
 }
 
-// For a unit that was sold: coins for a common one, and by a relic's luck a special point on top; else special points.
+// Pays for a sold unit: coins for a common one, with a relic's chance of an extra special point; otherwise special
+// points.
 void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const BoardCellObject& cell) {
     constexpr int PartOfSummon = 5;
     bool coins = sale.Grade == EUnitGradeType::Common;
@@ -42,16 +43,16 @@ void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const 
     player.AddSpecialPoint(static_cast<float>(coins ? bonus : amount));
     if (!player.IsLocalPlayer()) return;
 
-    auto tell = [&](std::string_view textKey, EPointType type, int count) {
+    auto notify = [&](std::string_view textKey, EPointType type, int count) {
         if (count <= 0) return;
         InGameMessage::Show(textKey, InGameMessage::Gain(count));
         Screens().ShowGain(cell.GetCenterPosition(), type, static_cast<float>(count));
     };
     if (coins)
-        tell("ingame_message_sell_coin", EPointType::Point, amount);
+        notify("ingame_message_sell_coin", EPointType::Point, amount);
     else
-        tell("ingame_message_sell", EPointType::SpecialPoint, amount);
-    tell("ingame_message_sell_relic", EPointType::SpecialPoint, bonus);
+        notify("ingame_message_sell", EPointType::SpecialPoint, amount);
+    notify("ingame_message_sell_relic", EPointType::SpecialPoint, bonus);
 }
 
 }  // namespace
@@ -136,7 +137,7 @@ void BoardController::Hunt(const Caller& caller, Ref<NetPlayer> who, int cellInd
     if (!unit || !unit->CanMove()) return;
     int before = cell->GetCount();
     unit->MoveHunt(-1, true, true);
-    if (!unit->IsHunting) return;  // there was no room
+    if (!unit->IsHunting) return;  // The hunt board was full.
     UnitSpawnHelper::MoveBoardCell(*cell);
     unit->UpdateMergable();
     if (PlayerUnit* left = cell->GetUnit()) left->UpdateMergable();

@@ -1,4 +1,4 @@
-// What players do on their boards: merge, sell, move and swap, send to the hunt and bring home.
+// Player actions on a board: merge, sell, move and swap, send to the hunt and recall.
 #pragma once
 
 #include "Battle/Rules/NetPlayer.h"
@@ -7,28 +7,28 @@ class BoardCellObject;
 
 class BoardController final : public NetController<BoardController> {
   public:
-    // By the cell; the player's own peer does it. Numbered in this order on the wire.
-    // A full cell becomes one unit of the next grade; one unit is sold, or goes hunting; all of a hunt's cell come
-    // home.
+    // Each call names a cell and is handled by the peer that owns the player. The order is the order on the wire.
+    // Upgrade merges a full cell into one unit of the next grade, Sell and Hunt take one unit, and ExitHunt recalls a
+    // whole hunt cell.
     Call<std::string, int, int> Rpc_Upgrade{this, &BoardController::Upgrade, From::Any};
     Call<std::string, int, int> Rpc_Sell{this, &BoardController::Sell, From::Any};
     Call<Ref<NetPlayer>, int> Rpc_Hunt{this, &BoardController::Hunt, From::Any};
     Call<Ref<NetPlayer>, int> Rpc_ExitHunt{this, &BoardController::ExitHunt, From::Any};
 
-    void SetUp();  // when all players are there
+    void SetUp();  // Called once all players exist.
 
-    // ---- the buttons on a cell of the player before the screen
+    // ---- the cell buttons of the local player
     void OnUpgrade(BoardCellObject& cell);
     void OnSell(BoardCellObject& cell);
     void OnHunt(BoardCellObject& cell);
 
-    // All units of both, if all can move.
+    // Swaps the units of both cells, provided that all of them can move.
     static void MoveAndSwap(BoardCellObject& cell, BoardCellObject& other, bool isTeleport = false);
-    // Units have left a cell that had so many: if it was full, another one fills it up.
+    // Called after units left a cell that held `count`. If it was full, it is refilled from another cell.
     static void DespawnBoardCell(BoardCellObject& cell, int count);
     static void AllUnitReturnHome(NetPlayer& player);
 
-    // Only the figures, and only on this screen: they hang at a finger, over all others, until they are put back.
+    // Local visuals only: the cell's models follow the pointer, above everything else, until EndPickBoard.
     static void StartPickBoard(const BoardCellObject& cell, Vec2 at);
     static void EndPickBoard(const BoardCellObject& cell);
 
@@ -37,5 +37,5 @@ class BoardController final : public NetController<BoardController> {
     void Sell(const Caller& caller, std::string userId, int cellIndex, int seed);
     void Hunt(const Caller& caller, Ref<NetPlayer> player, int cellIndex);
     void ExitHunt(const Caller& caller, Ref<NetPlayer> player, int cellIndex);
-    Task<> MarkRecipe();  // again, when the units have arrived
+    Task<> MarkRecipe();  // Refreshes the recipe marks once the units have arrived.
 };

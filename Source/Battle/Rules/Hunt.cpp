@@ -1,5 +1,6 @@
-// The hunt: monsters of the dungeon, one after another, until the last is killed or the time is over.
+// The hunt: dungeon monsters appear one after another until the last is killed or time runs out.
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
@@ -35,7 +36,7 @@ void InGameController::ClearDungeonMonster() {
 }
 
 int InGameController::GetWinPlayerIndex() const {
-    auto deals = DealMeterMap.Get();  // of equals, the one who hit first
+    auto deals = DealMeterMap.Get();  // On a tie, the player who hit first wins.
     auto most = std::ranges::max_element(deals, {}, [](const auto& deal) { return deal.value; });
     return most == deals.end() ? 0 : most->key;
 }
@@ -49,12 +50,12 @@ void InGameController::OnDeadHuntMonster(HuntMonster& monster) {
         InGameMessage::Show("ingame_message_clear_dungeon_bonus", InGameMessage::Gain(1));
     }
 
-    const Table::HuntMonster& row = *Table::HuntMonster::Get(monster.HuntTableId);
+    const Table::HuntMonster& row = monster.Row();
     if (monster.Mine()) {
         for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
             int more = player->PlayerIndex == winner;
-            player->Rpc_AddPoint(static_cast<float>(row.GivePoint));
-            player->Rpc_AddSpecialPoint(static_cast<float>(row.GiveSpecialPoint + more));
+            Ledger::Instance()->AddPoint(*player, static_cast<float>(row.GivePoint));
+            Ledger::Instance()->AddSpecialPoint(*player, static_cast<float>(row.GiveSpecialPoint + more));
             Rpc_NoticeDungeonReward(Ref(*player), row.GivePoint, row.GiveSpecialPoint, more);
         }
     }

@@ -31,12 +31,12 @@
 
 namespace {
 
-constexpr float ForCompanyOfBeginner = 200;                      // coins
-constexpr float FirstWaveDelay = 5, FirstTutorialWaveDelay = 3;  // game seconds
-constexpr float SpeedCooltime = 3;                               // real seconds
+constexpr float BeginnerPartnerBonus = 200;                      // Coins.
+constexpr float FirstWaveDelay = 5, FirstTutorialWaveDelay = 3;  // Game seconds.
+constexpr float SpeedCooltime = 3;                               // Real seconds.
 
-// What a player who comes back has missed.
-void ShowAsFound(const InGameController& match) {
+// Restores the visuals that a rejoining player has missed.
+void RestoreVisuals(const InGameController& match) {
     for (BoardCellObject* cell : match.GetMyBoard()->GetAllBoardCell()) {
         if (cell->IsFull()) cell->GetUnit()->UpdateMergable();
     }
@@ -45,7 +45,7 @@ void ShowAsFound(const InGameController& match) {
 
 }  // namespace
 
-// ---- its life on this peer ------------------------------------------------------------------------------------------
+// ---- life cycle -----------------------------------------------------------------------------------------------------
 
 void InGameController::OnCreate() {
     map = ResourceAsset::InstantiateAsset<MapObject>("GameMode/" + WaveGroupTable().MapResourceName);
@@ -53,7 +53,7 @@ void InGameController::OnCreate() {
 }
 
 void InGameController::OnStart(bool) {
-    speedApplied = IsFastMode;  // who comes back into a fast match starts fast
+    speedApplied = IsFastMode;  // A player who rejoins a fast match starts at fast speed.
     ApplySpeed();
     if (!Mine() || !HasDungeon() || DungeonTableDataId > 0) return;
     if (const auto* first = Table::HuntMonster::Get(WaveGroupTable().Id, 0)) DungeonTableDataId = first->Id;
@@ -64,17 +64,36 @@ void InGameController::OnRelease() {
     NetController::OnRelease();
     ResourceAsset::FreeInstance(map);
     const GameSession* session = GameSession::Current();
-    if (!session || !session->IsLost()) AbandonFinish();  // a result is reported without the relay, too
+    if (!session || !session->IsLost()) AbandonFinish();  // The result can be reported without the relay.
+}
+
+// The former host may have dropped out during the start, before it had sent these.
+void InGameController::AuthorityChanged() {
+    if (!Mine() || !hasBegun || isGameFinish || IsEnd) return;
+    MarkRunning();
+    if (IsStarted) GrantNewbeePoint();
+}
+
+void InGameController::MarkRunning() {
+    if (!Runner().Session().locked) Runner().LockSeats();
+    if (IsRunning) return;
+    IsRunning = true;
+    StartTimestamp = DateTime::UtcNow().UnixSeconds() % 86400;
+    WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? FirstTutorialWaveDelay : FirstWaveDelay);
+}
+
+void InGameController::GrantNewbeePoint() {
+    if (!Mine() || IsNewbeePointGranted) return;
+    IsNewbeePointGranted = true;
+    PlayerContainer::AddNewbeePoint(BeginnerPartnerBonus);
 }
 
 Task<> InGameController::Run(bool isReconnect) {
     try {
         co_await Until(ClientSession::IsInitialized);
         co_await StartGame(isReconnect);
-        if (isReconnect)
-            Log::Guard("the way back into a match", [this] { ShowAsFound(*this); });
-        else
-            PlayerContainer::AddNewbeePoint(ForCompanyOfBeginner);
+        if (isReconnect) Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
+        GrantNewbeePoint();
     } catch (const std::exception& error) {
         Log::Error("InGameController 初始化错误 : {}", error.what());
         GameErrorHandler::ShowInGameNetworkError();
@@ -83,11 +102,8 @@ Task<> InGameController::Run(bool isReconnect) {
 }
 
 Task<> InGameController::StartGame(bool isReconnect) {
-    if (!isReconnect) {
-        IsRunning = true;
-        StartTimestamp = DateTime::UtcNow().UnixSeconds() % 86400;
-        WaveController::Instance()->StartTimer(ClientSession::IsTutorial() ? FirstTutorialWaveDelay : FirstWaveDelay);
-    }
+    hasBegun = true;
+    if (!isReconnect) MarkRunning();
     SignedMyth::Set(0);
     auto& players = Controllers::GetOrNew<PlayerContainer>();
     co_await Until([&] { return players.GetPlayerCount() >= ClientSession::Config().maxPlayers; });
@@ -96,7 +112,7 @@ Task<> InGameController::StartGame(bool isReconnect) {
             for (NetPlayer* player : players.GetNetPlayers()) player->StartChallengeBoss(first->Id, false);
         }
         co_await BattleReports::InitializeRoom();
-        if (isReleased) throw Cancelled();  // it has failed at once, and ended the battle
+        if (isReleased) throw Cancelled();  // The request failed immediately and ended the battle.
     }
     ReadyPlayers();
     co_await InitializePage(isReconnect);
@@ -115,11 +131,11 @@ void InGameController::ReadyPlayers() {
     Controllers::GetOrNew<MonsterContainer>().OnKillWave.Add([](int wave) { BattleReports::KillWave(wave); });
 }
 
-// ---- the page and what is to be at hand -----------------------------------------------------------------------------
+// ---- the page and preloading ----------------------------------------------------------------------------------------
 
 namespace {
 
-struct Supply {  // of bodies; units that share one share its pool
+struct Preloads {  // The bodies to pre-instantiate. Units that share a body share its pool.
     std::map<std::string, int> counts;
     void Add(const std::vector<std::string>& addresses, auto&& count) {
         for (const std::string& address : addresses) {
@@ -138,29 +154,29 @@ struct Supply {  // of bodies; units that share one share its pool
     }
 };
 
-Supply WhatIsNeeded(bool isReconnect) {
+Preloads NeededBodies(bool isReconnect) {
     using namespace AddressListContainer;
-    Supply supply;
+    Preloads preloads;
     auto each = [](int count) { return [count](const std::string&) { return count; }; };
     if (isReconnect) {
-        supply.Add(PlayerUnitTemplates(), each(12));
-        supply.Add(PlayerUnitMythTemplates(), each(6));
+        preloads.Add(PlayerUnitTemplates(), each(12));
+        preloads.Add(PlayerUnitMythTemplates(), each(6));
     } else if (ClientSession::IsTutorialB()) {
         int mode = ClientSession::Config().gameMode;
-        if (mode == TutorialB1) supply.Add({"Monster/monster_1011"}, each(80));
-        if (mode == TutorialB2) supply.Add({"Monster/monster_1012"}, each(80));
+        if (mode == TutorialB1) preloads.Add({"Monster/monster_1011"}, each(80));
+        if (mode == TutorialB2) preloads.Add({"Monster/monster_1012"}, each(80));
         if (mode == ::TutorialB3) {
-            supply.Add(AddressListContainer::TutorialB3(), each(80));
-            supply.Add(TutorialB3Boss(), each(2));
-            supply.Add({"Player/player_unit_5104"}, each(1));
+            preloads.Add(AddressListContainer::TutorialB3(), each(80));
+            preloads.Add(TutorialB3Boss(), each(2));
+            preloads.Add({"Player/player_unit_5104"}, each(1));
         }
     } else if (!ClientSession::IsTutorial()) {
-        supply.Add(PlayerUnitTemplates(),
-                   [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
+        preloads.Add(PlayerUnitTemplates(),
+                     [](const std::string& address) { return address.contains("unit_100") ? 12 : 3; });
         auto monsters = ClientSession::WaveGroup() == 1 ? NomalMonsters() : HardMonsters();
-        supply.Add(monsters, [&](const std::string& address) { return address == monsters.front() ? 100 : 30; });
+        preloads.Add(monsters, [&](const std::string& address) { return address == monsters.front() ? 100 : 30; });
     }
-    return supply;
+    return preloads;
 }
 
 }  // namespace
@@ -170,7 +186,7 @@ Task<> InGameController::InitializePage(bool isReconnect) {
     if (const NetPlayer* other = PlayerContainer::OtherPlayer(); other && other->IsAIPlayer()) {
         BattleReports::FirstGame(true);
     }
-    std::vector<Task<>> steps{WhatIsNeeded(isReconnect).Load()};
+    std::vector<Task<>> steps{NeededBodies(isReconnect).Load()};
     if (!isReconnect && !ClientSession::IsTutorial()) {
         if (Screens().Watched()) Loading::ForceHide();
         PlayFieldSound("ingame_ui_start");
@@ -188,7 +204,7 @@ Task<> InGameController::InitializePage(bool isReconnect) {
 
 // ---- ticks and frames -----------------------------------------------------------------------------------------------
 
-// The more experienced player's device carries the match.
+// Hands the host role to the higher-level player.
 void InGameController::HandleMasterClient() {
     NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
     if (!PlatformController::CheckSwitch("room_adjust") || !local || local->HadTransferMaster) return;
@@ -207,7 +223,7 @@ void InGameController::Tick() {
             if (player != Runner().Local()) Runner().SetMaster(player);
         }
     }
-    if (HasDungeon() && Mine() && !IsEnd) DriveDungeon();  // who has handed it over may get it back
+    if (HasDungeon() && Mine() && !IsEnd) DriveDungeon();  // A peer that handed the host role over may get it back.
 }
 
 void InGameController::DriveDungeon() {
@@ -225,6 +241,7 @@ void InGameController::DriveDungeon() {
 
 void InGameController::Frame() {
     if (IsEnd) GameFinish(GameFinishContext);
+    FollowSpeed();
     if (!IsStarted || !HasDungeon()) return;
     if (DungeonTableDataId < 1)
         map->ShowClearHunt(true);
@@ -249,7 +266,7 @@ bool InGameController::IsGameOver() const {
     return Controllers::GetOrNew<MonsterContainer>().GetWaveCount() >= DeadCount();
 }
 
-// The player before the screen always has the first board and path, the other one the last.
+// The local player always has the first board and path, the other player the last.
 template <class T>
 static T* OfSeat(const std::vector<T*>& all, int seat) {
     const NetPlayer* local = PlayerContainer::LocalPlayer();
@@ -262,7 +279,7 @@ BoardObject* InGameController::GetHuntBoard(int index) const { return OfSeat(map
 PathObject* InGameController::GetPath(int index) const { return OfSeat(map->Paths(), index); }
 BoardObject* InGameController::GetMyBoard() const { return map->Boards().front(); }
 
-// Units ask for these many times in a tick.
+// Cached per tick, because units read these values many times.
 const InGameController::Shared& InGameController::SharedValues() const {
     if (std::exchange(shared.tick, Runner().Tick()) == Runner().Tick()) return shared;
     const NetPlayer* local = PlayerContainer::LocalPlayer();
@@ -289,7 +306,7 @@ void InGameController::OnSpawnedUnit(UnitBase& unit) {
     if (!ClientSession::IsRunning()) return;
     RefreshBoard(unit);
     auto* monster = dynamic_cast<Monster*>(&unit);
-    if (!monster) return;
+    if (!monster || monster->GetIsDestroyed()) return;
     Screens().RefreshTopDisplay();
     if (monster->TableData().IsBoss && monster->TableData().IsWave) Screens().ShowBossTimer(true);
     Mission::CheckMission(EMissionCheckType::WaveCount);
@@ -327,7 +344,8 @@ void InGameController::OnDeadWaveBoss(Monster& boss) {
     std::string title = LocalizationManager::GetText("ingame_boss_clear");
     InGameAnimation::ShowClear(title, EPointType::SpecialPoint, ToWhole<int>(wave.KillSpecialPoint));
     Screens().ShowBossTimer(false);
-    if (waves.IsQukckKillBoss) PlayQuckKillPoint();  // the host's word: elsewhere the next countdown has begun already
+    // Decided by the host; the other peer's countdown has already restarted.
+    if (waves.IsQukckKillBoss) PlayQuckKillPoint();
 }
 
 void InGameController::PlayQuckKillPoint() {
@@ -348,7 +366,7 @@ void InGameController::ApplySpeed() {
     NetTickTimer::SetTimeScale(static_cast<float>(Loop().TimeScale()));
 }
 
-// Whoever comes back to a battle that he plays alone finds it standing still for a moment.
+// Pauses a single-player battle briefly when the app regains focus.
 void InGameController::OnAppFocus() {
     if (!ClientSession::IsRunning() || !IsRunning || IsEnd) return;
     if (Runner().GetMode() != SessionMode::Single || ClientSession::IsTutorial()) return;
@@ -364,7 +382,7 @@ void InGameController::OnAppFocus() {
 
 void InGameController::InGamePause(const Caller& caller, PlayerId player, bool pause) {
     if (isGameFinish) return;
-    if (pause ? caller.player != player || pausedBy : pausedBy != player) return;  // one pause at a time
+    if (pause ? caller.player != player || pausedBy : pausedBy != player) return;  // Only one pause at a time.
     pausedBy = pause ? std::optional(player) : std::nullopt;
     paused.End();
     if (!pause) {
@@ -390,7 +408,7 @@ void InGameController::ChangeGameSpeed() {
     Rpc_ChangeGameSpeed(!IsFastMode);
 }
 
-// The timers that run end at the same moment of play.
+// Adjusts running timers so that they expire at the same game time.
 static void OnChangeTimeScale(const Runner& runner, bool faster) {
     auto change = [&](Net<NetTickTimer>& timer) {
         timer.Edit([&](NetTickTimer& value) { value.ChangeTimeScale(runner, faster); });
@@ -407,10 +425,18 @@ static void OnChangeTimeScale(const Runner& runner, bool faster) {
 
 void InGameController::SpeedChanged(const Caller& caller, bool isFastMode) {
     const NetPlayer* asker = Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(caller.user);
-    if (!asker || !asker->HasVVIP) return;  // it comes with the subscription
+    if (!asker || !asker->HasVVIP) return;  // Fast mode is a subscription feature.
+    if (Mine() && !isGameFinish && IsFastMode != isFastMode) {
+        FastModeCooltimeTimer = TickTimer::After(Runner(), SpeedCooltime);
+        IsFastMode = isFastMode;
+    }
+    FollowSpeed();
+}
+
+// The speed follows the shared state and not the call, which is lost if the host's connection has died.
+void InGameController::FollowSpeed() {
+    bool isFastMode = IsFastMode;
     if (isGameFinish || std::exchange(speedApplied, isFastMode) == isFastMode) return;
-    FastModeCooltimeTimer = TickTimer::After(Runner(), SpeedCooltime);
-    IsFastMode = isFastMode;
     InGameMessage::Show(isFastMode ? "ingame_message_fast_speed" : "ingame_message_noraml_speed");
     if (!pausedBy) ApplySpeed();
     OnChangeTimeScale(Runner(), isFastMode);

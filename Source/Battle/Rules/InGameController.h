@@ -1,5 +1,5 @@
-// The match: its state that all peers share, its start, speed and end, and every replicated call by which a player
-// acts. Reached as InGameController::Instance(); null until it stands on this peer.
+// The match: its shared state, its start, speed and end, and the replicated calls for player actions.
+// InGameController::Instance() is null until it is spawned on this peer.
 #pragma once
 
 #include "Battle/Field/Map.h"
@@ -19,24 +19,24 @@ struct WaveGroup;
 
 enum class EGameOverReason { None, Wave, Boss, Challenge, Dungeon };
 
-struct GameResult {  // as the screens show it
+struct GameResult {  // The data of the result screen.
     bool IsClear = false;
     int Wave = 0;
     bool IsBestWave = false;
     int waveGroup = 0;
     EGameOverReason Reason{};
-    std::vector<GDPlayerContext> Players;  // the one before the screen first
+    std::vector<GDPlayerContext> Players;  // The local player comes first.
     bool withComputer = false;
     float ContributionAmount = 0;
     std::vector<FixedReward> FixedRewards;
     bool IsPassBoost = false;
-    int64_t doubleIndex = 0;  // into GameConfig::BonusRatioValues
+    int64_t doubleIndex = 0;  // An index into GameConfig::BonusRatioValues.
 };
 
-struct NetGameFinishContext {  // how it ended
+struct NetGameFinishContext {  // How the match ended.
     bool IsClear = false;
     int Wave = 0;
-    bool IsForce = false;  // by a tutorial
+    bool IsForce = false;  // A tutorial ended it.
     EGameOverReason Reason{};
     int BossTableDataId = 0;
 };
@@ -46,8 +46,8 @@ class InGameController final : public NetController<InGameController> {
     Net<bool> IsRunning{this, "IsRunning"};
     Net<bool> IsEnd{this, "IsEnd"};
     Net<int64_t> StartTimestamp{this, "StartTimestamp"};
-    Net<float> GameTimer{this, "GameTimer"};  // game seconds
-    Net<int> Seed{this, "Seed"};
+    Net<float> GameTimer{this, "GameTimer"};  // Game seconds.
+    Net<int> Seed{this, "Seed", NetRule::Unbounded};
     Net<NetGameFinishContext> GameFinishContext{this, "GameFinishContext"};
     Net<int> KillBossCount{this, "KillBossCount"};
     Net<bool> IsStartedDungeon{this, "IsStartedDungeon"};
@@ -56,9 +56,10 @@ class InGameController final : public NetController<InGameController> {
     NetMap<int, int64_t, 3> DealMeterMap{this, "DealMeterMap"};
     Net<TickTimer> FastModeCooltimeTimer{this, "FastModeCooltimeTimer"};
     Net<bool> IsFastMode{this, "IsFastMode"};
+    Net<bool> IsNewbeePointGranted{this, "IsNewbeePointGranted"};
 
-    // Each player acts for himself, the host for the computer; every peer runs the call, the player's own peer pays and
-    // rolls. Numbered in this order on the wire; calls 16 and 17 are refused.
+    // Players act for themselves, and the host acts for the computer. Every peer runs the call, but only the player's
+    // owner pays and rolls. The order is the order on the wire; calls 16 and 17 (cheats) do nothing.
     Call<PlayerId, bool> Rpc_InGamePause{this, &InGameController::InGamePause, From::Any};
     Call<std::string, int> Rpc_Spawn{this, &InGameController::Spawn, From::Any};
     Call<std::string, EUnitGradeType, int> Rpc_GamblingSpawn{this, &InGameController::GamblingSpawn, From::Any};
@@ -80,18 +81,20 @@ class InGameController final : public NetController<InGameController> {
     Call<std::string, int> Rpc_SpawnPlayerCheat{this, &InGameController::RefuseCheat, From::Any};
     Call<int, int> Rpc_SpawnMonsterCheat{this, &InGameController::RefuseCheat, From::Any};
 
-    bool IsStarted = false;  // on this peer
+    bool IsStarted = false;  // Local to this peer.
     MapObject& Map() const { return *map; }
-    const Table::WaveGroup& WaveGroupTable() const;  // of the match, whatever the players have chosen since
+    const Table::WaveGroup& WaveGroupTable() const;  // The match's group, whatever the players have selected since.
     bool IsCoOp() const;
-    int DeadCount() const;  // so many living monsters end the match
+    int DeadCount() const;  // The number of living monsters that ends the match.
     bool IsGameOver() const;
     bool HasDungeon() const;
     bool IsClearDungeon() const { return DungeonTableDataId < 1; }
-    bool IsEndDungeon() const;                       // no step follows the present one
-    const Table::HuntMonster* DungeonTable() const;  // the present step; null when all are cleared
+    bool IsEndDungeon() const;                       // Whether the current step is the last.
+    const Table::HuntMonster* DungeonTable() const;  // The current step; null when all are cleared.
     std::vector<const Table::HuntMonster*> DungeonTables() const;
-    bool IsFinished() const { return isGameFinish; }  // its end is under way on this peer
+    // Unlike IsRunning, this does not depend on the host: it is true once this peer has passed the start barriers.
+    bool IsUnderWay() const { return (IsRunning || hasBegun) && !IsEnd; }
+    bool IsFinished() const { return isGameFinish; }  // Whether this peer has begun the end sequence.
 
     // ---- by seat
     BoardObject* GetBoard(int index) const;
@@ -99,14 +102,14 @@ class InGameController final : public NetController<InGameController> {
     PathObject* GetPath(int index) const;
     BoardObject* GetMyBoard() const;
 
-    // ---- what the players' units give all together; for the side of the player before the screen
+    // ---- the summed bonuses of all units on the local player's side
     float GlobalAttackDamage() const { return SharedValues().attackDamage; }
     float GlobalAttackSpeed() const { return SharedValues().attackSpeed; }
     float GlobalRegenSp() const { return SharedValues().regenSp; }
     float GlobalSlow() const { return SharedValues().slow; }
     float GlobalDefense() const { return SharedValues().defense; }
 
-    // ---- what units tell
+    // ---- notifications from units
     void OnSpawnedUnit(UnitBase& unit);
     void OnDeadUnit(UnitBase& unit);
     void OnDeadMonster(Monster& monster);
@@ -114,34 +117,38 @@ class InGameController final : public NetController<InGameController> {
     void StartDungeonMonster(int huntId);
     void ClearDungeonMonster();
     void AddDeal(int playerIndex, int64_t damage);
-    int GetWinPlayerIndex() const;  // the seat that has dealt most
+    int GetWinPlayerIndex() const;  // The seat that has dealt the most hunt damage.
     int64_t GetDeal(int playerIndex) const { return DealMeterMap.Find(playerIndex).value_or(0); }
     void SetLiveQuest(int configId);
 
-    // ---- what the player before the screen does; when he can't, he is told
+    // ---- actions of the local player; a refused action shows a message
     void SpawnPlayerUnit();
     void GamblingSpawn(EUnitGradeType grade);
     void BuyUnitShopSpawn(const Table::PlayerUnit& unit);
     void ChallengeMonsterSpawn();
-    Task<> Try_Rpc_InGameChat(std::string message);  // without its banned words
+    Task<> Try_Rpc_InGameChat(std::string message);  // Filters banned words first.
 
     void ChangeGameSpeed();
     void OnAppFocus();
-    void GameFinish(NetGameFinishContext context);  // by whoever sees it first; the others follow
-    Task<> GameFinishPrepare();                     // stops the battle without a result
+    void GameFinish(NetGameFinishContext context);  // Called by the first peer to see the end; the others follow.
+    Task<> GameFinishPrepare();                     // Stops the battle without a result.
     static Task<> GoToLobby();
-    static void AbandonFinish();  // nobody waits for the result any more
+    static void AbandonFinish();  // Cancels the end sequence and its result.
 
   private:
+    bool IsStateValid() const override { return DungeonTableDataId == 0 || DungeonTable(); }
     void OnCreate() override;
     void OnStart(bool isReconnect) override;
     void OnStartAfter(bool isReconnect) override { Run(isReconnect).Detach(); }
     void OnRelease() override;
+    void AuthorityChanged() override;
     void Tick() override;
     void Frame() override;
 
     Task<> Run(bool isReconnect);
     Task<> StartGame(bool isReconnect);
+    void MarkRunning();
+    void GrantNewbeePoint();
     void ReadyPlayers();
     Task<> InitializePage(bool isReconnect);
     void HandleMasterClient();
@@ -150,7 +157,7 @@ class InGameController final : public NetController<InGameController> {
     void OnDeadWaveBoss(Monster& boss);
     void PlayQuckKillPoint();
 
-    struct InSpawn {  // holds inSpawn, however the wait for the unit ends
+    struct InSpawn {  // Sets inSpawn for its lifetime.
         explicit InSpawn(InGameController& match) : flag(match.inSpawn) { flag = true; }
         InSpawn(const InSpawn&) = delete;
         ~InSpawn() { flag = false; }
@@ -163,6 +170,7 @@ class InGameController final : public NetController<InGameController> {
     const Shared& SharedValues() const;
     void RefreshBoard(const UnitBase& unit);
     void ApplySpeed();
+    void FollowSpeed();
 
     Task<> Summon(Ref<NetPlayer> player, int seed);
     Task<> CallChallengeBoss(Ref<NetPlayer> player, const Table::ChallengeMonster& row);
@@ -192,8 +200,9 @@ class InGameController final : public NetController<InGameController> {
     Ref<MapObject> map;
     mutable const Table::WaveGroup* group = nullptr;
     mutable Shared shared;
-    bool speedApplied = false;  // whether the timers here run fast; IsFastMode may arrive before its call
-    bool inSpawn = false;       // the player before the screen waits for a unit, or somebody here for a gamble
+    bool speedApplied = false;  // The value of IsFastMode that this peer runs at.
+    bool hasBegun = false;
+    bool inSpawn = false;  // The local player's summon, or a gamble on this peer, is in progress.
     bool isGameFinish = false;
     bool isRequestMasterClient = false;
     std::optional<PlayerId> pausedBy;

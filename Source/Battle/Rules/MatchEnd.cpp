@@ -1,5 +1,5 @@
-// The end of a match: whoever sees it first says so in the shared state, and every peer stops, shows why, reports for
-// its own player and leads him back to the lobby.
+// The end of a match. The first peer to see it sets the shared state. Then every peer stops, shows the reason, reports
+// its own player's result and returns to the lobby.
 #include "Battle/Field/Effects.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -23,12 +23,12 @@
 
 namespace {
 
-// The way to the result. It needs the game server only, so it outlasts a match whose relay is lost meanwhile.
+// The scope of the end sequence. It only needs the game server, so it survives the loss of the relay.
 struct Ending {
     Scope scope;
 };
 
-// Taken at the moment of the end: a peer that is a little ahead clears the field while the other one still looks at it.
+// Captured when the match ends, because a peer that is slightly ahead clears the field while the other still reads it.
 struct Summary {
     NetGameFinishContext context;
     InGame_Finish report;
@@ -38,7 +38,7 @@ struct Summary {
 };
 
 EventLogger::Battle BattleEvent(const NetGameFinishContext& context, int waveGroup, const NetPlayer* player) {
-    constexpr int TooFewGambles = 20;  // to say anything about luck
+    constexpr int TooFewGambles = 20;  // Below this count the success rates mean nothing.
     EventLogger::Battle event{.wave = context.Wave,
                               .wg = waveGroup,
                               .isWin = context.IsClear,
@@ -71,7 +71,7 @@ Summary SumUp(const InGameController& match, const NetGameFinishContext& context
     };
 }
 
-Task<> SlowDown(BattleScreens& screens) {  // to a stop, within a second
+Task<> SlowDown(BattleScreens& screens) {  // Slows the game to a stop over one second.
     if (CanvasRoot::IsValid()) CanvasRoot::Popups().CloseAll();
     double speed = Loop().TimeScale();
     RealSeconds start = Loop().RealTime();
@@ -100,7 +100,7 @@ void ClearField(InGameController& match) {
     Controllers::GetOrNew<ActorContainer>().AllDestroy();
 }
 
-// The lobby will show them again.
+// Keeps the rewards for the lobby, which shows them again.
 const std::vector<FixedReward>& KeepRewards(const InGame_FinishR& reply, bool isTutorial) {
     auto& kept = Service<DataHelper>();
     kept.FixedRewards.clear();
@@ -112,7 +112,7 @@ const std::vector<FixedReward>& KeepRewards(const InGame_FinishR& reply, bool is
 Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
     BattleScreens& screens = Screens();
     try {
-        if (!match->Runner().Running()) throw std::runtime_error("its session is over");
+        if (!match->Runner().Running()) throw std::runtime_error("the session has ended");
         Summary summary = SumUp(*match, context);
         co_await SlowDown(screens);
         EventManager::emit(InGameSignal::Event_GameFinish);
@@ -140,7 +140,7 @@ Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
         co_await screens.ShowResult(result);
         InGameController::GoToLobby().Detach();
     } catch (const std::exception& error) {
-        Log::Error("the end of a match: {}", error.what());
+        Log::Error("ending the match failed: {}", error.what());
         GameErrorHandler::ShowInGameNetworkErrorAndIntro();
     }
 }
@@ -156,18 +156,18 @@ void InGameController::GameFinish(NetGameFinishContext context) {
 Task<> InGameController::GameFinishPrepare() {
     if (!StopPlaying()) co_return;
     try {
-        if (!Runner().Running()) throw std::runtime_error("its session is over");
+        if (!Runner().Running()) throw std::runtime_error("the session has ended");
         co_await SlowDown(Screens());
         ClearField(*this);
     } catch (const std::exception& error) {
-        Log::Error("the end of a match: {}", error.what());
+        Log::Error("ending the match failed: {}", error.what());
         GameErrorHandler::ShowInGameNetworkErrorAndIntro();
     }
 }
 
 void InGameController::AbandonFinish() { Service<Ending>().scope.End(); }
 
-// Whether that is news on this peer.
+// Returns false if this peer had already stopped.
 bool InGameController::StopPlaying() {
     IsRunning = false;
     IsEnd = true;
@@ -184,7 +184,7 @@ Task<> InGameController::GoToLobby() {
         !GameSession::Current() || ClientSession::IsTutorial() || Controller::InGame::skipTutorialOnInvite();
     if (firstVisit) co_await Service<BattleEntry>().preloadLobby();
     co_await GameSession::TryShutdown();
-    if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) co_return;  // somebody else has led him on
+    if (!GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) co_return;  // Other code has changed the scene.
     GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
 }
 

@@ -55,7 +55,7 @@ std::vector<float> MakeParameters(const Table::Mission& row, int seed) {
     return ids;
 }
 
-// one unit serves for one place in the list
+// Each unit satisfies at most one entry of the list.
 int FoundUnits(const NetPlayer& player, const std::vector<float>& wanted) {
     auto held = player.UnitIds();
     return static_cast<int>(std::ranges::count_if(wanted, [&](float id) {
@@ -72,7 +72,7 @@ int ChallengeStep(const NetPlayer& player) {
     return row ? row->Step : 0;
 }
 
-int Gambles(const NetPlayer& player, int grade, EMissionType which) {  // grade -1: all
+int Gambles(const NetPlayer& player, int grade, EMissionType which) {  // Grade -1 counts all grades.
     int sum = 0;
     for (int i = 0; i < static_cast<int>(player.GambleCounts.Size()); ++i) {
         if (grade != -1 && grade != i) continue;
@@ -121,7 +121,7 @@ int MaxCount(const RoomMission& mission) {
 }
 
 std::string GetDescription(const RoomMission& mission) {
-    // some name their last wave
+    // Some descriptions include their wave limit.
     return LocalizationManager::GetText(mission.TableData->Description, At(mission.Parameters, 0));
 }
 
@@ -158,6 +158,13 @@ void CheckMission(EMissionCheckType what) {
         });
     }
     Screens().RefreshMissions();
+}
+
+void CheckAll() {
+    using Check = EMissionCheckType;
+    for (auto what : {Check::Spawn, Check::GivePoint, Check::Challenge, Check::Dungeon, Check::WaveCount,
+                      Check::Gambling, Check::Sell})
+        CheckMission(what);
 }
 
 }  // namespace Mission

@@ -1,7 +1,7 @@
-// The goals of a match, the same for both players. Each reaches them for himself and is paid once; rules tell what has
-// changed.
-//     for (const auto& mission : Mission::Missions()) Show(Mission::GetCount(player, mission),
-//     Mission::MaxCount(mission));
+// The goals of a match. Both players get the same missions, complete them separately and are paid once for each. The
+// rules call CheckMission when something relevant changes.
+//     for (const auto& mission : Mission::Missions())
+//         Show(Mission::GetCount(player, mission), Mission::MaxCount(mission));
 #pragma once
 
 #include <string>
@@ -16,16 +16,17 @@ struct Mission;
 
 namespace Mission {
 
-struct RoomMission {  // as this match has it
+struct RoomMission {  // A mission with the parameters drawn for this match.
     const Table::Mission* TableData = nullptr;
     std::vector<float> Parameters;
 };
 
-void SetUp(int seed);  // at the start of a match, on every peer
+void SetUp(int seed);  // Runs on every peer at the start of a match.
 const std::vector<RoomMission>& Missions();
-int GetCount(const NetPlayer& player, const RoomMission& mission);  // so far
-int MaxCount(const RoomMission& mission);                           // to reach
+int GetCount(const NetPlayer& player, const RoomMission& mission);  // The progress so far.
+int MaxCount(const RoomMission& mission);                           // The target.
 std::string GetDescription(const RoomMission& mission);
-void CheckMission(EMissionCheckType what);  // something of that kind may have changed for the player before the screen
+void CheckMission(EMissionCheckType what);  // Checks the local player's missions of that kind.
+void CheckAll();
 
 }  // namespace Mission

@@ -1,4 +1,4 @@
-// The living monsters, as this peer sees them: how many there are decides the match.
+// The living monsters on this peer. Their number decides whether the match is lost.
 #pragma once
 
 #include <map>
@@ -11,20 +11,20 @@ class Monster;
 class MonsterContainer final : public Controllers::Controller {
   public:
     void Add(Monster& monster);
-    void Remove(Monster& monster);  // it has died
-    void Forget(Monster& monster);  // it has left the field, dead or not
+    void Remove(Monster& monster);  // Called when it dies.
+    void Forget(Monster& monster);  // Called when it leaves the field, dead or alive.
     void AllDestroy();
 
-    int GetWaveCount() const { return static_cast<int>(waveMonsters.size()); }  // all but bosses
+    int GetWaveCount() const { return static_cast<int>(waveMonsters.size()); }  // Excludes bosses.
     int GetBossCount() const { return static_cast<int>(bosses.size()); }
     int Count() const { return GetWaveCount() + GetBossCount(); }
     std::vector<Monster*> All() const;
     const std::vector<Monster*>& AllMonster() const { return waveMonsters; }
     const std::vector<Monster*>& AllBoss() const { return bosses; }
 
-    Event<int> OnKillWave;  // nothing is left of the wave of that number
+    Event<int> OnKillWave;  // Raised with a wave's number when its last monster dies.
 
   private:
     std::vector<Monster*> waveMonsters, bosses;
-    std::map<int, int> living;  // without bosses, by wave; of all waves that have sent any
+    std::map<int, int> living;  // Monsters by wave, without bosses, for every wave that has spawned any.
 };

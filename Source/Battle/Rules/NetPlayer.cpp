@@ -3,12 +3,15 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/AIController.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Missions.h"
+#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/StaticsController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
@@ -24,13 +27,12 @@ using Table::GameConfig;
 namespace {
 
 constexpr int TutorialMyth = 5004;
-constexpr size_t MostOwned = 97;  // relics, and units
-constexpr float LargestGrant = 1e9f;
+constexpr size_t MostOwned = 97;  // The capacity of RelicMap and of UnitMap.
 
 template <class List>
 auto WhatFits(const List& owned, std::string_view what) {
     if (owned.size() > MostOwned) {
-        Log::Warning("a player brings {} {}, a battle has room for {}", owned.size(), what, MostOwned);
+        Log::Warning("a player has {} {}, but a battle supports only {}", owned.size(), what, MostOwned);
     }
     return std::span(owned).first(std::min(owned.size(), MostOwned));
 }
@@ -44,7 +46,7 @@ int GroupOf(EUnitGradeType grade) { return grade < EUnitGradeType::Epic ? 0 : gr
 NetPlayer::NetPlayer() = default;
 NetPlayer::~NetPlayer() = default;
 
-// ---- who he is ------------------------------------------------------------------------------------------------------
+// ---- identity -------------------------------------------------------------------------------------------------------
 
 void NetPlayer::InitializeRoomPlayer(const GDRoomPlayer& record, std::string_view nickName, int profileId) {
     bool learner = ClientSession::IsTutorialB() && nickName.empty();
@@ -59,7 +61,7 @@ void NetPlayer::InitializeRoomPlayer(const GDRoomPlayer& record, std::string_vie
     }
     for (const auto& unit : WhatFits(record.units, "units")) {
         const auto* row = Table::PlayerUnit::Get(unit.configId);
-        if (learner && row && row->IsMythical()) continue;  // he learns with one of his own
+        if (learner && row && row->IsMythical()) continue;  // The tutorial provides its own myth unit.
         bool legend = learner && row && row->Grade == EUnitGradeType::Legend;
         int level = legend ? Table::UnitConfig::GetMaxLevel(EUnitGradeType::Legend) : unit.level;
         UnitMap.Set(unit.configId, {static_cast<int16_t>(unit.configId), static_cast<uint8_t>(level), unit.curSkin});
@@ -87,10 +89,14 @@ PathObject* NetPlayer::Path() const { return Match().GetPath(PlayerIndex); }
 
 void NetPlayer::SetAIPlayer(bool active) { ai = active ? std::make_unique<AIController>(*this) : nullptr; }
 
-// ---- his life -------------------------------------------------------------------------------------------------------
+// ---- life cycle -----------------------------------------------------------------------------------------------------
 
 float NetPlayer::Luck(ELuckBuffType type, int index) const {
     return Table::DailyLuck::GetValue(DailyLuckId, type, index);
+}
+
+bool NetPlayer::IsStateValid() const {
+    return InGameController::IsValid() && UserId == Root().User() && PlayerIndex < Seats;
 }
 
 void NetPlayer::Spawned() {
@@ -105,6 +111,16 @@ void NetPlayer::Spawned() {
 void NetPlayer::AfterSpawned() {
     if (IsLocalPlayer()) Root().RequestAuthority();
     if (!ChallengeBossCooltime->IsRunning()) StartChallengeBoss(ChallengeTableDataId, false);
+}
+
+void NetPlayer::AuthorityChanged() {
+    if (!Mine()) return;
+    Ledger::Instance()->OnPlayerGained(*this);
+    const auto* first = Table::ChallengeMonster::Get(Match().WaveGroupTable().Id, 0);
+    if (first && ChallengeTableDataId == 0) StartChallengeBoss(first->Id, false);
+    IsRunningChallengeBoss = HasChallengeBoss();
+    if (IsRunningChallengeBoss) ChallengeBossCooltime = TavrinTimer{};
+    recheckMissions = IsLocalPlayer();  // Nobody checked them while the player was away.
 }
 
 void NetPlayer::Tick() {
@@ -130,6 +146,10 @@ void NetPlayer::Frame() {
     if (local) {
         if (CanChallengeBoss() && !Screens().ChallengeButtonShown()) Screens().RefreshChallenge();
         if (!Mine()) Root().RequestAuthority();
+    }
+    if (recheckMissions && CanReceiveUnits()) {
+        recheckMissions = false;
+        Mission::CheckAll();
     }
     if (ai) ai->Update();
 }
@@ -232,7 +252,7 @@ float NetPlayer::GetTotalGambleRate(EUnitGradeType grade) const {
 
 float NetPlayer::SpawnBonusUnitPercentage() const { return Luck(ELuckBuffType::SpawnBonusUnit); }
 
-// ---- his units ------------------------------------------------------------------------------------------------------
+// ---- units on the field ---------------------------------------------------------------------------------------------
 
 const std::vector<PlayerUnit*>& NetPlayer::Units() const {
     const auto& actors = Controllers::GetOrNew<ActorContainer>();
@@ -274,6 +294,10 @@ int NetPlayer::GetMaxPopluation() const { return GameConfig::Get().MaxUnitCount 
 bool NetPlayer::IsBoardFull() const { return Board()->IsFull(); }
 bool NetPlayer::IsFull() const { return GetCount() >= GetMaxPopluation() || IsBoardFull(); }
 
+bool NetPlayer::CanReceiveUnits() const {
+    return Mine() && Match().IsStarted && std::ranges::all_of(Units(), &PlayerUnit::Mine);
+}
+
 bool NetPlayer::CheckFull() const {
     if (!IsFull()) return false;
     if (IsLocalPlayer()) {
@@ -283,7 +307,7 @@ bool NetPlayer::CheckFull() const {
     return true;
 }
 
-// ---- his collection -------------------------------------------------------------------------------------------------
+// ---- collection -----------------------------------------------------------------------------------------------------
 
 void NetPlayer::AddTempUnit(int unitId, int level) {
     if (!HasUnit(unitId)) UnitMap.Set(unitId, {static_cast<int16_t>(unitId), static_cast<uint8_t>(level), 0});
@@ -314,7 +338,7 @@ bool NetPlayer::TryCanSpawnMyth(int unitId, int& spawnCellIndex) const {
     if (!recipe || !HasUnit(unitId) || recipe->GetAmount(UnitIds()) < 1) return false;
     if (Board()->BoardIndex == 0) Board()->RefreshMyBoard();
     int most = GetMaxPopluation();
-    if (IsBoardFull()) {  // one cell must hold nothing but what the recipe takes
+    if (IsBoardFull()) {  // The recipe must empty at least one cell.
         for (const auto* need : recipe->NeedUnits) {
             auto wanted = std::ranges::count(recipe->NeedUnits, need);
             for (const PlayerUnit* unit : Units()) {
@@ -342,6 +366,13 @@ void NetPlayer::StartChallengeBoss(int tableDataId, bool isFailed) {
 }
 
 bool NetPlayer::CanChallengeBoss() const { return GetChallengeCooltime() <= 0 && !IsRunningChallengeBoss; }
+
+bool NetPlayer::HasChallengeBoss() const {
+    return std::ranges::any_of(Controllers::GetOrNew<MonsterContainer>().AllBoss(), [this](Monster* boss) {
+        auto* challenge = dynamic_cast<ChallengeMonster*>(boss);
+        return challenge && challenge->SourcePlayer.Get().Get() == this;
+    });
+}
 
 void NetPlayer::ClearMission(int missionId) {
     if (!IsClearMission(missionId)) MissionClearList.Add(missionId);
@@ -394,7 +425,7 @@ GDPlayerContext NetPlayer::ToPlayerContext() const {
             {unit->UnitId, unit->curSkinId, GetUnitLevel(unit->UnitId), unit->ExtraValue, whole(unit->AttackDamage())});
     }
     for (const auto& [id, data] : profileUnlocks) {
-        int base = id == 5114 || id == 5214 ? 5014 : id;  // other forms of one unit
+        int base = id == 5114 || id == 5214 ? 5014 : id;  // These are other forms of unit 5014.
         auto& sum = context.profileUnlockInfos[base];
         sum = {base, sum.spawnCount + data.spawnCount, sum.value + data.value};
     }

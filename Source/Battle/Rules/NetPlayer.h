@@ -1,5 +1,5 @@
-// One participant of a match, the computer's team mate included: who he is, what he owns, his coins, his counters.
-// Every rule reads and changes a player through this; his own peer owns it, the computer's the host.
+// One participant of a match, human or computer: identity, collection, currencies and counters. All rules access a
+// player through this class. The player's own peer owns it; the host owns the computer's.
 #pragma once
 
 #include <memory>
@@ -24,13 +24,16 @@ struct NetRelic {
 struct NetUnit {
     int16_t Id = 0;
     uint8_t Level = 0;
-    int SkinId = 0;  // 0: as it comes
+    int SkinId = 0;  // 0 is the default skin.
 };
 
 class NetPlayer final : public Behaviour {
   public:
-    NetText<64> UserId{this, "UserId"};
-    NetText<12> NickName{this, "NickName"};
+    static constexpr size_t Seats = 2;
+    static constexpr float LargestGrant = 1e9f;
+
+    NetText<64> UserId{this, "UserId", NetRule::Fixed};
+    NetText<12> NickName{this, "NickName", NetRule::Fixed};
     Net<int> ProfileId{this, "ProfileId"};
     Net<int> FrameId{this, "FrameId"};
     Net<int> Level{this, "Level"};
@@ -38,9 +41,9 @@ class NetPlayer final : public Behaviour {
     NetMap<int, NetRelic, 97> RelicMap{this, "RelicMap"};
     NetMap<int, NetUnit, 97> UnitMap{this, "UnitMap"};
     Net<int> DailyLuckId{this, "DailyLuckId"};
-    Net<uint8_t> PlayerIndex{this, "PlayerIndex"};  // the seat, 0 or 1
+    Net<uint8_t> PlayerIndex{this, "PlayerIndex", NetRule::Fixed};  // The seat, 0 or 1.
 
-    // coins pay for summons, special points for gambles and the like
+    // Coins (Point) pay for summons; special points pay for gambles, the shop and some upgrades.
     Net<float> Point{this, "Point"};
     Net<float> TotalPoint{this, "TotalPoint"};
     Net<float> ConsumePoint{this, "ConsumePoint"};
@@ -49,10 +52,10 @@ class NetPlayer final : public Behaviour {
     Net<float> TotalSpecialPoint{this, "TotalSpecialPoint"};
     Net<float> ConsumeSpecialPoint{this, "ConsumeSpecialPoint"};
     Net<float> WaveAddSpecialPoint{this, "WaveAddSpecialPoint"};
-    Net<int> SpawnCount{this, "SpawnCount"};  // summons paid for
+    Net<int> SpawnCount{this, "SpawnCount"};  // Counts paid summons only.
     Net<int> SellCount{this, "SellCount"};
 
-    // what his units give to his side, and take from its enemies
+    // The bonuses that the player's units give to their side, and the penalties that they apply to enemies.
     Net<float> GlobalAttackDamage{this, "GlobalAttackDamage"};
     Net<float> GlobalAttackSpeed{this, "GlobalAttackSpeed"};
     Net<float> GlobalRegenSp{this, "GlobalRegenSp"};
@@ -60,30 +63,37 @@ class NetPlayer final : public Behaviour {
     Net<float> GlobalDefense{this, "GlobalDefense"};
 
     Net<int> TotalSpawnCount{this, "TotalSpawnCount"};
-    NetArray<int, 5> GradeSpawnCounts{this, "GradeSpawnCounts"};  // by grade
+    NetArray<int, 5> GradeSpawnCounts{this, "GradeSpawnCounts"};  // By grade.
     Net<int> LottoEpicSpawnCount{this, "LottoEpicSpawnCount"};
     Net<int> LottoLegendSpawnCount{this, "LottoLegendSpawnCount"};
     Net<bool> IsSelectedWaveReward{this, "IsSelectedWaveReward"};
-    Net<int> OfferedWaveReward{this, "OfferedWaveReward"};  // the wave to which that belongs
+    Net<int> OfferedWaveReward{this, "OfferedWaveReward"};  // The wave that IsSelectedWaveReward refers to.
     Net<bool> IsRunningChallengeBoss{this, "IsRunningChallengeBoss"};
     Net<TavrinTimer> ChallengeBossCooltime{this, "ChallengeBossCooltime"};
     Net<int> ChallengeTableDataId{this, "ChallengeTableDataId"};
     Net<int> SpawnUpgradeLevel{this, "SpawnUpgradeLevel"};
-    // common and rare, epic, legend and myth
+    // By group: common and rare, epic, legend and myth.
     NetArray<int, 3> AttackDamageUpgradeLevels{this, "AttackDamageUpgradeLevels"};
     Net<int> TotalAttackDamageUpgradeCount{this, "TotalAttackDamageUpgradeCount"};
     Net<int> AttackSpeedUpgradeLevel{this, "AttackSpeedUpgradeLevel"};
     Net<bool> HasVIP{this, "HasVIP"};
-    Net<bool> HasVVIP{this, "HasVVIP"};
+    Net<bool> HasVVIP{this, "HasVVIP", NetRule::Fixed};
     Net<bool> IsBeginnerHelp{this, "IsBeginnerHelp"};
     Net<bool> IsBeginnerHelped{this, "IsBeginnerHelped"};
     Net<int> TotalKill{this, "TotalKill"};
     Net<int> TotalKillBoss{this, "TotalKillBoss"};
-    NetArray<int, 5> GambleCounts{this, "GambleCounts"};  // by grade
+    NetArray<int, 5> GambleCounts{this, "GambleCounts"};  // By grade.
     NetArray<int, 5> GambleSuccessCounts{this, "GambleSuccessCounts"};
     NetList<int, 16> MissionClearList{this, "MissionClearList"};
-    Net<bool> IsFirstEnter{this, "IsFirstEnter"};
+    Net<bool> IsFirstEnter{this, "IsFirstEnter", NetRule::Fixed};
     Net<bool> HadTransferMaster{this, "HadTransferMaster"};
+
+    // The player's side of the Ledger: what has been applied, and the units that they have won but not yet received.
+    Net<double> CollectedPoint{this, "CollectedPoint"};
+    Net<double> CollectedSpecialPoint{this, "CollectedSpecialPoint"};
+    Net<int> SettledChallenges{this, "SettledChallenges"};
+    NetList<int, 8> OwedChallengeRewards{this, "OwedChallengeRewards"};  // Rows of ChallengeMonster.
+    NetList<int, 8> OwedUnits{this, "OwedUnits"};                        // Unit ids, while a gamble's wheel spins.
 
     Call<float> Rpc_AddPoint{this, &NetPlayer::GrantPoint, From::Any};
     Call<float> Rpc_AddSpecialPoint{this, &NetPlayer::GrantSpecialPoint, From::Any};
@@ -94,11 +104,11 @@ class NetPlayer final : public Behaviour {
     NetPlayer();
     ~NetPlayer() override;
 
-    // By whoever spawns him, before anybody sees him. A name: it and the profile replace the record's
+    // Called by the spawner before the spawn. A given name and profile override the record's.
     void InitializeRoomPlayer(const GDRoomPlayer& record, std::string_view nickName = {}, int profileId = -1);
 
-    bool IsMine() const { return Mine(); }  // his rolls are made here
-    bool IsLocalPlayer() const;             // he sits before this screen
+    bool IsMine() const { return Mine(); }  // Whether this peer owns the player and makes their rolls.
+    bool IsLocalPlayer() const;
     bool IsAIPlayer() const { return ai != nullptr; }
     void SetAIPlayer(bool active);
     int AllyGroupId() const;
@@ -108,7 +118,7 @@ class NetPlayer final : public Behaviour {
     PathObject* Path() const;
     const PlayerRelicStatus& Relic() const { return *relic; }
 
-    // ---- coins. Paying doesn't ask whether he can: the caller has
+    // ---- currencies; the caller checks the balance before paying
     void AddPoint(float point);
     void AddSpecialPoint(float point);
     void PayPoint(float point);
@@ -118,13 +128,13 @@ class NetPlayer final : public Behaviour {
     int GetAttackDamageUpgradeLevel(EUnitGradeType grade) const;
     bool UpgradeAttackDamage(int index);
     void UpgradeAttackSpeed();
-    // his chance and its price
+    // Returns this player's chance and cost.
     std::optional<Table::GameConfig::SpecialSpawnWrapper> GetGamblingSpawn(EUnitGradeType grade) const;
     int TotalGambleCount() const;
-    float GetTotalGambleRate(EUnitGradeType grade) const;  // share of those won
+    float GetTotalGambleRate(EUnitGradeType grade) const;  // The share of gambles won.
     float SpawnBonusUnitPercentage() const;
 
-    // ---- his units: those on the field, in the order in which they came
+    // ---- units on the field, in spawn order
     const std::vector<PlayerUnit*>& Units() const;
     std::vector<int> UnitIds() const;
     int GetCount() const { return static_cast<int>(Units().size()); }
@@ -135,22 +145,24 @@ class NetPlayer final : public Behaviour {
     int GetMaxPopluation() const;
     bool IsBoardFull() const;
     bool IsFull() const;
-    bool CheckFull() const;  // and tells him
+    bool CheckFull() const;        // Like IsFull, but also shows a message.
+    bool CanReceiveUnits() const;  // The match runs, and this peer owns the player and all of their units.
 
-    // ---- his collection
+    // ---- collection
     bool HasUnit(int unitId) const { return UnitMap.Contains(unitId); }
-    void AddTempUnit(int unitId, int level);  // for this match; one that he has stays as it is
+    void AddTempUnit(int unitId, int level);  // For this match only; an owned unit is left unchanged.
     void RemoveTempUnit(int unitId) { UnitMap.Remove(unitId); }
     bool HasRelic(int relicId) const { return RelicMap.Contains(relicId); }
     NetRelic GetRelic(int relicId) const { return RelicMap.Find(relicId).value_or(NetRelic{}); }
     int GetCurUnitSkin(int unitId) const;
     int GetUnitLevel(int unitId) const;
     std::vector<int> GetMythicalUnitIds() const;
-    bool TryCanSpawnMyth(int unitId, int& spawnCellIndex) const;  // cell -1: any free one
+    bool TryCanSpawnMyth(int unitId, int& spawnCellIndex) const;  // Cell -1 means any free cell.
 
     // ---- challenge boss, missions, result
     void StartChallengeBoss(int tableDataId, bool isFailed);
     bool CanChallengeBoss() const;
+    bool HasChallengeBoss() const;  // Whether one of their bosses is alive on this peer.
     float GetChallengeCooltime() const { return ChallengeBossCooltime->GetRemainingTime(); }
     void SkipChallengeBoss() { ChallengeBossCooltime = TavrinTimer::Create(TavrinTimer::Interval); }
     bool IsClearMission(int missionId) const { return MissionClearList.Contains(missionId); }
@@ -161,10 +173,10 @@ class NetPlayer final : public Behaviour {
     GDPlayerContext ToPlayerContext() const;
     float ContributionAmount(const NetPlayer* other) const;
 
-    int TransformSuccessCount = 0, TransformConsecutiveSuccessCount = 0;  // of one unit's changes; each peer counts
+    int TransformSuccessCount = 0, TransformConsecutiveSuccessCount = 0;  // Form changes, counted on each peer.
 
   private:
-    float Luck(ELuckBuffType type, int index = 0) const;  // what the day gives him
+    float Luck(ELuckBuffType type, int index = 0) const;  // The player's daily luck bonus.
     GDProfileUnlockData& Unlock(int unitId);
     bool Accepts(const Caller& caller, float value = 0) const;
     void GrantPoint(const Caller& caller, float point);
@@ -175,8 +187,10 @@ class NetPlayer final : public Behaviour {
         if (Accepts(caller)) IsSelectedWaveReward = false;
     }
 
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
+    void AuthorityChanged() override;
     void Tick() override;
     void Frame() override;
 
@@ -186,4 +200,5 @@ class NetPlayer final : public Behaviour {
     OrderedMap<int, GDProfileUnlockData> profileUnlocks;
     mutable std::vector<PlayerUnit*> units;
     mutable uint32_t unitsSeen = 0;
+    bool recheckMissions = false;
 };

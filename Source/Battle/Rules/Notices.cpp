@@ -32,7 +32,7 @@ void InGameAnimation::Show(std::function<Task<>()> banner, PopupPriority priorit
     if (CanvasRoot::IsValid())
         Instance().AddQueue(std::move(banner), priority, true);
     else
-        Start(std::move(banner)).Detach();  // nobody looks: it is over at once
+        Start(std::move(banner)).Detach();  // Headless: the banner completes immediately.
 }
 
 void InGameAnimation::ShowClear(std::string title, EPointType type, int count) {

@@ -1,8 +1,8 @@
-// What a battle tells its players: short messages, and banners that wait for one another.
+// In-battle notifications: short messages, and banners that are shown one at a time.
 //     InGameMessage::Show("ingame_message_sell_failed", InGameMessage::Bad);
-//     InGameMessage::Show("ingame_message_sell", InGameMessage::Gain(4));          its text has a place for "+4"
+//     InGameMessage::Show("ingame_message_sell", InGameMessage::Gain(4));     fills the text's placeholder with "+4"
 //     InGameAnimation::Show([] { return Screens().DungeonRewarded(EPointType::Point, 20, 0); },
-//     PopupPriority::NoticePoint);
+//                           PopupPriority::NoticePoint);
 #pragma once
 
 #include "Battle/World.h"
@@ -14,18 +14,18 @@ class InGameMessage {
     static constexpr Color Good{0, 1, 1, 1}, Bad{1, 0, 0, 1};
     static std::string Gain(int count);
 
-    // To the player before the screen. Values are markup.
+    // Shows a message to the local player. Values are markup.
     static void Show(std::string_view textKey, Color color = {1, 1, 1, 1});
     static void Show(std::string_view textKey, const std::string& value) {
         Screens().Message(LocalizationManager::GetText(textKey, value));
     }
 
-    // With the player's name before it. The message is markup
+    // Prefixes the player's name. The message is markup.
     static void ShowPlayerMessage(const NetPlayer& player, const std::string& message, bool toAll);
-    static void ShowOther(std::string_view textKey);  // about the other player; only here
+    static void ShowOther(std::string_view textKey);  // A local message about the other player.
 };
 
-// the most important banner that waits comes next
+// The banner queue; the pending banner with the highest priority is shown next.
 class InGameAnimation final : public PopupScheduler<InGameAnimation> {
   public:
     static void Show(std::function<Task<>()> banner, PopupPriority priority);

@@ -1,6 +1,7 @@
 #include "Battle/Rules/PlayerContainer.h"
 
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Session/ClientSession.h"
 
@@ -18,8 +19,8 @@ void ForEach(F&& f) {
     for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) f(*player);
 }
 template <class F>
-void Grant(F&& amount, Call<float> NetPlayer::* call) {
-    if (Grants()) ForEach([&](NetPlayer& player) { (player.*call)(amount(player)); });
+void Grant(F&& amount, void (Ledger::*add)(NetPlayer&, float)) {
+    if (Grants()) ForEach([&](NetPlayer& player) { (Ledger::Instance()->*add)(player, amount(player)); });
 }
 template <class F>
 float Sum(int group, int (NetPlayer::*groupOf)() const, F&& value) {
@@ -54,7 +55,7 @@ NetPlayer* PlayerContainer::Actor(const Caller& caller, std::string_view userId)
     return Actor(caller, Ref<NetPlayer>(Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(userId)));
 }
 
-// ---- who is there ---------------------------------------------------------------------------------------------------
+// ---- membership -----------------------------------------------------------------------------------------------------
 
 void PlayerContainer::AddPlayer(PlayerId player, std::string userId) { joined[std::move(userId)] = player; }
 
@@ -102,32 +103,31 @@ std::vector<NetPlayer*> PlayerContainer::GetNetPlayers() const {
 // ---- grants ---------------------------------------------------------------------------------------------------------
 
 void PlayerContainer::AddPoint(float point) {
-    Grant([&](NetPlayer&) { return point; }, &NetPlayer::Rpc_AddPoint);
+    Grant([&](NetPlayer&) { return point; }, &Ledger::AddPoint);
     Screens().Refresh();
 }
 void PlayerContainer::AddSpecialPoint(float point) {
-    Grant([&](NetPlayer&) { return point; }, &NetPlayer::Rpc_AddSpecialPoint);
+    Grant([&](NetPlayer&) { return point; }, &Ledger::AddSpecialPoint);
 }
 void PlayerContainer::AddKillPoint(float point) {
-    Grant([&](NetPlayer& player) { return player.Relic().PlusKillPoint + point; }, &NetPlayer::Rpc_AddPoint);
+    Grant([&](NetPlayer& player) { return player.Relic().PlusKillPoint + point; }, &Ledger::AddPoint);
 }
 void PlayerContainer::AddRoundPoint(float point) {
     auto amount = [&](NetPlayer& player) {
         float interest = player.Point * player.Relic().PlusInterestPercentage;
         return player.WaveAddPoint + (interest + (player.Relic().PlusRoundPoint + point));
     };
-    Grant(amount, &NetPlayer::Rpc_AddPoint);
+    Grant(amount, &Ledger::AddPoint);
 }
 void PlayerContainer::AddRoundSpecialPoint() {
-    Grant([](NetPlayer& player) { return player.WaveAddSpecialPoint.Get(); }, &NetPlayer::Rpc_AddSpecialPoint);
+    Grant([](NetPlayer& player) { return player.WaveAddSpecialPoint.Get(); }, &Ledger::AddSpecialPoint);
 }
 void PlayerContainer::AddRelicSpecialPoint() {
     Grant([](NetPlayer& player) { return static_cast<float>(player.Relic().Plus10RoundSpecialPoint); },
-          &NetPlayer::Rpc_AddSpecialPoint);
+          &Ledger::AddSpecialPoint);
 }
 void PlayerContainer::AddMissionPoint(float point) {
-    Grant([&](NetPlayer& player) { return player.Relic().PlusMissionRewardPercentage * point; },
-          &NetPlayer::Rpc_AddPoint);
+    Grant([&](NetPlayer& player) { return player.Relic().PlusMissionRewardPercentage * point; }, &Ledger::AddPoint);
 }
 void PlayerContainer::AddMissionSpecialPoint(float point) {
     Grant(
@@ -135,17 +135,17 @@ void PlayerContainer::AddMissionSpecialPoint(float point) {
             const PlayerRelicStatus& relic = player.Relic();
             return relic.PlusMissionRewardPercentage * (static_cast<float>(relic.PlusMissionClearSpecialPoint) + point);
         },
-        &NetPlayer::Rpc_AddSpecialPoint);
+        &Ledger::AddSpecialPoint);
 }
 void PlayerContainer::ResetWaveReward() {
     if (Grants()) ForEach([](NetPlayer& player) { player.Rpc_ResetWaveReward(); });
 }
-void PlayerContainer::AddNewbeePoint(float point) {  // for the company of a beginner
+void PlayerContainer::AddNewbeePoint(float point) {  // Rewards the partner of a beginner.
     if (!Grants()) return;
     auto all = Controllers::GetOrNew<PlayerContainer>().GetNetPlayers();
     if (std::ranges::none_of(all, [](const NetPlayer* player) { return player->IsFirstEnter.Get(); })) return;
     for (NetPlayer* player : all)
-        if (!player->IsFirstEnter) return void(player->Rpc_AddPoint(point));
+        if (!player->IsFirstEnter) return Ledger::Instance()->AddPoint(*player, point);
 }
 
 // ---- sums -----------------------------------------------------------------------------------------------------------

@@ -1,4 +1,4 @@
-// The players of the match: who sits here, who else plays, and what is granted to all of them at once.
+// The players of the match: the local player, the other one, and the grants that go to all of them.
 #pragma once
 
 #include <map>
@@ -9,29 +9,30 @@ class PlayerContainer final : public Controllers::Controller {
   public:
     static constexpr auto PlayerTemplatePath = "NetPlayer/NetPlayer";
 
-    static void SetLocalId(std::string userId);  // before the match; stays until the next
+    static void SetLocalId(std::string userId);  // Set before a match and kept until the next.
     static const std::string& GetLocalId();
-    static NetPlayer* LocalPlayer();  // null while there is none
+    static NetPlayer* LocalPlayer();  // Null until the local player is spawned.
     static NetPlayer* OtherPlayer();
     static BoardObject* LocalBoard();
 
-    // The opening line of every call by which a player acts: he, where his own peer runs it. Null elsewhere, and when
-    // the sender may not act for him.
+    // The first line of every action call. Returns the player on the peer that owns them, and null on other peers or
+    // when the sender may not act for them.
     static NetPlayer* Actor(const Caller& caller, const Ref<NetPlayer>& player);
     static NetPlayer* Actor(const Caller& caller, std::string_view userId);
 
-    // ---- who has joined the session, and whose player object stands on the field
+    // ---- the users who have joined the session, and their player objects
     void AddPlayer(PlayerId player, std::string userId);
     std::vector<std::string> GetPlayerIds() const;
     int GetJoinedCount() const { return static_cast<int>(joined.size()); }
-    Task<bool> TrySpawnPlayer(std::string userId, std::function<void(NetPlayer&)> before);  // false: he has not joined
+    // Returns false if the user has not joined.
+    Task<bool> TrySpawnPlayer(std::string userId, std::function<void(NetPlayer&)> before);
     Task<> SpawnPlayer(std::string userId, std::function<void(NetPlayer&)> before);
-    void AddNetPlayer(NetPlayer& player);  // the first of a user stays
+    void AddNetPlayer(NetPlayer& player);  // A second object for the same user is ignored.
     NetPlayer* GetNetPlayer(std::string_view userId) const;
-    std::vector<NetPlayer*> GetNetPlayers() const;  // in the order in which they came
+    std::vector<NetPlayer*> GetNetPlayers() const;  // In spawn order.
     int GetPlayerCount() const { return static_cast<int>(GetNetPlayers().size()); }
 
-    // ---- to every player; only the match's own peer grants, elsewhere these do nothing
+    // ---- grants to every player, through the Ledger; they do nothing except on the match's owner
     static void AddPoint(float point);
     static void AddSpecialPoint(float point);
     static void AddKillPoint(float point);

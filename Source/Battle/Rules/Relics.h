@@ -1,22 +1,23 @@
-// What a player's relics do in a battle: one record of named bonuses, and sums for a single unit.
+// The effects of a player's relics in a battle: one record of named bonuses, and sums for a single unit.
 #pragma once
 
 class NetPlayer;
 class PlayerUnit;
 
-struct PlayerRelicStatus {  // as the relics were when he came to the field; a factor is 1 without any
+struct PlayerRelicStatus {  // Computed when the player is spawned. A factor is 1 without its relic.
     explicit PlayerRelicStatus(const NetPlayer& player);
 
     float PlusAttackDamagePercentage, PlusAttackSpeedPercentage, PlusMoveSpeedParcentage, PlusCriticalPercentage;
-    float PlusStunDurationPercentage, PlusBossDamagePercentage, PlusSkillDamagePercentage;                   // factors
-    float PlusPhysicalDamagePercentage, PlusMagicalDamagePercentage, PlusStuningAdditionalDamagePercentage;  // factors
-    float MagicalCriticalDamagePercentage;  // above 0: magic can be critical
+    float PlusStunDurationPercentage, PlusBossDamagePercentage, PlusSkillDamagePercentage;                   // Factors.
+    float PlusPhysicalDamagePercentage, PlusMagicalDamagePercentage, PlusStuningAdditionalDamagePercentage;  // Factors.
+    float MagicalCriticalDamagePercentage;  // Above 0, magical hits can be critical.
     float PlusGlobalSlowValue, PlusGlobalDefenseValue;
     float PlusSkillChance;
     float SpPaybackPercentage;
     float PlusSpawnRarePercentage, PlusSpecialSpawnEpicPercentage, PlusSpecialSpawnLegendPercentage;
-    float GamblingFailedSelectPointChance;  // to get the stake back
-    // No relic changes these yet: the chances of a lesser unit for a lost gamble and of a sale, a factor for missions.
+    float GamblingFailedSelectPointChance;  // The chance that a lost gamble is refunded.
+    // No relic sets these yet: the chance of a consolation unit, a bonus to the sale chance, and a mission reward
+    // factor.
     float PlusGamblingFailedBonus = 0, PlusSellPercentage = 0, PlusMissionRewardPercentage = 1;
     float PlusStartPoint, PlusRoundPoint, PlusKillPoint, PlusSellBonusPercentage, PlusInterestPercentage;
     float PlusPointDamagePercentage, PlusCriticalGivePointPercentage;
@@ -25,12 +26,12 @@ struct PlayerRelicStatus {  // as the relics were when he came to the field; a f
 
 class RelicController {
   public:
-    // at its level; 0 if he hasn't got it
+    // The value at the player's relic level; 0 if they do not own the relic.
     static float GetValue(int relicId, const NetPlayer& player, int position = 0);
-    static float GetPercentage(int relicId, const NetPlayer& player, int position = 0);  // as a part of 1
+    static float GetPercentage(int relicId, const NetPlayer& player, int position = 0);  // As a fraction.
     static int GetNumber(int relicId, const NetPlayer& player, int position = 0);
 
-    // Parts of 1, by the relics whose kind of unit this is.
+    // Each returns the sum, as a fraction, over the relics that apply to the unit.
     static float GetAttackDamage(const NetPlayer& player, const PlayerUnit& unit);
     static float GetAttackSpeed(const NetPlayer& player, const PlayerUnit& unit);
     static float GetSkillDamage(const NetPlayer& player, const PlayerUnit& unit);

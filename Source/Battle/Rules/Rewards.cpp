@@ -38,8 +38,14 @@ Task<const Table::PlayerUnit*> Choose(Ref<NetPlayer> player, EUnitGradeType grad
     }
 }
 
-Task<> GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row, EUnitGradeType grade) {
-    if (!player->IsLocalPlayer()) co_return;
+int Parameter(const Table::ChallengeMonster& row) {
+    return row.Parameters.empty() ? 0 : ToWhole<int>(row.Parameters[0]);
+}
+
+}  // namespace
+
+Task<> ChallengeReawrdController::GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row) {
+    auto grade = static_cast<EUnitGradeType>(Parameter(row));
     if (player->CheckFull()) co_return GivePointsInstead(*player, row);
     int seed = UnitSpawnHelper::NewSeed();
     const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
@@ -48,21 +54,19 @@ Task<> GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row, EUnit
     else
         co_await Screens().RandomUnitDrawn();
     if (!unit || !player) co_return;
-    if (!player->Board()->GetUnitCell(unit->Id)) co_return GivePointsInstead(*player, row);  // it has filled meanwhile
+    // The board filled up meanwhile.
+    if (!player->Board()->GetUnitCell(unit->Id)) co_return GivePointsInstead(*player, row);
 
     UnitSpawnHelper::SpawnPlayer(*player, unit->Id).Detach();
     std::string name = UnitTextExtensions::GetUnitColorName(*unit);
     InGameMessage::ShowPlayerMessage(*player, fmt::format("作为挑战奖励 \"{}\" 召唤了单位!", name), true);
 }
 
-}  // namespace
-
-void ChallengeReawrdController::GiveReward(NetPlayer& player, const Table::ChallengeMonster& row, Vec2 position) {
-    int parameter = row.Parameters.empty() ? 0 : ToWhole<int>(row.Parameters[0]);
-    if (row.RewardType != EChallengeReward::SpecialPoint) {
-        return GiveUnit(player, row, static_cast<EUnitGradeType>(parameter)).Detach();
-    }
-    PlayerContainer::AddSpecialPoint(static_cast<float>(parameter));
-    InGameMessage::Show("ingame_message_challenge_success", InGameMessage::Gain(parameter));
-    Screens().ShowGain(position, EPointType::SpecialPoint, static_cast<float>(parameter));
+void ChallengeReawrdController::GiveReward(const Table::ChallengeMonster& row, Vec2 position) {
+    if (row.RewardType != EChallengeReward::SpecialPoint) return;
+    auto points = static_cast<float>(Parameter(row));
+    PlayerContainer::AddSpecialPoint(points);
+    InGameMessage::Show("ingame_message_challenge_success", InGameMessage::Gain(Parameter(row)));
+    Screens().ShowGain(position, EPointType::SpecialPoint, points);
+    Screens().PlayPlusCoinEffect(points);
 }

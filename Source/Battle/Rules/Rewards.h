@@ -1,7 +1,8 @@
-// What players get for what they have beaten.
+// The reward for killing a challenge boss.
 #pragma once
 
 #include "Engine/Geometry.h"
+#include "Engine/Task.h"
 
 class NetPlayer;
 namespace Table {
@@ -10,6 +11,8 @@ struct ChallengeMonster;
 
 class ChallengeReawrdController {
   public:
-    // for a challenge boss
-    static void GiveReward(NetPlayer& player, const Table::ChallengeMonster& row, Vec2 position);
+    // Runs on every peer at the boss's death, and pays both players if the reward is special points.
+    static void GiveReward(const Table::ChallengeMonster& row, Vec2 position);
+    // Gives the local player the row's unit, drawn or chosen. The Ledger calls it.
+    static Task<> GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row);
 };

@@ -5,7 +5,7 @@
 
 class StaticsController final : public NetController<StaticsController> {
   public:
-    NetMap<int, int64_t, 3> TotalDamageMap{this, "TotalDamageMap"};  // by seat
+    NetMap<int, int64_t, 3> TotalDamageMap{this, "TotalDamageMap"};  // By seat.
 
     void AddDamage(int seat, int64_t damage) {
         if (Mine()) TotalDamageMap.Set(seat, GetTotalDamage(seat) + damage);

@@ -1,5 +1,5 @@
-// The summon: the player before the screen asks and draws a seed, and the peer that owns him tests, pays, rolls and
-// spawns.
+// Summoning a unit. The local player draws a seed and sends the call; the peer that owns the player validates, pays,
+// rolls and spawns.
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/TutorialController.h"
@@ -15,10 +15,10 @@ namespace {
 
 constexpr GameLog Logger{"Rpc_Spawn"};
 
-// A seed below 0 names its unit.
+// A negative seed encodes a unit id.
 const Table::PlayerUnit* Named(int seed) { return Table::PlayerUnit::Get(UnitSpawnHelper::Offset(~seed, 1)); }
 
-// On some days a summon may bring a common unit on top.
+// With the matching daily luck, a summon may add an extra common unit.
 Task<> SpawnBonus(Ref<NetPlayer> player, int seed) {
     constexpr int BonusRoll = 1234;
     seed = UnitSpawnHelper::Offset(seed, BonusRoll);
@@ -46,7 +46,8 @@ void InGameController::SpawnPlayerUnit() {
 void InGameController::Spawn(const Caller& caller, std::string userId, int seed) {
     NetPlayer* player = PlayerContainer::Actor(caller, userId);
     if (!player) return;
-    if (seed < 0 && !(caller.host && player->IsAIPlayer() && Named(seed))) return;  // only the computer names its units
+    // Only the computer may pick its unit.
+    if (seed < 0 && !(caller.host && player->IsAIPlayer() && Named(seed))) return;
     if (player->IsLocalPlayer() && inSpawn) return Logger.Log("Rpc_Spawn: inSpawn return");
     auto cost = static_cast<float>(player->GetSpawnCost());
     if (player->Point < cost || player->CheckFull()) return;

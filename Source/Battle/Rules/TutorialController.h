@@ -1,4 +1,4 @@
-// What a tutorial decides in a battle instead of the rules. Everything is unset while none runs.
+// The overrides that a tutorial applies to the rules of a battle. All are unset outside a tutorial.
 #pragma once
 
 #include <functional>
@@ -17,25 +17,25 @@ struct Tutorial;
 }  // namespace Table
 
 struct TutorialController {
-    // What the next summon, merge or gamble of the player before the screen brings; none: what he rolls.
+    // The result of the local player's next summon, merge or gamble; null keeps the roll.
     std::function<const Table::PlayerUnit*()> OnTutorialSpawn;
     std::function<const Table::PlayerUnit*(EUnitGradeType merged)> OnTutorialUpgradeSpawn;
     std::function<std::pair<const Table::PlayerUnit*, bool>(EUnitGradeType grade)> OnTutorialGamblingSpawn;
 
-    std::optional<int> TutorialUnitId;  // of the monsters that come
+    std::optional<int> TutorialUnitId;  // Overrides the wave monsters' row.
     std::optional<float> TutorialLevel;
-    std::optional<float> TutorialWeak;  // a factor for their hit points
-    bool tutorialBStart = false;        // the computer's team mate may act
-    bool isTutorialObjEnter = false;    // the bottom bar shows what is new
+    std::optional<float> TutorialWeak;  // A factor for their hit points.
+    bool tutorialBStart = false;        // Allows the computer's seat to act.
+    bool isTutorialObjEnter = false;    // Makes the bottom bar show its "new" marks.
     bool curSessionSkip = false;
-    bool lock = false;  // cells take presses only where the tutorial wants them
+    bool lock = false;  // Restricts cell input to what the tutorial allows.
 
-    std::function<void()> TryStartTutorial = [] {};  // a battle that teaches has begun
+    std::function<void()> TryStartTutorial = [] {};  // Called when a tutorial battle starts.
     const Table::Tutorial* CurrentTutorial = nullptr;
-    std::function<std::vector<FixedReward>()> GetFakeRewards;  // that it shows at its end, and doesn't give
-    Ref<Node> TutorialObj;                                     // what covers the present scene for it
+    std::function<std::vector<FixedReward>()> GetFakeRewards;  // Shown at the tutorial's end but not granted.
+    Ref<Node> TutorialObj;                                     // The tutorial's overlay in the current scene.
 
     static TutorialController& Instance() { return Service<TutorialController>(); }
     static bool IsTutorialLock() { return Instance().lock; }
-    static void SetTutorialObject(Ref<Node> overlay);  // a scene is entered: nothing is decided for it yet
+    static void SetTutorialObject(Ref<Node> overlay);  // Called on entering a scene; clears the overrides.
 };

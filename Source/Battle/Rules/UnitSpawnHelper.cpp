@@ -17,8 +17,8 @@
 namespace {
 
 enum Weight : size_t { Common, Rare, Epic, Legend };
-constexpr int CrowdThatNeedsHelp = 90;                  // wave monsters, for a beginner
-constexpr float HelpForEpic = 100, HelpForLegend = 50;  // on top of their weights, once
+constexpr int CrowdThatNeedsHelp = 90;                  // The monster count at which a beginner gets help.
+constexpr float HelpForEpic = 100, HelpForLegend = 50;  // Added to the summon weights, once.
 
 Runner& Session() { return BattleWorld::Current()->Runner(); }
 
@@ -80,7 +80,7 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayer(NetPlayer& player, int unitId
         Log::Error("there is no cell for unit {}", unitId);
         co_return nullptr;
     }
-    for (PlayerUnit* unit : place.object->GetUnits()) {  // they make room
+    for (PlayerUnit* unit : place.object->GetUnits()) {  // They shift to make room.
         unit->Move(unit->CellIndex, unit->SlotIndex, place.object->GetSlotOffset(unit->SlotIndex, true), false, false);
     }
     co_return co_await SpawnPlayerAt(player, unitId,

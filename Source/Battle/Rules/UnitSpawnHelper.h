@@ -1,5 +1,5 @@
-// Puts units and monsters on the field. A player's units come from the peer that owns him, monsters from the match's
-// own; on all others these answer none.
+// Spawns units and monsters. Only a player's owner spawns their units and only the match's owner spawns monsters; on
+// other peers these functions return null.
 #pragma once
 
 #include "Battle/Units/Monster.h"
@@ -8,36 +8,37 @@
 class BoardCellObject;
 
 namespace UnitGradeExtensions {
-std::string_view ToLocaliazedString(EUnitGradeType grade);  // its name, in its colour
+std::string_view ToLocaliazedString(EUnitGradeType grade);  // The grade's name with colour markup.
 }
 
 class UnitSpawnHelper {
   public:
-    static int NewSeed();  // for what a player does now; everything that he rolls for it follows from it
-    static int Offset(int seed, int by) {  // for a second roll of the same action; it wraps around
+    static int NewSeed();                  // A seed for one player action; all of its rolls derive from it.
+    static int Offset(int seed, int by) {  // Derives a seed for a further roll, wrapping on overflow.
         return static_cast<int>(static_cast<uint32_t>(seed) + static_cast<uint32_t>(by));
     }
-    static Task<Ref<PlayerUnit>> Spawn(NetPlayer& player, int seed);  // whatever the seed rolls
+    static Task<Ref<PlayerUnit>> Spawn(NetPlayer& player, int seed);  // Spawns a random unit.
     static Task<Ref<PlayerUnit>> SpawnGrade(NetPlayer& player, EUnitGradeType grade, int seed);
     struct At {
-        int cell = -1;            // none: wherever it fits
-        int mergeCellIndex = -1;  // it was merged there
+        int cell = -1;            // -1 picks any cell with room.
+        int mergeCellIndex = -1;  // The cell that it was merged in.
         bool showTrail = true;
     };
     static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId, At at);
     static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId) {
         return SpawnPlayer(player, unitId, At{});
     }
-    static Task<Ref<PlayerUnit>> SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place);  // just there
-    // One that has changed its form stands where it stood; if others stand there, too, wherever it fits. False: there
-    // was no place, and the old one stays.
+    // Does not check the cell.
+    static Task<Ref<PlayerUnit>> SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place);
+    // Replaces a unit with its other form, in the same cell unless it shares that cell. Returns false, and keeps the
+    // old unit, if there is no room.
     static Task<bool> ReplacePlayer(Ref<PlayerUnit> old, int unitId);
-    static std::vector<float> SpawnRates(const NetPlayer& player);                   // weights of the four grades
-    static void SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit);  // tells everybody of his luck
+    static std::vector<float> SpawnRates(const NetPlayer& player);                   // The weights of the four grades.
+    static void SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit);  // Announces a lucky summon.
 
-    static void DespawnPlayer(PlayerUnit& unit);       // the others close their ranks
-    static void MoveBoardCell(BoardCellObject& cell);  // its units close their ranks
-    static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport);  // there
+    static void DespawnPlayer(PlayerUnit& unit);       // Also rearranges its cell.
+    static void MoveBoardCell(BoardCellObject& cell);  // Rearranges the units in the cell.
+    static void MoveBoardCell(const std::vector<PlayerUnit*>& units, BoardCellObject& cell, bool isTeleport);
 
     static Task<Ref<Monster>> SpawnMonster(int wave, int monsterId, float level, int pathIndex,
                                            std::function<void(Monster&)> before = {});

@@ -25,9 +25,9 @@ namespace {
 InGameController& Match() { return *InGameController::Instance(); }
 MonsterContainer& Monsters() { return Controllers::GetOrNew<MonsterContainer>(); }
 
-constexpr float BeforeTheStart = 10, AfterBoss = 5, GateCountdown = 5;  // game seconds
+constexpr float BeforeTheStart = 10, AfterBoss = 5, GateCountdown = 5;  // Game seconds.
 
-// In a beginner's first battles the field gets crowded for the first time at this wave.
+// Whether to show the performance tip: in a beginner's early battles, at the first crowded wave.
 bool NeedsPerformanceTip(int wave) {
     constexpr int CrowdedWave = 14, BeginnerLevel = 3;
     if (wave != CrowdedWave || ClientSession::IsTutorial()) return false;
@@ -38,8 +38,8 @@ bool NeedsPerformanceTip(int wave) {
 }  // namespace
 
 int WaveController::CusGetWaveGroup() const {
-    bool said = changes && !ClientSession::IsTutorialB() && Table::WaveGroup::Has(WaveGroup);
-    return said ? WaveGroup.Get() : ClientSession::WaveGroup();
+    bool replicated = changes && !ClientSession::IsTutorialB() && Table::WaveGroup::Has(WaveGroup);
+    return replicated ? WaveGroup.Get() : ClientSession::WaveGroup();
 }
 const Table::WaveGroup& WaveController::WaveGroupTable() const { return *Table::WaveGroup::Get(CusGetWaveGroup()); }
 
@@ -65,7 +65,12 @@ int WaveController::GetRemainingWaveCount() const {
     return Monsters().GetWaveCount() + std::max(static_cast<int>(WaveUnits.Size()) - SpawnIndex, 0);
 }
 
-// ---- the ticks: only the host sends monsters and decides ------------------------------------------------------------
+// ---- ticks: only the host spawns monsters and decides the outcome ---------------------------------------------------
+
+bool WaveController::IsStateValid() const {
+    bool knownGroup = !Table::WaveGroup::Has(WaveGroup) || Table::Wave::GetWave(WaveGroup, Wave);
+    return Wave >= 0 && SpawnIndex >= 0 && knownGroup && Table::Wave::GetWave(ClientSession::WaveGroup(), Wave);
+}
 
 void WaveController::OnStart(bool) {
     changes = std::make_unique<Changes>(*this);
@@ -90,7 +95,7 @@ void WaveController::NextWave() {
     if (IsStarted || IsEndWave || !NextWaveTimer->IsExpired()) return;
     NextWaveTimer = TavrinTimer{};
     if (HasBoss()) {
-        if (ClientSession::IsTutorial()) return;  // its script goes on from here
+        if (ClientSession::IsTutorial()) return;  // The tutorial's script takes over.
         return Match().GameFinish(
             {.Wave = Wave, .Reason = EGameOverReason::Boss, .BossTableDataId = GetCurrentBossId()});
     }
@@ -170,6 +175,7 @@ void WaveController::CurrentWave() {
 
 void WaveController::Spawn(const WaveUnit& unit) {
     int id = unit.UnitId;
+    if (id != TableData().MonsterId && id != GetCurrentBossId()) return;  // A former host may have written the list.
     auto level = static_cast<float>(unit.Level);
     std::function<void(Monster&)> before;
     if (ClientSession::IsTutorial()) {
@@ -198,7 +204,7 @@ void WaveController::OnBossDead() {
     StartTimer(AfterBoss);
 }
 
-// ---- the frames: what every player sees of it -----------------------------------------------------------------------
+// ---- frames: what each player sees ----------------------------------------------------------------------------------
 
 void WaveController::Frame() {
     for (const NetProperty* changed : changes->Poll()) {
@@ -226,9 +232,10 @@ void WaveController::Frame() {
     Match().Map().ShowGateBubble(ToWhole<int>(left));
 }
 
-void WaveController::SetLowPerform(bool on, bool tell) {
+void WaveController::SetLowPerform(bool on, bool notify) {
     lowPerform = on;
-    if (tell) Toast::Show(LocalizationManager::GetText(on ? "tips_op_low_performance" : "tips_op_normal_performance"));
+    if (notify)
+        Toast::Show(LocalizationManager::GetText(on ? "tips_op_low_performance" : "tips_op_normal_performance"));
 }
 
 std::string WaveController::GetPointRecord() const { return fmt::format("{}", fmt::join(points, "|")); }

@@ -32,15 +32,15 @@ bool WaveRewardController::CanReward(int wave) const {
 
 void WaveRewardController::Started(const Caller& caller, int wave) {
     if (!Table::WaveReward::Get(wave)) return;
-    TableDataId = wave;  // on every peer: the choice is shown at once
+    TableDataId = wave;  // Set on every peer, so that the choice appears immediately.
     Seed = caller.tick;
     IsOpen = true;
     Offer();
 }
 
-// To those whom this peer owns, once each. One whose connection was lost gets it from whoever has him now.
+// Offers the reward once to each player that this peer owns, including one taken over after a disconnect.
 void WaveRewardController::Offer() {
-    if (!InGameController::Instance()->IsStarted) return;
+    if (TableDataId == 0 || !InGameController::Instance()->IsStarted) return;
     for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
         if (!player->IsMine()) continue;
         if (player->OfferedWaveReward != TableDataId) {
@@ -48,7 +48,9 @@ void WaveRewardController::Offer() {
             player->IsSelectedWaveReward = false;
             if (player->IsFull()) Refund(*player);
         }
-        if (!player->IsLocalPlayer() || player->IsSelectedWaveReward || shownFor == TableDataId) continue;
+        if (player->IsSelectedWaveReward) continue;
+        if (!IsOpen && player->CanReceiveUnits()) Draw(*player);
+        if (!IsOpen || !player->IsLocalPlayer() || shownFor == TableDataId) continue;
         shownFor = TableDataId;
         Screens().OfferWaveReward(*player, TableData(), MakeSelectUnitPool(*player));
     }
@@ -74,7 +76,7 @@ void WaveRewardController::SelectUnit(const Caller& caller, Ref<NetPlayer> who, 
     auto pool = MakeSelectUnitPool(*player);
     if (index < 0 || index >= std::ssize(pool)) return;
     int unitId = pool[static_cast<size_t>(index)]->Id;
-    if (!player->Board()->GetUnitCell(unitId)) return Refund(*player);  // his board has filled meanwhile
+    if (!player->Board()->GetUnitCell(unitId)) return Refund(*player);  // The board filled up meanwhile.
     player->IsSelectedWaveReward = true;
     UnitSpawnHelper::SpawnPlayer(*player, unitId).Detach();
 }
@@ -87,20 +89,20 @@ void WaveRewardController::SelectGamble(const Caller& caller, Ref<NetPlayer> who
     InGameController::Instance()->Rpc_GamblingReward(player->UserId, TableData().GambleGrade, GetSeed(*player));
 }
 
+void WaveRewardController::Draw(NetPlayer& player) {
+    int index = Well512(UnitSpawnHelper::NewSeed()).Next(0, static_cast<int>(MakeSelectUnitPool(player).size()));
+    if (index == 2 && TableData().IsGamble())
+        Rpc_SelectGamble(Ref(player));
+    else
+        Rpc_SelectUnitReward(Ref(player), index);
+}
+
 void WaveRewardController::SelectExpired() {
-    for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {
-        if (player->IsSelectedWaveReward) continue;
-        int index = Well512(UnitSpawnHelper::NewSeed()).Next(0, static_cast<int>(MakeSelectUnitPool(*player).size()));
-        if (index == 2 && TableData().IsGamble())
-            Rpc_SelectGamble(Ref(*player));
-        else
-            Rpc_SelectUnitReward(Ref(*player), index);
-    }
     IsOpen = false;
+    Offer();
 }
 
 void WaveRewardController::Frame() {
-    if (!IsOpen) return;
     Offer();
-    Screens().RefreshWaveReward(WaveController::Instance()->GetRemainTime());
+    if (IsOpen) Screens().RefreshWaveReward(WaveController::Instance()->GetRemainTime());
 }

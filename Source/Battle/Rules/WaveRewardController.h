@@ -1,5 +1,5 @@
-// After some waves every player chooses a unit, or gambles for a better one. Who doesn't in time gets what the host
-// draws.
+// After certain waves each player chooses a unit or gambles for a better one. Once the reward has closed, the owner of
+// a player who has not chosen draws for them, so the reward survives any disconnect.
 #pragma once
 
 #include "Battle/World.h"
@@ -12,19 +12,19 @@ struct WaveReward;
 
 class WaveRewardController final : public NetController<WaveRewardController> {
   public:
-    Net<int> TableDataId{this, "TableDataId"};  // the wave
-    Net<int> Seed{this, "Seed"};                // each player's choice is drawn with it and his seat
+    Net<int> TableDataId{this, "TableDataId"};  // The wave number.
+    Net<int> Seed{this, "Seed"};                // With the seat, it determines each player's options.
     Net<bool> IsOpen{this, "IsOpen"};
 
     Call<int> Rpc_StartReward{this, &WaveRewardController::Started, From::Owner};
-    // Each player for himself, the host for who is late
+    // Sent by each player, or by their owner when time has run out.
     Call<Ref<NetPlayer>, int> Rpc_SelectUnitReward{this, &WaveRewardController::SelectUnit, From::Any};
     Call<Ref<NetPlayer>> Rpc_SelectGamble{this, &WaveRewardController::SelectGamble, From::Any};
 
-    // ---- the host's waves
+    // ---- used by the host's WaveController
     bool CanReward(int wave) const;
     void StartReward(int wave) { Rpc_StartReward(wave); }
-    void SelectExpired();  // the time is over
+    void SelectExpired();  // Called when time runs out.
 
     const Table::WaveReward& TableData() const;
     std::vector<const Table::PlayerUnit*> MakeSelectUnitPool(const NetPlayer& player) const;
@@ -34,10 +34,12 @@ class WaveRewardController final : public NetController<WaveRewardController> {
     void Started(const Caller& caller, int wave);
     void SelectUnit(const Caller& caller, Ref<NetPlayer> who, int index);
     void SelectGamble(const Caller& caller, Ref<NetPlayer> who);
-    NetPlayer* Chooser(const Caller& caller, const Ref<NetPlayer>& who) const;  // null: he has, or may not
+    // Null if already chosen or not allowed.
+    NetPlayer* Chooser(const Caller& caller, const Ref<NetPlayer>& who) const;
     int GetSeed(const NetPlayer& player) const;
     void Offer();
+    void Draw(NetPlayer& player);
     void Refund(NetPlayer& player) const;
 
-    int shownFor = 0;  // the wave whose choice this screen has shown
+    int shownFor = 0;  // The wave whose reward this peer has shown.
 };

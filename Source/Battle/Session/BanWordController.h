@@ -1,4 +1,4 @@
-// Lets the game server look at what a player wants to tell others. The chat of a battle sends what comes back.
+// Has the game server filter a chat message before the battle sends it.
 #pragma once
 
 #include <string>
@@ -7,6 +7,6 @@
 
 class BanWordController {
   public:
-    // The text itself, or what the server puts in its place; empty when it couldn't be checked.
+    // Returns the text or the server's replacement; empty if the check failed.
     static Task<std::string> CheckAndConvertBanWord(std::string text);
 };

@@ -4,6 +4,8 @@
 #include "Battle/Field/Body.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
+#include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/StaticsController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Rules/WaveRewardController.h"
@@ -15,6 +17,8 @@
 #include "Framework/ResourceAsset.h"
 
 namespace {
+
+constexpr auto ControllerAddress = "NetController/InGameController";
 
 auto& Classes() {
     static std::map<std::string, unit::Make, std::less<>> classes;
@@ -48,7 +52,7 @@ Node& Body(const std::string& address, std::string_view kind, std::string_view i
     return scene;
 }
 
-Own<PlayerUnit> MakeUnit(const std::string& address) {  // a skin is another look of the same unit
+Own<PlayerUnit> MakeUnit(const std::string& address) {  // A skin uses the class of its unit.
     std::string name = address.substr(std::string_view("Player/player_unit_").size());
     Node& scene = Body(address, "Model", name);
     auto made = Classes().find("PlayerUnit_" + name);
@@ -77,12 +81,44 @@ const std::string& BattleObjects::BodyOf(const std::string& address) {
     return ResourceAsset::LayoutOr(address, row && row->IsBoss ? "Monster/Boss" : "Monster/Monster");
 }
 
+std::set<std::string> BattleObjects::Addresses() {
+    std::set<std::string> all{ControllerAddress, PlayerContainer::PlayerTemplatePath};
+    for (const auto& row : Table::PlayerUnit::Items()) all.insert("Player/" + row.SpecificName);
+    for (const auto& row : Table::UnitSkin::Items()) all.insert("Player/" + row.SpecificName);
+    for (const auto& [name, make] : Classes()) all.insert("Player/player_unit" + name.substr(name.find('_')));
+    for (const auto& row : Table::Monster::Items()) all.insert("Monster/" + row.SpecificName);
+    return all;
+}
+
+// A unit comes from its user or from the peer that owns its player; everything else comes from the host.
+bool BattleObjects::MaySpawn(const Replica& replica, const Caller& sender) {
+    const auto& players = Controllers::GetOrNew<PlayerContainer>();
+    const NetPlayer* player = players.GetNetPlayer(replica.user);
+    if (replica.address.starts_with("Player/")) {
+        // While this peer is still loading, the players are not spawned here and the host owns them.
+        return sender.user == replica.user || (player ? player->Root().Authority() == sender.player : sender.host);
+    }
+    if (replica.address != PlayerContainer::PlayerTemplatePath) return sender.host;
+    return sender.host && !player && std::cmp_less(players.GetPlayerCount(), NetPlayer::Seats);
+}
+
+// The players and the controllers last as long as the session.
+bool BattleObjects::MayDespawn(const NetObject& object) {
+    return !object.Part<NetPlayer>() && !object.Part<InGameController>();
+}
+
 ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
     const std::string& address = object.Address();
     if (!open) return Answer::Retry;
-    if (address == "NetPlayer/NetPlayer") {
+    if (addresses.empty()) addresses = Addresses();
+    if (!addresses.contains(address)) {
+        Log::Error("unknown battle object {}", address);
+        return Answer::Failed;
+    }
+    if (address == PlayerContainer::PlayerTemplatePath) {
         object.Add<NetPlayer>();
-    } else if (address == "NetController/InGameController" && !InGameController::Instance()) {  // there is only one
+    } else if (address == ControllerAddress && !InGameController::Instance()) {  // A match has only one.
+        object.Add<Ledger>();  // First, so that the last grants are applied before the result is summed up.
         object.Add<InGameController>();
         object.Add<WaveController>();
         object.Add<BoardController>();
@@ -94,7 +130,7 @@ ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
     } else if (const auto* monster = MonsterAt(address)) {
         object.Add(Own<Behaviour>(MakeMonster(address, *monster)));
     } else {
-        Log::Error("a battle has no object {}", address);
+        Log::Error("the match already has its {}", address);
         return Answer::Failed;
     }
     return Answer::Ready;

@@ -1,22 +1,33 @@
-// Gives every replicated object of a battle its parts and its body on the field, by its address:
-//     "Player/player_unit_5002"   the class PlayerUnit_5002 if there is one, and the body of that name, else the
-//     general one "Monster/monster_1003"      its kind follows from the tables "NetController/InGameController",
+// The battle's ObjectProvider. It gives each replicated object its parts and its body, by address:
+//     "Player/player_unit_5002"          class PlayerUnit_5002 and the layout of that name, or the general ones
+//     "Monster/monster_1003"             the class follows from the tables
+//     "NetController/InGameController"   all match controllers
 //     "NetPlayer/NetPlayer"
-// The session hands it to its runner.
 #pragma once
+
+#include <set>
 
 #include "Battle/Units/PlayerUnit.h"
 
 class BattleObjects final : public ObjectProvider {
   public:
-    bool open = false;  // until the battlefield is there, everything waits
+    bool open = false;  // Objects are deferred until the battlefield is loaded.
 
     Answer Acquire(NetObject& object) override;
+    bool MaySpawn(const Replica& replica, const Caller& sender) override;
+    bool MayDespawn(const NetObject& object) override;
 
-    static const std::string& BodyOf(const std::string& address);  // the layout from which its body is copied
+    // Every address that Acquire accepts. The HostilePeer tests forge an object at each of them.
+    static std::set<std::string> Addresses();
+
+    static const std::string& BodyOf(const std::string& address);  // The layout that its body is instantiated from.
+
+  private:
+    std::set<std::string> addresses;  // A cache of Addresses().
 };
 
-// A unit with abilities of its own. Its name tells which: PlayerUnit_5002, or PlayerUnit_5013_energy for a second form.
+// Registers the class of a unit with its own abilities. The name selects the address: PlayerUnit_5002, or
+// PlayerUnit_5013_energy for a second form.
 //     REGISTER_UNIT(PlayerUnit_5002);
 namespace unit {
 using Make = Own<PlayerUnit> (*)(Node& scene);

@@ -15,7 +15,7 @@ int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
 int Reported(int wave) { return ClientSession::IsTutorialB() ? 0 : wave; }
 
 template <class C>
-Task<> Tell(std::string name, C command, int number) {
+Task<> Report(std::string name, C command, int number) {
     auto reply = co_await Send(command);
     if (reply.Ok()) co_return;
     Log::Error("{} Error: {}", name, reply.error);
@@ -24,7 +24,7 @@ Task<> Tell(std::string name, C command, int number) {
 }
 
 template <class C>
-Task<> Name(C command, std::string_view fault) {
+Task<> ReportRoom(C command, std::string_view fault) {
     auto reply = co_await Send(command);
     if (!reply.Ok()) Log::Error("{}: {} {}", fault, command.roomId, reply.error);
 }
@@ -45,9 +45,9 @@ Task<> BattleReports::InitializeRoom() {
     GameErrorHandler::ShowInGameNetworkErrorAndIntro();
 }
 
-void BattleReports::ClearWave(int wave) { Tell("ClearWave", InGame_ClearWave{Reported(wave), Now()}, wave).Detach(); }
-void BattleReports::KillWave(int wave) { Tell("KillWave", InGame_KillWave{Reported(wave), Now()}, wave).Detach(); }
-void BattleReports::KillBoss(int monsterId) { Tell("KillBoss", InGame_KillBoss{monsterId}, monsterId).Detach(); }
+void BattleReports::ClearWave(int wave) { Report("ClearWave", InGame_ClearWave{Reported(wave), Now()}, wave).Detach(); }
+void BattleReports::KillWave(int wave) { Report("KillWave", InGame_KillWave{Reported(wave), Now()}, wave).Detach(); }
+void BattleReports::KillBoss(int monsterId) { Report("KillBoss", InGame_KillBoss{monsterId}, monsterId).Detach(); }
 
 void BattleReports::SetLiveQuest(int configId) {
     Start([configId]() -> Task<> {
@@ -74,5 +74,9 @@ void BattleReports::FirstGame(bool isStart) {
     if (role.tutorialB && first) EventLogger::TutorialLog(isStart ? "tutorial_1b_ai1Start" : "tutorial_1b_ai1End");
 }
 
-void BattleReports::SetRoomName(const std::string& name) { Name(InGame_SetRoomId{name}, "设置房间名失败").Detach(); }
-void BattleReports::UnSetRoomName(const std::string& name) { Name(InGame_DelRoomId{name}, "解散房间失败").Detach(); }
+void BattleReports::SetRoomName(const std::string& name) {
+    ReportRoom(InGame_SetRoomId{name}, "设置房间名失败").Detach();
+}
+void BattleReports::UnSetRoomName(const std::string& name) {
+    ReportRoom(InGame_DelRoomId{name}, "解散房间失败").Detach();
+}

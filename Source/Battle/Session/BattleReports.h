@@ -1,5 +1,5 @@
-// What a battle tells the game server, and asks it: who plays, what was beaten, how it ended. Reports of a running
-// battle wait for no answer; a refused one is logged, and a lost login made anew.
+// A battle's requests to the game server: who plays, progress, and the result. Progress reports do not wait for a
+// reply; a refusal is logged, and an expired login is renewed.
 #pragma once
 
 #include "Protocol/Commands.h"
@@ -9,15 +9,15 @@ class BattleReports {
   public:
     static Task<std::optional<Room>> Enter(std::string roomName, GDSessionConfig config,
                                            std::vector<std::string> playerIds);
-    static Task<> InitializeRoom();   // the first wave will come
-    static void ClearWave(int wave);  // it has come
-    static void KillWave(int wave);   // none of it is left
+    static Task<> InitializeRoom();   // The first wave is about to start.
+    static void ClearWave(int wave);  // That wave has started.
+    static void KillWave(int wave);   // All monsters of that wave are dead.
     static void KillBoss(int monsterId);
     static void SetLiveQuest(int configId);
     static Task<ReceiveMsg<InGame_FinishR>> Finish(InGame_Finish result);
 
-    static void FirstGame(bool isStart);  // the publisher follows a beginner's first battles with the computer
+    static void FirstGame(bool isStart);  // Analytics for a beginner's first battles with the computer.
 
-    static void SetRoomName(const std::string& name);  // by which a friend finds the player
+    static void SetRoomName(const std::string& name);  // Lets a friend find the player's room.
     static void UnSetRoomName(const std::string& name);
 };

@@ -20,6 +20,6 @@ const GDSessionConfig& ClientSession::Config() {
 }
 
 int ClientSession::WaveGroup() {
-    constexpr int FirstTutorialWaveGroup = 3;  // the tutorials' groups follow one another as their modes do
+    constexpr int FirstTutorialWaveGroup = 3;  // The tutorial groups are in the order of their modes.
     return IsTutorialB() ? Config().gameMode - TutorialB1 + FirstTutorialWaveGroup : Config().waveGroup;
 }

@@ -1,5 +1,4 @@
-// The running battle as everybody else finds it. What arrives after its end, or after it was asked to end, does
-// nothing.
+// Static access to the current battle session. It counts as not running as soon as it has ended or was asked to end.
 #pragma once
 
 #include "Protocol/Battle.h"
@@ -19,19 +18,19 @@ enum GameModes {
 class ClientSession {
   public:
     static bool IsRunning();
-    static bool IsInitialized();  // the battle has been set up on this peer: units and screens may act
-    static bool IsSetUp();        // there is a match
-    static ::Runner* Runner();    // null without a session
+    static bool IsInitialized();  // The battle is set up on this peer, so units and screens may act.
+    static bool IsSetUp();        // The match controller exists.
+    static ::Runner* Runner();    // Null without a session.
     static const GDSessionConfig& Config();
-    static const Room* RoomRecord();  // who plays, from the game server; null until it has told
+    static const Room* RoomRecord();  // The participants; null until the game server has replied.
     static bool IsTutorial() { return Config().IsTutorial(); }
     static bool IsTutorialB() { return Config().IsTutorialB(); }
     static bool IsTutorialA() { return Config().gameMode == TutorialA; }
     static bool IsTutorialB3() { return Config().gameMode == TutorialB3; }
-    static bool IsSharedMasterOrSingle();  // this peer carries the match
+    static bool IsSharedMasterOrSingle();  // Whether this peer is the host.
     static bool IsSharedClient() { return !IsSharedMasterOrSingle(); }
 
-    // Whose waves, map and challenges the battle has: a tutorial's own, else the session's. The lobby starts a session
-    // with the player's current group, and two peers must agree even if their records don't.
+    // The group that defines the waves, map and challenges: the tutorial's, or else the session's. It is not read from
+    // the player's record, because both peers must agree on it.
     static int WaveGroup();
 };

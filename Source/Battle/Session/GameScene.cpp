@@ -21,7 +21,7 @@
 #include "OutGame/GameErrorHandler.h"
 
 template <class T>
-static Task<> Load(std::string address) {  // the battle begins without it, too
+static Task<> Load(std::string address) {  // A failure is logged and the battle starts anyway.
     if (!co_await ResourceAsset::LoadAssetAsync<T>(address)) Log::Error("preload {} : false", address);
 }
 
@@ -68,7 +68,8 @@ Task<> GameScene::Uncover() {
     if (tutorial) Loading::HideIntro().Detach();
     GameSeconds from = Loop().GameTime(), wait = GameMs(tutorial ? 1 : 1000);
     co_await NextFrame();
-    co_await Until([=] { return Loop().GameTime() - from >= wait || Loop().TimeScale() == 0; });  // it may have ended
+    // The match may have ended.
+    co_await Until([=] { return Loop().GameTime() - from >= wait || Loop().TimeScale() == 0; });
     Loading::Hide();
     Loading::Reset();
 }
@@ -78,7 +79,7 @@ Task<> GameScene::OnExitAsync(Token) {
     SoundController::Release();
     InGameAnimation::Release();
     RoutineHelper::AllStop();
-    if (session) co_await GameSession::TryShutdown();  // another one may have begun
+    if (session) co_await GameSession::TryShutdown();  // A newer session may have started.
     Loop().SetTimeScale(1);
     EventManager::emit(GlobalSignal::Event_GameSceneExit);
 }

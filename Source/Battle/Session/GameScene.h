@@ -1,5 +1,5 @@
-// The scene in which battles are played. On its way in it loads what a battle needs at once and sets the battle up;
-// whoever leaves it ends the battle.
+// The scene in which battles are played. Entering it preloads the battle's assets and sets the battle up; leaving it
+// ends the battle.
 #pragma once
 
 #include "Framework/GameSceneManager.h"
@@ -16,6 +16,6 @@ class GameScene final : public GameSceneBase {
     Task<> OnExitAsync(Token) override;
     void OnAppFocus(bool focused) override;
 
-    Ref<GameSession> session;  // that is played here
-    Task<> Uncover();          // for whoever didn't come from the lobby
+    Ref<GameSession> session;  // The session that this scene was entered for.
+    Task<> Uncover();          // Hides the loading page when the player did not come from the lobby.
 };

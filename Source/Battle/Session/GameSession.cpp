@@ -54,21 +54,21 @@ GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconn
 
 void GameSession::Pump() {
     if (over)
-        Drop();  // a frame after its end: whoever waited for the runner has heard why
+        Drop();  // One frame after the end, so that waiting tasks have received the reason.
     else
         runner->Pump(Loop().RealDelta());
 }
 
 void GameSession::OnEnd() {
     over = true;
-    runner.Reset();  // its objects take leave of their match
+    runner.Reset();  // Its objects use the world while they despawn.
     world.Reset();
-    closed.Set(told || isTryShutdown);
+    closed.Set(errorShown || isTryShutdown);
 }
 
 // ---- entering -------------------------------------------------------------------------------------------------------
 
-SessionProperties GameSession::GetSessionProperties() const {  // random players meet where all of these are equal
+SessionProperties GameSession::GetSessionProperties() const {  // Matchmaking pairs players with equal properties.
     return {{"MatchingTier", SessionLauncher::GetMatchingIndex(config.tryMatchingCount)},
             {"Hash", config.hash.empty() ? "Random" : config.hash},
             {"GameMode", config.gameMode},
@@ -94,11 +94,11 @@ Task<std::optional<Endpoint>> GameSession::FindRelay() {
                    .region = info.region.empty() ? own.region : info.region,
                    .host = named ? info.nameServer : own.host,
                    .port = static_cast<uint16_t>(named ? info.port : own.port)};
-    Log::Info("the relay of version {} in region '{}' is {}", relay.version, relay.region, relay.host);
+    Log::Info("relay for version {}, region '{}': {}", relay.version, relay.region, relay.host);
     co_return relay;
 }
 
-// A friend types it: the wave group and four digits that nobody else has.
+// Creates the code that a friend types: the wave group and four digits not in use.
 Task<ShutdownReason> GameSession::MakeRoomCode(const Endpoint& relay) {
     auto reason = co_await runner->JoinLobby(relay);
     if (reason != ShutdownReason::Ok) co_return reason == ShutdownReason::MaxUsers ? reason : ShutdownReason::Cancelled;
@@ -130,7 +130,7 @@ Task<ShutdownReason> GameSession::Start() {
     args.session = config.sessionName;
     auto reason = co_await runner->Start(args);
     if (reason != ShutdownReason::Ok) co_return reason;
-    // nobody is left there
+    // The other player has left.
     if ((isReconnect || config.isJoin) && runner->Players().size() < 2) co_return ShutdownReason::GameNotFound;
 
     OnGlobalJoinSession()(runner->Session());
@@ -141,7 +141,7 @@ Task<ShutdownReason> GameSession::Start() {
             SessionLauncher::WaitExpendMatching(config, widening.Token()).Detach();
         }
         co_await Until([this] { return static_cast<int>(runner->Players().size()) >= config.maxPlayers; });
-        widening.End();  // found: nobody searches on
+        widening.End();  // A partner was found, so stop widening the search.
         co_await WaitMatchingPlayers();
     }
     connected = true;
@@ -156,7 +156,7 @@ static Task<> GiveUp(RealSeconds limit) {
 }
 
 Task<> GameSession::WaitMatchingPlayers() {
-    setUp.Start(GiveUp(RealSeconds(Table::MatchingConfig::Get().MatchingTimeout)));  // until the match runs
+    setUp.Start(GiveUp(RealSeconds(Table::MatchingConfig::Get().MatchingTimeout)));  // Cancelled once the match runs.
     std::string name = runner->Session().name;
     if (config.IsCustom() || name.empty()) name = Service<Random>().Guid();
     runner->Common().Part<GlobalRpc>()->Rpc_PlayerJoin(runner->Host() ? name : "");
@@ -181,9 +181,9 @@ Task<> GameSession::RunGame() {
         Log::Error("{}", failure.what());
         error = failure.code;
     } catch (const std::exception& failure) {
-        Log::Error("a battle can't be set up: {}", failure.what());
+        Log::Error("battle setup failed: {}", failure.what());
     }
-    if (lost) {  // the session has ended meanwhile
+    if (lost) {  // The session ended during the setup.
         if (co_await closed || co_await SessionLauncher::TryReconnect()) co_return;
         error = GameSessionInitException::MATCHING_PLAYER_FAIL;
     }
@@ -247,7 +247,7 @@ GameSession::State GameSession::GetGameState() const {
     if (!connected) return State::Connect;
     const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
     if (!initializing || !match) return State::Matching;
-    return match->IsRunning ? State::Play : match->IsEnd ? State::End : State::Matching;
+    return match->IsUnderWay() ? State::Play : match->IsEnd ? State::End : State::Matching;
 }
 
 bool GameSession::IsReconnecting() const {
@@ -266,13 +266,13 @@ void GameSession::PlayerLeft(PlayerId player) {
             RequestStateAuthority(true);
             if (player != runner->Local()) InGameMessage::ShowOther("ingame_message_player_left");
             break;
-        case State::Matching: over = true; break;  // the match has lost a player before it began
+        case State::Matching: over = true; break;  // A player left before the match began.
         case State::Connect:
         case State::End: break;
     }
 }
 
-// What a player has left behind goes on here.
+// Takes over the objects whose owner has left.
 void GameSession::RequestStateAuthority(bool includePlayer) {
     const auto& there = runner->Players();
     for (NetObject* object : std::vector(runner->Objects())) {
@@ -281,7 +281,7 @@ void GameSession::RequestStateAuthority(bool includePlayer) {
     }
 }
 
-// ---- its end --------------------------------------------------------------------------------------------------------
+// ---- shutdown -------------------------------------------------------------------------------------------------------
 
 Task<> GameSession::TryShutdown() {
     GameSession* session = Current();
@@ -297,13 +297,13 @@ void GameSession::Closed(ShutdownReason) {
     over = true;
     if (isTryShutdown || Loop().Quitting()) return;
     switch (GetGameState()) {
-        case State::Connect:  // who wants to come back tries again, and is told in the end
+        case State::Connect:  // A rejoin retries and reports its own failure.
             if (isReconnect || !GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) break;
             GameErrorHandler::ShowInGameNetworkErrorAndIntro();
             break;
-        case State::Matching:  // behind the loading page, RunGame() tries to get back
+        case State::Matching:  // While the loading page is shown, RunGame() tries to reconnect.
             if (initializing && Loading::IsShow()) break;
-            told = true;
+            errorShown = true;
             GameErrorHandler::ShowInGameNetworkErrorAndIntro();
             break;
         case State::Play: SessionLauncher::ShowReconnect().Detach(); break;

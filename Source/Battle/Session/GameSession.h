@@ -1,9 +1,7 @@
-// One battle's session, from the search for the other player to its end. The SessionLauncher starts it; everybody else
-// sees it through ClientSession.
-//     Start():    relay -> session -> both players have said who they are
-//     RunGame():  in the battle scene: the match's own objects -> who plays with what -> his player object -> the match
-//     runs
-// A player who comes back finds all of that as it is; it is set up for him only when the battlefield has been loaded.
+// The session of one battle, from matchmaking to its end. SessionLauncher starts it; other code uses ClientSession.
+//     Start():    connects to the relay, joins a session, and waits until both players have identified themselves
+//     RunGame():  in the battle scene, spawns the controllers, loads and spawns the players, and starts the match
+// A rejoining player receives the existing objects, which are spawned once the battlefield is loaded.
 #pragma once
 
 #include "Battle/Session/BattleObjects.h"
@@ -28,29 +26,29 @@ class GameSession final : public Object, public RunnerEvents {
   public:
     GameSession(SessionMode mode, GDSessionConfig config, bool isReconnect);
 
-    static GameSession* Current();  // null without one
-    // in the place of the last one
+    static GameSession* Current();  // Null without a session.
+    // Replaces the current session.
     static GameSession& Open(SessionMode mode, GDSessionConfig config, bool isReconnect = false);
-    static void Drop();                                       // at once, whatever it does
-    static Event<const SessionInfo&>& OnGlobalJoinSession();  // a session was entered: its name is a friend's room code
-    static Dial& Relay();                                     // how to reach one; a test has its own
+    static void Drop();                                       // Destroys the current session immediately.
+    static Event<const SessionInfo&>& OnGlobalJoinSession();  // Raised on joining; the name is the room code.
+    static Dial& Relay();                                     // Connects to the relay; tests replace it.
 
     Task<ShutdownReason> Start();
-    static Task<> RunGame();      // of the current one; when that fails, the player is told and led on
-    static Task<> TryShutdown();  // ends the current one in order; does nothing when it is ending already
+    static Task<> RunGame();      // Runs the current session. On failure it shows an error and leaves the scene.
+    static Task<> TryShutdown();  // Ends the current session gracefully; does nothing if it is already ending.
 
     enum class State { Connect, Matching, Play, End };
     State GetGameState() const;
-    bool IsReconnecting() const;  // he is not yet back in the match
+    bool IsReconnecting() const;  // True until a rejoining player is back in the match.
 
     ::Runner& Runner() const { return *runner; }
     const GDSessionConfig& Config() const { return config; }
     const Room* RoomRecord() const { return room ? &*room : nullptr; }
     bool IsRunning() const { return !isTryShutdown && !over; }
-    bool IsLost() const { return over && !isTryShutdown; }  // it has ended though nobody here asked for that
+    bool IsLost() const { return over && !isTryShutdown; }  // It ended without a local request.
     bool IsInitialized() const { return initialized; }
 
-    std::string roomName;  // of the battle at the game server; both players have the same
+    std::string roomName;  // The battle's name on the game server; the same for both players.
 
   private:
     void OnEnd() override;
@@ -78,12 +76,12 @@ class GameSession final : public Object, public RunnerEvents {
     Own<::Runner> runner;
     Own<BattleWorld> world;
     std::optional<Room> room;
-    std::optional<std::vector<SessionInfo>> sessions;  // of the relay's lobby
+    std::optional<std::vector<SessionInfo>> sessions;  // The relay's session list.
 
     bool isTryShutdown = false, over = false;
     bool connected = false, initializing = false, initialized = false, cancelled = false;
-    Scope setUp;              // of the waits before the match runs
-    bool told = false;        // the player knows why it ends
-    Completion<bool> closed;  // whether he does
+    Scope setUp;              // The scope of the waits before the match runs.
+    bool errorShown = false;  // The player has been shown why the session ended.
+    Completion<bool> closed;  // Completes at the end; true if the player already knows why.
     Subscription pump, end;
 };

@@ -18,7 +18,7 @@ Task<> ReadyContainer::Ready(PlayerReadyType type) {
 
 void GlobalRpc::PlayerJoin(const Caller& caller, std::string roomName) {
     GameSession* session = GameSession::Current();
-    if (!session || session->GetGameState() != GameSession::State::Connect) return;  // all who play are known
+    if (!session || session->GetGameState() != GameSession::State::Connect) return;  // The list of players is final.
     Controllers::GetOrNew<PlayerContainer>().AddPlayer(caller.player, std::string(caller.user));
     if (caller.host && !roomName.empty()) session->roomName = std::move(roomName);
 }

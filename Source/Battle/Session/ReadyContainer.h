@@ -1,5 +1,4 @@
-// Before a battle starts, its players meet at a few stages: whoever has reached one tells the others and waits for
-// them.
+// The barriers before a battle starts. A player who reaches one notifies the others and waits for them.
 //     co_await Controllers::GetOrNew<ReadyContainer>().Ready(PlayerReadyType::SceneLoaded);
 #pragma once
 
@@ -8,27 +7,27 @@
 
 #include "Battle/World.h"
 
-enum class PlayerReadyType { SceneLoaded, JoinedPlayer, SpawendPlayer, GameInitialize };  // not in the order of time
+enum class PlayerReadyType { SceneLoaded, JoinedPlayer, SpawendPlayer, GameInitialize };  // Not in chronological order.
 
 class ReadyContainer final : public Controllers::Controller {
   public:
-    void SetUp(std::vector<std::string> userIds) { players = std::move(userIds); }  // who is waited for
-    void SetReady(PlayerReadyType type, std::string userId);                        // may come before SetUp
+    void SetUp(std::vector<std::string> userIds) { players = std::move(userIds); }  // The users to wait for.
+    void SetReady(PlayerReadyType type, std::string userId);                        // May be called before SetUp.
     bool IsAllReady(PlayerReadyType type) const;
-    Task<> Ready(PlayerReadyType type);  // of the player before the screen
+    Task<> Ready(PlayerReadyType type);  // Marks the local player ready and waits for the others.
 
   private:
     std::vector<std::string> players;
     std::map<PlayerReadyType, std::set<std::string>> reached;
 };
 
-// What peers tell each other outside of any object: a part of what every peer has from the start.
+// Session-wide calls that belong to no spawned object. It is a part of Runner::Common().
 class GlobalRpc final : public Behaviour {
   public:
-    Call<std::string> Rpc_PlayerJoin{this, &GlobalRpc::PlayerJoin, From::Any};  // the room's name, from the host
+    Call<std::string> Rpc_PlayerJoin{this, &GlobalRpc::PlayerJoin, From::Any};  // The host passes the room name.
     Call<PlayerReadyType> Rpc_Ready{this, &GlobalRpc::Ready, From::Any};
 
-  private:  // who calls is known: nobody speaks for another one
+  private:  // The user comes from the Caller, so no peer can speak for another.
     void PlayerJoin(const Caller& caller, std::string roomName);
     void Ready(const Caller& caller, PlayerReadyType type);
 };

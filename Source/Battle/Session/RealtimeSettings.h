@@ -1,11 +1,11 @@
-// What whoever runs the game may choose about shared battles: Settings<RealtimeSettings>(). The game server names the
-// relay and gives the ticket for it; this one is asked only when it names none.
+// Deployment settings for shared battles, read with Settings<RealtimeSettings>(). The game server normally provides the
+// relay's address and a ticket; the address here is the fallback.
 #pragma once
 
 #include <string>
 
 struct RealtimeSettings {
-    std::string version = "1.3.4";  // only clients of the same one meet
+    std::string version = "1.3.4";  // Only clients with the same version are matched.
     std::string host = "127.0.0.1";
     int port = 7350;
     std::string region;

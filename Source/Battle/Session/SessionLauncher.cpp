@@ -25,7 +25,7 @@ using Controller::InGame;
 namespace {
 
 struct Launch {
-    int count = 0, running = 0;  // the start that is under way; 0: none
+    int count = 0, running = 0;  // `running` is the number of the start in progress, or 0.
     bool cancelFlag = false;
 };
 
@@ -35,7 +35,7 @@ void EnterBattleScene() {
     GameSceneManager::ChangeScene(GameSceneType::GameScene);
 }
 
-std::string_view Excuse(ShutdownReason reason) {  // none: it is an error
+std::string_view RefusalText(ShutdownReason reason) {  // Empty when the reason is an error.
     switch (reason) {
         case ShutdownReason::GameNotFound: return "找不到游戏.";
         case ShutdownReason::MaxUsers: return "房间最数已满.";
@@ -46,13 +46,13 @@ std::string_view Excuse(ShutdownReason reason) {  // none: it is an error
 }
 
 std::vector<FixedReward> TutorialFakeRewards() {
-    constexpr int LastTutorial = 5;  // its wave group
+    constexpr int LastTutorial = 5;  // Its wave group.
     const auto& tutorial = TutorialController::Instance();
     bool shows = tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == LastTutorial;
     return shows && tutorial.GetFakeRewards ? tutorial.GetFakeRewards() : std::vector<FixedReward>();
 }
 
-bool HasStamina() {  // for a battle
+bool HasStamina() {  // Whether the player can pay for a battle.
     constexpr int Stamina = 1;
     return OutGameClient::Role().GetItemCount(Stamina) >= Table::CostConfig::Get().StaminaCost;
 }
@@ -75,12 +75,12 @@ Task<ShutdownReason> SessionLauncher::StartSession(SessionMode mode, GDSessionCo
         }
     } guard(launch.running = ++launch.count);
 
-    Log::Info("a battle starts: {}, mode {}", config.sessionName, config.gameMode);
+    Log::Info("starting battle {}, mode {}", config.sessionName, config.gameMode);
     auto reason = ShutdownReason::Error;
     try {
         reason = co_await GameSession::Open(mode, std::move(config), isReconnect).Start();
     } catch (const Cancelled&) {
-        co_return ShutdownReason::Error;  // it was given up, or another search has taken its place
+        co_return ShutdownReason::Error;  // It was cancelled or replaced by another search.
     } catch (const TimedOut&) {
         Log::Error("!!暂停!!");
         Cancel();
@@ -90,8 +90,8 @@ Task<ShutdownReason> SessionLauncher::StartSession(SessionMode mode, GDSessionCo
         EnterBattleScene();
         co_return reason;
     }
-    Log::Warning("no battle: {} {}", EnumName(reason), Excuse(reason));
-    if (!isReconnect && Excuse(reason).empty()) GameErrorHandler::ShowInGameNetworkError();
+    Log::Warning("battle not started: {} {}", EnumName(reason), RefusalText(reason));
+    if (!isReconnect && RefusalText(reason).empty()) GameErrorHandler::ShowInGameNetworkError();
     co_await GameSession::TryShutdown();
     co_return reason;
 }
@@ -101,7 +101,7 @@ void SessionLauncher::Cancel() {
     GameSession::Drop();
 }
 
-// ---- whom to meet ---------------------------------------------------------------------------------------------------
+// ---- matchmaking ----------------------------------------------------------------------------------------------------
 
 std::vector<int> SessionLauncher::MakeMatchingIndexPools() {
     int size = DynamicConfig::Get("matchTier", 2), level = OutGameClient::Role().lv;
@@ -139,11 +139,11 @@ Task<> SessionLauncher::WaitExpendMatching(GDSessionConfig config, Token found) 
     }
 }
 
-// ---- coming back ----------------------------------------------------------------------------------------------------
+// ---- rejoining ------------------------------------------------------------------------------------------------------
 
 Task<bool> SessionLauncher::Rejoin(GDSessionConfig config) {
     const auto& settings = Table::MatchingConfig::Get();
-    InGame::IsReconnectFlag() = Constants::ingame_reconnect;  // the start asks for it
+    InGame::IsReconnectFlag() = Constants::ingame_reconnect;  // Read by EnterBattleScene.
     for (int tries = 1; tries <= settings.TryReconnectCount; ++tries) {
         auto reason = co_await StartSession(SessionMode::Shared, config, true);
         if (reason == ShutdownReason::Ok) co_return true;

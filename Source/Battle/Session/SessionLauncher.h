@@ -1,5 +1,5 @@
-// Starts battles, one at a time, and finds the other player: those of a like level first, then the next ones, and at
-// last the computer. The lobby calls MatchingHelper; Controller::InGame leads back into a battle that still runs.
+// Starts battles, one at a time, and finds a partner: players of a similar level first, then the next tiers, and
+// finally the computer. The lobby calls MatchingHelper; Controller::InGame rejoins a running battle.
 //     auto reason = co_await MatchingHelper::PlayCoOp(waveGroup);
 //     MatchingHelper::HandleCoOpResult(reason);
 #pragma once
@@ -8,39 +8,39 @@
 
 class SessionLauncher {
   public:
-    // Ok once both players are there and the battle scene is on its way. A start while another one runs is an Error.
+    // Returns Ok once both players have joined and the battle scene is loading, and Error if another start is running.
     static Task<ShutdownReason> StartSession(SessionMode mode, GDSessionConfig config, bool isReconnect = false);
-    static void Cancel();  // the start or the session, at once
+    static void Cancel();  // Ends the start or the session immediately.
 
-    // tiers of player levels, in the order in which they are searched
+    // The level tiers in search order.
     static std::vector<int> MakeMatchingIndexPools();
     static int GetMatchingIndex(int tryMatchingCount);
-    static float GetAIMatchingDelay();  // until the computer's team mate "was found"
-    // goes on to the next tier when it takes too long
+    static float GetAIMatchingDelay();  // The delay before the computer is presented as the partner.
+    // Moves on to the next tier when the search takes too long.
     static Task<> WaitExpendMatching(GDSessionConfig config, Token found);
 
-    static bool& CancelFlag();  // the friend whose room was to be joined has given up
+    static bool& CancelFlag();  // Set when the friend has closed the room that was to be joined.
 
-    static Task<bool> Rejoin(GDSessionConfig config);                // a battle that still runs
-    static Task<bool> TryReconnect();                                // asks the game server for it first
-    static Task<> ShowReconnect();                                   // the connection was lost in the middle of it
-    static Task<bool> TryIntoRoom(std::string room, int waveGroup);  // of a friend, by a link
+    static Task<bool> Rejoin(GDSessionConfig config);                // Rejoins a running battle.
+    static Task<bool> TryReconnect();                                // Asks the game server for the battle first.
+    static Task<> ShowReconnect();                                   // Handles a connection lost during a battle.
+    static Task<bool> TryIntoRoom(std::string room, int waveGroup);  // Joins a friend's room from an invitation.
 
-    static void Init();  // once: start-up, login and error dialogs reach battles from then on
+    static void Init();  // Installs the BattleEntry hooks for start-up, login and error dialogs. Call it once.
 };
 
 class MatchingHelper {
   public:
     static void PlayTutorial(int gameMode);
-    static void PlayTutorialAI(int waveGroup);  // with the computer
+    static void PlayTutorialAI(int waveGroup);  // The computer is the partner.
     static void PlayPractice(int waveGroup) { PlayTutorialAI(waveGroup); }
-    static Task<ShutdownReason> PlayCoOp(int waveGroup);  // Error when the search goes on with others
+    static Task<ShutdownReason> PlayCoOp(int waveGroup);  // Returns Error when the search moves to another tier.
     static Task<ShutdownReason> CraeteCoOp(int waveGroup);
     static Task<ShutdownReason> JoinCoOp(std::string sessionName, int waveGroup);
     static Task<bool> createAndInviteSilent();
     static void Cancel() { SessionLauncher::Cancel(); }
 
-    enum class EType { Join = 2, Invite = 4, Silent = 6 };  // which popup asked; others have their own numbers
+    enum class EType { Join = 2, Invite = 4, Silent = 6 };  // The popup that started the request.
     static void HandleCoOpResult(ShutdownReason reason, EType type = {});
     static void HandleCoOpFailedResult(ShutdownReason reason) { HandleCoOpResult(reason, EType::Silent); }
 };

@@ -1,5 +1,4 @@
-// The skills of common, rare and epic units, by their numbers. Content/Tables/Skill.tsv tells what players read about
-// them.
+// The skills of common, rare and epic units, ordered by unit id. Content/Tables/Skill.tsv has their descriptions.
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Map.h"
 #include "Battle/Rules/NetPlayer.h"
@@ -10,7 +9,7 @@ namespace {
 
 // ---- common ---------------------------------------------------------------------------------------------------------
 
-struct Skill_1001_1 final : SkillSequence {  // one arrow, or sometimes several
+struct Skill_1001_1 final : SkillSequence {  // Shoots one arrow, with a chance of several.
     float mult = Mul(0), chance = Val(1);
     int count = Int(2);
     void OnAction(const Cast& c) override {
@@ -20,7 +19,7 @@ struct Skill_1001_1 final : SkillSequence {  // one arrow, or sometimes several
 };
 REGISTER_SKILL(Skill_1001_1);
 
-struct Skill_1002_Attack final : SkillSequence {  // a bomb in a high arc
+struct Skill_1002_Attack final : SkillSequence {  // Lobs a bomb that deals area damage.
     float mult = Mul(0), range = Val(1);
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
@@ -34,7 +33,7 @@ struct Skill_1002_Attack final : SkillSequence {  // a bomb in a high arc
 };
 REGISTER_SKILL(Skill_1002_Attack);
 
-struct Skill_1003_Attack final : SkillSequence {  // every so many attacks it is critical
+struct Skill_1003_Attack final : SkillSequence {  // Every n-th attack is critical.
     float mult = Mul(0), count = Val(1);
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
@@ -48,7 +47,7 @@ struct Skill_1003_Attack final : SkillSequence {  // every so many attacks it is
 };
 REGISTER_SKILL(Skill_1003_Attack);
 
-struct Skill_1005_1 final : SkillSequence {  // finds coins
+struct Skill_1005_1 final : SkillSequence {  // Gives the player coins.
     int count = Int(0);
     void OnAction(const Cast& c) override {
         if (c.Source->Player->IsMine()) c.Source->Player->AddPoint(static_cast<float>(count));
@@ -96,7 +95,7 @@ struct Skill_2003_1 final : WideSkill<1> {
 };
 REGISTER_SKILL(Skill_2003_1);
 
-struct Skill_2004_1 final : WideSkill<1> {  // once the unit has learnt it, its web slows, too
+struct Skill_2004_1 final : WideSkill<1> {  // A damaging web; with the ability, it also slows.
     float mult = Mul(0), interval = Val(2);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
@@ -108,7 +107,7 @@ struct Skill_2004_1 final : WideSkill<1> {  // once the unit has learnt it, its 
 };
 REGISTER_SKILL(Skill_2004_1);
 
-struct Skill_2005_1 final : WideSkill<2> {  // runs over whoever stands before it
+struct Skill_2005_1 final : WideSkill<2> {  // Damages and stuns the monsters in a line ahead.
     float mult = Mul(0), duration = Val(1), distance = Val(3);
     void OnAction(const Cast& c) override {
         auto hit = c.SkillHit(mult);
@@ -123,7 +122,7 @@ REGISTER_SKILL(Skill_2005_1);
 
 // ---- epic -----------------------------------------------------------------------------------------------------------
 
-struct Skill_3001_Attack final : SkillSequence {  // lightning that leaps from one to the next
+struct Skill_3001_Attack final : SkillSequence {  // Chain lightning through the nearest monsters.
     float mult = Mul(0);
     int count = Int(1);
     void OnAction(const Cast& c) override {
@@ -134,9 +133,9 @@ struct Skill_3001_Attack final : SkillSequence {  // lightning that leaps from o
             Vec2 at = chain[i]->CenterPosition();
             c.ShowEffect(c.Projectile(), at);
             if (i + 1 == chain.size()) break;
-            Vec2 way = chain[i + 1]->CenterPosition() - at;
-            auto line = EffectManager::Spawn("Fx_Attack_Line_3001", at, {.lifeTime = 0.2f, .rotation = Degrees(way)});
-            if (line) line->node.SetScale({glm::length(way), 1});
+            Vec2 delta = chain[i + 1]->CenterPosition() - at;
+            auto line = EffectManager::Spawn("Fx_Attack_Line_3001", at, {.lifeTime = 0.2f, .rotation = Degrees(delta)});
+            if (line) line->node.SetScale({glm::length(delta), 1});
         }
         c.HitEach(chain, c.Request(DamageNormal, mult));
     }
@@ -157,15 +156,15 @@ struct Skill_3001_1 final : WideSkill<2> {
 };
 REGISTER_SKILL(Skill_3001_1);
 
-struct Skill_3002_1 final : SkillSequence {  // ice along the road
+struct Skill_3002_1 final : SkillSequence {  // An ice patch on the path that slows and deals damage over time.
     float mult = Mul(0), slow = Val(1), interval = Val(2), range = Val(4);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
-        const PathObject& road = *c.Source->GetPath();
-        Vec2 way = road.GetPosition(c.PathAmount + 0.01f) - road.GetPosition(c.PathAmount);
+        const PathObject& path = *c.Source->GetPath();
+        Vec2 delta = path.GetPosition(c.PathAmount + 0.01f) - path.GetPosition(c.PathAmount);
         auto cycles = static_cast<int>((c.Ab(0) + interval * static_cast<float>(cycle)) / interval);
         AreaParam ice = c.Hurting(mult, range, cycles, interval);
-        ice.lookPosition = c.Position() + way;
+        ice.lookPosition = c.Position() + delta;
         ice.onEnter = [=, this](UnitBase& unit) { c.Slow(&unit, slow, 0); };
         ice.onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); };
         c.Area("aoe_3002_1", c.Position(), std::move(ice));
@@ -181,7 +180,7 @@ struct Skill_3003_Attack final : SkillSequence {
 };
 REGISTER_SKILL(Skill_3003_Attack);
 
-struct Skill_3003_1 final : WideSkill<1> {  // shadows that strike one after the other
+struct Skill_3003_1 final : WideSkill<1> {  // Hits a cone; the ability adds delayed repeats.
     float mult = Mul(0), angle = Val(2);
     void OnAction(const Cast& c) override {
         auto hit = c.SkillHit(mult);
@@ -225,7 +224,7 @@ struct Skill_3006_1 final : WideSkill<1> {
 };
 REGISTER_SKILL(Skill_3006_1);
 
-struct Skill_3006_Attack final : SkillSequence {  // burns on
+struct Skill_3006_Attack final : SkillSequence {  // Area damage, followed by a burn.
     float mult = Mul(0), range = Val(1);
     void OnAction(const Cast& c) override {
         auto request = c.Request(DamageNormal, mult);

@@ -1,11 +1,11 @@
-// Skills that any unit may have: their rows say how strong, how long and how wide. And those that last as long as their
-// unit: raises for all of a side, and auras.
+// Skills that any unit may have, with strength, duration and range taken from their table row. This includes passives
+// that last as long as their unit: team-wide bonuses and auras.
 #include "Battle/Skills/Skill.h"
 #include "Engine/Numbers.h"
 
 namespace {
 
-// ---- hits, raises and debuffs ---------------------------------------------------------------------------------------
+// ---- damage, buffs and debuffs --------------------------------------------------------------------------------------
 
 struct Skill_Default final : WideSkill<1> {
     float mult = Mul(0);
@@ -13,7 +13,7 @@ struct Skill_Default final : WideSkill<1> {
 };
 REGISTER_SKILL(Skill_Default);
 
-struct Skill_AttackSpeed final : WideSkill<2> {  // not while it lasts
+struct Skill_AttackSpeed final : WideSkill<2> {  // Not cast again while its buff is active.
     float speed = Mul(0), duration = Val(1);
     bool Condition(const Cast& c) const override {
         return SkillSequence::Condition(c) && !c.Source->Buff().HasBuff(Row.SkillSpecificName);
@@ -23,7 +23,7 @@ struct Skill_AttackSpeed final : WideSkill<2> {  // not while it lasts
     }
 };
 REGISTER_SKILL(Skill_AttackSpeed);
-using Skill_3005_1 = Skill_AttackSpeed;  // raises of different names don't replace each other
+using Skill_3005_1 = Skill_AttackSpeed;  // Buffs of different skill names stack.
 REGISTER_SKILL(Skill_3005_1);
 using Skill_4004_1 = Skill_AttackSpeed;
 REGISTER_SKILL(Skill_4004_1);
@@ -68,7 +68,7 @@ struct Skill_StunDamage final : WideSkill<2> {
 };
 REGISTER_SKILL(Skill_StunDamage);
 
-struct Skill_MultipleAttack final : SkillSequence {  // all around the unit
+struct Skill_MultipleAttack final : SkillSequence {  // Hits every monster in attack range.
     float mult = Mul(0);
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
@@ -80,9 +80,9 @@ struct Skill_MultipleAttack final : SkillSequence {  // all around the unit
 };
 REGISTER_SKILL(Skill_MultipleAttack);
 
-// These three are magical, whatever their rows say.
+// These three always deal magical damage, whatever their rows say.
 
-struct Skill_Unit_Chance_2003 final : SkillSequence {  // flies through all that stand in its way
+struct Skill_Unit_Chance_2003 final : SkillSequence {  // A piercing projectile.
     float mult = Mul(0), distance = Val(1), width = Val(2);
     void OnAction(const Cast& c) override {
         auto hit = c.Source->MakeSkillDamageContext(c.Damage(mult), Magical).ToWrapper(c.Seed);
@@ -92,7 +92,7 @@ struct Skill_Unit_Chance_2003 final : SkillSequence {  // flies through all that
 REGISTER_SKILL(Skill_Unit_Chance_2003);
 
 struct Skill_Unit_Chance_3002 final : SkillSequence {
-    float mult = Mul(0), frozen = Val(1);  // seconds that the ice can be seen
+    float mult = Mul(0), frozen = Val(1);  // `frozen` is the ice effect's lifetime in seconds.
     void OnAction(const Cast& c) override {
         c.HitAll(c.Targets(0), c.Source->MakeSkillDamageContext(c.Damage(mult), Magical).ToWrapper(c.Seed));
         EffectManager::Spawn("fx_icehit02", c.TargetCenterPosition, {.lifeTime = frozen});
@@ -113,10 +113,10 @@ struct Skill_Unit_Chance_3003 final : SkillSequence {
 };
 REGISTER_SKILL(Skill_Unit_Chance_3003);
 
-// ---- for all of a side, as long as the unit is there ----------------------------------------------------------------
+// ---- passives -------------------------------------------------------------------------------------------------------
 
-// Its player's sum has the share of each such unit; only his owner changes it, and the others hear of it. Parts of 1
-// are rounded.
+// Adds the unit's share to a team-wide total on its player. Only the player's owner changes the total, which is
+// replicated. Fractional shares are rounded to three decimals.
 template <Net<float> NetPlayer::* Sum, Net<float> PlayerUnit::* Factor, bool IsPart>
 struct GlobalSkill final : SkillSequence {
     float value = IsPart ? Mul(0) : Val(0);
@@ -139,7 +139,7 @@ REGISTER_SKILL(Skill_GlobalRegenSp);
 REGISTER_SKILL(Skill_GlobalDefense);
 REGISTER_SKILL(Skill_GlobalSlow);
 
-template <class TBuff, CastFilterType Side, bool IsPart>  // whoever is near the unit has the buff
+template <class TBuff, CastFilterType Side, bool IsPart>  // Applies the buff to every unit in range.
 struct AuraSkill final : SkillSequence {
     float value = IsPart ? Mul(0) : Val(0), range = Val(1);
     void OnAction(const Cast& c) override { Aura<TBuff>(c, Side, range, {value}); }

@@ -1,4 +1,4 @@
-// The skills of legendary units, by their numbers.
+// The skills of legendary units, ordered by unit id.
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Map.h"
 #include "Battle/Rules/NetPlayer.h"
@@ -6,7 +6,8 @@
 
 namespace {
 
-struct Skill_4001_1 final : SkillSequence {  // words that hurt for long
+// Damage over time on all monsters in range; with the ability, it also lowers their defence.
+struct Skill_4001_1 final : SkillSequence {
     float mult = Mul(0), range = Val(1), interval = Val(2);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
@@ -20,7 +21,7 @@ struct Skill_4001_1 final : SkillSequence {  // words that hurt for long
 };
 REGISTER_SKILL(Skill_4001_1);
 
-struct Skill_4002_Attack final : SkillSequence {  // something for everybody
+struct Skill_4002_Attack final : SkillSequence {  // Fires one projectile at every monster in range.
     float mult = Mul(0);
     void OnAction(const Cast& c) override {
         auto hit = c.BasicHit(mult);
@@ -31,7 +32,7 @@ struct Skill_4002_Attack final : SkillSequence {  // something for everybody
 };
 REGISTER_SKILL(Skill_4002_Attack);
 
-struct Skill_4002_1 final : WideSkill<2> {  // a swamp that holds whoever is in it at its end
+struct Skill_4002_1 final : WideSkill<2> {  // A damaging swamp that stuns the monsters inside when it ends.
     float mult = Mul(0), stun = Val(1), interval = Val(3);
     int cycle = Int(4);
     void OnAction(const Cast& c) override {
@@ -68,17 +69,17 @@ struct Skill_4003_1 final : SkillSequence {
 };
 REGISTER_SKILL(Skill_4003_1);
 
-struct Skill_4004_Passive final : SkillSequence {  // as long as the unit is there
+struct Skill_4004_Passive final : SkillSequence {  // A permanent bonus to its own attack damage.
     float percentage = Mul(0);
-    void OnAction(const Cast& c) override { Raise(*c.Source, percentage); }
-    void OnRelease(const Cast& c) override { Raise(*c.Source, -percentage); }
-    static void Raise(PlayerUnit& unit, float part) {
+    void OnAction(const Cast& c) override { AddBonus(*c.Source, percentage); }
+    void OnRelease(const Cast& c) override { AddBonus(*c.Source, -percentage); }
+    static void AddBonus(PlayerUnit& unit, float part) {
         unit.Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(part); });
     }
 };
 REGISTER_SKILL(Skill_4004_Passive);
 
-struct Skill_4004_Attack final : SkillSequence {  // its first kind of blow is always critical
+struct Skill_4004_Attack final : SkillSequence {  // Attacks with the first animation are always critical.
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
         bool critical = c.Source->AttackAnimation == EUnitAnimation::Attack_1;
@@ -87,7 +88,7 @@ struct Skill_4004_Attack final : SkillSequence {  // its first kind of blow is a
 };
 REGISTER_SKILL(Skill_4004_Attack);
 
-// Leaps among them; its target is hit once more, and later those beside it, too.
+// Area damage that lowers defence. The target is hit a second time; with the ability, so are its neighbours.
 struct Skill_4004_2 final : WideSkill<3> {
     float mult = Mul(0), defense = Val(1), duration = Val(2);
     void OnAction(const Cast& c) override {
@@ -106,7 +107,7 @@ struct Skill_4004_2 final : WideSkill<3> {
 };
 REGISTER_SKILL(Skill_4004_2);
 
-struct Skill_4005_1 final : SkillSequence {  // stars that fall along the road
+struct Skill_4005_1 final : SkillSequence {  // Drops meteors along the path that damage and slow.
     float mult = Mul(0), slow = Val(1), duration = Val(2), range = Val(4), pathRange = Val(5);
     int count = Int(3);
     void OnAction(const Cast& c) override {
@@ -126,7 +127,7 @@ struct Skill_4005_1 final : SkillSequence {  // stars that fall along the road
 };
 REGISTER_SKILL(Skill_4005_1);
 
-struct Skill_4006_1 final : SkillSequence {  // a solo that lifts its own spirits
+struct Skill_4006_1 final : SkillSequence {  // Area damage that also restores the unit's own skill points.
     float mult = Mul(0), value = Val(1), range = Val(2);
     void OnAction(const Cast& c) override {
         c.ShowEffect(c.SkinEffect(1, "Fx_4006_Skill_01"), c.Position(), 1);
@@ -138,7 +139,7 @@ struct Skill_4006_1 final : SkillSequence {  // a solo that lifts its own spirit
 };
 REGISTER_SKILL(Skill_4006_1);
 
-struct Skill_4006_2 final : SkillSequence {  // and those of others
+struct Skill_4006_2 final : SkillSequence {  // Restores skill points to nearby allies of other types.
     float value = Val(0), range = Val(1);
     void OnAction(const Cast& c) override {
         float more = c.Source->RegenSpPercentage * value;

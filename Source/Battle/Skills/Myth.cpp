@@ -1,4 +1,4 @@
-// The skills of myth units, by their numbers. What they do at their player's command is in Units/MythUnits.cpp.
+// The skills of myth units, ordered by unit id. Abilities that the player triggers are in Units/MythUnits.cpp.
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Map.h"
 #include "Battle/Units/MythUnits.h"
@@ -30,7 +30,7 @@ struct Skill_5002_2 final : WideSkill<3> {
 };
 REGISTER_SKILL(Skill_5002_2);
 
-struct Skill_5002_3 final : SkillSequence {  // falls here and there along the road
+struct Skill_5002_3 final : SkillSequence {  // Strikes random points along the path.
     float mult = Mul(0), pause = Val(2), range = Val(3), pathRange = Val(4);
     int count = Int(1);
     void OnAction(const Cast& c) override {
@@ -52,7 +52,7 @@ struct Skill_5002_3 final : SkillSequence {  // falls here and there along the r
 };
 REGISTER_SKILL(Skill_5002_3);
 
-// ---- 5003: its hits take a share of the monster's hit points, too ---------------------------------------------------
+// ---- 5003: its hits also deal a percentage of the monster's hit points ----------------------------------------------
 
 struct Skill_5003_1 final : SkillSequence {
     float mult = Mul(0);
@@ -67,7 +67,7 @@ struct Skill_5003_1 final : SkillSequence {
 };
 REGISTER_SKILL(Skill_5003_1);
 
-struct Skill_5003_2 final : SkillSequence {  // a mark that bursts later
+struct Skill_5003_2 final : SkillSequence {  // Applies a mark that explodes after two seconds.
     float mult = Mul(0), range = Val(1);
     void OnAction(const Cast& c) override {
         if (!c.Aimed()) return;
@@ -95,7 +95,7 @@ struct Skill_5003_3 final : SkillSequence {
 };
 REGISTER_SKILL(Skill_5003_3);
 
-// ---- 5004, and what it becomes --------------------------------------------------------------------------------------
+// ---- 5004 and its evolved form 5104 ---------------------------------------------------------------------------------
 
 struct Skill_5004_1 final : SkillSequence {
     float mult = Mul(0), range = Val(1);
@@ -103,16 +103,16 @@ struct Skill_5004_1 final : SkillSequence {
         c.HitAll(c.Targets(range), c.SkillHit(mult));
         Vec2 from = c.Source->BodyController() ? Vec2(c.Source->BodyController()->GetBone("shot").WorldPosition())
                                                : c.SourcePosition;
-        Vec2 way = c.TargetCenterPosition - from;
+        Vec2 delta = c.TargetCenterPosition - from;
         EffectManager::Spawn("Fx_5004_Skill_1", from,
-                             {.lifeTime = 0.2f, .scale = glm::length(way), .rotation = Degrees(way)});
+                             {.lifeTime = 0.2f, .scale = glm::length(delta), .rotation = Degrees(delta)});
     }
 };
 REGISTER_SKILL(Skill_5004_1);
 using Skill_5104_Attack = Skill_5004_1;
 REGISTER_SKILL(Skill_5104_Attack);
 
-struct Skill_5104_1 final : SkillSequence {  // hits whoever comes near
+struct Skill_5104_1 final : SkillSequence {  // Hits every monster that enters its area.
     float mult = Mul(0), range = Val(1), duration = Val(2);
     void OnAction(const Cast& c) override {
         auto hit = [seed = c.Seed, request = c.Request(DamageSkill, mult)](UnitBase& unit) {
@@ -139,7 +139,7 @@ REGISTER_SKILL(Skill_5104_2);
 using Skill_5005_Ability = AbilitySkill;
 REGISTER_SKILL(Skill_5005_Ability);
 
-struct Skill_5005_1 final : SkillSequence {  // bites twice
+struct Skill_5005_1 final : SkillSequence {  // Hits twice for half the damage each.
     float mult = Mul(0), range = Val(1);
     void OnAction(const Cast& c) override {
         auto request = c.Request(DamageSkill, mult * 0.5f);
@@ -153,7 +153,7 @@ struct Skill_5005_1 final : SkillSequence {  // bites twice
 };
 REGISTER_SKILL(Skill_5005_1);
 
-struct Skill_5005_2 final : SkillSequence {  // back along the road, all at once
+struct Skill_5005_2 final : SkillSequence {  // Strikes several points on the path behind the target at once.
     float mult = Mul(0), range = Val(1);
     int count = Int(2);
     void OnAction(const Cast& c) override {

@@ -11,7 +11,7 @@
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 
-// ---- one use --------------------------------------------------------------------------------------------------------
+// ---- Cast -----------------------------------------------------------------------------------------------------------
 
 Cast::Cast(const Table::Skill& row, PlayerUnit& source, Monster* target, int seed)
     : Row(row),
@@ -60,7 +60,7 @@ Vec2 Cast::Position() const { return Row.Position == ESkillPosition::Target ? Ta
 
 Vec2 Cast::Scatter() const {
     Vec2 aside = Random->NextDirection(0, 0.5f);
-    return Source->Player->Board()->BoardIndex == 0 ? aside : Vec2(aside.x, -aside.y);  // he sits opposite
+    return Source->Player->Board()->BoardIndex == 0 ? aside : Vec2(aside.x, -aside.y);  // The other board is mirrored.
 }
 
 Cast::Units Cast::Enemies(Vec2 at, float range) const {
@@ -129,7 +129,7 @@ void Cast::Pierce(std::string_view projectile, float distance, std::function<voi
     Shot shot{.aim = TargetPosition, .distance = distance, .onEnter = std::move(onEnter), .scale = scale};
     BattleController::Shoot(*Source, projectile, SourcePosition, std::move(shot));
 }
-AreaObject* Cast::Area(std::string_view area, Vec2 at, AreaParam param) const {
+PooledRef<AreaObject> Cast::Area(std::string_view area, Vec2 at, AreaParam param) const {
     return BattleController::SpawnArea(*Source, area, at, std::move(param));
 }
 
@@ -149,7 +149,7 @@ std::string Cast::SkinEffect(int slot, std::string_view otherwise) const {
 
 float Cast::Ab(int index) const { return Source->GetAbilityValue(index); }
 
-// ---- the classes ----------------------------------------------------------------------------------------------------
+// ---- the skill classes ----------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -216,7 +216,7 @@ void SkillController::Initialize() {
         if (auto skill = Create(row)) {
             made.byRow[row.Id] = std::move(skill);
         } else if (row.SkillSpecificName.starts_with("Skill_5")) {
-            missing += " " + row.SkillSpecificName;  // of a myth unit
+            missing += " " + row.SkillSpecificName;  // A myth unit's skill.
         } else {
             throw std::runtime_error(
                 fmt::format("技能路径错误(type) : Game.Client.Skill+{} of skill {}", row.SkillSpecificName, row.Id));

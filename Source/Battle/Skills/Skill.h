@@ -1,5 +1,5 @@
-// Skills: one short class for each row of the table Skill, found by its name. There is one object of it for all units,
-// so it holds nothing but its row's values; what belongs to one use comes as a Cast.
+// Each row of the Skill table names a short class that implements it. All units share one instance per row, so it holds
+// only the row's values; the state of one use is passed in as a Cast.
 //     struct Skill_4007_1 final : SkillSequence {
 //         float mult = Mul(0), range = Val(1);
 //         void OnAction(const Cast& c) override {
@@ -24,13 +24,13 @@
 #include "Data/Tables/Skills.h"
 #include "Data/Well512.h"
 
-struct Cast {  // one use of a skill; copies share its generator, so later steps go on where the first ended
+struct Cast {  // One use of a skill. Copies share the generator, so delayed steps continue its sequence.
     using Units = std::vector<UnitBase*>;
 
     const Table::Skill& Row;
     Ref<PlayerUnit> Source;
     int SourceId = 0;
-    Ref<Monster> Target;  // none: nobody in particular
+    Ref<Monster> Target;  // Null for an untargeted cast.
     int Seed = 0;
     Vec2 SourcePosition{0, 0}, TargetPosition{0, 0}, TargetCenterPosition{0, 0};
     float PathAmount = 0;
@@ -39,31 +39,32 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
 
     Cast(const Table::Skill& row, PlayerUnit& source, Monster* target, int seed);
 
-    // ---- hits. They take the source's strength as it is now, whenever they fall
-    int64_t Damage(float multiply) const;  // of the source, before anything else adds to it
+    // ---- damage, computed from the source's current stats even if it lands later
+    int64_t Damage(float multiply) const;  // The source's attack damage times `multiply`, without modifiers.
     UnitDamageContext Request(EDamageType type, float multiply) const;
     UnitDamageWrapper SkillHit(float multiply) const { return Request(DamageSkill, multiply).ToWrapper(Seed); }
     UnitDamageWrapper BasicHit(float multiply = 1, bool isForceCritical = false) const;
-    int AttackType() const;  // magical or physical
+    int AttackType() const;  // Magical or Physical.
     static DamageDealt Hit(UnitBase* unit, const UnitDamageWrapper& hit);
     static void HitAll(const Units& units, const UnitDamageWrapper& hit) {
         for (UnitBase* unit : units) Hit(unit, hit);
     }
-    // Each rolls for itself whether it is critical.
+    // Rolls a critical hit separately for each unit.
     void HitEach(const Units& units, const UnitDamageContext& request) const;
-    AreaParam Hurting(float multiply, float range, int cycle, float interval) const;  // an area that does so each cycle
+    // An area that calls HitEach every cycle.
+    AreaParam Hurting(float multiply, float range, int cycle, float interval) const;
 
-    // ---- whom it meets
-    Monster* Aimed() const;  // its target while that takes part; null otherwise
-    Vec2 Position() const;   // where its row puts it: at the source or at the target
-    Vec2 Scatter() const;    // a little to some side, and for both players to the same
+    // ---- targeting
+    Monster* Aimed() const;  // The target if it is still valid, or null.
+    Vec2 Position() const;   // The source's or the target's position, as the row says.
+    Vec2 Scatter() const;    // A small random offset that matches on both peers.
     Units Targets(float range) const { return Targets(Position(), range); }
-    Units Targets(Vec2 at, float range) const;  // as its row says: whom, and how many
-    Units Enemies(Vec2 at, float range) const;  // all of them
+    Units Targets(Vec2 at, float range) const;  // Filtered by the row's target type and range type.
+    Units Enemies(Vec2 at, float range) const;  // All enemies in range.
     Units Box(Vec2 from, Vec2 to, float width, float length) const;
     Units Sector(Vec2 from, Vec2 to, float degrees, float distance) const;
 
-    // ---- what it does to them, for game seconds; a unit has one of each from this skill
+    // ---- buffs, with durations in game seconds. A unit holds one buff per skill name
     void Stun(UnitBase* unit, float seconds) const { Buff<Debuff_Stun>(unit, seconds); }
     void Slow(UnitBase* unit, float value, float seconds) const { Buff<Debuff_Slow>(unit, seconds, {value}); }
     void Defense(UnitBase* unit, float value, float seconds) const { Buff<Debuff_Defense>(unit, seconds, {value}); }
@@ -72,58 +73,58 @@ struct Cast {  // one use of a skill; copies share its generator, so later steps
         if (IsValid(unit)) unit->Buff().AddReplace<TBuff>(Row.SkillSpecificName, seconds, SourceId, data);
     }
     template <class TBuff>
-    // One more beside others.
+    // Adds an independent buff instead of replacing one.
     void AddBuff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {
         if (IsValid(unit)) unit->Buff().Add<TBuff>(seconds, SourceId, data);
     }
 
-    // ---- what it leaves on the field
-    const std::string& Projectile() const { return Source->TableData().ProjectileName; }  // that of the unit
+    // ---- projectiles, areas and delays
+    const std::string& Projectile() const { return Source->TableData().ProjectileName; }  // The unit's default.
     void Shoot(std::string_view projectile, UnitBase* after,
                std::function<void(Vec2 at, UnitBase* hit)> onArrived) const;
     void Volley(const Units& targets, int most, const UnitDamageContext& request) const;
     void ShootAt(Vec2 at, std::string_view projectile, std::function<void(Vec2 at)> onArrived) const;
     void Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter,
                 float scale = 1) const;
-    AreaObject* Area(std::string_view area, Vec2 at, AreaParam param) const;
+    PooledRef<AreaObject> Area(std::string_view area, Vec2 at, AreaParam param) const;
     static void After(float seconds, std::function<void()> step) { BattleController::After(seconds, std::move(step)); }
 
-    // ---- how it looks
-    static void ShowEffect(std::string_view name, Vec2 at, float range = 0.5f);  // as wide as its range
-    void ShowForward(std::string_view name, Vec2 at, float scale) const;         // from there towards the target
+    // ---- effects and sounds
+    static void ShowEffect(std::string_view name, Vec2 at, float range = 0.5f);  // Scaled to the range.
+    void ShowForward(std::string_view name, Vec2 at, float scale) const;         // Rotated towards the target.
     void Sound(std::string_view name) const {
         if (!IsHunting) PlayFieldSound(name, 1);
     }
-    std::string SkinEffect(int slot, std::string_view otherwise) const;  // that of the unit's skin
+    std::string SkinEffect(int slot, std::string_view otherwise) const;  // The skin's effect for this slot, if any.
 
-    float Ab(int index) const;  // what the unit's abilities add to its skill
+    float Ab(int index) const;  // The value of the unit's ability at this index.
 };
 
 class SkillSequence {
   public:
-    SkillSequence();  // of the row that is being set up
+    SkillSequence();  // Binds to the row that SkillController::Create is building.
     virtual ~SkillSequence() = default;
 
     const Table::Skill& Row;
 
-    virtual bool Condition(const Cast& cast) const;  // by chance
+    virtual bool Condition(const Cast& cast) const;  // By default, rolls the row's chance.
     virtual float GetChance(const Cast& cast) const;
-    virtual void OnReadyAction(const Cast&) {}  // when its animation begins
+    virtual void OnReadyAction(const Cast&) {}  // Called when the cast animation starts.
     void Action(const Cast& cast);
     void Release(const Cast& cast);
-    virtual float Range() const { return 0; }  // above 0: its effect is so wide
-    virtual std::string GetDescription(const PlayerUnit& unit) const { return Describe(unit); }  // with markup
+    virtual float Range() const { return 0; }  // Above 0, it scales the row's effect.
+    virtual std::string GetDescription(const PlayerUnit& unit) const { return Describe(unit); }  // Contains markup.
 
   protected:
     virtual void OnAction(const Cast&) {}
-    virtual void OnRelease(const Cast&) {}  // of a skill that lasts as long as its unit
+    virtual void OnRelease(const Cast&) {}  // Reverts a passive skill when its unit is despawned.
 
     float Val(size_t index) const { return index < Row.Parameters.size() ? Row.Parameters[index].Value : 0; }
     int Int(size_t index) const { return static_cast<int>(Val(index)); }
-    float Mul(size_t index) const;  // 35 is 0.35
+    float Mul(size_t index) const;  // A percentage as a fraction: 35 gives 0.35.
     std::string Describe(const PlayerUnit& unit, SkillBonus plus = {}) const;
 
-    // Whoever comes near the unit has the buff until he leaves.
+    // Applies the buff to units while they are in range of the caster.
     template <class TBuff>
     void Aura(const Cast& cast, CastFilterType side, float range, const typename TBuff::Param& data) const {
         AreaParam aura{.range = range, .filter = side, .attach = cast.Source.Get()};
@@ -133,12 +134,12 @@ class SkillSequence {
     }
 };
 
-template <size_t RangeIndex>  // a skill whose row says how wide it is
+template <size_t RangeIndex>  // An area skill whose range is one of its row's parameters.
 struct WideSkill : SkillSequence {
     float range = Val(RangeIndex);
     float Range() const override { return range; }
 
-    // Everybody in range is hit, after what else happens to him.
+    // For every target in range, calls `also` and then deals the hit.
     template <class F>
     void HitEach(const Cast& c, float mult, F&& also) const {
         auto hit = c.SkillHit(mult);
@@ -151,13 +152,13 @@ struct WideSkill : SkillSequence {
 
 class SkillController {
   public:
-    static void Initialize();  // once the tables have been read; throws when a row names no class
+    static void Initialize();  // Call it after the tables are loaded. Throws if a row names an unknown class.
     static SkillSequence* Find(int skillId);
-    static std::unique_ptr<SkillSequence> Create(const Table::Skill& row);  // none when it names no class
+    static std::unique_ptr<SkillSequence> Create(const Table::Skill& row);  // Null for an unknown class.
     static std::vector<std::string_view> ClassNames();
 
     static bool CheckSkill(const Cast& cast);
-    static bool RunSkill(const Cast& cast);  // if its condition holds
+    static bool RunSkill(const Cast& cast);  // Runs the skill if its condition holds.
 };
 
 namespace skill {

@@ -1,4 +1,4 @@
-// An item that stands and runs as units do, for the lobby's recruits: "Player/item_unit". It never comes into a battle.
+// An item that is displayed and animated like a unit ("Player/item_unit"). Only the lobby's recruitment uses it.
 #pragma once
 
 #include "Engine/Scene/Component.h"

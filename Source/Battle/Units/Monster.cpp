@@ -1,10 +1,12 @@
 #include "Battle/Units/Monster.h"
 
 #include "Battle/Field/Bars.h"
+#include "Battle/Field/BattleController.h"
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Buffs.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -12,7 +14,6 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/PlayerUnit.h"
-#include "Battle/Units/UnitHelper.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
 #include "Data/Well512.h"
@@ -36,7 +37,7 @@ void Monster::SetUp(int wave, float level, int pathIndex, float pathAmount) {
     SpawnTimer = NetTickTimer::CreateFromSeconds(Runner(), body ? body->GetAnimationLength(EUnitAnimation::Spawn) : 0);
 }
 
-// ---- its values -----------------------------------------------------------------------------------------------------
+// ---- stats ----------------------------------------------------------------------------------------------------------
 
 void Monster::SettingStatus() {
     MaxHp = table->Hp + ToWhole<int64_t>(Level * static_cast<float>(table->PlusHp));
@@ -80,10 +81,20 @@ Vec2 Monster::GetPathPosition() const {
 
 bool Monster::IsRun() const { return IsStun->RefCount <= 0 && IsLife() && SpawnTimer->Expired(Runner()); }
 
-// ---- its life -------------------------------------------------------------------------------------------------------
+// ---- life cycle -----------------------------------------------------------------------------------------------------
+
+bool Monster::IsStateValid() const {
+    if (!UnitBase::IsStateValid() || NetGroupId != MonsterGroup) return false;
+    if (table) return true;  // What follows cannot change after the spawn.
+    const auto* row = Table::Monster::Get(UnitId);
+    return row && Root().Address() == "Monster/" + row->SpecificName &&
+           Table::Wave::GetWave(Match().WaveGroupTable().Id, Wave);
+}
 
 void Monster::Spawned() {
-    table = &RowOrStandIn<Table::Monster>(UnitId);
+    // A rejoining peer also receives the monsters that have died and are fading out; their death has been handled.
+    destroyed = !Match().IsStarted && DestroyTimer->IsRunning() && !IsInvincible();
+    table = Table::Monster::Get(UnitId);
     group = &Match().WaveGroupTable();
     waveTable = Table::Wave::GetWave(group->Id, Wave);
     bar = SceneObject()->GetBelow<MonsterHpBar>();
@@ -98,7 +109,8 @@ void Monster::AfterSpawned() {
     UnitBase::AfterSpawned();
     if (!path) path = Match().GetPath(PathIndex);
     SetPosition(path->GetPosition(PathAmount));
-    SetEnable(true);
+    SetEnable(!destroyed);
+    if (destroyed) return OnDeadEffect();
     if (Screens().Watched()) StandAside();
     if (shadow) shadow->SetActive(true);
     if (bar) bar->SetHp(static_cast<double>(CurrentHp), static_cast<double>(MaxHp));
@@ -106,7 +118,17 @@ void Monster::AfterSpawned() {
     Controllers::GetOrNew<MonsterContainer>().Add(*this);
 }
 
-// Each walks a little beside the middle of the road, so that a crowd looks like one. Only its model does.
+// An area that ended while the former owner was silent could not remove its debuff. So all of those are removed, and
+// the areas that still exist apply theirs again.
+void Monster::AuthorityChanged() {
+    if (Mine()) {
+        Buff().EndAreaBuffs();
+        BattleController::Reenter(*this);
+    }
+    UnitBase::AuthorityChanged();
+}
+
+// Offsets the model from the centre of the path, so that monsters in a crowd do not overlap exactly.
 void Monster::StandAside() {
     constexpr float Most = 0.17f;
     Node* model = SceneObject()->Find("model");
@@ -116,7 +138,7 @@ void Monster::StandAside() {
     model->SetPosition(Vec3(x, y, y * DepthPerHeight));
 }
 
-// The owner says how fast it goes; all peers find out where it is.
+// The owner replicates the speed, and every peer computes the position from it.
 void Monster::Walk() {
     int tick = Runner().Tick();
     PathWalk way = Way;
@@ -145,7 +167,7 @@ void Monster::Frame() {
     if (!Screens().Watched()) return;
     bool alive = IsLife() && !destroyed;
     if (bar) {
-        bar->Show(alive && (CurrentHp < MaxHp || table->IsBoss));  // a crowd of full ones only hides the field
+        bar->Show(alive);
         bar->SetHpEffect(CurrentHp, MaxHp);
     }
     if (slowed) slowed->SetActive(alive && DecreaseMoveSpeed > 0);
@@ -176,9 +198,9 @@ void Monster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
 void Monster::TakeBuff(const Caller& caller, BuffGift gift) { Buff().Take(gift, caller.tick); }
 void Monster::DropBuff(uint32_t id) { Buff().End(id); }
 
-void Monster::OnBuffsChanged() {  // summed up anew each time: whatever was taken away is gone without a rest
+void Monster::OnBuffsChanged() {  // Recomputed from the held buffs, so that no rounding error remains.
     if (!Mine()) return;
-    Burden all = Buff().Weigh();
+    BuffTotals all = Buff().Weigh();
     DecreaseDefense = all.defense;
     DecreaseMoveSpeed = all.slow;
     IsStun = ConditionState{static_cast<int16_t>(all.stuns)};
@@ -193,7 +215,7 @@ void Monster::Dead() {
 void Monster::OnDeadEffect() {
     SetEnable(false);
     float length = body ? body->GetAnimationLength(EUnitAnimation::Dead) : 0;
-    DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), length + 1);
+    if (Mine()) DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), length + 1);
     if (!Screens().Watched()) return;
     if (body) body->Fade(0, length, 1);
     if (shadow) shadow->SetActive(false);
@@ -218,21 +240,30 @@ void Monster::Despawned() {
 }
 
 void Monster::Homerun(Ref<UnitBase> by) {
-    if (!by || !by->IsValidate() || CurrentHp >= 1 || destroyed) return;
+    if (!by || !by->IsValidate() || CurrentHp >= 1 || destroyed || std::exchange(flying, true)) return;
     SetInivincibility(true);
     CurrentHp = 0;
     DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), 2);
     if (!Screens().Watched()) return;
     Vec2 away = Position() + (Position() - by->Position()) * 30.0f;
-    Tween::MoveWorld(*SceneObject(), away, GameSeconds(glm::distance(away, Position()) / 10)).Ease(Ease::Linear);
-    Tween::Rotate(SceneNode(), 180, GameSeconds(0.12)).Ease(Ease::Linear).Loops(Tween::Endless, Repeat::Add);
+    Tween flight =
+        Tween::MoveWorld(*SceneObject(), away, GameSeconds(glm::distance(away, Position()) / 10)).Ease(Ease::Linear);
+    Tween spin =
+        Tween::Rotate(SceneNode(), 180, GameSeconds(0.12)).Ease(Ease::Linear).Loops(Tween::Endless, Repeat::Add);
     if (body) body->Fade(0, 1, 1);
+    Animation().Play(EUnitAnimation::Walk, true);
+    Tween::Wait(GameSeconds(1)).OnDone([self = Ref(this), flight, spin] {
+        if (!self) return;
+        flight.Kill();
+        spin.Kill();
+    });
 }
 
 // ---- boss -----------------------------------------------------------------------------------------------------------
 
 void BossMonster::AfterSpawned() {
     Monster::AfterSpawned();
+    if (GetIsDestroyed()) return;
     EffectManager::Spawn("Fx_Boss_Spawn", Position(), {.lifeTime = 3});
     PlayFieldSound("ingame_boss_appear");
 }
@@ -254,8 +285,12 @@ void ChallengeMonster::SetUpChallenge(NetPlayer& source, const Table::ChallengeM
 }
 
 const Table::ChallengeMonster& ChallengeMonster::Row() const {
-    const auto* row = Table::ChallengeMonster::GetByGroupAndId(WaveGroup().Id, ChallengeTableDataId);
-    return row ? *row : RowOrStandIn<Table::ChallengeMonster>(ChallengeTableDataId);
+    return *Table::ChallengeMonster::GetByGroupAndId(WaveGroup().Id, ChallengeTableDataId);
+}
+
+bool ChallengeMonster::IsStateValid() const {
+    return Monster::IsStateValid() && SourcePlayer.Get() &&
+           Table::ChallengeMonster::GetByGroupAndId(Match().WaveGroupTable().Id, ChallengeTableDataId);
 }
 
 void ChallengeMonster::Mark(std::string_view child, bool on) {
@@ -264,6 +299,7 @@ void ChallengeMonster::Mark(std::string_view child, bool on) {
 
 void ChallengeMonster::AfterSpawned() {
     Monster::AfterSpawned();
+    if (GetIsDestroyed()) return Mark("alert", false);
     if (Ref<NetPlayer> player = SourcePlayer) {
         player->IsRunningChallengeBoss = true;
         player->ChallengeBossCooltime = TavrinTimer{};
@@ -297,7 +333,7 @@ void ChallengeMonster::Frame() {
 
 void ChallengeMonster::OnDeadEffect() {
     Monster::OnDeadEffect();
-    Mark("fail", IsLife());
+    Mark("fail", true);
 }
 
 void ChallengeMonster::PlayDeadSound() { PlayFieldSound("ingame_boss_death"); }
@@ -307,18 +343,13 @@ void ChallengeMonster::OnDeath() {
     Mark("alert", false);
     Ref<NetPlayer> player = SourcePlayer;
     if (!player) return;
-    player->IsRunningChallengeBoss = false;
-    const Table::ChallengeMonster& row = Row();
-    if (!IsLife()) {
-        ChallengeReawrdController::GiveReward(*player, row, CenterPosition());
-        if (player->IsLocalPlayer()) Screens().PlayPlusCoinEffect(row.Parameters.empty() ? 0 : row.Parameters[0]);
-        if (row.Next) player->StartChallengeBoss(row.Next->Id, false);
-    } else if (WaveGroup().EnableChallengeGameover) {
+    Ledger::Instance()->EndChallenge(*player, Row(), !IsLife());
+    if (!IsLife())
+        ChallengeReawrdController::GiveReward(Row(), CenterPosition());
+    else if (WaveGroup().EnableChallengeGameover)
         Match().GameFinish({.Wave = WaveController::Instance()->GetWaveCnt(), .Reason = EGameOverReason::Challenge});
-    } else {
-        if (player->IsLocalPlayer()) InGameMessage::Show("ingame_message_challenge_failed", Color(1, 0, 0));
-        player->StartChallengeBoss(row.Id, true);
-    }
+    else if (player->IsLocalPlayer())
+        InGameMessage::Show("ingame_message_challenge_failed", Color(1, 0, 0));
 }
 
 // ---- hunt -----------------------------------------------------------------------------------------------------------
@@ -328,7 +359,11 @@ void HuntMonster::SetUpHunt(int huntId, float startAmount) {
     HuntTableId = huntId;
 }
 
-const Table::HuntMonster& HuntMonster::Row() const { return RowOrStandIn<Table::HuntMonster>(HuntTableId); }
+const Table::HuntMonster& HuntMonster::Row() const { return *Table::HuntMonster::Get(HuntTableId); }
+
+bool HuntMonster::IsStateValid() const {
+    return Monster::IsStateValid() && Match().Map().HuntPath() && Table::HuntMonster::Get(HuntTableId);
+}
 
 void HuntMonster::AfterSpawned() {
     WalkOn(*Match().Map().HuntPath());
@@ -348,7 +383,7 @@ void HuntMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
 
 void HuntMonster::Frame() {
     Monster::Frame();
-    if (bar) bar->Show(false);  // the hunt's own views show its hit points
+    if (bar) bar->Show(false);  // The hunt views show its hit points.
     if (std::exchange(seenHp, CurrentHp.Get()) == CurrentHp) return;
     Screens().RefreshHuntHp(std::max<int64_t>(CurrentHp, 0), MaxHp, false);
     const NetPlayer *self = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
@@ -374,6 +409,11 @@ void HuntMonster::Despawned() {
 }
 
 // ---- reward ---------------------------------------------------------------------------------------------------------
+
+bool RewardMonster::IsStateValid() const {
+    constexpr float MostLevels = 100'000;  // OnDamage counts up to it.
+    return Monster::IsStateValid() && Level >= 0 && Level <= MostLevels;
+}
 
 void RewardMonster::AfterSpawned() {
     Monster::AfterSpawned();

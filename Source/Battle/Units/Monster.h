@@ -1,4 +1,4 @@
-// An enemy: it walks its player's path round and round until it is killed; and the special ones.
+// Enemies. A monster walks laps on its player's path until it is killed. Bosses and other special kinds derive from it.
 #pragma once
 
 #include "Battle/Field/UnitBase.h"
@@ -14,7 +14,7 @@ struct Wave;
 struct WaveGroup;
 }  // namespace Table
 
-struct PathWalk {  // so far at that tick, and so much further with every one since
+struct PathWalk {  // Linear progress along a path: `amount` at `tick`, plus `step` per tick.
     float amount = 0;
     int tick = 0;
     float step = 0;
@@ -25,12 +25,12 @@ struct PathWalk {  // so far at that tick, and so much further with every one si
 class Monster : public UnitBase {
   public:
     Net<float> DefenseBase{this, "DefenseBase"};
-    Net<float> DecreaseDefense{this, "DecreaseDefense"};  // by all debuffs on it
+    Net<float> DecreaseDefense{this, "DecreaseDefense"};  // The sum of its debuffs.
     Net<float> DecreaseMoveSpeed{this, "DecreaseMoveSpeed"};
-    Net<int> Wave{this, "Wave"};
+    Net<int> Wave{this, "Wave", NetRule::Fixed};
     Net<float> Level{this, "Level"};
-    Net<uint8_t> PathIndex{this, "PathIndex"};
-    Net<PathWalk> Way{this, "Way"};  // written only when it goes faster or slower
+    Net<uint8_t> PathIndex{this, "PathIndex", NetRule::Fixed};
+    Net<PathWalk> Way{this, "Way"};  // Written only when the speed changes.
     Net<ConditionState> IsStun{this, "IsStun"};
     Net<NetTickTimer> DestroyTimer{this, "DestroyTimer"};
     Net<NetTickTimer> SpawnTimer{this, "SpawnTimer"};
@@ -42,23 +42,24 @@ class Monster : public UnitBase {
 
     using UnitBase::UnitBase;
 
-    void SetUp(int wave, float level, int pathIndex, float pathAmount);  // by whoever spawns it, before anybody sees it
+    void SetUp(int wave, float level, int pathIndex, float pathAmount);  // Called by the spawner before the spawn.
 
     const Table::Monster& TableData() const { return *table; }
     const Table::Wave& WaveTableData() const { return *waveTable; }
     const Table::WaveGroup& WaveGroup() const { return *group; }
     float Defense() const;
     float MoveSpeed() const override;
-    float PathAmount = 0;  // of the whole way; 1.5: in the middle of the second round. The owner may move it along
+    float PathAmount = 0;  // Progress in laps: 1.5 is halfway through the second. The owner may change it.
     static float CalculateEfficiencyPercentage(float value, float efficiency);
-    Vec2 GetPathPosition() const;  // where it is along its path, roughly: enough to compare
+    Vec2 GetPathPosition() const;  // Its approximate position on the path, for distance comparisons.
     bool GetIsDestroyed() const { return destroyed; }
     bool IsEaten() const { return eaten; }
-    // Before it is spawned: a tutorial's monsters have less hit points.
+    // Scales the hit points of a tutorial monster. Call it before the spawn.
     void Weaken(float factor) { strength = factor; }
-    void Eat() { eaten = true; }  // by a unit that keeps it
+    void Eat() { eaten = true; }  // Marks it as swallowed by a unit.
 
-    bool IsValidate() const override { return UnitBase::IsValidate() && !destroyed; }  // it may go with hit points left
+    // It may be destroyed with hit points left.
+    bool IsValidate() const override { return UnitBase::IsValidate() && !destroyed; }
     bool IsRun() const override;
     float GetUnitSize() const override;
     Vec2 CenterPosition() const override { return Position(); }
@@ -72,10 +73,10 @@ class Monster : public UnitBase {
         if (Mine()) Rpc_EndBuff(id);
     }
     void OnBuffsChanged() override;
-    void SetEnable(bool on);  // can be hit, and shows its hit points
+    void SetEnable(bool on);  // Switches its collider and its hit point bar.
 
   protected:
-    // What happens at its death, once, on every peer: first the looks, then the consequences.
+    // These run once on every peer when it dies: first the visuals, then the consequences.
     virtual void OnDeadEffect();
     virtual void OnDeath();
     virtual void PlayDeadSound();
@@ -85,10 +86,11 @@ class Monster : public UnitBase {
     void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
     void OnUpdate() override;
     void OnReplay() override;
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
     void Frame() override;
-    void AuthorityChanged() override { OnBuffsChanged(); }
+    void AuthorityChanged() override;
     void Despawned() override;
 
     void WalkOn(PathObject& way) { path = &way; }
@@ -98,7 +100,7 @@ class Monster : public UnitBase {
     void Dead();
     void TakeBuff(const Caller& caller, BuffGift gift);
     void DropBuff(uint32_t id);
-    void Homerun(Ref<UnitBase> by);  // knocked off the field
+    void Homerun(Ref<UnitBase> by);  // Knocks it off the field.
     void StandAside();
     void Walk();
 
@@ -107,12 +109,12 @@ class Monster : public UnitBase {
     const Table::WaveGroup* group = nullptr;
     PathObject* path = nullptr;
     Node* shadow = nullptr;
-    Node *slowed = nullptr, *stunned = nullptr;  // markers of its debuffs
-    bool destroyed = false, eaten = false;
+    Node *slowed = nullptr, *stunned = nullptr;  // Debuff markers.
+    bool destroyed = false, eaten = false, flying = false;
     float strength = 1;
 };
 
-class BossMonster final : public Monster {  // of a wave: the next one comes only when it is dead
+class BossMonster final : public Monster {  // A wave boss; the next wave starts only after its death.
   public:
     using Monster::Monster;
 
@@ -121,11 +123,11 @@ class BossMonster final : public Monster {  // of a wave: the next one comes onl
     void PlayDeadSound() override;
 };
 
-class ChallengeMonster final : public Monster {  // called by a player, who has to kill it in time
+class ChallengeMonster final : public Monster {  // Summoned by a player, who must kill it in time.
   public:
-    Net<int> ChallengeTableDataId{this, "ChallengeTableDataId"};
-    Net<float> ChallengeMonsterTimer{this, "ChallengeMonsterTimer"};  // game seconds
-    Net<Ref<NetPlayer>> SourcePlayer{this, "SourcePlayer"};
+    Net<int> ChallengeTableDataId{this, "ChallengeTableDataId", NetRule::Fixed};
+    Net<float> ChallengeMonsterTimer{this, "ChallengeMonsterTimer"};  // Game seconds.
+    Net<Ref<NetPlayer>> SourcePlayer{this, "SourcePlayer", NetRule::Fixed};
 
     using Monster::Monster;
     void SetUpChallenge(NetPlayer& source, const Table::ChallengeMonster& row);
@@ -133,6 +135,7 @@ class ChallengeMonster final : public Monster {  // called by a player, who has 
 
   private:
     const Table::ChallengeMonster& Row() const;
+    bool IsStateValid() const override;
     void AfterSpawned() override;
     void OnUpdate() override;
     void Frame() override;
@@ -142,16 +145,17 @@ class ChallengeMonster final : public Monster {  // called by a player, who has 
     void Mark(std::string_view child, bool on);
 };
 
-// Stands in the dungeon until the hunters have killed it; then the next one comes.
+// Stays in the dungeon until the hunting units kill it; then the next one appears.
 class HuntMonster final : public Monster {
   public:
-    Net<int> HuntTableId{this, "HuntTableId"};
+    Net<int> HuntTableId{this, "HuntTableId", NetRule::Fixed};
 
     using Monster::Monster;
     void SetUpHunt(int huntId, float startAmount);
+    const Table::HuntMonster& Row() const;
 
   private:
-    const Table::HuntMonster& Row() const;
+    bool IsStateValid() const override;
     void AfterSpawned() override;
     void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
     void Frame() override;
@@ -160,12 +164,14 @@ class HuntMonster final : public Monster {
     int64_t seenHp = -1;
 };
 
-class RewardMonster final : public Monster {  // can't be killed: it pays, grows and is whole again
+class RewardMonster final : public Monster {  // Cannot be killed: at 0 hit points it pays, levels up and heals.
   public:
     using Monster::Monster;
 
   private:
+    bool IsStateValid() const override;
     void AfterSpawned() override;
     void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
-    float paid = 0;  // levels that it has paid for here
+
+    float paid = 0;  // The level up to which this peer has paid.
 };

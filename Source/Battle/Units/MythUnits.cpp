@@ -103,15 +103,23 @@ void PlayerUnit_5004::SpecialSkill() {
     Skill().Cancel();
     Animation().Play(EUnitAnimation::Action_1, true);
     PlayUnitSound("ingame_units_5004_transform");
-    Change().Detach();
+    changing.Start(Change());
+}
+
+// The transformation has been paid for, so a new owner finishes it.
+void PlayerUnit_5004::AuthorityChanged() {
+    PlayerUnit::AuthorityChanged();
+    changing.End();
+    if (Mine() && IsChanging) changing.Start(Change());
 }
 
 Task<> PlayerUnit_5004::Change() {
     co_await Delay(GameSeconds(BodyController() ? BodyController()->GetAnimationLength(EUnitAnimation::Action_1) : 0));
+    co_await Until([this] { return Player->IsMine(); });
     Vec2 at = Position();
     if (co_await UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit>(*this), 5104))
         EffectManager::Spawn("Fx_5004_Ability", at);
     else
-        IsChanging = false;  // it may try again
+        IsChanging = false;  // The player may try again.
 }
 REGISTER_UNIT(PlayerUnit_5004);

@@ -1,10 +1,11 @@
-// Myth units that can do something at their player's command. What that costs and brings stands in the row of their
-// ability, whose class is here, too: they share it.
+// Myth units with an ability that the player triggers. Its cost and effect come from the ability's skill row, so those
+// skill classes are declared here too.
 #pragma once
 
 #include "Battle/Skills/Skill.h"
+#include "Engine/Scope.h"
 
-struct AbilitySkill : SkillSequence {  // does nothing by itself; it tells what its unit has gathered
+struct AbilitySkill : SkillSequence {  // Has no action; its description shows the unit's accumulated bonus.
     std::string GetDescription(const PlayerUnit& unit) const override;
 };
 struct Skill_5002_Ability final : AbilitySkill {
@@ -13,13 +14,13 @@ struct Skill_5002_Ability final : AbilitySkill {
 struct Skill_5003_Ability final : AbilitySkill {
     float CurrentHpDamageMultiply = Mul(0);
     int AbilityCost = Int(1), AbilityMaxLevel = Int(2);
-    bool IsMaxPercentage = Val(3) >= 1;  // of all its hit points, not of those that are left
+    bool IsMaxPercentage = Val(3) >= 1;  // Uses maximum instead of current hit points.
 };
 struct Skill_5004_Ability final : SkillSequence {
     int AbilityCost = Int(0);
 };
 
-// Takes in a unit 1004 and strikes more often ever after.
+// Consumes a unit 1004 to gain extra hits permanently.
 class PlayerUnit_5002 final : public PlayerUnit, public ISpecialSkill {
   public:
     Net<int> AbilityUpgradeCount{this, "AbilityUpgradeCount"};
@@ -31,7 +32,7 @@ class PlayerUnit_5002 final : public PlayerUnit, public ISpecialSkill {
     Panel RefreshSkillView() const override { return {}; }
 };
 
-// Learns to take ever more of a monster's hit points.
+// Can be upgraded to deal a growing percentage of a monster's hit points.
 class PlayerUnit_5003 final : public PlayerUnit, public ISpecialSkill {
   public:
     Net<int> AbilityLevel{this, "AbilityLevel"};
@@ -45,7 +46,7 @@ class PlayerUnit_5003 final : public PlayerUnit, public ISpecialSkill {
     Panel RefreshSkillView() const override;
 };
 
-class PlayerUnit_5004 final : public PlayerUnit, public ISpecialSkill {  // becomes 5104
+class PlayerUnit_5004 final : public PlayerUnit, public ISpecialSkill {  // Transforms into unit 5104.
   public:
     Net<bool> IsChanging{this, "IsChanging"};
 
@@ -58,5 +59,8 @@ class PlayerUnit_5004 final : public PlayerUnit, public ISpecialSkill {  // beco
     Panel RefreshSkillView() const override { return {.cost = AbilityCost()}; }
 
   private:
+    void AuthorityChanged() override;
     Task<> Change();
+
+    Scope changing;
 };

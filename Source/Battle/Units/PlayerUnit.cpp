@@ -2,6 +2,7 @@
 
 #include "Battle/Field/Bars.h"
 #include "Battle/Field/Board.h"
+#include "Battle/Field/Buffs.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
@@ -31,7 +32,7 @@ InGameController& Match() { return *InGameController::Instance(); }
 void PlayerUnit::SetUp(const PlayerUnitSetUp& place) {
     UserId = place.userId;
     if (NetPlayer* player = Controllers::GetOrNew<PlayerContainer>().GetNetPlayer(place.userId)) Player = Ref(*player);
-    CurrentHp = std::numeric_limits<int32_t>::max();  // nobody hits it
+    CurrentHp = std::numeric_limits<int32_t>::max();  // Player units take no damage.
     CellIndex = place.cellIndex;
     SlotIndex = place.slotIndex;
     SlotOffset = place.slotOffset;
@@ -40,7 +41,7 @@ void PlayerUnit::SetUp(const PlayerUnitSetUp& place) {
     showTrail = place.showTrail;
 }
 
-// ---- its life -------------------------------------------------------------------------------------------------------
+// ---- life cycle -----------------------------------------------------------------------------------------------------
 
 void PlayerUnit::SetUpModule() {
     UnitBase::SetUpModule();
@@ -50,8 +51,23 @@ void PlayerUnit::SetUpModule() {
     attack = &modules.AddModule<AttackModule>(*this);
 }
 
+bool PlayerUnit::IsStateValid() const {
+    if (!UnitBase::IsStateValid() || NetGroupId != PlayerGroup || !Player.Get()) return false;
+    if (!table && (!FitsAddress() || UserId != Root().User() || Player->UserId != Root().User())) return false;
+    return AttackTick >= 0 && IsValidPlace(CellIndex, SlotIndex, SlotOffset, IsHunting);
+}
+
+// The address has selected its class, so a unit's skills may rely on the class that belongs to its row.
+bool PlayerUnit::FitsAddress() const {
+    auto named = [&](const auto& row) { return Root().Address() == "Player/" + row.SpecificName; };
+    const auto* row = Table::PlayerUnit::Get(UnitId);
+    return row && (named(*row) || std::ranges::any_of(Table::UnitSkin::Items(), [&](const Table::UnitSkin& skin) {
+                       return skin.UnitId == row->Id && named(skin);
+                   }));
+}
+
 void PlayerUnit::Spawned() {
-    table = &RowOrStandIn<Table::PlayerUnit>(UnitId);
+    table = Table::PlayerUnit::Get(UnitId);
     spBar = SceneObject()->GetBelow<SpBar>();
     shadow = SceneObject()->FindBelow("shadow");
     if (Screens().Watched()) {
@@ -65,7 +81,8 @@ void PlayerUnit::AfterSpawned() {
     NetPlayer& player = *Player.Get();
     MovingTimer = NetTickTimer{};
     level = std::max(player.GetUnitLevel(UnitId), 1);
-    cell->StartMove(GetMovePosition(CellIndex, SlotOffset.Get(), IsHunting), true);  // before its skills begin
+    // Position it before its skills start.
+    cell->StartMove(GetMovePosition(CellIndex, SlotOffset.Get(), IsHunting), true);
     CacheAbility();
     UnitBase::AfterSpawned();
     if (player.IsLocalPlayer()) Root().RequestAuthority();
@@ -99,7 +116,7 @@ void PlayerUnit::Appear() {
 
 void PlayerUnit::OnUpdate() {
     UnitBase::OnUpdate();
-    constexpr int Pace = 6;  // ticks; every change travels
+    constexpr int Pace = 6;  // In ticks; each change costs bandwidth.
     if (MaxSp > 0 && (Runner().Tick() + ActorId()) % Pace == 0)
         CurrentSp += Pace * NetworkRunnerExtensions::DeltaTime(Runner()) * SpRegen();
 }
@@ -125,13 +142,13 @@ void PlayerUnit::Frame() {
 }
 
 void PlayerUnit::Despawned() {
-    if (ClientSession::IsRunning()) Log::Guard("the mark of a full cell", [&] { UpdateMergable(); });
+    if (ClientSession::IsRunning()) Log::Guard("updating merge marks", [&] { UpdateMergable(); });
     UnitBase::Despawned();
 }
 
 bool PlayerUnit::IsRun() const { return shown && !IsMoving() && !skill->IsRunningSkill(); }
 
-// ---- its strength ---------------------------------------------------------------------------------------------------
+// ---- stats ----------------------------------------------------------------------------------------------------------
 
 void PlayerUnit::CacheAbility() {
     skillAbilities = {};
@@ -187,6 +204,17 @@ void PlayerUnit::SettingStatus() {
     MaxSp = (1 - ability(EAbilityType::MaxSp)) * table->Sp;
 }
 
+void PlayerUnit::OnBuffsChanged() {
+    if (!Mine()) return;
+    BuffTotals all = Buff().Weigh();
+    BuffBonuses now{all.attackDamage, all.attackSpeed, all.criticalChance}, before = AppliedBonuses;
+    if (now == before) return;
+    Status_AttackDamage.Edit([&](UnitStatusData& value) { value.AddMultiply(now.attackDamage - before.attackDamage); });
+    Status_AttackSpeed.Edit([&](UnitStatusData& value) { value.AddMultiply(now.attackSpeed - before.attackSpeed); });
+    Status_CriticalChance += now.criticalChance - before.criticalChance;
+    AppliedBonuses = now;
+}
+
 float PlayerUnit::AttackDamage() const {
     const NetPlayer& player = *Player.Get();
     float own = Status_AttackDamage.Get();
@@ -223,7 +251,7 @@ UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, 
         scale(relic.PlusMagicalDamagePercentage);
 
     float criticalDamage = Status_CriticalDamage, criticalChance = Status_CriticalChance;
-    if (attackType & Magical) {  // critical only by a relic
+    if (attackType & Magical) {  // Magical hits are only critical with a relic.
         if (relic.MagicalCriticalDamagePercentage > 0)
             criticalDamage += relic.MagicalCriticalDamagePercentage;
         else
@@ -239,7 +267,8 @@ UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, 
             .SourceActorId = ActorId()};
 }
 
-void PlayerUnit::OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase&) {
+void PlayerUnit::OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase& target) {
+    if (target.GroupId() != MonsterGroup) return;  // The other peer could claim hits on a unit of its own.
     NetPlayer& player = *Player.Get();
     float chance = player.Relic().PlusCriticalGivePointPercentage;
     if (chance > 0 && dealt.Is(DamageCritical) && Well512(Seed()).NextPercentage() <= chance) {
@@ -256,7 +285,7 @@ void PlayerUnit::OnKill(UnitBase& killed) {
     if (monster->TableData().IsBoss) ++Player->TotalKillBoss;
 }
 
-// ---- its place ------------------------------------------------------------------------------------------------------
+// ---- position -------------------------------------------------------------------------------------------------------
 
 BoardObject* PlayerUnit::GetBoard() const { return IsHunting ? Player->HuntBoard() : Player->Board(); }
 BoardCellObject* PlayerUnit::GetBoardCell() const {
@@ -276,7 +305,7 @@ Vec2 PlayerUnit::GetMovePosition(int cellIndex, Vec2 offset, bool isHunt) const 
     BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
     BoardCellObject* to = board->GetBoardCell(cellIndex);
     if (!to) return Position();
-    if (Player->Board()->BoardIndex != 0) offset.y = -offset.y;  // he sits opposite
+    if (Player->Board()->BoardIndex != 0) offset.y = -offset.y;  // The other player's board is mirrored.
     return to->GetCenterPosition() + offset;
 }
 
@@ -286,11 +315,15 @@ void PlayerUnit::Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bo
              isHunt, isTeleport);
 }
 
-void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport) {
+bool PlayerUnit::IsValidPlace(int cellIndex, int slotIndex, Vec3 offset, bool isHunt) const {
+    constexpr float FarthestOffset = 2;
     BoardObject* board = isHunt ? Player->HuntBoard() : Player->Board();
-    if (!board || !board->GetBoardCell(cellIndex)) return;
-    if (slotIndex < 0 || slotIndex >= BoardCellObject::MaxSlotCount) return;
-    if (bool nearItsCell = glm::length(offset) < 2; !nearItsCell) return;  // nor is what isn't a number
+    return board && board->GetBoardCell(cellIndex) && slotIndex >= 0 && slotIndex < BoardCellObject::MaxSlotCount &&
+           glm::length(offset) < FarthestOffset;
+}
+
+void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport) {
+    if (!IsValidPlace(cellIndex, slotIndex, offset, isHunt)) return;
     IsHunting = isHunt;
     CellIndex = cellIndex;
     SlotIndex = slotIndex;
@@ -310,7 +343,7 @@ void PlayerUnit::MoveHunt(int cellIndex, bool isOnlySingle, bool withTrail) {
     if (withTrail) Rpc_ShowHuntTrail();
     BoardCellObject* home = GetBoardCell();
     if (!isOnlySingle && to.object->IsEmpty() && home) {
-        BoardController::MoveAndSwap(*home, *to.object, true);  // the whole cell goes
+        BoardController::MoveAndSwap(*home, *to.object, true);  // Moves the whole cell.
     } else {
         Move(to.cell, to.slot, to.object->GetSlotOffset(to.slot, true), true, true);
         UnitSpawnHelper::MoveBoardCell(*to.object);
@@ -343,7 +376,7 @@ void PlayerUnit::UpdateMergable() {
 }
 
 void PlayerUnit::ShowMergable(bool ready) {
-    bool last = SlotIndex == BoardCellObject::MaxSlotCount - 1;  // one arrow is enough for a cell
+    bool last = SlotIndex == BoardCellObject::MaxSlotCount - 1;  // One arrow per cell.
     if (Node* arrow = SceneObject()->Find("merge")) arrow->SetActive(ready && last);
     if (!body) return;
     if (ready)
@@ -352,7 +385,7 @@ void PlayerUnit::ShowMergable(bool ready) {
         body->ResetMaterial();
 }
 
-// ---- how it looks and sounds ----------------------------------------------------------------------------------------
+// ---- visuals and sound ----------------------------------------------------------------------------------------------
 
 void PlayerUnit::SetEnable(bool show) {
     shown = show;
@@ -362,7 +395,10 @@ void PlayerUnit::SetEnable(bool show) {
 }
 
 void PlayerUnit::ShowGrade() {
-    if (auto* base = shadow ? shadow->Get<Image>() : nullptr) base->color = UnitHelper::GetColor(table->Grade);
+    if (auto* base = shadow ? shadow->Get<Image>() : nullptr) {
+        base->color = UnitHelper::GetColor(table->Grade);
+        base->color.a = 0.5f;
+    }
     if (auto* looks = SceneObject()->Get<Animator>()) looks->Play(EnumName(table->Grade));
 }
 
@@ -375,7 +411,7 @@ void PlayerUnit::ShowSpawnEffect() {
 
 void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived) {
     std::string comet = fmt::format("Fx_Spawn_Projectile_0{}", static_cast<int>(table->Grade) + 1);
-    Ref<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
+    PooledRef<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
     if (!effect) return onArrived();
     auto fly = [node = Ref(effect->node), from, to, height](float part) {
         if (node) node->SetWorldPosition(ParabolaHelper::Parabola(from, to, height, part));

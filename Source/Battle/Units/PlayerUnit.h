@@ -1,5 +1,5 @@
-// A unit of a player, on his board or away on the hunt. It searches a target, attacks and uses its skills by itself;
-// the rules of the board only say where it stands. Units with abilities of their own derive from it.
+// A player's unit, on their board or on the hunt. It finds targets, attacks and uses skills by itself; the board rules
+// only place it. Units with their own abilities derive from it.
 #pragma once
 
 #include <array>
@@ -20,24 +20,31 @@ class PathObject;
 class SkillModule;
 class TargetModule;
 
-struct PlayerUnitSetUp {  // where a new unit goes
+struct PlayerUnitSetUp {  // The placement of a new unit.
     std::string userId;
     int cellIndex = 0, slotIndex = 0;
     Vec3 slotOffset{0, 0, 0};
     bool showTrail = false;
-    int mergeCellIndex = -1;  // the cell in which it was merged
+    int mergeCellIndex = -1;  // The cell that it was merged in.
     bool isHunt = false;
+};
+
+struct BuffBonuses {  // What a unit's buffs add to its stats.
+    float attackDamage = 0, attackSpeed = 0, criticalChance = 0;
+    bool operator==(const BuffBonuses&) const = default;
 };
 
 class PlayerUnit : public UnitBase {
   public:
-    NetText<64> UserId{this, "UserId"};
+    NetText<64> UserId{this, "UserId", NetRule::Fixed};
     Net<float> CurrentSp{this, "CurrentSp"};
     Net<UnitStatusData> Status_AttackDamage{this, "Status_AttackDamage"};
     Net<UnitStatusData> Status_AttackSpeed{this, "Status_AttackSpeed"};
     Net<float> Status_AttackRange{this, "Status_AttackRange"};
     Net<float> Status_CriticalChance{this, "Status_CriticalChance"};
     Net<float> Status_CriticalDamage{this, "Status_CriticalDamage"};
+    // The part of those stats that comes from buffs. Buffs are local objects, so a new owner may hold other ones.
+    Net<BuffBonuses> AppliedBonuses{this, "AppliedBonuses"};
     Net<int> curSkinId{this, "curSkinId"};
     Net<int16_t> ExtraValue{this, "ExtraValue"};
     Net<float> MaxSp{this, "MaxSp"};
@@ -55,11 +62,11 @@ class PlayerUnit : public UnitBase {
     Net<Vec3> SlotOffset{this, "SlotOffset"};
     Net<int> MergeCellIndex{this, "MergeCellIndex"};
     Net<NetTickTimer> MovingTimer{this, "MovingTimer"};
-    Net<Ref<NetPlayer>> Player{this, "NetPlayer"};
+    Net<Ref<NetPlayer>> Player{this, "NetPlayer", NetRule::Fixed};
     Net<Ref<UnitBase>> TargetUnit{this, "TargetUnit"};
-    Net<int> LastTargetActorId{this, "LastTargetActorId"};
+    Net<int> LastTargetActorId{this, "LastTargetActorId", NetRule::Unbounded};
     Net<int> AttackCount{this, "AttackCount"};
-    Net<int> AttackTick{this, "AttackTick"};  // the beginning of the latest one, and how it is struck
+    Net<int> AttackTick{this, "AttackTick"};  // When the latest attack began.
     Net<EUnitAnimation> AttackAnimation{this, "AttackAnimation", EUnitAnimation::Attack_1};
     Net<int> ForceAttackTickIntervalOffset{this, "ForceAttackTickIntervalOffset"};
     Net<bool> IsForceAttack{this, "IsForceAttack"};
@@ -77,43 +84,43 @@ class PlayerUnit : public UnitBase {
 
     using UnitBase::UnitBase;
 
-    void SetUp(const PlayerUnitSetUp& place);  // by whoever spawns it, before anybody sees it
+    void SetUp(const PlayerUnitSetUp& place);  // Called by the spawner before the spawn.
 
     const Table::PlayerUnit& TableData() const { return *table; }
     int Level() const { return level; }
 
-    // ---- its place
-    BoardObject* GetBoard() const;          // the hunt board while it hunts
-    BoardCellObject* GetBoardCell() const;  // null when it has none
+    // ---- position
+    BoardObject* GetBoard() const;          // The hunt board while it hunts.
+    BoardCellObject* GetBoardCell() const;  // Null when it has no cell.
     Vec2 BoardCenterPosition() const;
     PathObject* GetPath() const;
     Vec2 GetMovePosition(int cellIndex, Vec2 offset, bool isHunt) const;
     virtual bool CanMove() const { return !table->IsFixedPosition(); }
     bool IsMoving() const { return MovingTimer->IsRunning() && !MovingTimer->Expired(Runner()); }
-    void Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bool isTeleport);  // at the owner, for everybody
-    void MoveHunt(int cellIndex, bool isOnlySingle, bool showTrail);                     // cell -1: any that fits
+    void Move(int cellIndex, int slotIndex, Vec3 offset, bool isHunt, bool isTeleport);  // Called on the owner.
+    void MoveHunt(int cellIndex, bool isOnlySingle, bool showTrail);  // Cell -1 picks any cell with room.
     void MoveHome(int cellIndex);
-    void UpdateMergable();  // marks the units of a full cell
+    void UpdateMergable();  // Marks the units of a full cell.
 
-    // ---- its strength
+    // ---- stats
     virtual float AttackDamage() const;
-    float AttackSpeed() const;  // a second, 8 at most
+    float AttackSpeed() const;  // Attacks per second, at most 8.
     float SpRegen() const;
-    UnitDamageContext MakeDamageContext(int attackType) const;  // a plain hit
+    UnitDamageContext MakeDamageContext(int attackType) const;  // A basic attack.
     UnitDamageContext MakeSkillDamageContext(int64_t damage, int attackType) const;
     UnitDamageContext MakeDamageContext(int64_t damage, int damageType, int attackType, bool isForceCritical) const;
-    // What its marks add, by the target's hit points.
+    // Extra damage of its marks, based on the target's hit points.
     virtual int64_t GetPercentDamage(const UnitBase& /*target*/) const { return 0; }
-    // What it has become stronger by in this match, as its description tells.
+    // The bonus that it has accumulated in this match, shown in its description.
     virtual float Gathered() const { return 0; }
     virtual float BeforeAttackDamagePercentage() const { return beforeAttackDamage; }
     virtual float AfterAttackDamagePercentage() const { return afterAttackDamage; }
     virtual float BeforeAttackSpeedPercentage() const { return beforeAttackSpeed; }
-    // The first and second that improve a skill.
+    // Its first or second skill-upgrade ability.
     const Table::PlayerUnitAbility::Ability* TryGetAbility(int index) const;
     float GetAbilityValue(int index) const;
 
-    // ---- looks
+    // ---- visuals and sound
     Vec2 AttackShotPos() const;
     EUnitAnimation ChooseAttackAnimation() const;
     virtual void PlayAttackAnimation();
@@ -123,8 +130,8 @@ class PlayerUnit : public UnitBase {
     void ShowSpawnEffect();
     void ShowUpgradeAttackDamage();
     void ShowUpgradeAttackSpeed();
-    void PlayUnitSound(std::string_view name);                  // silent on the hunt
-    Ref<AudioSource> PlayUnitSoundLoop(std::string_view name);  // until SoundController::StopLoop
+    void PlayUnitSound(std::string_view name);                  // Silent on the hunt.
+    Ref<AudioSource> PlayUnitSoundLoop(std::string_view name);  // Plays until SoundController::StopLoop.
 
     CellModule& CellMove() const { return *cell; }
     TargetModule& Target() const { return *target; }
@@ -134,12 +141,14 @@ class PlayerUnit : public UnitBase {
     bool IsRun() const override;
 
     void OnKill(UnitBase& killed) override;
+    void OnBuffsChanged() override;
 
   protected:
     void SetUpModule() override;
     void SettingStatus() override;
     void OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase& target) override;
     void OnUpdate() override;
+    bool IsStateValid() const override;
     void Spawned() override;
     void AfterSpawned() override;
     void Frame() override;
@@ -151,6 +160,8 @@ class PlayerUnit : public UnitBase {
 
   private:
     void CacheAbility();
+    bool IsValidPlace(int cellIndex, int slotIndex, Vec3 offset, bool isHunt) const;
+    bool FitsAddress() const;
     void Appear();
     void ShowGrade();
     void ShowMergable(bool ready);
@@ -160,7 +171,7 @@ class PlayerUnit : public UnitBase {
     int level = 1;
     bool shown = false, showTrail = false;
     SpBar* spBar = nullptr;
-    bool spendsSp = false;  // as its bar has last seen it
+    bool spendsSp = false;  // IsReadyActiveSkill as the bar last showed it.
     Node* shadow = nullptr;
     std::array<const Table::PlayerUnitAbility::Ability*, 2> skillAbilities{};
     CellModule* cell = nullptr;
@@ -169,13 +180,13 @@ class PlayerUnit : public UnitBase {
     AttackModule* attack = nullptr;
 };
 
-// A unit with something that its player can ask of it, on a button beside its cell.
+// A unit with an ability that the player triggers with a button beside its cell.
 class ISpecialSkill {
   public:
-    virtual bool IsHideView() const { return false; }  // no button now
-    virtual bool Condition() const = 0;                // the button can be used
+    virtual bool IsHideView() const { return false; }  // Hides the button.
+    virtual bool Condition() const = 0;                // Whether the button is enabled.
     virtual void SpecialSkill() = 0;
-    struct Panel {  // what the button says
+    struct Panel {  // The button's label.
         std::string text;
         int cost = 0;
     };

@@ -53,7 +53,7 @@ Monster* TargetModule::FindTarget() {
     for (UnitBase* unit : RaycastHelper::OverlapCircle(center, range * 1.2f, Layers::Enemy(), MostInSight)) {
         auto* monster = dynamic_cast<Monster*>(unit);
         if (!monster) continue;
-        if (!nearest) nearest = monster;  // better one at the very edge than none
+        if (!nearest) nearest = monster;  // Fall back to a monster at the edge of the range.
         Vec2 away = monster->GetPathPosition() - center;
         float score = glm::dot(away, away);
         if (score > range * range) continue;
@@ -72,10 +72,11 @@ Monster* TargetModule::FindTarget() {
 
 float AttackModule::GetAttackDelay() const {
     float length = Unit.BodyController() ? Unit.BodyController()->GetAnimationLength(EUnitAnimation::Attack_1) : 0;
-    return std::min(length, 1 / Unit.AttackSpeed());  // a fast one plays its animation faster
+    return std::min(length, 1 / Unit.AttackSpeed());  // A fast unit plays its animation faster.
 }
 
-void AttackModule::OnInitAfter() {  // a copy of a unit that has fought already leaves that alone
+// A peer that joins late, or that has owned the unit until now, must not replay the attacks made so far.
+void AttackModule::SkipPastAttacks() {
     begun = Unit.AttackTick;
     done = Unit.AttackCount;
 }
@@ -92,12 +93,12 @@ void AttackModule::OnUpdate() {
     if (attacking && Unit.Runner().Tick() >= ActionTick()) AttackAction();
 }
 
-// Elsewhere the unit strikes in the same tick as at its owner, as far as that is known in time; else as soon as it is.
-// What counts is the owner's number of attacks: none is lost, none is dealt twice.
+// A copy attacks in the same tick as its owner if the state arrives in time, and otherwise as soon as it does. It
+// follows the owner's AttackCount, so no attack is lost or dealt twice.
 void AttackModule::OnReplay() {
     if (begun != Unit.AttackTick) {
         begun = Unit.AttackTick;
-        done = std::min(done, Unit.AttackCount.Get());  // the one before may have been broken off
+        done = std::min(done, Unit.AttackCount.Get());  // The previous attack may have been cancelled.
         Begin();
     }
     constexpr int MostAtOnce = 10;
@@ -116,7 +117,7 @@ void AttackModule::Attack() {
     if (!Unit.IsForceAttack && attacking) return;
     float period = 1 / Unit.AttackSpeed();
     if (!Unit.IsForceAttack && !IsTickInterval(runner, period, 0, Unit.ForceAttackTickIntervalOffset)) return;
-    if (Unit.IsForceAttack) {  // the rhythm begins anew here
+    if (Unit.IsForceAttack) {  // Restart the attack interval at this tick.
         Unit.IsForceAttack = false;
         int ticks = GetTick(runner, period);
         Unit.ForceAttackTickIntervalOffset = ticks == 0 ? runner.Tick() : runner.Tick() % ticks;
@@ -163,7 +164,7 @@ void AttackModule::MeleeAttack(Monster& monster, int seed) {
 
 void AttackModule::RangedAttack(Monster& monster, int seed) {
     const auto* skin = Unit.curSkinId >= 1 ? Table::UnitSkin::Get(Unit.curSkinId) : nullptr;
-    UnitDamageWrapper hit = Unit.MakeDamageContext(Physical | Ranged).ToWrapper(seed);  // as strong as it left
+    UnitDamageWrapper hit = Unit.MakeDamageContext(Physical | Ranged).ToWrapper(seed);  // Damage is fixed at launch.
     auto arrived = [hit, seed, unit = Ref(Unit), row = &Unit.TableData()](Vec2, UnitBase* target) {
         if (!target) return;
         if (unit) unit->PlayHitSound(seed);
@@ -177,7 +178,7 @@ void AttackModule::RangedAttack(Monster& monster, int seed) {
 // ---- skills ---------------------------------------------------------------------------------------------------------
 
 void SkillModule::Sort(const Table::Skill& row) {
-    if (!SkillController::Find(row.Id)) return;  // the unit strikes as if it hadn't that skill
+    if (!SkillController::Find(row.Id)) return;  // The unit fights without a skill that has no class.
     switch (row.SkillType) {
         case ESkillType::Initialize: return initialize.push_back(&row);
         case ESkillType::Passive: return passive.push_back(&row);
@@ -198,16 +199,19 @@ void SkillModule::OnInitAfter() {
             if (row) Sort(*row);
         }
     }
-    Cancel();
-    Unit.SkillCooltimeMap.Clear();
-    for (const Table::Skill* row : passive) StartCooltime(*row);
-    acted = Unit.SkillActionTick;
+    if (Unit.Mine()) {
+        Cancel();
+        for (const Table::Skill* row : passive) StartCooltime(*row);
+    }
+    // A peer that joins late must not repeat the unit's last skill.
+    if (Unit.SkillActionTick <= Unit.Runner().Tick()) acted = readied = Unit.SkillActionTick;
     for (int seed = Unit.Seed(); const Table::Skill* row : initialize) Run(OnItself(*row, seed++));
 }
 
 bool SkillModule::IsRunningSkill() const { return Unit.Runner().Tick() <= std::max(Unit.SkillEndTick.Get(), 0); }
 
-// A copy may hear of a cooldown before it has repeated the use that began it: those from `tick` on don't count there.
+// A copy may receive a cooldown before replaying the cast that started it, so it ignores those started at or after
+// `tick`.
 bool SkillModule::HasSkillCooltime(const Table::Skill& row, int tick) const {
     auto cooling = row.Cooltime > 0 ? Unit.SkillCooltimeMap.Find(row.Id) : std::nullopt;
     if (!cooling || cooling->ExpiredOrNotRunning(Unit.Runner())) return false;
@@ -248,21 +252,27 @@ void SkillModule::Run(const Cast& cast) {
 }
 
 void SkillModule::RunSkill(Monster& hit, int seed) {
-    // The unit could act when it struck. A copy may know by now that it has begun a skill or a move since.
+    // No IsRun check: the unit could act when it attacked, even if a copy already knows of a later skill or move.
     for (int next = seed; const Table::Skill* row : attack) {
         if (!HasSkillCooltime(*row, Unit.AttackTick)) Run(Cast(*row, Unit, &hit, next));
         ++next;
     }
-    if (!Unit.Mine()) return;  // the owner says which skill comes next
+    if (!Unit.Mine()) return;  // Only the owner picks the next skill.
     bool charged = Unit.MaxSp > 0 && Unit.CurrentSp >= Unit.MaxSp;
     if (charged && Ready(active, hit, seed, true)) return;
     Ready(chance, hit, seed, false);
 }
 
+// Clamped, because a duration has no length in ticks while the game is paused or slowing to a stop.
+static int TickAfter(const Runner& runner, float seconds) {
+    return runner.Tick() + 1 + std::clamp(GetTick(runner, seconds), 0, 60 * Runner::TickRate);
+}
+
 bool SkillModule::Ready(const Rows& rows, Monster& target, int seed, bool isActive) {
     const Runner& runner = Unit.Runner();
     for (size_t i = 0; i < rows.size(); ++i) {
-        auto cast = [&] { return Cast(*rows[i], Unit, &target, seed + rows[i]->Id); };  // each rolls from the start
+        // Each cast gets a fresh generator.
+        auto cast = [&] { return Cast(*rows[i], Unit, &target, seed + rows[i]->Id); };
         if (!CanRunSkill(*rows[i]) || !SkillController::CheckSkill(cast())) continue;
         Unit.ReadySkillIndex = static_cast<int>(i);
         Unit.ReadySkillId = rows[i]->Id;
@@ -270,8 +280,8 @@ bool SkillModule::Ready(const Rows& rows, Monster& target, int seed, bool isActi
 
         const UnitBodyController* body = Unit.BodyController();
         EUnitAnimation animation = GetSkillAnimation();
-        Unit.SkillActionTick = runner.Tick() + 1 + GetTick(runner, body ? body->GetActionTime(animation) : 0);
-        Unit.SkillEndTick = runner.Tick() + 1 + GetTick(runner, body ? body->GetAnimationLength(animation) : 0);
+        Unit.SkillActionTick = readied = TickAfter(runner, body ? body->GetActionTime(animation) : 0);
+        Unit.SkillEndTick = TickAfter(runner, body ? body->GetAnimationLength(animation) : 0);
         Unit.Attack().Cancel();
         SkillController::Find(rows[i]->Id)->OnReadyAction(cast());
         return true;
@@ -289,6 +299,25 @@ void SkillModule::OnUpdate() {
     if (Unit.Mine() && Unit.IsReadyActiveSkill && !IsRunningSkill()) Unit.IsReadyActiveSkill = false;
 }
 
+void SkillModule::OnReplay() {
+    if (Unit.SkillActionTick > 0 && std::exchange(readied, Unit.SkillActionTick.Get()) != Unit.SkillActionTick) {
+        if (const Table::Skill* row = ReadyRow()) {
+            int seed = Unit.Attack().ActionTick() + Unit.ActorId() + row->Id;
+            auto* target = dynamic_cast<Monster*>(Unit.TargetUnit.Get().Get());
+            SkillController::Find(row->Id)->OnReadyAction(Cast(*row, Unit, target, seed));
+        }
+    }
+    OnUpdate();
+}
+
+const Table::Skill* SkillModule::ReadyRow() const {
+    for (const Rows* rows : {&chance, &active}) {
+        auto found = std::ranges::find(*rows, Unit.ReadySkillId.Get(), &Table::Skill::Id);
+        if (found != rows->end()) return *found;
+    }
+    return nullptr;
+}
+
 void SkillModule::RunPassiveSkill() {
     for (int seed = Unit.Seed(); const Table::Skill* row : passive) {
         if (CanRunSkill(*row)) Run(OnItself(*row, seed));
@@ -298,10 +327,10 @@ void SkillModule::RunPassiveSkill() {
 
 void SkillModule::SkillAction() {
     if (Unit.IsReadyActiveSkill && Unit.Mine()) Unit.CurrentSp = Unit.MaxSp * Unit.Player->Relic().SpPaybackPercentage;
-    const auto* row = Table::Skill::Get(Unit.ReadySkillId);
+    const Table::Skill* row = ReadyRow();
     if (!row) return;
     Cast cast(*row, Unit, Unit.Target().FindTarget(), acted + Unit.ActorId() + row->Id);
-    if (auto last = LastPositionHelper::Get(Unit.LastTargetActorId)) {  // it may have died meanwhile
+    if (auto last = LastPositionHelper::Get(Unit.LastTargetActorId)) {  // The target may have died meanwhile.
         cast.TargetPosition = last->Position;
         cast.TargetCenterPosition = last->Center;
         cast.PathAmount = last->PathAmount;

@@ -1,5 +1,5 @@
-// How a player's unit fights: it glides to its cell, keeps a target, attacks in a steady rhythm and uses its skills.
-// Each of these acts on all peers alike, in the same tick and from the same seeds.
+// The modules of a player's unit: moving to its cell, targeting, attacking at a fixed interval and using skills. They
+// act the same on all peers, in the same tick and from the same seeds.
 #pragma once
 
 #include "Battle/Field/Body.h"
@@ -9,7 +9,7 @@
 class Monster;
 struct Cast;
 
-class CellModule final : public UnitModule<PlayerUnit> {  // shows the way from one cell to another
+class CellModule final : public UnitModule<PlayerUnit> {  // Animates the move from one cell to another.
   public:
     using UnitModule::UnitModule;
     void StartMove(Vec2 target, bool teleport);
@@ -17,7 +17,7 @@ class CellModule final : public UnitModule<PlayerUnit> {  // shows the way from 
 
     bool IsMoving() const { return moving; }
     Vec2 Target() const { return target; }
-    float MoveDuration = 0;  // above 0: units per second instead of its own speed
+    float MoveDuration = 0;  // Above 0, a speed in units per second that overrides the unit's.
 
   private:
     Vec2 target{0, 0};
@@ -29,8 +29,8 @@ class TargetModule final : public UnitModule<PlayerUnit> {
     using UnitModule::UnitModule;
     void OnInitAfter() override { Unit.TargetUnit = Ref<UnitBase>(); }
 
-    Monster* Current() const;  // while it is alive and in sight
-    Monster* FindTarget();     // that one, or else the nearest; bosses first
+    Monster* Current() const;  // The target, while it is alive and in range.
+    Monster* FindTarget();     // The current target, or else the nearest; bosses have priority.
     bool CanSee(const Monster& monster) const;
 };
 
@@ -38,26 +38,28 @@ class AttackModule final : public UnitModule<PlayerUnit> {
   public:
     using UnitModule::UnitModule;
     bool CanUpdate() const override { return !Unit.Mine() || Unit.IsRun(); }
-    void OnInitAfter() override;
+    void OnInitAfter() override { SkipPastAttacks(); }
+    void OnAuthorityChanged() override { SkipPastAttacks(); }
     void OnUpdate() override;
     void OnReplay() override;
 
-    void Cancel();  // the next one starts as soon as the unit can act
+    void Cancel();  // The next attack starts as soon as the unit can act.
     void SetForceAttack() { Unit.IsForceAttack = true; }
     bool IsAttacking() const { return attacking; }
     Vec2 LookPosition() const { return look; }
-    float GetAttackDelay() const;  // game seconds that one attack takes to be seen
+    int ActionTick() const;        // When the latest attack hits.
+    float GetAttackDelay() const;  // The length of the attack animation in game seconds.
 
   private:
+    void SkipPastAttacks();
     void Attack();
     void Begin();
-    int ActionTick() const;
     void AttackAction();
     void MeleeAttack(Monster& monster, int seed);
     void RangedAttack(Monster& monster, int seed);
 
     bool attacking = false;
-    int begun = 0, done = 0;  // of a copy: the latest attack that it has begun, and how many it has dealt
+    int begun = 0, done = 0;  // On a copy: the tick of the latest attack begun, and the number dealt.
     Vec2 look{0, 0};
 };
 
@@ -67,10 +69,10 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     using UnitModule::UnitModule;
     void OnInitAfter() override;
     void OnUpdate() override;
-    void OnReplay() override { OnUpdate(); }
+    void OnReplay() override;
     void OnRelease() override;
 
-    void RunSkill(Monster& hit, int seed);  // with every attack
+    void RunSkill(Monster& hit, int seed);  // Called for every attack.
     void Cancel();
     bool IsRunningSkill() const;
     bool HasAttackSkill() const { return !attack.empty(); }
@@ -87,7 +89,9 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     void RunPassiveSkill();
     bool Ready(const Rows& rows, Monster& target, int seed, bool isActive);
     void SkillAction();
+    const Table::Skill* ReadyRow() const;  // Null unless ReadySkillId is a skill of this unit.
 
     Rows initialize, passive, attack, chance, active;
-    int acted = 0;  // the action tick of the latest skill that has acted here
+    int acted = 0;    // The action tick of the latest skill that ran on this peer.
+    int readied = 0;  // The same for OnReadyAction.
 };

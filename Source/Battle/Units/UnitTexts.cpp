@@ -11,9 +11,9 @@
 
 namespace {
 
-constexpr std::string_view ValueColor = "FFAB41", BonusColor = "59EE35", StunColor = "CF6ED2";  // of skills
-constexpr std::string_view LearntColor = "FFB44F", LinkColor = "FFDF34";                        // of abilities
-constexpr std::string_view MostColor = "DB570A", GrowthColor = "27981B";                        // of relics
+constexpr std::string_view ValueColor = "FFAB41", BonusColor = "59EE35", StunColor = "CF6ED2";  // Skills.
+constexpr std::string_view LearntColor = "FFB44F", LinkColor = "FFDF34";                        // Abilities.
+constexpr std::string_view MostColor = "DB570A", GrowthColor = "27981B";                        // Relics.
 
 std::string Localized(std::string_view key) { return LocalizationManager::GetText(key); }
 

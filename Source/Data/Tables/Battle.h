@@ -1,4 +1,4 @@
-// The settings of a battle and of the way into it: prices, odds, limits, missions, the computer's play.
+// Battle and matchmaking settings: prices, odds, limits, missions and the computer player.
 #pragma once
 
 #include "Data/Enums.h"
@@ -9,7 +9,7 @@ namespace Table {
 struct GameConfig {
     CONFIG_TABLE(GameConfig);
 
-    struct SpecialSpawnWrapper {  // the gamble for a unit of one grade
+    struct SpecialSpawnWrapper {  // The gamble for a unit of one grade.
         float Percentage = 0;
         int Cost = 0;
         int UnlockWave = 0;
@@ -20,24 +20,24 @@ struct GameConfig {
 
     int StartSpawnPoint = 0;
     int StartSpecialPoint = 0;
-    std::vector<int> NeedSpawnCost;           // by summon level
-    int IncreaseSpawnPoint = 0;               // per summon made
-    std::vector<float> SpawnPercentages;      // weights of the four grades
-    std::vector<float> SpawnLevelPlusBounus;  // added per summon level
+    std::vector<int> NeedSpawnCost;           // By summon level.
+    int IncreaseSpawnPoint = 0;               // Added to the cost by each summon.
+    std::vector<float> SpawnPercentages;      // Weights of the four grades.
+    std::vector<float> SpawnLevelPlusBounus;  // Added to those weights per summon level.
     std::vector<float> SpawnLevelNeedCosts;
     int MaxUnitCount = 0;
     int RareSpawnUnlockWave = 0, RareSpawnPercentage = 0, RareSpawnCost = 0;
     int EpicSpawnUnlockWave = 0, EpicSpawnPercentage = 0, EpicSpawnCost = 0;
     int LegendSpawnUnlockWave = 0, LegendSpawnPercentage = 0, LegendSpawnCost = 0;
     float CriticalChance = 0;
-    float CriticalDamage = 0;  // in per cent
-    int DeadCount = 0;         // so many monsters end the match
-    float AlertAmount = 0;     // share of them from which the counter warns
+    float CriticalDamage = 0;  // In per cent.
+    int DeadCount = 0;         // This many live monsters lose the match.
+    float AlertAmount = 0;     // The share of DeadCount at which the counter warns.
     float WaveRewardPopupDuration = 0;
     int SellRewardCount = 0;
     std::vector<int> NeedJokerByGrades;
     std::vector<int> NeedRerollCostByGrades;
-    std::vector<std::string> GradeColors;  // six hex digits
+    std::vector<std::string> GradeColors;  // Six hex digits each.
     float DefenseEfficiency = 0;
     float MoveSpeedEfficiency = 0;
     std::vector<float> LevelNeedExps;
@@ -67,17 +67,17 @@ struct GameConfig {
     static std::vector<float> GetSpawnPercentage(int level);
     static float GetSpawnUpgradeNeedCost(int level);
     static int GetSpawnLevelMax();
-    static int GetSpawnLevel(int spawnCount);                  // with SpawnLevelNeedCosts as thresholds
-    static std::pair<int, int> GetSpawnCount(int spawnCount);  // how far into that level, and how long it is
+    static int GetSpawnLevel(int spawnCount);                  // Uses SpawnLevelNeedCosts as thresholds.
+    static std::pair<int, int> GetSpawnCount(int spawnCount);  // The progress within that level, and its length.
     static float GetAttackSpeedUpgradeNeedCost(int level);
-    static float GetAttackDamageUpgradeNeedCost(int group, int level);  // groups from 0 to 2
+    static float GetAttackDamageUpgradeNeedCost(int group, int level);  // Groups are 0 to 2.
     static float GetMaxAttackDamageUpgrade(int group);
-    static int GetShopCost(EUnitGradeType grade);                                     // 0: not for sale
-    static std::optional<SpecialSpawnWrapper> GetSpecialSpawn(EUnitGradeType grade);  // rare, epic and legend have one
+    static int GetShopCost(EUnitGradeType grade);                                     // 0 if not for sale.
+    static std::optional<SpecialSpawnWrapper> GetSpecialSpawn(EUnitGradeType grade);  // Only for rare, epic and legend.
     static int GetNeedJoker(EUnitGradeType grade);
     static int GetNeedRerollCost(EUnitGradeType grade);
     static int MaxLevel() { return static_cast<int>(Get().LevelNeedExps.size()) + 1; }
-    static float GetNeedLevelExp(int level);  // a player's level follows UserLevel, not this
+    static float GetNeedLevelExp(int level);  // Not the account level, which follows UserLevel.
 
   private:
     DamageUpgrade UpgradeOf(int group) const;
@@ -89,7 +89,7 @@ struct Mission {
 
     int Id = 0;
     EMissionType MissionType{};
-    EMissionCheckType MissionCheckType{};  // what makes it look again
+    EMissionCheckType MissionCheckType{};  // The event that re-checks the mission.
     std::string IconName;
     std::string TitleName;
     std::string Description;
@@ -115,18 +115,18 @@ struct AIConfig {
     CONFIG_TABLE(AIConfig);
     float StartInterval = 0, StartRandomIntervalRange = 0;
     float BehaviourInterval = 0, BehaviourRandomIntervalRange = 0;
-    // Summon, merge, move, swap, special summon, challenge, hunt, myth, adjust, upgrade.
+    // Weights of summon, merge, move, swap, special summon, challenge, hunt, myth, adjust and upgrade.
     std::vector<float> BehaviourWeights;
 };
 
 struct CostConfig {
     CONFIG_TABLE(CostConfig);
-    int StaminaCost = 0;  // of a battle
+    int StaminaCost = 0;  // Per battle.
     int BuyStaminaCost = 0;
-    std::vector<int> ChangeNickNameCostNew;  // by the number of changes so far; the last one stays
+    std::vector<int> ChangeNickNameCostNew;  // By the number of earlier changes; the last price repeats.
     int RecruitCost = 0;
     int DailyShopResetCost = 0;
-    std::vector<int> BuyStaminaCostNew;  // by the number of purchases today; the last one stays
+    std::vector<int> BuyStaminaCostNew;  // By the number of purchases today; the last price repeats.
 
     int ChangeNickNameCost() const { return ChangeNickNameCostNew.size() == 1 ? ChangeNickNameCostNew.front() : 0; }
 };
@@ -134,11 +134,11 @@ struct CostConfig {
 struct MatchingConfig {
     CONFIG_TABLE(MatchingConfig);
     bool UseMatchingExpend = false;
-    float MatchingDuration = 0;      // before the matching widens
-    std::vector<int> MatchingTiers;  // by the player's level
+    float MatchingDuration = 0;      // Seconds before the search widens.
+    std::vector<int> MatchingTiers;  // Player level thresholds.
     int MaxMatchingTierCount = 0;
     std::vector<float> AIMatchingTierDelays;
-    float AIMatchingTierCount = 0;  // levels in each tier of computer players
+    float AIMatchingTierCount = 0;  // Levels per tier of computer players.
     int TryReconnectCount = 0;
     float TryReconnectInterval = 0;
     float MatchingTimeout = 0;

@@ -1,4 +1,4 @@
-// What players collect and draw: relics, skins, recruits, and the luck of the day.
+// Tables of relics, skins, recruiting and the daily luck.
 #pragma once
 
 #include "Data/Enums.h"
@@ -13,21 +13,21 @@ struct Relic {
 
     int Id = 0;
     std::string TitleName;
-    std::string Description;  // {0}, {0}% and +{0} stand for a parameter at the relic's level
+    std::string Description;  // {0}, {0}% and +{0} take a parameter at the relic's level.
     std::string Description2;
     ERelicStatusType StatusType{};
-    ERaceType RaceType{};  // units that it helps; None: all
+    ERaceType RaceType{};  // Filters the units that it affects; None means all.
     EUnitAttackType AttackType{};
     EUnitGradeType UnitGradeType{};
-    std::vector<float> Parameters;         // at level 1
-    std::vector<float> UpgradeParameters;  // per level above
+    std::vector<float> Parameters;         // At level 1.
+    std::vector<float> UpgradeParameters;  // Added per further level.
     bool IsDisable = false;
 
     float GetParam(int index, int level) const;
     std::string IconImagePath() const;
 
     using List = std::vector<const Relic*>;
-    static List Availiable();  // to be won
+    static List Availiable();  // The relics that players can get.
     static const List& AttackDamages() { return OfStatus(ERelicStatusType::AttackDamage); }
     static const List& AttackSpeeds() { return OfStatus(ERelicStatusType::AttackSpeed); }
     static const List& SkillDamages() { return OfStatus(ERelicStatusType::SkillDamage); }
@@ -41,7 +41,7 @@ struct Relic {
 
 struct RelicConfig {
     CONFIG_TABLE(RelicConfig);
-    std::vector<int> UpgradeNeedCount;  // for each upgrade, from level 1 on
+    std::vector<int> UpgradeNeedCount;  // One entry per upgrade, from level 1 on.
     std::vector<int> UpgradeNeedGoldCost;
 
     static int GetMaxLevel();
@@ -53,7 +53,7 @@ struct UnitSkin {
     KEYED_TABLE(UnitSkin, int);
     int Id = 0;
     int UnitId = 0;
-    std::string SpecificName;  // its object stands at "Player/" and this
+    std::string SpecificName;  // Its layout is "Player/" + this name.
     ESkinPayType PayType{};
     int CostId = 0;
     int Price = 0;
@@ -65,7 +65,7 @@ struct UnitSkin {
     std::vector<std::string> AttackSoundNames;
     std::vector<std::string> HitSoundNames;
     std::string SummonSoundName;
-    std::string SkillSlot1, SkillSlot2, SkillSlot3;  // effects of the unit's skills
+    std::string SkillSlot1, SkillSlot2, SkillSlot3;  // The effects of the unit's skills.
 
     std::string GetSkinFullIcon() const;
 };
@@ -73,14 +73,15 @@ struct UnitSkin {
 struct Recruit {
     KEYED_TABLE(Recruit, int);
     int Days = 0;
-    int SpawnCount = 0;  // draws of the reward
+    int SpawnCount = 0;  // The number of draws from Reward.
     int NeedCount = 0;
     ::Reward Reward;
-    std::vector<float> GivePercentage;  // for each alternative: the chance that it is really given
+    std::vector<float> GivePercentage;  // For each alternative, the chance that its runner arrives.
 
     std::vector<::Reward> Rewards;
 
-    static std::vector<FixedReward> SelectMany(const std::vector<FixedReward>& rewards);  // units one by one
+    // Splits units into single entries.
+    static std::vector<FixedReward> SelectMany(const std::vector<FixedReward>& rewards);
 };
 
 struct DailyLuck {
@@ -95,11 +96,11 @@ struct DailyLuck {
     std::vector<Reward> Rewards;
 
     static const DailyLuck* RandomOne(int seed);
-    // 0 when that luck brings something else. An id of 0 is no luck.
+    // Returns 0 if that luck has another type. An id of 0 means no luck.
     static float GetValue(int id, ELuckBuffType type, int index = 0);
     static float GetUnitStatus(int id, ELuckBuffType type, int unit);
-    static const std::vector<float>* TryGetParams(int id, ELuckBuffType type);  // null in that case
-    static bool CheckOrigin(int unit, int target);  // the target changes into this unit, and keeps its grade
+    static const std::vector<float>* TryGetParams(int id, ELuckBuffType type);  // Null for another type.
+    static bool CheckOrigin(int unit, int target);  // Whether `target` transforms into `unit` with the same grade.
 };
 
 }  // namespace Table

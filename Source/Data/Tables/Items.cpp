@@ -22,7 +22,7 @@ int ChargeItem::CalculateChargeCount(DateTime lastCharge) const {
 
 namespace {
 
-// All words as a tree of their letters, whose root stands first.
+// A trie of all banned words; node 0 is the root.
 class BannedWords {
   public:
     void Insert(std::u32string_view word) {
@@ -34,8 +34,8 @@ class BannedWords {
         }
     }
 
-    // The places of a word's letters, or none. It passes over what leads nowhere, and so finds a word that is pulled
-    // apart.
+    // Returns the positions of a banned word's letters, or nothing. Other letters are skipped, so that a word with
+    // filler in between is found too.
     std::vector<size_t> SearchWord(std::u32string_view text, size_t start) const {
         std::vector<size_t> places;
         size_t at = 0;

@@ -1,4 +1,4 @@
-// Item types, boxes, texts, banned words, mail templates, and the version of all tables.
+// Tables of item types, boxes, texts, banned words and mail templates, and the content version.
 #pragma once
 
 #include "Data/Lists.h"
@@ -7,12 +7,12 @@
 
 namespace Table {
 
-struct ChargeItem {  // an item that refills by itself
+struct ChargeItem {  // An item that refills over time.
     KEYED_TABLE(ChargeItem, int);
     int Id = 0;
-    float Cooltime = 0;  // of a step
+    float Cooltime = 0;  // Seconds per refill.
     int ChargeCount = 0;
-    int MaxCount = 0;  // at or above it nothing is added
+    int MaxCount = 0;  // Refilling stops at this count.
 
     int CalculateChargeCount(DateTime lastCharge) const;
 };
@@ -21,8 +21,8 @@ struct Item {
     KEYED_TABLE(Item, int);
     static constexpr int Unread[] = {2, 5};
 
-    int Id = 0;             // what rewards and prices name
-    bool HasSubId = false;  // its icon depends on an item id: "{0}" in the name
+    int Id = 0;             // The item type that rewards and prices name.
+    bool HasSubId = false;  // The icon's name has a "{0}" for the item id.
     std::string Name;
     std::string Description;
     std::string IconImageName;
@@ -35,7 +35,7 @@ struct Item {
     void Link() { Charge = ChargeItem::Get(Id); }
 };
 
-struct Box {  // what is in a box of a group, by the player's level
+struct Box {  // The contents of a box, by group and player level.
     KEYED_TABLE(Box, int);
     static constexpr int Unread[] = {3};
 
@@ -54,10 +54,10 @@ struct Text {
     KEYED_TABLE(Text, std::string);
     static constexpr int Unread[] = {1, 2, 3, 4};
     std::string Id;
-    std::string zh_cn;  // with rich-text tags and places for values
+    std::string zh_cn;  // May hold rich-text tags and placeholders.
 
     void LoadCompleted(int cells) {
-        if (cells < 6) zh_cn = "!" + Id;  // a row that ends before its text
+        if (cells < 6) zh_cn = "!" + Id;  // The row ends before its text.
     }
 };
 
@@ -65,9 +65,9 @@ struct BanWord {
     KEYED_TABLE(BanWord, std::string);
     std::string Text;
 
-    // Whatever the case, and with other letters in between.
+    // Ignores case and letters in between.
     static bool IsBanned(std::string_view text);
-    static std::string Masked(std::string_view text);  // with a * for each letter of what is banned
+    static std::string Masked(std::string_view text);  // Replaces each letter of a banned word with *.
     static void LinkAll();
 };
 

@@ -1,4 +1,4 @@
-// Monsters, and the chains of challenge bosses and hunts that each wave group has.
+// Tables of monsters, and of each wave group's challenge bosses and hunts.
 #pragma once
 
 #include "Data/Enums.h"
@@ -11,35 +11,35 @@ struct Monster {
     static constexpr int Unread[] = {2, 6, 12};
 
     int Id = 0;
-    std::string SpecificName;  // its object stands at "Monster/" and this
+    std::string SpecificName;  // Its layout is "Monster/" + this name.
     std::string Name;
     std::string Description;
     std::string BossIcon;
     int64_t Hp = 0;
-    int64_t PlusHp = 0;  // per level
+    int64_t PlusHp = 0;  // Per level.
     float MoveSpeed = 0;
     int Defense = 0;
-    float PercentDamageResistance = 0;  // in per cent, to damage that takes a share of the hit points
+    float PercentDamageResistance = 0;  // In per cent; reduces damage that is a share of the hit points.
     bool IsWave = false;
-    bool IsBoss = false;  // one that comes with a wave ends the boss phase when it dies
+    bool IsBoss = false;  // The death of a wave's boss ends the boss phase.
 
     std::string IconPath() const;
     std::string IconProfilePath() const;
 };
 
-struct ChallengeMonster {  // a boss that players call
+struct ChallengeMonster {  // A boss that players summon.
     KEYED_TABLE(ChallengeMonster, int);
     int Id = 0;
     int WaveGroup = 0;
     int Step = 0;
     int MonsterId = 0;
     int Level = 0;
-    float Duration = 0;  // to kill it
+    float Duration = 0;  // The time limit in seconds.
     float Cooltime = 0;
     float FailedCooltime = 0;
-    int ElseSpecialPoint = 0;  // instead of a unit, when the board is full
+    int ElseSpecialPoint = 0;  // Paid instead of a unit when the board is full.
     EChallengeReward RewardType{};
-    std::vector<float> Parameters;  // special points, or the grade of the unit
+    std::vector<float> Parameters;  // The special points, or the unit's grade.
     std::string IconResourceName;
     std::string IconButtonName;
 
@@ -54,7 +54,7 @@ struct ChallengeMonster {  // a boss that players call
     static void LinkAll();
 };
 
-struct HuntMonster {  // a step of the dungeon
+struct HuntMonster {  // One stage of the dungeon.
     KEYED_TABLE(HuntMonster, int);
     int Id = 0;
     int WaveGroup = 0;
@@ -85,13 +85,13 @@ struct BonusMonster {
     int GiveSpecialPoint = 0;
 };
 
-struct RewardMonsterConfig {  // a monster that pays whenever its hit points run out
+struct RewardMonsterConfig {  // A monster that pays out each time its hit points reach 0.
     CONFIG_TABLE(RewardMonsterConfig);
     int UnitId = 0;
     float StartCooltime = 0;
     float Cooltime = 0;
     float Duration = 0;
-    float PointChance = 0, SpecialPointChance = 0;  // weights
+    float PointChance = 0, SpecialPointChance = 0;  // Weights.
     float GivePoint = 0, GiveSpecialPoint = 0;
     float NoDamageTime = 0;
 };

@@ -1,4 +1,4 @@
-// The player outside the battle: avatars, frames, levels, names, stamina.
+// Tables of the player's account: avatars, frames, levels, names and stamina.
 #pragma once
 
 #include "Data/Enums.h"
@@ -9,11 +9,11 @@ namespace Table {
 
 struct HiddenProfile {
     KEYED_TABLE(HiddenProfile, int);
-    int Id = 0;  // of the profile
+    int Id = 0;  // The Profile row.
     int UnitId = 0;
     int ProfileId = 0;
     EHiddenCountType CountType{};
-    std::vector<int> Params;  // the first one: what a unit has to reach
+    std::vector<int> Params;  // The first is the value that the unit must reach.
 };
 
 struct Profile {
@@ -22,10 +22,10 @@ struct Profile {
     int SortOrder = 0;
     std::string Name;
     std::string Desc;
-    EQuest AchieveType{};  // what unlocks it
+    EQuest AchieveType{};  // The counter that unlocks it.
     int AchieveValue = 0;
-    int NeedCount = 0;       // 0: there from the start
-    bool isCanView = false;  // not to be chosen
+    int NeedCount = 0;       // 0 for a default avatar.
+    bool isCanView = false;  // True if players can't select it.
 
     const Table::HiddenProfile* HiddenProfile = nullptr;
 
@@ -43,7 +43,7 @@ struct ProfileFrame {
     EFrameGradeType GradeType{};
     std::string Name;
     std::string Desc;
-    int LimitTime = 0;  // in seconds; 0: for good
+    int LimitTime = 0;  // In seconds; 0 for a permanent frame.
 
     std::string AssetPath() const { return "Icon/ProfileFrame/" + Name; }
 };
@@ -53,29 +53,29 @@ struct UserLevel {
     static constexpr int Unread[] = {1};
 
     int Level = 0;
-    int NeedExp = 0;  // to complete this level
+    int NeedExp = 0;  // Experience needed to complete this level.
     Reward Reward_1, Reward_2, Reward_3;
 
     std::vector<Reward> Rewards;
 
     static int GetMaxLevel() { return static_cast<int>(Items().size()); }
-    static int GetNeedExp(int level);  // that of the last one from there on
+    static int GetNeedExp(int level);  // The last row applies to all higher levels.
 };
 
 struct UserConfig {
     CONFIG_TABLE(UserConfig);
     int LinkRewardCount = 0;
-    int MailHideDays = 0;  // after it has run out
+    int MailHideDays = 0;  // Days after its expiry until a mail is hidden.
     float ToastNoticeDuration = 0;
     float BusGuideContributionAmount = 0;
     int RecruitManyCount = 0;
-    int GameRecordCount = 0;         // battles remembered
+    int GameRecordCount = 0;         // The length of the battle history.
     float RTTDataSendingChance = 0;  // 0 to 1
 };
 
 struct StaminaConfig {
     CONFIG_TABLE(StaminaConfig);
-    int StaminaAdsCount = 0;  // a day
+    int StaminaAdsCount = 0;  // Per day.
     int AdsStaminaGiveCount = 0;
     int PaidStaminaGiveCount = 0;
 };
@@ -85,7 +85,7 @@ struct NicknameConfig {
     int MinLength = 0;
     int MaxLength = 0;
 
-    static bool HasInvalidCharacter(std::string_view nickname);  // letters and digits of any language are fine
+    static bool HasInvalidCharacter(std::string_view nickname);  // Letters and digits of any script are valid.
 };
 
 struct PlayerRequest {

@@ -1,4 +1,4 @@
-// Progress in the lobby: the wave pass, the road with its rewards, tutorials, and when offers run.
+// Tables of lobby progress: the wave pass, the wave road, tutorials and offer schedules.
 #pragma once
 
 #include "Data/Enums.h"
@@ -13,30 +13,30 @@ struct WavePass {
     static constexpr int Unread[] = {1};
 
     int Level = 0;
-    int NeedPoint = 0;  // to complete this level
+    int NeedPoint = 0;  // Points needed to complete this level.
     Reward FreeReward;
     Reward PaidReward;
 
     bool IsEnd() const { return this == &Items().back(); }
     static int GetMaxLevel() { return static_cast<int>(Items().size()); }
-    static int GetNeedPassPoint(int level);  // that of the last one from there on
+    static int GetNeedPassPoint(int level);  // The last row applies to all higher levels.
 };
 
 struct WavePassConfig {
     CONFIG_TABLE(WavePassConfig);
-    float WavePassResetCooltime = 0;  // the season, in seconds
+    float WavePassResetCooltime = 0;  // The length of a season in seconds.
     int WavePassProductId = 0;
-    int WavePassAdsCount = 0;  // boosts a day
+    int WavePassAdsCount = 0;  // Boosts per day.
     float WavePassBoostTime = 0;
     float WavePassBoostRatio = 0;
-    int WavePassBoostTimeNew = 0;  // boosts shown as the limit
+    int WavePassBoostTimeNew = 0;  // The number of battles that a boost lasts.
 };
 
-struct WaveRoad {  // a reward on the road of a wave group
+struct WaveRoad {  // A reward on a wave group's wave road.
     KEYED_TABLE(WaveRoad, int);
     int Id = 0;
     int WaveGroup = 0;
-    int Index = 0;  // its stop, from 1
+    int Index = 0;  // The stop number, from 1.
     int Wave = 0;
     Reward WaveReward;
 
@@ -53,9 +53,9 @@ struct Tutorial {
     KEYED_TABLE(Tutorial, ETutorial);
     ETutorial Id{};
     ETutorial NextTutorialId{};
-    bool IsHead = false;      // the first of its chain
-    bool IsAutoNext = false;  // the next one starts at once
-    bool IsInGame = false;    // in a battle, else in the lobby
+    bool IsHead = false;      // The first of its chain.
+    bool IsAutoNext = false;  // The next tutorial starts at once.
+    bool IsInGame = false;    // It runs in a battle, not in the lobby.
     Reward CompleteReward_1, CompleteReward_2, CompleteReward_3, CompleteReward_4;
     int UsedWaveGroup = 0;
 
@@ -73,7 +73,7 @@ struct Tutorial {
     static std::vector<const Tutorial*> Heads(bool inGame);
 };
 
-struct TutorialStep {  // how the guide looks while it says something
+struct TutorialStep {  // The guide's pose for one line of dialogue.
     KEYED_TABLE(TutorialStep, std::string);
     std::string Id;
     std::string mod;  // idle, happy_idle, distrust_idle or angry_idle
@@ -83,7 +83,7 @@ struct TutorialStep {  // how the guide looks while it says something
 
 struct TutorialConfig {
     CONFIG_TABLE(TutorialConfig);
-    std::vector<ETutorial> SkipTutorialIds;  // done once somebody skips
+    std::vector<ETutorial> SkipTutorialIds;  // Skipping marks these as completed.
 };
 
 struct Schedule {

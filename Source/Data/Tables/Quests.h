@@ -1,4 +1,4 @@
-// Quests outside the battle: achievements, daily and social tasks, live streaming, invitations.
+// Tables of achievements, daily and social quests, live-streaming quests and invitations.
 #pragma once
 
 #include "Data/Enums.h"
@@ -14,9 +14,9 @@ struct AchievementQuest {
     EQuest Id{};
     int Type = 0;
     std::string Text;
-    std::vector<int> NeedCount;  // for each step
+    std::vector<int> NeedCount;  // One entry per step.
     Reward Reward_1;
-    std::string MissionDone;  // "{0}" takes the step's count
+    std::string MissionDone;  // "{0}" takes the step's count.
     int Goto = 0;
 
     int GetMaxStep() const { return static_cast<int>(NeedCount.size()) - 1; }
@@ -35,7 +35,7 @@ struct DailyQuest {
     int Order = 0;
 };
 
-struct DailyQuestReward {  // the boxes along the day's points
+struct DailyQuestReward {  // The boxes that daily quest points open.
     KEYED_TABLE(DailyQuestReward, int);
     int Id = 0;
     int NeedPoint = 0;
@@ -43,7 +43,7 @@ struct DailyQuestReward {  // the boxes along the day's points
 
     std::vector<Reward> Rewards;
 
-    static const DailyQuestReward* Last();  // the one that takes most points
+    static const DailyQuestReward* Last();  // The box that needs the most points.
 };
 
 enum class GameliveQuestMode { WeeklyLiveQuest, LiveQuest, ChainLiveQuest };
@@ -88,7 +88,7 @@ struct ShareQuest {
     KEYED_TABLE(ShareQuest, int);
     int Id = 0;
     std::string Text;
-    int NeedCount = 0;  // invited players
+    int NeedCount = 0;  // Invited players.
     Reward Reward_1;
 };
 

@@ -1,4 +1,4 @@
-// What is sold, where, for what, and which offers come up by themselves.
+// Tables of shops, products, subscriptions and triggered offers.
 #pragma once
 
 #include <array>
@@ -9,19 +9,19 @@
 
 namespace Table {
 
-enum class ShopTriggerType { SkinType = 400 };  // the shop of such offers
+enum class ShopTriggerType { SkinType = 400 };  // The value is a shop id.
 
 struct ShopProduct;
 
-struct Shop {  // 2: daily, 6: diamonds, 7: VIP, 200: triggered, 300: weekly myth, 400: skins, 1000: growing package
+struct Shop {  // 2 daily, 6 diamonds, 7 VIP, 200 triggered, 300 weekly myth, 400 skins, 1000 growing package.
     KEYED_TABLE(Shop, int);
     static constexpr int Unread[] = {1};
 
     int Id = 0;
-    bool IsResettable = false;  // the daily reset forgets what was bought here
-    float Duration = 0;         // in seconds, for shops that reset by time
+    bool IsResettable = false;  // The daily reset clears its purchase counts.
+    float Duration = 0;         // In seconds, for time-limited shops.
 
-    std::string GetPlacement() const;  // its name in the statistics
+    std::string GetPlacement() const;  // The shop's name in analytics.
     static const std::vector<const ShopProduct*>& GetProducts(int shop) { return GroupOf<ShopProduct>(shop); }
 };
 
@@ -29,7 +29,7 @@ struct ShopSubscribe {
     KEYED_TABLE(ShopSubscribe, int);
     static constexpr int Unread[] = {1};
 
-    int Id = 0;  // of the product
+    int Id = 0;  // The product.
     int MaillFormatId = 0;
     int DurationDays = 0;
     Reward Reward_1, Reward_2, Reward_3;
@@ -37,7 +37,7 @@ struct ShopSubscribe {
     std::vector<Reward> Rewards;
 };
 
-struct ShopTrigger {  // when a product is offered by itself
+struct ShopTrigger {  // The events that trigger an offer.
     KEYED_TABLE(ShopTrigger, int);
     static constexpr int Unread[] = {1, 2, 9, 11};
 
@@ -46,11 +46,11 @@ struct ShopTrigger {  // when a product is offered by itself
         std::vector<float> TriggerParams;
     };
 
-    int Id = 0;  // of the product
+    int Id = 0;  // The product.
     int ScheduleId = 0;
     std::array<TriggerContext, 2> TriggerContexts;
-    float Duration = 0;  // on show
-    float Cooltime = 0;  // before it may come up again
+    float Duration = 0;  // Seconds for which the offer lasts.
+    float Cooltime = 0;  // Seconds before it can be triggered again.
     int MaxShowCount = 0;
     bool IsRepeatBuy = false;
     bool IsExpendBuyLimit = false;
@@ -71,17 +71,17 @@ struct ShopProduct {
     int ShopId = 0;
     std::string Name;
     EShopProductPayType PayType{};
-    int CostId = 0;  // the item that it is paid with
+    int CostId = 0;  // The item that pays for it.
     bool ShowSale = false;
-    float Sale = 0;       // in per cent
-    float Efficient = 0;  // value for money
+    float Sale = 0;       // The discount in per cent.
+    float Efficient = 0;  // Value for money, as a factor.
     int CostPrice = 0;
-    float USD = 0;  // in hundredths
+    float USD = 0;  // In hundredths of a yuan, despite the name.
     std::string StoreProductId;
     int Count = 0;
-    int BuyLimit = 0;  // 0: none
-    int Cooltime = 0;  // seconds until purchases are forgotten
-    float Weight = 0;  // in the draw of the daily shop; 0: never
+    int BuyLimit = 0;  // 0 for no limit.
+    int Cooltime = 0;  // Seconds until the purchase count resets.
+    float Weight = 0;  // The weight in the daily shop's draw.
     Reward Reward_1, Reward_2, Reward_3, Reward_4;
     bool IsFirstDouble = false;
     bool CanTrigger = false;
@@ -103,10 +103,10 @@ struct ShopProduct {
     bool HasSubscribe() const { return Subscribe != nullptr; }
     bool IsDailyFree() const;
     bool IsDailyProduct() const;
-    int GetCostType() const;  // for the statistics: 1 gold, 2 diamonds, 3 money, 4 free, 5 a video, 0 any other item
+    int GetCostType() const;  // For analytics: 1 gold, 2 diamonds, 3 money, 4 free, 5 a video, 0 any other item.
     std::string IconResourcePath() const { return "Icon/ShopProduct/" + IconSkeleton; }
     std::string IconTitlePath() const { return "Icon/ShopProduct/" + IconTitleName; }
-    static bool IsTypeOfShopTrigger(ShopTriggerType type);  // that shop sells a product of the same number
+    static bool IsTypeOfShopTrigger(ShopTriggerType type);  // Whether that shop has a product with the shop's own id.
 
     static void LinkAll() { MakeGroups(&ShopProduct::ShopId); }
     void Link();
@@ -116,11 +116,11 @@ struct ShopConfig {
     CONFIG_TABLE(ShopConfig);
     static constexpr int Unread[] = {22, 23};
 
-    // Products are named by id; the shop looks some up by their place in these lists.
+    // These are product ids. The shop screens look some of them up by position.
     std::vector<int> RelicBoxIds;
     std::vector<int> Relic10BoxIds;
     std::vector<int> MythicalProductIds;
-    int RecruitBoxId = 0;  // a group of boxes that shows the odds of recruiting
+    int RecruitBoxId = 0;  // The box group that shows the recruiting odds.
     int DailyShopMaxCount = 0;
     std::vector<int> DailyShopFreeProductIds;
     int FreeGoldProductId = 0;
@@ -131,7 +131,7 @@ struct ShopConfig {
     int DailyShopCostResetCount = 0;
     int VIPProductId = 0;
     int VVIPProductId = 0;
-    std::vector<int> DailyEfficients;  // what a daily product may be worth, and how often
+    std::vector<int> DailyEfficients;  // The daily shop's discounts, and their weights.
     std::vector<float> DailyEfficientWeights;
     Reward FirstPurchaseReward;
     std::vector<int> StepPackageIds;
@@ -142,7 +142,7 @@ struct ShopConfig {
     int VipEarlyBuyDays = 0;
     int VipRepurchaseBonusDays = 0;
 
-    // The products of such a list; null where there is none.
+    // These resolve the id lists; an unknown id gives null.
     using Products = std::vector<const ShopProduct*>;
     static Products RelicBoxs() { return ProductsOf(Get().RelicBoxIds); }
     static Products Relic10Boxs() { return ProductsOf(Get().Relic10BoxIds); }

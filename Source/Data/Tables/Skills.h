@@ -1,4 +1,4 @@
-// The skills of player units, and what two myth units add to theirs.
+// Tables of unit skills, and the extra data of two myth units.
 #pragma once
 
 #include <array>
@@ -8,7 +8,7 @@
 
 namespace Table {
 
-enum class EDamageType { Physical = 2, Magical = 4 };  // what a skill deals; hits have flags of their own
+enum class EDamageType { Physical = 2, Magical = 4 };  // Hits have separate flags.
 
 struct Skill {
     KEYED_TABLE(Skill, int);
@@ -24,38 +24,38 @@ struct Skill {
     std::string Name;
     ESkillType SkillType{};
     bool HideDescription = false;
-    bool IsAbilityLock = false;     // shown locked until an ability of the unit unlocks it
-    bool IsSkill = false;           // its damage counts as skill damage
-    std::string SkillSpecificName;  // the class that does it
+    bool IsAbilityLock = false;     // Shown as locked until an ability unlocks it.
+    bool IsSkill = false;           // Its damage counts as skill damage.
+    std::string SkillSpecificName;  // The class that implements it.
     std::string Description;
     float Cooltime = 0;
-    float Chance = 0;  // in per cent; 0: always
+    float Chance = 0;  // In per cent; 0 means always.
     EDamageType DamageType{};
     ESkillPosition Position{};
     ETargetType TargetType{};
     ERangeType RangeType{};
-    std::array<Parameter, 9> Parameters;  // the class reads them by position
+    std::array<Parameter, 9> Parameters;  // The skill's class reads these by position.
     std::string EffectName;
     std::string SoundName;
 
     std::string IconPath() const { return "Icon/Skill/" + IconName; }
 };
 
-struct Skill_5010_Ability {  // the upgrades of unit 5010
+struct Skill_5010_Ability {  // The upgrades of unit 5010.
     KEYED_TABLE(Skill_5010_Ability, int);
-    int Level = 0;  // -1: not yet bought
+    int Level = 0;  // -1 before the first purchase.
     float PlusAttackDamagePercentage = 0;
     int Cost = 0;
     float SuccessPercentage = 0;
-    float DestroyPercentage = 0;  // of a failure that loses all
+    float DestroyPercentage = 0;  // The chance that a failure resets the level.
     int AnimationIndex = 0;
 };
 
-struct Skill_5012_Ability {  // the treasures that unit 5012 digs up
+struct Skill_5012_Ability {  // The treasures that unit 5012 digs up.
     KEYED_TABLE(Skill_5012_Ability, int);
     int TreasureId = 0;
     int Grade = 0;
-    float ExcavatePercentage = 0;  // weight within its grade
+    float ExcavatePercentage = 0;  // The weight within its grade.
     float ExcavationDuration = 0;
     std::vector<int> BuffIds;
     std::vector<float> BuffValues;

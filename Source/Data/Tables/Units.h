@@ -1,4 +1,4 @@
-// Player units: their stats, abilities, recipes and prices.
+// Tables of player units: stats, abilities, recipes and prices.
 #pragma once
 
 #include <array>
@@ -18,13 +18,13 @@ struct PlayerUnitAbility {
 
     struct Ability {
         EAbilityType Type{};
-        int Level = 0;  // of the unit, from which on it counts
+        int Level = 0;  // The unit level that unlocks it.
         std::vector<float> Values;
         std::string Text;
     };
 
-    int Id = 0;                        // of the unit
-    std::array<Ability, 5> Abilities;  // by level
+    int Id = 0;                        // The unit.
+    std::array<Ability, 5> Abilities;  // Sorted by level.
 
     float GetValue(EAbilityType type, int level) const;
     std::vector<const Ability*> GetAbilities(int level) const;
@@ -37,7 +37,7 @@ struct PlayerUnit {
     static constexpr int Unread[] = {2, 15, 22, 34, 35};
 
     int Id = 0;
-    std::string SpecificName;  // its object stands at "Player/" and this
+    std::string SpecificName;  // Its layout is "Player/" + this name.
     std::string Name;
     EUnitGradeType Grade{};
     bool IsPreviewTrans = false;
@@ -47,9 +47,9 @@ struct PlayerUnit {
     std::vector<int> SkillIds;
     std::vector<int> InitializeSkillIds, PassiveSkillIds, AttackSkillIds, ChanceSkillIds, ActiveSkillIds;
     float AttackDamage = 0;
-    float PlusAttackDamagePercentage = 0;  // per upgrade in the battle, of the base damage
-    float UpgradeAttackDamage = 0;         // per level above 1
-    float AttackSpeed = 0;                 // a second
+    float PlusAttackDamagePercentage = 0;  // Per in-battle upgrade, relative to the base damage.
+    float UpgradeAttackDamage = 0;         // Per level above 1.
+    float AttackSpeed = 0;                 // Attacks per second.
     float PlusAttackSpeed = 0;
     float UpgradeAttackSpeed = 0;
     float AttackRange = 0;
@@ -60,24 +60,24 @@ struct PlayerUnit {
     std::vector<std::string> AttackSoundNames;
     std::vector<std::string> HitSoundNames;
     std::string SummonSoundName;
-    bool IsOnlySingle = false;  // alone in its cell
+    bool IsOnlySingle = false;  // It doesn't stack in a cell.
     bool IsSpawnable = false;
     bool IsOwnable = false;
     std::vector<int> BestPositions;
     EUnlockType UnlockType{};
     std::vector<int> UnlockParams;
-    bool IsShowHero = false;  // offered in the lobby's new-unit popup, which leads to a product
+    bool IsShowHero = false;  // The lobby's new-unit popup advertises it and leads to ProductMoveToId.
     int ProductMoveToId = 0;
 
     std::vector<const Skill*> InitializeSkills, PassiveSkills, AttackSkills, ChanceSkills, ActvieSkills;
     const MythicalUnit* Mythical = nullptr;
     const PlayerUnitAbility* Ability = nullptr;
-    const PlayerUnit* Origin = nullptr;  // what it was before it changed its form
-    const PlayerUnit* Trans = nullptr;   // what it changes into
+    const PlayerUnit* Origin = nullptr;  // The unit that transforms into this one.
+    const PlayerUnit* Trans = nullptr;   // The unit that this one transforms into.
 
     static std::vector<const PlayerUnit*> Get(EUnitGradeType grade);
     static std::vector<const PlayerUnit*> GetSpawnable(EUnitGradeType grade);
-    static std::vector<const PlayerUnit*> GetDefaultUnits();  // spawnable, below myth
+    static std::vector<const PlayerUnit*> GetDefaultUnits();  // Spawnable units below the myth grade.
     static std::vector<const PlayerUnit*> GetOwnable();
     static std::vector<const PlayerUnit*> GetOwnable(EUnitGradeType grade);
 
@@ -91,8 +91,8 @@ struct PlayerUnit {
     bool HasMythical() const { return Mythical != nullptr; }
     bool IsFixedPosition() const { return MoveSpeed <= 0; }
     bool IsMelee() const { return AttackRange <= 3.0f; }
-    std::vector<const Skill*> AllSkills() const;  // those that players are told of
-    const Skill* GetSkill(int id) const;          // among these; null when it isn't
+    std::vector<const Skill*> AllSkills() const;  // Leaves out hidden skills.
+    const Skill* GetSkill(int id) const;          // Searches AllSkills(); null if not found.
 
     std::string IconResoucePath() const { return GetCurSkinIconPath(Id); }
     std::string ThumbnailResoucePath() const { return GetSkinThumbnailIconPath(Id); }
@@ -101,7 +101,7 @@ struct PlayerUnit {
     static std::string GetCurSkinIconPath(int skin);
     static std::string GetSkinThumbnailIconPath(int skin);
 
-    // Unit 5006 is shown as what it changes into.
+    // Unit 5006 is displayed in its transformed form.
     bool HasChangeId() const { return Id == 5006; }
     int ChangeId() const { return HasChangeId() ? 5106 : Id; }
     std::string NameChange() const;
@@ -118,9 +118,9 @@ struct UnitSell {
     KEYED_TABLE(UnitSell, EUnitGradeType);
     EUnitGradeType Grade{};
     int GivePoint = 0;
-    // what a sale pays: points for a common unit, else special points; 0: a fifth of a summon
+    // A common unit sells for points, others for special points; 0 pays a fifth of a summon.
     int GiveSpecialPoint = 0;
-    float Percentage = 0;  // chance that it pays at all
+    float Percentage = 0;  // The chance that a sale pays anything.
 };
 
 struct MythicalUnit {
@@ -133,35 +133,35 @@ struct MythicalUnit {
     };
 
     int Id = 0;
-    int Price = 0;                  // in diamonds
-    std::array<int, 4> NeedUnit{};  // the recipe, up to the first 0
+    int Price = 0;                  // In diamonds.
+    std::array<int, 4> NeedUnit{};  // The recipe; a 0 ends it.
     std::string SpawnImageName;
     std::string QuickImageName;
 
     const PlayerUnit* Unit = nullptr;
     std::vector<const PlayerUnit*> NeedUnits;
-    std::vector<Need> NeedUnitGroup;  // the same, each unit once
+    std::vector<Need> NeedUnitGroup;  // NeedUnits with duplicates counted.
 
-    // How far the units that somebody holds make up the recipe. One unit serves for one place in it.
+    // How much of the recipe the held units cover. Each held unit fills at most one slot.
     int GetMaxCount() const { return static_cast<int>(NeedUnits.size()); }
     int GetCurrentCount(std::span<const int> held) const;
-    float GetAmount(std::span<const int> held) const;      // better units weigh more; 1: complete
-    float GetPercentage(std::span<const int> held) const;  // by number
+    float GetAmount(std::span<const int> held) const;      // Weighted by grade; 1 is complete.
+    float GetPercentage(std::span<const int> held) const;  // Unweighted.
     bool IsCompleted(std::span<const int> held) const { return GetAmount(held) >= 1; }
     using List = std::vector<const MythicalUnit*>;
-    static List GetSortedUnitsByAmount(List units, std::span<const int> held);  // the most complete first
+    static List GetSortedUnitsByAmount(List units, std::span<const int> held);  // The most complete recipe first.
 
     void Link();
 };
 
 struct UnitConfig {
     CONFIG_TABLE(UnitConfig);
-    // For each upgrade, from level 1 on.
+    // One entry per upgrade, from level 1 on.
     std::vector<int> CommonUpgradeNeedCount, RareUpgradeNeedCount, EpicUpgradeNeedCount, LegendUpgradeNeedCount,
         MythicalUpgradeNeedCount;
     std::vector<int> CommonUpgradeNeedGoldCost, RareUpgradeNeedGoldCost, EpicUpgradeNeedGoldCost,
         LegnedUpgradeNeedGoldCost, MythicalUpgradeNeedGoldCost;
-    int MythicalExchangePoint = 0;  // for a myth unit received again
+    int MythicalExchangePoint = 0;  // Myth points for a duplicate myth unit.
     int MaxFavoriteUnitCount = 0;
 
     static int GetMaxLevel(EUnitGradeType grade);

@@ -1,4 +1,4 @@
-// The waves of a battle, and the groups that they form: the roads that players travel.
+// Tables of waves, wave groups (the difficulties and tutorials) and wave rewards.
 #pragma once
 
 #include "Data/Enums.h"
@@ -14,18 +14,18 @@ struct Wave {
     int Id = 0;
     int WaveNumber = 0;
     int WaveGroup = 0;
-    float Level = 0;  // of its monsters
+    float Level = 0;  // The level of its monsters.
     int MonsterId = 0;
-    int BossMonsterId = 0;  // one for each player; 0: none
+    int BossMonsterId = 0;  // One boss spawns per player; 0 for none.
     int Defense = 0;
     int SpawnCount = 0;
     float SpawnInterval = 0;
-    float NextDelay = 0;  // from its start to that of the next
+    float NextDelay = 0;  // Seconds from this wave's start to the next one's.
     int StartGivePoint = 0;
     float KillPoint = 0;
-    float KillSpecialPoint = 0;  // of its boss
+    float KillSpecialPoint = 0;  // For killing its boss.
     Reward Reward_1, Reward_2, Reward_3, Reward_4;
-    int SpawnMaxCount = 0;  // above 0: endless, with so many monsters at once
+    int SpawnMaxCount = 0;  // Above 0, the wave is endless and keeps this many monsters alive.
 
     std::vector<Reward> Rewards;
 
@@ -38,11 +38,11 @@ struct Wave {
 struct WaveGroup {
     KEYED_TABLE(WaveGroup, int);
     int Id = 0;
-    float MoveSpeedResistance = 0;  // all in per cent
+    float MoveSpeedResistance = 0;  // These four are in per cent.
     float DefenseIncrease = 0;
     float StunResistance = 0;
     float PercentDamageResistance = 0;
-    bool EnableChallengeGameover = false;  // a failed challenge ends the match
+    bool EnableChallengeGameover = false;  // A failed challenge ends the match.
     bool EnableDungeon = false;
     float DungeonTime = 0;
     float DungeonAlertTime = 0;
@@ -57,13 +57,13 @@ struct WaveGroup {
     std::string InGameMapResourcePath() const { return "GameMode/" + MapResourceName; }
 };
 
-struct WaveReward {  // the choice of a unit after a wave
+struct WaveReward {  // The choice of a unit after a wave.
     KEYED_TABLE(WaveReward, int);
     int Wave = 0;
     EUnitGradeType SelectUnitGrade{};
     int Count = 0;
     EUnitGradeType GambleGrade{};
-    int Refund = 0;  // special points, when the board is full
+    int Refund = 0;  // Special points paid when the board is full.
 
     bool IsGamble() const { return GambleGrade > EUnitGradeType::Common; }
 };

@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Engine/Action.h"
 #include "Engine/Json.h"
 #include "Engine/Object.h"
 
@@ -135,6 +136,8 @@ class Operation {
             [&](auto&... v) {
                 if constexpr (std::is_void_v<R>)
                     (object.*method)(v...);
+                else if constexpr (std::same_as<R, Task<>>)
+                    HandlerWatch::Started((object.*method)(v...));
                 else
                     (object.*method)(v...).Detach();
             },

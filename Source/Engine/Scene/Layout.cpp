@@ -27,6 +27,7 @@ void LayoutPlace::Apply(Node& node) const {
     if (name) node.name = *name;
     if (tag) node.tag = *tag;
     if (layer) node.layer = *layer;
+    if (ignoreLayout) node.ignoreLayout = *ignoreLayout;
     if (rotate) node.SetRotation(*rotate);
     if (scale) {
         if (const float* both = std::get_if<float>(&*scale))

@@ -30,7 +30,7 @@ struct LayoutAnchor {  // which part of the parent's rectangle a node is tied to
 
 struct LayoutPlace {  // the plain values of a node; what is missing stays as it is
     std::optional<std::string> name, tag, layer;
-    std::optional<bool> active;
+    std::optional<bool> active, ignoreLayout;
     std::optional<LayoutAnchor> anchor;
     std::optional<Vec2> pivot;  // of itself; where the anchor is a point, the same point unless given
     std::optional<Vec2> at, size;

@@ -21,6 +21,7 @@ class Node final : public Object {
     std::string name;
     std::string tag;
     std::string layer = "Default";  // for physics, cameras and look-ups
+    bool ignoreLayout = false;      // A row, column or grid on its parent neither places nor measures it.
 
     // ---- the tree
     Node* Parent() const { return parent; }

@@ -2,13 +2,17 @@
 
 REGISTER_COMPONENT(Button);
 
-void Button::OnCreate() {
-    if (!node.Get<Graphic>()) node.Add<ClickArea>();  // all of it can be tapped
-}
+void Button::OnCreate() { CatchHits(node); }
 
 void Button::Click() {
+    if (handler && !handler.Finished()) return;
     Ref<Button> self = this;
-    click.Call(node);
+    Task<> started;
+    {
+        HandlerWatch watch(started);
+        click.Call(node);
+    }
+    if (self) handler = std::move(started);
     if (self) clicked();
     if (self) std::exchange(next, {}).Set();
 }

@@ -1,6 +1,7 @@
 // Something to tap. It gives way a little under the finger.
 //     buyButton.clicked.Add({this, &ShopView::OnBuy});
 //     co_await buyButton.NextClick();
+// If a tap starts a Task<> handler, further taps are ignored until it has finished, so a double tap can't buy twice.
 #pragma once
 
 #include "Engine/Ui/Pointer.h"
@@ -32,6 +33,7 @@ class Button : public Component {
 
   private:
     Completion<> next;
+    Task<> handler;  // The task that the last tap started, if any.
     bool down = false;
     float depth = 0;  // how far it has given way, 0 to 1
 };

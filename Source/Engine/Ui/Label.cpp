@@ -4,7 +4,9 @@
 
 #include <cmath>
 
+#include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Around.h"
+#include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 
 REGISTER_COMPONENT(Label);
@@ -21,19 +23,52 @@ bool MayHoldEmoji(std::string_view text) {
     }
     return false;
 }
+
+struct LabelStyle {
+    float size = 36;
+    Color color{0.1f, 0.1f, 0.15f, 1};
+    Color outline{0, 0, 0, 0};
+    bool bold = false, wrap = false;
+    Label::Fit fit = Label::Fit::Overflow;
+};
+
+struct ThemeStyles {
+    OrderedMap<std::string, LabelStyle> styles;
+
+    ThemeStyles() {
+        Log::Guard("Theme.json", [&] {
+            auto text = Service<Assets>().ReadFile("Theme.json");
+            Json theme = text ? Json::Parse(*text, "Theme.json") : Json();
+            if (const Json* json = theme.Find("styles"))
+                styles = FromJson<decltype(styles)>(*json, {"Theme.json", true});
+        });
+    }
+};
+
+LabelStyle StyleOf(const std::string& name) {
+    if (name.empty()) return {};
+    if (const LabelStyle* style = Service<ThemeStyles>().styles.Get(name)) return *style;
+    Log::Once(LogLevel::Error, fmt::format("Theme.json has no text style '{}'", name));
+    return {};
+}
 }  // namespace
 
 void Label::Apply(const Authored& authored) {
-    size = authored.size;
-    color = authored.color;
+    LabelStyle style = StyleOf(authored.style);
+    size = authored.size.value_or(style.size);
+    color = authored.color.value_or(style.color);
+    outline = authored.outline.value_or(style.outline);
+    bold = authored.bold.value_or(style.bold);
+    wrap = authored.wrap.value_or(style.wrap);
+    fit = authored.fit.value_or(style.fit);
     align = authored.align;
     vertical = authored.vertical;
-    bold = authored.bold;
-    wrap = authored.wrap;
-    fit = authored.fit;
-    outline = authored.outline;
     catchesHits = authored.catchesHits;
-    SetText(authored.text, authored.markup);
+    layoutMarkup = authored.markup;
+    if (authored.key.empty())
+        SetText(authored.text);
+    else
+        Say(authored.key);
 }
 
 void Label::SetText(std::string value, bool withMarkup) {

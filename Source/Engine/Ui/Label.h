@@ -1,7 +1,9 @@
-// A text, plain or with markup, in its node's rectangle.
-//     waveText.Set("第{0}波", wave);            values are filled in; nothing in them is markup
-//     reward.SetMarkup("<color=#FFCC33>+{0}</color>", count);   own texts only: values are escaped
-// Engine/Draw/Text.h lists the tags. A text is painted when it changes, at the size at which it is seen.
+// Draws a plain or marked-up text in its node's rectangle. Labels let taps through unless "catchesHits" is set.
+//     title.Say("shop_title");                  a text by key; the table's markup is kept
+//     limit.Say("shop_limit", left, name);      the values are escaped, so they may come from other players
+//     waveText.Set("第{0}波", wave);            a literal pattern
+// In a layout: "Label": {"style": "heading", "key": "shop_title"}. Theme.json defines the styles, and
+// Engine/Draw/Text.h lists the markup tags. The text is rasterised when it changes, at its size on screen.
 #pragma once
 
 #include "Engine/Draw/Graphic.h"
@@ -15,28 +17,42 @@ class Label : public Graphic {
     enum class Fit : uint8_t { Overflow, Cut, Shrink };  // what happens to a text that is larger than the node
     struct Authored {
         std::string text;
-        bool markup = false;
-        float size = 36;
-        Color color{0.1f, 0.1f, 0.15f, 1};
+        std::string key;      // A key of the text table; it replaces `text`.
+        std::string style;    // A style of the theme, which supplies the optional values below.
+        bool markup = false;  // Set() and SetText() interpret markup too.
+        std::optional<float> size;
+        std::optional<Color> color, outline;
+        std::optional<bool> bold, wrap;
+        std::optional<Fit> fit;
         Align align = Align::Center;
         Vertical vertical = Vertical::Middle;
-        bool bold = false, wrap = false;
-        Fit fit = Fit::Overflow;
-        Color outline{0, 0, 0, 0};
-        bool catchesHits = true;
+        bool catchesHits = false;
     };
+    Label() { catchesHits = false; }
     void Apply(const Authored& authored);
 
     template <class... A>
+    void Say(std::string_view key, const A&... values) {
+        const std::array<FormatValue, sizeof...(A)> escaped{FormatValue(Escape(values))...};
+        SetText(Localize(key, escaped), true);
+    }
+    template <class... A>
     void Set(std::string_view pattern, const A&... values) {
+        if (layoutMarkup) return SetMarkup(pattern, values...);
         SetText(Format(pattern, values...), false);
     }
     template <class... A>
-    void SetMarkup(std::string_view pattern, const A&... values) {
+    void SetMarkup(std::string_view pattern, const A&... values) {  // The values are escaped.
         SetText(Format(pattern, Escape(values)...), true);
     }
     const std::string& Text() const { return text; }
-    void SetText(std::string value, bool withMarkup = false);  // as it stands, braces and all
+    bool HasMarkup() const { return markup; }
+    void SetText(std::string value) { SetText(std::move(value), layoutMarkup); }  // Braces aren't interpreted.
+    void SetText(std::string value, bool withMarkup);
+
+    // Looks up the text of a key and fills in the values. The game installs it; by default a key stands for itself.
+    static inline std::string (*Localize)(std::string_view key, std::span<const FormatValue> values) =
+        [](std::string_view key, std::span<const FormatValue>) { return std::string(key); };
 
     float size = 36;  // of the letters
     Align align = Align::Center;
@@ -68,7 +84,7 @@ class Label : public Graphic {
     Vec2 Corner(const TextBlock& block) const;  // its upper left one
 
     std::string text;
-    bool markup = false;
+    bool markup = false, layoutMarkup = false;
     bool manyColors = false;  // may hold letters with colours of their own
 
     struct Setting {  // what the block was made from

@@ -25,7 +25,7 @@ std::vector<LayoutGroup::Place> LayoutGroup::Children() const {
     std::vector<Place> places;
     for (size_t i = 0; i < node.ChildCount(); ++i) {
         Node& child = node.Child(i);
-        if (child.ActiveSelf()) places.push_back({&child, {{0, 0}, child.Size()}});
+        if (child.ActiveSelf() && !child.ignoreLayout) places.push_back({&child, {{0, 0}, child.Size()}});
     }
     return places;
 }

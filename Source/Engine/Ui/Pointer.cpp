@@ -5,6 +5,7 @@
 #include "Engine/Draw/Visible.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
+#include "Engine/Ui/Label.h"
 
 REGISTER_COMPONENT(Raycaster);
 REGISTER_COMPONENT(ClickArea);
@@ -38,6 +39,11 @@ std::vector<Graphic*> Raycaster::HitsAt(Vec2 point) const {
     std::vector<Graphic*> hits = Pointer::HitsAt(point);
     std::erase_if(hits, [&](const Graphic* graphic) { return graphic->node.GetAbove<Raycaster>() != this; });
     return hits;
+}
+
+void CatchHits(Node& node) {
+    if (auto* label = node.Get<Label>()) label->catchesHits = true;
+    if (!node.Get<Graphic>()) node.Add<ClickArea>();
 }
 
 bool Interactable(const Node& node) {

@@ -84,3 +84,6 @@ class ClickArea : public Graphic {
   public:
     void Draw(Painter&) override {}
 };
+
+// Makes the whole rectangle of a node hittable, unless the node has an image that decides this itself.
+void CatchHits(Node& node);

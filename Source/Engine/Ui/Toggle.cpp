@@ -3,7 +3,7 @@
 REGISTER_COMPONENT(Toggle);
 
 void Toggle::OnCreate() {
-    if (!node.Get<Graphic>()) node.Add<ClickArea>();
+    CatchHits(node);
     SetSilently(on);
 }
 

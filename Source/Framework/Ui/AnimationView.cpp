@@ -11,7 +11,7 @@ Task<> AnimationViewBase::PlayAnimationAsync(std::string state, bool ignoreTimeS
     if (!animator || !animator->Has(state)) co_return;
     animator->SetEnabled(true);
     animator->Play(state);
-    animator->Advance(0);  // nothing is seen as it was before
+    animator->Advance(0);  // Applies the first frame now, so that the old pose is never drawn.
     co_await showing.During(NextFrame());
     if (!animator) co_return;
     double seconds = std::floor(static_cast<double>(animator->Length()) * scaleCoef * 1000) / 1000;

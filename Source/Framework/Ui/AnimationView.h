@@ -1,5 +1,5 @@
-// Views that move when they are shown and hidden: their Animator's states "Show" (or "Special") and "Hide". All popups
-// and pages are such views; what has no animator, or no such state, is there and gone at once.
+// Views that animate when they are shown and hidden, using the Animator states "Show" (or "Special") and "Hide". All
+// popups and pages derive from this. Without an animator or the state, the view appears and disappears at once.
 #pragma once
 
 #include "Engine/Motion/Animator.h"
@@ -8,17 +8,17 @@
 class AnimationViewBase : public ViewBase {
   public:
     AnimationViewBase();
-    const Ref<Animator> animator;  // on its node, or the first below it
+    const Ref<Animator> animator;  // On the view's node, or the first one below it.
 
-    // Done when the state has played, or at once when there is none of that name; cancelled when the view is hidden.
+    // Completes when the state has played, or at once if the state doesn't exist. Hiding the view cancels it.
     virtual Task<> PlayAnimationAsync(std::string state, bool ignoreTimeScale = true, float scaleCoef = 1);
 
     Task<> ShowAnimation() override { return PlayAnew("Show"); }
     Task<> ShowSpecialAnimation() override { return PlayAnew("Special"); }
-    Task<> HideAnimation() override { return PlayAnimationAsync("Hide"); }  // from whatever pose it is in
+    Task<> HideAnimation() override { return PlayAnimationAsync("Hide"); }  // Starts from the current pose.
 
   protected:
-    void DisableAnimatorAsync(float length);  // after twice so many seconds; a second call counts anew
+    void DisableAnimatorAsync(float length);  // Disables it after 2 * length seconds; a second call restarts the wait.
 
   private:
     Scope disabling;

@@ -22,7 +22,7 @@ bool BindingModel::Read(const std::string& key, const TypeInfo& type, void* valu
 namespace {
 
 template <class T>
-class Binding : public BindingComponent {  // with its sources, as the layout names them
+class Binding : public BindingComponent {  // T holds the model keys that the layout names.
   public:
     using Authored = T;
     void Apply(const T& values) { sources = values; }

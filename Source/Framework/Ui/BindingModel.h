@@ -1,7 +1,7 @@
-// Widgets that take their values from a model above them, wired in the layout instead of in code:
+// Data binding: widgets take their values from a model above them, wired in the layout instead of in code.
 //     {"name": "title", "Label": {}, "RichTextBinding": {"text": "TitleName"}}
-// A model offers the fields of its data, those of nested records too, and what it adds by Offer(). Values flow when it
-// is told to Refresh(). The game's own screens fill their widgets in OnRefresh() instead.
+// A model exposes the fields of its data, including those of nested records, and whatever it adds with Offer(). Values
+// are copied on Refresh(). The game's screens don't use this; they fill their widgets in OnRefresh().
 #pragma once
 
 #include "Engine/Log.h"
@@ -10,10 +10,10 @@
 
 class BindingModel : public Component {
   public:
-    void Call();  // every binding below it, but for those of another model in between
+    void Call();  // Updates every binding below this model, except those under a nested model.
 
     template <class T>
-    void Take(const std::string& key, const std::function<void(T)>& use) const {  // nothing without a key
+    void Take(const std::string& key, const std::function<void(T)>& use) const {  // An empty key does nothing.
         if (key.empty()) return;
         T value{};
         if (Read(key, TypeOf<T>(), &value)) use(std::move(value));
@@ -21,7 +21,7 @@ class BindingModel : public Component {
 
   protected:
     template <class T>
-    void Offer(std::string key, std::function<T()> get) {  // the first of a name counts
+    void Offer(std::string key, std::function<T()> get) {  // The first source of a key wins.
         offers.emplace(std::move(key), Source{&TypeOf<T>(), [get](void* out) { *static_cast<T*>(out) = get(); }});
     }
     template <Record T>

@@ -7,7 +7,7 @@
 
 Bindings::Bindings() : root(component::Building::Current()) {}
 
-// Its own nodes by name, the nearest level first.
+// Returns the component's own nodes of that name, the shallowest first.
 std::span<const Bindings::Name> Bindings::Find(std::string_view name) {
     if (names.empty()) {
         auto add = [&](const Node& parent, int level) {
@@ -39,7 +39,7 @@ Object& Bindings::Hold(Object& widget) {
 }
 
 namespace {
-struct Questions {  // while a class is asked what it needs
+struct Probing {  // Set while Ask() collects the widgets that a class declares.
     std::vector<Bindings::Wanted>* answers = nullptr;
     Node* probe = nullptr;
 };
@@ -47,11 +47,11 @@ struct Questions {  // while a class is asked what it needs
 
 std::vector<Bindings::Wanted> Bindings::Ask(const ComponentType& type, std::vector<std::string>& operations) {
     std::vector<Wanted> wanted;
-    auto& questions = Service<Questions>();
+    auto& probing = Service<Probing>();
     Own<Node> probe = ::Make<Node>();
-    Questions outer = std::exchange(questions, {&wanted, probe.Get()});
+    Probing outer = std::exchange(probing, {&wanted, probe.Get()});
     Component& component = probe->Add(type);
-    questions = outer;
+    probing = outer;
     for (const Operation* operation : component.Operations()) operations.emplace_back(operation->name);
     return wanted;
 }
@@ -69,12 +69,12 @@ Object& Bindings::Make(Node& parent, std::string_view name, const Kind& kind, in
     Object* widget = Look(*made, kind);
     if (!widget && kind.add) widget = kind.add(*made);
     if (!widget) throw std::logic_error(fmt::format("a {} can't be made for '{}'", kind.name, name));
-    names.clear();  // found anew when it is asked for next
+    names.clear();  // The cache is rebuilt on the next lookup.
 
-    const Questions& questions = Service<Questions>();
-    if (questions.probe == &root) {
+    const Probing& probing = Service<Probing>();
+    if (probing.probe == &root) {
         Vec2 size = made->Size() == Vec2(0) ? Vec2(100) : made->Size();
-        questions.answers->push_back({std::string(name), std::string(kind.name), address, size, count});
+        probing.answers->push_back({std::string(name), std::string(kind.name), address, size, count});
     }
     return *widget;
 }
@@ -95,14 +95,14 @@ Object& Bindings::Bind(std::string_view name, const Kind& kind, bool optional) {
         if (!widget) widget = match;
     }
     if (widget) return Hold(*widget);
-    if (optional && Service<Questions>().probe != &root) {  // it does what it is told, and is never seen
-        Node* hidden = root.Find("standIns");
+    if (optional && Service<Probing>().probe != &root) {  // The placeholder accepts every call but is never visible.
+        Node* hidden = root.Find("placeholders");
         if (!hidden) {
-            hidden = &root.AddChild("standIns");
+            hidden = &root.AddChild("placeholders");
             hidden->SetActive(false);
         }
-        Node& standIn = hidden->AddChild(std::string(name));
-        return Hold(kind.add ? *kind.add(standIn) : standIn);
+        Node& placeholder = hidden->AddChild(std::string(name));
+        return Hold(kind.add ? *kind.add(placeholder) : placeholder);
     }
     Miss(name, kind);
     if (!found.empty() && kind.add) return Hold(*kind.add(*found.front().node));

@@ -1,12 +1,11 @@
-// How a component gets hold of what stands below its node. Views have this; any other component may inherit it, too.
-//     WIDGET(Label, waveText);             the Label of the node "waveText", or of the first one in it
-//     OPTIONAL_WIDGET(Node, newRecord);    a hidden stand-in when the layout has none
-//     WIDGETS(ItemView, items, 10);        all nodes "items", else all that the node "items" holds; 10 where nothing is
-//     drawn yet VALUE(float, duration, 0.3f);        unless the layout says otherwise: "WaveStartView": {"duration":
-//     0.5}
-// They are real references, there from the constructor on, and stay safe to use when the widget ends before its owner.
-// The names are those of the owner's own nodes: what a nested view holds is its own affair. A missing widget is made on
-// the spot from UI/Kit/<type>, so that every screen runs; where a layout was drawn, it is logged as a mistake.
+// Binds the members of a component to the nodes below it, by name. Views have this; any component may inherit it.
+//     WIDGET(Label, waveText);            the Label on the node "waveText", or the first one below that node
+//     OPTIONAL_WIDGET(Node, newRecord);   a hidden placeholder if the layout has no such node
+//     WIDGETS(ItemView, items, 10);       all nodes named "items", else the children of "items"; 10 in a plain layout
+//     VALUE(float, duration, 0.3f);       the layout may override it: "WaveStartView": {"duration": 0.5}
+// Widgets are plain references. They are valid from the constructor on and stay safe to use if the widget is destroyed
+// before its owner. The search doesn't enter nested views. A missing widget is created from UI/Kit/<type>, so that
+// every screen runs; if the screen has a layout file, that is logged as an error.
 #pragma once
 
 #include <stdexcept>
@@ -15,7 +14,7 @@
 #include "Engine/Reflect.h"
 #include "Engine/Scene/Node.h"
 
-// Widgets that are filled together.
+// A fixed list of widgets that are filled together.
 template <class T>
 class WidgetList {
   public:
@@ -38,9 +37,8 @@ class WidgetList {
         for (size_t i = 0; i < size(); ++i) (*this)[i].Show(static_cast<int>(i) < count);
     }
 
-    // One widget for each item, as far as they go; the others are hidden. Views get the record that `make` returns for
-    // the item (without `make`: the item itself); anything else is handed over: [](Label& label, const Reward& reward)
-    // {...}
+    // Fills one widget per item and hides the rest; surplus items are dropped. `make` returns the record of a view
+    // (default: the item itself), or it takes the widget too: [](Label& label, const Reward& reward) {...}
     template <class Items, class F = std::identity>
     void Fill(const Items& items, F&& make = {}) const {
         size_t used = 0;
@@ -60,15 +58,15 @@ class WidgetList {
 
 class Bindings {
   public:
-    static constexpr bool LooksAround = true;  // whatever else is on its node is there before it
+    static constexpr bool LooksAround = true;  // Created after the other components of its node.
 
     Bindings();
 
-    struct Wanted {  // a widget that a class asks for
+    struct Wanted {  // A widget that a class declares.
         std::string name, type;
-        std::string address;  // of its ready piece; empty when there is none
+        std::string address;  // The widget's default layout; empty if there is none.
         Vec2 size{0, 0};
-        int count = 0;  // above 0: a list
+        int count = 0;  // Above 0 for a list.
     };
     static std::vector<Wanted> Ask(const ComponentType& type, std::vector<std::string>& operations);
 
@@ -93,10 +91,10 @@ class Bindings {
     void FinishBinding() { names = {}; }
 
   private:
-    struct Kind {  // of widget
+    struct Kind {  // How to find and create one widget type.
         std::string_view name;
-        Object* (*get)(Node&);  // on this node
-        Object* (*add)(Node&);  // null when it can't be made
+        Object* (*get)(Node&);  // Looks on this node only.
+        Object* (*add)(Node&);  // Null if the type can't be created.
 
         template <class T>
         static Kind Of(std::string_view name) {
@@ -130,7 +128,7 @@ class Bindings {
     void Miss(std::string_view name, const Kind& kind) const;
 
     Node& root;
-    std::vector<Name> names;  // while the widgets are bound
+    std::vector<Name> names;  // A lookup cache, used only while binding.
     std::vector<Value> values;
     std::vector<Pin> pins;
 };

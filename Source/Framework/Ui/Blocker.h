@@ -1,13 +1,12 @@
-// Keeps the player from tapping while something runs that must not be disturbed. Blocks are counted, so that they may
-// overlap.
-//     auto reply = co_await Blocker::Block(Send(Shop_BuyProduct{...}));      until that has ended, however it does
+// Blocks all input while an operation must not be interrupted. Blocks are counted, so they may overlap.
+//     auto reply = co_await Blocker::Block(Send(Shop_BuyProduct{...}));      unblocks however the task ends
 #pragma once
 
 #include "Framework/Ui/View.h"
 
 struct BlockerParam {
-    bool IsTransparent = true;
-};  // else the screen is dimmed
+    bool IsTransparent = true;  // False dims the screen.
+};
 
 class BlockerView final : public View<BlockerParam> {
     TRAIT(ActiveWhileVisible());
@@ -17,9 +16,9 @@ class BlockerView final : public View<BlockerParam> {
 
 class Blocker {
   public:
-    static void Block(bool isTransparent = true);  // the last one decides how it looks
+    static void Block(bool isTransparent = true);  // The latest call decides the look.
     static void UnBlock();
-    static void ForceHide();  // all blocks at once
+    static void ForceHide();  // Removes all blocks.
     static bool IsShow();
 
     template <class T>
@@ -31,5 +30,5 @@ class Blocker {
         co_return co_await std::move(task);
     }
 
-    static void Follow();  // the canvas calls it when it appears: blocks may have come first
+    static void Follow();  // Syncs the view with the count. The canvas calls it on creation, as blocks may predate it.
 };

@@ -4,27 +4,24 @@
 
 REGISTER_SCREEN(ButtonView);
 
-void ButtonView::OnRefresh(const Param& param) {
-    auto setText = [](Label& label, const std::string& text) {
-        if (text.empty()) return;
-        label.Show();
-        label.SetText(text);
-    };
-    auto load = [](Image& image, const std::string& address) {
-        if (address.empty()) return;
-        image.Show();
-        image.Load(address);
-    };
-    auto setCost = [&](Label& label, const std::string& text, const Color& color) {
-        setText(label, text);
-        if (param.IsNotEnough && !text.empty()) label.color = *param.IsNotEnough ? notEnoughColor : color;
-    };
-    auto setItem = [&](const std::optional<ItemParam>& item, Image& image, Label& label, const Color& color) {
-        if (!item) return;
-        load(image, item->IconPath());
-        setCost(label, item->CountText(), color);
-    };
+void ButtonView::TextPart::Draw(const std::string& given, const Color* tint) const {
+    label.Show(!given.empty() || !text.empty());
+    if (given.empty())
+        label.SetText(text, markup);
+    else
+        label.SetText(given);
+    label.color = tint ? *tint : color;
+}
 
+void ButtonView::IconPart::Draw(const std::string& address) const {
+    image.Show(!address.empty() || picture);
+    if (address.empty())
+        image.picture = picture;
+    else
+        image.Load(address);
+}
+
+void ButtonView::OnRefresh(const Param& param) {
     lockPanel.Show(param.IsLock);
     onObject.Show(param.IsOn);
     if (param.UseColockLock.value_or(false)) {
@@ -32,9 +29,16 @@ void ButtonView::OnRefresh(const Param& param) {
             if (image) image->color = param.IsLock ? ColorConstants::GrayColor : ColorConstants::WhiteColor;
         }
     }
-    setText(titleText, param.TitleText);
-    load(iconImage, param.IconSpritePath);
-    setCost(countText, param.CountText, startCountColor);
-    setItem(param.ItemParam_1, itemImage_1, itemText_1, startColor1);
-    setItem(param.ItemParam_2, itemImage_2, itemText_2, startColor2);
+    if (!parts)
+        parts.emplace(
+            Parts{{titleText}, {countText}, {itemText_1}, {itemText_2}, {iconImage}, {itemImage_1}, {itemImage_2}});
+    const auto& [title, count, price1, price2, icon, priceIcon1, priceIcon2] = *parts;
+    const Color* tint = param.IsNotEnough.value_or(false) ? &notEnoughColor : nullptr;
+    title.Draw(param.TitleText);
+    icon.Draw(param.IconSpritePath);
+    count.Draw(param.CountText, tint);
+    priceIcon1.Draw(param.ItemParam_1 ? param.ItemParam_1->IconPath() : "");
+    price1.Draw(param.ItemParam_1 ? param.ItemParam_1->CountText() : "", tint);
+    priceIcon2.Draw(param.ItemParam_2 ? param.ItemParam_2->IconPath() : "");
+    price2.Draw(param.ItemParam_2 ? param.ItemParam_2->CountText() : "", tint);
 }

@@ -1,8 +1,7 @@
-// The button of most screens: what it says, what it costs, and whether the player can have it. It is hidden while it is
-// refreshed with nothing.
-//     upgradeButton.Refresh({.IsNotEnough = gold < price, .ItemParam_1 = ItemParam{101, 0, price}, .OnClick = {this,
-//     &UnitView::OnUpgrade}});
-// What a record leaves empty stays as the layout has it. Other looks: "Image": {"picture": "UI/Button/yellow"}.
+// The standard button: a title, a price and a locked state. Refresh(std::nullopt) hides it.
+//     upgradeButton.Refresh({.ItemParam_1 = ItemParam{101, 0, price}, .OnClick = {this, &UnitView::OnUpgrade}});
+// Parts that the record leaves empty show the layout's text or icon, or are hidden if it has none.
+// Other colours: "Image": {"picture": "UI/Button/yellow"}.
 #pragma once
 
 #include "Framework/ItemParam.h"
@@ -10,17 +9,17 @@
 
 struct ButtonParam {
     bool IsLock = false, IsOn = false;
-    std::optional<bool> IsNotEnough;  // colours what it costs
+    std::optional<bool> IsNotEnough;  // Colours the price.
     std::string TitleText, IconSpritePath, CountText;
     std::optional<ItemParam> ItemParam_1, ItemParam_2;
     Action<> OnClick;
-    std::optional<bool> UseColockLock;  // it turns gray while it is locked
+    std::optional<bool> UseColockLock;  // Greys the button while it is locked.
     static ButtonParam Example() { return {.TitleText = "升级", .IconSpritePath = "Icon/Coin", .CountText = "800"}; }
 };
 
 class ButtonView final : public View<ButtonParam> {
   public:
-    void SetDiscardClickOnce() { discardClick = true; }  // the next tap does nothing
+    void SetDiscardClickOnce() { discardClick = true; }  // Ignores the next tap.
     void OnRefresh(const Param& param) override;
 
   private:
@@ -35,7 +34,25 @@ class ButtonView final : public View<ButtonParam> {
     OPTIONAL_WIDGET(Image, itemImage_2);
     OPTIONAL_WIDGET(Label, itemText_2);
     VALUE(Color, notEnoughColor, {1, 0, 0, 1});
-    const Color startCountColor = countText.color, startColor1 = itemText_1.color, startColor2 = itemText_2.color;
+    // A label or an image with the content that the layout gave it.
+    struct TextPart {
+        Label& label;
+        std::string text = label.Text();
+        bool markup = label.HasMarkup();
+        Color color = label.color;
+        void Draw(const std::string& given, const Color* tint = nullptr) const;
+    };
+    struct IconPart {
+        Image& image;
+        std::shared_ptr<Picture> picture = image.picture;
+        void Draw(const std::string& address) const;
+    };
+    struct Parts {
+        TextPart title, count, price1, price2;
+        IconPart icon, priceIcon1, priceIcon2;
+    };
+    // Captured at the first refresh: a layout's "changes" are applied after the constructor has run.
+    std::optional<Parts> parts;
     bool discardClick = false;
 
     OPERATION(OnClickEvent);

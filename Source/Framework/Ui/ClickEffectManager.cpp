@@ -23,7 +23,7 @@ void ClickEffectManager::OnUpdate() {
 
 Task<> ClickEffectManager::CreateClickEffect(Vec2 place) {
     Ref<Node> effect = ObjectPool::GetInstance(mark);
-    effect->SetParent(CanvasRoot::Instance()->node, Keep::Local);  // over pages and popups
+    effect->SetParent(CanvasRoot::Instance()->node, Keep::Local);  // Above pages and popups.
     effect->SetWorldPosition(place);
     co_await Delay(GameMs(4000));
     ObjectPool::FreeInstance(effect);

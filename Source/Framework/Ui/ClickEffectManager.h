@@ -1,5 +1,5 @@
-// Marks every press at once, in a scene where fingers do more than tap: "ClickEffectManager": {} on one of its nodes.
-// While there is one, the EventCanvas leaves the marks to it.
+// Shows the click effect on every press, for scenes with dragging. Add "ClickEffectManager": {} to a node of the scene.
+// While one exists, EventCanvas shows no click effects.
 #pragma once
 
 #include "Engine/Scene/Layout.h"
@@ -15,5 +15,5 @@ class ClickEffectManager final : public SingletonScene<ClickEffectManager> {
   private:
     Task<> CreateClickEffect(Vec2 place);
 
-    std::shared_ptr<Layout> mark;  // none when it couldn't be loaded
+    std::shared_ptr<Layout> mark;  // Null if loading failed.
 };

@@ -17,7 +17,7 @@ struct Pages {
     Ref<ViewBase> loadingPage;
     int refCount = 0;
 
-    void Drop() {  // the page itself, too
+    void Drop() {  // Also releases the page.
         if (loadingPage) PersistantCanvas::Pages().Release(*loadingPage);
         loadingPage = nullptr;
         refCount = 0;
@@ -67,7 +67,7 @@ Task<> Loading::HidePage(std::string_view name) {
     if (page) co_await page->HideAsnyc();
 }
 
-// ---- the small mark -------------------------------------------------------------------------------------------------
+// ---- the spinner ----------------------------------------------------------------------------------------------------
 
 void DLoadingView::OnUpdate() {
     float step = SpinDuration / static_cast<float>(FrameCount);
@@ -79,18 +79,18 @@ void DLoadingView::OnUpdate() {
 }
 
 namespace {
-struct Marks {
+struct SpinnerCount {
     int count = 0;
 };
 }  // namespace
 
 void DLoading::Show() {
-    if (Service<Marks>().count++ == 0 && PersistantCanvas::IsValid())
+    if (Service<SpinnerCount>().count++ == 0 && PersistantCanvas::IsValid())
         PersistantCanvas::Instance()->Get<DLoadingView>().Show();
 }
 
 void DLoading::Hide() {
-    int& count = Service<Marks>().count;
+    int& count = Service<SpinnerCount>().count;
     if (count == 0 || --count > 0 || !PersistantCanvas::IsValid()) return;
     if (auto* view = PersistantCanvas::Views().Find<DLoadingView>()) view->Hide();
 }

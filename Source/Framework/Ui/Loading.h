@@ -1,10 +1,10 @@
-// What covers the screen while the client is busy: full pages during scene changes and reconnections, and a small
-// turning mark for lists that are on their way. Both are counted: a Hide() for every Show().
+// Loading indicators: full-screen pages for scene changes and reconnects, and a small spinner for lists that are being
+// fetched. Both are reference-counted, so every Show() needs a Hide().
 #pragma once
 
 #include "Framework/Ui/View.h"
 
-class LoadingPageBase : public Page<> {  // one picture out of several, another each time
+class LoadingPageBase : public Page<> {  // Shows one of several illustrations at random.
   public:
     bool CanBack() const override { return false; }
 
@@ -17,11 +17,11 @@ class LoadingPageBase : public Page<> {  // one picture out of several, another 
 class LoadingPage final : public LoadingPageBase {};
 class LoadingPageReconnect final : public LoadingPageBase {};
 
-// One page at a time, on the persistent canvas. It stays over scene changes. "LoadingPageIntro", the curtain before the
-// lobby, goes by ForceHide(), Reset() or HideIntro() only.
+// Shows one loading page at a time on the persistent canvas, so it survives scene changes. Hide() ignores
+// "LoadingPageIntro", the curtain before the lobby; only ForceHide(), Reset() and HideIntro() remove that.
 class Loading {
   public:
-    // null when the curtain is there instead
+    // Returns null if the curtain is shown instead.
     template <class T>
     static T* Show() {
         return dynamic_cast<T*>(&Show(component::TypeOfComponent<T>()));
@@ -29,9 +29,9 @@ class Loading {
     static void Hide();
     static void ForceHide();
     static bool IsShow();
-    static void Reset();  // the curtain and the reconnect page go
+    static void Reset();  // Removes the curtain and the reconnect page.
     static void HideReconnectLoading() { HidePage("LoadingPageReconnect").Detach(); }
-    static Task<> HideIntro() { return HidePage("LoadingPageIntro"); }  // done when the curtain is open
+    static Task<> HideIntro() { return HidePage("LoadingPageIntro"); }  // Completes when the curtain is open.
 
   private:
     static ViewBase& Show(const ComponentType& type);
@@ -42,8 +42,8 @@ class DLoadingView final : public AnimationView<> {
     TRAIT(ActiveWhileVisible());
     OPTIONAL_WIDGET(Label, messageText);
     WIDGET(Node, Spinner);
-    VALUE(int, FrameCount, 12);        // steps of a turn
-    VALUE(float, SpinDuration, 0.8f);  // of a turn, in seconds
+    VALUE(int, FrameCount, 12);        // Steps per revolution.
+    VALUE(float, SpinDuration, 0.8f);  // Seconds per revolution.
     float since = 0;
     void OnUpdate() override;
 };

@@ -1,7 +1,7 @@
-// A list of any length: mails, chat lines, rankings. It has cells for what is in view only, and each draws one record.
+// A scrolling list of any length (mails, chat lines, rankings). Only visible items have a cell; each draws one record.
 //     class MailListView final : public LoopScrollView<MailView> {};      REGISTER_SCREEN(MailListView);
 //     mails.Refresh(params);  mails.Add(newMail);
-// Its node is a RecyclingList. "MailListView": {"templateName": "MailViewSmall"} gives its cells another layout.
+// Its node has a RecyclingList. "MailListView": {"templateName": "MailViewSmall"} selects another cell layout.
 #pragma once
 
 #include "Engine/Ui/RecyclingList.h"
@@ -10,9 +10,9 @@
 class LoopScrollBase : public ViewBase, public CellSource {
   public:
     RecyclingList& scrollRect = node.GetOrAdd<RecyclingList>();
-    int StartIndex = 0;  // the first item in view when their number has changed
+    int StartIndex = 0;  // The item to scroll to when the item count changes.
 
-    Task<> ScrollToCell(int index, RealSeconds time);  // done at once when there is no such item
+    Task<> ScrollToCell(int index, RealSeconds time);  // Completes at once if there is no such item.
 
     void OnLoad() override { scrollRect.SetSource(*this); }
     void OnAfterHide() override { scrollRect.SetCount(0), scrollRect.Refill(); }
@@ -20,10 +20,10 @@ class LoopScrollBase : public ViewBase, public CellSource {
   protected:
     VALUE(std::string, templateName);
     VALUE(Curve, moveCurve);
-    // while all cells fit, the view is only as wide as they are: they stand in its middle
+    // While all cells fit, the viewport shrinks to them, which centres them.
     VALUE(bool, horizontalScrollInNeed);
     VALUE(bool, verticalScrollInNeed);
-    std::vector<Ref<ViewBase>> cells;  // in the order in which they were made
+    std::vector<Ref<ViewBase>> cells;  // In creation order.
 
     virtual ViewBase& MakeCell() = 0;
     virtual void FillCell(ViewBase& cell, int index) = 0;
@@ -42,19 +42,19 @@ class LoopScrollView : public TypedView<LoopScrollBase, ViewKind::View, std::vec
   public:
     using Params = std::vector<TChildParam>;
     void OnRefresh(const Params& params) override { this->ShowItems(params.size(), this->StartIndex); }
-    void Add(TChildParam param) {  // and shows it
+    void Add(TChildParam param) {  // Also scrolls to the new item.
         this->Data.push_back(std::move(param));
         this->ShowItems(this->Data.size(), static_cast<int>(this->Data.size()) - 1);
     }
-    const TChildParam* GetItemParam(int index) const {  // null when there is none
+    const TChildParam* GetItemParam(int index) const {  // Null if out of range.
         return index >= 0 && index < static_cast<int>(this->Data.size()) ? &this->Data[static_cast<size_t>(index)]
                                                                          : nullptr;
     }
-    TChildView* GetViewByIndex(size_t index) const {  // among those in view, in the order in which they were made
+    TChildView* GetViewByIndex(size_t index) const {  // Indexes the visible cells in creation order.
         return index < this->cells.size() ? static_cast<TChildView*>(this->cells[index].Get()) : nullptr;
     }
     template <std::predicate<const TChildView&> F>
-    TChildView* GetViewByData(F&& selector) const {  // among those in view
+    TChildView* GetViewByData(F&& selector) const {  // Searches the visible cells.
         for (const auto& cell : this->cells) {
             if (selector(static_cast<const TChildView&>(*cell))) return static_cast<TChildView*>(cell.Get());
         }

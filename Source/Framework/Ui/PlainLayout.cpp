@@ -53,7 +53,8 @@ Piece ButtonPiece(const std::string& name, std::string_view operation, Vec2 size
 }
 
 Piece PieceOf(const Wanted& wanted, float width) {
-    Vec2 size = wanted.size;
+    // A layout that fills its parent has no size of its own.
+    Vec2 size(wanted.size.x > 0 ? wanted.size.x : width, wanted.size.y > 0 ? wanted.size.y : 200);
     std::string use = wanted.address.empty() ? "" : fmt::format(R"(, "use": "{}")", wanted.address);
     if (wanted.address.empty() && wanted.type != "Node") use = fmt::format(R"(, "{}": {{}})", wanted.type);
     if (!wanted.count) {
@@ -69,28 +70,29 @@ Piece PieceOf(const Wanted& wanted, float width) {
             count * (size + Gap) - Gap};
 }
 
-// Pieces from left to right and from top to bottom, each line in the middle. Tells how high they are.
-std::string Place(const std::vector<Piece>& pieces, float width, float top, float& height) {
+std::string Nodes(std::span<const Piece> pieces) {
     std::string json;
-    height = top;
+    for (const Piece& piece : pieces) {
+        json +=
+            fmt::format(R"({}{{"name": "{}", "anchor": "center", "size": [{:.0f}, {:.0f}]{}}})",
+                        json.empty() ? "\n      " : ",\n      ", piece.name, piece.size.x, piece.size.y, piece.json);
+    }
+    return json;
+}
+
+// Joins the pieces into centred rows of at most `width`, and adds the height of the rows to `height`.
+std::string Rows(const std::vector<Piece>& pieces, float width, float& height) {
+    std::string rows;
     for (size_t first = 0, last; first < pieces.size(); first = last) {
         Vec2 line = pieces[first].size;
         for (last = first + 1; last < pieces.size() && line.x + Gap + pieces[last].size.x <= width; ++last) {
             line = {line.x + Gap + pieces[last].size.x, std::max(line.y, pieces[last].size.y)};
         }
-        float x = -line.x / 2;
-        for (size_t i = first; i < last; ++i) {
-            Vec2 size = pieces[i].size;
-            json += fmt::format(
-                "{}\n    {{\"name\": \"{}\", \"anchor\": \"top\", \"at\": [{:.0f}, {:.0f}], \"size\": [{:.0f}, "
-                "{:.0f}]{}}}",
-                json.empty() ? "" : ",", pieces[i].name, x + size.x / 2, -height - (line.y - size.y) / 2, size.x,
-                size.y, pieces[i].json);
-            x += size.x + Gap;
-        }
+        rows += fmt::format("{}\n    {{\"use\": \"UI/Kit/Line\", \"children\": [{}]}}", rows.empty() ? "" : ",",
+                            Nodes(std::span(pieces).subspan(first, last - first)));
         height += line.y + Gap;
     }
-    return json;
+    return rows;
 }
 
 }  // namespace
@@ -101,13 +103,18 @@ std::string PlainLayout(const ScreenClass& screen) {
     bool popup = screen.kind == ViewKind::Popup, page = screen.kind == ViewKind::Page;
     std::erase(operations, "Hide");
 
-    std::string title;
+    std::string title, goods;
     std::vector<Piece> pieces, buttons;
     bool cell = widgets.size() <= 3 && operations.empty();  // of a list, it seems
     float width = page ? 1000 : popup ? 820 : cell ? 200 : 560;
     for (const Wanted& wanted : widgets) {
         if (wanted.type == "Label" && title.empty() && (popup || page) && Lower(wanted.name).contains("title")) {
             title = wanted.name;
+        } else if (wanted.type == "TopGoodsView" && goods.empty() && (popup || page)) {
+            goods = fmt::format(R"("goods": {{"children": [{{"name": "{}", "use": "{}"}}]}}, )", wanted.name,
+                                wanted.address);
+        } else if (wanted.type == "ButtonView" && !wanted.count) {
+            buttons.push_back(PieceOf(wanted, width));
         } else if (wanted.type == "Button" && !wanted.count) {
             auto operation = std::ranges::find(operations, Core(wanted.name), Core);
             buttons.push_back(ButtonPiece(wanted.name, operation == operations.end() ? "" : *operation, wanted.size));
@@ -117,28 +124,36 @@ std::string PlainLayout(const ScreenClass& screen) {
         }
     }
     for (const std::string& operation : operations) buttons.push_back(ButtonPiece(operation, operation, {300, 124}));
-    std::ranges::move(buttons, std::back_inserter(pieces));
 
-    float top = page ? 240 : popup ? 90 : 24, height;
-    std::string children = Place(pieces, width, top, height);
+    // Two buttons fit the kit's button row; more wrap like any other content.
+    constexpr size_t ButtonsInRow = 2;
+    if (screen.kind == ViewKind::View || buttons.size() > ButtonsInRow) {
+        std::ranges::move(buttons, std::back_inserter(pieces));
+        buttons.clear();
+    }
+    float height = 0;
+    std::string rows = Rows(pieces, width, height);
     std::string_view name = screen.type->name;
+
     if (screen.kind == ViewKind::View) {
-        for (const Piece& piece : pieces) width = pieces.size() == 1 ? piece.size.x : width;
+        if (pieces.size() == 1) width = pieces.front().size.x;
         return fmt::format(
-            "{{ \"name\": \"{}\", \"size\": [{:.0f}, {:.0f}], \"Image\": {{\"picture\": \"UI/Row\"}}, \"{}\": {{}}, "
-            "\"children\": [{}]}}\n",
-            name, width + 2 * Gap, height + 4, name, children);
+            R"({{ "name": "{0}", "size": [{1:.0f}, {2:.0f}], "Image": {{"picture": "UI/Row"}}, "{0}": {{}},)"
+            "\n"
+            R"(  "Column": {{"padding": {3}, "spacing": {3}, "stretch": "Across"}}, "children": [{4}] }})"
+            "\n",
+            name, width + 2 * Gap, height + Gap, Gap, rows);
     }
-    std::string heading =
-        title.empty() ? R"("title": {"active": false})" : fmt::format(R"("title/label": {{"name": "{}"}})", title);
-    if (page) {
-        return fmt::format(
-            "{{ \"name\": \"{}\", \"use\": \"UI/Kit/Page\", \"{}\": {{}}, \"changes\": {{{}}}, \"children\": [{}]}}\n",
-            name, name, heading, children);
-    }
-    height += 50;
-    return fmt::format(
-        "{{ \"name\": \"{}\", \"use\": \"UI/Kit/Popup\", \"{}\": {{}}, \"changes\": {{{},\n  \"window\": {{\"size\": "
-        "[940, {:.0f}], {}\"children\": [{}]}}}}}}\n",
-        name, name, heading, height, height > 1700 ? fmt::format("\"scale\": {:.2f}, ", 1700 / height) : "", children);
+    std::string changes = goods + (title.empty() ? R"("title": {"active": false})"
+                                                 : fmt::format(R"("title/label": {{"name": "{}"}})", title));
+    constexpr float TallestContent = 1300;
+    if (popup && height > TallestContent)
+        changes += fmt::format(R"(, "window": {{"scale": {:.2f}}})", TallestContent / height);
+    return fmt::format(R"({{ "name": "{0}", "use": "UI/Kit/{1}", "{0}": {{}}, "changes": {{)"
+                       "\n  {2},\n"
+                       R"(  "content": {{"children": [{3}]}},)"
+                       "\n"
+                       R"(  "buttons": {{"children": [{4}]}}}} }})"
+                       "\n",
+                       name, page ? "Page" : "Popup", changes, rows, Nodes(buttons));
 }

@@ -1,6 +1,5 @@
-// The layout of a screen that nobody has drawn yet, written from what its class asks for: titles on top, lists in
-// grids, a button for every operation. Factories use it where a file is missing; `draw --layout NAME` prints it, as a
-// start.
+// Generates a layout for a screen that has no layout file, from the widgets and operations that its class declares. The
+// factories fall back to it, and `draw --layout NAME` prints it as a starting point.
 #pragma once
 
 #include <string>

@@ -64,3 +64,25 @@ bool& BackManager::IsDisable() { return Service<BackKey>().isDisable; }
 Action<>& BackManager::OnExitGame() { return Service<BackKey>().onExitGame; }
 Action<>& BackManager::Override() { return Service<BackKey>().override; }
 bool BackManager::CanBack() { return !IsDisable() && !Blocker::IsShow(); }
+
+// ---- the shade ------------------------------------------------------------------------------------------------------
+
+namespace {
+// The backdrop of a popup. With "Shade": {"closes": true} a tap on it acts like the back key.
+class Shade final : public Component {
+  public:
+    struct Authored {
+        bool closes = false;
+    };
+    void Apply(const Authored& authored) { closes = authored.closes; }
+    void OnPointerClick(const PointerEvent&) override {
+        // During the show animation the tap is probably the second half of the double tap that opened the popup.
+        auto* screen = node.GetAbove<OpenScreen>();
+        if (closes && screen && screen->IsRunning()) screen->CanBack() ? screen->Back() : screen->Block();
+    }
+
+  private:
+    bool closes = false;
+};
+REGISTER_COMPONENT(Shade);
+}  // namespace

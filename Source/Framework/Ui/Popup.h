@@ -1,31 +1,31 @@
-// What popups and pages have in common with all of their kind: the list of those that are open, their sounds, and the
-// back key. A popup is a dialog over the screen, a page fills it and covers the page before.
+// Base classes of popups and pages: the list of open ones, their sounds and the back key. A popup is a dialog over the
+// screen; a page fills the screen and covers the previous page.
 #pragma once
 
 #include "Framework/Ui/AnimationView.h"
 
 class OpenScreen : public AnimationViewBase {
   public:
-    // ---- the back key asks the newest open one that takes part
-    virtual bool IsBackable() const { return true; }  // takes part
-    virtual bool CanBack() const { return true; }     // may be closed now
-    virtual void Back() { Hide(); }                   // what happens if so
-    virtual void Block() {}                           // and if not
+    // The back key goes to the newest open screen that is backable.
+    virtual bool IsBackable() const { return true; }
+    virtual bool CanBack() const { return true; }  // Whether the screen may close now.
+    virtual void Back() { Hide(); }                // Called if CanBack().
+    virtual void Block() {}                        // Called otherwise.
 
     void OnUnmanagedShow() override;
     void OnUnmanagedHide() override;
 
   protected:
-    // for the button that closes it
+    // Lets a layout close the screen: "click": "Hide".
     ::Operation hideOperation{*this, "Hide", static_cast<void (OpenScreen::*)()>(&ViewBase::Hide)};
 
     virtual ViewFactory& List() const = 0;
-    bool OpensBySequence() const final { return OwnCanvas() != nullptr; }  // so that it always stands in its list
+    bool OpensBySequence() const final { return OwnCanvas() != nullptr; }  // Keeps the open list correct.
 };
 
 class PopupBase : public OpenScreen {
   public:
-    static std::string& OnGlobalShowSoundClipName();  // of popups that have no sound of their own
+    static std::string& OnGlobalShowSoundClipName();  // The default for popups without a sound of their own.
     static std::string& OnGlobalHideSoundClipName();
 
     void ShowSound() override;
@@ -43,8 +43,8 @@ class PageBase : public OpenScreen {
     ViewFactory& List() const override { return Pages(); }
 };
 
-// Watches the back key. A press asks the newest open popup or page; when none takes part, OnExitGame, which asks
-// whether to quit. It is ignored while the input is blocked.
+// Handles the back key. A press goes to the newest backable popup or page, or else to OnExitGame, which asks whether to
+// quit. Presses are ignored while input is blocked.
 class BackManager {
   public:
     static void Regist(OpenScreen& view);

@@ -24,14 +24,14 @@ Task<> PopupQueue::RunQueue() {
     Subscription over([this] { running = false; });
     while (!queue.empty()) {
         co_await Until([] { return CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0; });
-        if (queue.empty()) break;  // initialised meanwhile
+        if (queue.empty()) break;  // Initialize() was called during the wait.
         std::ranges::stable_sort(queue, std::greater(), &Entry::priority);
         Request next = std::move(queue.front().request);
         queue.erase(queue.begin());
         try {
             co_await next.show();
-        } catch (const std::exception& error) {  // the others don't wait for it
-            Log::Error("a popup of the queue: {}", error.what());
+        } catch (const std::exception& error) {  // A failing popup must not stall the queue.
+            Log::Error("a queued popup failed: {}", error.what());
         }
     }
     known.clear();

@@ -1,16 +1,15 @@
-// Shows popups that nobody tapped for, one at a time, the most important first, and only while the screen is free:
-// pushes of the server, rewards brought back from a battle, banners. Each kind of scheduler has one queue of its own:
+// Queues popups that open without a tap: server pushes, battle rewards, banners. It shows them one at a time by
+// priority, and only while no other popup is open. Each scheduler class has its own queue.
 //     class LobbyPopupScheduler final : public PopupScheduler<LobbyPopupScheduler> {};
-//     LobbyPopupScheduler::Instance().AddQueue([=] { return Open(LevelUpParam{level}); }, PopupPriority::LevelUp,
-//     true);
+//     LobbyPopupScheduler::Instance().AddQueue([=] { return Open(LevelUpParam{level}); }, PopupPriority::LevelUp);
 #pragma once
 
 #include <cstring>
 
 #include "Engine/MainLoop.h"
 
-enum class PopupPriority {  // higher ones are shown first
-    // banners of a battle
+enum class PopupPriority {  // Higher values are shown first.
+    // Battle banners
     LottoSpawn,
     OtherMissionClear,
     MissionClear,
@@ -18,7 +17,7 @@ enum class PopupPriority {  // higher ones are shown first
     Clear,
     NoticePoint,
     NoticeSpecialPoint,
-    // popups of the lobby
+    // Lobby popups
     SkinTrigger,
     VipRenewal,
     VVipRenewal,
@@ -33,8 +32,8 @@ enum class PopupPriority {  // higher ones are shown first
 
 class PopupQueue : public Object {
   public:
-    // Opens a popup; done when it is closed. A function, and a method of an object, waits in the queue only once; every
-    // lambda is another one.
+    // Opens a popup and completes when it closes. The same function or bound method is queued only once; lambdas always
+    // count as different.
     class Request {
       public:
         template <std::invocable F>
@@ -51,12 +50,12 @@ class PopupQueue : public Object {
         friend class PopupQueue;
         void Remember(const void* bytes, size_t count) { identity.append(static_cast<const char*>(bytes), count); }
         std::function<Task<>()> show;
-        std::string identity;  // empty: like no other
+        std::string identity;  // Empty for a lambda.
     };
 
     void AddQueue(Request request, PopupPriority priority, bool isShowNow = false);
     void InsertQueue(Request request, PopupPriority priority, size_t index, bool isShowNow = false);
-    Task<> RunQueue();  // done when all have been shown; at once while another run does that
+    Task<> RunQueue();  // Completes when the queue is empty, or at once if it is already running.
     void Initialize() { queue.clear(); }
 
     bool IsShow() const { return running; }
@@ -70,7 +69,7 @@ class PopupQueue : public Object {
     bool Known(const Request& request) const;
 
     std::vector<Entry> queue;
-    std::vector<std::string> known;  // since the queue was last empty
+    std::vector<std::string> known;  // Identities queued since the queue was last empty.
     bool running = false;
 };
 
@@ -82,7 +81,7 @@ class PopupScheduler : public PopupQueue {
         if (!current) current = Make<T>();
         return *current;
     }
-    static void Release() { Service<Current>().instance.Reset(); }  // what is open stays open, the rest is forgotten
+    static void Release() { Service<Current>().instance.Reset(); }  // Drops the queue; an open popup stays open.
 
   private:
     struct Current {

@@ -1,5 +1,6 @@
 #include "Framework/Ui/Rehearsal.h"
 
+#include "Data/RowInJson.h"
 #include "Data/TableInfo.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
@@ -39,7 +40,7 @@ Rehearsal::Rehearsal() : canvas(MakeScene()) {
 ViewBase& Rehearsal::Show(const ScreenClass& screen, std::string_view record) {
     ViewBase& view = canvas.Get(screen);
     if (!record.empty())
-        ReadJson(Json::Parse(record, "record"), *screen.record, view.RecordData(), {"record", true});
+        ReadJson(Json::Parse(record, "record"), *screen.record, view.RecordData(), {"record", true, ReadRowPointer});
     else if (screen.example)
         screen.example(view.RecordData());
     view.Show();

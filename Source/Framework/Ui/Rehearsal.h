@@ -1,14 +1,13 @@
-// Shows a screen by itself, for the test of all screens and for `draw`: with a camera, both canvases, the game's
-// tables, and an example of its record: that of its JSON, else what `static Param Example()` of the record returns,
-// else the default one.
+// Shows one screen in isolation, for `draw` and the test of all screens. It sets up a camera, both canvases and the
+// tables. The record comes from the given JSON, else from the record's `static Param Example()`, else it is the
+// default.
 #pragma once
 
 #include "Framework/Ui/ViewCanvas.h"
 
 class Rehearsal {
   public:
-    // What the screens of a room expect to be there: a player, a battle. Said once in a .cpp of that room; lower orders
-    // first.
+    // Registers a set-up step that a library's screens need, such as a logged-in player. Lower orders run first.
     //     static const Rehearsal::Need player(10, LogIn);
     struct Need {
         Need(int order, void (*prepare)());
@@ -17,7 +16,7 @@ class Rehearsal {
     Rehearsal();
     ViewBase& Show(const ScreenClass& screen, std::string_view record = {});
 
-    // What its layout wires to operations that nobody has.
+    // Lists the wires of a layout whose operation no component has.
     static std::vector<std::string> LooseWires(const Node& tree);
 
   private:

@@ -1,4 +1,4 @@
-// Small screens that show how the framework is used. The game opens none of them: draw SamplePopup picture.png
+// Sample screens that demonstrate the framework. The game never opens them; try `draw SamplePopup picture.png`.
 #include "Framework/Ui/BindingModel.h"
 #include "Framework/Ui/View.h"
 
@@ -22,7 +22,7 @@ class SampleView final : public View<> {
 };
 REGISTER_SCREEN(SampleView);
 
-// Opens them. Another look of a class is a layout of another name.
+// Opens the samples. Passing a name selects another layout for the same class.
 class ViewSample final : public Component {
     OPERATION(ShowPage);
     OPERATION(ShowPage2);
@@ -46,7 +46,7 @@ struct SampleParam {
     std::string TitleName;
     SampleModel Model;
 };
-class SampleViewModel final : public ViewModel<SampleParam> {  // wired to its widgets by the layout
+class SampleViewModel final : public ViewModel<SampleParam> {  // The layout binds its widgets.
     OPERATION(Sample_1);
     OPERATION(Sample_2);
     void Sample_1() { Data = {"Sample Title 1", {"阿橙", Color::Rgb(0xFF0000)}}, Refresh(); }

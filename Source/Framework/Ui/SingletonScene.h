@@ -1,6 +1,7 @@
-// The base of scene objects of which there is one: the canvases, cameras with a task, the application's root.
+// The base class of scene components that exist once, such as the canvases and the application root.
 //     class LobbyCamera final : public SingletonScene<LobbyCamera> {...};      LobbyCamera::Instance()->Focus(...);
-// The newest one counts. With `static constexpr bool DontDestroyOnLoad = true;` the first one stays, across scenes.
+// The newest instance wins. With `static constexpr bool DontDestroyOnLoad = true;` the first one wins and survives
+// scene changes.
 #pragma once
 
 #include "Engine/Scene/Stage.h"
@@ -8,7 +9,7 @@
 template <class T, class Base = Component>
 class SingletonScene : public Base {
   public:
-    static Ref<T> Instance() { return Service<Current>().instance; }  // using it while there is none throws
+    static Ref<T> Instance() { return Service<Current>().instance; }  // Dereferencing throws if there is none.
     static bool IsValid() { return Instance() != nullptr; }
 
     void OnCreate() final {
@@ -29,7 +30,7 @@ class SingletonScene : public Base {
         Ref<T> instance;
     };
 
-    static Task<> Settle(Ref<Node> node, bool stays) {  // not while its scene is being made
+    static Task<> Settle(Ref<Node> node, bool stays) {  // Waits a frame, as the scene is still being built.
         co_await NextFrame();
         if (!node) co_return;
         if (stays)

@@ -29,13 +29,13 @@ Task<bool> SystemPopup::Ask(SystemParam param, bool persist) {
     return canvas.Get<SystemPopup>().AskNext(std::move(param));
 }
 
-// The question waits here until the dialog of the one before is gone: its buttons can be tapped as long as it fades.
+// Waits until the previous dialog has faded out, so that a second tap on it can't answer the new question.
 Task<bool> SystemPopup::AskNext(SystemParam param) {
     int number = ++questions;
     Hide();
     co_await UntilHidden();
     if (number == questions) co_return co_await ShowAndWait(param);
-    param.OnOk();  // a newer one came before this was seen
+    param.OnOk();  // A newer question superseded this one before it was shown.
     param.OnNo();
     co_return false;
 }
@@ -69,7 +69,7 @@ Task<bool> SystemPopup::YesNoWait(std::string_view title, std::string_view messa
 // ---- the dialog -----------------------------------------------------------------------------------------------------
 
 void SystemPopup::OnRefresh(const Param& param) {
-    std::string message = param.Message;  // it may come from the server: no markup but line breaks
+    std::string message = param.Message;  // It may come from the server, so only <br> is interpreted.
     for (size_t at = message.find("<br>"); at != message.npos; at = message.find("<br>", at))
         message.replace(at, 4, "\n");
     txtTitle.SetText(param.Title);
@@ -80,16 +80,16 @@ void SystemPopup::OnRefresh(const Param& param) {
     okButton.Show(static_cast<bool>(param.OnOk));
     yesButton.Show(static_cast<bool>(param.OnYes));
     noButton.Show(static_cast<bool>(param.OnNo));
-    txtMessage.node.SetAnchoredPosition(originalTransform + Vec2(0, param.HideIcon ? 60 : 0));
+    icon.Show(!param.HideIcon);
 }
 
 void SystemPopup::Close(bool answer, Action<> call) {
-    Data.OnOk = Data.OnYes = Data.OnNo = nullptr;  // OnHide() has nothing left to do
+    Data.OnOk = Data.OnYes = Data.OnNo = nullptr;  // Keeps OnHide() from calling them.
     Hide(answer);
-    call();  // it may ask the next question
+    call();  // May open the next dialog.
 }
 
-void SystemPopup::OnHide() {  // without a button
+void SystemPopup::OnHide() {  // Handles closing without a button.
     Action<> ok = std::exchange(Data.OnOk, nullptr), no = std::exchange(Data.OnNo, nullptr);
     Data.OnYes = nullptr;
     ok();

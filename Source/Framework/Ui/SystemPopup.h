@@ -1,18 +1,18 @@
-// The general dialog, with OK or with Yes and No. Its texts are keys of the text table, or texts.
+// The general dialog, with OK or with Yes and No. Titles and messages are text keys or literal texts.
 //     SystemPopup::Ok("popup_system_server_full");
 //     if (co_await SystemPopup::YesNoWait("popup_system_logout")) ...
-// A new question ends the one before, as if it had been closed without a button: that counts as No, and an OK is
-// carried out.
+// A new dialog closes the previous one on the same canvas. Closing without a button answers No and runs the OK
+// callback.
 #pragma once
 
 #include "Framework/Ui/View.h"
 
 struct SystemParam {
-    using Result = bool;  // OK or Yes
+    using Result = bool;  // True for OK and Yes.
     std::string Title, Message;
-    std::string OkText, YesText, NoText;  // empty: as the layout says
-    bool HideIcon = false;                // the message stands higher
-    Action<> OnOk, OnYes, OnNo;           // a button is there only if it does something
+    std::string OkText, YesText, NoText;  // Empty keeps the layout's text.
+    bool HideIcon = false;                // The message moves up into its place.
+    Action<> OnOk, OnYes, OnNo;           // A button is shown only if its callback is set.
     static SystemParam Example();
 };
 
@@ -26,7 +26,7 @@ class SystemPopup final : public Popup<SystemParam> {
         YesNo("popup_system_title", message, std::move(onYes), std::move(onNo));
     }
     static void YesNo(std::string_view title, std::string_view message, Action<> onYes, Action<> onNo = {});
-    // On the persistent canvas it outlives a change of the scene.
+    // With `persist` the dialog opens on the persistent canvas and survives a scene change.
     static Task<bool> YesNoWait(std::string_view message, bool hideIcon = false, bool persist = false) {
         return YesNoWait("popup_system_title", message, hideIcon, persist);
     }
@@ -35,6 +35,7 @@ class SystemPopup final : public Popup<SystemParam> {
 
   private:
     WIDGET(Label, txtTitle);
+    OPTIONAL_WIDGET(Node, icon);
     WIDGET(Label, txtMessage);
     WIDGET(Button, okButton);
     WIDGET(Button, yesButton);
@@ -45,8 +46,7 @@ class SystemPopup final : public Popup<SystemParam> {
     OPERATION(OnClickOK);
     OPERATION(OnClickYes);
     OPERATION(OnClickNo);
-    const Vec2 originalTransform = txtMessage.node.AnchoredPosition();
-    int questions = 0;  // that were asked so far
+    int questions = 0;  // Counts the requests, to detect superseded ones.
 
     static Task<bool> Ask(SystemParam param, bool persist = false);
     Task<bool> AskNext(SystemParam param);

@@ -1,4 +1,4 @@
-// Short notices that appear over everything and go by themselves; up to ten at once.
+// Short messages that appear above everything and disappear by themselves. Up to ten show at once.
 //     Toast::Show(LocalizationManager::GetText("shop_not_enough"));
 #pragma once
 
@@ -12,7 +12,7 @@ struct ToastParam {
 class ToastView final : public AnimationView<ToastParam> {
     TRAIT(ActiveWhileVisible());
     WIDGET(Label, messageText);
-    VALUE(float, duration, 2);  // seconds
+    VALUE(float, duration, 2);  // In seconds.
     void OnRefresh(const Param& param) override { messageText.SetText(param.Text); }
     void OnShow() override {
         showing.Start([this] { return Wait(); });
@@ -22,10 +22,10 @@ class ToastView final : public AnimationView<ToastParam> {
 
 class Toast {
   public:
-    static void Show(std::string_view text);  // none is shown while all are in use
-    static void Initialize(Node& parent);     // where they stand
+    static void Show(std::string_view text);  // Dropped if all ten toasts are in use.
+    static void Initialize(Node& parent);     // Creates the toasts under this node.
 
     static const std::string& LastToastText();
     static RealSeconds LastToastTime();
-    static Action<>& OnAfter();  // called after every request
+    static Action<>& OnAfter();  // Called after every Show().
 };

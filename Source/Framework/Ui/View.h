@@ -1,4 +1,4 @@
-// What screens are written on: the types of the record that a screen draws and of the answer that it gives.
+// The base classes of screens. A screen draws one parameter record and may return a result. Include this header.
 //
 //     struct WaveStartParam { int Wave = 0; };
 //
@@ -19,10 +19,11 @@
 #include "Engine/Ui/Label.h"
 #include "Engine/Ui/Slider.h"
 #include "Engine/Ui/Toggle.h"
+#include "Framework/LocalizationManager.h"
 #include "Framework/Ui/Popup.h"
 #include "Framework/Ui/ViewCanvas.h"
 
-struct EmptyParam {};  // no record; no answer
+struct EmptyParam {};  // No record, or no result.
 
 namespace view {
 template <class R>
@@ -55,10 +56,10 @@ class TypedView : public Base {
     using Result = TResult;
     static constexpr ViewKind Kind = OfKind;
 
-    Param Data{};  // what is drawn
+    Param Data{};  // The record being drawn.
 
-    virtual void OnRefresh(const Param&) {}  // draws all of the record and does nothing else: it may run at any time
-    virtual void OnOpen(const Param&) {}     // once per showing, and when another record is given: reveals, requests
+    virtual void OnRefresh(const Param&) {}  // Only draws, as it may run at any time.
+    virtual void OnOpen(const Param&) {}     // Runs once per showing and per new record: requests, reveals.
 
     using Base::Hide;
     using Base::Refresh;
@@ -73,14 +74,15 @@ class TypedView : public Base {
         Base::Refresh();
     }
     void Refresh(std::nullopt_t) { Base::SetActive(false); }
+    void RefreshIf(bool shown, const Param& param) { shown ? Refresh(param) : Refresh(std::nullopt); }
     template <std::invocable<Param&> F>
-    void Edit(F&& change) {  // of what is drawn, in place
+    void Edit(F&& change) {  // Changes the stored record in place and redraws.
         Base::Load();
         change(Data);
         Base::RefreshOnly();
     }
-    void RefreshOnly(const Param& param) { OnRefresh(param); }  // draws another record once, and keeps its own
-    void Display(const Param& param) { Base::IsShow() ? Refresh(param) : Show(param); }  // as a cell of a list
+    void RefreshOnly(const Param& param) { OnRefresh(param); }  // Draws another record without storing it.
+    void Display(const Param& param) { Base::IsShow() ? Refresh(param) : Show(param); }  // Used for list cells.
 
     void* RecordData() final { return &Data; }
     const TypeInfo& RecordType() const final { return TypeOf<Param>(); }
@@ -102,8 +104,8 @@ class Page : public TypedView<PageBase, ViewKind::Page, TParam, EmptyParam> {};
 
 // ---- opening --------------------------------------------------------------------------------------------------------
 
-// Opens the screen that draws this record, on the scene's canvas unless told; done when it is closed again, with its
-// answer.
+// Opens the screen that draws this record type, by default on the scene's canvas. Completes with the screen's result
+// when it closes.
 template <class Record>
     requires(!std::derived_from<Record, Component>)
 view::TaskOf<AnswerOf<Record>> Open(Record record, ViewCanvas& canvas = *CanvasRoot::Instance()) {
@@ -113,7 +115,7 @@ view::TaskOf<AnswerOf<Record>> Open(Record record, ViewCanvas& canvas = *CanvasR
     return view::Typed<AnswerOf<Record>>(view.ShowUntilHidden());
 }
 
-// The same where the class is known: Open<SettingPopup>().
+// Opens a screen by class: Open<SettingPopup>().
 template <class T>
     requires std::derived_from<T, ViewBase>
 view::TaskOf<typename T::Result> Open(typename T::Param param = {}, ViewCanvas& canvas = *CanvasRoot::Instance()) {
@@ -128,7 +130,7 @@ struct Registration {
     Registration() {
         static_assert(std::default_initializable<T>, "a screen needs a public constructor without arguments");
         static_assert(!Record<typename T::Param> || std::same_as<AnswerOf<typename T::Param>, typename T::Result>,
-                      "say the answer's type in the record: using Result = bool;");
+                      "declare the result type in the record: using Result = bool;");
         void (*example)(void*) = nullptr;
         if constexpr (requires { T::Param::Example(); })
             example = [](void* record) { *static_cast<T::Param*>(record) = T::Param::Example(); };

@@ -38,6 +38,7 @@ std::vector<Ref<ViewBase>> ViewBase::GetAllChildView() {
 
 void ViewBase::OnRelease() {
     ShowAction = HideAction = nullptr;
+    ++hideRequests;
     if (shown) {
         if (!hiding) BeginHiding();
         EndHiding();
@@ -45,15 +46,26 @@ void ViewBase::OnRelease() {
     life.End();
     if (parentView) std::erase(parentView->childViewList, this);
     parentView = nullptr;
-    childViewList.clear();
+    // Nested views are released too, so that they load and join again when this view is reused.
+    for (const Ref<ViewBase>& child : std::exchange(childViewList, {})) {
+        if (child) child->OnRelease();
+    }
     if (std::exchange(loaded, false)) Log::Guard(Type().name, [&] { Release(); });
 }
 
 // ---- showing --------------------------------------------------------------------------------------------------------
 
+// Waits for a running hide animation. Returns false if another hide was requested meanwhile.
+Task<bool> ViewBase::WaitToShow() {
+    int before = hideRequests;
+    co_await UntilHidden();
+    co_return hideRequests == before;
+}
+
 Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
+    int hidesBefore = hideRequests;
     if (preload) co_await preload();
-    if (hiding) co_await UntilHidden();
+    if (hideRequests != hidesBefore || (hiding && !co_await WaitToShow())) co_return;
     bool fresh = !shown;
     if (fresh) {
         given = true;
@@ -61,16 +73,16 @@ Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
         OnBeforeShow();
         SetActive(true);
     }
-    // some find that there is nothing to show
-    auto goesAgain = [this, now = showing.Token()] { return hiding || now.Ended(); };
+    // A hook may hide the view again, for instance when it has nothing to show.
+    auto hiddenAgain = [this, now = showing.Token()] { return hiding || now.Ended(); };
     if (fresh) OnShow();
-    if (goesAgain()) co_return;
+    if (hiddenAgain()) co_return;
     Load();
     SetActive(true);
     Draw();
-    if (goesAgain()) co_return;
+    if (hiddenAgain()) co_return;
     co_await ShowAnimation();
-    if (goesAgain()) co_return;
+    if (hiddenAgain()) co_return;
     if (fresh) {
         ShowSound();
         running = true;
@@ -81,15 +93,18 @@ Task<> ViewBase::ShowAsnyc(std::function<Task<>()> preload) {
 }
 
 Task<> ViewBase::HideAsnyc(Answer result) {
+    ++hideRequests;
     if (!shown || hiding) co_return;
     answer = std::move(result);
     Token now = showing.Token();
     HideSound();
+    if (!group) group = node.GetOrAdd<TransparencyGroup>();
+    inputOff = std::exchange(group->interactable, false);  // A fading view swallows taps but doesn't act on them.
     BeginHiding();
     running = true;
     try {
         co_await HideAnimation();
-    } catch (const Cancelled&) {  // it has to go all the same
+    } catch (const Cancelled&) {  // The view must still be hidden.
     } catch (const std::exception& error) {
         Log::Error("{}: {}", Type().name, error.what());
     }
@@ -98,8 +113,8 @@ Task<> ViewBase::HideAsnyc(Answer result) {
     HideAction();
 }
 
-// A hook that fails must not keep a screen open for good.
-static void Tell(const std::vector<Ref<ViewBase>>& views, void (ViewBase::*hook)()) {
+// Exceptions are logged, so that a failing hook can't keep a screen open.
+static void CallHook(const std::vector<Ref<ViewBase>>& views, void (ViewBase::*hook)()) {
     for (const Ref<ViewBase>& view : views) {
         if (view) Log::Guard(view->Type().name, [&] { (*view.*hook)(); });
     }
@@ -110,21 +125,22 @@ void ViewBase::BeginHiding() {
     hidingViews = GetAllChildView();
     std::erase_if(hidingViews, [](const auto& view) { return !view->shown; });
     std::vector<Ref<ViewBase>> views = hidingViews;
-    Tell(views, &ViewBase::OnUnmanagedHide);
-    Tell(views, &ViewBase::OnBeforeHide);
-    Tell(views, &ViewBase::OnHide);
+    CallHook(views, &ViewBase::OnUnmanagedHide);
+    CallHook(views, &ViewBase::OnBeforeHide);
+    CallHook(views, &ViewBase::OnHide);
 }
 
 void ViewBase::EndHiding() {
     std::vector<Ref<ViewBase>> views = std::exchange(hidingViews, {});
     for (const Ref<ViewBase>& view : views) {
-        if (view) view->SetActive(false);
+        if (view) view->TurnOff();
     }
-    Tell(views, &ViewBase::OnAfterHide);
+    CallHook(views, &ViewBase::OnAfterHide);
 }
 
 void ViewBase::EndShowing() {
     running = hiding = false;
+    if (std::exchange(inputOff, false) && group) group->interactable = true;
     showing.End();
     Answer given = std::exchange(answer, nullptr);
     for (const auto& waiter : std::exchange(waiters, {})) waiter.Set(given);
@@ -143,7 +159,8 @@ Task<Answer> ViewBase::ShowUntilHidden() {
 
 Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
     try {
-        if (hiding) co_await UntilHidden();  // the answer of that showing is not meant for us
+        // The result of the previous showing isn't ours.
+        if (hiding && !co_await WaitToShow()) throw Cancelled();
         waiters.push_back(waiter);
         co_await ShowAsnyc();
     } catch (const Cancelled&) {
@@ -153,11 +170,28 @@ Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
     }
 }
 
-// ---- what is seen ---------------------------------------------------------------------------------------------------
+// ---- visibility -----------------------------------------------------------------------------------------------------
 
 void ViewBase::SetActive(bool on) {
-    if (std::exchange(shown, on) && !on) EndShowing();
-    SetVisible(on);
+    if (on) {
+        shown = true;
+        SetVisible(true);
+    } else {
+        ++hideRequests;
+        TurnOff();
+    }
+}
+
+void ViewBase::TurnOff() {
+    if (shown) {
+        for (const Ref<ViewBase>& view : GetAllChildView()) {
+            if (!view || !std::exchange(view->shown, false)) continue;
+            view->OnUnmanagedHide();
+            view->EndShowing();
+            if (view != this) view->SetVisible(false);
+        }
+    }
+    SetVisible(false);
 }
 
 void ViewBase::SetVisible(bool on) {
@@ -167,14 +201,14 @@ void ViewBase::SetVisible(bool on) {
     if (inactiveWhenHidden && !on) node.SetActive(false);
 }
 
-void ViewBase::PutAway() {
+void ViewBase::Deactivate() {
     SetActive(false);
     node.SetActive(false);
 }
 
 // ---- drawing --------------------------------------------------------------------------------------------------------
 
-struct LateDrawing {  // views that are drawn once a frame
+struct LateDrawing {  // Draws the views with RefreshOncePerFrame.
     std::vector<Ref<ViewBase>> views;
     Subscription drawing = Loop().On(Phase::Late, [this] {
         for (const Ref<ViewBase>& view : std::exchange(views, {})) {
@@ -211,7 +245,7 @@ void ViewBase::Redraw() {
 
 void ViewBase::RefreshOnly() { DrawRecord(); }
 
-// ---- around it ------------------------------------------------------------------------------------------------------
+// ---- sound and factories --------------------------------------------------------------------------------------------
 
 void ViewBase::ShowSound() { SoundController::Play(playSoundClipName, {.Volume = playSoundVolume}); }
 

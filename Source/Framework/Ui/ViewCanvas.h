@@ -1,7 +1,7 @@
-// The two canvases that screens live on, each with a layer and a factory for its pages, plain views and popups.
-//     CanvasRoot        of a scene; its screens go with it
-//     PersistantCanvas  outlives scene changes: loading pages, the input blocker, toasts
-// A layout names them: {"name": "Canvas", "CanvasRoot": {}}; the Canvas and the layers come by themselves.
+// The two canvases that hold screens. Each has a layer and a factory for pages, plain views and popups.
+//     CanvasRoot        belongs to a scene; its screens are destroyed with it
+//     PersistantCanvas  survives scene changes: loading pages, the input blocker, toasts
+// In a layout: {"name": "Canvas", "CanvasRoot": {}}. The Canvas component and the layers are added automatically.
 #pragma once
 
 #include "Engine/Draw/Canvas.h"
@@ -23,7 +23,7 @@ class ViewCanvas : public Component {
         return FactoryOf(T::Kind).template Get<T>(name);
     }
     ViewBase& Get(const ScreenClass& screen) { return FactoryOf(screen.kind).Get(*screen.type); }
-    void Release();  // all its screens
+    void Release();  // Releases all of its screens.
     Node& Layer(std::string_view name);
 
   private:
@@ -44,9 +44,9 @@ class CanvasRoot final : public SingletonCanvas<CanvasRoot> {};
 class PersistantCanvas final : public SingletonCanvas<PersistantCanvas>, private Bindings {
   public:
     static constexpr bool DontDestroyOnLoad = true;
-    static Action<>& OnInitialized();  // called once blocker and toasts are ready
+    static Action<>& OnInitialized();  // Called once the blocker and the toasts are ready.
 
-    // The line in the corner: "v:1.15.2|a3f09|77b1".
+    // Sets the version text in the corner: "v:1.15.2|a3f09|77b1".
     static void SetVersionText(std::string_view version, std::string_view commitId);
     static void SetConfigVersionText(std::string_view commitId);
 
@@ -60,14 +60,13 @@ class PersistantCanvas final : public SingletonCanvas<PersistantCanvas>, private
     void ShowEdge() { edgeRoot.Show(); }
 
     WIDGET(Node, toastTransform);
-    OPTIONAL_WIDGET(Node, oldMovie);  // shown from then on
+    OPTIONAL_WIDGET(Node, oldMovie);  // Activated on creation.
     OPTIONAL_WIDGET(Label, versionText);
-    OPTIONAL_WIDGET(Node, edgeRoot);  // decorates the screen outside of battles
+    OPTIONAL_WIDGET(Node, edgeRoot);  // Decorates the screen edges outside battles.
     Scope listening;
 };
 
-// Fits its node into the part of the screen that no notch or rounded corner covers: "SafeAreaApplier": {"applyBottom":
-// false}
+// Fits its node into the screen's safe area, clear of notches: "SafeAreaApplier": {"applyBottom": false}
 class SafeAreaApplier final : public Component {
   public:
     struct Authored {
@@ -82,7 +81,7 @@ class SafeAreaApplier final : public Component {
     Subscription changes;
 };
 
-// Shows where the player has tapped. It only watches: the tap goes where it belongs.
+// Shows a click effect where the player tapped. It doesn't consume the tap.
 class EventCanvas final : public Component {
   public:
     void OnUpdate() override;

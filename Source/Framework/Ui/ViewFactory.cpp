@@ -33,7 +33,8 @@ std::string ScreenClass::Address(std::string_view name) const {
 const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
     const ScreenClass* found = nullptr;
     for (const ScreenClass& screen : Known()) {
-        if (screen.record != &record || (found && screen.kind == ViewKind::View)) continue;  // cells may draw it, too
+        // A popup or page wins over a plain view.
+        if (screen.record != &record || (found && screen.kind == ViewKind::View)) continue;
         if (found && found->kind != ViewKind::View) {
             throw std::logic_error(
                 fmt::format("both {} and {} draw a {}", found->type->name, screen.type->name, record.name));
@@ -44,7 +45,7 @@ const ScreenClass& ScreenClass::Drawing(const TypeInfo& record) {
     return *found;
 }
 
-// ---- making and finding ---------------------------------------------------------------------------------------------
+// ---- creating and finding -------------------------------------------------------------------------------------------
 
 static constexpr std::string_view Layers[] = {"Views", "Popups", "Pages"};
 
@@ -56,17 +57,29 @@ ViewFactory::ViewFactory(ViewCanvas& canvas, ViewKind kind)
     });
 }
 
-ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
+ViewBase* ViewFactory::FindExact(const ComponentType& type, std::string_view name) {
     std::string_view key = name.empty() ? type.name : name;
     if (auto known = views.find(key); known != views.end() && known->second) return known->second.Get();
+
+    // Adopts a view that was placed on this canvas. One that is part of another view must be asked for by its node's
+    // name.
     ViewBase* found = nullptr;
-    int best = name.empty() ? 0 : 1;
-    for (ViewBase* view : Service<Stage>().FindAll<ViewBase>()) {
-        bool waits = view->OwnCanvas() && !view->IsLoaded();  // in a pool
-        int match = &view->Type() != &type || waits ? -1 : view->Name() == key ? 3 : view->node.name == key ? 2 : 0;
-        if (match >= best && (!found || match > best)) found = view, best = match;
+    for (ViewBase* view : canvas.node.GetAllBelow<ViewBase>()) {
+        if (&view->Type() != &type || view->OwnCanvas()) continue;
+        if (name.empty() && view->node.Parent()->GetAbove<ViewBase>()) continue;
+        if (view->node.name == key) return view;
+        if (name.empty() && !found) found = view;
     }
     return found;
+}
+
+ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
+    ViewBase* exact = FindExact(type, name);
+    if (exact || !name.empty()) return exact;
+    for (const auto& [layout, view] : views) {
+        if (view && &view->Type() == &type) return view.Get();
+    }
+    return nullptr;
 }
 
 ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, Node* parent) {
@@ -75,7 +88,7 @@ ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, 
     node->SetParent(parent ? *parent : layer, Keep::Local);
     auto* view = static_cast<ViewBase*>(node->Find(type));
     if (!view) {
-        Log::Once(LogLevel::Error, fmt::format("{}: the root is no {}", node->source->where, type.name));
+        Log::Once(LogLevel::Error, fmt::format("{}: the root has no {}", node->source->where, type.name));
         view = static_cast<ViewBase*>(&node->Add(type));
     }
     view->Regist(canvas, name.empty() ? type.name : name);
@@ -84,10 +97,10 @@ ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, 
 }
 
 ViewBase& ViewFactory::Get(const ComponentType& type, std::string_view name, Node* parent) {
-    ViewBase* view = Find(type, name);
+    ViewBase* view = FindExact(type, name);
     if (!view) view = &Create(type, name, parent);
     auto& known = views[std::string(name.empty() ? type.name : name)];
-    if (known != view) {  // a new one, or one that stood in the scene
+    if (known != view) {  // Newly created, or placed in the scene.
         known = view;
         view->Regist(canvas, name.empty() ? type.name : name);
         view->Load();
@@ -100,7 +113,7 @@ void ViewFactory::Release(ViewBase& view) {
     Ref<Node> node = view.node;
     view.OnRelease();
     ResourceAsset::FreeInstance(node);
-    if (node && node->IsBelow(canvas.node)) node->Destroy();  // no pool has made it
+    if (node && node->IsBelow(canvas.node)) node->Destroy();  // It didn't come from a pool.
 }
 
 void ViewFactory::Release() {
@@ -109,7 +122,7 @@ void ViewFactory::Release() {
     }
 }
 
-// ---- those that are open --------------------------------------------------------------------------------------------
+// ---- open screens ---------------------------------------------------------------------------------------------------
 
 void ViewFactory::Join(ViewBase& view) {
     std::erase(open, nullptr);

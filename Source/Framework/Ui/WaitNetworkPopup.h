@@ -1,4 +1,4 @@
-// Tells the player that the client is connecting. It is never shown in a battle.
+// Shows that the client is connecting. It is never shown in a battle.
 #pragma once
 
 #include "Framework/Ui/View.h"

@@ -10,6 +10,7 @@
 #include "Framework/Ui/ViewBase.h"
 
 REGISTER_COMPONENT(CountDown);
+REGISTER_COMPONENT(Burst);
 REGISTER_COMPONENT(TabStrip);
 REGISTER_COMPONENT(Carousel);
 REGISTER_COMPONENT(SlideComponent);
@@ -40,6 +41,30 @@ Task<> CountDown::Run(DateTime end, Action<> over) {
     }
     show(TimeSpan());
     if (!past) over();
+}
+
+// ---- Burst ----------------------------------------------------------------------------------------------------------
+
+void Burst::Play() {
+    Stop();
+    auto* view = node.GetAbove<ViewBase>();
+    if (view && !view->IsShow()) return;
+    playing = Run();
+    if (view) view->Showing().Start(playing);
+}
+
+void Burst::Stop() {
+    playing.Cancel();
+    Show(false);
+}
+
+Task<> Burst::Run() {
+    co_await NextFrame();  // By now a cancelled run has finished.
+    Show();
+    Subscription hide([self = Ref(this)] {
+        if (self) self->Show(false);
+    });
+    co_await Delay(RealSeconds(duration));
 }
 
 // ---- TabStrip -------------------------------------------------------------------------------------------------------

@@ -1,5 +1,5 @@
-// Widgets that many screens have: a count-down, tabs, pages and panels that slide, links in texts, tips in turn, and a
-// window onto an object of the battlefield.
+// General widgets: a countdown, a one-shot effect, tabs, a carousel, a sliding panel, text links, rotating tips and a
+// slot for a world object.
 #pragma once
 
 #include "Engine/DateTime.h"
@@ -9,17 +9,17 @@
 #include "Engine/Ui/Wire.h"
 #include "Framework/Ui/Bindings.h"
 
-// Shows on its label how long something still takes. It ends when its screen is hidden.
+// Shows the remaining time on its label. It stops when its view is hidden.
 //     WIDGET(CountDown, endTime);      endTime.Start(offer.GetEndDate(), {this, &OfferView::Redraw});
 class CountDown : public Component {
   public:
     struct Authored {
-        std::string text = "{0}";  // around the time
-        std::string format;        // of the time: "hh\:mm\:ss"; unless given, its two largest units
+        std::string text = "{0}";  // The pattern around the time.
+        std::string format;        // The time format, such as "hh\:mm\:ss"; by default the two largest units.
     };
     void Apply(const Authored& values) { authored = values; }
 
-    void Start(DateTime end, Action<> over = {});  // `over` is called at the end, not when it is past already
+    void Start(DateTime end, Action<> over = {});  // Calls `over` at the end, unless `end` has already passed.
     void Stop() { running.End(); }
 
   private:
@@ -28,20 +28,39 @@ class CountDown : public Component {
     Scope running;
 };
 
-// A row of tabs, of which one is chosen: its child "on" is shown, the child "off" of all others. With them it can
-// switch what they stand for: "TabStrip": {"pages": "tabPages", "change": "OnTab"} shows one child of the node
-// "tabPages" at a time.
+// A one-shot effect, such as the flash of an upgrade. Its node is active only while it plays, which restarts the
+// particles and animators below it. It stops when its view is hidden.
+//     WIDGET(Burst, upgradeEffect);      upgradeEffect.Play();
+class Burst : public Component {
+  public:
+    struct Authored {
+        float duration = 1;  // In seconds.
+    };
+    void Apply(const Authored& values) { duration = values.duration; }
+
+    void Play();  // Restarts a running effect.
+    void Stop();
+    void OnCreate() override { Stop(); }
+
+  private:
+    Task<> Run();
+    float duration = 1;
+    Task<> playing;
+};
+
+// A row of tabs. The selected tab shows its child "on", the others their child "off". With "TabStrip": {"pages":
+// "tabPages", "change": "OnTab"} it also shows the matching child of the node "tabPages".
 class TabStrip : public Component {
   public:
     struct Authored {
         int index = 0;
         std::string pages;
-        Wire change;  // gets the index
+        Wire change;  // Receives the index.
     };
     void Apply(const Authored& values) { authored = values; }
 
     int Index() const { return index; }
-    void Select(int tab);  // tells everybody, if it is a change
+    void Select(int tab);  // Notifies the listeners if the selection changes.
     void SelectSilently(int tab);
     Event<int> changed;
 
@@ -52,23 +71,23 @@ class TabStrip : public Component {
     int index = 0;
 };
 
-// Pages side by side, of which one is in view. Its child "pages" holds them and moves, as does a child "bar" if there
-// is one; children "left" and "right" are shown while there is something there. Arrows call "Previous" and "Next",
-// buttons "Go(2)".
+// Pages side by side, one of them in view. The child "pages" holds them and slides, as does an optional child "bar".
+// The children "left" and "right" show while there is a page on that side. Wire buttons to "Previous", "Next" or
+// "Go(2)".
 class Carousel : public Component, public Bindings {
   public:
     struct Authored {
-        float pagesDistance = 1080, barDistance = 443;  // from one to the next
+        float pagesDistance = 1080, barDistance = 443;  // Between two neighbours.
         float duration = 0.5f;
         Curve curve;
     };
     void Apply(const Authored& values) { authored = values; }
 
     int Index() const { return index; }
-    void SetPages(int count);  // the first so many can be reached
-    void Go(int page);         // does nothing while it still moves
-    void Reset();              // to the first one, at once
-    Event<int> OnChange;       // the page that has become current; its operation "OnCurrent" is called, too
+    void SetPages(int count);  // Only the first `count` pages can be reached.
+    void Go(int page);         // Ignored while sliding.
+    void Reset();              // Jumps to the first page.
+    Event<int> OnChange;       // Receives the new page, whose operation "OnCurrent" is also called.
 
   private:
     OPTIONAL_WIDGET(Node, pages);
@@ -91,13 +110,13 @@ class Carousel : public Component, public Bindings {
     int index = 0, count = 0;
 };
 
-// A panel that slides out of its place by its own length, and back. It is inactive while it is away.
+// A panel that slides by its own length and back. It is inactive while hidden.
 class SlideComponent : public Component {
   public:
     enum class SlideDirection : uint8_t { Left, Right, Up, Down };
     struct Authored {
         SlideDirection direction = SlideDirection::Right;
-        float duration = 0.2f;  // in seconds
+        float duration = 0.2f;  // In seconds.
         Curve easing;
     };
     void Apply(const Authored& values) { authored = values; }
@@ -124,20 +143,20 @@ class SlideComponent : public Component {
     bool isShow = false;
 };
 
-// Tells which <link=id> of the label beside it is pressed.
+// Reports presses on a <link=id> of the label on its node.
 class RichTextHyperLink : public Component {
   public:
-    Event<std::string, Vec2> down;  // the link's id, and where, in pixels
-    Event<> up;                     // wherever the press began on the label
+    Event<std::string, Vec2> down;  // The link's id and the screen position.
+    Event<> up;                     // Raised for any press that began on the label.
 
+    void OnCreate() override { node.GetOrAdd<Label>().catchesHits = true; }
     void OnPointerDown(const PointerEvent& event) override {
         if (std::string id = node.GetOrAdd<Label>().LinkAt(event.world); !id.empty()) down(id, event.position);
     }
     void OnPointerUp(const PointerEvent&) override { up(); }
 };
 
-// Fades one tip after the other in and out on the label beside it: "TipsFadeInOutLoop": {"localizationCodes": ["tip_1",
-// "tip_2"]}
+// Fades random tips in and out on the label of its node: "TipsFadeInOutLoop": {"localizationCodes": ["tip_1"]}
 class TipsFadeInOutLoop : public Component {
   public:
     struct Authored {
@@ -155,16 +174,16 @@ class TipsFadeInOutLoop : public Component {
     Scope running;
 };
 
-// Shows one object that isn't part of the interface: a unit, a wave road. It comes from its pool and goes back there.
+// Shows one pooled world object, such as a unit or the wave road, inside the UI.
 //     WIDGET(ObjectSlot, model);      model.Load("Player/player_unit_5001");
 class ObjectSlot : public Component {
   public:
     struct Authored {
-        float scale = 200;
-    };  // of the interface's units for one of the world
+        float scale = 200;  // UI units per world unit.
+    };
     void Apply(const Authored& values) { scale = values.scale; }
 
-    Node* Load(std::string_view address);  // in place of the one before; nothing without an address
+    Node* Load(std::string_view address);  // Replaces the current object; an empty address clears the slot.
     const Ref<Node>& Object() const { return object; }
 
     void OnDestroy() override { Load({}); }

@@ -23,11 +23,11 @@ struct Room {
     int waveGroup = 1;
 };
 
-// "1234", or "21234" with the wave group before it. What makes no sense is no room.
+// Parses "1234", or "21234" with the wave group in front. Invalid input gives an empty code.
 Room LaunchRoom() {
-    auto& kept = Service<Preferences>();
-    if (kept.GetInt("s_login_state") != 1) return {};
-    std::string text = kept.GetText("s_login_room");
+    auto& preferences = Service<Preferences>();
+    if (preferences.GetInt("s_login_state") != 1) return {};
+    std::string text = preferences.GetText("s_login_room");
     if (text.size() != 5) return {text};
     int waveGroup = text[0] - '0';
     return waveGroup >= 1 && waveGroup <= 9 ? Room{text.substr(1), waveGroup} : Room{};
@@ -63,7 +63,7 @@ Task<bool> InGame::Reconnect() {
 }
 
 Task<bool> InGame::TryReconnect() {
-    constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // game modes
+    constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
     if (Service<BattleEntry>().isTutorialDue() || skipTutorialOnInvite()) co_return false;
     auto reply = co_await Send(InGame_AlreadyGame{});
     Log::Info("重新连接 Rpc : {}", reply.code);
@@ -71,7 +71,7 @@ Task<bool> InGame::TryReconnect() {
     const GDSessionConfig& config = *reply.data.config;
     if (config.sessionName.empty()) {
         if (config.gameMode >= firstTutorial && config.gameMode <= lastTutorial) co_return false;
-        if (config.gameMode == alone || config.maxPlayers == 1) {  // nobody has kept it going
+        if (config.gameMode == alone || config.maxPlayers == 1) {  // No other player kept the battle running.
             co_await TryFinishLastGame(reply.data.wave);
             co_return false;
         }
@@ -83,7 +83,7 @@ Task<bool> InGame::TryReconnect() {
     co_return back;
 }
 
-// The server still waits for the end of a battle that is no more.
+// Closes a battle that the server still considers running.
 Task<> InGame::TryFinishLastGame(int wave) {
     auto reply = co_await Send(InGame_Finish{.wave = wave, .context = {.remainingMonsterCount = -1}});
     if (reply.Ok()) co_return;

@@ -1,5 +1,5 @@
-// Battles that the player didn't choose in the lobby: one that still runs when the client starts, and a friend's room
-// whose link has opened the game.
+// Battles that are entered at launch instead of from the lobby: one that is still running, or a friend's room whose
+// invitation link opened the game.
 #pragma once
 
 #include <string>
@@ -11,18 +11,18 @@ namespace Controller {
 
 class InGame {
   public:
-    // how the battle that is being entered was reached: Constants::ingame_reconnect ...
+    // How the current battle was entered: Constants::ingame_reconnect and its siblings.
     static std::string& IsReconnectFlag();
 
-    // The start-up asks last whether a battle runs, but the gate to the lobby may have to know before that.
+    // The start-up checks for a running battle last, but the intro page may wait for the result earlier.
     static void BeginLaunch();
-    static void EndLaunch();        // nobody will ask any more
-    static Task<bool> Reconnect();  // true: the player is back in his battle
+    static void EndLaunch();        // Cancels that wait.
+    static Task<bool> Reconnect();  // True if the player rejoined a battle.
     static Task<bool> handleReconnectLaunch();
 
-    static bool& skipTutorialOnInvite();  // a new player was invited, and has gone straight into that battle
+    static bool& skipTutorialOnInvite();  // An invited new player went straight into the friend's battle.
     static bool hasJoinRoomOnLaunch();
-    static Task<bool> handleJoinOnLaunch();  // once; true: the player is in the room
+    static Task<bool> handleJoinOnLaunch();  // Consumes the invitation. True if the player joined the room.
 
   private:
     static Task<bool> TryReconnect();

@@ -1,4 +1,4 @@
-// The player's letters, which OutGameClient keeps.
+// Loads the player's mail into OutGameClient.
 #pragma once
 
 #include "Engine/Task.h"
@@ -7,7 +7,7 @@ namespace Controller {
 
 class Mail {
   public:
-    static Task<bool> LoadMail();  // all anew; when it fails, the old ones stay
+    static Task<bool> LoadMail();  // Replaces the list. On failure the old list stays.
 };
 
 }  // namespace Controller

@@ -1,4 +1,4 @@
-// The players that were reported from this device: nobody reports the same one twice.
+// The players that were reported from this device, so that none is reported twice.
 #pragma once
 
 #include <string_view>

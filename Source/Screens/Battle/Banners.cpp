@@ -26,11 +26,11 @@ REGISTER_SCREEN(GameOverPopup);
 
 Task<> BannerBase::Run(bool special) {
     int play = ++plays;
-    SetActive(false);  // the one before ends, even if it is going already
+    SetActive(false);  // Ends the previous showing, even during its hide animation.
     try {
         Refresh();
         if (IsShow()) co_await (special ? ShowSpecialAnimation() : ShowAnimation());
-    } catch (const Cancelled&) {  // somebody has hidden it
+    } catch (const Cancelled&) {  // The banner was hidden from outside.
     } catch (const std::exception& error) {
         Log::Error("{}: {}", Type().name, error.what());
     }
@@ -72,7 +72,7 @@ InGameStartParam InGameStartParam::Example() {
 void InGameStartView::OnRefresh(const Param& param) {
     const auto* match = InGameController::Instance();
     int limit = match ? match->DeadCount() : Table::GameConfig::Get().DeadCount;
-    sloganText.SetText(LocalizationManager::GetText("matching_tips_02", limit));
+    sloganText.Say("matching_tips_02", limit);
     player1_ProfileView.Refresh(param.Player_1);
     if (param.Player_2)
         player2_ProfileView.Refresh(*param.Player_2);
@@ -80,14 +80,15 @@ void InGameStartView::OnRefresh(const Param& param) {
         player2_ProfileView.Refresh(std::nullopt);
     alone.Show(!param.Player_2);
     tutorialBObject.Show(param.TutorialBstep > 0);
-    tutorialBtext.SetText(LocalizationManager::GetText("tutorialb_success_popup_title", param.TutorialBstep));
+    tutorialBtext.Say("tutorialb_success_popup_title", param.TutorialBstep);
 }
 
 Task<> InGameStartView::ShowAnimation() {
     if (animator) animator->Rebind();
     bool hard = ClientSession::WaveGroup() == static_cast<int>(EWaveGroup::Hard);
     const char* state = Data.HasNewer ? "ShowNew" : hard ? "ShowHard" : "Show";
-    return PlayAnimationAsync(state, true, ClientSession::IsTutorialB() ? 1 : 1 / 1.3f);  // it goes before the end
+    // Hides before the state ends.
+    return PlayAnimationAsync(state, true, ClientSession::IsTutorialB() ? 1 : 1 / 1.3f);
 }
 
 Node& UnlockAnimView::CopyOf(const Node& target) {
@@ -106,7 +107,7 @@ Task<> UnlockAnimView::Fly(Param param) {
     param.OnStartEvent();
     Ref<Node> flying = param.IsClone ? CopyOf(*param.Target) : targetRoot;
     Vec2 home = flying->Position(), startScale = flying->Scale();
-    Subscription tidy([=] {  // for the next flight
+    Subscription tidy([=] {  // Restores the icon for the next flight.
         if (!flying) return;
         if (param.IsClone) return flying->Destroy();
         flying->SetPosition(home);
@@ -155,7 +156,7 @@ void WaveBossStartView::OnRefresh(const Param& param) {
     const auto* row = Table::Wave::GetWave(ClientSession::IsRunning() ? ClientSession::WaveGroup() : 1, param.Wave);
     const auto* boss = row ? Table::Monster::Get(row->BossMonsterId) : nullptr;
     if (!boss) throw std::out_of_range(fmt::format("wave {} has no boss", param.Wave));
-    nameText.SetText(LocalizationManager::GetText("ingame_boss_spawn", LocalizationManager::GetText(boss->Name)));
+    nameText.Say("ingame_boss_spawn", LocalizationManager::GetText(boss->Name));
     iconImage.Load(boss->IconPath());
     remainingTimeText.SetText(ClockText(row->NextDelay));
 }
@@ -163,7 +164,7 @@ void WaveBossStartView::OnRefresh(const Param& param) {
 void ClearAnimationView::OnRefresh(const Param& param) {
     if (const auto* match = InGameController::Instance(); match && match->IsEnd) return Refresh(std::nullopt);
     titleText.SetText(param.TitleText);
-    rewardCountText.SetText(LocalizationManager::GetText("mission_reward_format", param.GiveCount));
+    rewardCountText.Say("mission_reward_format", param.GiveCount);
     for (Image& icon : rewardIcons) icon.Load(PointIcon(param.PointType));
 }
 
@@ -177,7 +178,7 @@ void InGameSpawnLottoView::OnRefresh(const Param& param) {
     frameImage.Show(!param.NickName.empty());
     frameImage.color = Color::Rgb(param.IsLocalPlayer ? 0x3780FA : 0xFA3771);
     std::string chance = FormatNumber(param.Percentage, "0.##");
-    percentageText.SetText(LocalizationManager::GetText("ingame_lotto_spawn_percentage", chance));
+    percentageText.Say("ingame_lotto_spawn_percentage", chance);
 }
 
 void InGameSpawnLottoView::OnOpen(const Param& param) {

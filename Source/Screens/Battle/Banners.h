@@ -1,4 +1,4 @@
-// What a battle announces over its page: a banner comes, plays its animation and goes by itself.
+// Banners that a battle shows over its page. A banner appears, plays its animation and hides itself.
 //     Banner<WaveStartView>().Play({.Wave = 3});
 #pragma once
 
@@ -15,7 +15,7 @@ class BannerBase : public AnimationViewBase {
     Task<> UntilGone();
 
   protected:
-    Task<> Run(bool special);  // whatever becomes of its drawing and its animation, the banner goes
+    Task<> Run(bool special);  // Hides the banner at the end, even if drawing or the animation fails.
 
   private:
     int plays = 0;
@@ -26,7 +26,7 @@ class ShowEffectView : public TypedView<BannerBase, ViewKind::View, TParam, Empt
     TRAIT(ActiveWhileVisible());
 
   public:
-    // Over when it begins to go. Played again meanwhile, it begins anew.
+    // Completes when the banner starts to hide. Playing it again restarts it.
     Task<> PlayAsync(TParam param) { return Begin(std::move(param), false); }
     Task<> PlaySpecialAsync(TParam param) { return Begin(std::move(param), true); }
     void Play(TParam param) { PlayAsync(std::move(param)).Detach(); }
@@ -44,7 +44,7 @@ T& Banner(std::string_view name = {}) {
     return CanvasRoot::Instance()->Get<T>(name);
 }
 
-ProfileParam InGameProfile(const NetPlayer* player);  // as he shows himself in a battle; it outlasts him
+ProfileParam InGameProfile(const NetPlayer* player);  // A copy that stays valid after the player leaves.
 std::string PointIcon(EPointType type);
 std::string ClockText(float seconds);  // "01:35"
 
@@ -53,14 +53,14 @@ std::string ClockText(float seconds);  // "01:35"
 struct InGameStartParam {
     ProfileParam Player_1;
     std::optional<ProfileParam> Player_2;
-    bool HasNewer = false;  // the other one plays his first battle
+    bool HasNewer = false;  // The partner is playing their first battle.
     int TutorialBstep = 0;
     static InGameStartParam Example();
 };
 class InGameStartView final : public ShowEffectView<InGameStartParam> {
     WIDGET(ProfileView, player1_ProfileView);
     WIDGET(ProfileView, player2_ProfileView);
-    OPTIONAL_WIDGET(Node, alone);  // in his place
+    OPTIONAL_WIDGET(Node, alone);  // Shown instead of the second profile.
     WIDGET(Label, sloganText);
     OPTIONAL_WIDGET(Node, tutorialBObject);
     OPTIONAL_WIDGET(Label, tutorialBtext);
@@ -68,13 +68,13 @@ class InGameStartView final : public ShowEffectView<InGameStartParam> {
     Task<> ShowAnimation() override;
 };
 
-// Something new flies in an arc to the place where the player will find it, and then the view hides.
+// Flies a newly unlocked thing in an arc to its place on the screen, then hides.
 struct UnlockAnimParam {
     Ref<Node> Target;
-    std::optional<Vec2> TargetScale;  // at the end; none: that of the target
-    bool IsClone = false;             // a copy of the target flies, not the view's own mark
+    std::optional<Vec2> TargetScale;  // The final scale; by default the target's.
+    bool IsClone = false;             // Flies a copy of the target instead of the view's own icon.
     Action<> OnStartEvent, OnStartAfterEvent;
-    Action<Vec2, Ref<Node>> OnEndEvent;  // where it has arrived, and the target
+    Action<Vec2, Ref<Node>> OnEndEvent;  // Receives the end position and the target.
 };
 class UnlockAnimView final : public View<UnlockAnimParam> {
     OPTIONAL_WIDGET(Animator, anim);
@@ -137,7 +137,7 @@ class ClearAnimationView final : public ShowEffectView<ClearAnimationParam> {
     void OnOpen(const Param&) override;
 };
 
-struct InGameSpawnLottoParam {  // a unit that few get
+struct InGameSpawnLottoParam {  // Announces a rare summon.
     EUnitGradeType GradeType = EUnitGradeType::Epic;
     std::string NickName;
     bool IsLocalPlayer = true;
@@ -148,16 +148,16 @@ class InGameSpawnLottoView final : public ShowEffectView<InGameSpawnLottoParam> 
     WIDGET(Label, nameText);
     OPTIONAL_WIDGET(Image, frameImage);
     WIDGET(Label, percentageText);
-    WIDGETS(Node, grades, 2);  // epic, legend
+    WIDGETS(Node, grades, 2);  // Epic, legend.
     void OnRefresh(const Param& param) override;
     void OnOpen(const Param& param) override;
 };
 
 // ---- the end --------------------------------------------------------------------------------------------------------
 
-// Why the battle is lost. Each reason has a layout of its own.
+// Shows why the battle was lost. Each reason has its own layout.
 struct GameOverReasonParam {
-    const Table::Monster* TableData = nullptr;  // the boss that nobody has beaten in time
+    const Table::Monster* TableData = nullptr;  // The boss that wasn't killed in time.
     int DeadCount = 0;
     static GameOverReasonParam Example() { return {.DeadCount = 100}; }
 };
@@ -169,7 +169,7 @@ class GameOverReasonView final : public ShowEffectView<GameOverReasonParam> {
     void ShowSound() override;
 };
 
-class EndNoticePopup : public Popup<> {  // says that it is over, and no more
+class EndNoticePopup : public Popup<> {  // Only announces the end of the battle.
     OPERATION(OnClickButton);
     void OnClickButton() { Hide(); }
 };

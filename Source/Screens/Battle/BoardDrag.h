@@ -1,5 +1,5 @@
-// The player's finger on the boards: a tap on a cell shows its units, a drag on his own board carries them to another
-// cell. It stands on the battle page's background, behind all buttons, and feeds the boards' pickers from there.
+// Pointer input on the boards: a tap selects a cell, and a drag on the local player's board moves units to another
+// cell. It sits on the battle page's background, behind all buttons, and drives the boards' pickers.
 #pragma once
 
 #include "Battle/Field/BoardCellPicker.h"
@@ -7,11 +7,11 @@
 
 class BoardDrag final : public Component {
   public:
-    void OnPointerDown(const PointerEvent&) override { EachPicker(&BoardCellPicker::Press); }
-    void OnPointerUp(const PointerEvent&) override { EachPicker(&BoardCellPicker::Release); }
-    void OnUpdate() override { EachPicker(&BoardCellPicker::PickUpdate); }
+    void OnPointerDown(const PointerEvent&) override;
+    void OnPointerUp(const PointerEvent&) override;
+    void OnUpdate() override;
 
-    // For a drag that may end on the hunt's widget: whether the finger is over it, and its answer to that.
+    // For a drag that may end on the hunt widget: the hit test and the hover effect.
     static bool IsContainsHuntButton(const Node& widget);
     void SetHuntButtonEffect(Node& widget, bool enters);
 

@@ -25,18 +25,11 @@
 REGISTER_SCREEN(InGameSpawnButtonView);
 REGISTER_SCREEN(InGameBottomView);
 
-constexpr int TutorialMyth = 5004;  // the unit that the tutorial on myth units summons
+constexpr int TutorialMyth = 5004;  // The unit that the myth tutorial summons.
 
 static void AnyButton() { EventManager::emit(GlobalSignal::Event_InGameAnyUI); }
 static bool IsMythTutorial() { return ClientSession::Config().gameMode == TutorialB3; }
 static bool IsFast() { return Loop().TimeScale() >= 2; }
-
-static void Offer(ButtonView& button, bool wanted, Action<> click, bool isLock = false) {
-    if (wanted)
-        button.Refresh({.IsLock = isLock, .OnClick = std::move(click)});
-    else
-        button.Refresh(std::nullopt);
-}
 
 // ---- the summon -----------------------------------------------------------------------------------------------------
 
@@ -116,12 +109,13 @@ void InGameBottomView::RefreshButtons() {
     using Bar = InGameBottomView;
     RefreshSpawnButton();
     RefreshMythical();
-    Offer(gamblingButton, Data.ShowGamblingButton, {this, &Bar::OnClickGambling});
-    Offer(upgradeButton, Data.ShowUpgradeButton && UnitUpgradePopup.Exists(), {this, &Bar::OnClickUpgrade});
-    Offer(chatButton, Data.ShowChatButton && chatPopup.Exists(), {this, &Bar::OnClickChat});
-    Offer(shopButton, Data.ShowShopButton && !HideShop, {this, &Bar::OnClickShop});
-    Offer(fastModeButton, PlayerContainer::ShowFastButton(), {this, &Bar::OnClickFast});
-    Offer(highPeformButton, !ClientSession::IsTutorial(), {this, &Bar::OnClickPerformance});
+    gamblingButton.RefreshIf(Data.ShowGamblingButton, {.OnClick = {this, &Bar::OnClickGambling}});
+    upgradeButton.RefreshIf(Data.ShowUpgradeButton && UnitUpgradePopup.Exists(),
+                            {.OnClick = {this, &Bar::OnClickUpgrade}});
+    chatButton.RefreshIf(Data.ShowChatButton && chatPopup.Exists(), {.OnClick = {this, &Bar::OnClickChat}});
+    shopButton.RefreshIf(Data.ShowShopButton && !HideShop, {.OnClick = {this, &Bar::OnClickShop}});
+    fastModeButton.RefreshIf(PlayerContainer::ShowFastButton(), {.OnClick = {this, &Bar::OnClickFast}});
+    highPeformButton.RefreshIf(!ClientSession::IsTutorial(), {.OnClick = {this, &Bar::OnClickPerformance}});
     fastIcon.Show(IsFast());
     slowIcon.Show(!IsFast());
     if (const auto* waves = WaveController::Instance()) lowImage.Show(!waves->IsLowPerform());
@@ -129,7 +123,7 @@ void InGameBottomView::RefreshButtons() {
 
 // ---- myth units -----------------------------------------------------------------------------------------------------
 
-// Those that he could summon now: the marked one first, then his favourites.
+// Returns the recipes that the player can summon now: the marked one first, then favourites.
 static Table::MythicalUnit::List CompleteRecipes(const NetPlayer& player) {
     Table::MythicalUnit::List recipes;
     std::vector<int> onBoard = player.UnitIds();
@@ -149,7 +143,7 @@ void InGameBottomView::RefreshMythical() {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
     bool has = HasMyths(player);
     bool wanted = Data.ShowMythicalButton && MythicalUnitPopup.Exists();
-    Offer(mythicalButton, wanted, {this, &InGameBottomView::OnClickMythical}, !has);
+    mythicalButton.RefreshIf(wanted, {.IsLock = !has, .OnClick = {this, &InGameBottomView::OnClickMythical}});
     if (IsMythTutorial() || !has || !Data.ShowMythicalButton) return;
     auto recipes = CompleteRecipes(*player);
     if (recipes.empty())
@@ -176,7 +170,7 @@ void InGameBottomView::OnReadyMyth(int status) {
         RefreshQuickButtons(std::array{Table::MythicalUnit::Get(TutorialMyth)}, step);
 }
 
-// ---- what holds for all ---------------------------------------------------------------------------------------------
+// ---- global buffs ---------------------------------------------------------------------------------------------------
 
 static std::string SlowText() {
     float efficiency = Table::GameConfig::Get().MoveSpeedEfficiency;
@@ -199,7 +193,7 @@ static std::string DefenseText() {
     return ToColorText(text, Color{0, 1, 0, 1});
 }
 
-static float BonusPercent(float bonus) {  // less than one isn't worth a badge
+static float BonusPercent(float bonus) {  // Below 1% there is no badge.
     return bonus * 100 >= 1 ? static_cast<float>(RoundToInt(bonus * 100)) : 0;
 }
 
@@ -216,7 +210,7 @@ void InGameBottomView::RefreshGlobalBuff(std::string_view name) {
         InGameGlobalBuffView& view;
         float value;
         std::string_view title;
-        std::string (*describe)() = nullptr;  // none: the value is in per cent, and says it all
+        std::string (*describe)() = nullptr;  // Null if the value is a percentage that needs no explanation.
     } const badges[]{
         {"StunResistance", globalBuff_StunResistanceRoot, group.StunResistance, "stun_resistance"},
         {"SlowResistance", globalBuff_SlowResistanceRoot, group.MoveSpeedResistance, "slow_resistance"},
@@ -310,7 +304,8 @@ void InGameBottomView::OnClickGlobalBuff() {
 
 Task<> InGameBottomView::OnClickMenu() {
     AnyButton();
-    if (PlatformController::isAudit() && PlatformController::CheckSwitch("quck_drop")) {  // reviewers have little time
+    // A cheat for store reviewers.
+    if (PlatformController::isAudit() && PlatformController::CheckSwitch("quck_drop")) {
         Toast::Show("Quick cheat ~~~");
         PlayerContainer::AddPoint(10000);
         PlayerContainer::AddSpecialPoint(100);
@@ -324,13 +319,13 @@ void InGameBottomView::OnClickFast() {
     if (auto* match = InGameController::Instance()) match->ChangeGameSpeed();
 }
 
-// ---- how much is shown ----------------------------------------------------------------------------------------------
+// ---- effect quality -------------------------------------------------------------------------------------------------
 
 Task<> InGameBottomView::SwitchPerformance() {
     AnyButton();
     auto* waves = WaveController::Instance();
     if (!waves || std::exchange(isSwitching, true)) co_return;
-    Subscription over([this] { isSwitching = false; });  // however the wait ends
+    Subscription over([this] { isSwitching = false; });  // Also runs on cancellation.
     bool high = waves->IsLowPerform();
     waves->SetLowPerform(!high);
     lowImage.Show(high);

@@ -1,5 +1,5 @@
-// The lower part of the battle page, under the thumb: what the player has, the summon, what holds for all units and
-// monsters, and the buttons that open the battle's popups. A button whose popup doesn't exist is hidden.
+// The bottom bar of the battle page: currencies, the summon button, global buff badges and the buttons that open the
+// battle's popups. A button is hidden if its popup isn't registered.
 #pragma once
 
 #include "Battle/BattleScreens.h"
@@ -14,7 +14,7 @@
 
 class GamblingSpawnPopup;
 
-// Tells what the next summon costs, and how far the player is from it.
+// Shows the cost of the next summon and the progress towards it.
 struct InGameSpawnButtonParam {
     Action<> OnClick;
 };
@@ -22,14 +22,14 @@ class InGameSpawnButtonView final : public View<InGameSpawnButtonParam> {
     WIDGET(ButtonView, spawnButton);
     OPTIONAL_WIDGET(Label, PercentText);
     Node& summonMask = spawnButton.BindWidget<Node>("summonMask", "Node");
-    Node& ready = spawnButton.BindWidget<Node>("ready", "Node");  // he can pay
-    OPTIONAL_WIDGET(Particles, sparks);                           // fly when he does
+    Node& ready = spawnButton.BindWidget<Node>("ready", "Node");  // Shown while the player can pay.
+    OPTIONAL_WIDGET(Particles, sparks);                           // Played on a summon.
     const float originalWidth = summonMask.Size().x;
     void OnRefresh(const Param&) override;
     void OnClickSpawn();
 };
 
-struct InGameBottomParam {  // a tutorial hides what comes later
+struct InGameBottomParam {  // Tutorials hide the buttons that they haven't introduced yet.
     bool ShowGamblingButton = true, ShowShopButton = true, ShowUpgradeButton = true, ShowMythicalButton = true;
     bool ShowMissionButton = true, ShowChatButton = true, ShowMenuButton = true;
 };
@@ -48,7 +48,7 @@ class InGameBottomView final : public View<InGameBottomParam> {
     WIDGET(ButtonView, fastModeButton);
     WIDGET(ButtonView, highPeformButton);
     WIDGETS(InGameMythicalQuickItemView, mythicalQuickButtonViews, 3);
-    WIDGET(Node, SpawnTrallPosition);  // where the trail of a summoned unit starts
+    WIDGET(Node, SpawnTrallPosition);  // The start of a summoned unit's trail.
 
     GamblingSpawnPopup& GamblingPopup();
     ScreenOf<InGameUnitUpgradeParam> UnitUpgradePopup;
@@ -57,17 +57,17 @@ class InGameBottomView final : public View<InGameBottomParam> {
 
     void RefreshPoint();
     void RefreshButtons();
-    void RefreshGlobalBuff(std::string_view name);  // of one badge, or "all"
-    void HideDescription();                         // of the badges
+    void RefreshGlobalBuff(std::string_view name);  // Takes a badge's name, or "all".
+    void HideDescription();                         // Closes the badges' tooltips.
     void HideSpawnBtn() { spawnButton.Show(false); }
     void ShowPerformanceTip(bool show);
 
     void PlayFullPopulation() { populationText.NotEnouphEffect(); }
     void PlayNotEnouphPoint() { pointText.NotEnouphEffect(); }
-    // A gain rises from its counter. False: the battle isn't set up yet.
+    // Floats a gain up from its counter. Returns false if the battle isn't set up yet.
     bool PlayPlusPointEffect(float point) { return ShowGain(pointText, EPointType::Point, point); }
     bool PlayPlusCoinEffect(float point) { return ShowGain(specialPointText, EPointType::SpecialPoint, point); }
-    Task<> PlayPlusResAndNotice(InGameResourceType type, float amount, bool isTutorial);  // and a toast after it
+    Task<> PlayPlusResAndNotice(InGameResourceType type, float amount, bool isTutorial);  // Also shows a toast.
 
   private:
     WIDGET(ValueTextView, populationText);
@@ -84,13 +84,14 @@ class InGameBottomView final : public View<InGameBottomParam> {
     WIDGET(InGameGlobalBuffView, globalBuff_RegenSp);
     WIDGET(ButtonView, chatButton);
     WIDGET(Button, menuButton);
-    OPTIONAL_WIDGET(Node, noQuickButtons);  // says what would stand there
-    // These stand on their buttons.
-    ReddotView& reddotView = mythicalButton.BindWidget<ReddotView>("reddotView", "ReddotView");  // complete recipes
+    OPTIONAL_WIDGET(Node, noQuickButtons);  // The hint shown while there are no quick buttons.
+    // These widgets are children of their buttons.
+    // Counts complete recipes.
+    ReddotView& reddotView = mythicalButton.BindWidget<ReddotView>("reddotView", "ReddotView");
     Node& gamblingReddotView = gamblingButton.BindWidget<Node>("gamblingReddotView", "Node");
     Node& fastIcon = fastModeButton.BindWidget<Node>("fastIcon", "Node");
     Node& slowIcon = fastModeButton.BindWidget<Node>("slowIcon", "Node");
-    Node& lowImage = highPeformButton.BindWidget<Node>("lowImage", "Node");  // full effects are on
+    Node& lowImage = highPeformButton.BindWidget<Node>("lowImage", "Node");  // Shown while full effects are on.
     Node& performanceTip = highPeformButton.BindWidget<Node>("performanceTip", "Node");
     VALUE(bool, HideShop, true);
 
@@ -118,6 +119,6 @@ class InGameBottomView final : public View<InGameBottomParam> {
     Ref<GamblingSpawnPopup> gamblingPopup;
     ScreenOf<ChatParam> chatPopup;
     ScreenOf<InGameMenuParam> menuView;
-    int oldLevel = 0;  // of the summon: the highest one so far
+    int oldLevel = 0;  // The highest summon level shown so far.
     bool isSwitching = false;
 };

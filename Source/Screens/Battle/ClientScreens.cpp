@@ -174,7 +174,7 @@ Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit
     GamblingSpawnSlotView* slot = gamble && gamble->IsShow() ? gamble->GetSlot(grade) : nullptr;
     try {
         if (slot) co_await slot->Turn(won, comfort);
-    } catch (const Cancelled&) {  // the player has closed it: the unit comes all the same
+    } catch (const Cancelled&) {  // The player closed the popup; the unit still spawns.
     }
 }
 
@@ -195,7 +195,7 @@ Task<> ClientScreens::ShowResult(const GameResult& result) {
     };
     if (result.Players.size() > 0) param.Player_1 = result.Players[0];
     if (result.Players.size() > 1) param.Player_2 = result.Players[1];
-    // The match leads to the lobby when the popup is closed. Between two tutorials it stays, and covers the way.
+    // Closing the popup returns to the lobby. Between two tutorials the popup stays open and covers the scene change.
     if (param.IsTutorialB && ClientSession::Config().gameMode != TutorialB3) param.OnClick = param.OnClick2;
     return GameResultPopup::For(param).ShowAndWait(param);
 }

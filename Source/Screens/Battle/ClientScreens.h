@@ -1,4 +1,4 @@
-// What the rules of a match say, shown to the player. The application's root makes it known:
+// The client's BattleScreens: it shows what the match rules report. The application root installs it:
 //     BattleScreens::OfClient() = &screens;
 #pragma once
 
@@ -87,7 +87,7 @@ class ClientScreens final : public BattleScreens {
     void HideUnitInformation() override;
 
   private:
-    static void Later(std::string_view operation);  // its screen isn't built yet: the match goes on without it
+    static void Later(std::string_view operation);  // Logs that an operation has no screen yet; the match continues.
 
     Ref<GamePage> page;
     FloatingNumbers numbers;

@@ -14,7 +14,7 @@ REGISTER_COMPONENT(FloatingPointObject);
 
 constexpr auto GainAddress = "Effect/FloatingPointObject";
 
-// ---- a hit ----------------------------------------------------------------------------------------------------------
+// ---- damage ---------------------------------------------------------------------------------------------------------
 
 Label& FloatingDamageObject::TextFor(const UnitDamageWrapper& hit) {
     if (hit.Is(DamageCritical)) return hit.Contains(Magical) ? magicalCriticalDamageText : criticalDamageText;
@@ -39,7 +39,7 @@ Task<> FloatingDamageObject::ClearLater() {
     node.SetActive(false);
 }
 
-// ---- a gain ---------------------------------------------------------------------------------------------------------
+// ---- gains ----------------------------------------------------------------------------------------------------------
 
 void FloatingPointObject::Rise(Vec2 at, Param gain, Node& parent) {
     auto number = ResourceAsset::InstantiateAsset<FloatingPointObject>(GainAddress);
@@ -59,7 +59,7 @@ Task<> FloatingPointObject::Show(Param gain) {
     ResourceAsset::FreeInstance(node);
 }
 
-// ---- all of them ----------------------------------------------------------------------------------------------------
+// ---- the pool -------------------------------------------------------------------------------------------------------
 
 Task<> FloatingNumbers::Initialize() {
     Root();
@@ -69,14 +69,14 @@ Task<> FloatingNumbers::Initialize() {
 Node& FloatingNumbers::Root() {
     if (root) return *root;
     root = Service<Stage>().Root().AddChild("floating");
-    root->Add<SortingGroup>().sorting.order = 50;  // over all units, below the page
+    root->Add<SortingGroup>().sorting.order = 50;  // Above all units, below the page.
     damages.clear();
     auto layout = ResourceAsset::LoadAsset<Layout>("Effect/FloatingDamageObject");
     while (damages.size() < DamageCount) damages.push_back(layout->Build(*root, false).Get<FloatingDamageObject>());
     return *root;
 }
 
-static Vec2 WithinScreen(Vec2 at) {  // the roads run along its sides
+static Vec2 WithinScreen(Vec2 at) {  // Monster paths run along the screen edges.
     constexpr float HalfANumber = 0.6f;
     const Camera& camera = *Service<Stage>().MainCamera;
     float middle = camera.node.WorldPosition().x, reach = std::max(camera.WorldSize().x / 2 - HalfANumber, 0.0f);
@@ -96,7 +96,7 @@ bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
     Root();
     auto free = std::ranges::find_if_not(damages, &FloatingDamageObject::IsRunning);
     if (free == damages.end()) return true;
-    constexpr float Aside[]{0, -0.3f, 0.3f, -0.15f, 0.15f};  // hits on one monster can be told apart
+    constexpr float Aside[]{0, -0.3f, 0.3f, -0.15f, 0.15f};  // Spreads the hits on one monster.
     float aside = Aside[static_cast<size_t>(free - damages.begin()) % std::size(Aside)];
     (*free)->node.SetWorldPosition(WithinScreen(at + Vec2(aside, 0.3f)));
     (*free)->Show(hit);

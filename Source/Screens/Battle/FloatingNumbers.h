@@ -1,4 +1,4 @@
-// Numbers that rise from the battlefield: what a hit has done, and what the player gains.
+// Numbers that float up from the battlefield: damage and currency gains.
 #pragma once
 
 #include "Battle/BattleScreens.h"
@@ -9,17 +9,17 @@
 class FloatingDamageObject final : public Component, private Bindings {
   public:
     struct Authored {
-        float duration = 0.7f;
-    };  // of real time; it moves in game time
+        float duration = 0.7f;  // In real seconds, though the animation runs in game time.
+    };
     void Apply(const Authored& values) { duration = values.duration; }
 
     void Show(const UnitDamageWrapper& hit);
-    bool IsRunning() const { return node.ActiveSelf(); }  // else it is free for the next hit
+    bool IsRunning() const { return node.ActiveSelf(); }  // False if it is free for reuse.
 
   private:
     WIDGET(Animator, root);
     WIDGET(Label, phygicalDamageText);
-    WIDGET(Label, magicalDamageText);  // of a skill
+    WIDGET(Label, magicalDamageText);  // Used for skill damage.
     WIDGET(Label, criticalDamageText);
     WIDGET(Label, magicalCriticalDamageText);
     Label& TextFor(const UnitDamageWrapper& hit);
@@ -34,11 +34,11 @@ class FloatingPointObject final : public Component, private Bindings {
         float Count = 0;
     };
     struct Authored {
-        float duration = 1.2f;
-    };  // of real time
+        float duration = 1.2f;  // In real seconds.
+    };
     void Apply(const Authored& values) { duration = values.duration; }
 
-    static void Rise(Vec2 at, Param gain, Node& parent);  // one from the pool; it goes back by itself
+    static void Rise(Vec2 at, Param gain, Node& parent);  // Takes one from the pool; it returns itself.
 
   private:
     WIDGET(Node, point);
@@ -52,21 +52,21 @@ class FloatingPointObject final : public Component, private Bindings {
 
 class FloatingNumbers {
   public:
-    static constexpr size_t DamageCount = 40;  // at a time
+    static constexpr size_t DamageCount = 40;  // The most that show at once.
 
-    Task<> Initialize();                                     // makes them before they are needed
-    bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit);  // false: there are too many, or the player wants none
-    void ShowGain(Vec2 at, EPointType type, float count);    // those of one event come one after the other
+    Task<> Initialize();                                     // Preallocates the numbers.
+    bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit);  // False if rate-limited or switched off in the settings.
+    void ShowGain(Vec2 at, EPointType type, float count);    // Gains at the same frame and place are staggered.
 
   private:
     Node& Root();
     static Task<> ShowLater(Vec2 at, FloatingPointObject::Param gain, Ref<Node> parent, RealSeconds delay);
 
     Ref<Node> root;
-    std::vector<FloatingDamageObject*> damages;  // below the root
+    std::vector<FloatingDamageObject*> damages;  // Children of the root.
     RealSeconds windowEnd;
     int shownInWindow = 0;
-    uint64_t gainFrame = 0;  // of the last gain, where it was, and how many there were
+    uint64_t gainFrame = 0;  // The frame, place and count of the latest gains.
     Vec2 gainPlace{0, 0};
     int gains = 0;
 };

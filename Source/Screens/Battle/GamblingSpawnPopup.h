@@ -1,5 +1,5 @@
-// Lucky stones for a chance of a better unit: three wheels, one for each grade. It stands over the bottom bar, and the
-// fight goes on above it.
+// The gamble popup, where the player spends special points on a chance of a better unit. It has one wheel per grade and
+// covers only the bottom bar, so the battle stays visible.
 #pragma once
 
 #include "Data/Enums.h"
@@ -23,7 +23,7 @@ struct GamblingSpawnSlotParam {
 
 class GamblingSpawnSlotView final : public AnimationView<GamblingSpawnSlotParam> {
   public:
-    Task<> Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* comfort);  // until the wheel stands
+    Task<> Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* comfort);  // Completes when the wheel stops.
 
   private:
     WIDGET(Image, unitIconImage);
@@ -32,7 +32,7 @@ class GamblingSpawnSlotView final : public AnimationView<GamblingSpawnSlotParam>
     WIDGET(Label, percentageBuffBonusText);
     WIDGET(Label, costText);
     OPTIONAL_WIDGET(Node, unlockRoot);
-    VALUE(std::vector<Color>, TextStatus);  // of the cost: too much, affordable
+    VALUE(std::vector<Color>, TextStatus);  // The cost's colours: too expensive, affordable.
 
     void OnRefresh(const Param& param) override;
     std::string Sound() const;

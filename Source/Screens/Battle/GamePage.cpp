@@ -20,7 +20,7 @@ REGISTER_SCREEN(GamePage);
 
 constexpr auto MessageAddress = "UI/Views/InGameMessageView";
 
-// ---- its life -------------------------------------------------------------------------------------------------------
+// ---- life cycle -----------------------------------------------------------------------------------------------------
 
 GamePage::GamePage() {
     std::initializer_list<ViewBase*> drawnLater{&topDisplayView,  &inGameBottomView, &huntWidgetView,
@@ -32,7 +32,8 @@ GamePage::GamePage() {
 void GamePage::OnLoad() {
     if (ClientSession::IsTutorial()) EventLogger::LoginStep("FirstGame");
 
-    // What every battle needs is made now, and not in the middle of it.
+    // Creates the views that every battle needs now, to avoid a hitch later.
+    topDisplayView.Load();  // After a rejoin, a boss may spawn before the first refresh.
     interactionView = Views().Get<InteractionView>();
     inGameBottomView.GamblingPopup();
     if (UnitInfomationView.Exists()) UnitInfomationView.Get();

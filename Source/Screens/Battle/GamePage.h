@@ -1,5 +1,5 @@
-// The page of a battle: everything around the two boards, and the screens that open over them. The rules reach it
-// through ClientScreens, tutorials by themselves.
+// The battle page: all UI around the two boards, and the screens that open over it. The match rules reach it through
+// ClientScreens; tutorials access it directly.
 #pragma once
 
 #include <deque>
@@ -11,9 +11,9 @@
 class InteractionView;
 
 struct GamePageParam {
-    Ref<NetPlayer> Player_1, Player_2;  // the one before the screen, and the other one
+    Ref<NetPlayer> Player_1, Player_2;  // The local player and the partner.
     bool ShowProfile = true, ShowHuntWidget = true, ShowChallenge = true;
-    int TutorialBStep = 0;  // of a battle that teaches, from 1
+    int TutorialBStep = 0;  // The tutorial stage, from 1; 0 outside tutorials.
 };
 
 class GamePage final : public Page<GamePageParam> {
@@ -34,7 +34,7 @@ class GamePage final : public Page<GamePageParam> {
 
     void RefreshChallenge();
     Task<> HideChallengeButton();
-    bool ChallengeButtonShown() const { return !isHideChallenge; }  // or would be, if it were wanted
+    bool ChallengeButtonShown() const { return !isHideChallenge; }  // Ignores Param::ShowChallenge.
     void RefreshChallengeMonsterTimer(float seconds);
 
     void RefreshDungeonTimer(float seconds);
@@ -44,8 +44,8 @@ class GamePage final : public Page<GamePageParam> {
     void ShowMessage(const std::string& markup);
     void ShowChatMessage(const NetPlayer& sender, const std::string& message);
 
-    void ShowUnitInformation(BoardCellObject& cell);  // and what can be done there
-    void tryHideInGameUnitInformationView();          // both
+    void ShowUnitInformation(BoardCellObject& cell);  // Also shows the cell's action buttons.
+    void tryHideInGameUnitInformationView();          // Also hides the action buttons.
     void tryHideInteractionView();
 
   private:
@@ -69,5 +69,5 @@ class GamePage final : public Page<GamePageParam> {
     ScreenOf<InGameChatGroupParam> playerChat_1{"playerChat_1"}, playerChat_2{"playerChat_2"};
     bool isHideChallenge = true;
     bool challengeLeaves = false;
-    std::deque<Ref<Node>> messages;  // the oldest first
+    std::deque<Ref<Node>> messages;  // The oldest is first.
 };

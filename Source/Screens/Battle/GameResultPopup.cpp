@@ -26,7 +26,7 @@ REGISTER_SCREEN(GameResultPopup);
 
 constexpr int LastTutorial = 3;
 constexpr size_t MostChatPartners = 5;
-constexpr float WideBar = 798, NarrowBar = 469;  // for two buttons, and for one
+constexpr float WideBar = 798, NarrowBar = 469;  // Widths for two buttons and for one.
 
 static bool InLobby() { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }
 
@@ -58,9 +58,9 @@ Task<> GameResultReward::PlayPopNumAnim(int finalNum) {
     co_await Tween::Scale(countText.node, 1, RealMs(200)).Ease(Ease::InOutQuad);
 }
 
-// ---- what waits for the lobby ---------------------------------------------------------------------------------------
+// ---- popups queued for the lobby ------------------------------------------------------------------------------------
 
-static Task<> UntilResultIsClosed() {  // the lobby's queue only looks at the lobby's own popups
+static Task<> UntilResultIsClosed() {  // The lobby's queue doesn't see the persistent canvas.
     co_await Until([] { return PersistantCanvas::Popups().GetCount() == 0; });
     co_await Delay(RealMs(200));
 }
@@ -99,7 +99,7 @@ GameResultPopup& GameResultPopup::For(const Param& result) {
     return PersistantCanvas::Popups().Get<GameResultPopup>(result.LayoutName());
 }
 
-// ---- coming and going -----------------------------------------------------------------------------------------------
+// ---- showing and hiding ---------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnLoad() {
     life.Listen(EventManager::Of(GlobalSignal::Event_LobbyToGame), [this] { Hide(); });
@@ -112,7 +112,7 @@ void GameResultPopup::OnBeforeShow() {
     halved = HasNewOpponent();
     claims = false;
 
-    DoubleRewardRoot.Show(false);  // these come with the animation
+    DoubleRewardRoot.Show(false);  // The show animation reveals these.
     skeletonGraphics.First(0);
     rewardsLight.Show(false);
     newerTipAnim.Show(false);
@@ -127,7 +127,7 @@ void GameResultPopup::OnOpen(const Param& param) {
     ShowContribution(0.5f);
     float amount = param.ContributionAmount < 0 ? 0.5f : param.ContributionAmount;
     showing.Start([this, amount]() -> Task<> {
-        co_await Until([this] { return contributionGauge.node.Active(); });  // the animation brings it
+        co_await Until([this] { return contributionGauge.node.Active(); });  // The animation activates it.
         co_await Tween::Number(this, 0.5f, amount, RealMs(500), [this](float part) { ShowContribution(part); });
     });
     ShowTutorialBox();
@@ -174,7 +174,7 @@ void GameResultPopup::OnRefresh(const Param& param) {
     ShowPlayer(player2_ProfileView, param.Player_2, !param.IsTutorialA);
     waveText.Set("{0}", param.IsTutorialB ? tutorial : param.Wave);
     bestScoreRoot.Show(param.IsBestWave && !param.IsTutorialB);
-    contributionRoot.Show(!param.IsTutorialA && param.Player_2);
+    contributionRoot.Show(!param.IsTutorialA);
     RefreshRewards();
     RefreshButtons();
 }
@@ -199,10 +199,7 @@ void GameResultPopup::RefreshRewards() {
 
 void GameResultPopup::RefreshButtons() {
     auto offer = [this](ButtonView& button, bool wanted, void (GameResultPopup::*click)(), bool isLock = false) {
-        if (wanted)
-            button.Refresh({.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
-        else
-            button.Refresh(std::nullopt);
+        button.RefreshIf(wanted, {.IsLock = isLock, .OnClick = {this, click}, .UseColockLock = true});
     };
     doubleRewardText.SetText(BonusesLeftText());
     offer(doubleRewardButton, true, &GameResultPopup::OnClickDoubleReward);
@@ -244,7 +241,7 @@ void GameResultPopup::ShowTutorialBox() {
     });
 }
 
-// ---- while it comes -------------------------------------------------------------------------------------------------
+// ---- animation events -----------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnPlayResultSound() {
     SoundController::Play("ingame_result_popup_vox{0}", Data.IsClear ? 4 : 1, Data.IsClear ? 6 : 3);
@@ -257,7 +254,7 @@ void GameResultPopup::PlaySkeleton() {
     }
 }
 
-// Half of it is for the battle, the other half for the friend who was new to it.
+// Pops the counts from half to full; the second half is the bonus for a new partner.
 void GameResultPopup::OnNewerBgShow1() {
     if (!std::exchange(halved, false)) return;
     for (size_t card = 0; card < std::min(Data.FixedRewards.size(), itemViews.size()); ++card) {
@@ -279,7 +276,7 @@ void GameResultPopup::OnNewerTipShow() {
     }
 }
 
-// ---- more for a video -----------------------------------------------------------------------------------------------
+// ---- the video bonus ------------------------------------------------------------------------------------------------
 
 static std::vector<FixedReward> Multiplied(std::vector<FixedReward> rewards, float ratio) {
     for (FixedReward& reward : rewards) {
@@ -322,7 +319,7 @@ Task<> GameResultPopup::PlayRewardIncrease(std::vector<FixedReward> rewards, flo
     for (size_t card = 0; card < std::min(rewards.size(), itemViews.size()); ++card) {
         if (rewards[card].Count > Data.FixedRewards[card].Count) itemViews[card].Play(rewards[card].Count, ratio, 0.6f);
     }
-    Data.FixedRewards = std::move(rewards);  // for whenever it is drawn again
+    Data.FixedRewards = std::move(rewards);  // Keeps the new counts on a redraw.
     co_await Delay(RealMs(300));
     SoundController::Play("ingame_result_popup_adreward_count");
     co_await Delay(RealMs(200));
@@ -343,7 +340,7 @@ void GameResultPopup::OnClickButton() {
 Task<> GameResultPopup::PlayAgain() {
     if (!Data.OnClick2) co_return;
     if (!InLobby()) {
-        if (muted) co_return;  // he is on his way already
+        if (muted) co_return;  // Already leaving.
         MuteUntilHidden();
         Data.OnClick2();
         co_await Until(InLobby);

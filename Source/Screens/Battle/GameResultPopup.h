@@ -1,5 +1,5 @@
-// Closes every battle: how far it went, who did how much, what the player gets, and where he may go from here. It
-// stands on the persistent canvas, and may still be open in the lobby: its record holds nothing of the battle itself.
+// The popup that ends every battle: the wave reached, each player's contribution, the rewards and the buttons to leave.
+// It lives on the persistent canvas and may still be open in the lobby, so its record refers to no battle object.
 #pragma once
 
 #include "Engine/Motion/Skeleton.h"
@@ -12,11 +12,11 @@
 #include "Screens/Common/ItemView.h"
 #include "Screens/Common/ProfileView.h"
 
-// Beside the ItemView of a reward: it lights up, and its number jumps to another one.
+// Effects on a reward's ItemView: a glow, and a pop when its count changes.
 class GameResultReward final : public Component, private Bindings {
   public:
     void SetShow(bool on);
-    void SetFxShow(bool on);  // without the factor
+    void SetFxShow(bool on);  // The glow without the multiplier.
     Task<> PlayPopNumAnim(int finalNum);
 
   private:
@@ -29,18 +29,18 @@ class GameResultReward final : public Component, private Bindings {
 
 struct GameResultParam {
     bool IsClear = false;
-    std::optional<GDPlayerContext> Player_1, Player_2;  // the one before the screen, and the other one
-    bool IsAIPlayer = false;                            // the other one
-    int gameMode = 0;                                   // the wave group
-    int doubleIndex = 1;                                // into GameConfig::BonusRatioValues
+    std::optional<GDPlayerContext> Player_1, Player_2;  // The local player and the partner.
+    bool IsAIPlayer = false;                            // The partner is the computer.
+    int gameMode = 0;                                   // The wave group.
+    int doubleIndex = 1;                                // An index into GameConfig::BonusRatioValues.
     int Wave = 0;
-    float ContributionAmount = 0;  // below 0: unknown
+    float ContributionAmount = 0;  // Negative if unknown.
     bool IsBestWave = false, IsPassBoost = false;
     std::vector<FixedReward> FixedRewards;
     bool IsTutorialA = false, IsTutorialB = false;
-    bool HadNewOpponet = false;  // whatever the other player's record says
-    Action<> OnClick;            // leaves the battle
-    Action<> OnClick2;           // the same for another one: the popup stays
+    bool HadNewOpponet = false;  // Treats the partner as new, whatever their record says.
+    Action<> OnClick;            // Leaves the battle.
+    Action<> OnClick2;           // Leaves the battle to play again; the popup stays open.
 
     bool IsTutorial() const { return IsTutorialA || IsTutorialB; }
     std::string_view LayoutName() const;
@@ -49,7 +49,7 @@ struct GameResultParam {
 
 class GameResultPopup final : public Popup<GameResultParam> {
   public:
-    static GameResultPopup& For(const Param& result);  // with the layout for it
+    static GameResultPopup& For(const Param& result);  // Returns the popup with the layout for this result.
     bool CanBack() const override { return false; }
 
   private:
@@ -57,16 +57,16 @@ class GameResultPopup final : public Popup<GameResultParam> {
     OPTIONAL_WIDGET(ProfileView, player2_ProfileView);
     WIDGET(Label, waveText);
     OPTIONAL_WIDGET(Node, bestScoreRoot);
-    WIDGET(Node, contributionRoot);  // between two players
+    WIDGET(Node, contributionRoot);  // Shown in two-player battles.
     WIDGET(GaugeView, contributionGauge);
     WIDGET(Label, player1_ContributionPercentageText);
     WIDGET(Label, player2_ContributionPercentageText);
     WIDGETS(Skeleton, skeletonGraphics, 1);
     WIDGET(Node, rewardsRoot);
     WIDGETS(ItemView, itemViews, 5);
-    OPTIONAL_WIDGET(Node, rewardsLight);  // there is a way to more of them
-    WIDGET(Animator, newerTipAnim);       // a newcomer doubles them
-    WIDGET(Animator, DoubleRewardRoot);   // the offer to multiply them
+    OPTIONAL_WIDGET(Node, rewardsLight);  // Shown when the rewards can be increased.
+    WIDGET(Animator, newerTipAnim);       // The tip that a new partner doubles the rewards.
+    WIDGET(Animator, DoubleRewardRoot);   // The offer to multiply the rewards for a video.
     WIDGET(ButtonView, doubleRewardButton);
     OPTIONAL_WIDGET(Label, doubleRewardText);
     WIDGET(GameResultRouletteView, gameResultRouletteView);
@@ -91,7 +91,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     bool HasNewOpponent() const;
     GameResultReward& Effects(size_t card) const { return *itemViews[card].node.Get<GameResultReward>(); }
 
-    // The animation that shows it calls these.
+    // Events of the show animation.
     OPERATION(OnPlayResultSound);
     OPERATION(PlaySkeleton);
     OPERATION(OnNewerBgShow1);
@@ -120,9 +120,9 @@ class GameResultPopup final : public Popup<GameResultParam> {
     ScreenOf<ReportParam> reportPopup{OnCanvas::Persistent};
     ScreenOf<TutorialBoxParam> tutorialBox{"tutorialBox"};
 
-    int tutorial = 0;     // of the tutorial in stages, from 1
-    bool halved = false;  // what a newcomer doubles hasn't jumped yet
-    bool claims = false;  // a video runs, or has paid
-    Subscription muted;   // gives the player his sounds back
+    int tutorial = 0;     // The tutorial stage, from 1.
+    bool halved = false;  // Rewards doubled by a new partner still show half their count.
+    bool claims = false;  // A video is playing or its bonus was claimed.
+    Subscription muted;   // Restores the sound settings when it ends.
     std::optional<RealSeconds> lastClickTime;
 };

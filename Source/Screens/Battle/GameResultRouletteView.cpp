@@ -9,7 +9,7 @@
 REGISTER_SCREEN(RouletteItemView);
 REGISTER_SCREEN(GameResultRouletteView);
 
-static void Hear(std::string_view what) {
+static void PlayRouletteSound(std::string_view what) {
     SoundController::Play(fmt::format("ingame_result_adreward_roulette_{}", what));
 }
 
@@ -38,11 +38,11 @@ void GameResultRouletteView::OnRefresh(const Param& param) {
     rouletteItemViews.Fill(param.RatioList, [](float ratio) { return RouletteItemParam{ratio}; });
 }
 
-void GameResultRouletteView::ShowSound() { Hear("appear"); }
-void GameResultRouletteView::HideSound() { Hear("disappear"); }
+void GameResultRouletteView::ShowSound() { PlayRouletteSound("appear"); }
+void GameResultRouletteView::HideSound() { PlayRouletteSound("disappear"); }
 
 float GameResultRouletteView::StopAngle() const {
-    constexpr float Offset = 25;  // with six sectors, the chosen one stands in the middle
+    constexpr float Offset = 25;  // Centres the chosen sector on a wheel of six.
     auto count = static_cast<float>(std::max<size_t>(Data.RatioList.size(), 1));
     float sector = 360 / count, half = sector / 2 - sector / (2 * count);
     float centre = sector * static_cast<float>(Data.PickIndex);
@@ -52,7 +52,7 @@ float GameResultRouletteView::StopAngle() const {
 Task<> GameResultRouletteView::Spin() {
     if (animator) animator->Set("IsSpinEnd", false);
     rouletteTrans.SetRotation(0);
-    Hear("bg");
+    PlayRouletteSound("bg");
     co_await Delay(RealSeconds(1));
     co_await Turn();
     co_await Delay(RealSeconds(0.5));
@@ -60,7 +60,7 @@ Task<> GameResultRouletteView::Spin() {
     if (auto picked = static_cast<size_t>(Data.PickIndex); picked < rouletteItemViews.size()) {
         rouletteItemViews[picked].Select().Detach();
     }
-    Hear("stop");
+    PlayRouletteSound("stop");
     co_await Delay(RealSeconds(1));
     Data.OnComplete();
     Hide();
@@ -74,6 +74,6 @@ Task<> GameResultRouletteView::Turn() {
         rouletteTrans.SetRotation(std::clamp(way, 0.0f, 1.0f) * stopAngle);
         if (way < lastTick + std::lerp(initialSoundThreshold, finalSoundThreshold, time)) return;
         lastTick = way;
-        Hear("spin");
+        PlayRouletteSound("spin");
     }).Ease(Ease::Linear);
 }

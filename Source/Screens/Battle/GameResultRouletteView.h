@@ -1,5 +1,5 @@
-// The wheel that multiplies a battle's rewards after a video. It is a show: the server has chosen where it stops.
-// It spins as soon as it is shown, and hides by itself.
+// The wheel that multiplies a battle's rewards after a video. The server has already chosen where it stops. It spins as
+// soon as it is shown and hides itself.
 #pragma once
 
 #include "Engine/Motion/Curve.h"
@@ -9,40 +9,40 @@ int BonusesLeftToday();
 std::string BonusesLeftText();  // "2/5"
 
 struct RouletteItemParam {
-    float Ratio = 0;  // so much more: 1 doubles
+    float Ratio = 0;  // The extra share: 1 doubles the rewards.
     static RouletteItemParam Example() { return {1.5f}; }
 };
-class RouletteItemView final : public View<RouletteItemParam> {  // a sector
+class RouletteItemView final : public View<RouletteItemParam> {  // One sector of the wheel.
   public:
     Task<> Select();
 
   private:
     WIDGET(Label, ratioText);
     OPTIONAL_WIDGET(Node, selectEffect);
-    VALUE(float, eftDuration, 1);  // seconds
+    VALUE(float, eftDuration, 1);  // In seconds.
     void OnRefresh(const Param& param) override { ratioText.Set("x{0}", param.Ratio + 1); }
 };
 
 struct GameResultRouletteParam {
-    int PickIndex = 0;  // into the ratios
+    int PickIndex = 0;  // An index into RatioList.
     std::vector<float> RatioList;
-    Action<> OnSpinComplete;  // it stands
-    Action<> OnComplete;      // and has shown where
+    Action<> OnSpinComplete;  // Called when the wheel stops.
+    Action<> OnComplete;      // Called after the winning sector was highlighted.
     static GameResultRouletteParam Example();
 };
 class GameResultRouletteView final : public AnimationView<GameResultRouletteParam> {
   public:
-    float StopAngle() const;  // in degrees
+    float StopAngle() const;  // In degrees.
 
   private:
     TRAIT(ActiveWhileVisible());
     OPTIONAL_WIDGET(Label, BonusesText);
     WIDGET(Node, rouletteTrans);
     WIDGETS(RouletteItemView, rouletteItemViews, 6);
-    VALUE(float, spinDuration, 3);               // seconds
-    VALUE(float, endAniTime, 0.8f);              // before its end, when the animator is told "IsSpinEnd"
-    VALUE(float, rotateSpeed, 2);                // turns for each of its seconds
-    VALUE(float, initialSoundThreshold, 0.02f);  // parts of the whole way between two ticks
+    VALUE(float, spinDuration, 3);               // In seconds.
+    VALUE(float, endAniTime, 0.8f);              // Seconds before the stop at which "IsSpinEnd" is set.
+    VALUE(float, rotateSpeed, 2);                // Revolutions per second.
+    VALUE(float, initialSoundThreshold, 0.02f);  // The fraction of the spin between two tick sounds.
     VALUE(float, finalSoundThreshold, 0.04f);
     VALUE(Curve, spinningCurve);
 

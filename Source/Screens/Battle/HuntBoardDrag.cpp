@@ -5,7 +5,7 @@
 #include "Engine/Ui/Pointer.h"
 #include "Screens/Battle/InteractionView.h"
 
-constexpr float Near = 0.5f;  // to the middle of a cell or a slot
+constexpr float Near = 0.5f;  // The snap distance to the centre of a cell or slot.
 
 HuntBoardDrag::HuntBoardDrag(NetPlayer& player, HuntSlots& popup)
     : board(*player.Board()), hunt(*player.HuntBoard()), popup(popup) {
@@ -54,7 +54,7 @@ void HuntBoardDrag::OnEndDrag(BoardCellObject* cell) {
     if (!std::exchange(IsBoardDrag, false) || !cell) return;
     BoardController::EndPickBoard(*cell);
     if (Vec2 at = Service<Pointer>().World(); popup.Contains(at)) {
-        for (PlayerUnit* unit : cell->GetUnits()) {  // the first may take the others along
+        for (PlayerUnit* unit : cell->GetUnits()) {  // Moving the first unit may move the others too.
             if (!unit->IsHunting) unit->MoveHunt(GetDropCellIndex(at), false, false);
         }
     }
@@ -81,7 +81,7 @@ void HuntBoardDrag::OnClick(BoardCellObject* cell) {
 void HuntBoardDrag::OnUpdate() {
     const Pointer& pointer = Service<Pointer>();
     Vec2 at = pointer.World();
-    if (IsBoardDrag) return OnDrag(board.PickBoardCell(at), at);  // off the board the picker has nothing new to tell
+    if (IsBoardDrag) return OnDrag(board.PickBoardCell(at), at);  // The picker sends no drags off the board.
     if (pointer.WentDown()) DragHuntCell = hunt.GetBoardCell(GetDropCellIndex(at));
     if (!DragHuntCell) return;
     if (pointer.WentUp()) return DropHunters(at);

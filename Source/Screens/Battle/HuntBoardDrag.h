@@ -1,14 +1,13 @@
-// Another way to handle the player's own board, for a battle that shows the hunt's popup beside it: units hang at the
-// finger, and are carried onto the popup's slots and back. Whoever wants it makes one instead of a BoardDrag, and calls
-// OnUpdate().
+// Dragging on the local player's board while the hunt popup is open: units follow the pointer and can be dropped on the
+// popup's slots and dragged back. Its owner creates it instead of a BoardDrag and calls OnUpdate().
 #pragma once
 
 #include "Battle/Field/BoardCellPicker.h"
 #include "Engine/Scope.h"
 
-struct HuntSlots {  // what it needs of the popup
+struct HuntSlots {  // The interface that the hunt popup implements.
     virtual bool Contains(Vec2 world) const = 0;
-    virtual std::vector<Vec2> GetSlotPositions() const = 0;  // in the order of the hunt board's cells
+    virtual std::vector<Vec2> GetSlotPositions() const = 0;  // In the order of the hunt board's cells.
     virtual void PlayEnterSlotAnimation(int slot) = 0;
     virtual void PlayExitSlotAnimation(int slot) = 0;
     virtual void PlayIdleSlotAnimation() = 0;
@@ -20,8 +19,8 @@ struct HuntSlots {  // what it needs of the popup
 class HuntBoardDrag final : public Object {
   public:
     HuntBoardDrag(NetPlayer& player, HuntSlots& popup);
-    void OnUpdate();                         // every frame: the way from a slot back home
-    int GetDropCellIndex(Vec2 world) const;  // the slot there; -1: none
+    void OnUpdate();                         // Call it every frame; it handles drags from a slot.
+    int GetDropCellIndex(Vec2 world) const;  // The slot at that position, or -1.
 
   private:
     void OnStartDrag(BoardCellObject* cell);

@@ -7,7 +7,7 @@ REGISTER_SCREEN(InGameGlobalBuffView);
 
 void InGameGlobalBuffView::OnRefresh(const Param& param) {
     descriptionTitleText.SetText(param.TitleText);
-    std::string text = param.DescriptionText;  // may change while the value stays: every wave has its own defence
+    std::string text = param.DescriptionText;  // It can change while the value stays, as defence differs per wave.
     if (text.empty()) {
         text = LocalizationManager::GetText("ingame_globalbuff_slow_percentage", Format(param.Format, param.Value));
     }

@@ -1,16 +1,16 @@
-// A badge for something that holds for all units or all monsters: a slow, a bonus, a resistance. Its number counts to
-// every new value, and a tap tells what it means. It is hidden while it is refreshed with nothing.
+// A badge for an effect on all units or all monsters: a slow, a bonus or a resistance. Its number counts to each new
+// value, and a tap shows a tooltip. Refresh(std::nullopt) hides it.
 #pragma once
 
 #include "Framework/Ui/ValueTextView.h"
 #include "Framework/Ui/View.h"
 
 struct InGameGlobalBuffParam {
-    std::string Format = "{0}";  // around the number
+    std::string Format = "{0}";  // The pattern around the number.
     float Value = 0;
     std::string TitleText;
-    std::string DescriptionText;  // markup; empty: it tells the value
-    Action<> OnClick;             // before it tells
+    std::string DescriptionText;  // Markup. If empty, the tooltip shows the value.
+    Action<> OnClick;             // Called before the tooltip opens.
     static InGameGlobalBuffParam Example() { return {.Format = "{0}%", .Value = 25, .TitleText = "全体攻击力"}; }
 };
 
@@ -24,12 +24,12 @@ class InGameGlobalBuffView final : public View<InGameGlobalBuffParam> {
     WIDGET(ValueTextView, valueText);
     WIDGET(Animator, animator);
     WIDGET(Node, descriptionRoot);
-    WIDGET(Node, bubble);  // in it, and moved into the screen
+    WIDGET(Node, bubble);  // Inside descriptionRoot; moved to stay on screen.
     WIDGET(Label, descriptionTitleText);
     WIDGET(Label, descriptionText);
     OPERATION(OnClick);
     void OnRefresh(const Param& param) override;
     void OnClick();
 
-    float oldValue = 0;  // that it shows
+    float oldValue = 0;  // The value being shown.
 };

@@ -29,12 +29,12 @@ void InGameMythicalQuickItemView::OnRefresh(const Param& param) {
     bool gray = param.TutorialBStatus == ETutorialBStatus::Disable;
     Color tint = gray ? ColorConstants::GrayColor : ColorConstants::WhiteColor;
     quickImage.color = buttonBg.color = summonText.color = tint;
-    summonText.SetText(LocalizationManager::GetText(gray ? "ingame_myth_quick_ready" : "ingame_myth_quick_title"));
+    summonText.Say(gray ? "ingame_myth_quick_ready" : "ingame_myth_quick_title");
     favoriteButton.Show(OutGameClient::Role().IsFavorite(recipe.Id));
 }
 
 void InGameMythicalQuickItemView::OnOpen(const Param&) {
-    leaving.End();  // another recipe has taken the place of one that was going
+    leaving.End();  // Another recipe replaced one that was hiding.
     going = false;
     anim.Rebind();
 }

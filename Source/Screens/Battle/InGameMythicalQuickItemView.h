@@ -1,4 +1,4 @@
-// A button of the bottom bar that summons a myth unit at once: all of its recipe stands on the player's board.
+// A bottom-bar button that summons a myth unit whose ingredients are all on the player's board.
 #pragma once
 
 #include "Framework/Ui/View.h"
@@ -8,12 +8,12 @@ namespace Table {
 struct MythicalUnit;
 }
 
-enum class ETutorialBStatus { None, Disable, CanSummon, AfterSummon };  // in the tutorial on myth units
+enum class ETutorialBStatus { None, Disable, CanSummon, AfterSummon };  // Steps of the myth tutorial.
 
 struct InGameMythicalQuickItemParam {
     const Table::MythicalUnit* TableData = nullptr;
     ETutorialBStatus TutorialBStatus{};
-    Action<> OnSummoned;  // it has gone; another one may take its place
+    Action<> OnSummoned;  // Called once the button has hidden and can be reused.
     static InGameMythicalQuickItemParam Example();
 };
 
@@ -24,7 +24,7 @@ class InGameMythicalQuickItemView final : public View<InGameMythicalQuickItemPar
     WIDGET(Image, buttonBg);
     WIDGET(Label, summonText);
     OPTIONAL_WIDGET(Node, favoriteButton);
-    OPTIONAL_WIDGET(Node, summonTips);  // the player has marked this recipe
+    OPTIONAL_WIDGET(Node, summonTips);  // Shown if the player marked this recipe.
     OPTIONAL_WIDGET(MissionGaugeView, summonTipsIcon);
     OPTIONAL_WIDGET(Node, canSummonIcon);
     OPERATION(OnClick);

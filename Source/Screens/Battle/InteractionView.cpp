@@ -10,9 +10,9 @@
 REGISTER_SCREEN(InteractionView);
 
 constexpr auto BottomAddress = "UI/Views/InteractionView_Bottom";
-constexpr int InFront = 10;  // of all other units
+constexpr int InFront = 10;  // The sorting order that puts a unit above all others.
 
-// ---- coming and going -----------------------------------------------------------------------------------------------
+// ---- showing and hiding ---------------------------------------------------------------------------------------------
 
 void InteractionView::OnShow() {
     showing.Listen(EventManager::Of(GlobalSignal::Event_InGameAnyUI), [this] { Hide(); });
@@ -70,30 +70,24 @@ void InteractionView::RefreshGround(const Param& param, const PlayerUnit& unit) 
 
 void InteractionView::RefreshButtons(const BoardCellObject& cell, const PlayerUnit& unit) {
     const Table::PlayerUnit& row = unit.TableData();
-    auto offer = [](ButtonView& button, bool wanted, const ButtonParam& param) {
-        if (wanted)
-            button.Refresh(param);
-        else
-            button.Refresh(std::nullopt);
-    };
-    offer(upgradeButton, row.Grade <= EUnitGradeType::Epic,
-          {.IsLock = !cell.IsFull(),
-           .CountText = Format("{0}/{1}", cell.GetCount(), cell.MaxSlotCount),
-           .OnClick = {this, &InteractionView::OnClickUpgradeButton},
-           .UseColockLock = true});
+    upgradeButton.RefreshIf(row.Grade <= EUnitGradeType::Epic,
+                            {.IsLock = !cell.IsFull(),
+                             .CountText = Format("{0}/{1}", cell.GetCount(), cell.MaxSlotCount),
+                             .OnClick = {this, &InteractionView::OnClickUpgradeButton},
+                             .UseColockLock = true});
 
     const auto* price = Table::UnitSell::Get(row.Grade);
     bool sells = ShowSellButton && row.Grade <= EUnitGradeType::Legend, common = row.Grade == EUnitGradeType::Common;
     ButtonParam sell{.CountText = Format("+{0}", price ? price->GiveSpecialPoint : 0),
                      .OnClick = {this, &InteractionView::OnClickSellButton}};
-    offer(sellButton1, sells && common, sell);
-    offer(sellButton2, sells && !common, sell);
+    sellButton1.RefreshIf(sells && common, sell);
+    sellButton2.RefreshIf(sells && !common, sell);
 
     const BoardObject* hunt = ShowHuntButton ? PlayerContainer::LocalPlayer()->HuntBoard() : nullptr;
-    offer(huntButton, ShowHuntButton && !row.IsFixedPosition(),
-          {.IsLock = !hunt || !hunt->GetUnitCell(row.Id),
-           .OnClick = {this, &InteractionView::OnClickHuntButton},
-           .UseColockLock = true});
+    huntButton.RefreshIf(ShowHuntButton && !row.IsFixedPosition(),
+                         {.IsLock = !hunt || !hunt->GetUnitCell(row.Id),
+                          .OnClick = {this, &InteractionView::OnClickHuntButton},
+                          .UseColockLock = true});
 }
 
 void InteractionView::RefreshSpecialSkill(const Param& param) {

@@ -1,5 +1,5 @@
-// Stands over a cell of a board: how far its units reach, and what can be done with them: merge, sell, send to the
-// hunt, or what a myth unit offers. It changes nothing itself: its buttons call what its record says.
+// The overlay on a selected cell: the attack range and the buttons to merge, sell, hunt or use a myth unit's special.
+// The buttons call the record's callbacks.
 #pragma once
 
 #include "Battle/Field/Board.h"
@@ -9,28 +9,28 @@
 
 struct InteractionParam {
     Ref<BoardCellObject> BoardCell;
-    bool IsAttackRangeOnly = false;  // while the units are being moved
+    bool IsAttackRangeOnly = false;  // Set while the units are being dragged.
     Action<BoardCellObject&> OnUpgrade, OnSell, OnHunt;
     PlayerUnit* Unit() const { return BoardCell ? BoardCell->GetUnit() : nullptr; }
 };
 
 class InteractionView final : public View<InteractionParam> {
   public:
-    // A tutorial hides what it doesn't speak of, and points at the rest.
+    // Tutorials hide some parts and point at others.
     bool ShowRoot = true, ShowSellButton = true, ShowAttackRange = true;
-    bool ShowHuntButton = false;  // there is a hunt
+    bool ShowHuntButton = false;  // Set if the battle has a hunt.
     WIDGET(ButtonView, upgradeButton);
     WIDGET(ButtonView, huntButton);
     WIDGET(ButtonView, specialButton);
-    Ref<Node> BottomCircle;  // on the ground, under the units
+    Ref<Node> BottomCircle;  // Drawn on the ground, under the units.
 
     void RefreshSpecialSkill(const Param& param);
 
   private:
     TRAIT(ActiveWhileVisible());
     WIDGET(Node, root);
-    WIDGET(ButtonView, sellButton1);  // of common units
-    WIDGET(ButtonView, sellButton2);  // of better ones, which may bring lucky stones
+    WIDGET(ButtonView, sellButton1);  // For common units.
+    WIDGET(ButtonView, sellButton2);  // For higher grades, which may pay special points.
 
     void OnRefresh(const Param& param) override;
     void OnShow() override;
@@ -41,7 +41,7 @@ class InteractionView final : public View<InteractionParam> {
     }
     void RefreshButtons(const BoardCellObject& cell, const PlayerUnit& unit);
     void RefreshGround(const Param& param, const PlayerUnit& unit);
-    void BringForward(const std::vector<PlayerUnit*>& units);  // in place of those before
+    void BringForward(const std::vector<PlayerUnit*>& units);  // Also restores the previous selection's order.
     void Follow();
     void HideIfEmpty();
     void OnClickUpgradeButton();

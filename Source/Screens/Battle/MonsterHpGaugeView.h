@@ -1,4 +1,4 @@
-// The hit points of the hunted monster on a screen: a gauge whose colour follows what is left of them.
+// The HP gauge of the hunt monster. Its colour follows the remaining HP.
 // In a layout: {"use": "UI/Kit/MonsterHpGaugeView"}.
 #pragma once
 
@@ -8,12 +8,12 @@
 class MonsterHpGaugeView final : public Component, private Bindings {
   public:
     struct Authored {
-        std::vector<Color> colors;
-    };  // from empty to full
+        std::vector<Color> colors;  // From empty to full.
+    };
     void Apply(const Authored& values) { colors = values.colors; }
 
     void SetHp(int64_t hp, int64_t most);
-    void SetStr(std::string text) { hpText.SetText(std::move(text)); }  // in place of the number
+    void SetStr(std::string text) { hpText.SetText(std::move(text)); }  // Replaces the number.
 
   private:
     WIDGET(GaugeView, hpBar);

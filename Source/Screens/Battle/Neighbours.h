@@ -1,5 +1,5 @@
-// The records of the screens that the battle's page, its bottom bar and its result lead to (see ScreenOf.h). The screen
-// that is registered for one of them is found from then on, and its button appears.
+// Parameter records of the screens that the battle page, its bottom bar and the result popup open (see ScreenOf.h).
+// Registering a screen for one of them makes its button appear.
 #pragma once
 
 #include "Battle/Field/Board.h"
@@ -12,35 +12,35 @@ struct InGameUnitInformationParam {
     Ref<BoardCellObject> BoardCell;
 };
 struct InGameUnitUpgradeParam {};
-struct InGameMythicalUnitParam {};  // the recipes
+struct InGameMythicalUnitParam {};  // The myth recipes.
 struct InGameMenuParam {};
 struct InGameWaitParam {
-    float LeftTime = 0;
-};  // seconds that the other player has to come back
+    float LeftTime = 0;  // Seconds left for the partner to reconnect.
+};
 struct ChallengeBossDetailParam {
     int TableDatId = 0;
 };
 struct ChatParam {};
 
-struct InGameChatGroupParam {  // the bubbles at a profile: every record is one more line
+struct InGameChatGroupParam {  // The speech bubbles at a profile; each record adds a line.
     std::string Message;
     bool IsLocalPlayer = false;
 };
 
 struct DungeonParam {
     float RemainingTime = 0;
-    int64_t Hp = 0, MaxHp = 0;        // of the hunted one
-    int64_t Deal = 0, OtherDeal = 0;  // what each player has taken of them
+    int64_t Hp = 0, MaxHp = 0;        // Of the hunt monster.
+    int64_t Deal = 0, OtherDeal = 0;  // The damage that each player dealt to it.
 };
 
-// ---- after it
+// ---- after a battle
 
 struct GameResultRecordParam {};
 
 struct TutorialBoxParam {
-    int lockIndex = 0;  // the tutorial that is done
-    Action<> callback;  // its rewards may come
-    Action<> complete;  // the box may go
+    int lockIndex = 0;  // The completed tutorial stage.
+    Action<> callback;  // Called when the rewards may be shown.
+    Action<> complete;  // Called when the box may be hidden.
 };
 
 struct ReportParam {
@@ -57,7 +57,7 @@ struct MatchingParam {
 struct ChatRoomParam {
     int CountDown = 0;
     std::string Code;
-    int64_t PrivateTalkId = 0;  // the player with whom it opens; 0: the world's chat
+    int64_t PrivateTalkId = 0;  // The chat partner to open; 0 opens the world chat.
 };
 
 struct RewardResultParam {

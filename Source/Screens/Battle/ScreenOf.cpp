@@ -7,36 +7,36 @@ static const ScreenClass* ClassDrawing(const TypeInfo& record) {
     return std::ranges::any_of(ScreenClass::All(), draws) ? &ScreenClass::Drawing(record) : nullptr;
 }
 
-ScreenAtHand::ScreenAtHand(const TypeInfo& record, OnCanvas canvas, std::string name)
+ScreenHandle::ScreenHandle(const TypeInfo& record, OnCanvas canvas, std::string name)
     : record(record), screen(ClassDrawing(record)), canvas(canvas), name(std::move(name)) {}
 
-ViewFactory* ScreenAtHand::Factory() const {
+ViewFactory* ScreenHandle::Factory() const {
     ViewCanvas* host = CanvasRoot::Instance().Get();
     if (canvas == OnCanvas::Persistent) host = PersistantCanvas::Instance().Get();
     return screen && host ? &host->FactoryOf(screen->kind) : nullptr;
 }
 
-ViewBase* ScreenAtHand::Get() {
+ViewBase* ScreenHandle::Get() {
     if (!screen) Log::Once(LogLevel::Info, fmt::format("no screen draws a {} yet", record.name));
     if (ViewFactory* factory = view ? nullptr : Factory()) view = factory->Get(*screen->type, name);
     return view.Get();
 }
 
-ViewBase* ScreenAtHand::Find() {
+ViewBase* ScreenHandle::Find() {
     if (ViewFactory* factory = view ? nullptr : Factory()) view = factory->Find(*screen->type, name);
     return view.Get();
 }
 
-bool ScreenAtHand::IsShow() { return Find() && view->IsShow(); }
+bool ScreenHandle::IsShow() { return Find() && view->IsShow(); }
 
-void ScreenAtHand::Hide() {
+void ScreenHandle::Hide() {
     if (Find()) view->Hide();
 }
 
-void ScreenAtHand::Redraw() {
+void ScreenHandle::Redraw() {
     if (Find()) view->Redraw();
 }
 
-Task<> ScreenAtHand::ShowUntilHidden(ViewBase* view) {
+Task<> ScreenHandle::ShowUntilHidden(ViewBase* view) {
     if (view) co_await view->ShowUntilHidden();
 }

@@ -1,5 +1,5 @@
-// A screen that another one opens and keeps at hand without knowing its class: whichever draws this record. It is
-// fetched on first use. Where no screen draws the record, nothing happens, and its opener offers no button for it.
+// A handle to the screen that draws a record type, for openers that don't know its class. The screen is created on
+// first use. If no screen is registered for the record, every call does nothing.
 //     ScreenOf<ChatParam> chatPopup;
 //     chatButton.Show(chatPopup.Exists());      chatPopup.Toggle();
 #pragma once
@@ -8,38 +8,38 @@
 
 enum class OnCanvas { Scene, Persistent };
 
-class ScreenAtHand {
+class ScreenHandle {
   public:
     bool Exists() const { return screen != nullptr; }
-    ViewBase* Get();  // made if need be; null when it doesn't exist
+    ViewBase* Get();  // Creates the screen if needed; null if none is registered.
 
-    // These leave alone what nobody has made yet.
+    // These don't create the screen.
     bool IsShow();
     void Hide();
     void Redraw();
 
   protected:
-    ScreenAtHand(const TypeInfo& record, OnCanvas canvas, std::string name);
+    ScreenHandle(const TypeInfo& record, OnCanvas canvas, std::string name);
     static Task<> ShowUntilHidden(ViewBase* view);
 
   private:
     ViewBase* Find();
-    ViewFactory* Factory() const;  // null without the screen, or its canvas
+    ViewFactory* Factory() const;  // Null if the screen isn't registered or the canvas is missing.
 
     const TypeInfo& record;
     const ScreenClass* screen;
     OnCanvas canvas;
-    std::string name;  // of its layout or its node, where a class has several
+    std::string name;  // The layout or node name, for classes that have several.
     Ref<ViewBase> view;
 };
 
 template <class Record>
-class ScreenOf final : public ScreenAtHand {
+class ScreenOf final : public ScreenHandle {
   public:
-    explicit ScreenOf(OnCanvas canvas = OnCanvas::Scene) : ScreenAtHand(TypeOf<Record>(), canvas, {}) {}
-    explicit ScreenOf(std::string name) : ScreenAtHand(TypeOf<Record>(), OnCanvas::Scene, std::move(name)) {}
+    explicit ScreenOf(OnCanvas canvas = OnCanvas::Scene) : ScreenHandle(TypeOf<Record>(), canvas, {}) {}
+    explicit ScreenOf(std::string name) : ScreenHandle(TypeOf<Record>(), OnCanvas::Scene, std::move(name)) {}
 
-    // Without a record: with the one that it has.
+    // Without a record, the screen keeps its current one.
     Task<> ShowAndWait(std::optional<Record> record = {}) {
         ViewBase* view = Get();
         if (view && record) {
@@ -52,7 +52,7 @@ class ScreenOf final : public ScreenAtHand {
     void Toggle(std::optional<Record> record = {}) { IsShow() ? Hide() : Show(std::move(record)); }
 
     template <std::invocable<Record&> F>
-    void Edit(F&& change) {  // in place; it is drawn again if it can be seen
+    void Edit(F&& change) {  // Changes the record in place and redraws if visible.
         if (!Exists()) return;
         change(RecordOf(*Get()));
         Redraw();

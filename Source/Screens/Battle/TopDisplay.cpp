@@ -14,7 +14,7 @@ REGISTER_SCREEN(InGameEmergencyView);
 REGISTER_SCREEN(GameTopDisplayView);
 REGISTER_SCREEN(HuntWidgetView);
 
-constexpr RealSeconds AlertPause{30};  // from one alert to the next
+constexpr RealSeconds AlertPause{30};  // The minimum time between two alerts.
 constexpr float BossAlertSeconds = 30, QuickKillSeconds = 5;
 
 // ---- alerts ---------------------------------------------------------------------------------------------------------
@@ -56,7 +56,7 @@ void GameTopDisplayView::OnRefresh(const Param&) {
     const auto* page = node.GetAbove<GamePage>();
     bool tutorial = page && page->Data.TutorialBStep > 0;
     std::string name = tutorial ? "tutorialb_code_1" : fmt::format("wavegroup_name_{}", ClientSession::WaveGroup());
-    waveGroupNameText.SetText(LocalizationManager::GetText(name));
+    waveGroupNameText.Say(name);
     if (!InGameController::IsValid() || !WaveController::IsValid()) return;
     if (WaveController::Instance()->GetWaveCnt() != 0) return RefreshWaveCount();
 
@@ -72,7 +72,7 @@ void GameTopDisplayView::RefreshWaveCount() {
     int wave = std::max(waves.GetWaveCnt(), 1);
     if (ClientSession::IsTutorialB()) {
         int last = Table::Wave::GetMaxWave(match.WaveGroupTable().Id);
-        waveText.SetText(LocalizationManager::GetText("tutorialb_top_flag", wave, last));
+        waveText.Say("tutorialb_top_flag", wave, last);
     } else {
         waveText.Set("第{0}波", wave);
     }
@@ -141,7 +141,7 @@ void GameTopDisplayView::ShowBossTimer() {
     if (!IsLoaded()) return;
     EventManager::emit(InGameSignal::Event_InGameBossAlert, 1);
     bossTimeRoot.Show();
-    bossTimeAnim.Rebind();  // the last one's may still be going
+    bossTimeAnim.Rebind();  // The previous boss's timer may still be hiding.
     bossTimeAnim.Set("Alert", false);
     HideEmergency();
 }
@@ -158,7 +158,7 @@ Task<> GameTopDisplayView::CloseBossTimer() {
 
 // ---- the hunt -------------------------------------------------------------------------------------------------------
 
-static const Table::HuntMonster* Hunted() {  // null when all have fallen
+static const Table::HuntMonster* Hunted() {  // Null once all hunt monsters are dead.
     return Table::HuntMonster::Get(InGameController::Instance()->DungeonTableDataId);
 }
 

@@ -1,5 +1,4 @@
-// The top of the battle page: the wave and when the next one comes, how many enemies live, the boss that must fall in
-// time, and the hunt.
+// The top of the battle page: the wave and its timer, the enemy count, the boss timer and the hunt widget.
 #pragma once
 
 #include "Framework/Ui/GaugeView.h"
@@ -7,27 +6,27 @@
 #include "Screens/Battle/MonsterHpGaugeView.h"
 
 struct InGameAlertParam {};
-class InGameAlertView final : public ShowEffectView<InGameAlertParam> {  // the layouts WaveAlertView and BossAlertView
+class InGameAlertView final : public ShowEffectView<InGameAlertParam> {  // Layouts: WaveAlertView, BossAlertView.
   public:
     void RefreshAlert(std::string text) { titleText.SetText(std::move(text)); }  // "00:12", "85 / 100"
     void RefreshBossIcon(std::string_view address) { monsterSmallImage.Load(address); }
-    Task<> PlayAndHide();  // before its time
+    Task<> PlayAndHide();  // Dismisses the alert early.
 
   private:
     OPTIONAL_WIDGET(Label, titleText);
     OPTIONAL_WIDGET(Image, monsterSmallImage);
-    VALUE(float, hideDuration, 3);  // game seconds
+    VALUE(float, hideDuration, 3);  // In game seconds.
     OPERATION(PlayAndHide);
     void OnOpen(const Param&) override;
 };
 
-class InGameEmergencyView final : public AnimationView<> {  // the screen's edges glow red
+class InGameEmergencyView final : public AnimationView<> {  // A red glow along the screen edges.
     TRAIT(ActiveWhileVisible());
 };
 
 class GameTopDisplayView final : public View<> {
   public:
-    void RefreshTimer(float seconds, bool isBossWave);  // every frame
+    void RefreshTimer(float seconds, bool isBossWave);  // Called every frame.
     void ShowBossTimer();
     void HideBossTimer() { life.Start(CloseBossTimer()); }
     void HideEmergency();
@@ -36,7 +35,7 @@ class GameTopDisplayView final : public View<> {
     TRAIT(RefreshOncePerFrame());
     WIDGET(Label, waveText);
     WIDGET(Node, waveTextParent);
-    OPTIONAL_WIDGET(Node, beforeWaves);  // stands in its place until the first one
+    OPTIONAL_WIDGET(Node, beforeWaves);  // Replaces the wave text until the first wave.
     WIDGET(Label, remainingTimeText);
     WIDGET(Label, waveGroupNameText);
     WIDGET(Image, bossIcon);
@@ -59,9 +58,9 @@ class GameTopDisplayView final : public View<> {
 
     Ref<InGameAlertView> waveAlertView, bossAlertView;
     Ref<InGameEmergencyView> emergencyView;
-    RealSeconds lastSinceTime;  // no other alert before that
+    RealSeconds lastSinceTime;  // No alert is shown before this time.
     int shownSeconds = -1;
-    bool hadRefreshIcon = false;  // of this wave's boss
+    bool hadRefreshIcon = false;  // The icon of this wave's boss is loaded.
 };
 
 class HuntWidgetView final : public View<> {

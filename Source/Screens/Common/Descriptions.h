@@ -1,4 +1,4 @@
-// What a tap on something tells: a bubble beside it that goes at the next press, or the popup of a relic or a unit.
+// Descriptions opened by a tap: a tooltip that closes at the next press, or the popup of a relic or a unit.
 //     ShowItemDescription(item, icon.node.WorldPosition()).Detach();
 #pragma once
 
@@ -11,25 +11,26 @@ struct PlayerUnit;
 struct Relic;
 }  // namespace Table
 
-// done when it is closed, or has nothing to tell
+// Completes when the description closes, or at once if the item has none.
 Task<> ShowItemDescription(ItemParam item, Vec2 position, Vec2 offset = {0, 0});
 
 // ---- the popups of units and relics ---------------------------------------------------------------------------------
 
 struct UnitInformationParam {
     const Table::PlayerUnit* TableData = nullptr;
-    bool IsTrans = false;  // its other form
+    bool IsTrans = false;  // Shows the unit's transformed form.
     bool ShowButton = false, ShowQuickArrows = false;
 };
 
 struct RelicInformationParam {
     const Table::Relic* TableData = nullptr;
     bool ShowButton = true, ShowQuickArrows = false;
+    static RelicInformationParam Example();
 };
 
-// ---- bubbles --------------------------------------------------------------------------------------------------------
+// ---- tooltips -------------------------------------------------------------------------------------------------------
 
-void PlaceInView(Node& root, Vec2 position, Vec2 offset);  // there in the world, but away from the screen's sides
+void PlaceInView(Node& root, Vec2 position, Vec2 offset);  // Moves it to a world position, clear of the screen's sides.
 
 template <class TParam>
 class DescriptionView : public AnimationView<TParam> {
@@ -60,7 +61,7 @@ class ItemDescriptionPopup final : public DescriptionView<ItemDescriptionParam> 
 };
 
 struct DescriptionParam {
-    std::string Text;  // empty: the one before
+    std::string Text;  // Empty keeps the previous text.
     std::optional<Vec2> Position;
     static DescriptionParam Example() { return {.Text = "今日首胜，奖励翻倍！"}; }
 };
@@ -73,7 +74,7 @@ struct ActivityDescriptionParam {
     Vec2 Position{0, 0};
     Vec2 Offset{0, 0};
 };
-// its texts are those of the layout
+// Its texts come from the layout.
 class ActivityDescriptionPopup final : public DescriptionView<ActivityDescriptionParam> {
     void OnRefresh(const Param& param) override { Place(param.Position, param.Offset); }
 };

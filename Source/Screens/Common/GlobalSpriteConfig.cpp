@@ -10,6 +10,6 @@ std::string GlobalSpriteConfig::GetSkillIcon(ESkillParamType type) {
 }
 
 std::string GlobalSpriteConfig::GetAbilityIcon(EAbilityType type) {
-    bool known = type >= EAbilityType::AttackDamage && type < EAbilityType::SkillUnlock;  // the others show their skill
+    bool known = type >= EAbilityType::AttackDamage && type < EAbilityType::SkillUnlock;  // Others use the skill icon.
     return known ? fmt::format("Icon/Ability/{}", EnumName(type)) : "";
 }

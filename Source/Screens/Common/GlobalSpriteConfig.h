@@ -1,5 +1,4 @@
-// The icons of what skills and abilities change, by address; empty where there is none. Content/Pictures.json draws
-// them.
+// Icon addresses of skill parameters and abilities; empty if there is no icon. Content/Pictures.json defines them.
 #pragma once
 
 #include <string>

@@ -1,7 +1,7 @@
-// What the player has of the currencies, in a bar at the top of most screens. The counters follow by themselves:
-// whoever changes a currency emits GlobalSignal::Event_Goods_Changed with its id, and they count up or down to it.
+// The currency bar at the top of most screens. Code that changes a currency emits GlobalSignal::Event_Goods_Changed
+// with its id, and the counters count to the new value.
 //     WIDGET(TopGoodsView, topGoodsView);      topGoodsView.Refresh({{1, 101, 102}});      stamina, gold, diamonds
-//     GoodsParam::OnClick(101) = {this, &LobbyPage::MoveToGold};                           what a tap on one does
+//     GoodsParam::OnClick(101) = {this, &LobbyPage::MoveToGold};                           the tap handler
 #pragma once
 
 #include "Framework/Signals.h"
@@ -12,12 +12,12 @@
 struct GoodsParam {
     int ItemId = 0;
 
-    // As it is now, whenever they are asked.
+    // These read the live player data.
     std::string IconPath() const;
-    std::string Text() const;  // the format of its number
+    std::string Text() const;  // The pattern for the number.
     int Count() const;
-    bool CanCharge() const;          // refills by itself, and isn't full
-    DateTime NextResetTime() const;  // when the next step is due; only of one that can
+    bool CanCharge() const;          // True if it recharges over time and isn't full.
+    DateTime NextResetTime() const;  // The next recharge; valid only if CanCharge().
 
     static Action<>& OnClick(int itemId);
     static GoodsParam Example() { return {1}; }
@@ -52,7 +52,7 @@ class TopGoodsView final : public View<TopGoodsParam> {
     void OnRefresh(const Param& param) override {
         goodsViews.Fill(param.ItemIds, [](int id) { return GoodsParam{id}; });
     }
-    Node& GetGoodsTransform(int itemId) const;  // where its icon is, or would be
+    Node& GetGoodsTransform(int itemId) const;  // The currency's icon, or a fallback position.
 
   private:
     WIDGETS(GoodsView, goodsViews, 3);

@@ -1,4 +1,4 @@
-// Things that players own, gain or pay, as cards: rewards, mails, products, prices.
+// Item cards for rewards, mails, products and prices.
 //     items.Fill(rewards, ItemResourceView::Param::FromFixedReward);      WIDGETS(ItemResourceView, items, 10);
 #pragma once
 
@@ -6,7 +6,7 @@
 #include "Framework/ItemParam.h"
 #include "Framework/Ui/View.h"
 
-// A picture and a number.
+// An icon with a count.
 struct ItemViewParam {
     std::string NameText, IconSpritePath, CountText;
     bool IsBoost = false;
@@ -19,8 +19,8 @@ struct ItemViewParam {
 class ItemView final : public View<ItemViewParam> {
   public:
     void OnRefresh(const Param& param) override;
-    void initialize();  // after a result screen
-    // multiplies what it shows: "x2", and counts up to the value
+    void initialize();  // Resets what Play() changed.
+    // Shows a multiplier such as "x2" and counts up to the value.
     void Play(double value, float ratio, float changeDuration);
 
   private:
@@ -36,10 +36,10 @@ class ItemView final : public View<ItemViewParam> {
     void OnClick() { Data.OnClick(); }
 };
 
-// Any reward: an item, a relic, a unit, a skin, an avatar's frame. A tap also tells what it is.
+// The card of any reward: an item, relic, unit, skin or avatar frame. A tap also opens its description.
 struct ItemResourceViewParam {
     ::ItemParam ItemParam;
-    std::string IconSpritePath;  // of an item, in place of its own
+    std::string IconSpritePath;  // Overrides an item's icon.
     Action<> OnClick;
     static ItemResourceViewParam FromFixedReward(const FixedReward& reward) {
         return {.ItemParam = ::ItemParam::ToItem(reward)};
@@ -55,7 +55,7 @@ class ItemResourceView final : public View<ItemResourceViewParam> {
     }
 
   private:
-    WIDGET(Node, cards);  // holds one of each kind that it has shown
+    WIDGET(Node, cards);  // Holds one card per reward kind, created on demand.
     OPTIONAL_WIDGET(Node, effects);
     const Ref<Animator> animator = node.GetBelow<Animator>();
     template <class T, class F>
@@ -64,7 +64,7 @@ class ItemResourceView final : public View<ItemResourceViewParam> {
     void OnClick();
 };
 
-// How far a mission is: a picture that gets its colours from below.
+// Mission progress as an icon that fills with colour from the bottom.
 class MissionGaugeView final : public Component {
   public:
     float Amount() const { return amount; }
@@ -76,7 +76,7 @@ class MissionGaugeView final : public Component {
     float amount = 0;
 };
 
-// One of the rewards that fly out of a box.
+// A reward that flies out of a box.
 struct GainItemParam {
     std::string NameText, IconSpritePath, CountText;
     static GainItemParam FromItemParam(const ItemParam& item) {

@@ -43,7 +43,7 @@ void ProfileView::OnRefresh(const Param& param) {
     group.interactable = group.catchesHits = !param.isOpenFromRankPage;
 }
 
-// Pictures that move keep in step with their other copies.
+// Keeps all copies of an animated avatar in sync.
 static void Join(int profileId, Animator& animator) {
     struct Copies {
         std::map<int, std::vector<Ref<Animator>>> of;
@@ -71,7 +71,7 @@ void ProfileView::ShowIcon(int profileId) {
 Task<> ProfileView::ShowAvatar(std::string url) {
     if (std::exchange(shownUrl, url) != url) wxAvatar.Show(false);
     auto picture = co_await RemoteImgHelper::LoadRemoteUrl(url);
-    if (!picture || shownUrl != url) co_return;  // another one was asked for meanwhile
+    if (!picture || shownUrl != url) co_return;  // A newer request superseded this one.
     wxAvatar.picture = picture;
     wxAvatar.Show();
 }

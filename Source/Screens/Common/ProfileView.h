@@ -1,7 +1,6 @@
-// A player's picture with its frame, name and level, wherever players are shown. A tap opens the own profile.
+// A player's avatar with frame, name and level. A tap opens the local player's profile.
 //     profileView.Refresh(ProfileParam::Mine());
-//     profileView.Refresh({.Nickname = entry.nickname, .Level = entry.lv, .ProfileId = entry.profileId,
-//     .isOpenFromRankPage = true});
+//     profileView.Refresh({.Nickname = entry.nickname, .Level = entry.lv, .isOpenFromRankPage = true});
 #pragma once
 
 #include "Framework/Ui/View.h"
@@ -12,16 +11,16 @@ struct ProfileFrame;
 
 struct ProfilePopupParam {
     bool isOpenFromRankPage = false;
-};  // opens the profile of the player
+};
 
 struct ProfileParam {
     std::string Nickname;
     int Level = 0;
-    int ProfileId = 0;        // the picture
-    int ProfileFrameId = -1;  // -1: the frame stays as it is
+    int ProfileId = 0;        // The avatar.
+    int ProfileFrameId = -1;  // -1 keeps the current frame.
     bool IsVIP = false, IsVVIP = false;
-    std::string AvatarUrl;            // a picture of the player's own, over the other
-    bool isOpenFromRankPage = false;  // only to be looked at
+    std::string AvatarUrl;            // A custom avatar, drawn over the built-in one.
+    bool isOpenFromRankPage = false;  // Ignores taps.
     static ProfileParam Mine();
     static ProfileParam Example() { return Mine(); }
 };
@@ -38,7 +37,7 @@ class ProfileView final : public View<ProfileParam> {
     OPTIONAL_WIDGET(Label, idText);
     OPTIONAL_WIDGET(Label, levelText);
     WIDGET(Image, iconImage);
-    OPTIONAL_WIDGET(Node, iconTrans);  // for pictures that move: "Profile/profile_150061"
+    OPTIONAL_WIDGET(Node, iconTrans);  // The parent of animated avatars, such as "Profile/profile_150061".
     OPTIONAL_WIDGET(Node, vipRoot);
     OPTIONAL_WIDGET(Node, vvipRoot);
     OPTIONAL_WIDGET(Node, frameEdge);
@@ -52,7 +51,7 @@ class ProfileView final : public View<ProfileParam> {
     Task<> OnClickProfile();
 };
 
-// The frame of a profile picture as a reward.
+// An avatar frame as a reward card.
 struct HeadFrameItemParam {
     const Table::ProfileFrame* TableData = nullptr;
     Action<> OnClick;

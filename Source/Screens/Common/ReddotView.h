@@ -1,4 +1,4 @@
-// The red dot on whatever is new or waits for the player, with a number if its layout has a place for one.
+// The red dot that marks something new or claimable. It shows a count if its layout has a label for it.
 //     WIDGET(ReddotView, reddot);      reddot.Show(Reddot::CanNewUnit());      reddot.Refresh({mails.size()});
 #pragma once
 

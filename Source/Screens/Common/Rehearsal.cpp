@@ -1,4 +1,4 @@
-// Whom `draw` and the test of all screens show: a player who has a little of everything.
+// The sample player for `draw` and the test of all screens, who owns a little of everything.
 #include "Framework/Ui/Rehearsal.h"
 
 #include "Data/Tables/Collection.h"

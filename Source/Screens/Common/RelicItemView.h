@@ -1,6 +1,5 @@
-// The card of a relic, with what the player has of it.
-//     relics.Fill(Table::Relic::Availiable(), [&](auto* row) { return RelicItemView::Param{.TableData = row, .PlayAnim
-//     = true}; });
+// The card of a relic, with the player's level and copies.
+//     relics.Fill(Table::Relic::Availiable(), [](auto* row) { return RelicItemParam{.TableData = row}; });
 #pragma once
 
 #include "Framework/Ui/GaugeView.h"
@@ -14,8 +13,8 @@ class RelicItemView;
 struct RelicItemParam {
     const Table::Relic* TableData = nullptr;
     Action<RelicItemView&> OnClick;
-    int GiveCount = 0;          // copies just received
-    std::optional<bool> IsNew;  // unless given, the player's data decide
+    int GiveCount = 0;          // Copies just received.
+    std::optional<bool> IsNew;  // By default taken from the player data.
     bool PlayAnim = false;
     static RelicItemParam Example();
 };

@@ -1,4 +1,4 @@
-// How much cheaper a product is, or how much more it holds than it costs: "20% 折扣".
+// A badge with a product's discount or extra value: "20% 折扣".
 #pragma once
 
 #include "Framework/Ui/View.h"

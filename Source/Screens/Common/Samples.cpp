@@ -1,5 +1,5 @@
-// All that shows items, currencies, units and players, on one page: draw SampleCollection picture.png
-// The game doesn't open it.
+// A sample page with every item, currency, unit and player widget. The game never opens it; try `draw SampleCollection
+// picture.png`.
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Units.h"

@@ -1,6 +1,5 @@
-// A skill or an ability of a unit as a button. An ability tells from which level of the unit on it counts.
-//     skills.Fill(unit->AllSkills(), [&](auto* skill) { return SkillButtonView::Param::MakeSkill(skill, false, {this,
-//     &Info::OnClickSkill}); });
+// A button for a unit's skill or ability. An ability also shows the unit level that unlocks it.
+//     button.Refresh(SkillButtonParam::MakeSkill(skill, false, {this, &Info::OnClickSkill}));
 #pragma once
 
 #include "Data/Tables/Skills.h"
@@ -10,10 +9,10 @@
 class SkillButtonView;
 
 struct SkillButtonParam {
-    int Level = 0;                            // of the unit
-    const Table::Skill* TableData = nullptr;  // of a skill
+    int Level = 0;                            // The unit's level.
+    const Table::Skill* TableData = nullptr;  // Set for a skill.
     bool IsLock = false;
-    const Table::PlayerUnitAbility* AbilityTable = nullptr;  // of an ability
+    const Table::PlayerUnitAbility* AbilityTable = nullptr;  // Set for an ability.
     int AbilityIndex = 0;
     Action<SkillButtonView&> OnClick;
     bool IsSelect = false;
@@ -25,7 +24,7 @@ struct SkillButtonParam {
                                         Action<SkillButtonView&> onClick) {
         return {.Level = level, .AbilityTable = unit.Ability, .AbilityIndex = index, .OnClick = std::move(onClick)};
     }
-    const Table::PlayerUnitAbility::Ability* Ability() const;  // null when there is none at this place
+    const Table::PlayerUnitAbility::Ability* Ability() const;  // Null if the index holds no ability.
     static SkillButtonParam Example();
 };
 
@@ -39,7 +38,7 @@ class SkillButtonView final : public View<SkillButtonParam> {
     WIDGET(Image, iconImage);
     OPTIONAL_WIDGET(Label, unlockLevel);
     OPTIONAL_WIDGET(Node, lockRoot);
-    OPTIONAL_WIDGET(Node, specialRoot);  // of one that the unit saves its strength for
+    OPTIONAL_WIDGET(Node, specialRoot);  // Marks an active skill.
     OPTIONAL_WIDGET(Node, selectRoot);
     OPERATION(OnClick);
     void OnClick() { Data.OnClick(*this); }

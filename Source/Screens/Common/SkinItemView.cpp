@@ -30,7 +30,7 @@ void SkinItemView::OnRefresh(const Param& param) {
                                                               : "Icon/PlayerUnit/icon_{}_uiprofile"),
                                id));
     nameText.Show(!toBuy);
-    nameText.SetText(LocalizationManager::GetText(skin ? skin->Name : unit ? unit->Name : ""));
+    nameText.Say(skin ? skin->Name : unit ? unit->Name : "");
     priceRoot.Show(!owned);
     Lock.Show(!owned);
     UsingTips.Show(id == worn || (!skin && worn < 1));

@@ -1,5 +1,4 @@
-// The card of a unit's skin, or of its own look: what it costs, whether the player has it and whether the unit wears
-// it.
+// The card of a unit's skin or base look: its price, and whether it is owned and equipped.
 #pragma once
 
 #include "Framework/Ui/View.h"
@@ -9,18 +8,18 @@ struct UnitSkin;
 }
 
 struct SkinItemParam {
-    const Table::UnitSkin* TableData = nullptr;  // none: the unit's own look
-    int unitId = 0;                              // who wears it
+    const Table::UnitSkin* TableData = nullptr;  // Null for the base look.
+    int unitId = 0;
     Action<> OnClickItem, OnClickBuy;
     bool isOriginSkin = false, isSelect = false;
-    bool useHeadIcon = false;  // the small picture
-    bool hasChange = false;    // the unit has another form
+    bool useHeadIcon = false;  // Uses the small icon.
+    bool hasChange = false;    // The unit has a transformed form.
     static SkinItemParam Example();
 };
 
 struct SkinPreviewParam {
-    int SkinId = 0;
-};  // opens the film of a skin
+    int SkinId = 0;  // The skin whose preview is played.
+};
 
 class SkinItemView final : public View<SkinItemParam> {
   public:
@@ -35,8 +34,8 @@ class SkinItemView final : public View<SkinItemParam> {
     OPTIONAL_WIDGET(Image, priceIcon);
     OPTIONAL_WIDGET(Node, Lock);
     OPTIONAL_WIDGET(Node, UsingTips);
-    OPTIONAL_WIDGET(Node, SelectBg);     // chosen, and to be bought
-    OPTIONAL_WIDGET(Node, SelectBgOwn);  // chosen
+    OPTIONAL_WIDGET(Node, SelectBg);     // Selected and not yet bought.
+    OPTIONAL_WIDGET(Node, SelectBgOwn);  // Selected and owned.
     OPTIONAL_WIDGET(Node, redDot);
     OPTIONAL_WIDGET(Node, videoButton);
     OPTIONAL_WIDGET(Node, buyButton);

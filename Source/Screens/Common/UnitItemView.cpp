@@ -17,7 +17,7 @@ void UnitItemView::OnRefresh(const Param& param) {
     const auto& unit = *param.TableData;
     gradeImage.Load(fmt::format("UI/Grade/{}", static_cast<int>(unit.Grade)));
     iconImage.Load(IconPath(param));
-    nameText.SetText(LocalizationManager::GetText(unit.NameChange()));
+    nameText.Say(unit.NameChange());
     RefreshOwned(param);
 
     newRoot.Show(param.IsNew.value_or(Reddot::CanNewUnit(unit.Id)));
@@ -50,9 +50,9 @@ void UnitItemView::RefreshOwned(const Param& param) {
     int needed = Table::UnitConfig::GetNeedCount(unit.Grade, level);
     GaugeView& gauge = ready ? ActiveGaugeView : PosGaugeView;
     if (most)
-        gauge.Set(1, "Max");
+        gauge.SetMax();
     else
-        gauge.Set(needed ? static_cast<float>(count) / static_cast<float>(needed) : 0, "{0}/{1}", count, needed);
+        gauge.Set(count, needed);
     PosGaugeView.Show(!param.isShowPrice && !ready);
     ActiveGaugeView.Show(!param.isShowPrice && ready);
     UpgradeArrow.Show(!most);

@@ -1,7 +1,5 @@
-// The card of a player unit, in the colour of its grade. What the player has of it, and what can be done, it reads
-// itself.
-//     units.Fill(rows, [&](auto* row) { return UnitItemView::Param{.TableData = row, .OnClick = {this,
-//     &UnitTabView::OnClickUnit}}; });
+// The card of a player unit in its grade's colour. It reads level, copies and upgrade state from the player data.
+//     card.Refresh({.TableData = row, .OnClick = {this, &UnitTabView::OnClickUnit}});
 #pragma once
 
 #include "Framework/Ui/GaugeView.h"
@@ -16,13 +14,13 @@ struct UnitItemParam {
     const Table::PlayerUnit* TableData = nullptr;
     Action<UnitItemView&> OnClick, OnFavorite;
     bool PlayAnim = false;
-    std::optional<bool> IsNew;  // unless given, the player's data decide
-    int GiveCount = 0;          // cards just received
-    bool isShowPrice = false;   // of a myth unit, in place of its level
-    bool IsThumbnail = false;   // the unit itself, without the skin that the player has put on it
-    bool IsSkin = false;        // the thumbnail of that skin
+    std::optional<bool> IsNew;  // By default taken from the player data.
+    int GiveCount = 0;          // Cards just received.
+    bool isShowPrice = false;   // Shows a myth unit's price instead of its level.
+    bool IsThumbnail = false;   // Shows the base thumbnail, ignoring the equipped skin.
+    bool IsSkin = false;        // With IsThumbnail, shows the thumbnail of skinId.
     int skinId = -1;
-    bool IsHideFavorite = false;  // shows the heart
+    bool IsHideFavorite = false;  // True shows the favourite mark.
     static UnitItemParam Example();
 };
 
@@ -42,8 +40,8 @@ class UnitItemView final : public View<UnitItemParam> {
     OPTIONAL_WIDGET(Label, nameText);
     OPTIONAL_WIDGET(Node, levelRoot);
     OPTIONAL_WIDGET(Label, levelText);
-    OPTIONAL_WIDGET(GaugeView, PosGaugeView);     // cards towards the next upgrade
-    OPTIONAL_WIDGET(GaugeView, ActiveGaugeView);  // the same once it can be had
+    OPTIONAL_WIDGET(GaugeView, PosGaugeView);     // Progress towards the next upgrade.
+    OPTIONAL_WIDGET(GaugeView, ActiveGaugeView);  // Replaces it once the upgrade is possible.
     OPTIONAL_WIDGET(Node, UpgradeArrow);
     OPTIONAL_WIDGET(Node, newRoot);
     OPTIONAL_WIDGET(Node, mythicalEffectRoot);
@@ -52,7 +50,7 @@ class UnitItemView final : public View<UnitItemParam> {
     OPTIONAL_WIDGET(Label, mythPriceText);
     OPTIONAL_WIDGET(Node, favoriteButton);
     OPTIONAL_WIDGET(Node, lockView);
-    OPTIONAL_WIDGET(Node, waveLockText);  // until the wave is cleared that unlocks it
+    OPTIONAL_WIDGET(Node, waveLockText);  // Shown until the unlocking wave is cleared.
     OPTIONAL_WIDGET(Node, skinRedDot);
     const Ref<Animator> anim = node.GetBelow<Animator>();
     OPERATION(OnClick);

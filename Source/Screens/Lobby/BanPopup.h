@@ -1,4 +1,4 @@
-// Tells a player that he is banned. There is no way around it.
+// Shown to a banned player. It can't be dismissed.
 //     co_await Open(BanParam{.OnClose = [] { Loop().Quit(); }});
 #pragma once
 

@@ -1,4 +1,4 @@
-// The curtain that falls while the lobby is rearranged behind it:
+// A curtain that covers the screen while the lobby changes behind it.
 //     curtain.DoPlay(ShowRanking());
 #pragma once
 
@@ -7,19 +7,21 @@
 
 class CurtainPopup final : public Popup<> {
   public:
-    // Done when the curtain has opened again. A task that fails doesn't keep it closed.
+    // Closes the curtain, runs the task and finishes when the curtain is open again. It opens even if the task fails or
+    // is cancelled. Cancelling the caller stops neither, so the task may hide the page that started it.
     Task<> DoPlay(std::function<Task<>()> task = {});
-    bool IsChangeMode = false;  // tells first which difficulty is being prepared
+    bool IsChangeMode = false;  // First announces the difficulty being prepared.
 
   private:
     WIDGET(Skeleton, ske);
     WIDGET(Node, changeMode);
     WIDGET(Label, modeText);
 
-    bool CanBack() const override { return false; }  // the task behind it isn't done
+    bool CanBack() const override { return false; }
     void ShowSound() override {}
     void HideSound() override {}
     Task<> Play(Skeleton& model, std::string animation, std::string sound);
+    Task<> PlayAround(std::function<Task<>()> task);
     Task<> SwitchModeAni();
-    Task<> AnimateLoadingText(std::string text);  // until it is cancelled
+    Task<> AnimateLoadingText(std::string text);  // Runs until it is cancelled.
 };

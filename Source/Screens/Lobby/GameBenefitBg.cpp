@@ -1,4 +1,4 @@
-// A tap beside the benefit slider puts it away: "GameBenefitBg": {} on what lies behind it.
+// Closes the benefit slider on a tap outside it. Add "GameBenefitBg": {} to the slider's background.
 #include "Engine/Scene/Component.h"
 #include "Framework/Signals.h"
 

@@ -1,5 +1,5 @@
-// The title: the game's name, how far the start-up is, and after a minute a way to clear what may be broken. When
-// everything is loaded, the gate closes over it, and opens in the lobby or in the first battle.
+// The title page: the logo, the start-up progress and, after a minute, a button that clears the cache. When loading
+// ends, the gate (LoadingPageIntro) closes over it and reopens in the lobby or the first battle.
 #pragma once
 
 #include "Framework/Ui/GaugeView.h"
@@ -7,14 +7,14 @@
 #include "Platform/Account.h"
 
 struct IntroParam {
-    Action<PlatformType> OnClick;
-};  // for a layout with login buttons; ours needs none
+    Action<PlatformType> OnClick;  // For a layout with login buttons; ours has none.
+};
 
 class IntroPage final : public Page<IntroParam> {
   public:
     bool IsBackable() const override { return false; }
     void SetGaugeAmount(float newAmount, float duration);
-    void AnimStart() { showing.Start(HandOver()); }  // once the gauge is full
+    void AnimStart() { showing.Start(HandOver()); }  // Continues once the gauge is full.
 
   private:
     WIDGET(GaugeView, gaugeView);
@@ -24,7 +24,7 @@ class IntroPage final : public Page<IntroParam> {
     OPERATION(OnClickGuest);
     OPERATION(OnClickGoogle);
     OPERATION(OnClickApple);
-    VALUE(float, countdownTime, 60);  // seconds until that button appears
+    VALUE(float, countdownTime, 60);  // Seconds until the cache button appears.
 
     void OnShow() override;
     void OnUpdate() override;
@@ -36,5 +36,5 @@ class IntroPage final : public Page<IntroParam> {
 };
 
 namespace CacheHelper {
-void ClearGameCache();  // pictures from the web, which come again when they are needed
+void ClearGameCache();  // Deletes downloaded images; they are fetched again on demand.
 }

@@ -1,4 +1,4 @@
-// Where the player picks a language. The lobby is entered anew, whichever he takes.
+// The language selection. Any choice reloads the lobby.
 #pragma once
 
 #include "Framework/Ui/View.h"

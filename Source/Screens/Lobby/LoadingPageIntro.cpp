@@ -13,7 +13,7 @@ void LoadingPageIntro::Enter() {
     if (animator && animator->Find("DefaultShow"))
         animator->Play("DefaultShow");
     else
-        OnEventEnter();  // no movement will say it
+        OnEventEnter();  // No animation will send the event.
 }
 
 void LoadingPageIntro::EnterTutorial() {

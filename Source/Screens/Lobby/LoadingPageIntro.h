@@ -1,5 +1,5 @@
-// The gate between the title and what comes after it. It closes over the title, and its own movement leads on: into a
-// battle that still runs, into a friend's room, or into the lobby, which opens it again.
+// The gate that closes over the title page. An event of its animation continues into a running battle, a friend's room
+// or the lobby, which opens the gate again.
 #pragma once
 
 #include "Framework/Ui/Loading.h"
@@ -9,8 +9,8 @@ class LoadingPageIntro final : public Page<> {
     bool CanBack() const override { return false; }
     void Enter();
     void EnterTutorial();
-    void PlayTransAniamtion();                  // while a room is joined
-    void PlayHideAnimation(Action<> callback);  // over a battle; calls it when it is open
+    void PlayTransAniamtion();                  // Played while joining a room.
+    void PlayHideAnimation(Action<> callback);  // Opens over a battle, then calls the callback.
 
   private:
     OPERATION(OnForceIdle);

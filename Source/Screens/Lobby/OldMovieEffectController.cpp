@@ -1,5 +1,5 @@
-// Makes the image beside it flicker like an old film: "OldMovieEffectController": {"matRef": "Materials/OldMovie"}.
-// Without that material the image stays off.
+// Makes the image on its node flicker like old film: "OldMovieEffectController": {"matRef": "Materials/OldMovie"}.
+// Without the material the image is disabled.
 #include <cmath>
 
 #include "Engine/Assets/Assets.h"
@@ -28,6 +28,6 @@ class OldMovieEffectController final : public Component {
     }
 
     std::string matRef;
-    std::shared_ptr<Material> material;  // the image's own
+    std::shared_ptr<Material> material;  // The image's own copy.
 };
 REGISTER_COMPONENT(OldMovieEffectController);

@@ -1,4 +1,4 @@
-// Tells the player that this version is too old. The store is the only way on.
+// Shown when the client version is too old. Its only button opens the store.
 #include "Framework/Ui/View.h"
 #include "OutGame/AppDataController.h"
 

@@ -9,7 +9,7 @@ struct WaveStartParam {
 
 class WaveStartView final : public View<WaveStartParam> {
   public:
-    WIDGET(Label, waveText);  // found in the layout by this name
+    WIDGET(Label, waveText);
     OPTIONAL_WIDGET(Node, newRecord);
     void OnRefresh(const Param& param) override {
         newRecord.Show(param.Wave > 3);
@@ -44,7 +44,7 @@ constexpr std::string_view Drawn = R"({"name": "list", "children": [
 
 using BindingsTest = ScreenTest;
 
-TEST_F(BindingsTest, FindsWhatIsItsOwn) {
+TEST_F(BindingsTest, BindsOwnNodesAndSkipsNestedViews) {
     auto& list = *Build(canvas.views, Drawn).Get<ListView>();
     EXPECT_EQ(list.title.Text(), "A") << "the label in the node of that name, and not the one of the nested view";
     EXPECT_FLOAT_EQ(list.duration, 0.5f);
@@ -60,7 +60,7 @@ TEST_F(BindingsTest, FindsWhatIsItsOwn) {
     EXPECT_TRUE(list.stars[3].ActiveSelf() && !list.stars[0].ActiveSelf());
     EXPECT_TRUE(errors.empty()) << errors.front();
 
-    list.best.newRecord.Show();  // a stand-in
+    list.best.newRecord.Show();  // A placeholder.
     EXPECT_FALSE(list.best.newRecord.Active());
     list.title.node.Destroy();
     Frames(3);
@@ -76,7 +76,7 @@ TEST_F(BindingsTest, RunsWithoutALayout) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
-TEST_F(BindingsTest, SaysWhatALayoutLacks) {
+TEST_F(BindingsTest, ReportsLayoutErrors) {
     Build(canvas.views, R"({
       "children": [{"name": "best", "WaveStartView": {}}, {"name": "waves"}, {"name": "title"}, {"name": "title"}],
       "ListView": {"duratoin": 1}})");

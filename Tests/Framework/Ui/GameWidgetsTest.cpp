@@ -19,7 +19,7 @@ struct GameWidgetsTest : ScreenTest {
     void Seconds(double time) { Frames(static_cast<int>(time * 40)); }
 };
 
-TEST_F(GameWidgetsTest, AButtonTellsWhatItCosts) {
+TEST_F(GameWidgetsTest, ButtonShowsPriceAndLock) {
     auto& button = canvas.Get<ButtonView>();
     const Label& cost = *button.node.FindBelow("countText")->Get<Label>();
     Color own = cost.color;
@@ -36,7 +36,7 @@ TEST_F(GameWidgetsTest, AButtonTellsWhatItCosts) {
     EXPECT_EQ(clicks, 1);
     button.Edit(
         [](ButtonParam& param) { param.IsNotEnough = false, param.UseColockLock = true, param.CountText.clear(); });
-    EXPECT_EQ(cost.Text(), "800");
+    EXPECT_FALSE(cost.node.Active());
     EXPECT_NE(button.node.Get<Image>()->color, Color());
     button.Edit([](ButtonParam& param) { param.CountText = "500"; });
     EXPECT_EQ(cost.color, own);
@@ -44,7 +44,7 @@ TEST_F(GameWidgetsTest, AButtonTellsWhatItCosts) {
     EXPECT_FALSE(button.node.ActiveSelf());
 }
 
-TEST_F(GameWidgetsTest, AGaugeShowsAPart) {
+TEST_F(GameWidgetsTest, GaugeShowsAFraction) {
     struct Case {
         const char* authored;
         float amount, shown;
@@ -85,7 +85,7 @@ TEST_F(GameWidgetsTest, ANumberCountsToItsNextValue) {
     gold.format = "{0}/30";
     gold.Set(100);
     EXPECT_EQ(label.Text(), "100/30");
-    gold.SetValueEffect(20'000'001);  // beyond what a float holds
+    gold.SetValueEffect(20'000'001);  // More than a float holds exactly.
     Frames(2);
     EXPECT_GT(gold.Value(), 100);
     EXPECT_GT(gold.node.Scale().x, 1);
@@ -95,7 +95,7 @@ TEST_F(GameWidgetsTest, ANumberCountsToItsNextValue) {
     gold.SetValueEffect(80);
     Frames(2);
     EXPECT_GT(label.color.r, 0.5f);
-    gold.Set(7);  // in the middle of counting
+    gold.Set(7);  // Interrupts the counting.
     Seconds(1);
     EXPECT_EQ(label.Text(), "7/30");
     EXPECT_EQ(label.color, (Color{0, 1, 0, 1}));
@@ -119,7 +119,7 @@ REGISTER_SCREEN(LineView);
 class LinesView final : public LoopScrollView<LineView> {};
 REGISTER_SCREEN(LinesView);
 
-TEST_F(GameWidgetsTest, AListHasCellsForWhatIsInView) {
+TEST_F(GameWidgetsTest, ListCreatesOnlyVisibleCells) {
     auto& lines = Add<LinesView>(R"({"use": "UI/Kit/RecyclingList", "size": [400, 300], "LinesView": {}})");
     std::vector<LineParam> params(100);
     for (int i = 0; i < 100; ++i) params[static_cast<size_t>(i)].number = i;
@@ -134,13 +134,13 @@ TEST_F(GameWidgetsTest, AListHasCellsForWhatIsInView) {
     EXPECT_FALSE(lines.GetViewByData(number(99)));
 
     bool done = false;
-    lines.ScrollToCell(100, RealMs(200)).Detach();  // there is none
+    lines.ScrollToCell(100, RealMs(200)).Detach();  // Out of range.
     auto scrolling = Start([&]() -> Task<> { co_await lines.ScrollToCell(50, RealMs(200)), done = true; });
     Seconds(0.5);
     EXPECT_TRUE(done);
     EXPECT_TRUE(lines.GetViewByData(number(50)));
     params[50].number = 1050;
-    lines.Refresh(params);  // as many as before: it stays where it is
+    lines.Refresh(params);  // The same count keeps the scroll position.
     EXPECT_TRUE(lines.GetViewByData(number(1050)));
     lines.Add({1234});
     Frames(3);
@@ -150,7 +150,7 @@ TEST_F(GameWidgetsTest, AListHasCellsForWhatIsInView) {
     EXPECT_EQ(content.ChildCount(), 0u);
 }
 
-TEST_F(GameWidgetsTest, AShortListIsOnlyAsLongAsItsCells) {
+TEST_F(GameWidgetsTest, ShortListShrinksToItsCells) {
     auto& lines = Add<LinesView>(
         R"({"use": "UI/Kit/RecyclingList", "size": [400, 900], "LinesView": {"verticalScrollInNeed": true}})");
     lines.Refresh(std::vector<LineParam>(1));
@@ -164,7 +164,7 @@ TEST_F(GameWidgetsTest, AShortListIsOnlyAsLongAsItsCells) {
 TEST_F(GameWidgetsTest, APanelSlidesOutAndBack) {
     auto& panel = Add<SlideComponent>(R"({"size": [100, 200], "SlideComponent": {"direction": "Down"}})");
     panel.Toggle();
-    panel.Toggle();  // while it slides
+    panel.Toggle();  // Ignored while sliding.
     Seconds(0.5);
     EXPECT_TRUE(panel.GetIsShow());
     EXPECT_EQ(panel.node.AnchoredPosition(), Vec2(0, -200));

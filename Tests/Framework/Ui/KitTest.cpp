@@ -9,13 +9,13 @@
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 
-// What screens are made of: it can be drawn in every colour, and a screen full of everything has nothing to complain
-// about. The pictures that tables name stand in Tests/Data/ContentTest.cpp.
-TEST(Content, DrawsWithoutComplaint) {
+// Every UI sprite can be drawn in every colour, and the sampler screen logs no warning. Tests/Data/ContentTest.cpp
+// covers the icons that tables name.
+TEST(Content, UiSpritesDrawWithoutWarnings) {
     MainLoop loop;
-    std::vector<std::string> said;
+    std::vector<std::string> warnings;
     Subscription listening = Log::Listen([&](LogLevel level, const std::string& line) {
-        if (level != LogLevel::Info) said.push_back(line);
+        if (level != LogLevel::Info) warnings.push_back(line);
     });
     Service<Assets>().AddRoot("Content");
     Service<Assets>().AddRoot("Tests/Engine/Assets");
@@ -31,5 +31,5 @@ TEST(Content, DrawsWithoutComplaint) {
     ASSERT_TRUE(Build("SamplerPopup", Service<Stage>().Root().AddChild("canvas").Add<Canvas>().node));
     loop.Step(RealMs(25));
     loop.Step(RealMs(25));
-    EXPECT_EQ(said, std::vector<std::string>());
+    EXPECT_EQ(warnings, std::vector<std::string>());
 }

@@ -31,5 +31,5 @@ TEST_F(SamplesTest, WidgetsTakeTheirValuesFromAModel) {
     EXPECT_EQ(node.Find("name")->Get<Label>()->Text(), "小蓝");
     EXPECT_EQ(node.Find("name")->Get<Label>()->color.b, 1);
     EXPECT_EQ(node.FindBelow("deep")->Get<Label>()->Text(), "-") << "it belongs to the nearer model";
-    EXPECT_EQ(errors.size(), 1u) << "a name is no switch";
+    EXPECT_EQ(errors.size(), 1u) << "a string can't bind to a bool";
 }

@@ -1,4 +1,4 @@
-// A scene with a camera and a canvas for screens, on a stepped clock.
+// A fixture with a camera and a canvas for screens, on a stepped clock.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -50,7 +50,7 @@ Task<> AskOnce() {
 }
 }  // namespace
 
-TEST_F(ServicesTest, PopupsComeOneByOneByPriority) {
+TEST_F(ServicesTest, QueuedPopupsOpenOneAtATimeByPriority) {
     auto& scheduler = TestScheduler::Instance();
     auto note = [](int number) { return [number] { return Open(NoteParam{number}); }; };
     scheduler.AddQueue(note(1), PopupPriority::Reward);
@@ -64,7 +64,7 @@ TEST_F(ServicesTest, PopupsComeOneByOneByPriority) {
     for (int i = 0; i < 4; ++i) {
         auto& popup = canvas.Get<NotePopup>();
         order.push_back(popup.Data.number);
-        if (i == 0) scheduler.AddQueue(note(5), PopupPriority::LevelUp, true);  // ranked with the rest
+        if (i == 0) scheduler.AddQueue(note(5), PopupPriority::LevelUp, true);  // Sorted in with the rest.
         popup.Hide();
         Frames(20);
     }
@@ -73,7 +73,7 @@ TEST_F(ServicesTest, PopupsComeOneByOneByPriority) {
     canvas.Get<NotePopup>().Hide();
     Frames(20);
     EXPECT_TRUE(run.Succeeded());
-    EXPECT_EQ(asked, 1) << "the same function waits only once";
+    EXPECT_EQ(asked, 1) << "the same function is queued only once";
 
     scheduler.AddQueue(
         []() -> Task<> {
@@ -100,7 +100,7 @@ TEST_F(ServicesTest, BlocksOverlap) {
     reply.Fail("no");
     Frames();
     EXPECT_FALSE(Blocker::IsShow());
-    Blocker::UnBlock();  // one too many
+    Blocker::UnBlock();  // One too many.
     Tap(button);
     EXPECT_EQ(clicks, 1);
     Blocker::Block();
@@ -112,7 +112,7 @@ TEST_F(ServicesTest, BlocksOverlap) {
 
 // ---- dialogs --------------------------------------------------------------------------------------------------------
 
-TEST_F(ServicesTest, ADialogAnswers) {
+TEST_F(ServicesTest, DialogReturnsTheTappedButton) {
     Task<bool> yes = SystemPopup::YesNoWait("ask");
     Frames(20);
     EXPECT_EQ(Part("txtMessage").Get<Label>()->Text(), "真的吗？");
@@ -132,7 +132,7 @@ TEST_F(ServicesTest, ADialogAnswers) {
     EXPECT_TRUE(closed.Succeeded() && !Answer(closed));
 }
 
-TEST_F(ServicesTest, ANewQuestionEndsTheOneBefore) {
+TEST_F(ServicesTest, NewDialogClosesThePreviousOne) {
     std::string calls;
     Task<bool> purchase = SystemPopup::YesNoWait("buy?");
     Frames(20);
@@ -152,6 +152,19 @@ TEST_F(ServicesTest, ANewQuestionEndsTheOneBefore) {
     EXPECT_TRUE(Dialog().IsShow());
 }
 
+TEST_F(ServicesTest, EachCanvasHasItsOwnDialog) {
+    Task<bool> quit = SystemPopup::YesNoWait("ask");
+    Frames(20);
+    Task<bool> error = SystemPopup::OkWait("title", "error", true);
+    Blocker::Block();
+    Frames(20);
+    auto& persistent = PersistantCanvas::Instance()->Get<SystemPopup>();
+    EXPECT_NE(&persistent, &Dialog());
+    Tap(*persistent.node.FindBelow("okButton"));
+    EXPECT_TRUE(Answer(error));
+    EXPECT_FALSE(quit.Finished());
+}
+
 TEST_F(ServicesTest, ADoubleTapDoesNotAnswerTheNextQuestion) {
     std::string calls;
     SystemPopup::YesNo("log out?", [&] { SystemPopup::YesNo("delete the account?", [&] { calls += "deleted "; }); });
@@ -164,7 +177,7 @@ TEST_F(ServicesTest, ADoubleTapDoesNotAnswerTheNextQuestion) {
     EXPECT_EQ(calls, "deleted ");
 }
 
-TEST_F(ServicesTest, OfQuestionsThatComeAtOnceTheLastIsAsked) {
+TEST_F(ServicesTest, OnlyTheLastOfSimultaneousDialogsIsShown) {
     std::string calls;
     SystemPopup::Ok("hello");
     Frames(20);
@@ -209,14 +222,14 @@ TEST_F(ServicesTest, LoadingPagesAreCounted) {
     EXPECT_FALSE(Loading::IsShow());
 
     Loading::Show<LoadingPage>();
-    Loading::Show<LoadingPageReconnect>();  // another one takes its place
+    Loading::Show<LoadingPageReconnect>();  // Replaces the first page.
     EXPECT_FALSE(PersistantCanvas::Pages().Find<LoadingPage>());
     Loading::HideReconnectLoading();
     Frames(30);
     EXPECT_FALSE(Loading::IsShow());
 }
 
-TEST_F(ServicesTest, TheNetworkIsWaitedFor) {
+TEST_F(ServicesTest, NetworkWaitPopupShowsAndHides) {
     EXPECT_FALSE(WaitNetworkPopup::IsWaiting());
     WaitNetworkPopup::HideWait();
     WaitNetworkPopup::ShowWait();
@@ -227,7 +240,7 @@ TEST_F(ServicesTest, TheNetworkIsWaitedFor) {
     EXPECT_FALSE(WaitNetworkPopup::IsWaiting());
 }
 
-TEST_F(ServicesTest, ThePersistentCanvasStays) {
+TEST_F(ServicesTest, FirstPersistentCanvasSurvives) {
     Ref<PersistantCanvas> first = PersistantCanvas::Instance();
     PersistantCanvas::SetVersionText("1.15.2", "a3f09bc");
     PersistantCanvas::SetConfigVersionText("77b1d5");
@@ -240,7 +253,7 @@ TEST_F(ServicesTest, ThePersistentCanvasStays) {
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
-TEST_F(ServicesTest, ATapLeavesAMark) {
+TEST_F(ServicesTest, TapShowsAClickEffect) {
     auto marks = [&] { return PersistantCanvas::Instance()->node.FindBelow("clicks")->ChildCount(); };
     Service<Pointer>().Press({300, 300});
     Service<Pointer>().Release();

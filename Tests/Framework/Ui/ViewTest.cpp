@@ -1,38 +1,41 @@
+#include "Engine/Ui/Pointer.h"
 #include "ScreenTest.h"
 
 namespace {
 
-std::string said;  // which hooks were called, in order
-std::string Said() { return std::exchange(said, {}); }
+std::string calls;  // The hooks that were called, in order.
+std::string TakeCalls() { return std::exchange(calls, {}); }
 
 template <class Base>
-class Talker : public Base {
+class HookRecorder : public Base {
   public:
     using Param = typename Base::Param;
-    void OnLoad() override { Say("load"); }
-    void OnBeforeShow() override { Say("beforeShow"); }
-    void OnShow() override { Say("show"); }
-    void OnAfterShow() override { Say("afterShow"); }
-    void OnBeforeHide() override { Say("beforeHide"); }
-    void OnHide() override { Say("hide"); }
-    void OnAfterHide() override { Say("afterHide"); }
-    void Release() override { Say("release"); }
-    void OnRefresh(const Param&) override { Say("refresh"); }
-    void OnOpen(const Param&) override { Say("open"); }
-    void ShowSound() override { Say("sound"); }
+    void OnLoad() override { Note("load"); }
+    void OnBeforeShow() override { Note("beforeShow"); }
+    void OnShow() override { Note("show"); }
+    void OnAfterShow() override { Note("afterShow"); }
+    void OnBeforeHide() override { Note("beforeHide"); }
+    void OnHide() override { Note("hide"); }
+    void OnAfterHide() override { Note("afterHide"); }
+    void Release() override { Note("release"); }
+    void OnRefresh(const Param&) override { Note("refresh"); }
+    void OnOpen(const Param&) override { Note("open"); }
+    void ShowSound() override { Note("sound"); }
 
   private:
-    void Say(std::string_view what) { said += fmt::format("{}{}.{}", said.empty() ? "" : " ", this->node.name, what); }
+    void Note(std::string_view what) {
+        calls += fmt::format("{}{}.{}", calls.empty() ? "" : " ", this->node.name, what);
+    }
 };
 
 struct AskParam {
     using Result = int;
     std::string text;
 };
-class AskPopup final : public Talker<Popup<AskParam>> {};
+class AskPopup final : public HookRecorder<Popup<AskParam>> {};
 REGISTER_SCREEN(AskPopup);
 
-class CellView final : public Talker<View<int>> {};
+class CellView final : public HookRecorder<View<int>> {};
 REGISTER_SCREEN(CellView);
 
 constexpr std::string_view Ask =
@@ -40,7 +43,7 @@ constexpr std::string_view Ask =
     "children": [{"name": "a", "CellView": {}}, {"name": "b", "CellView": {}}, {"name": "c", "CellView": {}}], "AskPopup": {}})";
 
 struct ViewTest : ScreenTest {
-    ViewTest() { Said(); }
+    ViewTest() { TakeCalls(); }
     AskPopup& Place() {
         Build(canvas.popups, Ask);
         return canvas.Get<AskPopup>();
@@ -49,34 +52,34 @@ struct ViewTest : ScreenTest {
 
 }  // namespace
 
-TEST_F(ViewTest, ItsHooksRunInOrder) {
+TEST_F(ViewTest, HooksRunInOrder) {
     AskPopup& ask = Place();
-    EXPECT_EQ(Said(), "ask.load");
+    EXPECT_EQ(TakeCalls(), "ask.load");
     ask.Show({"?"});
-    EXPECT_EQ(Said(), "ask.beforeShow ask.show ask.refresh ask.open");
+    EXPECT_EQ(TakeCalls(), "ask.beforeShow ask.show ask.refresh ask.open");
     Frames(12);
-    EXPECT_EQ(Said(), "ask.sound ask.afterShow");
+    EXPECT_EQ(TakeCalls(), "ask.sound ask.afterShow");
     EXPECT_TRUE(ask.IsRunning());
 
-    ask.Show();  // again: no hooks, no sound
+    ask.Show();  // A second show runs no hooks and plays no sound.
     Frames(12);
-    EXPECT_EQ(Said(), "ask.refresh");
+    EXPECT_EQ(TakeCalls(), "ask.refresh");
 
     for (const char* name : {"a", "b"}) ask.node.Find(name)->Get<CellView>()->Refresh(1);
-    EXPECT_EQ(Said(), "a.load a.refresh a.open b.load b.refresh b.open");
+    EXPECT_EQ(TakeCalls(), "a.load a.refresh a.open b.load b.refresh b.open");
     EventManager::emit(GlobalSignal::Event_Data_Refresh);
-    EXPECT_EQ(Said(), "ask.refresh") << "what stands on a screen is drawn by that screen";
+    EXPECT_EQ(TakeCalls(), "ask.refresh") << "only the parent redraws a nested view";
 
     ask.Hide();
-    ask.Hide();  // a double tap
-    EXPECT_EQ(Said(), "ask.beforeHide a.beforeHide b.beforeHide ask.hide a.hide b.hide");
+    ask.Hide();  // A double tap.
+    EXPECT_EQ(TakeCalls(), "ask.beforeHide a.beforeHide b.beforeHide ask.hide a.hide b.hide");
     EXPECT_TRUE(ask.IsShow());
     Frames(12);
-    EXPECT_EQ(Said(), "ask.afterHide a.afterHide b.afterHide");
+    EXPECT_EQ(TakeCalls(), "ask.afterHide a.afterHide b.afterHide");
     EXPECT_FALSE(ask.IsShow() || ask.IsRunning() || ask.node.Find("a")->Get<CellView>()->IsShow());
     EventManager::emit(GlobalSignal::Event_Data_Refresh);
     ask.Hide();
-    EXPECT_EQ(Said(), "");
+    EXPECT_EQ(TakeCalls(), "");
 }
 
 TEST_F(ViewTest, EveryWaiterGetsTheAnswerOfItsShowing) {
@@ -86,7 +89,7 @@ TEST_F(ViewTest, EveryWaiterGetsTheAnswerOfItsShowing) {
     EXPECT_FALSE(first.Finished());
     ask.Hide(5);
     ask.Hide(6);
-    Task<int> next = ask.ShowAndWait({"!"});  // while it still hides
+    Task<int> next = ask.ShowAndWait({"!"});  // During the hide animation.
     Frames(15);
     int answers = 0;
     Start([&]() -> Task<> { answers = co_await first * 10 + co_await second; }).Detach();
@@ -95,7 +98,7 @@ TEST_F(ViewTest, EveryWaiterGetsTheAnswerOfItsShowing) {
     EXPECT_EQ(ask.Data.text, "!");
     EXPECT_FALSE(next.Finished());
 
-    ask.Hide(7);  // during its show animation
+    ask.Hide(7);  // During the show animation.
     Frames(12);
     Start([&]() -> Task<> { answers = co_await next; }).Detach();
     EXPECT_EQ(answers, 7);
@@ -115,7 +118,7 @@ class OfferPopup final : public Popup<OfferParam> {
 REGISTER_SCREEN(OfferPopup);
 }  // namespace
 
-TEST_F(ViewTest, AScreenMayGoWhileItIsDrawn) {
+TEST_F(ViewTest, ScreenMayHideItselfInOnRefresh) {
     Task<int> answer = Open(OfferParam{});
     auto& popup = canvas.Get<OfferPopup>();
     EXPECT_NE(popup.animator->State(), "Show");
@@ -130,13 +133,13 @@ TEST_F(ViewTest, ReleaseEndsItsShowing) {
     Frames(12);
     ask.Hide(3);
     Frames(2);
-    Said();
+    TakeCalls();
     ask.OnRelease();
-    EXPECT_EQ(Said(), "ask.afterHide ask.release");
+    EXPECT_EQ(TakeCalls(), "ask.afterHide ask.release");
     EXPECT_FALSE(ask.IsShow() || ask.IsLoaded());
     EXPECT_EQ(canvas.popups.GetCount(), 0);
-    ask.Show();  // as one from a pool: the hiding of before doesn't reach it
-    EXPECT_EQ(Said(), "ask.beforeShow ask.show ask.load ask.refresh ask.open");
+    ask.Show();  // Reused as if from a pool; the earlier hide must not affect it.
+    EXPECT_EQ(TakeCalls(), "ask.beforeShow ask.show ask.load ask.refresh ask.open");
     Frames(20);
     EXPECT_TRUE(ask.IsShow());
     EXPECT_TRUE(waiting.Succeeded());
@@ -144,30 +147,30 @@ TEST_F(ViewTest, ReleaseEndsItsShowing) {
     Task<int> last = ask.ShowAndWait();
     canvas.node.Destroy();
     loop.Settle();
-    EXPECT_TRUE(last.Succeeded()) << "whoever waits goes on, however a screen ends";
+    EXPECT_TRUE(last.Succeeded()) << "a waiter resumes however the screen ends";
 }
 
-TEST_F(ViewTest, ARecordIsOpenedOnce) {
+TEST_F(ViewTest, OnOpenRunsOncePerRecord) {
     auto& cell = *Build(canvas.views, R"({"name": "cell", "CellView": {}})").Get<CellView>();
     cell.Refresh(1);
-    EXPECT_EQ(Said(), "cell.load cell.refresh cell.open");
+    EXPECT_EQ(TakeCalls(), "cell.load cell.refresh cell.open");
     cell.Refresh(1);
     cell.Redraw();
-    EXPECT_EQ(Said(), "cell.refresh cell.refresh");
+    EXPECT_EQ(TakeCalls(), "cell.refresh cell.refresh");
     cell.Refresh(2);
-    EXPECT_EQ(Said(), "cell.refresh cell.open");
+    EXPECT_EQ(TakeCalls(), "cell.refresh cell.open");
     cell.Show(false);
     cell.Redraw();
     EXPECT_FALSE(cell.node.ActiveSelf());
-    EXPECT_EQ(Said(), "");
+    EXPECT_EQ(TakeCalls(), "");
     cell.Edit([](int& value) { value = 3; });
-    EXPECT_EQ(Said(), "cell.refresh") << "whether it is shown or not";
+    EXPECT_EQ(TakeCalls(), "cell.refresh") << "whether it is shown or not";
     cell.Show(true);
     EXPECT_EQ(cell.Data, 3);
-    EXPECT_EQ(Said(), "cell.refresh cell.open");
+    EXPECT_EQ(TakeCalls(), "cell.refresh cell.open");
 }
 
-TEST_F(ViewTest, FactoriesFindMakeAndReuse) {
+TEST_F(ViewTest, FactoriesFindCreateAndReuse) {
     Build(canvas.popups, R"({"name": "Other", "AskPopup": {}})");
     auto& other = canvas.popups.Get<AskPopup>("Other");
     EXPECT_EQ(other.node.name, "Other");
@@ -179,21 +182,74 @@ TEST_F(ViewTest, FactoriesFindMakeAndReuse) {
     EXPECT_NE(&first, &second);
     EXPECT_FALSE(first.node.ActiveSelf());
     canvas.views.Release(first);
-    Said();
-    EXPECT_EQ(canvas.views.Find<CellView>(), &second) << "not one that waits in a pool";
+    TakeCalls();
+    EXPECT_EQ(canvas.views.Find<CellView>(), nullptr) << "instances belong to their creator";
     EXPECT_EQ(&canvas.views.CreateInstance<CellView>(), &first);
-    EXPECT_EQ(Said(), "CellView.load");
+    EXPECT_EQ(TakeCalls(), "CellView.load");
 
     canvas.Release();
     EXPECT_FALSE(other.IsLoaded());
     EXPECT_TRUE(errors.empty()) << errors.front();
 }
 
+TEST_F(ViewTest, FactoryDoesNotTakeANestedViewUnlessNamed) {
+    Node& nested = *Place().node.Find("a");
+    EXPECT_FALSE(canvas.Get<CellView>().node.Parent()->Get<AskPopup>());
+    EXPECT_EQ(&canvas.Get<CellView>("a").node, &nested);
+}
+
+TEST_F(ViewTest, HideCancelsAShowThatWaitsForTheHideAnimation) {
+    AskPopup& ask = Place();
+    ask.Show();
+    Frames(12);
+    ask.Hide();
+    ask.Show();
+    Task<int> waiting = ask.ShowAndWait();
+    ask.Hide();
+    Frames(30);
+    EXPECT_FALSE(ask.IsShow());
+    EXPECT_TRUE(waiting.Succeeded());
+}
+
+TEST_F(ViewTest, NestedViewsEndWithTheirParent) {
+    AskPopup& ask = Place();
+    auto& cell = *ask.node.Find("a")->Get<CellView>();
+    const std::function<void()> ways[] = {[&] { ask.Show(false); }, [&] { ask.Refresh(std::nullopt); },
+                                          [&] { ask.OnRelease(); }, [&] { ask.Hide(); }};
+    for (const auto& hide : ways) {
+        ask.Show();
+        TakeCalls();
+        cell.Refresh(1);
+        EXPECT_TRUE(TakeCalls().ends_with("a.open"));
+        Token showing = cell.Showing().Token();
+        hide();
+        Frames(12);
+        EXPECT_TRUE(showing.Ended() && !cell.IsShow());
+        EXPECT_EQ(canvas.popups.GetCount(), 0);
+    }
+}
+
+TEST_F(ViewTest, FadingPopupIgnoresTaps) {
+    AskPopup& ask = Place();
+    Node& buy = ask.node.AddChild("buy");
+    buy.SetFrame({.size = {200, 200}});
+    int bought = 0;
+    buy.Add<Button>().clicked.Add([&] { ++bought, ask.Hide(); });
+    for (int showings = 1; showings <= 2; ++showings) {
+        ask.Show();
+        Frames(12);
+        Service<Pointer>().Click(buy);
+        Service<Pointer>().Click(buy);
+        Frames(20);
+        EXPECT_EQ(bought, showings);
+    }
+}
+
 TEST_F(ViewTest, AFailingHookKeepsNoScreenOpen) {
-    struct Stubborn final : Popup<> {
+    struct ThrowingPopup final : Popup<> {
         void OnHide() override { throw std::runtime_error("no"); }
     };
-    auto& popup = canvas.popups.layer.AddChild("stubborn").Add<Stubborn>();
+    auto& popup = canvas.popups.layer.AddChild("stubborn").Add<ThrowingPopup>();
     popup.Show();
     popup.Hide();
     EXPECT_FALSE(popup.IsShow());
@@ -237,7 +293,7 @@ TEST_F(ViewTest, TraitsAndShowing) {
     EventManager::emit(GlobalSignal::Event_ReadyMyth, 1);
     EXPECT_FALSE(view.IsShow() || view.node.ActiveSelf());
     Frames(90);
-    EXPECT_EQ(view.seconds, 2) << "what it began while it was shown has ended with that";
+    EXPECT_EQ(view.seconds, 2) << "hiding cancels the showing's tasks";
 }
 
 // ---- popups, pages, the back key ------------------------------------------------------------------------------------
@@ -263,10 +319,10 @@ REGISTER_SCREEN(FirstPage);
 REGISTER_SCREEN(SecondPage);
 }  // namespace
 
-TEST_F(ViewTest, PopupsStandInTheirList) {
+TEST_F(ViewTest, OpenPopupsAreListedInOrder) {
     auto& first = canvas.Get<FirstPopup>();
     auto& second = canvas.Get<SecondPopup>();
-    first.Refresh();  // opens in full, too
+    first.Refresh();  // Runs the full show sequence too.
     Open(SecondParam{}).Detach();
     first.Show();
     EXPECT_EQ(canvas.popups.GetCount(), 2);
@@ -278,7 +334,7 @@ TEST_F(ViewTest, PopupsStandInTheirList) {
     EXPECT_FALSE(first.IsShow() || second.IsShow());
 }
 
-TEST_F(ViewTest, APageCoversTheOneBefore) {
+TEST_F(ViewTest, PageCoversThePreviousPage) {
     auto& first = canvas.Get<FirstPage>();
     auto& second = canvas.Get<SecondPage>();
     first.Show();
@@ -301,7 +357,7 @@ TEST_F(ViewTest, APageCoversTheOneBefore) {
     EXPECT_TRUE(seen(second) && !seen(first)) << "also the second time";
 }
 
-TEST_F(ViewTest, TheBackKeyAsksTheNewest) {
+TEST_F(ViewTest, BackKeyGoesToTheNewestScreen) {
     int exits = 0;
     BackManager::OnExitGame() = [&] { ++exits; };
     auto press = [&] {

@@ -38,18 +38,18 @@ TEST_F(WidgetsTest, ACountDownEndsWithItsScreen) {
     EXPECT_EQ(over, 1);
 }
 
-TEST_F(WidgetsTest, OneTabIsChosen) {
+TEST_F(WidgetsTest, TabStripSelectsOneTab) {
     Node& node = Build(canvas.views, R"({"children": [
         {"name": "tabs", "TabStrip": {"index": 1, "pages": "sheets"}, "children": [{"repeat": 3, "children": [{"name": "on"}, {"name": "off"}]}]},
         {"name": "sheets", "children": [{"repeat": 3}]}]})");
     auto& tabs = *node.GetBelow<TabStrip>();
     const Node& sheets = *node.Find("sheets");
     EXPECT_TRUE(sheets.Child(1).ActiveSelf() && !sheets.Child(0).ActiveSelf());
-    std::vector<int> told;
-    tabs.changed.Add([&](int tab) { told.push_back(tab); });
+    std::vector<int> notified;
+    tabs.changed.Add([&](int tab) { notified.push_back(tab); });
     tabs.node.Child(2).Get<Button>()->Click();
     tabs.node.Child(2).Get<Button>()->Click();
-    EXPECT_EQ(told, std::vector{2});
+    EXPECT_EQ(notified, std::vector{2});
     EXPECT_TRUE(sheets.Child(2).ActiveSelf() && tabs.node.Child(2).Find("on")->ActiveSelf() &&
                 tabs.node.Child(1).Find("off")->ActiveSelf());
 }
@@ -58,20 +58,20 @@ TEST_F(WidgetsTest, PagesSlide) {
     Node& node = Build(canvas.views, R"({"Carousel": {"pagesDistance": 500}, "children": [
         {"name": "pages", "children": [{"repeat": 4}]}, {"name": "left"}, {"name": "right"}]})");
     auto& carousel = *node.Get<Carousel>();
-    std::vector<int> told;
-    carousel.OnChange.Add([&](int page) { told.push_back(page); });
+    std::vector<int> notified;
+    carousel.OnChange.Add([&](int page) { notified.push_back(page); });
     carousel.SetPages(3);
     EXPECT_TRUE(node.Find("right")->ActiveSelf() && !node.Find("left")->ActiveSelf());
     carousel.Invoke("Next");
-    carousel.Invoke("Next");  // while it moves
-    carousel.Go(3);           // can't be reached
+    carousel.Invoke("Next");  // Ignored while sliding.
+    carousel.Go(3);           // Beyond the page count.
     Frames(30);
     EXPECT_FLOAT_EQ(node.Find("pages")->Position().x, -500);
     carousel.Invoke("Go", "2");
     Frames(30);
     EXPECT_FLOAT_EQ(node.Find("pages")->Position().x, -1000);
     EXPECT_FALSE(node.Find("right")->ActiveSelf());
-    EXPECT_EQ(told, (std::vector{1, 2}));
+    EXPECT_EQ(notified, (std::vector{1, 2}));
     carousel.Reset();
     EXPECT_FLOAT_EQ(node.Find("pages")->Position().x, 0);
     EXPECT_EQ(carousel.Index(), 0);

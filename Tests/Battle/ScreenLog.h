@@ -1,4 +1,4 @@
-// Screens that write down what a player hears of his match, a line for each thing.
+// BattleScreens that record everything shown to the player, one line per event.
 #pragma once
 
 #include <fmt/format.h>
@@ -9,12 +9,12 @@
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Units.h"
 
-struct Told final : BattleScreens {
+struct ScreenLog final : BattleScreens {
     std::vector<std::string> lines;
-    std::optional<Completion<>> wheel;  // of a gamble, while it turns
+    std::optional<Completion<>> wheel;  // When set, a gamble's wheel spins until it completes.
     std::function<void()> onMessage;
 
-    bool Heard(std::string_view part) const { return Count(part) > 0; }
+    bool Contains(std::string_view part) const { return Count(part) > 0; }
     int Count(std::string_view part) const {
         return static_cast<int>(std::ranges::count_if(lines, [&](const auto& line) { return line.contains(part); }));
     }

@@ -1,0 +1,182 @@
+// Measures the stand-alone server from outside: what survives `kill -9` amid purchases, and purchases per second.
+//     server-crash build/release/Tools/server [PORT]
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <set>
+#include <thread>
+
+#include "Data/TableInfo.h"
+#include "Data/Tables/Shops.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Files.h"
+#include "Engine/Random.h"
+#include "Engine/Scope.h"
+#include "Engine/Web/Http.h"
+#include "Rpc/Sender.h"
+#include "Server/LocalServers.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+using Seconds = std::chrono::duration<double>;
+
+void RunUntil(const std::function<bool()>& isDone) {
+    for (auto last = Clock::now(); !isDone();) {
+        auto now = Clock::now();
+        Loop().Step(RealSeconds(Seconds(now - std::exchange(last, now)).count()));
+        std::this_thread::sleep_for(std::chrono::microseconds(200));
+    }
+}
+
+void RunFor(double seconds) {
+    RunUntil([end = Clock::now() + Seconds(seconds)] { return Clock::now() >= end; });
+}
+
+int Product() { return Table::ShopConfig::Get().MythicStoneProductIds.front(); }
+
+struct Buyer {
+    Login_AuthUserR login;
+    Own<Sender> sender;
+    int confirmed = 0;  // The purchase count in the latest reply.
+    bool isBuying = false;
+
+    Task<> Buy(std::string url) {
+        sender = Make<Sender>();
+        sender->options.url = url;
+        co_await sender->Connect({.token = login.roleToken});
+        auto reply = co_await sender->Send(Role_Login{});
+        if (!reply.Ok()) throw std::runtime_error("the login failed: " + reply.error);
+        confirmed = reply.data.role->GetBuyCount(Product());
+        isBuying = true;
+        while ((co_await sender->Send(Shop_BuyProduct{Product()})).Ok()) ++confirmed;
+    }
+};
+
+// A temporary folder with rich players, and a server process on it.
+class World {
+  public:
+    World(std::string program, int port, size_t players)
+        : buyers(players), program(std::move(program)), url(fmt::format("http://127.0.0.1:{}", port)) {
+        auto server = Make<GameServer>(GameServerSettings{.folder = folder, .key = SharedKey(folder / "server.key")});
+        for (size_t i = 0; i < players; ++i) {
+            Player& player = server->Enroll("test", std::to_string(i));
+            player.LogIn({});
+            player.role.AddItem(ItemType::Diamond, 1'000'000'000);
+            buyers[i].login = server->Admit(player);
+        }
+        ReplaceFile(folder / "settings.json", fmt::format(R"({{"port": {}, "relayPort": {}}})", port, port + 10));
+    }
+    ~World() {
+        Kill();
+        std::filesystem::remove_all(folder);
+    }
+
+    void Start() {
+        if ((process = fork()) == 0) {
+            freopen("/dev/null", "w", stdout);
+            freopen("/dev/null", "w", stderr);
+            _exit(execl(program.c_str(), program.c_str(), folder.c_str(), nullptr));
+        }
+        for (int status = 0; status == 0;) {
+            if (waitpid(process, nullptr, WNOHANG) != 0) {
+                process = 0;
+                throw std::runtime_error("the server didn't start");
+            }
+            auto probe =
+                ::Start([&]() -> Task<> { status = (co_await Http::Post(url + "/publisher/paid", "")).status; });
+            RunUntil([&] { return probe.Finished(); });
+        }
+        for (Buyer& buyer : buyers) running.Start(buyer.Buy(url));
+        RunUntil([&] { return std::ranges::all_of(buyers, &Buyer::isBuying); });
+    }
+
+    void Kill() {
+        if (process <= 0) return;
+        kill(process, SIGKILL);
+        waitpid(std::exchange(process, 0), nullptr, 0);
+        RunFor(0.05);  // Replies that were under way still count.
+        running.End();
+        for (Buyer& buyer : buyers) {
+            buyer.sender.Reset();
+            buyer.isBuying = false;
+        }
+    }
+
+    int Confirmed() const {
+        int sum = 0;
+        for (const Buyer& buyer : buyers) sum += buyer.confirmed;
+        return sum;
+    }
+
+    int Lost() const {
+        int sum = 0;
+        for (const Buyer& buyer : buyers) {
+            auto file = KivUtils::D2O<PlayerFile>(ReadFile(folder / fmt::format("{}.kiv", buyer.login.roleId)));
+            sum += std::max(0, buyer.confirmed - file.role.GetBuyCount(Product()));
+        }
+        return sum;
+    }
+
+    std::set<std::string> Drafts() const {
+        std::set<std::string> names;
+        for (const auto& entry : std::filesystem::directory_iterator(folder)) {
+            if (entry.path().string().contains(".kiv.")) names.insert(entry.path());
+        }
+        return names;
+    }
+
+  private:
+    std::filesystem::path folder = std::filesystem::temp_directory_path() / Service<Random>().Guid();
+    std::vector<Buyer> buyers;
+    std::string program, url;
+    pid_t process = 0;
+    Scope running;
+};
+
+bool SurvivesKills(const std::string& program, int port) {
+    constexpr int Kills = 30, Players = 12;
+    World world(program, port, Players);
+    int losses = 0, lost = 0;
+    std::set<std::string> drafts;
+    world.Start();
+    for (int i = 0; i < Kills; ++i) {
+        RunFor(0.1 + 0.007 * i);
+        world.Kill();
+        losses += world.Lost() > 0;
+        lost += world.Lost();
+        drafts.merge(world.Drafts());
+        world.Start();
+    }
+    auto left = std::ranges::count_if(drafts, [](const auto& file) { return std::filesystem::exists(file); });
+    fmt::print("{} kills, {} players, {} purchases: {} kills lost {} confirmed purchases; {} of {} drafts survived\n",
+               Kills, Players, world.Confirmed(), losses, lost, left, drafts.size());
+    return lost == 0 && left == 0;
+}
+
+void MeasureThroughput(const std::string& program, int port) {
+    constexpr int Players = 200, Duration = 5;
+    World world(program, port, Players);
+    world.Start();
+    int before = world.Confirmed();
+    RunFor(Duration);
+    fmt::print("{} players: {} purchases a second\n", Players, (world.Confirmed() - before) / Duration);
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    if (count < 2) {
+        fmt::print(stderr, "server-crash SERVER_PROGRAM [PORT]\n");
+        return 2;
+    }
+    MainLoop loop;
+    Service<Assets>().AddContent();
+    TableSheetHelper::LoadTable();
+    int port = count > 2 ? std::atoi(words[2]) : 17340;
+    bool survives = SurvivesKills(words[1], port);
+    MeasureThroughput(words[1], port);
+    return survives ? 0 : 1;
+}

@@ -1,0 +1,13 @@
+// Server actions on the player's relics.
+#pragma once
+
+#include "Engine/Task.h"
+
+namespace Controller {
+
+class Relic {
+  public:
+    static Task<bool> UpgradeRelic(int tableDataId);  // A refusal shows a toast and returns false.
+};
+
+}  // namespace Controller

@@ -1,0 +1,3 @@
+#include "Screens/Collection/QuickArrows.h"
+
+REGISTER_SCREEN(QuickArrows);

@@ -1,0 +1,62 @@
+#include "Screens/Collection/RelicInformationPopup.h"
+
+#include "Battle/Units/UnitTexts.h"
+#include "Framework/SoundController.h"
+#include "OutGame/Controller/Relic.h"
+#include "OutGame/Controller/User.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/Reddot.h"
+#include "Screens/Collection/CollectionOrder.h"
+#include "Screens/Common/UpgradeProgress.h"
+
+REGISTER_SCREEN(RelicInformationPopup);
+
+RelicInformationParam RelicInformationParam::Example() {
+    return {.TableData = &Table::Relic::Items().front(), .ShowQuickArrows = true};
+}
+
+void RelicInformationPopup::OnRefresh(const Param& param) {
+    if (!param.TableData) return Hide();  // A reward may name a relic that the tables lack.
+    const Table::Relic& relic = *param.TableData;
+    auto progress = UpgradeProgress::OfRelic(relic.Id);
+
+    topGoodsView.Refresh({{ItemType::Stamina, ItemType::Gold, ItemType::Diamond}});
+    titleText.Say(relic.TitleName);
+    iconImage.Load(relic.IconImagePath());
+    levelText.Set("{0}", progress.level);
+    progress.Draw(gaugeView);
+    upgradeRoot.Show(progress.ready);
+    descriptionText.SetText(RelicTextExtensions::GetDescription(relic, progress.level));
+    description2Text.Say(relic.Description2);
+
+    // A locked button can still be tapped: the server decides, and its refusal says what is missing.
+    upgradeButton.RefreshIf(param.ShowButton && progress.owned && !progress.max,
+                            {.IsLock = !progress.ready,
+                             .IsNotEnough = progress.lacksGold,
+                             .CountText = Format("{0}", progress.gold),
+                             .OnClick = {this, &RelicInformationPopup::OnClickUpgrade}});
+
+    auto siblings = param.ShowQuickArrows ? CollectionOrder::Relics(progress.owned) : Table::Relic::List();
+    quickArrows.Walk(siblings, &relic, this, &RelicInformationPopup::ShowRelic);
+}
+
+void RelicInformationPopup::OnOpen(const Param& param) {
+    upgradeEffect.Stop();
+    if (param.TableData && OutGameClient::Role().RelicIsOwned(param.TableData->Id)) {
+        Controller::User::MarkSeen(&GDConfig::seenRelicList, param.TableData->Id);
+    }
+    Reddot::Refresh();
+}
+
+void RelicInformationPopup::ShowRelic(const Table::Relic* relic) {
+    Refresh({.TableData = relic, .ShowButton = Data.ShowButton, .ShowQuickArrows = true});
+}
+
+Task<> RelicInformationPopup::OnClickUpgrade() {
+    // If the popup closes first, the upgrade still completes, but the lines below don't run.
+    if (!co_await showing.During(Controller::Relic::UpgradeRelic(Data.TableData->Id))) co_return;
+    upgradeEffect.Play();
+    SoundController::Play("outgame_relic_upgrade", {.Volume = 0.5f});
+    Redraw();
+    Reddot::Refresh();
+}
