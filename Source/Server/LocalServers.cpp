@@ -27,8 +27,11 @@ GameServerSettings LocalServers::ReadSettings(const std::filesystem::path& folde
     GameServerSettings settings{.port = DefaultGamePort, .relayPort = DefaultRelayPort};
     std::string file = folder / "settings.json";
     if (std::filesystem::exists(file)) {
-        ReadJson(Json::Parse(ReadFile(file), file), TypeOf<GameServerSettings>(), &settings,
-                 {.source = file, .strict = true});
+        const Json json = Json::Parse(ReadFile(file), file);
+        for (const Json* port : {&json["port"], &json["relayPort"], &json["publicRelay"]["port"]}) {
+            if (port->whole < 0 || port->whole > UINT16_MAX) throw JsonError(file, port->line, "a port is 0 to 65535");
+        }
+        ReadJson(json, TypeOf<GameServerSettings>(), &settings, {.source = file, .strict = true});
     }
     settings.folder = folder;
     settings.key = SharedKey(folder / "server.key");
