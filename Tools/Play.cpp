@@ -131,7 +131,7 @@ void Play(const Options& options) {
     Settings<DesktopSdkSettings>().player = player;
     Settings<DesktopSdkSettings>().showsSheets = true;
 
-    int height = std::min(960, Screen::RoomForWindow());
+    int height = std::min(960, Screen::MaxWindowHeight());
     Screen& screen = Service<Screen>();
     screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height);
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);

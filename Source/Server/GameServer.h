@@ -10,6 +10,7 @@
 
 #include "Rpc/RpcServer.h"
 #include "Server/Player.h"
+#include "Server/PlayerStore.h"
 
 struct GameServerSettings {
     std::filesystem::path folder;       // Holds the player files; empty keeps players in memory only.
@@ -77,12 +78,13 @@ class GameServer final : public Object {
     void AddLoginCommands();
     void Update();
     void Load();
-    void Save();
-    bool Save(Player& player);
-    void OnEnd() override { Save(); }
+    void SaveDue();
+    bool Save(const std::vector<Player*>& group);  // Returns false if it fails; the players are then still dirty.
+    void OnEnd() override;
 
     std::map<std::string, Command, std::less<>> commands;
     std::map<int64_t, Player> players;  // By role id.
+    std::optional<PlayerStore> store;   // None without a folder.
     struct PendingPush {
         int64_t role;
         std::string name, body;

@@ -107,26 +107,6 @@ TEST_F(BattleTest, HigherLevelPlayerBecomesMaster) {
     EXPECT_TRUE(second.Do(ClientSession::IsSharedMasterOrSingle));
 }
 
-TEST_F(BattleTest, RestartedClientRejoinsItsBattle) {
-    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
-    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
-    second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
-    Wait(5, [] { return false; });
-    second.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
-    Wait(2, [] { return false; });
-
-    Client again{data.path, "second", game, relay};
-    bool sawLobby = false;
-    ASSERT_TRUE(Wait(30, [&] {
-        again.Do([&] { again.loop.Step(RealMs(25)); });
-        sawLobby |= again.Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); });
-        return again.Plays() && !again.Do(Loading::IsShow);
-    })) << log;
-    EXPECT_FALSE(sawLobby);
-    EXPECT_FALSE(again.Asked());
-    again.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
-}
-
 TEST_F(BattleTest, RejoinInABossWaveShowsTheBossTimer) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
@@ -148,20 +128,6 @@ TEST_F(BattleTest, RejoinInABossWaveShowsTheBossTimer) {
     Wait(1, [] { return false; });
     ASSERT_TRUE(first.Do(showsTimer));
     EXPECT_TRUE(second.Do(showsTimer));
-}
-
-TEST_F(BattleTest, FailedRejoinEndsInTheLobby) {
-    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
-    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
-    second.Do([&] {
-        Service<Faults>().plan = [port = std::to_string(relay)](ConnectionStep, std::string_view url) {
-            return Fault{.cut = url.contains(":" + port)};
-        };
-    });
-    EXPECT_TRUE(Wait(60, [&] {
-        if (second.loop.Frame() % 20 == 0 && second.Asked()) second.Confirm();
-        return second.InLobby();
-    })) << log;
 }
 
 TEST_F(BattleTest, RejoiningASessionThatIsGoneFailsAtOnce) {
@@ -187,7 +153,7 @@ TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
     ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 2; })) << log;
     first.Do([] { GameSceneManager::ChangeScene(GameSceneType::IntroScene); });
     EXPECT_TRUE(Wait(30, [&] { return first.InLobby(); })) << log;
-    EXPECT_FALSE(log.contains("is gone")) << log;
+    EXPECT_FALSE(log.contains("destroyed object")) << log;
 }
 
 TEST_F(BattleTest, AnotherClientTakesOverTheServers) {

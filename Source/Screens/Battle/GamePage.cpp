@@ -11,12 +11,15 @@
 #include "Framework/ResourceAsset.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Loading.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"
 #include "Screens/Battle/InteractionView.h"
 
 REGISTER_SCREEN(GamePage);
+
+BATTLE_EXAMPLE(GamePage, Playing) { return CanvasRoot::Pages().Find<GamePage>()->Data; }
 
 constexpr auto MessageAddress = "UI/Views/InGameMessageView";
 
