@@ -1,6 +1,5 @@
 // SIMULATION_KEY=... relay [PORT]
 // Runs the relay of co-op battles on its own. The key is the one with which the game server signs the players' tickets.
-#include "RunServer.h"
 #include "Simulation/Relay.h"
 
 #include <cstdlib>
@@ -9,6 +8,7 @@
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Numbers.h"
+#include "RunServer.h"
 
 int main(int count, char** words) try {
     const char* key = std::getenv("SIMULATION_KEY");

@@ -21,14 +21,12 @@ Backstage::Backstage(const std::filesystem::path& folder, uint16_t gamePort, uin
     Service<Device>().serverIsHere = true;
     std::string key = SharedKey(folder / "publisher.key");
     SDK::Connect(Make<DesktopSdk>(PublisherBackend{
-        .login =
-            [key](std::string player) -> Task<PublisherLogin> {
-                co_return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()};
-            },
-        .pay =
-            [url, key](std::string order) -> Task<> {
-                co_await PostToPublisher(url + "/publisher/paid", Publisher::SignPayment(order, key));
-            },
+        .login = [key](std::string player) -> Task<PublisherLogin> {
+            co_return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()};
+        },
+        .pay = [url, key](std::string order) -> Task<> {
+            co_await PostToPublisher(url + "/publisher/paid", Publisher::SignPayment(order, key));
+        },
     }));
 }
 

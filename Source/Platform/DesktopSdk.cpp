@@ -167,7 +167,8 @@ Task<DesktopSdk::Answers> DesktopSdk::OpenWebview(Request request) {
     const std::string& url = request.extra["url"].text;
     bool agreement = request.extra["userProtocol"].truth;
     if (agreement || request.extra["userPrivacy"].truth) {
-        auto text = Service<Assets>().ReadFile(agreement ? "Publisher/UserAgreement.txt" : "Publisher/PrivacyPolicy.txt");
+        auto text =
+            Service<Assets>().ReadFile(agreement ? "Publisher/UserAgreement.txt" : "Publisher/PrivacyPolicy.txt");
         co_await request.Confirm(
             {.title = agreement ? "用户协议" : "隐私政策", .text = text.value_or(""), .confirm = "关闭"});
     } else if (request.ShowsSheet() && IsPlaceholder(url)) {

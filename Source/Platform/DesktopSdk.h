@@ -1,5 +1,5 @@
-// Stands in for the publisher's native services on a desktop and in tests. In the game it shows payment, video, sharing,
-// policies and alerts on a PublisherSheet; in tests everything succeeds unseen, unless an answer is scripted.
+// Stands in for the publisher's native services on a desktop and in tests. In the game it shows payment, video,
+// sharing, policies and alerts on a PublisherSheet; in tests everything succeeds unseen, unless an answer is scripted.
 //     Settings<DesktopSdkSettings>().answers["show_ad"] = {DesktopAnswer::Cancel};
 // Analytics events are appended to GameLog.jsonl in the data folder.
 #pragma once

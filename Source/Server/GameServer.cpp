@@ -242,8 +242,9 @@ int64_t GameServer::RoleOf(const std::string& token) const {
 }
 
 void GameServer::AddLoginCommands() {
-    On<Login_Manifest>(
-        [this](const Login_Manifest&) { return Login_ManifestR{.serverUrl = settings.publicUrl, .dynamicConfig = settings.dynamicConfig}; });
+    On<Login_Manifest>([this](const Login_Manifest&) {
+        return Login_ManifestR{.serverUrl = settings.publicUrl, .dynamicConfig = settings.dynamicConfig};
+    });
     On<Login_AuthUser>([this](const Login_AuthUser& command) {
         Demand(command.platform.size() <= MaxPlatformBytes, EErrorCode::LOADUSER_FAILED);
         Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));

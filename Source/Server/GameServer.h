@@ -18,14 +18,14 @@ struct GameServerSettings {
     uint16_t port = 0;                  // 0 picks a free port.
     std::string key;                    // Signs session tokens; empty generates a new key at every start.
     std::string publisherKey;           // Verifies logins and payments; see Publisher.h.
-    std::string relayKey;  // Signs tickets for the battle relay.
-    uint16_t relayPort = 0;  // Where the relay listens on this machine.
-    std::string publicUrl;  // The TLS proxy's address; empty if all clients are on this machine.
+    std::string relayKey;               // Signs tickets for the battle relay.
+    uint16_t relayPort = 0;             // Where the relay listens on this machine.
+    std::string publicUrl;              // The TLS proxy's address; empty if all clients are on this machine.
     struct RelayAddress {
         std::string host;
         uint16_t port = 0;
-    } publicRelay;  // Where clients reach the relay. By default that is at publicUrl, or else at relayPort.
-    bool tutorialB = true;       // New players follow tutorial plan B.
+    } publicRelay;          // Where clients reach the relay. By default that is at publicUrl, or else at relayPort.
+    bool tutorialB = true;  // New players follow tutorial plan B.
     bool samplePlayers = false;  // New players start as sample players; see SamplePlayer.h.
     bool development = false;    // Clients may request test pushes.
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};

@@ -96,7 +96,8 @@ TEST_F(HostingTest, ClientsAreSentToThePublicRelay) {
 TEST_F(HostingTest, BadSettingsAreReported) {
     auto taken = Make<WebServer>();
     const std::pair<std::string, std::string> cases[] = {
-        {fmt::format(R"("port": {})", taken->Port()), fmt::format("127.0.0.1:{}: Address already in use", taken->Port())},
+        {fmt::format(R"("port": {})", taken->Port()),
+         fmt::format("127.0.0.1:{}: Address already in use", taken->Port())},
         {R"("port": 70000)", "settings.json:1"},
         {R"("publicURL": "https://game.test")", "publicURL"},
         {R"("publicUrl": "http://game.test")", "publicUrl must be"},

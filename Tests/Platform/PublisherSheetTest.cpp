@@ -1,7 +1,5 @@
 // The desktop stand-in's sheets, driven by taps and the back key while the game blocks its own input.
 // SHEET_PICTURES=FOLDER saves a screenshot of each.
-#include "Platform/PublisherSheet.h"
-
 #include <fmt/format.h>
 #include <gtest/gtest.h>
 
@@ -15,6 +13,7 @@
 #include "Framework/Ui/SystemPopup.h"
 #include "Platform/DesktopSdk.h"
 #include "Platform/Platform.h"
+#include "Platform/PublisherSheet.h"
 
 namespace {
 
