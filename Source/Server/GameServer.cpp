@@ -11,6 +11,7 @@
 #include "Protocol/Pushes.h"
 #include "Rpc/KivBytes.h"
 #include "Server/Modules.h"
+#include "Server/ServerAddress.h"
 #include "Simulation/Ticket.h"
 
 namespace {
@@ -28,6 +29,15 @@ GameServerSettings WithKeys(GameServerSettings settings) {
         key->resize(32);
         Random::Secret({reinterpret_cast<uint8_t*>(key->data()), key->size()});
     }
+    auto& relay = settings.publicRelay;
+    if (!settings.publicUrl.empty()) {
+        ServerAddress own = ServerAddress::Parse(settings.publicUrl, "publicUrl");
+        settings.publicUrl = own.url;
+        if (relay.host.empty()) relay.host = own.host;
+        if (!relay.port && !own.IsLoopback()) relay.port = own.port;
+    }
+    if (relay.host.empty()) relay.host = "127.0.0.1";
+    if (!relay.port) relay.port = settings.relayPort;
     return settings;
 }
 
@@ -174,7 +184,8 @@ GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
     int64_t now = DateTime::UtcNow().UnixSeconds();
     bool lasts = Ticket::Check(ticket, settings.relayKey, now + TicketSeconds / 2).has_value();
     if (!lasts) ticket = Sign("battle", player, TicketSeconds, settings.relayKey);
-    return {.nameServer = settings.relayHost, .license = ticket, .useNameServer = true, .port = settings.relayPort};
+    const auto& [host, port] = settings.publicRelay;
+    return {.nameServer = host, .license = ticket, .useNameServer = true, .port = port};
 }
 
 int64_t GameServer::NextId() { return lastId = std::max(lastId + 1, NowMs()); }
@@ -231,8 +242,9 @@ int64_t GameServer::RoleOf(const std::string& token) const {
 }
 
 void GameServer::AddLoginCommands() {
-    On<Login_Manifest>(
-        [this](const Login_Manifest&) { return Login_ManifestR{.dynamicConfig = settings.dynamicConfig}; });
+    On<Login_Manifest>([this](const Login_Manifest&) {
+        return Login_ManifestR{.serverUrl = settings.publicUrl, .dynamicConfig = settings.dynamicConfig};
+    });
     On<Login_AuthUser>([this](const Login_AuthUser& command) {
         Demand(command.platform.size() <= MaxPlatformBytes, EErrorCode::LOADUSER_FAILED);
         Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));

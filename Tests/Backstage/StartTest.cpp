@@ -84,12 +84,12 @@ struct StartTest : testing::Test {
 
     void Serve(uint16_t port = 0) {
         backstage.emplace(data.path / "Server", port);
-        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.login = [this](const std::string& player) {
+        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.login = [this](std::string player) -> Task<PublisherLogin> {
             std::string key = forgedLogins-- > 0 ? "forged" : Server().settings.publisherKey;
             std::string sign = Publisher::SignLogin(player, key);
             secrets.insert(sign);
             ++publisherLogins;
-            return PublisherLogin{player, sign, DateTime::UtcNow().UnixSeconds()};
+            co_return PublisherLogin{player, sign, DateTime::UtcNow().UnixSeconds()};
         }}));
     }
     void Start() {

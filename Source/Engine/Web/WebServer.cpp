@@ -112,7 +112,7 @@ class WebServer::Session final : public Connection {
 class WebServer::Listener final : public Connection {
   public:
     Listener(Ref<WebServer> server, const std::string& address, uint16_t port)
-        : server(server), acceptor(Service<Sockets>().context, tcp::endpoint(asio::ip::make_address(address), port)) {}
+        : server(server), acceptor(Listen(address, port)) {}
 
     uint16_t Port() const { return acceptor.local_endpoint().port(); }
 
@@ -135,6 +135,13 @@ class WebServer::Listener final : public Connection {
     }
 
   private:
+    static tcp::acceptor Listen(const std::string& address, uint16_t port) try {
+        return {Service<Sockets>().context, tcp::endpoint(asio::ip::make_address(address), port)};
+    } catch (const boost::system::system_error& error) {
+        throw std::system_error(error.code().value(), std::generic_category(),
+                                fmt::format("can't listen on {}:{}", address, port));
+    }
+
     Ref<WebServer> server;
     tcp::acceptor acceptor;
     bool accepting = false;
