@@ -17,12 +17,14 @@
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GameErrorHandler.h"
+#include "OutGame/LobbyHooks.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
 #include "Platform/Platform.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/ClientScreens.h"
+#include "Screens/Lobby/CurtainPopup.h"
 
 REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);
@@ -67,6 +69,7 @@ void GameFramework::OnCreated() {
     BattleScreens::OfClient() = &Service<ClientScreens>();
     SessionLauncher::Init();
     Service<BattleEntry>().preloadLobby = [] { return ClientBootstrap::preloadRes(); };
+    Service<LobbyHooks>().playModeCurtain = CurtainPopup::PlayModeChange;
     BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };
     Service<NetworkReports>().error = EventLogger::C_Error;
 }

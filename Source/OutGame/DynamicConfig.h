@@ -15,10 +15,14 @@ struct DynamicConfig {
     static T Get(const std::string& key, T fallback) {
         const auto& values = Service<DynamicConfig>().values;
         auto it = values.find(key);
-        if (it == values.end()) return fallback;
+        return it == values.end() ? fallback : ConvertToType<T>(it->second);
+    }
+
+    template <class T>
+    static T ConvertToType(const std::string& text) {
         if constexpr (std::same_as<T, std::string>)
-            return it->second;
-        else if (auto value = Parse<T>(it->second))
+            return text;
+        else if (auto value = Parse<T>(text))
             return *value;
         throw std::runtime_error("Value format is invalid for type " + std::string(NameOf<T>()) + ".");
     }

@@ -7,6 +7,7 @@
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/RewardParams.h"
 #include "Protocol/Notifications.h"
 
 // One Apply() per notification. Each updates an existing entry of the record or adds a missing one.

@@ -2,16 +2,9 @@
 // registered with the account at login.
 #pragma once
 
+#include <cstdint>
 #include <functional>
 #include <string>
-#include <vector>
-
-#include "Data/Reward.h"
-
-struct LevelUpParam {  // Opens the level-up popup.
-    int Level = 0;
-    std::vector<FixedReward> Rewards;
-};
 
 // A screen that animates gains flying to their counters sets this hook, and updates each counter on arrival. Without
 // it, counters update immediately.

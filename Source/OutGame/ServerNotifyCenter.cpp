@@ -8,6 +8,7 @@
 #include "Framework/Ui/View.h"
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/Sender.h"
@@ -16,7 +17,6 @@ namespace {
 
 const Table::ShopProduct* Product(int id) { return Table::ShopProduct::Get(id); }
 bool CanBuy(int id) { return Product(id) && OutGameClient::Role().CanBuyProduct(id); }
-bool IsSkin(int id) { return Product(id) && Product(id)->ShopId == static_cast<int>(Table::ShopTriggerType::SkinType); }
 
 Task<> ShowPackage(int product) {
     Task<> shown = Open(ShopNewPresentParam{product, true});
@@ -24,13 +24,11 @@ Task<> ShowPackage(int product) {
     co_await std::move(shown);
 }
 
-Task<> ShowSkin() {  // Shows the first skin offer that can still be bought.
-    for (const GDShopTriggerItem& trigger : OutGameClient::Role().shopTriggers) {
-        if (!IsSkin(trigger.id) || !CanBuy(trigger.id)) continue;
-        co_await Open(SkinOnlyPresentParam{trigger.id});
-        EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
-        co_return;
-    }
+Task<> ShowSkin() {
+    const Table::ShopProduct* offer = Offers::SkinOffer();
+    if (!offer) co_return;
+    co_await Open(SkinOnlyPresentParam{offer->Id});
+    EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
 }
 
 void Remember(const ShopTriggerNotify& push) {
@@ -47,7 +45,7 @@ void Offer(const ShopTriggerNotify& push) {  // Queues the packages if one can b
     if (!std::ranges::all_of(push.shopTriggers, [](const auto& trigger) { return Product(trigger.id); })) return;
     std::vector<int> packages, skins;
     for (const GDShopProductItem& item : push.shopProductItems) {
-        (IsSkin(item.configId) ? skins : packages).push_back(item.configId);
+        (Offers::IsSkin(item.configId) ? skins : packages).push_back(item.configId);
     }
     auto& queue = LobbyPopupScheduler::Instance();
     bool inLobby = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);

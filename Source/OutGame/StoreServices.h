@@ -4,9 +4,21 @@
 
 #include "Platform/DeveloperServices.h"
 
-namespace IAPController {
-std::vector<CorvaleProductDefinition> GetProductDefinition();  // The shop's products as a store lists them.
+namespace Table {
+struct ShopProduct;
 }
+
+namespace IAPController {
+std::vector<std::string> GetPlatformStoreProductIds();
+std::vector<CorvaleProductDefinition> GetProductDefinition();  // The shop's products as a store lists them.
+const Table::ShopProduct* FindByStoreProductId(std::string_view storeId);
+
+const CorvaleProduct* GetProduct(std::string_view storeId);  // Null if the store doesn't sell it.
+float GetPrice(std::string_view storeId);                    // In the store's currency; 0 without a product.
+std::string GetCurrencyCode(std::string_view storeId);       // "USD" without a product.
+std::string GetPriceText(std::string_view storeId);          // "EUR 0.99"; "None" without a price.
+bool IsTestPurchase(const CorvaleProduct& product);
+}  // namespace IAPController
 
 namespace AppReviewController {
 inline Task<bool> LaunchReviewFlow() { return InNextFrame(false); }  // True if a review prompt was shown.

@@ -37,6 +37,20 @@ struct CorvaleProductDefinition {
     std::string id, ProductId;
     CorvaleProductType ProductType{};
 };
+struct CorvaleProduct {
+    struct Metadata {
+        double localizedPrice = 0;
+        std::string isoCurrencyCode;
+    };
+    bool hasReceipt = false;
+    std::string receipt;
+    CorvaleProductDefinition definition;
+    std::string transactionID;
+    Metadata metadata;
+};
+struct CorvalePurchasing {
+    std::vector<CorvaleProduct> products;  // Empty in this edition.
+};
 
 // ---- Studio accounts
 struct KalduneAccount {

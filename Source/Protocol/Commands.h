@@ -336,6 +336,14 @@ struct Unit_BuyRecruit {
     using Reply = Unit_BuyRecruitR;
     int count = 0;
 };
+struct Unit_BuyRecruitNewR {
+    std::shared_ptr<GDRole> role;
+    int days = 0, seed = 0;  // The client rolls the days from the seed; see Data/RecruitRoll.h.
+};
+struct Unit_BuyRecruitNew {
+    using Reply = Unit_BuyRecruitNewR;
+    int count = 0;
+};
 struct Unit_SetFavorite {
     using Reply = RespSync;
     int configId = 0;

@@ -9,6 +9,11 @@ Task<GameResponse<IRecruitRpc::BuyRecruitRes>> IRecruitRpc::BuyRecruit(BuyRecrui
     co_return GameResponse<BuyRecruitRes>{reply.code, {.BoxId = reply.data.boxId, .Seed = reply.data.seed}};
 }
 
+Task<GameResponse<IRecruitRpc::BuyRecruitNewRes>> IRecruitRpc::BuyRecruitNew(BuyRecruitNewReq request) {
+    auto reply = co_await Send(Unit_BuyRecruitNew{.count = request.Count});
+    co_return GameResponse<BuyRecruitNewRes>{reply.code, {.Days = reply.data.days, .Seed = reply.data.seed}};
+}
+
 Task<GameResponse<>> IUnitRpc::ResetMythUnit(ResetMythUnitReq request) {
     auto reply = co_await Send(Unit_ResetMyth{.configId = request.TableDataId});
     co_return GameResponse<>{reply.code};

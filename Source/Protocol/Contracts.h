@@ -244,6 +244,7 @@ struct BuyRecruitReq {
 };
 
 Task<GameResponse<BuyRecruitRes>> BuyRecruit(BuyRecruitReq request);
+Task<GameResponse<BuyRecruitNewRes>> BuyRecruitNew(BuyRecruitNewReq request);
 }  // namespace IRecruitRpc
 
 namespace IRelicRpc {

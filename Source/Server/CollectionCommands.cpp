@@ -1,10 +1,12 @@
 // Collection commands: units, relics, skins and recruiting.
+#include <ranges>
+
+#include "Data/RecruitRoll.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
-#include "Data/Well512.h"
 #include "Engine/Random.h"
 #include "Server/GameServer.h"
 #include "Server/Modules.h"
@@ -97,46 +99,50 @@ void WearSkin(Player& player, const Unit_SetSkin& command) {
     unit.curSkin = skin;
 }
 
-// Each day draws some runners, and the next day follows if enough of them arrive. Runners that fail are only shown.
-Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
-    Demand(command.count >= 1 && command.count <= 100, UNKOWN_ERROR);
-    player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * command.count);
-    player.Count(EQuest::TryRecruit, command.count);
+void PayForRecruits(Player& player, int count) {
+    Demand(count >= 1 && count <= 100, UNKOWN_ERROR);
+    player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * count);
+    player.Count(EQuest::TryRecruit, count);
+}
 
-    int32_t seed = player.NextSeed();
+// A seed that the client may learn. The player's own seed would reveal all future rolls.
+int32_t PublicSeed() { return Service<Random>().Range(1, INT32_MAX); }
+
+// Grants the runners that arrive.
+RecruitDays RunRecruit(Player& player, int32_t seed, int count) {
+    PayForRecruits(player, count);
+    RecruitDays days = RollRecruit(seed, count);
     bool missedMyth = false;
-    Unit_RecruitR reply;
-    for (const Table::Recruit& row : Table::Recruit::Items()) {
-        auto& day = reply.reward.emplace_back();
-        int arrived = 0;
-        for (int i = 0; i < row.SpawnCount; ++i) {
-            auto draw = static_cast<int32_t>(int64_t{seed} + i + int64_t{row.Days} * 1000);  // Wraps around.
-            int chosen = 0;
-            Rewards::List rolled = Rewards::GetFixedReward(row.Reward, draw, {}, &chosen);
-            if (rolled.empty()) continue;
-            FixedReward& runner = rolled.front();
-            runner.Count *= command.count;
-            bool arrives = Well512(Well512::NextSeed(draw)).NextPercentage() <= Entry(row.GivePercentage, chosen);
-            if (arrives)
-                player.Give(runner);
-            else
-                missedMyth |= runner.ItemType == ItemType::Unit && Table::MythicalUnit::Has(runner.ItemId);
-            day.push_back({runner.ItemType, runner.ItemId, runner.Count, arrives ? 0.0 : 1.0});
-            arrived += arrives;
-        }
-        if (arrived < row.NeedCount) break;
+    for (const RecruitReward& runner : days | std::views::join) {
+        if (runner.IsFake)
+            missedMyth |= runner.ItemType == ItemType::Unit && Table::MythicalUnit::Has(runner.ItemId);
+        else
+            player.Give(runner.Fixed());
     }
     if (missedMyth) player.Offer(EShopTriggerType::MythSeenInRecruit);
+    return days;
+}
+
+Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
+    Unit_RecruitR reply;
+    for (const auto& runners : RunRecruit(player, player.NextSeed(), command.count)) {
+        auto& day = reply.reward.emplace_back();
+        for (const RecruitReward& runner : runners)
+            day.push_back({runner.ItemType, runner.ItemId, runner.Count, runner.IsFake ? 1.0 : 0.0});
+    }
     return reply;
+}
+
+Unit_BuyRecruitNewR RecruitBySeed(Player& player, const Unit_BuyRecruitNew& command) {
+    int32_t seed = PublicSeed();
+    return {.days = static_cast<int>(RunRecruit(player, seed, command.count).size()), .seed = seed};
 }
 
 // Opens one box per recruit. The client repeats the roll from the seed for its animation.
 Unit_BuyRecruitR RecruitBox(Player& player, const Unit_BuyRecruit& command) {
-    Demand(command.count >= 1 && command.count <= 100, UNKOWN_ERROR);
     const auto& box = Demand(Table::Box::GetBox(Table::ShopConfig::Get().RecruitBoxId, player.role.lv));
-    player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * command.count);
-    player.Count(EQuest::TryRecruit, command.count);
-    int32_t seed = Service<Random>().Range(1, INT32_MAX);  // The player's own seed would reveal all future rolls.
+    PayForRecruits(player, command.count);
+    int32_t seed = PublicSeed();
     Rewards::List goods = player.Roll(box.Rewards, seed);
     for (FixedReward& one : goods) one.Count *= command.count;
     player.Grant(goods);
@@ -154,5 +160,6 @@ void AddCollectionCommands(GameServer& server) {
     server.On<Unit_SetSkin>(WearSkin);
     server.On<Unit_Recruit>(Recruit);
     server.On<Unit_BuyRecruit>(RecruitBox);
+    server.On<Unit_BuyRecruitNew>(RecruitBySeed);
     server.On<Relic_Upgrade>(UpgradeRelic);
 }

@@ -230,7 +230,10 @@ TEST_F(BattleTest, PracticeMatchPaysRewards) {
 }
 
 TEST_F(BattleTest, SoloTutorialPaysRewards) {
-    first.Do([] { MatchingHelper::PlayTutorial(TutorialA); });
+    first.Do([] {
+        OutGameClient::Role().tutorialB = false;
+        MatchingHelper::PlayTutorial();
+    });
     PlayAloneToTheEnd(1, 0);  // A tutorial counts as no game.
 }
 

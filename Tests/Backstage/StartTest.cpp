@@ -178,7 +178,7 @@ TEST_F(StartTest, NewPlayerStartsTheTutorial) {
     battle.startTutorial = [&]() -> Task<> {
         co_await NextFrame();
         EXPECT_EQ(Controller::InGame::IsReconnectFlag(), Constants::ingame_totorial);
-        MatchingHelper::PlayTutorial(TutorialA);
+        MatchingHelper::PlayTutorial();
         co_await Until(InGameController::IsValid);  // The intro scene is gone by then.
         finished = true;
     };
@@ -414,7 +414,9 @@ TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
     struct Case {
         const char *link, *joined;
     };
-    for (const Case& one : {Case{"21234", "1234 in 2"}, {"1234", "1234 in 1"}, {"x1234", ""}}) {
+    // A new player may not play wave group 2 yet, and there is no group 7 to play.
+    for (const Case& one :
+         {Case{"11234", "1234 in 1"}, {"1234", "1234 in 1"}, {"21234", ""}, {"71234", ""}, {"x1234", ""}}) {
         SCOPED_TRACE(one.link);
         auto& kept = Service<Preferences>();
         kept.SetInt("s_login_state", 1);  // Also signals a saved login, but there is no token.

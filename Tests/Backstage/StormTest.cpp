@@ -285,8 +285,9 @@ class Storm {
     void StartBattle() {
         size_t kind = dice.Below(participants.size() == 1 ? 3 : 12);
         Log::Info("storm: a battle of kind {}", kind);
+        OutGameClient::Role().tutorialB = false;  // A plan-B battle doesn't end without its script.
         if (kind == 0)
-            MatchingHelper::PlayTutorial(TutorialA);
+            MatchingHelper::PlayTutorial();
         else if (kind == 1)
             MatchingHelper::PlayPractice(1);
         else

@@ -2,6 +2,7 @@
 #include "Screens/Battle/Neighbours.h"
 
 #include "Framework/Ui/View.h"
+#include "OutGame/RewardParams.h"
 
 #define STAND_IN(Name, Base, Record)                    \
     class Name##StandIn final : public Base<Record> {}; \

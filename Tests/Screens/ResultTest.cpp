@@ -15,6 +15,7 @@
 #include "Looking.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/RewardParams.h"
 #include "OutGame/SettingController.h"
 #include "Platform/DesktopSdk.h"
 #include "Platform/Platform.h"
@@ -230,7 +231,7 @@ TEST_F(ResultTest, QueuesRewardsForTheLobby) {
     popup->Hide();
     Run(1);
     ASSERT_TRUE(rewards.IsShow());
-    EXPECT_EQ(Given(rewards).Rewards, result.FixedRewards);
+    EXPECT_EQ(Given(rewards).FixedRewards, result.FixedRewards);
     EXPECT_TRUE(Service<DataHelper>().FixedRewards.empty());
 }
 

@@ -26,6 +26,7 @@
 #include "Framework/ResourceAsset.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Loading.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/PlatformController.h"
 
@@ -184,7 +185,7 @@ Preloads NeededBodies(bool isReconnect) {
 Task<> InGameController::InitializePage(bool isReconnect) {
     HandleMasterClient();
     if (const NetPlayer* other = PlayerContainer::OtherPlayer(); other && other->IsAIPlayer()) {
-        BattleReports::FirstGame(true);
+        GDRoleHelper::LogFirstGame(true);
     }
     std::vector<Task<>> steps{NeededBodies(isReconnect).Load()};
     if (!isReconnect && !ClientSession::IsTutorial()) {

@@ -19,6 +19,7 @@
 #include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 
 namespace {
@@ -119,7 +120,7 @@ Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
         co_await ShowReason(screens, context, summary.deadCount);
         if (match) ClearField(*match);
 
-        if (summary.withComputer) BattleReports::FirstGame(false);
+        if (summary.withComputer) GDRoleHelper::LogFirstGame(false);
         EventLogger::BattleEnd(summary.event);
         auto reply = co_await BattleReports::Finish(summary.report);
         if (!reply.Ok()) co_return GameErrorHandler::ShowInGameNetworkError();

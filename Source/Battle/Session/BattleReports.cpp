@@ -5,9 +5,9 @@
 #include "Data/Well512.h"
 #include "Engine/Log.h"
 #include "OutGame/EventLogger.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/LoginController.h"
-#include "OutGame/OutGameClient.h"
 
 namespace {
 
@@ -57,21 +57,10 @@ void BattleReports::SetLiveQuest(int configId) {
 }
 
 Task<ReceiveMsg<InGame_FinishR>> BattleReports::Finish(InGame_Finish result) {
-    if (OutGameClient::IsLoggedIn()) {
-        const GDRole& role = OutGameClient::Role();
-        if (role.lv <= 2 && role.currentWaveGroup == 1 && role.GetStatistics("normal_best_wave") < result.wave) {
-            EventLogger::MaxWave(result.wave, 1);
-        }
-    }
+    bool isBeginner = GDRoleHelper::getLvl() <= 2 && GDRoleHelper::GetCurrentWaveGroup() == 1;
+    if (isBeginner && GDRoleHelper::GetBestWave(1) < result.wave) EventLogger::MaxWave(result.wave, 1);
     result.wave = Reported(result.wave);
     co_return co_await Send(result);
-}
-
-void BattleReports::FirstGame(bool isStart) {
-    if (!OutGameClient::IsLoggedIn()) return;
-    const GDRole& role = OutGameClient::Role();
-    bool first = role.totalGameCount == 0 || (role.totalGameCount == 1 && role.GetStatistics("special_confirm") == 0);
-    if (role.tutorialB && first) EventLogger::TutorialLog(isStart ? "tutorial_1b_ai1Start" : "tutorial_1b_ai1End");
 }
 
 void BattleReports::SetRoomName(const std::string& name) {

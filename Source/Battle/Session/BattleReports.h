@@ -16,8 +16,6 @@ class BattleReports {
     static void SetLiveQuest(int configId);
     static Task<ReceiveMsg<InGame_FinishR>> Finish(InGame_Finish result);
 
-    static void FirstGame(bool isStart);  // Analytics for a beginner's first battles with the computer.
-
     static void SetRoomName(const std::string& name);  // Lets a friend find the player's room.
     static void UnSetRoomName(const std::string& name);
 };

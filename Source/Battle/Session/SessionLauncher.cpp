@@ -17,6 +17,7 @@
 #include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/DynamicConfig.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
 
@@ -50,11 +51,6 @@ std::vector<FixedReward> TutorialFakeRewards() {
     const auto& tutorial = TutorialController::Instance();
     bool shows = tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == LastTutorial;
     return shows && tutorial.GetFakeRewards ? tutorial.GetFakeRewards() : std::vector<FixedReward>();
-}
-
-bool HasStamina() {  // Whether the player can pay for a battle.
-    constexpr int Stamina = 1;
-    return OutGameClient::Role().GetItemCount(Stamina) >= Table::CostConfig::Get().StaminaCost;
 }
 
 void ShowText(std::string_view key) { Toast::Show(LocalizationManager::GetText(key)); }
@@ -168,11 +164,7 @@ Task<> SessionLauncher::ShowReconnect() {
     GameErrorHandler::ShowInGameNetworkError();
 }
 
-Task<bool> SessionLauncher::TryIntoRoom(std::string room, int waveGroup) {
-    if (!HasStamina()) {
-        ShowText("errorcode_CURRENCY_NEED_STAMINA");
-        co_return false;
-    }
+static Task<bool> JoinRoom(std::string room, int waveGroup) {
     auto reason = co_await MatchingHelper::JoinCoOp(fmt::format("{}{}", waveGroup, room), waveGroup);
     MatchingHelper::HandleCoOpFailedResult(reason);
     co_return reason == ShutdownReason::Ok;
@@ -184,7 +176,7 @@ void SessionLauncher::Init() {
     entry.isTutorialRunning = ClientSession::IsTutorial;
     entry.tryShutdown = GameSession::TryShutdown;
     entry.rejoin = Rejoin;
-    entry.joinRoom = TryIntoRoom;
+    entry.joinRoom = JoinRoom;
     entry.tutorialFakeRewards = TutorialFakeRewards;
 }
 
@@ -197,8 +189,9 @@ static GDSessionConfig Plan(int gameMode, int waveGroup, int maxPlayers) {
             .startAt = ResetCalculator::Now().UnixSeconds()};
 }
 
-void MatchingHelper::PlayTutorial(int gameMode) {
-    SessionLauncher::StartSession(SessionMode::Single, Plan(gameMode, 1, 1)).Detach();
+void MatchingHelper::PlayTutorial() {
+    GDRoleHelper::ResetTutorialWG();
+    SessionLauncher::StartSession(SessionMode::Single, Plan(GDRoleHelper::GetTutorialMode(), 1, 1)).Detach();
 }
 void MatchingHelper::PlayTutorialAI(int waveGroup) {
     SessionLauncher::StartSession(SessionMode::Single, Plan(PracticeMode, waveGroup, 1)).Detach();
@@ -220,7 +213,7 @@ Task<ShutdownReason> MatchingHelper::JoinCoOp(std::string sessionName, int waveG
 }
 
 Task<bool> MatchingHelper::createAndInviteSilent() {
-    if (!HasStamina()) {
+    if (!GDRoleHelper::hasEnoughStamina()) {
         ShowText("errorcode_CURRENCY_NEED_STAMINA");
         co_return false;
     }

@@ -24,14 +24,13 @@ class SessionLauncher {
     static Task<bool> Rejoin(GDSessionConfig config);                // Rejoins a running battle.
     static Task<bool> TryReconnect();                                // Asks the game server for the battle first.
     static Task<> ShowReconnect();                                   // Handles a connection lost during a battle.
-    static Task<bool> TryIntoRoom(std::string room, int waveGroup);  // Joins a friend's room from an invitation.
 
     static void Init();  // Installs the BattleEntry hooks for start-up, login and error dialogs. Call it once.
 };
 
 class MatchingHelper {
   public:
-    static void PlayTutorial(int gameMode);
+    static void PlayTutorial();                 // The tutorial battle that is due for the player.
     static void PlayTutorialAI(int waveGroup);  // The computer is the partner.
     static void PlayPractice(int waveGroup) { PlayTutorialAI(waveGroup); }
     static Task<ShutdownReason> PlayCoOp(int waveGroup);  // Returns Error when the search moves to another tier.

@@ -1,7 +1,9 @@
 #include "OutGame/Controller/Controller.h"
 
 #include "Framework/Ui/Toast.h"
+#include "OutGame/AdsController.h"
 #include "OutGame/GameErrorHandler.h"
+#include "Protocol/ErrorCodes.h"
 
 void Controller::ShowError(std::string_view error) { Toast::Show(error); }
 
@@ -10,4 +12,10 @@ void Controller::ShowError(EErrorCode errorCode) {
     std::string name(EnumName(errorCode));
     if (name.empty()) name = std::to_string(static_cast<int>(errorCode));
     Toast::Show(LocalizationManager::GetText("errorcode_" + name));
+}
+
+Task<bool> Controller::WatchVideo(std::string placement) {
+    AdResult watched = co_await AdsController::LoadAndShowRewardVideo(std::move(placement));
+    if (!watched.Success) Toast::Show(LocalizationManager::GetText(watched.ErrorText()));
+    co_return watched.Success;
 }

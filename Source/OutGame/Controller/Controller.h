@@ -1,11 +1,14 @@
-// What all server actions share: how a refusal is shown. The actions are in the headers beside this one, by domain.
-//     Task<bool> Controller::Relic::UpgradeRelic(int id) { return SendOrShowError(Relic_Upgrade{.configId = id}); }
+// The client's server actions are in the headers beside this one, one class per domain; this one has what screens share
+// with them. Unless its comment says otherwise, an action shows a refusal as a toast and returns false. When it
+// returns, the player's record is up to date.
 #pragma once
 
+#include <string>
 #include <string_view>
 
-#include "Protocol/ErrorCodes.h"
-#include "Rpc/Sender.h"
+#include "Engine/Task.h"
+
+enum class EErrorCode;
 
 namespace Controller {
 
@@ -14,12 +17,7 @@ void ShowError(std::string_view error);  // Shows the server's text as a toast.
 // Shows the code's text as a toast. Codes below 1001 show the network error and return to the intro instead.
 void ShowError(EErrorCode errorCode);
 
-// Sends a command and shows the server's text if it fails. On success the player data is already updated.
-template <class Command>
-Task<bool> SendOrShowError(Command command) {
-    auto reply = co_await Send(std::move(command));
-    if (!reply.Ok()) ShowError(reply.error);
-    co_return reply.Ok();
-}
+// Plays a rewarded video for one of SAdvertPlacement. If it isn't watched to the end, a toast says why.
+Task<bool> WatchVideo(std::string placement);
 
 }  // namespace Controller

@@ -5,7 +5,12 @@
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/Controller.h"
+#include "OutGame/Controller/User.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
+#include "OutGame/OutGameClient.h"
+#include "Protocol/Contracts.h"
 #include "Rpc/Sender.h"
 
 namespace Controller {
@@ -16,6 +21,7 @@ struct Launch {
     std::string flag;
     Completion<bool> rejoined;
     bool skipTutorialOnInvite = false;
+    bool skipAchiveNotice = false;
 };
 
 struct Room {
@@ -30,13 +36,16 @@ Room LaunchRoom() {
     std::string text = preferences.GetText("s_login_room");
     if (text.size() != 5) return {text};
     int waveGroup = text[0] - '0';
-    return waveGroup >= 1 && waveGroup <= 9 ? Room{text.substr(1), waveGroup} : Room{};
+    bool exists = waveGroup == static_cast<int>(EWaveGroup::Normal) || waveGroup == static_cast<int>(EWaveGroup::Hard);
+    return exists ? Room{text.substr(1), waveGroup} : Room{};
 }
 
 }  // namespace
 
 std::string& InGame::IsReconnectFlag() { return Service<Launch>().flag; }
 bool& InGame::skipTutorialOnInvite() { return Service<Launch>().skipTutorialOnInvite; }
+bool& InGame::skipAchiveNotice() { return Service<Launch>().skipAchiveNotice; }
+bool InGame::IsSelf(std::string_view playerId) { return playerId == OutGameClient::UserId(); }
 
 void InGame::BeginLaunch() {
     EndLaunch();
@@ -83,13 +92,23 @@ Task<bool> InGame::TryReconnect() {
     co_return back;
 }
 
+static InGame_Finish Abandoned(int wave) { return {.wave = wave, .context = {.remainingMonsterCount = -1}}; }
+
 // Closes a battle that the server still considers running.
 Task<> InGame::TryFinishLastGame(int wave) {
-    auto reply = co_await Send(InGame_Finish{.wave = wave, .context = {.remainingMonsterCount = -1}});
+    auto reply = co_await Send(Abandoned(wave));
     if (reply.Ok()) co_return;
     GameErrorHandler::ShowInGameNetworkError();
     Blocker::ForceHide();
     throw std::runtime_error("重新连接未知错误.");
+}
+
+Task<bool> InGame::CloseReconnect() {
+    auto response = co_await InGameRpcImpl::AlreadyGame({});
+    const auto& config = response.data.Config;
+    if (response.HasError() || !config || (config->sessionName.empty() && !config->IsSingleMode())) co_return false;
+    if (!(co_await Send(Abandoned(response.data.Wave))).Ok()) Log::Error("CloseReconnect 没有解决");
+    co_return false;
 }
 
 bool InGame::hasJoinRoomOnLaunch() { return !LaunchRoom().code.empty(); }
@@ -97,9 +116,21 @@ bool InGame::hasJoinRoomOnLaunch() { return !LaunchRoom().code.empty(); }
 Task<bool> InGame::handleJoinOnLaunch() {
     Room room = LaunchRoom();
     if (Service<Preferences>().Has("s_login_room")) Service<Preferences>().SetText("s_login_room", "");
-    if (room.code.empty()) co_return false;
+    return TryIntoRoom(room.code, room.waveGroup);
+}
+
+Task<bool> InGame::TryIntoRoom(std::string roomId, int waveGroup) {
+    if (roomId.empty()) co_return false;
+    if (!GDRoleHelper::hasEnoughStamina()) {
+        ShowError(EErrorCode::CURRENCY_NEED_STAMINA);
+        co_return false;
+    }
+    if (!co_await User::TryChangeWaveGroup(static_cast<EWaveGroup>(waveGroup))) {
+        Log::Info("change wg failed: {}", waveGroup);
+        co_return false;
+    }
     IsReconnectFlag() = Constants::ingame_byshare;
-    co_return co_await Service<BattleEntry>().joinRoom(room.code, room.waveGroup);
+    co_return co_await Service<BattleEntry>().joinRoom(std::move(roomId), GDRoleHelper::GetCurrentWaveGroup());
 }
 
 }  // namespace Controller

@@ -1,11 +1,11 @@
 // Battles that are entered at launch instead of from the lobby: one that is still running, or a friend's room whose
-// invitation link opened the game.
+// invitation link opened the game. What a running battle reports is in Battle/Session/BattleReports.h.
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "Engine/Task.h"
-#include "Protocol/Commands.h"
 
 namespace Controller {
 
@@ -21,8 +21,14 @@ class InGame {
     static Task<bool> handleReconnectLaunch();
 
     static bool& skipTutorialOnInvite();  // An invited new player went straight into the friend's battle.
+    static bool& skipAchiveNotice();      // A tutorial holds back the achievement banners.
     static bool hasJoinRoomOnLaunch();
     static Task<bool> handleJoinOnLaunch();  // Consumes the invitation. True if the player joined the room.
+    // Joins a friend's room, and first moves the player to its wave group. A refusal shows a toast.
+    static Task<bool> TryIntoRoom(std::string roomId, int waveGroup);
+
+    static Task<bool> CloseReconnect();  // Ends the battle that the battle contract reports as running. Always false.
+    static bool IsSelf(std::string_view playerId);
 
   private:
     static Task<bool> TryReconnect();

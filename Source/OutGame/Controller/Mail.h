@@ -1,4 +1,5 @@
-// Loads the player's mail into OutGameClient.
+// Server actions on the mailbox, which is OutGameClient::MailList. They show no error: a refusal only returns false and
+// leaves the list as it is.
 #pragma once
 
 #include "Engine/Task.h"
@@ -7,7 +8,16 @@ namespace Controller {
 
 class Mail {
   public:
-    static Task<bool> LoadMail();  // Replaces the list. On failure the old list stays.
+    static Task<bool> LoadMail();                   // Replaces the list.
+    static Task<bool> ChangeState(int64_t mailId);  // Marks the mail as read.
+
+    // These wait until the player has closed the rewards, and then remove the claimed mails from the list.
+    static Task<bool> Receive(int64_t mailId);
+    static Task<bool> ReceiveAll(int category);
+
+    // These don't change the list; call LoadMail() afterwards.
+    static Task<bool> DeleteById(int64_t mailId);
+    static Task<bool> DeleteAll(int category);
 };
 
 }  // namespace Controller

@@ -1,8 +1,5 @@
 #include "OutGame/Controller/Relic.h"
 
-#include "OutGame/Controller/Controller.h"
-#include "Protocol/Commands.h"
+#include "OutGame/Controller/Requests.h"
 
-Task<bool> Controller::Relic::UpgradeRelic(int tableDataId) {
-    return SendOrShowError(Relic_Upgrade{.configId = tableDataId});
-}
+Task<bool> Controller::Relic::UpgradeRelic(int tableDataId) { return Succeeds(Relic_Upgrade{tableDataId}); }

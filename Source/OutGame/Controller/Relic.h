@@ -7,7 +7,7 @@ namespace Controller {
 
 class Relic {
   public:
-    static Task<bool> UpgradeRelic(int tableDataId);  // A refusal shows a toast and returns false.
+    static Task<bool> UpgradeRelic(int tableDataId);
 };
 
 }  // namespace Controller

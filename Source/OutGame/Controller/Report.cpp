@@ -1,14 +1,35 @@
 #include "OutGame/Controller/Report.h"
 
 #include "Engine/Json.h"
-#include "Engine/Log.h"
-#include "Engine/MainLoop.h"
+#include "Engine/Numbers.h"
 #include "Engine/Preferences.h"
+#include "OutGame/Controller/Requests.h"
 
-bool Controller::Report::IsAlreadyReport(std::string_view userId) {
-    std::vector<std::string> reported;
-    Log::Guard("the reported players", [&] {
-        reported = FromJson<std::vector<std::string>>(Service<Preferences>().GetText("ReportUserCache", "[]"));
-    });
-    return std::ranges::find(reported, userId) != reported.end();
+namespace Controller {
+
+constexpr std::string_view CacheKey = "ReportUserCache";
+
+static std::vector<std::string> ReportedUsers() {  // A malformed list counts as empty.
+    std::vector<std::string> users;
+    std::string text = Service<Preferences>().GetText(CacheKey);
+    if (!text.empty()) Log::Guard("the reported players", [&] { users = FromJson<decltype(users)>(text); });
+    return users;
 }
+
+bool Report::IsAlreadyReport(const std::string& userId) { return Has(ReportedUsers(), userId); }
+
+Task<bool> Report::ReportUser(std::string userId, std::vector<EMTipOff> reasons, std::string message) {
+    auto roleId = ParseNumber<int64_t>(userId);
+    if (!roleId || reasons.empty()) {
+        Log::Info("{}", roleId ? "eMTipOffs不能为空" : "userId 不是 long类型数据");
+        co_return false;
+    }
+    if (!co_await Succeeds(Role_TipOff{*roleId, std::move(reasons), std::move(message)})) co_return false;
+    if (auto users = ReportedUsers(); !Has(users, userId)) {
+        users.push_back(userId);
+        Service<Preferences>().SetText(CacheKey, ToJson(users));
+    }
+    co_return true;
+}
+
+}  // namespace Controller

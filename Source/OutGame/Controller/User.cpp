@@ -1,19 +1,142 @@
 #include "OutGame/Controller/User.h"
 
+#include "Framework/Constants.h"
+#include "Framework/DataHelper.h"
+#include "Framework/Signals.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/AccountParams.h"
+#include "OutGame/AdsController.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/Ranking.h"
+#include "OutGame/Controller/Requests.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/GDRoleHelper.h"
+#include "OutGame/LobbyHooks.h"
 #include "OutGame/OutGameClient.h"
-#include "Protocol/Commands.h"
-#include "Rpc/Sender.h"
+#include "OutGame/RewardParams.h"
 
-void Controller::User::TrySaveConfig(const std::function<bool(GDConfig&)>& change) {
-    GDConfig& config = OutGameClient::Role().config;
-    if (change(config)) Send(Role_SaveConfig{.config = config}).Detach();
+namespace Controller {
+
+Task<int> User::LoadUser() {
+    constexpr int Banned = -20006;
+    auto reply = co_await Send(Role_Login{});
+    if (reply.Ok()) Ranking::InitializeRankingData();
+    if (reply.code == Banned) co_await Open(BanParam{.OnClose = [] { Loop().Quit(); }});
+    co_return reply.code;
 }
 
-void Controller::User::MarkSeen(std::vector<int> GDConfig::* list, int id) {
-    TrySaveConfig([&](GDConfig& config) {
-        std::vector<int>& seen = config.*list;
-        if (std::ranges::find(seen, id) != seen.end()) return false;
-        seen.push_back(id);
-        return true;
-    });
+// ---- name, avatar and settings --------------------------------------------------------------------------------------
+
+Task<> User::CheckNickName() {
+    if (!OutGameClient::Role().userInfo.name.empty()) co_return;
+    co_await Open(NickNameParam{});
+    Service<LobbyHooks>().refreshProfile();
 }
+
+Task<bool> User::SetNickName(std::string nickname) {
+    return Succeeds(Role_ChangeNickName{.nickName = std::move(nickname), .isPaid = true});
+}
+
+Task<bool> User::ChangeProfile(int profileId) {
+    const GDProfileItem* item = OutGameClient::Role().GetProfileItem(profileId);
+    if (profileId == 0 || (item && item->isRewarded)) co_return co_await Succeeds(Role_ChangeProfile{profileId});
+    ShowError(EErrorCode::PROFILE_NOT_REWARDED);
+    co_return false;
+}
+
+Task<bool> User::ChangeFrame(int frameId) {
+    const GDFrameItem* item = OutGameClient::Role().GetFrameItem(frameId);
+    if (frameId == -1 || (item && item->isRewarded)) co_return co_await Succeeds(Role_ChangeFrame{frameId});
+    Toast::Show(LocalizationManager::GetText("popup_frame_tips_2"));
+    co_return false;
+}
+
+void User::TrySaveConfig(const std::function<bool(GDConfig&)>& change) {
+    GDConfig& config = OutGameClient::Config();
+    if (change(config)) Send(Role_SaveConfig{config}).Detach();
+}
+
+// ---- tutorials ------------------------------------------------------------------------------------------------------
+
+Task<bool> User::CompleteTutorial(ETutorial tutorial) {
+    auto reply = co_await Send(Role_CompleteTutorial{static_cast<int>(tutorial)});
+    if (!reply.Ok()) {
+        Log::Error("CompleteTutorial failed {} {}, {}", EnumName(tutorial), reply.code, reply.error);
+        co_return false;
+    }
+    auto rewards = RewardController::Granted(reply.data.reward);
+    std::ranges::copy(Service<BattleEntry>().tutorialFakeRewards(), std::back_inserter(rewards));
+    Service<DataHelper>().TutorialRewards = std::move(rewards);
+    EventLogger::Tutorial(static_cast<int>(tutorial));
+    co_return true;
+}
+
+Task<bool> User::SkipTutorial() {
+    if (!co_await Succeeds(Role_SkipTutorial{}, OnRefusal::Nothing)) co_return false;
+    for (ETutorial id : Table::TutorialConfig::Get().SkipTutorialIds) EventLogger::Tutorial(static_cast<int>(id));
+    co_return true;
+}
+
+// ---- stamina and gifts ----------------------------------------------------------------------------------------------
+
+Task<bool> User::BuyStamina(bool isPaid) {
+    if (!isPaid && !co_await WatchVideo(SAdvertPlacement::Stamina)) co_return false;
+    if (!co_await Succeeds(Role_BuyStamina{isPaid})) co_return false;
+    const auto& config = Table::StaminaConfig::Get();
+    FixedReward stamina{ItemType::Stamina, 0, isPaid ? config.PaidStaminaGiveCount : config.AdsStaminaGiveCount};
+    co_await RewardController::ShowRewardSingle({stamina});
+    co_return true;
+}
+
+bool User::IsRemainStaminaAdCount() {
+    return OutGameClient::Role().adsStaminaCount < Table::StaminaConfig::Get().StaminaAdsCount;
+}
+
+Task<bool> User::FirstPurchaseBonus() {
+    if (!co_await Claim(Role_FirstPurchaseBonus{}, {Table::ShopConfig::Get().FirstPurchaseReward})) co_return false;
+    OutGameClient::Role().isFirstPurchaseRewarded = true;
+    co_return true;
+}
+
+Task<bool> User::Redeem(std::string code) {
+    auto reply = co_await Request(Role_Redeem{std::move(code)});
+    if (reply) co_await Open(RewardResultParam{RewardController::Granted(reply->reward)});
+    co_return reply.has_value();
+}
+
+Task<bool> User::OpenDailyLuck() { return Succeeds(Role_DailyLuck{}); }
+
+// ---- the wave group -------------------------------------------------------------------------------------------------
+
+Task<bool> User::ChangeWaveGroupBackend(int waveGroup) {
+    if (!co_await Succeeds(Role_MoveMode{waveGroup})) co_return false;
+    Role_SetCustomData mark{std::string(Constants::has_changed_difficult), std::string(Constants::Key_true)};
+    if (!co_await Succeeds(mark)) co_return false;
+    OutGameClient::Role().isActiveDeror = true;
+    OutGameClient::Role().currentWaveGroup = waveGroup;
+    co_await Service<BattleEntry>().preloadLobby();
+    co_return true;
+}
+
+static Task<> RebuildLobby() {
+    EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
+    co_await Service<LobbyHooks>().refreshWaveRoad();
+}
+
+Task<bool> User::ChangeWaveGroup(int waveGroup) {
+    if (!co_await ChangeWaveGroupBackend(waveGroup)) co_return false;
+    co_await Service<LobbyHooks>().playModeCurtain(RebuildLobby);
+    Service<LobbyHooks>().moveLobbyPlayer();
+    co_return true;
+}
+
+Task<bool> User::TryChangeWaveGroup(EWaveGroup wanted) {
+    int waveGroup = static_cast<int>(wanted);
+    bool mayPlay = wanted != EWaveGroup::Hard;
+    if (GDRoleHelper::HadCleanWaveGroup(static_cast<int>(EWaveGroup::Normal)))
+        mayPlay = waveGroup == GDRoleHelper::GetCurrentWaveGroup() || co_await ChangeWaveGroupBackend(waveGroup);
+    if (!mayPlay && wanted == EWaveGroup::Hard) Toast::Show(LocalizationManager::GetText("popup_matching_room_tips_5"));
+    co_return mayPlay;
+}
+
+}  // namespace Controller

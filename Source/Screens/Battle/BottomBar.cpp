@@ -15,6 +15,7 @@
 #include "Framework/Signals.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "Protocol/Commands.h"
@@ -333,7 +334,7 @@ Task<> InGameBottomView::SwitchPerformance() {
     bool high = waves->IsLowPerform();
     waves->SetLowPerform(!high);
     lowImage.Show(high);
-    Send(Role_SetCustomData{std::string(CustomDataKey::switch_high_performance), high ? "True" : "False"}).Detach();
+    GDRoleHelper::SetCustomData(CustomDataKey::switch_high_performance, high);
     co_await Delay(GameMs(1000));
 }
 

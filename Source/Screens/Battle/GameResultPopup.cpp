@@ -16,6 +16,7 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/RewardController.h"
 #include "OutGame/SettingController.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
@@ -68,8 +69,7 @@ static Task<> UntilResultIsClosed() {  // The lobby's queue doesn't see the pers
 static Task<> ShowRewardsInLobby() {
     co_await UntilResultIsClosed();
     auto rewards = std::exchange(Service<DataHelper>().FixedRewards, {});
-    ScreenOf<RewardResultParam> popup;
-    if (!rewards.empty()) co_await popup.ShowAndWait(RewardResultParam{std::move(rewards), true});
+    if (!rewards.empty()) co_await RewardController::ShowRewardSingle(std::move(rewards), true);
 }
 
 static Task<> ShowPrivateChat(int64_t roleId) {

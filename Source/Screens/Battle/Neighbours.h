@@ -3,7 +3,6 @@
 #pragma once
 
 #include "Battle/Field/Board.h"
-#include "Data/Reward.h"
 #include "Engine/Action.h"
 
 // ---- during a battle
@@ -58,9 +57,4 @@ struct ChatRoomParam {
     int CountDown = 0;
     std::string Code;
     int64_t PrivateTalkId = 0;  // The chat partner to open; 0 opens the world chat.
-};
-
-struct RewardResultParam {
-    std::vector<FixedReward> Rewards;
-    bool IsFromLobby = false;
 };

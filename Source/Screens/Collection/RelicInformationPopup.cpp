@@ -2,10 +2,10 @@
 
 #include "Battle/Units/UnitTexts.h"
 #include "Framework/SoundController.h"
+#include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Relic.h"
-#include "OutGame/Controller/User.h"
 #include "OutGame/OutGameClient.h"
-#include "OutGame/Reddot.h"
+#include "OutGame/Seen.h"
 #include "Screens/Collection/CollectionOrder.h"
 #include "Screens/Common/UpgradeProgress.h"
 
@@ -42,10 +42,8 @@ void RelicInformationPopup::OnRefresh(const Param& param) {
 
 void RelicInformationPopup::OnOpen(const Param& param) {
     upgradeEffect.Stop();
-    if (param.TableData && OutGameClient::Role().RelicIsOwned(param.TableData->Id)) {
-        Controller::User::MarkSeen(&GDConfig::seenRelicList, param.TableData->Id);
-    }
-    Reddot::Refresh();
+    if (param.TableData) MarkSeen(SeenKind::Relic, param.TableData->Id);
+    Controller::Reddot::Refresh();
 }
 
 void RelicInformationPopup::ShowRelic(const Table::Relic* relic) {
@@ -58,5 +56,5 @@ Task<> RelicInformationPopup::OnClickUpgrade() {
     upgradeEffect.Play();
     SoundController::Play("outgame_relic_upgrade", {.Volume = 0.5f});
     Redraw();
-    Reddot::Refresh();
+    Controller::Reddot::Refresh();
 }

@@ -2,8 +2,10 @@
 
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
+#include "OutGame/Controller/Reddot.h"
+#include "OutGame/Controller/Unit.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
-#include "OutGame/Reddot.h"
 
 REGISTER_SCREEN(UnitItemView);
 
@@ -20,15 +22,15 @@ void UnitItemView::OnRefresh(const Param& param) {
     nameText.Say(unit.NameChange());
     RefreshOwned(param);
 
-    newRoot.Show(param.IsNew.value_or(Reddot::CanNewUnit(unit.Id)));
-    skinRedDot.Show(Reddot::CanNewUnitSkin(unit.Id));
+    newRoot.Show(param.IsNew.value_or(Controller::Reddot::CanNewUnit(unit.Id)));
+    skinRedDot.Show(Controller::Reddot::CanNewUnitSkin(unit.Id));
     mythicalEffectRoot.Show(unit.IsMythical());
     giveCountText.Show(param.GiveCount > 0);
     giveCountText.Set("x{0}", param.GiveCount);
     mythPriceRoot.Show(param.isShowPrice);
     if (unit.HasMythical()) mythPriceText.Set("{0}", unit.Mythical->Price);
     favoriteButton.Show(param.IsHideFavorite);
-    bool waits = unit.UnlockType != EUnlockType::None && !Reddot::IsWaveCleanOk(unit);
+    bool waits = unit.UnlockType != EUnlockType::None && !ConditionHelper::IsWaveCleanOk(unit);
     waveLockText.Show(waits);
     if (param.PlayAnim) PlayAnim();
 }
@@ -45,7 +47,7 @@ void UnitItemView::RefreshOwned(const Param& param) {
     levelRoot.Show(!param.isShowPrice);
     levelText.Set("Lv.{0}", level);
 
-    bool most = role.IsMaxLevel(unit.Id), ready = Reddot::CanUpgradeUnit(unit.Id);
+    bool most = role.IsMaxLevel(unit.Id), ready = Controller::Unit::CanUpgrade(unit.Id);
     int count = unit.HasMythical() ? role.GetItemCount(104) : owned ? owned->quantity : 0;
     int needed = Table::UnitConfig::GetNeedCount(unit.Grade, level);
     GaugeView& gauge = ready ? ActiveGaugeView : PosGaugeView;

@@ -3,10 +3,7 @@
 #pragma once
 
 #include "Framework/Ui/View.h"
-
-struct BanParam {
-    Action<> OnHelp, OnClose;
-};
+#include "OutGame/AccountParams.h"
 
 class BanPopup final : public Popup<BanParam> {
   public:

@@ -18,6 +18,12 @@ Task<> CurtainPopup::DoPlay(std::function<Task<>()> task) {
     co_await play;
 }
 
+Task<> CurtainPopup::PlayModeChange(std::function<Task<>()> task) {
+    auto& curtain = CanvasRoot::Instance()->Get<CurtainPopup>();
+    curtain.IsChangeMode = true;
+    return curtain.DoPlay(std::move(task));
+}
+
 Task<> CurtainPopup::PlayAround(std::function<Task<>()> task) {
     changeMode.SetActive(false);
     Show();
@@ -25,7 +31,7 @@ Task<> CurtainPopup::PlayAround(std::function<Task<>()> task) {
     if (task) {
         ske.Play("idle");
         try {
-            if (IsChangeMode) co_await SwitchModeAni();
+            if (std::exchange(IsChangeMode, false)) co_await SwitchModeAni();
             co_await task();
         } catch (const Cancelled&) {  // The curtain opens all the same.
         } catch (const std::exception& error) {

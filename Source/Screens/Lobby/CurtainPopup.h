@@ -10,7 +10,9 @@ class CurtainPopup final : public Popup<> {
     // Closes the curtain, runs the task and finishes when the curtain is open again. It opens even if the task fails or
     // is cancelled. Cancelling the caller stops neither, so the task may hide the page that started it.
     Task<> DoPlay(std::function<Task<>()> task = {});
-    bool IsChangeMode = false;  // First announces the difficulty being prepared.
+    bool IsChangeMode = false;  // The next play first announces the difficulty being prepared.
+
+    static Task<> PlayModeChange(std::function<Task<>()> task);  // DoPlay() on the scene's curtain, with IsChangeMode.
 
   private:
     WIDGET(Skeleton, ske);

@@ -1,0 +1,25 @@
+#include "OutGame/Controller/Requests.h"
+
+#include "Framework/Ui/Blocker.h"
+#include "OutGame/LoginController.h"
+#include "OutGame/StatsCalculator.h"
+
+namespace Controller {
+
+void HandleRefusal(OnRefusal policy, int code, std::string_view error) {
+    if (policy != OnRefusal::Nothing) ShowError(error);
+    if (policy == OnRefusal::ToastAndLogIn) LoginController::HandleErrorCode(code);
+}
+
+void Present(std::vector<Reward> rewards, const std::vector<GDRewardData>& granted) {
+    RewardController::ShowReward(std::move(rewards), RewardController::Granted(granted)).Detach();
+}
+
+RpcWrapper::RpcWrapper() : startTime(Loop().RealTime()) { Blocker::Block(false); }
+
+RpcWrapper::~RpcWrapper() {
+    Blocker::UnBlock();
+    StatsCalculator::SendRTT(static_cast<float>((Loop().RealTime() - startTime).value * 1000));
+}
+
+}  // namespace Controller

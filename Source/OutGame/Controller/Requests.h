@@ -1,0 +1,63 @@
+// How a server action is written: send a command, handle a refusal, present the rewards.
+//     Task<bool> Relic::UpgradeRelic(int id) { return Succeeds(Relic_Upgrade{id}); }
+//     Task<bool> Quest::LiveReward(int id) { return Claim(Quest_LiveQuestReward{id}, {row.Reward_1}); }
+//     auto reply = co_await Request(Mail_List{}, OnRefusal::Nothing);      empty if refused
+#pragma once
+
+#include "OutGame/Controller/Controller.h"
+#include "OutGame/RewardController.h"
+#include "Protocol/Commands.h"
+#include "Protocol/Contracts.h"
+#include "Rpc/Sender.h"
+
+namespace Controller {
+
+enum class OnRefusal { Toast, ToastAndLogIn, Nothing };  // ToastAndLogIn also renews a lost session.
+void HandleRefusal(OnRefusal policy, int code, std::string_view error);
+
+template <class Command>
+Task<std::optional<typename Command::Reply>> Request(Command command, OnRefusal policy = OnRefusal::Toast) {
+    auto reply = co_await Send(command);
+    if (reply.Ok()) co_return std::move(reply.data);
+    HandleRefusal(policy, reply.code, reply.error);
+    co_return std::nullopt;
+}
+
+template <class Command>
+Task<bool> Succeeds(Command command, OnRefusal policy = OnRefusal::Toast) {
+    co_return (co_await Request(std::move(command), policy)).has_value();
+}
+
+// Claims the rewards of these table cells, and waits until the player has closed their popups.
+template <class Command>
+Task<bool> Claim(Command command, std::vector<Reward> rewards, OnRefusal policy = OnRefusal::Toast) {
+    auto reply = co_await Request(std::move(command), policy);
+    if (reply) co_await RewardController::ShowReward(std::move(rewards), RewardController::Granted(reply->reward));
+    co_return reply.has_value();
+}
+
+// Starts the presentation of granted rewards without waiting for it.
+void Present(std::vector<Reward> rewards, const std::vector<GDRewardData>& granted);
+
+// Blocks input while it exists, and reports its lifetime as a round trip.
+class RpcWrapper {
+  public:
+    RpcWrapper();
+    RpcWrapper(const RpcWrapper&) = delete;
+    ~RpcWrapper();
+
+  private:
+    RealSeconds startTime;
+};
+
+// Like Request, for an operation of Protocol/Contracts.h. A refusal is shown by its code.
+template <class T>
+Task<std::optional<T>> CallContract(Task<GameResponse<T>> call) {
+    RpcWrapper running;
+    GameResponse<T> response = co_await std::move(call);
+    if (!response.HasError()) co_return std::move(response.data);
+    ShowError(response.ErrorCode());
+    co_return std::nullopt;
+}
+
+}  // namespace Controller

@@ -1,0 +1,157 @@
+#include "OutGame/Controller/Shop.h"
+
+#include "Engine/Scope.h"
+#include "Framework/Signals.h"
+#include "Framework/Ui/Blocker.h"
+#include "OutGame/AdsController.h"
+#include "OutGame/Controller/Requests.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/OutGameClient.h"
+#include "Platform/DeveloperServices.h"
+#include "Platform/Platform.h"
+#include "Protocol/Pushes.h"
+
+namespace Controller {
+
+namespace {
+
+void PresentGoods(int productId, const Shop_BuyProductR& reply) {
+    const auto* product = Table::ShopProduct::Get(productId);
+    if (product && !product->Rewards.empty()) Present(product->Rewards, reply.reward);
+}
+
+// ---- for items, for free or for a video -----------------------------------------------------------------------------
+
+const char* PlacementOf(const Table::ShopProduct& product) {
+    constexpr int VideoBox = 2;  // Its position in RelicBoxIds.
+    const auto& config = Table::ShopConfig::Get();
+    if (product.IsDailyFree()) return SAdvertPlacement::FreeDiamondByDailyShop;
+    if (product.Id == Entry(config.RelicBoxIds, VideoBox)) return SAdvertPlacement::FreeRelicBox;
+    return product.Id == config.AdsGoldProductId ? SAdvertPlacement::FreeGold : SAdvertPlacement::None;
+}
+
+Task<bool> BuyDefault(const Table::ShopProduct& product) {
+    if (product.PayType == EShopProductPayType::Ads && !co_await WatchVideo(PlacementOf(product))) co_return false;
+    auto reply = co_await Request(Shop_BuyProduct{product.Id});
+    if (reply) PresentGoods(product.Id, *reply);
+    co_return reply.has_value();
+}
+
+// ---- for money: order, payment, the server's notice of the payment, delivery ----------------------------------------
+
+struct Deliveries {
+    std::vector<GDOrderItem> untried;  // A copy of the undelivered orders, so that one that fails blocks no other.
+    int running = 0;
+};
+
+bool IsUndelivered(int productId) { return Find(OutGameClient::Role().orderList, &GDOrderItem::goodsId, productId); }
+
+Task<std::optional<Vemmel::PayOption>> CreateOrder(int productId) {
+    auto reply = co_await Request(Shop_CreateOrder{productId});
+    if (!reply) co_return std::nullopt;
+    const KivDocument* order = reply->orderInfo.AsDocument();
+    if (order) co_return Vemmel::PayOption{order->GetString("orderId"), order->GetInt("money")};
+    ShowError(reply->orderInfo.IsNull() ? "订单为空" : "订单无效");
+    co_return std::nullopt;
+}
+
+Task<bool> Pay(Vemmel::PayOption order) {
+    Log::Info("支付平台订单: {}, {}", order.orderId, order.money);
+    try {
+        co_await Platform::Pay(order);
+        co_return true;
+    } catch (const std::exception&) {  // The player cancelled, or the payment failed.
+        ShowError("购买失败");
+        co_return false;
+    }
+}
+
+// Waits without a time limit, and returns the product that the server was paid for. The push is lost if the session
+// ends first; the record of the next login then lists the order.
+Task<int> PaymentArrival(int productId) {
+    Completion<int> paidFor;
+    Scope waiting;
+    waiting.Start([paidFor]() -> Task<> {
+        auto push = co_await Sender::Default().Once<CallBackSuccess>();
+        if (push.Ok())
+            paidFor.Set(push.data.configId);
+        else
+            paidFor.Fail(fmt::format("CallBackSuccess failed: code: {}, error: {}", push.code, push.error));
+    });
+    waiting.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), [=] {
+        if (IsUndelivered(productId)) paidFor.Set(productId);
+    });
+    co_return co_await paidFor;
+}
+
+// The server delivers once per paid order, however often it is asked.
+Task<bool> RequestGoods(int productId) {
+    Log::Info("请求服务器发货 configId:{}", productId);
+    ++Service<Deliveries>().running;
+    auto reply = co_await Send(Shop_BuyProduct{productId});
+    --Service<Deliveries>().running;
+    if (reply.Ok())
+        PresentGoods(productId, reply.data);
+    else
+        Log::Error("发货 失败: code: {}, error: {}", reply.code, reply.error);
+    co_return reply.Ok();
+}
+
+Task<bool> BuyIAP(int productId) {
+    auto order = co_await Blocker::Block(CreateOrder(productId), false);
+    if (!order) co_return false;
+    Task<int> arrival = PaymentArrival(productId);  // The push may come while the payment screen is still open.
+    if (!co_await Blocker::Block(Pay(*order), false)) {
+        arrival.Cancel();
+        co_return false;
+    }
+    int paidFor = co_await arrival;
+    BusinessHelper::PaySucess(order->orderId);
+    co_return co_await Blocker::Block(RequestGoods(paidFor), false);
+}
+
+Task<bool> Buy(int productId) {
+    try {
+        const auto* product = Table::ShopProduct::Get(productId);
+        if (!product) throw std::runtime_error(fmt::format("no product {}", productId));
+        if (product->PayType == EShopProductPayType::IAP) co_return co_await BuyIAP(productId);
+        co_return co_await Blocker::Block(BuyDefault(*product), false);
+    } catch (const std::exception& error) {
+        Log::Error("BuyProduct error: {}", error.what());
+        co_return false;
+    }
+}
+
+}  // namespace
+
+Task<bool> Shop::BuyProduct(int productId) {
+    Task<bool> purchase = Buy(productId);  // A task that is held by name isn't cancelled with its waiter.
+    co_return co_await purchase;
+}
+
+Task<bool> Shop::BuyDailyReset(bool isAds) {
+    if (isAds && !(co_await AdsController::LoadAndShowRewardVideo(SAdvertPlacement::DailyShopReset)).Success) {
+        ShowError(EErrorCode::SHOP_FAILED_WATCHING_ADS);
+        co_return false;
+    }
+    if (!co_await Succeeds(Shop_DailyShopReset{isAds})) co_return false;
+    OutGameClient::Role().ResetDailyShop();
+    co_return true;
+}
+
+void Shop::CompansateOrder() {
+    auto& [untried, running] = Service<Deliveries>();
+    if (!OutGameClient::IsLoggedIn() || running > 0) return;
+    std::erase_if(untried, [](const GDOrderItem& order) { return !IsUndelivered(order.goodsId); });
+    if (untried.empty()) untried = OutGameClient::Role().orderList;
+    if (untried.empty()) return;
+    int productId = untried.front().goodsId;
+    untried.erase(untried.begin());
+    RequestGoods(productId).Detach();
+}
+
+Task<bool> Shop::PendingPurchase() { return InNextFrame(false); }
+
+std::string Shop::GetPriceText(const Table::ShopProduct& product) { return Format("{0}元", product.USD / 100); }
+
+}  // namespace Controller

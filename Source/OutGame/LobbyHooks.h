@@ -1,0 +1,32 @@
+// Hooks through which server actions and red-dot rules reach the lobby's screens, which are a higher layer and set
+// them. The defaults do nothing and report nothing.
+//     Service<LobbyHooks>().refreshProfile = {&profileView, &LobbyProfileView::Redraw};
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "Engine/Action.h"
+#include "Engine/MainLoop.h"
+#include "Engine/Task.h"
+
+struct LobbyHooks {
+    // ---- set by the lobby page
+    Action<> refreshProfile;  // The player has chosen a name.
+    // Rebuilds the wave road for the current wave group and redraws the battle tab. It runs behind the curtain.
+    std::function<Task<>()> refreshWaveRoad = []() -> Task<> { co_return; };
+    Action<> moveLobbyPlayer;  // Starts the avatar's walk once the curtain is open again.
+
+    // ---- set by the chat
+    std::function<std::vector<int64_t>()> chatPartners = [] { return std::vector<int64_t>(); };
+    // The id of the newest private message with that partner, or 0.
+    std::function<int64_t(int64_t roleId)> lastPrivateMessage = [](int64_t) { return int64_t{0}; };
+
+    // ---- set by the video list
+    std::function<std::vector<std::string>()> requestedVideos = [] { return std::vector<std::string>(); };
+
+    // ---- set by the application root
+    using Change = std::function<Task<>()>;
+    std::function<Task<>(Change)> playModeCurtain = [](Change change) { return Start(std::move(change)); };
+};

@@ -1,0 +1,38 @@
+// Minimal popups for the records that server actions open. Each is registered only while the game has no screen for its
+// record; delete this file once all of them have one.
+#include <gtest/gtest.h>
+
+#include "Framework/Ui/View.h"
+#include "OutGame/AccountParams.h"
+#include "OutGame/Controller/Shop.h"
+#include "OutGame/RewardParams.h"
+
+class RewardResultStandIn final : public Popup<RewardResultParam> {
+    OPERATION(OnClickHide);
+    void OnClickHide() { Hide(); }
+    void OnHide() override { Controller::Shop::CompansateOrder(); }
+};
+class GiveUnitStandIn final : public Popup<GiveUnitParam> {};
+class GiveMythStandIn final : public Popup<GiveMythicalUnitParam> {};
+class GiveRelicStandIn final : public Popup<GiveRelicParam> {};
+class RelicOpenStandIn final : public Popup<RelicOpenParam> {};
+class GiveSkinStandIn final : public Popup<GiveSkinParam> {};
+class GiveFrameStandIn final : public Popup<GiveFrameParam> {};
+class NickNameStandIn final : public Popup<NickNameParam> {};
+
+template <class... StandIn>
+class StandIns final : public testing::Environment {
+    void SetUp() override { (Register<StandIn>(), ...); }
+
+    template <class T>
+    static void Register() {
+        auto draws = [](const ScreenClass& screen) { return screen.record == &TypeOf<typename T::Param>(); };
+        if (std::ranges::any_of(ScreenClass::All(), draws)) return;
+        static const component::Registration<T> component;
+        static const view::Registration<T> screen;
+    }
+};
+
+static const auto* standIns = testing::AddGlobalTestEnvironment(
+    new StandIns<RewardResultStandIn, GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, RelicOpenStandIn,
+                 GiveSkinStandIn, GiveFrameStandIn, NickNameStandIn>);
