@@ -410,11 +410,10 @@ TEST_F(ActionsTest, ClaimsTurnTheirRedDotsOff) {
 
 TEST_F(ActionsTest, MailboxFollowsClaimsAndReading) {
     auto mails = [&] { return player.Do([] { return OutGameClient::Instance().MailList; }); };
-    RMailUserMail gift = *std::ranges::find(mails(), "维护补偿", &RMailUserMail::title);
-    size_t before = mails().size();
-    EXPECT_TRUE(Act(actions::Mail::Receive, gift.id));
+    auto before = mails();
+    EXPECT_TRUE(Act(actions::Mail::Receive, Find(before, &RMailUserMail::title, "维护补偿")->id));
     EXPECT_EQ(shown, Lines{"items 102x50 103x10 101x2000 1x10"});
-    EXPECT_EQ(mails().size(), before - 1);
+    EXPECT_EQ(mails().size(), before.size() - 1);
 
     std::string toast = Toasted();
     EXPECT_FALSE(Act(actions::Mail::ChangeState, -1));

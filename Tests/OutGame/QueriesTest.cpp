@@ -149,7 +149,7 @@ TEST_F(QueriesTest, PriceTexts) {
     for (auto [cents, text] : {std::pair(600.0f, "6元"), {648.0f, "6.48元"}, {1.0f, "0.01元"}})
         EXPECT_EQ(Controller::Shop::GetPriceText({.USD = cents}), text);
     EXPECT_EQ(IAPController::GetPriceText("product.6001"), "None");
-    Service<CorvalePurchasing>().products = {{.definition = {"product.6001"}, .metadata = {0.99, "EUR"}}};
+    Service<CorvalePurchasing>().products = {{.definition = {.id = "product.6001"}, .metadata = {0.99, "EUR"}}};
     EXPECT_EQ(IAPController::GetPriceText("product.6001"), "EUR 0.99");
 }
 
