@@ -378,7 +378,8 @@ void HuntMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
     const WaveController* waves = WaveController::Instance();
     if (!waves || waves->GetWaveCnt() == 0) return;
     Monster::OnDamage(dealt, source);
-    if (auto* unit = dynamic_cast<PlayerUnit*>(source)) Match().AddDeal(unit->Player->PlayerIndex, dealt.Damage);
+    auto* unit = dynamic_cast<PlayerUnit*>(source);
+    if (unit && Mine()) Match().AddDeal(unit->Player->PlayerIndex, dealt.Damage);
 }
 
 void HuntMonster::Frame() {
