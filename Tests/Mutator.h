@@ -1,4 +1,4 @@
-// Messages as somebody ill-meaning might bend them. The same seed bends them the same way again.
+// Mutates messages as an attacker might, for fuzz tests. The same seed gives the same mutations.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -33,12 +33,12 @@ struct Mutator {
     }
 };
 
-struct QuietConsole {  // while everything that is logged is expected
+struct QuietConsole {  // silences the log while errors are expected
     QuietConsole() { Log::SetConsole(LogLevel{static_cast<int>(LogLevel::Error) + 1}); }
     ~QuietConsole() { Log::SetConsole(LogLevel::Info); }
 };
 
-// Plays a round with each seed: one, or as many as the time given by FUZZ_SECONDS allows. FUZZ_SEED is the first one.
+// Runs one round per seed: one seed, or as many as fit into FUZZ_SECONDS. FUZZ_SEED is the first seed.
 template <class F>
 void PlaySeeds(F&& round) {
     const char* seconds = std::getenv("FUZZ_SECONDS");

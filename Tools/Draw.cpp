@@ -1,20 +1,25 @@
 // Takes screenshots without a window.
 //     draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]   a screen or a layout, after SECONDS
+//     draw --all FOLDER [PREFIX]                                every example of every screen
 //     draw --battle PICTURE.png [hard] [alone] MOMENT...        moments of a battle; see DrawBattle.h
 //     draw --layout SCREEN                                      prints a plain layout to start from
-// NAME is either a registered screen class, which shows RECORD (JSON; by default its example), or the address of a
-// layout under Content/ or under the folder in $ASSETS.
+// NAME is a registered screen class, which shows RECORD (JSON; by default its first example), or one of its examples
+// such as MailPopup_Empty, or the address of a layout under Content/ or under the folder in $ASSETS.
 #include <cstdlib>
+#include <filesystem>
 #include <iostream>
 
 #include "DrawBattle.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
+#include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Engine/Scene/Layout.h"
 #include "Framework/Ui/PlainLayout.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Support/LookCheck.h"
+#include "Support/ScreenPreview.h"
 
 static bool ShowLayout(std::string_view address) {
     Node& root = Service<Stage>().Root();
@@ -27,21 +32,28 @@ static bool ShowLayout(std::string_view address) {
     return true;
 }
 
+static void DrawAll(const std::filesystem::path& folder, std::string_view prefix) {
+    std::filesystem::create_directories(folder);
+    for (const ScreenExample& example : ScreenExample::All()) {
+        if (!example.FullName().starts_with(prefix)) continue;
+        ScreenPreview preview(example);
+        preview.Settle();
+        SaveScreenshot(folder / (example.FullName() + ".png"));
+    }
+}
+
 int main(int count, char** words) {
     std::vector<std::string> arguments(words + 1, words + count);
     if (arguments.size() < 2) {
-        std::cerr << "draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]\ndraw --layout SCREEN\n";
+        std::cerr << "draw NAME PICTURE.png [RECORD] [WIDTH HEIGHT [SECONDS]]\ndraw --all FOLDER [PREFIX]\n"
+                     "draw --battle PICTURE.png [hard] [alone] MOMENT...\ndraw --layout SCREEN\n";
         return 2;
     }
+    Log::SetConsole(LogLevel::Warning);
     if (arguments[0] == "--battle") return DrawBattle(arguments[1], std::span(arguments).subspan(2)) ? 0 : 2;
-    MainLoop loop;
-    if (const char* folder = std::getenv("ASSETS")) Service<Assets>().AddRoot(folder);
-    Service<Assets>().AddContent();
-    if (arguments[0] == "--layout") {
-        Rehearsal rehearsal;
-        const ScreenClass* screen = ScreenClass::Find(arguments[1]);
-        if (screen) std::cout << PlainLayout(*screen);
-        return screen ? 0 : 1;
+    if (arguments[0] == "--all") {
+        DrawAll(arguments[1], arguments.size() > 2 ? arguments[2] : "");
+        return 0;
     }
 
     std::string record;
@@ -52,12 +64,26 @@ int main(int count, char** words) {
     auto number = [&](size_t i, double otherwise) {
         return arguments.size() > i ? ParseNumber<double>(arguments[i]).value_or(otherwise) : otherwise;
     };
-    Service<Screen>().OpenHidden(ToWhole<int>(number(2, 1080)), ToWhole<int>(number(3, 1920)));
-    const ScreenClass* screen = ScreenClass::Find(arguments[0]);
-    if (screen)
-        Rehearsal().Show(*screen, record);
-    else if (!ShowLayout(arguments[0]))
-        return 1;
+    int width = ToWhole<int>(number(2, 1080)), height = ToWhole<int>(number(3, 1920));
+    for (const ScreenExample& example : ScreenExample::All()) {
+        if (example.FullName() != arguments[0] && example.screen->name != arguments[0]) continue;
+        ScreenPreview preview(example, width, height, record);
+        arguments.size() > 4 ? preview.Run(number(4, 1)) : preview.Settle();
+        SaveScreenshot(arguments[1]);
+        return 0;
+    }
+
+    MainLoop loop;
+    if (const char* folder = std::getenv("ASSETS")) Service<Assets>().AddRoot(folder);
+    Service<Assets>().AddContent();
+    if (arguments[0] == "--layout") {
+        Rehearsal rehearsal;
+        const ScreenClass* screen = ScreenClass::Find(arguments[1]);
+        if (screen) std::cout << PlainLayout(*screen);
+        return screen ? 0 : 1;
+    }
+    Service<Screen>().SetSize(width, height);
+    if (!ShowLayout(arguments[0])) return 1;
     for (double rest = number(4, 1); rest > 0; rest -= 0.025) loop.Step(RealMs(25));
-    Service<Screen>().Save(arguments[1]);
+    SaveScreenshot(arguments[1]);
 }

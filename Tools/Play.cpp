@@ -3,6 +3,7 @@
 #include <thread>
 
 #include "Backstage/Backstage.h"
+#include "Backstage/RemoteServer.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/GameFramework.h"
@@ -35,7 +36,6 @@ Options, which come first:
 )";
 
 constexpr double Frame = 1.0 / MainLoop::TargetRate;
-constexpr uint16_t GamePort = 7340, RelayPort = 7350;  // The first client on this machine hosts the servers.
 
 struct Options {
     std::string battle, player, picture;
@@ -129,8 +129,9 @@ void Play(const Options& options) {
     std::filesystem::create_directories(device.dataFolder);
     Service<Preferences>().Open(device.dataFolder / "preferences.json");
     Settings<DesktopSdkSettings>().player = player;
+    Settings<DesktopSdkSettings>().showsSheets = true;
 
-    int height = std::min(960, Screen::RoomForWindow());
+    int height = std::min(960, Screen::MaxWindowHeight());
     Screen& screen = Service<Screen>();
     screen.OpenWindow("翻滚守卫 Tumblewarden" + (player.empty() ? "" : " · " + player), height * 9 / 16, height);
     screen.SetIcon(*LoadPicture("Title/Hero/🛡️")->texture);
@@ -139,8 +140,10 @@ void Play(const Options& options) {
     if (options.sample) {
         UseSampleWorld(folder / "Server");
         backstage.emplace(folder / "Server");
+    } else if (Settings<ServerSettings>().address.empty()) {  // The first client on this machine hosts the servers.
+        backstage.emplace(folder / "Server", LocalServers::DefaultGamePort, LocalServers::DefaultRelayPort);
     } else {
-        backstage.emplace(folder / "Server", GamePort, RelayPort);
+        UseRemoteServer(device.dataFolder / "Accounts");
     }
     Begin(options);
 

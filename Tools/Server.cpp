@@ -1,22 +1,31 @@
-// The game server and the relay alone, for clients that play together on this machine.
-// server [FOLDER]: keeps players and keys there
-#include <chrono>
-#include <thread>
-
+// server [FOLDER]
+// Runs the game server and the relay without a client. FOLDER holds settings.json, the keys and the players' files.
+// docs/hosting.md explains how to offer it to other machines.
 #include "Data/TableInfo.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
+#include "RunServer.h"
 #include "Server/LocalServers.h"
 
-int main(int count, char** words) {
+int main(int count, char** words) try {
+    if (count > 2 || (count == 2 && words[1][0] == '-')) {
+        fmt::print(stderr, "server [FOLDER]\n");
+        return 2;
+    }
     MainLoop loop;
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
-    LocalServers servers(count > 1 ? words[1] : "Server", 7340, 7350);
-    Log::Info("the game server listens at {}", servers.game->Url());
-    for (auto last = std::chrono::steady_clock::now(); !loop.Quitting();) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        auto now = std::chrono::steady_clock::now();
-        loop.Step(RealSeconds(std::chrono::duration<double>(now - std::exchange(last, now)).count()));
-    }
+    LocalServers servers(LocalServers::ReadSettings(count > 1 ? words[1] : "Server"));
+    Publisher::ServeGuests(*servers.game);
+
+    const GameServerSettings& settings = servers.game->settings;
+    Log::Info("the game server listens at {}, the relay at port {}", servers.game->Url(), servers.relay.Port());
+    Log::Info("clients use {} and the relay at {}:{}",
+              settings.publicUrl.empty() ? servers.game->Url() : settings.publicUrl, settings.publicRelay.host,
+              settings.publicRelay.port);
+    RunUntilSignalled(loop);
+    Log::Info("shutting down");
+} catch (const std::exception& error) {
+    fmt::print(stderr, "server: {}\n", error.what());
+    return 1;
 }

@@ -41,6 +41,7 @@ struct Buyer {
     Login_AuthUserR login;
     Own<Sender> sender;
     int confirmed = 0;  // The purchase count in the latest reply.
+    int lost = 0;       // Confirmed purchases that were missing at a later login.
     bool isBuying = false;
 
     Task<> Buy(std::string url) {
@@ -49,7 +50,9 @@ struct Buyer {
         co_await sender->Connect({.token = login.roleToken});
         auto reply = co_await sender->Send(Role_Login{});
         if (!reply.Ok()) throw std::runtime_error("the login failed: " + reply.error);
-        confirmed = reply.data.role->GetBuyCount(Product());
+        int kept = reply.data.role->GetBuyCount(Product());
+        lost += std::max(0, confirmed - kept);
+        confirmed = kept;
         isBuying = true;
         while ((co_await sender->Send(Shop_BuyProduct{Product()})).Ok()) ++confirmed;
     }
@@ -75,6 +78,7 @@ class World {
     }
 
     void Start() {
+        fflush(stdout);  // The child must not repeat buffered output.
         if ((process = fork()) == 0) {
             freopen("/dev/null", "w", stdout);
             freopen("/dev/null", "w", stderr);
@@ -105,18 +109,9 @@ class World {
         }
     }
 
-    int Confirmed() const {
+    int Sum(int Buyer::* count) const {
         int sum = 0;
-        for (const Buyer& buyer : buyers) sum += buyer.confirmed;
-        return sum;
-    }
-
-    int Lost() const {
-        int sum = 0;
-        for (const Buyer& buyer : buyers) {
-            auto file = KivUtils::D2O<PlayerFile>(ReadFile(folder / fmt::format("{}.kiv", buyer.login.roleId)));
-            sum += std::max(0, buyer.confirmed - file.role.GetBuyCount(Product()));
-        }
+        for (const Buyer& buyer : buyers) sum += buyer.*count;
         return sum;
     }
 
@@ -145,14 +140,14 @@ bool SurvivesKills(const std::string& program, int port) {
     for (int i = 0; i < Kills; ++i) {
         RunFor(0.1 + 0.007 * i);
         world.Kill();
-        losses += world.Lost() > 0;
-        lost += world.Lost();
         drafts.merge(world.Drafts());
         world.Start();
+        int before = std::exchange(lost, world.Sum(&Buyer::lost));
+        losses += lost > before;
     }
     auto left = std::ranges::count_if(drafts, [](const auto& file) { return std::filesystem::exists(file); });
     fmt::print("{} kills, {} players, {} purchases: {} kills lost {} confirmed purchases; {} of {} drafts survived\n",
-               Kills, Players, world.Confirmed(), losses, lost, left, drafts.size());
+               Kills, Players, world.Sum(&Buyer::confirmed), losses, lost, left, drafts.size());
     return lost == 0 && left == 0;
 }
 
@@ -160,9 +155,9 @@ void MeasureThroughput(const std::string& program, int port) {
     constexpr int Players = 200, Duration = 5;
     World world(program, port, Players);
     world.Start();
-    int before = world.Confirmed();
+    int before = world.Sum(&Buyer::confirmed);
     RunFor(Duration);
-    fmt::print("{} players: {} purchases a second\n", Players, (world.Confirmed() - before) / Duration);
+    fmt::print("{} players: {} purchases a second\n", Players, (world.Sum(&Buyer::confirmed) - before) / Duration);
 }
 
 }  // namespace

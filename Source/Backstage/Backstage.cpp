@@ -12,8 +12,8 @@ Backstage::Backstage(const std::filesystem::path& folder, uint16_t gamePort, uin
     try {
         servers.emplace(folder, gamePort, relayPort);
         url = Server().Url();
-    } catch (const std::exception& error) {
-        if (!gamePort) throw;
+    } catch (const std::system_error& error) {
+        if (error.code() != std::errc::address_in_use) throw;
         Log::Info("another client has the servers: {}", error.what());
         life.Start(TakeOver(folder, gamePort, relayPort));
     }
@@ -21,14 +21,12 @@ Backstage::Backstage(const std::filesystem::path& folder, uint16_t gamePort, uin
     Service<Device>().serverIsHere = true;
     std::string key = SharedKey(folder / "publisher.key");
     SDK::Connect(Make<DesktopSdk>(PublisherBackend{
-        .login =
-            [key](const std::string& player) {
-                return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()};
-            },
-        .paid =
-            [url, key](const std::string& order) {
-                Http::Post(url + "/publisher/paid", Publisher::SignPayment(order, key)).Detach();
-            },
+        .login = [key](std::string player) -> Task<PublisherLogin> {
+            co_return PublisherLogin{player, Publisher::SignLogin(player, key), DateTime::UtcNow().UnixSeconds()};
+        },
+        .pay = [url, key](std::string order) -> Task<> {
+            co_await PostToPublisher(url + "/publisher/paid", Publisher::SignPayment(order, key));
+        },
     }));
 }
 

@@ -16,6 +16,7 @@
 #include "OutGame/BattleEntry.h"
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/EventLogger.h"
+#include "OutGame/GameErrorHandler.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
 #include "Platform/Platform.h"
@@ -40,6 +41,7 @@ static void ConnectScenes() {
         if (!Loading::IsShow()) Loading::Show<LoadingPage>();
     });
     GameSceneManager::OnLoadComplete().Add([] { Loading::Hide(); });
+    GameSceneManager::OnIntroFailed().Add(&GameErrorHandler::ShowServerNetworkErrorAndIntro);
 }
 
 static void ConnectSounds() {

@@ -6,7 +6,7 @@
 #include "Framework/Ui/SingletonScene.h"
 
 struct ServerSettings {
-    std::string address = "https://game.tumblewarden.example";  // The server that is asked for the manifest.
+    std::string address;  // Of a hosted server (docs/hosting.md). If empty, the game runs its own.
     // A manifest may redirect only to these hosts and their subdomains.
     std::vector<std::string> hosts{"tumblewarden.example"};
     bool debug = false;  // Logs every message, with secrets removed.

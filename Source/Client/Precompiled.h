@@ -6,7 +6,10 @@
 #include <string>
 #include <string_view>
 
+#include "Data/Tables/All.h"
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Task.h"
 #include "Framework/Ui/View.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"

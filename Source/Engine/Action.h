@@ -156,7 +156,7 @@ class Event {
     }
     // The listener is removed after its first call.
     void AddOnce(Action<A...> listener) {
-        if (listener) held->Edit().push_back({std::move(listener), true});
+        if (listener) held->Edit().push_back({std::move(listener), ++held->onceCount});
     }
     bool Remove(const Action<A...>& listener) { return held->Remove(listener); }
     void Clear() { held->list = nullptr; }
@@ -182,17 +182,18 @@ class Event {
         auto walked = held->list;  // keeps the list alive if a listener changes or destroys this event
         for (const Listener& listener : *walked) {
             (void)listener.action.target->Call(args...);
-            if (listener.once) alive->Remove(listener.action, true);
+            if (listener.once) alive->RemoveOnce(listener.once);
         }
     }
 
   private:
     struct Listener {
         Action<A...> action;
-        bool once = false;
+        uint32_t once = 0;  // Identifies one AddOnce() call; 0 for a permanent listener.
     };
     struct Held {
         std::shared_ptr<std::vector<Listener>> list;
+        uint32_t onceCount = 0;
 
         std::vector<Listener>& Edit() {  // copies the list if it is being iterated; drops dead listeners
             if (!list)
@@ -202,10 +203,11 @@ class Event {
             std::erase_if(*list, [](const Listener& l) { return !l.action; });
             return *list;
         }
-        bool Remove(const Action<A...>& listener, bool onlyOnce = false) {
-            return list && std::erase_if(Edit(), [&](const Listener& l) {
-                               return l.action == listener && (l.once || !onlyOnce);
-                           }) > 0;
+        bool Remove(const Action<A...>& listener) {
+            return list && std::erase_if(Edit(), [&](const Listener& l) { return l.action == listener; }) > 0;
+        }
+        void RemoveOnce(uint32_t once) {
+            if (list) std::erase_if(Edit(), [&](const Listener& l) { return l.once == once; });
         }
     };
     std::shared_ptr<Held> held = std::make_shared<Held>();

@@ -11,7 +11,7 @@ namespace {
 
 using namespace std::chrono;
 constexpr int64_t Day = TimeSpan::Days(1).ticks;
-constexpr int64_t FirstDay = sys_days(year(1) / 1 / 1).time_since_epoch().count();  // counted from 1970
+constexpr int64_t FirstDay = sys_days(year(1) / 1 / 1).time_since_epoch().count();  // days relative to 1970
 constexpr int64_t Last = (sys_days(year(10000) / 1 / 1).time_since_epoch().count() - FirstDay) * Day - 1;
 constexpr int64_t UnixEpoch = -FirstDay * Day;
 
@@ -23,7 +23,7 @@ DateTime At(year_month_day date, TimeSpan time, DateTime::Kind kind) {
     return {(sys_days(date).time_since_epoch().count() - FirstDay) * Day + time.ticks, kind};
 }
 
-// What a wall clock here shows beyond UTC at a moment that is given in UTC.
+// The local time zone's offset from UTC at that moment.
 TimeSpan LocalOffset(const DateTime& utc) {
     std::time_t seconds = utc.UnixSeconds();
     std::tm local{};
@@ -31,7 +31,7 @@ TimeSpan LocalOffset(const DateTime& utc) {
     return TimeSpan::Seconds(static_cast<double>(local.tm_gmtoff));
 }
 
-// ---- formats: runs of letters, and characters that stand for themselves ---------------------------------------------
+// ---- format strings: runs of letters, and literal characters --------------------------------------------------------
 
 struct Token {
     char letter = 0;  // 0: plain text
@@ -40,7 +40,7 @@ struct Token {
     bool quoted = false;
 };
 
-// False when the format ends within an escape or a quotation.
+// Returns false for an unterminated escape or quotation.
 template <class F>
 bool ForEachToken(std::string_view format, std::string_view letters, F&& visit) {
     for (size_t i = 0; i < format.size();) {
@@ -69,7 +69,7 @@ std::string Padded(int64_t value, size_t width) { return fmt::format("{:0{}}", v
 
 std::string Fraction(int64_t ticks, size_t digits) { return Padded(ticks % TimeSpan::PerSecond, 7).substr(0, digits); }
 
-// Takes a number of so many digits from the front of the text.
+// Consumes a number of `least` to `most` digits from the front of the text.
 std::optional<int> TakeNumber(std::string_view& text, size_t least, size_t most) {
     auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
     size_t count = 0;
@@ -109,13 +109,13 @@ std::optional<std::string> TimeSpan::Text(std::string_view format) const {
             case 'm': out += Padded(std::abs(MinutePart()), token.count); return token.count <= 2;
             case 's': out += Padded(std::abs(SecondPart()), token.count); return token.count <= 2;
             case 'f': out += Fraction(std::abs(ticks), token.count); return token.count <= 7;
-            default: out += token.text; return token.quoted;  // a span's format has no plain characters: "mm\\:ss"
+            default: out += token.text; return token.quoted;  // literals must be quoted in a span's format
         }
     });
     return fine ? std::optional(out) : std::nullopt;
 }
 
-// ---- moments --------------------------------------------------------------------------------------------------------
+// ---- dates ----------------------------------------------------------------------------------------------------------
 
 DateTime DateTime::UtcNow() { return {UnixEpoch + Loop().UtcMicroseconds() * 10, Kind::Utc}; }
 DateTime DateTime::Now() { return UtcNow().ToLocal(); }
@@ -141,7 +141,7 @@ int DateTime::DaysInMonth(int y, int m) { return static_cast<int>(static_cast<un
 int DateTime::Year() const { return static_cast<int>(Calendar(*this).year()); }
 int DateTime::Month() const { return static_cast<int>(static_cast<unsigned>(Calendar(*this).month())); }
 int DateTime::Day() const { return static_cast<int>(static_cast<unsigned>(Calendar(*this).day())); }
-// the first day of all was a Monday
+// 0001-01-01 was a Monday.
 int DateTime::DayOfWeek() const { return static_cast<int>((ticks / ::Day + 1) % 7); }
 
 DateTime DateTime::AddMonths(int months) const {
@@ -159,7 +159,7 @@ DateTime DateTime::operator+(TimeSpan span) const {
 DateTime DateTime::ToUtc() const {
     if (kind == Kind::Utc) return *this;
     DateTime utc{ticks, Kind::Utc};
-    TimeSpan offset = LocalOffset(utc - LocalOffset(utc));  // the second look settles the hours around a clock change
+    TimeSpan offset = LocalOffset(utc - LocalOffset(utc));  // the second look-up handles daylight saving changes
     return utc - offset;
 }
 
@@ -173,7 +173,7 @@ DateTime DateTime::ToOffset(TimeSpan fromUtc) const { return DateTime{ToUtc().ti
 
 int64_t DateTime::UnixMs() const { return (ToUtc().ticks - UnixEpoch) / (TimeSpan::PerSecond / 1000); }
 
-// ---- moments as text ------------------------------------------------------------------------------------------------
+// ---- dates as text --------------------------------------------------------------------------------------------------
 
 std::string DateTime::Text() const {
     std::string text = Text("yyyy-MM-ddTHH:mm:ss");

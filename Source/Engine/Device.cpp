@@ -88,7 +88,7 @@ std::vector<NetworkInterface> Device::ReadInterfaces() {
     if (getifaddrs(&list) != 0) return found;
     for (const ifaddrs* entry = list; entry; entry = entry->ifa_next) {
         std::string name = entry->ifa_name;
-        // one entry for each address
+        // The system lists an interface once per address.
         if (std::ranges::find(found, name, &NetworkInterface::name) != found.end()) continue;
         fs::path folder = fs::path("/sys/class/net") / name;
         std::error_code error;
@@ -122,7 +122,7 @@ Task<bool> Device::Ping(std::string host, RealSeconds limit) {
     });
     if (address->sin_family != AF_INET) co_return false;
 
-    // of a kind that needs no rights; the system fills in id and checksum, and hands on our answers only
+    // An unprivileged ICMP socket: the system fills in id and checksum, and delivers only our replies.
     struct Socket {
         int handle = socket(AF_INET, SOCK_DGRAM | SOCK_NONBLOCK | SOCK_CLOEXEC, IPPROTO_ICMP);
         ~Socket() {

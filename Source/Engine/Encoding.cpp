@@ -10,7 +10,7 @@
 
 namespace fs = std::filesystem;
 
-// ---- Base64 and addresses -------------------------------------------------------------------------------------------
+// ---- Base64 and URLs ------------------------------------------------------------------------------------------------
 
 namespace {
 uint8_t* Raw(std::string& bytes) { return reinterpret_cast<uint8_t*>(bytes.data()); }
@@ -18,7 +18,7 @@ const uint8_t* Raw(std::string_view bytes) { return reinterpret_cast<const uint8
 }  // namespace
 
 std::string ToBase64(std::string_view bytes) {
-    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // it writes a closing 0
+    std::string text((bytes.size() + 2) / 3 * 4 + 1, '\0');  // OpenSSL writes a terminator
     int length = EVP_EncodeBlock(Raw(text), Raw(bytes), static_cast<int>(bytes.size()));
     text.resize(static_cast<size_t>(length));
     return text;
@@ -29,7 +29,7 @@ std::string FromBase64(std::string_view text) {
     padding = text.size() - padding;
     std::string bytes(text.size() / 4 * 3, '\0');
     int length = EVP_DecodeBlock(Raw(bytes), Raw(text), static_cast<int>(text.size()));
-    bool plain = text.find_first_of(" \t\r\n") == std::string_view::npos;  // which would be skipped at both ends
+    bool plain = text.find_first_of(" \t\r\n") == std::string_view::npos;  // OpenSSL would skip whitespace at the ends
     if (!plain || text.size() % 4 != 0 || padding > 2 || length < 0) throw std::runtime_error("not a Base64 text");
     bytes.resize(bytes.size() - padding);
     return bytes;
@@ -83,7 +83,7 @@ std::string Gzip(std::string_view bytes) {
     std::string out(deflateBound(&stream, stream.avail_in), '\0');
     stream.next_out = reinterpret_cast<Bytef*>(out.data());
     stream.avail_out = static_cast<uInt>(out.size());
-    deflate(&stream, Z_FINISH);  // there is room for all of it
+    deflate(&stream, Z_FINISH);  // the buffer is large enough for one call
     out.resize(stream.total_out);
     deflateEnd(&stream);
     return out;

@@ -6,8 +6,8 @@
 
 namespace {
 
-// A number as decimal digits: 0.DIGITS x 10^point. Shown numbers are rounded here, in the decimal system, so that 1.005
-// becomes 1.01 although its binary form lies a little lower.
+// A number as decimal digits: 0.DIGITS x 10^point. Rounding is done in decimal, so that 1.005 becomes 1.01 although its
+// binary value is slightly lower.
 struct Decimal {
     bool negative = false;
     std::string digits = {};
@@ -36,14 +36,15 @@ struct Decimal {
 template <class T>
 Decimal ToDecimal(T value) {
     Decimal result{.negative = value < 0};
-    char room[64];
+    char buffer[64];
     if constexpr (std::is_integral_v<T>) {
         result.digits = std::to_string(value).substr(result.negative);
         result.point = static_cast<int>(result.digits.size());
-    } else {  // as many digits as the type is sure of
+    } else {  // only the type's significant digits
         constexpr int sure = std::is_same_v<T, float> ? 7 : 15;
-        auto end = std::to_chars(room, std::end(room), std::abs(value), std::chars_format::scientific, sure - 1).ptr;
-        std::string_view text(room, end);
+        auto end =
+            std::to_chars(buffer, std::end(buffer), std::abs(value), std::chars_format::scientific, sure - 1).ptr;
+        std::string_view text(buffer, end);
         size_t e = text.find('e');
         result.digits = text.substr(0, 1);
         result.digits += text.substr(2, e - 2);
@@ -69,8 +70,8 @@ std::string FixedText(Decimal number, int places, bool grouped) {
     return number.negative ? "-" + text : text;
 }
 
-// Calls placeholder('0', '#', '.', ',' or '%') and literal(text) in order. False when an escape or a quotation stays
-// open.
+// Calls placeholder('0', '#', '.', ',' or '%') and literal(text) in order. Returns false for an unterminated escape or
+// quotation.
 template <class P, class L>
 bool ReadPicture(std::string_view format, P&& placeholder, L&& literal) {
     for (size_t i = 0; i < format.size(); ++i) {
@@ -90,7 +91,7 @@ bool ReadPicture(std::string_view format, P&& placeholder, L&& literal) {
     return true;
 }
 
-// "0.##" and the like: '0' is a digit that always stands there, '#' one that stands only when it matters.
+// Custom formats such as "0.##": '0' is a mandatory digit, '#' an optional one.
 std::optional<std::string> PictureText(Decimal number, std::string_view format) {
     int wholes = 0, fractions = 0, leastWhole = 0, leastFraction = 0;
     bool behind = false, grouped = false;
@@ -115,7 +116,7 @@ std::optional<std::string> PictureText(Decimal number, std::string_view format) 
         if (number.At(number.point + i) != '0') fraction = i + 1;
 
     std::string out = number.negative ? "-" : "";
-    int left = whole, place = wholes, shown = 0;  // digits left before the point, and places; digits shown behind it
+    int left = whole, place = wholes, shown = 0;  // integer digits and placeholders left; decimals written
     auto writeWhole = [&](int until) {
         for (; left > until; --left) {
             out += number.At(number.point - left);
@@ -134,7 +135,7 @@ std::optional<std::string> PictureText(Decimal number, std::string_view format) 
             }
             if (c != '0' && c != '#') return;
             if (!behind)
-                writeWhole(--place);  // the first place takes all digits that have none of their own
+                writeWhole(--place);  // the first placeholder takes all surplus digits
             else if (shown < fraction)
                 out += number.At(number.point + shown++);
         },
@@ -184,7 +185,7 @@ std::optional<std::string> ValueText(const FormatValue& any, std::string_view fo
         any);
 }
 
-void Align(std::string& text, int width) {  // below 0: blanks behind it
+void Align(std::string& text, int width) {  // a negative width pads on the right
     auto letters = std::ranges::count_if(text, [](char c) { return (c & 0xC0) != 0x80; });
     auto blanks = std::max<ptrdiff_t>(std::abs(width) - letters, 0);
     text.insert(width < 0 ? text.size() : 0, static_cast<size_t>(blanks), ' ');

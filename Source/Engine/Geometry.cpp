@@ -62,11 +62,11 @@ struct ColorNames {
                 const std::string &name = theme.names[i], &value = theme.items[i].text;
                 if (name == "styles") continue;  // Label reads the text styles.
                 Color color;
-                auto known = colors.find(value);  // a name may stand for another
+                auto known = colors.find(value);  // a name may be an alias of another
                 if (known != colors.end())
                     color = known->second;
                 else if (!value.starts_with('#') || !color.Parse(value))
-                    Log::Error("Theme.json: '{}' is no colour", value);
+                    Log::Error("Theme.json: '{}' is not a colour", value);
                 colors.insert_or_assign(name, color);
             }
         });

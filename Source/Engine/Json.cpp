@@ -18,7 +18,7 @@ namespace {
 
 constexpr size_t DeepestNesting = 200;
 
-struct Counting {  // walks the text and knows the line
+struct Counting {  // an iterator that counts lines
     using iterator_category = std::input_iterator_tag;
     using value_type = char;
     using difference_type = std::ptrdiff_t;
@@ -134,7 +134,7 @@ struct Reader {
         throw JsonError(reading.source, json.line, problem);
     }
 
-    // A 64-bit number is kept by its bits; its sign stands in `number`.
+    // `whole` holds a 64-bit number's bits; its sign is in `number`.
     static int64_t WholeFor(const Json& json, const TypeInfo& type) {
         bool unsigned64 = type.size == 8 && !type.isSigned;
         if (json.number < 0 && unsigned64) return 0;
@@ -148,10 +148,10 @@ struct Reader {
         } else if (type.kind == Kind::Int || type.kind == Kind::Enum) {
             std::optional<int64_t> number = ParseNumber<int64_t>(name);
             if (!number && type.kind == Kind::Enum) number = type.enumeration()->Value(name);
-            if (!number) Fail(json, fmt::format("'{}' is no {}", name, type.name));
+            if (!number) Fail(json, fmt::format("'{}' is not a valid {}", name, type.name));
             type.StoreInt(key, *number);
         } else {
-            Fail(json, fmt::format("a map by {} can't stand in JSON", type.name));
+            Fail(json, fmt::format("a map by {} has no JSON form", type.name));
         }
     }
 
@@ -177,7 +177,7 @@ struct Reader {
             case Kind::Enum:
                 if (json.Is(J::Text)) {
                     auto number = type.enumeration()->Value(json.text);
-                    if (!number) Fail(json, fmt::format("'{}' is no {}", json.text, type.name));
+                    if (!number) Fail(json, fmt::format("'{}' is not a valid {}", json.text, type.name));
                     type.StoreInt(value, *number);
                 } else if (json.Is(J::Int)) {
                     type.StoreInt(value, json.whole);
@@ -217,7 +217,7 @@ struct Reader {
             return;
         }
         if (json.Is(Json::Kind::Text) && type.parse) {
-            if (!type.parse(value, json.text)) Fail(json, fmt::format("'{}' is no {}", json.text, type.name));
+            if (!type.parse(value, json.text)) Fail(json, fmt::format("'{}' is not a valid {}", json.text, type.name));
             return;
         }
         if (!json.Is(Json::Kind::Object)) Fail(json, fmt::format("expected a {}", type.name));
@@ -318,14 +318,14 @@ void WriteText(std::string& out, std::string_view text) {
 
 template <class T>
 void WriteNumber(std::string& out, T number) {
-    char room[32];
+    char buffer[32];
     if constexpr (std::is_floating_point_v<T>) {
         if (!std::isfinite(number)) {
             out += "null";
             return;
         }
     }
-    out.append(room, std::to_chars(room, room + sizeof room, number).ptr);
+    out.append(buffer, std::to_chars(buffer, buffer + sizeof buffer, number).ptr);
 }
 
 }  // namespace

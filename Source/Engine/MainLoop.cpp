@@ -8,7 +8,7 @@
 
 namespace {
 MainLoop* current = nullptr;
-constexpr RealSeconds LongestFrame{0.25};  // after a stall the game goes on instead of leaping ahead
+constexpr RealSeconds LongestFrame{0.25};  // after a stall the game resumes instead of skipping ahead
 
 int64_t DeviceClock() {
     using namespace std::chrono;

@@ -25,9 +25,9 @@ std::string ShortestFixed(T value) {
     if (std::isnan(value)) return "NaN";
     if (std::isinf(value)) return value > 0 ? "Infinity" : "-Infinity";
     if (value == 0) return "0";
-    std::array<char, 512> room;
-    auto end = std::to_chars(room.data(), room.data() + room.size(), value, std::chars_format::fixed).ptr;
-    return {room.data(), end};
+    std::array<char, 512> buffer;
+    auto end = std::to_chars(buffer.data(), buffer.data() + buffer.size(), value, std::chars_format::fixed).ptr;
+    return {buffer.data(), end};
 }
 
 bool IsBlank(char c) { return c == ' ' || c == '\t' || c == '\r' || c == '\n'; }

@@ -22,9 +22,7 @@ Object::~Object() {
     if (life->refs == 0) delete life;
 }
 
-void life::ThrowGone(const char* where) {
-    throw std::runtime_error(fmt::format("used an object that is gone: {}", where));
-}
+void life::ThrowGone(const char* where) { throw std::runtime_error(fmt::format("used a destroyed object: {}", where)); }
 
 void life::End(Object* object) {
     Record& record = *object->life;
@@ -39,7 +37,7 @@ void life::End(Object* object) {
 }
 
 void life::FreeEnded() {
-    for (bool freed = true; freed;) {  // what is freed may end others and drop pins
+    for (bool freed = true; freed;) {  // a destructor may end other objects or release pins
         freed = false;
         for (Object* object : std::exchange(Ended(), {})) {
             if (object->life->routines || object->life->pins) {

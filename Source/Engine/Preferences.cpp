@@ -37,7 +37,7 @@ int Preferences::GetInt(std::string_view key, int fallback) const {
 
 float Preferences::GetFloat(std::string_view key, float fallback) const {
     if (const float* number = Find<float>(values, key)) return *number;
-    const int* whole = Find<int>(values, key);  // as which the file keeps 1.0
+    const int* whole = Find<int>(values, key);  // the file stores 1.0 as 1
     return whole ? static_cast<float>(*whole) : fallback;
 }
 

@@ -28,7 +28,7 @@ EnumInfo reflect::ParseEnumerators(std::string_view pretty, int first) {
     for (int value = first; !pretty.empty(); ++value) {
         std::string_view item = pretty.substr(0, pretty.find(", "));
         pretty.remove_prefix(std::min(pretty.size(), item.size() + 2));
-        // "(EGrade)7" has none, "(anonymous namespace)::E::A" has
+        // "(EGrade)7" has no name; "(anonymous namespace)::E::A" has one.
         std::string_view name = item.substr(item.rfind(')') + 1);
         if (!std::isdigit(static_cast<unsigned char>(name[0])) && name[0] != '-')
             info.values.emplace_back(value, item.substr(item.rfind(':') + 1));

@@ -80,7 +80,7 @@ void Outcome::Settle(State newState, std::exception_ptr newFailure) {
 
 void Outcome::LogFailure() {
     if (state != State::Failed || std::exchange(seen, true)) return;
-    Log::Guard("a task that nobody waited for", [&] { std::rethrow_exception(failure); });
+    Log::Guard("unawaited task", [&] { std::rethrow_exception(failure); });
 }
 
 void Outcome::RethrowFailure() {
@@ -144,7 +144,7 @@ Task<> WhenAll(std::vector<Task<>> tasks) {
             } catch (const Cancelled&) {
                 all.Cancel();
             } catch (...) {
-                if (!all.Fail(std::current_exception())) throw;  // a later one is logged
+                if (!all.Fail(std::current_exception())) throw;  // rethrowing logs every failure after the first
             }
         }).Detach();
     }

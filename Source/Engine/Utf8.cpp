@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <cstring>
 
-// Most texts are ASCII and the three-byte letters of East Asia, which need no more than a glance. False: look closer.
+// Fast path for ASCII and three-byte CJK characters. False means that the text needs full validation.
 static bool IsPlain(std::string_view bytes) {
     const char* end = bytes.data() + bytes.size();
     for (const char* at = bytes.data(); at != end;) {
@@ -33,7 +33,7 @@ std::string Utf8::Clean(std::string_view bytes) {
         bytes.remove_prefix(static_cast<size_t>(bad - bytes.data()));
         if (bytes.empty()) break;
         if (bytes[0] == '\0')
-            clean += '\0';  // is one, though GLib stops at it
+            clean += '\0';  // valid UTF-8, although GLib stops at it
         else
             clean += "\uFFFD";
         bytes.remove_prefix(1);
@@ -52,9 +52,9 @@ std::u32string Utf8::Decode(std::string_view text) {
 std::string Utf8::Encode(std::u32string_view characters) {
     std::string text;
     for (char32_t character : characters) {
-        char room[6];
+        char buffer[6];
         bool valid = g_unichar_validate(character);
-        text.append(room, static_cast<size_t>(g_unichar_to_utf8(valid ? character : 0xFFFD, room)));
+        text.append(buffer, static_cast<size_t>(g_unichar_to_utf8(valid ? character : 0xFFFD, buffer)));
     }
     return text;
 }

@@ -6,21 +6,20 @@
 namespace {
 
 struct Scenes {
-    Event<> unload, load, complete;
+    Event<> unload, load, complete, introFailed;
     Ref<GameSceneBase> current;
     GameSceneType requested = GameSceneType::None;
+    GameSceneType loading = GameSceneType::None;  // Being loaded, or loaded and not yet entered.
     Scope change;
 };
 
 std::string Name(GameSceneType type) { return std::string(EnumName(type)); }
 
+// A newer change cancels the load on the spot, so that it can't add a scene behind that change's back.
 Task<> Load(GameSceneType type, Token token) {
-    Stage& stage = Service<Stage>();
-    if (!co_await stage.Load("Scenes/" + Name(type), Stage::Mode::Add))
-        throw std::runtime_error("场景加载失败: " + Name(type));
-    if (!token.Ended()) co_return;
-    stage.Unload(Name(type));
-    throw Cancelled();
+    Task<bool> load = Service<Stage>().Load("Scenes/" + Name(type), Stage::Mode::Add);
+    Service<Scenes>().change.Add(Subscription([load] { load.Cancel(); }));
+    if (!co_await token.During(load)) throw std::runtime_error("场景加载失败: " + Name(type));
 }
 
 Task<> Cover(Token token) {
@@ -32,6 +31,10 @@ Task<> Cover(Token token) {
 }
 
 Task<> Leave(Token token) {
+    token.ThrowIfEnded();
+    auto abandoned = std::exchange(Service<Scenes>().loading, GameSceneType::None);
+    if (abandoned != GameSceneType::None) Service<Stage>().Unload(Name(abandoned));
+
     Ref<GameSceneBase> old = GameSceneManager::CurrentScene();
     if (!old) co_return;
     std::string name(old->Type().name);
@@ -47,9 +50,14 @@ Task<> Leave(Token token) {
 }
 
 Task<> Enter(GameSceneType type, Token token) {
-    if (Service<Stage>().ActiveScene() != Name(type)) co_await Load(type, token);
+    token.ThrowIfEnded();
+    if (Service<Stage>().ActiveScene() != Name(type)) {
+        Service<Scenes>().loading = type;
+        co_await Load(type, token);
+    }
     for (auto* scene : Service<Stage>().FindAll<GameSceneBase>()) {
         if (scene->Type().name != Name(type)) continue;
+        Service<Scenes>().loading = GameSceneType::None;
         Service<Scenes>().current = scene;
         co_await token.During(scene->OnEnterAsync(token));
         co_return;
@@ -90,7 +98,11 @@ Task<> Change(GameSceneType type) {
     Log::Error("the change to {} failed: {}", Name(type), problem);
     if (token.Ended()) co_return;
     scenes.requested = GameSceneType::None;
-    if (covered && type != GameSceneType::IntroScene) GameSceneManager::ChangeScene(GameSceneType::IntroScene);
+    if (!covered) co_return;
+    if (type == GameSceneType::IntroScene)
+        scenes.introFailed();
+    else
+        GameSceneManager::ChangeScene(GameSceneType::IntroScene);
 }
 
 }  // namespace
@@ -117,3 +129,4 @@ GameSceneType GameSceneManager::CurrentType() {
 Event<>& GameSceneManager::OnUnLoadScene() { return Service<Scenes>().unload; }
 Event<>& GameSceneManager::OnLoadScene() { return Service<Scenes>().load; }
 Event<>& GameSceneManager::OnLoadComplete() { return Service<Scenes>().complete; }
+Event<>& GameSceneManager::OnIntroFailed() { return Service<Scenes>().introFailed; }

@@ -33,4 +33,5 @@ class GameSceneManager {
     static Event<>& OnUnLoadScene();
     static Event<>& OnLoadScene();
     static Event<>& OnLoadComplete();
+    static Event<>& OnIntroFailed();  // A change to the intro failed, so there is no scene left to fall back to.
 };

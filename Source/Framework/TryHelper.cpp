@@ -10,7 +10,7 @@ Task<bool> TryHelper::TryDo(int maxTimes, int waitSec, Operation operation, std:
             Log::Warning("try {}: {}", i, error.what());
         }
         if (failed) failed(i);
-        co_await Delay(GameSeconds(waitSec));
+        co_await Delay(RealSeconds(waitSec));
     }
     co_return false;
 }
@@ -27,7 +27,7 @@ Task<int> TryHelper::TryCatchDo(std::vector<std::string> catchCodes, int maxTime
             if (std::ranges::none_of(catchCodes, [&](const std::string& code) { return reason.contains(code); })) throw;
         }
         if (failed) failed();
-        co_await Delay(GameSeconds(waitSec));
+        co_await Delay(RealSeconds(waitSec));
     }
     throw std::runtime_error(reason);
 }

@@ -1,4 +1,5 @@
-// Retries an operation that may fail, such as fetching the manifest, logging in or connecting.
+// Retries an operation that may fail, such as fetching the manifest, logging in or connecting. The pauses are real
+// time.
 //     bool ready = co_await TryHelper::TryDo(30, 1, [] { return Platform().Initialize(); });
 #pragma once
 

@@ -3,10 +3,17 @@
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "OutGame/EventLogger.h"
+#include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/Platform.h"
 
 std::string AdResult::ErrorText() const { return fmt::format("errorcode_{}", EnumName(ErrorCode)); }
+
+// It uses the persistent canvas so as to be above the result popup. There it must not replace an error dialog.
+static Task<> ShowNoAdsPopup(std::string message) {
+    co_await Until([] { return !GameErrorHandler::IsAsking(); });
+    co_await SystemPopup::OkWait("popup_system_title", message, true);
+}
 
 static Task<AdResult> Watch(std::string placement) {
     constexpr const char* Unit = "qpmr_ad";
@@ -34,7 +41,7 @@ static Task<AdResult> Watch(std::string placement) {
         co_return AdResult{code == EAdResult::SUCCESS, code};
     } catch (const std::exception& error) {
         Log::Error("no video: {}", error.what());
-        SystemPopup::Ok(failed.ErrorText());
+        ShowNoAdsPopup(failed.ErrorText()).Detach();
         co_return AdResult{false, EAdResult::ADS_NO_ADS};
     }
 }

@@ -15,9 +15,17 @@
 
 namespace {
 
-struct Dialog {
-    Task<> open;
+struct Error {
+    std::string title, message;
+    bool operator==(const Error&) const = default;
 };
+
+std::vector<Error>& Pending() {  // The first one is on the screen.
+    struct Errors {
+        std::vector<Error> pending;
+    };
+    return Service<Errors>().pending;
+}
 
 Task<> Intro() {
     GameSceneManager::ClearLoadScene();  // The error may have come from the intro itself.
@@ -30,14 +38,15 @@ Task<> Quit() {
     co_return;
 }
 
-Task<> ShowDialog(std::string title, std::string message) {
-    co_await Until(PersistantCanvas::IsValid);
-    co_await SystemPopup::OkWait(title, message, true);
+Task<> ShowInTurn(Error error) {
+    Pending().push_back(error);
+    Subscription dequeue([&] { std::erase(Pending(), error); });
+    co_await Until([&] { return Pending().front() == error && PersistantCanvas::IsValid(); });
+    co_await SystemPopup::OkWait(error.title, error.message, true);
 }
 
-Task<> ShowThen(std::string title, std::string message, std::function<Task<>()> next) {
-    Task<> asking = Service<Dialog>().open = ShowDialog(std::move(title), std::move(message));
-    co_await asking;
+Task<> ShowThen(Error error, std::function<Task<>()> next) {
+    co_await ShowInTurn(std::move(error));
     co_await next();
 }
 
@@ -50,14 +59,12 @@ void BackToIntro() {  // A dialog is pointless during a scene change.
 
 }  // namespace
 
-bool GameErrorHandler::IsAsking() {
-    const Task<>& open = Service<Dialog>().open;
-    return open && !open.Finished();
-}
+bool GameErrorHandler::IsAsking() { return !Pending().empty(); }
 
 void GameErrorHandler::Report(std::string title, std::string message, std::function<Task<>()> next) {
     Loading::HideReconnectLoading();  // It would cover the dialog, and nothing else hides it.
-    if (!IsAsking()) ShowThen(std::move(title), std::move(message), std::move(next)).Detach();
+    Error error{std::move(title), std::move(message)};
+    if (!std::ranges::count(Pending(), error)) ShowThen(std::move(error), std::move(next)).Detach();
 }
 
 void GameErrorHandler::ShowErrorAndQuit(std::string description) {

@@ -1,5 +1,5 @@
 // Shows an error dialog and then restarts from the intro, opens the update page or quits. Callers don't wait for it.
-// Its dialogs are on top of everything, one at a time; an error raised while one is open is dropped.
+// Its dialogs are on top of everything, one after the other. An error that is already open or queued is not repeated.
 #pragma once
 
 #include <functional>
@@ -32,7 +32,7 @@ class GameErrorHandler {
     // True if it is final.
     static Task<bool> OnDisconnect(KalduneWebSocketCloseDescription description, bool isReconnect);
 
-    static bool IsAsking();  // True while a dialog is open. Work that could raise another error should wait.
+    static bool IsAsking();  // True while a dialog is open or queued. Work that could raise another error should wait.
 
   private:
     static void Report(std::string title, std::string message, std::function<Task<>()> next);

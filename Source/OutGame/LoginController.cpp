@@ -18,8 +18,9 @@
 
 namespace {
 
-constexpr GameSeconds AuthUserLimit(10);
-constexpr GameSeconds ReLoginTime(2);  // The delay before each silent attempt.
+// All waits use real time, because game time is paused after a match.
+constexpr RealSeconds AuthUserLimit(10);
+constexpr RealSeconds ReLoginTime(2);  // The delay before each silent attempt.
 constexpr int ConnectTries = 30;       // One second apart.
 
 struct Session {
@@ -27,6 +28,7 @@ struct Session {
     Task<bool> login;  // The current or last login.
     Task<> recovery;   // The current or last silent re-login loop.
     int successes = 0;
+    bool lost = false;  // There is no usable session.
     Scope listening;
     std::optional<CloseReason> missed;  // A close that arrived while the listeners were removed.
 };
@@ -97,13 +99,16 @@ Task<bool> LogIn(bool anew) {
     Sender::Default().Sync(root);
     Current().missed.reset();
     LoginController::AddListeners();
+    Current().lost = true;  // Connecting ends the old session.
     if (!co_await Connect(token)) co_return false;
+    Current().lost = false;
     EventLogger::LoginStep("Connect");
 
     auto reply = co_await Send(Role_Login{.platform = RuntimeEnv::GAME_SERVER_PLATFORM,
                                           .inviteType = PlatformController::GetMiniGameSharedType()});
     if (!reply.Ok()) {
         Log::Warning("role_login: {} {}", reply.code, reply.error);
+        Current().lost = true;
         co_return false;
     }
     OutGameClient::Instance().root = root;
@@ -121,8 +126,18 @@ Task<bool> LogIn(bool anew) {
     co_return true;
 }
 
+void Recover();
+
+// Before the first successful login there is nothing to recover: the start-up retries by itself.
+Task<> RecoverAfter(Task<bool> login) {
+    co_await Until([login] { return login.Finished(); });
+    if (Current().lost && OutGameClient::IsLoggedIn()) Recover();
+}
+
 Task<bool> Join(bool anew) {
-    if (!IsLoggingIn()) Current().login = LogIn(anew);
+    if (IsLoggingIn()) return Current().login;
+    Current().login = LogIn(anew);
+    RecoverAfter(Current().login).Detach();
     return Current().login;
 }
 
@@ -146,8 +161,9 @@ Task<> TryUntilLoggedIn() {
 }
 
 void Recover() {
+    Current().lost = true;
     Task<>& recovery = Current().recovery;
-    if (IsLoggingIn() || (recovery && !recovery.Finished())) return;  // That login detects the loss itself.
+    if (IsLoggingIn() || (recovery && !recovery.Finished())) return;  // RecoverAfter() checks again.
     recovery = TryUntilLoggedIn();
     recovery.Detach();
 }
@@ -189,7 +205,7 @@ Task<bool> LoginController::IsPingOk(int timeoutSec) {
         if (!reply.Ok()) co_await Until([login] { return OutGameClient::Instance().root != login; });
     };
     try {
-        co_await Limit(answered(), GameSeconds(timeoutSec));
+        co_await Limit(answered(), RealSeconds(timeoutSec));
         co_return true;
     } catch (const TimedOut&) {
         co_return false;

@@ -8,7 +8,10 @@
 #include <string_view>
 #include <vector>
 
+#include "Data/Tables/All.h"
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Task.h"
+#include "Protocol/Commands.h"
 #include "Protocol/GDRole.h"
+#include "Rpc/Sender.h"

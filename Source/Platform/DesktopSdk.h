@@ -1,6 +1,7 @@
-// Answers in place of the publisher's native services where there are none: on a desktop, and in tests, which make it
-// fail, cancel or stay silent. Reports of the game become lines of a file, GameLog.jsonl in the data folder.
+// Stands in for the publisher's native services on a desktop and in tests. In the game it shows payment, video,
+// sharing, policies and alerts on a PublisherSheet; in tests everything succeeds unseen, unless an answer is scripted.
 //     Settings<DesktopSdkSettings>().answers["show_ad"] = {DesktopAnswer::Cancel};
+// Analytics events are appended to GameLog.jsonl in the data folder.
 #pragma once
 
 #include <fstream>
@@ -9,39 +10,62 @@
 #include "Framework/Settings.h"
 #include "Platform/Bridge.h"
 
+struct SheetContent;
+
 enum class DesktopAnswer { Ok, Fail, Cancel, Silent };
 
 struct DesktopSdkSettings {
-    struct Way {
+    struct Script {
         DesktopAnswer answer = DesktopAnswer::Ok;
-        float delay = 0;  // seconds; it comes a frame later at least
+        float delay = 0;  // In seconds. Every answer takes at least a frame.
     };
-    OrderedMap<std::string, Way> answers;                              // by action; the others succeed
-    OrderedMap<std::string, int> switches;                             // 1 is open; the others are closed
-    std::string player;                                                // who logs in; empty: this device's own player
-    std::string groupCode = "https://tumblewarden.example/group.png";  // the picture that leads into the players' group
+    OrderedMap<std::string, Script> answers;  // By action. A scripted action never shows a sheet.
+    bool showsSheets = false;                 // The game sets it when it opens a window.
+    OrderedMap<std::string, int> switches;    // 1 is open; unlisted switches are closed.
+    std::string player;                       // The local account's name; if empty, one is generated and saved.
+    std::string groupCode = "https://tumblewarden.example/group.png";  // The QR code of the players' chat group.
+    std::string invitation = "一起来玩《翻滚守卫》吧！";  // Copied by a share that has no room code or link.
 };
 
 struct PublisherLogin {
     std::string encryptCombUser, sign;
-    int64_t timestamp = 0;  // seconds since 1970
+    int64_t timestamp = 0;  // Unix seconds.
 };
 
-// What the publisher has to do with the game server. The program that runs both connects them.
+// The publisher's dealings with the game server, supplied by Backstage or UseRemoteServer. Both throw on failure.
 struct PublisherBackend {
-    std::function<PublisherLogin(const std::string& player)> login;  // signed, so that the server believes it
-    std::function<void(const std::string& orderId)> paid;
+    std::function<Task<PublisherLogin>(std::string player)> login;
+    std::function<Task<>(std::string orderId)> pay;
 };
+
+// For backends: returns the reply's body, and throws if the request fails.
+Task<std::string> PostToPublisher(std::string url, std::string body);
 
 class DesktopSdk final : public NativeSdk {
   public:
-    explicit DesktopSdk(PublisherBackend link) : link(std::move(link)) {}
+    explicit DesktopSdk(PublisherBackend backend) : backend(std::move(backend)) {}
     void Send(std::string request) override;
 
   private:
-    Task<> Answer(std::string action, Json extra);
-    std::vector<std::string> Do(const std::string& action, const Json& extra, bool cancelled);
+    using Answers = std::vector<std::string>;  // The `extra` of each answer to a request.
+    struct Request {
+        std::string action;
+        Json extra;
+        std::optional<DesktopAnswer> scripted;
 
-    PublisherBackend link;
+        bool ShowsSheet() const;
+        Task<bool> Confirm(SheetContent content) const;  // Asks the player, or follows the script.
+    };
+
+    Task<> Answer(Request request);
+    Task<Answers> Run(Request request);  // Throws if the request fails.
+    Task<Answers> Pay(Request request);
+    static Task<Answers> ShowVideo(Request request);
+    static Task<Answers> ShowAlert(Request request);
+    static Task<Answers> Share(Request request);
+    static Task<Answers> OpenWebview(Request request);
+    Answers RunWithoutUi(const std::string& action, const Json& extra);
+
+    PublisherBackend backend;
     std::ofstream reports;
 };

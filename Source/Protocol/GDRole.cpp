@@ -208,3 +208,5 @@ void GDRole::IncStatisticsToday(const std::string& key, int64_t by) {
 void GDRole::IncStatisticsWeek(const std::string& key, int64_t by) {
     SetStatisticsWeek(key, GetStatisticsByWeek(key) + by);
 }
+
+template const TypeInfo& TypeOf<GDRole>();

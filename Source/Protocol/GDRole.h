@@ -207,3 +207,6 @@ struct GDRole {
 struct DataRoot {  // The body of each reply is merged into this.
     GDRole role;
 };
+
+// Describing this record takes the compiler seconds, so only GDRole.cpp does it.
+extern template const TypeInfo& TypeOf<GDRole>();

@@ -6,6 +6,11 @@
 #include <string>
 #include <vector>
 
+#include "Data/Tables/All.h"
 #include "Engine/Log.h"
+#include "Engine/Motion/Animator.h"
+#include "Engine/Motion/Tween.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/Ui/View.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"

@@ -1,8 +1,9 @@
 #include "Server/GameServer.h"
 
+#include <ranges>
+
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Items.h"
-#include "Engine/Files.h"
 #include "Engine/Json.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
@@ -10,6 +11,7 @@
 #include "Protocol/Pushes.h"
 #include "Rpc/KivBytes.h"
 #include "Server/Modules.h"
+#include "Server/ServerAddress.h"
 #include "Simulation/Ticket.h"
 
 namespace {
@@ -27,6 +29,15 @@ GameServerSettings WithKeys(GameServerSettings settings) {
         key->resize(32);
         Random::Secret({reinterpret_cast<uint8_t*>(key->data()), key->size()});
     }
+    auto& relay = settings.publicRelay;
+    if (!settings.publicUrl.empty()) {
+        ServerAddress own = ServerAddress::Parse(settings.publicUrl, "publicUrl");
+        settings.publicUrl = own.url;
+        if (relay.host.empty()) relay.host = own.host;
+        if (!relay.port && !own.IsLoopback()) relay.port = own.port;
+    }
+    if (relay.host.empty()) relay.host = "127.0.0.1";
+    if (!relay.port) relay.port = settings.relayPort;
     return settings;
 }
 
@@ -42,11 +53,6 @@ RpcAnswer AnswerTo(const Refusal& refusal) {
     const Table::Text* text = Table::Text::Get("errorcode_" + name);
     answer.error = text ? text->zh_cn : name;
     return answer;
-}
-
-// ReplaceFile writes "10001.kiv.a1B2c3" first. A crash can leave that file behind.
-bool IsDraft(const std::filesystem::path& file) {
-    return file.stem().extension() == ".kiv" && file.extension().string().size() == 7 && file.extension() != ".broken";
 }
 
 // Returns the user id from a login that the publisher has signed.
@@ -90,7 +96,7 @@ GameServer::GameServer(GameServerSettings chosen)
         auto paid = Ticket::Check(request.body, self->settings.publisherKey, DateTime::UtcNow().UnixSeconds());
         if (!paid || paid->realm != "payment") co_return HttpReply{.status = 403};
         Player* buyer = self->Paid(paid->user);
-        co_return HttpReply{.status = !buyer ? 404 : self->Save(*buyer) ? 200 : 503};
+        co_return HttpReply{.status = !buyer ? 404 : self->Save({buyer}) ? 200 : 503};
     });
 }
 
@@ -98,41 +104,54 @@ GameServer::GameServer(GameServerSettings chosen)
 
 void GameServer::Load() {
     if (settings.folder.empty()) return;
-    std::filesystem::create_directories(settings.folder);
-    for (const auto& entry : std::filesystem::directory_iterator(settings.folder)) {
-        std::string name = entry.path().filename().string();
-        lastRole = std::max<int64_t>(lastRole, ParseNumber<int>(name.substr(0, name.find('.'))).value_or(0));
-        if (IsDraft(entry.path())) std::filesystem::remove(entry.path());
-        if (entry.path().extension() != ".kiv") continue;
+    for (auto& [id, bytes] : store.emplace(settings.folder).Load()) {
         try {
-            std::string bytes = ReadFile(entry.path());
             auto file = KivUtils::D2O<PlayerFile>(bytes);
-            if (entry.path().stem() != std::to_string(file.role.id))
-                throw std::runtime_error("the file name doesn't match its role id");
-            players.try_emplace(file.role.id, *this, std::move(file)).first->second.saved = std::move(bytes);
+            if (file.role.id != id) throw std::runtime_error("the file name doesn't match its role id");
+            players.try_emplace(id, *this, std::move(file)).first->second.saved = std::move(bytes);
         } catch (const std::exception& error) {
-            Log::Error("{} can't be read and is renamed to .broken: {}", entry.path().string(), error.what());
-            std::filesystem::rename(entry.path(), entry.path().string() + ".broken");
+            Log::Error("the file of player {} can't be read and is renamed to .broken: {}", id, error.what());
+            store->SetAside(id);
         }
     }
+    lastRole = std::max(lastRole, store->HighestRole());
 }
 
-void GameServer::Save() {
-    for (auto& [id, player] : players) Save(player);
-}
-
-bool GameServer::Save(Player& player) {
-    if (!player.dirty) return true;
-    try {
-        std::string bytes = settings.folder.empty() ? "" : KivUtils::O2D(player.file);
-        if (bytes != player.saved) ReplaceFile(settings.folder / fmt::format("{}.kiv", player.role.id), bytes);
-        player.saved = std::move(bytes);
-        player.dirty = false;
-    } catch (const std::exception& error) {
-        Log::Error("player {} can't be saved: {}", player.role.id, error.what());
-        player.saveAt = Loop().RealTime() + SaveRetry;
+void GameServer::SaveDue() {
+    std::vector<Player*> due;
+    for (auto& [id, player] : players) {
+        if (player.dirty && Loop().RealTime() >= player.saveAt) due.push_back(&player);
     }
-    return !player.dirty;
+    if (store && store->PrefersBatch(due.size())) {
+        Save(due);
+    } else {
+        for (Player* player : due) Save({player});
+    }
+    if (store) store->Update();
+}
+
+bool GameServer::Save(const std::vector<Player*>& group) {
+    PlayerStore::Records changed;
+    try {
+        for (const Player* player : group) {
+            std::string bytes = store ? KivUtils::O2D(player->file) : "";
+            if (bytes != player->saved) changed[player->role.id] = std::move(bytes);
+        }
+        if (!changed.empty()) store->Write(changed);
+    } catch (const std::exception& error) {
+        Log::Error("player {} can't be saved: {}", fmt::join(changed | std::views::keys, ", "), error.what());
+        for (Player* player : group) player->saveAt = Loop().RealTime() + SaveRetry;
+        return false;
+    }
+    for (auto& [id, bytes] : changed) players.at(id).saved = std::move(bytes);
+    for (Player* player : group) player->dirty = false;
+    return true;
+}
+
+void GameServer::OnEnd() {
+    for (auto& [id, player] : players) player.saveAt = {};
+    SaveDue();
+    if (store) Log::Guard("writing the players' files", [this] { store->CatchUp(); });
 }
 
 Player* GameServer::Find(int64_t role) {
@@ -165,7 +184,8 @@ GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
     int64_t now = DateTime::UtcNow().UnixSeconds();
     bool lasts = Ticket::Check(ticket, settings.relayKey, now + TicketSeconds / 2).has_value();
     if (!lasts) ticket = Sign("battle", player, TicketSeconds, settings.relayKey);
-    return {.nameServer = settings.relayHost, .license = ticket, .useNameServer = true, .port = settings.relayPort};
+    const auto& [host, port] = settings.publicRelay;
+    return {.nameServer = host, .license = ticket, .useNameServer = true, .port = port};
 }
 
 int64_t GameServer::NextId() { return lastId = std::max(lastId + 1, NowMs()); }
@@ -205,9 +225,7 @@ void GameServer::Update() {
     for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
 
     // One save covers all of a player's commands in this frame. Nothing is confirmed to them until it has succeeded.
-    for (auto& [id, player] : players) {
-        if (player.dirty && Loop().RealTime() >= player.saveAt) Save(player);
-    }
+    SaveDue();
     rpc->Release([this](int64_t role) { return !players.at(role).dirty; });
 }
 
@@ -224,14 +242,15 @@ int64_t GameServer::RoleOf(const std::string& token) const {
 }
 
 void GameServer::AddLoginCommands() {
-    On<Login_Manifest>(
-        [this](const Login_Manifest&) { return Login_ManifestR{.dynamicConfig = settings.dynamicConfig}; });
+    On<Login_Manifest>([this](const Login_Manifest&) {
+        return Login_ManifestR{.serverUrl = settings.publicUrl, .dynamicConfig = settings.dynamicConfig};
+    });
     On<Login_AuthUser>([this](const Login_AuthUser& command) {
         Demand(command.platform.size() <= MaxPlatformBytes, EErrorCode::LOADUSER_FAILED);
         Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));
         if (player.file.ban.endTime > Now()) throw Refusal(Banned, player.file.ban.reason);
         // Otherwise a crash could give this role id, and so the token, to another user.
-        Demand(Save(player), EErrorCode::LOADUSER_FAILED);
+        Demand(Save({&player}), EErrorCode::LOADUSER_FAILED);
         return Admit(player);
     });
     On<Login_SAuth>([this](const Login_SAuth& command) {

@@ -10,17 +10,22 @@
 
 #include "Rpc/RpcServer.h"
 #include "Server/Player.h"
+#include "Server/PlayerStore.h"
 
 struct GameServerSettings {
     std::filesystem::path folder;       // Holds the player files; empty keeps players in memory only.
     std::string address = "127.0.0.1";  // Loopback only. Remote clients go through a TLS proxy.
     uint16_t port = 0;                  // 0 picks a free port.
     std::string key;                    // Signs session tokens; empty generates a new key at every start.
-    std::string publisherKey;           // Verifies logins and payments; see LocalServers.h.
-    std::string relayKey;               // Signs tickets for the battle relay at the address below.
-    std::string relayHost = "127.0.0.1";
-    int relayPort = 7350;
-    bool tutorialB = true;       // New players follow tutorial plan B.
+    std::string publisherKey;           // Verifies logins and payments; see Publisher.h.
+    std::string relayKey;               // Signs tickets for the battle relay.
+    uint16_t relayPort = 0;             // Where the relay listens on this machine.
+    std::string publicUrl;              // The TLS proxy's address; empty if all clients are on this machine.
+    struct RelayAddress {
+        std::string host;
+        uint16_t port = 0;
+    } publicRelay;          // Where clients reach the relay. By default that is at publicUrl, or else at relayPort.
+    bool tutorialB = true;  // New players follow tutorial plan B.
     bool samplePlayers = false;  // New players start as sample players; see SamplePlayer.h.
     bool development = false;    // Clients may request test pushes.
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};
@@ -32,6 +37,7 @@ class GameServer final : public Object {
   public:
     explicit GameServer(GameServerSettings settings = {});
     std::string Url() const { return fmt::format("http://127.0.0.1:{}", web->Port()); }
+    WebServer& Web() { return *web; }
     const GameServerSettings settings;
 
     // Registers a command handler. It may return the reply; changes to the player's record are added automatically. It
@@ -72,12 +78,13 @@ class GameServer final : public Object {
     void AddLoginCommands();
     void Update();
     void Load();
-    void Save();
-    bool Save(Player& player);
-    void OnEnd() override { Save(); }
+    void SaveDue();
+    bool Save(const std::vector<Player*>& group);  // Returns false if it fails; the players are then still dirty.
+    void OnEnd() override;
 
     std::map<std::string, Command, std::less<>> commands;
     std::map<int64_t, Player> players;  // By role id.
+    std::optional<PlayerStore> store;   // None without a folder.
     struct PendingPush {
         int64_t role;
         std::string name, body;

@@ -5,7 +5,6 @@
 #include "Engine/Files.h"
 #include "Engine/Json.h"
 #include "Engine/Random.h"
-#include "Simulation/Ticket.h"
 
 std::string SharedKey(const std::filesystem::path& file) {
     if (std::filesystem::exists(file)) return ReadFile(file);
@@ -24,30 +23,35 @@ std::string SharedKey(const std::filesystem::path& file) {
     return ReadFile(file);
 }
 
-static GameServerSettings SettingsIn(const std::filesystem::path& folder, uint16_t port, const LocalServers& servers) {
+GameServerSettings LocalServers::ReadSettings(const std::filesystem::path& folder) {
+    GameServerSettings settings{.port = DefaultGamePort, .relayPort = DefaultRelayPort};
     std::string file = folder / "settings.json";
-    GameServerSettings settings;
-    if (std::filesystem::exists(file)) settings = FromJson<GameServerSettings>(ReadFile(file), {.source = file});
+    if (std::filesystem::exists(file)) {
+        const Json json = Json::Parse(ReadFile(file), file);
+        for (const Json* port : {&json["port"], &json["relayPort"], &json["publicRelay"]["port"]}) {
+            if (port->whole < 0 || port->whole > UINT16_MAX) throw JsonError(file, port->line, "a port is 0 to 65535");
+        }
+        ReadJson(json, TypeOf<GameServerSettings>(), &settings, {.source = file, .strict = true});
+    }
     settings.folder = folder;
-    settings.port = port;
     settings.key = SharedKey(folder / "server.key");
     settings.publisherKey = SharedKey(folder / "publisher.key");
-    settings.relayKey = servers.relayKey;
-    settings.relayPort = servers.relay.Port();
+    settings.relayKey = SharedKey(folder / "relay.key");
+    return settings;
+}
+
+LocalServers::LocalServers(GameServerSettings settings) : relay(settings.relayKey, settings.relayPort) {
+    settings.relayPort = relay.Port();
+    game = Make<GameServer>(std::move(settings));
+}
+
+static GameServerSettings OnThisMachine(GameServerSettings settings, uint16_t gamePort, uint16_t relayPort) {
+    settings.port = gamePort;
+    settings.relayPort = relayPort;
+    settings.publicUrl.clear();
+    settings.publicRelay = {};
     return settings;
 }
 
 LocalServers::LocalServers(const std::filesystem::path& folder, uint16_t gamePort, uint16_t relayPort)
-    : relayKey(SharedKey(folder / "relay.key")),
-      relay(relayKey, relayPort),
-      game(Make<GameServer>(SettingsIn(folder, gamePort, *this))) {}
-
-static std::string Sign(const char* realm, const std::string& what, int64_t seconds, std::string_view key) {
-    return Ticket{.realm = realm, .user = what, .expires = DateTime::UtcNow().UnixSeconds() + seconds}.Sign(key);
-}
-std::string Publisher::SignLogin(const std::string& player, std::string_view key) {
-    return Sign("login", player, 7 * 86400, key);  // A client reuses it for as long as it runs.
-}
-std::string Publisher::SignPayment(const std::string& order, std::string_view key) {
-    return Sign("payment", order, 3600, key);
-}
+    : LocalServers(OnThisMachine(ReadSettings(folder), gamePort, relayPort)) {}

@@ -6,23 +6,23 @@
 #pragma once
 
 #include "Server/GameServer.h"
+#include "Server/Publisher.h"
 #include "Simulation/Relay.h"
 
 // Reads a key file. The first call creates it, readable by its owner only.
 std::string SharedKey(const std::filesystem::path& file);
 
 struct LocalServers {
-    // A port of 0 picks a free one.
+    static constexpr uint16_t DefaultGamePort = 7340, DefaultRelayPort = 7350;
+
+    // The folder's settings.json and keys, with the default ports unless the file names others.
+    static GameServerSettings ReadSettings(const std::filesystem::path& folder);
+
+    // Both throw std::system_error if a port is taken.
+    explicit LocalServers(GameServerSettings settings);
+    // For clients on this machine: ignores the ports and public addresses in settings.json. Port 0 picks a free one.
     explicit LocalServers(const std::filesystem::path& folder, uint16_t gamePort = 0, uint16_t relayPort = 0);
 
-    std::string relayKey;
     RelayServer relay;
     Own<GameServer> game;
 };
-
-// The publisher vouches for logins and payments. Its stand-in signs them with the folder's "publisher.key";
-// Backstage.cpp shows how.
-namespace Publisher {
-std::string SignLogin(const std::string& player, std::string_view key);
-std::string SignPayment(const std::string& order, std::string_view key);
-}  // namespace Publisher

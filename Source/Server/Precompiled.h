@@ -3,5 +3,6 @@
 
 #include <ranges>
 
+#include "Data/Tables/All.h"
 #include "Protocol/Commands.h"
 #include "Rpc/RpcServer.h"

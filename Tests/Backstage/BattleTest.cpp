@@ -6,8 +6,11 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Engine/Log.h"
+#include "Engine/Preferences.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Web/Faults.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
 #include "OutGame/PlatformController.h"
 
 namespace {
@@ -104,38 +107,27 @@ TEST_F(BattleTest, HigherLevelPlayerBecomesMaster) {
     EXPECT_TRUE(second.Do(ClientSession::IsSharedMasterOrSingle));
 }
 
-TEST_F(BattleTest, RestartedClientRejoinsItsBattle) {
+TEST_F(BattleTest, RejoinInABossWaveShowsTheBossTimer) {
     for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     ASSERT_TRUE(Both(30, &Client::Plays)) << log;
-    second.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 1005).Detach(); });
-    Wait(5, [] { return false; });
-    second.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
-    Wait(2, [] { return false; });
+    ASSERT_TRUE(Wait(10, [&] { return first.Wave() == 1; })) << log;
+    bool firstIsMaster = first.Do(ClientSession::IsSharedMasterOrSingle);
+    (firstIsMaster ? first : second).Do([] { WaveController::Instance()->StartWave(10); });
+    auto showsTimer = [] { return CanvasRoot::Instance()->node.FindBelow("bossTimeRoot")->Active(); };
+    ASSERT_TRUE(Wait(10, [&] { return second.Do(showsTimer); }));
 
-    Client again{data.path, "second", game, relay};
-    bool sawLobby = false;
-    ASSERT_TRUE(Wait(30, [&] {
-        again.Do([&] { again.loop.Step(RealMs(25)); });
-        sawLobby |= again.Do([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); });
-        return again.Plays() && !again.Do(Loading::IsShow);
-    })) << log;
-    EXPECT_FALSE(sawLobby);
-    EXPECT_FALSE(again.Asked());
-    again.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
-}
-
-TEST_F(BattleTest, FailedRejoinEndsInTheLobby) {
-    for (Client* client : {&first, &second}) client->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
-    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
     second.Do([&] {
         Service<Faults>().plan = [port = std::to_string(relay)](ConnectionStep, std::string_view url) {
             return Fault{.cut = url.contains(":" + port)};
         };
     });
-    EXPECT_TRUE(Wait(60, [&] {
-        if (second.loop.Frame() % 20 == 0 && second.Asked()) second.Confirm();
-        return second.InLobby();
-    })) << log;
+    ASSERT_TRUE(Wait(30, [&] { return second.Asked(); })) << log;
+    second.Do([] { Service<Faults>().plan = nullptr; });
+    second.Confirm();
+    ASSERT_TRUE(Wait(30, [&] { return second.Plays() && !second.Asked() && !second.Do(Loading::IsShow); })) << log;
+    Wait(1, [] { return false; });
+    ASSERT_TRUE(first.Do(showsTimer));
+    EXPECT_TRUE(second.Do(showsTimer));
 }
 
 TEST_F(BattleTest, RejoiningASessionThatIsGoneFailsAtOnce) {
@@ -161,7 +153,7 @@ TEST_F(BattleTest, ARunningBattleCanBeLeftForTheIntro) {
     ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 2; })) << log;
     first.Do([] { GameSceneManager::ChangeScene(GameSceneType::IntroScene); });
     EXPECT_TRUE(Wait(30, [&] { return first.InLobby(); })) << log;
-    EXPECT_FALSE(log.contains("is gone")) << log;
+    EXPECT_FALSE(log.contains("destroyed object")) << log;
 }
 
 TEST_F(BattleTest, AnotherClientTakesOverTheServers) {
@@ -182,6 +174,48 @@ TEST_F(BattleTest, FriendJoinsByRoomCode) {
     Wait(1, [] { return false; });  // Wait for the game server to register the room.
     second.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
     EXPECT_TRUE(Both(30, &Client::Plays)) << log;
+}
+
+TEST_F(BattleTest, InvitedNewPlayerSkipsTheTutorial) {
+    std::string code;
+    first.Do([&] {
+        GameSession::OnGlobalJoinSession().Add([&](const SessionInfo& session) { code = session.name; });
+        MatchingHelper::CraeteCoOp(1).Detach();
+    });
+    ASSERT_TRUE(Wait(10, [&] { return !code.empty(); })) << log;
+    auto tutorialsDone = [&] { return first.backstage->Server().Look(second.Role())->role.tutorialList.size(); };
+    ASSERT_EQ(tutorialsDone(), 0u);
+
+    second.Do([&] {
+        Service<BattleEntry>().isTutorialDue = [] { return true; };
+        Service<Preferences>().SetInt("s_login_state", 1);
+        Service<Preferences>().SetText("s_login_room", code);
+        GameSceneManager::ChangeScene(GameSceneType::IntroScene);
+    });
+    ASSERT_TRUE(Both(30, &Client::Plays)) << log;
+    EXPECT_TRUE(Wait(10, [&] { return second.Do(Controller::InGame::skipTutorialOnInvite); }));
+    EXPECT_GT(tutorialsDone(), 0u);
+    EXPECT_TRUE(Wait(10, [&] { return !second.Do(Loading::IsShow); })) << "the intro's gate stays closed";
+}
+
+TEST_F(BattleTest, LogsInAgainOnTheResultPopup) {
+    first.Do([] { MatchingHelper::PlayPractice(1); });
+    ASSERT_TRUE(Wait(30, [&] { return first.Plays() && first.Wave() == 1; })) << log;
+    first.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    ASSERT_TRUE(Wait(30, [&] { return first.SeesResult() && first.loop.TimeScale() == 0; })) << log;
+
+    auto record = [&] { return first.Do([] { return OutGameClient::Instance().root; }); };
+    auto before = record();
+    first.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    Wait(20, [] { return false; });
+    // The game server answers the authentication again some time before it accepts a connection.
+    first.Do([] {
+        Service<Faults>().plan = [](ConnectionStep, std::string_view url) { return Fault{.cut = url.contains("?p=")}; };
+    });
+    Wait(20, [] { return false; });
+    first.Do([] { Service<Faults>().plan = nullptr; });
+    EXPECT_TRUE(Wait(20, [&] { return record() != before; })) << log;
+    EXPECT_TRUE(first.SeesResult());
 }
 
 TEST_F(BattleTest, MatchmakingFallsBackToTheAi) {

@@ -5,6 +5,9 @@
 #include <set>
 
 #include "Backstage/Backstage.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Client/GameFramework.h"
 #include "Data/Tables/Shops.h"
@@ -81,12 +84,12 @@ struct StartTest : testing::Test {
 
     void Serve(uint16_t port = 0) {
         backstage.emplace(data.path / "Server", port);
-        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.login = [this](const std::string& player) {
+        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.login = [this](std::string player) -> Task<PublisherLogin> {
             std::string key = forgedLogins-- > 0 ? "forged" : Server().settings.publisherKey;
             std::string sign = Publisher::SignLogin(player, key);
             secrets.insert(sign);
             ++publisherLogins;
-            return PublisherLogin{player, sign, DateTime::UtcNow().UnixSeconds()};
+            co_return PublisherLogin{player, sign, DateTime::UtcNow().UnixSeconds()};
         }}));
     }
     void Start() {
@@ -167,29 +170,20 @@ TEST_F(StartTest, AsksBeforeTheBackKeyEndsTheGame) {
     EXPECT_TRUE(loop.Quitting());
 }
 
-TEST_F(StartTest, NewPlayerStartsTheTutorialUnlessInvited) {
-    std::string went;
+TEST_F(StartTest, NewPlayerStartsTheTutorial) {
     Start();
     auto& battle = Service<BattleEntry>();
     battle.isTutorialDue = [] { return true; };
+    bool finished = false;
     battle.startTutorial = [&]() -> Task<> {
-        went += "tutorial";
-        co_return;
+        co_await NextFrame();
+        EXPECT_EQ(Controller::InGame::IsReconnectFlag(), Constants::ingame_totorial);
+        MatchingHelper::PlayTutorial(TutorialA);
+        co_await Until(InGameController::IsValid);  // The intro scene is gone by then.
+        finished = true;
     };
-    battle.joinRoom = [&](std::string room, int) -> Task<bool> {
-        went += room;
-        co_return true;
-    };
-    EXPECT_FALSE(ReachesLobby(10));
-    EXPECT_EQ(std::exchange(went, ""), "tutorial");
-    EXPECT_EQ(Controller::InGame::IsReconnectFlag(), Constants::ingame_totorial);
-
-    Service<Preferences>().SetInt("s_login_state", 1);
-    Service<Preferences>().SetText("s_login_room", "11234");
-    GameSceneManager::ChangeScene(GameSceneType::IntroScene);
-    EXPECT_FALSE(ReachesLobby(10));
-    EXPECT_EQ(went, "1234");
-    EXPECT_TRUE(Controller::InGame::skipTutorialOnInvite());
+    EXPECT_TRUE(Wait(30, [&] { return finished; })) << log;
+    EXPECT_EQ(Logged("step: Complete"), 1);
 }
 
 // ---- failures -------------------------------------------------------------------------------------------------------
@@ -573,6 +567,71 @@ TEST_F(StartTest, LogsInAgainWhenTheConnectionIsLost) {
     EXPECT_FALSE(Dialog());
     EXPECT_FALSE(WaitNetworkPopup::IsWaiting());
     EXPECT_EQ(publisherLogins, 1);
+}
+
+TEST_F(StartTest, RecoversWhenTheConnectionIsLostDuringALogin) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    connectionsAreCut = true;
+    Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Ok,
+                                                                        25};  // Outlasts the session.
+    Task<bool> login = LoginController::Login();
+    ASSERT_TRUE(Wait(90, [&] { return login.Finished(); }));
+    ASSERT_EQ(Logged("Socket OnClose"), 1) << log;
+
+    connectionsAreCut = false;
+    EXPECT_TRUE(Wait(30, [this] { return Logged("step: Game.Login") == 2; })) << log;
+}
+
+TEST_F(StartTest, RecoversWhenAFailedLoginHasEndedTheOldSession) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    int refusals = 1;
+    Server().On<Role_Login>([&](Player&, const Role_Login&) {
+        if (refusals-- > 0) throw Refusal(EErrorCode::LOADUSER_FAILED);
+    });
+    LoginController::Login().Detach();
+    EXPECT_TRUE(Wait(10, [this] { return Logged("step: Game.Login") == 2; })) << log;
+}
+
+TEST_F(StartTest, ShowsEveryErrorInTurn) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    for (int i = 0; i < 2; ++i) GameErrorHandler::ShowServerNetworkErrorAndIntro();  // Identical ones share a dialog.
+    Server().End(Role(), "other login");
+    Pass(1);
+    EXPECT_EQ(NextDialog(), NetworkError);
+    Confirm();
+    Pass(10);
+    ASSERT_EQ(NextDialog(), "您的账号在其他地方重复登录，点击退出！！！");
+    EXPECT_EQ(Logged("step: Game.Login"), 1) << "a login would kick the other device";
+    Confirm();
+    EXPECT_TRUE(loop.Quitting());
+}
+
+TEST_F(StartTest, SecondChangeToTheIntroSupersedesTheFirst) {
+    Start();
+    for (int gap = 0; gap < 9; ++gap) {
+        ASSERT_TRUE(ReachesLobby());
+        Pass(3);
+        Loading::Show<LoadingPage>();
+        GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+        for (int frame = 0; frame < gap; ++frame) loop.Step(RealMs(25));
+        GameErrorHandler::ShowInGameNetworkErrorAndIntro();
+        ASSERT_TRUE(ReachesLobby()) << gap << " frames apart";
+        EXPECT_EQ(Service<Stage>().Loaded(), std::vector<std::string>{"LobbyScene"});
+    }
+}
+
+TEST_F(StartTest, FailedChangeToTheIntroOffersARetry) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    data.Write("Content/Scenes/IntroScene.json", "{");
+    GameSceneManager::ChangeScene(GameSceneType::IntroScene);
+    ASSERT_EQ(NextDialog(), NetworkError);
+    std::filesystem::remove(data.path / "Content/Scenes/IntroScene.json");
+    Confirm();
+    EXPECT_TRUE(ReachesLobby()) << log;
 }
 
 TEST_F(StartTest, ConcurrentRequestsShareOneLogin) {

@@ -175,6 +175,21 @@ TEST(Picker, DistinguishesTapsFromDragsAndRespectsLocks) {
     EXPECT_EQ(rig.events, "end- drop-- ");
 }
 
+TEST(Picker, FindsTheCellsThatOverlapACircle) {
+    PickerRig rig;
+    auto pick = [&](Vec2 center, float radius) {
+        std::vector<int> indices;
+        for (const auto* cell : rig.picker.PickBoardCellCircle(center, radius)) indices.push_back(cell->CellIndex);
+        return indices;
+    };
+    float toEdge = glm::distance(rig.At(4), rig.At(7)) / 2;
+    EXPECT_EQ(pick(rig.At(4), 0.1f), std::vector{4});
+    EXPECT_EQ(pick(rig.At(4), toEdge + 0.01f), (std::vector{1, 3, 4, 5, 7})) << "not the diagonal neighbours";
+    EXPECT_EQ(pick({100, 100}, 1), std::vector<int>());
+    const BoardObject& other = *Match::Controller().Map().Boards().back();
+    EXPECT_EQ(pick(other.GetBoardCell(2)->GetCenterPosition(), 0.1f), std::vector{2});
+}
+
 // ---- spatial queries ------------------------------------------------------------------------------------------------
 
 TEST(Query, FindsHittableUnitsInAShape) {
@@ -257,7 +272,7 @@ TEST(Area, TracksACrowdAndReleasesItAtTheEnd) {
 TEST(Effects, OnlyEssentialOnesShowWhenEffectsAreOff) {
     Watcher watcher;
     Match match({.screens = &watcher});
-    std::vector<Ref<FieldEffect>> ice;
+    std::vector<PooledRef<FieldEffect>> ice;
     for (int i = 0; i < 4; ++i) ice.push_back(EffectManager::Spawn("Fx_5002_Skill_Frozen", {0, 0}, {.lifeTime = 0}));
     EXPECT_EQ(std::ranges::count_if(ice, [](auto& effect) { return effect->node.Active(); }), 3);
     EXPECT_FALSE(ice[0]->node.Active());
@@ -286,6 +301,39 @@ TEST(Body, IsResetForTheNextUnit) {
     EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 0u);
     EXPECT_FALSE(merges());
     EXPECT_GT(next.SceneNode().Scale().x, 0);
+}
+
+TEST(Body, BuffEffectEndsWithItsBuffAfterAChangeOfBody) {
+    Watcher watcher;
+    Ring ring(1005, {.screens = &watcher});
+    Node& scene = *ring.unit.SceneObject();
+    scene.AddChild("second").Add<UnitBodyController>();
+    ring.unit.Buff().AddReplace<Buff_AttackDamage>("before", 0, 0, {1});
+    ring.unit.ChangeBody(1);
+    ring.unit.Buff().AddReplace<Buff_AttackDamage>("after", 0, 0, {1});
+    for (const char* id : {"before", "after"}) {
+        EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 1u) << id;
+        ring.unit.Buff().EndBuffObject(id);
+    }
+    EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 0u);
+}
+
+TEST(Effects, HandlesOfEffectsAndAreasEndWithTheirUse) {
+    Watcher watcher;
+    Ring ring(1005, {.screens = &watcher});
+    auto check = [&](auto spawn) {
+        auto first = spawn();
+        ASSERT_TRUE(first);
+        const Node* instance = &first->node;
+        EXPECT_NEAR(ring.Lasts([&] { return static_cast<bool>(first); }), 20, 2);  // Half a game second.
+        ring.Ticks(80);
+        auto second = spawn();
+        ASSERT_EQ(&second->node, instance) << "the pool reuses the instance";
+        EXPECT_FALSE(first);
+        EXPECT_FALSE(first == second);
+    };
+    check([] { return EffectManager::Spawn("fx_buff_attackup01", {0, 0}, {.lifeTime = 0.5f}); });
+    check([&] { return BattleController::SpawnArea(ring.unit, "aoe_2004_1", {0, 0}, {.cycle = 1, .interval = 0.5f}); });
 }
 
 TEST(Body, SwitchingShowsOneBodyAndKeepsTheFacing) {

@@ -7,13 +7,13 @@
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Image.h"
 
-class MotionEar final : public Component {
+class EventRecorder final : public Component {
   public:
     std::string heard;
     OPERATION(Sound);
     void Sound(std::string name) { heard += name + ";"; }
 };
-REGISTER_COMPONENT(MotionEar);
+REGISTER_COMPONENT(EventRecorder);
 
 namespace {
 
@@ -22,9 +22,9 @@ struct AnimatorTest : testing::Test {
     Node* node = nullptr;
     Animator* animator = nullptr;
 
-    // One node named "box" with a child "icon"; the text is what stands in its Animator.
+    // Builds a node "box" with a child "icon"; `motions` is the JSON inside its Animator.
     void Build(const std::string& motions) {
-        std::string text = R"({"name": "box", "MotionEar": {}, "Animator": {)" + motions + R"(},
+        std::string text = R"({"name": "box", "EventRecorder": {}, "Animator": {)" + motions + R"(},
             "children": [{"name": "icon", "at": [10, 0], "Image": {"color": "#808080"}}]})";
         node = &Layout::Decode(text, "test")->Build(Service<Stage>().Root());
         animator = node->Get<Animator>();
@@ -32,7 +32,7 @@ struct AnimatorTest : testing::Test {
     void Frames(int count) {
         while (count-- > 0) loop.Step(RealMs(25));
     }
-    std::string Heard() { return std::exchange(node->Get<MotionEar>()->heard, {}); }
+    std::string Received() { return std::exchange(node->Get<EventRecorder>()->heard, {}); }
     Node& Icon() { return *node->Find("icon"); }
 };
 
@@ -43,7 +43,7 @@ TEST_F(AnimatorTest, PlaysAStateAndThenLeavesItsNodesAlone) {
     EXPECT_EQ(node->Scale(), Vec2(1)) << "without a default it waits";
     animator->Play("Nothing");
     animator->Play("Show");
-    EXPECT_EQ(animator->State(), "") << "one asked for in this frame does not count yet";
+    EXPECT_EQ(animator->State(), "") << "a state requested in this frame is not current yet";
     Frames(1);
     EXPECT_EQ(animator->State(), "Show");
     EXPECT_FLOAT_EQ(animator->Length(), 0.1f);
@@ -70,7 +70,7 @@ TEST_F(AnimatorTest, PlaysAStateAndThenLeavesItsNodesAlone) {
     EXPECT_EQ(group.opacity, 0);
 }
 
-TEST_F(AnimatorTest, RidesOnWhateverPlacementTheGameGives) {
+TEST_F(AnimatorTest, AnimatesRelativeToTheGamesTransform) {
     Build(R"("default": "Idle", "states": {"Still": {}, "Idle": {"loop": true, "tracks": [
              {"position": "0 0 0, 0.1 0 8 Linear, 0.2 0 0 Linear", "scale": "0 1, 0.1 1.5 Linear, 0.2 1 Linear"}]}})");
     Frames(2);
@@ -78,7 +78,7 @@ TEST_F(AnimatorTest, RidesOnWhateverPlacementTheGameGives) {
     Frames(1);
     EXPECT_NEAR(node->Position().x, 300, 1e-4);
     EXPECT_NEAR(node->Position().y, 4, 1e-4);
-    node->SetScale({-node->Scale().x, node->Scale().y});  // turned around in the middle of a move
+    node->SetScale({-node->Scale().x, node->Scale().y});  // flipped during the animation
     Frames(400);
     animator->Play("Still");
     Frames(1);
@@ -86,7 +86,7 @@ TEST_F(AnimatorTest, RidesOnWhateverPlacementTheGameGives) {
     EXPECT_EQ(node->Scale(), Vec2(-1, 1)) << "what a state does not move comes back";
 }
 
-TEST_F(AnimatorTest, CallsOperationsAtTheirMoments) {
+TEST_F(AnimatorTest, FiresEventsAtTheirTimes) {
     Build(R"("states": {
              "Ring": {"length": 0.1, "loop": true, "events": [{"at": 0, "call": "Sound", "with": "a"},
                                                               {"at": 0.1, "call": "Sound", "with": "b"}]},
@@ -94,18 +94,18 @@ TEST_F(AnimatorTest, CallsOperationsAtTheirMoments) {
              "Odd": {"length": 0.05, "events": [{"at": 0, "call": "Unheard"}]}})");
     animator->Play("Ring");
     Frames(9);
-    EXPECT_EQ(Heard(), "a;a;b;a;b;");
+    EXPECT_EQ(Received(), "a;a;b;a;b;");
     animator->Play("Once", 1);
     Frames(3);
-    EXPECT_EQ(Heard(), "") << "jumping to the end calls nothing";
+    EXPECT_EQ(Received(), "") << "jumping to the end calls nothing";
     animator->Play("Once", 0);
     Frames(3);
-    EXPECT_EQ(Heard(), "end;");
+    EXPECT_EQ(Received(), "end;");
     std::string logged;
     auto listening = Log::Listen([&](LogLevel, const std::string& line) { logged = line; });
     animator->Play("Odd");
     Frames(1);
-    EXPECT_EQ(logged, "box: nobody listens to 'Unheard' of Odd");
+    EXPECT_EQ(logged, "box: no receiver for the event 'Unheard' of Odd");
 }
 
 TEST_F(AnimatorTest, AnEventMayEndItsOwnNode) {
@@ -145,10 +145,10 @@ TEST_F(AnimatorTest, FollowsItsParameters) {
     EXPECT_EQ(after(1), "Hidden");
     EXPECT_EQ(animator->Get("Hide"), 0) << "used up";
     animator->Rebind();
-    EXPECT_EQ(after(2), "Closed") << "parameters begin anew as well";
+    EXPECT_EQ(after(2), "Closed") << "parameters are reset too";
 }
 
-TEST_F(AnimatorTest, BeginsAnewWhenItsNodeAppears) {
+TEST_F(AnimatorTest, RestartsWhenItsNodeIsActivated) {
     Build(R"("default": "Idle", "states": {"Idle": {}, "Dead": {"tracks": [{"alpha": "0 1, 0.05 0 Linear"}]}})");
     animator->Play("Dead");
     Frames(4);
@@ -156,7 +156,7 @@ TEST_F(AnimatorTest, BeginsAnewWhenItsNodeAppears) {
     animator->SetEnabled(false);
     animator->SetEnabled(true);
     Frames(1);
-    EXPECT_EQ(animator->State(), "Dead") << "it alone was put aside";
+    EXPECT_EQ(animator->State(), "Dead") << "only the component was disabled";
     node->SetActive(false);
     node->SetActive(true);
     Frames(1);
@@ -180,7 +180,7 @@ TEST_F(AnimatorTest, FollowsItsClockAndSpeed) {
     EXPECT_NEAR(animator->NormalizedTime(), 0.2, 1e-5);
 }
 
-TEST_F(AnimatorTest, CrossFadesAndCovers) {
+TEST_F(AnimatorTest, CrossFadesAndBlendsColours) {
     Build(R"("default": "Low", "states": {
              "Low": {"length": 0.4, "loop": true, "tracks": [{"node": "icon", "position": "0 0 -10", "color": "0 #FF0000"}]},
              "High": {"loop": true, "tracks": [{"node": "icon", "position": "0 0 10"}]}})");
@@ -195,7 +195,7 @@ TEST_F(AnimatorTest, CrossFadesAndCovers) {
     EXPECT_NEAR(Icon().Get<Image>()->color.g, 0.5, 0.01);
 }
 
-TEST_F(AnimatorTest, NamesTheLineOfAMistake) {
+TEST_F(AnimatorTest, ErrorsNameTheLine) {
     EXPECT_THROW(Build("\"states\": {\"A\": {\"tracks\": [{\"scale\": \"0 1, 0.1\"}]}}"), JsonError);
     EXPECT_THROW(Build("\"states\": {\"A\": {\"rules\": [\"Open\"]}}"), JsonError);
 }

@@ -32,7 +32,7 @@ DateTime At(std::string_view text) {
 
 }  // namespace
 
-TEST(DateTime, KnowsTheCalendar) {
+TEST(DateTime, ComputesCalendarFields) {
     DateTime leap = *DateTime::Of(2024, 2, 29, 13, 30);
     EXPECT_EQ(leap.DayOfWeek(), 4);
     EXPECT_EQ(At("2024-03-03").DayOfWeek(), 0);
@@ -48,7 +48,7 @@ TEST(DateTime, KnowsTheCalendar) {
     EXPECT_EQ(DateTime() - TimeSpan::Days(3), DateTime());
 }
 
-TEST(DateTime, ConvertsBetweenClocks) {
+TEST(DateTime, ConvertsBetweenTimeZones) {
     MainLoop loop;
     loop.SetUtcMicroseconds(1'709'213'400'123'456);  // 2024-02-29 13:30 UTC
     {

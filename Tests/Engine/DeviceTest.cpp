@@ -45,10 +45,10 @@ TEST_F(DeviceTest, KeepsPreferences) {
     EXPECT_EQ(second.GetInt("名字", 7), 7) << "of another type";
     EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1)
-        << "nothing else stays behind";
+        << "no temporary file is left";
 }
 
-TEST_F(DeviceTest, PutsBrokenPreferencesAside) {
+TEST_F(DeviceTest, RenamesCorruptPreferences) {
     std::filesystem::path file = folder.Write("settings.json", "{\"Language\": 4");
     Preferences preferences;
     preferences.Open(file);
@@ -73,7 +73,7 @@ TEST_F(DeviceTest, OpensWebAddressesOnly) {
     EXPECT_EQ(device.Clipboard(), "金币");
 }
 
-TEST_F(DeviceTest, KnowsWhetherThereIsANetwork) {
+TEST_F(DeviceTest, DetectsANetwork) {
     using Kind = NetworkInterface::Kind;
     std::vector<NetworkInterface> real = device.interfaces(),
                                   list{{"lo", Kind::Loopback, true}, {"wlan0", Kind::Wireless, false}};
@@ -97,7 +97,7 @@ TEST_F(DeviceTest, PingsWithinItsLimit) {
     EXPECT_TRUE(answer.has_value()) << "true or false: not every machine allows it";
 }
 
-TEST_F(DeviceTest, RollsDice) {
+TEST_F(DeviceTest, RandomIsSeededAndInRange) {
     Random& random = Service<Random>();
     random.Seed(7);
     std::string guid = random.Guid();

@@ -34,7 +34,7 @@ struct DrawTest : testing::Test {
     }
 };
 
-TEST_F(DrawTest, PutsCanvasesGroupsAndSpritesInOneOrder) {
+TEST_F(DrawTest, SortsCanvasesGroupsAndSpritesTogether) {
     Node& root = Build(R"({"children": [
         {"name": "b", "Sprite": {}},
         {"name": "popup", "Canvas": {"sorting": {"order": 100}}, "children": [
@@ -56,7 +56,7 @@ TEST_F(DrawTest, PutsCanvasesGroupsAndSpritesInOneOrder) {
     EXPECT_EQ(Order(), "0ab");
 }
 
-TEST_F(DrawTest, KeepsAGroupTogetherUnlessItStandsAtTheRoot) {
+TEST_F(DrawTest, KeepsAGroupTogetherUnlessAtRoot) {
     Node& root = Build(R"({"children": [
         {"name": "outer", "SortingGroup": {"sorting": {"order": 1}}, "children": [
             {"name": "a", "Sprite": {"sorting": {"order": 9}}},
@@ -80,7 +80,7 @@ TEST_F(DrawTest, HidesWhatIsTransparentButLetsItCatchHits) {
     EXPECT_FALSE(all[2].catchesHits);
 }
 
-TEST_F(DrawTest, DrawsCutsAndFadesInPixels) {
+TEST_F(DrawTest, DrawsClipsAndFades) {
     Build(R"({"size": [40, 40], "Mask": {}, "children": [
         {"size": [100, 20], "Image": {"color": "#FF0000"}},
         {"size": [20, 100], "at": [0, 0], "TransparencyGroup": {"opacity": 0.5}, "Image": {"color": "#00FF00"}}]})");
@@ -92,7 +92,7 @@ TEST_F(DrawTest, DrawsCutsAndFadesInPixels) {
     EXPECT_EQ(At(50, 50), "7F8000") << "one over the other";
 }
 
-TEST_F(DrawTest, ShowsAPartOfAnImage) {
+TEST_F(DrawTest, DrawsPartialFills) {
     auto& image = Build(R"({"size": [100, 100], "Image": {}})").GetOrAdd<Image>();
     image.picture = Picture::Make(2, 2, {0xFF0000FF, 0xFF0000FF, 0xFF00FF00, 0xFF00FF00});  // red over green
     image.amount = 0.5f;
@@ -150,7 +150,7 @@ TEST_F(DrawTest, MovesIntoAWindow) {
     screen.OpenWindow("test", 100, 200);
     loop.Step(RealMs(25));
     EXPECT_EQ(screen.Height(), 200);
-    EXPECT_EQ(At(50, 100), "FF0000") << "what the former screen held is there again";
+    EXPECT_EQ(At(50, 100), "FF0000") << "textures are uploaded again";
 
     screen.OpenWindow("wide", 490, 160);  // the picture stays upright, in the middle
     EXPECT_EQ(screen.Width(), 90);

@@ -19,13 +19,13 @@ TEST(Encoding, ReadsBase64Strictly) {
         EXPECT_ANY_THROW(FromBase64(bad)) << bad;
 }
 
-TEST(Encoding, EscapesAddresses) {
+TEST(Encoding, EscapesUrls) {
     EXPECT_EQ(EscapeUrl("a-Z_0.~ /?&=+%金"), "a-Z_0.~%20%2F%3F%26%3D%2B%25%E9%87%91");
     EXPECT_EQ(UnescapeUrl("a-Z_0.~%20%2F%3f%26%3D%2B%25%E9%87%91"), "a-Z_0.~ /?&=+%金");
     EXPECT_EQ(UnescapeUrl("100% %zz%-1%4"), "100% %zz%-1%4");
 }
 
-TEST(Encoding, PacksAndBoundsWhatItUnpacks) {
+TEST(Encoding, GzipRoundTripsAndLimitsItsOutput) {
     for (size_t size : {0u, 1u, 16384u, 100'000u}) {
         std::string plain(size, 'x'), packed = Gzip(plain);
         EXPECT_EQ(Gunzip(packed, size), plain);
@@ -63,7 +63,7 @@ TEST_F(ZipTest, Unpacks) {
     EXPECT_EQ(folder.Read("out/b.txt"), "new");
 }
 
-TEST_F(ZipTest, RefusesWhatIsTooMuchOrOutside) {
+TEST_F(ZipTest, RefusesOversizedArchivesAndEscapingPaths) {
     for (const char* name : {"../evil", "a/../../evil", "/tmp/evil"}) {
         EXPECT_ANY_THROW(Unzip(Pack({{"good", "1"}, {name, "2"}}), target, true)) << name;
         EXPECT_EQ(folder.Read("out/good"), "1");
@@ -77,7 +77,7 @@ TEST_F(ZipTest, RefusesWhatIsTooMuchOrOutside) {
     EXPECT_ANY_THROW(Unzip(folder.path / "none", target, true));
 }
 
-TEST(Utf8, KnowsLetters) {
+TEST(Utf8, ClassifiesCharacters) {
     EXPECT_EQ(Utf8::Clean("a\xFF金\xE9\x87"), "a\uFFFD金\uFFFD\uFFFD");
     EXPECT_EQ(Utf8::Clean(std::string_view("a\0b", 3)), std::string_view("a\0b", 3));
     EXPECT_EQ(Utf8::Utf16Length("a金😀"), 4u);

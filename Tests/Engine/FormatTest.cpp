@@ -2,7 +2,7 @@
 
 #include "Engine/Format.h"
 
-TEST(Format, ShowsNumbers) {
+TEST(Format, FormatsNumbers) {
     struct {
         std::string_view format;
         FormatValue value;
@@ -59,7 +59,7 @@ TEST(Format, LeavesBadPatternsAlone) {
     EXPECT_EQ(Format("第{0}波 {{{1}}} {0}", 3, "x"), "第3波 {x} 3");
 }
 
-TEST(Format, ShowsTimes) {
+TEST(Format, FormatsTimes) {
     TimeSpan span = TimeSpan::Days(1) + TimeSpan::Seconds(2 * 3600 + 3 * 60 + 4.5);
     EXPECT_EQ(Format("{0:hh\\:mm\\:ss}", span), "02:03:04");
     EXPECT_EQ(Format("{0:d' 天'}", span), "1 天");

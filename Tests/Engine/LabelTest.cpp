@@ -51,7 +51,7 @@ TEST_F(LabelTest, FindsLinks) {
     EXPECT_EQ(at(90), "") << "beside the text";
 }
 
-TEST_F(LabelTest, FitsItsRoom) {
+TEST_F(LabelTest, FitsItsRectangle) {
     std::string text = "守护城堡的英雄们每天都要战斗很多很多次";
     label.SetText(text);
     EXPECT_GT(label.PreferredSize().x, 300);
@@ -63,16 +63,16 @@ TEST_F(LabelTest, FitsItsRoom) {
     node.SetWidth(200);
     label.wrap = false;
     label.fit = Label::Fit::Shrink;
-    EXPECT_GT(label.PreferredSize().x, 300) << "what it would like to have";
-    EXPECT_LT(label.CaretAt(text.size()).min.x, 101) << "what it got";
+    EXPECT_GT(label.PreferredSize().x, 300) << "its preferred size";
+    EXPECT_LT(label.CaretAt(text.size()).min.x, 101) << "its actual size";
 }
 
-TEST_F(LabelTest, TellsPlacesForACaret) {
+TEST_F(LabelTest, ReportsCaretPositions) {
     label.align = Label::Align::Left;
     label.SetText("a塔👨‍👩‍👧b");
     std::vector<size_t> stops{0};
     while (stops.back() < label.Text().size()) stops.push_back(label.Step(stops.back(), 1));
-    EXPECT_EQ(stops, (std::vector<size_t>{0, 1, 4, 22, 23})) << "a family is one letter";
+    EXPECT_EQ(stops, (std::vector<size_t>{0, 1, 4, 22, 23})) << "a family emoji is one character";
     EXPECT_EQ(label.Step(22, -1), 4u);
     EXPECT_EQ(label.Step(23, 5), 23u);
     for (size_t stop : stops) EXPECT_EQ(label.IndexAt(label.CaretAt(stop).Center()), stop);

@@ -26,7 +26,7 @@ struct ParticlesTest : testing::Test {
     }
 };
 
-TEST_F(ParticlesTest, FlyTheSameWayForTheSameSeedAndCanBeStopped) {
+TEST_F(ParticlesTest, AreDeterministicAndCanBeStopped) {
     for (auto kind :
          {Particles::Kind::Burst, Particles::Kind::Ring, Particles::Kind::Fountain, Particles::Kind::Sparkle}) {
         SCOPED_TRACE(EnumName(kind));
@@ -45,7 +45,7 @@ TEST_F(ParticlesTest, FlyTheSameWayForTheSameSeedAndCanBeStopped) {
         particles.Play();
         After(50);
         particles.Stop();
-        EXPECT_TRUE(particles.Playing()) << "those that fly end their way";
+        EXPECT_TRUE(particles.Playing()) << "live particles finish";
         EXPECT_EQ(After(21), dark);
         particles.Play();
         particles.Clear();
@@ -62,7 +62,7 @@ TEST_F(ParticlesTest, TrailsFollowAndFade) {
     EXPECT_EQ(After(9), dark);
     node.SetPosition(Vec2(-40, 0));
     node.Get<Trail>()->Clear();
-    EXPECT_EQ(After(1), dark) << "put elsewhere, it leaves none";
+    EXPECT_EQ(After(1), dark) << "no trail after a teleport";
 }
 
 TEST_F(ParticlesTest, UnitsHaveTheirMotions) {

@@ -9,7 +9,7 @@ struct PhysicsTest : testing::Test {
     MainLoop loop;
     Stage& stage = Service<Stage>();
     Physics& physics = Service<Physics>();
-    std::vector<std::string> said;
+    std::vector<std::string> trace;
     using Names = std::vector<std::string>;
 
     template <class T>
@@ -28,13 +28,13 @@ struct PhysicsTest : testing::Test {
     CircleCollider& Trigger(std::string name, Vec2 at, int64_t key = 0) {
         auto& trigger = Circle(name, at, key);
         trigger.trigger = true;
-        trigger.Entered = [this, name](Collider& other) { said.push_back(name + "+" + other.node.name); };
-        trigger.Left = [this, name](Collider& other) { said.push_back(name + "-" + other.node.name); };
+        trigger.Entered = [this, name](Collider& other) { trace.push_back(name + "+" + other.node.name); };
+        trigger.Left = [this, name](Collider& other) { trace.push_back(name + "-" + other.node.name); };
         return trigger;
     }
     Names Step() {
         loop.Step(RealMs(20));
-        return std::exchange(said, {});
+        return std::exchange(trace, {});
     }
     static Names NamesOf(std::span<Collider*> found) {
         Names names;
@@ -42,12 +42,12 @@ struct PhysicsTest : testing::Test {
         return names;
     }
     Names Within(Vec2 center, float radius, LayerMask layers = Physics::AllLayers) {
-        Collider* room[8];
-        return NamesOf(physics.OverlapCircle(center, radius, layers, room));
+        Collider* buffer[8];
+        return NamesOf(physics.OverlapCircle(center, radius, layers, buffer));
     }
 };
 
-TEST_F(PhysicsTest, FindsWhatStandsThereNowByKey) {
+TEST_F(PhysicsTest, QueriesCurrentPositionsInKeyOrder) {
     auto& a = Circle("a", {0, 0}, 30);
     auto& b = Circle("b", {2, 0}, 10);
     Circle("c", {4, 0}, 20);
@@ -60,13 +60,13 @@ TEST_F(PhysicsTest, FindsWhatStandsThereNowByKey) {
     a.SetRadius(0.1f);
     a.node.layer = "Unit";
     EXPECT_EQ(Within({2, 0}, 0.5f), (Names{"friend"}));
-    Collider* room[2];
+    Collider* buffer[2];
     b.SetEnabled(true);
-    EXPECT_EQ(NamesOf(physics.OverlapCircle({2, 0}, 9, Physics::AllLayers, room)), (Names{"friend", "b"}))
+    EXPECT_EQ(NamesOf(physics.OverlapCircle({2, 0}, 9, Physics::AllLayers, buffer)), (Names{"friend", "b"}))
         << "the lowest keys";
 }
 
-TEST_F(PhysicsTest, KnowsTurnedAndScaledBoxes) {
+TEST_F(PhysicsTest, HandlesRotatedAndScaledBoxes) {
     auto& box = Add<BoxCollider>("box", {10, 0});
     box.SetSize({4, 2});
     EXPECT_EQ(box.Bounds().size, Vec2(4, 2));
@@ -81,16 +81,16 @@ TEST_F(PhysicsTest, KnowsTurnedAndScaledBoxes) {
     box.SetOffset({1, 0});
     EXPECT_EQ(box.Bounds().min, Vec2(7, -3));
 
-    Collider* room[4];
+    Collider* buffer[4];
     auto in = [&](Vec2 center, Vec2 size, float degrees) {
-        return !physics.OverlapBox(center, size, degrees, Physics::AllLayers, room).empty();
+        return !physics.OverlapBox(center, size, degrees, Physics::AllLayers, buffer).empty();
     };
     EXPECT_FALSE(in({9, 4.5f}, {2.5f, 2.5f}, 0));
     EXPECT_TRUE(in({9, 4.5f}, {2.5f, 2.5f}, 45));
     EXPECT_FALSE(in({12.5f, 4.5f}, {2.5f, 2.5f}, 45)) << "corner to corner";
 }
 
-TEST_F(PhysicsTest, TellsTriggersWhoEntersAndLeaves) {
+TEST_F(PhysicsTest, ReportsTriggerEnterAndLeave) {
     Trigger("late", {0, 0}, 9);
     auto& zone = Trigger("zone", {0, 0.5f}, 5);
     auto& b = Circle("b", {0, 0}, 2);
@@ -103,12 +103,12 @@ TEST_F(PhysicsTest, TellsTriggersWhoEntersAndLeaves) {
     EXPECT_EQ(stayed, 2);
     loop.SetTimeScale(0);
     b.node.SetPosition(Vec2{50, 0});
-    EXPECT_EQ(Step(), Names{}) << "the game stands still";
+    EXPECT_EQ(Step(), Names{}) << "game time is paused";
 
     b.node.SetActive(false);
-    EXPECT_EQ(std::exchange(said, {}), (Names{"zone-b", "late-b"})) << "at once";
+    EXPECT_EQ(std::exchange(trace, {}), (Names{"zone-b", "late-b"})) << "at once";
     zone.node.Destroy();
-    EXPECT_EQ(std::exchange(said, {}), (Names{"zone-late", "late-zone"}));
+    EXPECT_EQ(std::exchange(trace, {}), (Names{"zone-late", "late-zone"}));
 }
 
 TEST_F(PhysicsTest, SurvivesListenersThatChangeEverything) {
@@ -117,20 +117,20 @@ TEST_F(PhysicsTest, SurvivesListenersThatChangeEverything) {
     auto& b = Circle("b", {0, 0}, 2);
     auto& c = Circle("c", {0, 0}, 3);
     bomb.Entered = [&](Collider& other) {
-        said.push_back("+" + other.node.name);
+        trace.push_back("+" + other.node.name);
         if (&other != &a) return;
         b.node.Destroy();
         c.SetEnabled(false);
         c.SetEnabled(true);
     };
     EXPECT_EQ(Step(), (Names{"+a"}));
-    EXPECT_EQ(Step(), (Names{"+c"})) << "it came back as a new one";
+    EXPECT_EQ(Step(), (Names{"+c"})) << "re-enabling counts as a new entry";
     bomb.Left = [&](Collider& other) {
-        said.push_back("-" + other.node.name);
+        trace.push_back("-" + other.node.name);
         if (&other == &a) c.node.Destroy();
     };
     bomb.SetEnabled(false);
-    EXPECT_EQ(said, (Names{"-a", "-c"}));
+    EXPECT_EQ(trace, (Names{"-a", "-c"}));
 }
 
 }  // namespace

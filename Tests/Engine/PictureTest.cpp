@@ -12,9 +12,9 @@ namespace {
 struct PictureTest : testing::Test {
     MainLoop loop;
     TempFolder folder;
-    std::vector<std::string> said;
+    std::vector<std::string> trace;
     Subscription listening = Log::Listen([this](LogLevel level, const std::string& line) {
-        if (level != LogLevel::Info) said.push_back(line);
+        if (level != LogLevel::Info) trace.push_back(line);
     });
 
     PictureTest() {
@@ -41,14 +41,14 @@ struct PictureTest : testing::Test {
 TEST_F(PictureTest, DrawsFamiliesFromOneRecipe) {
     EXPECT_EQ(Middle(*LoadPicture("Card/2")), 0xFFFF0000u);
     EXPECT_EQ(Middle(*LoadPicture("Card/31")), 0xFFFF00FFu);
-    EXPECT_EQ(Middle(*LoadPicture("Card/201")), 0xFF302010u) << "the longest match serves, and names stand for others";
+    EXPECT_EQ(Middle(*LoadPicture("Card/201")), 0xFF302010u) << "the longest match wins, and colour aliases resolve";
     EXPECT_EQ(LoadPicture("Card/2")->border[0], 2);
     EXPECT_EQ(LoadPicture("Card/2"), LoadPicture("Card/2"));
     auto special = LoadPicture("Card/special");
     EXPECT_EQ(Middle(*special), 0xFF302010u);
     EXPECT_TRUE(Service<Assets>().Has<Picture>("Card/9"));
     EXPECT_FALSE(Service<Assets>().Has<Picture>("Cards/9"));
-    EXPECT_TRUE(said.empty());
+    EXPECT_TRUE(trace.empty());
 }
 
 TEST_F(PictureTest, PrefersAFile) {
@@ -67,7 +67,7 @@ TEST_F(PictureTest, PrefersAFile) {
     EXPECT_EQ(LoadPicture("Photo")->texture->Pixels(), white);
 }
 
-TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
+TEST_F(PictureTest, ShowsAPlaceholderAndLogsOnce) {
     folder.Write("Card/2.png", "no picture");
     std::string huge = EncodePng(1, 1, {0});
     huge[16] = 0x7F;  // its width
@@ -77,10 +77,10 @@ TEST_F(PictureTest, StandsInForWhatIsBrokenAndSaysSoOnce) {
         for (const char* address : {"Gone", "Missing", "Odd", "Typo", "../etc/passwd"})
             EXPECT_EQ(LoadPicture(address), LoadPicture("Nothing"));
     }
-    ASSERT_EQ(said.size(), 7u);
-    EXPECT_TRUE(said[0].starts_with("can't load Card/2: ")) << said[0];
-    EXPECT_EQ(said[4], "can't load Odd: 'tartan' is no colour");
-    EXPECT_EQ(said[5], "can't load Typo: Pictures.json:8: a Shape has no 'fil'");
+    ASSERT_EQ(trace.size(), 7u);
+    EXPECT_TRUE(trace[0].starts_with("can't load Card/2: ")) << trace[0];
+    EXPECT_EQ(trace[4], "can't load Odd: 'tartan' is not a colour");
+    EXPECT_EQ(trace[5], "can't load Typo: Pictures.json:8: a Shape has no 'fil'");
 }
 
 }  // namespace

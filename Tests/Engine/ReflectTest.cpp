@@ -58,7 +58,7 @@ TEST(Reflect, ComparesAndPrintsEveryKindOfMember) {
     EXPECT_EQ(NameOf<Table::TestRow>(), "TestRow");
 }
 
-TEST(Reflect, GoesThroughJsonUnchanged) {
+TEST(Reflect, RoundTripsThroughJson) {
     EverythingRecord record = Filled();
     std::string text = ToJson(record);
     EXPECT_TRUE(FromJson<EverythingRecord>(text) == record) << text;
@@ -66,7 +66,7 @@ TEST(Reflect, GoesThroughJsonUnchanged) {
     EXPECT_NE(text.find(R"("names":{"7":"seven","3":"three"})"), std::string::npos) << "in order of insertion";
 }
 
-TEST(Reflect, ReadsWhatPeopleAndOldVersionsWrite) {
+TEST(Reflect, ReadsHandWrittenAndOutdatedJson) {
     auto row = FromJson<EverythingRecord>(
         std::string_view(R"({"unknown": [1, {}], "grade": "Common", "small": 1000, "rows": [[1, "one"]]})"));
     EXPECT_EQ(row.grade, ETestGrade::Common);
@@ -75,7 +75,7 @@ TEST(Reflect, ReadsWhatPeopleAndOldVersionsWrite) {
     EXPECT_EQ(row.ratio, 0.1f) << "what is missing keeps its default";
 }
 
-TEST(Reflect, NamesFileAndLineOfAMistake) {
+TEST(Reflect, ErrorsNameFileAndLine) {
     struct Case {
         const char* text;
         const char* message;

@@ -82,7 +82,7 @@ TEST_P(SoundTest, PlaysAsLongAsTheClipLasts) {
     EXPECT_EQ(sound.Sources(), std::vector{&source});
     source.node.SetActive(false);
     source.node.SetActive(true);
-    EXPECT_FALSE(source.Playing()) << "putting it aside stops it";
+    EXPECT_FALSE(source.Playing()) << "deactivating its node stops it";
     source.SetClip(nullptr);
     source.Play();
     EXPECT_FALSE(source.Playing());

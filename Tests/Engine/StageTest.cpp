@@ -7,7 +7,7 @@
 #include "TempFolder.h"
 
 namespace {
-std::vector<std::string> said;
+std::vector<std::string> trace;
 }
 
 class Probe final : public Component {
@@ -23,17 +23,17 @@ class Probe final : public Component {
     Node* child = node.Find("child");  // children are there before the component
 
     OPERATION(OnClickNumber);
-    void OnClickNumber(int number) { Say("click" + std::to_string(number)); }
+    void OnClickNumber(int number) { Note("click" + std::to_string(number)); }
 
-    void OnDisable() override { Say("disable"); }
-    void OnUpdate() override { Say("update"); }
+    void OnDisable() override { Note("disable"); }
+    void OnUpdate() override { Note("update"); }
 
-  private:  // the engine sees hidden hooks as well
-    void Say(std::string what) { said.push_back(node.name + "." + what); }
-    void OnCreate() override { Say("create " + word); }
-    void OnEnable() override { Say("enable"); }
-    void OnStart() override { Say("start"); }
-    void OnDestroy() override { Say("destroy"); }
+  private:  // the engine also detects private hooks
+    void Note(std::string what) { trace.push_back(node.name + "." + what); }
+    void OnCreate() override { Note("create " + word); }
+    void OnEnable() override { Note("enable"); }
+    void OnStart() override { Note("start"); }
+    void OnDestroy() override { Note("destroy"); }
 };
 REGISTER_COMPONENT(Probe);
 
@@ -42,34 +42,34 @@ namespace {
 struct StageTest : testing::Test {
     MainLoop loop;
     Stage& stage = Service<Stage>();
-    StageTest() { said.clear(); }
+    StageTest() { trace.clear(); }
 
     Node& Build(std::string_view json) { return Layout::Decode(json, "test")->Build(stage.Root()); }
-    std::vector<std::string> Said() { return std::exchange(said, {}); }
+    std::vector<std::string> TakeTrace() { return std::exchange(trace, {}); }
     using Lines = std::vector<std::string>;
 };
 
 TEST_F(StageTest, RunsHooksInOrder) {
     Node& a = Build(
         R"({"name": "a", "active": false, "Probe": {"word": "x"}, "children": [{"name": "child", "Probe": {}}]})");
-    EXPECT_EQ(Said(), (Lines{"a.create x", "child.create default"})) << "created even while inactive";
+    EXPECT_EQ(TakeTrace(), (Lines{"a.create x", "child.create default"})) << "created even while inactive";
     EXPECT_EQ(a.Get<Probe>()->child, a.Find("child"));
     a.SetActive(true);
     loop.Step(RealMs(25));
-    EXPECT_EQ(Said(), (Lines{"a.enable", "child.enable", "a.start", "child.start", "a.update", "child.update"}));
+    EXPECT_EQ(TakeTrace(), (Lines{"a.enable", "child.enable", "a.start", "child.start", "a.update", "child.update"}));
     a.Find("child")->SetActive(false);
     loop.Step(RealMs(25));
-    EXPECT_EQ(Said(), (Lines{"child.disable", "a.update"}));
+    EXPECT_EQ(TakeTrace(), (Lines{"child.disable", "a.update"}));
     Ref<Node> ref = a;
     a.Destroy();
     EXPECT_FALSE(ref);
-    EXPECT_EQ(Said(), (Lines{"a.disable", "a.destroy", "child.destroy"}));
+    EXPECT_EQ(TakeTrace(), (Lines{"a.disable", "a.destroy", "child.destroy"}));
     loop.Step(RealMs(25));
-    EXPECT_TRUE(Said().empty());
+    EXPECT_TRUE(TakeTrace().empty());
 }
 
 TEST_F(StageTest, HasARootWhileOneSceneFollowsAnother) {
-    struct Leaver final : Component {  // as a pool does with what it takes back
+    struct Leaver final : Component {  // as a pool does with returned objects
         void OnDestroy() override { Service<Stage>().Root().AddChild("left behind"); }
     };
     stage.Root().AddChild("old").Add<Leaver>();
@@ -84,10 +84,10 @@ TEST_F(StageTest, HasARootWhileOneSceneFollowsAnother) {
 
 TEST_F(StageTest, CallsOperationsByName) {
     Node& a = Build(R"({"name": "a", "Probe": {}})");
-    said.clear();
+    trace.clear();
     EXPECT_TRUE(a.Get<Probe>()->Invoke("OnClickNumber", "7"));
     EXPECT_FALSE(a.Get<Probe>()->Invoke("OnClickNothing"));
-    EXPECT_EQ(Said(), (Lines{"a.click7"}));
+    EXPECT_EQ(TakeTrace(), (Lines{"a.click7"}));
 }
 
 TEST_F(StageTest, PlacesNodesInsideTheirParents) {
@@ -111,7 +111,7 @@ TEST_F(StageTest, PlacesNodesInsideTheirParents) {
     EXPECT_LT(glm::distance(corner.WorldCenter(), before), 0.01f);
 }
 
-TEST_F(StageTest, ChangesWhatAUsedLayoutHas) {
+TEST_F(StageTest, OverridesValuesOfAUsedLayout) {
     TempFolder folder;
     folder.Write(
         "Card.json",
@@ -119,7 +119,7 @@ TEST_F(StageTest, ChangesWhatAUsedLayoutHas) {
     folder.Write("BigCard.json",
                  R"({"use": "Card", "Probe": {"word": "big"}, "changes": {"icon": {"Probe": {"word": "bigger"}}}})");
     Service<Assets>().AddRoot(folder.path);
-    for (const char* word : {"huge", "vast"}) {  // one layout after another uses the same
+    for (const char* word : {"huge", "vast"}) {  // two layouts use the same one in turn
         Node& card =
             Build(fmt::format(R"({{"use": "BigCard", "changes": {{"icon": {{"Probe": {{"word": "{}"}}}}}}}})", word));
         EXPECT_EQ(card.Get<Probe>()->word, "big");
@@ -129,11 +129,11 @@ TEST_F(StageTest, ChangesWhatAUsedLayoutHas) {
     }
 }
 
-TEST_F(StageTest, NamesTheLineOfAMistake) {
+TEST_F(StageTest, ErrorsNameTheLine) {
     for (auto [text, message] :
          {std::pair{"{\n\"Probe\": {\"wort\": 1}}", "test.json:2: a Authored has no 'wort'"},
           std::pair{"{\n\n\"Prob\": {}}", "test.json:3: there is no component 'Prob'"},
-          std::pair{"{\"children\": [\n{\"anchor\": \"tip\"}]}", "test.json:2: 'tip' is no LayoutAnchor"}}) {
+          std::pair{"{\"children\": [\n{\"anchor\": \"tip\"}]}", "test.json:2: 'tip' is not a valid LayoutAnchor"}}) {
         try {
             Build(text);
             ADD_FAILURE() << text;

@@ -11,15 +11,15 @@ constexpr RealSeconds Frame{0.025};
 
 struct TaskTest : testing::Test {
     MainLoop loop;
-    std::vector<std::string> said;
+    std::vector<std::string> trace;
 
-    void Say(std::string text) { said.push_back(std::move(text)); }
+    void Note(std::string text) { trace.push_back(std::move(text)); }
     void Frames(int count) {
         while (count-- > 0) loop.Step(Frame);
     }
 };
 
-TEST_F(TaskTest, GoesOnInTheSameCallWhenWhatItWaitsForIsDone) {
+TEST_F(TaskTest, AwaitingAFinishedTaskDoesNotSuspend) {
     Completion<int> number;
     auto add = [&](int n) -> Task<int> { co_return n + co_await number; };
     Task<int> early = add(1);
@@ -37,53 +37,53 @@ TEST_F(TaskTest, ResumesInTheOrderOfWaiting) {
     for (std::string name : {"a", "b", "c"}) {
         Start([&, name]() -> Task<> {
             co_await gate;
-            Say(name);
+            Note(name);
             co_await NextFrame();
-            Say(name + "2");
+            Note(name + "2");
         }).Detach();
     }
     gate.Set();
     Frames(2);
-    EXPECT_EQ(said, (std::vector<std::string>{"a", "b", "c", "a2", "b2", "c2"}));
+    EXPECT_EQ(trace, (std::vector<std::string>{"a", "b", "c", "a2", "b2", "c2"}));
 }
 
 TEST_F(TaskTest, DelaysFollowTheirClock) {
     auto wait = [&](std::string name, auto time) -> Task<> {
         co_await Delay(time);
-        Say(name + std::to_string(loop.Frame()));
+        Note(name + std::to_string(loop.Frame()));
     };
     wait("zero", RealMs(0)).Detach();
     wait("real", RealMs(100)).Detach();
     wait("game", GameMs(100)).Detach();
     loop.SetTimeScale(0);
     Frames(4);
-    EXPECT_EQ(said, (std::vector<std::string>{"zero1", "real4"}));
+    EXPECT_EQ(trace, (std::vector<std::string>{"zero1", "real4"}));
     loop.SetTimeScale(2);
     Frames(2);
-    EXPECT_EQ(said.back(), "game6");
+    EXPECT_EQ(trace.back(), "game6");
 }
 
 struct Screen : Object {
-    std::vector<std::string>& said;
-    explicit Screen(std::vector<std::string>& said) : said(said) {}
-    ~Screen() { said.push_back("freed"); }
+    std::vector<std::string>& trace;
+    explicit Screen(std::vector<std::string>& trace) : trace(trace) {}
+    ~Screen() { trace.push_back("freed"); }
 
     Task<> Play() {
         struct Leaving {
             Screen* screen;
-            ~Leaving() { screen->said.push_back("unwound"); }  // the object's memory is still there
+            ~Leaving() { screen->trace.push_back("unwound"); }  // the object's memory is still valid
         } leaving{this};
         co_await Inner();
-        said.push_back("never");
+        trace.push_back("never");
     }
     Task<> Inner() {
         co_await Delay(RealMs(50));
-        said.push_back("never");
+        trace.push_back("never");
     }
 };
 
-TEST_F(TaskTest, EndsWithTheObjectWhoseMemberItIs) {
-    auto screen = Make<Screen>(said);
+TEST_F(TaskTest, MemberCoroutineEndsWithItsObject) {
+    auto screen = Make<Screen>(trace);
     Ref<Screen> ref = *screen;
     Task<> playing = screen->Play();
     std::string outcome;
@@ -97,9 +97,9 @@ TEST_F(TaskTest, EndsWithTheObjectWhoseMemberItIs) {
     screen.Reset();
     EXPECT_FALSE(ref);
     EXPECT_THROW(ref->Play().Detach(), std::runtime_error);
-    EXPECT_TRUE(said.empty()) << "the memory stays while a coroutine runs in it";
+    EXPECT_TRUE(trace.empty()) << "the memory stays while a coroutine runs in it";
     Frames(3);
-    EXPECT_EQ(said, (std::vector<std::string>{"unwound", "freed"}));
+    EXPECT_EQ(trace, (std::vector<std::string>{"unwound", "freed"}));
     EXPECT_EQ(outcome, "cancelled");
 }
 
@@ -108,52 +108,52 @@ TEST_F(TaskTest, AScopeCancelsItsTasksAndWaits) {
     Completion<> work;
     showing.Start([&]() -> Task<> {
         co_await Delay(RealMs(25));
-        Say("never");
+        Note("never");
     });
     Start([&]() -> Task<> {
         try {
             co_await showing.During(work);
         } catch (const Cancelled&) {
-            Say("wait ended");
+            Note("wait ended");
         }
         co_await work;
-        Say("work went on");
+        Note("work went on");
     }).Detach();
     Token old = showing.Token();
     showing.End();
     EXPECT_TRUE(old.Ended());
-    EXPECT_FALSE(showing.Token().Ended()) << "a scope can begin anew";
+    EXPECT_FALSE(showing.Token().Ended()) << "a scope can be reused";
     Frames(2);
     work.Set();
     Frames(1);
-    EXPECT_EQ(said, (std::vector<std::string>{"wait ended", "work went on"}));
+    EXPECT_EQ(trace, (std::vector<std::string>{"wait ended", "work went on"}));
 }
 
 TEST_F(TaskTest, ForgetsATaskWhoseWaitWasEnded) {
     Scope showing;
     auto work = [&]() -> Task<> {
         co_await Delay(RealMs(25));
-        Say("work done");
+        Note("work done");
     };
     Task<> outer = Start([&]() -> Task<> {
         try {
             co_await showing.During(work());
         } catch (const Cancelled&) {
-            Say("wait ended");
+            Note("wait ended");
         }
         co_await Delay(RealMs(1000));
-        Say("never");
+        Note("never");
     });
     showing.End();
-    Frames(3);  // the work ends, and with it the last that was known of it
+    Frames(3);  // the task finishes and its state is freed
     outer.Cancel();
     Frames(1);
     EXPECT_TRUE(outer.Finished());
-    EXPECT_EQ(said, (std::vector<std::string>{"wait ended", "work done"}));
+    EXPECT_EQ(trace, (std::vector<std::string>{"wait ended", "work done"}));
 }
 
 TEST_F(TaskTest, LogsEveryFailureButTheOneThatEndsWhenAll) {
-    auto sink = Log::Listen([&](LogLevel, const std::string& line) { Say(line); });
+    auto sink = Log::Listen([&](LogLevel, const std::string& line) { Note(line); });
     auto fail = [](std::string text) -> Task<> {
         co_await NextFrame();
         throw std::runtime_error(text);
@@ -162,15 +162,15 @@ TEST_F(TaskTest, LogsEveryFailureButTheOneThatEndsWhenAll) {
         try {
             co_await WhenAll({fail("first"), fail("second")});
         } catch (const std::exception& error) {
-            Say(error.what());
+            Note(error.what());
         }
     }).Detach();
     Frames(2);
-    EXPECT_EQ(said, (std::vector<std::string>{"a task that nobody waited for: second", "first"}));
+    EXPECT_EQ(trace, (std::vector<std::string>{"unawaited task: second", "first"}));
 }
 
 TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
-    auto sink = Log::Listen([&](LogLevel, const std::string& line) { Say(line); });
+    auto sink = Log::Listen([&](LogLevel, const std::string& line) { Note(line); });
     auto fail = [](std::string text) -> Task<> {
         co_await NextFrame();
         throw std::runtime_error(text);
@@ -182,18 +182,17 @@ TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
         try {
             co_await fail("caught");
         } catch (const std::exception& error) {
-            Say(error.what());
+            Note(error.what());
         }
     }).Detach();
     Frames(1);
-    EXPECT_EQ(said, (std::vector<std::string>{"a task that nobody waited for: lost",
-                                              "a task that nobody waited for: in a scope", "caught"}));
+    EXPECT_EQ(trace, (std::vector<std::string>{"unawaited task: lost", "unawaited task: in a scope", "caught"}));
 }
 
 }  // namespace
 
 TEST(Loops, TwoShareNothing) {
-    struct Purse {
+    struct Wallet {
         int coins = 0;
     };
     MainLoop first;
@@ -201,14 +200,14 @@ TEST(Loops, TwoShareNothing) {
     auto wait = [&](const char* name) -> Task<> {
         for (int i = 0; i < 2; ++i) {
             co_await Delay(RealSeconds(1));
-            order.push_back(name + std::to_string(++Service<Purse>().coins));
+            order.push_back(name + std::to_string(++Service<Wallet>().coins));
         }
     };
     wait("first").Detach();
     {
         UseLoop none(nullptr);
         MainLoop second;
-        Service<Purse>().coins = 10;
+        Service<Wallet>().coins = 10;
         wait("second").Detach();
         second.Step(RealSeconds(1));
         {
@@ -220,5 +219,5 @@ TEST(Loops, TwoShareNothing) {
     }
     EXPECT_EQ(&Loop(), &first);
     EXPECT_EQ(order, (std::vector<std::string>{"second11", "first1", "first2", "second12"}));
-    EXPECT_EQ(Service<Purse>().coins, 2);
+    EXPECT_EQ(Service<Wallet>().coins, 2);
 }

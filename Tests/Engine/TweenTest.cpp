@@ -34,13 +34,13 @@ TEST(CurveTest, EveryEaseLeadsFromStartToEnd) {
         Ease ease = static_cast<Ease>(value);
         EXPECT_EQ(Eased(ease, 0), 0) << name;
         EXPECT_EQ(Eased(ease, 1), 1) << name;
-        for (float t = 0.001f; t <= 1; t += 0.001f) {  // no jumps, though the elastic ones are quick
+        for (float t = 0.001f; t <= 1; t += 0.001f) {  // no jumps, although the elastic curves are steep
             ASSERT_LT(std::abs(Eased(ease, t) - Eased(ease, t - 0.001f)), 0.06f) << name << " at " << t;
         }
     }
 }
 
-TEST_F(TweenTest, MovesOnItsClockFromWhereTheNodeStands) {
+TEST_F(TweenTest, StartsFromTheCurrentValueOnItsClock) {
     node.SetPosition(Vec2(10, 5));
     int done = 0;
     Tween moving = Tween::Move(node, {110, Tween::Same}, GameMs(100)).Ease(Ease::Linear).Delay(0.05);
@@ -60,7 +60,7 @@ TEST_F(TweenTest, MovesOnItsClockFromWhereTheNodeStands) {
     EXPECT_FALSE(moving.Playing());
 }
 
-TEST_F(TweenTest, GoesAtASpeed) {
+TEST_F(TweenTest, MovesAtASpeed) {
     node.SetPosition(Vec2(0, 0));
     Tween moving = Tween::Move(node, {30, 40}, RealSpeed(500));
     Frames(3);
@@ -89,7 +89,7 @@ TEST_F(TweenTest, Repeats) {
     EXPECT_TRUE(spinning.Playing());
 }
 
-TEST_F(TweenTest, IsKilledWhereItStandsOrAtItsEnd) {
+TEST_F(TweenTest, KillStopsOrCompletes) {
     auto& image = node.Add<Image>();
     int done = 0;
     auto fade = [&] { return Tween::Fade(image, 0, RealMs(100)).Id("fade").OnDone([&] { ++done; }); };
@@ -125,23 +125,23 @@ TEST_F(TweenTest, EndsWithItsTargetAndItsScope) {
 }
 
 TEST_F(TweenTest, CanBeAwaitedAndEndsWithTheWait) {
-    std::string said;
+    std::string trace;
     auto show = [&]() -> Task<> {
         co_await Tween::Scale(node, 2, RealMs(50)).From(1);
-        said += "a" + std::to_string(loop.Frame());
+        trace += "a" + std::to_string(loop.Frame());
         co_await Tween::Scale(node, 5, RealMs(100));
-        said += "never";
+        trace += "never";
     };
     Task<> showing = show();
     Frames(2);
-    EXPECT_EQ(said, "a2") << "in the frame in which it ends";
+    EXPECT_EQ(trace, "a2") << "in the frame in which it ends";
     Frames(1);
     showing.Cancel();
     loop.Settle();
     EXPECT_FALSE(Tween::AnyPlaying(node));
     EXPECT_LT(node.Scale().x, 5);
     Frames(5);
-    EXPECT_EQ(said, "a2");
+    EXPECT_EQ(trace, "a2");
 }
 
 TEST_F(TweenTest, CountsInWholeNumbers) {
@@ -151,7 +151,7 @@ TEST_F(TweenTest, CountsInWholeNumbers) {
     EXPECT_EQ(shown, (std::vector<int>{1, 2, 2, 3}));
 }
 
-TEST_F(TweenTest, PunchAndShakeComeBack) {
+TEST_F(TweenTest, PunchAndShakeRestoreTheValue) {
     Service<Random>().Seed(7);
     float largest = 0, farthest = 0;
     for (int round = 0; round < 3; ++round) {  // each begins before the last has ended
@@ -171,19 +171,19 @@ TEST_F(TweenTest, PunchAndShakeComeBack) {
 }
 
 TEST_F(TweenTest, SequencesLoopAndRestart) {
-    std::string said;
+    std::string trace;
     Sequence tips;
-    tips.Call([&] { said += "["; }).Then([&] { return Tween::Scale(node, 2, RealMs(50)); });
-    tips.Wait(RealMs(50)).Call([&] { said += "]"; }).Endless();
+    tips.Call([&] { trace += "["; }).Then([&] { return Tween::Scale(node, 2, RealMs(50)); });
+    tips.Wait(RealMs(50)).Call([&] { trace += "]"; }).Endless();
     tips.Play();
     Frames(9);
-    EXPECT_EQ(said, "[][][");
+    EXPECT_EQ(trace, "[][][");
     tips.Play();
     Frames(3);
-    EXPECT_EQ(said, "[][][[");
+    EXPECT_EQ(trace, "[][][[");
     tips.Stop();
     Frames(9);
-    EXPECT_EQ(said, "[][][[");
+    EXPECT_EQ(trace, "[][][[");
     EXPECT_FALSE(tips.Playing());
 }
 

@@ -80,6 +80,18 @@ TEST_F(EventManagerTest, OnceIsForOneEmission) {
     EXPECT_FALSE(EventManager::has(Chat));
 }
 
+TEST_F(EventManagerTest, OnceListenerCanSubscribeItselfAgain) {
+    int count = 0;
+    Action<> listener = [&] {
+        if (++count < 3) EventManager::once(Shop, listener);
+    };
+    EventManager::once(Shop, listener);
+    for (int expected : {1, 2, 3, 3}) {
+        EventManager::emit(Shop);
+        EXPECT_EQ(count, expected);
+    }
+}
+
 TEST_F(EventManagerTest, ListenerNeedsOffBeforeASecondSignal) {
     EventManager::on(Shop, redrawA);
     EventManager::on(Chat, redrawA);

@@ -81,7 +81,7 @@ TEST_F(ServicesTest, RewardVideosEndInOneOfFourWays) {
         EXPECT_EQ(result.Success, one.result == EAdResult::SUCCESS);
         EXPECT_EQ(result.ErrorCode, one.result);
         EXPECT_EQ(native->reports, one.reports);
-        auto* dialog = CanvasRoot::Popups().Find<SystemPopup>();
+        auto* dialog = PersistantCanvas::Popups().Find<SystemPopup>();
         std::string message = dialog && dialog->IsShow() ? dialog->Data.Message : "";
         EXPECT_EQ(message, *one.dialog ? LocalizationManager::GetText(one.dialog) : "");
         if (dialog) dialog->Hide();

@@ -161,9 +161,13 @@ TEST_F(PlatformTest, RewardsOnlyCompletedVideos) {
 
 TEST_F(PlatformTest, DesktopGivesScriptedAnswers) {
     std::string paid;
-    SDK::Connect(
-        Make<DesktopSdk>(PublisherBackend{[](const std::string& player) { return PublisherLogin{player, "signed", 5}; },
-                                          [&](const std::string& order) { paid = order; }}));
+    SDK::Connect(Make<DesktopSdk>(PublisherBackend{
+        .login = [](std::string player) -> Task<PublisherLogin> { co_return PublisherLogin{player, "signed", 5}; },
+        .pay = [&](std::string order) -> Task<> {
+            paid = order;
+            co_return;
+        },
+    }));
     auto& settings = Settings<DesktopSdkSettings>();
     settings = {.switches = {{"match_ai", 1}}, .player = "me"};
     auto wait = [&](int frames) {

@@ -6,6 +6,7 @@
 #include "Battle/Match.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/SignedMyth.h"
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Units.h"
@@ -120,6 +121,43 @@ TEST_F(BattlePageTest, PlaysFromFirstSummonToResultByTaps) {
     EXPECT_FALSE(result()->IsShow());
     EXPECT_EQ(GameSession::Current(), nullptr);
     EXPECT_EQ(match.errors, std::vector<std::string>{});
+}
+
+TEST_F(BattlePageTest, BoardTakesDragsThroughTheTutorialOverlay) {
+    PlayerUnit& unit = match.Summon(1005);
+    BoardCellObject &from = *unit.GetBoardCell(), &to = *player.Board()->GetAllBoardCell().back();
+    int presses = 0;
+    player.Board()->Picker().OnStartDrag.Add([&](BoardCellObject*) { ++presses; });
+    Ref<Node> overlay = Layout::Decode(R"({"Canvas": {"sorting": {"order": 100}}, "children": [
+        {"anchor": "fill", "ClickArea": {}}]})",
+                                       "overlay")
+                            ->Build(Service<Stage>().Root());
+    TutorialController::Instance().lock = true;
+    Drag(from.node, to.node);
+    match.Run(2);
+    EXPECT_EQ(unit.GetBoardCell(), &to);
+    EXPECT_EQ(presses, 1);
+
+    Node& button = Layout::Decode(R"({"anchor": "fill", "ClickArea": {}})", "button")->Build(Page().node);
+    Tap(to.node);
+    EXPECT_EQ(presses, 1) << "the scene's own interface still covers the board";
+    button.Destroy();
+
+    Service<Pointer>().Press(to.node);
+    match.Run(0.6f);
+    overlay->Destroy();
+    TutorialController::Instance().lock = false;
+    Service<Pointer>().Release();
+    match.Run(0.6f);
+    EXPECT_EQ(presses, 2);
+    EXPECT_EQ(player.Board()->Picker().StartBoardCell, nullptr) << "a press may outlast the lock";
+
+    Screens().Select(nullptr);
+    match.Run(1);
+    Drag(to.node, from.node);
+    match.Run(2);
+    EXPECT_EQ(unit.GetBoardCell(), &from);
+    EXPECT_EQ(presses, 3);
 }
 
 TEST_F(BattlePageTest, DragMovesUnitsToAnotherCell) {

@@ -39,3 +39,27 @@ TEST(CurtainTest, ClosesForATaskAndOpensWhateverItDoes) {
         EXPECT_FALSE(curtain.IsShow());
     }
 }
+
+TEST(CurtainTest, OpensWhenTheTaskOrTheCallerIsCancelled) {
+    MainLoop loop;
+    Service<Assets>().AddContent();
+    Rehearsal rehearsal;
+    auto& curtain = CanvasRoot::Popups().Get<CurtainPopup>();
+    Scope page;
+    bool finished = false;
+    auto cancelled = []() -> Task<> {
+        co_await NextFrame();
+        throw Cancelled();
+    };
+    auto hidesItsPage = [&]() -> Task<> {
+        page.End();
+        co_await Delay(RealMs(100));
+        finished = true;
+    };
+    for (const auto& task : std::vector<std::function<Task<>()>>{cancelled, hidesItsPage}) {
+        page.Start(curtain.DoPlay(task));
+        for (int frame = 0; frame < 160; ++frame) loop.Step(RealMs(25));
+        EXPECT_FALSE(curtain.IsShow());
+    }
+    EXPECT_TRUE(finished);
+}

@@ -10,11 +10,14 @@
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
 #include "Looking.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/SettingController.h"
+#include "Platform/DesktopSdk.h"
+#include "Platform/Platform.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/GameResultPopup.h"
 
@@ -73,6 +76,33 @@ TEST_F(ResultTest, ShowsContributionPercentages) {
         Show();
         EXPECT_EQ(Text(*popup, "player1_ContributionPercentageText"), own);
         EXPECT_EQ(Text(*popup, "player2_ContributionPercentageText"), other);
+    }
+}
+
+TEST_F(ResultTest, ShowsTheContributionExceptInTheFirstTutorial) {
+    result.Player_2.reset();
+    for (bool tutorial : {false, true}) {
+        result.IsTutorialA = tutorial;
+        Show();
+        EXPECT_EQ(Seen(*popup, "contributionRoot"), !tutorial);
+    }
+}
+
+TEST_F(ResultTest, NoVideoDialogOpensAboveTheResult) {
+    listening.End();  // The failure is logged as an error.
+    OutGameClient::Role().shopProducts.clear();
+    SDK::Connect(Make<DesktopSdk>(PublisherBackend{}));
+    Settings<DesktopSdkSettings>().answers["preload_ad"] = {DesktopAnswer::Fail};
+    for (int battle = 0; battle < 2; ++battle) {
+        Show();
+        Tap("doubleRewardButton", 2);
+        auto dialogs = Service<Stage>().FindAll<SystemPopup>();
+        auto dialog = std::ranges::find_if(dialogs, &SystemPopup::IsShow);
+        ASSERT_NE(dialog, dialogs.end());
+        Service<Pointer>().Click(Part(**dialog, "okButton"));
+        Run(1);
+        EXPECT_FALSE((*dialog)->IsShow());
+        EXPECT_TRUE(popup->IsShow());
     }
 }
 

@@ -379,6 +379,33 @@ TEST_F(SmallWorld, PlayersSurviveARestart) {
     server.Reset();
 }
 
+TEST(PlayerStore, CrashKeepsTheLatestRecordOfEachPlayer) {
+    MainLoop loop;
+    TempFolder folder;
+    auto countFiles = [&] { return std::ranges::distance(std::filesystem::directory_iterator(folder.path)); };
+    PlayerStore::Records all;
+    PlayerStore store(folder.path);
+    store.Write({{1, "alone"}});
+    for (int round = 0; round < 12; ++round) {  // Batch 10 must not sort before batch 2.
+        for (int role = 1; role <= 20; ++role) all[role] = fmt::format("{} {}", role, round);
+        store.Write(all);
+    }
+    store.Write({{1, all[1] = "alone again"}});
+    EXPECT_EQ(countFiles(), 14);
+
+    PlayerStore restarted(folder.path);
+    EXPECT_EQ(restarted.Load(), all);
+    EXPECT_EQ(restarted.HighestRole(), 20);
+    EXPECT_EQ(countFiles(), 20);
+
+    all[2] = "later";
+    restarted.Write(all);
+    loop.Step(RealSeconds(2));
+    restarted.Update();
+    EXPECT_EQ(ReadFile(folder.path / "2.kiv"), "later");
+    EXPECT_EQ(countFiles(), 20);
+}
+
 TEST_F(SmallWorld, FailedSaveIsRetried) {
     TempFolder folder;
     folder.Write("settings.json", R"({"tutorialB": false})");

@@ -184,14 +184,15 @@ void BattleController::Shoot(PlayerUnit& source, std::string_view asset, Vec2 fr
     projectile.Launch(source, std::move(shot));
 }
 
-AreaObject* BattleController::SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param) {
+PooledRef<AreaObject> BattleController::SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at,
+                                                  AreaParam param) {
     BattleController* self = Running();
     if (!self) return nullptr;
     auto& area = self->Add<AreaObject>("AOE/" + std::string(asset), "AOE/Plain", at);
     area.Begin(source, std::move(param));
     if (asset.contains(VisiblePoolMgr::Aoe_5106_2))
         VisiblePoolMgr::ShowObject(true, area.node, VisiblePoolMgr::Aoe_5106_2);
-    return &area;
+    return area;
 }
 
 void BattleController::After(float seconds, std::function<void()> step) {
@@ -226,6 +227,7 @@ void BattleController::StepAll() {
 }
 
 void BattleController::Remove(BattleObject& object) {
+    object.EndUse();
     object.Release();
     if (float seconds = object.FadeOut(); seconds > 0)
         fading.push_back({object, seconds});

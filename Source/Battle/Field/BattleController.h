@@ -10,6 +10,7 @@
 
 #include "Battle/Field/Query.h"
 #include "Engine/Scene/Node.h"
+#include "Framework/PooledRef.h"
 
 class PlayerUnit;
 
@@ -33,7 +34,7 @@ struct AreaParam {
     std::function<void(const std::vector<UnitBase*>& inside)> onCycle, onCycleEnd;
 };
 
-class BattleObject : public Component {  // A component on a pooled instance of its layout.
+class BattleObject : public Component, public Reusable {  // A component on a pooled instance of its layout.
   public:
     virtual bool Step() = 0;  // Called once per tick. Returns false when the object is finished.
     virtual void Render(float /*game seconds*/) {}
@@ -102,7 +103,8 @@ class AreaObject final : public BattleObject {
 class BattleController final : public NetController<BattleController> {
   public:
     static void Shoot(PlayerUnit& source, std::string_view asset, Vec2 from, Shot shot);
-    static AreaObject* SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param);
+    // The result becomes null when the area ends, before it fades out.
+    static PooledRef<AreaObject> SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param);
     // Calls `step` after that many game seconds; with 0, immediately.
     static void After(float seconds, std::function<void()> step);
     static void Reenter(UnitBase& unit);  // Every area that contains the unit runs its onEnter again.

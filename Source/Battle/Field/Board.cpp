@@ -92,15 +92,17 @@ BoardCellObject* BoardObject::GetBoardCell(int index) const {
     return index >= 0 && index < static_cast<int>(cells.size()) ? cells[static_cast<size_t>(index)] : nullptr;
 }
 
-BoardCellObject* BoardObject::PickBoardCell(Vec2 world) const {
+float BoardObject::DistanceTo(const BoardCellObject& cell, Vec2 world) const {
     Vec2 first = cells.front()->GetCenterPosition(), last = cells.back()->GetCenterPosition();
     Vec2 pull = glm::clamp(world, glm::min(first, last), glm::max(first, last)) - world;  // Points to the outer cells.
     Vec2 at = world + glm::clamp(pull, -margin, margin);
-    for (BoardCellObject* cell : cells) {
-        Vec2 away = glm::abs(at - cell->GetCenterPosition());
-        if (away.x <= authored.cell.x / 2 && away.y <= authored.cell.y / 2) return cell;
-    }
-    return nullptr;
+    return glm::length(glm::max(glm::abs(at - cell.GetCenterPosition()) - authored.cell / 2.0f, 0.0f));
+}
+
+BoardCellObject* BoardObject::PickBoardCell(Vec2 world) const {
+    auto found =
+        std::ranges::find_if(cells, [&](const BoardCellObject* cell) { return DistanceTo(*cell, world) == 0; });
+    return found == cells.end() ? nullptr : *found;
 }
 
 bool BoardObject::IsFullOutSide(int index) const {

@@ -67,8 +67,9 @@ class BoardObject final : public Component {
     CellPickCursorObject& PickCursor() const { return *cursor; }
 
     const std::vector<BoardCellObject*>& GetAllBoardCell() const { return cells; }
-    BoardCellObject* GetBoardCell(int index) const;    // Null if the index is out of range.
-    BoardCellObject* PickBoardCell(Vec2 world) const;  // On a shared edge, the lower index wins.
+    BoardCellObject* GetBoardCell(int index) const;                   // Null if the index is out of range.
+    BoardCellObject* PickBoardCell(Vec2 world) const;                 // On a shared edge, the lower index wins.
+    float DistanceTo(const BoardCellObject& cell, Vec2 world) const;  // To its pickable area; 0 inside.
     void ApplyCellMap() { margin = 0; }
     void ApplyDragCellMap() { margin = authored.dragMargin; }
     bool IsFull() const;  // True if no cell is empty.

@@ -1,14 +1,18 @@
 #include "Battle/Field/BoardCellPicker.h"
 
+#include "Battle/Field/Map.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/TutorialController.h"
+#include "Engine/Draw/Camera.h"
+#include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Pointer.h"
+#include "Framework/Ui/ViewCanvas.h"
 
 // ---- the picker -----------------------------------------------------------------------------------------------------
 
 void BoardCellPicker::Press() {
     if (Board.BoardIndex == 0) Screens().Select(nullptr);
-    RefreshPickDown();
+    RefreshPickDown(Service<Pointer>().World());
 }
 
 void BoardCellPicker::Release() {
@@ -16,12 +20,31 @@ void BoardCellPicker::Release() {
     RefreshPickUp();
 }
 
+// The tutorial overlay has a canvas of its own, so it doesn't count.
+static bool BlockCanvas(Vec2 point) {
+    Ref<CanvasRoot> scene = CanvasRoot::Instance();
+    return scene && std::ranges::any_of(Pointer::HitsAt(point),
+                                        [&](const Graphic* hit) { return scene == hit->node.GetAbove<CanvasRoot>(); });
+}
+
 void BoardCellPicker::PickUpdate() {
     const Pointer& pointer = Service<Pointer>();
-    bool locked = TutorialController::Instance().lock;
-    if (locked && pointer.WentDown() && !pointer.Last().hit) RefreshPickDown();
+    if (TutorialController::IsTutorialLock() && pointer.WentDown()) {
+        Vec2 start = pointer.Last().start;  // The pointer may have moved on within the frame.
+        if (!BlockCanvas(start)) RefreshPickDown(Service<Stage>().MainCamera->ToWorld(start));
+    }
     RefreshDrag();
-    if (locked && pointer.WentUp()) RefreshPickUp();
+    if (pointer.WentUp()) RefreshPickUp();  // Also without the lock, which may have ended during the press.
+}
+
+std::vector<BoardCellObject*> BoardCellPicker::PickBoardCellCircle(Vec2 center, float radius) const {
+    std::vector<BoardCellObject*> found;
+    for (const BoardObject* board : Board.node.GetAbove<MapObject>()->node.GetAllBelow<BoardObject>()) {
+        if (!board->node.Active()) continue;
+        for (BoardCellObject* cell : board->GetAllBoardCell())
+            if (board->DistanceTo(*cell, center) <= radius) found.push_back(cell);
+    }
+    return found;
 }
 
 void BoardCellPicker::ForceUp() {
@@ -31,15 +54,15 @@ void BoardCellPicker::ForceUp() {
     Reset();
 }
 
-BoardCellObject* BoardCellPicker::PickBoardCell(bool isPassDownLock, bool isPassUpLock) const {
-    BoardCellObject* cell = Board.PickBoardCell(Service<Pointer>().World());
+BoardCellObject* BoardCellPicker::PickBoardCell(Vec2 world, bool isPassDownLock, bool isPassUpLock) const {
+    BoardCellObject* cell = Board.PickBoardCell(world);
     if (!cell || (cell->IsDownLock && !isPassDownLock) || (cell->IsUpLock && !isPassUpLock)) return nullptr;
     return cell;
 }
 
-void BoardCellPicker::RefreshPickDown() {
+void BoardCellPicker::RefreshPickDown(Vec2 world) {
     Reset();
-    StartBoardCell = PickBoardCell(false, true);
+    StartBoardCell = PickBoardCell(world, false, true);
     if (!StartBoardCell) return;
     isClicked = true;
     OnStartDrag(StartBoardCell);
@@ -47,9 +70,10 @@ void BoardCellPicker::RefreshPickDown() {
 
 void BoardCellPicker::RefreshDrag() {
     if (!StartBoardCell) return;
-    BoardCellObject* cell = PickBoardCell(false, true);
+    Vec2 world = Service<Pointer>().World();
+    BoardCellObject* cell = PickBoardCell(world, false, true);
     if (cell == lastBoardCellA && cell == lastBoardCellB) return;
-    OnDrag(cell, Service<Pointer>().World());
+    OnDrag(cell, world);
     if (cell) LastEnteredBoardCell = cell;
     if (cell && cell != StartBoardCell) isClicked = false;
     (cell != lastBoardCellA ? lastBoardCellA : lastBoardCellB) = cell;
@@ -59,7 +83,7 @@ void BoardCellPicker::RefreshPickUp() {
     BoardCellObject* dragged = StartBoardCell;
     if (!dragged) return;
     OnEndDrag(dragged);
-    BoardCellObject* target = PickBoardCell(true, false);
+    BoardCellObject* target = PickBoardCell(Service<Pointer>().World(), true, false);
     if (!target) target = LastEnteredBoardCell;
     if (target) OnDrop(dragged, target);
     if (target == dragged && (isClicked || isUp)) OnClick(target);

@@ -25,9 +25,12 @@ class BoardCellPicker final : public Object {
     void PickUpdate();  // Called every frame. Under the tutorial lock it also polls for press and release.
     void ForceUp();     // Cancels the current drag.
 
+    // The cells of all active boards that overlap the circle.
+    std::vector<BoardCellObject*> PickBoardCellCircle(Vec2 center, float radius) const;
+
   private:
-    BoardCellObject* PickBoardCell(bool isPassDownLock, bool isPassUpLock) const;
-    void RefreshPickDown();
+    BoardCellObject* PickBoardCell(Vec2 world, bool isPassDownLock, bool isPassUpLock) const;
+    void RefreshPickDown(Vec2 world);
     void RefreshDrag();
     void RefreshPickUp();
     void Reset();

@@ -73,31 +73,12 @@ void UnitBodyController::HitEffect() {
     if (flinch) flinch->Restart("Hit");
 }
 
-void UnitBodyController::ShowEffect(const std::string& name, float scale) {
-    auto place = std::ranges::find(worn, name, &Worn::name);
-    if (place == worn.end()) {
-        auto effect =
-            EffectManager::Spawn(name, GetCenterPos(), {.lifeTime = 0, .scale = scale, .attach = node.Parent()});
-        place = worn.insert(worn.end(), {name, 0, effect});
-    }
-    ++place->wanted;
-}
-
-void UnitBodyController::HideEffect(const std::string& name) {
-    auto place = std::ranges::find(worn, name, &Worn::name);
-    if (place == worn.end() || --place->wanted > 0) return;
-    if (place->effect) place->effect->HideEffect();
-    worn.erase(place);
-}
-
 void UnitBodyController::Release() {
     Tween::KillBelow(node);
     if (auto* group = node.Get<TransparencyGroup>()) group->opacity = 1;
     node.SetRotation(0);
     node.SetScale(glm::abs(node.Scale()));
     ResetMaterial();
-    for (const Worn& each : std::exchange(worn, {}))
-        if (each.effect) each.effect->HideEffect();
 }
 
 void UnitBodyController::Sound(std::string name) { PlayFieldSound(name, 1); }

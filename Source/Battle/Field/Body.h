@@ -52,9 +52,6 @@ class UnitBodyController final : public Component {
     void ResetMaterial();
     void HitEffect();  // Plays "Hit" on the animator of "art", on top of the current animation.
 
-    // Reference-counted: the effect is spawned once and removed by the last HideEffect().
-    void ShowEffect(const std::string& name, float scale = 1);
-    void HideEffect(const std::string& name);
     void Release();  // Resets the model before it returns to the pool.
 
     OPERATION(Action);
@@ -70,11 +67,6 @@ class UnitBodyController final : public Component {
     struct Timing {
         float length = 0, action = 0;
     };
-    struct Worn {
-        std::string name;
-        int wanted = 0;
-        Ref<FieldEffect> effect;
-    };
     const Timing& Find(EUnitAnimation kind) const;
 
     Authored authored;
@@ -83,7 +75,6 @@ class UnitBodyController final : public Component {
     Image* rearSprite = nullptr;
     Animator* flinch = nullptr;
     std::array<Timing, 13> timings{};
-    std::vector<Worn> worn;
 };
 
 class AnimationModule final : public UnitModule<UnitBase> {

@@ -81,14 +81,14 @@ void BuffModule::Enter(BuffObject& buff, float lifeTime, int tick) {
     if (buff.shown || !Unit.BodyController()) return;
     if (auto look = buff.Shows(); !look.name.empty()) {
         buff.shown = true;
-        Unit.BodyController()->ShowEffect(look.name, Unit.GetUnitSize() * look.scale);
+        Unit.ShowBodyEffect(look.name, Unit.GetUnitSize() * look.scale);
     }
 }
 
 void BuffModule::EndAt(size_t index) {
     Own<BuffObject> buff = std::move(buffs[index]);
     buffs.erase(buffs.begin() + static_cast<ptrdiff_t>(index));
-    if (buff->shown && Unit.BodyController()) Unit.BodyController()->HideEffect(buff->Shows().name);
+    if (buff->shown) Unit.HideBodyEffect(buff->Shows().name);
     buff->EndBuff();
     Unit.OnBuffsChanged();
 }

@@ -26,7 +26,7 @@ bool EffectManager::IsBasicFx(std::string_view name) {
     return std::ranges::any_of(Basic, [&](std::string_view basic) { return name.contains(basic); });
 }
 
-Ref<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position, const EffectPlace& place) {
+PooledRef<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position, const EffectPlace& place) {
     if (!ShouldSpawn(name)) return nullptr;
     const std::string& layout = ResourceAsset::LayoutOr("Effect/" + std::string(name), "Effect/Plain");
     Ref<Node> node = ResourceAsset::InstantiateAsset(layout);

@@ -6,10 +6,11 @@
 #include "Battle/Field/Actor.h"
 #include "Engine/Scene/Node.h"
 #include "Framework/PlayerVariable.h"
+#include "Framework/PooledRef.h"
 
 class UnitBase;
 
-class FieldEffect final : public Component {
+class FieldEffect final : public Component, public Reusable {
   public:
     struct Authored {
         float lifeTime = 0;  // Game seconds until the effect has played out; 0 for a looping effect.
@@ -35,8 +36,8 @@ struct EffectPlace {
 
 class EffectManager {
   public:
-    // Returns null if the effect is suppressed.
-    static Ref<FieldEffect> Spawn(std::string_view name, Vec2 position, const EffectPlace& place = {});
+    // The result is null if the effect is suppressed, and becomes null when it ends.
+    static PooledRef<FieldEffect> Spawn(std::string_view name, Vec2 position, const EffectPlace& place = {});
     static bool IsBasicFx(std::string_view name);
 };
 

@@ -41,6 +41,24 @@ void UnitBase::ChangeBody(size_t index) {
     animation->Rebind();
 }
 
+void UnitBase::ShowBodyEffect(const std::string& name, float scale) {
+    auto shown = std::ranges::find(bodyEffects, name, &BodyEffect::name);
+    if (shown == bodyEffects.end()) {
+        Node* parent = body ? body->node.Parent() : SceneObject();  // Beside the model, which is flipped and swapped.
+        Vec2 center = body ? body->GetCenterPos() : Position();
+        auto effect = EffectManager::Spawn(name, center, {.lifeTime = 0, .scale = scale, .attach = parent});
+        shown = bodyEffects.insert(shown, {name, 0, effect});
+    }
+    ++shown->holders;
+}
+
+void UnitBase::HideBodyEffect(const std::string& name) {
+    auto shown = std::ranges::find(bodyEffects, name, &BodyEffect::name);
+    if (shown == bodyEffects.end() || --shown->holders > 0) return;
+    if (shown->effect) shown->effect->HideEffect();
+    bodyEffects.erase(shown);
+}
+
 void UnitBase::Look(Vec2 at) {
     float dx = at.x - Position().x;
     LookHorizontal(dx != 0 ? dx < 0 : at.x < 0);

@@ -8,11 +8,13 @@
 #include "Battle/Field/Damage.h"
 #include "Battle/Field/Timers.h"
 #include "Battle/Field/UnitModule.h"
+#include "Framework/PooledRef.h"
 #include "Simulation/Net.h"
 
 class AnimationModule;
 class BuffModule;
 class Collider;
+class FieldEffect;
 class UnitBodyController;
 
 struct UnitStatusData {  // A stat that buffs and upgrades modify: (base + increase) * multiply.
@@ -98,6 +100,10 @@ class UnitBase : public Behaviour, public IActor {
     void ChangeBody(size_t index);  // Shows only this model of the template; none if the index is out of range.
     Collider* UnitCollider() const { return collider; }
 
+    // Reference-counted: the effect is spawned once and removed by the last HideBodyEffect(). It survives ChangeBody().
+    void ShowBodyEffect(const std::string& name, float scale = 1);
+    void HideBodyEffect(const std::string& name);
+
   protected:
     virtual void SetUpModule();    // Overrides add their modules after those of the base.
     virtual void SettingStatus();  // Loads its stats from the tables.
@@ -129,6 +135,13 @@ class UnitBase : public Behaviour, public IActor {
     void OnEnd() override;
     void Landed(int64_t damage, int damageType, int attackType, int sourceActorId);
 
+    struct BodyEffect {
+        std::string name;
+        int holders = 0;
+        PooledRef<FieldEffect> effect;
+    };
+
+    std::vector<BodyEffect> bodyEffects;
     Ref<Node> scene;
     Ref<UnitBase> lastDamageSource;
     Collider* collider = nullptr;

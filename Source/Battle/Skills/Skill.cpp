@@ -129,7 +129,7 @@ void Cast::Pierce(std::string_view projectile, float distance, std::function<voi
     Shot shot{.aim = TargetPosition, .distance = distance, .onEnter = std::move(onEnter), .scale = scale};
     BattleController::Shoot(*Source, projectile, SourcePosition, std::move(shot));
 }
-AreaObject* Cast::Area(std::string_view area, Vec2 at, AreaParam param) const {
+PooledRef<AreaObject> Cast::Area(std::string_view area, Vec2 at, AreaParam param) const {
     return BattleController::SpawnArea(*Source, area, at, std::move(param));
 }
 

@@ -86,7 +86,7 @@ struct Cast {  // One use of a skill. Copies share the generator, so delayed ste
     void ShootAt(Vec2 at, std::string_view projectile, std::function<void(Vec2 at)> onArrived) const;
     void Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter,
                 float scale = 1) const;
-    AreaObject* Area(std::string_view area, Vec2 at, AreaParam param) const;
+    PooledRef<AreaObject> Area(std::string_view area, Vec2 at, AreaParam param) const;
     static void After(float seconds, std::function<void()> step) { BattleController::After(seconds, std::move(step)); }
 
     // ---- effects and sounds

@@ -413,7 +413,7 @@ void PlayerUnit::ShowSpawnEffect() {
 
 void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived) {
     std::string comet = fmt::format("Fx_Spawn_Projectile_0{}", static_cast<int>(table->Grade) + 1);
-    Ref<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
+    PooledRef<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
     if (!effect) return onArrived();
     auto fly = [node = Ref(effect->node), from, to, height](float part) {
         if (node) node->SetWorldPosition(ParabolaHelper::Parabola(from, to, height, part));

@@ -14,7 +14,7 @@ void Assets::AddContent() {
     fs::path program = fs::read_symlink("/proc/self/exe", error);  // build/debug/Tools/draw
     fs::path build = program.parent_path().parent_path();
     AddRoot(build / "Content");
-    fs::path written = build.parent_path().parent_path() / "Content";  // an icon starts the program in any folder
+    fs::path written = build.parent_path().parent_path() / "Content";  // independent of the working directory
     AddRoot(fs::is_directory(written, error) ? written : "Content");
 }
 
@@ -25,7 +25,7 @@ static bool StaysInside(std::string_view address) {
     return std::ranges::count(steps, "..") == 0;
 }
 
-// The first that attempt(file) finds, of all places where the address may stand.
+// Calls attempt(file) for every root and extension, and returns the first result.
 template <class F>
 static auto FirstOf(const std::vector<fs::path>& roots, std::string_view address,
                     std::span<const std::string_view> endings, F attempt) -> decltype(attempt("")) {

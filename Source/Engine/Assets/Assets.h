@@ -1,11 +1,9 @@
-// Everything that comes from files, found by address: "UI/Popups/SystemPopup", "CacheBin/Text.bytes".
-// An asset type says how it is made from bytes:
-//     static constexpr std::string_view Endings[] = {".json"};             tried in this order
-//     static std::shared_ptr<T> Decode(std::string_view bytes, std::string_view address);   throws when it can't
-//     static std::shared_ptr<T> WithoutFile(std::string_view address);   if it has one: what there is without a file,
-//     or none
-// Loaded assets are shared, and stay until nobody holds them and Sweep() runs. Whatever is missing or broken is logged
-// once and reads as none.
+// Loads and caches assets by address: "UI/Popups/SystemPopup", "CacheBin/Text.bytes". An asset type declares:
+//     static constexpr std::string_view Endings[] = {".json"};             file extensions, tried in this order
+//     static std::shared_ptr<T> Decode(std::string_view bytes, std::string_view address);   throws on bad data
+//     static std::shared_ptr<T> WithoutFile(std::string_view address);     optional: generates it, or gives null
+// Loaded assets are shared, and stay cached until Sweep() finds them unused. A missing or broken asset is logged once
+// and gives null.
 #pragma once
 
 #include <filesystem>
@@ -23,14 +21,14 @@
 
 class Assets {
   public:
-    // Folders that hold assets. The first one that has a file serves it. Addresses can't leave them.
+    // Adds a folder of assets. The first root that has a file wins. Addresses can't escape their root.
     void AddRoot(std::filesystem::path folder);
-    void AddContent();  // the game's own: what people wrote, and what this build made of it
+    void AddContent();  // adds the game's authored and generated content
 
     template <class T>
     std::shared_ptr<T> Load(std::string_view address);
     template <class T>
-    Task<std::shared_ptr<T>> LoadAsync(std::string address);  // one already loaded is there in the same call
+    Task<std::shared_ptr<T>> LoadAsync(std::string address);  // completes at once if it is cached
     template <class T>
     bool Has(std::string_view address) const;
     template <class T>
@@ -40,10 +38,10 @@ class Assets {
     template <class T>
     std::vector<std::string> List(std::string_view folder) const {
         return ListFiles(folder, T::Endings);
-    }  // addresses
+    }  // the addresses in that folder
 
     std::optional<std::string> ReadFile(std::string_view address, std::span<const std::string_view> endings = {}) const;
-    void Sweep();  // drops what nobody else holds
+    void Sweep();  // evicts unused assets
 
   private:
     using Key = std::pair<std::type_index, std::string>;
@@ -74,7 +72,7 @@ std::shared_ptr<T> Assets::Load(std::string_view address) {
 
 template <class T>
 Task<std::shared_ptr<T>> Assets::LoadAsync(std::string address) {
-    if (!IsLoaded<T>(address)) co_await NextFrame();  // reading must not hold up this frame
+    if (!IsLoaded<T>(address)) co_await NextFrame();  // so that the read doesn't stall the caller's frame
     co_return Load<T>(address);
 }
 

@@ -9,14 +9,14 @@ namespace {
 
 constexpr float Far = 1e10f;
 
-// For every place of a line the least of value + squared distance, in one pass there and back.
+// A one-dimensional squared distance transform, computed from the lower envelope of parabolas.
 class Parabolas {
   public:
     explicit Parabolas(size_t length) : values(length), places(length), ends(length + 1) {}
 
     void Lower(float* line, size_t length, size_t step) {
         for (size_t i = 0; i < length; ++i) values[i] = line[i * step];
-        size_t count = 0;  // of those that are lowest somewhere
+        size_t count = 0;  // parabolas in the envelope
         places[0] = 0;
         ends[0] = -Far;
         ends[1] = Far;
@@ -56,7 +56,7 @@ void PaintAround(cairo_surface_t* surface, const Color& color, float width, bool
     size_t stride = static_cast<size_t>(cairo_image_surface_get_stride(surface));
     unsigned char* data = cairo_image_surface_get_data(surface);
 
-    // squared, from what is painted; half covered pixels lie half a pixel off
+    // Squared distance to the painted shape; a half-covered pixel counts as half a pixel away.
     std::vector<float> distance(columns * rows);
     for (size_t y = 0; y < rows; ++y) {
         for (size_t x = 0; x < columns; ++x) {
@@ -75,12 +75,12 @@ void PaintAround(cairo_surface_t* surface, const Color& color, float width, bool
             float cover = soft ? 1 - away / width : width + 1 - away;
             cover = std::min(std::max(cover, 0.0f), 1.0f) * color.a;
             if (cover == 0) continue;
-            unsigned char* pixel = data + y * stride + x * 4;  // blue, green, red, alpha, all times alpha
-            float room = (1 - static_cast<float>(pixel[3]) / 255) * cover * 255;
+            unsigned char* pixel = data + y * stride + x * 4;  // premultiplied BGRA
+            float behind = (1 - static_cast<float>(pixel[3]) / 255) * cover * 255;
             const float add[] = {color.b, color.g, color.r, 1};
             for (int c = 0; c < 4; ++c)
                 pixel[c] =
-                    static_cast<unsigned char>(std::min(255.0f, static_cast<float>(pixel[c]) + add[c] * room + 0.5f));
+                    static_cast<unsigned char>(std::min(255.0f, static_cast<float>(pixel[c]) + add[c] * behind + 0.5f));
         }
     }
     cairo_surface_mark_dirty(surface);

@@ -1,9 +1,9 @@
-// Lines and soft shadows around what has been painted, whatever its shape: letters, emoji, stickers.
+// Outlines and drop shadows around an arbitrary painted shape: letters, emoji, stickers.
 #pragma once
 
 #include "Engine/Geometry.h"
 
 typedef struct _cairo_surface cairo_surface_t;
 
-// Paints beneath what is there, as far as the width reaches; a soft one fades out, and falls down a little.
+// Paints an outline of that width behind the surface's content. A soft one fades out and is offset downwards.
 void PaintAround(cairo_surface_t* surface, const Color& color, float width, bool soft = false);

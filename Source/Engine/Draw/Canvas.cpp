@@ -33,7 +33,7 @@ bool Canvas::IsSeenBy(const Camera& view) const {
 }
 
 void Canvas::Fit() {
-    if (overrides || !IsRoot()) return;  // one that waits in a pool will stand inside another
+    if (overrides || !IsRoot()) return;  // a pooled canvas will be nested in another
     const Camera* view = ViewOf(*this);
     const Screen& screen = Service<Screen>();
     Vec2 pixels = view ? view->PixelArea().size : Vec2(screen.Width(), screen.Height());

@@ -1,5 +1,5 @@
-// The root of a user interface: a rectangle that always covers what the main camera sees, counted in its own units
-// (1080 wide unless set otherwise). So the interface and the battlefield share the world's coordinates.
+// The root of a UI: a rectangle that always covers the main camera's view, measured in its own units (1080 wide by
+// default). The UI and the battlefield therefore share world coordinates.
 #pragma once
 
 #include "Engine/Draw/Graphic.h"
@@ -17,18 +17,19 @@ class Canvas : public Component {
     void Apply(const Authored& authored);
 
     Vec2 reference{1080, 1920};
-    float match = 0;  // 0: as wide as the reference, 1: as high
+    float match = 0;  // 0 matches the reference's width, 1 its height
     Sorting sorting{"Default", 100};
-    bool overrides = false;  // a canvas inside another: stands in the order by itself
-    Ref<Camera> camera;      // none: the main camera
+    bool overrides = false;  // a nested canvas uses its own sorting instead of its parent's
+    Ref<Camera> camera;      // null for the main camera
 
     bool IsRoot() const;
     bool IsSeenBy(const Camera& view) const;
-    void Fit();  // done before every layout, and when the canvas appears
+    void Fit();  // called before every layout pass and when the canvas is enabled
 
-    // Its layers that can be asked for hits one by one. Those of its layout are there from the start, in tree order.
+    // The layers that can be hit-tested separately. Those in its layout are registered at creation, in tree order.
     std::vector<Ref<class Raycaster>> raycasters;
-    void AddRaycaster(Raycaster& raycaster, std::optional<size_t> index = {});  // last unless told; never twice
+    // appends by default; ignores duplicates
+    void AddRaycaster(Raycaster& raycaster, std::optional<size_t> index = {});
 
     void OnCreate() override;
 };

@@ -1,15 +1,15 @@
-// The base of all that can be seen: images, labels, sprites, particles.
+// Base class of everything that is drawn: images, labels, sprites, particles.
 #pragma once
 
 #include "Engine/Draw/Painter.h"
 #include "Engine/Scene/Node.h"
 
-// Values that change how a picture is drawn. Shared by many, or a graphic's own copy.
-//     _Gray            0 to 1: its colours fade to grey
-//     _HitEffectBlend  0 to 1: its colours fade to white, or to _HitEffectColor
-//     _OutlineAlpha    a line of _OutlineColor around it
-//     _Amount          0 to 1: this much of it, from below, has its colours, the rest is grey
-//     _RingRadius      the part of its size at which it is shown
+// Parameters that change how a sprite is drawn. A material may be shared, or be one graphic's own copy.
+//     _Gray            0 to 1: fades the colours to grey
+//     _HitEffectBlend  0 to 1: fades the colours to white, or to _HitEffectColor
+//     _OutlineAlpha    the opacity of an outline in _OutlineColor
+//     _Amount          0 to 1: this fraction, from the bottom, is in colour and the rest is grey
+//     _RingRadius      the fraction of its size at which it is drawn
 struct Material {
     static constexpr std::string_view Endings[] = {".material"};  // {"floats": {"_Gray": 1}, "colors": {}}
     static std::shared_ptr<Material> Decode(std::string_view json, std::string_view address);
@@ -24,7 +24,7 @@ struct Material {
     Color Tone(const std::string& key) const { return colors.Get(key) ? *colors.Get(key) : Color(); }
 };
 
-// Where something stands among all that is drawn: by layer, then order, then depth (far first), then place in the tree.
+// Draw order: by layer, then order, then depth (far first), then position in the tree.
 struct Sorting {
     std::string layer = "Default";
     int order = 0;
@@ -35,20 +35,20 @@ struct Sorting {
 class Graphic : public Component {
   public:
     Color color;
-    bool catchesHits = true;             // whether a pointer over it reaches it
-    std::shared_ptr<Material> material;  // none: drawn as it is
+    bool catchesHits = true;             // whether it receives pointer input
+    std::shared_ptr<Material> material;  // optional
 
     virtual void Draw(Painter& painter) = 0;
-    virtual Rect Bounds() const { return node.LocalRect(); }       // what a pointer must hit
+    virtual Rect Bounds() const { return node.LocalRect(); }       // the area for hit tests
     virtual Vec2 PreferredSize() const { return node.Size(); }     // for layout groups
-    virtual const Sorting* OwnSorting() const { return nullptr; }  // of things in the world; others follow the tree
+    virtual const Sorting* OwnSorting() const { return nullptr; }  // set for world graphics; UI follows the tree
 
   protected:
-    // with its material
+    // Draws with this graphic's material.
     void DrawPicture(Painter& painter, const Picture& picture, Rect target, bool flipX = false) const;
 };
 
-// In the world: a picture at its own size, whose pivot is its centre.
+// A sprite in the world, drawn at its own size and centred on its node.
 class Sprite : public Graphic {
   public:
     struct Authored {
@@ -58,7 +58,7 @@ class Sprite : public Graphic {
         std::optional<Vec2> size;  // in world units
         bool flipX = false;
     };
-    Sprite() { catchesHits = false; }  // the battlefield is no interface
+    Sprite() { catchesHits = false; }
     void Apply(const Authored& authored);
 
     std::shared_ptr<Picture> picture;
@@ -71,7 +71,7 @@ class Sprite : public Graphic {
     const Sorting* OwnSorting() const override { return &sorting; }
 };
 
-// All sprites below it are drawn together, as if they were one.
+// Sorts all sprites below it as one unit.
 class SortingGroup : public Component {
   public:
     struct Authored {
@@ -82,11 +82,11 @@ class SortingGroup : public Component {
         sorting = authored.sorting, atRoot = authored.atRoot, inTree = authored.inTree;
     }
     Sorting sorting;
-    bool atRoot = false;  // stands beside the groups above it, not in them
-    bool inTree = false;  // on a canvas: stands where it is in the tree, as an image does
+    bool atRoot = false;  // sorted at the top level, ignoring enclosing groups
+    bool inTree = false;  // on a canvas, sorted by tree position like an image
 };
 
-// Opacity, reaction and reach of everything below it. Three separate switches: opacity 0 alone still catches hits.
+// Opacity, interactivity and hit testing of a subtree. The three are independent: opacity 0 alone still catches hits.
 class TransparencyGroup : public Component {
   public:
     struct Authored {
@@ -97,8 +97,8 @@ class TransparencyGroup : public Component {
     float opacity = 1;
     bool interactable = true;
     bool catchesHits = true;
-    bool hidden = false;  // neither seen nor hit, whatever an animation does to its opacity
+    bool hidden = false;  // neither drawn nor hit, whatever an animation does to the opacity
 };
 
-// Cuts off what reaches beyond the node's rectangle.
+// Clips its subtree to the node's rectangle.
 class Mask : public Component {};

@@ -57,7 +57,7 @@ void Painter::Draw(const Picture& picture, const Rect& target, const Color& colo
         Draw(*picture.texture, picture.area, flipped, color);
         return;
     }
-    // Nine parts: the corners keep their size, unless the target is smaller than they are.
+    // Nine-slice: the corners keep their size unless the target is smaller than they are.
     float shrinkX = std::min(1.0f, target.size.x / std::max(1.0f, left + right));
     float shrinkY = std::min(1.0f, target.size.y / std::max(1.0f, top + bottom));
     const Rect& from = picture.area;
@@ -81,14 +81,14 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     bool upright = place.xy == 0 && place.yx == 0;
     if (!upright) {
         Vec2 pixels = glm::abs(target.size * place.Scale());
-        constexpr float most = 800;  // in larger triangles the numbers of SDL's software renderer overflow
+        constexpr float most = 800;  // larger triangles overflow in SDL's software renderer
         if (std::max(pixels.x, pixels.y) > most) {
             int axis = pixels.x > pixels.y ? 0 : 1;
             Rect near = target, far = target, nearArea = area, farArea = area;
             near.size[axis] = far.size[axis] = target.size[axis] / 2;
             far.min[axis] += far.size[axis];
             nearArea.size[axis] = farArea.size[axis] = area.size[axis] / 2;
-            (axis == 0 ? farArea : nearArea).min[axis] += area.size[axis] / 2;  // pictures are read from above
+            (axis == 0 ? farArea : nearArea).min[axis] += area.size[axis] / 2;  // texture y points down
             Draw(texture, nearArea, near, color);
             return Draw(texture, farArea, far, color);
         }
@@ -105,17 +105,17 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     UseClip();
     Vec2 a = place.Apply({target.min.x, target.Max().y}), b = place.Apply({target.Max().x, target.min.y});
     int flip = (b.x < a.x ? SDL_FLIP_HORIZONTAL : 0) | (b.y < a.y ? SDL_FLIP_VERTICAL : 0);
-    // The edges of neighbours meet, also where the renderer only knows whole pixels.
+    // Round both edges, so that adjacent quads leave no gap in a whole-pixel renderer.
     Vec2 low = glm::round(glm::min(a, b)), size = glm::round(glm::max(a, b)) - low;
     if (size.x <= 0 || size.y <= 0) return;
     const Texture* seen = &Seen(texture);
     Rect part = area;
-    // small ones stay smooth
+    // Use a mipmap when drawing at half the size or less.
     while (part.size.x >= size.x * 2 && part.size.y >= size.y * 2 && size.x > 1 && size.y > 1) {
         seen = &seen->As(Texture::Half);
         part = {part.min * 0.5f, part.size * 0.5f};
     }
-    for (int axis = 0; clip && !flip && axis < 2; ++axis) {  // SDL would stretch all of it, however little is in view
+    for (int axis = 0; clip && !flip && axis < 2; ++axis) {  // SDL would stretch the whole texture before clipping
         float stretch = size[axis] / part.size[axis];
         if (size[axis] < 2048 || stretch < 1) continue;
         float first = std::max(0.0f, std::floor((clip->min[axis] - low[axis]) / stretch));

@@ -1,5 +1,4 @@
-// Draws on the current frame: quads and triangles, placed by the node that draws, tinted and clipped by what is above
-// it.
+// Draws quads and triangles into the current frame, with the transform, tint and clip of the graphic being drawn.
 #pragma once
 
 #include <optional>
@@ -23,13 +22,13 @@ class Painter {
     ~Painter();
 
     // Set by the renderer for each graphic.
-    Affine place;                       // from local points to screen pixels
-    Color tint;                         // multiplied into every colour; its alpha is that of the groups above
+    Affine place;                       // local to screen pixels
+    Color tint;                         // multiplies every colour; its alpha comes from the enclosing groups
     std::optional<Rect> clip;           // in screen pixels
-    std::optional<Texture::Look> look;  // draws the textures' grey or white form
+    std::optional<Texture::Look> look;  // draws the textures' grey or white variant
 
-    bool Visible(const Rect& local) const;  // whether any of it may show
-    void Clip(const Rect& local);           // from now on nothing shows outside it, nor outside what was there
+    bool Visible(const Rect& local) const;  // false if it is certainly off screen or clipped
+    void Clip(const Rect& local);           // intersects the current clip with this area
     void Draw(const Picture& picture, const Rect& target, const Color& color = {}, bool flipX = false,
               bool flipY = false);
     void Draw(const Texture& texture, const Rect& area, const Rect& target, const Color& color);
@@ -42,7 +41,7 @@ class Painter {
     void UseClip();
     const Texture& Seen(const Texture& texture) const { return look ? texture.As(*look) : texture; }
     SDL_Renderer* renderer;
-    std::vector<SDL_Vertex> converted;  // kept for its memory
+    std::vector<SDL_Vertex> converted;  // a reused buffer
     std::optional<Rect> used;
     bool clipping = false;
 };

@@ -23,7 +23,7 @@ struct PngReader {
         return CAIRO_STATUS_SUCCESS;
     }
 };
-void CheckSize(int64_t width, int64_t height, int largest = LargestSide) {  // before anything that large is made
+void CheckSize(int64_t width, int64_t height, int largest = LargestSide) {  // call it before allocating
     if (width <= 0 || height <= 0 || width > largest || height > largest) {
         throw std::runtime_error(fmt::format("a picture can't be {} x {}", width, height));
     }
@@ -144,7 +144,7 @@ std::shared_ptr<Picture> Picture::DecodeWithin(std::string_view bytes, int large
                 StraightAlpha(surface.get()));
 }
 
-// Cairo's colours are multiplied by their alpha; ours are not.
+// Cairo's colours are premultiplied by alpha; ours are not.
 std::vector<uint32_t> StraightAlpha(cairo_surface_t* surface) {
     cairo_surface_flush(surface);
     int width = cairo_image_surface_get_width(surface), height = cairo_image_surface_get_height(surface);
@@ -193,10 +193,14 @@ std::string EncodePng(int width, int height, const std::vector<uint32_t>& rgba) 
     return png;
 }
 
-std::shared_ptr<Picture> LoadPicture(std::string_view address) {
-    if (auto picture = Service<Assets>().Load<Picture>(address)) return picture;
+const std::shared_ptr<Picture>& MissingPicture() {
     struct Missing {
         std::shared_ptr<Picture> tile = Picture::Make(2, 2, {0xFFFF80FF, 0xFF804080, 0xFF804080, 0xFFFF80FF});
     };
     return Service<Missing>().tile;
+}
+
+std::shared_ptr<Picture> LoadPicture(std::string_view address) {
+    if (auto picture = Service<Assets>().Load<Picture>(address)) return picture;
+    return MissingPicture();
 }

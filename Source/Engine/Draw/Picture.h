@@ -1,4 +1,4 @@
-// Pictures: a rectangle of pixels that images and sprites show. Straight alpha, 4 bytes a pixel.
+// Textures, and Picture: the region of a texture that an Image or a Sprite shows. Straight alpha, 4 bytes per pixel.
 #pragma once
 
 #include <array>
@@ -14,7 +14,7 @@ struct SDL_Texture;
 struct SDL_Renderer;
 typedef struct _cairo_surface cairo_surface_t;
 
-// Pixels in memory, and on the graphics card once they have been drawn.
+// Pixels in memory; they are uploaded to the graphics card when first drawn.
 class Texture {
   public:
     Texture(int width, int height, std::vector<uint32_t> rgba);  // 0xAABBGGRR, row by row from the top
@@ -26,8 +26,7 @@ class Texture {
     SDL_Texture* Uploaded(SDL_Renderer* renderer) const;
     void Replace(std::vector<uint32_t> rgba);  // of the same size
 
-    // The same pixels seen otherwise; made when first asked for.
-    // half as wide and high; without colours; white wherever there is something
+    // Variants that are created on first use: half size, greyscale, and a white silhouette.
     enum Look : uint8_t { Half, Gray, White };
     const Texture& As(Look look) const;
 
@@ -35,13 +34,13 @@ class Texture {
     std::vector<uint32_t> pixels;
     mutable SDL_Texture* uploaded = nullptr;
     mutable std::array<std::unique_ptr<Texture>, 3> looks;
-    mutable uint64_t uploadedFor = 0;  // the renderer's number: textures die with their window
+    mutable uint64_t uploadedFor = 0;  // the renderer's generation; uploads are lost with their renderer
 };
 
 class Picture {
   public:
     static constexpr std::string_view Endings[] = {".png", ".jpg"};
-    // whatever its ending says
+    // Detects the format from the bytes, not from the file name.
     static std::shared_ptr<Picture> Decode(std::string_view bytes, std::string_view address);
     static std::shared_ptr<Picture> DecodeWithin(std::string_view bytes, int largestSide);
     static std::shared_ptr<Picture> WithoutFile(std::string_view address);  // drawn from its recipe, see Recipe.h
@@ -49,16 +48,17 @@ class Picture {
 
     std::shared_ptr<Texture> texture;
     Rect area;  // in pixels of the texture, y downwards
-    // left, top, right, bottom: these parts keep their size when the picture is stretched
+    // Nine-slice border (left, top, right, bottom): these parts keep their size when the picture is stretched.
     std::array<float, 4> border{};
-    float pixelsPerUnit = 100;  // in the world; a user interface counts pixels
+    float pixelsPerUnit = 100;  // for sprites in the world; the UI uses pixels
 
     static std::shared_ptr<Picture> Make(int width, int height, std::vector<uint32_t> rgba);
     Vec2 Size() const { return area.size; }
     bool Sliced() const { return border[0] + border[1] + border[2] + border[3] > 0; }
 };
 
-// Any picture by address: from a file, else drawn from its recipe; never null, as a missing one shows a tile.
+// Loads a picture from its file, or else draws it from its recipe. Never null: a missing one gives a placeholder tile.
 std::shared_ptr<Picture> LoadPicture(std::string_view address);
-std::vector<uint32_t> StraightAlpha(cairo_surface_t* surface);  // what was drawn with Cairo
+const std::shared_ptr<Picture>& MissingPicture();               // that placeholder
+std::vector<uint32_t> StraightAlpha(cairo_surface_t* surface);  // converts Cairo's premultiplied pixels
 std::string EncodePng(int width, int height, const std::vector<uint32_t>& rgba);

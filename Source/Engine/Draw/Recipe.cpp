@@ -14,7 +14,7 @@
 
 namespace {
 
-// The part of the text that the pattern's star stands for; none when it doesn't match.
+// Returns the text that the pattern's star matches, or nullopt if the pattern doesn't match.
 std::optional<std::string_view> Match(std::string_view pattern, std::string_view text) {
     size_t star = pattern.find('*');
     if (star == pattern.npos) return pattern == text ? std::optional(std::string_view()) : std::nullopt;
@@ -24,11 +24,11 @@ std::optional<std::string_view> Match(std::string_view pattern, std::string_view
     return text.substr(before.size(), text.size() - before.size() - after.size());
 }
 
-struct Cookbook {
+struct RecipeBook {
     static constexpr std::string_view File = "Pictures.json";
     Json all;
 
-    Cookbook() {
+    RecipeBook() {
         Log::Guard(File, [&] {
             if (auto text = Service<Assets>().ReadFile(File)) all = Json::Parse(*text, File);
         });
@@ -36,7 +36,7 @@ struct Cookbook {
 
     struct Found {
         const Json* value = nullptr;
-        std::string_view key;  // what the star stands for
+        std::string_view key;  // the text that the star matched
     };
     static Found Find(const Json& table, std::string_view text) {
         Found best;
@@ -75,7 +75,7 @@ struct Cookbook {
             if (end > 0) choices.push_back(words.substr(0, end));
             words.remove_prefix(std::min(end + 1, words.size()));
         }
-        size_t number = 0;  // neighbours get different ones
+        size_t number = 0;  // consecutive ids get different words
         for (char c : key)
             number = c >= '0' && c <= '9' ? number * 10 + static_cast<size_t>(c - '0')
                                           : number * 31 + static_cast<uint8_t>(c);
@@ -97,7 +97,7 @@ std::array<float, 4> Margins(const Recipe::Shape& shape) {
 }
 
 struct Canvas {
-    const Cookbook& book;
+    const RecipeBook& book;
     cairo_t* to;
     Vec2 size;
     std::string key;  // of the shape that is being painted
@@ -105,7 +105,7 @@ struct Canvas {
     Color Tone(std::string_view words) const {
         std::string name = book.Fill(words, key);
         Color color;
-        if (!color.Parse(name)) throw std::runtime_error(fmt::format("'{}' is no colour", name));
+        if (!color.Parse(name)) throw std::runtime_error(fmt::format("'{}' is not a colour", name));
         return color;
     }
     void Use(const Color& c, float opacity = 1) const { cairo_set_source_rgba(to, c.r, c.g, c.b, c.a * opacity); }
@@ -165,14 +165,14 @@ struct Canvas {
 
     void Box(const Recipe::Shape& shape) const {
         Rect area = Area(shape);
-        for (float i = 0; i < shape.shadow; ++i) {  // a pile of faint ones makes a soft one
+        for (float i = 0; i < shape.shadow; ++i) {  // stacked faint copies make a soft shadow
             float reach = shape.shadow - i;
             Outline(shape, {area.min - reach * 0.6f + Vec2(0, shape.shadow * 0.5f), area.size + reach * 1.2f},
                     shape.round + reach * 0.6f);
             Use(Tone("shadow"), 2 / shape.shadow);
             cairo_fill(to);
         }
-        // the line lies inside, and covers the rim of the ground
+        // The outline lies inside the shape and covers the fill's edge.
         float half = shape.edge.empty() ? 0 : shape.width / 2;
         if (shape.points.empty())
             Outline(shape, {area.min + half, area.size - half * 2}, std::max(0.0f, shape.round - half));
@@ -189,8 +189,8 @@ struct Canvas {
     void Glyph(const Recipe::Shape& shape) const {
         Rect area = Area(shape);
         TextBlock text(book.Fill(shape.glyph, key), false, {.size = 100, .bold = true, .width = {}, .height = {}});
-        Vec2 room = area.size / glm::max(text.Ink().size, Vec2(1));
-        float scale = std::min(room.x, room.y);
+        Vec2 ratio = area.size / glm::max(text.Ink().size, Vec2(1));
+        float scale = std::min(ratio.x, ratio.y);
         Vec2 corner = area.Center() - text.Ink().Center() * scale;
         SurfacePtr sticker = NewSurface(size);
         std::unique_ptr<cairo_t, decltype(&cairo_destroy)> on(cairo_create(sticker.get()), &cairo_destroy);
@@ -230,15 +230,15 @@ struct Step {
     std::string key;
 };
 
-// The recipe for an address and those that it uses, the lowest first.
-std::vector<Step> Steps(const Cookbook& book, std::string address, std::string key = {}) {
+// The recipe for an address and those that it uses, in painting order.
+std::vector<Step> Steps(const RecipeBook& book, std::string address, std::string key = {}) {
     std::vector<Step> steps;
     while (!address.empty()) {
         auto found = book.Find(address);
         if (!found.value || steps.size() > 8)
             throw std::runtime_error(fmt::format("there is no recipe for '{}' to use", address));
-        if (!found.key.empty()) key = found.key;  // one without a star takes that of its user
-        steps.insert(steps.begin(), {FromJson<Recipe>(*found.value, {Cookbook::File, true}), key});
+        if (!found.key.empty()) key = found.key;  // a pattern without a star inherits its user's key
+        steps.insert(steps.begin(), {FromJson<Recipe>(*found.value, {RecipeBook::File, true}), key});
         address = book.Fill(steps.front().recipe.use, key);
     }
     return steps;
@@ -246,10 +246,12 @@ std::vector<Step> Steps(const Cookbook& book, std::string address, std::string k
 
 }  // namespace
 
-bool Picture::KnownWithoutFile(std::string_view address) { return Service<Cookbook>().Find(address).value != nullptr; }
+bool Picture::KnownWithoutFile(std::string_view address) {
+    return Service<RecipeBook>().Find(address).value != nullptr;
+}
 
 std::shared_ptr<Picture> Picture::WithoutFile(std::string_view address) {
-    const auto& book = Service<Cookbook>();
+    const auto& book = Service<RecipeBook>();
     if (!book.Find(address).value) return nullptr;
     auto steps = Steps(book, std::string(address));
     Vec2 size(160);

@@ -1,4 +1,4 @@
-// How pictures are drawn that have no file. Content/Pictures.json holds all recipes:
+// Recipes for procedurally drawn sprites, used for addresses that have no file. Content/Pictures.json holds them all:
 //
 //     "pictures": {
 //       "UI/Button/*": {"size": [96, 96], "border": [40, 40, 40, 40], "shapes": [
@@ -7,9 +7,9 @@
 //     "sets": {
 //       "unit": {"1001": "🏹", "2*": "🛡️ 🗡️ 🪓", "*": "🧙"} }
 //
-// The address that matches most letters serves; "*" stands for any text. In its words, * is that text, and {unit} is
-// what the set "unit" has for it. Where a set offers several words, each number gets one of them. Colours are those of
-// the theme.
+// The pattern that matches the most characters of an address wins; "*" matches any text. In the recipe's strings, * is
+// replaced by that text, and {unit} by the entry for it in the set "unit". Where an entry lists several words, the
+// number in the address picks one. Colours may be names from the theme.
 #pragma once
 
 #include <array>
@@ -21,23 +21,23 @@
 #include "Engine/Geometry.h"
 
 struct Recipe {
-    // Boxes, unless it has points (0 to 1, y downwards), rays or a glyph; painted one over the other.
+    // A box, unless it has points (0 to 1, y down), rays or a glyph. Shapes are painted in order.
     struct Shape {
-        std::string glyph;  // letters, from the colour emoji font where it has them
+        std::string glyph;  // text, from the colour emoji font where possible
         std::vector<Vec2> points;
         int rays = 0;
-        std::variant<float, std::array<float, 4>> margin;  // from the picture's sides: left, top, right, bottom
-        float round = 0;                                   // the corners
-        std::vector<std::string> fill;                     // colours from top to bottom; of a glyph's letters the first
-        bool glow = false;                                 // colours from the middle to the outside instead
-        std::string edge;                                  // a line: inside a box, around a glyph
+        std::variant<float, std::array<float, 4>> margin;  // left, top, right, bottom
+        float round = 0;                                   // corner radius
+        std::vector<std::string> fill;                     // a vertical gradient; a glyph uses the first colour
+        bool glow = false;                                 // makes the gradient radial
+        std::string edge;                                  // outline colour: inside a box, around a glyph
         float width = 0;
-        float shadow = 0;  // how far it reaches
+        float shadow = 0;  // shadow radius
         float rotate = 0, opacity = 1;
     };
-    std::string use;  // another picture, whose shapes lie below
+    std::string use;  // another recipe, painted first
     std::optional<Vec2> size;
     std::optional<std::array<float, 4>> border;
-    float scale = 1;  // of all that it uses: the same picture, so much larger
+    float scale = 1;  // enlarges the recipe that it uses
     std::vector<Shape> shapes;
 };

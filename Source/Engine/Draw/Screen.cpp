@@ -17,21 +17,21 @@ Screen::Screen() {
 }
 Screen::~Screen() { Close(); }
 
-int Screen::RoomForWindow() {
+int Screen::MaxWindowHeight() {
     constexpr int TitleBar = 48;
-    SDL_Rect room;
-    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0) {
+    SDL_Rect usable;
+    if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0 || SDL_GetDisplayUsableBounds(0, &usable) != 0) {
         throw std::runtime_error(SDL_GetError());
     }
-    bool unseen = std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";  // where SDL goes without a display
+    bool unseen = std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen";  // SDL's fallback without a display
     if (unseen && !SDL_getenv("SDL_VIDEODRIVER")) throw std::runtime_error("there is no display");
-    return room.h - TitleBar;
+    return usable.h - TitleBar;
 }
 
 void Screen::OpenWindow(const std::string& title, int newWidth, int newHeight) {
     Close();
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) throw std::runtime_error(SDL_GetError());
-    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // two players on one machine go from window to window
+    SDL_SetHint(SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1");  // for two players in two windows on one machine
     window = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, newWidth, newHeight,
                               SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
@@ -57,12 +57,12 @@ void Screen::FollowWindow() {
                   .h = std::clamp(outerWidth * 20 / 9, 1, std::max(outerHeight, 1))};
     view.x = (outerWidth - view.w) / 2;
     view.y = (outerHeight - view.h) / 2;
-    SDL_RenderSetViewport(renderer, &view);  // SDL forgets it at every change of the window
+    SDL_RenderSetViewport(renderer, &view);  // SDL resets it whenever the window changes
     corner = Vec2(view.x, view.y);
     SetSize(view.w, view.h);
 }
 
-// A window may count in larger units than pixels, and counts from the top.
+// Window coordinates may be coarser than pixels, and count from the top.
 Vec2 Screen::FromWindow(Vec2 point) const {
     int units = 0, pixels = 0, unused = 0;
     if (window) SDL_GetWindowSize(window, &units, &unused);
@@ -127,7 +127,7 @@ void Screen::DrawFrame() {
     const Camera* covering = cameras.empty() ? nullptr : cameras[0];
     if (covering && (covering->PixelArea().size != Vec2(width, height) || covering->background.a < 1))
         covering = nullptr;
-    if (corner != Vec2(0)) covering = nullptr;  // the bars stay black
+    if (corner != Vec2(0)) covering = nullptr;  // the letterbox stays black
     painter->Clear(covering ? covering->background : Color{0, 0, 0, 1});
 
     for (const Camera* camera : cameras) {

@@ -1,4 +1,4 @@
-// The picture that a frame ends in: a window, or pixels in memory when there is none.
+// The render target: a window, or a buffer in memory when running headless.
 #pragma once
 
 #include <string>
@@ -16,12 +16,12 @@ class Screen {
     Screen();
     ~Screen();
 
-    // Whatever the player makes of the window, the picture in it keeps the shape of an upright phone, between bars.
+    // However the window is resized, the game keeps the aspect ratio of a phone in portrait, with letterboxing.
     void OpenWindow(const std::string& title, int width, int height);
-    static int RoomForWindow();  // its greatest height on this display; throws without one
+    static int MaxWindowHeight();  // the greatest window height on this display; throws without a display
     void SetIcon(const Texture& icon);
-    Vec2 FromWindow(Vec2 point) const;       // a place of the mouse, in the picture's pixels
-    void OpenHidden(int width, int height);  // draws into memory
+    Vec2 FromWindow(Vec2 point) const;       // converts a mouse position to screen pixels
+    void OpenHidden(int width, int height);  // renders into memory
     void Close();
     bool Opened() const { return renderer != nullptr; }
 
@@ -29,16 +29,17 @@ class Screen {
     int Height() const { return height; }
     bool Upright() const { return height >= width; }
     Rect SafeArea() const { return safeArea; }  // in pixels from the bottom left corner
-    void SetSize(int newWidth, int newHeight);  // a test; a window tells its own
+    void SetSize(int newWidth, int newHeight);  // for tests; a window reports its own size
     void SetSafeArea(Rect area);
-    Event<> Changed;  // any of these is another now
+    Event<> Changed;  // the size or the safe area has changed
 
     void DrawFrame();
-    std::vector<uint32_t> ReadPixels() const;  // of the last frame, hidden or in a window
+    std::vector<uint32_t> ReadPixels() const;  // the last frame
     void Save(const std::string& pngFile) const;
 
     SDL_Renderer* Renderer() const { return renderer; }
-    uint64_t Generation() const { return generation; }  // another one whenever the renderer is: textures die with it
+    // changes with the renderer, which invalidates uploaded textures
+    uint64_t Generation() const { return generation; }
 
   private:
     void FollowWindow();
@@ -46,7 +47,7 @@ class Screen {
     SDL_Surface* surface = nullptr;
     SDL_Renderer* renderer = nullptr;
     std::unique_ptr<Painter> painter;
-    Vec2 corner{0, 0};  // of the picture, in the window's pixels from the top left
+    Vec2 corner{0, 0};  // the letterbox offset, in window pixels from the top left
     uint64_t generation = 1;
     int width = 1080, height = 1920;
     Rect safeArea{{0, 0}, {1080, 1920}};

@@ -23,7 +23,7 @@ struct Fonts {
     std::shared_ptr<PangoContext> context = Hold(pango_font_map_create_context(pango_cairo_font_map_get_default()));
 
     Fonts() {
-        // Letters keep their proportions at every size, so a text is measured once and painted at any scale.
+        // Without hinting, text scales linearly, so it is measured once and painted at any scale.
         cairo_font_options_t* options = cairo_font_options_create();
         cairo_font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
         cairo_font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
@@ -33,7 +33,7 @@ struct Fonts {
         pango_context_set_round_glyph_positions(context.get(), FALSE);
 
         Check(Family);
-        Check("Noto Color Emoji");  // comes in by itself where a letter asks for it
+        Check("Noto Color Emoji");  // used automatically as a fallback font
     }
     void Check(const std::string& family) {
         PangoFontDescription* wanted = pango_font_description_from_string(family.c_str());
@@ -43,7 +43,7 @@ struct Fonts {
         const char* name = got ? pango_font_description_get_family(got) : nullptr;
         if (!name || family != name) {
             Log::Once(LogLevel::Error,
-                      fmt::format("the font '{}' is not installed, '{}' stands in", family, name ? name : "none"));
+                      fmt::format("the font '{}' is not installed, using '{}'", family, name ? name : "none"));
         }
         pango_font_description_free(wanted);
         if (got) pango_font_description_free(got);
@@ -55,7 +55,7 @@ int Units(float value) { return ToWhole<int>(value * PANGO_SCALE); }
 float Pixels(int units) { return static_cast<float>(units) / PANGO_SCALE; }
 Rect Box(const PangoRectangle& r) { return {{Pixels(r.x), Pixels(r.y)}, {Pixels(r.width), Pixels(r.height)}}; }
 
-// Splits markup into plain text and what holds for its parts.
+// Splits markup into plain text and Pango attributes.
 struct MarkupReader {
     std::string plain;
     PangoAttrList* attributes;
@@ -65,7 +65,7 @@ struct MarkupReader {
         size_t begin;
     };
     std::vector<Open> open;
-    std::vector<std::pair<Open, size_t>> links;  // with their ends
+    std::vector<std::pair<Open, size_t>> links;  // with their end offsets
 
     void Read(std::string_view text) {
         while (!text.empty()) {
@@ -248,6 +248,6 @@ std::string TextBlock::Escape(std::string_view text) {
 }
 
 #if __has_feature(address_sanitizer)
-// The font library keeps what it knows until the process ends.
+// Fontconfig keeps its caches until the process exits.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig"; }
 #endif

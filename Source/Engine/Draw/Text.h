@@ -1,6 +1,6 @@
-// A text set in type: where its lines and letters stand, and how they are painted. Labels and drawn pictures use it.
-// Markup: <color=#RRGGBB[AA]> or a colour of the theme, <size=40> or <size=150%>, <b>, <i>, <u>, <s>, <link=id>, <br>;
-// &lt; &gt; &amp; for the characters themselves. Any other tag is a text like any other.
+// Text layout and painting, used by labels and sprite recipes.
+// Markup: <color=#RRGGBB[AA]> or a theme colour, <size=40> or <size=150%>, <b>, <i>, <u>, <s>, <link=id>, <br>; &lt;
+// &gt; &amp; for those characters. Any other tag is shown as text.
 #pragma once
 
 #include <memory>
@@ -20,27 +20,27 @@ struct TextStyle {
     float size = 36;
     bool bold = false;
     TextAlign align = TextAlign::Left;
-    std::optional<float> width;  // where lines break
-    bool cut = false;            // what doesn't fit the width, or the height, ends in "…"
+    std::optional<float> width;  // the wrapping width
+    bool cut = false;            // text beyond the width or height is replaced by "…"
     std::optional<float> height;
     bool operator==(const TextStyle&) const = default;
 };
 
-// All points count from the block's upper left corner, y downwards.
+// Points are relative to the block's top left corner, y down.
 class TextBlock {
   public:
     TextBlock(std::string_view text, bool markup, const TextStyle& style);
 
     Vec2 Size() const { return size; }
-    Rect Ink() const { return ink; }  // what is painted may reach beyond it
+    Rect Ink() const { return ink; }  // the painted area, which may exceed Size()
     void Paint(cairo_t* to, const Color& color) const;
 
     std::string LinkAt(Vec2 point) const;          // empty when there is none
-    Rect CaretAt(size_t index) const;              // before the letter that begins at this byte
-    size_t IndexAt(Vec2 point) const;              // the nearest place for a caret
-    size_t Step(size_t index, int letters) const;  // that many places on, or back
+    Rect CaretAt(size_t index) const;              // before the character at this byte offset
+    size_t IndexAt(Vec2 point) const;              // the nearest caret position
+    size_t Step(size_t index, int letters) const;  // moves a caret position forwards or backwards
 
-    static std::string Escape(std::string_view text);  // keeps its characters from being read as markup
+    static std::string Escape(std::string_view text);  // keeps the text from being read as markup
 
   private:
     struct Link {

@@ -15,8 +15,8 @@ struct Group;
 struct Item {  // one graphic, or a group whose items are drawn together
     int layer, order;
     float depth;
-    size_t place;    // in the group, so in the tree
-    size_t graphic;  // in `found`
+    size_t place;    // its index in the group, which follows the tree
+    size_t graphic;  // its index in `found`
     Group* group;
 
     bool operator<(const Item& o) const {
@@ -28,15 +28,15 @@ struct Group {
     bool sorted = false;  // a canvas keeps the order of its tree
 };
 
-struct Above {  // what a node inherits
+struct Above {  // the state that a node inherits
     Group* group;
     Visible look;
     float depth = 0;
-    bool onCanvas = false;  // where graphics follow the tree
-    bool inCanvas = false;  // somewhere
+    bool onCanvas = false;  // graphics are ordered by the tree here
+    bool inCanvas = false;  // there is a canvas somewhere above
 };
 
-class Collector {  // kept from frame to frame for its memory
+class Collector {  // reused between frames to avoid allocations
   public:
     std::vector<Visible> inOrder;
 
@@ -140,7 +140,7 @@ class Collector {  // kept from frame to frame for its memory
     Group* all = nullptr;
     std::deque<Group> groups;
     size_t groupsUsed = 0;
-    std::vector<Visible> found;  // as in the tree
+    std::vector<Visible> found;  // in tree order
 };
 
 }  // namespace

@@ -1,10 +1,8 @@
-// What a camera sees, in the order in which it is drawn: the screen draws this list, the pointer searches it from its
-// end.
+// The graphics that a camera sees, in draw order. The screen draws this list; the pointer hit-tests it from the end.
 //
-// Canvases, sorting groups and sprites that stand in neither share one order: by layer, order, depth (far first), then
-// place in the tree. On a canvas graphics follow the tree; a canvas inside another has a place of its own only if it
-// overrides. In a sorting group, sprites and groups are ordered among themselves. Sprites and sorting groups on a
-// canvas take their place among the canvases.
+// Canvases, sorting groups and free sprites are sorted by layer, order, depth (far first), then tree position. Graphics
+// on a canvas follow the tree; a nested canvas is sorted separately only if it overrides. Inside a sorting group,
+// sprites and groups are sorted among themselves. Sprites and sorting groups on a canvas are sorted among the canvases.
 #pragma once
 
 #include <optional>
@@ -16,11 +14,11 @@ class Camera;
 
 struct Visible {
     Graphic* graphic = nullptr;
-    float opacity = 1;         // of the groups above it
-    bool catchesHits = true;   // whether those groups let a pointer through to it
+    float opacity = 1;         // the product of the enclosing groups
+    bool catchesHits = true;   // whether those groups allow hits
     std::optional<Rect> clip;  // in pixels from the top left
 };
 
-// Without those that the groups above hide altogether, unless they are asked for: they still catch hits.
-// The list is good until the next call; whoever calls others while reading it takes a copy.
+// Fully transparent graphics, which still catch hits, are included only on request.
+// The list is valid until the next call; copy it before calling other code while iterating.
 const std::vector<Visible>& FindVisible(const Camera& camera, bool transparentToo = false);

@@ -8,7 +8,7 @@
 
 REGISTER_COMPONENT(Animator);
 
-// ---- those that have something to do --------------------------------------------------------------------------------
+// ---- active animators -----------------------------------------------------------------------------------------------
 
 struct Animators {
     std::vector<Ref<Animator>> list;  // in order of start
@@ -32,7 +32,7 @@ struct Animators {
         list.erase(list.begin() + static_cast<ptrdiff_t>(kept), list.begin() + static_cast<ptrdiff_t>(count));
     }
 
-    // What was asked for after this frame's step must not be drawn in its old pose.
+    // Starts the states requested after this frame's step, so that the old pose is not drawn.
     void BeginLate() {
         for (size_t i = 0; i < list.size(); ++i) {
             Ref<Animator> animator = list[i];
@@ -47,12 +47,12 @@ void Animator::Wake() {
     if (Running() && !std::exchange(listed, true)) Service<Animators>().list.emplace_back(this);
 }
 
-// ---- what it moves --------------------------------------------------------------------------------------------------
+// ---- animated properties --------------------------------------------------------------------------------------------
 
 namespace {
 
 using Kind = Property::Kind;
-constexpr double Hair = 1e-6;  // times are sums of frames: so much less than a moment is that moment
+constexpr double Epsilon = 1e-6;  // absorbs the rounding of summed frame times
 
 bool Alike(const Numbers& a, const Numbers& b) {
     for (int i = 0; i < 4; ++i) {
@@ -61,7 +61,7 @@ bool Alike(const Numbers& a, const Numbers& b) {
     return true;
 }
 
-bool Switches(Kind kind) { return kind == Kind::Opacity || kind == Kind::Active; }  // an effect replaces the own value
+bool Switches(Kind kind) { return kind == Kind::Opacity || kind == Kind::Active; }  // these replace the base value
 
 Numbers Neutral(Kind kind, const Numbers& own) {
     if (kind == Kind::Tint) return Color{Numbers::Same, Numbers::Same, Numbers::Same, 0};
@@ -103,7 +103,7 @@ void Animator::Notice(Slot& slot) {
     Kind kind = slot.property.kind;
     if (kind == Kind::Scale) {
         for (int axis : {0, 1}) {
-            // Turned around, it is still as large; hidden by scale 0, it will be shown as large as before.
+            // A flip keeps the base scale's magnitude, and so does hiding the node with scale 0.
             double before = slot.written[axis];
             if (std::abs(now[axis]) == std::abs(before))
                 slot.own[axis] *= now[axis] == before ? 1 : -1;
@@ -178,7 +178,7 @@ void Animator::Apply(std::shared_ptr<const Motions> own) {
     for (const auto& used : motions | std::views::reverse) {
         clock = used->clock.value_or(clock);
         speed = used->speed.value_or(speed);
-        // Now, before anybody has moved anything, every node is as its layout wants it.
+        // Capture the base values now, while every node is still as its layout defines it.
         for (const auto& [name, state] : used->states) {
             for (const auto& track : state.tracks) AddSlots(track);
         }
@@ -268,7 +268,7 @@ void Animator::OnEnable() {
 }
 
 void Animator::OnDisable() {
-    if (node.Active()) return;  // it alone was disabled, and will go on
+    if (node.Active()) return;  // only the component was disabled; it will resume
     restarts = true;
     playing = {};
     requested.reset();
@@ -308,12 +308,12 @@ void Animator::Step(double seconds) {
         awake = false;
         return;
     }
-    double before = begins && playing.time == 0 ? -1 : playing.time;  // calls at 0 are due
+    double before = begins && playing.time == 0 ? -1 : playing.time;  // includes events at time 0
     auto given = std::ranges::find(parameters, state->speedBy, &Value::name);
     float factor = given == parameters.end() ? 1 : given->value;
     playing.time += seconds * static_cast<double>(state->speed * factor);
     playing.faded += seconds;
-    bool over = !playing.loop && playing.time + Hair >= static_cast<double>(playing.length);
+    bool over = !playing.loop && playing.time + Epsilon >= static_cast<double>(playing.length);
     if (over) playing.time = playing.length;
     Pose();
     Ref<Animator> self = this;
@@ -353,7 +353,7 @@ void Animator::Pose() {
     for (Slot& slot : slots) {
         if (slot.used || !slot.property.target) continue;
         Kind kind = slot.property.kind;
-        if (Switches(kind) && !Alike(slot.property.Read(), slot.written)) continue;  // others have switched it since
+        if (Switches(kind) && !Alike(slot.property.Read(), slot.written)) continue;  // other code has set it since
         Move(slot, slot.before.Toward(Neutral(kind, slot.own), mix));
     }
     playing.settled = mix >= 1;
@@ -362,7 +362,7 @@ void Animator::Pose() {
 void Animator::ShowPictures(float time) {
     for (PictureSlot& slot : pictures) {
         if (!slot.graphic || (!slot.keys && playing.settled)) continue;
-        if (*slot.place != slot.written) slot.own = *slot.place;  // others gave it another picture
+        if (*slot.place != slot.written) slot.own = *slot.place;  // other code has changed the picture
         size_t next = 0;
         while (slot.keys && next < slot.pictures.size() && slot.keys->keys[next].at <= time) ++next;
         *slot.place = slot.written = next ? slot.pictures[next - 1] : slot.own;
@@ -371,13 +371,13 @@ void Animator::ShowPictures(float time) {
 
 void Animator::Call(double from, double to) {
     if (playing.state->events.empty()) return;
-    auto held = motions;  // whoever is called may change everything here
+    auto held = motions;  // a receiver may replace the motions
     std::string state = playing.name;
     double length = playing.loop ? playing.length : 0;
     Ref<Animator> self = this;
     for (const auto& [at, call, with] : playing.state->events) {
         auto rounds = [&](double time) {
-            double since = time - at + Hair;
+            double since = time - at + Epsilon;
             return since < 0 ? -1 : length > 0 ? std::floor(since / length) : 0;
         };
         if (rounds(to) <= rounds(from)) continue;
@@ -388,7 +388,8 @@ void Animator::Call(double from, double to) {
         }
         if (!self) return;
         if (!heard)
-            Log::Once(LogLevel::Warning, fmt::format("{}: nobody listens to '{}' of {}", node.name, call, state));
+            Log::Once(LogLevel::Warning,
+                      fmt::format("{}: no receiver for the event '{}' of {}", node.name, call, state));
     }
 }
 

@@ -1,8 +1,8 @@
-// Plays the states that a layout authors (Motions.h): how its nodes move, and what is called on the way.
+// Plays the animation states authored in a layout (Motions.h): keyframed node properties and timed events.
 //     animator->Play("Show");
 //     co_await NextFrame();                                  from then on Length() is that of "Show"
 //     co_await Delay(RealSeconds(animator->Length()));
-// Positions, turns and scales ride on whatever placement the game gives a node; a state that has ended writes nothing.
+// Position, rotation and scale are applied on top of what the game sets. A finished state writes nothing more.
 #pragma once
 
 #include "Engine/MainLoop.h"
@@ -19,16 +19,16 @@ class Animator : public Component {
     float speed = 1;
     Clock clock = Clock::Real;
 
-    // ---- states. One that it does not have is ignored, and 0 seconds long.
-    void Play(std::string_view state);  // goes on where it is when that state is playing already
-    // From the start at 0, its end at 1, also when it is playing already.
+    // ---- states; an unknown state is ignored and has length 0
+    void Play(std::string_view state);  // does not restart a state that is already playing
+    // Plays from this point (0 is the start, 1 the end), even if the state is already playing.
     void Play(std::string_view state, float normalizedTime, std::optional<bool> loop = {}, Action<> onEnd = {});
     void Restart(std::string_view state) { Play(state, 0); }
-    void CrossFade(std::string_view state, float part = 0.25f);  // of the length of the state that plays
-    void Stop();                                                 // leaves everything as it is
-    void Rebind();                     // all as it was without it, and again from the default state
-    void Advance(double seconds);      // shows now what would be seen then, also while disabled
-    void Wear(std::string_view skin);  // one of the skins that it was authored with
+    void CrossFade(std::string_view state, float part = 0.25f);  // part: a fraction of the current state's length
+    void Stop();                                                 // keeps the current pose
+    void Rebind();                     // restores the original pose and restarts the default state
+    void Advance(double seconds);      // steps it by hand, even while it is disabled
+    void Wear(std::string_view skin);  // applies one of its authored skins
 
     bool Has(std::string_view state) const { return Find(state) != nullptr; }
     const Motions::State* Find(std::string_view state) const;
@@ -39,15 +39,15 @@ class Animator : public Component {
     };
     std::vector<Clip> Clips() const;
 
-    // What plays now. A state counts from the frame after its Play. Give both to a copy, and it plays in step.
+    // The current state, which changes in the frame after Play. Pass its name and time to a copy to synchronise it.
     const std::string& State() const { return playing.name; }
-    float NormalizedTime() const;  // 1.5: in the middle of the second round
+    float NormalizedTime() const;  // 1.5 is the middle of the second loop
     float Length() const { return playing.length; }
 
-    // ---- parameters that its rules ask for; numbers and switches (0 and 1) alike, 0 unless set
+    // ---- parameters for the transition rules; booleans are 0 or 1, and the default is 0
     void Set(std::string_view parameter, float value) { Parameter(parameter).value = value, Wake(); }
     float Get(std::string_view parameter) const;
-    void SetTrigger(std::string_view trigger);  // stays set until a rule has used it
+    void SetTrigger(std::string_view trigger);  // stays set until a rule consumes it
     void ResetTrigger(std::string_view trigger) { Set(trigger, 0); }
     void ResetTriggers();
     std::vector<std::string> Triggers() const;
@@ -60,21 +60,21 @@ class Animator : public Component {
         bool trigger = false;
     };
     struct Playing {
-        const Motions::State* state = nullptr;  // none: nothing
+        const Motions::State* state = nullptr;  // null if nothing plays
         std::string name;
         float length = 0;
         bool loop = false;
         double time = 0;
-        float fade = 0;  // seconds until nothing is left of the state before
+        float fade = 0;  // the length of the cross-fade from the previous state, in seconds
         double faded = 0;
-        bool settled = false;  // what it doesn't move has come back to its own
+        bool settled = false;  // properties that this state doesn't animate have been restored
         Action<> onEnd;
     };
-    struct Slot {  // something that it moves
+    struct Slot {  // one animated property
         Property property;
-        Numbers own;      // without the animator
-        Numbers effect;   // what the animator does to it
-        Numbers written;  // how it left it; whatever differs now was done by others
+        Numbers own;      // the value without animation
+        Numbers effect;   // the animation's contribution
+        Numbers written;  // the last value written; a difference means that other code has set it
         Numbers before;   // the effect when the current state began
         bool used = false;
     };
@@ -84,9 +84,9 @@ class Animator : public Component {
     };
     struct PictureSlot {
         Ref<Graphic> graphic;
-        std::shared_ptr<Picture>* place;  // in that graphic
+        std::shared_ptr<Picture>* place;  // the graphic's picture member
         std::shared_ptr<Picture> own, written;
-        const Keys<std::string>* keys = nullptr;  // of the current state, if it shows pictures here
+        const Keys<std::string>* keys = nullptr;  // the current state's keys for it, if any
         std::vector<std::shared_ptr<Picture>> pictures;
     };
 
@@ -106,17 +106,17 @@ class Animator : public Component {
     void ShowPictures(float time);
     void Call(double from, double to);
     void Wake();
-    static void Notice(Slot& slot);  // what others did to it
+    static void Notice(Slot& slot);  // picks up changes made by other code
     static void Move(Slot& slot, Numbers effect);
 
-    std::vector<std::shared_ptr<const Motions>> motions;  // its own first, then what they use
+    std::vector<std::shared_ptr<const Motions>> motions;  // its own first, then those named by `use`
     std::vector<Value> parameters;
     std::vector<Slot> slots;
     std::vector<Channel> channels;  // of the current state
     std::vector<PictureSlot> pictures;
     Playing playing;
-    std::optional<Playing> requested;  // begins with the next step
-    bool awake = false;                // there is something to do every frame
-    bool listed = false;               // among those that are stepped
-    bool restarts = true;              // when it is enabled next
+    std::optional<Playing> requested;  // starts with the next step
+    bool awake = false;                // it needs a step every frame
+    bool listed = false;               // in the list of stepped animators
+    bool restarts = true;              // restarts when it is next enabled
 };

@@ -61,13 +61,13 @@ std::vector<std::string_view> Words(std::string_view text) {
     return words;
 }
 
-// What stands between a key's time and its ease.
+// Parses the words between a key's time and its easing.
 bool ReadValue(std::span<const std::string_view> words, float& value) {
     auto number = words.size() == 1 ? ParseNumber<float>(words[0]) : std::nullopt;
     if (number) value = *number;
     return number.has_value();
 }
-bool ReadValue(std::span<const std::string_view> words, Vec2& value) {  // one number counts for both
+bool ReadValue(std::span<const std::string_view> words, Vec2& value) {  // one number sets both axes
     if (words.empty() || words.size() > 2) return false;
     return ReadValue(words.first(1), value.x) && ReadValue(words.last(1), value.y);
 }

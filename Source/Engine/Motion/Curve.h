@@ -1,7 +1,7 @@
-// How a movement runs: by a named ease, or through a handful of points. Tweens, animators and scroll lists take either.
-// In layouts and tables a curve is a text:
-//     "OutBack"                              from 0 to 1 in that way
-//     "0 0, 0.5 1 OutSine, 1 0 InSine"       time and value of each point, and how it gets there
+// Easing curves, given by name or by keyframes. Tweens, animators and scroll lists accept both.
+// In layouts and tables a curve is a string:
+//     "OutBack"                              from 0 to 1 with that easing
+//     "0 0, 0.5 1 OutSine, 1 0 InSine"       each key's time and value, and the easing that leads to it
 #pragma once
 
 #include <string>
@@ -29,7 +29,7 @@ enum class Ease : uint8_t {
     InOutQuint,
     InBack,
     OutBack,
-    InOutBack,  // these two leave 0 to 1 on their way
+    InOutBack,  // the Back and Elastic curves overshoot
     InElastic,
     OutElastic,
     InOutElastic,
@@ -38,20 +38,19 @@ enum class Ease : uint8_t {
     InOutBounce,
 };
 constexpr Ease DefaultEase = Ease::OutQuad;
-float Eased(Ease ease, float part);  // part of the way for part of the time; before 0 and after 1 it stands still
+float Eased(Ease ease, float part);  // maps a time in 0 to 1, clamped, to progress
 
 template <class T>
 struct Key {
     float at = 0;
     T value{};
-    Ease ease = DefaultEase;  // from the key before to this one
+    Ease ease = DefaultEase;  // from the previous key to this one
 };
 
-// Values over time: of a number, a point, a colour, a switch or a name. Before the first key and after the last it
-// holds.
+// Keyframes of a number, point, colour, bool or string. The value is constant before the first key and after the last.
 template <class T>
 struct Keys {
-    std::vector<Key<T>> keys;  // in order of time; without any, a number runs from 0 to 1 in the default way
+    std::vector<Key<T>> keys;  // sorted by time; without keys, a number goes from 0 to 1 with the default easing
 
     bool Parse(std::string_view text);
     T At(float time) const;

@@ -8,7 +8,7 @@ REGISTER_COMPONENT(Trail);
 
 namespace {
 
-// Pictures that need no file.
+// Generated glow textures.
 class Lights {
   public:
     std::shared_ptr<Picture> ring = Make([](Vec2 place) {
@@ -16,7 +16,7 @@ class Lights {
         return Color{1, 1, 1, r > 1 ? 0 : std::pow(r, 6.0f) * std::min(1.0f, (1 - r) * 12)};
     });
 
-    // White in its middle and the colour around; painted once for each colour, as one picture draws faster than three.
+    // A white core in a coloured glow. It is cached per colour, because one quad draws faster than three.
     const Picture& Spark(const Color& tone, bool starry) {
         auto& spark = sparks[{tone.Html(), starry}];
         if (!spark) {
@@ -38,7 +38,7 @@ class Lights {
     }
 
     template <class F>
-    static std::shared_ptr<Picture> Make(F colorAt) {  // from -1 to 1 both ways
+    static std::shared_ptr<Picture> Make(F colorAt) {  // coordinates run from -1 to 1
         constexpr int Side = 64;
         std::vector<uint32_t> pixels;
         for (int i = 0; i < Side * Side; ++i) {
@@ -52,7 +52,7 @@ class Lights {
     std::map<std::pair<std::string, bool>, std::shared_ptr<Picture>> sparks;
 };
 
-struct Dice {  // the same numbers for the same seed and spark, whatever the frame
+struct ParticleRandom {  // deterministic per seed and particle
     uint32_t state;
     float Roll() {
         state = state * 747796405u + 2891336453u;
@@ -97,9 +97,9 @@ Particles::Spark Particles::At(uint32_t index, double time) const {
     double round = std::floor(lives);
     if (lives < 0 || (!look.loop && round > 0) || time - (lives - round) * look.life > stopped) return {};
     auto age = static_cast<float>(lives - round);
-    Dice dice{seed + index * 7919 + static_cast<uint32_t>(round) * 104729};
-    dice.Roll();
-    float a = dice.Roll(), b = dice.Roll(), c = dice.Roll();
+    ParticleRandom random{seed + index * 7919 + static_cast<uint32_t>(round) * 104729};
+    random.Roll();
+    float a = random.Roll(), b = random.Roll(), c = random.Roll();
     Spark spark{.size = look.size * (0.5f + 0.5f * c), .alpha = std::min(1.0f, (1 - age) * 2.5f)};
     float angle = (part + (look.kind == Kind::Burst ? a / static_cast<float>(look.count) : 0)) * 2 * Pi;
     Vec2 away{std::cos(angle), std::sin(angle)};

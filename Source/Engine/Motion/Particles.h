@@ -1,5 +1,5 @@
-// Small things that fly: rewards, hits, level-ups. Each one's way follows from the seed and the time alone, so nothing
-// is kept or stepped, and one that is over costs nothing.
+// Particle effects for rewards, hits and level-ups. Each particle's path is a function of the seed and the time, so
+// there is no per-particle state, and a finished effect costs nothing.
 #pragma once
 
 #include "Engine/Draw/Graphic.h"
@@ -8,24 +8,24 @@
 class Particles : public Graphic {
   public:
     enum class Kind : uint8_t {
-        Burst,     // away from the middle, all at once
-        Ring,      // the same, in a circle that grows
-        Fountain,  // up and down again, one after the other
-        Sparkle,   // twinkling all over the node's rectangle
+        Burst,     // outwards from the centre, all at once
+        Ring,      // a growing circle
+        Fountain,  // up and down again, one after another
+        Sparkle,   // twinkling across the node's rectangle
     };
     struct Authored {
         Kind kind = Kind::Burst;
         int count = 24;
         float reach = 200;  // how far they fly
         float size = 70;
-        float life = 0.8f;  // seconds of each
+        float life = 0.8f;  // each particle's lifetime in seconds
         bool loop = false;
-        std::vector<Color> colors{Color::Rgb(0xFFC52E), Color::Rgb(0xFF8A1F), Color::Rgb(0xFFE98A)};  // in turn
-        std::string picture;  // none: sparks of light
+        std::vector<Color> colors{Color::Rgb(0xFFC52E), Color::Rgb(0xFF8A1F), Color::Rgb(0xFFE98A)};  // cycled
+        std::string picture;  // if empty, glowing sparks
         bool playsOnActivation = true;
-        uint32_t seed = 0;  // 0: another one each time
+        uint32_t seed = 0;  // 0 picks a new seed for each play
         Clock clock = Clock::Real;
-        std::optional<Sorting> sorting;  // in the world
+        std::optional<Sorting> sorting;  // set for effects in the world
     };
     Particles() { catchesHits = false; }
     void Apply(const Authored& authored);
@@ -33,8 +33,8 @@ class Particles : public Graphic {
     Authored look;
 
     void Play();
-    void Stop() { stopped = std::min(stopped, Time()); }  // no new ones; those that fly end their way
-    void Clear() { stopped = -1; }                        // all are gone
+    void Stop() { stopped = std::min(stopped, Time()); }  // stops emitting; live particles finish
+    void Clear() { stopped = -1; }                        // removes all particles
     bool Playing() const;
 
     void OnEnable() override {
@@ -51,16 +51,16 @@ class Particles : public Graphic {
 
     std::shared_ptr<Picture> picture;
     double started = 0;
-    double stopped = -1;  // none are born after this
+    double stopped = -1;  // the time at which emission stopped
     uint32_t seed = 0;
 };
 
-// The way that its node has just gone, as a ribbon that fades.
+// A fading ribbon along its node's recent path.
 class Trail : public Graphic {
   public:
     struct Authored {
         float width = 30;
-        float life = 0.35f;  // seconds until it has faded
+        float life = 0.35f;  // fade time in seconds
         Color color{1, 0.85f, 0.4f, 0.9f};
         Clock clock = Clock::Real;
         std::optional<Sorting> sorting;
@@ -70,7 +70,7 @@ class Trail : public Graphic {
 
     Authored look;
 
-    void Clear() { points.clear(); }  // when the node was put elsewhere
+    void Clear() { points.clear(); }  // call it after teleporting the node
 
     void OnLateUpdate() override;
     void OnDisable() override { Clear(); }
@@ -82,5 +82,5 @@ class Trail : public Graphic {
         Vec2 place;  // in the world
         double time;
     };
-    std::vector<Point> points;  // the oldest first
+    std::vector<Point> points;  // oldest first
 };

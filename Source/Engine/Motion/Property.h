@@ -1,4 +1,4 @@
-// What of a node can be moved, each as up to four numbers. Tweens and animators both write through it.
+// The animatable properties of a node, each as up to four numbers. Tweens and animators write through this.
 #pragma once
 
 #include <cmath>
@@ -7,7 +7,7 @@
 
 #include "Engine/Draw/Graphic.h"
 
-// A number, a point or a colour. A part that is Same stays as it is, so that x can be moved alone.
+// A number, a point or a colour. A component that is Same is left unchanged, so that x can be animated alone.
 struct Numbers : glm::dvec4 {
     static constexpr float Same = std::numeric_limits<float>::quiet_NaN();
 
@@ -21,13 +21,13 @@ struct Numbers : glm::dvec4 {
     Color ToColor() const {
         return {static_cast<float>(x), static_cast<float>(y), static_cast<float>(z), static_cast<float>(w)};
     }
-    Numbers Toward(const Numbers& to, double part) const;  // may lead beyond it
+    Numbers Toward(const Numbers& to, double part) const;  // interpolates without clamping
 };
 
 struct Property {
     enum Kind : uint8_t {
         At,
-        Extent,  // of a node: what its layout calls `at` and `size`
+        Extent,  // At and Extent are a layout's `at` and `size`
         Local,
         World,
         Scale,

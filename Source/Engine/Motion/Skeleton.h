@@ -1,5 +1,5 @@
-// A model that plays animations by name, in the interface or in the world. Its data is a layout with an Animator in
-// it, built below the node of this component; the animations are that animator's states.
+// An animated model, in the UI or in the world. Its data is a layout with an Animator, instantiated below this
+// component's node; its animations are that animator's states.
 //     model->Play({{"happy_speak"}, {"happy_idle", true}});
 #pragma once
 
@@ -18,21 +18,21 @@ class Skeleton : public Component {
     };
     void Apply(const Authored& authored);
 
-    void SetData(std::shared_ptr<const Layout> data);  // a new model, in its first pose; none: no model
+    void SetData(std::shared_ptr<const Layout> data);  // replaces the model; null removes it
     void SetSkin(std::string_view name) const;
     bool Has(std::string_view animation) const;
 
-    // All play on the one track that there is, in place of what played before.
+    // There is one track, so each call replaces the current animation.
     void Play(std::string_view animation, bool loop = false, Action<> onEnd = {}) const;
-    // up to the first that loops; what it lacks is left out
+    // Plays the steps in order, up to the first looping one. Unknown animations are skipped.
     void Play(std::vector<Step> steps, Action<> onEnd = {}) const;
-    void ClearTracks() const;            // it stands still
-    void Advance(double seconds) const;  // besides its own clock; disable Model() to drive it by this alone
+    void ClearTracks() const;            // stops the animation
+    void Advance(double seconds) const;  // in addition to its own clock; disable Model() to step it only by hand
 
     Animator* Model() const { return model.Get(); }
 
   private:
     void PlayFrom(std::shared_ptr<const std::vector<Step>> steps, size_t next, Action<> onEnd) const;
-    Ref<Animator> model = node.GetBelow<Animator>();  // one that stands in the same layout will do
+    Ref<Animator> model = node.GetBelow<Animator>();  // the model may also be part of the same layout
     Ref<Node> built = model ? &model->node : nullptr;
 };

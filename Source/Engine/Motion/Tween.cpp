@@ -13,10 +13,10 @@ struct Tween::Running {
           started(Loop().Time(pace.clock)) {}
 
     Ref<Object> target;
-    bool free;  // it has no target to end with
+    bool free;  // it has no target
     std::optional<Property> property;
-    std::function<void(const Numbers&)> set;  // where there is no property
-    std::function<Numbers(double)> sway;      // around `from`, for part of the time
+    std::function<void(const Numbers&)> set;  // used if there is no property
+    std::function<Numbers(double)> sway;      // the offset from `from` at a fraction of the time
 
     Numbers from, to;
     bool fromGiven = false, begun = false, over = false;
@@ -46,7 +46,7 @@ struct Tween::Running {
         pace.seconds = std::sqrt(way) / pace.speed;
     }
 
-    void Show(double round) {  // 1.5: in the middle of the second round
+    void Show(double round) {  // 1.5 is the middle of the second loop
         double whole = std::floor(round), part = round - whole;
         if (round == rounds) whole = rounds - 1, part = 1;
         if (repeat == Repeat::Yoyo && static_cast<int64_t>(whole) % 2) part = 1 - part;
@@ -60,7 +60,7 @@ struct Tween::Running {
         double time = Loop().Time(pace.clock) - started - delay;
         if (time < 0) return;
         if (!begun) Begin();
-        // Times are sums of whole frames: a hair less than the end is the end.
+        // The epsilon absorbs the rounding of summed frame times.
         double round = pace.seconds > 0 ? (time + 1e-6) / pace.seconds : 1e9;
         if (rounds >= 0 && round >= rounds) return Complete();
         Show(pace.seconds > 0 ? time / pace.seconds : 0);
@@ -99,7 +99,7 @@ struct Tweens {
     Subscription hook = Loop().On(Phase::Motion, Action<>([this] { Step(); }), -1);
 
     void Step() {
-        size_t count = list.size();  // one that starts meanwhile waits for the next frame
+        size_t count = list.size();  // tweens started during this step wait for the next frame
         for (size_t i = 0; i < count; ++i) {
             auto run = list[i];
             if (run->over) continue;
@@ -157,7 +157,7 @@ Tween Tween::Fade(Graphic& graphic, float alpha, Pace pace) { return Tint(graphi
 Tween Tween::Tint(Graphic& graphic, Color to, Pace pace) { return Start(&graphic, Property(graphic), to, pace); }
 Tween Tween::Wait(Pace pace) { return Start(nullptr, {}, 0, pace); }
 
-// Around where the node will stand when an earlier one of this kind is over.
+// Oscillates around the value that an earlier sway of this property would return to.
 Tween Tween::Sway(Node& node, Property::Kind kind, Pace pace) {
     Service<Tweens>().Kill(
         true, [&](const Running& run) { return run.sway && run.target == &node && run.property->kind == kind; });
@@ -195,7 +195,7 @@ Tween Tween::Shake(Node& node, float strength, Pace pace, float vibrato, float r
     return tween;
 }
 
-// ---- how ------------------------------------------------------------------------------------------------------------
+// ---- options --------------------------------------------------------------------------------------------------------
 
 Tween& Tween::From(const Numbers& value) {
     Numbers now = run->property ? run->property->Read() : run->from;
@@ -264,6 +264,6 @@ Task<> Sequence::Run(std::shared_ptr<const Steps> steps, bool endless) {
     do {
         uint64_t frame = Loop().Frame();
         for (size_t i = 0; i < steps->size(); ++i) co_await (*steps)[i]();
-        if (endless && frame == Loop().Frame()) co_await NextFrame();  // a round without any wait
+        if (endless && frame == Loop().Frame()) co_await NextFrame();  // the round had no wait
     } while (endless);
 }

@@ -1,10 +1,10 @@
-// Movements that code starts: something of a node, or any number, glides to a new value.
+// Tweens: code animates a property of a node, or any number, to a new value.
 //     Tween::Scale(node, 1.2f, RealMs(150)).Ease(Ease::OutBack);
 //     Tween::Move(coin, {Tween::Same, 120}, RealSpeed(900)).Delay(0.2).OnDone({this, &RewardView::Arrived});
 //     Tween::Rotate(wheel, 360, GameMs(800)).Ease(Ease::Linear).Loops(Tween::Endless, Repeat::Add);
-//     co_await Tween::Fade(banner, 0, RealMs(300));      a cancelled wait ends the tween where it stands
-// The time's type is the clock that it follows. Tweens end with their target. They step in Phase::Motion, in order of
-// start and after the animators, so that code has the last word.
+//     co_await Tween::Fade(banner, 0, RealMs(300));      cancelling the wait stops the tween where it is
+// The duration's type selects the clock. A tween ends with its target. Tweens step in Phase::Motion, in order of
+// creation and after the animators, so they override animations.
 #pragma once
 
 #include "Engine/MainLoop.h"
@@ -12,11 +12,11 @@
 #include "Engine/Motion/Property.h"
 #include "Engine/Scope.h"
 
-// How long something takes, or how fast it goes, and on which clock.
+// A duration or a speed, and its clock.
 struct Pace {
     Clock clock;
     double seconds = 0;
-    double speed = 0;  // units a second; then the way decides how long it takes
+    double speed = 0;  // units per second; the duration then follows from the distance
 
     Pace(RealSeconds time) : clock(Clock::Real), seconds(time.value) {}
     Pace(GameSeconds time) : clock(Clock::Game), seconds(time.value) {}
@@ -25,55 +25,55 @@ struct Pace {
 inline Pace RealSpeed(double unitsPerSecond) { return {Clock::Real, 0, unitsPerSecond}; }
 inline Pace GameSpeed(double unitsPerSecond) { return {Clock::Game, 0, unitsPerSecond}; }
 
-enum class Repeat : uint8_t { Restart, Yoyo, Add };  // Add goes on from where the last round ended
+enum class Repeat : uint8_t { Restart, Yoyo, Add };  // Add continues from where the last loop ended
 
 class Tween {
   public:
-    static constexpr float Same = Numbers::Same;  // an axis that this tween leaves alone
+    static constexpr float Same = Numbers::Same;  // marks an axis that the tween leaves unchanged
     static constexpr int Endless = -1;
 
-    // ---- what moves
+    // ---- creating a tween
     static Tween Move(Node& node, Vec2 to, Pace pace);          // local position
-    static Tween MoveAnchored(Node& node, Vec2 to, Pace pace);  // as layouts count it
+    static Tween MoveAnchored(Node& node, Vec2 to, Pace pace);  // the anchored position, a layout's `at`
     static Tween MoveWorld(Node& node, Vec2 to, Pace pace);
     static Tween Scale(Node& node, Vec2 to, Pace pace);
     static Tween Scale(Node& node, float to, Pace pace) { return Scale(node, Vec2(to, to), pace); }
     static Tween Rotate(Node& node, float toDegrees, Pace pace);
     static Tween Size(Node& node, Vec2 to, Pace pace);
-    static Tween Fade(Node& node, float opacity, Pace pace);  // with all below it
+    static Tween Fade(Node& node, float opacity, Pace pace);  // the whole subtree
     static Tween Fade(Graphic& graphic, float alpha, Pace pace);
     static Tween Tint(Graphic& graphic, Color to, Pace pace);
     template <class T>  // any number, point or colour; the owner may be null
     static Tween Number(Object* owner, T from, std::type_identity_t<T> to, Pace pace,
                         std::function<void(std::type_identity_t<T>)> set);
-    static Tween Wait(Pace pace);  // moves nothing
+    static Tween Wait(Pace pace);  // a pure delay
 
-    // Around where the node stands; it comes back there, also when the next one begins early.
-    static Tween Punch(Node& node, float amplitude, Pace pace, float vibrato = 10, float elasticity = 1);  // its scale
+    // These oscillate around the node's current value and return to it, even if another one interrupts them.
+    static Tween Punch(Node& node, float amplitude, Pace pace, float vibrato = 10, float elasticity = 1);  // scale
     static Tween Shake(Node& node, float strength, Pace pace, float vibrato = 20, float randomness = 90,
-                       bool fadeOut = true);  // its position
+                       bool fadeOut = true);  // position
 
-    // ---- how
-    Tween& From(const Numbers& value);  // set at once
+    // ---- options
+    Tween& From(const Numbers& value);  // applied at once
     Tween& Ease(::Ease ease);
     Tween& Ease(Curve curve);
     Tween& Delay(double seconds);  // on the tween's own clock
     Tween& Loops(int count, Repeat kind = Repeat::Restart);
     Tween& OnStep(Action<> call);
-    Tween& OnDone(Action<> call);  // not when it is killed on its way
+    Tween& OnDone(Action<> call);  // not called if the tween is killed early
     Tween& Id(std::string id);
-    Tween& During(Scope& scope);  // ends with it
+    Tween& During(Scope& scope);  // killed when the scope ends
 
     // ---- while it runs
     bool Playing() const;
-    void Kill(bool complete = false) const;                            // complete: jumps to its end first
-    static void KillAll(const Object& target, bool complete = false);  // a node's include those of its components
-    static void KillBelow(const Node& node);                           // and of all nodes below
+    void Kill(bool complete = false) const;                            // complete: jumps to the end first
+    static void KillAll(const Object& target, bool complete = false);  // for a node, also those of its components
+    static void KillBelow(const Node& node);                           // the whole subtree
     static void KillId(std::string_view id, bool complete = false);
     static bool AnyPlaying(const Object& target);
 
     struct Running;
-    class Ended : public task::Wait {  // however it ends
+    class Ended : public task::Wait {  // resumes when the tween completes or is killed
       public:
         explicit Ended(std::shared_ptr<Running> run) : run(std::move(run)) {}
         Ended(const Ended&) = delete;
@@ -100,7 +100,7 @@ class Tween {
     std::shared_ptr<Running> run;
 };
 
-// Tweens, pauses and calls one after the other. It ends with the object that holds it.
+// Runs tweens, pauses and callbacks in sequence. It stops when it is destroyed.
 //     tips.Then([this] { return Tween::Fade(node, 1, RealMs(500)); }).Wait(RealMs(3000)).Call({this, &Tips::Next});
 //     tips.Endless().Play();
 class Sequence {
@@ -118,7 +118,7 @@ class Sequence {
     }
     Sequence& Endless(bool value = true) { return endless = value, *this; }
 
-    const Task<>& Play();  // from its beginning, also while it plays
+    const Task<>& Play();  // restarts it if it is playing
     void Stop() { running.Cancel(); }
     bool Playing() const { return running && !running.Finished(); }
 

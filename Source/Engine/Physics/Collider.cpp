@@ -6,7 +6,7 @@
 REGISTER_COMPONENT(CircleCollider);
 REGISTER_COMPONENT(BoxCollider);
 
-// ---- shapes; every peer computes them in this order, so that all agree to the last bit ------------------------------
+// ---- shapes; the order of operations is fixed, so that all peers get bit-identical results --------------------------
 
 using physics::Shape;
 
@@ -14,7 +14,7 @@ namespace {
 
 Vec2 Up(const Shape& box) { return {-box.right.y, box.right.x}; }
 
-// How far the box reaches from its centre along a direction of length 1.
+// The box's half extent along a unit direction.
 float Reach(const Shape& box, Vec2 direction) {
     return std::abs(glm::dot(box.right, direction)) * box.half.x + std::abs(glm::dot(Up(box), direction)) * box.half.y;
 }

@@ -1,4 +1,4 @@
-// The shape by which a node is found in an area, and the triggers that notice who enters them. Nothing is ever pushed.
+// Colliders for overlap queries, and triggers that report what enters them. There is no collision response.
 #pragma once
 
 #include <string>
@@ -11,39 +11,39 @@ using LayerMask = uint32_t;  // see Physics::Layer
 
 namespace physics {
 
-struct Shape {  // a circle, or a turned box
+struct Shape {  // a circle or a rotated box
     Vec2 center{0, 0};
     float radius = 0;  // 0 for a box
-    Vec2 half{0, 0};   // of a box's sides
-    Vec2 right{1, 0};  // along its width, length 1
+    Vec2 half{0, 0};   // a box's half extents
+    Vec2 right{1, 0};  // the unit vector along a box's width
 
     static Shape Box(Vec2 center, Vec2 size, Vec2 right) { return {center, 0, size * 0.5f, right}; }
     Rect Bounds() const;
-    bool Touches(const Shape& other) const;  // a common edge is enough
+    bool Touches(const Shape& other) const;  // touching edges count
 };
 
 }  // namespace physics
 
 class Collider : public Component {
   public:
-    // search results and reports come in ascending order of it; the game gives it an id that peers share
+    // Query results and trigger callbacks are sorted by this key. The game sets it to an id that both peers share.
     int64_t key = 0;
 
     bool trigger = false;
-    // What a trigger tells, per collider of any layer, in the fixed step. When either collider is switched off, put
-    // aside or destroyed, `Left` comes at once, within that call, while the other's node can still be asked.
+    // A trigger's callbacks, called in the fixed step for colliders of any layer. If either collider is disabled,
+    // deactivated or destroyed, `Left` is called at once, while the other's node is still valid.
     Action<Collider&> Entered, Stayed, Left;
 
     Vec2 Offset() const { return offset; }
     void SetOffset(Vec2 value) { offset = value, seen = 0; }
-    const physics::Shape& Shape() const;  // as it stands in the world now
+    const physics::Shape& Shape() const;  // in world space
     Rect Bounds() const { return Shape().Bounds(); }
     LayerMask Layer() const;
 
   protected:
     virtual physics::Shape Place(const Affine& world) const = 0;
     Vec2 offset{0, 0};
-    mutable uint32_t seen = 0;  // the node's version for which the shape holds, plus 1; 0: none yet
+    mutable uint32_t seen = 0;  // the node version that `shape` was computed for, plus 1; 0 if stale
 
   private:
     friend class Physics;
@@ -51,10 +51,10 @@ class Collider : public Component {
     void OnDisable() override;
 
     mutable physics::Shape shape;
-    mutable uint32_t shapes = 0;  // how many there were
+    mutable uint32_t shapes = 0;  // counts the recomputations of `shape`
     mutable std::string layerName;
     mutable LayerMask layer = 0;
-    uint32_t serial = 0;  // settles equal keys; 0 while it takes no part
+    uint32_t serial = 0;  // breaks ties between equal keys; 0 while unregistered
 };
 
 class CircleCollider final : public Collider {

@@ -9,14 +9,14 @@ Physics::Physics() : step(Loop().On(Phase::Fixed, {this, &Physics::Step})) {}
 LayerMask Physics::Layer(std::string_view name) {
     auto index = static_cast<size_t>(std::ranges::find(layers, name) - layers.begin());
     if (index == 32) {
-        Log::Once(LogLevel::Error, fmt::format("no room for a layer {}: there are 32 already", name));
+        Log::Once(LogLevel::Error, fmt::format("no buffer for a layer {}: there are 32 already", name));
         return 0;
     }
     if (index == layers.size()) layers.emplace_back(name);
     return LayerMask{1} << index;
 }
 
-// ---- where everything is --------------------------------------------------------------------------------------------
+// ---- broad phase ----------------------------------------------------------------------------------------------------
 
 void Physics::Add(Collider& collider) {
     collider.serial = ++serial;
@@ -35,7 +35,7 @@ void Physics::Update() {
     }
     if (!moved) return;
     widest = 0;
-    for (size_t i = 0; i < places.size(); ++i) {  // nearly in order already
+    for (size_t i = 0; i < places.size(); ++i) {  // insertion sort: the list is nearly sorted
         Place place = places[i];
         widest = std::max(widest, place.right - place.left);
         size_t to = i;
@@ -44,19 +44,19 @@ void Physics::Update() {
     }
 }
 
-// ---- areas ----------------------------------------------------------------------------------------------------------
+// ---- overlap queries ------------------------------------------------------------------------------------------------
 
-std::span<Collider*> Physics::OverlapCircle(Vec2 center, float radius, LayerMask wanted, std::span<Collider*> room) {
-    return Overlap({.center = center, .radius = radius}, wanted, room);
+std::span<Collider*> Physics::OverlapCircle(Vec2 center, float radius, LayerMask wanted, std::span<Collider*> buffer) {
+    return Overlap({.center = center, .radius = radius}, wanted, buffer);
 }
 
 std::span<Collider*> Physics::OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask wanted,
-                                         std::span<Collider*> room) {
+                                         std::span<Collider*> buffer) {
     Affine turned = Affine::Make({0, 0}, degrees, {1, 1});
-    return Overlap(physics::Shape::Box(center, size, {turned.xx, turned.xy}), wanted, room);
+    return Overlap(physics::Shape::Box(center, size, {turned.xx, turned.xy}), wanted, buffer);
 }
 
-std::span<Collider*> Physics::Overlap(const physics::Shape& area, LayerMask wanted, std::span<Collider*> room) {
+std::span<Collider*> Physics::Overlap(const physics::Shape& area, LayerMask wanted, std::span<Collider*> buffer) {
     Update();
     Rect bounds = area.Bounds();
     Vec2 end = bounds.Max();
@@ -69,15 +69,15 @@ std::span<Collider*> Physics::Overlap(const physics::Shape& area, LayerMask want
         Collider* collider = place->collider;
         if (place->right < bounds.min.x || place->bottom > end.y || place->top < bounds.min.y) continue;
         if (!(collider->Layer() & wanted) || !collider->shape.Touches(area)) continue;
-        if (count < room.size())
+        if (count < buffer.size())
             ++count;
-        else if (count == 0 || !before(collider, room[count - 1]))
+        else if (count == 0 || !before(collider, buffer[count - 1]))
             continue;
         size_t to = count - 1;
-        for (; to > 0 && before(collider, room[to - 1]); --to) room[to] = room[to - 1];
-        room[to] = collider;
+        for (; to > 0 && before(collider, buffer[to - 1]); --to) buffer[to] = buffer[to - 1];
+        buffer[to] = collider;
     }
-    return room.first(count);
+    return buffer.first(count);
 }
 
 // ---- triggers -------------------------------------------------------------------------------------------------------
@@ -135,8 +135,7 @@ void Physics::Step() {
     for (; old != contacts.end(); ++old) reports.push_back({Report::Left, *old});
     std::ranges::sort(reports, {}, [](const Report& r) { return std::tuple(r.kind, Order(r.contact)); });
 
-    // Whoever hears of one may switch colliders off, so each report is checked again. None is freed before the frame
-    // ends.
+    // A callback may disable colliders, so each report is checked again. No collider is freed before the frame ends.
     for (const auto& [kind, contact] : reports) {
         auto& [id, trigger, other] = contact;
         if (kind == Report::Left) {
@@ -155,7 +154,7 @@ void Physics::Step() {
 void Physics::Remove(Collider& collider) {
     std::erase_if(places, [&](const Place& place) { return place.collider == &collider; });
     collider.serial = 0;
-    for (;;) {  // one at a time: whoever hears of it may switch off others
+    for (;;) {  // one at a time, because a callback may disable other colliders
         const Contact* next = nullptr;
         for (const Contact& contact : contacts) {
             bool touched = contact.trigger == &collider || contact.other == &collider;

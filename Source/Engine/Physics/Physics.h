@@ -1,7 +1,7 @@
-// Finds the colliders in an area, and tells triggers what enters and leaves them.
-//     Collider* room[32];
-//     for (Collider* hit : Service<Physics>().OverlapCircle(point, range, enemies, room)) ...
-// Every answer fits the nodes' placement at that moment. Order: ascending Collider::key; what finds no room is cut off.
+// Overlap queries and trigger callbacks for 2D colliders.
+//     Collider* buffer[32];
+//     for (Collider* hit : Service<Physics>().OverlapCircle(point, range, enemies, buffer)) ...
+// Queries use the nodes' current transforms. Results are sorted by Collider::key and truncated to the buffer's size.
 #pragma once
 
 #include <span>
@@ -16,17 +16,18 @@ class Physics {
     Physics();
 
     static constexpr LayerMask AllLayers = ~LayerMask{0};
-    LayerMask Layer(std::string_view name);  // one bit for each name of a node's layer, 32 at most
+    LayerMask Layer(std::string_view name);  // the bit for a layer name; there are at most 32
 
-    std::span<Collider*> OverlapCircle(Vec2 center, float radius, LayerMask layers, std::span<Collider*> room);
-    std::span<Collider*> OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers, std::span<Collider*> room);
+    std::span<Collider*> OverlapCircle(Vec2 center, float radius, LayerMask layers, std::span<Collider*> buffer);
+    std::span<Collider*> OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers,
+                                    std::span<Collider*> buffer);
 
   private:
     friend class Collider;
     struct Place {
         float left, right, bottom, top;
         Collider* collider;
-        uint32_t shapes;  // how many the collider had when this was noted
+        uint32_t shapes;  // the collider's `shapes` counter when these bounds were taken
     };
     struct Contact {
         uint64_t id;  // both serials
@@ -39,18 +40,18 @@ class Physics {
 
     void Add(Collider& collider);
     void Remove(Collider& collider);
-    void Update();  // brings the places up to date
+    void Update();  // refreshes and sorts `places`
     void Step();
     void FindContacts();
     static uint64_t PairId(const Collider& trigger, const Collider& other);
     bool Forget(const Contact& contact);
-    std::span<Collider*> Overlap(const physics::Shape& area, LayerMask layers, std::span<Collider*> room);
+    std::span<Collider*> Overlap(const physics::Shape& area, LayerMask layers, std::span<Collider*> buffer);
 
     std::vector<std::string> layers;
-    std::vector<Place> places;  // by their left edge
+    std::vector<Place> places;  // sorted by left edge
     float widest = 0;
-    std::vector<Contact> contacts;  // those whose entry was told, by id
-    std::vector<Contact> found;     // these two keep their memory between the steps
+    std::vector<Contact> contacts;  // those reported as entered, sorted by id
+    std::vector<Contact> found;     // this and `reports` are reused buffers
     std::vector<Report> reports;
     uint32_t serial = 0;
     Subscription step;

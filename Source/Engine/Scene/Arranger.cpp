@@ -6,11 +6,11 @@
 namespace {
 
 struct Arrangers {
-    std::vector<Ref<Arranger>> all;  // in the order in which they began to run: mostly parents before their children
+    std::vector<Ref<Arranger>> all;  // in order of enabling, which mostly puts parents first
     Subscription arranging = Loop().On(Phase::Layout, [this] { Run(nullptr); });
 
     void Run(const Node* tree) {
-        constexpr int mostRounds = 10;  // sizes travel up the tree, then down again; a few rounds settle it
+        constexpr int mostRounds = 10;  // sizes propagate up the tree and down again within a few passes
         if (!tree) std::erase_if(all, [](const auto& arranger) { return !arranger || !arranger->Running(); });
         bool changed = true;
         for (int round = 0; changed && round < mostRounds; ++round) {

@@ -23,6 +23,10 @@ const ComponentType* ComponentType::Find(std::string_view name) {
     return it == Known().end() ? nullptr : it->second;
 }
 
+void ComponentType::ThrowUnregistered(std::string_view name) {
+    throw std::logic_error(fmt::format("the class {} is not registered", name));
+}
+
 Component::Component() : node(component::Building::Current()) {}
 
 void Component::SetEnabled(bool value) {

@@ -1,5 +1,5 @@
-// The base of everything that gives a node looks, behaviour or input. Override the hooks that you need: only those are
-// ever called. `node` is there from the constructor on, and so are the node's children.
+// Base class of everything that gives a node its appearance, behaviour or input. The engine calls only the hooks that a
+// class overrides. `node` and its children can be used from the constructor on.
 #pragma once
 
 #include <functional>
@@ -20,7 +20,7 @@ class SortingGroup;
 class TransparencyGroup;
 class Mask;
 
-// What the engine knows about a component class.
+// Run-time description of a component class.
 struct ComponentType {
     enum Hook : uint32_t {
         Create = 1,
@@ -41,16 +41,17 @@ struct ComponentType {
     std::string_view name;
     uint32_t hooks = 0;
     enum class Part : uint8_t { None, Graphic, Canvas, SortingGroup, TransparencyGroup, Mask } drawing = Part::None;
-    Own<Component> (*make)() = nullptr;  // null when it can't be made by name
-    bool last = false;                   // made after the others that its layout puts on a node; T says LooksAround
+    Own<Component> (*make)() = nullptr;  // null if it can't be created by name
+    bool last = false;                   // created after the node's other components; set by T::LooksAround
 
-    // A layout's values: read once, applied to every copy. Null when the class takes none.
-    // what is missing is the base's
+    // Parses a layout's values once, to be applied to every instance. Missing values are taken from `base`. Null if the
+    // class has no authored values.
     std::shared_ptr<const void> (*read)(const Json&, const JsonReading&, const void* base) = nullptr;
     void (*apply)(Component&, const std::shared_ptr<const void>& authored) = nullptr;
 
-    static void Add(const ComponentType& type);  // it stays there; twice the same name stops the program's start
+    static void Add(const ComponentType& type);               // keeps the reference; a duplicate name aborts start-up
     static const ComponentType* Find(std::string_view name);  // null when unknown
+    [[noreturn]] static void ThrowUnregistered(std::string_view name);
 };
 
 class Component : public Object {
@@ -58,26 +59,26 @@ class Component : public Object {
     Node& node;
 
     bool Enabled() const { return enabled; }
-    void SetEnabled(bool value);              // stops the per-frame and input hooks, not calls of its functions
-    bool Running() const { return running; }  // enabled, on an active node
+    void SetEnabled(bool value);              // turns the per-frame and input hooks on or off
+    bool Running() const { return running; }  // enabled and on an active node
     const ComponentType& Type() const { return *type; }
-    void Show(bool on = true);  // its node, with all that is on it
+    void Show(bool on = true);  // activates or deactivates the whole node
 
-    // Calls an operation by name, as buttons and animations of a layout do. False when there is none of that name.
+    // Calls an operation by name, as a layout's buttons and animations do. Returns false if there is no such operation.
     bool Invoke(std::string_view operation, std::string_view argument = {});
     bool Has(std::string_view operation) const;
     const std::vector<class Operation*>& Operations() const { return operations; }
 
-    // Hooks. They are public here so that the engine can see which ones a class overrides; a class may hide its own.
-    virtual void OnCreate() {}      // once, when its tree is complete and its authored values are set, active or not
-    virtual void OnEnable() {}      // whenever it begins to run
+    // Hooks. They are public so that the engine can detect overrides; a subclass may make its own private.
+    virtual void OnCreate() {}      // once, even if inactive, after its tree is built and its authored values are set
+    virtual void OnEnable() {}      // whenever it starts running
     virtual void OnStart() {}       // once, before its first OnUpdate
     virtual void OnUpdate() {}      // every frame while it runs
     virtual void OnLateUpdate() {}  // after tasks and tweens
     virtual void OnDisable() {}     // whenever it stops running
-    virtual void OnDestroy() {}     // once, while everything of it is still there
+    virtual void OnDestroy() {}     // once, while it is still intact
     virtual void OnPointerDown(const PointerEvent&) {}
-    virtual void OnPointerUp(const PointerEvent&) {}  // goes to whoever got the press, wherever it ends
+    virtual void OnPointerUp(const PointerEvent&) {}  // sent to the receiver of the press, wherever it is released
     virtual void OnPointerClick(const PointerEvent&) {}
     virtual void OnPointerDrag(const PointerEvent&) {}  // every frame in which the pressed pointer moved
     virtual void OnAppPause(bool /*paused*/) {}
@@ -92,17 +93,17 @@ class Component : public Object {
     friend class Operation;
     friend class Layout;
     void OnEnd() final;
-    void Refresh();  // begins or stops running when it should
+    void Refresh();  // starts or stops running to match its state
 
     const ComponentType* type = nullptr;
-    std::shared_ptr<const void> authored;  // what its layout told it
+    std::shared_ptr<const void> authored;  // the values from its layout
     std::vector<class Operation*> operations;
     bool enabled = true;
     bool running = false;
     bool created = false;
     bool started = false;
-    bool listed = false;      // among those with an OnUpdate
-    bool listedLate = false;  // among those with an OnLateUpdate
+    bool listed = false;      // in the stage's update list
+    bool listedLate = false;  // in the stage's late-update list
 };
 
 // Makes a function callable by name from layouts and animations:
@@ -131,7 +132,8 @@ class Operation {
     }
     template <class C, class R, class... A>
     static void Apply(C& object, R (C::*method)(A...), std::string_view argument) {
-        std::tuple<std::decay_t<A>...> values{Take<std::decay_t<A>>(argument)...};  // braces: read from left to right
+        // braces force left-to-right evaluation
+        std::tuple<std::decay_t<A>...> values{Take<std::decay_t<A>>(argument)...};
         std::apply(
             [&](auto&... v) {
                 if constexpr (std::is_void_v<R>)
@@ -147,11 +149,11 @@ class Operation {
 #define OPERATION(method) \
     ::Operation method##Operation { *this, #method, &std::remove_pointer_t<decltype(this)>::method }
 
-// ---- how a class becomes known --------------------------------------------------------------------------------------
+// ---- registration ---------------------------------------------------------------------------------------------------
 
 namespace component {
 
-// A class that declares the hook itself has a member function of its own, or one that can't be seen from here.
+// An overridden hook has another member pointer type than Component's, or is inaccessible from here.
 #define HOOK_IS_INHERITED(hook) requires { requires std::same_as<decltype(&T::hook), decltype(&Component::hook)>; }
 template <class T>
 constexpr uint32_t HooksOf() {
@@ -189,7 +191,7 @@ const ComponentType& TypeOfComponent() {
             t.read = [](const Json& json, const JsonReading& reading, const void* base) -> std::shared_ptr<const void> {
                 auto values = base ? std::make_shared<Authored>(*static_cast<const Authored*>(base))
                                    : std::make_shared<Authored>();
-                // the class reads it by itself
+                // The class parses the JSON itself.
                 if constexpr (std::same_as<Authored, Json>)
                     *values = values->With(json);
                 else
@@ -198,7 +200,7 @@ const ComponentType& TypeOfComponent() {
             };
             t.apply = [](Component& component, const std::shared_ptr<const void>& authored) {
                 auto values = std::static_pointer_cast<const Authored>(authored);
-                // to keep them
+                // The class keeps the shared values.
                 if constexpr (requires(T& t) { t.Apply(values); })
                     static_cast<T&>(component).Apply(std::move(values));
                 else
@@ -210,13 +212,24 @@ const ComponentType& TypeOfComponent() {
     return type;
 }
 
+// The type of a class with a REGISTER_COMPONENT, else null. Unlike TypeOfComponent, it doesn't make every file that
+// names the class compile its constructor and the reader of its layout values again.
+template <class T>
+inline const ComponentType* registered = nullptr;
+
+template <class T>
+const ComponentType& RegisteredType() {
+    if (!registered<T>) ComponentType::ThrowUnregistered(NameOf<T>());
+    return *registered<T>;
+}
+
 template <class T>
 struct Registration {
-    Registration() { ComponentType::Add(TypeOfComponent<T>()); }
+    Registration() { ComponentType::Add(*(registered<T> = &TypeOfComponent<T>())); }
 };
 
 }  // namespace component
 
-// In the class's .cpp: layouts may name it. A class with a record `Authored` and a function `Apply(const Authored&)`
-// takes its values from the layout: "Image": {"picture": "ui/panel"}.
+// Put this in the class's .cpp so that layouts can name it. A class with a record `Authored` and a function
+// `Apply(const Authored&)` takes its values from the layout: "Image": {"picture": "ui/panel"}.
 #define REGISTER_COMPONENT(Class) static const ::component::Registration<Class> Class##Registration

@@ -87,7 +87,7 @@ struct Parser {
         if (!json.Is(Json::Kind::Object)) Fail(json, "expected a node");
         auto node = std::make_shared<LayoutNode>();
         node->where = fmt::format("{}:{}", source, json.line);
-        Json place = json;  // what remains after the known keys are its plain values
+        Json place = json;  // the keys left over are the node's own properties
         place.names.clear();
         place.items.clear();
         changes |= json.Find("use") != nullptr;
@@ -204,7 +204,7 @@ Own<Node> Layout::BuildNode(const std::shared_ptr<const LayoutNode>& spec) {
         for (const auto& child : values->children) changed->AddChild(BuildNode(child));
         AddParts(*changed, *values);
     }
-    AddParts(*node, *spec);  // last: a component finds its children in its constructor
+    AddParts(*node, *spec);  // last, because components look up children in their constructors
     return node;
 }
 

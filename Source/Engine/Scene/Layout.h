@@ -1,5 +1,5 @@
-// A tree of nodes as people write it: a screen, a unit, an effect, a map. Read and checked once, built any number of
-// times.
+// A node tree authored in JSON (a prefab): a screen, a unit, an effect, a map. It is parsed and checked once, and can
+// be instantiated any number of times.
 //
 //     { "name": "panel", "anchor": "top", "at": [0, -40], "size": [900, 600],
 //       "Image": {"picture": "ui/panel"},                            a capital letter: a component and its values
@@ -8,7 +8,7 @@
 //         {"name": "items", "use": "UI/Views/ItemView", "repeat": 10,     another layout, ten times
 //          "changes": {"icon/frame": {"active": false}}} ] }              and what is different inside it
 //
-// docs/layouts.md lists every key. Mistakes name the file and the line.
+// docs/layouts.md lists every key. Errors name the file and the line.
 #pragma once
 
 #include <functional>
@@ -22,17 +22,17 @@
 #include "Engine/Geometry.h"
 #include "Engine/Scene/Node.h"
 
-struct LayoutAnchor {  // which part of the parent's rectangle a node is tied to
+struct LayoutAnchor {  // the part of the parent's rectangle that a node is anchored to
     Vec2 min{0.5f, 0.5f}, max{0.5f, 0.5f};
     // "center", "top", "bottom-left", "fill", "fill-top", "fill-middle", "fill-left" ...
     bool Parse(std::string_view text);
 };
 
-struct LayoutPlace {  // the plain values of a node; what is missing stays as it is
+struct LayoutPlace {  // a node's own properties; absent ones are left unchanged
     std::optional<std::string> name, tag, layer;
     std::optional<bool> active, ignoreLayout;
     std::optional<LayoutAnchor> anchor;
-    std::optional<Vec2> pivot;  // of itself; where the anchor is a point, the same point unless given
+    std::optional<Vec2> pivot;  // defaults to the anchor if that is a point
     std::optional<Vec2> at, size;
     std::optional<std::array<float, 4>> margin;  // left, top, right, bottom, from the edges of a "fill" anchor
     std::optional<std::variant<float, Vec2>> scale;
@@ -45,8 +45,8 @@ struct LayoutNode {
     struct Part {
         const ComponentType* type;
         std::shared_ptr<const void> authored;
-        std::shared_ptr<const Json> json;                     // of those that change what a used layout has
-        mutable std::shared_ptr<const void> base, changed{};  // its values there, and with this change
+        std::shared_ptr<const Json> json;                     // set if it overrides a component of a used layout
+        mutable std::shared_ptr<const void> base, changed{};  // the used layout's values, without and with the override
     };
     struct Change;
 
@@ -67,17 +67,17 @@ class Layout {
     static constexpr std::string_view Endings[] = {".json"};
     static std::shared_ptr<Layout> Decode(std::string_view text, std::string_view address);
 
-    // Layouts that no file holds: by address, as the text of a file; empty when there is none either.
+    // Generates a layout that has no file, through the function given to SetAuthor, which returns its JSON or "".
     static std::shared_ptr<Layout> WithoutFile(std::string_view address);
     static void SetAuthor(std::function<std::string(std::string_view address)> write);
 
     Node& Build(Node& parent, bool active = true) const;
     const LayoutNode& Root() const { return *root; }
 
-    // Another node like this one, built anew from its layout, next to it: as active and placed as the original is now.
+    // Instantiates the original's layout again under `parent`, with the original's current placement and active state.
     static Node& Copy(const Node& original, Node& parent);
 
-    // "repeat": "Relic" asks here how many that is.
+    // Sets the function that resolves named counts such as "repeat": "Relic".
     static void SetCounter(std::function<int(std::string_view)> count);
 
   private:
@@ -86,5 +86,5 @@ class Layout {
     std::shared_ptr<const LayoutNode> root;
 };
 
-// A template by address, built below the parent; null and a log line when there is none.
+// Instantiates the layout at this address under `parent`. Logs an error and returns null if there is none.
 Node* Build(std::string_view address, Node& parent);

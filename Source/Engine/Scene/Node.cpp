@@ -58,7 +58,7 @@ void Node::Created() {
     built = true;
     for (size_t i = 0; i < components.size(); ++i) {
         Component& component = *components[i];
-        if (component.created) continue;  // added by another one's hook just now
+        if (component.created) continue;  // just added by another component's hook
         component.created = true;
         if (component.type->hooks & ComponentType::Create)
             Log::Guard(component.type->name, [&] { component.OnCreate(); });
@@ -66,7 +66,7 @@ void Node::Created() {
     for (size_t i = 0; i < children.size(); ++i) children[i]->Created();
 }
 
-// ---- life -----------------------------------------------------------------------------------------------------------
+// ---- lifetime -------------------------------------------------------------------------------------------------------
 
 void Node::Destroy() {
     if (!Alive()) return;
@@ -97,7 +97,7 @@ std::vector<Ref<Node>> Node::Children() const {
 
 Own<Node> Node::TakeChild(Node& child) {
     auto it = std::ranges::find(children, &child, &Own<Node>::Get);
-    if (it == children.end()) return {};  // all are ending just now, and one has asked for the end of a later one
+    if (it == children.end()) return {};  // all children are being destroyed, and one has destroyed a later one
     Own<Node> taken = std::move(*it);
     ++family;
     children.erase(it);
@@ -120,7 +120,7 @@ Node& Node::AddChild(Own<Node> tree) {
 void Node::SetParent(Node& newParent, Keep keep) {
     if (&newParent == parent) return;
     if (!parent || newParent.IsBelow(*this))
-        throw std::logic_error("a node can't stand below itself, nor a root below another");
+        throw std::logic_error("can't parent a node to its own subtree, or reparent a root");
     Affine before = World();
     float depthBefore = WorldPosition().z;
     Own<Node> me = parent->TakeChild(*this);
@@ -189,7 +189,7 @@ void Node::SetActive(bool value) {
 }
 
 void Node::ActivityChanged() {
-    // Called when this node's own flag or its parent changed. Components may change the tree while they hear of it.
+    // Called when this node's flag or its parent has changed. The components' hooks may modify the tree.
     activeAbove = parent ? parent->Active() : activeAbove;
     Ref<Node> self = *this;
     for (size_t i = 0; self && i < components.size(); ++i) components[i]->Refresh();
@@ -198,16 +198,16 @@ void Node::ActivityChanged() {
     }
 }
 
-// ---- placement ------------------------------------------------------------------------------------------------------
+// ---- transform ------------------------------------------------------------------------------------------------------
 
 void Node::Moved() {
     ++version;
-    if (!placed) return;  // then nothing below was placed since either
+    if (!placed) return;  // then no descendant has a cached transform either
     placed = false;
     for (const auto& child : children) child->Moved();
 }
 
-// The point between the anchors from which a framed node's position counts, in the parent's local space.
+// The point between the anchors that a framed node's position is relative to, in the parent's local space.
 static Vec2 AnchorPoint(const Node::Frame& frame, const Node* parent) {
     if (!parent || !parent->HasFrame()) return {0, 0};
     Rect area = parent->LocalRect();

@@ -1,6 +1,6 @@
-// A thing on the stage: a place in a tree, with a position and components. Nodes carry no behaviour of their own.
-// Every node can have a rectangle (a size, and anchors that tie it to its parent's rectangle); user interfaces are
-// built from those, the battlefield mostly does without.
+// A node of the scene graph, with a transform and components. Nodes have no behaviour of their own.
+// A node can also have a rectangle (a size, and anchors in its parent's rectangle). The UI is built from those; the
+// battlefield mostly does without.
 #pragma once
 
 #include <span>
@@ -11,12 +11,12 @@
 #include "Engine/Geometry.h"
 #include "Engine/Scene/Component.h"
 
-enum class Keep { Local, World };  // which placement stays when the parent changes
+enum class Keep { Local, World };  // which transform is preserved when the parent changes
 
 class Node final : public Object {
   public:
     explicit Node(std::string name = {}) : name(std::move(name)) {}
-    void Destroy();  // gone at once for everybody; its memory follows later
+    void Destroy();  // every Ref becomes null at once; the memory is freed later
 
     std::string name;
     std::string tag;
@@ -27,7 +27,7 @@ class Node final : public Object {
     Node* Parent() const { return parent; }
     size_t ChildCount() const { return children.size(); }
     Node& Child(size_t index) const { return *children.at(index); }
-    std::vector<Ref<Node>> Children() const;  // a copy: children may come and go while it is walked
+    std::vector<Ref<Node>> Children() const;  // a copy, so that children may be added or removed during iteration
     Node& AddChild(std::string name);
     Node& AddChild(Own<Node> tree);
     void SetParent(Node& parent, Keep keep = Keep::World);
@@ -35,32 +35,32 @@ class Node final : public Object {
     void SetSiblingIndex(size_t index);
     void ToFront() { SetSiblingIndex(SIZE_MAX); }
     void DestroyChildren();
-    // changes whenever children come, go, change places, appear or disappear
+    // A counter that changes whenever a child is added, removed, reordered, activated or deactivated.
     uint32_t Family() const { return family; }
-    Node* Find(std::string_view path) const;       // "ButtonRoot/Icon", children only; null when there is none
-    Node* FindBelow(std::string_view name) const;  // anywhere below, the nearest level first
-    bool IsBelow(const Node& other) const;         // itself included
+    Node* Find(std::string_view path) const;       // "ButtonRoot/Icon", starting at a direct child; null if absent
+    Node* FindBelow(std::string_view name) const;  // any descendant, breadth first
+    bool IsBelow(const Node& other) const;         // also true for the node itself
 
     // ---- activity
     bool ActiveSelf() const { return active; }
-    bool Active() const { return activeAbove && active; }  // it and all above it
+    bool Active() const { return activeAbove && active; }  // it and all its ancestors are active
     void SetActive(bool value);
-    void Show(bool on = true) { SetActive(on); }  // as one says it of a widget
+    void Show(bool on = true) { SetActive(on); }  // the same call as on widgets
 
     // ---- components
     template <class T, class... A>
     T& Add(A&&... args);
     template <class T>
-    T* Get() const;  // of this class, a derived one, or an interface; null when there is none
+    T* Get() const;  // of this class, a subclass or an interface; null if absent
     template <class T>
     T& GetOrAdd() {
         T* found = Get<T>();
         return found ? *found : Add<T>();
     }
     template <class T>
-    T* GetBelow() const;  // on it or below, parents before their children; inactive ones too
+    T* GetBelow() const;  // on this node or a descendant, depth first, including inactive ones
     template <class T>
-    T* GetAbove() const;  // on it or the nearest node above
+    T* GetAbove() const;  // on this node or the nearest ancestor
     template <class T>
     std::vector<T*> GetAllBelow() const;
     Component& Add(const ComponentType& type);
@@ -68,7 +68,7 @@ class Node final : public Object {
     void Remove(Component& component);
     const std::vector<Own<Component>>& Components() const { return components; }
 
-    // ---- placement; of a node with a rectangle the position is that of its pivot
+    // ---- transform; a node with a rectangle is positioned by its pivot
     Vec3 Position() const;
     void SetPosition(Vec3 local);
     void SetPosition(Vec2 local) { SetPosition(Vec3(local, depth)); }
@@ -77,10 +77,10 @@ class Node final : public Object {
     Vec2 Scale() const { return scale; }
     void SetScale(Vec2 value);
     void SetScale(float value) { SetScale(Vec2(value, value)); }
-    // a further scale about the middle of its rectangle, for looks that must leave Scale() alone
+    // An extra scale about the rectangle's centre, for effects that must not touch Scale().
     void SetSwell(float value);
 
-    const Affine& World() const;  // from local points to the world
+    const Affine& World() const;  // local to world
     Vec3 WorldPosition() const;
     void SetWorldPosition(Vec3 position);
     void SetWorldPosition(Vec2 position) { SetWorldPosition(Vec3(position, WorldPosition().z)); }
@@ -90,9 +90,9 @@ class Node final : public Object {
 
     // ---- the rectangle
     struct Frame {
-        Vec2 anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f};  // parts of the parent's rectangle
+        Vec2 anchorMin{0.5f, 0.5f}, anchorMax{0.5f, 0.5f};  // fractions of the parent's rectangle
         Vec2 pivot{0.5f, 0.5f};
-        Vec2 position{0, 0};  // of the pivot, from its place between the anchors
+        Vec2 position{0, 0};  // of the pivot, relative to the anchors
         Vec2 size{0, 0};      // added to the distance between the anchors
     };
     bool HasFrame() const { return framed; }
@@ -100,16 +100,16 @@ class Node final : public Object {
     void SetFrame(const Frame& value);
     Vec2 AnchoredPosition() const { return frame.position; }
     void SetAnchoredPosition(Vec2 position);
-    Vec2 Size() const;        // as it stands now, whatever the anchors
-    void SetSize(Vec2 size);  // keeps the anchors and changes what they add
+    Vec2 Size() const;        // the actual size, whatever the anchors
+    void SetSize(Vec2 size);  // sets the actual size and keeps the anchors
     void SetWidth(float width) { SetSize({width, Size().y}); }
     void SetHeight(float height) { SetSize({Size().x, height}); }
     Rect LocalRect() const { return {-frame.pivot * Size(), Size()}; }
     Vec2 WorldCenter() const { return World().Apply(LocalRect().Center()); }
 
-    std::shared_ptr<const struct LayoutNode> source;  // how it was built, if from a layout
+    std::shared_ptr<const struct LayoutNode> source;  // the layout node that it was built from, if any
 
-    uint32_t Version() const { return version; }  // changes whenever the node's world placement or size may have
+    uint32_t Version() const { return version; }  // changes whenever the world transform or size may have changed
 
   private:
     friend class Stage;
@@ -117,7 +117,7 @@ class Node final : public Object {
     void OnEnd() override;
     void Attach(Own<Component> component, const ComponentType& type);
     Own<Node> TakeChild(Node& child);
-    void Created();  // the creation hooks of a finished tree
+    void Created();  // runs OnCreate for a finished tree
     void ActivityChanged();
     void Moved();
 
@@ -126,8 +126,8 @@ class Node final : public Object {
     std::vector<Own<Component>> components;
     uint32_t family = 0;
     bool active = true;
-    bool activeAbove = false;  // stands on the stage, below active nodes only
-    bool built = false;        // the creation hooks have run, or run as components are added
+    bool activeAbove = false;  // attached to the stage, with all ancestors active
+    bool built = false;        // OnCreate has run; components added from now on get it at once
 
     float depth = 0;
     float rotation = 0;

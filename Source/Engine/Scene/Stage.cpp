@@ -35,7 +35,7 @@ Task<bool> Stage::Load(std::string address, Mode mode) {
     if (mode == Mode::Replace) ended = std::exchange(scenes, {});
     scenes.push_back({name, NewRoot(name)});
     activeScene = scenes.size() - 1;
-    ended.clear();  // its hooks find the new scene, still empty
+    ended.clear();  // the old scene's hooks see the new, still empty scene
     layout->Build(*scenes.back().root);
     co_return true;
 }
@@ -87,7 +87,7 @@ void Stage::Begin(Component& component) {
         updatingLate.push_back(component);
 }
 
-// Calls the hook on everything that still runs, and forgets the rest. What begins meanwhile waits for the next frame.
+// Calls the hook on the running components and drops the rest. Components enabled meanwhile wait for the next frame.
 void Stage::ForEach(std::vector<Ref<Component>>& list, void (Component::*hook)(), bool Component::* listed) {
     size_t count = list.size(), kept = 0;
     for (size_t i = 0; i < count; ++i) {
@@ -114,7 +114,7 @@ void Stage::Update() {
 
 void Stage::LateUpdate() { ForEach(updatingLate, &Component::OnLateUpdate, &Component::listedLate); }
 
-void Stage::Tell(uint32_t hook, void (Component::*call)(bool), bool value) {
+void Stage::Broadcast(uint32_t hook, void (Component::*call)(bool), bool value) {
     std::vector<Ref<Component>> listeners;
     for (Component* component : FindAll<Component>()) {
         if (component->running && (component->type->hooks & hook)) listeners.emplace_back(component);
@@ -124,5 +124,5 @@ void Stage::Tell(uint32_t hook, void (Component::*call)(bool), bool value) {
     }
 }
 
-void Stage::AppPause(bool paused) { Tell(ComponentType::AppPause, &Component::OnAppPause, paused); }
-void Stage::AppFocus(bool focused) { Tell(ComponentType::AppFocus, &Component::OnAppFocus, focused); }
+void Stage::AppPause(bool paused) { Broadcast(ComponentType::AppPause, &Component::OnAppPause, paused); }
+void Stage::AppFocus(bool focused) { Broadcast(ComponentType::AppFocus, &Component::OnAppFocus, focused); }

@@ -1,5 +1,5 @@
-// Everything that is live: the loaded scenes with their nodes, and what survives scene changes.
-// It runs the per-frame hooks of components, in the order in which they began to run.
+// The root of the scene graph: the loaded scenes, and the nodes that survive scene changes.
+// It runs the per-frame hooks of components in the order in which they were enabled.
 #pragma once
 
 #include <string>
@@ -18,19 +18,19 @@ class Stage {
 
     // ---- scenes; a scene is a layout, and its name is the last part of the layout's address
     enum class Mode { Replace, Add };
-    Task<bool> Load(std::string address, Mode mode = Mode::Replace);  // false and a log line when there is none
+    Task<bool> Load(std::string address, Mode mode = Mode::Replace);  // logs an error and gives false if it is missing
     bool Unload(std::string_view name);
     std::vector<std::string> Loaded() const;
     std::string ActiveScene() const;
     bool SetActiveScene(std::string_view name);
 
-    Node& Root();        // of the active scene: where new nodes go
-    Node& Persistent();  // what is below it survives scene changes
+    Node& Root();        // the active scene's root, the default parent of new nodes
+    Node& Persistent();  // its descendants survive scene changes
     std::vector<Node*> Roots() const;
 
-    Ref<Camera> MainCamera;  // the last enabled camera that calls itself main
+    Ref<Camera> MainCamera;  // the most recently enabled camera with `main` set
 
-    // ---- look-ups over everything live, inactive nodes included, in tree order
+    // ---- searches over all scenes, inactive nodes included, in tree order
     template <class T>
     T* Find() {
         auto all = FindAll<T>();
@@ -39,7 +39,7 @@ class Stage {
     template <class T>
     std::vector<T*> FindAll(std::string_view layer = {});
 
-    // The device tells the program that it was put aside, or came to the front.
+    // Called when the application goes to the background or comes back, and when it loses or gains the focus.
     void AppPause(bool paused);
     void AppFocus(bool focused);
 
@@ -54,7 +54,7 @@ class Stage {
     void Update();
     void LateUpdate();
     void ForEach(std::vector<Ref<Component>>& list, void (Component::*hook)(), bool Component::* listed);
-    void Tell(uint32_t hook, void (Component::*call)(bool), bool value);
+    void Broadcast(uint32_t hook, void (Component::*call)(bool), bool value);
     Own<Node> NewRoot(std::string name);
 
     std::vector<Scene> scenes;

@@ -15,7 +15,7 @@ REGISTER_COMPONENT(AudioSource);
 namespace {
 
 template <class T>
-T Read(std::string_view bytes, size_t at) {  // both formats are little-endian, as every machine that we run on
+T Read(std::string_view bytes, size_t at) {  // both formats are little-endian, like all supported machines
     T value{};
     if (at + sizeof value > bytes.size()) throw std::runtime_error("the file is cut off");
     std::memcpy(&value, bytes.data() + at, sizeof value);
@@ -32,7 +32,7 @@ double WaveLength(std::string_view file) {
             return std::min<double>(size, static_cast<double>(file.size() - at - 8)) / bytesPerSecond;
         at += 8 + size + size % 2;
     }
-    throw std::runtime_error("no sound in it");
+    throw std::runtime_error("no audio data");
 }
 
 double VorbisLength(std::string_view file) {
@@ -41,7 +41,7 @@ double VorbisLength(std::string_view file) {
     if (start == std::string_view::npos) throw std::runtime_error("not a Vorbis file");
     auto rate = Read<uint32_t>(file, start + header.size() + 5);
     auto samples = Read<int64_t>(file, lastPage + 6);
-    if (rate == 0 || samples < 0) throw std::runtime_error("no sound in it");
+    if (rate == 0 || samples < 0) throw std::runtime_error("no audio data");
     return static_cast<double>(samples) / rate;
 }
 
@@ -142,7 +142,7 @@ Sound::~Sound() {
 
 bool Sound::Open() {
     if (open) return true;
-    constexpr int NoChanges = 0;  // a device with another rate gets the mix converted, so that loading needn't do it
+    constexpr int NoChanges = 0;  // SDL converts the mix for other devices, so clips need no resampling
     open = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 &&
            Mix_OpenAudioDevice(44100, MIX_DEFAULT_FORMAT, 2, 1024, nullptr, NoChanges) == 0;
     if (open)
@@ -164,10 +164,10 @@ void Sound::Unpack(SoundClip& clip) {
 }
 
 Task<std::vector<std::shared_ptr<SoundClip>>> Sound::LoadGroup(std::string folder) {
-    constexpr size_t BytesPerFrame = 2'000'000;  // a piece of music is more, and so the last of its frame
+    constexpr size_t BytesPerFrame = 2'000'000;  // a music track exceeds this, and so ends its frame's work
     Assets& assets = Service<Assets>();
     std::vector<std::shared_ptr<SoundClip>> clips;
-    std::vector<std::pair<std::string, Samples>> work;  // copies, as somebody may play a clip meanwhile
+    std::vector<std::pair<std::string, Samples>> work;  // copies, because a clip may be played meanwhile
     size_t read = 0;
     for (const std::string& address : assets.List<SoundClip>(folder)) {
         if (read > BytesPerFrame) {
@@ -199,7 +199,7 @@ void Sound::Start(AudioSource& source) {
     Unpack(*source.clip);
     if (!source.clip->samples) return;
     int channel = Mix_PlayChannel(-1, source.clip->samples.get(), source.loop ? -1 : 0);
-    if (channel < 0) return;  // all are busy: nobody would hear one more
+    if (channel < 0) return;  // all channels are busy; the sound is dropped
     Channel& taken = channels.at(static_cast<size_t>(channel));
     if (taken.owner) taken.owner->channel = -1;
     taken = {&source, source.clip};
@@ -209,7 +209,7 @@ void Sound::Start(AudioSource& source) {
 
 void Sound::Halt(AudioSource& source) {
     if (source.channel < 0) return;
-    constexpr int FadeMs = 250;  // a cut would click
+    constexpr int FadeMs = 250;  // an abrupt stop would click
     if (Mix_Paused(source.channel) || !Mix_FadeOutChannel(source.channel, FadeMs)) Mix_HaltChannel(source.channel);
     channels.at(static_cast<size_t>(source.channel)).owner = nullptr;
     source.channel = -1;

@@ -1,7 +1,6 @@
-// Sound: clips by address, the sources that play them, and the device.
-// Until Open() has found a device, and wherever a clip is missing, everything goes on as usual and is merely silent:
-// how long a source plays is counted on the main loop's real clock. The game's rules for sounds and music stand on top
-// of this.
+// Audio: clips, the sources that play them, and the output device. SoundController builds the game's sound on it.
+// Without a device or a clip everything behaves as usual but is silent, because playing time is measured on the main
+// loop's real clock.
 #pragma once
 
 #include <string>
@@ -28,7 +27,7 @@ class SoundClip {
   private:
     friend class Sound;
     std::string name;
-    std::string file;  // until it is unpacked
+    std::string file;  // the encoded bytes, until they are decoded
     RealSeconds length;
     Samples samples;
 };
@@ -36,12 +35,12 @@ class SoundClip {
 class AudioSource : public Component {
   public:
     const std::shared_ptr<SoundClip>& Clip() const { return clip; }
-    void SetClip(std::shared_ptr<SoundClip> value);  // stops another one
+    void SetClip(std::shared_ptr<SoundClip> value);  // stops playback if the clip differs
     bool loop = false;
 
-    void Play();  // from the beginning, or on from where it was paused
+    void Play();  // from the start, or resumes after Pause
     void Pause();
-    void Stop();  // dies away in a moment. Also happens when its node is put aside
+    void Stop();  // fades out quickly; also happens when the node is deactivated
     bool Playing() const;
 
     float Volume() const { return volume; }
@@ -49,7 +48,7 @@ class AudioSource : public Component {
     bool Muted() const { return muted; }
     void SetMuted(bool value);
 
-    // Moves the volume there and ends. It also ends when another fade or SetVolume() takes over.
+    // Fades the volume. The task also ends early if another Fade() or SetVolume() takes over.
     Task<> Fade(float to, RealSeconds duration);
 
   private:
@@ -62,21 +61,21 @@ class AudioSource : public Component {
     float volume = 1;
     bool muted = false;
     bool running = false;
-    RealSeconds since;   // it began then, or would have without pauses
-    RealSeconds paused;  // how far it was when it was paused
+    RealSeconds since;   // the start time, adjusted for pauses
+    RealSeconds paused;  // the position at which it was paused
     uint32_t fades = 0;
-    int channel = -1;  // of the device, while it is heard there
+    int channel = -1;  // the mixer channel while it is audible
 };
 
 class Sound {
   public:
     ~Sound();
-    bool Open();                  // false when there is no device
-    void SetVolume(float value);  // of everything, 0 to 1
+    bool Open();                  // false if there is no audio device
+    void SetVolume(float value);  // master volume, 0 to 1
 
-    // All clips below a folder: "Sound/Lobby". They are unpacked without holding up the frames.
+    // Loads all clips in a folder such as "Sound/Lobby". Decoding is spread over several frames.
     Task<std::vector<std::shared_ptr<SoundClip>>> LoadGroup(std::string folder);
-    std::vector<AudioSource*> Sources() const { return sources; }  // all that are active
+    std::vector<AudioSource*> Sources() const { return sources; }  // the enabled sources
 
   private:
     friend class AudioSource;
@@ -87,8 +86,8 @@ class Sound {
     bool open = false;
     std::vector<AudioSource*> sources;
     struct Channel {
-        AudioSource* owner = nullptr;     // who was given it last
-        std::shared_ptr<SoundClip> clip;  // kept while it dies away
+        AudioSource* owner = nullptr;     // the last source that used it
+        std::shared_ptr<SoundClip> clip;  // kept alive during the fade-out
     };
     std::vector<Channel> channels;
 };

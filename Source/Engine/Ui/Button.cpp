@@ -26,7 +26,7 @@ void Button::OnPointerDown(const PointerEvent&) {
 }
 
 void Button::OnPointerUp(const PointerEvent&) {
-    node.SetSwell(1);  // so that a finger on its edge is still on it
+    node.SetSwell(1);  // so that a release near the edge still hits it
     if (std::exchange(down, false)) released();
 }
 

@@ -1,4 +1,4 @@
-// Something to tap. It gives way a little under the finger.
+// A button. It shrinks a little while it is pressed.
 //     buyButton.clicked.Add({this, &ShopView::OnBuy});
 //     co_await buyButton.NextClick();
 // If a tap starts a Task<> handler, further taps are ignored until it has finished, so a double tap can't buy twice.
@@ -11,17 +11,17 @@ class Button : public Component {
   public:
     struct Authored {
         Wire click;
-        bool sinks = true;  // gives way when it is pressed
+        bool sinks = true;  // shrinks while pressed
     };
     void Apply(const Authored& authored) { click = authored.click, sinks = authored.sinks; }
 
-    Event<> clicked;            // in the order in which they came, after what the layout names
-    Event<> pressed, released;  // released also when the finger has wandered off
+    Event<> clicked;            // raised after the layout's `click` call
+    Event<> pressed, released;  // `released` is raised even if the pointer has left the button
     Wire click;
     bool sinks = true;
 
-    void Click();        // as if it had been tapped
-    Task<> NextClick();  // comes after all others have been told; cancelled when the button ends
+    void Click();        // simulates a tap
+    Task<> NextClick();  // resumes after all listeners; cancelled when the button is destroyed
 
     void OnCreate() override;
     void OnUpdate() override;
@@ -35,5 +35,5 @@ class Button : public Component {
     Completion<> next;
     Task<> handler;  // The task that the last tap started, if any.
     bool down = false;
-    float depth = 0;  // how far it has given way, 0 to 1
+    float depth = 0;  // progress of the press animation, 0 to 1
 };

@@ -23,7 +23,7 @@ void Image::Load(std::string_view address) {
     if (!address.empty()) picture = LoadPicture(address);
 }
 
-// The part of the rectangle that lies within a clockwise turn from above, as a fan around its centre.
+// Draws a clockwise sector of the rectangle, starting at the top, as a triangle fan.
 static void DrawRadial(Painter& painter, const Picture* picture, const Rect& area, const Color& color, float amount) {
     std::vector<Painter::Vertex> vertices;
     std::vector<int> order;
@@ -72,7 +72,7 @@ void Image::Draw(Painter& painter) {
     painter.Draw(*picture->texture, from, visible, color);
 }
 
-// ---- ahead of time --------------------------------------------------------------------------------------------------
+// ---- preloading -----------------------------------------------------------------------------------------------------
 
 static void Gather(const LayoutNode& node, std::vector<std::string_view>& pictures) {
     for (const LayoutNode::Part& part : node.parts) {
@@ -85,7 +85,7 @@ static void Gather(const LayoutNode& node, std::vector<std::string_view>& pictur
 }
 
 Task<> LoadPictures(std::string address) {
-    constexpr float Enough = 200'000;  // pixels of a frame; those that are painted take longest
+    constexpr float Enough = 200'000;  // pixels per frame; recipes take the longest
     auto layout = co_await Service<Assets>().LoadAsync<Layout>(std::move(address));
     if (!layout) co_return;
     std::vector<std::string_view> pictures;

@@ -6,7 +6,7 @@
 
 class Image : public Graphic {
   public:
-    // Which way a part of it is shown: from the left, from below, or clockwise from above.
+    // The direction in which a partial image is filled: from the left, from the bottom, or clockwise from the top.
     enum class Fill : uint8_t { All, Horizontal, Vertical, Radial };
     struct Authored {
         std::string picture;
@@ -18,16 +18,16 @@ class Image : public Graphic {
     };
     void Apply(const Authored& authored);
 
-    void Load(std::string_view address);  // shows that picture; nothing at all without an address
+    void Load(std::string_view address);  // an empty address shows nothing
 
-    std::shared_ptr<Picture> picture;  // none: a plain colour
+    std::shared_ptr<Picture> picture;  // null draws a plain colour
     Fill fill = Fill::All;
-    float amount = 1;  // how much of it is shown, 0 to 1
+    float amount = 1;  // the filled fraction, 0 to 1
     bool keepAspect = false;
 
     void Draw(Painter& painter) override;
     Vec2 PreferredSize() const override { return picture ? picture->Size() : node.Size(); }
 };
 
-// Loads the pictures of a layout, a few in each frame, so that building it afterwards holds nothing up.
+// Preloads a layout's pictures, a few per frame, so that instantiating it later causes no hitch.
 Task<> LoadPictures(std::string layout);

@@ -1,4 +1,4 @@
-// Keys that were pressed, for everybody; and what is typed, for the text input that has the focus.
+// Keyboard input: key presses for any code that polls them, and typed text for the focused text input.
 #pragma once
 
 #include <string>
@@ -13,7 +13,7 @@ class TextInput;
 class Keyboard {
   public:
     enum class Key : uint8_t {
-        Back,  // of a phone; Escape elsewhere
+        Back,  // the phone's back key, or Escape
         Enter,
         Backspace,
         Delete,
@@ -30,17 +30,17 @@ class Keyboard {
     };
     Keyboard();
 
-    // in this frame
+    // Whether the key was pressed in this frame.
     bool WentDown(Key key) const { return frame == Loop().Frame() && (down >> static_cast<int>(key) & 1); }
 
-    const Ref<TextInput>& Focused() const { return focused; }  // it takes all keys while it is there
-    void Focus(TextInput* input);                              // null: nobody
-    void ShowInputAt(const Rect& caret) const;                 // in pixels: where the device's input method may open
+    const Ref<TextInput>& Focused() const { return focused; }  // it receives all keys
+    void Focus(TextInput* input);                              // null clears the focus
+    void ShowInputAt(const Rect& caret) const;                 // tells the input method where the caret is, in pixels
 
-    // ---- what the device or a test does; it happens in the next frame
+    // ---- input from the device or a test; it takes effect in the next frame
     void Press(Key key, bool selecting = false) { steps.push_back(Stroke{key, selecting}); }
     void Type(std::string text) { steps.push_back(std::move(text)); }
-    // an unfinished word of an input method
+    // The uncommitted text of an input method.
     void Compose(std::string text) { steps.push_back(Composition{std::move(text)}); }
 
   private:

@@ -12,14 +12,14 @@
 REGISTER_COMPONENT(Label);
 
 namespace {
-// Whether there may be letters with colours of their own. It need not be exact: such a text is only shared less.
+// Whether the text may contain colour emoji. A false positive only means that its texture is shared less.
 bool MayHoldEmoji(std::string_view text) {
     for (size_t i = 0; i + 2 < text.size(); ++i) {
         auto byte = [&](size_t at) { return static_cast<uint8_t>(text[at]); };
         if (byte(i) >= 0xF0) return true;                                                // from U+10000 on
         if (byte(i) == 0xE2 && byte(i + 1) >= 0x80 && byte(i + 2) >= 0xBC) return true;  // some of U+203C to U+2BFF
         if (byte(i) == 0xE2 && byte(i + 1) > 0x80) return true;                          // the rest
-        if (byte(i) == 0xEF && byte(i + 1) == 0xB8 && byte(i + 2) == 0x8F) return true;  // "show it as a picture"
+        if (byte(i) == 0xEF && byte(i + 1) == 0xB8 && byte(i + 2) == 0x8F) return true;  // the emoji variation selector
     }
     return false;
 }
@@ -79,15 +79,15 @@ void Label::SetText(std::string value, bool withMarkup) {
     block = nullptr;
 }
 
-// ---- where the letters stand ----------------------------------------------------------------------------------------
+// ---- text layout ----------------------------------------------------------------------------------------------------
 
 const TextBlock& Label::Block() const {
     Setting now{{.size = size, .bold = bold, .align = align, .width = {}, .height = {}}, {}};
-    if (wrap || fit != Fit::Overflow) now.room = node.Size();
-    if (wrap || fit == Fit::Cut) now.style.width = now.room.x;
+    if (wrap || fit != Fit::Overflow) now.available = node.Size();
+    if (wrap || fit == Fit::Cut) now.style.width = now.available.x;
     if (fit == Fit::Cut) {
         now.style.cut = true;
-        if (wrap) now.style.height = now.room.y;
+        if (wrap) now.style.height = now.available.y;
     }
     if (block && now == setting) return *block;
 
@@ -97,9 +97,9 @@ const TextBlock& Label::Block() const {
     wholeSize = block->Size();
     if (fit != Fit::Shrink) return *block;
     constexpr float smallest = 0.4f;
-    auto fits = [&] { return block->Size().x <= now.room.x + 0.5f && block->Size().y <= now.room.y + 0.5f; };
+    auto fits = [&] { return block->Size().x <= now.available.x + 0.5f && block->Size().y <= now.available.y + 0.5f; };
     for (float part = 1; part > smallest && !fits();) {
-        Vec2 over = now.room / glm::max(block->Size(), Vec2(1));
+        Vec2 over = now.available / glm::max(block->Size(), Vec2(1));
         part *= wrap ? 0.93f : std::min(0.99f, std::min(over.x, over.y));
         TextStyle smaller = now.style;
         smaller.size = size * std::max(part, smallest);
@@ -109,11 +109,11 @@ const TextBlock& Label::Block() const {
 }
 
 Vec2 Label::Corner(const TextBlock& shown) const {
-    Rect room = node.LocalRect();
-    Vec2 free = room.size - shown.Size();
+    Rect available = node.LocalRect();
+    Vec2 free = available.size - shown.Size();
     float x = align == Align::Left ? 0 : align == Align::Right ? free.x : free.x / 2;
     float y = vertical == Vertical::Top ? 0 : vertical == Vertical::Bottom ? free.y : free.y / 2;
-    return {room.min.x + x, room.Max().y - y};
+    return {available.min.x + x, available.Max().y - y};
 }
 
 Vec2 Label::PreferredSize() const {
@@ -143,9 +143,9 @@ size_t Label::IndexAt(Vec2 local) const {
 namespace {
 
 constexpr float BandHeight = 1024, WidestBand = 8192;  // pixels
-constexpr float OutlinePart = 0.08f;                   // of the letters' size
+constexpr float OutlinePart = 0.08f;                   // as a fraction of the font size
 
-struct PaintedTexts {  // shared by all labels that show the same
+struct PaintedTexts {  // a cache shared by labels with the same text
     std::unordered_map<std::string, std::shared_ptr<Texture>> textures;
     size_t pixels = 0, limit = 8'000'000;
 
@@ -174,8 +174,8 @@ void Label::Split(const TextBlock& shown) {
 std::shared_ptr<Texture> Label::Paint(const TextBlock& shown, size_t band) const {
     std::string key =
         fmt::format("{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}|{}", band, look.scale, size, bold, markup,
-                    static_cast<int>(align), static_cast<int>(fit), setting.room.x,
-                    fit != Fit::Overflow ? setting.room.y : 0, look.color.Html(), look.outline.Html(), text);
+                    static_cast<int>(align), static_cast<int>(fit), setting.available.x,
+                    fit != Fit::Overflow ? setting.available.y : 0, look.color.Html(), look.outline.Html(), text);
     auto& painted = Service<PaintedTexts>();
     if (auto it = painted.textures.find(key); it != painted.textures.end()) return it->second;
 
@@ -200,10 +200,10 @@ void Label::Draw(Painter& painter) {
     float scale = std::max(sides.x, sides.y);
     if (scale * size < 1) return;
 
-    // White letters take any colour while they are drawn; where there are more colours than one, all are painted.
+    // Single-colour text is painted white and tinted when drawn; multi-colour text is painted in its colours.
     bool mixed = manyColors || (outline.a > 0 && outline.r + outline.g + outline.b > 0);
     Look now{scale, mixed ? Color{color.r, color.g, color.b, 1} : Color(), outline};
-    // While its size changes a text is stretched; as soon as it rests it is painted anew.
+    // While its scale is changing the texture is stretched; it is repainted once the scale is stable.
     bool rests = std::abs(scale - std::exchange(lastScale, scale)) <= scale * 0.001f;
     float ratio = scale / std::max(look.scale, 1e-6f);
     if (rests ? std::abs(ratio - 1) < 0.001f : ratio > 0.5f && ratio < 1.4f) now.scale = look.scale;
@@ -214,7 +214,7 @@ void Label::Draw(Painter& painter) {
     }
 
     Vec2 corner = Corner(shown);
-    if (look.scale == now.scale && painter.place.xy == 0) {  // letters stand on whole pixels
+    if (look.scale == now.scale && painter.place.xy == 0) {  // snap to whole pixels
         Vec2 pixel = painter.place.Apply(corner);
         corner += (glm::round(pixel) - pixel) / Vec2(painter.place.xx, painter.place.yy);
     }

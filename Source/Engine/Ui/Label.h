@@ -14,7 +14,7 @@ class Label : public Graphic {
   public:
     using Align = TextAlign;
     enum class Vertical : uint8_t { Top, Middle, Bottom };
-    enum class Fit : uint8_t { Overflow, Cut, Shrink };  // what happens to a text that is larger than the node
+    enum class Fit : uint8_t { Overflow, Cut, Shrink };  // how to handle a text that is larger than the node
     struct Authored {
         std::string text;
         std::string key;      // A key of the text table; it replaces `text`.
@@ -54,20 +54,21 @@ class Label : public Graphic {
     static inline std::string (*Localize)(std::string_view key, std::span<const FormatValue> values) =
         [](std::string_view key, std::span<const FormatValue>) { return std::string(key); };
 
-    float size = 36;  // of the letters
+    float size = 36;  // font size
     Align align = Align::Center;
     Vertical vertical = Vertical::Middle;
     bool bold = false;
     bool wrap = false;  // breaks lines at the node's width
     Fit fit = Fit::Overflow;
-    Color outline{0, 0, 0, 0};  // around the letters, for bright or busy grounds
+    Color outline{0, 0, 0, 0};  // for bright or busy backgrounds
 
     void Draw(Painter& painter) override;
     Vec2 PreferredSize() const override;
-    std::string LinkAt(Vec2 world) const;  // the id of the link there, empty when there is none
+    Vec2 ShownSize() const { return Block().Size(); }  // after wrapping, cutting and shrinking
+    std::string LinkAt(Vec2 world) const;              // the id of the link at that point, or ""
 
-    // For text inputs. Places are bytes of a plain text, points are local to the node.
-    Rect CaretAt(size_t index) const;  // its line's height, no width
+    // For text inputs. Indices are byte offsets into plain text; points are local to the node.
+    Rect CaretAt(size_t index) const;  // as high as the line, zero width
     size_t IndexAt(Vec2 local) const;
     size_t Step(size_t index, int letters) const { return Block().Step(index, letters); }
 
@@ -81,33 +82,33 @@ class Label : public Graphic {
 
   private:
     const TextBlock& Block() const;
-    Vec2 Corner(const TextBlock& block) const;  // its upper left one
+    Vec2 Corner(const TextBlock& block) const;  // top left
 
     std::string text;
     bool markup = false, layoutMarkup = false;
-    bool manyColors = false;  // may hold letters with colours of their own
+    bool manyColors = false;  // the text may contain coloured spans or emoji
 
-    struct Setting {  // what the block was made from
+    struct Setting {  // the inputs that the block was laid out with
         TextStyle style;
-        Vec2 room{0, 0};
+        Vec2 available{0, 0};
         bool operator==(const Setting&) const = default;
     };
-    mutable std::shared_ptr<const TextBlock> block;  // none once the text has changed
+    mutable std::shared_ptr<const TextBlock> block;  // reset when the text changes
     mutable Setting setting;
-    mutable Vec2 wholeSize{0, 0};  // before it was shrunk
+    mutable Vec2 wholeSize{0, 0};  // before shrinking
 
-    struct Look {  // what the bands were painted for
+    struct Look {  // the inputs that the bands were painted with
         float scale = 0;
         Color color, outline;
         bool operator==(const Look&) const = default;
     };
-    struct Band {   // long texts are painted in bands, as they come into view
+    struct Band {   // long texts are painted in bands as they scroll into view
         Rect area;  // in pixels, from the block's corner
         std::shared_ptr<Texture> texture;
     };
     void Split(const TextBlock& block);
     std::shared_ptr<Texture> Paint(const TextBlock& block, size_t band) const;
     Look look;
-    mutable std::vector<Band> bands;  // none once the block has changed
+    mutable std::vector<Band> bands;  // cleared when the block changes
     float lastScale = 0;
 };

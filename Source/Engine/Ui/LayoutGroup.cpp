@@ -65,7 +65,7 @@ void LineGroup::Apply(const Authored& authored) {
     Take(authored.padding, authored.align);
 }
 
-Vec2 LineGroup::Lay(std::vector<Place>& places, Vec2 room) const {
+Vec2 LineGroup::Lay(std::vector<Place>& places, Vec2 available) const {
     const int across = 1 - along;
     const float gaps = spacing * static_cast<float>(std::max<size_t>(places.size(), 1) - 1);
     const Vec2 where(align.min.x, 1 - align.min.y);  // from the upper left
@@ -75,15 +75,15 @@ Vec2 LineGroup::Lay(std::vector<Place>& places, Vec2 room) const {
         need[across] = std::max(need[across], place.area.size[across]);
     }
     need[along] += gaps;
-    float next = (room[along] - need[along]) * where[along];
+    float next = (available[along] - need[along]) * where[along];
     if (stretch == Stretch::Both) next = 0;
     for (Place& place : places) {
         Rect& area = place.area;
-        if (stretch != Stretch::None) area.size[across] = room[across];
+        if (stretch != Stretch::None) area.size[across] = available[across];
         if (stretch == Stretch::Both)
-            area.size[along] = std::max(0.0f, room[along] - gaps) / static_cast<float>(places.size());
+            area.size[along] = std::max(0.0f, available[along] - gaps) / static_cast<float>(places.size());
         area.min[along] = next;
-        area.min[across] = (room[across] - area.size[across]) * where[across];
+        area.min[across] = (available[across] - area.size[across]) * where[across];
         next += area.size[along] + spacing;
     }
     return need;
@@ -100,25 +100,25 @@ void Grid::Apply(const Authored& authored) {
 
 int Grid::Columns() const {
     if (columns > 0) return columns;
-    float room = node.Size().x - padding.left - padding.right;
-    return std::max(1, static_cast<int>((room + spacing.x + 0.01f) / std::max(1.0f, cell.x + spacing.x)));
+    float available = node.Size().x - padding.left - padding.right;
+    return std::max(1, static_cast<int>((available + spacing.x + 0.01f) / std::max(1.0f, cell.x + spacing.x)));
 }
 
-Vec2 Grid::Lay(std::vector<Place>& places, Vec2 room) const {
+Vec2 Grid::Lay(std::vector<Place>& places, Vec2 available) const {
     const int across = Columns(), count = static_cast<int>(places.size());
     const int rows = (count + across - 1) / across;
     auto length = [&](int axis, int cells) {
         return cells > 0 ? static_cast<float>(cells) * (cell[axis] + spacing[axis]) - spacing[axis] : 0;
     };
     const Vec2 need(length(0, std::min(across, count)), length(1, rows));
-    const Vec2 start = (room - need) * Vec2(align.min.x, 1 - align.min.y);
+    const Vec2 start = (available - need) * Vec2(align.min.x, 1 - align.min.y);
     for (int i = 0; i < count; ++i) {
         places[static_cast<size_t>(i)].area = {start + Vec2(i % across, i / across) * (cell + spacing), cell};
     }
     return need;
 }
 
-// ---- what takes its content's size ----------------------------------------------------------------------------------
+// ---- size fitter ----------------------------------------------------------------------------------------------------
 
 bool SizeFitter::Arrange() {
     const auto* group = node.Get<LayoutGroup>();

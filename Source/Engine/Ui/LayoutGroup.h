@@ -1,7 +1,7 @@
-// Rows, columns and grids that place their children, and nodes that take the size of what they hold.
+// Automatic layout: rows, columns and grids that place their children, and a fitter that sizes a node to its content.
 //     "Column": {"spacing": 12, "padding": [20, 20, 20, 40], "align": "top", "stretch": "Across"}
-// Children keep their size unless they are stretched; inactive ones take no place. Children are placed when one of
-// them, or the group, has changed: what an animation moves in between stays there.
+// Children keep their size unless they are stretched; inactive ones take no space. Children are placed again only when
+// one of them or the group has changed, so an animation can move them in between.
 #pragma once
 
 #include "Engine/Scene/Arranger.h"
@@ -15,10 +15,10 @@ class LayoutGroup : public Arranger {
     using AuthoredPadding = std::variant<float, std::array<float, 4>>;  // all sides, or left, top, right, bottom
 
     Padding padding;
-    LayoutAnchor align;  // where the children stand in a larger node
+    LayoutAnchor align;  // aligns the children inside a larger node
 
-    Vec2 ContentSize() const;         // what the children need, padding included
-    void Rebuild() { stale = true; }  // places them anew in this frame's layout, though nothing has changed
+    Vec2 ContentSize() const;         // the space that the children need, including padding
+    void Rebuild() { stale = true; }  // forces a layout in this frame
 
     bool Arrange() override;
     void OnEnable() override;
@@ -26,13 +26,13 @@ class LayoutGroup : public Arranger {
   protected:
     struct Place {
         Node* node;
-        Rect area;  // from the upper left corner of the room, y downwards
+        Rect area;  // relative to the top left corner of the available space, y down
         bool operator==(const Place&) const = default;
     };
     static constexpr LayoutAnchor Top{{0.5f, 1}, {0.5f, 1}};
     void Take(const AuthoredPadding& authored, const std::optional<LayoutAnchor>& anchor);
-    // Gets the children with their sizes and gives them their places; returns what they need.
-    virtual Vec2 Lay(std::vector<Place>& places, Vec2 room) const = 0;
+    // Takes the children with their sizes and fills in their positions. Returns the space that they need.
+    virtual Vec2 Lay(std::vector<Place>& places, Vec2 available) const = 0;
 
   private:
     std::vector<Place> Children() const;
@@ -42,10 +42,10 @@ class LayoutGroup : public Arranger {
     bool stale = true;
 };
 
-// What rows and columns share.
+// Base class of Row and Column.
 class LineGroup : public LayoutGroup {
   public:
-    // Across: children are as high as a row, as wide as a column. Both: they share its length evenly, too.
+    // Across: children fill a row's height or a column's width. Both: they also share its length evenly.
     enum class Stretch : uint8_t { None, Across, Both };
     struct Authored {
         float spacing = 0;
@@ -60,10 +60,10 @@ class LineGroup : public LayoutGroup {
 
   protected:
     explicit LineGroup(int along) : along(along) {}
-    Vec2 Lay(std::vector<Place>& places, Vec2 room) const override;
+    Vec2 Lay(std::vector<Place>& places, Vec2 available) const override;
 
   private:
-    const int along;  // 0: x
+    const int along;  // the main axis; 0 is x
 };
 
 class Row : public LineGroup {
@@ -93,13 +93,13 @@ class Grid : public LayoutGroup {
     Vec2 spacing{0, 0};
     int columns = 0;  // 0: as many as fit
 
-    int Columns() const;  // as many as there are now
+    int Columns() const;  // the current number of columns
 
   protected:
-    Vec2 Lay(std::vector<Place>& places, Vec2 room) const override;
+    Vec2 Lay(std::vector<Place>& places, Vec2 available) const override;
 };
 
-// Makes its node as large as what it shows: its children in a group, its text, or its picture.
+// Sizes its node to its content: the children of its group, its text or its picture.
 class SizeFitter : public Arranger {
   public:
     struct Authored {

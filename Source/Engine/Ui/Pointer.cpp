@@ -10,7 +10,7 @@
 REGISTER_COMPONENT(Raycaster);
 REGISTER_COMPONENT(ClickArea);
 
-// ---- what is under it -----------------------------------------------------------------------------------------------
+// ---- hit testing ----------------------------------------------------------------------------------------------------
 
 std::vector<Graphic*> Pointer::HitsAt(Vec2 point) {
     std::vector<Camera*> cameras = Camera::All();
@@ -25,7 +25,7 @@ std::vector<Graphic*> Pointer::HitsAt(Vec2 point) {
             Graphic& graphic = *it->graphic;
             if (!graphic.catchesHits || !it->catchesHits || (it->clip && !it->clip->Contains(pixel))) continue;
             Affine place = toPixels * graphic.node.World();
-            if (place.xx * place.yy == place.xy * place.yx) continue;  // shrunk to nothing
+            if (place.xx * place.yy == place.xy * place.yx) continue;  // scale 0
             if (!graphic.Bounds().Contains(place.Inverse().Apply(pixel))) continue;
             if (std::ranges::find(hits, &graphic) != hits.end()) continue;  // two cameras see it
             const auto* raycaster = graphic.node.GetAbove<Raycaster>();
@@ -54,7 +54,7 @@ bool Interactable(const Node& node) {
     return true;
 }
 
-// ---- who is told ----------------------------------------------------------------------------------------------------
+// ---- dispatch -------------------------------------------------------------------------------------------------------
 
 namespace {
 
@@ -74,7 +74,7 @@ Node* HitAt(Vec2 point) {
 }  // namespace
 
 bool Pointer::Send(Node& node, ComponentType::Hook hook, const PointerEvent& event) {
-    std::vector<Ref<Component>> takers;  // they may change the node
+    std::vector<Ref<Component>> takers;  // a copy, because hooks may change the node
     for (const auto& component : node.Components()) {
         if (Has(*component, hook)) takers.emplace_back(*component);
     }
@@ -116,7 +116,8 @@ void Pointer::Update() {
     while (!steps.empty()) {
         Step step = steps.front();
         bool changes = step.kind != Step::Move && step.kind != Step::Turn;
-        if (changes && (WentDown() || WentUp())) break;  // so that everybody sees each of them
+        // one press or release per frame, so that polling code sees each
+        if (changes && (WentDown() || WentUp())) break;
         steps.pop_front();
         switch (step.kind) {
             case Step::Press: Place(step.point), GoDown(); break;
@@ -164,12 +165,12 @@ void Pointer::GoUp(bool click) {
 void Pointer::Drag() {
     if (!held || !dragTarget || now.position == dragged) return;
     const Screen& screen = Service<Screen>();
-    // a finger never holds quite still
+    // The drag threshold: a finger is never quite still.
     float slip = static_cast<float>(std::max(screen.Width(), screen.Height())) * 0.012f;
     if (!dragging) {
         Vec2 way = now.position - now.start;
         if (glm::length(way) < slip) return;
-        dragged = now.start + glm::normalize(way) * slip;  // so that what is dragged doesn't leap
+        dragged = now.start + glm::normalize(way) * slip;  // so that the dragged object doesn't jump
         TakeOver(*dragTarget);
     }
     now.moved = ToWorld(now.position) - ToWorld(std::exchange(dragged, now.position));

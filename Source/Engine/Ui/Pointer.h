@@ -1,5 +1,5 @@
-// The one pointer, a finger or the mouse. Presses go to the topmost graphic under it, then up the tree to the nearest
-// component with the hook (see Component.h). The window and the tests move it through the same functions:
+// Pointer input from one finger or the mouse. A press hits the topmost graphic under it and bubbles up to the nearest
+// component with the hook (see Component.h). The window and tests feed it through the same functions:
 //     pointer.Click(button.node);      two frames later it has been clicked
 #pragma once
 
@@ -11,40 +11,40 @@
 
 struct PointerEvent {
     Vec2 position{0, 0};  // in pixels from the bottom left
-    Vec2 world{0, 0};     // the same, where the main camera sees it
+    Vec2 world{0, 0};     // the same point in the world, through the main camera
     Vec2 start{0, 0};     // where the press began, in pixels
-    Vec2 moved{0, 0};     // since the last frame, in the world
-    Ref<Node> hit;        // the topmost thing under it; none over empty ground
+    Vec2 moved{0, 0};     // since the last frame, in world units
+    Ref<Node> hit;        // the topmost node under the pointer, if any
 };
 
 class Pointer {
   public:
     Pointer();
 
-    // ---- this frame; says the truth while the interface is locked, too
+    // ---- raw state in this frame, also while the UI is blocked
     bool WentDown() const { return downFrame == Loop().Frame(); }
     bool Held() const { return held; }
     bool WentUp() const { return upFrame == Loop().Frame(); }
     Vec2 Position() const { return now.position; }  // in pixels from the bottom left
     Vec2 World() const;
-    float Wheel() const { return wheel; }  // notches of a mouse's wheel, upwards
+    float Wheel() const { return wheel; }  // mouse wheel notches; positive is up
     const PointerEvent& Last() const { return now; }
 
-    // Every graphic under a point that catches hits, the topmost first.
+    // All graphics that catch hits at this point, topmost first.
     static std::vector<Graphic*> HitsAt(Vec2 point);
 
-    // Calls one hook of a node's own components; false when none of them has it.
+    // Calls a hook on a node's own components. Returns false if none of them has it.
     static bool Send(Node& node, ComponentType::Hook hook, const PointerEvent& event);
 
-    // The press goes on as a drag of this node: who got it is told that it is over, and nothing is clicked.
+    // Turns the current press into a drag of this node. The previous receiver gets a release, and there is no click.
     void TakeOver(Node& node);
 
-    // ---- what the device or a test does. It happens in the next frames: a press and its release never fall into one.
+    // ---- input from the device or a test; it takes effect in the next frames, a press and its release never in one
     void Press(Vec2 point) { steps.push_back({Step::Press, point}); }
-    void Press(const Node& node);  // its middle, as the main camera sees it
+    void Press(const Node& node);  // at the node's centre
     void Move(Vec2 point) { steps.push_back({Step::Move, point}); }
     void Release() { steps.push_back({Step::Release}); }
-    void Cancel() { steps.push_back({Step::Cancel}); }  // the device has taken the finger away: no click
+    void Cancel() { steps.push_back({Step::Cancel}); }  // the system cancelled the touch: no click
     void Turn(float notches) { steps.push_back({Step::Turn, {0, notches}}); }
     void Click(const Node& node) { Press(node), Release(); }
 
@@ -61,25 +61,25 @@ class Pointer {
 
     std::deque<Step> steps;
     PointerEvent now;
-    Vec2 dragged{0, 0};  // where the last drag was told
+    Vec2 dragged{0, 0};  // the position of the last drag event
     bool held = false, dragging = false;
     uint64_t downFrame = UINT64_MAX, upFrame = UINT64_MAX;
     float wheel = 0;
-    Ref<Node> pressed, clicked, dragTarget;  // who gets the release, the click, the drags
+    Ref<Node> pressed, clicked, dragTarget;  // the receivers of the release, the click and the drags
     Subscription updating;
 };
 
-// Whether widgets on this node should react: no TransparencyGroup above switches it off.
+// False if a TransparencyGroup on this node or above it disables interaction.
 bool Interactable(const Node& node);
 
-// A layer of the interface that can be asked by itself whether the pointer is over it. It answers for everything below
-// it, but for what another raycaster below it answers for. While it is off, none of that is hit.
+// A UI layer that can be hit-tested on its own. It covers its subtree, except what belongs to a nested raycaster. While
+// it is disabled, none of that is hit.
 class Raycaster : public Component {
   public:
     std::vector<Graphic*> HitsAt(Vec2 point) const;
 };
 
-// Catches hits in its node's rectangle and shows nothing.
+// An invisible graphic that catches hits in its node's rectangle.
 class ClickArea : public Graphic {
   public:
     void Draw(Painter&) override {}

@@ -3,8 +3,8 @@
 REGISTER_COMPONENT(RecyclingList);
 
 namespace {
-constexpr float Spare = 80;  // so far out of view a line is kept
-constexpr float Least = 24;  // what a line counts at least: cells may have no size before they are filled
+constexpr float Overscan = 80;       // lines this far out of view are kept
+constexpr float MinLineLength = 24;  // minimum line length; cells may have no size until they are filled
 
 int FloorTo(int value, int step) { return value - (value % step + step) % step; }
 
@@ -21,7 +21,7 @@ void RecyclingList::OnCreate() {
     if (!group) group = &content.Add<Row>(), group->align = {{0, 0.5f}, {0, 0.5f}};
 }
 
-// ---- who shows it ---------------------------------------------------------------------------------------------------
+// ---- the source -----------------------------------------------------------------------------------------------------
 
 void RecyclingList::SetCount(int items) {
     count = items;
@@ -88,7 +88,7 @@ void RecyclingList::Measure() {
     group->Arrange();  // also while it is inactive
 }
 
-// ---- what is in view ------------------------------------------------------------------------------------------------
+// ---- the visible range ----------------------------------------------------------------------------------------------
 
 bool RecyclingList::HasMore(bool end) const {
     if (cells.empty() || !sourceLife) return false;
@@ -120,7 +120,7 @@ void RecyclingList::Fill() {
     if (cells.empty() || !sourceLife) return;
     const int along = Along();
     const auto line = static_cast<size_t>(across);
-    const auto most = static_cast<size_t>(viewport.Size()[along] / Least + 2) * line;
+    const auto most = static_cast<size_t>(viewport.Size()[along] / MinLineLength + 2) * line;
     while (cells.size() < most) {
         Gap gap = GapOn(along);
         if (gap.end > 0 && HasMore(true))
@@ -130,9 +130,9 @@ void RecyclingList::Fill() {
         else
             break;
     }
-    while (cells.size() > line && Start(*cells[line].node) < -Spare) Keep(line, [&] { Give(0, line); });
+    while (cells.size() > line && Start(*cells[line].node) < -Overscan) Keep(line, [&] { Give(0, line); });
     auto lastLine = [&] { return (cells.size() - 1) / line * line; };
-    while (cells.size() > line && Start(*cells[lastLine()].node) > viewport.Size()[along] + Spare) {
+    while (cells.size() > line && Start(*cells[lastLine()].node) > viewport.Size()[along] + Overscan) {
         Keep(0, [&] { Give(lastLine(), cells.size()); });
     }
 }
@@ -163,7 +163,7 @@ bool RecyclingList::Arrange() {
 
 // ---- scrolling ------------------------------------------------------------------------------------------------------
 
-void RecyclingList::Taken() {
+void RecyclingList::OnDragBegin() {
     atEnd = false;
     scrolling.Cancel();
 }
@@ -200,7 +200,7 @@ void RecyclingList::SetPart(int axis, float part) {
     if (part >= 1) return Refill(count - 1);
     Hidden hidden = Estimate();
     Stop();
-    Taken();
+    OnDragBegin();
     ShowLine(part * (hidden.before + hidden.after) / LineLength());
 }
 
@@ -235,7 +235,7 @@ Task<> RecyclingList::Scroll(int index, RealSeconds time, Curve curve) {
     size_t first = FirstInView() / static_cast<size_t>(across) * static_cast<size_t>(across);
     float from = static_cast<float>(cells[first].index / across) - Start(*cells[first].node) / LineLength();
     float to = std::floor(static_cast<float>(index) / static_cast<float>(across));
-    if (count >= 0) {  // no further than the end, so that it arrives gently there
+    if (count >= 0) {  // clamp the target, so that the easing ends at the list's end
         float lines = std::ceil(static_cast<float>(count) / static_cast<float>(across));
         to = std::clamp(to, 0.0f, std::max(0.0f, lines - viewport.Size()[Along()] / LineLength()));
     }

@@ -19,9 +19,9 @@ Node& ContentOf(Node& viewport) {
     return made;
 }
 
-// which way the content moves when its end comes nearer
+// The direction in which the content moves when it is scrolled towards its end.
 constexpr float Sign(int axis) { return axis == 0 ? -1.0f : 1.0f; }
-constexpr float Caught = 60;  // at this speed a touch only stops it
+constexpr float CatchSpeed = 60;  // above this speed a tap only stops the scrolling
 
 }  // namespace
 
@@ -37,13 +37,13 @@ void ScrollArea::OnCreate() {
         if (!*bar) continue;
         (*bar)->dragged.Add([this, axis](float part) {  // the bar ends with this node
             Stop();
-            Taken();
+            OnDragBegin();
             SetPart(axis, part);
         });
     }
 }
 
-// ---- where it is ----------------------------------------------------------------------------------------------------
+// ---- position -------------------------------------------------------------------------------------------------------
 
 ScrollArea::Gap ScrollArea::GapOn(int axis) const {
     Rect view = viewport.LocalRect(), local = content.LocalRect();
@@ -56,7 +56,7 @@ ScrollArea::Gap ScrollArea::GapOn(int axis) const {
 float ScrollArea::Beyond(int axis) const {
     Gap gap = GapOn(axis);
     bool before = HasMore(false), after = HasMore(true);
-    if (!before && !after && gap.start + gap.end >= 0) return -gap.start;  // all of it fits, and stands at its start
+    if (!before && !after && gap.start + gap.end >= 0) return -gap.start;  // the content fits: align it with the start
     if (gap.start > 0 && !before) return -gap.start;
     return gap.end > 0 && !after ? gap.end : 0;
 }
@@ -90,7 +90,7 @@ bool ScrollArea::Scrolls(int axis) const {
     return Running() && On(axis) && (gap.start + gap.end < -0.5f || HasMore(false) || HasMore(true));
 }
 
-// ---- under the finger -----------------------------------------------------------------------------------------------
+// ---- dragging -------------------------------------------------------------------------------------------------------
 
 void ScrollArea::Stop() {
     held = dragging = gliding = false;
@@ -99,7 +99,7 @@ void ScrollArea::Stop() {
 
 void ScrollArea::OnPointerDown(const PointerEvent&) {
     if (!Interactable(node)) return;
-    if (glm::length(velocity) > Caught) Service<Pointer>().TakeOver(node);
+    if (glm::length(velocity) > CatchSpeed) Service<Pointer>().TakeOver(node);
     held = true;
     velocity = {0, 0};
 }
@@ -117,13 +117,13 @@ void ScrollArea::OnPointerDrag(const PointerEvent& event) {
             return;
         }
         held = dragging = gliding = true;
-        Taken();
+        OnDragBegin();
     }
     Vec2 moved = viewport.World().Inverse().ApplyVector(event.moved);
     for (int axis : {X, Y}) {
         if (!Scrolls(axis)) continue;
         float way = moved[axis] * Sign(axis), beyond = Beyond(axis);
-        if (beyond * way > 0) {  // the further it is pulled over its end, the less it follows
+        if (beyond * way > 0) {  // resistance grows with the overscroll
             float left = 1 - std::min(std::abs(beyond) / std::max(1.0f, viewport.Size()[axis]), 1.0f);
             way *= 0.55f * left * left;
         }
@@ -133,21 +133,21 @@ void ScrollArea::OnPointerDrag(const PointerEvent& event) {
 }
 
 void ScrollArea::OnPointerUp(const PointerEvent&) {
-    if (pushed != Vec2(0, 0)) Feel();
+    if (pushed != Vec2(0, 0)) MeasureVelocity();
     held = dragging = false;
 }
 
-void ScrollArea::Feel() {  // how fast the finger goes, evened out over a few frames
+void ScrollArea::MeasureVelocity() {  // measures the drag velocity, smoothed over a few frames
     Vec2 now = std::exchange(pushed, Vec2(0)) / std::max(0.001f, static_cast<float>(Loop().RealDelta().value));
     velocity = velocity == Vec2(0) ? now : Lerp(velocity, now, 0.5f);
 }
 
-// ---- by itself ------------------------------------------------------------------------------------------------------
+// ---- inertia --------------------------------------------------------------------------------------------------------
 
 void ScrollArea::OnUpdate() {
     auto& pointer = Service<Pointer>();
     auto isBelow = [&] { return pointer.Last().hit && pointer.Last().hit->IsBelow(node); };
-    if (gliding && !held && pointer.WentDown() && glm::length(velocity) > Caught && isBelow()) {
+    if (gliding && !held && pointer.WentDown() && glm::length(velocity) > CatchSpeed && isBelow()) {
         held = true;
         velocity = {0, 0};
         pointer.TakeOver(node);
@@ -157,10 +157,10 @@ void ScrollArea::OnUpdate() {
         if (!hits.empty() && hits.front()->node.GetAbove<ScrollArea>() == this) {
             velocity[Scrolls(Y) ? Y : X] -= pointer.Wheel() * 400;
             gliding = true;
-            Taken();
+            OnDragBegin();
         }
     }
-    if (held) return Feel();
+    if (held) return MeasureVelocity();
     if (!gliding) return;
     gliding = false;
     for (int axis : {X, Y}) {
@@ -169,7 +169,7 @@ void ScrollArea::OnUpdate() {
 }
 
 void ScrollArea::Glide(int axis, float seconds) {
-    constexpr float slowing = 2;  // by this power of e a second
+    constexpr float slowing = 2;  // exponential decay per second
     constexpr float spring = 14;
     float& speed = velocity[axis];
     float beyond = Beyond(axis);
@@ -206,14 +206,14 @@ void ScrollArea::OnLateUpdate() {
     if (self) scrolled(now);
 }
 
-// ---- its bar --------------------------------------------------------------------------------------------------------
+// ---- the scroll bar -------------------------------------------------------------------------------------------------
 
 void Scrollbar::OnCreate() {
     if (!node.Get<Graphic>()) node.Add<ClickArea>();
 }
 
 void Scrollbar::Show(float position, float part) {
-    node.SetActive(part < 1);  // there is nothing to scroll
+    node.SetActive(part < 1);  // hidden if there is nothing to scroll
     Node* handle = node.Find("handle");
     if (!handle) return;
     shown = std::clamp(part, 0.05f, 1.0f);
@@ -225,7 +225,7 @@ void Scrollbar::Show(float position, float part) {
     if (frame.anchorMin != now.anchorMin || frame.anchorMax != now.anchorMax) handle->SetFrame(frame);
 }
 
-void Scrollbar::OnPointerDrag(const PointerEvent& event) {  // the handle's middle comes to the finger
+void Scrollbar::OnPointerDrag(const PointerEvent& event) {  // centres the handle on the pointer
     if (shown >= 1 || !Interactable(node)) return;
     Vec2 part = (node.ToLocal(event.world) - node.LocalRect().min) / glm::max(node.Size(), Vec2(1));
     float along = (part[vertical] - shown / 2) / (1 - shown);

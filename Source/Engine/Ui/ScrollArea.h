@@ -1,13 +1,13 @@
-// A window onto something larger. The player pushes its child "content" about; it glides on, and bounces at its ends.
-// Children "verticalBar" and "horizontalBar" with a Scrollbar show how far it is. If there is a child "viewport", the
-// content and the mask are there.
+// A scroll view. The player drags its child "content", which has inertia and bounces at its ends. Optional children
+// "verticalBar" and "horizontalBar" hold a Scrollbar. If there is a child "viewport", it holds the content and the
+// mask.
 #pragma once
 
 #include "Engine/Scene/Arranger.h"
 #include "Engine/Ui/Pointer.h"
 #include "Engine/Ui/Wire.h"
 
-// Shows which part of something is in view, by its child "handle". The player can drag it.
+// A scroll bar with a draggable child "handle".
 class Scrollbar : public Component {
   public:
     struct Authored {
@@ -16,8 +16,8 @@ class Scrollbar : public Component {
     void Apply(const Authored& authored) { vertical = authored.vertical; }
     bool vertical = true;
 
-    void Show(float position, float part);  // 0 at the start, 1 at the end; and how much of all is in view
-    Event<float> dragged;                   // the position that the player wants
+    void Show(float position, float part);  // position is 0 to 1; part is the visible fraction of the content
+    Event<float> dragged;                   // the position that the player dragged it to
 
     void OnCreate() override;
     void OnPointerDown(const PointerEvent& event) override { OnPointerDrag(event); }
@@ -31,7 +31,7 @@ class ScrollArea : public Arranger {
   public:
     struct Authored {
         bool horizontal = false, vertical = true;
-        Wire scroll;  // gets both positions
+        Wire scroll;  // receives the x and y positions
     };
     void Apply(const Authored& a) { horizontal = a.horizontal, vertical = a.vertical, scroll = a.scroll; }
     ScrollArea();
@@ -39,52 +39,52 @@ class ScrollArea : public Arranger {
     Node& viewport;
     Node& content;
     bool horizontal = false, vertical = true;
-    Scrollbar *horizontalBar = nullptr, *verticalBar = nullptr;  // may be none
+    Scrollbar *horizontalBar = nullptr, *verticalBar = nullptr;  // optional
 
-    // How far it is scrolled, 0 to 1. x: 0 is the left end; y: 1 is the top.
+    // The scroll position, 0 to 1. x = 0 is the left end; y = 1 is the top.
     virtual Vec2 Position() const { return {PartOn(X), 1 - PartOn(Y)}; }
     virtual void SetPosition(Vec2 position) { SetPart(X, position.x), SetPart(Y, 1 - position.y); }
-    Event<Vec2> scrolled;  // whoever scrolls it
+    Event<Vec2> scrolled;  // raised for the player's scrolling and for code's
     Wire scroll;
     void Stop();
 
     void OnCreate() override;
     void OnUpdate() override;
     void OnLateUpdate() override;
-    void OnDisable() override { Stop(); }  // it keeps its place, and can't be scrolled
+    void OnDisable() override { Stop(); }  // it keeps its position
     void OnPointerDown(const PointerEvent&) override;
     void OnPointerDrag(const PointerEvent& event) override;
     void OnPointerUp(const PointerEvent&) override;
     bool Arrange() override;
 
   protected:
-    // Ways and ends: an axis starts at the left or at the top. A positive way goes towards its end.
+    // Each axis starts at the left or at the top; positive distances go towards its end.
     enum Axis { X, Y };
-    // empty room between an end of the content and that of the viewport; else negative
+    // The empty space between each end of the content and the viewport's; negative where the content reaches beyond.
     struct Gap {
         float start, end;
     };
     Gap GapOn(int axis) const;
-    float Beyond(int axis) const;  // how far it is scrolled over its end; negative over its start
+    float Beyond(int axis) const;  // overscroll: positive past the end, negative past the start
     void Push(int axis, float way);
 
-    // whether content will appear when it is scrolled there
+    // Whether more content will be created at that end.
     virtual bool HasMore(bool /*atEnd*/) const { return false; }
-    virtual float PartOn(int axis) const;   // 0 at its start, 1 at its end
-    virtual float ShownOn(int axis) const;  // how much of all is in view
+    virtual float PartOn(int axis) const;   // 0 at the start, 1 at the end
+    virtual float ShownOn(int axis) const;  // the visible fraction of the content
     virtual void SetPart(int axis, float part);
-    virtual void Taken() {}  // the player has begun to scroll
+    virtual void OnDragBegin() {}  // called when the player starts to scroll
 
   private:
     bool On(int axis) const { return axis == X ? horizontal : vertical; }
     bool Scrolls(int axis) const;
     void Glide(int axis, float seconds);
-    void Feel();
+    void MeasureVelocity();
 
-    bool held = false;  // by a finger
+    bool held = false;  // the pointer is down on it
     bool dragging = false;
-    bool gliding = false;  // it moves by itself, or will
-    Vec2 velocity{0, 0};   // ways a second
-    Vec2 pushed{0, 0};     // by the finger since the last frame
+    bool gliding = false;  // moving by inertia or springing back
+    Vec2 velocity{0, 0};   // units per second
+    Vec2 pushed{0, 0};     // the distance dragged since the last frame
     std::optional<Vec2> last;
 };

@@ -6,7 +6,7 @@ REGISTER_COMPONENT(Slider);
 
 namespace {
 
-class SliderTouch final : public Component {  // only sliders that can be moved have it
+class SliderTouch final : public Component {  // added only to sliders with a handle
   public:
     void OnPointerDown(const PointerEvent& event) override { Follow(event); }
     void OnPointerDrag(const PointerEvent& event) override { Follow(event); }
@@ -49,7 +49,7 @@ void Slider::Set(float wanted) {
 }
 
 void Slider::SetSilently(float wanted) {
-    value = wanted > min ? std::min(wanted, max) : min;  // what is no number counts as the least
+    value = wanted > min ? std::min(wanted, max) : min;  // NaN gives the minimum
     Place();
 }
 

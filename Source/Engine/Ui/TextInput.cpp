@@ -26,14 +26,14 @@ class TextInput::Marks final : public Graphic {
     void Draw(Painter& painter) override {
         if (!input.Focused()) return;
         const Label& label = input.label;
-        Rect from = label.CaretAt(input.First()), to = label.CaretAt(input.Last()), room = node.LocalRect();
+        Rect from = label.CaretAt(input.First()), to = label.CaretAt(input.Last()), available = node.LocalRect();
         Color marked = Color::Rgb(0x3193F5, 0.35f);
         if (from.min.y == to.min.y) {
             painter.Fill({from.min, {to.min.x - from.min.x, from.size.y}}, marked);
-        } else {  // the rest of its first line, whole lines, the beginning of the last
-            painter.Fill({from.min, {room.Max().x - from.min.x, from.size.y}}, marked);
-            painter.Fill({{room.min.x, to.Max().y}, {room.size.x, from.min.y - to.Max().y}}, marked);
-            painter.Fill({{room.min.x, to.min.y}, {to.min.x - room.min.x, to.size.y}}, marked);
+        } else {  // the rest of the first line, the whole lines, the start of the last
+            painter.Fill({from.min, {available.Max().x - from.min.x, from.size.y}}, marked);
+            painter.Fill({{available.min.x, to.Max().y}, {available.size.x, from.min.y - to.Max().y}}, marked);
+            painter.Fill({{available.min.x, to.min.y}, {to.min.x - available.min.x, to.size.y}}, marked);
         }
         double blinking = (Loop().RealTime() - input.touched).value;
         if (blinking - std::floor(blinking) > 0.5) return;
@@ -144,16 +144,16 @@ void TextInput::Place() {
 }
 
 void TextInput::Follow() {
-    Vec2 at{0, 0}, room = area.Size();
+    Vec2 at{0, 0}, available = area.Size();
     if (Focused()) {
         at = marks.node.AnchoredPosition();
         Rect mark = label.CaretAt(caret + composition.size());
-        Vec2 free = room - label.PreferredSize() - Vec2(CaretWidth, 0);  // a long text leaves no empty room
+        Vec2 free = available - label.PreferredSize() - Vec2(CaretWidth, 0);  // a long text leaves no gap at its end
         at.x = std::min(0.0f, std::max(at.x, free.x));
-        at.x = std::clamp(at.x, -mark.min.x, std::max(-mark.min.x, room.x - CaretWidth - mark.min.x));
+        at.x = std::clamp(at.x, -mark.min.x, std::max(-mark.min.x, available.x - CaretWidth - mark.min.x));
         if (multiLine) {
             at.y = std::max(0.0f, std::min(at.y, -free.y));
-            at.y = std::clamp(at.y, std::min(-mark.Max().y, -room.y - mark.min.y), -mark.Max().y);
+            at.y = std::clamp(at.y, std::min(-mark.Max().y, -available.y - mark.min.y), -mark.Max().y);
         }
     }
     if (at != marks.node.AnchoredPosition()) marks.node.SetAnchoredPosition(at);
@@ -175,7 +175,7 @@ void TextInput::Compose(std::string unfinished) {
 
 void TextInput::Take(Keyboard::Key key, bool selecting) {
     using Key = Keyboard::Key;
-    if (!composition.empty() && key != Key::Back) return;  // the input method has it
+    if (!composition.empty() && key != Key::Back) return;  // the input method handles the key
     bool marked = First() != Last();
     Rect line = label.CaretAt(caret);
     auto beside = [&](float x, float lines) { return label.IndexAt({x, line.Center().y + lines * line.size.y}); };
@@ -202,7 +202,7 @@ void TextInput::Take(Keyboard::Key key, bool selecting) {
         case Key::Enter: break;
     }
     if (multiLine) return Insert("\n");
-    Unfocus();  // before anybody hears of it: they may want to go on writing
+    Unfocus();  // first, because a listener may focus it again
     Ref<TextInput> self = this;
     submit.Call(node);
     if (self) submitted();

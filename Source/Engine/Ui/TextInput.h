@@ -1,4 +1,4 @@
-// A field that the player writes into. It draws its own text; its ground is an image on the same node.
+// An editable text field. It draws its own text; its background is an image on the same node.
 #pragma once
 
 #include "Engine/Ui/Keyboard.h"
@@ -12,7 +12,7 @@ class TextInput : public Component {
         std::string text, placeholder;
         int limit = 0;
         bool multiLine = false;
-        float size = 36;  // of the letters
+        float size = 36;  // font size
         Color color{0.1f, 0.1f, 0.15f, 1};
         TextAlign align = TextAlign::Left;
         std::array<float, 4> padding{24, 12, 24, 12};  // left, top, right, bottom
@@ -22,17 +22,17 @@ class TextInput : public Component {
     void Apply(const Authored& authored);
 
     const std::string& Text() const { return text; }
-    void SetText(std::string_view value);  // keeps the limit, but asks nobody
+    void SetText(std::string_view value);  // applies `limit` but not `accepts`
     const std::string& Placeholder() const { return hint.Text(); }
     void SetPlaceholder(std::string value) { hint.SetText(std::move(value)); }
 
-    int limit = 0;  // in UTF-16 units; 0: none but 10,000
+    int limit = 0;  // in UTF-16 units; 0 means 10,000
     bool multiLine = false;
-    // whether what is typed may follow the text
+    // Optional filter: whether a typed character may be added to the text.
     std::function<bool(std::string_view text, std::string_view character)> accepts;
 
-    Event<> changed;    // by anybody
-    Event<> submitted;  // with Enter, in a field of one line
+    Event<> changed;    // by the player or by code
+    Event<> submitted;  // Enter in a single-line field
     Wire change, submit;
 
     bool Focused() const { return Service<Keyboard>().Focused() == this; }
@@ -49,13 +49,13 @@ class TextInput : public Component {
 
   private:
     friend class Keyboard;
-    class Marks;  // the caret, and what is selected
+    class Marks;  // draws the caret and the selection
     void Take(Keyboard::Key key, bool selecting);
     void Take(std::string_view typed);
     void Compose(std::string unfinished);
     void FocusChanged();
 
-    void Insert(std::string_view typed);  // in place of what is selected, as far as it is allowed
+    void Insert(std::string_view typed);  // replaces the selection, subject to `limit` and `accepts`
     void MoveTo(size_t place, bool selecting);
     void Changed();
     void Place();
@@ -68,7 +68,7 @@ class TextInput : public Component {
     Marks& marks;
     Label& label;
     std::string text, composition;
-    size_t caret = 0, anchor = 0;  // bytes; what lies between them is selected
-    RealSeconds touched;           // the caret blinks from here on
+    size_t caret = 0, anchor = 0;  // byte offsets; the selection lies between them
+    RealSeconds touched;           // when the caret's blinking restarted
     Rect shownAt;
 };

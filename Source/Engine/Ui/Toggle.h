@@ -1,5 +1,4 @@
-// A switch. Its child "on" is shown while it is on, its child "off" while it is not. Beside a Button on the same node
-// it gives way as buttons do.
+// An on/off switch that shows its child "on" or its child "off". Add a Button to the same node for the press animation.
 #pragma once
 
 #include "Engine/Ui/Pointer.h"
@@ -9,12 +8,12 @@ class Toggle : public Component {
   public:
     struct Authored {
         bool on = false;
-        Wire change;  // gets true or false
+        Wire change;  // receives true or false
     };
     void Apply(const Authored& authored) { on = authored.on, change = authored.change; }
 
     bool On() const { return on; }
-    void Set(bool value);  // tells everybody, if it is a change
+    void Set(bool value);  // raises `changed` if the value differs
     void SetSilently(bool value);
     Event<bool> changed;
     Wire change;

@@ -13,10 +13,10 @@ WindowEvents::WindowEvents() {
         [this] {
             for (SDL_Event event; SDL_PollEvent(&event);) Take(event);
         },
-        2000);  // before all who want to know
+        2000);  // before every hook that reads input
     Service<Pointer>();
     Service<Keyboard>();
-    SDL_StopTextInput();  // until a text input wants it
+    SDL_StopTextInput();  // until a text input is focused
 }
 
 static Vec2 ToPixels(const auto& mouse) { return Service<Screen>().FromWindow(Vec2(mouse.x, mouse.y)); }
@@ -46,7 +46,7 @@ static std::optional<Keyboard::Key> KeyOf(const SDL_Keysym& key) {
 }
 
 void WindowEvents::Pause(bool value) {
-    if (std::exchange(paused, value) == value) return;  // phones say it twice
+    if (std::exchange(paused, value) == value) return;  // phones send the event twice
     if (paused) Service<Pointer>().Cancel();
     Service<Stage>().AppPause(paused);
 }
@@ -55,7 +55,7 @@ void WindowEvents::Take(const SDL_Event& event) {
     auto& pointer = Service<Pointer>();
     auto& keyboard = Service<Keyboard>();
     auto& stage = Service<Stage>();
-    switch (event.type) {  // a first finger arrives as the left mouse button, others don't at all
+    switch (event.type) {  // the first finger arrives as the left mouse button; others are ignored
         case SDL_MOUSEBUTTONDOWN:
             if (event.button.button != SDL_BUTTON_LEFT) break;
             pointer.Press(ToPixels(event.button));

@@ -1,11 +1,11 @@
-// Brings what the player and the device do to the program's window to the pointer, the keyboard and the stage.
+// Forwards the window's events to the pointer, the keyboard and the stage.
 #pragma once
 
 #include "Engine/MainLoop.h"
 
 union SDL_Event;
 
-class WindowEvents {  // there is one as soon as a window has been opened
+class WindowEvents {  // created when a window is opened
   public:
     WindowEvents();
 

@@ -37,7 +37,7 @@ void Wire::Call(const Node& from, std::string_view value) const {
     if (operation.empty()) return;
     Component* receiver = Receiver(from);
     if (!receiver)
-        return Log::Error("{}: nobody answers to {}{}{}", from.name, target, target.empty() ? "" : ".", operation);
+        return Log::Error("{}: no receiver for {}{}{}", from.name, target, target.empty() ? "" : ".", operation);
     Pin pin(*receiver);
     receiver->Invoke(operation,
                      fmt::format("{}{}{}", arguments, arguments.empty() || value.empty() ? "" : ", ", value));

@@ -1,4 +1,4 @@
-// A call that a layout names, made when something happens to a widget:
+// A call written in a layout, which a widget makes when it is used:
 //     "OnClickNumber(3)"    on the nearest component above that has this operation (OPERATION in Component.h)
 //     "shopView.OnClose"    on a component of the nearest node of that name
 //     "^ShopPopup.OnBuy"    on the nearest component above of that class
@@ -10,14 +10,14 @@
 #include "Engine/Scene/Node.h"
 
 struct Wire {
-    std::string target;  // a node's name, or ^ and a class; empty: whoever has the operation
+    std::string target;  // a node's name, or ^ and a class; if empty, any component with the operation
     std::string operation;
     std::string arguments;
 
     bool Parse(std::string_view text);
     explicit operator bool() const { return !operation.empty(); }
 
-    Component* Receiver(const Node& from) const;  // null when nobody has that operation
-    // The value follows the arguments that the layout gives. A call that reaches nobody is logged.
+    Component* Receiver(const Node& from) const;  // null if no component has the operation
+    // The value is appended to the layout's arguments. A call without a receiver is logged.
     void Call(const Node& from, std::string_view value = {}) const;
 };

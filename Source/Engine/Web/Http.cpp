@@ -42,19 +42,19 @@ struct Transfer {
     curl_slist* headers = nullptr;
     char error[CURL_ERROR_SIZE] = "";
     HttpReply reply{.status = 0};
-    size_t room;  // bytes that may still come
+    size_t remaining;  // bytes until the size limit
     RealSeconds deadline;
     Completion<> done;
 
     Transfer(const std::string& url, const std::string* body, const HttpOptions& options, RealSeconds deadline)
-        : room(options.limit), deadline(deadline) {
+        : remaining(options.limit), deadline(deadline) {
         Set(CURLOPT_PRIVATE, this);
         Set(CURLOPT_URL, url.c_str());
         Set(CURLOPT_PROTOCOLS_STR, "http,https");
         Set(CURLOPT_FOLLOWLOCATION, 1L);
         Set(CURLOPT_MAXREDIRS, 5L);
-        Set(CURLOPT_PROXY, "");       // the game's WebSocket could not use one either
-        Set(CURLOPT_QUICK_EXIT, 1L);  // giving up does not wait for a name to be looked up
+        Set(CURLOPT_PROXY, "");       // the game's WebSocket can't use a proxy either
+        Set(CURLOPT_QUICK_EXIT, 1L);  // aborting doesn't wait for a DNS look-up
         Set(CURLOPT_ERRORBUFFER, error);
         Set(CURLOPT_OPENSOCKETFUNCTION, OpenSocket);
         Set(CURLOPT_OPENSOCKETDATA, this);
@@ -66,7 +66,7 @@ struct Transfer {
         if (body) {
             Set(CURLOPT_POSTFIELDSIZE_LARGE, static_cast<curl_off_t>(body->size()));
             Set(CURLOPT_POSTFIELDS, body->data());
-            headers = curl_slist_append(headers, "Expect:");  // don't ask before sending
+            headers = curl_slist_append(headers, "Expect:");  // no 100-continue handshake
             bool named = !Http::Find(options.headers, "Content-Type").empty();
             if (!named) headers = curl_slist_append(headers, "Content-Type: application/octet-stream");
         }
@@ -103,14 +103,14 @@ struct Transfer {
     }
 
     bool Take(size_t size) {
-        if (size > room)
+        if (size > remaining)
             reply.error = "the answer is too large";
         else
-            room -= size;
+            remaining -= size;
         return reply.error.empty();
     }
 
-    // Asked for every address that is about to be connected to, those of redirects too.
+    // Called for every address before connecting, including those of redirects.
     static curl_socket_t OpenSocket(void* self, curlsocktype, curl_sockaddr* to) {
         auto* transfer = static_cast<Transfer*>(self);
         const char* url = nullptr;
@@ -128,7 +128,7 @@ struct Transfer {
         auto& [status, headers, body, failure] = static_cast<Transfer*>(self)->reply;
         if (!static_cast<Transfer*>(self)->Take(size)) return 0;
         std::string_view line(data, size);
-        if (line.starts_with("HTTP/")) headers.clear();  // of a redirect
+        if (line.starts_with("HTTP/")) headers.clear();  // drops a redirect's headers
         size_t colon = line.find(':');
         if (colon == line.npos) return size;
         std::string_view value = line.substr(colon + 1);
@@ -150,7 +150,7 @@ void Client::Begin(Transfer& transfer) {
     running.push_back(&transfer);
     curl_multi_add_handle(multi, transfer.easy);
     int left;
-    curl_multi_perform(multi, &left);  // the request is on its way before the next frame
+    curl_multi_perform(multi, &left);  // sends the request without waiting for the next frame
 }
 
 void Client::End(Transfer& transfer) {

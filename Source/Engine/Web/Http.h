@@ -1,8 +1,8 @@
-// Requests over HTTP, for the game server, remote pictures and the server manifest.
+// An HTTP client, used for the game server, remote images and the server manifest.
 //     HttpReply reply = co_await Http::Get(url, {.timeout = RealMs(3000)});
 //     if (!reply.Ok()) Log::Warning("no manifest: {}", reply.error);
-// They never throw and never hold up a frame; cancelling the wait ends the transfer. Certificates are always checked
-// (SSL_CERT_FILE may name other authorities), and what is not encrypted goes to this machine only, redirects included.
+// Requests never throw or block a frame; cancelling the wait aborts the transfer. Certificates are always verified
+// (SSL_CERT_FILE may name other authorities). Plain HTTP is allowed to loopback only, redirects included.
 #pragma once
 
 #include <string>
@@ -12,19 +12,19 @@
 
 #include "Engine/Task.h"
 
-using HttpHeaders = std::vector<std::pair<std::string, std::string>>;  // a later one of the same name overrides
+using HttpHeaders = std::vector<std::pair<std::string, std::string>>;  // a later header overrides one of the same name
 
 struct HttpOptions {
     HttpHeaders headers;
-    RealSeconds timeout{30};          // for the whole exchange; 0 is none
-    size_t limit = 16 * 1024 * 1024;  // bytes of the answer, headers included
+    RealSeconds timeout{30};          // for the whole exchange; 0 disables it
+    size_t limit = 16 * 1024 * 1024;  // maximum response size, headers included
 };
 
 struct HttpReply {
-    int status = 200;  // 0 when there was no answer
+    int status = 200;  // 0 if there was no response
     HttpHeaders headers;
     std::string body;
-    std::string error;  // why it failed: no connection, too late, too large, a status of 400 and up
+    std::string error;  // set for no connection, a timeout, an oversized response, or a status of 400 and up
 
     bool Ok() const { return error.empty(); }
 };
@@ -34,6 +34,6 @@ namespace Http {
 Task<HttpReply> Get(std::string url, HttpOptions options = {});
 Task<HttpReply> Post(std::string url, std::string body, HttpOptions options = {});
 
-std::string_view Find(const HttpHeaders& headers, std::string_view name);  // in any case of letters; empty when absent
+std::string_view Find(const HttpHeaders& headers, std::string_view name);  // case-insensitive; empty if absent
 
 }  // namespace Http

@@ -1,4 +1,4 @@
-// The sockets of this folder's .cpp files, polled with the main loop. Heavy: no other header may include it.
+// The Asio context behind WebSocket and WebServer, polled by the main loop. It is heavy: include it in .cpp files only.
 #pragma once
 
 #include <boost/asio/io_context.hpp>
@@ -23,7 +23,7 @@ class Connection : public std::enable_shared_from_this<Connection>, public task:
     Connection();
     virtual ~Connection() = default;
     virtual void Tick(RealSeconds now) = 0;  // after every poll
-    virtual void Drop() = 0;                 // closes and frees the socket; the context is about to go
+    virtual void Drop() = 0;                 // closes the socket before the context is destroyed
 };
 
 class Sockets {  // one per main loop
@@ -34,12 +34,12 @@ class Sockets {  // one per main loop
 
   private:
     void Poll();
-    // Before others that run in these phases, so that they find what has arrived.
+    // These run before the phases' other hooks, so that those see what has arrived.
     Subscription early = Loop().On(Phase::Early, {this, &Sockets::Poll}, 100);
     Subscription fixedEarly = Loop().On(Phase::FixedEarly, {this, &Sockets::Poll}, 100);
 };
 
-// The server's end of a WebSocket, from the request that asked for it. Holds the slot for as long as the link lives.
+// Upgrades a request to the server end of a WebSocket, which holds `slot` for as long as it is connected.
 Own<WebSocket> Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits,
                       std::shared_ptr<void> slot);
 

@@ -14,10 +14,10 @@
 
 using namespace web;
 
-// One client's connection, with one request after the other.
-class WebServer::Visit final : public Connection {
+// One client's connection; its requests are served in sequence.
+class WebServer::Session final : public Connection {
   public:
-    Visit(Ref<WebServer> server, tcp::socket from) : server(server), slot(server->slots), socket(std::move(from)) {
+    Session(Ref<WebServer> server, tcp::socket from) : server(server), slot(server->slots), socket(std::move(from)) {
         error_code ignored;
         socket.set_option(tcp::no_delay(true), ignored);
     }
@@ -56,7 +56,7 @@ class WebServer::Visit final : public Connection {
     }
 
   private:
-    std::shared_ptr<Visit> Self() { return std::static_pointer_cast<Visit>(shared_from_this()); }
+    std::shared_ptr<Session> Self() { return std::static_pointer_cast<Session>(shared_from_this()); }
 
     void Refuse(int status) {
         keepAlive = false;
@@ -84,14 +84,14 @@ class WebServer::Visit final : public Connection {
         };
         for (const auto& field : message) request.headers.emplace_back(field.name_string(), field.value());
 
-        if (message.count(http::field::origin)) return Refuse(403);  // a web page
+        if (message.count(http::field::origin)) return Refuse(403);  // sent by a web page
         bool wantsSocket = beast::websocket::is_upgrade(message);
         auto route = server->Find(request.path, wantsSocket);
         if (!route) return Refuse(404);
         if (wantsSocket) {
             deadline = RealSeconds(INFINITY);
             auto guest = Accept(std::move(socket), message, server->limits.socket, slot);
-            return Log::Guard("a WebSocket's handler", [&] { route->welcome(std::move(guest), std::move(request)); });
+            return Log::Guard("a WebSocket's handler", [&] { route->accept(std::move(guest), std::move(request)); });
         }
         if (message.method() != http::verb::get && message.method() != http::verb::post) return Refuse(405);
         request.body = std::move(message.body());
@@ -112,11 +112,11 @@ class WebServer::Visit final : public Connection {
 class WebServer::Listener final : public Connection {
   public:
     Listener(Ref<WebServer> server, const std::string& address, uint16_t port)
-        : server(server), acceptor(Service<Sockets>().context, tcp::endpoint(asio::ip::make_address(address), port)) {}
+        : server(server), acceptor(Listen(address, port)) {}
 
     uint16_t Port() const { return acceptor.local_endpoint().port(); }
 
-    void Tick(RealSeconds) override {  // also tries again after a failure, such as too many open files
+    void Tick(RealSeconds) override {  // also retries after a failure, such as too many open files
         if (accepting || !acceptor.is_open()) return;
         accepting = true;
         acceptor.async_accept(
@@ -124,7 +124,7 @@ class WebServer::Listener final : public Connection {
                 self->accepting = false;
                 if (error || !self->server) return;
                 if (self->server->slots.use_count() <= self->server->limits.connections) {
-                    std::make_shared<Visit>(self->server, std::move(socket))->Read();
+                    std::make_shared<Session>(self->server, std::move(socket))->Read();
                 }
                 self->Tick({});
             });
@@ -135,6 +135,13 @@ class WebServer::Listener final : public Connection {
     }
 
   private:
+    static tcp::acceptor Listen(const std::string& address, uint16_t port) try {
+        return {Service<Sockets>().context, tcp::endpoint(asio::ip::make_address(address), port)};
+    } catch (const boost::system::system_error& error) {
+        throw std::system_error(error.code().value(), std::generic_category(),
+                                fmt::format("can't listen on {}:{}", address, port));
+    }
+
     Ref<WebServer> server;
     tcp::acceptor acceptor;
     bool accepting = false;
@@ -173,7 +180,7 @@ std::shared_ptr<WebServer::Route> WebServer::Find(std::string_view path, bool so
 }
 
 // Holds the route, so that a handler's captures live as long as it runs.
-Task<> WebServer::Answer(std::shared_ptr<Visit> visit, std::shared_ptr<Route> route, HttpRequest request) {
+Task<> WebServer::Answer(std::shared_ptr<Session> session, std::shared_ptr<Route> route, HttpRequest request) {
     std::string path = request.path;
     HttpReply reply;
     try {
@@ -182,5 +189,5 @@ Task<> WebServer::Answer(std::shared_ptr<Visit> visit, std::shared_ptr<Route> ro
         Log::Error("{}: {}", path, error.what());
         reply = {.status = 500};
     }
-    visit->Write(std::move(reply));
+    session->Write(std::move(reply));
 }

@@ -20,7 +20,7 @@
 
 using Endpoints = std::vector<web::tcp::endpoint>;
 
-// What happens to a channel, whatever stream it runs over.
+// A WebSocket's state machine, independent of its stream type.
 class web::Channel : public Connection {
   public:
     enum class State { Opening, Open, Closing, Ended };
@@ -75,7 +75,7 @@ class web::Channel : public Connection {
                 Fail(error.what());
             }
         }
-        if (state == State::Open && deadline == Never && !Talking()) deadline = now + limits.handshake;
+        if (state == State::Open && deadline == Never && !StreamOpen()) deadline = now + limits.handshake;
         if (now >= deadline) {
             if (state == State::Closing)
                 End(&WebSocket::closed, reason);
@@ -89,7 +89,7 @@ class web::Channel : public Connection {
     void Fail(const std::string& why) { End(&WebSocket::failed, why); }
 
     Ref<WebSocket> owner;
-    std::shared_ptr<void> slot;  // a server's, for counting
+    std::shared_ptr<void> slot;  // counts towards the server's connection limit
     State state = State::Opening;
 
   protected:
@@ -98,7 +98,7 @@ class web::Channel : public Connection {
     virtual void Write(const Outgoing& message) = 0;
     virtual void SendClose(const std::string& reason) = 0;
     virtual std::string CloseReason() const = 0;
-    virtual bool Talking() const = 0;  // false from when either end begins to close, for whatever reason
+    virtual bool StreamOpen() const = 0;  // false once either end has begun to close
     virtual void Cut() = 0;
 
     template <class L>
@@ -144,7 +144,7 @@ class web::Channel : public Connection {
   private:
     static constexpr RealSeconds Never{INFINITY};
     static RealSeconds Now() { return Loop().RealTime(); }
-    // Only links that this program opens are asked for, so that one message is not lost twice when both ends are here.
+    // Faults apply to the client end only, so that a message isn't hit twice when both ends are in this process.
     Fault Ask(ConnectionStep step) const { return url.empty() ? Fault{} : Service<Faults>().Ask(step, url); }
 
     void Dial(Endpoints found) {
@@ -179,7 +179,7 @@ class web::Channel : public Connection {
         if (state == State::Ended) return;
         state = State::Ended;
         Cut();
-        slot.reset();  // whoever keeps a dead channel must not keep others out
+        slot.reset();  // a dead connection must not count towards the limit
         asio::post(Service<Sockets>().context, [self = std::static_pointer_cast<Channel>(shared_from_this()), event,
                                                 why = std::move(why)] { self->Raise(event, why); });
     }
@@ -200,7 +200,7 @@ class web::Channel : public Connection {
     bool writing = false;
     std::deque<Outgoing> queue;
     size_t queued = 0;
-    std::string reason;  // ours for closing
+    std::string reason;  // our close reason
 };
 
 namespace {
@@ -210,7 +210,7 @@ namespace websocket = web::beast::websocket;
 using web::error_code;
 using web::tcp;
 
-// Looks a name up on a thread of its own, which nobody has to wait for: not a frame, and not the end of the program.
+// Resolves a name on a detached thread, so that neither a frame nor the program's exit waits for it.
 std::future<Endpoints> LookUp(std::string host, uint16_t port) {
     std::promise<Endpoints> found;
     auto answer = found.get_future();
@@ -290,12 +290,12 @@ class ChannelOver final : public web::Channel {
         stream->async_write(asio::buffer(message.data), Then(&ChannelOver::HasWritten));
     }
     void SendClose(const std::string& reason) override {
-        size_t size = std::min<size_t>(reason.size(), 123);  // what a closing frame can hold, and no half letter
+        size_t size = std::min<size_t>(reason.size(), 123);  // a close frame's limit; never split a character
         while (size < reason.size() && size > 0 && (reason[size] & 0xC0) == 0x80) --size;
         stream->async_close({websocket::close_code::normal, reason.substr(0, size)}, Then(&ChannelOver::HasClosed));
     }
     std::string CloseReason() const override { return stream->reason().reason.c_str(); }
-    bool Talking() const override { return stream->is_open(); }
+    bool StreamOpen() const override { return stream->is_open(); }
     void Cut() override {
         if (stream) Tcp().close(ignored);
     }
@@ -305,7 +305,7 @@ class ChannelOver final : public web::Channel {
     }
 
     std::optional<websocket::stream<Socket, false>> stream;
-    std::string host, target;  // of a client
+    std::string host, target;  // client end only
     error_code ignored;
 };
 
@@ -326,7 +326,7 @@ struct Address {
     explicit Address(const std::string& url) {
         std::unique_ptr<CURLU, decltype(&curl_url_cleanup)> parts(curl_url(), curl_url_cleanup);
         if (curl_url_set(parts.get(), CURLUPART_URL, url.c_str(), CURLU_NON_SUPPORT_SCHEME))
-            throw std::runtime_error("this is no address");
+            throw std::runtime_error("malformed URL");
         auto part = [&](CURLUPart which) {
             char* text = nullptr;
             curl_url_get(parts.get(), which, &text, 0);
@@ -356,11 +356,11 @@ web::Sockets::~Sockets() {
 }
 
 void web::Sockets::Poll() {
-    constexpr int Most = 2000;  // steps of all sockets together; a flood must not hold up the frame
+    constexpr int Most = 2000;  // handlers per poll, so that a flood can't stall the frame
     context.restart();          // it stops whenever it runs out of work
     for (int steps = 0; steps < Most && context.poll_one(); ++steps) {
     }
-    std::vector<std::shared_ptr<Connection>> all;  // they come and go meanwhile
+    std::vector<std::shared_ptr<Connection>> all;  // a copy, because the list changes meanwhile
     for (task::Link* link = connections.next; link != &connections; link = link->next) {
         all.push_back(static_cast<Connection*>(link)->shared_from_this());
     }

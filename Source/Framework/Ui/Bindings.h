@@ -103,7 +103,7 @@ class Bindings {
             } else {
                 Kind kind{name, [](Node& node) -> Object* { return node.Get<T>(); }, nullptr};
                 if constexpr (std::default_initializable<T>)
-                    kind.add = [](Node& node) -> Object* { return &node.Add<T>(); };
+                    kind.add = [](Node& node) -> Object* { return &node.Add(component::RegisteredType<T>()); };
                 return kind;
             }
         }

@@ -24,7 +24,7 @@ class Loading {
     // Returns null if the curtain is shown instead.
     template <class T>
     static T* Show() {
-        return dynamic_cast<T*>(&Show(component::TypeOfComponent<T>()));
+        return dynamic_cast<T*>(&Show(component::RegisteredType<T>()));
     }
     static void Hide();
     static void ForceHide();

@@ -42,9 +42,11 @@ namespace {
 struct BackKey {
     std::vector<Ref<OpenScreen>> escapeList;
     bool isDisable = false;
-    Action<> onExitGame;
+    Action<> onExitGame, override;
     Subscription watching = Loop().On(Phase::Update, [this] {
-        if (!Service<Keyboard>().WentDown(Keyboard::Key::Back) || !BackManager::CanBack()) return;
+        if (!Service<Keyboard>().WentDown(Keyboard::Key::Back)) return;
+        if (override) return Action<>(override)();  // A copy, because the handler may reset it.
+        if (!BackManager::CanBack()) return;
         std::erase(escapeList, nullptr);
         if (escapeList.empty()) return onExitGame();
         Ref<OpenScreen> newest = escapeList.back();
@@ -60,6 +62,7 @@ void BackManager::Regist(OpenScreen& view) {
 void BackManager::UnRegist(OpenScreen& view) { std::erase(Service<BackKey>().escapeList, &view); }
 bool& BackManager::IsDisable() { return Service<BackKey>().isDisable; }
 Action<>& BackManager::OnExitGame() { return Service<BackKey>().onExitGame; }
+Action<>& BackManager::Override() { return Service<BackKey>().override; }
 bool BackManager::CanBack() { return !IsDisable() && !Blocker::IsShow(); }
 
 // ---- the shade ------------------------------------------------------------------------------------------------------

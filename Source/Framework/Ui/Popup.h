@@ -51,5 +51,6 @@ class BackManager {
     static void UnRegist(OpenScreen& view);
     static bool& IsDisable();
     static Action<>& OnExitGame();
+    static Action<>& Override();  // While set, it gets every press, even if input is blocked. For system dialogs.
     static bool CanBack();
 };

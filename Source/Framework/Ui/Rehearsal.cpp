@@ -13,6 +13,30 @@
 #include "Engine/Ui/TextInput.h"
 #include "Engine/Ui/Toggle.h"
 
+static std::vector<ScreenExample>& ListedExamples() {
+    static std::vector<ScreenExample> all;
+    return all;
+}
+
+bool ScreenExample::Add(const ScreenExample& example) {
+    ListedExamples().push_back(example);
+    return true;
+}
+
+std::string ScreenExample::FullName() const {
+    return name.empty() ? std::string(screen->name) : fmt::format("{}_{}", screen->name, name);
+}
+
+std::vector<ScreenExample> ScreenExample::All() {
+    std::vector<ScreenExample> all = ListedExamples();
+    for (const ScreenClass& screen : ScreenClass::All()) {
+        bool listed = std::ranges::find(all, screen.type, &ScreenExample::screen) != all.end();
+        if (screen.example || !listed) all.push_back({.screen = screen.type, .fill = screen.example});
+    }
+    std::ranges::sort(all, {}, &ScreenExample::FullName);
+    return all;
+}
+
 static std::multimap<int, void (*)()>& Needs() {
     static std::multimap<int, void (*)()> all;
     return all;
@@ -20,7 +44,7 @@ static std::multimap<int, void (*)()>& Needs() {
 
 Rehearsal::Need::Need(int order, void (*prepare)()) { Needs().emplace(order, prepare); }
 
-static CanvasRoot& MakeScene() {
+static void MakeScene() {
     Node& root = Service<Stage>().Root();
     root.AddChild("Camera").Add<Camera>();
     Build("UI/PersistantCanvas", root);
@@ -29,20 +53,25 @@ static CanvasRoot& MakeScene() {
     ground.SetFrame({.anchorMin = {0, 0}, .anchorMax = {1, 1}});
     ground.Add<Image>().Load("UI/Night");
     ground.SetSiblingIndex(0);
-    return canvas;
 }
 
-Rehearsal::Rehearsal() : canvas(MakeScene()) {
+Rehearsal::Rehearsal() {
+    MakeScene();
     TableSheetHelper::LoadTable();
     for (const auto& [order, prepare] : Needs()) prepare();
 }
 
 ViewBase& Rehearsal::Show(const ScreenClass& screen, std::string_view record) {
-    ViewBase& view = canvas.Get(screen);
+    return Show(ScreenExample{.screen = screen.type, .fill = screen.example}, record);
+}
+
+ViewBase& Rehearsal::Show(const ScreenExample& example, std::string_view record) {
+    const ScreenClass& screen = *ScreenClass::Find(example.screen->name);
+    ViewBase& view = CanvasRoot::Instance()->Get(screen);
     if (!record.empty())
         ReadJson(Json::Parse(record, "record"), *screen.record, view.RecordData(), {"record", true, ReadRowPointer});
-    else if (screen.example)
-        screen.example(view.RecordData());
+    else if (example.fill)
+        example.fill(view.RecordData());
     view.Show();
     return view;
 }

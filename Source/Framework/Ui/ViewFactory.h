@@ -30,15 +30,15 @@ class ViewFactory {
 
     template <class T>  // Returns the registered instance, else one placed on this canvas, else a new one.
     T& Get(std::string_view name = {}, Node* parent = nullptr) {
-        return static_cast<T&>(Get(component::TypeOfComponent<T>(), name, parent));
+        return static_cast<T&>(Get(component::RegisteredType<T>(), name, parent));
     }
     template <class T>  // Never creates one. Without a name it accepts any layout of the class.
     T* Find(std::string_view name = {}) {
-        return static_cast<T*>(Find(component::TypeOfComponent<T>(), name));
+        return static_cast<T*>(Find(component::RegisteredType<T>(), name));
     }
     template <class T>  // Creates an instance that isn't registered; the caller keeps track of it.
     T& CreateInstance(std::string_view name = {}, Node* parent = nullptr) {
-        return static_cast<T&>(Create(component::TypeOfComponent<T>(), name, parent));
+        return static_cast<T&>(Create(component::RegisteredType<T>(), name, parent));
     }
 
     ViewBase& Get(const ComponentType& type, std::string_view name = {}, Node* parent = nullptr);

@@ -2,6 +2,7 @@
 
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Engine/Motion/Tween.h"
 #include "OutGame/SettingController.h"
@@ -13,6 +14,18 @@ constexpr float DragStart = 0.5f;  // The distance from the cell's centre at whi
 
 static bool CanMove(const BoardCellObject& cell) {
     return !cell.IsEmpty() && std::ranges::all_of(cell.GetUnits(), &PlayerUnit::CanMove);
+}
+
+void BoardDrag::OnPointerDown(const PointerEvent&) {
+    if (!TutorialController::IsTutorialLock()) EachPicker(&BoardCellPicker::Press);
+}
+
+void BoardDrag::OnPointerUp(const PointerEvent&) { EachPicker(&BoardCellPicker::Release); }
+
+// Under the tutorial lock the pickers poll the pointer, and the background must not count as interface over the board.
+void BoardDrag::OnUpdate() {
+    if (auto* area = node.Get<ClickArea>()) area->catchesHits = !TutorialController::IsTutorialLock();
+    EachPicker(&BoardCellPicker::PickUpdate);
 }
 
 void BoardDrag::EachPicker(void (BoardCellPicker::*step)()) {

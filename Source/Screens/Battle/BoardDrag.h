@@ -7,9 +7,9 @@
 
 class BoardDrag final : public Component {
   public:
-    void OnPointerDown(const PointerEvent&) override { EachPicker(&BoardCellPicker::Press); }
-    void OnPointerUp(const PointerEvent&) override { EachPicker(&BoardCellPicker::Release); }
-    void OnUpdate() override { EachPicker(&BoardCellPicker::PickUpdate); }
+    void OnPointerDown(const PointerEvent&) override;
+    void OnPointerUp(const PointerEvent&) override;
+    void OnUpdate() override;
 
     // For a drag that may end on the hunt widget: the hit test and the hover effect.
     static bool IsContainsHuntButton(const Node& widget);

@@ -13,6 +13,7 @@
 #include "Framework/Constants.h"
 #include "Framework/Extensions.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
@@ -24,6 +25,9 @@
 
 REGISTER_SCREEN(InGameSpawnButtonView);
 REGISTER_SCREEN(InGameBottomView);
+
+BATTLE_EXAMPLE(InGameSpawnButtonView, Playing) { return {}; }
+BATTLE_EXAMPLE(InGameBottomView, Playing) { return {}; }
 
 constexpr int TutorialMyth = 5004;  // The unit that the myth tutorial summons.
 

@@ -6,9 +6,12 @@
 #include "Engine/Random.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(GamblingSpawnSlotView);
 REGISTER_SCREEN(GamblingSpawnPopup);
+
+BATTLE_EXAMPLE(GamblingSpawnPopup, Playing) { return {}; }
 
 // ---- a wheel --------------------------------------------------------------------------------------------------------
 

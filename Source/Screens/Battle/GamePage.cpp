@@ -11,12 +11,15 @@
 #include "Framework/ResourceAsset.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Loading.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"
 #include "Screens/Battle/InteractionView.h"
 
 REGISTER_SCREEN(GamePage);
+
+BATTLE_EXAMPLE(GamePage, Playing) { return CanvasRoot::Pages().Find<GamePage>()->Data; }
 
 constexpr auto MessageAddress = "UI/Views/InGameMessageView";
 
@@ -33,6 +36,7 @@ void GamePage::OnLoad() {
     if (ClientSession::IsTutorial()) EventLogger::LoginStep("FirstGame");
 
     // Creates the views that every battle needs now, to avoid a hitch later.
+    topDisplayView.Load();  // After a rejoin, a boss may spawn before the first refresh.
     interactionView = Views().Get<InteractionView>();
     inGameBottomView.GamblingPopup();
     if (UnitInfomationView.Exists()) UnitInfomationView.Get();

@@ -174,7 +174,7 @@ void GameResultPopup::OnRefresh(const Param& param) {
     ShowPlayer(player2_ProfileView, param.Player_2, !param.IsTutorialA);
     waveText.Set("{0}", param.IsTutorialB ? tutorial : param.Wave);
     bestScoreRoot.Show(param.IsBestWave && !param.IsTutorialB);
-    contributionRoot.Show(!param.IsTutorialA && param.Player_2);
+    contributionRoot.Show(!param.IsTutorialA);
     RefreshRewards();
     RefreshButtons();
 }

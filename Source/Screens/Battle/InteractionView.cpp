@@ -1,13 +1,22 @@
 #include "Screens/Battle/InteractionView.h"
 
+#include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Scene/Layout.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(InteractionView);
+
+BATTLE_EXAMPLE(InteractionView, FullCell) {
+    for (BoardCellObject* cell : PlayerContainer::LocalPlayer()->Board()->GetAllBoardCell()) {
+        if (cell->IsFull()) return {.BoardCell = cell};
+    }
+    return {};
+}
 
 constexpr auto BottomAddress = "UI/Views/InteractionView_Bottom";
 constexpr int InFront = 10;  // The sorting order that puts a unit above all others.

@@ -7,12 +7,16 @@
 #include "Data/Tables/Waves.h"
 #include "Engine/Numbers.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Screens/Battle/GamePage.h"
 
 REGISTER_SCREEN(InGameAlertView);
 REGISTER_SCREEN(InGameEmergencyView);
 REGISTER_SCREEN(GameTopDisplayView);
 REGISTER_SCREEN(HuntWidgetView);
+
+BATTLE_EXAMPLE(GameTopDisplayView, Playing) { return {}; }
+BATTLE_EXAMPLE(HuntWidgetView, Playing) { return {}; }
 
 constexpr RealSeconds AlertPause{30};  // The minimum time between two alerts.
 constexpr float BossAlertSeconds = 30, QuickKillSeconds = 5;

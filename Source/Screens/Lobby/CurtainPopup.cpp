@@ -13,6 +13,12 @@ Task<> CurtainPopup::Play(Skeleton& model, std::string animation, std::string so
 }
 
 Task<> CurtainPopup::DoPlay(std::function<Task<>()> task) {
+    Task<> play = PlayAround(std::move(task));
+    life.Start(play);  // The curtain owns it, so that cancelling the caller ends only the wait below.
+    co_await play;
+}
+
+Task<> CurtainPopup::PlayAround(std::function<Task<>()> task) {
     changeMode.SetActive(false);
     Show();
     co_await Play(ske, "show", "outgame_loading_curtainopen");
@@ -21,6 +27,7 @@ Task<> CurtainPopup::DoPlay(std::function<Task<>()> task) {
         try {
             if (IsChangeMode) co_await SwitchModeAni();
             co_await task();
+        } catch (const Cancelled&) {  // The curtain opens all the same.
         } catch (const std::exception& error) {
             Log::Error("DoPlay encountered an exception: {}", error.what());
         }

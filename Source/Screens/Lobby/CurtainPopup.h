@@ -7,7 +7,8 @@
 
 class CurtainPopup final : public Popup<> {
   public:
-    // Completes when the curtain has reopened, which it also does if the task fails.
+    // Closes the curtain, runs the task and finishes when the curtain is open again. It opens even if the task fails or
+    // is cancelled. Cancelling the caller stops neither, so the task may hide the page that started it.
     Task<> DoPlay(std::function<Task<>()> task = {});
     bool IsChangeMode = false;  // First announces the difficulty being prepared.
 
@@ -20,6 +21,7 @@ class CurtainPopup final : public Popup<> {
     void ShowSound() override {}
     void HideSound() override {}
     Task<> Play(Skeleton& model, std::string animation, std::string sound);
+    Task<> PlayAround(std::function<Task<>()> task);
     Task<> SwitchModeAni();
     Task<> AnimateLoadingText(std::string text);  // Runs until it is cancelled.
 };

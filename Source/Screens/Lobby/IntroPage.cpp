@@ -41,6 +41,20 @@ void IntroPage::OnUpdate() {
     for (size_t i = 0; i < steps.size(); ++i) steps[i].Find("lit")->SetActive(gaugeView.Amount() >= stops[i]);
 }
 
+// Takes a new player into a friend's room or into the tutorial. Both change the scene, so this must outlive the page.
+static Task<> EnterFirstBattle(Ref<LoadingPageIntro> gate, Token intro) {
+    if (InGame::hasJoinRoomOnLaunch() && co_await InGame::handleJoinOnLaunch()) {
+        auto reply = co_await Send(Role_SkipTutorial{});
+        if (!reply.Ok()) Log::Info("SkipTutorial Error: {} {}", reply.code, reply.error);
+        InGame::skipTutorialOnInvite() = true;
+        co_return;
+    }
+    if (intro.Ended()) co_return;  // An error has restarted the intro during the join.
+    InGame::IsReconnectFlag() = Constants::ingame_totorial;
+    gate->EnterTutorial();
+    co_await Service<BattleEntry>().startTutorial();
+}
+
 Task<> IntroPage::HandOver() {
     co_await Until([this] { return gaugeView.Amount() >= 1; });
     co_await PlayAnimationAsync("DefaultShow");
@@ -50,17 +64,8 @@ Task<> IntroPage::HandOver() {
         co_return;
     }
     co_await Until([&] { return gate->IsRunning(); });
-    auto& battle = Service<BattleEntry>();
-    if (!battle.isTutorialDue()) co_return gate->Enter();
-    if (InGame::hasJoinRoomOnLaunch() && co_await InGame::handleJoinOnLaunch()) {
-        auto reply = co_await Send(Role_SkipTutorial{});  // An invited player skips the tutorial.
-        if (!reply.Ok()) Log::Info("SkipTutorial Error: {} {}", reply.code, reply.error);
-        InGame::skipTutorialOnInvite() = true;
-        co_return;
-    }
-    InGame::IsReconnectFlag() = Constants::ingame_totorial;
-    gate->EnterTutorial();
-    co_await battle.startTutorial();
+    if (!Service<BattleEntry>().isTutorialDue()) co_return gate->Enter();
+    EnterFirstBattle(gate, showing.Token()).Detach();
 }
 
 void IntroPage::OnClearCache() { CacheHelper::ClearGameCache(); }

@@ -5,12 +5,12 @@
 namespace {
 
 struct LayoutGroupTest : UiTest {
-    // The upper left corner and the size of a child, from the upper left corner of its parent.
+    // A child's top left corner, relative to its parent's, and its size.
     static std::string Area(const Node& child) {
-        Rect area = child.LocalRect(), room = child.Parent()->LocalRect();
+        Rect area = child.LocalRect(), buffer = child.Parent()->LocalRect();
         Vec2 at(child.Position());
-        return fmt::format("{:g},{:g} {:g}x{:g}", at.x + area.min.x - room.min.x, room.Max().y - at.y - area.Max().y,
-                           area.size.x, area.size.y);
+        return fmt::format("{:g},{:g} {:g}x{:g}", at.x + area.min.x - buffer.min.x,
+                           buffer.Max().y - at.y - area.Max().y, area.size.x, area.size.y);
     }
     static std::string Areas(const Node& parent) {
         std::string all;

@@ -50,7 +50,7 @@ TEST_F(PointerTest, FindsWhatIsOnTop) {
     Node& inside = *root.FindBelow("inside");
     auto& group = inside.Add<TransparencyGroup>();
     group.opacity = 0;
-    EXPECT_EQ(Top(middle), "inside") << "opacity alone hides it from the eyes only";
+    EXPECT_EQ(Top(middle), "inside") << "opacity 0 still catches hits";
     group.catchesHits = false;
     EXPECT_EQ(Top(middle), "low");
     group.catchesHits = true;
@@ -61,7 +61,7 @@ TEST_F(PointerTest, FindsWhatIsOnTop) {
     EXPECT_EQ(Top(middle), "low");
 }
 
-TEST_F(PointerTest, AsksOneLayer) {
+TEST_F(PointerTest, HitTestsOneLayer) {
     Node& root = Build(R"({"size": [500, 500], "Raycaster": {}, "Image": {}, "children": [
         {"name": "view", "tag": "tip", "size": [100, 100], "Raycaster": {}, "Image": {}}]})");
     auto &all = *root.Get<Raycaster>(), &view = *root.Find("view")->Get<Raycaster>();
@@ -78,7 +78,7 @@ TEST_F(PointerTest, AsksOneLayer) {
     EXPECT_THROW(canvas.Get<Canvas>()->AddRaycaster(root.AddChild("new").Add<Raycaster>(), 3), std::out_of_range);
 }
 
-TEST_F(PointerTest, TellsTheNearestHandler) {
+TEST_F(PointerTest, BubblesToTheNearestHandler) {
     Node& root = Build(R"({"name": "panel", "size": [600, 600], "Image": {}, "Watcher": {}, "children": [
         {"name": "button", "size": [200, 100], "Image": {}, "Watcher": {}, "children": [
             {"name": "icon", "size": [50, 50], "Image": {}}]}]})");
@@ -98,17 +98,17 @@ TEST_F(PointerTest, TellsTheNearestHandler) {
     pointer.Move({540, 960 + 200});
     pointer.Release();
     Frames(3);
-    EXPECT_EQ(button.Seen(), (Lines{"down", "drag", "up"})) << "the release finds who was pressed, but it is no click";
-    EXPECT_LT(std::abs(button.moved.y - 2), 0.25f) << "all of the way but what a finger may slip";
+    EXPECT_EQ(button.Seen(), (Lines{"down", "drag", "up"})) << "the release goes to the pressed node, without a click";
+    EXPECT_LT(std::abs(button.moved.y - 2), 0.25f) << "the whole distance less the drag threshold";
     EXPECT_TRUE(panel.Seen().empty());
 
     root.Add<TransparencyGroup>().interactable = false;
     Tap(button.node);
     EXPECT_EQ(button.Seen(), (Lines{"down", "up"}));
-    EXPECT_TRUE(panel.Seen().empty()) << "what doesn't react still stops the pointer";
+    EXPECT_TRUE(panel.Seen().empty()) << "a non-interactable node still blocks the pointer";
 }
 
-TEST_F(PointerTest, SurvivesWhatEndsMeanwhile) {
+TEST_F(PointerTest, SurvivesTargetsDestroyedDuringAPress) {
     Node& root = Build(R"({"name": "panel", "size": [600, 600], "Image": {}, "Watcher": {}, "children": [
         {"name": "button", "size": [200, 100], "Image": {}, "Watcher": {}}]})");
     auto& panel = *root.Get<Watcher>();

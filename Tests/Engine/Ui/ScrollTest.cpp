@@ -13,7 +13,7 @@ struct ScrollTest : UiTest {
     }
 };
 
-TEST_F(ScrollTest, FollowsGlidesAndComesToRest) {
+TEST_F(ScrollTest, FollowsADragAndStopsAfterInertia) {
     Node& root = BuildArea();
     auto& area = *root.Get<ScrollArea>();
     Frames(2);
@@ -25,7 +25,7 @@ TEST_F(ScrollTest, FollowsGlidesAndComesToRest) {
         area.content.Child(i).Get<Button>()->clicked.Add([&] { ++clicks; });
 
     DragBy(root, {0, 300});
-    EXPECT_NEAR(area.content.AnchoredPosition().y, 300, 30) << "the finger takes it along";
+    EXPECT_NEAR(area.content.AnchoredPosition().y, 300, 30) << "it follows the drag";
     pointer.Release();
     Frames();
     float released = area.content.AnchoredPosition().y;
@@ -37,7 +37,7 @@ TEST_F(ScrollTest, FollowsGlidesAndComesToRest) {
     EXPECT_EQ(area.content.AnchoredPosition().y, stopped) << "a touch stops it";
     EXPECT_EQ(clicks, 0) << "and clicks nothing";
     Tap(root);
-    EXPECT_EQ(clicks, 1) << "once it stands, taps count";
+    EXPECT_EQ(clicks, 1) << "taps count once it has stopped";
     EXPECT_EQ(heard.back(), area.Position().y);
 
     area.SetPosition({0, 0.5f});
@@ -67,7 +67,7 @@ TEST_F(ScrollTest, BouncesAtItsEnds) {
     Frames(2);
     DragBy(root, {0, -400});
     float pulled = area.content.AnchoredPosition().y;
-    EXPECT_TRUE(pulled < -100 && pulled > -250) << "it gives way, but ever less: " << pulled;
+    EXPECT_TRUE(pulled < -100 && pulled > -250) << "overscroll is damped: " << pulled;
     pointer.Release();
     Frames(60);
     EXPECT_NEAR(area.content.AnchoredPosition().y, 0, 0.01f);
@@ -111,7 +111,7 @@ TEST_F(ScrollTest, PassesOnWhatItCantScroll) {
 class Rows final : public Component, public CellSource {
   public:
     RecyclingList& list = *node.Get<RecyclingList>();
-    std::vector<float> heights;  // of items; 200 for the rest
+    std::vector<float> heights;  // per item; 200 for the others
     bool bare = false;           // cells come without a size, and are filled later
     int made = 0;
     Node& pool = node.AddChild("pool");
@@ -129,7 +129,7 @@ class Rows final : public Component, public CellSource {
         cell.SetHeight(index >= 0 && static_cast<size_t>(index) < heights.size() ? heights[static_cast<size_t>(index)]
                                                                                  : 200);
     }
-    // The items in view: the first one and how far its start is below the view's start, and the last one.
+    // The first and the last visible item, each with its offset from the view's edge.
     std::string Shown() const {
         std::string first, last;
         Rect view = list.viewport.LocalRect();
@@ -251,7 +251,7 @@ TEST_F(ListTest, ScrollsGridsByLines) {
     EXPECT_EQ(rows.Shown(), "0@0 11@50");
 }
 
-TEST_F(ListTest, RunsOnWithoutEnd) {
+TEST_F(ListTest, ScrollsEndlessly) {
     Rows& rows = BuildList();
     rows.list.SetCount(-1);
     rows.list.Refill();

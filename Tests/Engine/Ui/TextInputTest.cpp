@@ -22,7 +22,7 @@ struct TextInputTest : UiTest {
     }
 };
 
-TEST_F(TextInputTest, WritesWhileItHasTheFocus) {
+TEST_F(TextInputTest, TakesTextWhileFocused) {
     auto& input = BuildInput(R"({"placeholder": "名字", "limit": 8})");
     Node& hint = *input.node.FindBelow("placeholder");
     std::string heard;
@@ -31,7 +31,7 @@ TEST_F(TextInputTest, WritesWhileItHasTheFocus) {
 
     Type("x");
     Press({Key::Back});
-    EXPECT_TRUE(keyboard.WentDown(Key::Back)) << "nobody writes: the key is for everybody";
+    EXPECT_TRUE(keyboard.WentDown(Key::Back)) << "without a focus the key is passed on";
     Tap(input.node);
     EXPECT_TRUE(input.Focused() && hint.Active());
     Type("球球\n");
@@ -45,7 +45,7 @@ TEST_F(TextInputTest, WritesWhileItHasTheFocus) {
 
     Tap(input.node);
     Press({Key::Back});
-    EXPECT_FALSE(input.Focused() || keyboard.WentDown(Key::Back)) << "it only ends the writing";
+    EXPECT_FALSE(input.Focused() || keyboard.WentDown(Key::Back)) << "it only clears the focus";
     Tap(input.node);
     pointer.Press(Vec2(0, 0));
     Frames();
@@ -54,7 +54,7 @@ TEST_F(TextInputTest, WritesWhileItHasTheFocus) {
     EXPECT_EQ(input.Text(), "一二三四五六七八");
 }
 
-TEST_F(TextInputTest, EditsWhatIsThere) {
+TEST_F(TextInputTest, EditsExistingText) {
     auto& input = BuildInput(R"({"text": "hello"})");
     input.Focus();
     Press({Key::Left, Key::Backspace, Key::Home, Key::Delete});
@@ -73,7 +73,7 @@ TEST_F(TextInputTest, EditsWhatIsThere) {
     EXPECT_EQ(input.Text(), "夏lo夏lo你") << "the tap was beyond the text's end";
 }
 
-TEST_F(TextInputTest, AsksForEveryCharacter) {
+TEST_F(TextInputTest, FiltersEveryCharacter) {
     auto& input = BuildInput("{}");
     input.accepts = [](std::string_view text, std::string_view character) {
         return Utf8::Utf16Length(text) < 4 && character != "3";
@@ -93,7 +93,7 @@ TEST_F(TextInputTest, WritesSeveralLines) {
     EXPECT_EQ(input.Text(), "one\n-two\nthree");
 }
 
-TEST_F(TextInputTest, HearsTheWindow) {
+TEST_F(TextInputTest, ReceivesWindowEvents) {
     SDL_setenv("SDL_VIDEODRIVER", "dummy", 1);
     Service<Screen>().OpenWindow("test", 540, 960);
     Frames();

@@ -16,7 +16,7 @@ REGISTER_COMPONENT(Settings);
 
 struct WidgetTest : UiTest {};
 
-TEST_F(WidgetTest, TogglesTellOnlyWhenAsked) {
+TEST_F(WidgetTest, TogglesNotifyUnlessSetSilently) {
     Node& root = Build(
         R"J({"Settings": {}, "children": [{"name": "music", "size": [200, 80], "Toggle": {"on": true, "change": "OnSound(music)"},
         "children": [{"name": "on"}, {"name": "off"}]}]})J");

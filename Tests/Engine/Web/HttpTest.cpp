@@ -12,7 +12,7 @@ namespace {
 
 using HttpTest = WebTest;
 
-TEST_F(HttpTest, AsksAndIsAnswered) {
+TEST_F(HttpTest, SendsRequestsAndReadsResponses) {
     server->On("/", [](HttpRequest request) -> Task<HttpReply> {
         std::string saw =
             request.method + " " + request.path + " " + std::string(Http::Find(request.headers, "x-token"));
@@ -51,16 +51,16 @@ TEST_F(HttpTest, EndsEveryBadAnswerWithAClearError) {
     std::string endless(200'000, 'x'), half = endless.substr(0, 90'000);
     Case cases[] = {
         {"hangs up", [](int) {}, ""},
-        {"nonsense", Says("good morning\r\n\r\n"), "HTTP/0.9"},
-        {"breaks off", Says("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"), "96 bytes remaining"},
-        {"too large", Says("HTTP/1.1 200 OK\r\n\r\n" + endless), "too large"},
-        {"too many headers", Says("HTTP/1.1 200 OK\r\nA: " + half + "\r\nB: " + half + "\r\n\r\n"), "too large"},
+        {"nonsense", Responds("good morning\r\n\r\n"), "HTTP/0.9"},
+        {"breaks off", Responds("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf"), "96 bytes remaining"},
+        {"too large", Responds("HTTP/1.1 200 OK\r\n\r\n" + endless), "too large"},
+        {"too many headers", Responds("HTTP/1.1 200 OK\r\nA: " + half + "\r\nB: " + half + "\r\n\r\n"), "too large"},
         {"never answers", SilentUntilLeft, "no answer in time", RealMs(100)},
-        {"refuses", Says("HTTP/1.1 503 Busy\r\nContent-Length: 4\r\n\r\nwait"), "HTTP status 503"},
-        {"leads astray", Says("HTTP/1.1 302 Found\r\nLocation: http://192.0.2.1/\r\n\r\n"), "without encryption"},
-        {"leads to a file", Says("HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\n\r\n"), "not supported"},
+        {"refuses", Responds("HTTP/1.1 503 Busy\r\nContent-Length: 4\r\n\r\nwait"), "HTTP status 503"},
+        {"leads astray", Responds("HTTP/1.1 302 Found\r\nLocation: http://192.0.2.1/\r\n\r\n"), "without encryption"},
+        {"leads to a file", Responds("HTTP/1.1 302 Found\r\nLocation: file:///etc/passwd\r\n\r\n"), "not supported"},
         {"leads in circles",
-         Says("HTTP/1.1 302 Found\r\nLocation: /\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"), "redirects"},
+         Responds("HTTP/1.1 302 Found\r\nLocation: /\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"), "redirects"},
     };
     for (const Case& c : cases) {
         Peer peer(c.peer);
@@ -111,7 +111,8 @@ TEST_F(HttpTest, FaultsRefuseCutAndDelay) {
     RealSeconds before = loop.RealTime();
     EXPECT_TRUE(Wait(Http::Get(Http("/")), RealMs(25)).Ok());
     EXPECT_GE((loop.RealTime() - before).value, 2);
-    EXPECT_FALSE(Wait(Http::Get(Http("/"), {.timeout = RealSeconds(1)}), RealMs(25)).Ok()) << "late is lost";
+    EXPECT_FALSE(Wait(Http::Get(Http("/"), {.timeout = RealSeconds(1)}), RealMs(25)).Ok())
+        << "a delay beyond the timeout fails";
 }
 
 }  // namespace

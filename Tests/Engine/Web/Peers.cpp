@@ -27,7 +27,7 @@ Peer::Peer(std::function<void(int)> serve) : listening(socket(AF_INET, SOCK_STRE
     getsockname(listening, reinterpret_cast<sockaddr*>(&address), &size);
     port = ntohs(address.sin_port);
     thread = std::thread([this, serve = std::move(serve)] {
-        sigset_t pipe;  // OpenSSL writes to whoever has left
+        sigset_t pipe;  // OpenSSL may write to a closed socket
         sigemptyset(&pipe);
         sigaddset(&pipe, SIGPIPE);
         pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
@@ -45,7 +45,7 @@ Peer::~Peer() {
     close(listening);
 }
 
-std::function<void(int)> Says(std::string text) {
+std::function<void(int)> Responds(std::string text) {
     return [text](int socket) {
         char request[4096];
         if (recv(socket, request, sizeof request, 0) <= 0) return;

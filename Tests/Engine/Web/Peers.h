@@ -12,7 +12,7 @@
 #include "Engine/MainLoop.h"
 #include "Engine/Web/WebServer.h"
 
-// Listens on this machine and hands each connection to a function, on a thread of its own.
+// Listens on loopback and passes each connection to a function on its own thread.
 class Peer {
   public:
     explicit Peer(std::function<void(int socket)> serve);
@@ -26,11 +26,11 @@ class Peer {
     std::thread thread;
 };
 
-// Says something to whoever connects, and then closes.
-std::function<void(int)> Says(std::string text);
+// Sends the text to each client and then closes.
+std::function<void(int)> Responds(std::string text);
 void SilentUntilLeft(int socket);
 
-// Stands before a server and passes everything on. May speak TLS to its clients, and may break off after so many bytes.
+// A proxy in front of a server. It can terminate TLS, and can cut the connection after a number of bytes.
 struct Front {
     uint16_t port;
     struct ssl_ctx_st* tls = nullptr;
@@ -38,7 +38,7 @@ struct Front {
     void operator()(int client) const;
 };
 
-// A certificate for a name such as "IP:127.0.0.1" or "DNS:localhost", and the server side that shows it.
+// A certificate for a name such as "IP:127.0.0.1" or "DNS:localhost", and a server TLS context that presents it.
 struct Certificate {
     explicit Certificate(const std::string& name);
     ~Certificate();

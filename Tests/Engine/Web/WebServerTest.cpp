@@ -11,8 +11,8 @@ struct WebServerTest : WebTest {
     WebServerTest() {
         server->On("/hello", [](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = "hello"}; });
     }
-    // Everything that the server says until it closes the connection.
-    std::string Tell(const std::string& text, RealSeconds frame = RealMs(1)) {
+    // Sends the text and returns all that the server sends until it closes the connection.
+    std::string Exchange(const std::string& text, RealSeconds frame = RealMs(1)) {
         int socket = ConnectTo(server->Port());
         for (size_t sent = 0; sent < text.size(); loop.Step(RealMs(1))) {
             ssize_t size = send(socket, text.data() + sent, text.size() - sent, MSG_NOSIGNAL | MSG_DONTWAIT);
@@ -80,7 +80,7 @@ TEST_F(WebServerTest, ABadClientLosesOnlyItsOwnConnection) {
         {upgrade + "Origin: http://web.page\r\n\r\n", "HTTP/1.1 403"},
     };
     for (const Case& c : cases) {
-        EXPECT_TRUE(Tell(c.text, c.frame).starts_with(c.answer)) << c.text.substr(0, 80);
+        EXPECT_TRUE(Exchange(c.text, c.frame).starts_with(c.answer)) << c.text.substr(0, 80);
         EXPECT_EQ(Wait(Http::Get(Http("/hello"))).body, "hello");
     }
 
@@ -104,7 +104,7 @@ TEST_F(WebServerTest, LimitsTheNumberOfConnections) {
     close(second);
 }
 
-TEST_F(WebServerTest, MayEndWhileAHandlerIsAtWork) {
+TEST_F(WebServerTest, MayBeDestroyedWhileAHandlerRuns) {
     bool went = false;
     server->On("/slow", [&went, kept = std::string(100, 'x')](HttpRequest) -> Task<HttpReply> {
         co_await Delay(RealMs(10));

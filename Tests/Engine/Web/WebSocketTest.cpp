@@ -7,8 +7,8 @@
 namespace {
 
 struct WebSocketTest : WebTest {
-    std::vector<Own<WebSocket>> guests;  // the server's ends
-    std::vector<std::string> said;
+    std::vector<Own<WebSocket>> serverEnds;  // the server's ends
+    std::vector<std::string> trace;
 
     WebSocketTest() {
         server->OnSocket("/echo", [this](Own<WebSocket> guest, HttpRequest) {
@@ -17,20 +17,20 @@ struct WebSocketTest : WebTest {
         });
     }
     WebSocket* Keep(Own<WebSocket> socket, std::string name) {
-        socket->opened.Add([=, this] { said.push_back(name + "opened"); });
-        socket->failed.Add([=, this](const std::string& why) { said.push_back(name + "failed: " + why); });
-        socket->closed.Add([=, this](const std::string& why) { said.push_back(name + "closed: " + why); });
-        guests.push_back(std::move(socket));
-        return guests.back().Get();
+        socket->opened.Add([=, this] { trace.push_back(name + "opened"); });
+        socket->failed.Add([=, this](const std::string& why) { trace.push_back(name + "failed: " + why); });
+        socket->closed.Add([=, this](const std::string& why) { trace.push_back(name + "closed: " + why); });
+        serverEnds.push_back(std::move(socket));
+        return serverEnds.back().Get();
     }
-    std::string Hear(const std::string& what) {  // the first line that holds it
-        auto line = said.end();
+    std::string WaitForEvent(const std::string& what) {  // waits for the first event that contains it
+        auto line = trace.end();
         StepUntil([&] {
-            return (line = std::ranges::find_if(said, [&](const auto& l) { return l.contains(what); })) != said.end();
+            return (line = std::ranges::find_if(trace, [&](const auto& l) { return l.contains(what); })) != trace.end();
         });
-        return line == said.end() ? "" : *line;
+        return line == trace.end() ? "" : *line;
     }
-    bool Heard(const std::string& what) { return !Hear(what).empty(); }
+    bool Received(const std::string& what) { return !WaitForEvent(what).empty(); }
 };
 
 TEST_F(WebSocketTest, CarriesMessagesInOrder) {
@@ -44,19 +44,19 @@ TEST_F(WebSocketTest, CarriesMessagesInOrder) {
         else
             socket->SendText(sent.back() = std::string(i, 'x') + "塔");
     }
-    EXPECT_TRUE(said.empty()) << "nothing is told inside a call";
+    EXPECT_TRUE(trace.empty()) << "no event is raised inside a call";
     EXPECT_TRUE(StepUntil([&] { return came.size() == sent.size(); }));
     EXPECT_EQ(came, sent);
     socket->Close("塔" + std::string(200, 'x'));
-    EXPECT_TRUE(Heard("guest closed: 塔xx"));
-    EXPECT_TRUE(Heard("\x63losed: 塔xx"));
+    EXPECT_TRUE(Received("guest closed: 塔xx"));
+    EXPECT_TRUE(Received("\x63losed: 塔xx"));
     EXPECT_FALSE(socket->IsOpen());
     socket->Send("too late");
 }
 
 TEST_F(WebSocketTest, AnswersWithinAFrame) {
     WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo")), "");
-    EXPECT_TRUE(Heard("guest opened"));
+    EXPECT_TRUE(Received("guest opened"));
     std::string phases;
     socket->received.Add([&](std::string_view bytes) { phases += bytes; });
     auto early = loop.On(Phase::Early, [&] {
@@ -80,21 +80,21 @@ TEST_F(WebSocketTest, WhatWasSentArrivesWhenTheSocketIsDropped) {
     WebSocket* socket = Keep(WebSocket::Connect(Ws("/refuse")), "");
     std::string last;
     socket->received.Add([&](std::string_view bytes) { last = bytes; });
-    EXPECT_TRUE(Heard("closed: "));
+    EXPECT_TRUE(Received("closed: "));
     EXPECT_EQ(last, "kick");
 }
 
-TEST_F(WebSocketTest, EndsABadLinkWithAClearError) {
+TEST_F(WebSocketTest, FailsABadConnectionWithAClearError) {
     server->OnSocket("/large", [this](Own<WebSocket> guest, HttpRequest) {
         guest->Send(std::string(2000, 'x'));
         Keep(std::move(guest), "guest ");
     });
-    Peer nonsense(Says("good morning\r\n\r\n")), silent(SilentUntilLeft),
+    Peer nonsense(Responds("good morning\r\n\r\n")), silent(SilentUntilLeft),
         breaking(Front{.port = server->Port(), .cutAfter = 1500});
     struct Case {
         std::string url, error;
     } cases[] = {
-        {"", "no address"},
+        {"", "malformed URL"},
         {"http://127.0.0.1", "ws://"},
         {"ws://192.0.2.1/", "without encryption"},
         {"ws://127.0.0.1:1/", "refused"},
@@ -106,11 +106,11 @@ TEST_F(WebSocketTest, EndsABadLinkWithAClearError) {
         {Ws("/large"), "limit"},
     };
     for (const Case& c : cases) {
-        said.clear();
+        trace.clear();
         WebSocketLimits limits{.message = c.error == "limit" ? 1999u : 2000u};
         Keep(WebSocket::Connect(c.url, limits), "mine ");
         if (c.error == "no answer in time") loop.Step(RealSeconds(1)), loop.Step(RealSeconds(10));
-        std::string line = Hear("mine failed: ");
+        std::string line = WaitForEvent("mine failed: ");
         EXPECT_TRUE(line.contains(c.error)) << c.url << " " << line;
     }
 }
@@ -119,7 +119,7 @@ TEST_F(WebSocketTest, GivesUpOnAPeerThatDoesNotRead) {
     Peer front(Front{.port = server->Port()});
     WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo"), {.queue = 10'000}), "mine ");
     for (int i = 0; i < 100; ++i) socket->Send(std::string(100, 'x'));
-    EXPECT_TRUE(Heard("mine failed: the other end"));
+    EXPECT_TRUE(Received("mine failed: the other end"));
 }
 
 struct CertificateCase {
@@ -134,9 +134,9 @@ TEST_P(CertificateTest, TrustsOnlyKnownCertificatesOfTheRightHost) {
     setenv("SSL_CERT_FILE", (shown == trusted ? certificate : another).file.c_str(), 1);
     Peer front(Front{.port = server->Port(), .tls = certificate.tls});
     Keep(WebSocket::Connect("wss://" + front.Address() + "/echo"), "mine ");
-    EXPECT_TRUE(Heard(accepted ? "mine opened" : "mine failed: certificate verify failed"))
-        << testing::PrintToString(said);
-    guests.clear();
+    EXPECT_TRUE(Received(accepted ? "mine opened" : "mine failed: certificate verify failed"))
+        << testing::PrintToString(trace);
+    serverEnds.clear();
 
     server->On("/", [](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = "hello"}; });
     HttpReply reply = Wait(Http::Get("https://" + front.Address()));
@@ -153,14 +153,14 @@ TEST_F(WebSocketTest, FaultsCutAfterEachMessageAndKeepTheOrder) {
     for (int cut = 0; cut < 6; ++cut) {
         int step = 0;
         Service<Faults>().plan = [&](ConnectionStep, std::string_view) { return Fault{.cut = step++ == cut}; };
-        said.clear();
+        trace.clear();
         WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo")), "mine ");
         int came = 0;
         socket->received.Add([&](std::string_view) {
             if (++came < 3) socket->Send("again");
         });
         socket->opened.Add([&] { socket->Send("first"); });
-        EXPECT_TRUE(Heard("mine failed"));
+        EXPECT_TRUE(Received("mine failed"));
         EXPECT_EQ(came, std::max(0, (cut - 1) / 2)) << cut;
     }
     Service<Faults>().plan = SeededFaults(3, {.delayed = 0.5, .longestDelay = RealMs(50)});
@@ -173,7 +173,7 @@ TEST_F(WebSocketTest, FaultsCutAfterEachMessageAndKeepTheOrder) {
     EXPECT_GT(loop.RealTime().value, 0.2);
 }
 
-TEST(WebSocketAloneTest, ConnectsAgainAfterTheLastLinkHasEnded) {
+TEST(WebSocketAloneTest, ConnectsAgainAfterTheLastConnectionClosed) {
     MainLoop loop;
     int failed = 0;
     for (int i = 0; i < 3; ++i) {
@@ -184,12 +184,12 @@ TEST(WebSocketAloneTest, ConnectsAgainAfterTheLastLinkHasEnded) {
     EXPECT_EQ(failed, 3);
 }
 
-TEST(WebSocketAloneTest, TheLoopMayEndWithOpenLinks) {
+TEST(WebSocketAloneTest, TheLoopMayEndWithOpenConnections) {
     struct Holder {
         Own<WebSocket> socket, guest;
     };
     MainLoop loop;
-    Service<Holder>();  // older than the sockets, so it goes after them
+    Service<Holder>();  // created before the sockets, so destroyed after them
     auto server = Make<WebServer>();
     server->OnSocket("/", [](Own<WebSocket> guest, HttpRequest) { Service<Holder>().guest = std::move(guest); });
     Service<Holder>().socket = WebSocket::Connect("ws://127.0.0.1:" + std::to_string(server->Port()));

@@ -1,0 +1,27 @@
+#include "Backstage/RemoteServer.h"
+
+#include "Client/GameFramework.h"
+#include "Engine/Device.h"
+#include "Framework/Settings.h"
+#include "Platform/DesktopSdk.h"
+#include "Server/LocalServers.h"
+#include "Server/ServerAddress.h"
+
+void UseRemoteServer(const std::filesystem::path& accounts) {
+    std::string& url = Settings<ServerSettings>().address;
+    ServerAddress server = ServerAddress::Parse(url, "ServerSettings.address");
+    url = server.url;
+    Service<Device>().serverIsHere = server.IsLoopback();
+    Settings<DesktopSdkSettings>().invitation += " " + url;
+
+    // Each server gets its own secret, so that one host can't log in as the player on another's server.
+    std::string secret = SharedKey(accounts / fmt::format("{}_{}.key", server.host, server.port));
+    SDK::Connect(Make<DesktopSdk>(PublisherBackend{
+        .login = [url, secret](std::string) -> Task<PublisherLogin> {
+            std::string reply = co_await PostToPublisher(url + Publisher::GuestLoginPath, secret);
+            auto [user, sign] = FromJson<Publisher::GuestLogin>(reply);
+            co_return PublisherLogin{user, sign, DateTime::UtcNow().UnixSeconds()};
+        },
+        .pay = [url](std::string order) -> Task<> { co_await PostToPublisher(url + Publisher::GuestPayPath, order); },
+    }));
+}

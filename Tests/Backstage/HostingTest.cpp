@@ -1,0 +1,117 @@
+// A client whose settings name a hosted server: it has none of that server's keys and uses its guest service.
+#include <gtest/gtest.h>
+
+#include "Backstage/Client.h"
+#include "Backstage/RemoteServer.h"
+#include "Data/TableInfo.h"
+#include "Engine/TempFolder.h"
+#include "Platform/Platform.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"
+
+namespace {
+
+struct HostingTest : testing::Test {
+    TempFolder host, player;
+    MainLoop loop;
+    std::optional<LocalServers> servers;
+
+    HostingTest() {
+        Service<Assets>().AddContent();
+        TableSheetHelper::LoadTable();
+    }
+    void Host(const std::string& settings) {
+        servers.reset();
+        host.Write("settings.json", settings);
+        servers.emplace(LocalServers::ReadSettings(host.path));
+        Publisher::ServeGuests(*servers->game);
+    }
+    bool Wait(const std::function<bool()>& test) {
+        for (int frame = 0; frame < 2000 && !test(); ++frame) loop.Step(RealMs(25));
+        return test();
+    }
+    template <class T>
+    T Finish(Task<T> task) {
+        T result{};
+        auto done = Start([&]() -> Task<> { result = co_await task; });
+        EXPECT_TRUE(Wait([&] { return done.Finished(); }));
+        return result;
+    }
+    void Join(const std::string& accounts) {
+        Settings<ServerSettings>().address = servers->game->Url() + "/";
+        UseRemoteServer(player.path / accounts);
+    }
+    std::string LogIn() { return Finish(Platform::Login(Vemmel::LoginType::Weak)).encryptCombUser; }
+};
+
+TEST_F(HostingTest, AGuestReachesTheLobbyAndPays) {
+    Host(R"({"port": 0, "relayPort": 0})");
+    Join("accounts");
+    StartupScene::Boot();
+    ASSERT_TRUE(Wait([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }));
+
+    constexpr int Diamonds = 6001;
+    auto order = Finish(Send(Shop_CreateOrder{.configId = Diamonds}));
+    ASSERT_TRUE(order.Ok()) << order.error;
+    auto payment = Platform::Pay({order.data.orderInfo.AsDocument()->GetString("orderId")});
+    ASSERT_TRUE(Wait([&] { return payment.Finished(); }));
+    EXPECT_TRUE(payment.Succeeded());
+    EXPECT_EQ(servers->game->Look(OutGameClient::Role().id)->role.orderList.size(), 1u);
+
+    servers.reset();
+    payment = Platform::Pay({"while the server is down"});
+    ASSERT_TRUE(Wait([&] { return payment.Finished(); }));
+    EXPECT_FALSE(payment.Succeeded());
+}
+
+TEST_F(HostingTest, OnlyTheSecretOpensAGuestAccount) {
+    Host(R"({"port": 0, "relayPort": 0})");
+    Join("first");
+    std::string first = LogIn();
+    Join("second");
+    EXPECT_NE(LogIn(), first);
+    Join("first");
+    EXPECT_EQ(LogIn(), first);
+
+    for (const std::string& guess : {first, first.substr(first.size() - 63), std::string()}) {
+        EXPECT_EQ(Finish(Http::Post(servers->game->Url() + Publisher::GuestLoginPath, guess)).status, 400);
+    }
+    auto hashAsSecret = Finish(Http::Post(servers->game->Url() + Publisher::GuestLoginPath, first.substr(6)));
+    EXPECT_FALSE(hashAsSecret.body.contains(first));
+}
+
+TEST_F(HostingTest, ClientsAreSentToThePublicRelay) {
+    const std::pair<std::string, std::string> cases[] = {
+        {R"("publicUrl": "https://game.test/")", "game.test:443"},
+        {R"("publicUrl": "https://game.test:8443")", "game.test:8443"},
+        {R"("publicUrl": "https://game.test", "publicRelay": {"host": "relay.test", "port": 444})", "relay.test:444"},
+    };
+    for (const auto& [addresses, expected] : cases) {
+        Host(R"({"port": 0, "relayPort": 0, )" + addresses + "}");
+        GDRoomInfo info = servers->game->RoomInfoFor(servers->game->Enroll("test", "player"));
+        EXPECT_EQ(fmt::format("{}:{}", info.nameServer, info.port), expected);
+    }
+}
+
+TEST_F(HostingTest, BadSettingsAreReported) {
+    auto taken = Make<WebServer>();
+    const std::pair<std::string, std::string> cases[] = {
+        {fmt::format(R"("port": {})", taken->Port()),
+         fmt::format("127.0.0.1:{}: Address already in use", taken->Port())},
+        {R"("port": 70000)", "settings.json:1"},
+        {R"("publicURL": "https://game.test")", "publicURL"},
+        {R"("publicUrl": "http://game.test")", "publicUrl must be"},
+        {R"("publicUrl": "https://game.test/path")", "publicUrl must be"},
+        {R"("publicUrl": "https://game.test:1@other.test")", "publicUrl must be"},
+    };
+    for (const auto& [setting, expected] : cases) {
+        try {
+            Host(R"({"relayPort": 0, )" + setting + "}");
+            ADD_FAILURE() << "accepted " << setting;
+        } catch (const std::exception& error) {
+            EXPECT_TRUE(std::string(error.what()).contains(expected)) << error.what();
+        }
+    }
+}
+
+}  // namespace

@@ -1,0 +1,50 @@
+// A player loses a cooperative battle's connection, and gets back to the battle or to the lobby.
+#include <gtest/gtest.h>
+
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Session/SessionLauncher.h"
+#include "Engine/Web/Faults.h"
+#include "Framework/GameSceneManager.h"
+#include "Support/TestPlayer.h"
+
+namespace {
+
+struct RejoinTest : testing::Test {
+    TestWorld world{Accounts::Fresh};
+    TestPlayer first{world}, second{world, "second"};
+
+    void SetUp() override {
+        for (TestPlayer* player : {&first, &second}) player->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+        first.WaitForBattle();
+        second.WaitForBattle();
+    }
+    static bool InLobby() { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }
+};
+
+TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
+    second.Tap("GamePage/InGameSpawnButtonView");
+    world.Run(5);
+    second.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    world.Run(2);
+
+    second.Restart();
+    second.WaitUntil([&] { return InLobby() || second.Sees("GamePage"); });
+    ASSERT_FALSE(second.Do(InLobby));
+    second.WaitForBattle();
+    EXPECT_FALSE(second.Sees("SystemPopup"));
+    second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
+}
+
+TEST_F(RejoinTest, FailedRejoinEndsInTheLobby) {
+    second.Do([&] {
+        Service<Faults>().plan = [port = ":" + std::to_string(world.RelayPort())](
+                                     ConnectionStep, std::string_view url) { return Fault{.cut = url.contains(port)}; };
+    });
+    for (int seconds = 0; seconds < 60 && !second.Do(InLobby); ++seconds) {
+        if (second.Sees("SystemPopup")) second.Tap("SystemPopup/okButton");
+        world.Run(1);
+    }
+    second.WaitForLobby(10);
+}
+
+}  // namespace

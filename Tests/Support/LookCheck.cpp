@@ -1,0 +1,182 @@
+#include "Support/LookCheck.h"
+
+#include <fmt/format.h>
+
+#include <regex>
+
+#include "Engine/Draw/Camera.h"
+#include "Engine/Draw/Screen.h"
+#include "Engine/Draw/Visible.h"
+#include "Engine/Ui/Pointer.h"
+#include "Engine/Ui/ScrollArea.h"
+#include "Engine/Ui/TextInput.h"
+#include "Framework/Ui/View.h"
+
+namespace {
+
+constexpr float Tolerance = 2;        // In pixels or canvas units.
+constexpr float LineBoxSlack = 0.3f;  // A line is this much higher than its glyphs, as a fraction of the font size.
+
+Rect WholeScreen() { return {{0, 0}, Vec2(Service<Screen>().Width(), Service<Screen>().Height())}; }
+
+bool Encloses(const Rect& outer, const Rect& inner) {
+    return glm::all(glm::lessThanEqual(outer.min - Tolerance, inner.min)) &&
+           glm::all(glm::lessThanEqual(inner.Max(), outer.Max() + Tolerance));
+}
+
+bool HasArea(const Rect& area) { return area.size.x > 0 && area.size.y > 0; }
+
+Rect Unclipped(const Node& node, Rect area) {  // The part that the masks above the node leave.
+    for (const Node* above = node.Parent(); above; above = above->Parent()) {
+        if (above->Get<Mask>()) area = area.Intersect(ScreenRect(*above));
+    }
+    return area;
+}
+
+bool HandlesClicks(const Node& node) {
+    return std::ranges::any_of(node.Components(), [](const auto& component) {
+        return component->Running() && (component->Type().hooks & ComponentType::PointerClick);
+    });
+}
+
+const Node* ClickHandlerOf(const Node* node) {
+    while (node && !HandlesClicks(*node)) node = node->Parent();
+    return node;
+}
+
+bool Reaches(const Node& target, Vec2 point) {
+    std::vector<Graphic*> hits = Pointer::HitsAt(point);
+    const Node* wanted = ClickHandlerOf(&target);
+    if (hits.empty()) return false;
+    const Node& hit = hits.front()->node;
+    const Node* handler = ClickHandlerOf(&hit);
+    if (handler && !Interactable(*handler)) return false;
+    if (wanted == &target) return handler == wanted;
+    return hit.IsBelow(target) || (wanted && handler == wanted);  // A widget's container, or a label on a button.
+}
+
+// The graphics that are drawn, wherever they are; FindVisible's list doesn't survive a hit test.
+std::vector<Visible> Drawn() {
+    std::vector<Visible> all;
+    for (const Camera* camera : Camera::All()) std::ranges::copy(FindVisible(*camera), std::back_inserter(all));
+    return all;
+}
+
+void CheckLabel(const Label& label, const std::function<void(std::string)>& report) {
+    static const std::regex key(R"(^!?[A-Za-z][A-Za-z0-9]*(_[A-Za-z0-9]+)+$|\b[a-z]{2,}(_[a-z0-9]+)+\b)");
+    static const std::regex placeholder(R"(\{\d+([:,][^}]*)?\})");
+    static const std::regex tag(R"(<(color|size|link)=|</(color|size|link|b|i|u|s)>|<br/?>)");
+    static const std::regex escapedTag(R"(&lt;(color|size|link)=)");
+    static const std::regex anyTag("<[^<>]*>");
+    const std::string& text = label.Text();
+    if (text.empty() || label.color.a <= 0) return;
+
+    if (!label.node.GetAbove<TextInput>()) {  // The player may type anything, and the field scrolls.
+        std::string plain = label.HasMarkup() ? std::regex_replace(text, anyTag, "") : text;
+        if (std::regex_search(plain, key)) report(fmt::format("shows a text key: \"{}\"", text));
+        if (std::regex_search(plain, placeholder)) report(fmt::format("shows a placeholder: \"{}\"", text));
+        if (std::regex_search(text, label.HasMarkup() ? escapedTag : tag))
+            report(fmt::format("shows markup: \"{}\"", text));
+
+        Vec2 shown = label.ShownSize(), box = label.node.Size();
+        bool tooWide = box.x > 0 && shown.x > box.x + Tolerance;  // A side of 0 only anchors the text.
+        bool tooHigh = box.y > 0 && shown.y > box.y + label.size * LineBoxSlack + Tolerance;
+        if (tooWide || tooHigh) {
+            report(fmt::format("overflows: \"{}\" is {:.0f} x {:.0f} in a box of {:.0f} x {:.0f}", text, shown.x,
+                               shown.y, box.x, box.y));
+        }
+    }
+}
+
+}  // namespace
+
+Rect ScreenRect(const Node& node) {
+    const Camera& camera = *Service<Stage>().MainCamera;
+    Rect world = node.World().Around(node.LocalRect());
+    Vec2 min = camera.ToScreen(world.min);
+    return {min, camera.ToScreen(world.Max()) - min};
+}
+
+std::string PathOf(const Node& node) {
+    std::string path, fromScreen;
+    for (const Node* at = &node; at; at = at->Parent()) {
+        std::string below = path.empty() ? "" : "/" + path;
+        if (const auto* view = at->Get<ViewBase>()) fromScreen = std::string(view->Type().name) + below;
+        if (!at->name.empty()) path = at->name + below;
+    }
+    return fromScreen.empty() ? path : fromScreen;
+}
+
+bool TakesTaps(const Node& node) { return HandlesClicks(node) && Interactable(node); }
+
+std::optional<Vec2> TapPoint(const Node& node) {
+    Rect area = Unclipped(node, ScreenRect(node)).Intersect(WholeScreen());
+    if (!HasArea(area)) return std::nullopt;
+    constexpr float Samples[] = {0.5f, 0.25f, 0.75f, 0.03f, 0.97f};  // A popup's shade is free at its edges only.
+    for (float y : Samples) {
+        for (float x : Samples) {
+            Vec2 point = area.min + area.size * Vec2(x, y);
+            if (Reaches(node, point)) return point;
+        }
+    }
+    return std::nullopt;
+}
+
+std::string CoverOf(const Node& node) {
+    std::vector<Graphic*> hits = Pointer::HitsAt(ScreenRect(node).Center());
+    return hits.empty() ? "nothing" : PathOf(hits.front()->node);
+}
+
+std::vector<Node*> NodesInView() {
+    std::vector<Node*> nodes;
+    for (const Visible& visible : Drawn()) {
+        Node& node = visible.graphic->node;
+        Rect area = ScreenRect(node);
+        area.size = glm::max(area.size, Vec2(1));  // Labels and sprites may have no rectangle.
+        if (HasArea(Unclipped(node, area).Intersect(WholeScreen()))) nodes.push_back(&node);
+    }
+    return nodes;
+}
+
+std::vector<std::string> FindDisplayFaults(const Node& tree) {
+    std::vector<std::string> faults;
+    for (const Visible& visible : Drawn()) {
+        const Graphic* graphic = visible.graphic;
+        if (!graphic->node.IsBelow(tree)) continue;
+        auto report = [&](const std::string& fault) { faults.push_back(PathOf(graphic->node) + " " + fault); };
+        if (auto* label = dynamic_cast<const Label*>(graphic)) CheckLabel(*label, report);
+        auto* image = dynamic_cast<const Image*>(graphic);
+        auto* sprite = dynamic_cast<const Sprite*>(graphic);
+        if ((image && image->picture == MissingPicture()) || (sprite && sprite->picture == MissingPicture()))
+            report("shows the missing-picture tile");
+    }
+    return faults;
+}
+
+std::vector<std::string> FindInputFaults(const Node& tree) {
+    std::vector<const Node*> widgets;
+    for (const Visible& visible : Drawn()) {
+        const Node* widget = ClickHandlerOf(&visible.graphic->node);
+        if (widget && visible.catchesHits && widget->IsBelow(tree) && Interactable(*widget) &&
+            std::ranges::find(widgets, widget) == widgets.end())
+            widgets.push_back(widget);
+    }
+    std::vector<std::string> faults;
+    for (const Node* widget : widgets) {
+        Rect whole = ScreenRect(*widget), area = Unclipped(*widget, whole);
+        if (widget->GetAbove<ScrollArea>() && !Encloses(area, whole)) continue;
+        if (!Encloses(WholeScreen(), area) && !Encloses(area, WholeScreen()))
+            faults.push_back(PathOf(*widget) + " is outside the screen");
+        else if (!TapPoint(*widget))
+            faults.push_back(fmt::format("{} can't be tapped: the tap hits {}", PathOf(*widget), CoverOf(*widget)));
+    }
+    return faults;
+}
+
+void SaveScreenshot(const std::string& pngFile) {
+    auto& screen = Service<Screen>();
+    screen.OpenHidden(screen.Width(), screen.Height());
+    screen.DrawFrame();
+    screen.Save(pngFile);
+    screen.Close();  // Frames are much faster without drawing.
+}

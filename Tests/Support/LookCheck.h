@@ -1,0 +1,27 @@
+// Inspects what is on the screen: which widgets a tap can reach, and the faults that a player would notice at a glance.
+// The test of all screens and TestPlayer use it. Screen points are pixels from the bottom left.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "Engine/Geometry.h"
+
+class Node;
+
+// Both return one line per fault in the subtree, beginning with the node's path.
+// Raw text keys, unfilled placeholders, markup shown as text, overflowing labels and missing pictures:
+std::vector<std::string> FindDisplayFaults(const Node& tree);
+// Visible, enabled widgets that are off screen or covered. Those that are scrolled out of view don't count.
+std::vector<std::string> FindInputFaults(const Node& tree);
+
+// The nodes that draw something or catch hits, in draw order, without those that are transparent or clipped away.
+std::vector<Node*> NodesInView();
+bool TakesTaps(const Node& node);  // It has an enabled button, toggle, text input or other click handler.
+Rect ScreenRect(const Node& node);
+std::optional<Vec2> TapPoint(const Node& node);  // A point at which a tap reaches the node, preferably its centre.
+std::string CoverOf(const Node& node);           // The path of what a tap at its centre hits.
+std::string PathOf(const Node& node);            // From its outermost screen: "SystemPopup/window/okButton".
+
+void SaveScreenshot(const std::string& pngFile);  // Draws one frame, without stepping the game.
