@@ -9,7 +9,7 @@
 namespace {
 constexpr RealSeconds PingInterval{1};
 constexpr uint64_t LatestTick = 1 << 26;  // About 13 days. Rules add durations to the tick of a call.
-constexpr PlayerId Alone{1};  // The local player in a session without a relay.
+constexpr PlayerId Alone{1};              // The local player in a session without a relay.
 }  // namespace
 
 struct Runner::Batch {
