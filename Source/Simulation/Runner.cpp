@@ -8,7 +8,8 @@
 
 namespace {
 constexpr RealSeconds PingInterval{1};
-constexpr PlayerId Alone{1};  // The local player in a session without a relay.
+constexpr uint64_t LatestTick = 1 << 26;  // About 13 days. Rules add durations to the tick of a call.
+constexpr PlayerId Alone{1};              // The local player in a session without a relay.
 }  // namespace
 
 struct Runner::Batch {
@@ -202,7 +203,7 @@ void Runner::Take(const std::string& message) {
 void Runner::TakePacket(std::string_view bytes) {
     PacketReader in(bytes);
     PlayerId sender{static_cast<int32_t>(in.Number(ObjectId::MostPlayers))};
-    auto sent = static_cast<int>(in.Number(INT32_MAX));
+    auto sent = static_cast<int>(std::min(in.Number(INT32_MAX), LatestTick));
     ObjectId id;
     while (in.NextObject(id)) TakeSpawn(*shared.ReadSpawn(in, id, sender), sender, sent);
     while (in.NextObject(id)) {

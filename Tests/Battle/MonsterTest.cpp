@@ -84,6 +84,16 @@ TEST(Monster, KnockedOffTheFieldItDiesOnce) {
     EXPECT_EQ(ring.match.Kills(), 1);
 }
 
+TEST(Monster, HomeRunFlightStopsAfterASecond) {
+    Watcher watcher;
+    Ring ring(1005, {.screens = &watcher});
+    ring.monster.TakeDamage({.Damage = 1'000'000, .Extra = {.Throwing = true}});
+    Vec2 from = ring.monster.Position();
+    ring.monster.Rpc_Homerun(Ref<UnitBase>(ring.unit));
+    ring.Ticks(100);
+    EXPECT_NEAR(glm::distance(ring.monster.Position(), from), 10, 0.6);
+}
+
 struct Challenge : Watcher {
     Match match{{.screens = this}};
     const Table::ChallengeMonster& row = *Table::ChallengeMonster::Get(1, 0);

@@ -394,7 +394,8 @@ TEST(Skill, RejoinKeepsUnitStats) {
             std::string all = fmt::format("slow {};", Match::Controller().GlobalSlow());
             for (const PlayerUnit* unit : PlayerContainer::LocalPlayer()->Units()) {
                 all += fmt::format(" {:.1f} {:.1f}", unit->AttackDamage(), unit->Status_CriticalChance.Get());
-                if (unit->UnitId != 4004) all += fmt::format(" {:.3f}", unit->AttackSpeed());
+                float fromBuffs = unit->Buff().Weigh().attackSpeed;
+                all += fmt::format(" {:.3f}", unit->Status_AttackSpeed->increaseMultiply - fromBuffs);
             }
             return all;
         });

@@ -13,7 +13,10 @@ struct BattleSpeed {
 };
 
 float TimeScale() { return static_cast<float>(Loop().TimeScale()); }
-int Ticks(float seconds, float factor) { return ToWhole<int>(std::ceil(seconds / Runner::TickSeconds() / factor)); }
+int Ticks(float seconds, float factor) {
+    constexpr int Longest = 1 << 24;  // About three days. The seconds may come from the other peer.
+    return std::clamp(ToWhole<int>(std::ceil(seconds / Runner::TickSeconds() / factor)), -Longest, Longest);
+}
 
 }  // namespace
 

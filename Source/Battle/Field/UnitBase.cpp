@@ -73,7 +73,8 @@ void UnitBase::LookHorizontal(bool toLeft) {
 
 DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {
     if (!IsValidate() || IsInvincible()) return {};
-    int64_t damage = CalculateDamage(hit), rest = CurrentHp - damage;
+    constexpr int64_t MostDamage = int64_t{1} << 60;  // The hit may derive from values that the other peer sent.
+    int64_t damage = std::clamp(CalculateDamage(hit), -MostDamage, MostDamage), rest = CurrentHp - damage;
     DamageDealt dealt{damage, rest <= 0 && !std::exchange(fatal, true)};
     if (!Mine()) return dealt;
     CurrentHp = rest;

@@ -84,7 +84,8 @@ bool Monster::IsRun() const { return IsStun->RefCount <= 0 && IsLife() && SpawnT
 // ---- life cycle -----------------------------------------------------------------------------------------------------
 
 bool Monster::IsStateValid() const {
-    if (!UnitBase::IsStateValid() || NetGroupId != MonsterGroup) return false;
+    constexpr float HighestLevel = 1e9f;  // Keeps the hit points far from overflowing.
+    if (!UnitBase::IsStateValid() || NetGroupId != MonsterGroup || std::abs(Level.Get()) > HighestLevel) return false;
     if (table) return true;  // What follows cannot change after the spawn.
     const auto* row = Table::Monster::Get(UnitId);
     return row && Root().Address() == "Monster/" + row->SpecificName &&
@@ -378,7 +379,8 @@ void HuntMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
     const WaveController* waves = WaveController::Instance();
     if (!waves || waves->GetWaveCnt() == 0) return;
     Monster::OnDamage(dealt, source);
-    if (auto* unit = dynamic_cast<PlayerUnit*>(source)) Match().AddDeal(unit->Player->PlayerIndex, dealt.Damage);
+    auto* unit = dynamic_cast<PlayerUnit*>(source);
+    if (unit && Mine()) Match().AddDeal(unit->Player->PlayerIndex, dealt.Damage);
 }
 
 void HuntMonster::Frame() {

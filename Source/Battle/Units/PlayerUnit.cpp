@@ -323,7 +323,9 @@ bool PlayerUnit::IsValidPlace(int cellIndex, int slotIndex, Vec3 offset, bool is
 }
 
 void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport) {
-    if (!IsValidPlace(cellIndex, slotIndex, offset, isHunt)) return;
+    constexpr int MostTicks = 1 << 26;
+    bool validTimer = std::min(timer.start, timer.plus) >= 0 && std::max(timer.start, timer.plus) <= MostTicks;
+    if (!validTimer || !IsValidPlace(cellIndex, slotIndex, offset, isHunt)) return;
     IsHunting = isHunt;
     CellIndex = cellIndex;
     SlotIndex = slotIndex;
