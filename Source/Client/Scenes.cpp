@@ -11,14 +11,13 @@
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/User.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/StoreServices.h"
-#include "Protocol/Commands.h"
-#include "Rpc/Sender.h"
 
 REGISTER_COMPONENT(SplashScene);
 REGISTER_COMPONENT(IntroScene);
@@ -101,9 +100,7 @@ Task<> LobbyScene::TryReview() {
     const GDRole& role = OutGameClient::Role();
     if (role.config.isReview || role.lv < Table::ReviewConfig::Get().ReviewUserLevel) co_return;
     if (!co_await AppReviewController::LaunchReviewFlow()) co_return;
-    GDConfig& config = OutGameClient::Role().config;  // A re-login may have replaced `role`.
-    config.isReview = true;
-    co_await Send(Role_SaveConfig{config});
+    Controller::User::TrySaveConfig([](GDConfig& config) { return !std::exchange(config.isReview, true); });
 }
 
 Task<> LobbyScene::OnExitAsync(Token) {

@@ -18,6 +18,10 @@ float GetPrice(std::string_view storeId);                    // In the store's c
 std::string GetCurrencyCode(std::string_view storeId);       // "USD" without a product.
 std::string GetPriceText(std::string_view storeId);          // "EUR 0.99"; "None" without a price.
 bool IsTestPurchase(const CorvaleProduct& product);
+inline int GetPlatformIndex() { return 0; }  // 1 would be iOS.
+// The server delivers paid orders, so a store purchase has nothing left to grant or confirm.
+inline Task<bool> PurchaseGiveRewardAndConfirm(const CorvaleProduct&) { return InNextFrame(true); }
+inline Task<bool> CheckRewareded(const CorvaleProduct&) { co_return true; }
 }  // namespace IAPController
 
 namespace AppReviewController {

@@ -481,6 +481,25 @@ TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalRoad) {
     EXPECT_EQ(steps, (Lines{"road behind the curtain", "walk", "join 1234 in 1"}));
 }
 
+TEST_F(ActionsTest, NameAvatarAndFrame) {
+    int redraws = 0;
+    player.Do([&] { Service<LobbyHooks>().refreshProfile = [&] { ++redraws; }; });
+    Act(actions::User::CheckNickName);
+    EXPECT_EQ(redraws, 0);
+    Edit([](GDRole& role) { role.userInfo.name.clear(); });
+    Act(actions::User::CheckNickName);
+    EXPECT_EQ(redraws, 1);
+    EXPECT_TRUE(Act(actions::User::SetNickName, "滚滚"));
+    EXPECT_EQ(player.Role().userInfo.name, "滚滚");
+
+    EXPECT_TRUE(Act(actions::User::ChangeProfile, 0));
+    EXPECT_FALSE(Act(actions::User::ChangeProfile, 987'654));
+    EXPECT_EQ(Toasted(), Text("errorcode_PROFILE_NOT_REWARDED"));
+    EXPECT_TRUE(Act(actions::User::ChangeFrame, -1));
+    EXPECT_FALSE(Act(actions::User::ChangeFrame, 987'654));
+    EXPECT_EQ(Toasted(), Text("popup_frame_tips_2"));
+}
+
 TEST_F(ActionsTest, RankedPlayerCanBeReported) {
     using enum actions::ERankingType;
     auto ranking = Act(actions::Ranking::GetRankingData, Normal);
