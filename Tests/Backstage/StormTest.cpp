@@ -190,6 +190,8 @@ class Storm {
         TableSheetHelper::LoadTable();
         Service<Random>().Seed(seed);
         serverLoop.SetUtcMicroseconds(Noon);
+        data.Write("Server/settings.json",
+                   R"({"tutorialB": false})");  // A plan-B battle never ends without its script.
         servers.emplace(data.path / "Server", 0, 0);
         for (size_t i = 0; i < participants.size(); ++i) {
             participants[i].name = fmt::format("player{}", i + 1);
@@ -285,7 +287,6 @@ class Storm {
     void StartBattle() {
         size_t kind = dice.Below(participants.size() == 1 ? 3 : 12);
         Log::Info("storm: a battle of kind {}", kind);
-        OutGameClient::Role().tutorialB = false;  // A plan-B battle doesn't end without its script.
         if (kind == 0)
             MatchingHelper::PlayTutorial();
         else if (kind == 1)

@@ -3,7 +3,6 @@
 #include "Framework/Ui/Toast.h"
 #include "OutGame/AdsController.h"
 #include "OutGame/GameErrorHandler.h"
-#include "Protocol/ErrorCodes.h"
 
 void Controller::ShowError(std::string_view error) { Toast::Show(error); }
 

@@ -7,8 +7,7 @@
 #include <string_view>
 
 #include "Engine/Task.h"
-
-enum class EErrorCode;
+#include "Protocol/ErrorCodes.h"
 
 namespace Controller {
 
