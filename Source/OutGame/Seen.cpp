@@ -28,7 +28,7 @@ Ids Skins(const GDRole& role) {
 }
 
 struct Rules {
-    Ids GDConfig::*seen;
+    Ids GDConfig::* seen;
     Ids (*owned)(const GDRole&);
     bool (GDRole::*isNew)(int) const;  // Null if everything owned counts as new.
 

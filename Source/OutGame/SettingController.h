@@ -21,7 +21,7 @@ class SettingController {
     static bool IsCloseFormation();  // Always true in a tutorial.
     static std::string_view GetLanguageCode(ESupportedLanguage language = ESupportedLanguage::ZH_CN);  // "zh-cn"
     static std::string VersionStr() { return {}; }  // This edition shows its version in the screen's corner instead.
-    static void SupportMail();  // Opens the mail app with a support form.
+    static void SupportMail();                      // Opens the mail app with a support form.
 
     // These save the option and apply it to what is playing. A caller that mutes temporarily restores the old value.
     static void TempMuteBGM(bool isMute);
