@@ -415,8 +415,11 @@ void Runner::Discard(NetObject& object) {
     provider.Release(object);
 }
 
+// An object that became this peer's while it waited is admitted as a copy and gained afterwards. Its hooks then see a
+// takeover, and do not set it up again as they would for its spawner.
 void Runner::AdmitWaiting() {
     if (waiting.empty()) return;
+    std::vector<ObjectId> gained;
     std::vector<std::pair<Ref<NetObject>, std::vector<ReceivedCall>>> admitted;
     {
         Batch together(*this);
@@ -429,6 +432,10 @@ void Runner::AdmitWaiting() {
                 continue;
             }
             if (answer == ObjectProvider::Answer::Ready) {
+                if (made->Authority() == local) {
+                    gained.push_back(made->Id());
+                    made->replica->owner = {};
+                }
                 NetObject& object = Admit(std::move(made));
                 object.announced = true;
                 if (object.Accept())
@@ -447,6 +454,7 @@ void Runner::AdmitWaiting() {
             if (object) Run(*object, call);
         }
     }
+    SetOwner(gained, local);
 }
 
 void Runner::Introduce(NetObject& object) {

@@ -122,8 +122,10 @@ void Client::Start(bool isReconnect) {
     UseLoop mine(&loop);
     GameSession::Open(relay ? SessionMode::Shared : SessionMode::Single, isReconnect ? running : plan.config,
                       isReconnect);
-    ::Start([session = Ref(GameSession::Current())]() -> Task<> {
+    ::Start([session = Ref(GameSession::Current()), loading = loadingSteps]() -> Task<> {
         auto reason = co_await session->Start();
+        for (int step = 0; step < loading; ++step) co_await NextFrame();
+        if (loading > 0 && !session) co_return;
         if (reason == ShutdownReason::Ok)
             co_await GameSession::RunGame();
         else

@@ -85,6 +85,7 @@ class Client {  // One player's client.
     size_t sent = 0;                     // Bytes sent to the relay.
     bool cut = false;
     int lag = 0, steps = 0;  // Incoming messages are delayed by about `lag` steps.
+    int loadingSteps = 0;    // How long the battle scene takes to load once the session has been joined.
 
   private:
     friend TestConnection;

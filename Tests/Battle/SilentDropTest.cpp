@@ -288,6 +288,46 @@ TEST(SilentDropAt, RejoinerDoesNotCountADyingMonster) {
     EXPECT_EQ(battle.second.Monsters(), 0);
 }
 
+TEST(SilentDropAt, RejoinKeepsTheProgressTowardsAvatars) {
+    CoOp battle;
+    battle.second.Summon(5003);
+    battle.second.Do([&] { battle.second.Player().AddProfileValue(5003, 7); });
+    battle.Run(1);
+    Outage(battle.second, PastTheTimeout).PlayThrough(battle);
+    auto progress = battle.second.Do([&] { return battle.second.Player().ToPlayerContext().profileUnlockInfos[5003]; });
+    EXPECT_EQ(progress.spawnCount, 1);
+    EXPECT_EQ(progress.value, 7);
+}
+
+TEST(SilentDropAt, RejoinerTakesOverFromAPartnerWhoLeavesWhileItLoads) {
+    CoOp battle;
+    battle.first.Do([] { Waves().IsPauseWave = true; });
+    battle.first.Summon(3007).Status_AttackRange = 0;
+    Monster& monster = battle.first.Send(1001, 1000);
+    monster.CurrentHp = 5;
+    int monsterId = monster.ActorId();
+    battle.Run(1);
+    battle.second.Disconnect();
+    battle.Run(1);
+
+    battle.second.loadingSteps = 40;
+    battle.second.Rejoin();
+    for (int step = 0; step < 20; ++step) battle.Step();
+    battle.first.Disconnect();
+    ASSERT_TRUE(battle.RunUntil([&] { return battle.second.Started(); }, 5));
+    battle.Run(1);
+    battle.second.Do([&] {
+        EXPECT_TRUE(std::ranges::all_of(Game().Runner().Objects(), &NetObject::Mine));
+        EXPECT_EQ(Controllers::GetOrNew<ActorContainer>().GetUnit(monsterId)->CurrentHp, 5);
+    });
+
+    battle.first.Rejoin();
+    ASSERT_TRUE(battle.RunUntil([&] { return battle.first.Started(); }, 5));
+    battle.Run(1);
+    EXPECT_EQ(battle.Differences(), "");
+    ExpectFreshStats(battle.first);
+}
+
 TEST(HostChange, NewcomerBonusIsPaidOnce) {
     struct SlowStart final : BattleScreens {
         Task<> Show() override { co_await Delay(RealSeconds(1)); }

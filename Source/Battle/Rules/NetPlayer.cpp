@@ -41,6 +41,12 @@ InGameController& Match() { return *InGameController::Instance(); }
 
 int GroupOf(EUnitGradeType grade) { return grade < EUnitGradeType::Epic ? 0 : grade == EUnitGradeType::Epic ? 1 : 2; }
 
+// Saturates, because the counts may come from the other peer.
+GDProfileUnlockData Sum(const GDProfileUnlockData& before, const GDProfileUnlockData& more) {
+    return {more.unitId, Saturate<int>(int64_t{before.spawnCount} + more.spawnCount),
+            Saturate<int>(int64_t{before.value} + more.value)};
+}
+
 }  // namespace
 
 NetPlayer::NetPlayer() = default;
@@ -378,13 +384,16 @@ void NetPlayer::ClearMission(int missionId) {
     if (!IsClearMission(missionId)) MissionClearList.Add(missionId);
 }
 
-GDProfileUnlockData& NetPlayer::Unlock(int unitId) {
-    GDProfileUnlockData& data = profileUnlocks[unitId];
-    data.unitId = unitId;
-    return data;
+void NetPlayer::AddProfileProgress(int unitId, int spawnCount, int value) {
+    auto before = ProfileUnlockMap.Find(unitId);
+    if (!Mine() || (!before && ProfileUnlockMap.Full())) return;
+    ProfileUnlockMap.Set(unitId, Sum(before.value_or(GDProfileUnlockData{}), {unitId, spawnCount, value}));
 }
-void NetPlayer::AddMythSpawnCount(int unitId) { ++Unlock(unitId).spawnCount; }
-void NetPlayer::AddProfileValue(int unitId, int value) { Unlock(unitId).value += value; }
+void NetPlayer::AddMythSpawnCount(int unitId) { AddProfileProgress(unitId, 1, 0); }
+void NetPlayer::AddProfileValue(int unitId, int value) { AddProfileProgress(unitId, 0, value); }
+void NetPlayer::SetProfileValue(int unitId, int value) {
+    AddProfileValue(unitId, value - ProfileUnlockMap.Find(unitId).value_or(GDProfileUnlockData{}).value);
+}
 
 GDPlayerContext NetPlayer::ToPlayerContext() const {
     auto whole = [](float value) { return ToWhole<int>(value); };
@@ -424,10 +433,10 @@ GDPlayerContext NetPlayer::ToPlayerContext() const {
         context.mythUnitList.push_back(
             {unit->UnitId, unit->curSkinId, GetUnitLevel(unit->UnitId), unit->ExtraValue, whole(unit->AttackDamage())});
     }
-    for (const auto& [id, data] : profileUnlocks) {
+    for (const auto& [id, data] : ProfileUnlockMap.Get()) {
         int base = id == 5114 || id == 5214 ? 5014 : id;  // These are other forms of unit 5014.
         auto& sum = context.profileUnlockInfos[base];
-        sum = {base, sum.spawnCount + data.spawnCount, sum.value + data.value};
+        sum = Sum(sum, {base, data.spawnCount, data.value});
     }
     return context;
 }

@@ -85,6 +85,7 @@ class NetPlayer final : public Behaviour {
     NetArray<int, 5> GambleCounts{this, "GambleCounts"};  // By grade.
     NetArray<int, 5> GambleSuccessCounts{this, "GambleSuccessCounts"};
     NetList<int, 16> MissionClearList{this, "MissionClearList"};
+    NetMap<int, GDProfileUnlockData, 32> ProfileUnlockMap{this, "ProfileUnlockMap"};  // By unit id.
     Net<bool> IsFirstEnter{this, "IsFirstEnter", NetRule::Fixed};
     Net<bool> HadTransferMaster{this, "HadTransferMaster"};
 
@@ -169,7 +170,7 @@ class NetPlayer final : public Behaviour {
     void ClearMission(int missionId);
     void AddMythSpawnCount(int unitId);
     void AddProfileValue(int unitId, int value);
-    void SetProfileValue(int unitId, int value) { Unlock(unitId).value = value; }
+    void SetProfileValue(int unitId, int value);
     GDPlayerContext ToPlayerContext() const;
     float ContributionAmount(const NetPlayer* other) const;
 
@@ -177,7 +178,7 @@ class NetPlayer final : public Behaviour {
 
   private:
     float Luck(ELuckBuffType type, int index = 0) const;  // The player's daily luck bonus.
-    GDProfileUnlockData& Unlock(int unitId);
+    void AddProfileProgress(int unitId, int spawnCount, int value);
     bool Accepts(const Caller& caller, float value = 0) const;
     void GrantPoint(const Caller& caller, float point);
     void GrantSpecialPoint(const Caller& caller, float point);
@@ -197,7 +198,6 @@ class NetPlayer final : public Behaviour {
     std::unique_ptr<PlayerRelicStatus> relic;
     std::unique_ptr<AIController> ai;
     std::unique_ptr<Changes> changes;
-    OrderedMap<int, GDProfileUnlockData> profileUnlocks;
     mutable std::vector<PlayerUnit*> units;
     mutable uint32_t unitsSeen = 0;
     bool recheckMissions = false;

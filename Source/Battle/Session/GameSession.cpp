@@ -53,10 +53,10 @@ GameSession::GameSession(SessionMode mode, GDSessionConfig config, bool isReconn
 }
 
 void GameSession::Pump() {
-    if (over)
-        Drop();  // One frame after the end, so that waiting tasks have received the reason.
-    else
-        runner->Pump(Loop().RealDelta());
+    if (over) return Drop();  // One frame after the end, so that waiting tasks have received the reason.
+    bool hasLoaded = objects.open;
+    runner->Pump(Loop().RealDelta());
+    if (hasLoaded && !over && std::exchange(partnerLeftWhileLoading, false)) ContinueAlone();
 }
 
 void GameSession::OnEnd() {
@@ -266,10 +266,24 @@ void GameSession::PlayerLeft(PlayerId player) {
             RequestStateAuthority(true);
             if (player != runner->Local()) InGameMessage::ShowOther("ingame_message_player_left");
             break;
-        case State::Matching: over = true; break;  // A player left before the match began.
+        case State::Matching:  // A player left before the match began, or while this one is loading it again.
+            if (isReconnect)
+                partnerLeftWhileLoading = true;
+            else
+                over = true;
+            break;
         case State::Connect:
         case State::End: break;
     }
+}
+
+// Only now that the match's objects have arrived can a rejoining peer see whether the match had begun.
+void GameSession::ContinueAlone() {
+    const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
+    if (match && (match->IsRunning || match->IsEnd))
+        RequestStateAuthority(true);
+    else
+        over = true;
 }
 
 // Takes over the objects whose owner has left.

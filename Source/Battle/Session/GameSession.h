@@ -67,6 +67,7 @@ class GameSession final : public Object, public RunnerEvents {
     void PlayerLeft(PlayerId player) override;
     void SessionsListed(const std::vector<SessionInfo>& all) override { sessions = all; }
     void Closed(ShutdownReason reason) override;
+    void ContinueAlone();
     void RequestStateAuthority(bool includePlayer);
 
     SessionMode mode;
@@ -79,6 +80,7 @@ class GameSession final : public Object, public RunnerEvents {
     std::optional<std::vector<SessionInfo>> sessions;  // The relay's session list.
 
     bool isTryShutdown = false, over = false;
+    bool partnerLeftWhileLoading = false;  // During a rejoin.
     bool connected = false, initializing = false, initialized = false, cancelled = false;
     Scope setUp;              // The scope of the waits before the match runs.
     bool errorShown = false;  // The player has been shown why the session ended.

@@ -188,6 +188,7 @@ void PlayerUnit::SettingStatus() {
     Status_MoveSpeed =
         UnitStatusData{.baseValue = table->MoveSpeed, .increaseMultiply = 1 + relic.PlusMoveSpeedParcentage};
     Status_AttackRange = table->AttackRange;
+    // The chance is in per cent and the ability is scaled like the others, so its row needs 100 for one per cent.
     Status_CriticalChance =
         ability(EAbilityType::CriticalChance) + (config.CriticalChance + relic.PlusCriticalPercentage);
     Status_CriticalDamage = ability(EAbilityType::CriticalDamage) + config.CriticalDamage * 0.01f;
