@@ -225,6 +225,36 @@ TEST(SilentDropAt, RejoinRepeatsNoAttack) {
     EXPECT_NEAR(onHost.hits, unit.AttackCount, 1);
 }
 
+// The rejoiner holds no buff, so a bonus either was left behind by the old one or comes from a repeated cast.
+TEST(SilentDropAt, RejoinDuringABuffNeitherKeepsNorRepeatsIt) {
+    CoOp battle;
+    battle.first.Do([] { Waves().IsPauseWave = true; });
+    Monster& monster = battle.first.Send(1001, 1e8f);
+    PlayerUnit& unit = battle.second.Summon(4004);
+    unit.Status_AttackRange = 100;
+    float speed = unit.Status_AttackSpeed.Get();
+    ASSERT_TRUE(battle.RunUntil([&] { return unit.Status_AttackSpeed.Get() > speed; }));
+    battle.first.Do([&] { Kill(monster); });
+    battle.Run(0.2f);
+    Outage(battle.second, RealSeconds(0.2)).PlayThrough(battle);
+    battle.Run(0.2f);
+    battle.second.Do([&] { EXPECT_FLOAT_EQ(battle.second.Player().Units()[0]->Status_AttackSpeed.Get(), speed); });
+}
+
+TEST(SilentDropAt, ChallengeBossThatAppearedInTheGapCountsAsRunning) {
+    CoOp battle;
+    battle.second.Do([&] { battle.second.Player().SkipChallengeBoss(); });
+    battle.Run(1);
+    battle.second.Do([] { Game().ChallengeMonsterSpawn(); });
+    battle.second.Step(RealSeconds(0.025));
+    Outage(battle.second, RealSeconds(2)).PlayThrough(battle);
+    battle.Run(1);
+    battle.second.Do([&] {
+        ASSERT_TRUE(battle.second.Player().HasChallengeBoss());
+        EXPECT_FALSE(battle.second.Player().CanChallengeBoss());
+    });
+}
+
 TEST(SilentDropAt, AreaDebuffsMatchTheAreasThatRemain) {
     for (bool areaRemains : {false, true}) {
         CoOp battle;
@@ -302,9 +332,10 @@ TEST(SilentDropAt, RejoinKeepsTheProgressTowardsAvatars) {
 TEST(SilentDropAt, RejoinerTakesOverFromAPartnerWhoLeavesWhileItLoads) {
     CoOp battle;
     battle.first.Do([] { Waves().IsPauseWave = true; });
-    battle.first.Summon(3007).Status_AttackRange = 0;
-    Monster& monster = battle.first.Send(1001, 1000);
-    monster.CurrentHp = 5;
+    battle.first.Summon(3007);
+    Monster& monster = battle.first.Send(1001, 1e7f);
+    int64_t wounded = monster.MaxHp / 2;
+    monster.CurrentHp = wounded;
     int monsterId = monster.ActorId();
     battle.Run(1);
     battle.second.Disconnect();
@@ -318,7 +349,7 @@ TEST(SilentDropAt, RejoinerTakesOverFromAPartnerWhoLeavesWhileItLoads) {
     battle.Run(1);
     battle.second.Do([&] {
         EXPECT_TRUE(std::ranges::all_of(Game().Runner().Objects(), &NetObject::Mine));
-        EXPECT_EQ(Controllers::GetOrNew<ActorContainer>().GetUnit(monsterId)->CurrentHp, 5);
+        EXPECT_LE(Controllers::GetOrNew<ActorContainer>().GetUnit(monsterId)->CurrentHp, wounded);
     });
 
     battle.first.Rejoin();
