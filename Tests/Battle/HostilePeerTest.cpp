@@ -337,6 +337,17 @@ TEST_P(HostilePeer, HostCannotCrashTheGuest) {
     EXPECT_EQ(guest.results.size(), 1u);
 }
 
+TEST(HostileStats, NegativeAttackDamageDoesNotHealMonsters) {
+    CoOp battle;
+    Monster& monster = battle.first.Send(1001, 1e6f);
+    PlayerUnit& unit = battle.second.Summon(1005);
+    unit.Status_AttackRange = 100;
+    unit.Status_AttackDamage = UnitStatusData{.baseValue = -1000};
+    battle.Run(4);
+    ASSERT_GT(unit.AttackCount, 1);
+    EXPECT_EQ(monster.CurrentHp.Get(), monster.MaxHp.Get());
+}
+
 INSTANTIATE_TEST_SUITE_P(Seed, HostilePeer, testing::ValuesIn(Seeds("HOSTILE_PEER_SEEDS", {1, 2, 3, 4})),
                          testing::PrintToStringParamName());
 

@@ -2,6 +2,7 @@
 
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Buffs.h"
+#include "Battle/Field/DamageLimit.h"
 #include "Battle/Rules/InGameController.h"
 #include "Engine/Physics/Collider.h"
 #include "Framework/ResourceAsset.h"
@@ -73,8 +74,7 @@ void UnitBase::LookHorizontal(bool toLeft) {
 
 DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {
     if (!IsValidate() || IsInvincible()) return {};
-    constexpr int64_t MostDamage = int64_t{1} << 60;  // The hit may derive from values that the other peer sent.
-    int64_t damage = std::clamp(CalculateDamage(hit), -MostDamage, MostDamage), rest = CurrentHp - damage;
+    int64_t damage = LimitDamage(CalculateDamage(hit)), rest = std::max(CurrentHp - damage, -MostDamage);
     DamageDealt dealt{damage, rest <= 0 && !std::exchange(fatal, true)};
     if (!Mine()) return dealt;
     CurrentHp = rest;

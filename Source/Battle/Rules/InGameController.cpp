@@ -1,6 +1,7 @@
 #include "Battle/Rules/InGameController.h"
 
 #include "Battle/Field/Board.h"
+#include "Battle/Field/DamageLimit.h"
 #include "Battle/Field/Effects.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/Missions.h"
@@ -357,7 +358,7 @@ void InGameController::PlayQuckKillPoint() {
 }
 
 void InGameController::AddDeal(int playerIndex, int64_t damage) {
-    DealMeterMap.Set(playerIndex, GetDeal(playerIndex) + damage);
+    DealMeterMap.Set(playerIndex, SumDamage(GetDeal(playerIndex), damage));
 }
 
 // ---- speed and pause ------------------------------------------------------------------------------------------------

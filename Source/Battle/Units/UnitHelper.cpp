@@ -1,5 +1,6 @@
 #include "Battle/Units/UnitHelper.h"
 
+#include "Battle/Field/DamageLimit.h"
 #include "Battle/Units/Monster.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Monsters.h"
@@ -9,7 +10,7 @@
 static int64_t PartOf(int64_t hp, float part, const Monster& monster) {
     if (!IsValid(&monster)) return 0;
     float resistance = monster.WaveGroup().PercentDamageResistance + monster.TableData().PercentDamageResistance;
-    return ToWhole<int64_t>(static_cast<float>(hp) * part * std::max(resistance * -0.01f + 1, 0.0f));
+    return LimitDamage(ToWhole<int64_t>(static_cast<float>(hp) * part * std::max(resistance * -0.01f + 1, 0.0f)));
 }
 
 Color UnitHelper::GetColor(EUnitGradeType grade) {
