@@ -67,12 +67,11 @@ void CheckLabel(const Label& label, const std::function<void(std::string)>& repo
     static const std::regex placeholder(R"(\{\d+([:,][^}]*)?\})");
     static const std::regex tag(R"(<(color|size|link)=|</(color|size|link|b|i|u|s)>|<br/?>)");
     static const std::regex escapedTag(R"(&lt;(color|size|link)=)");
-    static const std::regex anyTag("<[^<>]*>");
     const std::string& text = label.Text();
     if (text.empty() || label.color.a <= 0) return;
 
     if (!label.node.GetAbove<TextInput>()) {  // The player may type anything, and the field scrolls.
-        std::string plain = label.HasMarkup() ? std::regex_replace(text, anyTag, "") : text;
+        std::string plain = PlainText(label);
         if (std::regex_search(plain, key)) report(fmt::format("shows a text key: \"{}\"", text));
         if (std::regex_search(plain, placeholder)) report(fmt::format("shows a placeholder: \"{}\"", text));
         if (std::regex_search(text, label.HasMarkup() ? escapedTag : tag))
@@ -89,6 +88,17 @@ void CheckLabel(const Label& label, const std::function<void(std::string)>& repo
 }
 
 }  // namespace
+
+std::string PlainText(const Label& label) {
+    if (!label.HasMarkup()) return label.Text();
+    static const std::pair<std::regex, const char*> replacements[] = {
+        {std::regex("<br/?>"), "\n"}, {std::regex("<[^<>]*>"), ""}, {std::regex("&lt;"), "<"},
+        {std::regex("&gt;"), ">"},    {std::regex("&amp;"), "&"}};
+    std::string text = label.Text();
+    if (text.find_first_of("<&") == text.npos) return text;
+    for (const auto& [pattern, replacement] : replacements) text = std::regex_replace(text, pattern, replacement);
+    return text;
+}
 
 Rect ScreenRect(const Node& node) {
     const Camera& camera = *Service<Stage>().MainCamera;

@@ -8,6 +8,7 @@
 
 #include "Engine/Geometry.h"
 
+class Label;
 class Node;
 
 // Both return one line per fault in the subtree, beginning with the node's path.
@@ -18,6 +19,7 @@ std::vector<std::string> FindInputFaults(const Node& tree);
 
 // The nodes that draw something or catch hits, in draw order, without those that are transparent or clipped away.
 std::vector<Node*> NodesInView();
+std::string PlainText(const Label& label);  // As the player reads it, without markup.
 bool TakesTaps(const Node& node);  // It has an enabled button, toggle, text input or other click handler.
 Rect ScreenRect(const Node& node);
 std::optional<Vec2> TapPoint(const Node& node);  // A point at which a tap reaches the node, preferably its centre.

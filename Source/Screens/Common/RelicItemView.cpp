@@ -4,8 +4,13 @@
 #include "Engine/Assets/Assets.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/UpgradeProgress.h"
+#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(RelicItemView);
+
+SCREEN_EXAMPLE(RelicItemView, RelicItemViewSmall) {
+    return {.TableData = RelicItemParam::Example().TableData, .GiveCount = 120, .IsNew = false};
+}
 
 RelicItemParam RelicItemParam::Example() {
     const auto& rows = Table::Relic::Items();

@@ -4,8 +4,13 @@
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Units.h"
 #include "OutGame/OutGameClient.h"
+#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(SkinItemView);
+
+SCREEN_EXAMPLE(SkinItemView, SkinItemViewSmall) {
+    return {.TableData = SkinItemParam::Example().TableData, .useHeadIcon = true};
+}
 
 SkinItemParam SkinItemParam::Example() {
     const auto& rows = Table::UnitSkin::Items();

@@ -6,8 +6,13 @@
 #include "OutGame/Controller/Unit.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
+#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(UnitItemView);
+
+SCREEN_EXAMPLE(UnitItemView, UnitItemViewSmall) {
+    return {.TableData = UnitItemParam::Example().TableData, .IsNew = false, .GiveCount = 120, .IsThumbnail = true};
+}
 
 UnitItemParam UnitItemParam::Example() {
     const auto& rows = Table::PlayerUnit::Items();
