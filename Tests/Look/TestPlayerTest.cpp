@@ -9,6 +9,7 @@
 #include "Protocol/GDRole.h"
 #include "Support/TestPlayer.h"
 #include "Engine/Ui/Slider.h"
+#include "Framework/GameSceneManager.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/LoopScrollView.h"
@@ -67,13 +68,17 @@ TEST_F(TestPlayerTest, SearchesARecyclingListInBothDirections) {
 
     FailureOf([&] { player.Tap("OtherPopup/okButton"); });
     EXPECT_TRUE(player.Sees("第0行")) << "waiting for another screen must not scroll the list";
+
+    player.Do([] { GameSceneManager::ChangeScene(GameSceneType::IntroScene); });  // The list ends with its canvas.
+    player.WaitUntilGone("ButtonListView");
+    EXPECT_FALSE(world.Warnings().contains("ButtonListView")) << world.Warnings();
 }
 
 TEST_F(TestPlayerTest, ReadsDragsAndTapsAtAPoint) {
     Node& form = Show(R"({"name": "form", "children": [
         {"name": "price", "at": [0, 300], "Label": {"text": "<color=red>3</color>/10", "markup": true}},
         {"name": "volume", "use": "UI/Kit/Slider"},
-        {"name": "goal", "at": [500, 0], "size": [20, 20], "Image": {}},
+        {"name": "goal", "at": [500, 0], "size": [20, 20], "Image": {"color": "red"}},
         {"name": "button", "at": [200, -300], "size": [100, 100], "Button": {}}]})");
     EXPECT_EQ(player.Text("form/price"), "3/10");
     EXPECT_TRUE(player.Sees("form/3/10"));

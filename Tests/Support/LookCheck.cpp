@@ -87,6 +87,28 @@ void CheckLabel(const Label& label, const std::function<void(std::string)>& repo
     }
 }
 
+bool HasOwnNode(const Node& parent, std::string_view name) {  // Not counting the insides of nested views.
+    for (size_t i = 0; i < parent.ChildCount(); ++i) {
+        const Node& child = parent.Child(i);
+        if (child.name == "placeholders") continue;
+        if (child.name == name || (!child.Get<ViewBase>() && HasOwnNode(child, name))) return true;
+    }
+    return false;
+}
+
+// A class in a used layout binds before that layout is changed. An optional widget that is added or renamed afterwards
+// is never drawn to, because the class has made a placeholder for it.
+void CheckBindings(const Node& tree, std::vector<std::string>& faults) {
+    for (size_t i = 0; i < tree.ChildCount(); ++i) {
+        const Node& child = tree.Child(i);
+        if (tree.name == "placeholders" && HasOwnNode(*tree.Parent(), child.name)) {
+            faults.push_back(fmt::format("{}/{} is not bound: it must be in the layout that names the class",
+                                         PathOf(*tree.Parent()), child.name));
+        }
+        CheckBindings(child, faults);
+    }
+}
+
 }  // namespace
 
 std::string PlainText(const Label& label) {
@@ -159,7 +181,9 @@ std::vector<std::string> FindDisplayFaults(const Node& tree) {
         auto* sprite = dynamic_cast<const Sprite*>(graphic);
         if ((image && image->picture == MissingPicture()) || (sprite && sprite->picture == MissingPicture()))
             report("shows the missing-picture tile");
+        if (image && !image->picture && image->color == Color{1, 1, 1, 1}) report("has no picture and shows a white box");
     }
+    CheckBindings(tree, faults);
     return faults;
 }
 

@@ -12,7 +12,8 @@ class Label;
 class Node;
 
 // Both return one line per fault in the subtree, beginning with the node's path.
-// Raw text keys, unfilled placeholders, markup shown as text, overflowing labels and missing pictures:
+// Raw text keys, unfilled placeholders, markup shown as text, overflowing labels, missing pictures and optional
+// widgets that their class has not bound:
 std::vector<std::string> FindDisplayFaults(const Node& tree);
 // Visible, enabled widgets that are off screen or covered. Those that are scrolled out of view don't count.
 std::vector<std::string> FindInputFaults(const Node& tree);

@@ -46,7 +46,7 @@ struct ScreenPreview::State {
         match.emplace(std::move(plan));
         for (int unit : {1001, 1001, 1001, 1005, 2001, 2001, 3002, 3002, 3002, 4001, 5001}) match->Summon(unit);
         match->Player().AddSpecialPoint(3);
-        match->Run(38);  // Between two wave banners.
+        match->Run(42);  // No banner covers the board now.
     }
 };
 
