@@ -14,8 +14,7 @@
 
 struct GameServerSettings {
     std::filesystem::path folder;       // Holds the player files; empty keeps players in memory only.
-    std::string address = "127.0.0.1";  // Loopback only. Remote clients go through a TLS proxy.
-    uint16_t port = 0;                  // 0 picks a free port.
+    uint16_t port = 0;                  // On loopback; remote clients go through a TLS proxy. 0 picks a free one.
     std::string key;                    // Signs session tokens; empty generates a new key at every start.
     std::string publisherKey;           // Verifies logins and payments; see Publisher.h.
     std::string relayKey;               // Signs tickets for the battle relay.
