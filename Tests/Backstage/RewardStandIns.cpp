@@ -27,6 +27,6 @@ class StandIns final : public testing::Environment {
     }
 };
 
-static const auto* standIns = testing::AddGlobalTestEnvironment(
-    new StandIns<GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, RelicOpenStandIn,
-                 GiveSkinStandIn, GiveFrameStandIn, NickNameStandIn>);
+static const auto* standIns =
+    testing::AddGlobalTestEnvironment(new StandIns<GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, RelicOpenStandIn,
+                                                   GiveSkinStandIn, GiveFrameStandIn, NickNameStandIn>);

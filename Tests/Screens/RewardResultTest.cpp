@@ -55,7 +55,8 @@ TEST(Currencies, ParticleCountFollowsTheGain) {
     } cases[] = {{1, 5, 3},      {1, 6, 3},        {1, 9, 4},   {1, 200, 30},  {10, 55, 5}, {11, 450, 4},
                  {101, 2999, 3}, {101, 25000, 10}, {103, 9, 1}, {103, 55, 5},  {104, 0, 1}, {104, 7, 7},
                  {104, 50, 10},  {105, 99, 1},     {201, 1, 3}, {2000, 99, 3}, {101, -5, 3}};
-    for (auto [item, gain, count] : cases) EXPECT_EQ(GoodsParam{item}.ParticleCount(gain), count) << item << " " << gain;
+    for (auto [item, gain, count] : cases)
+        EXPECT_EQ(GoodsParam{item}.ParticleCount(gain), count) << item << " " << gain;
 }
 
 TEST_F(FlightTest, IconsReachTheCounterFromAnyStartAndPopIt) {

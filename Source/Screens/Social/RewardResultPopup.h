@@ -56,6 +56,6 @@ class RewardResultPopup final : public Popup<RewardResultParam> {
     VALUE(Ease, ToIndividualEase, Ease::Linear);
 
     RewardPhases phases;
-    Scope sequence;  // The tasks and tweens of the current record.
+    Scope sequence;       // The tasks and tweens of the current record.
     size_t revealed = 0;  // The number of cards that have left the box.
 };
