@@ -148,7 +148,8 @@ struct Reader {
         if (!isFloat && !json.Is(Json::Kind::Int)) Fail(json, "expected a whole number");
         int64_t number = isFloat ? ToWhole<int64_t>(json.number) : WholeFor(json, type);
         type.StoreInt(value, number);
-        if (reading.strict && type.ReadInt(value) != number) Fail(json, fmt::format("{} is out of range", json.Write()));
+        if (reading.strict && type.ReadInt(value) != number)
+            Fail(json, fmt::format("{} is out of range", json.Write()));
     }
 
     void ReadKey(const std::string& name, const Json& json, const TypeInfo& type, void* key) const {
