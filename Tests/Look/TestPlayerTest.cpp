@@ -3,19 +3,19 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Collection.h"
 #include "Engine/Scene/Layout.h"
-#include "Engine/Ui/TextInput.h"
-#include "Framework/Ui/SystemPopup.h"
-#include "Protocol/GDRole.h"
-#include "Support/TestPlayer.h"
 #include "Engine/Ui/Slider.h"
+#include "Engine/Ui/TextInput.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/LoopScrollView.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "Protocol/GDRole.h"
 #include "Screens/Collection/RelicInformationPopup.h"
 #include "Server/Player.h"
-#include "Data/Tables/Collection.h"
+#include "Support/TestPlayer.h"
 
 namespace {
 
@@ -105,7 +105,8 @@ TEST_F(TestPlayerTest, PlaysFromAnEditedServerRecord) {
 
 TEST_F(TestPlayerTest, MovesTheServersClockAlone) {
     auto hoursAhead = [&] {
-        return player.Do([] { return std::lround((TimeHelper::ClientTimestamp() - Loop().UtcMicroseconds() / 1e6) / 3600); });
+        return player.Do(
+            [] { return std::lround((TimeHelper::ClientTimestamp() - Loop().UtcMicroseconds() / 1e6) / 3600); });
     };
     world.MoveClock(TimeSpan::Days(1), false);
     EXPECT_EQ(hoursAhead(), 0);

@@ -113,9 +113,11 @@ void CheckBindings(const Node& tree, std::vector<std::string>& faults) {
 
 std::string PlainText(const Label& label) {
     if (!label.HasMarkup()) return label.Text();
-    static const std::pair<std::regex, const char*> replacements[] = {
-        {std::regex("<br/?>"), "\n"}, {std::regex("<[^<>]*>"), ""}, {std::regex("&lt;"), "<"},
-        {std::regex("&gt;"), ">"},    {std::regex("&amp;"), "&"}};
+    static const std::pair<std::regex, const char*> replacements[] = {{std::regex("<br/?>"), "\n"},
+                                                                      {std::regex("<[^<>]*>"), ""},
+                                                                      {std::regex("&lt;"), "<"},
+                                                                      {std::regex("&gt;"), ">"},
+                                                                      {std::regex("&amp;"), "&"}};
     std::string text = label.Text();
     if (text.find_first_of("<&") == text.npos) return text;
     for (const auto& [pattern, replacement] : replacements) text = std::regex_replace(text, pattern, replacement);
@@ -181,7 +183,8 @@ std::vector<std::string> FindDisplayFaults(const Node& tree) {
         auto* sprite = dynamic_cast<const Sprite*>(graphic);
         if ((image && image->picture == MissingPicture()) || (sprite && sprite->picture == MissingPicture()))
             report("shows the missing-picture tile");
-        if (image && !image->picture && image->color == Color{1, 1, 1, 1}) report("has no picture and shows a white box");
+        if (image && !image->picture && image->color == Color{1, 1, 1, 1})
+            report("has no picture and shows a white box");
     }
     CheckBindings(tree, faults);
     return faults;

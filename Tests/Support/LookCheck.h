@@ -21,7 +21,7 @@ std::vector<std::string> FindInputFaults(const Node& tree);
 // The nodes that draw something or catch hits, in draw order, without those that are transparent or clipped away.
 std::vector<Node*> NodesInView();
 std::string PlainText(const Label& label);  // As the player reads it, without markup.
-bool TakesTaps(const Node& node);  // It has an enabled button, toggle, text input or other click handler.
+bool TakesTaps(const Node& node);           // It has an enabled button, toggle, text input or other click handler.
 Rect ScreenRect(const Node& node);
 std::optional<Vec2> TapPoint(const Node& node);  // A point at which a tap reaches the node, preferably its centre.
 std::string CoverOf(const Node& node);           // The path of what a tap at its centre hits.

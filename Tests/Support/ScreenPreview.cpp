@@ -2,6 +2,7 @@
 
 #include "Backstage/Backstage.h"
 #include "Battle/Match.h"
+#include "Data/Tables/Waves.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Random.h"
@@ -10,7 +11,6 @@
 #include "OutGame/LoginController.h"
 #include "Screens/Battle/ClientScreens.h"
 #include "Server/SamplePlayer.h"
-#include "Data/Tables/Waves.h"
 
 static constexpr RealSeconds Frame{0.025};
 

@@ -172,7 +172,7 @@ struct TestWorld::State {
 
 TestWorld::TestWorld(Accounts accounts) : state(std::make_unique<State>()) {
     UseLoop server(state->loop.get());
-    Log::SetConsole(LogLevel::Warning);  // A start-up logs fifty lines, which would bury a failure.
+    Log::SetConsole(LogLevel::Warning);                   // A start-up logs fifty lines, which would bury a failure.
     Loop().SetUtcMicroseconds(Loop().UtcMicroseconds());  // From now on it follows the frames.
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();

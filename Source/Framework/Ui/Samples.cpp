@@ -1,7 +1,7 @@
 // Sample screens that demonstrate the framework. The game never opens them; try `draw SamplePopup picture.png`.
 #include "Framework/Ui/BindingModel.h"
-#include "Framework/Ui/View.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Framework/Ui/View.h"
 
 namespace {
 

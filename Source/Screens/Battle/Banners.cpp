@@ -10,9 +10,9 @@
 #include "Framework/Extensions.h"
 #include "Framework/SoundController.h"
 #include "Framework/TimeHelper.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Battle/GamePage.h"
-#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(InGameStartView);
 REGISTER_SCREEN(UnlockAnimView);

@@ -10,6 +10,7 @@
 #include "Framework/NetworkHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/AdsController.h"
 #include "OutGame/Controller/Report.h"
@@ -21,7 +22,6 @@
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Common/Descriptions.h"
-#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_COMPONENT(GameResultReward);
 REGISTER_SCREEN(GameResultPopup);

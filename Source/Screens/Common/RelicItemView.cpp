@@ -2,9 +2,9 @@
 
 #include "Data/Tables/Collection.h"
 #include "Engine/Assets/Assets.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/UpgradeProgress.h"
-#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(RelicItemView);
 

@@ -3,8 +3,8 @@
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Units.h"
-#include "OutGame/OutGameClient.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "OutGame/OutGameClient.h"
 
 REGISTER_SCREEN(SkinItemView);
 

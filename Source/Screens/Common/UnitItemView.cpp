@@ -2,11 +2,11 @@
 
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Unit.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
-#include "Framework/Ui/Rehearsal.h"
 
 REGISTER_SCREEN(UnitItemView);
 
