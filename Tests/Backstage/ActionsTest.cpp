@@ -230,6 +230,41 @@ TEST_F(PurchaseTest, CancelledPaymentIsNeverReportedAsPaid) {
     EXPECT_EQ(reports, 1);
 }
 
+TEST_F(PurchaseTest, PublisherSheetsDecideThePurchase) {
+    player.Do([] { Settings<DesktopSdkSettings>().showsSheets = true; });
+    for (int product : {Diamonds, GoldForVideo}) {
+        Task<bool> declined = StartBuying(product);
+        player.WaitFor("PublisherSheet");
+        player.Back();
+        EXPECT_FALSE(Finish(declined));
+        EXPECT_FALSE(player.Do(Blocker::IsShow));
+        EXPECT_FALSE(player.Sees("SystemPopup")) << "the back key reached the game";
+    }
+
+    Task<bool> purchase = StartBuying(Diamonds);
+    player.WaitFor("PublisherSheet/¥6.00");
+    world.Run(120);  // The player may take their time.
+    player.Tap("PublisherSheet/confirmButton");
+    EXPECT_TRUE(Finish(purchase));
+    ExpectDeliveredOnce();
+
+    EXPECT_TRUE(Act(actions::Shop::BuyProduct, GoldForVideo));
+    EXPECT_EQ(player.Role().totalAdCount, 1);
+}
+
+TEST_F(PurchaseTest, SecondPaymentWithdrawsTheFirstSheet) {
+    player.Do([] { Settings<DesktopSdkSettings>().showsSheets = true; });
+    Task<bool> first = StartBuying(MoreDiamonds);
+    player.WaitFor("PublisherSheet/¥18.00");
+    Task<bool> second = StartBuying(Diamonds);
+    EXPECT_FALSE(Finish(first));
+    player.WaitFor("PublisherSheet/¥6.00");
+    player.Tap("PublisherSheet/confirmButton");
+    EXPECT_TRUE(Finish(second));
+    ExpectDeliveredOnce();
+    EXPECT_FALSE(player.Sees("PublisherSheet"));
+}
+
 TEST_F(PurchaseTest, DeliversAfterAReconnect) {
     Task<bool> purchase = PayWhileCutOff();
     CutConnection(false);
@@ -275,6 +310,20 @@ TEST_F(PurchaseTest, EachRewardPopupLeadsToTheNextOrder) {
     }
     EXPECT_EQ(shown, (Lines{"items 102x240", "items 102x760"}));
     EXPECT_EQ(Undelivered(), 1u);
+}
+
+TEST_F(PurchaseTest, ImpatientTapsSpareTheNextOrdersPopup) {
+    Edit([](GDRole& role) { role.orderList = {{Diamonds}, {MoreDiamonds}}; });
+    player.Do(actions::Shop::CompansateOrder);
+    player.Tap("RewardResultPopup/skipButton");
+    player.Tap("RewardResultPopup/shade");  // This asks for a close in a second.
+    player.Tap("RewardResultPopup/Btn");
+    player.WaitFor("RewardResultPopup/760");
+    world.Run(5);
+    player.Tap("RewardResultPopup/Btn");
+    player.WaitUntilGone("RewardResultPopup");
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 1000);
+    EXPECT_EQ(Undelivered(), 0u);
 }
 
 // ---- the order of the reward popups ---------------------------------------------------------------------------------
@@ -449,7 +498,7 @@ TEST_F(ActionsTest, SeenMarksAreSavedOnTheServer) {
         EXPECT_FALSE(player.Do([=] { return HasUnseen(kind); })) << EnumName(kind);
 }
 
-TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalRoad) {
+TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalWaveRoad) {
     Lines steps;
     player.Do([&] {
         auto note = [&](std::string step) {

@@ -72,7 +72,7 @@ TEST(Reflect, ReadsHandWrittenAndOutdatedJson) {
     EXPECT_EQ(row.grade, ETestGrade::Common);
     EXPECT_EQ(row.small, 127) << "out of range gives the nearest value";
     EXPECT_EQ(row.rows[0].Name, "one");
-    EXPECT_EQ(row.ratio, 0.1f) << "what is missing keeps its default";
+    EXPECT_EQ(row.ratio, 0.1f) << "a missing member keeps its default";
 }
 
 TEST(Reflect, ErrorsNameFileAndLine) {
@@ -83,6 +83,7 @@ TEST(Reflect, ErrorsNameFileAndLine) {
     for (auto [text, message] : {
              Case{"{\n \"Id\": 1,\n \"Nam\": \"x\"\n}", "row.json:3: a TestRow has no 'Nam'"},
              Case{"{\n \"Id\": \"x\"}", "row.json:2: expected a whole number"},
+             Case{"{\n \"Id\": 3000000000}", "row.json:2: 3000000000 is out of range"},
              Case{"{\n \"Id\": \n\n}", "row.json:4: "},
          }) {
         try {
