@@ -37,7 +37,7 @@ class Forger {
         PacketWriter packet;
         for (int entries = random.Range(1, 4); entries > 0; --entries) {
             int kind = random.Below(20);
-            if (kind < 3) Spawn(packet);
+            if (kind < 3 && HasRoom()) Spawn(packet);
             if (kind >= 3 && kind < 19) Call(packet);
         }
         if (random.Below(2)) Change(packet);
@@ -103,6 +103,12 @@ class Forger {
         std::vector<const Replica*> all;
         for (const auto& [id, replica] : battle.Core().Find(session)->objects) all.push_back(replica.get());
         return all;
+    }
+    // Beyond half of the session's capacity the relay disconnects a guest that spawns, which would end the test early.
+    bool HasRoom() const {
+        size_t words = 0;
+        for (const Replica* replica : All()) words += replica->words.size();
+        return words < SharedState::MostWords * 2 / 5;
     }
     const Replica& Any() {  // The early objects are the players and controllers, which have the most calls.
         auto all = All();
