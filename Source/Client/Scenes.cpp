@@ -18,6 +18,18 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/StoreServices.h"
+#include "Framework/DataHelper.h"
+#include "Framework/Signals.h"
+#include "OutGame/AccountParams.h"
+#include "OutGame/Controller/InGame.h"
+#include "OutGame/Controller/Shop.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/GDRoleHelper.h"
+#include "OutGame/LobbyHooks.h"
+#include "OutGame/RewardController.h"
+#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Lobby/LobbyPage.h"
+#include "Screens/World/CamController.h"
 
 REGISTER_COMPONENT(SplashScene);
 REGISTER_COMPONENT(IntroScene);
@@ -82,18 +94,65 @@ void LobbyScene::OnCreate() {
     Blocker::Block(ready.Wait(), covered).Detach();
 }
 
-Task<> LobbyScene::OnEnterAsync(Token) { return SoundController::LoadClips({"Sound/Common", "Sound/Lobby"}); }
+static void LockCamera(bool locked) { CamController::Instance()->IsDisableScene = locked; }
+
+Task<> LobbyScene::OnEnterAsync(Token) {
+    co_await SoundController::LoadClips({"Sound/Common", "Sound/Lobby"});
+    LockCamera(true);
+    if (!co_await Controller::User::EnterLobby()) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
+    CanvasRoot::Instance()->Get<LobbyPage>().Show();
+    LockCamera(false);
+}
 
 Task<> LobbyScene::OnTransitionAsync(Token) {
-    ready.Set();
+    LockCamera(true);
     SoundController::PlayBGM("bgm_tumblew_outgame");
+    Lobby::Refresh();
+    ready.Set();
     auto& battle = Service<BattleEntry>();
     if (battle.isTutorialDue()) co_return co_await battle.startTutorial();
+
+    co_await PrepareTutorial();
+    Service<LobbyHooks>().tryStartTutorial();
     co_await Loading::HideIntro();
     Loading::ForceHide();
     Loading::Reset();
+    LockCamera(false);
+
+    co_await ShowTutorialRewards();
+    if (ScreenOf<NickNameParam>().Exists()) co_await Controller::User::CheckNickName();
     co_await LobbyPopupScheduler::Instance().RunQueue();
-    co_await TryReview();
+    TryReview().Detach();
+    Service<LobbyHooks>().moveLobbyPlayer();
+    Controller::Shop::PendingPurchase().Detach();
+}
+
+// Hides what a tutorial has yet to introduce, and lets the player collect the last battle's rewards before it starts.
+Task<> LobbyScene::PrepareTutorial() {
+    bool isDue = Service<LobbyHooks>().isTutorialDue();
+    bool hasMythHelper = GDRoleHelper::HasMythHelperNextGame();
+    if (hasMythHelper) {
+        EventLogger::TutorialLog("tutorial_1b_lobby");
+        Controller::InGame::skipAchiveNotice() = false;
+    }
+    if ((isDue || hasMythHelper) && Lobby::Page()) Lobby::Page()->LockForTutorial();
+
+    Ref<PopupQueue> queue = LobbyPopupScheduler::Instance();
+    if (!isDue || queue->QueueLength() == 0) co_return;
+    Service<DataHelper>().IsTutorial = true;
+    Subscription waiting([] { Service<DataHelper>().IsTutorial = false; });
+    bool collected = false;
+    Subscription closing =
+        EventManager::Of(GlobalSignal::Event_Close_RewardResultPopup).Subscribe([&collected] { collected = true; });
+    queue->RunQueue().Detach();
+    co_await Until([&] { return collected || !queue || !queue->IsShow(); });  // The queue may hold no rewards.
+}
+
+Task<> LobbyScene::ShowTutorialRewards() {
+    auto& rewards = Service<DataHelper>().TutorialRewards;
+    if (rewards.empty() || !GDRoleHelper::IsTutorialPlanB()) co_return;
+    co_await RewardController::ShowRewardSingle(rewards);
+    rewards.clear();
 }
 
 Task<> LobbyScene::TryReview() {
