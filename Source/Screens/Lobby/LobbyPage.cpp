@@ -136,7 +136,7 @@ void LobbyPage::OnRefresh(const Param& param) {
     RefreshTabViews(param.CurrentTabIndex);
     RefreshReddot();
     RefreshDifficulty();
-    if (isBeginner) tabMenuView.MuteAllReddot();
+    isBeginner ? tabMenuView.MuteAllReddot() : tabMenuView.RefreshReddot();
 }
 
 void LobbyPage::LockForTutorial() {
