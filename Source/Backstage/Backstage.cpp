@@ -14,7 +14,7 @@ Backstage::Backstage(const std::filesystem::path& folder, uint16_t gamePort, uin
         url = Server().Url();
     } catch (const std::system_error& error) {
         if (error.code() != std::errc::address_in_use) throw;
-        Log::Info("another client has the servers: {}", error.what());
+        Log::Info("another client hosts the servers: {}", error.what());
         life.Start(TakeOver(folder, gamePort, relayPort));
     }
     Settings<ServerSettings>().address = url;
@@ -35,7 +35,7 @@ Task<> Backstage::TakeOver(std::filesystem::path folder, uint16_t gamePort, uint
         co_await Delay(RealSeconds(2));
         try {
             servers.emplace(folder, gamePort, relayPort);
-            Log::Info("this client has the servers now");
+            Log::Info("this client now hosts the servers");
         } catch (const std::exception&) {  // The other client still holds the ports.
         }
     }

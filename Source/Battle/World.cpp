@@ -25,7 +25,7 @@ BattleWorld* BattleWorld::Current() { return HasLoop() ? Service<Match>().curren
 
 BattleWorld::BattleWorld(::Runner& runner, BattleScreens* screens)
     : runner(runner), screens(screens ? *screens : BattleScreens::None()) {
-    if (Current()) throw std::logic_error("there is a match already");
+    if (Current()) throw std::logic_error("a match is already running");
     Service<Match>().current = this;
     update = Loop().On(Phase::Update, [this] { Pump(&Controllers::Controller::OnUpdate); });
     late = Loop().On(Phase::Late, [this] { Pump(&Controllers::Controller::OnLateUpdate); });

@@ -43,7 +43,7 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::Run() {
     try {
         outcome = co_await RunSteps();
     } catch (const std::exception& error) {
-        Log::Error("the start failed: {}", error.what());
+        Log::Error("start-up failed: {}", error.what());
     }
     InGame::EndLaunch();
     co_return outcome;

@@ -41,7 +41,7 @@ std::string_view TableReader::TakeLongCell() {
     uint64_t length = 0;
     size_t at = 0;
     for (bool more = true; more; ++at) {
-        if (at == 5) Fail("the length of a cell never ends");
+        if (at == 5) Fail("a cell's length prefix is too long");
         if (at == rest.size()) Fail("the file ends too early");
         auto byte = static_cast<uint8_t>(rest[at]);
         length |= static_cast<uint64_t>(byte & 0x7F) << (7 * at);

@@ -177,7 +177,7 @@ void table::ReadEarly(const TableInfo& table) {
         Log::Guard("tables", [&] { ReadTable(table); });
     }
     if (table.isConfig && table.state() != State::Read)
-        throw std::runtime_error(fmt::format("the settings of {} are not there", table.name));
+        throw std::runtime_error(fmt::format("the settings table {} is not loaded", table.name));
 }
 
 void table::Note(std::string& problems, std::string_view table, const std::exception& error) {

@@ -103,7 +103,7 @@ std::string Gunzip(std::string_view bytes, size_t limit) {
     }
     inflateEnd(&stream);
     if (out.size() > limit) throw std::runtime_error(fmt::format("unpacks to more than {} bytes", limit));
-    if (state != Z_STREAM_END || stream.avail_in > 0) throw std::runtime_error("not a whole gzip file");
+    if (state != Z_STREAM_END || stream.avail_in > 0) throw std::runtime_error("truncated or corrupt gzip data");
     return out;
 }
 
@@ -114,7 +114,7 @@ void Unzip(const fs::path& path, const fs::path& folder, bool overwrite, UnzipLi
         throw std::runtime_error(fmt::format("{}: {}", path.string(), problem));
     };
     std::unique_ptr<zip_t, decltype(&zip_discard)> archive(zip_open(path.c_str(), ZIP_RDONLY, nullptr), zip_discard);
-    if (!archive) fail("no readable ZIP archive");
+    if (!archive) fail("not a readable ZIP archive");
     auto count = static_cast<size_t>(zip_get_num_entries(archive.get(), 0));
     if (count > limits.entries) fail("too many entries");
 

@@ -23,7 +23,7 @@ MainLoop& Loop() {
 bool HasLoop() { return current != nullptr; }
 
 MainLoop::MainLoop() {
-    if (current) throw std::logic_error("there is a main loop already");
+    if (current) throw std::logic_error("a main loop already exists");
     current = this;
     for (auto& list : hooks) list = std::make_shared<std::vector<Hook>>();
 }

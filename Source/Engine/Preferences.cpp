@@ -12,7 +12,7 @@ void Preferences::Open(std::filesystem::path path) {
     try {
         values = FromJson<decltype(values)>(ReadFile(file), {.source = file.native()});
     } catch (const std::exception& problem) {
-        Log::Error("the settings are lost: {}", problem.what());
+        Log::Error("can't load the saved settings: {}", problem.what());
         std::filesystem::rename(file, file.string() + ".broken", error);
     }
 }

@@ -25,5 +25,5 @@ std::string Random::Guid() {
 
 void Random::Secret(std::span<uint8_t> bytes) {
     if (RAND_bytes(bytes.data(), static_cast<int>(bytes.size())) != 1)
-        throw std::runtime_error("the system gives no random bytes");
+        throw std::runtime_error("the system's random generator failed");
 }

@@ -51,7 +51,7 @@ void Notify(const Node& copy, void (Listener::*hook)()) {
 }  // namespace
 
 Node& ObjectPool::Take(const std::shared_ptr<Layout>& layout, bool persistent) {
-    if (!layout) throw std::invalid_argument("a copy of no layout");
+    if (!layout) throw std::invalid_argument("can't pool a null layout");
     Node& persistentRoot = Service<Stage>().Persistent();
     auto& pool = Service<Pools>().all[layout.get()];
     if (!pool) pool = std::make_shared<Pool>(layout, persistentRoot.AddChild("[PoolManager]"));

@@ -7,7 +7,7 @@ Task<bool> TryHelper::TryDo(int maxTimes, int waitSec, Operation operation, std:
         try {
             if (co_await operation()) co_return true;
         } catch (const std::exception& error) {
-            Log::Warning("try {}: {}", i, error.what());
+            Log::Warning("attempt {} failed: {}", i, error.what());
         }
         if (failed) failed(i);
         co_await Delay(RealSeconds(waitSec));

@@ -18,7 +18,7 @@ struct AppData {
 };
 
 bool Stop(std::string_view reason) {
-    Log::Warning("the start ends at the app data: {}", reason);
+    Log::Warning("start-up stopped by the settings service: {}", reason);
     return false;
 }
 

@@ -10,7 +10,7 @@
 
 void TGAHelper::SendGameEvent(std::string eventName, Vemmel::Fields eventData) {
     try {
-        if (eventData.contains("roleId")) throw std::logic_error("roleId is there already");
+        if (eventData.contains("roleId")) throw std::logic_error("the event already has a roleId");
         eventData["roleId"] = OutGameClient::Role().id;
         Platform::PostGameLog({.eventName = std::move(eventName), .customData = std::move(eventData)});
     } catch (const std::exception& error) {

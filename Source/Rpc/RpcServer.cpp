@@ -28,7 +28,7 @@ struct RpcServer::Session {
     ConnParam param;
     std::string encoding;
     Own<WebSocket> socket;
-    RealSeconds heardAt = Now(), ackAt{INFINITY};
+    RealSeconds lastReceivedAt = Now(), ackAt{INFINITY};
     int lastReceived = 0, lastSent = 0;
     std::deque<std::string> kept;  // Unacknowledged messages, oldest first.
     size_t keptBytes = 0;
@@ -81,7 +81,7 @@ void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
         session = std::make_shared<Session>(role, ++lastSession);
     session->param = param;
     session->encoding = encoding;
-    session->heardAt = Now();
+    session->lastReceivedAt = Now();
     session->socket = std::move(socket);
     session->socket->received.Add([this, weak = std::weak_ptr(session)](std::string_view bytes) {
         if (auto session = weak.lock()) Receive(session, bytes);
@@ -115,8 +115,8 @@ void RpcServer::Update() {
     std::erase_if(leaving, [](const Leaving& one) { return Now() >= one.until; });
     std::erase_if(sessions, [](const auto& entry) {
         Session& session = *entry.second;
-        if (session.socket && Now() > session.heardAt + Silence) session.socket.Reset();
-        return Now() > session.heardAt + Absence;
+        if (session.socket && Now() > session.lastReceivedAt + Silence) session.socket.Reset();
+        return Now() > session.lastReceivedAt + Absence;
     });
     if (withholdsAcks) return;
     for (auto& [role, session] : sessions) {
@@ -127,7 +127,7 @@ void RpcServer::Update() {
 // ---- Messages ------------------------------------------------------------------------------------------------------
 
 void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_view bytes) {
-    session->heardAt = Now();
+    session->lastReceivedAt = Now();
     if (bytes.size() < 2) return session->socket->Send(std::string(bytes));
 
     ClientMsg msg;

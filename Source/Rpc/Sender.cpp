@@ -18,7 +18,7 @@ std::vector<ServerMsg> Unpack(std::string_view bytes) {
     std::vector all{KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(HttpEncoding, bytes))};
     if (Utf8::Lower(all.front().cmd) == "_resppak") {
         all = KivUtils::D2O<std::vector<ServerMsg>>(ViewOf(all.front().body.value_or(KivBinary())));
-        if (all.empty()) throw std::runtime_error("an empty answer");
+        if (all.empty()) throw std::runtime_error("empty response");
     }
     for (ServerMsg& msg : all) msg.cmd = Utf8::Lower(msg.cmd);
     return all;

@@ -353,7 +353,7 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     // The player gave up.
     if (command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty()) return {};
 
-    // The short tutorials of plan B report no waves, and completing them is what pays.
+    // The short tutorials of plan B report no waves; they pay on completion instead.
     player.file.bonus.reset();
     if (battle.sessionConfig.IsTutorialB()) return {};
 

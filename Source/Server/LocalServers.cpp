@@ -29,7 +29,8 @@ GameServerSettings LocalServers::ReadSettings(const std::filesystem::path& folde
     if (std::filesystem::exists(file)) {
         const Json json = Json::Parse(ReadFile(file), file);
         for (const Json* port : {&json["port"], &json["relayPort"], &json["publicRelay"]["port"]}) {
-            if (port->whole < 0 || port->whole > UINT16_MAX) throw JsonError(file, port->line, "a port is 0 to 65535");
+            if (port->whole < 0 || port->whole > UINT16_MAX)
+                throw JsonError(file, port->line, "a port must be 0 to 65535");
         }
         ReadJson(json, TypeOf<GameServerSettings>(), &settings, {.source = file, .strict = true});
     }

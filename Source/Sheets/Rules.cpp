@@ -253,7 +253,7 @@ static const Rule rules[] = {
 
     // ---- players ----------------------------------------------------------------------------------------------------
     Counts(&UserLevel::Level),
-    Each(&UserLevel::NeedExp, "must be 300 at least", [](int exp) { return exp >= 300; }),
+    Each(&UserLevel::NeedExp, "must be at least 300", [](int exp) { return exp >= 300; }),
     Each(&UserConfig::GameRecordCount, "must be above 0", AboveZero),
     Each(&UserConfig::RecruitManyCount, "must be above 1", [](int count) { return count > 1; }),
     Rows(&NicknameConfig::MaxLength, "is below MinLength", [](auto& name) { return name.MinLength <= name.MaxLength; }),
@@ -265,12 +265,12 @@ static const Rule rules[] = {
     Rows(&Profile::isCanView, "must be true: players can't select this avatar",
          [](auto& profile) { return profile.Id < 200000 || profile.isCanView; }),
     Rows(
-        &Profile::AchieveType, "a hidden one needs its row in HiddenProfile, and only that",
+        &Profile::AchieveType, "hidden avatars, and no others, need a row in HiddenProfile",
         [](auto& profile) { return HiddenProfile::Has(profile.Id) == (profile.AchieveType == EQuest::HiddenProfile); }),
     Needs<HiddenProfile>({150051, 150091, 150101}),
     Filled(&HiddenProfile::Params),
     Needs<ProfileFrame>({0}),
-    Rows(&ProfileFrame::Name, "its name must be profile_frame_ and its id",
+    Rows(&ProfileFrame::Name, "its name must be profile_frame_ followed by its id",
          [](auto& frame) { return frame.Name == fmt::format("profile_frame_{}", frame.Id); }),
 
     // ---- quests -----------------------------------------------------------------------------------------------------
@@ -315,7 +315,8 @@ static const Rule rules[] = {
     Filled(&WavePass::PaidReward),
     Each(&WavePassConfig::WavePassResetCooltime, "must be above 0", AboveZero),
     Filled(&WaveRoad::WaveReward),
-    Each(&WaveRoad::Index, "is no stop: a road has 18", [](int stop) { return stop >= 1 && stop <= 18; }),
+    Each(&WaveRoad::Index, "must be 1 to 18, the stops of a wave road",
+         [](int stop) { return stop >= 1 && stop <= 18; }),
     Rows(&WaveRoad::Index, "its stops must be 1, 2, 3 ... in order of their waves",
          [](auto& stop) { return WaveRoad::Get(stop.WaveGroup, stop.Index - 1) == &stop; }),
     Rows(&WaveRoad::Wave, "its wave doesn't exist",

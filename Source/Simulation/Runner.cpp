@@ -76,7 +76,7 @@ Task<ShutdownReason> Runner::Start(StartArgs args) {
 }
 
 void Runner::On(const relay::Welcome& message) {
-    if (phase >= Phase::Running) throw BadMessage("a second welcome");
+    if (phase >= Phase::Running) throw BadMessage("duplicate welcome message");
     common->Open();
     if (!common->words.empty()) throw std::logic_error("the common object cannot have state");
     phase = Phase::Running;
@@ -107,7 +107,7 @@ void Runner::Close() {
     OnEnd();
 }
 
-void Runner::OnEnd() {  // Raises no event: the code that destroys a running runner already knows.
+void Runner::OnEnd() {  // Raises no event, because the owner is destroying the runner.
     phase = Phase::Closed;
     std::vector<Ref<NetObject>> all(objects.rbegin(), objects.rend());
     for (const Ref<NetObject>& object : all) {

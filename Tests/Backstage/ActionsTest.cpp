@@ -449,7 +449,7 @@ TEST_F(ActionsTest, SeenMarksAreSavedOnTheServer) {
         EXPECT_FALSE(player.Do([=] { return HasUnseen(kind); })) << EnumName(kind);
 }
 
-TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalRoad) {
+TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalWaveRoad) {
     Lines steps;
     player.Do([&] {
         auto note = [&](std::string step) {

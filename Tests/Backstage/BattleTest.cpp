@@ -234,7 +234,7 @@ TEST_F(BattleTest, SoloTutorialPaysRewards) {
         OutGameClient::Role().tutorialB = false;
         MatchingHelper::PlayTutorial();
     });
-    PlayAloneToTheEnd(1, 0);  // A tutorial counts as no game.
+    PlayAloneToTheEnd(1, 0);  // A tutorial doesn't count as a game.
 }
 
 }  // namespace

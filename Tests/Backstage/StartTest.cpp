@@ -151,14 +151,14 @@ TEST_F(StartTest, BootsToTheLobby) {
     EXPECT_TRUE(log.contains("role_login")) << "the messages are not logged";
 }
 
-TEST_F(StartTest, MayBeginWithTheSplash) {
+TEST_F(StartTest, CanStartWithTheSplashScreen) {
     Serve();
     Service<Stage>().Load("Scenes/SplashScene").Detach();
     EXPECT_TRUE(ReachesLobby()) << log;
     EXPECT_EQ(DynamicConfig::Get("matchTier", 7), 7);  // This path fetches no manifest.
 }
 
-TEST_F(StartTest, AsksBeforeTheBackKeyEndsTheGame) {
+TEST_F(StartTest, BackKeyAsksBeforeQuitting) {
     Start();
     ASSERT_TRUE(ReachesLobby());
     for (std::string_view answer : {"noButton", "yesButton"}) {
@@ -235,7 +235,7 @@ TEST_F(StartTest, IgnoresARedirectToAnUnknownHost) {
     EXPECT_EQ(Server().Players().size(), 1);
 }
 
-TEST_F(StartTest, StopsWhereANewerVersionIsNeeded) {
+TEST_F(StartTest, StopsWhenAnUpdateIsRequired) {
     std::string opened;
     device.browser = [&](const std::string& address) { opened = address; };
     Settings<DesktopSdkSettings>().switches["forceUpdate"] = 1;
@@ -281,7 +281,7 @@ TEST_F(StartTest, FinishesABattleThatWasPlayedAlone) {
     EXPECT_EQ(finishedAt, 7);
 }
 
-TEST_F(StartTest, GetsInAfterNineRefusedLogins) {
+TEST_F(StartTest, LogsInAfterNineRefusals) {
     forgedLogins = 9;
     Start();
     EXPECT_TRUE(Wait(20, [] { return InLobby() || Dialog(); }));
@@ -410,7 +410,7 @@ TEST_F(StartTest, KeepsTheGateClosedUntilARunningBattleIsRejoined) {
     EXPECT_FALSE(Dialog());
 }
 
-TEST_F(StartTest, JoinsTheRoomOfALinkOnce) {
+TEST_F(StartTest, JoinsTheRoomOfAnInvitationLinkOnce) {
     struct Case {
         const char *link, *joined;
     };

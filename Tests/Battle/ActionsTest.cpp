@@ -172,7 +172,7 @@ TEST_F(ActionsTest, ASaleTakesTheUnitAndPaysByItsGrade) {
     EXPECT_EQ(player.GetCount(), 1) << "myth units cannot be sold";
 }
 
-TEST_F(ActionsTest, ACellThatWasFullIsFilledFromAnother) {
+TEST_F(ActionsTest, FormerlyFullCellIsRefilledFromAnother) {
     int full = Summon(Imp, 3), other = Summon(Imp);
     ASSERT_NE(full, other);
     boards.OnSell(Cell(full));
@@ -193,7 +193,7 @@ TEST_F(ActionsTest, SwapExchangesTheUnitsOfTwoCells) {
     EXPECT_TRUE(Cell(whirl).IsEmpty());
 }
 
-TEST_F(ActionsTest, AGambleIsPaidAndWonByItsSeed) {
+TEST_F(ActionsTest, GambleChargesItsCostAndRollsFromItsSeed) {
     auto gamble = *player.GetGamblingSpawn(EUnitGradeType::Rare);
     int wins = SeedFor(0, [&](float roll) { return roll <= gamble.Percentage; }),
         loses = SeedFor(0, [&](float roll) { return roll > gamble.Percentage; });
@@ -240,7 +240,7 @@ TEST_F(ActionsTest, ClosingTheGambleWheelStillGivesTheUnit) {
     screens.wheel.emplace();
     game.Rpc_GamblingSpawn(player.UserId, EUnitGradeType::Rare, SeedFor(0, [](float roll) { return roll < 50; }));
     game.SpawnPlayerUnit();
-    EXPECT_EQ(player.GetCount(), 0) << "one thing at a time";
+    EXPECT_EQ(player.GetCount(), 0) << "no summon while another action is in progress";
     screens.wheel->Cancel();
     match.loop.Settle();
     EXPECT_EQ(player.GetCount(), 1);
@@ -288,7 +288,7 @@ TEST_F(ActionsTest, TheShopSellsRareAndEpicUnits) {
     EXPECT_EQ(player.SpecialPoint, 3) << "there is no room";
 }
 
-TEST_F(ActionsTest, AChallengeBringsOneBossWhenItIsDue) {
+TEST_F(ActionsTest, ChallengeSpawnsOneBossWhenAvailable) {
     auto bosses = [] { return Controllers::GetOrNew<MonsterContainer>().GetBossCount(); };
     game.ChallengeMonsterSpawn();
     game.Rpc_SpawnChallengeMonster(player, player.ChallengeTableDataId);
@@ -390,7 +390,7 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
                 EXPECT_EQ(unit->UnitId, units[0]->UnitId);
                 slots.insert(unit->SlotIndex);
             }
-            EXPECT_EQ(slots.size(), units.size()) << "two stand on one another in cell " << std::get<1>(place);
+            EXPECT_EQ(slots.size(), units.size()) << "two units share a slot in cell " << std::get<1>(place);
             EXPECT_TRUE(std::get<1>(place) >= 0 && units.size() <= 3);
         }
         EXPECT_GE(player.Point, 0);

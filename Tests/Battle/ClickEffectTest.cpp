@@ -7,7 +7,7 @@
 
 namespace {
 
-TEST(ClickEffect, InABattleAPressIsMarkedAtOnceAndOnlyOnce) {
+TEST(ClickEffect, BattlePressShowsOneEffectImmediately) {
     ScreenLog screens;
     Match match({.screens = &screens});
     auto marks = [] {

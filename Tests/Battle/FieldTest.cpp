@@ -66,7 +66,7 @@ TEST(Path, WrapsAround) {
 
 // ---- boards ---------------------------------------------------------------------------------------------------------
 
-TEST(Board, AUnitJoinsItsKindOrTakesTheFirstEmptyCell) {
+TEST(Board, UnitStacksWithItsTypeOrTakesTheFirstEmptyCell) {
     Match match;
     BoardObject& board = *match.Player().Board();
     auto place = [&](int unitId) { return std::pair(board.GetUnitCell(unitId).cell, board.GetUnitCell(unitId).slot); };

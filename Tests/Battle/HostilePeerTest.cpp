@@ -288,7 +288,7 @@ struct HostilePeer : testing::TestWithParam<uint32_t> {
     }
 };
 
-// Time stands still while the guest sends, so any change is its doing. In between, the host plays on with the result.
+// No time passes while the guest sends, so the guest caused any change. Between rounds the host plays on.
 TEST_P(HostilePeer, GuestChangesNothingButItsOwn) {
     Forger forger(battle, guest, GetParam());
     for (int round = 0; round < Rounds && !HasFailure(); ++round) {

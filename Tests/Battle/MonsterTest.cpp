@@ -72,7 +72,7 @@ TEST(Monster, WalksAtAFifthOfItsSpeedAndShowsDebuffMarkers) {
     EXPECT_NEAR(walked(), 3, 0.09);
 }
 
-TEST(Monster, KnockedOffTheFieldItDiesOnce) {
+TEST(Monster, DiesOnceWhenKnockedOffTheField) {
     Ring ring;
     Ref<Monster> monster = ring.monster;
     monster->Rpc_Homerun(Ref<UnitBase>(ring.unit));

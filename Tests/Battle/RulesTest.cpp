@@ -73,7 +73,7 @@ TEST(Computer, HuntsWithItsStrongestUntilABossComes) {
 
 // ---- player setup and results ---------------------------------------------------------------------------------------
 
-TEST(Players, BringTheirRelicsAndTheirLuck) {
+TEST(Players, GetTheirRelicAndDailyLuckBonuses) {
     match::Plan plan;
     plan.players[0].relics = {{10010, 3}, {10011, 2}, {10012, 1}, {10014, 1},
                               {10021, 7}, {10027, 1}, {10030, 1}, {99, 1}};
@@ -216,7 +216,7 @@ TEST(WaveReward, EachPlayerGetsTheirChoiceOrADraw) {
     EXPECT_EQ(battle.Differences(), "");
 }
 
-TEST(WaveReward, AFullBoardGetsPoints) {
+TEST(WaveReward, PaysSpecialPointsWhenTheBoardIsFull) {
     Match match;
     while (!match.Player().IsFull()) match.Summon(1001);
     float before = match.Player().SpecialPoint;
@@ -266,7 +266,7 @@ TEST(WaveReward, StaysOpenForARejoiningPlayer) {
     });
 }
 
-TEST(ChallengeReward, AFullBoardGetsPoints) {
+TEST(ChallengeReward, PaysSpecialPointsWhenTheBoardIsFull) {
     ScreenLog screens;
     Match match({.screens = &screens});
     while (!match.Player().IsFull()) match.Summon(1001);

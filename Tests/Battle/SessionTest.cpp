@@ -78,7 +78,7 @@ TEST_F(SessionTest, OneStartRunsAtATimeAndCancelsQuietly) {
     EXPECT_EQ(one.Do([] { return GameSession::Current(); }), nullptr) << "the search has stopped";
 }
 
-TEST_F(SessionTest, PlayersSearchAmongTheirOwnLevelsFirst) {
+TEST_F(SessionTest, MatchmakingSearchesTheOwnLevelTierFirst) {
     struct Case {
         int level;
         const char* size;

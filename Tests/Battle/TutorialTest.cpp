@@ -73,7 +73,7 @@ TEST(Tutorial, OverridesNothingInOtherBattles) {
     EXPECT_EQ(match.Player().GetCount(5004), 0);
 }
 
-TEST(Tutorial, IsNeverLostAndEndsWhenItsScriptSaysSo) {
+TEST(Tutorial, CannotBeLostAndIsEndedByItsScript) {
     ScreenLog screens;
     Match match(TutorialPlan(TutorialA, &screens));
     match.Run(400);

@@ -39,7 +39,7 @@ std::vector<int> Ids(const std::vector<const Row*>& rows) {
 
 }  // namespace
 
-TEST_F(LookUp, UnitsKnowTheirSkillsAndForms) {
+TEST_F(LookUp, UnitsLinkToTheirSkillsAndForms) {
     UseSheet("Skill",
              "Id\tSkillType\tHideDescription\tParameters_2.Type\tParameters_2."
              "Value\n1\tPassive\n2\tAttack\ttrue\n3\tPassive\t\tStun\t2.5\n");
@@ -81,7 +81,7 @@ TEST_F(LookUp, RecipeProgressCountsHeldUnits) {
     EXPECT_EQ(Ids(Table::MythicalUnit::GetSortedUnitsByAmount({&myth, &simple}, some)), (std::vector{6, 5}));
 }
 
-TEST_F(LookUp, AbilitiesComeWithLevels) {
+TEST_F(LookUp, AbilitiesUnlockByLevel) {
     UseSheet("PlayerUnitAbility",
              "Id\tAbilities_1.Level\tAbilities_1.Values\tAbilities_2.Level\tAbilities_2.Values\tAbilities_3."
              "Level\tAbilities_3.Type\tAbilities_4.Level\tAbilities_5.Level\n"
@@ -216,7 +216,7 @@ TEST_F(LookUp, LastLevelRowAppliesToHigherLevels) {
     EXPECT_EQ(Table::DailyQuestReward::Last()->Id, 2);
 }
 
-TEST_F(LookUp, ProductsKnowTheirShop) {
+TEST_F(LookUp, ProductsLinkToTheirShop) {
     UseSheet("Shop", "Id\tIsResettable\n2\ttrue\n3\ttrue\n4\n");
     UseSheet("ShopProduct", "Id\tShopId\n20\t2\n21\t2\n30\t3\n40\t4\n50\t5\n400\t4\n");
     UseSheet("ShopTrigger", "Id\tTriggerContexts_1.TriggerType\tTriggerContexts_1.TriggerParams\n20\tUserLevel\t5|6\n");
@@ -236,7 +236,7 @@ TEST_F(LookUp, ProductsKnowTheirShop) {
     EXPECT_EQ(Table::ShopConfig::GetDailyShopAdsResetCount(2), 2);
 }
 
-TEST_F(LookUp, LuckHelpsAUnitInBothForms) {
+TEST_F(LookUp, DailyLuckAppliesToBothFormsOfAUnit) {
     UseSheet("PlayerUnit", "Id\tGrade\n5001\tMythical\n5101\tMythical\n5002\tMythical\n5102\tRare\n");
     UseSheet("DailyLuck",
              "Id\tBuffType\tBuffParams\n1\tAttackDamage\t0|15\n2\tAttackDamage\t5001|15\n3\tAttackDamage\t5002|15\n");

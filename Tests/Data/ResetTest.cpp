@@ -22,7 +22,7 @@ struct DailyRecord {
 
 }  // namespace
 
-TEST(Reset, ComesWhenItsPeriodIsOver) {
+TEST(Reset, IsDueWhenItsPeriodIsOver) {
     MainLoop loop;
     ResetCalculator::Initialize([] { return now; });
     constexpr auto day = ResetPeriod{.days = 1};

@@ -24,7 +24,7 @@ std::vector<int> Ids(const std::vector<FixedReward>& rewards) {
 
 }  // namespace
 
-TEST(Reward, ReadsItsCell) {
+TEST(Reward, ParsesATableCell) {
     Reward either = ParseCell<Reward>(" [101, 5 ,10]|30|[500,2,1,3,2,5]|70");
     ASSERT_EQ(either.RewardExpresses.size(), 2u);
     EXPECT_EQ(either.RewardExpresses[0],
@@ -86,7 +86,7 @@ TEST(Reward, DrawsFromTheTables) {
     EXPECT_TRUE(Given({"[300,7,1,1]"}, 1).empty());                     // a box that contains itself
 }
 
-TEST(ShortTexts, AbbreviateAndCut) {
+TEST(ShortTexts, AbbreviateNumbersAndTruncateStrings) {
     EXPECT_EQ(ToShortString(1000), "1000");
     EXPECT_EQ(ToShortString(1500), "1.5K");
     EXPECT_EQ(ToShortString(1'000'000), "1000K");

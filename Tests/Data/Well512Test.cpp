@@ -22,7 +22,7 @@ TEST(Well512, MatchesTheReferenceSequence) {
     EXPECT_FLOAT_EQ(direction.y, -0.05782764f);
 }
 
-TEST(Well512, DrawsFromOddRanges) {
+TEST(Well512, HandlesUnusualRanges) {
     EXPECT_EQ(Well512(1).Next(0), 204323235);
     EXPECT_EQ(Well512(1).Next(-1), 0);
     EXPECT_EQ(Well512(1).Next(7, 7), 204323242);

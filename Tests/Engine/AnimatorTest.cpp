@@ -9,9 +9,9 @@
 
 class EventRecorder final : public Component {
   public:
-    std::string heard;
+    std::string received;
     OPERATION(Sound);
-    void Sound(std::string name) { heard += name + ";"; }
+    void Sound(std::string name) { received += name + ";"; }
 };
 REGISTER_COMPONENT(EventRecorder);
 
@@ -32,7 +32,7 @@ struct AnimatorTest : testing::Test {
     void Frames(int count) {
         while (count-- > 0) loop.Step(RealMs(25));
     }
-    std::string Received() { return std::exchange(node->Get<EventRecorder>()->heard, {}); }
+    std::string Received() { return std::exchange(node->Get<EventRecorder>()->received, {}); }
     Node& Icon() { return *node->Find("icon"); }
 };
 
@@ -83,7 +83,7 @@ TEST_F(AnimatorTest, AnimatesRelativeToTheGamesTransform) {
     animator->Play("Still");
     Frames(1);
     EXPECT_EQ(Vec2(node->Position()), Vec2(300, 0));
-    EXPECT_EQ(node->Scale(), Vec2(-1, 1)) << "what a state does not move comes back";
+    EXPECT_EQ(node->Scale(), Vec2(-1, 1)) << "properties that the state doesn't animate are restored";
 }
 
 TEST_F(AnimatorTest, FiresEventsAtTheirTimes) {
@@ -108,7 +108,7 @@ TEST_F(AnimatorTest, FiresEventsAtTheirTimes) {
     EXPECT_EQ(logged, "box: no receiver for the event 'Unheard' of Odd");
 }
 
-TEST_F(AnimatorTest, AnEventMayEndItsOwnNode) {
+TEST_F(AnimatorTest, EventMayDestroyItsOwnNode) {
     class Ender final : public Component {
       public:
         OPERATION(End);
@@ -229,7 +229,7 @@ TEST_F(AnimatorTest, ASkeletonPlaysChains) {
     EXPECT_EQ(skeleton.Model()->node.Get<Image>()->color.g, 0);
     skeleton.Play("show", false, end);
     skeleton.Advance(0.05);
-    EXPECT_EQ(ended, 2) << "driven by hand";
+    EXPECT_EQ(ended, 2) << "stepped manually";
     skeleton.SetData(data);
     EXPECT_EQ(skeleton.node.ChildCount(), 1u);
 }

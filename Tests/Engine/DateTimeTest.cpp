@@ -68,7 +68,7 @@ TEST(DateTime, ConvertsBetweenTimeZones) {
     EXPECT_EQ(evening.AddDays(1).Text(), "2024-03-10T20:00:00-04:00");
 }
 
-TEST(DateTime, ReadsExactly) {
+TEST(DateTime, ParsesStrictly) {
     auto shown = [](std::string_view text, std::string_view format) {
         auto moment = DateTime::ParseExact(text, format);
         return moment ? moment->Text("yyyy-MM-dd HH:mm:ss") : "none";
@@ -81,7 +81,7 @@ TEST(DateTime, ReadsExactly) {
     EXPECT_EQ(shown("", "yyyy"), "none");
 }
 
-TEST(DateTime, IsATextInJson) {
+TEST(DateTime, IsSerialisedAsAJsonString) {
     Occasion event{At("2024-03-05T01:02:03.5Z")};
     EXPECT_EQ(ToJson(event), R"({"start":"2024-03-05T01:02:03.5Z"})");
     EXPECT_EQ(FromJson<Occasion>(ToJson(event)).start, event.start);

@@ -94,7 +94,7 @@ TEST_F(DeviceTest, PingsWithinItsLimit) {
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
         loop.Step(RealMs(1));
     }
-    EXPECT_TRUE(answer.has_value()) << "true or false: not every machine allows it";
+    EXPECT_TRUE(answer.has_value()) << "either result is fine, as not every machine permits pings";
 }
 
 TEST_F(DeviceTest, RandomIsSeededAndInRange) {

@@ -20,7 +20,7 @@ struct DrawTest : testing::Test {
     DrawTest() {
         camera.size = 50;
         Sorting::SetLayers({"Back", "Default", "Tutorial"});
-        screen.OpenHidden(100, 100);  // one pixel a unit
+        screen.OpenHidden(100, 100);  // one pixel per world unit
     }
     Node& Build(std::string_view json) { return Layout::Decode(json, "test")->Build(stage.Root()); }
     std::string Order() {
@@ -67,7 +67,7 @@ TEST_F(DrawTest, KeepsAGroupTogetherUnlessAtRoot) {
     EXPECT_EQ(Order(), "acb");
 }
 
-TEST_F(DrawTest, HidesWhatIsTransparentButLetsItCatchHits) {
+TEST_F(DrawTest, TransparentGraphicsAreNotDrawnButCatchHits) {
     Build(R"({"TransparencyGroup": {"opacity": 0.5}, "children": [
         {"name": "a", "Image": {}, "TransparencyGroup": {"opacity": 0.5}},
         {"name": "b", "Image": {}, "TransparencyGroup": {"opacity": 0}},
@@ -86,10 +86,10 @@ TEST_F(DrawTest, DrawsClipsAndFades) {
         {"size": [20, 100], "at": [0, 0], "TransparencyGroup": {"opacity": 0.5}, "Image": {"color": "#00FF00"}}]})");
     loop.Step(RealMs(25));
     EXPECT_EQ(At(35, 50), "FF0000");
-    EXPECT_EQ(At(25, 50), "000000") << "cut at the side";
+    EXPECT_EQ(At(25, 50), "000000") << "clipped at the side";
     EXPECT_EQ(At(50, 35), "008000");
-    EXPECT_EQ(At(50, 25), "000000") << "cut above";
-    EXPECT_EQ(At(50, 50), "7F8000") << "one over the other";
+    EXPECT_EQ(At(50, 25), "000000") << "clipped at the top";
+    EXPECT_EQ(At(50, 50), "7F8000") << "the two colours are blended";
 }
 
 TEST_F(DrawTest, DrawsPartialFills) {
@@ -142,7 +142,7 @@ TEST_F(DrawTest, ShowsSeveralCameras) {
     EXPECT_EQ(stage.MainCamera, &camera);
 }
 
-TEST_F(DrawTest, MovesIntoAWindow) {
+TEST_F(DrawTest, SwitchesToAWindow) {
     auto& image = Build(R"({"size": [50, 50], "Image": {}})").GetOrAdd<Image>();
     image.picture = Picture::Make(1, 1, {0xFF0000FF});
     loop.Step(RealMs(25));
@@ -152,7 +152,7 @@ TEST_F(DrawTest, MovesIntoAWindow) {
     EXPECT_EQ(screen.Height(), 200);
     EXPECT_EQ(At(50, 100), "FF0000") << "textures are uploaded again";
 
-    screen.OpenWindow("wide", 490, 160);  // the picture stays upright, in the middle
+    screen.OpenWindow("wide", 490, 160);  // the game stays in portrait, centred
     EXPECT_EQ(screen.Width(), 90);
     EXPECT_EQ(screen.FromWindow({200, 160}), Vec2(0, 0));
 }
@@ -170,7 +170,7 @@ TEST_F(DrawTest, KeepsCanvasesOverTheMainCamera) {
     EXPECT_EQ(canvas.Size(), Vec2(200, 400));
     EXPECT_EQ(camera.ToScreen(Vec2(canvas.Find("corner")->WorldPosition())), Vec2(100, 200));
 
-    auto& other = stage.Root().AddChild("other").Add<Camera>();  // a scene that opens brings its own
+    auto& other = stage.Root().AddChild("other").Add<Camera>();  // as when a new scene brings its own camera
     EXPECT_EQ(stage.MainCamera, &other);
     other.node.Destroy();
     EXPECT_EQ(stage.MainCamera, &camera);

@@ -37,7 +37,7 @@ TEST_F(LabelTest, ReadsMarkupAndNothingElse) {
     label.SetMarkup("<b>{0}</b>", "<size=90>塔");
     float escaped = label.PreferredSize().x;
     label.Set("<size=90>塔");
-    EXPECT_NEAR(escaped, label.PreferredSize().x, 20) << "values are no markup";
+    EXPECT_NEAR(escaped, label.PreferredSize().x, 20) << "values are escaped";
     label.SetText("\xFF\xE5 broken");
     EXPECT_GT(label.PreferredSize().x, 0);
 }

@@ -65,7 +65,7 @@ TEST_F(ParticlesTest, TrailsFollowAndFade) {
     EXPECT_EQ(After(1), dark) << "no trail after a teleport";
 }
 
-TEST_F(ParticlesTest, UnitsHaveTheirMotions) {
+TEST_F(ParticlesTest, UnitAnimationsExist) {
     Service<Assets>().AddRoot("Content");
     Node& body = Build(R"({"Animator": {"use": "Motion/Unit"},
                            "children": [{"name": "pose", "children": [{"name": "art", "Sprite": {}}]}]})");

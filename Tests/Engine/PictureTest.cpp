@@ -38,7 +38,7 @@ struct PictureTest : testing::Test {
     }
 };
 
-TEST_F(PictureTest, DrawsFamiliesFromOneRecipe) {
+TEST_F(PictureTest, OneRecipePatternDrawsManySprites) {
     EXPECT_EQ(Middle(*LoadPicture("Card/2")), 0xFFFF0000u);
     EXPECT_EQ(Middle(*LoadPicture("Card/31")), 0xFFFF00FFu);
     EXPECT_EQ(Middle(*LoadPicture("Card/201")), 0xFF302010u) << "the longest match wins, and colour aliases resolve";

@@ -72,7 +72,7 @@ TEST(Reflect, ReadsHandWrittenAndOutdatedJson) {
     EXPECT_EQ(row.grade, ETestGrade::Common);
     EXPECT_EQ(row.small, 127) << "out of range gives the nearest value";
     EXPECT_EQ(row.rows[0].Name, "one");
-    EXPECT_EQ(row.ratio, 0.1f) << "what is missing keeps its default";
+    EXPECT_EQ(row.ratio, 0.1f) << "a missing member keeps its default";
 }
 
 TEST(Reflect, ErrorsNameFileAndLine) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-std::string Wave(uint32_t samples) {  // 8000 a second, 8 bits, silence
+std::string Wave(uint32_t samples) {  // silence at 8000 Hz, 8 bits
     auto number = [](uint32_t value, size_t bytes) {
         return std::string(reinterpret_cast<const char*>(&value), bytes);
     };

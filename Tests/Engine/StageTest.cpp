@@ -20,7 +20,7 @@ class Probe final : public Component {
 
     std::string word;
     Color tint;
-    Node* child = node.Find("child");  // children are there before the component
+    Node* child = node.Find("child");  // children are built before the component
 
     OPERATION(OnClickNumber);
     void OnClickNumber(int number) { Note("click" + std::to_string(number)); }
@@ -68,7 +68,7 @@ TEST_F(StageTest, RunsHooksInOrder) {
     EXPECT_TRUE(TakeTrace().empty());
 }
 
-TEST_F(StageTest, HasARootWhileOneSceneFollowsAnother) {
+TEST_F(StageTest, HasARootDuringASceneChange) {
     struct Leaver final : Component {  // as a pool does with returned objects
         void OnDestroy() override { Service<Stage>().Root().AddChild("left behind"); }
     };

@@ -152,7 +152,7 @@ TEST_F(TaskTest, ForgetsATaskWhoseWaitWasEnded) {
     EXPECT_EQ(trace, (std::vector<std::string>{"wait ended", "work done"}));
 }
 
-TEST_F(TaskTest, LogsEveryFailureButTheOneThatEndsWhenAll) {
+TEST_F(TaskTest, WhenAllThrowsTheFirstFailureAndLogsTheRest) {
     auto sink = Log::Listen([&](LogLevel, const std::string& line) { Note(line); });
     auto fail = [](std::string text) -> Task<> {
         co_await NextFrame();
@@ -191,7 +191,7 @@ TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
 
 }  // namespace
 
-TEST(Loops, TwoShareNothing) {
+TEST(Loops, ShareNoState) {
     struct Wallet {
         int coins = 0;
     };

@@ -16,7 +16,7 @@ struct TweenTest : testing::Test {
     }
 };
 
-TEST(CurveTest, ReadsItsTextAndHoldsAtItsEnds) {
+TEST(CurveTest, ParsesKeysAndClampsAtItsEnds) {
     Curve arc;
     ASSERT_TRUE(arc.Parse("0 0, 0.5 1 Linear, 1 0 Linear"));
     for (auto [time, value] : {std::pair{-1.0f, 0.0f}, {0.0f, 0.0f}, {0.25f, 0.5f}, {0.5f, 1.0f}, {1.5f, 0.0f}}) {

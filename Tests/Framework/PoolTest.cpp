@@ -118,7 +118,7 @@ TEST_F(PoolTest, HoldersShareInstancesAndExpireIdleOnes) {
     EXPECT_EQ(std::ranges::count(copies, again), 1);
     EXPECT_TRUE(again->Active());
     for (int second = 0; second < 33; ++second) loop.Step(RealMs(1001));
-    EXPECT_NEAR(alive(), 46, 1) << "one a second after half a minute";
+    EXPECT_NEAR(alive(), 46, 1) << "after 30 idle seconds, one instance is destroyed per second";
 }
 
 TEST_F(PoolTest, AHolderPlaysItsParticlesForAWhile) {

@@ -59,7 +59,7 @@ TEST_F(RemoteImgHelperTest, CachesTheLastTwentyUsed) {
     Load(21, 21);
     EXPECT_EQ(requests, 21);
     Load(1, 1);
-    EXPECT_EQ(requests, 21) << "it was used lately";
+    EXPECT_EQ(requests, 21) << "a recently used image stays cached";
     Load(2, 2);
     EXPECT_EQ(requests, 22);
 }

@@ -65,7 +65,7 @@ TEST_F(RoutineHelperTest, RunsACustomRoutineUntilStopped) {
     EXPECT_EQ(calls, 1);
 }
 
-TEST_F(RoutineHelperTest, AKeyBelongsToItsLatestWait) {
+TEST_F(RoutineHelperTest, NewWaitReplacesTheOneWithItsKey) {
     int first = 0, second = 0;
     RoutineHelper::WaitCallEvent("key", GameSeconds(0.1), [&] { ++first; });
     RoutineHelper::WaitCallEvent("key", GameSeconds(0.1), [&] {

@@ -46,13 +46,13 @@ TEST_F(SoundControllerTest, AClipIsNotRepeatedTooSoon) {
     EXPECT_TRUE(SoundController::Play("hit_{0}", 1, 2));
     EXPECT_TRUE(SoundController::Play("click", {.IsForce = true}));
     Pass(60);
-    EXPECT_FALSE(SoundController::Play("click")) << "a forced one counts";
+    EXPECT_FALSE(SoundController::Play("click")) << "a forced play also starts the repeat limit";
     Pass(40);
     EXPECT_TRUE(SoundController::Play("click"));
     EXPECT_FALSE(SoundController::Play("unknown"));
 }
 
-TEST_F(SoundControllerTest, SourcesAreUsedAgainAfterTheClip) {
+TEST_F(SoundControllerTest, SourcesAreReusedWhenTheirClipEnds) {
     auto first = SoundController::Play("click", {.Volume = 0.5f});
     EXPECT_EQ(Playing(), Lines{"click 0.5"});
     SoundController::ReleaseAudioSource(first);
@@ -62,7 +62,7 @@ TEST_F(SoundControllerTest, SourcesAreUsedAgainAfterTheClip) {
     Pass(0);
     Pass(300);
     Pass(25);
-    EXPECT_EQ(Playing(), Lines{"day 1"}) << "the first play's end leaves it alone";
+    EXPECT_EQ(Playing(), Lines{"day 1"}) << "the end of the first play doesn't stop the reused source";
     for (int i = 0; i < 40; ++i) Pass(25);
     EXPECT_FALSE(second->node.Active());
 
@@ -73,7 +73,7 @@ TEST_F(SoundControllerTest, SourcesAreUsedAgainAfterTheClip) {
     EXPECT_EQ(Playing(), Lines{});
 }
 
-TEST_F(SoundControllerTest, OneIdReleasesTheLatestOnly) {
+TEST_F(SoundControllerTest, OnlyTheLatestEffectWithAnIdIsReleased) {
     auto first = SoundController::Play("day", {.Id = "speech"});
     auto second = SoundController::Play("night", {.Id = "speech"});
     for (int i = 0; i < 40; ++i) Pass(25);

@@ -41,7 +41,7 @@ TEST_F(TimeTest, FollowsTheServerOnceLoggedIn) {
     EXPECT_EQ(TimeHelper::ConvertLongToDateTime(TimeHelper::ClientTimestamp()), At(2024, 5, 15, 13));
 }
 
-TEST_F(TimeTest, KnowsTodayAndTheWeek) {
+TEST_F(TimeTest, DetectsTheCurrentDayAndWeek) {
     EXPECT_TRUE(TimeHelper::IsToDay(At(2024, 5, 15)));
     EXPECT_FALSE(TimeHelper::IsToDay(At(2024, 5, 14, 23, 59, 59)));
     EXPECT_TRUE(TimeHelper::IsToWeek(At(2024, 5, 19, 23)));  // Sunday
@@ -95,7 +95,7 @@ TEST_F(TimeTest, ComputesCalendarValues) {
 
 TEST_F(TimeTest, CountsDownAndCompletesOnce) {
     timer.Start(At(2024, 5, 15, 10, 0, 2), refresh, complete);
-    EXPECT_EQ(TakeTrace(), "0 2 ") << "the stop that begins a start shows no time";
+    EXPECT_EQ(TakeTrace(), "0 2 ") << "Start() first reports zero, then the remaining time";
     EXPECT_TRUE(timer.IsRunning());
     EXPECT_EQ(timer.Progress(), 1);
     Pass(0);

@@ -45,7 +45,7 @@ TEST_F(QueriesTest, TriggeredOffersSplitIntoPackagesAndSkins) {
     EXPECT_FALSE(Reddot::CanNewSkinPresent());
     Buy(8003);
     Buy(8401);
-    EXPECT_FALSE(Reddot::CanTriggerShop()) << "no page is left on which the bought package could be seen";
+    EXPECT_FALSE(Reddot::CanTriggerShop()) << "a bought package is no longer listed, so it has no red dot";
     EXPECT_EQ(Offers::SkinOffer(), Product(8402));
     EXPECT_TRUE(Reddot::CanNewSkinPresent());
 }

@@ -160,12 +160,12 @@ TEST_F(PlayerData, StaminaRefillsInSteps) {
     };
     EXPECT_EQ(after(299), 25);
     EXPECT_EQ(after(351), 27);
-    EXPECT_EQ(after(250), 28) << "the 50 seconds of before count";
+    EXPECT_EQ(after(250), 28) << "the 50 seconds left over from the last refill count";
     role.AddItem(1, -10);
     EXPECT_EQ(after(300), 19) << "and are not lost by a battle";
     EXPECT_EQ(after(1e6), 30);
     role.AddItem(1, 20);
-    EXPECT_EQ(after(1e6), 50) << "what was given beyond the maximum stays";
+    EXPECT_EQ(after(1e6), 50) << "stamina granted above the maximum is kept";
 
     role.AddItem(101, int64_t{5'000'000'000});
     EXPECT_EQ(role.GetItemCount(101), INT32_MAX);
@@ -227,7 +227,7 @@ TEST_F(PlayerResets, DailyAndWeeklyCountersReset) {
     role.IncStatisticsToday("ads");
     EXPECT_EQ(role.GetStatisticsByToday("ads"), 1);
     role.SetStatistics("old", 3);
-    EXPECT_EQ(role.GetStatisticsByToday("old"), 3) << "one without a time counts";
+    EXPECT_EQ(role.GetStatisticsByToday("old"), 3) << "a counter without a timestamp counts for today";
 }
 
 TEST_F(PlayerResets, EachRecordResetsOnItsOwnPeriod) {
@@ -277,13 +277,13 @@ TEST_F(PlayerResets, EachRecordResetsOnItsOwnPeriod) {
     EXPECT_FALSE(role.IsInviteRewarded(1));
     EXPECT_FALSE(role.socialQuest[1].isRewarded);
     EXPECT_TRUE(role.socialQuest[2].isRewarded && role.liveQuest[1].isRewarded);
-    EXPECT_EQ(bought(), (std::vector{70, 72})) << "a day's shop, and an hour's product";
+    EXPECT_EQ(bought(), (std::vector{70, 72})) << "the daily shop and the hourly product were reset";
     EXPECT_EQ(role.weekShop.weekMythId, 5002);
 
     role.AddUnit(5002, 1);
     now = At("2024-03-12 23:59:59");
     role.Renew();
-    EXPECT_EQ(role.weekShop.weekMythId, -1) << "the player has them all";
+    EXPECT_EQ(role.weekShop.weekMythId, -1) << "the player owns every myth unit";
     EXPECT_FALSE(role.liveQuest[1].isRewarded);
     EXPECT_EQ(bought(), (std::vector{70, 72}));
     EXPECT_EQ(ResetCalculator::GetEndDate(role.shopProducts[70]), At("2024-03-13 00:00:00"))
@@ -411,7 +411,7 @@ TEST_F(PlayerData, HardWaveRoadIsClaimedSeparately) {
     role.waveRoadRewarded = {{1, true}, {2, true}};
     EXPECT_TRUE(role.IsWaveRoadAllRewarded(1));
     EXPECT_FALSE(role.IsWaveRoadAllRewarded(2));
-    EXPECT_TRUE(role.IsWaveRoadAllRewarded(3)) << "no road there";
+    EXPECT_TRUE(role.IsWaveRoadAllRewarded(3)) << "that group has no wave road";
 }
 
 TEST_F(PlayerData, ScoreCountsWavesAndSpeed) {

@@ -403,7 +403,7 @@ TEST_F(BattlePageTest, ShowsGlobalBuffBadges) {
     EXPECT_FALSE(Seen(badge, "descriptionRoot"));
 }
 
-TEST_F(BattlePageTest, SwitchesThePerformanceOnceASecondAndRemembersIt) {
+TEST_F(BattlePageTest, EffectQualityToggleHasACooldownAndIsSaved) {
     auto low = [] { return WaveController::Instance()->IsLowPerform(); };
     match.Run(1);
     Tap(Bar().highPeformButton.node);

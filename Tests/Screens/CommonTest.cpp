@@ -142,7 +142,7 @@ TEST_F(ItemsTest, NamesAndIconsComeFromTheTables) {
     EXPECT_EQ(ItemParam::MakeParam(101, "3/10").CountText(), "3/10");
 }
 
-TEST_F(ItemsTest, ARewardHasTheCardOfItsKind) {
+TEST_F(ItemsTest, RewardShowsTheCardForItsType) {
     auto& reward = canvas.Get<ItemResourceView>();
     auto shown = [&] {
         std::string names;
@@ -265,7 +265,7 @@ TEST_F(CardsTest, RelicCardShowsLevelAndCopies) {
     EXPECT_EQ(show(), "Lv.3 Max");
 }
 
-TEST_F(CardsTest, ASkinIsBoughtOrWorn) {
+TEST_F(CardsTest, SkinCardShowsPurchaseAndEquipState) {
     auto& card = canvas.Get<SkinItemView>();
     auto show = [&](SkinItemParam param) {
         param.unitId = 1001;

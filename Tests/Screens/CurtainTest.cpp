@@ -5,7 +5,7 @@
 #include "OutGame/OutGameClient.h"
 #include "Screens/Lobby/CurtainPopup.h"
 
-TEST(CurtainTest, ClosesForATaskAndOpensWhateverItDoes) {
+TEST(CurtainTest, ClosesForATaskAndOpensEvenIfItFails) {
     MainLoop loop;
     Service<Assets>().AddContent();
     Rehearsal rehearsal;

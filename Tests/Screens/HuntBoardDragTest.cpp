@@ -40,7 +40,7 @@ TEST(HuntBoardDrag, DragsUnitsToASlotAndBack) {
         match.Run(0.5f);
         pointer.Move(camera.ToScreen(Vec3(to, 0)));
         match.Run(0.5f);
-        EXPECT_LT(glm::distance(Vec2(unit.SceneNode().WorldPosition()), to), 0.6f) << "it hangs at the rig";
+        EXPECT_LT(glm::distance(Vec2(unit.SceneNode().WorldPosition()), to), 0.6f) << "the unit follows the pointer";
         pointer.Release();
         match.Run(0.5f);
         EXPECT_EQ(Vec2(unit.SceneNode().WorldPosition()), unit.Position());

@@ -204,7 +204,7 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     std::string answer = Start(player);
     EXPECT_EQ(Start(friend_), answer) << "both see the same players in the same seats";
     EXPECT_NE(answer.find(R"("userId":"10002")"), answer.npos);
-    EXPECT_EQ(Start(player), answer) << "coming back costs nothing";
+    EXPECT_EQ(Start(player), answer) << "a rejoin costs no stamina";
     EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 25);
     EXPECT_EQ(Start(player, 0, R"(["10002","10003"])"), "INGAME_NOT_FOUND_USER");
 
@@ -252,7 +252,7 @@ TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
     std::string answer = Start(player, 300, R"(["10001"])");
     EXPECT_NE(answer.find(R"("userId":"AIPlayer","nickName":"Milo")"), answer.npos);
     Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
-    EXPECT_EQ(Ask("ingame_alreadygame"), R"({"wave":0})") << "given up";
+    EXPECT_EQ(Ask("ingame_alreadygame"), R"({"wave":0})") << "the player gave up the battle";
     EXPECT_EQ(player->role.totalGameCount, 0);
     int stamina = player->role.GetItemCount(ItemType::Stamina);
     EXPECT_EQ(Start(player, 100, R"(["10001"])").find("AIPlayer"), std::string::npos);
@@ -266,7 +266,7 @@ TEST_F(Battle, EnteringAnotherModeStartsANewBattle) {
 
     EXPECT_EQ(Finish(player, 3).score, 0) << "no wave was reported";
     EXPECT_EQ(Ask("rank_scorelist", R"({"rankType":1})"), R"({"rankList":[]})");
-    EXPECT_EQ(Ask("ingame_claimbonusreward"), "INGAME_NOT_FOUND_DATA") << "there is nothing to get more of";
+    EXPECT_EQ(Ask("ingame_claimbonusreward"), "INGAME_NOT_FOUND_DATA") << "there is no reward to multiply";
     EXPECT_EQ(player->role.GetStatisticsByToday("bonus_reward"), 0);
 }
 

@@ -91,7 +91,7 @@ TEST_F(Shipped, UnnamedPlayerShowsAPlaceholderName) {
     EXPECT_EQ(role.userInfo.name, "") << "the lobby still asks for a name";
 }
 
-TEST_F(Shipped, TutorialsCountAsNoGame) {
+TEST_F(Shipped, TutorialsDoNotCountAsGames) {
     for (int step = 0; step < 3; ++step) {
         Play(101 + step, 3, 3 + step);
         Ask(Role_CompleteTutorial{50 + step});

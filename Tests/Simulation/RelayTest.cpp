@@ -139,7 +139,7 @@ TEST_F(RelayTest, MatchesPlayersIntoSessions) {
     EXPECT_EQ(friends.sessions.size(), 3u);
     a.runner->SetVisible(false);
     Step(500);
-    EXPECT_EQ(friends.sessions.size(), 2u) << "and the quiet lobby is still connected";
+    EXPECT_EQ(friends.sessions.size(), 2u) << "an idle lobby client stays connected";
 
     // Joining by name needs an existing, open session with room; it may be invisible.
     std::string room = a.runner->Session().name;

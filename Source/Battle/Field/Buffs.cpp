@@ -128,7 +128,7 @@ BuffTotals BuffModule::Weigh() const {
     return all;
 }
 
-// ---- the kinds ------------------------------------------------------------------------------------------------------
+// ---- buff types -----------------------------------------------------------------------------------------------------
 
 void Buff_AttackDamage::EnterBuff() { given = Data.Percentage * (Giver() ? Giver()->BuffPercentage : 1.0f); }
 

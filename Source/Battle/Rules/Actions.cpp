@@ -95,23 +95,23 @@ Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType g
     if (local && ClientSession::IsTutorial() && tutorial) {
         if (auto [given, success] = tutorial(grade); given) std::tie(unit, won) = std::pair(given, success);
     }
-    float comfort = player->Relic().PlusGamblingFailedBonus;
-    bool comforted = !won && comfort > 0 && random.NextPercentage() <= comfort;
-    if (comforted) {
+    float consolation = player->Relic().PlusGamblingFailedBonus;
+    bool hasConsolation = !won && consolation > 0 && random.NextPercentage() <= consolation;
+    if (hasConsolation) {
         auto lesser = static_cast<EUnitGradeType>(static_cast<int>(grade) - 1);
         unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(lesser), seed);
     }
 
     if (local) {
         // If the connection is lost while the wheel spins, the player's next owner spawns the unit.
-        if (won || comforted) player->OwedUnits.Add(unit->Id);
-        co_await Watch(Screens().GambleRolled(grade, won ? unit : nullptr, comforted ? unit : nullptr, isReward));
-        if (won || comforted) RemoveLast(player->OwedUnits, unit->Id);
+        if (won || hasConsolation) player->OwedUnits.Add(unit->Id);
+        co_await Watch(Screens().GambleRolled(grade, won ? unit : nullptr, hasConsolation ? unit : nullptr, isReward));
+        if (won || hasConsolation) RemoveLast(player->OwedUnits, unit->Id);
         bool vibrates = Screens().Watched() && !SettingController::Kept().IsIgnoreVibe.Get();
-        if (vibrates && (won || comforted)) Service<Device>().Vibrate(Vibration::Normal);
+        if (vibrates && (won || hasConsolation)) Service<Device>().Vibrate(Vibration::Normal);
         if (!won) InGameMessage::Show("ingame_message_gambling_failed", InGameMessage::Bad);
     }
-    if ((won || comforted) && co_await UnitSpawnHelper::SpawnPlayer(*player, unit->Id)) {
+    if ((won || hasConsolation) && co_await UnitSpawnHelper::SpawnPlayer(*player, unit->Id)) {
         std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*unit);
         std::string news = LocalizationManager::GetText("ingame_message_gambling_spawn", name);
         if (won)

@@ -17,12 +17,12 @@ namespace {
 
 void RefreshMarks() { InGameController::Instance()->GetMyBoard()->RefreshMyBoard(); }
 
-void CameHome(PlayerUnit& unit) {
+void ReturnToMainBoard(PlayerUnit& unit) {
     unit.MoveHome(-1);
     unit.UpdateMergable();
 }
 
-// Updates the cell and the selection after one of its `before` units has left.
+// Updates the cell and the selection after a unit has left. `before` is the cell's previous unit count.
 void ShowLoss(BoardCellObject& cell, int before) {
     BoardController::DespawnBoardCell(cell, before);
     if (before < 2)
@@ -148,7 +148,7 @@ void BoardController::ExitHunt(const Caller& caller, Ref<NetPlayer> who, int cel
     NetPlayer* player = PlayerContainer::Actor(caller, who);
     BoardCellObject* cell = player && player->HuntBoard() ? player->HuntBoard()->GetBoardCell(cellIndex) : nullptr;
     if (!cell) return;
-    for (PlayerUnit* unit : cell->GetUnits()) CameHome(*unit);
+    for (PlayerUnit* unit : cell->GetUnits()) ReturnToMainBoard(*unit);
     if (!player->IsLocalPlayer()) return;
     Screens().RefreshSelection();
     RefreshMarks();
@@ -156,7 +156,7 @@ void BoardController::ExitHunt(const Caller& caller, Ref<NetPlayer> who, int cel
 
 void BoardController::AllUnitReturnHome(NetPlayer& player) {
     for (PlayerUnit* unit : std::vector(player.Units())) {
-        if (unit->IsHunting) CameHome(*unit);
+        if (unit->IsHunting) ReturnToMainBoard(*unit);
     }
 }
 

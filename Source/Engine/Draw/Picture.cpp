@@ -37,7 +37,7 @@ Texture::Texture(int width, int height, std::vector<uint32_t> rgba)
     : width(width), height(height), pixels(std::move(rgba)) {
     CheckSize(width, height);
     if (pixels.size() != static_cast<size_t>(width) * static_cast<size_t>(height))
-        throw std::logic_error("a texture needs all its pixels");
+        throw std::logic_error("too few or too many pixels for the texture's size");
 }
 
 Texture::~Texture() {
@@ -57,7 +57,7 @@ SDL_Texture* Texture::Uploaded(SDL_Renderer* renderer) const {
 }
 
 void Texture::Replace(std::vector<uint32_t> rgba) {
-    if (rgba.size() != pixels.size()) throw std::logic_error("a texture keeps its size");
+    if (rgba.size() != pixels.size()) throw std::logic_error("a texture can't be resized");
     pixels = std::move(rgba);
     looks = {};
     if (uploaded && uploadedFor == Service<Screen>().Generation())

@@ -237,7 +237,7 @@ std::vector<Step> Steps(const RecipeBook& book, std::string address, std::string
         auto found = book.Find(address);
         if (!found.value || steps.size() > 8)
             throw std::runtime_error(fmt::format("there is no recipe for '{}' to use", address));
-        if (!found.key.empty()) key = found.key;  // a pattern without a star inherits its user's key
+        if (!found.key.empty()) key = found.key;  // without a star, keep the key of the recipe that uses it
         steps.insert(steps.begin(), {FromJson<Recipe>(*found.value, {RecipeBook::File, true}), key});
         address = book.Fill(steps.front().recipe.use, key);
     }

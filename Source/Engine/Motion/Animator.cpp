@@ -381,13 +381,13 @@ void Animator::Call(double from, double to) {
             return since < 0 ? -1 : length > 0 ? std::floor(since / length) : 0;
         };
         if (rounds(to) <= rounds(from)) continue;
-        bool heard = false;
-        for (Node* place = &node; place && !heard; place = place->Parent()) {
+        bool received = false;
+        for (Node* place = &node; place && !received; place = place->Parent()) {
             const auto& components = place->Components();
-            for (size_t i = 0; !heard && i < components.size(); ++i) heard = components[i]->Invoke(call, with);
+            for (size_t i = 0; !received && i < components.size(); ++i) received = components[i]->Invoke(call, with);
         }
         if (!self) return;
-        if (!heard)
+        if (!received)
             Log::Once(LogLevel::Warning,
                       fmt::format("{}: no receiver for the event '{}' of {}", node.name, call, state));
     }

@@ -9,7 +9,7 @@ Physics::Physics() : step(Loop().On(Phase::Fixed, {this, &Physics::Step})) {}
 LayerMask Physics::Layer(std::string_view name) {
     auto index = static_cast<size_t>(std::ranges::find(layers, name) - layers.begin());
     if (index == 32) {
-        Log::Once(LogLevel::Error, fmt::format("no buffer for a layer {}: there are 32 already", name));
+        Log::Once(LogLevel::Error, fmt::format("can't add the physics layer {}: the limit is 32", name));
         return 0;
     }
     if (index == layers.size()) layers.emplace_back(name);

@@ -124,7 +124,7 @@ struct Parser {
                 count = counter(repeat->text);
             else
                 Fail(*repeat, "expected a number, or the name of something that can be counted");
-            if (count < 0 || count > 10'000) Fail(*repeat, "there can be 0 to 10000");
+            if (count < 0 || count > 10'000) Fail(*repeat, "the repeat count must be 0 to 10000");
         }
         auto child = Node(json);
         parent.children.insert(parent.children.end(), static_cast<size_t>(count), child);

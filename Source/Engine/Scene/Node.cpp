@@ -17,7 +17,7 @@ Node* building = nullptr;
 Building::Building(Node& node) : outer(std::exchange(building, &node)) {}
 Building::~Building() { building = outer; }
 Node& Building::Current() {
-    if (!building) throw std::logic_error("a component is made by Node::Add");
+    if (!building) throw std::logic_error("components must be created with Node::Add");
     return *building;
 }
 
@@ -70,7 +70,7 @@ void Node::Created() {
 
 void Node::Destroy() {
     if (!Alive()) return;
-    if (!parent) throw std::logic_error("only its owner can end a root");
+    if (!parent) throw std::logic_error("only its owner can destroy a root node");
     Own<Node> ended = parent->TakeChild(*this);
 }
 

@@ -17,7 +17,7 @@ namespace {
 template <class T>
 T Read(std::string_view bytes, size_t at) {  // both formats are little-endian, like all supported machines
     T value{};
-    if (at + sizeof value > bytes.size()) throw std::runtime_error("the file is cut off");
+    if (at + sizeof value > bytes.size()) throw std::runtime_error("the file is truncated");
     std::memcpy(&value, bytes.data() + at, sizeof value);
     return value;
 }
@@ -164,7 +164,7 @@ void Sound::Unpack(SoundClip& clip) {
 }
 
 Task<std::vector<std::shared_ptr<SoundClip>>> Sound::LoadGroup(std::string folder) {
-    constexpr size_t BytesPerFrame = 2'000'000;  // a music track exceeds this, and so ends its frame's work
+    constexpr size_t BytesPerFrame = 2'000'000;  // decoding pauses until the next frame after this many
     Assets& assets = Service<Assets>();
     std::vector<std::shared_ptr<SoundClip>> clips;
     std::vector<std::pair<std::string, Samples>> work;  // copies, because a clip may be played meanwhile

@@ -52,7 +52,7 @@ class web::Channel : public Connection {
         queued += data.size() + sizeof(Outgoing);
         queue.push_back({std::move(data), text, Now() + fault.delay});
         if (queued > limits.queue)
-            Fail("the other end takes its messages too slowly");
+            Fail("the peer reads its messages too slowly");
         else
             WriteNext();
     }

@@ -13,7 +13,7 @@ constexpr float Gap = 20;
 
 struct Piece {
     std::string name;
-    std::string json;  // without its name and place
+    std::string json;  // The node's keys, without its name and position.
     Vec2 size;
 };
 
@@ -23,7 +23,7 @@ std::string Lower(std::string_view text) {
     return lower;
 }
 
-// "OnClickBuyAll" and "buyAllButton" are the same thing.
+// Normalises a name, so that the operation "OnClickBuyAll" matches the widget "buyAllButton".
 std::string Core(std::string_view name) {
     std::string core = Lower(name);
     for (std::string_view part : {"onclick", "button", "btn", "on"}) {
@@ -105,7 +105,7 @@ std::string PlainLayout(const ScreenClass& screen) {
 
     std::string title, goods;
     std::vector<Piece> pieces, buttons;
-    bool cell = widgets.size() <= 3 && operations.empty();  // of a list, it seems
+    bool cell = widgets.size() <= 3 && operations.empty();  // Probably a list cell.
     float width = page ? 1000 : popup ? 820 : cell ? 200 : 560;
     for (const Wanted& wanted : widgets) {
         if (wanted.type == "Label" && title.empty() && (popup || page) && Lower(wanted.name).contains("title")) {

@@ -159,7 +159,7 @@ Task<Answer> ViewBase::ShowUntilHidden() {
 
 Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
     try {
-        // The result of the previous showing isn't ours.
+        // Wait for a running hide first, so that the waiter doesn't receive the previous showing's result.
         if (hiding && !co_await WaitToShow()) throw Cancelled();
         waiters.push_back(waiter);
         co_await ShowAsnyc();

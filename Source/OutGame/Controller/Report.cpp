@@ -12,7 +12,8 @@ constexpr std::string_view CacheKey = "ReportUserCache";
 static std::vector<std::string> ReportedUsers() {  // A malformed list counts as empty.
     std::vector<std::string> users;
     std::string text = Service<Preferences>().GetText(CacheKey);
-    if (!text.empty()) Log::Guard("the reported players", [&] { users = FromJson<decltype(users)>(text); });
+    if (!text.empty())
+        Log::Guard("reading the list of reported players", [&] { users = FromJson<decltype(users)>(text); });
     return users;
 }
 

@@ -125,7 +125,8 @@ Task<bool> Buy(int productId) {
 }  // namespace
 
 Task<bool> Shop::BuyProduct(int productId) {
-    Task<bool> purchase = Buy(productId);  // A task that is held by name isn't cancelled with its waiter.
+    // Awaiting a variable instead of a temporary keeps the purchase running if the caller is cancelled.
+    Task<bool> purchase = Buy(productId);
     co_return co_await purchase;
 }
 

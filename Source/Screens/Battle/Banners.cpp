@@ -87,7 +87,7 @@ Task<> InGameStartView::ShowAnimation() {
     if (animator) animator->Rebind();
     bool hard = ClientSession::WaveGroup() == static_cast<int>(EWaveGroup::Hard);
     const char* state = Data.HasNewer ? "ShowNew" : hard ? "ShowHard" : "Show";
-    // Hides before the state ends.
+    // The banner hides before its animation has ended.
     return PlayAnimationAsync(state, true, ClientSession::IsTutorialB() ? 1 : 1 / 1.3f);
 }
 

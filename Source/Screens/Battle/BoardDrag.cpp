@@ -22,7 +22,7 @@ void BoardDrag::OnPointerDown(const PointerEvent&) {
 
 void BoardDrag::OnPointerUp(const PointerEvent&) { EachPicker(&BoardCellPicker::Release); }
 
-// Under the tutorial lock the pickers poll the pointer, and the background must not count as interface over the board.
+// Under the tutorial lock the pickers poll the pointer, and the background must not count as UI covering the board.
 void BoardDrag::OnUpdate() {
     if (auto* area = node.Get<ClickArea>()) area->catchesHits = !TutorialController::IsTutorialLock();
     EachPicker(&BoardCellPicker::PickUpdate);

@@ -167,13 +167,13 @@ void ClientScreens::Wait(float seconds) {
     if (!page->InGameWaitPopup.IsShow()) page->InGameWaitPopup.Show();
 }
 
-Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort,
-                                   bool isReward) {
+Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won,
+                                   const Table::PlayerUnit* consolation, bool isReward) {
     if (isReward) co_return Later("GambleRolled for a reward");
     auto* gamble = page ? &page->inGameBottomView.GamblingPopup() : nullptr;
     GamblingSpawnSlotView* slot = gamble && gamble->IsShow() ? gamble->GetSlot(grade) : nullptr;
     try {
-        if (slot) co_await slot->Turn(won, comfort);
+        if (slot) co_await slot->Turn(won, consolation);
     } catch (const Cancelled&) {  // The player closed the popup; the unit still spawns.
     }
 }

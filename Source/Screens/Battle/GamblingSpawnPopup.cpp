@@ -31,11 +31,11 @@ std::string GamblingSpawnSlotView::Sound() const {
     return fmt::format("ingame_gamble_roulette_{}", grade);
 }
 
-Task<> GamblingSpawnSlotView::Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* comfort) {
+Task<> GamblingSpawnSlotView::Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* consolation) {
     SoundController::Play(Sound(), {.Volume = 0.5f});
-    if (const auto* unit = won ? won : comfort) unitIconImage.Load(unit->IconResoucePath());
+    if (const auto* unit = won ? won : consolation) unitIconImage.Load(unit->IconResoucePath());
     if (animator) animator->Rebind();
-    co_await PlayAnimationAsync(won ? "Success" : comfort ? "Relic" : "Failed");
+    co_await PlayAnimationAsync(won ? "Success" : consolation ? "Relic" : "Failed");
 }
 
 void GamblingSpawnSlotView::OnSuccess() {

@@ -4,11 +4,75 @@
 #include "Data/Tables/Items.h"
 #include "Framework/TimeHelper.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/OutGameNotiHandler.h"
+#include "Screens/Common/CurrencyEffect.h"
 
 REGISTER_SCREEN(GoodsView);
 REGISTER_SCREEN(TopGoodsView);
 
-enum { Stamina = 1, Exp = 10, Gold = 101, Diamond = 102 };
+namespace {
+
+enum class Notation { Plain, OverMaximum, Short };  // "12345", "12/30", "12.3K"
+enum class Target { LobbyBar, Registered, RegisteredWhileVisible, None };
+
+// A gain below `threshold` shows `few` particles; a larger one shows one per `divisor`, up to `most`.
+struct ParticleRule {
+    int threshold = 0, few = 0, divisor = 1, most = 0;
+
+    static constexpr ParticleRule Always(int count) { return {std::numeric_limits<int>::max(), count, 1, count}; }
+    int Count(int gain) const { return gain < threshold ? few : std::min(gain / divisor, most); }
+};
+
+struct Currency {
+    int id = 0;
+    Notation notation = Notation::Short;
+    Target target = Target::None;
+    ParticleRule particles = ParticleRule::Always(3);
+};
+
+constexpr Currency Currencies[] = {
+    {ItemType::Stamina, Notation::OverMaximum, Target::LobbyBar, {6, 3, 2, 30}},
+    {ItemType::Exp, Notation::Short, Target::Registered, {30, 3, 10, 10}},
+    {ItemType::PassPoint, Notation::Short, Target::RegisteredWhileVisible, {300, 3, 100, 10}},
+    {ItemType::QuestPoint, Notation::Short, Target::Registered, {30, 3, 10, 10}},
+    {ItemType::Gold, Notation::Plain, Target::LobbyBar, {3000, 3, 1000, 10}},
+    {ItemType::Diamond, Notation::Plain, Target::LobbyBar, {30, 3, 10, 10}},
+    {ItemType::Scroll, Notation::Short, Target::Registered, {10, 1, 10, 10}},
+    {ItemType::MythPoint, Notation::Short, Target::Registered, {1, 1, 1, 10}},
+    {ItemType::MythReset, Notation::Short, Target::None, ParticleRule::Always(1)},
+    {ItemType::RelicKey, Notation::Short, Target::Registered, ParticleRule::Always(3)},
+};
+
+Currency CurrencyOf(int itemId) {  // Any other item has the defaults, with id 0.
+    const auto* found = std::ranges::find(Currencies, itemId, &Currency::id);
+    return found != std::end(Currencies) ? *found : Currency{};
+}
+
+struct Registry {
+    struct Entry {
+        Ref<Node> iconRoot;
+        Action<> onClick, onRefresh;
+    };
+    std::map<int, Entry> entries;
+    Ref<TopGoodsView> lobbyBar;
+};
+
+Registry::Entry& EntryOf(int itemId) { return Service<Registry>().entries[itemId]; }
+
+bool IsVisible(const Node& node) {
+    for (const Node* above = &node; above; above = above->Parent()) {
+        if (const auto* group = above->Get<TransparencyGroup>(); group && group->hidden) return false;
+    }
+    return node.Active();
+}
+
+}  // namespace
+
+// ---- a currency -----------------------------------------------------------------------------------------------------
+
+std::optional<GoodsParam> GoodsParam::MakeGoodsParam(int itemId) {
+    return CurrencyOf(itemId).id ? std::optional(GoodsParam{itemId}) : std::nullopt;
+}
 
 std::string GoodsParam::IconPath() const {
     const auto* row = Table::Item::Get(ItemId);
@@ -16,14 +80,15 @@ std::string GoodsParam::IconPath() const {
 }
 
 std::string GoodsParam::Text() const {
-    if (ItemId == Stamina)
-        return fmt::format("{{0}}/{}", Table::ChargeItem::Get(ItemId) ? Table::ChargeItem::Get(ItemId)->MaxCount : 0);
-    return ItemId == Gold || ItemId == Diamond ? "{0}" : ToShortString(Count());
+    Notation notation = CurrencyOf(ItemId).notation;
+    if (notation == Notation::Short) return ToShortString(Count());
+    const auto* charge = Table::ChargeItem::Get(ItemId);
+    return notation == Notation::OverMaximum && charge ? fmt::format("{{0}}/{}", charge->MaxCount) : "{0}";
 }
 
 int GoodsParam::Count() const {
     const GDRole& role = OutGameClient::Role();
-    return ItemId == Exp ? Saturate<int>(role.exp) : role.GetItemCount(ItemId);
+    return ItemId == ItemType::Exp ? Saturate<int>(role.exp) : role.GetItemCount(ItemId);
 }
 
 bool GoodsParam::CanCharge() const {
@@ -37,12 +102,46 @@ DateTime GoodsParam::NextResetTime() const {
     return TimeHelper::ConvertLongToDateTime(since + ToWhole<int64_t>(Table::ChargeItem::Get(ItemId)->Cooltime));
 }
 
-Action<>& GoodsParam::OnClick(int itemId) {
-    struct Clicks {
-        std::map<int, Action<>> of;
-    };
-    return Service<Clicks>().of[itemId];
+int GoodsParam::ParticleCount(int gain) const { return CurrencyOf(ItemId).particles.Count(gain); }
+
+Node* GoodsParam::IconRoot() const {
+    Target target = CurrencyOf(ItemId).target;
+    if (target == Target::None) return nullptr;
+    if (target != Target::LobbyBar) return EntryOf(ItemId).iconRoot.Get();
+    TopGoodsView* bar = GoodsController::LobbyBar();
+    return bar ? &bar->GetGoodsTransform(ItemId) : nullptr;
 }
+
+bool GoodsParam::IsActiveRoot() const {
+    const Node* root = IconRoot();
+    return root && (CurrencyOf(ItemId).target != Target::RegisteredWhileVisible || IsVisible(*root));
+}
+
+void GoodsParam::OnRefresh() const { EntryOf(ItemId).onRefresh(); }
+Action<>& GoodsParam::OnClick(int itemId) { return EntryOf(itemId).onClick; }
+
+// ---- the registry ---------------------------------------------------------------------------------------------------
+
+void GoodsController::Initialize() {
+    Service<GoodsFlight>().play = [](int itemId, int64_t count) {
+        CurrencyEffect::AddCurrenySchedule(itemId, Saturate<int>(count), [itemId] { Changed(itemId); });
+    };
+}
+
+void GoodsController::Release() {
+    Service<GoodsFlight>().play = nullptr;
+    Service<Registry>() = {};
+}
+
+void GoodsController::SetLobbyBar(TopGoodsView& bar) { Service<Registry>().lobbyBar = bar; }
+TopGoodsView* GoodsController::LobbyBar() { return Service<Registry>().lobbyBar.Get(); }
+
+void GoodsController::SetTarget(int itemId, Node& iconRoot, Action<> onRefresh) {
+    EntryOf(itemId).iconRoot = iconRoot;
+    if (onRefresh) SetRefresh(itemId, std::move(onRefresh));
+}
+
+void GoodsController::SetRefresh(int itemId, Action<> onRefresh) { EntryOf(itemId).onRefresh = std::move(onRefresh); }
 
 // ---- a counter ------------------------------------------------------------------------------------------------------
 

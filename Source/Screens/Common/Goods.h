@@ -1,7 +1,8 @@
-// The currency bar at the top of most screens. Code that changes a currency emits GlobalSignal::Event_Goods_Changed
-// with its id, and the counters count to the new value.
+// The ten currencies, the bar that shows them at the top of most screens, and the registry through which a gain finds
+// its counter. Code that changes a currency calls GoodsController::Changed, and the counters count to the new value.
 //     WIDGET(TopGoodsView, topGoodsView);      topGoodsView.Refresh({{1, 101, 102}});      stamina, gold, diamonds
 //     GoodsParam::OnClick(101) = {this, &LobbyPage::MoveToGold};                           the tap handler
+//     GoodsController::SetTarget(103, iconRoot, {this, &RecruitWidgetView::Redraw});       where scrolls fly to
 #pragma once
 
 #include "Framework/Signals.h"
@@ -12,6 +13,8 @@
 struct GoodsParam {
     int ItemId = 0;
 
+    static std::optional<GoodsParam> MakeGoodsParam(int itemId);  // Empty unless the item is a currency.
+
     // These read the live player data.
     std::string IconPath() const;
     std::string Text() const;  // The pattern for the number.
@@ -19,6 +22,12 @@ struct GoodsParam {
     bool CanCharge() const;          // True if it recharges over time and isn't full.
     DateTime NextResetTime() const;  // The next recharge; valid only if CanCharge().
 
+    int ParticleCount(int gain) const;  // The number of icons that fly for this gain.
+
+    // These use what the screens have registered.
+    Node* IconRoot() const;     // The node that gains fly to; null if no screen has one.
+    bool IsActiveRoot() const;  // True if gains should fly there.
+    void OnRefresh() const;     // Redraws whatever shows this currency outside the bar.
     static Action<>& OnClick(int itemId);
     static GoodsParam Example() { return {1}; }
 };
@@ -57,4 +66,23 @@ class TopGoodsView final : public View<TopGoodsParam> {
   private:
     WIDGETS(GoodsView, goodsViews, 3);
     OPTIONAL_WIDGET(Node, emptyDiamond);
+};
+
+// The registry of the screens that show currencies. It holds them weakly, so they never need to unregister, and they
+// may register before Initialize().
+class GoodsController {
+  public:
+    // The lobby scene calls these on entry and exit. In between, notified gains wait in CurrencyEffect's schedule.
+    static void Initialize();
+    static void Release();
+
+    // The lobby page's own bar, to which stamina, gold and diamonds fly. Null outside the lobby.
+    static void SetLobbyBar(TopGoodsView& bar);
+    static TopGoodsView* LobbyBar();
+
+    // Registers where another currency's gains fly to, and what redraws its amount after a gain.
+    static void SetTarget(int itemId, Node& iconRoot, Action<> onRefresh = {});
+    static void SetRefresh(int itemId, Action<> onRefresh);  // For an amount that is shown elsewhere than the target.
+
+    static void Changed(int itemId) { EventManager::emit(GlobalSignal::Event_Goods_Changed, itemId); }
 };

@@ -74,7 +74,8 @@ TEST_F(PointerTest, HitTestsOneLayer) {
     canvas.Get<Canvas>()->AddRaycaster(view);
     canvas.Get<Canvas>()->AddRaycaster(all, 0);
     canvas.Get<Canvas>()->AddRaycaster(all, 7);
-    EXPECT_EQ(list, (std::vector<Ref<Raycaster>>{all, view})) << "each once, where it was put first";
+    EXPECT_EQ(list, (std::vector<Ref<Raycaster>>{all, view}))
+        << "a duplicate is ignored and the first position is kept";
     EXPECT_THROW(canvas.Get<Canvas>()->AddRaycaster(root.AddChild("new").Add<Raycaster>(), 3), std::out_of_range);
 }
 

@@ -18,8 +18,8 @@ TEST_F(ScrollTest, FollowsADragAndStopsAfterInertia) {
     auto& area = *root.Get<ScrollArea>();
     Frames(2);
     EXPECT_EQ(area.Position().y, 1);
-    std::vector<float> heard;
-    area.scrolled.Add([&](Vec2 position) { heard.push_back(position.y); });
+    std::vector<float> received;
+    area.scrolled.Add([&](Vec2 position) { received.push_back(position.y); });
     int clicks = 0;
     for (size_t i = 0; i < area.content.ChildCount(); ++i)
         area.content.Child(i).Get<Button>()->clicked.Add([&] { ++clicks; });
@@ -30,7 +30,7 @@ TEST_F(ScrollTest, FollowsADragAndStopsAfterInertia) {
     Frames();
     float released = area.content.AnchoredPosition().y;
     Frames(10);
-    EXPECT_GT(area.content.AnchoredPosition().y, released + 100) << "it glides on";
+    EXPECT_GT(area.content.AnchoredPosition().y, released + 100) << "inertia keeps it moving";
     Tap(root);
     float stopped = area.content.AnchoredPosition().y;
     Frames(10);
@@ -38,7 +38,7 @@ TEST_F(ScrollTest, FollowsADragAndStopsAfterInertia) {
     EXPECT_EQ(clicks, 0) << "and clicks nothing";
     Tap(root);
     EXPECT_EQ(clicks, 1) << "taps count once it has stopped";
-    EXPECT_EQ(heard.back(), area.Position().y);
+    EXPECT_EQ(received.back(), area.Position().y);
 
     area.SetPosition({0, 0.5f});
     EXPECT_EQ(area.content.AnchoredPosition().y, 1000);
@@ -88,7 +88,7 @@ TEST_F(ScrollTest, BouncesAtItsEnds) {
     EXPECT_EQ(area.content.AnchoredPosition().y, before) << "switched off, it stays where it is";
 }
 
-TEST_F(ScrollTest, PassesOnWhatItCantScroll) {
+TEST_F(ScrollTest, ForwardsDragsThatItCannotScroll) {
     Node& root = Build(
         R"({"size": [600, 1000], "ScrollArea": {}, "children": [{"name": "content", "anchor": "fill-top", "size": [0, 3000], "children": [
         {"name": "strip", "anchor": "fill-top", "size": [0, 600], "ScrollArea": {"horizontal": true, "vertical": false}, "children": [
@@ -156,7 +156,7 @@ struct ListTest : UiTest {
     }
 };
 
-TEST_F(ListTest, HasCellsForWhatIsInView) {
+TEST_F(ListTest, HasCellsOnlyForVisibleItems) {
     Rows& rows = BuildList();
     auto& list = rows.list;
     list.SetCount(1000);
@@ -167,7 +167,7 @@ TEST_F(ListTest, HasCellsForWhatIsInView) {
     EXPECT_EQ(rows.Shown(), "500@0 504@0");
     EXPECT_NEAR(list.Position().y, 500.0f / 995, 0.001f);
     list.Refill(998);
-    EXPECT_EQ(rows.Shown(), "995@0 999@0") << "those before it, as too few follow";
+    EXPECT_EQ(rows.Shown(), "995@0 999@0") << "it starts at an earlier item because too few follow";
     EXPECT_EQ(list.Position().y, 1);
 
     DragBy(rows.node, {0, -400});

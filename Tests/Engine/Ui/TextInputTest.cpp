@@ -25,9 +25,9 @@ struct TextInputTest : UiTest {
 TEST_F(TextInputTest, TakesTextWhileFocused) {
     auto& input = BuildInput(R"({"placeholder": "名字", "limit": 8})");
     Node& hint = *input.node.FindBelow("placeholder");
-    std::string heard;
-    input.changed.Add([&] { heard += input.Text() + ";"; });
-    input.submitted.Add([&] { heard += "sent"; });
+    std::string received;
+    input.changed.Add([&] { received += input.Text() + ";"; });
+    input.submitted.Add([&] { received += "sent"; });
 
     Type("x");
     Press({Key::Back});
@@ -36,12 +36,12 @@ TEST_F(TextInputTest, TakesTextWhileFocused) {
     EXPECT_TRUE(input.Focused() && hint.Active());
     Type("球球\n");
     Type("ab🐸cd");
-    EXPECT_EQ(heard, "球球;球球ab🐸cd;") << "no second line here, and a frog counts twice";
+    EXPECT_EQ(received, "球球;球球ab🐸cd;") << "the field has a single line, and an emoji counts as two characters";
     EXPECT_FALSE(hint.Active());
     Type("e");
     EXPECT_EQ(input.Text(), "球球ab🐸cd");
     Press({Key::Enter});
-    EXPECT_TRUE(heard.ends_with("sent") && !input.Focused());
+    EXPECT_TRUE(received.ends_with("sent") && !input.Focused());
 
     Tap(input.node);
     Press({Key::Back});

@@ -6,11 +6,11 @@ namespace {
 
 class Settings final : public Component {
   public:
-    std::string heard;
+    std::string received;
     OPERATION(OnSound);
-    void OnSound(std::string channel, bool on) { heard += fmt::format("{} {};", channel, on); }
+    void OnSound(std::string channel, bool on) { received += fmt::format("{} {};", channel, on); }
     OPERATION(OnCount);
-    void OnCount(float count) { heard += fmt::format("{};", count); }
+    void OnCount(float count) { received += fmt::format("{};", count); }
 };
 REGISTER_COMPONENT(Settings);
 
@@ -22,16 +22,16 @@ TEST_F(WidgetTest, TogglesNotifyUnlessSetSilently) {
         "children": [{"name": "on"}, {"name": "off"}]}]})J");
     auto& settings = *root.Get<Settings>();
     auto& toggle = *root.Find("music")->Get<Toggle>();
-    std::vector<bool> heard;
-    toggle.changed.Add([&](bool on) { heard.push_back(on); });
+    std::vector<bool> received;
+    toggle.changed.Add([&](bool on) { received.push_back(on); });
     EXPECT_TRUE(toggle.node.Find("on")->ActiveSelf() && !toggle.node.Find("off")->ActiveSelf());
     Tap(toggle.node);
     EXPECT_TRUE(!toggle.On() && !toggle.node.Find("on")->ActiveSelf() && toggle.node.Find("off")->ActiveSelf());
     toggle.SetSilently(true);
     toggle.Set(true);
-    EXPECT_EQ(heard, std::vector{false});
+    EXPECT_EQ(received, std::vector{false});
     toggle.Set(false);
-    EXPECT_EQ(settings.heard, "music false;music false;");
+    EXPECT_EQ(settings.received, "music false;music false;");
 }
 
 TEST_F(WidgetTest, SlidersKeepTheirRange) {
@@ -55,10 +55,10 @@ TEST_F(WidgetTest, SlidersKeepTheirRange) {
     slider.node.Add<TransparencyGroup>().interactable = false;
     pointer.Move({0, 960});
     Frames();
-    EXPECT_EQ(root.Get<Settings>()->heard, "10;6;7;");
+    EXPECT_EQ(root.Get<Settings>()->received, "10;6;7;");
 }
 
-TEST_F(WidgetTest, GaugesLetTouchesPass) {
+TEST_F(WidgetTest, GaugesIgnoreTouches) {
     Node& root = Build(R"({"name": "card", "size": [400, 400], "Toggle": {}, "children": [
         {"name": "gauge", "size": [300, 40], "Slider": {"value": 0.5}, "children": [{"name": "fill", "anchor": "fill", "Image": {}}]}]})");
     Tap(root);

@@ -68,7 +68,7 @@ TEST_F(WebSocketTest, AnswersWithinAFrame) {
     EXPECT_EQ(phases, "early answer fixed ");
 }
 
-TEST_F(WebSocketTest, WhatWasSentArrivesWhenTheSocketIsDropped) {
+TEST_F(WebSocketTest, DestroyingTheSocketFlushesQueuedMessages) {
     server->OnSocket("/refuse", [](Own<WebSocket> guest, HttpRequest) {
         Ref<WebSocket> socket = *guest;
         auto held = std::make_shared<Own<WebSocket>>(std::move(guest));

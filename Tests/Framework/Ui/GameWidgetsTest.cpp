@@ -79,7 +79,7 @@ TEST_F(GameWidgetsTest, GaugeShowsAFraction) {
     EXPECT_EQ(done, 1);
 }
 
-TEST_F(GameWidgetsTest, ANumberCountsToItsNextValue) {
+TEST_F(GameWidgetsTest, ValueTextCountsToItsNewValue) {
     auto& gold = Add<ValueTextView>(R"({"Label": {"color": "#00FF00"}, "ValueTextView": {}})");
     const Label& label = *gold.node.Get<Label>();
     gold.format = "{0}/30";
@@ -174,7 +174,7 @@ TEST_F(GameWidgetsTest, APanelSlidesOutAndBack) {
     EXPECT_FALSE(panel.node.ActiveSelf());
 }
 
-TEST_F(GameWidgetsTest, ALinkIsPressed) {
+TEST_F(GameWidgetsTest, TextLinkReportsPresses) {
     auto& text = Add<RichTextHyperLink>(
         R"({"size": [400, 60], "Label": {"text": "<link=skill_7>陨石雨陨石雨陨石雨</link>", "markup": true}, "RichTextHyperLink": {}})");
     std::string pressed;

@@ -138,10 +138,10 @@ TEST_F(ServicesTest, NewDialogClosesThePreviousOne) {
     Frames(20);
     SystemPopup::Ok("error", [&] { calls += "ok "; });
     Frames(20);
-    EXPECT_TRUE(purchase.Succeeded() && !Answer(purchase)) << "the OK of an error confirms no purchase";
+    EXPECT_TRUE(purchase.Succeeded() && !Answer(purchase)) << "the error dialog's OK must not confirm the purchase";
     SystemPopup::YesNo("again?", [&] { calls += "yes "; }, [&] { calls += "no "; });
     Frames(20);
-    EXPECT_EQ(calls, "ok ") << "an OK is carried out however its dialog is closed";
+    EXPECT_EQ(calls, "ok ") << "the OK callback runs however the dialog is closed";
     Tap(Part("yesButton"));
     EXPECT_EQ(calls, "ok yes ");
     SystemPopup::YesNo("first", [] { SystemPopup::Ok("next"); });

@@ -82,7 +82,7 @@ TEST_F(ViewTest, HooksRunInOrder) {
     EXPECT_EQ(TakeCalls(), "");
 }
 
-TEST_F(ViewTest, EveryWaiterGetsTheAnswerOfItsShowing) {
+TEST_F(ViewTest, EveryWaiterGetsTheResultOfItsShowing) {
     AskPopup& ask = Place();
     Task<int> first = ask.ShowAndWait({"?"}), second = Open(AskParam{"?"});
     Frames(12);
