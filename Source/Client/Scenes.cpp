@@ -97,6 +97,7 @@ void LobbyScene::OnCreate() {
 static void LockCamera(bool locked) { CamController::Instance()->IsDisableScene = locked; }
 
 Task<> LobbyScene::OnEnterAsync(Token) {
+    GoodsController::Initialize();
     co_await SoundController::LoadClips({"Sound/Common", "Sound/Lobby"});
     LockCamera(true);
     if (!co_await Controller::User::EnterLobby()) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
@@ -166,6 +167,7 @@ Task<> LobbyScene::OnExitAsync(Token) {
     if (inBackground) LoginController::AddListeners();  // The next scene won't receive the resume event.
     RoutineHelper::AllStop();
     LobbyPopupScheduler::Release();
+    GoodsController::Release();
     SoundController::Release();
     co_return;
 }

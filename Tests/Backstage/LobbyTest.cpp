@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Data/Tables/All.h"
+#include "Framework/GameSceneManager.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/LobbyHooks.h"
@@ -113,26 +114,32 @@ TEST_F(LobbyTest, StaminaRisesWhenItsCountdownEnds) {
 }
 
 TEST_F(LobbyTest, LogsInAgainAfterMidnight) {
+    world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay) + TimeSpan::Days(1) - TimeSpan::Seconds(20));
+    player.Restart();
+    player.WaitForLobby();
     int reloads = 0;
     player.Do([&] { EventManager::on(GlobalSignal::Event_Data_Refresh, [&] { ++reloads; }); });
-    world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay));
-    player.WaitUntil([&] { return reloads == 1; }, 130);
+    player.WaitUntil([&] { return reloads == 1; }, 150);
     EXPECT_EQ(VisibleTabs(), Lines{"MainTabView"});
 }
 
 TEST(LobbySceneTest, DueTutorialLocksTheTabsAndWaitsForQueuedPopups) {
     TestWorld world;
     Lines steps;
-    TestPlayer player(world, {.beforeBoot = [&] {
-                          Service<LobbyHooks>().isTutorialDue = [] { return true; };
-                          Service<LobbyHooks>().tryStartTutorial = [&] { steps.push_back("tutorial"); };
-                          auto offer = [&]() -> Task<> {  // No reward popup follows it.
-                              co_await Delay(RealSeconds(1));
-                              steps.push_back("offer");
-                          };
-                          LobbyPopupScheduler::Instance().AddQueue(offer, PopupPriority::ShopTrigger);
-                      }});
-    world.Run(3);
+    TestPlayer player(world);
+    player.Do([&] {
+        Service<LobbyHooks>().isTutorialDue = [] { return true; };
+        Service<LobbyHooks>().tryStartTutorial = [&] { steps.push_back("tutorial"); };
+        auto offer = [&]() -> Task<> {  // No reward popup follows it.
+            co_await Delay(RealSeconds(1));
+            steps.push_back("offer");
+        };
+        GameSceneManager::OnLoadComplete().Add(
+            [=] { LobbyPopupScheduler::Instance().AddQueue(offer, PopupPriority::ShopTrigger); });
+        GameSceneManager::ClearLoadScene();
+        GameSceneManager::ChangeScene(GameSceneType::LobbyScene);
+    });
+    world.Run(6);
     EXPECT_EQ(steps, (Lines{"offer", "tutorial"}));
     EXPECT_TRUE(player.Sees("LobbyTabMenuView/战斗"));
     EXPECT_FALSE(player.Sees("LobbyTabMenuView/伙伴"));

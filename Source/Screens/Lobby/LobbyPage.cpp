@@ -23,6 +23,7 @@
 #include "Screens/Lobby/LobbyRules.h"
 #include "Screens/Shop/ShopTabView.h"
 #include "Screens/World/CamController.h"
+#include "Screens/World/StaminaPopup.h"
 #include "Screens/World/VersionBannerPopup.h"
 #include "Screens/World/VipRenewalPopup.h"
 
@@ -70,8 +71,7 @@ void LobbyPage::OnLoad() {
     Current() = this;
     life.Listen(EventManager::Of(GlobalSignal::Event_Recover_Stamina), {this, &LobbyPage::RefreshTopGoods});
     life.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Lobby), {this, &LobbyPage::Redraw});
-    GoodsParam::OnClick(ItemType::Gold) = {this, &LobbyPage::MoveToGold};
-    GoodsParam::OnClick(ItemType::Diamond) = {this, &LobbyPage::MoveToDiamond};
+    RegisterGoods();
 
     auto& hooks = Service<LobbyHooks>();
     hooks.refreshProfile = {this, &LobbyPage::RefreshProfile};
@@ -82,6 +82,16 @@ void LobbyPage::OnLoad() {
         if (tab) tab->Redraw();
     };
     if (PersistantCanvas::Instance()) Loading::HideReconnectLoading();
+}
+
+void LobbyPage::RegisterGoods() {
+    GoodsController::SetLobbyBar(topGoodsView);
+    GoodsController::SetTarget(ItemType::Exp, profileView.expIcon);
+    GoodsController::SetTarget(ItemType::MythPoint, *tabMenuView.GetButtonRoot(Unit));
+    GoodsController::SetTarget(ItemType::RelicKey, *tabMenuView.GetButtonRoot(Relic));
+    GoodsParam::OnClick(ItemType::Stamina) = [] { ScreenOf<StaminaParam>().Show(); };
+    GoodsParam::OnClick(ItemType::Gold) = {this, &LobbyPage::MoveToGold};
+    GoodsParam::OnClick(ItemType::Diamond) = {this, &LobbyPage::MoveToDiamond};
 }
 
 void LobbyPage::OnShow() {

@@ -62,6 +62,7 @@ class LobbyPage final : public Page<LobbyParam> {
     void RefreshTabViews(MainTabIndex current);
     bool TryMoveToShop();
 
+    void RegisterGoods();
     void RefreshTopGoods();
     void RefreshDifficulty();
     Task<> ShowDifficultyTip(Ref<Animator> tip);

@@ -10,6 +10,8 @@ struct LobbyProfileParam {};
 
 class LobbyProfileView final : public View<LobbyProfileParam> {
   public:
+    WIDGET(Node, expIcon);  // Gained experience flies here.
+
     void RefreshProfile();                       // Only the avatar and the name.
     void RefreshExpGauge(RealSeconds duration);  // Animates the gauge to the current experience.
 
