@@ -91,6 +91,22 @@ TEST_F(LobbyTest, BeginnersHaveNoShopAndNoMarks) {
     EXPECT_EQ(VisibleTabs(), Lines{"MainTabView"});
 }
 
+TEST_F(LobbyTest, DifficultySwitchNamesTheRoadAndStartsLocked) {
+    player.Tap("LobbyPage/普通之路");
+    ExpectToast("tips_hardmode");
+    Edit([](GDRole& role) { role.currentWaveGroup = 2; });
+    EXPECT_TRUE(player.Sees("LobbyPage/困难之路"));
+    EXPECT_FALSE(player.Sees("LobbyPage/普通之路"));
+}
+
+TEST_F(LobbyTest, TapOnTheAvatarRedrawsThePageAfterwards) {
+    player.Do([] { OutGameClient::Role().userInfo.name = "滚滚"; });
+    player.Tap("LobbyProfileView/ProfileView");
+    world.Run(1);
+    player.Do([] { CanvasRoot::Popups().CloseAll(); });
+    player.WaitFor("LobbyProfileView/滚滚", 2);
+}
+
 TEST_F(LobbyTest, BattleTabStartsThePopupQueue) {
     bool ran = false;
     player.Do([&] {
