@@ -277,6 +277,20 @@ TEST_F(PurchaseTest, EachRewardPopupLeadsToTheNextOrder) {
     EXPECT_EQ(Undelivered(), 1u);
 }
 
+TEST_F(PurchaseTest, ImpatientTapsSpareTheNextOrdersPopup) {
+    Edit([](GDRole& role) { role.orderList = {{Diamonds}, {MoreDiamonds}}; });
+    player.Do(actions::Shop::CompansateOrder);
+    player.Tap("RewardResultPopup/skipButton");
+    player.Tap("RewardResultPopup/shade");  // This asks for a close in a second.
+    player.Tap("RewardResultPopup/Btn");
+    player.WaitFor("RewardResultPopup/760");
+    world.Run(5);
+    player.Tap("RewardResultPopup/Btn");
+    player.WaitUntilGone("RewardResultPopup");
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 1000);
+    EXPECT_EQ(Undelivered(), 0u);
+}
+
 // ---- the order of the reward popups ---------------------------------------------------------------------------------
 
 TEST_F(ActionsTest, RewardsAreRevealedByKind) {

@@ -4,14 +4,8 @@
 
 #include "Framework/Ui/View.h"
 #include "OutGame/AccountParams.h"
-#include "OutGame/Controller/Shop.h"
 #include "OutGame/RewardParams.h"
 
-class RewardResultStandIn final : public Popup<RewardResultParam> {
-    OPERATION(OnClickHide);
-    void OnClickHide() { Hide(); }
-    void OnHide() override { Controller::Shop::CompansateOrder(); }
-};
 class GiveUnitStandIn final : public Popup<GiveUnitParam> {};
 class GiveMythStandIn final : public Popup<GiveMythicalUnitParam> {};
 class GiveRelicStandIn final : public Popup<GiveRelicParam> {};
@@ -33,6 +27,6 @@ class StandIns final : public testing::Environment {
     }
 };
 
-static const auto* standIns = testing::AddGlobalTestEnvironment(
-    new StandIns<RewardResultStandIn, GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, RelicOpenStandIn,
-                 GiveSkinStandIn, GiveFrameStandIn, NickNameStandIn>);
+static const auto* standIns =
+    testing::AddGlobalTestEnvironment(new StandIns<GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, RelicOpenStandIn,
+                                                   GiveSkinStandIn, GiveFrameStandIn, NickNameStandIn>);

@@ -2,7 +2,6 @@
 #include "Screens/Battle/Neighbours.h"
 
 #include "Framework/Ui/View.h"
-#include "OutGame/RewardParams.h"
 
 #define STAND_IN(Name, Base, Record)                    \
     class Name##StandIn final : public Base<Record> {}; \
@@ -15,4 +14,3 @@ STAND_IN(Challenge, Popup, ChallengeBossDetailParam);
 STAND_IN(Dungeon, Popup, DungeonParam);
 STAND_IN(Matching, Popup, MatchingParam);
 STAND_IN(Report, Popup, ReportParam);
-STAND_IN(Rewards, Popup, RewardResultParam);

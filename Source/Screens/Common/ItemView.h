@@ -90,6 +90,12 @@ class GainItemView final : public View<GainItemParam> {
         ItemIcon.Load(param.IconSpritePath), CountText.SetText(param.CountText);
     }
     void OnHide() override { particel.Show(false); }
+    void AnimShow() {
+        particel.Show(false);
+        if (!animator) return;
+        animator->Restart("Show");
+        animator->Advance(0);  // Applies the first frame now, so that the card doesn't flash at full size.
+    }
     void AnimHide() {
         if (animator) animator->Restart("Hide");
     }
