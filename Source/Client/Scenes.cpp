@@ -19,7 +19,6 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/StoreServices.h"
 #include "Framework/DataHelper.h"
-#include "Framework/Signals.h"
 #include "OutGame/AccountParams.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/Controller/Shop.h"
@@ -29,6 +28,7 @@
 #include "OutGame/RewardController.h"
 #include "Screens/Battle/ScreenOf.h"
 #include "Screens/Lobby/LobbyPage.h"
+#include "Screens/Tutorial/TutorialBlocker.h"
 #include "Screens/World/CamController.h"
 
 REGISTER_COMPONENT(SplashScene);
@@ -142,11 +142,11 @@ Task<> LobbyScene::PrepareTutorial() {
     if (!isDue || queue->QueueLength() == 0) co_return;
     Service<DataHelper>().IsTutorial = true;
     Subscription waiting([] { Service<DataHelper>().IsTutorial = false; });
-    bool collected = false;
-    Subscription closing =
-        EventManager::Of(GlobalSignal::Event_Close_RewardResultPopup).Subscribe([&collected] { collected = true; });
+    Task<> gate = TutorialBlocker::WrapByCompletionSource();
     queue->RunQueue().Detach();
-    co_await Until([&] { return collected || !queue || !queue->IsShow(); });  // The queue may hold no rewards.
+    // Only the reward popup opens the gate, and the queue may hold none.
+    co_await Until([=] { return gate.Finished() || !queue || !queue->IsShow(); });
+    TutorialBlocker::StopBlocking();
 }
 
 Task<> LobbyScene::ShowTutorialRewards() {
