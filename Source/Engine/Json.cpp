@@ -142,6 +142,16 @@ struct Reader {
         return json.whole;
     }
 
+    // A number that doesn't fit its type saturates, but in a hand-written file it is a mistake.
+    void ReadWhole(const Json& json, const TypeInfo& type, void* value) const {
+        bool isFloat = json.Is(Json::Kind::Float);
+        if (!isFloat && !json.Is(Json::Kind::Int)) Fail(json, "expected a whole number");
+        int64_t number = isFloat ? ToWhole<int64_t>(json.number) : WholeFor(json, type);
+        type.StoreInt(value, number);
+        if (reading.strict && type.ReadInt(value) != number)
+            Fail(json, fmt::format("{} is out of range", json.Write()));
+    }
+
     void ReadKey(const std::string& name, const Json& json, const TypeInfo& type, void* key) const {
         if (type.kind == Kind::Text) {
             *static_cast<std::string*>(key) = name;
@@ -162,14 +172,7 @@ struct Reader {
                 if (!json.Is(J::Bool)) Fail(json, "expected true or false");
                 *static_cast<bool*>(value) = json.truth;
                 return;
-            case Kind::Int:
-                if (json.Is(J::Float))
-                    type.StoreInt(value, ToWhole<int64_t>(json.number));
-                else if (json.Is(J::Int))
-                    type.StoreInt(value, WholeFor(json, type));
-                else
-                    Fail(json, "expected a whole number");
-                return;
+            case Kind::Int: return ReadWhole(json, type, value);
             case Kind::Float:
                 if (!json.Is(J::Float) && !json.Is(J::Int)) Fail(json, "expected a number");
                 type.StoreFloat(value, json.number);

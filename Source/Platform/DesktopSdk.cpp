@@ -51,7 +51,11 @@ Task<std::string> PostToPublisher(std::string url, std::string body) {
 
 void DesktopSdk::Send(std::string request) {
     Json json = Json::Parse(request, "request");
-    Answer({json["action"].text, json["extra"], {}}).Detach();
+    const std::string& action = json["action"].text;
+    Task<> answer = Answer({action, json["extra"], {}});
+    if (action != "show-pay-dialog" && action != "sdk-alert") return answer.Detach();
+    // The game has given up the earlier request, and would take its answer for this one's.
+    std::exchange(questions[action], answer).Cancel();
 }
 
 Task<> DesktopSdk::Answer(Request request) {

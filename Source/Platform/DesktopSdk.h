@@ -6,6 +6,7 @@
 
 #include <fstream>
 #include <functional>
+#include <map>
 
 #include "Framework/Settings.h"
 #include "Platform/Bridge.h"
@@ -67,5 +68,6 @@ class DesktopSdk final : public NativeSdk {
     Answers RunWithoutUi(const std::string& action, const Json& extra);
 
     PublisherBackend backend;
+    std::map<std::string, Task<>> questions;  // The latest payment and the latest alert, by action.
     std::ofstream reports;
 };

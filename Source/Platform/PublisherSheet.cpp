@@ -15,6 +15,13 @@ struct OpenSheet {
     Ref<PublisherSheet> sheet;
 };
 
+struct DestroyOnExit {
+    Ref<Node> node;
+    ~DestroyOnExit() {
+        if (node) node->Destroy();
+    }
+};
+
 }  // namespace
 
 Ref<PublisherSheet> PublisherSheet::Current() { return Service<OpenSheet>().sheet; }
@@ -26,8 +33,8 @@ Task<bool> PublisherSheet::Show(SheetContent content) {
     Ref<PublisherSheet> sheet = root->Get<PublisherSheet>();
     Service<OpenSheet>().sheet = sheet;
     sheet->Open(std::move(content));
-    bool confirmed = co_await sheet->answer.Wait();
-    co_return confirmed;
+    DestroyOnExit closer{root};
+    co_return co_await sheet->answer.Wait();
 }
 
 void PublisherSheet::Open(SheetContent shown) {

@@ -22,7 +22,7 @@ struct SheetContent {
 
 class PublisherSheet final : public Component, private Bindings {
   public:
-    // Waits for earlier sheets to close. Returns whether this one was confirmed.
+    // Waits for earlier sheets to close. Returns whether this one was confirmed. Cancelling the task closes it.
     static Task<bool> Show(SheetContent content);
     static Ref<PublisherSheet> Current();
 

@@ -7,10 +7,10 @@
 #include "Engine/Json.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
-#include "Engine/Random.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/KivBytes.h"
 #include "Server/Modules.h"
+#include "Server/Publisher.h"
 #include "Server/ServerAddress.h"
 #include "Simulation/Ticket.h"
 
@@ -23,11 +23,9 @@ constexpr RealSeconds SaveRetry{1};
 constexpr size_t MaxPaidOrders = 20;  // Remembered per player, because the publisher may report a payment twice.
 constexpr size_t MaxPlatformBytes = 64;
 
-GameServerSettings WithKeys(GameServerSettings settings) {
+GameServerSettings WithDefaults(GameServerSettings settings) {
     for (std::string* key : {&settings.key, &settings.publisherKey, &settings.relayKey}) {
-        if (!key->empty()) continue;
-        key->resize(32);
-        Random::Secret({reinterpret_cast<uint8_t*>(key->data()), key->size()});
+        if (key->empty()) *key = Publisher::NewSecret();
     }
     auto& relay = settings.publicRelay;
     if (!settings.publicUrl.empty()) {
@@ -73,8 +71,8 @@ std::string UserOf(const std::string& info, const std::string& publisherKey) {
 }  // namespace
 
 GameServer::GameServer(GameServerSettings chosen)
-    : settings(WithKeys(std::move(chosen))),
-      web(Make<WebServer>(settings.port, settings.address)),
+    : settings(WithDefaults(std::move(chosen))),
+      web(Make<WebServer>(settings.port)),
       rpc(Make<RpcServer>(RpcRules{
           .roleOf = [this](const std::string& token) { return RoleOf(token); },
           .answer = [this](const RpcCall& call) { return Answer(call); },

@@ -13,14 +13,13 @@
 #include "Server/PlayerStore.h"
 
 struct GameServerSettings {
-    std::filesystem::path folder;       // Holds the player files; empty keeps players in memory only.
-    std::string address = "127.0.0.1";  // Loopback only. Remote clients go through a TLS proxy.
-    uint16_t port = 0;                  // 0 picks a free port.
-    std::string key;                    // Signs session tokens; empty generates a new key at every start.
-    std::string publisherKey;           // Verifies logins and payments; see Publisher.h.
-    std::string relayKey;               // Signs tickets for the battle relay.
-    uint16_t relayPort = 0;             // Where the relay listens on this machine.
-    std::string publicUrl;              // The TLS proxy's address; empty if all clients are on this machine.
+    std::filesystem::path folder;  // Holds the player files; empty keeps players in memory only.
+    uint16_t port = 0;             // On loopback; remote clients go through a TLS proxy. 0 picks a free one.
+    std::string key;               // Signs session tokens; empty generates a new key at every start.
+    std::string publisherKey;      // Verifies logins and payments; see Publisher.h.
+    std::string relayKey;          // Signs tickets for the battle relay.
+    uint16_t relayPort = 0;        // Where the relay listens on this machine.
+    std::string publicUrl;         // The TLS proxy's address; empty if all clients are on this machine.
     struct RelayAddress {
         std::string host;
         uint16_t port = 0;

@@ -1,17 +1,16 @@
 #include "Server/LocalServers.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
+#include "Data/Reward.h"
 #include "Engine/Files.h"
 #include "Engine/Json.h"
-#include "Engine/Random.h"
 
 std::string SharedKey(const std::filesystem::path& file) {
     if (std::filesystem::exists(file)) return ReadFile(file);
-    std::array<uint8_t, 32> bytes;
-    Random::Secret(bytes);
-    std::string key;
-    for (uint8_t byte : bytes) key += fmt::format("{:02x}", byte);
+    std::string key = Publisher::NewSecret();
     std::filesystem::create_directories(file.parent_path());
     // Two processes may race here. Creating a hard link fails if the file exists, so both end up with the winner's key.
     std::filesystem::path draft = fmt::format("{}.{}", file.string(), getpid());
@@ -23,17 +22,24 @@ std::string SharedKey(const std::filesystem::path& file) {
     return ReadFile(file);
 }
 
+static void ReadSettingsFile(const std::string& file, GameServerSettings& settings) {
+    const Json json = Json::Parse(ReadFile(file), file);
+    for (const char* key : {"key", "publisherKey", "relayKey"}) {
+        if (json[key]) throw JsonError(file, json[key].line, "keys are read from the folder's .key files");
+    }
+    ReadJson(json, TypeOf<GameServerSettings>(), &settings, {.source = file, .strict = true});
+    for (const auto& [code, reward] : settings.codes) {
+        try {
+            Reward().Parse(reward);
+        } catch (const RewardParseException&) {
+            throw JsonError(file, json["codes"][code].line, fmt::format("'{}' is not a valid reward", reward));
+        }
+    }
+}
+
 GameServerSettings LocalServers::ReadSettings(const std::filesystem::path& folder) {
     GameServerSettings settings{.port = DefaultGamePort, .relayPort = DefaultRelayPort};
-    std::string file = folder / "settings.json";
-    if (std::filesystem::exists(file)) {
-        const Json json = Json::Parse(ReadFile(file), file);
-        for (const Json* port : {&json["port"], &json["relayPort"], &json["publicRelay"]["port"]}) {
-            if (port->whole < 0 || port->whole > UINT16_MAX)
-                throw JsonError(file, port->line, "a port must be 0 to 65535");
-        }
-        ReadJson(json, TypeOf<GameServerSettings>(), &settings, {.source = file, .strict = true});
-    }
+    if (auto file = folder / "settings.json"; std::filesystem::exists(file)) ReadSettingsFile(file, settings);
     settings.folder = folder;
     settings.key = SharedKey(folder / "server.key");
     settings.publisherKey = SharedKey(folder / "publisher.key");
@@ -41,7 +47,17 @@ GameServerSettings LocalServers::ReadSettings(const std::filesystem::path& folde
     return settings;
 }
 
-LocalServers::LocalServers(GameServerSettings settings) : relay(settings.relayKey, settings.relayPort) {
+FolderLock::FolderLock(const std::filesystem::path& folder) : handle(open(folder.c_str(), O_RDONLY | O_CLOEXEC)) {
+    // Other errors mean that the file system has no locks, which is no reason to stop.
+    if (flock(handle, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) return;
+    close(handle);
+    throw std::runtime_error(fmt::format("another server is using {}", folder.string()));
+}
+
+FolderLock::~FolderLock() { close(handle); }
+
+LocalServers::LocalServers(GameServerSettings settings)
+    : relay(settings.relayKey, settings.relayPort), lock(settings.folder) {
     settings.relayPort = relay.Port();
     game = Make<GameServer>(std::move(settings));
 }

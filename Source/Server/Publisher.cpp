@@ -4,6 +4,7 @@
 #include <openssl/sha.h>
 
 #include "Engine/Json.h"
+#include "Engine/Random.h"
 #include "Server/GameServer.h"
 #include "Simulation/Ticket.h"
 
@@ -28,6 +29,12 @@ std::string GuestName(std::string_view secret) {
 }
 
 }  // namespace
+
+std::string Publisher::NewSecret() {
+    std::array<uint8_t, SecretLength / 2> bytes;
+    Random::Secret(bytes);
+    return fmt::format("{:02x}", fmt::join(bytes, ""));
+}
 
 std::string Publisher::SignLogin(const std::string& player, std::string_view key) {
     return Sign("login", player, LoginLasts, key);

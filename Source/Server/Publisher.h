@@ -10,6 +10,7 @@ class GameServer;
 
 namespace Publisher {
 
+std::string NewSecret();  // 64 unguessable hex digits, for keys, accounts and order ids.
 std::string SignLogin(const std::string& player, std::string_view key);
 std::string SignPayment(const std::string& order, std::string_view key);
 

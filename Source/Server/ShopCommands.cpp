@@ -3,10 +3,10 @@
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
-#include "Engine/Random.h"
 #include "Protocol/Pushes.h"
 #include "Server/GameServer.h"
 #include "Server/Modules.h"
+#include "Server/Publisher.h"
 
 using enum EErrorCode;
 
@@ -97,7 +97,8 @@ Shop_CreateOrderR Order(Player& player, const Shop_CreateOrder& command) {
     Demand(product.BuyLimit < 1 || !Find(player.role.orderList, &GDOrderItem::goodsId, product.Id), SHOP_BUY_LIMIT);
     auto& orders = player.file.orders;
     if (orders.size() >= MaxOpenOrders) orders.erase(orders.begin());  // Paying for it now fails.
-    std::string id = fmt::format("{}-{}", player.role.id, Service<Random>().Guid());
+    // The guest service lets whoever knows the id pay, so a player's own ids must not reveal those of others.
+    std::string id = fmt::format("{}-{}", player.role.id, Publisher::NewSecret());
     orders[id] = product.Id;
     return {KivDocument{{"orderId", id}, {"money", static_cast<int>(product.USD)}}};
 }

@@ -230,6 +230,41 @@ TEST_F(PurchaseTest, CancelledPaymentIsNeverReportedAsPaid) {
     EXPECT_EQ(reports, 1);
 }
 
+TEST_F(PurchaseTest, PublisherSheetsDecideThePurchase) {
+    player.Do([] { Settings<DesktopSdkSettings>().showsSheets = true; });
+    for (int product : {Diamonds, GoldForVideo}) {
+        Task<bool> declined = StartBuying(product);
+        player.WaitFor("PublisherSheet");
+        player.Back();
+        EXPECT_FALSE(Finish(declined));
+        EXPECT_FALSE(player.Do(Blocker::IsShow));
+        EXPECT_FALSE(player.Sees("SystemPopup")) << "the back key reached the game";
+    }
+
+    Task<bool> purchase = StartBuying(Diamonds);
+    player.WaitFor("PublisherSheet/¥6.00");
+    world.Run(120);  // The player may take their time.
+    player.Tap("PublisherSheet/confirmButton");
+    EXPECT_TRUE(Finish(purchase));
+    ExpectDeliveredOnce();
+
+    EXPECT_TRUE(Act(actions::Shop::BuyProduct, GoldForVideo));
+    EXPECT_EQ(player.Role().totalAdCount, 1);
+}
+
+TEST_F(PurchaseTest, SecondPaymentWithdrawsTheFirstSheet) {
+    player.Do([] { Settings<DesktopSdkSettings>().showsSheets = true; });
+    Task<bool> first = StartBuying(MoreDiamonds);
+    player.WaitFor("PublisherSheet/¥18.00");
+    Task<bool> second = StartBuying(Diamonds);
+    EXPECT_FALSE(Finish(first));
+    player.WaitFor("PublisherSheet/¥6.00");
+    player.Tap("PublisherSheet/confirmButton");
+    EXPECT_TRUE(Finish(second));
+    ExpectDeliveredOnce();
+    EXPECT_FALSE(player.Sees("PublisherSheet"));
+}
+
 TEST_F(PurchaseTest, DeliversAfterAReconnect) {
     Task<bool> purchase = PayWhileCutOff();
     CutConnection(false);

@@ -93,12 +93,23 @@ TEST_F(HostingTest, ClientsAreSentToThePublicRelay) {
     }
 }
 
+TEST_F(HostingTest, AFolderHasOneServerAtATime) {
+    Host(R"({"port": 0, "relayPort": 0})");
+    EXPECT_THROW(LocalServers{host.path}, std::runtime_error);
+    servers.reset();
+    EXPECT_NO_THROW(LocalServers{host.path});
+}
+
 TEST_F(HostingTest, BadSettingsAreReported) {
     auto taken = Make<WebServer>();
     const std::pair<std::string, std::string> cases[] = {
         {fmt::format(R"("port": {})", taken->Port()),
          fmt::format("127.0.0.1:{}: Address already in use", taken->Port())},
         {R"("port": 70000)", "settings.json:1"},
+        {R"("port": 7e4)", "out of range"},
+        {R"("address": "0.0.0.0")", "has no 'address'"},
+        {R"("publisherKey": "mine")", ".key files"},
+        {R"("codes": {"GIFT": "[102,100]"})", "'[102,100]' is not a valid reward"},
         {R"("publicURL": "https://game.test")", "publicURL"},
         {R"("publicUrl": "http://game.test")", "publicUrl must be"},
         {R"("publicUrl": "https://game.test/path")", "publicUrl must be"},

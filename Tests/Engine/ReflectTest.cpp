@@ -83,6 +83,7 @@ TEST(Reflect, ErrorsNameFileAndLine) {
     for (auto [text, message] : {
              Case{"{\n \"Id\": 1,\n \"Nam\": \"x\"\n}", "row.json:3: a TestRow has no 'Nam'"},
              Case{"{\n \"Id\": \"x\"}", "row.json:2: expected a whole number"},
+             Case{"{\n \"Id\": 3000000000}", "row.json:2: 3000000000 is out of range"},
              Case{"{\n \"Id\": \n\n}", "row.json:4: "},
          }) {
         try {

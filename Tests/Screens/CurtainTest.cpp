@@ -63,3 +63,31 @@ TEST(CurtainTest, OpensWhenTheTaskOrTheCallerIsCancelled) {
     }
     EXPECT_TRUE(finished);
 }
+
+TEST(CurtainTest, OverlappingPlaysEachRunBehindTheClosedCurtain) {
+    MainLoop loop;
+    Service<Assets>().AddContent();
+    Rehearsal rehearsal;
+    auto& curtain = CanvasRoot::Popups().Get<CurtainPopup>();
+    int covered = 0;
+    auto work = [&]() -> Task<> {
+        co_await Delay(RealMs(600));
+        covered += curtain.IsShow();
+    };
+    auto step = [&](int frames) {
+        while (frames-- > 0) loop.Step(RealMs(25));
+    };
+    for (int gap = 0; gap < 90; gap += 3) {  // The second call meets the curtain closing, closed and opening.
+        covered = 0;
+        Task<> first = curtain.DoPlay(work);
+        step(gap);
+        Task<> second = curtain.DoPlay(work);
+        step(240);
+        ASSERT_TRUE(first.Succeeded() && second.Succeeded() && !curtain.IsShow()) << gap;
+        ASSERT_EQ(covered, 2) << gap;
+    }
+
+    Task<> nested = curtain.DoPlay([&] { return curtain.DoPlay(work); });
+    step(240);
+    EXPECT_TRUE(nested.Succeeded() && !curtain.IsShow());
+}

@@ -67,12 +67,11 @@ void CheckLabel(const Label& label, const std::function<void(std::string)>& repo
     static const std::regex placeholder(R"(\{\d+([:,][^}]*)?\})");
     static const std::regex tag(R"(<(color|size|link)=|</(color|size|link|b|i|u|s)>|<br/?>)");
     static const std::regex escapedTag(R"(&lt;(color|size|link)=)");
-    static const std::regex anyTag("<[^<>]*>");
     const std::string& text = label.Text();
     if (text.empty() || label.color.a <= 0) return;
 
     if (!label.node.GetAbove<TextInput>()) {  // The player may type anything, and the field scrolls.
-        std::string plain = label.HasMarkup() ? std::regex_replace(text, anyTag, "") : text;
+        std::string plain = PlainText(label);
         if (std::regex_search(plain, key)) report(fmt::format("shows a text key: \"{}\"", text));
         if (std::regex_search(plain, placeholder)) report(fmt::format("shows a placeholder: \"{}\"", text));
         if (std::regex_search(text, label.HasMarkup() ? escapedTag : tag))
@@ -88,7 +87,42 @@ void CheckLabel(const Label& label, const std::function<void(std::string)>& repo
     }
 }
 
+bool HasOwnNode(const Node& parent, std::string_view name) {  // Not counting the insides of nested views.
+    for (size_t i = 0; i < parent.ChildCount(); ++i) {
+        const Node& child = parent.Child(i);
+        if (child.name == "placeholders") continue;
+        if (child.name == name || (!child.Get<ViewBase>() && HasOwnNode(child, name))) return true;
+    }
+    return false;
+}
+
+// A class in a used layout binds before that layout is changed. An optional widget that is added or renamed afterwards
+// is never drawn to, because the class has made a placeholder for it.
+void CheckBindings(const Node& tree, std::vector<std::string>& faults) {
+    for (size_t i = 0; i < tree.ChildCount(); ++i) {
+        const Node& child = tree.Child(i);
+        if (tree.name == "placeholders" && HasOwnNode(*tree.Parent(), child.name)) {
+            faults.push_back(fmt::format("{}/{} is not bound: it must be in the layout that names the class",
+                                         PathOf(*tree.Parent()), child.name));
+        }
+        CheckBindings(child, faults);
+    }
+}
+
 }  // namespace
+
+std::string PlainText(const Label& label) {
+    if (!label.HasMarkup()) return label.Text();
+    static const std::pair<std::regex, const char*> replacements[] = {{std::regex("<br/?>"), "\n"},
+                                                                      {std::regex("<[^<>]*>"), ""},
+                                                                      {std::regex("&lt;"), "<"},
+                                                                      {std::regex("&gt;"), ">"},
+                                                                      {std::regex("&amp;"), "&"}};
+    std::string text = label.Text();
+    if (text.find_first_of("<&") == text.npos) return text;
+    for (const auto& [pattern, replacement] : replacements) text = std::regex_replace(text, pattern, replacement);
+    return text;
+}
 
 Rect ScreenRect(const Node& node) {
     const Camera& camera = *Service<Stage>().MainCamera;
@@ -149,7 +183,10 @@ std::vector<std::string> FindDisplayFaults(const Node& tree) {
         auto* sprite = dynamic_cast<const Sprite*>(graphic);
         if ((image && image->picture == MissingPicture()) || (sprite && sprite->picture == MissingPicture()))
             report("shows the missing-picture tile");
+        if (image && !image->picture && image->color == Color{1, 1, 1, 1})
+            report("has no picture and shows a white box");
     }
+    CheckBindings(tree, faults);
     return faults;
 }
 

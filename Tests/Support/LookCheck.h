@@ -8,17 +8,20 @@
 
 #include "Engine/Geometry.h"
 
+class Label;
 class Node;
 
 // Both return one line per fault in the subtree, beginning with the node's path.
-// Raw text keys, unfilled placeholders, markup shown as text, overflowing labels and missing pictures:
+// Raw text keys, unfilled placeholders, markup shown as text, overflowing labels, missing pictures and optional
+// widgets that their class has not bound:
 std::vector<std::string> FindDisplayFaults(const Node& tree);
 // Visible, enabled widgets that are off screen or covered. Those that are scrolled out of view don't count.
 std::vector<std::string> FindInputFaults(const Node& tree);
 
 // The nodes that draw something or catch hits, in draw order, without those that are transparent or clipped away.
 std::vector<Node*> NodesInView();
-bool TakesTaps(const Node& node);  // It has an enabled button, toggle, text input or other click handler.
+std::string PlainText(const Label& label);  // As the player reads it, without markup.
+bool TakesTaps(const Node& node);           // It has an enabled button, toggle, text input or other click handler.
 Rect ScreenRect(const Node& node);
 std::optional<Vec2> TapPoint(const Node& node);  // A point at which a tap reaches the node, preferably its centre.
 std::string CoverOf(const Node& node);           // The path of what a tap at its centre hits.

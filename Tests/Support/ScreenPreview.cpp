@@ -2,6 +2,7 @@
 
 #include "Backstage/Backstage.h"
 #include "Battle/Match.h"
+#include "Data/Tables/Waves.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Random.h"
@@ -37,6 +38,7 @@ struct ScreenPreview::State {
 
     void StartBattle() {
         match::Plan plan{.players = {match::Participant("1"), match::Participant("2", 1, true)}, .screens = &screens};
+        plan.config.waveGroup = static_cast<int>(EWaveGroup::Hard);  // It has the hunt.
         plan.players[0].nickName = "小守卫";
         plan.players[0].profileId = 150010;
         plan.players[1].nickName = "滚滚";
@@ -44,7 +46,7 @@ struct ScreenPreview::State {
         match.emplace(std::move(plan));
         for (int unit : {1001, 1001, 1001, 1005, 2001, 2001, 3002, 3002, 3002, 4001, 5001}) match->Summon(unit);
         match->Player().AddSpecialPoint(3);
-        match->Run(30);
+        match->Run(42);  // No banner covers the board now.
     }
 };
 
@@ -65,7 +67,7 @@ void ScreenPreview::Run(double seconds) {
 }
 
 void ScreenPreview::Settle() {
-    constexpr double Shortest = 0.8, Longest = 10;
+    constexpr double Shortest = 0.7, Longest = 10;
     Run(Shortest);
     for (double time = Shortest; time < Longest && View() && View()->IsShow() && !View()->IsRunning(); time += 0.1)
         Run(0.1);

@@ -1,6 +1,6 @@
 // Shows one example of a screen with realistic data behind it, for `draw` and the test of all screens. The sample
-// player is logged in to a real game server, or, for a BATTLE_EXAMPLE, a match with the AI is in progress. It has its
-// own main loop, which is current for as long as it lives.
+// player is logged in to a real game server, or, for a BATTLE_EXAMPLE, a hard match with the AI is in progress. It has
+// its own main loop, which is current for as long as it lives.
 #pragma once
 
 #include <memory>

@@ -46,7 +46,8 @@ bool IsShown(const Node& node) {  // Regardless of its ancestors, and of scrolli
 
 bool Matches(const Node& node, std::string_view step) {
     if (const auto* label = node.Get<Label>()) {
-        if (step.starts_with('~') ? label->Text().contains(step.substr(1)) : label->Text() == step) return true;
+        std::string text = PlainText(*label);
+        if (step.starts_with('~') ? text.contains(step.substr(1)) : text == step) return true;
     }
     return node.name == step ||
            std::ranges::any_of(node.Components(), [&](const auto& part) { return part->Type().name == step; });
@@ -73,7 +74,6 @@ std::vector<Node*> ShownBelow(const std::vector<Node*>& parents) {
 std::vector<Node*> Find(std::string_view target, std::vector<Node*>* lastMatched = nullptr) {
     std::vector<Node*> found = Service<Stage>().Roots();
     while (!target.empty() && !found.empty()) {
-        if (lastMatched) *lastMatched = found;
         // A text may contain slashes, as in "3/10", so the rest of the path is tried as one step first.
         std::vector<Node*> below = ShownBelow(found);
         bool isLast = std::ranges::any_of(below, [&](const Node* node) { return Matches(*node, target); });
@@ -86,6 +86,7 @@ std::vector<Node*> Find(std::string_view target, std::vector<Node*>* lastMatched
         std::erase_if(below, [&](const Node* node) { return !Matches(*node, step); });
         if (index) below = *index < below.size() ? std::vector{below[*index]} : std::vector<Node*>{};
         found = std::move(below);
+        if (lastMatched && !found.empty()) *lastMatched = found;
     }
     return found;
 }
@@ -171,6 +172,7 @@ struct TestWorld::State {
 
 TestWorld::TestWorld(Accounts accounts) : state(std::make_unique<State>()) {
     UseLoop server(state->loop.get());
+    Log::SetConsole(LogLevel::Warning);                   // A start-up logs fifty lines, which would bury a failure.
     Loop().SetUtcMicroseconds(Loop().UtcMicroseconds());  // From now on it follows the frames.
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
@@ -401,7 +403,7 @@ std::string TestPlayer::Text(std::string_view target, Caller caller) {
     UseLoop mine(loop.get());
     const Node& found = *FindInView(target);
     for (const Node* node : NodesInView()) {
-        if (node->IsBelow(found) && node->Get<Label>()) return node->Get<Label>()->Text();
+        if (node->IsBelow(found) && node->Get<Label>()) return PlainText(*node->Get<Label>());
     }
     Fail(fmt::format("'{}' shows no text", target), caller);
 }
@@ -448,5 +450,9 @@ const GDRole& TestPlayer::Role() { return Do(OutGameClient::Role); }
 
 void TestPlayer::OnServer(const std::function<void(Player&)>& code) {
     int64_t id = Role().id;
-    world.OnServer([&](GameServer& server) { code(*server.Find(id)); });
+    world.OnServer([&](GameServer& server) {
+        Player* player = server.Find(id);
+        if (!player) throw std::runtime_error(options.name + " has not logged in yet");
+        code(*player);
+    });
 }

@@ -7,6 +7,8 @@
 //
 // A target is a path. Each step names something anywhere below the previous one: a class, a node, or a label's whole
 // text ("~text" for a part of it). "#2" picks the third match: "MailPopup/MailView#2/领取".
+// Texts are compared without their markup. A recycling list is searched if an earlier step names it or its screen; "#2"
+// counts only the cells that it has built.
 // Every action waits for its target and scrolls it into view. If the target stays hidden or covered, the action throws,
 // which fails the test with the caller's line, the open screens and a screenshot.
 #pragma once
@@ -87,8 +89,9 @@ class TestPlayer {
     void Screenshot(const std::string& pngFile);
 
     // ---- behind the screen
-    const GDRole& Role();                                     // The client's record.
-    void OnServer(const std::function<void(Player&)>& code);  // Reads or edits the server's record.
+    const GDRole& Role();  // The client's record; the next login replaces it.
+    // Reads or edits the server's record. The client receives an edit at its next login, so follow it with Restart().
+    void OnServer(const std::function<void(Player&)>& code);
     template <class F>
     decltype(auto) Do(F&& code) {  // Runs code on this client's loop.
         UseLoop mine(loop.get());

@@ -23,5 +23,8 @@ Node& LoopScrollBase::GetObject(int) { return cells.emplace_back(MakeCell())->no
 void LoopScrollBase::ReturnObject(Node& node) {
     Ref<ViewBase> cell = node.Get<ViewBase>();
     std::erase(cells, cell);
-    Views().Release(*cell);
+    if (Host())
+        Views().Release(*cell);
+    else
+        cell->Show(false);  // The scene is being destroyed, and its factory with it.
 }

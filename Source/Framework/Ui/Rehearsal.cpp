@@ -67,7 +67,8 @@ ViewBase& Rehearsal::Show(const ScreenClass& screen, std::string_view record) {
 
 ViewBase& Rehearsal::Show(const ScreenExample& example, std::string_view record) {
     const ScreenClass& screen = *ScreenClass::Find(example.screen->name);
-    ViewBase& view = CanvasRoot::Instance()->Get(screen);
+    bool isLayout = Service<Assets>().Has<Layout>(screen.Address(example.name));
+    ViewBase& view = CanvasRoot::Instance()->FactoryOf(screen.kind).Get(*screen.type, isLayout ? example.name : "");
     if (!record.empty())
         ReadJson(Json::Parse(record, "record"), *screen.record, view.RecordData(), {"record", true, ReadRowPointer});
     else if (example.fill)

@@ -4,6 +4,8 @@
 //     SCREEN_EXAMPLE(MailPopup, Filled) { return {.tab = 1}; }
 //     SCREEN_EXAMPLE(MailPopup, Empty) { OutGameClient::Role().mails.clear(); return {}; }
 //     BATTLE_EXAMPLE(RecipePopup, Ready) { return {PlayerContainer::LocalPlayer()}; }      during a match
+// An example that is named after another layout of the class is shown in that layout:
+//     SCREEN_EXAMPLE(UnitItemView, UnitItemViewSmall) { return UnitItemParam::Example(); }
 #pragma once
 
 #include "Framework/Ui/ViewCanvas.h"

@@ -1,5 +1,6 @@
 // Sample screens that demonstrate the framework. The game never opens them; try `draw SamplePopup picture.png`.
 #include "Framework/Ui/BindingModel.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/View.h"
 
 namespace {
@@ -9,12 +10,16 @@ class SamplePage final : public Page<> {
     void SampleClose() { Hide(); }
 };
 REGISTER_SCREEN(SamplePage);
+SCREEN_EXAMPLE(SamplePage, Plain) { return {}; }
+SCREEN_EXAMPLE(SamplePage, SamplePage2) { return {}; }
 
 class SamplePopup final : public Popup<> {
     OPERATION(SampleClose);
     void SampleClose() { Hide(); }
 };
 REGISTER_SCREEN(SamplePopup);
+SCREEN_EXAMPLE(SamplePopup, Plain) { return {}; }
+SCREEN_EXAMPLE(SamplePopup, SamplePopup2) { return {}; }
 
 class SampleView final : public View<> {
     OPERATION(SampleClose);

@@ -10,6 +10,7 @@
 #include "Framework/Extensions.h"
 #include "Framework/SoundController.h"
 #include "Framework/TimeHelper.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Battle/GamePage.h"
 
@@ -23,6 +24,15 @@ REGISTER_SCREEN(InGameSpawnLottoView);
 REGISTER_SCREEN(GameOverReasonView);
 REGISTER_SCREEN(ClearPopup);
 REGISTER_SCREEN(GameOverPopup);
+
+BATTLE_EXAMPLE(UnlockAnimView, ToTheHunt) {
+    return {.Target = CanvasRoot::Pages().Find<GamePage>()->huntWidgetView.node, .TargetScale = Vec2(0.5f, 0.5f)};
+}
+SCREEN_EXAMPLE(GameOverReasonView, WaveGameOverView) { return GameOverReasonParam::Example(); }
+SCREEN_EXAMPLE(GameOverReasonView, DungeonGameOverView) { return {}; }
+SCREEN_EXAMPLE(GameOverReasonView, BossGameOverView) {
+    return {.TableData = Table::Monster::Get(Table::Wave::GetWave(1, 10)->BossMonsterId)};
+}
 
 Task<> BannerBase::Run(bool special) {
     int play = ++plays;

@@ -10,6 +10,7 @@
 #include "Framework/NetworkHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/AdsController.h"
 #include "OutGame/Controller/Report.h"
@@ -24,6 +25,35 @@
 
 REGISTER_COMPONENT(GameResultReward);
 REGISTER_SCREEN(GameResultPopup);
+
+SCREEN_EXAMPLE(ItemView, GameResultReward) { return ItemViewParam::FromItemParam({ItemType::Gold, 0, 12400}); }
+SCREEN_EXAMPLE(GameResultPopup, GameResultClear) {
+    auto result = GameResultParam::Example();
+    result.IsClear = true;
+    result.Wave = 80;
+    return result;
+}
+SCREEN_EXAMPLE(GameResultPopup, GameResultEnd) {  // A battle alone.
+    auto result = GameResultParam::Example();
+    result.Player_2.reset();
+    result.ContributionAmount = 1;
+    result.IsBestWave = false;
+    return result;
+}
+SCREEN_EXAMPLE(GameResultPopup, GameResultTutorial) {
+    auto result = GameResultParam::Example();
+    result.IsTutorialA = true;
+    result.gameMode = 1;
+    result.Wave = 10;
+    return result;
+}
+SCREEN_EXAMPLE(GameResultPopup, GameResultTutorialB) {
+    auto result = GameResultParam::Example();
+    result.IsTutorialB = true;
+    result.gameMode = 1;
+    result.Wave = 10;
+    return result;
+}
 
 constexpr int LastTutorial = 3;
 constexpr size_t MostChatPartners = 5;

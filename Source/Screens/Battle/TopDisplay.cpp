@@ -16,7 +16,22 @@ REGISTER_SCREEN(GameTopDisplayView);
 REGISTER_SCREEN(HuntWidgetView);
 
 BATTLE_EXAMPLE(GameTopDisplayView, Playing) { return {}; }
-BATTLE_EXAMPLE(HuntWidgetView, Playing) { return {}; }
+BATTLE_EXAMPLE(HuntWidgetView, Playing) {
+    auto& widget = Banner<HuntWidgetView>();
+    widget.RefreshTimer(1274);
+    widget.RefreshHp(6200, 10000);
+    return {};
+}
+SCREEN_EXAMPLE(InGameAlertView, WaveAlertView) {
+    Banner<InGameAlertView>("WaveAlertView").RefreshAlert("85 / 100");
+    return {};
+}
+SCREEN_EXAMPLE(InGameAlertView, BossAlertView) {
+    auto& alert = Banner<InGameAlertView>("BossAlertView");
+    alert.RefreshAlert(ClockText(28));
+    alert.RefreshBossIcon(Table::Monster::Get(Table::Wave::GetWave(1, 10)->BossMonsterId)->IconProfilePath());
+    return {};
+}
 
 constexpr RealSeconds AlertPause{30};  // The minimum time between two alerts.
 constexpr float BossAlertSeconds = 30, QuickKillSeconds = 5;

@@ -2,10 +2,15 @@
 
 #include "Data/Tables/Collection.h"
 #include "Engine/Assets/Assets.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/UpgradeProgress.h"
 
 REGISTER_SCREEN(RelicItemView);
+
+SCREEN_EXAMPLE(RelicItemView, RelicItemViewSmall) {
+    return {.TableData = RelicItemParam::Example().TableData, .GiveCount = 120, .IsNew = false};
+}
 
 RelicItemParam RelicItemParam::Example() {
     const auto& rows = Table::Relic::Items();

@@ -3,9 +3,14 @@
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Units.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
 
 REGISTER_SCREEN(SkinItemView);
+
+SCREEN_EXAMPLE(SkinItemView, SkinItemViewSmall) {
+    return {.TableData = SkinItemParam::Example().TableData, .useHeadIcon = true};
+}
 
 SkinItemParam SkinItemParam::Example() {
     const auto& rows = Table::UnitSkin::Items();

@@ -2,12 +2,17 @@
 
 #include "Data/Tables/Units.h"
 #include "Engine/Assets/Assets.h"
+#include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Unit.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
 
 REGISTER_SCREEN(UnitItemView);
+
+SCREEN_EXAMPLE(UnitItemView, UnitItemViewSmall) {
+    return {.TableData = UnitItemParam::Example().TableData, .IsNew = false, .GiveCount = 120, .IsThumbnail = true};
+}
 
 UnitItemParam UnitItemParam::Example() {
     const auto& rows = Table::PlayerUnit::Items();

@@ -25,19 +25,37 @@ Task<> CurtainPopup::PlayModeChange(std::function<Task<>()> task) {
 }
 
 Task<> CurtainPopup::PlayAround(std::function<Task<>()> task) {
-    changeMode.SetActive(false);
-    Show();
-    co_await Play(ske, "show", "outgame_loading_curtainopen");
+    bool changesMode = std::exchange(IsChangeMode, false);
+    while (opening && !opening.Finished()) co_await opening;
+    if (plays++ == 0) life.Start(closing = Close());
+    Subscription counted([self = Ref(this)] {
+        if (self) --self->plays;
+    });
+    co_await closing;
     if (task) {
         ske.Play("idle");
         try {
-            if (std::exchange(IsChangeMode, false)) co_await SwitchModeAni();
+            if (changesMode && (!switching || switching.Finished())) life.Start(switching = SwitchModeAni());
+            if (changesMode) co_await switching;
             co_await task();
         } catch (const Cancelled&) {  // The curtain opens all the same.
         } catch (const std::exception& error) {
             Log::Error("DoPlay encountered an exception: {}", error.what());
         }
     }
+    counted.End();
+    if (plays > 0) co_return;
+    life.Start(opening = Reopen());
+    co_await opening;
+}
+
+Task<> CurtainPopup::Close() {
+    changeMode.SetActive(false);
+    Show();
+    co_await Play(ske, "show", "outgame_loading_curtainopen");
+}
+
+Task<> CurtainPopup::Reopen() {
     co_await Play(ske, "hide", "outgame_loading_curtainclose");
     co_await HideAsnyc();
 }
