@@ -85,7 +85,8 @@ Task<> GoToBattle(std::string kind) {
 }
 
 void Begin(const Options& options) {
-    // The server builds the sample player during the login, which is before the client loads the tables that they share.
+    // The server builds the sample player during the login, which is before the client loads the tables that they
+    // share.
     if (options.sample) TableSheetHelper::LoadTable();
     if (!options.battle.empty()) {
         GameSceneManager::OnLoadComplete().Add([kind = options.battle] {

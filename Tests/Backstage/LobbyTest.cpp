@@ -47,8 +47,11 @@ struct LobbyTest : testing::Test {
 TEST_F(LobbyTest, TabsAreCreatedOnFirstUseAndShownOneAtATime) {
     EXPECT_EQ(VisibleTabs(), Lines{"MainTabView"});
     EXPECT_EQ(player.Do(Lobby::ShopTab), nullptr);
-    for (auto [button, tab] : {std::pair{"商店", "ShopTabView"}, {"伙伴", "UnitTabView"}, {"遗物", "RelicTabView"},
-                               {"战斗", "MainTabView"}, {"商店", "ShopTabView"}}) {
+    for (auto [button, tab] : {std::pair{"商店", "ShopTabView"},
+                               {"伙伴", "UnitTabView"},
+                               {"遗物", "RelicTabView"},
+                               {"战斗", "MainTabView"},
+                               {"商店", "ShopTabView"}}) {
         player.Tap(std::string("LobbyTabMenuView/") + button);
         world.Run(0.5);
         EXPECT_EQ(VisibleTabs(), Lines{tab});

@@ -1,6 +1,4 @@
 // The lobby page's decisions, on a fixed clock.
-#include "Screens/Lobby/LobbyRules.h"
-
 #include <gtest/gtest.h>
 
 #include "Data/TableInfo.h"
@@ -8,6 +6,7 @@
 #include "Engine/Assets/Assets.h"
 #include "Engine/MainLoop.h"
 #include "Protocol/GDRole.h"
+#include "Screens/Lobby/LobbyRules.h"
 
 namespace {
 
@@ -63,10 +62,10 @@ TEST_F(LobbyRulesTest, RenewalIsOfferedNearTheEndOnceADay) {
         std::string lastShown;
         bool due;
     };
-    for (const Case& one : {Case{early, "", false}, Case{early - Hour, "", true}, Case{-Day, "", true},
-                            Case{Hour, std::to_string(now - 12 * Hour), false},
-                            Case{Hour, std::to_string(now - 12 * Hour - 1), true}, Case{Hour, "yesterday", true},
-                            Case{Hour, "9223372036854775807", true}}) {
+    for (const Case& one :
+         {Case{early, "", false}, Case{early - Hour, "", true}, Case{-Day, "", true},
+          Case{Hour, std::to_string(now - 12 * Hour), false}, Case{Hour, std::to_string(now - 12 * Hour - 1), true},
+          Case{Hour, "yesterday", true}, Case{Hour, "9223372036854775807", true}}) {
         bought.lastResetTime = now + one.left - term;
         role.AddOrSetShopProduct(bought);
         EXPECT_EQ(IsRenewalDue(role, vip, one.lastShown), one.due) << one.left << " s left, shown " << one.lastShown;
