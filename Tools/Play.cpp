@@ -7,6 +7,7 @@
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/GameFramework.h"
+#include "Data/TableInfo.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
 #include "Engine/Draw/Screen.h"
@@ -84,6 +85,9 @@ Task<> GoToBattle(std::string kind) {
 }
 
 void Begin(const Options& options) {
+    // The server builds the sample player during the login, which is before the client loads the tables that they
+    // share.
+    if (options.sample) TableSheetHelper::LoadTable();
     if (!options.battle.empty()) {
         GameSceneManager::OnLoadComplete().Add([kind = options.battle] {
             if (GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) GoToBattle(kind).Detach();

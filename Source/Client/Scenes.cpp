@@ -4,20 +4,32 @@
 #include "Data/Tables/Progress.h"
 #include "Engine/Device.h"
 #include "Engine/Random.h"
+#include "Framework/DataHelper.h"
 #include "Framework/RoutineHelper.h"
 #include "Framework/SoundController.h"
 #include "Framework/TryHelper.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
+#include "OutGame/AccountParams.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/InGame.h"
+#include "OutGame/Controller/Shop.h"
 #include "OutGame/Controller/User.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
+#include "OutGame/LobbyHooks.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
+#include "OutGame/RewardController.h"
 #include "OutGame/StoreServices.h"
+#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Lobby/LobbyPage.h"
+#include "Screens/Tutorial/TutorialBlocker.h"
+#include "Screens/World/CamController.h"
 
 REGISTER_COMPONENT(SplashScene);
 REGISTER_COMPONENT(IntroScene);
@@ -82,18 +94,66 @@ void LobbyScene::OnCreate() {
     Blocker::Block(ready.Wait(), covered).Detach();
 }
 
-Task<> LobbyScene::OnEnterAsync(Token) { return SoundController::LoadClips({"Sound/Common", "Sound/Lobby"}); }
+static void LockCamera(bool locked) { CamController::Instance()->IsDisableScene = locked; }
+
+Task<> LobbyScene::OnEnterAsync(Token) {
+    GoodsController::Initialize();
+    co_await SoundController::LoadClips({"Sound/Common", "Sound/Lobby"});
+    LockCamera(true);
+    if (!co_await Controller::User::EnterLobby()) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
+    CanvasRoot::Instance()->Get<LobbyPage>().Show();
+    LockCamera(false);
+}
 
 Task<> LobbyScene::OnTransitionAsync(Token) {
-    ready.Set();
+    LockCamera(true);
     SoundController::PlayBGM("bgm_tumblew_outgame");
+    Lobby::Refresh();
+    ready.Set();
     auto& battle = Service<BattleEntry>();
     if (battle.isTutorialDue()) co_return co_await battle.startTutorial();
+
+    co_await PrepareTutorial();
+    Service<LobbyHooks>().tryStartTutorial();
     co_await Loading::HideIntro();
     Loading::ForceHide();
     Loading::Reset();
+    LockCamera(false);
+
+    co_await ShowTutorialRewards();
+    if (ScreenOf<NickNameParam>().Exists()) co_await Controller::User::CheckNickName();
     co_await LobbyPopupScheduler::Instance().RunQueue();
-    co_await TryReview();
+    TryReview().Detach();
+    Service<LobbyHooks>().moveLobbyPlayer();
+    Controller::Shop::PendingPurchase().Detach();
+}
+
+// Hides what a tutorial has yet to introduce, and lets the player collect the last battle's rewards before it starts.
+Task<> LobbyScene::PrepareTutorial() {
+    bool isDue = Service<LobbyHooks>().isTutorialDue();
+    bool hasMythHelper = GDRoleHelper::HasMythHelperNextGame();
+    if (hasMythHelper) {
+        EventLogger::TutorialLog("tutorial_1b_lobby");
+        Controller::InGame::skipAchiveNotice() = false;
+    }
+    if ((isDue || hasMythHelper) && Lobby::Page()) Lobby::Page()->LockForTutorial();
+
+    Ref<PopupQueue> queue = LobbyPopupScheduler::Instance();
+    if (!isDue || queue->QueueLength() == 0) co_return;
+    Service<DataHelper>().IsTutorial = true;
+    Subscription waiting([] { Service<DataHelper>().IsTutorial = false; });
+    Task<> gate = TutorialBlocker::WrapByCompletionSource();
+    queue->RunQueue().Detach();
+    // Only the reward popup opens the gate, and the queue may hold none.
+    co_await Until([=] { return gate.Finished() || !queue || !queue->IsShow(); });
+    TutorialBlocker::StopBlocking();
+}
+
+Task<> LobbyScene::ShowTutorialRewards() {
+    auto& rewards = Service<DataHelper>().TutorialRewards;
+    if (rewards.empty() || !GDRoleHelper::IsTutorialPlanB()) co_return;
+    co_await RewardController::ShowRewardSingle(rewards);
+    rewards.clear();
 }
 
 Task<> LobbyScene::TryReview() {
@@ -107,6 +167,7 @@ Task<> LobbyScene::OnExitAsync(Token) {
     if (inBackground) LoginController::AddListeners();  // The next scene won't receive the resume event.
     RoutineHelper::AllStop();
     LobbyPopupScheduler::Release();
+    GoodsController::Release();
     SoundController::Release();
     co_return;
 }

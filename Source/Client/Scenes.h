@@ -32,6 +32,8 @@ class LobbyScene final : public GameSceneBase {
     void OnAppPause(bool paused) override;
     void OnDestroy() override { ready.Set(); }
 
+    Task<> PrepareTutorial();
+    Task<> ShowTutorialRewards();
     Task<> TryReview();
 
     Completion<> ready;  // Input is blocked until this is set.

@@ -107,6 +107,11 @@ struct StartTest : testing::Test {
 
     static bool InLobby() { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); }
     bool ReachesLobby(double seconds = 20) { return Wait(seconds, InLobby); }
+    void CloseNickNamePopup() {  // The lobby asks a new player for a name.
+        ASSERT_TRUE(Wait(5, [] { return CanvasRoot::Popups().GetCount() == 1; }));
+        CanvasRoot::Popups().CloseAll();
+        Pass(1);
+    }
     int Logged(std::string_view text) const {
         int count = 0;
         for (size_t at = log.find(text); at != log.npos; at = log.find(text, at + 1)) ++count;
@@ -161,6 +166,7 @@ TEST_F(StartTest, CanStartWithTheSplashScreen) {
 TEST_F(StartTest, BackKeyAsksBeforeQuitting) {
     Start();
     ASSERT_TRUE(ReachesLobby());
+    CloseNickNamePopup();
     for (std::string_view answer : {"noButton", "yesButton"}) {
         EXPECT_FALSE(loop.Quitting());
         Service<Keyboard>().Press(Keyboard::Key::Back, false);
@@ -700,6 +706,7 @@ TEST_P(LobbyErrorTest, ShowsItsDialogAndContinues) {
     const auto& [name, cause, dialog, then] = GetParam();
     Start();
     ASSERT_TRUE(ReachesLobby());
+    CloseNickNamePopup();
     cause();
     ASSERT_EQ(NextDialog(3), dialog ? LocalizationManager::GetText(dialog) : "none");
     if (dialog) Confirm();

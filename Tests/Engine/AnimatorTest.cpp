@@ -146,6 +146,9 @@ TEST_F(AnimatorTest, FollowsItsParameters) {
     EXPECT_EQ(animator->Get("Hide"), 0) << "used up";
     animator->Rebind();
     EXPECT_EQ(after(2), "Closed") << "parameters are reset too";
+    animator->Rebind();
+    animator->Set("Open", true);
+    EXPECT_EQ(after(2), "Opening") << "set before the default state was entered";
 }
 
 TEST_F(AnimatorTest, RestartsWhenItsNodeIsActivated) {

@@ -20,7 +20,7 @@
 namespace {
 
 class ButtonListView final : public LoopScrollView<ButtonView> {};
-REGISTER_COMPONENT(ButtonListView);
+REGISTER_SCREEN(ButtonListView);
 
 struct TestPlayerTest : testing::Test {
     TestWorld world;
@@ -56,15 +56,15 @@ TEST_F(TestPlayerTest, ScrollsToATargetAndTypes) {
 }
 
 TEST_F(TestPlayerTest, SearchesARecyclingListInBothDirections) {
-    Node& list = Show(R"({"use": "UI/Kit/RecyclingList", "ButtonListView": {}})");
     std::vector<int> tapped;
     std::vector<ButtonParam> rows;
     for (int i = 0; i < 60; ++i)
         rows.push_back({.TitleText = fmt::format("第{}行", i), .OnClick = [&, i] { tapped.push_back(i); }});
-    player.Do([&] { list.Get<ButtonListView>()->Refresh(rows); });
+    player.Do([&] { CanvasRoot::Views().Get<ButtonListView>().Refresh(rows); });  // In its generated layout.
     const std::vector<int> wanted{31, 59, 2, 17, 0};
     for (int row : wanted) player.Tap(fmt::format("ButtonListView/第{}行", row));
     EXPECT_EQ(tapped, wanted);
+    EXPECT_EQ(std::ranges::count(player.OpenScreens(), "ButtonView"), 0);
 
     FailureOf([&] { player.Tap("OtherPopup/okButton"); });
     EXPECT_TRUE(player.Sees("第0行")) << "waiting for another screen must not scroll the list";

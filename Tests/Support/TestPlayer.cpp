@@ -107,8 +107,9 @@ std::vector<ViewBase*> OpenViews() {  // The screens that canvases have opened, 
     for (const Node* node : NodesInView()) {
         for (; node; node = node->Parent()) {
             auto* view = node->Get<ViewBase>();
-            if (view && view->OwnCanvas() && view->IsShow() && std::ranges::find(views, view) == views.end())
-                views.push_back(view);
+            if (!view || !view->OwnCanvas() || !view->IsShow()) continue;
+            bool isCell = node->Parent()->GetAbove<RecyclingList>();
+            if (!isCell && std::ranges::find(views, view) == views.end()) views.push_back(view);
         }
     }
     return views;

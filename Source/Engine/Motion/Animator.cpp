@@ -321,7 +321,7 @@ void Animator::Step(double seconds) {
     if (!self || requested || !over) return;
     if (!state->next.empty()) Request(state->next, 0);
     std::exchange(playing.onEnd, {})();
-    if (self) awake = requested || !playing.settled;
+    if (self) awake = requested || begins || !playing.settled;  // A new state has yet to check its rules.
 }
 
 bool Animator::FollowRules() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "Engine/Ui/RecyclingList.h"
 #include "Framework/Ui/ViewFactory.h"
 
 namespace {
@@ -95,11 +96,22 @@ std::string Rows(const std::vector<Piece>& pieces, float width, float& height) {
     return rows;
 }
 
+bool IsList(const ComponentType& type) {
+    Own<Node> probe = Make<Node>();
+    probe->Add(type);
+    return probe->Get<RecyclingList>() != nullptr;
+}
+
 }  // namespace
 
 std::string PlainLayout(const ScreenClass& screen) {
     std::vector<std::string> operations;
     std::vector<Wanted> widgets = Bindings::Ask(*screen.type, operations);
+    if (widgets.empty() && IsList(*screen.type)) {
+        return fmt::format(R"({{ "name": "{0}", "use": "UI/Kit/RecyclingList", "size": [816, 900], "{0}": {{}} }})"
+                           "\n",
+                           screen.type->name);
+    }
     bool popup = screen.kind == ViewKind::Popup, page = screen.kind == ViewKind::Page;
     std::erase(operations, "Hide");
 

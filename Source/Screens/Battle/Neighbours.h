@@ -4,6 +4,7 @@
 
 #include "Battle/Field/Board.h"
 #include "Engine/Action.h"
+#include "Screens/Social/ChatRoomView.h"
 
 // ---- during a battle
 
@@ -51,10 +52,4 @@ struct MatchingParam {
     enum class EType { None, Select, Join, JoinInput, Invite, Create, Silent };
     EType CurrentType{};
     bool FromBattleReuslt = false;
-};
-
-struct ChatRoomParam {
-    int CountDown = 0;
-    std::string Code;
-    int64_t PrivateTalkId = 0;  // The chat partner to open; 0 opens the world chat.
 };

@@ -119,7 +119,7 @@ TEST_F(WebSocketTest, GivesUpOnAPeerThatDoesNotRead) {
     Peer front(Front{.port = server->Port()});
     WebSocket* socket = Keep(WebSocket::Connect(Ws("/echo"), {.queue = 10'000}), "mine ");
     for (int i = 0; i < 100; ++i) socket->Send(std::string(100, 'x'));
-    EXPECT_TRUE(Received("mine failed: the other end"));
+    EXPECT_TRUE(Received("mine failed: the peer reads"));
 }
 
 struct CertificateCase {

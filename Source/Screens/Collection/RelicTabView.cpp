@@ -1,0 +1,3 @@
+#include "Screens/Collection/RelicTabView.h"
+
+REGISTER_SCREEN(RelicTabView);

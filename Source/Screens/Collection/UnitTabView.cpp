@@ -1,0 +1,3 @@
+#include "Screens/Collection/UnitTabView.h"
+
+REGISTER_SCREEN(UnitTabView);

@@ -1,0 +1,44 @@
+// What other screens may ask of the lobby page, without including it. Outside the lobby every call does nothing, and
+// every getter returns null.
+//     Lobby::MoveToGold();
+//     if (UnitTabView* tab = Lobby::UnitTab()) tab->Redraw();      with that tab's header only
+#pragma once
+
+class LobbyPage;
+class LobbyProfileView;
+class LobbyTabMenuView;
+class MainTabView;
+class RelicTabView;
+class ShopTabView;
+class TopGoodsView;
+class UnitTabView;
+
+enum class MainTabIndex { Shop, Unit, Battle, Relic, Notyet };  // In the order of the tab bar; the last is social.
+
+namespace Lobby {
+
+// These close all popups and open the shop tab. While the shop is locked they show a toast instead.
+void MoveToShop();  // Keeps the scroll position.
+void MoveToShopTop();
+void MoveToGold();
+void MoveToDiamond();
+void MoveToFishPool();  // The relic boxes.
+
+void Refresh();  // Redraws the top bar, the tab bar and the current tab.
+void RefreshProfile();
+void RefreshReddot();  // The menu button's dot. Controller::Reddot::Refresh() repaints those of the tab bar.
+void ToggleMenu();
+void PushWXGameClubData();  // Reports the game club's quests to the server.
+
+// Don't keep these pointers across an await; a Ref is safe.
+LobbyPage* Page();
+LobbyTabMenuView* TabMenu();
+LobbyProfileView* Profile();
+TopGoodsView* TopGoods();
+MainTabView* MainTab();
+// These three are also null until the tab is first opened.
+ShopTabView* ShopTab();
+UnitTabView* UnitTab();
+RelicTabView* RelicTab();
+
+}  // namespace Lobby

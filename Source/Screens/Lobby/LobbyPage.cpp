@@ -1,0 +1,305 @@
+#include "Screens/Lobby/LobbyPage.h"
+
+#include "Engine/Device.h"
+#include "Engine/Preferences.h"
+#include "Engine/Random.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/Ui/Loading.h"
+#include "Framework/Ui/Rehearsal.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/Controller/Quest.h"
+#include "OutGame/Controller/Reddot.h"
+#include "OutGame/Controller/Shop.h"
+#include "OutGame/LobbyHooks.h"
+#include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/LoginController.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/PlatformController.h"
+#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Collection/RelicTabView.h"
+#include "Screens/Collection/UnitTabView.h"
+#include "Screens/Lobby/ChangeModePopup.h"
+#include "Screens/Lobby/LobbyMenuPopup.h"
+#include "Screens/Lobby/LobbyRules.h"
+#include "Screens/Shop/ShopTabView.h"
+#include "Screens/World/CamController.h"
+#include "Screens/World/StaminaPopup.h"
+#include "Screens/World/VersionBannerPopup.h"
+#include "Screens/World/VipRenewalPopup.h"
+
+REGISTER_SCREEN(LobbyPage);
+
+using enum MainTabIndex;
+
+Ref<LobbyPage>& LobbyPage::Current() {
+    struct Loaded {
+        Ref<LobbyPage> page;
+    };
+    return Service<Loaded>().page;
+}
+
+// ---- the popups that the page queues --------------------------------------------------------------------------------
+
+template <class Record>
+static void QueuePopup(Task<> (*show)(), PopupPriority priority) {
+    if (!ScreenOf<Record>().Exists()) return;
+    bool isShowNow = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
+    LobbyPopupScheduler::Instance().AddQueue(show, priority, isShowNow);
+}
+
+static void AddVipRenewalPopups() {
+    auto isDue = [](int productId, std::string_view preference) {
+        return LobbyRules::IsRenewalDue(OutGameClient::Role(), productId, Service<Preferences>().GetText(preference));
+    };
+    const auto& config = Table::ShopConfig::Get();
+    if (isDue(config.VVIPProductId, VVipRenewalShow))
+        QueuePopup<VipRenewalParam>([] { return Open(VipRenewalParam{.isVVip = true}); }, PopupPriority::VVipRenewal);
+    if (isDue(config.VIPProductId, VipRenewalShow))
+        QueuePopup<VipRenewalParam>([] { return Open(VipRenewalParam{.isVip = true}); }, PopupPriority::VipRenewal);
+}
+
+static Task<> ShowNewHero() {
+    const Table::PlayerUnit* hero = LobbyRules::NewHeroToShow(OutGameClient::Role());
+    if (!hero) co_return;
+    co_await Send(Role_SetCustomData{LobbyRules::NewHeroKey(*hero), "1"});  // The popup opens whatever the reply.
+    if (Lobby::Page()) co_await Open(VersionBannerParam{.shopProductId = hero->ProductMoveToId, .TableData = hero});
+}
+
+// ---- life cycle -----------------------------------------------------------------------------------------------------
+
+void LobbyPage::OnLoad() {
+    Current() = this;
+    life.Listen(EventManager::Of(GlobalSignal::Event_Recover_Stamina), {this, &LobbyPage::RefreshTopGoods});
+    life.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Lobby), {this, &LobbyPage::Redraw});
+    RegisterGoods();
+
+    auto& hooks = Service<LobbyHooks>();
+    hooks.refreshProfile = {this, &LobbyPage::RefreshProfile};
+    hooks.moveLobbyPlayer = {&mainTabView, &MainTabView::MoveLobbyPlayer};
+    hooks.refreshWaveRoad = []() -> Task<> {
+        Ref<MainTabView> tab = Lobby::MainTab();
+        if (tab) co_await tab->RefreshWaveRoad();
+        if (tab) tab->Redraw();
+    };
+    if (PersistantCanvas::Instance()) Loading::HideReconnectLoading();
+}
+
+void LobbyPage::RegisterGoods() {
+    GoodsController::SetLobbyBar(topGoodsView);
+    GoodsController::SetTarget(ItemType::Exp, profileView.expIcon);
+    GoodsController::SetTarget(ItemType::MythPoint, *tabMenuView.GetButtonRoot(Unit));
+    GoodsController::SetTarget(ItemType::RelicKey, *tabMenuView.GetButtonRoot(Relic));
+    GoodsParam::OnClick(ItemType::Stamina) = [] { ScreenOf<StaminaParam>().Show(); };
+    GoodsParam::OnClick(ItemType::Gold) = {this, &LobbyPage::MoveToGold};
+    GoodsParam::OnClick(ItemType::Diamond) = {this, &LobbyPage::MoveToDiamond};
+}
+
+void LobbyPage::OnShow() {
+    AddVipRenewalPopups();
+    if (LobbyRules::NewHeroToShow(OutGameClient::Role()))
+        QueuePopup<VersionBannerParam>(ShowNewHero, PopupPriority::NewHero);
+    Controller::Shop::CompansateOrder();
+    Service<LobbyHooks>().startChat();
+    if (PlatformController::IsIos) showing.Start(KeepScreenOn());
+}
+
+void LobbyPage::OnAfterShow() {
+    Timer.Start(ResetCalculator::NextDay(), {}, [this] { life.Start(RefreshData()); });
+}
+
+void LobbyPage::OnHide() {
+    Timer.Stop();
+    Service<LobbyHooks>().clearChat();
+}
+
+Task<> LobbyPage::RefreshData() {
+    constexpr int SpreadSeconds = 120;  // Keeps all players from logging in at the same moment.
+    co_await Delay(GameSeconds(Service<Random>().Range(0, SpreadSeconds)));
+    Log::Info("触发全局跨天事件");
+    co_await RefreshPlayerData();
+}
+
+Task<> LobbyPage::RefreshPlayerData() {
+    if (co_await LoginController::Login()) EventManager::emit(GlobalSignal::Event_Data_Refresh);
+}
+
+Task<> LobbyPage::KeepScreenOn() {
+    while (true) {  // The system forgets the request after a while.
+        co_await Delay(RealSeconds(5));
+        ScreenFlags flags = Service<Device>().Screen();
+        flags.keepAwake = true;
+        Service<Device>().SetScreen(flags);
+    }
+}
+
+// ---- drawing --------------------------------------------------------------------------------------------------------
+
+void LobbyPage::OnRefresh(const Param& param) {
+    bool isBeginner = OutGameClient::Role().lv == 1;
+    if (isBeginner) {
+        mainTabView.ShowEntries(false);
+        tabMenuView.ShowTabs({.shop = false, .unit = true, .relic = false});
+    }
+    RefreshTopGoods();
+    RefreshProfile();
+    tabMenuView.Refresh({.CurrentTabIndex = param.CurrentTabIndex, .OnClick = {this, &LobbyPage::ChangeTab}});
+    RefreshTabViews(param.CurrentTabIndex);
+    RefreshReddot();
+    RefreshDifficulty();
+    isBeginner ? tabMenuView.MuteAllReddot() : tabMenuView.RefreshReddot();
+}
+
+void LobbyPage::LockForTutorial() {
+    mainTabView.ShowEntries(false);
+    mainTabView.Redraw();
+    tabMenuView.ShowTabs({.shop = false, .unit = false, .relic = false});
+    tabMenuView.Redraw();
+    tabMenuView.MuteAllReddot();
+}
+
+void LobbyPage::RefreshTopGoods() {
+    LobbyRules::RechargeStamina(OutGameClient::Role());
+    TopGoodsParam goods{{ItemType::Stamina, ItemType::Gold}};
+    if (!PlatformController::IsIOSAudit) goods.ItemIds.push_back(ItemType::Diamond);
+    topGoodsView.Refresh(goods);
+}
+
+void LobbyPage::RefreshReddot() {
+    Start([dot = Ref<Node>(mainTabView.menuReddot)]() -> Task<> {
+        bool on = co_await Controller::Reddot::CanLobbyMenu();
+        if (dot) dot->Show(on);
+    }).Detach();
+}
+
+// ---- tabs -----------------------------------------------------------------------------------------------------------
+
+template <class Tab>
+static Tab& CreateOnce(Ref<Tab>& tab, ViewFactory& views, Node& parent) {
+    if (!tab) tab = views.CreateInstance<Tab>({}, &parent);
+    return *tab;
+}
+
+ShopTabView& LobbyPage::tryCrete_ShopTabView() { return CreateOnce(shopTabView, Views(), Contents); }
+UnitTabView& LobbyPage::tryCrete_UnitTabView() { return CreateOnce(unitTabView, Views(), Contents); }
+RelicTabView& LobbyPage::tryCrete_RelicTabView() { return CreateOnce(relicTabView, Views(), Contents); }
+
+void LobbyPage::CreateTab(MainTabIndex index) {
+    if (index == Shop) tryCrete_ShopTabView();
+    if (index == Unit) tryCrete_UnitTabView();
+    if (index == Relic) tryCrete_RelicTabView();
+}
+
+ViewBase* LobbyPage::TabView(MainTabIndex index) {
+    switch (index) {
+        case Shop: return shopTabView.Get();
+        case Unit: return unitTabView.Get();
+        case Battle: return &mainTabView;
+        case Relic: return relicTabView.Get();
+        case Notyet: return &socialTabView;
+    }
+    return nullptr;
+}
+
+void LobbyPage::RefreshTabViews(MainTabIndex current) {
+    CreateTab(current);
+    for (MainTabIndex index : {Shop, Unit, Battle, Relic, Notyet}) {
+        if (ViewBase* tab = TabView(index)) tab->Show(index == current);
+    }
+}
+
+void LobbyPage::ChangeTab(MainTabIndex index) {
+    if (index != Data.CurrentTabIndex) {
+        if (index != Battle) EventManager::emit(GlobalSignal::Event_ToggleBenifitSlider);
+        if (ViewBase* previous = TabView(Data.CurrentTabIndex)) previous->Hide();
+    }
+    Edit([index](Param& param) { param.CurrentTabIndex = index; });
+}
+
+bool LobbyPage::TryMoveToShop() {
+    if (!tabMenuView.IsTabShown(Shop)) {
+        Toast::Show(LocalizationManager::GetText("popup_first_purchase_lock"));
+        return false;
+    }
+    Popups().CloseAll();
+    ChangeTab(Shop);
+    return true;
+}
+
+void LobbyPage::MoveToShopTop() {
+    if (TryMoveToShop()) shopTabView->MoveToTop();
+}
+void LobbyPage::MoveToGold() {
+    if (TryMoveToShop()) shopTabView->MoveToGold();
+}
+void LobbyPage::MoveToDiamond() {
+    if (TryMoveToShop()) shopTabView->MoveToDiamond();
+}
+void LobbyPage::MoveToFishPool() {
+    if (TryMoveToShop()) shopTabView->MoveToFishPool();
+}
+
+// ---- the difficulty switch ------------------------------------------------------------------------------------------
+
+void LobbyPage::RefreshDifficulty() {
+    const GDRole& role = OutGameClient::Role();
+    bool isCommon = role.currentWaveGroup == static_cast<int>(EWaveGroup::Normal);
+    if (auto camera = CamController::Instance()) camera->ShowBackground(isCommon);
+    difficultyRoot.Show(Data.CurrentTabIndex == Battle);
+    commonDifficultArrow.Show(LobbyRules::HasChangedDifficult(role));
+    commonDifficultBg.Show(isCommon);
+    hardDifficultBg.Show(!isCommon);
+    difficultyTip.End();
+    difficultyTip.Start(ShowDifficultyTip(isCommon ? commonDifficultTip : hardDifficultTip));
+}
+
+Task<> LobbyPage::ShowDifficultyTip(Ref<Animator> tip) {
+    tip->Play("LobbyPageChangeMode@Show");
+    co_await Delay(GameSeconds(3));
+    if (tip) tip->Play("LobbyPageChangeMode@Idle");
+}
+
+void LobbyPage::HandleChangeMode() {
+    using enum LobbyRules::ModeSwitch;
+    switch (LobbyRules::CheckModeSwitch(OutGameClient::Role())) {
+        case Locked: return Toast::Show(LocalizationManager::GetText("tips_hardmode"));
+        case RewardsUnclaimed: return Toast::Show("通关奖励尚未全部领取");
+        case Open: return ScreenOf<ChangeModeParam>().Show();
+    }
+}
+
+// ---- other buttons --------------------------------------------------------------------------------------------------
+
+Task<> LobbyPage::OnClickProfile() {
+    co_await ScreenOf<ProfilePopupParam>().ShowAndWait(ProfilePopupParam{});
+    Redraw();
+}
+
+void LobbyPage::OnClickMenu() {
+    ScreenOf<LobbyMenuParam> menu;
+    if (menu.IsShow()) return menu.Hide(), RefreshReddot();
+    life.Start([this, menu]() mutable -> Task<> {
+        co_await menu.ShowAndWait();
+        RefreshReddot();
+    });
+}
+
+Task<> LobbyPage::PushWXGameClubData() {
+    OrderedMap<int, int> counters;
+    for (int quest : {1, 4, 9}) counters[quest] = 1;  // Joining the club, a like and a comment.
+    co_await Controller::Quest::SetSocialQuest(std::move(counters));
+}
+
+// ---- examples -------------------------------------------------------------------------------------------------------
+
+SCREEN_EXAMPLE(LobbyPage, Battle) { return {}; }
+SCREEN_EXAMPLE(LobbyPage, Shop) { return {Shop}; }
+SCREEN_EXAMPLE(LobbyPage, Hard) {
+    OutGameClient::Role().currentWaveGroup = static_cast<int>(EWaveGroup::Hard);
+    OutGameClient::Role().customData["has_changed_difficult"] = "true";
+    return {};
+}
+SCREEN_EXAMPLE(LobbyPage, Beginner) {
+    OutGameClient::Role().lv = 1;
+    OutGameClient::Role().exp = 0;
+    return {};
+}

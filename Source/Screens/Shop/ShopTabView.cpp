@@ -1,0 +1,3 @@
+#include "Screens/Shop/ShopTabView.h"
+
+REGISTER_SCREEN(ShopTabView);

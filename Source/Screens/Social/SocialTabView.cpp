@@ -1,0 +1,3 @@
+#include "Screens/Social/SocialTabView.h"
+
+REGISTER_SCREEN(SocialTabView);

@@ -1,0 +1,4 @@
+// The daily luck draw, opened from the battle tab.
+#pragma once
+
+struct DailyLuckParam {};
