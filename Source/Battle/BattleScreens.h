@@ -65,7 +65,7 @@ class BattleScreens {
     virtual void ShowHuntButton(bool) {}
     virtual void RefreshDungeonTimer(float /*seconds left*/) {}
     virtual void RefreshHuntStep() {}
-    virtual void RefreshHuntHp(int64_t /*hp*/, int64_t /*most*/, bool /*a new monster*/) {}
+    virtual void RefreshHuntHp(int64_t /*hp*/, int64_t /*max hp*/, bool /*a new monster*/) {}
     virtual void RefreshDeal(int64_t /*own*/, int64_t /*other*/) {}
     virtual bool HuntPopupShown() const { return false; }
     virtual void SuccessHunt() {}
@@ -80,20 +80,20 @@ class BattleScreens {
     virtual Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int /*its other form*/) { co_return; }
     virtual Task<> LuckySpawned(NetPlayer&, EUnitGradeType, float /*percentage*/) { co_return; }
     virtual Task<> Cleared(std::string /*title*/, EPointType, int /*count*/, bool /*in record time*/) { co_return; }
-    virtual Task<> MissionCleared(const Table::Mission&, EPointType, int /*count*/, int /*special points on top*/) {
+    virtual Task<> MissionCleared(const Table::Mission&, EPointType, int /*count*/, int /*extra special points*/) {
         co_return;
     }
-    virtual Task<> DungeonRewarded(EPointType, int /*count*/, int /*special points on top*/) { co_return; }
-    virtual Task<> GameOver(std::string /*view*/, const Table::Monster*, int /*dead count*/) { co_return; }
+    virtual Task<> DungeonRewarded(EPointType, int /*count*/, int /*extra special points*/) { co_return; }
+    virtual Task<> GameOver(std::string /*view*/, const Table::Monster*, int /*monster limit*/) { co_return; }
 
     // Messages
     virtual void Message(const std::string& /*text with markup*/) {}  // Shows up to five; the oldest is removed.
     virtual void Chat(NetPlayer&, const std::string& /*text, as the player wrote it*/) {}
-    virtual void Wait(float /*seconds left for the other player; below 0: he is back*/) {}
+    virtual void Wait(float /*seconds left for the partner to rejoin; negative ends the wait*/) {}
 
     // Prompts. The rules continue with the answer, or without one after a timeout.
-    virtual Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*won, or none*/,
-                                const Table::PlayerUnit* /*a relic's comfort, or none*/, bool /*given by a wave*/) {
+    virtual Task<> GambleRolled(EUnitGradeType, const Table::PlayerUnit* /*unit won, or null*/,
+                                const Table::PlayerUnit* /*consolation unit, or null*/, bool /*is a wave reward*/) {
         co_return;  // Completes when the wheel stops; the unit is spawned then.
     }
     virtual Task<> RandomUnitDrawn() { co_return; }  // A challenge reward; the unit is spawned afterwards.

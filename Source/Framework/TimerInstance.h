@@ -1,6 +1,5 @@
 // A countdown for screens: until an offer ends, a quest resets or stamina recovers. It ticks once per second,
-// recomputes
-// the remaining time from the game's clock, and stops when its owner is destroyed.
+// recomputes the remaining time from the game's clock, and stops when its owner is destroyed.
 //     timer.Start(offer.GetEndDate(), {this, &Offer::ShowRemaining}, {this, &Offer::Reload});
 #pragma once
 

@@ -21,15 +21,15 @@ class GameErrorHandler {
     // Takes AppSetting::Flags. Returns false, without a dialog, for an unknown code.
     static bool OnAppSettingError(int errorCode);
 
-    static void ShowInGameNetworkError();          // Waits for the session to end by itself.
+    static void ShowInGameNetworkError();          // After OK, waits 5 seconds and returns to the intro.
     static void ShowInGameNetworkErrorAndIntro();  // Shuts the battle down first.
-    static Task<> OnErrorAsync(int errorCode);     // A battle failed to start: GameSessionInitErrorCode.
+    static Task<> OnErrorAsync(int errorCode);     // A battle failed to start; returns to the lobby or the intro.
 
     // Callbacks for the studio's account service; see AccountLogin.h.
     static void OnLoginError(KalduneErrorCode code);
     static void OnSessionExpired();
     static void OnReconnect(KalduneErrorCode code);
-    // True if it is final.
+    // Returns false while the service reconnects or the game quits.
     static Task<bool> OnDisconnect(KalduneWebSocketCloseDescription description, bool isReconnect);
 
     static bool IsAsking();  // True while a dialog is open or queued. Work that could raise another error should wait.

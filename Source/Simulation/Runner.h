@@ -41,8 +41,8 @@ struct ObjectProvider {
     virtual Answer Acquire(NetObject& object) = 0;  // Adds the parts for object.Address().
     virtual void Release(NetObject&) {}             // Runs after the object's last hook.
 
-    // Whether another peer may spawn or despawn this object; if not, this peer ignores that it did. The objects that a
-    // joining peer receives from the relay are not put to MaySpawn.
+    // Whether another peer may spawn or despawn this object; if not, this peer ignores the attempt. The objects that a
+    // joining peer receives from the relay are not checked with MaySpawn.
     virtual bool MaySpawn(const Replica&, const Caller&) { return true; }
     virtual bool MayDespawn(const NetObject&) { return true; }
 };

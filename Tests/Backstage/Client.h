@@ -1,6 +1,5 @@
 // A whole client with its own main loop, so that a test can run several. It boots on construction and the test steps
-// it.
-// As on a desktop, the first client on a pair of ports hosts the servers.
+// it. As on a desktop, the first client on a pair of ports hosts the servers.
 #pragma once
 
 #include "Backstage/Backstage.h"

@@ -35,8 +35,9 @@ class BoardCellPicker final : public Object {
     void RefreshPickUp();
     void Reset();
 
-    BoardCellObject *lastBoardCellA = nullptr, *lastBoardCellB = nullptr;  // A change is reported on two frames.
-    bool isUp = false;                                                     // Release() has been called at least once.
+    // OnDrag is raised until both hold the hovered cell, so each change is reported in two frames.
+    BoardCellObject *lastBoardCellA = nullptr, *lastBoardCellB = nullptr;
+    bool isUp = false;       // Release() has been called at least once.
     bool isClicked = false;  // The pointer has not entered another cell since the press.
 };
 

@@ -131,7 +131,7 @@ class BuffModule final : public UnitModule<UnitBase> {
     uint32_t count = 0;
 };
 
-// ---- the kinds ------------------------------------------------------------------------------------------------------
+// ---- buff types -----------------------------------------------------------------------------------------------------
 
 struct AttackBuffParam {
     float AttackDamagePercentage = 0, AttackSpeedPercentage = 0;

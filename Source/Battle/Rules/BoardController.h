@@ -7,7 +7,7 @@ class BoardCellObject;
 
 class BoardController final : public NetController<BoardController> {
   public:
-    // Each call names a cell and is handled by the peer that owns the player. The order is the order on the wire.
+    // Each call names a cell and is handled by the peer that owns the player. Their order is part of the protocol.
     // Upgrade merges a full cell into one unit of the next grade, Sell and Hunt take one unit, and ExitHunt recalls a
     // whole hunt cell.
     Call<std::string, int, int> Rpc_Upgrade{this, &BoardController::Upgrade, From::Any};

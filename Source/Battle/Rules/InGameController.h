@@ -59,7 +59,7 @@ class InGameController final : public NetController<InGameController> {
     Net<bool> IsNewbeePointGranted{this, "IsNewbeePointGranted"};
 
     // Players act for themselves, and the host acts for the computer. Every peer runs the call, but only the player's
-    // owner pays and rolls. The order is the order on the wire; calls 16 and 17 (cheats) do nothing.
+    // owner pays and rolls. Their order is part of the protocol; calls 16 and 17 (cheats) do nothing.
     Call<PlayerId, bool> Rpc_InGamePause{this, &InGameController::InGamePause, From::Any};
     Call<std::string, int> Rpc_Spawn{this, &InGameController::Spawn, From::Any};
     Call<std::string, EUnitGradeType, int> Rpc_GamblingSpawn{this, &InGameController::GamblingSpawn, From::Any};

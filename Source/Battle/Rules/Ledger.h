@@ -1,6 +1,6 @@
-// What the match owes its players. Only a player's owner can change that player, and a call to an owner whose
-// connection has died silently is lost. So the host records grants and challenge results here, the player records how
-// much of them has been applied, and whichever peer owns the player applies the difference, exactly once.
+// Records the rewards that are due to each player. Only a player's owner can change that player, and a call to an owner
+// whose connection has died silently is lost. So the host records grants and challenge results here, the player records
+// how much of them has been applied, and whichever peer owns the player applies the difference, exactly once.
 //     Ledger::Instance()->AddPoint(player, 20);
 #pragma once
 

@@ -27,7 +27,8 @@ class InGame {
     // Joins a friend's room, and first moves the player to its wave group. A refusal shows a toast.
     static Task<bool> TryIntoRoom(std::string roomId, int waveGroup);
 
-    static Task<bool> CloseReconnect();  // Ends the battle that the battle contract reports as running. Always false.
+    // Abandons the battle that InGameRpcImpl::AlreadyGame reports as running. It always returns false.
+    static Task<bool> CloseReconnect();
     static bool IsSelf(std::string_view playerId);
 
   private:

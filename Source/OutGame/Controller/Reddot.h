@@ -10,7 +10,7 @@ namespace Controller {
 
 class Reddot {
   public:
-    static void Refresh();  // Repaints the lobby's tab bar, which listens to Event_Refresh_Lobby_Tab_Reddot.
+    static void Refresh();  // Emits Event_Refresh_Lobby_Tab_Reddot, for the lobby's tab bar to redraw its dots.
 
     // ---- the collection. Seen.h clears the "new" marks. Unit marks and upgrade marks are off during a tutorial.
     static bool CanNewUnit(int unitId);

@@ -85,8 +85,7 @@ class InGameBottomView final : public View<InGameBottomParam> {
     WIDGET(ButtonView, chatButton);
     WIDGET(Button, menuButton);
     OPTIONAL_WIDGET(Node, noQuickButtons);  // The hint shown while there are no quick buttons.
-    // These widgets are children of their buttons.
-    // Counts complete recipes.
+    // These widgets are children of their buttons. The first shows the number of complete recipes.
     ReddotView& reddotView = mythicalButton.BindWidget<ReddotView>("reddotView", "ReddotView");
     Node& gamblingReddotView = gamblingButton.BindWidget<Node>("gamblingReddotView", "Node");
     Node& fastIcon = fastModeButton.BindWidget<Node>("fastIcon", "Node");

@@ -66,7 +66,7 @@ class ClientScreens final : public BattleScreens {
     void Chat(NetPlayer& sender, const std::string& message) override;
     void Wait(float seconds) override;
 
-    Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* comfort,
+    Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* consolation,
                         bool isReward) override;
     Task<> RandomUnitDrawn() override {
         Later("RandomUnitDrawn");

@@ -23,7 +23,7 @@ struct GamblingSpawnSlotParam {
 
 class GamblingSpawnSlotView final : public AnimationView<GamblingSpawnSlotParam> {
   public:
-    Task<> Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* comfort);  // Completes when the wheel stops.
+    Task<> Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* consolation);  // Completes when the wheel stops.
 
   private:
     WIDGET(Image, unitIconImage);
