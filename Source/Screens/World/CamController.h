@@ -9,7 +9,7 @@ class CamController final : public SingletonScene<CamController>, private Bindin
   public:
     bool IsDisableScene = false;  // The scene blocks dragging while it is being entered.
 
-    void ShowBackground(bool isCommon);  // The normal road's, or else the hard road's.
+    void ShowBackground(bool isCommon);  // Shows the sky of the normal difficulty, or else of the hard one.
 
   private:
     WIDGET(Animator, scrollAnimatorCommon);
