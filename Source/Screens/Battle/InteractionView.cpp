@@ -8,6 +8,8 @@
 #include "Engine/Scene/Layout.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Screens/Battle/Banners.h"
+#include "Screens/Battle/InGameUnitInformationView.h"
 
 REGISTER_SCREEN(InteractionView);
 
@@ -143,6 +145,6 @@ void InteractionView::OnClickHuntButton() {
 
 void InteractionView::OnClickSpecialButton() {
     if (auto* special = dynamic_cast<ISpecialSkill*>(Data.Unit())) special->SpecialSkill();
-    information.Redraw();
+    if (auto* information = Views().Find<InGameUnitInformationView>()) information->Redraw();
     Redraw();
 }
