@@ -5,6 +5,7 @@
 #include <regex>
 #include <set>
 
+#include "Battle/Field/Bars.h"
 #include "Battle/Field/BattleController.h"
 #include "Battle/Field/BoardCellPicker.h"
 #include "Battle/Field/Buffs.h"
@@ -13,11 +14,9 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Units/ItemUnit.h"
 #include "Battle/Units/UnitModel.h"
-#include "Battle/Field/Bars.h"
-#include "Engine/Physics/Collider.h"
-#include "Engine/Scene/Stage.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Files.h"
+#include "Engine/Physics/Collider.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Image.h"

@@ -1,7 +1,8 @@
 // The model of a unit, a skin or a monster, by the address of its battle object ("Player/player_unit_5001",
 // "Monster/monster_1003"). The battle takes its bodies from here, and the lobby shows the same models without a match:
-//     WIDGET(ObjectSlot, preview);      UnitModel::Load(preview, UnitModel::AddressOf(skinId)).Play(EUnitAnimation::Spawn);
-//     Ref<UnitModel> guard = UnitModel::Create("Monster/" + row.SpecificName, parent);
+//     WIDGET(ObjectSlot, preview);      UnitModel::Load(preview,
+//     UnitModel::AddressOf(skinId)).Play(EUnitAnimation::Spawn); Ref<UnitModel> guard = UnitModel::Create("Monster/" +
+//     row.SpecificName, parent);
 #pragma once
 
 #include "Battle/Field/Body.h"
