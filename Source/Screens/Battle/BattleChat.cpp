@@ -62,6 +62,9 @@ void InGameChatView::OnRefresh(const Param& param) {
     constexpr size_t LongestUnwrapped = 10;
     constexpr float WrapWidth = 330;
     bool isEmoji = param.EmojiIndex >= 0;
+    Node::Frame frame = messageRoot.GetFrame();  // The partner's bubbles hang at the right.
+    frame.anchorMin.x = frame.anchorMax.x = frame.pivot.x = param.IsLocalPlayer ? 0 : 1;
+    messageRoot.SetFrame(frame);
     emojiText.Show(isEmoji);
     messageText.Show(!isEmoji);
     if (isEmoji) return emojiText.Say(EmojiKey(param.EmojiIndex));

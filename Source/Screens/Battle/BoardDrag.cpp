@@ -40,7 +40,7 @@ void BoardDrag::UpdateHuntDrag() {
         huntDrag->OnUpdate(!hits.empty() && hits.front()->node.IsBelow(huntPopup->node));
     }
     // A drag is finished by the handlers that began it.
-    if (pointer.IsDown() || huntPopup->IsShow() == static_cast<bool>(huntDrag)) return;
+    if (pointer.Held() || huntPopup->IsShow() == static_cast<bool>(huntDrag)) return;
     listening.End();
     huntDrag = huntDrag ? nullptr : Make<HuntBoardDrag>(*own->Player(), *huntPopup);
     if (!huntDrag) ListenToOwnBoard();

@@ -105,5 +105,5 @@ void GamblingSpawnPopup::OnClickSpawn(EUnitGradeType grade) {
         return match->GamblingSpawn(grade);
     }
     popularText.NotEnouphEffect();
-    InGameMessage::Show("ingame_message_population_full", InGameMessage::Bad);
+    InGameMessage::Show("ingame_message_population_full");
 }

@@ -107,6 +107,7 @@ void InteractionView::RefreshSpecialSkill(const Param& param) {
     ISpecialSkill::Panel panel = special->RefreshSkillView();
     specialButton.Refresh({.IsLock = !special->Condition(),
                            .TitleText = panel.text.empty() ? "绝招" : panel.text,
+                           .IconSpritePath = PointIcon(panel.currency),
                            .CountText = Format("{0}", panel.cost),
                            .OnClick = {this, &InteractionView::OnClickSpecialButton},
                            .UseColockLock = true});
