@@ -48,8 +48,3 @@ struct ReportParam {
     int ProfileId = 0, ProfileFrameId = 0, Level = 0;
 };
 
-struct MatchingParam {
-    enum class EType { None, Select, Join, JoinInput, Invite, Create, Silent };
-    EType CurrentType{};
-    bool FromBattleReuslt = false;
-};
