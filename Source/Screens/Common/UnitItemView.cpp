@@ -56,7 +56,7 @@ void UnitItemView::RefreshOwned(const Param& param) {
 void UnitItemView::RefreshWaveLock(const Table::PlayerUnit& unit) {
     bool locked = !ConditionHelper::IsWaveCleanOk(unit);
     buyBtn.Show(!locked);
-    waveLockText.Show(locked);
+    waveLockRoot.Show(locked);
     if (!locked || unit.UnlockParams.size() < 2) return;
     std::string difficulty = LocalizationManager::GetText(fmt::format("wavegroup_name_{}", unit.UnlockParams[0]));
     waveLockText.Say("unit_wave_lock", difficulty, unit.UnlockParams[1]);

@@ -53,7 +53,8 @@ class UnitItemView final : public View<UnitItemParam> {
     OPTIONAL_WIDGET(Node, favoriteButton);
     OPTIONAL_WIDGET(Node, lockView);
     OPTIONAL_WIDGET(Node, buyBtn);
-    OPTIONAL_WIDGET(Label, waveLockText);  // Replaces buyBtn until the unlocking wave is cleared.
+    OPTIONAL_WIDGET(Node, waveLockRoot);  // Replaces buyBtn until the unlocking wave is cleared.
+    OPTIONAL_WIDGET(Label, waveLockText);
     OPTIONAL_WIDGET(Node, skinRedDot);
     const Ref<Animator> anim = node.GetBelow<Animator>();
     OPERATION(OnClick);
