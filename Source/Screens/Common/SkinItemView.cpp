@@ -23,7 +23,8 @@ void SkinItemView::OnRefresh(const Param& param) {
     const GDRole& role = OutGameClient::Role();
     int id = skin ? skin->Id : param.unitId, worn = role.GetUnitCurrentSkin(param.unitId);
     bool owned = !skin || role.HasUnitSkin(param.unitId, id), unitOwned = role.IsUnitOwned(param.unitId);
-    bool inOffer = skin && skin->PayType == ESkinPayType::IAP;  // It has no price, and the server doesn't sell it alone.
+    bool inOffer =
+        skin && skin->PayType == ESkinPayType::IAP;  // It has no price, and the server doesn't sell it alone.
     bool toBuy = param.isSelect && !owned && unitOwned && !inOffer;
 
     if (skin) {

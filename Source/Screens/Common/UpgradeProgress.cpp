@@ -39,5 +39,6 @@ UpgradeProgress UpgradeProgress::OfRelic(int id) {
 void UpgradeProgress::Draw(GaugeView& gauge) const { max ? gauge.SetMax() : gauge.Set(have, need); }
 
 ButtonParam UpgradeProgress::PriceButton(Action<> onClick) const {
-    return {.IsLock = !ready, .IsNotEnough = lacksGold, .CountText = Format("{0}", gold), .OnClick = std::move(onClick)};
+    return {
+        .IsLock = !ready, .IsNotEnough = lacksGold, .CountText = Format("{0}", gold), .OnClick = std::move(onClick)};
 }
