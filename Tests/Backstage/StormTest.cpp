@@ -26,8 +26,8 @@
 #include "Framework/Ui/WaitNetworkPopup.h"
 #include "Mutator.h"
 #include "Rpc/Sender.h"
-#include "Seeds.h"
 #include "Screens/Lobby/LobbyRules.h"
+#include "Seeds.h"
 
 namespace {
 

@@ -168,9 +168,7 @@ void GameResultPopup::OnOpen(const Param& param) {
     LobbyPopupScheduler::Instance().InsertQueue(&ShowRewardsInLobby, PopupPriority::Reward, 0, InLobby());
 }
 
-void GameResultPopup::OnHide() {
-    muted.End();
-}
+void GameResultPopup::OnHide() { muted.End(); }
 
 void GameResultPopup::MuteUntilHidden() {
     recordButton.Refresh(std::nullopt);

@@ -47,4 +47,3 @@ struct ReportParam {
     std::string UserId, NickName;
     int ProfileId = 0, ProfileFrameId = 0, Level = 0;
 };
-

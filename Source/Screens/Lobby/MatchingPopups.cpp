@@ -92,7 +92,9 @@ struct MatchingStartUserParam {
     Action<> OnClick;   // Called after a claim.
     Action<> OnInvite;  // Called by a tap on a reward that is not earned yet.
 
-    static MatchingStartUserParam Example() { return {.tableData = &Table::InviteReward::Items().front(), .userType = UserType::Waiting}; }
+    static MatchingStartUserParam Example() {
+        return {.tableData = &Table::InviteReward::Items().front(), .userType = UserType::Waiting};
+    }
 };
 
 class MatchingStartUser final : public View<MatchingStartUserParam> {
@@ -426,12 +428,11 @@ Task<> MatchingPopup::SendCard(bool isTapped) {
     using AppType = Vemmel::WXMicroAppType;
     EventLogger::ShareSender(isTapped ? "BattleCard" : "BattleCreate");
     std::string_view scene = Data.FromBattleReuslt ? "BattleEnd" : "BattleCard";
-    return Platform::ShareMsg(
-        {.id = ShareToNewPlayerManager::GetShareIdFromWaveGroup(),
-         .title = Format(LocalizationManager::GetText("share_room_num"), room.Code()),
-         .query = ShareToNewPlayerManager::GetShareParamsWithRoomCode(room.Code(), scene),
-         .wechatId = Settings<PublisherSettings>().chatAccount,
-         .miniprogramType = PlatformController::IsProd ? AppType::Release : AppType::Experience});
+    return Platform::ShareMsg({.id = ShareToNewPlayerManager::GetShareIdFromWaveGroup(),
+                               .title = Format(LocalizationManager::GetText("share_room_num"), room.Code()),
+                               .query = ShareToNewPlayerManager::GetShareParamsWithRoomCode(room.Code(), scene),
+                               .wechatId = Settings<PublisherSettings>().chatAccount,
+                               .miniprogramType = PlatformController::IsProd ? AppType::Release : AppType::Experience});
 }
 
 void MatchingPopup::OnClickCopy() {
@@ -443,11 +444,12 @@ void MatchingPopup::OnClickCopy() {
 Task<> MatchingPopup::GotoChatRoom() {
     MainTabView* tab = Lobby::MainTab();
     if (!tab) co_return;
-    auto scalePopups = [popups = std::array<Ref<ViewBase>, 2>{this, CanvasRoot::Popups().Find<MatchingStartPopup>()}](float scale) {
-        for (const Ref<ViewBase>& popup : popups) {
-            if (popup) popup->node.SetScale(scale);
-        }
-    };
+    auto scalePopups =
+        [popups = std::array<Ref<ViewBase>, 2>{this, CanvasRoot::Popups().Find<MatchingStartPopup>()}](float scale) {
+            for (const Ref<ViewBase>& popup : popups) {
+                if (popup) popup->node.SetScale(scale);
+            }
+        };
     Task<> chat = tab->OnClickChatRoomButton(SecondsLeft(Timer), Format("[{0}]{1}", WaveGroupText(), room.Code()));
     scalePopups(0);
     Subscription restore([scalePopups] { scalePopups(1); });
