@@ -9,7 +9,7 @@
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
-#include "OutGame/BattleEntry.h"
+#include "Battle/Session/SessionLauncher.h"
 #include "OutGame/SettingController.h"
 #include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"

@@ -8,7 +8,6 @@
 #include "Protocol/Battle.h"
 #include "Screens/Battle/GameResultRecordPopup.h"
 #include "Screens/Battle/GameResultRouletteView.h"
-#include "Screens/Battle/Neighbours.h"
 #include "Screens/Battle/ScreenOf.h"
 #include "Screens/Battle/TutorialViews.h"
 #include "Screens/Common/ItemView.h"
@@ -88,7 +87,6 @@ class GameResultPopup final : public Popup<GameResultParam> {
     void OnRefresh(const Param& param) override;
     void OnOpen(const Param& param) override;
     void OnHide() override;
-    void Release() override;
     void RefreshRewards();
     void RefreshButtons();
     void ShowContribution(float amount);
@@ -120,7 +118,6 @@ class GameResultPopup final : public Popup<GameResultParam> {
     Task<> PlayRewardIncrease(std::vector<FixedReward> rewards, float ratio);
     void MuteUntilHidden();
 
-    ScreenOf<MatchingParam> matchingPopup{OnCanvas::Persistent};
     ScreenOf<ReportParam> reportPopup{OnCanvas::Persistent};
 
     int tutorial = 0;     // The tutorial stage, from 1.
