@@ -17,6 +17,8 @@ BATTLE_EXAMPLE(InGameMenuView, Playing) {
     return {};
 }
 
+SCREEN_EXAMPLE(ButtonView, InGameMenuSwitch) { return {.IsLock = true}; }
+
 static bool IsLowPerform() { return WaveController::Instance() && WaveController::Instance()->IsLowPerform(); }
 
 void InGameMenuView::OnRefresh(const Param&) {
