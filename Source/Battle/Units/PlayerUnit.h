@@ -189,6 +189,7 @@ class ISpecialSkill {
     struct Panel {  // The button's label.
         std::string text;
         int cost = 0;
+        EPointType currency = EPointType::SpecialPoint;
     };
     virtual Panel RefreshSkillView() const = 0;
 
