@@ -23,11 +23,9 @@ NetProperty::NetProperty(Behaviour* owner, const char* name, Shape shape, NetRul
 // Most updates change a word or two, so this goes from the changed words to their properties and touches no others.
 const NetProperty* NetProperty::NextChanged(const Behaviour& part, const uint32_t* before,
                                             const NetProperty* previous) {
-    size_t start = previous ? previous->offset + previous->size : 0;
-    const uint32_t *now = part.words, *end = now + part.initial.size();
-    const uint32_t* changed = std::mismatch(now + start, end, before + start).first;
-    if (changed == end) return nullptr;
-    auto at = static_cast<size_t>(changed - now);
+    std::span<const uint32_t> now(part.words, part.initial.size());
+    size_t at = NextDifference(now, before, previous ? previous->offset + previous->size : 0);
+    if (at == now.size()) return nullptr;
     return *std::prev(std::ranges::upper_bound(part.properties, at, {}, &NetProperty::offset));
 }
 
