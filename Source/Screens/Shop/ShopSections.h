@@ -48,6 +48,7 @@ class DailyShopView final : public ShopViewBase {
 class BoxShopView final : public ShopViewBase {
   public:
     WIDGET(ShopBoxProductView, specialBoxView);  // The relic tutorial points at its key button.
+    WIDGET(Node, fishPoolCursorRoot);  // The tab scrolls to it.
 
   private:
     WIDGET(ReddotView, relicReddot);
@@ -58,6 +59,12 @@ class BoxShopView final : public ShopViewBase {
 };
 
 class CurrencyShopView final : public ShopViewBase {
+  public:
+    // The tab scrolls to these.
+    WIDGET(Node, goldCursorRoot);
+    WIDGET(Node, diamondCursorRoot);
+
+  private:
     WIDGETS(ShopProductView, goldProductViews, 3);
     WIDGETS(ShopProductView, mythicStoneProductViews, 3);
     WIDGETS(ShopProductView, diamondProductViews, 6);

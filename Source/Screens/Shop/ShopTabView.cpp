@@ -11,11 +11,6 @@
 
 REGISTER_SCREEN(ShopTabView);
 
-Node& ShopTabView::AnchorIn(ViewBase& section, std::string_view name) {
-    Node* anchor = section.node.FindBelow(name);
-    return anchor ? *anchor : section.node;
-}
-
 void ShopTabView::OnRefresh(const Param&) {
     shopTips.Show(!OutGameClient::Role().isFirstPurchaseRewarded && !PlatformController::IsIOSAudit);
     packageShopView.Show(!PlatformController::IsIOSAudit);

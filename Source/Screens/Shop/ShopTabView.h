@@ -11,9 +11,9 @@ class ShopTabView final : public View<ShopTabParam> {
   public:
     // These scroll to a section once the tab is laid out.
     void MoveToTop() { showing.Start(MoveTo(topRoot)); }
-    void MoveToGold() { showing.Start(MoveTo(goldCursorRoot)); }
-    void MoveToDiamond() { showing.Start(MoveTo(diamondCursorRoot)); }
-    void MoveToFishPool() { showing.Start(MoveTo(fishPoolCursorRoot)); }  // The relic box.
+    void MoveToGold() { showing.Start(MoveTo(currencyShopView.goldCursorRoot)); }
+    void MoveToDiamond() { showing.Start(MoveTo(currencyShopView.diamondCursorRoot)); }
+    void MoveToFishPool() { showing.Start(MoveTo(boxShopView.fishPoolCursorRoot)); }  // The relic box.
 
     // The relic tutorial scrolls to the box, locks the scroll area and points at the key button.
     WIDGET(BoxShopView, boxShopView);
@@ -28,14 +28,10 @@ class ShopTabView final : public View<ShopTabParam> {
     WIDGET(CurrencyShopView, currencyShopView);
     WIDGET(Node, shopTips);  // Advertises the first-purchase bonus until it is claimed.
     WIDGET(Node, topRoot);
-    Node& fishPoolCursorRoot = AnchorIn(boxShopView, "fishPoolCursorRoot");
-    Node& goldCursorRoot = AnchorIn(currencyShopView, "goldCursorRoot");
-    Node& diamondCursorRoot = AnchorIn(currencyShopView, "diamondCursorRoot");
     OPERATION(OnClickPending);
     OPERATION(OnClickProbility);
     OPERATION(OnClickFirstPurchase);
 
-    static Node& AnchorIn(ViewBase& section, std::string_view name);
     void OnRefresh(const Param&) override;
     void OnOpen(const Param&) override;
     Task<> MoveTo(Ref<Node> anchor);

@@ -43,7 +43,7 @@ TimeSpan ShopVIPProductView::RemainTime() const {
     return ResetCalculator::GetEndDate(OutGameClient::Role().GetOrNewShopProduct(Data.TableData->Id)) - ResetCalculator::Now();
 }
 
-static int DaysLeft(TimeSpan remaining) { return static_cast<int>(remaining.ticks / TimeSpan::Days(1).ticks) + 1; }  // The current day counts.
+static int DaysLeft(TimeSpan remaining) { return remaining.DayPart() + 1; }  // The current day counts.
 
 bool ShopVIPProductView::CanRenewal() const {
     TimeSpan remaining = RemainTime();
