@@ -18,7 +18,6 @@
 #include "Screens/Shop/MythOpenPopup.h"
 #include "Screens/Shop/OnlyShopCenterPopup.h"
 #include "Screens/Shop/ShopTabView.h"
-#include "Screens/Shop/ShopTriggerPackagePopup.h"
 #include "Screens/Shop/ShopVIPPopup.h"
 #include "Server/GameServer.h"
 #include "Support/LookCheck.h"
@@ -57,7 +56,7 @@ struct ShopTest : testing::Test {
     }
     void OpenShop(const char* section = "topRoot") {  // Scrolls to that node.
         player.Do(Lobby::MoveToShop);
-        player.WaitFor("ShopTabView");
+        world.Run(0.5);
         player.Do([=] {
             ShopTabView& tab = *Lobby::ShopTab();
             tab.MoveScroll(tab.GetLocalPosition(*tab.node.FindBelow(section)).y).Detach();
@@ -171,6 +170,10 @@ TEST_F(ShopTest, RelicBoxTakesAKeyWithoutConfirmation) {
     SetCount(ItemType::RelicKey, 4);
     player.Do([] { GoodsParam{ItemType::RelicKey}.OnRefresh(); });
     EXPECT_EQ(player.Text("BoxShopView/keyButton"), "4/1");
+
+    player.Do([] { CanvasRoot::Popups().CloseAll(); });
+    player.Tap("BoxShopView/oddsButton");
+    player.WaitFor("RelicProbilityPopup");
 }
 
 TEST_F(ShopTest, CashUnlocksTheNextStepAndTheFirstPurchaseBonus) {
@@ -286,7 +289,8 @@ TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
             return 0;
         });
     };
-    OpenPopup(ShopTriggerPackageParam{});
+    player.Do(Lobby::Refresh);
+    player.Tap("triggerShopButton");
     EXPECT_EQ(pageInView(), 8005);
     EXPECT_TRUE(seen(8005) && !seen(8002));
     EXPECT_TRUE(player.Sees("RightBtnReddot"));
@@ -318,7 +322,7 @@ TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
 TEST_F(ShopTest, WeeklyMythClosesItsCentreWhenBoughtOrOver) {
     Edit([](GDRole& role) { role.shopTriggers.clear(); });
     const int myth = player.Role().weekShop.weekMythId;
-    OpenPopup(OnlyShopCenterParam{});
+    player.Tap("weeklyMythButton");
     player.Tap("MythOnlyPresent/btnBuy");
     Pay();
     SkipRevealsUntil("RewardResultPopup");

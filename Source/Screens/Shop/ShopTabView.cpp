@@ -6,6 +6,7 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
+#include "Screens/Collection/RelicProbilityPopup.h"
 #include "Screens/Shop/FirstPurchasePopup.h"
 #include "Screens/Shop/ScrollTo.h"
 
@@ -45,7 +46,7 @@ Task<> ShopTabView::OnClickPending() {
     Redraw();
 }
 
-void ShopTabView::OnClickProbility() {}
+void ShopTabView::OnClickProbility() { Open(RelicProbilityParam{}).Detach(); }
 
 Task<> ShopTabView::OnClickFirstPurchase() {
     if (co_await Open(FirstPurchaseParam{})) Redraw();
