@@ -163,6 +163,8 @@ TEST_F(ShopTest, RelicBoxTakesAKeyWithoutConfirmation) {
     player.Do(Lobby::MoveToFishPool);
     world.Run(1);
     EXPECT_TRUE(player.Sees("relicReddot"));
+    player.Tap("BoxShopView/oddsButton");
+    player.Tap("RelicProbilityPopup/close");
     player.Tap("BoxShopView/keyButton");
     SkipRevealsUntil("BoxShopView/keyButton/~0/1");
     EXPECT_FALSE(player.Sees("relicReddot"));
@@ -170,10 +172,6 @@ TEST_F(ShopTest, RelicBoxTakesAKeyWithoutConfirmation) {
     SetCount(ItemType::RelicKey, 4);
     player.Do([] { GoodsParam{ItemType::RelicKey}.OnRefresh(); });
     EXPECT_EQ(player.Text("BoxShopView/keyButton"), "4/1");
-
-    player.Do([] { CanvasRoot::Popups().CloseAll(); });
-    player.Tap("BoxShopView/oddsButton");
-    player.WaitFor("RelicProbilityPopup");
 }
 
 TEST_F(ShopTest, CashUnlocksTheNextStepAndTheFirstPurchaseBonus) {
