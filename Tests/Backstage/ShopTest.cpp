@@ -123,7 +123,8 @@ TEST_F(ShopTest, FirstGoldCardIsFreeThenForVideosThenForDiamonds) {
     world.Run(1);
     player.Do([] {
         ShopTabView& tab = *Lobby::ShopTab();
-        EXPECT_NEAR(tab.scrollRect.content.AnchoredPosition().y, tab.GetLocalPosition(*tab.node.FindBelow("goldCursorRoot")).y, 1);
+        EXPECT_NEAR(tab.scrollRect.content.AnchoredPosition().y,
+                    tab.GetLocalPosition(*tab.node.FindBelow("goldCursorRoot")).y, 1);
     });
     EXPECT_TRUE(player.Sees("freeGoldReddot"));
     player.Tap("goldProductViews/freeButton");
@@ -275,14 +276,16 @@ TEST_F(ShopTest, PushedPackageOpensAndClosesWhenBought) {
 TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
     constexpr int Day = 86'400;  // The duration of all but 8005, which lasts two.
     Edit([now = Now()](GDRole& role) {
-        role.shopTriggers = {{8001, 0, now - Day + 600}, {8005, 0, now}, {8401, 0, now}, {8002, 0, now}, {8003, 0, now - Day}};
+        role.shopTriggers = {
+            {8001, 0, now - Day + 600}, {8005, 0, now}, {8401, 0, now}, {8002, 0, now}, {8003, 0, now - Day}};
     });
     auto seen = [&](int id) { return player.Role().HasCustomData(fmt::format("shopTriggerReddot_{}", id)); };
     auto pageInView = [&] {
         world.Run(1);
         return player.Do([] {
             for (auto* page : CanvasRoot::Popups().GetCurrent()->node.GetAllBelow<ShopNewPresentPopup>())
-                if (page->IsShow() && std::abs(page->node.WorldCenter().x - page->ParentView()->node.WorldCenter().x) < 0.01f)
+                if (page->IsShow() &&
+                    std::abs(page->node.WorldCenter().x - page->ParentView()->node.WorldCenter().x) < 0.01f)
                     return page->Data.TableData->Id;
             return 0;
         });
@@ -369,7 +372,8 @@ TEST_F(ShopTest, SubscriptionRunsRenewsAndEnds) {
 
 TEST_F(ShopTest, GrowingPackageIsTakenStepByStep) {
     int endings = 0;
-    Subscription listening = player.Do([&] { return EventManager::Of(GlobalSignal::Event_BuyLinkPackage).Subscribe([&] { ++endings; }); });
+    Subscription listening =
+        player.Do([&] { return EventManager::Of(GlobalSignal::Event_BuyLinkPackage).Subscribe([&] { ++endings; }); });
     const int diamonds = Count(ItemType::Diamond);
     OpenPopup(GrowingPackageParam{});
     player.Tap("GrowingItemView#2/price");

@@ -46,7 +46,8 @@ void GrowingItemView::OnRefresh(const Param& param) {
     bgImage.Load(Entry(bgSource, isFree ? 0 : 1));
     BgShy.picture = bgImage.picture;
     BgShy.Show(param.isFirst);
-    PriceText.SetText(product.USD != 0 ? Yuan(product.USD, YuanStyle::Symbol) : LocalizationManager::GetText("title_free"));
+    PriceText.SetText(product.USD != 0 ? Yuan(product.USD, YuanStyle::Symbol)
+                                       : LocalizationManager::GetText("title_free"));
     CompleteRoot.Show(!CanBuyProduct());
     LockRoot.Show(CanBuyProduct() && !(param.isFirst && isFree));
     if (auto* lock = LockRoot.Get<Animator>()) lock->Rebind();  // A paid step keeps its lock after UnLock().
@@ -111,7 +112,8 @@ void GrowingPackage::resetRect() { scrollRect.SetPosition({0, 1}); }
 Task<> GrowingPackage::MoveScroll(int step) {
     constexpr int Columns = 2, RowHeight = 413, TopMargin = 44;
     co_await EndOfFrame();
-    co_await ScrollTo(scrollRect, static_cast<float>((step / Columns - 1) * RowHeight + TopMargin));  // Shows the row before.
+    co_await ScrollTo(scrollRect,
+                      static_cast<float>((step / Columns - 1) * RowHeight + TopMargin));  // Shows the row before.
 }
 
 Task<> GrowingPackage::OnClickBuy(int step) {

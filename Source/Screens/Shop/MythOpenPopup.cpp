@@ -11,7 +11,9 @@ REGISTER_SCREEN(MythOpenPopup);
 using Table::PlayerUnit;
 
 static Ref<AudioSource> PlaySound(std::string_view name) { return SoundController::Play(name, {.Volume = 0.5f}); }
-static void ReleaseSound(Ref<AudioSource>& source) { SoundController::ReleaseAudioSource(std::exchange(source, nullptr)); }
+static void ReleaseSound(Ref<AudioSource>& source) {
+    SoundController::ReleaseAudioSource(std::exchange(source, nullptr));
+}
 
 MythOpenParam MythOpenParam::Example() { return {PlayerUnit::GetOwnable(EUnitGradeType::Mythical).back()}; }
 
@@ -26,7 +28,8 @@ void MythOpenPopup::OnOpen(const Param& param) {
     std::vector<int> myths;
     for (const PlayerUnit* myth : PlayerUnit::GetOwnable(EUnitGradeType::Mythical)) myths.push_back(myth->Id);
     std::vector<int> units = CupGame::Deal(param.TableData->Id, myths, Well512::MakeSeed(), Well512::MakeSeed());
-    for (int cup = 0; cup < std::min<int>(game.Cups(), static_cast<int>(units.size())); ++cup) RefreshCharacter(cup, Entry(units, cup));
+    for (int cup = 0; cup < std::min<int>(game.Cups(), static_cast<int>(units.size())); ++cup)
+        RefreshCharacter(cup, Entry(units, cup));
 
     // The music and the time scale are restored however the run ends.
     SoundController::MuteBGM();
@@ -53,7 +56,8 @@ void MythOpenPopup::Reset() {
     buttonRootAnim.Show(false);
     trapAnims.First(0);
     catAnims.First(0);
-    for (int slot = 0; ButtonView& button : selectButtons) button.Refresh({.OnClick = {this, &MythOpenPopup::OnClickSelect, slot++}});
+    for (int slot = 0; ButtonView & button : selectButtons)
+        button.Refresh({.OnClick = {this, &MythOpenPopup::OnClickSelect, slot++}});
 }
 
 void MythOpenPopup::PlaceCups() {
@@ -67,7 +71,8 @@ void MythOpenPopup::PlaceCups() {
 void MythOpenPopup::RefreshCharacter(int cup, int unitId) {
     const GDRole& role = OutGameClient::Role();
     characterImages[static_cast<size_t>(cup)].Load(Format("Icon/PlayerUnit/icon_{0}_uiprofile", unitId));
-    characterNews[static_cast<size_t>(cup)].Show(unitId == Data.TableData->Id ? role.IsUnitNew(unitId) : role.IsUnitOwned(unitId));
+    characterNews[static_cast<size_t>(cup)].Show(unitId == Data.TableData->Id ? role.IsUnitNew(unitId)
+                                                                              : role.IsUnitOwned(unitId));
 }
 
 Task<> MythOpenPopup::Run() {

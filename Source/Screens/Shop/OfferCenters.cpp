@@ -25,7 +25,8 @@ static ButtonParam TabOf(Carousel& carousel, int page, const ShopProduct& produc
 // ---- ShopTriggerPackagePopup ----------------------------------------------------------------------------------------
 
 void ShopTriggerPackagePopup::OnLoad() {
-    life.Listen(EventManager::Of(GlobalSignal::Event_TimeLimitPresent_Refresh), {this, &ShopTriggerPackagePopup::Redraw});
+    life.Listen(EventManager::Of(GlobalSignal::Event_TimeLimitPresent_Refresh),
+                {this, &ShopTriggerPackagePopup::Redraw});
     life.Listen(carousel.OnChange, [this](int) { Redraw(); });
 }
 
@@ -39,7 +40,7 @@ void ShopTriggerPackagePopup::OnRefresh(const Param&) {
     carousel.SetPages(count);
     if (carousel.Index() >= count) carousel.Reset();  // The last page has expired while it was in view.
     // Fill() would run the show sequence of a popup, which puts it on the list of open popups.
-    for (int i = 0; ShopNewPresentPopup& page : pages) {
+    for (int i = 0; ShopNewPresentPopup & page : pages) {
         const ShopProduct* package = Entry(packages, i++);
         if (package)
             page.Refresh({.TableData = package, .OnClickBuy = {this, &ShopTriggerPackagePopup::OnClickBuy}});
@@ -88,7 +89,8 @@ void OnlyShopCenterPopup::OnLoad() {
 
 void OnlyShopCenterPopup::OnShow() {
     carousel.Reset();
-    showing.Listen(EventManager::Of(GlobalSignal::Event_SpecialShopBuy), {this, &OnlyShopCenterPopup::PresentStateChange});
+    showing.Listen(EventManager::Of(GlobalSignal::Event_SpecialShopBuy),
+                   {this, &OnlyShopCenterPopup::PresentStateChange});
 }
 
 void OnlyShopCenterPopup::OnRefresh(const Param&) {
@@ -100,7 +102,9 @@ void OnlyShopCenterPopup::OnRefresh(const Param&) {
     DecoViews.Show(both);
 
     // Both strips are rows, so the myth comes first when the skin's nodes are inactive.
-    if (skinPresentPopup) skin ? skinPresentPopup->Refresh({.skinTable = skin, .TableData = skin->Trigger}) : skinPresentPopup->Show(false);
+    if (skinPresentPopup)
+        skin ? skinPresentPopup->Refresh({.skinTable = skin, .TableData = skin->Trigger})
+             : skinPresentPopup->Show(false);
     skin ? skinTabView.Refresh(TabOf(carousel, 0, *skin)) : skinTabView.Show(false);
     myth ? mythPresentPopup.Refresh({.WeeklyMythTable = myth}) : mythPresentPopup.Show(false);
     myth ? mythTabView.Refresh(TabOf(carousel, both ? 1 : 0, *myth)) : mythTabView.Show(false);

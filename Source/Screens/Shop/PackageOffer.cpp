@@ -14,8 +14,9 @@ PackageOffer::PackageOffer(Bindings& screen)
       remainingTimeText(screen.BindWidget<CountDown>("remainingTimeText", "CountDown", true)) {}
 
 void PackageOffer::Draw(const Table::ShopProduct& product) {
-    itemViews.Fill(product.Rewards,
-                   [](const Reward& reward) { return ItemResourceViewParam::FromFixedReward(reward.GetFixedReward()); });
+    itemViews.Fill(product.Rewards, [](const Reward& reward) {
+        return ItemResourceViewParam::FromFixedReward(reward.GetFixedReward());
+    });
     priceText.SetText(Yuan(product.USD, YuanStyle::Package));
     discountText.SetText(YuanBeforeSale(product.USD, product.Sale));
     saleBadgeView.Refresh({&product});

@@ -9,6 +9,7 @@ REGISTER_SCREEN(PremiumPassPopup);
 void PremiumPassPopup::OnRefresh(const Param&) {
     const auto* pass = Table::ShopProduct::Get(Table::WavePassConfig::Get().WavePassProductId);
     if (!pass) return Hide();
-    paidButton.Refresh({.TitleText = Controller::Shop::GetPriceText(*pass), .OnClick = {this, &PremiumPassPopup::OnClickPaid}});
+    paidButton.Refresh(
+        {.TitleText = Controller::Shop::GetPriceText(*pass), .OnClick = {this, &PremiumPassPopup::OnClickPaid}});
     saleBadgeView.RefreshIf(pass->ShowSale || pass->Efficient > 0, {pass});  // A badge of 0% would advertise nothing.
 }

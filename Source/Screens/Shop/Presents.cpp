@@ -25,7 +25,8 @@ static void LoadArt(Image& image, const ShopProduct& product, const std::string&
 
 ShopNewPresentParam ShopNewPresentParam::Example() {
     constexpr int Package = 8001;
-    OutGameClient::Role().AddOrSetShopTrigger({.id = Package, .lastTriggeredTime = ResetCalculator::Now().UnixSeconds()});
+    OutGameClient::Role().AddOrSetShopTrigger(
+        {.id = Package, .lastTriggeredTime = ResetCalculator::Now().UnixSeconds()});
     return {.TableData = ShopProduct::Get(Package), .showBg = true};
 }
 
@@ -52,7 +53,8 @@ void ShopNewPresentPopup::OnRefresh(const Param& param) {
     buyCountText.Say("trigger_package_buylimit", PackageOffer::PurchasesLeft(product), role.GetBuyLimit(product.Id));
 
     const GDShopTriggerItem* trigger = role.GetShopTriggerItem(product.Id);
-    offer.remainingTimeText.Start(trigger ? trigger->GetEndDate() : DateTime(), {this, &ShopNewPresentPopup::OnOfferEnded});
+    offer.remainingTimeText.Start(trigger ? trigger->GetEndDate() : DateTime(),
+                                  {this, &ShopNewPresentPopup::OnOfferEnded});
 }
 
 void ShopNewPresentPopup::AnimIdle() { specialAnim.Restart("Idle"); }

@@ -1,4 +1,5 @@
-// The full-screen offers of one package: a triggered package and the weekly myth. The offer centres embed them as pages.
+// The full-screen offers of one package: a triggered package and the weekly myth. The offer centres embed them as
+// pages.
 #pragma once
 
 #include "OutGame/OfferParams.h"

@@ -31,7 +31,8 @@ bool ShopPackageProductView::CanBuyProduct(int productId) const {
 Task<> ShopPackageProductView::OnClickBuy() {
     using enum PackageOffer::Outcome;
     const Table::ShopProduct* product = Data.TableData;
-    auto outcome = co_await PackageOffer::Buy(*product, [self = Ref(this)](int id) { return self && self->CanBuyProduct(id); });
+    auto outcome =
+        co_await PackageOffer::Buy(*product, [self = Ref(this)](int id) { return self && self->CanBuyProduct(id); });
     if (outcome == SoldOut && Data.TableData == product) Hide();
     if (outcome != Declined) Data.OnClickBuy(product);
 }

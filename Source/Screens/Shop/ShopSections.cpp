@@ -86,7 +86,7 @@ void PackageShopView::OnRefresh(const Param&) {
     offer(NewbeePackageView, ShopConfig::NewBeePackage());
     const ShopConfig::Products steps = ShopConfig::StepPackages();
     bool unlocked = true;  // Buying a step unlocks the next.
-    for (int i = 0; ShopPackageProductView& card : stepPackageViews) {
+    for (int i = 0; ShopPackageProductView & card : stepPackageViews) {
         const ShopProduct* step = Entry(steps, i++);
         offer(card, unlocked ? step : nullptr);
         unlocked = step && OutGameClient::Role().HasProduct(step->Id);
@@ -110,7 +110,8 @@ void DailyShopView::OnRefresh(const Param&) {
     const ShopConfig::Products gifts = ShopConfig::DailyShopFreeProducts();
     dailyFreeProductView.Refresh(CardOf(Entry(gifts, CanBuy(Entry(gifts, 0)) ? 0 : 1)));
     dailyFreeReddot.Show(Reddot::CanDailyShopFreeProduct());
-    dailyProductViews.Fill(role.dailyShop, [&](const GDDailyShopItem& slot) { return CardOf(ShopProduct::Get(slot.id)); });
+    dailyProductViews.Fill(role.dailyShop,
+                           [&](const GDDailyShopItem& slot) { return CardOf(ShopProduct::Get(slot.id)); });
 
     auto resetButton = [this](bool isAds, int used, int limit) {
         return ButtonParam{.IsLock = used >= limit,
@@ -119,7 +120,8 @@ void DailyShopView::OnRefresh(const Param&) {
                            .OnClick = {this, &DailyShopView::OnClickReset, isAds}};
     };
     int luck = role.GetDailyLuckyId();
-    costResetButton.Refresh(resetButton(false, role.dailyShopCostResetCount, ShopConfig::GetDailyShopCostResetCount(luck)));
+    costResetButton.Refresh(
+        resetButton(false, role.dailyShopCostResetCount, ShopConfig::GetDailyShopCostResetCount(luck)));
     adsResetButton.Refresh(resetButton(true, role.dailyShopAdsResetCount, ShopConfig::GetDailyShopAdsResetCount(luck)));
     remainingTimeText.Start(ResetCalculator::NextDay(), {this, &DailyShopView::RedrawTab});
 }
@@ -153,7 +155,8 @@ void CurrencyShopView::OnRefresh(const Param&) {
     auto card = [this](const ShopProduct* product) { return CardOf(product); };
     ShopConfig::Products gold = ShopConfig::GoldProduct();
     // The first card gives the day's free gold, then gold for videos, before it shows its own product.
-    const ShopProduct* gift = CanBuy(ShopConfig::FreeGoldProduct()) ? ShopConfig::FreeGoldProduct() : ShopConfig::AdsGoldProduct();
+    const ShopProduct* gift =
+        CanBuy(ShopConfig::FreeGoldProduct()) ? ShopConfig::FreeGoldProduct() : ShopConfig::AdsGoldProduct();
     if (CanBuy(gift) && !gold.empty()) gold.front() = gift;
     goldProductViews.Fill(gold, card);
     freeGoldReddot.Show(Reddot::CanFreeGoldProduct());

@@ -48,7 +48,7 @@ class DailyShopView final : public ShopViewBase {
 class BoxShopView final : public ShopViewBase {
   public:
     WIDGET(ShopBoxProductView, specialBoxView);  // The relic tutorial points at its key button.
-    WIDGET(Node, fishPoolCursorRoot);  // The tab scrolls to it.
+    WIDGET(Node, fishPoolCursorRoot);            // The tab scrolls to it.
 
   private:
     WIDGET(ReddotView, relicReddot);

@@ -42,7 +42,8 @@ Task<> ShopTabView::MoveTo(Ref<Node> anchor) {
 }
 
 Task<> ShopTabView::OnClickPending() {
-    if (!co_await Controller::Shop::PendingPurchase()) Toast::Show(LocalizationManager::GetText("toast_purchase_restore"));
+    if (!co_await Controller::Shop::PendingPurchase())
+        Toast::Show(LocalizationManager::GetText("toast_purchase_restore"));
     Redraw();
 }
 

@@ -19,13 +19,16 @@ ShopVIPProductParam ShopVIPProductParam::Example() { return {ShopProduct::Get(Sh
 
 void ShopVIPProductView::OnRefresh(const Param& param) {
     const ShopProduct& product = *param.TableData;
-    auto card = [](const Reward& reward) { return ItemViewParam::FromItemParam(ItemParam::ToItem(reward.GetFixedReward())); };
+    auto card = [](const Reward& reward) {
+        return ItemViewParam::FromItemParam(ItemParam::ToItem(reward.GetFixedReward()));
+    };
     titleText.Say(product.Name);
     iconImage.Load(product.IconResourcePath());
     itemViews.Fill(product.Rewards, card);
     subscribeItemViews.Fill(product.Subscribe->Rewards, card);
     durationText.Say("shop_vip_daily", product.Subscribe->DurationDays);
-    buyButton.Refresh({.CountText = Controller::Shop::GetPriceText(product), .OnClick = {this, &ShopVIPProductView::OnClickBuy}});
+    buyButton.Refresh(
+        {.CountText = Controller::Shop::GetPriceText(product), .OnClick = {this, &ShopVIPProductView::OnClickBuy}});
     renewalText.Say("popup_renewal_text3", ShopConfig::Get().VipRepurchaseBonusDays);
     DrawState();
 }
@@ -40,7 +43,8 @@ Task<> ShopVIPProductView::Tick() {
 bool ShopVIPProductView::HasProduct() const { return OutGameClient::Role().HasProduct(Data.TableData->Id); }
 
 TimeSpan ShopVIPProductView::RemainTime() const {
-    return ResetCalculator::GetEndDate(OutGameClient::Role().GetOrNewShopProduct(Data.TableData->Id)) - ResetCalculator::Now();
+    return ResetCalculator::GetEndDate(OutGameClient::Role().GetOrNewShopProduct(Data.TableData->Id)) -
+           ResetCalculator::Now();
 }
 
 static int DaysLeft(TimeSpan remaining) { return remaining.DayPart() + 1; }  // The current day counts.

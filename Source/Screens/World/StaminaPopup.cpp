@@ -63,9 +63,9 @@ class StaminaPopup final : public Popup<StaminaParam> {
     Task<> Confirm() {
         FixedReward stamina{ItemType::Stamina, ItemType::Stamina, Table::StaminaConfig::Get().PaidStaminaGiveCount};
         return Open(BuyCheckParam{.FixedReward = stamina,
-                                                      .CostId = ItemType::Diamond,
-                                                      .CostPrice = Price(),
-                                                      .OnClickBuy = {this, &StaminaPopup::BuyForDiamonds}});
+                                  .CostId = ItemType::Diamond,
+                                  .CostPrice = Price(),
+                                  .OnClickBuy = {this, &StaminaPopup::BuyForDiamonds}});
     }
 
     Task<> BuyForDiamonds() {
