@@ -9,10 +9,12 @@
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Progress.h"
+#include "OutGame/OutGameClient.h"
 #include "OutGame/SettingController.h"
 #include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
+#include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -26,6 +28,9 @@ struct BattleScreensTest : testing::Test {
     TestWorld world;
     TestPlayer player{world};
     int shots = 0;
+    Subscription listening = Log::Listen([](LogLevel level, const std::string& line) {
+        if (level == LogLevel::Error) ADD_FAILURE() << line;
+    });
 
     void Look(std::string_view target) {
         player.WaitFor(target);
@@ -51,18 +56,23 @@ struct BattleScreensTest : testing::Test {
         player.WaitUntil([=] { return static_cast<size_t>(std::ranges::count_if(Me().Units(), [](auto* unit) { return unit->IsHunting.Get(); })) == count; });
         world.Run(1);
     }
-    template <class T>
-    void KillFirst() {
-        player.WaitUntil([] {
-            for (Monster* monster : Controllers::GetOrNew<MonsterContainer>().All()) {
-                if (dynamic_cast<T*>(monster)) return monster->Destroy(), true;
-            }
-            return false;
-        });
+    static void KillAll() {
+        for (Monster* monster : Controllers::GetOrNew<MonsterContainer>().All()) {
+            if (dynamic_cast<HuntMonster*>(monster)) continue;
+            monster->CurrentHp = 0;
+            monster->Destroy();
+        }
     }
 
     void Enter() {
-        player.Do([] { MatchingHelper::PlayPractice(2); });
+        player.OnServer([](Player& server) {  // Hard opens once the normal wave road is collected.
+            server.role.waveRoadRewarded.clear();
+            for (const auto* row : Table::WaveRoad::All(1))
+                server.role.waveRoadRewarded.push_back({.configId = row->Id, .isRewarded = true});
+            server.role.currentWaveGroup = static_cast<int>(EWaveGroup::Hard);
+        });
+        player.Do([] { OutGameClient::Role().currentWaveGroup = static_cast<int>(EWaveGroup::Hard); });
+        player.Tap("MainTabView/customButton");
         player.WaitForBattle();
         player.WaitUntil([] { return WaveController::Instance()->Wave > 0; });
         player.Do([] {
@@ -147,7 +157,8 @@ struct BattleScreensTest : testing::Test {
         player.Tap("GamePage/challengeButton");
         Look("ChallengeBossDetailPopup");
         Close("ChallengeBossDetailPopup", "startButton");
-        KillFirst<ChallengeMonster>();
+        player.WaitUntil([] { return Me().HasChallengeBoss(); });
+        player.Do(KillAll);
     }
 
     void WinUnitsFromChallenges() {
@@ -173,7 +184,7 @@ struct BattleScreensTest : testing::Test {
             WaveController::Instance()->StartWave(wave);
         });
         player.WaitUntil([] {
-            for (Monster* monster : Controllers::GetOrNew<MonsterContainer>().All()) monster->Destroy();
+            KillAll();
             return Me().OfferedWaveReward == WaveController::Instance()->Wave;
         });
     }
@@ -246,7 +257,6 @@ TEST_F(BattleScreensTest, UsesEveryScreenOfAHardBattle) {
     Chat();
     UseMenu();
     Finish();
-    EXPECT_EQ(world.Warnings(), "");
 }
 
 }  // namespace

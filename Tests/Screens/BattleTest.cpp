@@ -562,7 +562,7 @@ TEST_F(BattlePageTest, MenuRefusesDetailSwitchesInLowPerformanceMode) {
     match.Run(1);
     WaveController::Instance()->SetLowPerform(true, false);
     Tap(Bar(), "menuButton");
-    auto& menu = *CanvasRoot::Views().Find<InGameMenuView>();
+    auto& menu = *CanvasRoot::Popups().Find<InGameMenuView>();
     Tap(menu, "effectButton");
     EXPECT_FALSE(SettingController::Kept().IsIgnoreEffect.Get());
     EXPECT_TRUE(Seen(*Part(menu, "effectButton").Get<ButtonView>(), "forced"));
@@ -628,6 +628,19 @@ TEST_F(BattlePageTest, TutorialTaskMakesRoomForTheBossTimerOnce) {
 struct HardPageTest : BattlePageTest {
     HardPageTest() : BattlePageTest(2) {}
 };
+
+TEST_F(HardPageTest, ShortestRangeReachesTheHuntMonsterFromEveryCell) {
+    match.RunUntil([&] { return match.Wave() > 0; });
+    PlayerUnit& unit = match.Summon(1005);
+    for (int cell : {0, 1, 2}) {
+        unit.MoveHunt(cell, false, false);
+        match.Run(2);
+        int64_t before = Match::Controller().GetDeal(0);
+        match.Run(4);
+        EXPECT_GT(Match::Controller().GetDeal(0), before) << cell;
+        unit.MoveHome(-1);
+    }
+}
 
 TEST_F(HardPageTest, HuntWidgetShowsProgress) {
     match.Run(3);

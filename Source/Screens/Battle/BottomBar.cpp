@@ -320,7 +320,7 @@ void InGameBottomView::OnClickGlobalBuff() {
     HideDescription();
 }
 
-Task<> InGameBottomView::OnClickMenu() {
+void InGameBottomView::OnClickMenu() {
     AnyButton();
     // A cheat for store reviewers.
     if (PlatformController::isAudit() && PlatformController::CheckSwitch("quck_drop")) {
@@ -328,9 +328,8 @@ Task<> InGameBottomView::OnClickMenu() {
         PlayerContainer::AddPoint(10000);
         PlayerContainer::AddSpecialPoint(100);
     }
-    menuView = Views().Get<InGameMenuView>();  // Its close button covers the menu button.
-    co_await menuView->ShowUntilHidden();
-    Redraw();
+    menuView = Popups().Get<InGameMenuView>();
+    menuView->Show();
 }
 
 void InGameBottomView::OnClickFast() {

@@ -110,7 +110,7 @@ class InGameBottomView final : public View<InGameBottomParam> {
     void OnClickShop() {}
     void OnClickChat();
     void OnClickGlobalBuff();
-    Task<> OnClickMenu();
+    void OnClickMenu();
     void OnClickFast();
     void OnClickPerformance() { showing.Start(SwitchPerformance()); }
     Task<> SwitchPerformance();

@@ -127,7 +127,9 @@ Task<> GamePage::HideChallengeButton() {
     isHideChallenge = challengeLeaves = true;
     challengeButtonAnim.Play("Hide");
     co_await Delay(GameSeconds(3));
-    if (std::exchange(challengeLeaves, false)) challengeButton.Refresh(std::nullopt);
+    if (!std::exchange(challengeLeaves, false)) co_return;
+    challengeButton.Refresh(std::nullopt);
+    challengeButtonAnim.Rebind();  // Visible again for the next challenge.
 }
 
 void GamePage::OnClickChallengeBoss() {

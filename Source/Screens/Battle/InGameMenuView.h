@@ -5,12 +5,11 @@
 #include "Framework/PlayerVariable.h"
 #include "Framework/Ui/ButtonView.h"
 
-class InGameMenuView final : public AnimationView<> {
+class InGameMenuView final : public Popup<> {
   public:
     WIDGET(ButtonView, missionButton);
 
   private:
-    TRAIT(ActiveWhileVisible());
     // A locked button shows that its feature is switched off.
     WIDGET(ButtonView, muteSoundButton);
     WIDGET(ButtonView, muteBgmButton);
@@ -33,7 +32,6 @@ class InGameMenuView final : public AnimationView<> {
     void OnClickCloseFormation();
     void OnClickMission();
     void OnClickRecord();
-    OPERATION(OnClickClose);
     void OnClickClose() { Hide(); }
 };
 
