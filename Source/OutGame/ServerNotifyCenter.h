@@ -1,4 +1,4 @@
-// Handles the game server's pushes for new mail, payments and triggered offers. The records below open the offer
+// Handles the game server's pushes for new mail, payments, level-ups and triggered offers. The records below open the offer
 // popups.
 #pragma once
 

@@ -7,6 +7,7 @@
 
 #include "Data/RewardRoll.h"
 #include "Engine/Time.h"
+#include "Protocol/ComputerId.h"
 #include "Protocol/Commands.h"
 #include "Protocol/ErrorCodes.h"
 
@@ -32,7 +33,6 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
     return *entry;
 }
 
-inline constexpr auto ComputerId = "AIPlayer";  // The user id of the computer team mate, in battles and in the history.
 
 inline constexpr int64_t MailCategory = 0, NoticeCategory = 2;  // The two tabs of the mailbox.
 
