@@ -149,7 +149,6 @@ void GiveRelicPopup::OnClickSingleMore() {
 
 void GiveRelicPopup::jumpAnimation() { SkipToEnd(*animator); }
 
-SCREEN_EXAMPLE(GiveRelicPopup, Single) { return GiveRelicParam::Example(); }
 SCREEN_EXAMPLE(GiveRelicPopup, Mixed) {
     GiveRelicParam param{{{ItemType::Gold, 0, 500}}};
     for (int id = 10002; id < 10008; ++id) param.FixedRewards.push_back({ItemType::Relic, id, id % 3 + 1});
@@ -208,7 +207,6 @@ class GiveMythicalUnitPopup final : public ExchangePopup<GiveMythicalUnitParam> 
 };
 REGISTER_SCREEN(GiveMythicalUnitPopup);
 
-SCREEN_EXAMPLE(GiveMythicalUnitPopup, New) { return GiveMythicalUnitParam::Example(); }
 SCREEN_EXAMPLE(GiveMythicalUnitPopup, Duplicate) { return {Table::PlayerUnit::Get(5002), 2}; }
 
 class GiveSkinPopup final : public ExchangePopup<GiveSkinParam> {
@@ -226,7 +224,6 @@ class GiveSkinPopup final : public ExchangePopup<GiveSkinParam> {
 };
 REGISTER_SCREEN(GiveSkinPopup);
 
-SCREEN_EXAMPLE(GiveSkinPopup, New) { return GiveSkinParam::Example(); }
 SCREEN_EXAMPLE(GiveSkinPopup, Duplicate) { return {GiveSkinParam::Example().TableData, false}; }
 
 // ---- frames ---------------------------------------------------------------------------------------------------------
