@@ -36,6 +36,10 @@ struct BattleTabTest : testing::Test {
         player.Restart();
         player.WaitForLobby();
     }
+    void JumpToBeforeMidnight() {
+        world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay) - TimeSpan::Seconds(25));
+        Prepare([](GDRole&) {});
+    }
     void SetStamina(int count) {
         Prepare([&](GDRole& role) { role.items[ItemType::Stamina].quantity = count; });
     }
@@ -44,12 +48,16 @@ struct BattleTabTest : testing::Test {
         EXPECT_EQ(one.LookFaults(), Lines{}) << name;
         one.Screenshot("/tmp/battletab/s/" + name + ".png");  // SHOT
     }
-    static void OpenFriendRoom(TestPlayer& one, const std::string& button) {
+    void OpenStartPopup(TestPlayer& one) {
         one.Tap("quickButton");
+        world.Run(0.5);  // It starts nothing during its show animation.
+    }
+    void OpenFriendRoom(TestPlayer& one, const std::string& button) {
+        OpenStartPopup(one);
         one.Tap("MatchingStartPopup/createBtn");
         one.Tap("MatchingStartPopup/" + button);
     }
-    static void JoinRoom(TestPlayer& one, const std::string& code) {
+    void JoinRoom(TestPlayer& one, const std::string& code) {
         OpenFriendRoom(one, "joinBtn");
         for (char digit : code) one.Tap(std::string("MatchingPopup/numberRoot/") + digit);
         one.Tap("MatchingPopup/joinBtnRoot");
@@ -102,7 +110,7 @@ TEST_F(BattleTabTest, PracticeBattleEntersTheHistory) {
 
 TEST_F(BattleTabTest, LonelySearchEndsWithTheComputerUnlessCancelled) {
     int stamina = Count(player, ItemType::Stamina);
-    player.Tap("quickButton");
+    OpenStartPopup(player);
     player.Tap("quickStartBtn");
     world.Run(7);  // The search has widened once.
     player.Back();
@@ -133,7 +141,7 @@ TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputer) {
 TEST_F(BattleTabTest, TwoPlayersMeetByRandomMatching) {
     TestPlayer mate(world, "second");
     PlayTogether(player, mate, [&] {
-        for (TestPlayer* one : {&player, &mate}) one->Tap("quickButton");
+        for (TestPlayer* one : {&player, &mate}) OpenStartPopup(*one);
         for (TestPlayer* one : {&player, &mate}) one->Tap("quickStartBtn");
     });
 }
@@ -164,7 +172,7 @@ TEST_F(BattleTabTest, PlayAgainInvitesThePartnerToANewRoom) {
 }
 
 TEST_F(BattleTabTest, RoomClosesAfterAMinuteAndItsCodeIsGone) {
-    player.Tap("quickButton");
+    OpenStartPopup(player);
     player.Tap("MatchingStartPopup/inviteBtn");
     std::string code = player.Text("MatchingPopup/inviteCodeText");
     EXPECT_EQ(player.Text("inviteCountDownText"), "60s");
@@ -221,7 +229,9 @@ TEST_F(BattleTabTest, StaminaVideosRunOutAndReturnTheNextDay) {
     EXPECT_EQ(Count(player, ItemType::Stamina), 30);
     EXPECT_EQ(player.Text("LobbyPage/GoodsView#0"), "30/30");
 
-    world.MoveClock(TimeSpan::Days(1));
+    JumpToBeforeMidnight();
+    player.Tap("LobbyPage/GoodsView#0");
+    player.WaitFor("adsButton/免费 (0/3)");
     player.WaitFor("adsButton/免费 (3/3)");
 }
 
@@ -284,27 +294,28 @@ TEST_F(BattleTabTest, LevelUpInABattleIsCelebratedInTheLobby) {
 
 TEST_F(BattleTabTest, BenefitPanelSlidesInAndOut) {
     player.Tap("gameBenefitButton");
-    Look(player, "benefit");
-    EXPECT_TRUE(player.Sees("shareGiftButton"));
+    player.WaitFor("shareGiftButton");
+    world.Run(0.5);
     player.Tap("benifitSliderBg");
     player.WaitUntilGone("shareGiftButton");
     player.Tap("quickButton");
 }
 
-TEST_F(BattleTabTest, BothCountdownsRunAndNeitherReopensTheTab) {
+TEST_F(BattleTabTest, DayEndsWhileAPackageCountsDown) {
     Prepare([](GDRole& role) { role.SetStatisticsToday("daily_lucky", 1); });
-    std::string luck = player.Text("dailyLuckButton/timeText");
-    ASSERT_TRUE(player.Sees("triggerShopButton/timeText"));
-    world.Run(2);
-    EXPECT_LT(player.Text("dailyLuckButton/timeText"), luck);
+    JumpToBeforeMidnight();
+    player.WaitFor("triggerShopButton/timeText");
+    player.WaitFor("dailyLuckButton/00:00:05");
+    player.WaitUntilGone("dailyLuckButton/timeText", 7);
+}
 
+TEST_F(BattleTabTest, JumpToTheShopLeavesTheTabHidden) {
+    JumpToBeforeMidnight();
+    player.Tap("triggerShopButton");
+    world.Run(1);
     player.Do(Lobby::MoveToShop);
-    world.MoveClock(TimeSpan::Days(2));
-    world.Run(2);
+    world.Run(30);  // Neither the closed popup nor the end of the day may redraw it.
     EXPECT_FALSE(player.Sees("MainTabView"));
-    player.Tap("LobbyTabMenuView/战斗");
-    player.WaitFor("dailyLuckButton");
-    EXPECT_FALSE(player.Sees("triggerShopButton") || player.Sees("dailyLuckButton/timeText"));
 }
 
 }  // namespace

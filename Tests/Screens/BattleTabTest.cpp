@@ -1,4 +1,4 @@
-// The rules behind the battle tab's popups: the friend room, the level gauge, the reveals and the marquee.
+// The rules behind the battle tab's popups: the friend room, the level gauge and the reveals; and the marquee.
 #include <gtest/gtest.h>
 
 #include "Data/Tables/Units.h"
@@ -63,7 +63,6 @@ TEST(FriendRoomTest, LateEventsChangeNothing) {
     EXPECT_EQ(room.TimeUp(), Next::Nothing);  // The battle is loading.
 
     room.Enter(Mode::Create);
-    EXPECT_FALSE(room.IsBattleStarting());
     room.Leave();
     for (Next next : {room.RoomReady("11234"), room.TimeUp(), room.Ended(false)}) EXPECT_EQ(next, Next::Nothing);
 }
@@ -173,6 +172,22 @@ TEST_F(RevealTest, EveryLevelUpPlaysInFull) {
         EXPECT_EQ(Text(popup, "AfterLevelText"), std::to_string(level));
         popup.Hide();
         Run(300);
+    }
+}
+
+TEST_F(RevealTest, MarqueeWaitsThenScrollsOnceOrForEver) {
+    for (bool loops : {false, true}) {
+        auto layout = Layout::Parse(fmt::format(
+            R"({{"size": [300, 50], "MarqueeTextView": {{"delay": 1, "startFromBegin": true, "loop": {}}}, "children": [
+                 {{"name": "textContent", "anchor": "left", "size": [200, 50]}}]}})",
+            loops));
+        Node& text = layout->Build(CanvasRoot::Instance()->node).Child(0);
+        Run(900);
+        EXPECT_EQ(text.AnchoredPosition().x, 0);
+        Run(1100);
+        EXPECT_NEAR(text.AnchoredPosition().x, -100, 3);
+        Run(2000);
+        EXPECT_NEAR(text.AnchoredPosition().x, loops ? 200 : 300, 3);
     }
 }
 

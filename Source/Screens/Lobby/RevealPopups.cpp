@@ -9,12 +9,12 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Reddot.h"
-#include "OutGame/Controller/Shop.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Common/UnitItemView.h"
 #include "Screens/Lobby/Lobby.h"
+#include "Screens/Shop/ShopTabView.h"
 
 namespace {
 
@@ -144,7 +144,7 @@ void GiveRelicPopup::ShowButtons(bool isSingle) {
 
 void GiveRelicPopup::OnClickSingleMore() {
     Hide();
-    Controller::Shop::BuyProduct(KeyBox()->Id).Detach();
+    if (ShopTabView* shop = Lobby::ShopTab()) shop->boxShopView.OnClickProduct(KeyBox()->Id).Detach();
 }
 
 void GiveRelicPopup::jumpAnimation() { SkipToEnd(*animator); }
@@ -212,6 +212,7 @@ SCREEN_EXAMPLE(GiveMythicalUnitPopup, Duplicate) { return {Table::PlayerUnit::Ge
 class GiveSkinPopup final : public ExchangePopup<GiveSkinParam> {
     WIDGET(Image, SkinIcon);
     WIDGET(Label, IconName);
+    WIDGET(Node, refundRoot);
     WIDGET(Label, CountText);
 
     bool IsExchanged() const override { return !Data.isNew; }
@@ -220,6 +221,7 @@ class GiveSkinPopup final : public ExchangePopup<GiveSkinParam> {
         SkinIcon.Load(param.TableData->GetSkinFullIcon());
         IconName.Say(param.TableData->Name);
         CountText.Set("{0}", param.TableData->Price);
+        refundRoot.Show(param.TableData->Price > 0);
     }
 };
 REGISTER_SCREEN(GiveSkinPopup);
