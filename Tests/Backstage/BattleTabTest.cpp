@@ -183,7 +183,7 @@ TEST_F(BattleTabTest, RoomClosesAfterAMinuteAndItsCodeIsGone) {
 
     player.Back();
     JoinRoom(player, code);
-    ExpectToast(player, "toast_matching_not_found_game");
+    ExpectToast(player, "popup_matching_room_tips_2");
     player.WaitUntilGone("MatchingPopup");
     player.Tap("MatchingStartPopup/createBtn");  // Input is free again.
     Look(player, "sub");

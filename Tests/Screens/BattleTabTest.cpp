@@ -177,10 +177,10 @@ TEST_F(RevealTest, EveryLevelUpPlaysInFull) {
 
 TEST_F(RevealTest, MarqueeWaitsThenScrollsOnceOrForEver) {
     for (bool loops : {false, true}) {
-        auto layout = Layout::Parse(fmt::format(
+        auto layout = Layout::Decode(fmt::format(
             R"({{"size": [300, 50], "MarqueeTextView": {{"delay": 1, "startFromBegin": true, "loop": {}}}, "children": [
                  {{"name": "textContent", "anchor": "left", "size": [200, 50]}}]}})",
-            loops));
+            loops), "Marquee");
         Node& text = layout->Build(CanvasRoot::Instance()->node).Child(0);
         Run(900);
         EXPECT_EQ(text.AnchoredPosition().x, 0);
