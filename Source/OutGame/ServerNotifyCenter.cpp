@@ -10,7 +10,6 @@
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
-#include "OutGame/OutGameNotiHandler.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/Sender.h"
 
@@ -73,18 +72,6 @@ Task<> OnOffers(ShopTriggerNotify push) {
     Offer(push);
 }
 
-// A payment shows in the counters at once; a gain waits in the currency schedule for its reward popup.
-void OnItemChanged(const ItemIncrNotify& push) {
-    if (!OutGameClient::IsLoggedIn()) return;
-    auto& items = OutGameClient::Role().items;
-    if (items.contains(push.item.id)) items[push.item.id].quantity = push.item.quantity;
-    const auto& playGain = Service<GoodsFlight>().play;
-    if (push.isIncr && playGain)
-        playGain(push.item.id, push.item.quantity - push.beforeCount);
-    else
-        EventManager::emit(GlobalSignal::Event_Goods_Changed, push.item.id);
-}
-
 }  // namespace
 
 void ServerNotifyCenter::Initialize() {
@@ -96,6 +83,5 @@ void ServerNotifyCenter::Initialize() {
     Sender& sender = Sender::Default();
     scope.Add(sender.On<CallBackSuccess>([](const auto& push) { Log::Info("CallBackSuccess: {}", push.configId); }));
     scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { Controller::Mail::LoadMail().Detach(); }));
-    scope.Add(sender.On<ItemIncrNotify>(OnItemChanged));
     scope.Add(sender.On<ShopTriggerNotify>([](const auto& push) { OnOffers(push).Detach(); }));
 }

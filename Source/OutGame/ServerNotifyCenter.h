@@ -1,5 +1,5 @@
-// Handles the game server's pushes for new mail, payments, changed items and triggered offers. The records below open
-// the offer popups.
+// Handles the game server's pushes for new mail, payments and triggered offers. The records below open the offer
+// popups.
 #pragma once
 
 struct ShopNewPresentParam {  // A time-limited package.

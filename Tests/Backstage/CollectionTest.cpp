@@ -173,6 +173,7 @@ TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {
     player.Tap("UnitResetSystemPopup/confirmButton");
     player.Tap("RewardResultPopup/Btn");
     player.WaitUntilGone("RewardResultPopup");
+    world.Run(2);
     EXPECT_EQ(player.OpenScreens().back(), "UnitInformationPopup");
     EXPECT_EQ(Info("levelText"), "Lv.1");
     EXPECT_EQ(Count(ItemType::Gold), gold);
@@ -281,7 +282,7 @@ TEST_F(CollectionTest, SkinIsBoughtWornAndTakenOff) {
 }
 
 TEST_F(CollectionTest, WardrobeSelectsTheWornSkinAndClearsItsDotOnlyWhenSeen) {
-    OwnOnly({{.id = Kangaroo, .level = 1}, {.id = Squirrel, .level = 1}, {.id = Caterpillar, .level = 1}});
+    OwnOnly({{.id = Kangaroo, .level = 1}, {.id = Squirrel, .level = 1}, {.id = Caterpillar, .level = 1, .quantity = 1}});
     Edit([](GDRole& role) {
         role.units[Kangaroo].skins = {ChampionSkin};
         role.units[Kangaroo].curSkin = ChampionSkin;
