@@ -55,7 +55,7 @@ std::string Describe(ViewBase& popup) {  // Empty for a popup that shows no rewa
     if (auto* frame = As<GiveFrameParam>(popup)) return fmt::format("frame {}", frame->frameId);
     if (auto* relics = As<GiveRelicParam>(popup))
         return relics->IsPurchase ? "bought relics" : "relics" + Describe(relics->FixedRewards);
-    return "";
+    return As<RelicOpenParam>(popup) ? "box" : "";
 }
 
 struct ActionsTest : testing::Test {
@@ -68,7 +68,6 @@ struct ActionsTest : testing::Test {
             [&] {
                 return player.Do([&] {
                     ViewBase* popup = CanvasRoot::Popups().GetCurrent();
-                    if (popup && As<RelicOpenParam>(*popup) && !Has(shown, "box")) shown.push_back("box");  // It closes itself.
                     if (!popup || !popup->IsRunning() || popup->Type().name == "CurtainPopup") return false;
                     if (std::string line = Describe(*popup); !line.empty()) shown.push_back(line);
                     popup->Hide();

@@ -11,13 +11,15 @@
 REGISTER_SCREEN(RelicOpenPopup);
 REGISTER_SCREEN(RelicBoxResultPopup);
 
-void RelicOpenPopup::OnOpen(const Param&) {
+Task<> RelicOpenPopup::PlayShow() {
     if (auto relics = Table::Relic::Availiable(); !relics.empty()) {
         for (Image& slot : randomFishView)
             slot.Load(relics[static_cast<size_t>(Service<Random>().Below(relics.size()))]->IconImagePath());
     }
     for (const char* sound : {"outgame_relic_shake", "outgame_relic_shake_vox"})
         SoundController::Play(sound, {.Volume = 0.5f});
+    co_await Popup::ShowAnimation();
+    Hide();
 }
 
 // ---- RelicBoxResultPopup --------------------------------------------------------------------------------------------

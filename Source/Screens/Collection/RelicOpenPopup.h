@@ -22,8 +22,9 @@ class RelicOpenPopup final : public Popup<RelicOpenParam> {
 
     bool CanBack() const override { return false; }
     void ShowSound() override {}
-    void OnOpen(const Param& param) override;
-    void OnAfterShow() override { Hide(); }
+    Task<> ShowAnimation() override { co_return; }  // PlayShow() plays the state, so the popup counts as running.
+    void OnOpen(const Param&) override { showing.Start(PlayShow()); }
+    Task<> PlayShow();
 };
 
 struct RelicBoxResultParam {
