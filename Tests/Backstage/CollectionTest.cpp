@@ -48,9 +48,7 @@ struct CollectionTest : testing::Test {
         return copy;
     }
     int Count(int item) { return player.Role().GetItemCount(item); }
-    std::string Localized(std::string_view key) {
-        return LocalizationManager::GetText(key);
-    }
+    std::string Localized(std::string_view key) { return LocalizationManager::GetText(key); }
     std::string NameOf(int unit) { return Localized(Table::PlayerUnit::Get(unit)->Name); }
     std::string Info(std::string_view part) { return player.Text("UnitInformationPopup/" + std::string(part)); }
 
@@ -84,11 +82,11 @@ struct CollectionTest : testing::Test {
         return shown;
     }
     Ids Section(std::string_view name) {  // The units of one section of the tab, in display order.
-                    Ids ids;
-            for (auto* card : Lobby::UnitTab()->node.FindBelow(name)->GetAllBelow<UnitItemView>()) {
-                if (card->node.Active()) ids.push_back(card->Data.TableData->Id);
-            }
-            return ids;
+        Ids ids;
+        for (auto* card : Lobby::UnitTab()->node.FindBelow(name)->GetAllBelow<UnitItemView>()) {
+            if (card->node.Active()) ids.push_back(card->Data.TableData->Id);
+        }
+        return ids;
     }
     void ExpectBarShowsTheServersGoods() {
         world.Run(2);
@@ -242,17 +240,17 @@ TEST_F(CollectionTest, SkillTooltipOpensFromButtonsAndSwitchesTheFormIfNeeded) {
 TEST_F(CollectionTest, LinkInAnAbilityOpensItsSkill) {
     OpenUnit(Squirrel);
     world.Run(0.5);
-        auto options = Lobby::UnitTab()->informationPopup->node.GetAllBelow<UnitOptionView>();
-        Node& text = *options[1]->node.FindBelow("descriptionText");  // It begins with the link.
-player.TapAt(text.World().Apply({text.LocalRect().min.x + 60, text.LocalRect().Center().y}));
+    auto options = Lobby::UnitTab()->informationPopup->node.GetAllBelow<UnitOptionView>();
+    Node& text = *options[1]->node.FindBelow("descriptionText");  // It begins with the link.
+    player.TapAt(text.World().Apply({text.LocalRect().min.x + 60, text.LocalRect().Center().y}));
     EXPECT_EQ(player.Text("UnitSkillDetailView"), Localized(Table::PlayerUnit::Get(Squirrel)->AllSkills()[0]->Name));
 }
 
 TEST_F(CollectionTest, SkinIsBoughtWornAndTakenOff) {
     int diamonds = Count(ItemType::Diamond);
     auto portraitIs = [&](int look) {
-                    return Lobby::UnitTab()->informationPopup->node.FindBelow("iconImage")->Get<Image>()->picture ==
-                   Service<Assets>().Load<Picture>(Table::PlayerUnit::GetCurSkinIconPath(look));
+        return Lobby::UnitTab()->informationPopup->node.FindBelow("iconImage")->Get<Image>()->picture ==
+               Service<Assets>().Load<Picture>(Table::PlayerUnit::GetCurSkinIconPath(look));
     };
     OpenUnit(Kangaroo);
     player.Tap("skinButton");
@@ -282,7 +280,8 @@ TEST_F(CollectionTest, SkinIsBoughtWornAndTakenOff) {
 }
 
 TEST_F(CollectionTest, WardrobeSelectsTheWornSkinAndClearsItsDotOnlyWhenSeen) {
-    OwnOnly({{.id = Kangaroo, .level = 1}, {.id = Squirrel, .level = 1}, {.id = Caterpillar, .level = 1, .quantity = 1}});
+    OwnOnly(
+        {{.id = Kangaroo, .level = 1}, {.id = Squirrel, .level = 1}, {.id = Caterpillar, .level = 1, .quantity = 1}});
     Edit([](GDRole& role) {
         role.units[Kangaroo].skins = {ChampionSkin};
         role.units[Kangaroo].curSkin = ChampionSkin;

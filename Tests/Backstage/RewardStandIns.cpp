@@ -27,5 +27,5 @@ class StandIns final : public testing::Environment {
 };
 
 static const auto* standIns =
-    testing::AddGlobalTestEnvironment(new StandIns<GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn,
-                                                   GiveSkinStandIn, GiveFrameStandIn, NickNameStandIn>);
+    testing::AddGlobalTestEnvironment(new StandIns<GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, GiveSkinStandIn,
+                                                   GiveFrameStandIn, NickNameStandIn>);

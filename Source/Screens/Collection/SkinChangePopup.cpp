@@ -125,7 +125,9 @@ void SkinBuyCheckPopup::OnClickBuy() {
 
 // ---- SkinPreviewPopup -----------------------------------------------------------------------------------------------
 
-std::string SkinPreviewPopup::ShowcaseOf(int skinId) { return fmt::format("PlayerUnit/SkinSKill/VideoSkill_{}", skinId); }
+std::string SkinPreviewPopup::ShowcaseOf(int skinId) {
+    return fmt::format("PlayerUnit/SkinSKill/VideoSkill_{}", skinId);
+}
 
 void SkinPreviewPopup::OnOpen(const Param& param) {
     SkinSpawnRoot.DestroyChildren();

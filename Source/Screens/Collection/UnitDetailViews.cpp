@@ -18,7 +18,8 @@ static void ForwardLinks(Label& label, const Action<std::string>& onClick) {
 
 static float AbilityFactor(const Table::PlayerUnit& unit, EAbilityType type, int level) {
     if (!unit.Ability) return 1;
-    return unit.Ability->GetValue(type, level) * 0.01f + unit.Ability->GetValue(EAbilityType::AttackAll, level) * 0.01f + 1;
+    return unit.Ability->GetValue(type, level) * 0.01f +
+           unit.Ability->GetValue(EAbilityType::AttackAll, level) * 0.01f + 1;
 }
 
 UnitStatusParam UnitStatusParam::AttackDamage(const Table::PlayerUnit& unit, const Table::PlayerUnit& form, int level) {

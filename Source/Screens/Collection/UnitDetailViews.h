@@ -1,5 +1,6 @@
 // The parts of a unit's description: a stat, an ability that a level unlocks, and the tooltip of a skill.
-//     tooltip.SetPosition(button.node.WorldPosition());      tooltip.Show(UnitSkillDetailParam::Of(unit, skill, level));
+//     tooltip.SetPosition(button.node.WorldPosition());      tooltip.Show(UnitSkillDetailParam::Of(unit, skill,
+//     level));
 #pragma once
 
 #include "Data/Tables/Skills.h"

@@ -107,7 +107,8 @@ void UnitInformationPopup::RefreshGauge(const UpgradeProgress& progress) {
     progress.Draw(myth ? mythicalGauge : gaugeView);
     (myth ? mythicalUpgradeRoot : upgradeRoot).Show(progress.ready);
     if (!myth) return;
-    needUnitViews.Fill(myth->NeedUnits, [](const auto* unit) { return UnitItemParam{.TableData = unit, .IsNew = false}; });
+    needUnitViews.Fill(myth->NeedUnits,
+                       [](const auto* unit) { return UnitItemParam{.TableData = unit, .IsNew = false}; });
 }
 
 void UnitInformationPopup::RefreshAbilities(const UpgradeProgress& progress) {
@@ -154,7 +155,9 @@ void UnitInformationPopup::RefreshButtons(const UpgradeProgress& progress) {
                           {.OnClick = {this, &Self::OnClickReset}});
 }
 
-void UnitInformationPopup::RefreshReddot() { skinRedDot.Show(Data.ShowButton && Controller::Reddot::CanNewUnitSkin(Data.TableData->Id)); }
+void UnitInformationPopup::RefreshReddot() {
+    skinRedDot.Show(Data.ShowButton && Controller::Reddot::CanNewUnitSkin(Data.TableData->Id));
+}
 
 // ---- actions --------------------------------------------------------------------------------------------------------
 
@@ -175,7 +178,8 @@ Task<> UnitInformationPopup::OnClickUpgrade() {
 
 Task<> UnitInformationPopup::OnClickBuy() {
     const Table::PlayerUnit* unit = Data.TableData;
-    if (!ConditionHelper::IsWaveCleanOk(*unit)) co_return Toast::Show(LocalizationManager::GetText("normal80_condtion_1"));
+    if (!ConditionHelper::IsWaveCleanOk(*unit))
+        co_return Toast::Show(LocalizationManager::GetText("normal80_condtion_1"));
     // The new unit is revealed even if this popup has closed meanwhile.
     if (!co_await Controller::Unit::BuyUnit(unit->Id)) co_return;
     Redraw();
@@ -224,7 +228,8 @@ Task<> UnitInformationPopup::ShowSkillDetail(const Table::Skill* skill) {
     }
 }
 
-void UnitInformationPopup::ShowAbility(const SkillButtonView* button, const Table::PlayerUnitAbility::Ability& ability) {
+void UnitInformationPopup::ShowAbility(const SkillButtonView* button,
+                                       const Table::PlayerUnitAbility::Ability& ability) {
     if (ability.Type == EAbilityType::SkillUnlock) {
         if (!ability.Values.empty()) showing.Start(ShowSkillDetail(Table::Skill::Get(ToWhole<int>(ability.Values[0]))));
         return;

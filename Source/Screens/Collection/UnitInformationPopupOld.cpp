@@ -26,7 +26,8 @@ static std::vector<UnitStatusParam> StatsOf(const Table::PlayerUnit& unit, const
     if (skill.Cooltime > 0) stats.push_back({.Type = ESkillParamType::Cooltime, .Value = skill.Cooltime});
     for (const auto& [type, value] : skill.Parameters) {
         if (type == ESkillParamType::None || !SkillTextExtensions::CanShowParamType(type)) continue;
-        stats.push_back({.Type = type, .Value = type == ESkillParamType::Damage ? value * unit.AttackDamage * 0.01f : value});
+        stats.push_back(
+            {.Type = type, .Value = type == ESkillParamType::Damage ? value * unit.AttackDamage * 0.01f : value});
     }
     return stats;
 }
@@ -54,7 +55,8 @@ void UnitInformationPopupOld::OnRefresh(const Param& param) {
                         {.CountText = Format("{0}", myth ? myth->Price : 0), .OnClick = {this, &Self::OnClickBuy}});
     topGoodsView.RefreshIf(progress.owned, {{ItemType::Gold}});
     RefreshTab(progress.level);
-    if (myth) needUnitIcons.Fill(myth->NeedUnits, [](Image& icon, const auto* need) { icon.Load(need->IconResoucePath()); });
+    if (myth)
+        needUnitIcons.Fill(myth->NeedUnits, [](Image& icon, const auto* need) { icon.Load(need->IconResoucePath()); });
 }
 
 void UnitInformationPopupOld::RefreshTab(int level) {
@@ -63,7 +65,8 @@ void UnitInformationPopupOld::RefreshTab(int level) {
     infoButton.Refresh({.OnClick = {this, &Self::SelectTab, int{Param::InfoTab}}});
     int index = 0;
     skillButtons.Fill(skills, [&](const Table::Skill* skill) {
-        return SkillButtonParam{.TableData = skill, .OnClick = [this, tab = index++](SkillButtonView&) { SelectTab(tab); }};
+        return SkillButtonParam{.TableData = skill,
+                                .OnClick = [this, tab = index++](SkillButtonView&) { SelectTab(tab); }};
     });
 
     auto tab = static_cast<size_t>(Data.CurrentTabIndex);

@@ -1,4 +1,5 @@
-// A plainer form of UnitInformationPopup, with one tab of stats for the unit and one for each skill. No screen opens it.
+// A plainer form of UnitInformationPopup, with one tab of stats for the unit and one for each skill. No screen opens
+// it.
 #pragma once
 
 #include "Framework/Ui/ButtonView.h"

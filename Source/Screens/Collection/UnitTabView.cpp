@@ -39,9 +39,10 @@ void UnitTabView::OnRefresh(const Param&) {
     levelOrderButton.Refresh({{LevelAsc, LevelDesc}, {this, &UnitTabView::OnClickOrder}});
 
     const GDRole& role = OutGameClient::Role();
-    rows = CollectionOrder::Sorted(currentTabIndex == AllUnits ? Table::PlayerUnit::GetOwnable()
-                                                               : Table::PlayerUnit::GetOwnable(EUnitGradeType::Mythical),
-                                   role, gradeOrderButton.GetOrder(), levelOrderButton.GetOrder());
+    rows =
+        CollectionOrder::Sorted(currentTabIndex == AllUnits ? Table::PlayerUnit::GetOwnable()
+                                                            : Table::PlayerUnit::GetOwnable(EUnitGradeType::Mythical),
+                                role, gradeOrderButton.GetOrder(), levelOrderButton.GetOrder());
     CollectionOrder::ShownUnits() = rows;
     sections.Fill(
         unitItemViews, rows, [&](const auto* unit) { return role.IsUnitOwned(unit->Id); },

@@ -36,8 +36,8 @@ class UnitTabView final : public View<UnitTabParam> {
   public:
     // ---- for tutorials
     WIDGET(ScrollArea, unitScroll);
-    WidgetList<UnitItemView> unitItemViews;        // In display order; the inactive ones at the end are unused.
-    Ref<UnitInformationPopup> informationPopup;    // Null until a card has been tapped.
+    WidgetList<UnitItemView> unitItemViews;         // In display order; the inactive ones at the end are unused.
+    Ref<UnitInformationPopup> informationPopup;     // Null until a card has been tapped.
     Vec2 GetLocalPosition(const Node& card) const;  // In the grid; y is the distance from its top.
     Task<> MoveScroll(float localPositionY);
 
