@@ -251,15 +251,12 @@ TEST_F(BattleTabTest, StaminaForDiamondsGetsDearer) {
 
 TEST_F(BattleTabTest, DifficultyChangesBehindTheCurtain) {
     Prepare([](GDRole& role) {
-        role.waveGroupList.front().bestWave = 80;
         role.customData["has_changed_difficult"] = "true";
         role.waveRoadRewarded.clear();
         for (const auto& row : Table::WaveRoad::Items()) {
             if (row.WaveGroup == 1) role.waveRoadRewarded.push_back({row.Id, true});
         }
     });
-    world.Run(2);
-    if (player.Sees("VersionBannerPopup")) player.Tap("VersionBannerPopup/close");
     player.Tap("difficultyRoot");
     player.Tap("ChangeModePopup/合作模式");
     player.Tap("CooperationModePopup/普通");
@@ -290,6 +287,27 @@ TEST_F(BattleTabTest, LevelUpInABattleIsCelebratedInTheLobby) {
     player.Tap("LevelUpPopup/btn");
     player.WaitUntilGone("LevelUpPopup");
     EXPECT_EQ(player.Text("LobbyProfileView/levelText"), std::to_string(level + 1));
+}
+
+TEST_F(BattleTabTest, NewHeroIsShowcasedOnce) {
+    Prepare([](GDRole& role) { role.waveGroupList.front().bestWave = 80; });
+    player.Tap("VersionBannerPopup/SkillButtonView#1");
+    player.WaitFor("UnitSkillDetailView");
+    world.Run(0.5); player.Screenshot("/tmp/battletab/s/banner.png");  // SHOT
+    player.Tap("VersionBannerPopup/gotoBtn");
+    player.WaitFor("ShopTriggerPackagePopup");
+    Prepare([](GDRole&) {});
+    world.Run(3);
+    EXPECT_FALSE(player.Sees("VersionBannerPopup"));
+}
+
+TEST_F(BattleTabTest, RelicRevealOpensAnotherBoxWhileKeysLast) {
+    Prepare([](GDRole& role) { role.items[ItemType::RelicKey].quantity = 2; });
+    player.Tap("LobbyTabMenuView/商店");
+    player.Tap("ShopTabView/keyButton");
+    player.Tap("GiveRelicPopup/MoreBtn");
+    player.Tap("GiveRelicPopup/HideBtn");
+    EXPECT_EQ(Count(player, ItemType::RelicKey), 0);
 }
 
 TEST_F(BattleTabTest, BenefitPanelSlidesInAndOut) {

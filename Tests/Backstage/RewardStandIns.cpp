@@ -4,9 +4,7 @@
 
 #include "Framework/Ui/View.h"
 #include "OutGame/AccountParams.h"
-#include "OutGame/RewardParams.h"
 
-class RelicOpenStandIn final : public Popup<RelicOpenParam> {};
 class NickNameStandIn final : public Popup<NickNameParam> {};
 
 template <class... StandIn>
@@ -22,6 +20,4 @@ class StandIns final : public testing::Environment {
     }
 };
 
-static const auto* standIns =
-    testing::AddGlobalTestEnvironment(new StandIns<RelicOpenStandIn,
-                                                   NickNameStandIn>);
+static const auto* standIns = testing::AddGlobalTestEnvironment(new StandIns<NickNameStandIn>);

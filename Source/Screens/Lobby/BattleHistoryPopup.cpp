@@ -69,7 +69,7 @@ class BattleHistoryPlayerView final : public View<BattleHistoryPlayerParam> {
 
     Task<> OnClickUnit(UnitItemView& card) {
         const Table::PlayerUnit* unit = card.Data.TableData;
-        return ScreenOf<UnitInformationParam>().ShowAndWait(UnitInformationParam{.TableData = unit->Origin ? unit->Origin : unit});
+        return Open(UnitInformationParam{.TableData = unit->Origin ? unit->Origin : unit});
     }
 };
 REGISTER_SCREEN(BattleHistoryPlayerView);

@@ -191,7 +191,9 @@ Task<> MainTabView::OnClickShopCenter() {
     Lobby::RefreshProfile();  // The avatar shows a subscription.
 }
 
-Task<> MainTabView::OnClickFirstPurchase() { return OpenThenRedraw<FirstPurchaseParam>(); }
+Task<> MainTabView::OnClickFirstPurchase() {
+    if (co_await Open(FirstPurchaseParam{})) Redraw();
+}
 
 Task<> MainTabView::OnClickSpecialShop() {
     if (HasSpecialOffer()) co_await OpenThenRedraw<OnlyShopCenterParam>();
