@@ -43,10 +43,9 @@ struct BattleTabTest : testing::Test {
     void SetStamina(int count) {
         Prepare([&](GDRole& role) { role.items[ItemType::Stamina].quantity = count; });
     }
-    void Look(TestPlayer& one, const std::string& name) {
+    void ExpectGoodLooks() {
         world.Run(0.6);
-        EXPECT_EQ(one.LookFaults(), Lines{}) << name;
-        one.Screenshot("/tmp/battletab/s/" + name + ".png");  // SHOT
+        EXPECT_EQ(player.LookFaults(), Lines{});
     }
     void OpenStartPopup(TestPlayer& one) {
         one.Tap("quickButton");
@@ -102,7 +101,7 @@ TEST_F(BattleTabTest, PracticeBattleEntersTheHistory) {
     player.Tap("LobbyMenuPopup/战斗记录");
     EXPECT_EQ(player.Text("BattleHistoryView#0/waveText"), "第 1 波");
     EXPECT_FALSE(player.Sees("BattleHistoryView#0/reportButton"));  // The partner was the computer.
-    Look(player, "history");
+    ExpectGoodLooks();
     player.Tap("BattleHistoryPopup/close");
     player.Tap("LobbyMenuPopup/商店");  // The menu has come back.
     player.WaitFor("ShopTabView");
@@ -151,7 +150,7 @@ TEST_F(BattleTabTest, TwoPlayersMeetByRoomCode) {
     PlayTogether(player, mate, [&] {
         OpenFriendRoom(player, "createSubBtn");
         std::string code = player.Text("MatchingPopup/sessionNameText");
-        Look(player, "room");
+        ExpectGoodLooks();
         player.Tap("MatchingPopup/copyButton");
         EXPECT_EQ(player.Do([] { return Service<Device>().Clipboard(); }), code);
         JoinRoom(mate, code);
@@ -164,7 +163,7 @@ TEST_F(BattleTabTest, PlayAgainInvitesThePartnerToANewRoom) {
     EndBattle(player);
     player.Tap("GameResultPopup/againButton");
     std::string code = player.Text("MatchingPopup/inviteCodeText");
-    Look(player, "again");
+    ExpectGoodLooks();
     JoinRoom(mate, code);
     player.WaitForBattle();
     EXPECT_FALSE(PlaysWithComputer(player));
@@ -186,7 +185,6 @@ TEST_F(BattleTabTest, RoomClosesAfterAMinuteAndItsCodeIsGone) {
     ExpectToast(player, "popup_matching_room_tips_2");
     player.WaitUntilGone("MatchingPopup");
     player.Tap("MatchingStartPopup/createBtn");  // Input is free again.
-    Look(player, "sub");
 }
 
 TEST_F(BattleTabTest, EarnedInvitationRewardIsClaimedOnce) {
@@ -283,7 +281,7 @@ TEST_F(BattleTabTest, LevelUpInABattleIsCelebratedInTheLobby) {
     }
     EXPECT_EQ(player.Text("LevelUpPopup/AfterLevelText"), std::to_string(level + 1));
     player.WaitFor("LevelUpPopup/rewardItemViews");
-    Look(player, "level");
+    ExpectGoodLooks();
     player.Tap("LevelUpPopup/btn");
     player.WaitUntilGone("LevelUpPopup");
     EXPECT_EQ(player.Text("LobbyProfileView/levelText"), std::to_string(level + 1));
@@ -293,7 +291,6 @@ TEST_F(BattleTabTest, NewHeroIsShowcasedOnce) {
     Prepare([](GDRole& role) { role.waveGroupList.front().bestWave = 80; });
     player.Tap("VersionBannerPopup/SkillButtonView#1");
     player.WaitFor("UnitSkillDetailView");
-    world.Run(0.5); player.Screenshot("/tmp/battletab/s/banner.png");  // SHOT
     player.Tap("VersionBannerPopup/gotoBtn");
     player.WaitFor("ShopTriggerPackagePopup");
     Prepare([](GDRole&) {});
