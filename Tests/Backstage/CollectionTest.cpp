@@ -4,7 +4,6 @@
 #include "Data/Tables/All.h"
 #include "Engine/Assets/Assets.h"
 #include "Framework/Ui/Toast.h"
-#include "OutGame/Controller/Shop.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Collection/RelicOpenPopup.h"
 #include "Screens/Collection/RelicProbilityPopup.h"
@@ -24,7 +23,7 @@ using Table::UnitConfig;
 
 constexpr int Squirrel = 1001, Chef = 1002, Alarm = 1003, Kangaroo = 2001, Ninja = 3003;
 constexpr int Lion = 5001, Queen = 5002, Caterpillar = 5004, Monkey = 5009, Dog = 5012;
-constexpr int ChampionSkin = 12001, Ladle = 10001, RelicBoxForAKey = 1002;
+constexpr int ChampionSkin = 12001, Ladle = 10001;
 
 struct CollectionTest : testing::Test {
     TestWorld world;
@@ -343,7 +342,7 @@ TEST_F(CollectionTest, RelicBoxPlaysItsShowAndAddsANewCard) {
     player.Tap("LobbyTabMenuView/遗物");
     EXPECT_FALSE(player.Sees("RelicTabView/ownedRoot"));
     player.Tap("RelicTabView/boxButton");
-    Controller::Shop::BuyProduct(RelicBoxForAKey).Detach();
+    player.Tap("BoxShopView/keyButton");
     player.WaitFor("RelicOpenPopup");
     player.Back();
     world.Run(1);
