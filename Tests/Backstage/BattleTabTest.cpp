@@ -299,7 +299,7 @@ TEST_F(BattleTabTest, NewHeroIsShowcasedOnce) {
 }
 
 TEST_F(BattleTabTest, RelicRevealOpensAnotherBoxWhileKeysLast) {
-    Prepare([](GDRole& role) { role.items[ItemType::RelicKey].quantity = 2; });
+    player.SetItemCount(ItemType::RelicKey, 2);
     player.Tap("LobbyTabMenuView/商店");
     player.Tap("ShopTabView/keyButton");
     player.Tap("GiveRelicPopup/MoreBtn");

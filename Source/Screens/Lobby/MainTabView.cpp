@@ -1,7 +1,6 @@
 #include "Screens/Lobby/MainTabView.h"
 
 #include "Battle/Session/SessionLauncher.h"
-#include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
 #include "Framework/Signals.h"
 #include "Framework/TimeHelper.h"

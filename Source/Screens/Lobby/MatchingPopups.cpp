@@ -14,7 +14,6 @@
 #include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/Requests.h"
 #include "OutGame/EventLogger.h"
-#include "OutGame/GDRoleHelper.h"
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"

@@ -11,6 +11,7 @@
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/Descriptions.h"
+#include "Screens/Common/Goods.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Common/UnitItemView.h"
 #include "Screens/Lobby/Lobby.h"
@@ -105,6 +106,7 @@ void GiveRelicPopup::OnOpen(const Param& param) {
             relics.push_back(reward);
     }
     otherItemViews.Fill(others, ItemResourceViewParam::FromFixedReward);
+    for (const FixedReward& other : others) GoodsController::Changed(other.ItemType);  // No reward popup follows.
 
     bool isSingle = relics.size() == 1;
     sequence.End();
@@ -216,6 +218,9 @@ class GiveSkinPopup final : public ExchangePopup<GiveSkinParam> {
     WIDGET(Label, CountText);
 
     bool IsExchanged() const override { return !Data.isNew; }
+    void OnOpen(const Param& param) override {
+        if (!param.isNew) GoodsController::Changed(param.TableData->CostId);
+    }
 
     void OnRefresh(const Param& param) override {
         SkinIcon.Load(param.TableData->GetSkinFullIcon());
