@@ -166,7 +166,7 @@ void WaveRoad::Initialize(int waveGroup) {
 
 void WaveRoad::UpdatePosition() {
     Ref<CamController> camera = CamController::Instance();
-    if (camera && !IsBusy()) camera->MoveTo(RoadPath::Height(lobbyPlayer.Stop()), GameSeconds(1));
+    if (camera && runningClaims == 0) camera->MoveTo(RoadPath::Height(lobbyPlayer.Stop()), GameSeconds(1));
 }
 
 void WaveRoad::MoveLobbyPlayer() { lobbyPlayer.StartMove(); }
@@ -179,10 +179,9 @@ WaveRoadRewardView* WaveRoad::GetWaveRoadRewardView(int rowId) const {
 Task<> WaveRoad::OnClickReward() {
     ++runningClaims;
     co_await lobbyPlayer.NextMove();
-    if (--runningClaims == 0) {
-        if (auto camera = CamController::Instance()) camera->MoveTo(RoadPath::Height(lobbyPlayer.Stop()), GameSeconds(1));
-        ShowFirstMoveMode();
-    }
+    --runningClaims;
+    UpdatePosition();
+    ShowFirstMoveMode();
     EventManager::emit(GlobalSignal::Event_Refresh_Lobby_Tab_Reddot);
 }
 
@@ -222,10 +221,8 @@ void WaveRoadHolder::Refresh() {
 
     // The first glide is short, so that it doesn't draw every island below the avatar.
     constexpr float FirstGlide = 3;
-    if (auto camera = CamController::Instance()) {
+    if (auto camera = CamController::Instance())
         camera->SetPositionY(RoadPath::Height(road->Avatar().Stop()) - FirstGlide);
-        road->UpdatePosition();
-    }
 }
 
 // The road stays active while it is hidden, so that a walk goes on.
