@@ -88,7 +88,8 @@ TEST_F(WaveRoadTest, ABattleUnlocksAMarkerAndItsClaimMovesTheAvatarOn) {
     player.Do([] { InGameController::Instance()->GameFinish({.Wave = 5, .Reason = EGameOverReason::Wave}); });
     player.WaitUntil([&] { return player.Sees("GameResultPopup/closeButton") || player.Sees("continueButton"); });
     player.Tap(player.Sees("continueButton") ? "continueButton" : "GameResultPopup/closeButton");
-    player.WaitForLobby();
+    player.WaitFor("RewardResultPopup", 60);
+    CloseRewards();
 
     ExpectRestAt(1);
     EXPECT_EQ(player.Text("LobbyPlayer/bestWaveText"), "5");

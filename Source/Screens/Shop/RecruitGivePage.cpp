@@ -76,11 +76,11 @@ void RecruitGivePage::OnRefresh(const Param& show) {
     Phase now = show.GetPhase();
     descriptionRoot.Show(now == Phase::Begin);
     descriptionText.Say("popup_recruit_description", show.FreeCount());
-    freeDescriptionText.Say("popup_recruit_free_description", show.FreeCount());
     recruitAnims.First(std::clamp(show.CurrentDays, 1, std::max(show.GetMaxDays(), 1)));
     itemContainer.Refresh();
 
     if (now != Phase::End) {  // The last day's count stays.
+        freeDescriptionText.Say(show.IsLastDay() ? "popup_recruit_last_day" : "popup_recruit_free_description", show.FreeCount());
         freeCountText.Set(show.IsLastDay() ? "最终" : "{0}/{1}", show.CurrentArriveCount, show.FreeCount());
         freeSuccessText.Show(!show.IsLastDay() && show.CurrentArriveCount >= show.FreeCount());
     }
