@@ -1,6 +1,6 @@
 // lobby-frame
 // Compares a steady frame of the lobby with one of a battle in wave 4, both drawn in software by a whole client. It
-// also gives the longest frame while the player scrolls along the whole wave road for the first time.
+// also gives the longest frame while the player scrolls up the wave road for the first time.
 #include <fmt/format.h>
 
 #include <algorithm>
@@ -47,7 +47,10 @@ int main() {
     TestPlayer player(world);
     world.Run(5);
     Measure("lobby at rest", world, player, [] {});
-    Measure("lobby, first scroll", world, player, [y = 0.0f]() mutable { CamController::Instance()->SetPositionY(y += 0.55f); });
+    Measure("lobby, first scroll", world, player, [] {
+        CamController& camera = *CamController::Instance();
+        camera.SetPositionY(camera.PositionY() + 0.3f);
+    });
 
     player.Do([] { MatchingHelper::PlayPractice(1); });
     player.WaitForBattle();

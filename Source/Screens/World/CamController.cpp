@@ -19,6 +19,39 @@ bool IsBlock(const Pointer& pointer) {
 
 }  // namespace
 
+// A vertical gradient, drawn as opaque bands. Without a graphics card that is many times faster than a stretched sprite.
+class SkyGradient final : public Graphic {
+  public:
+    struct Authored {
+        std::vector<Color> colors;  // From the top.
+        Sorting sorting;
+    };
+    SkyGradient() { catchesHits = false; }
+    void Apply(const Authored& values) { authored = values; }
+    const Sorting* OwnSorting() const override { return &authored.sorting; }
+
+    void Draw(Painter& painter) override {
+        constexpr int Bands = 160;
+        const auto& colors = authored.colors;
+        if (colors.size() < 2) return;
+        const Rect area = node.LocalRect();
+        const float height = area.size.y / Bands;
+        for (int band = 0; band < Bands; ++band) {
+            float place = (static_cast<float>(band) + 0.5f) / Bands * static_cast<float>(colors.size() - 1);
+            const Color &from = colors[static_cast<size_t>(place)], &to = colors[static_cast<size_t>(place) + 1];
+            float part = glm::fract(place);
+            Color mixed{std::lerp(from.r, to.r, part), std::lerp(from.g, to.g, part), std::lerp(from.b, to.b, part)};
+            // Each band overlaps the next a little, so that rounding leaves no gap.
+            float top = area.Max().y - height * static_cast<float>(band), overlap = height * 1.2f;
+            painter.Fill({{area.min.x, top - overlap}, {area.size.x, overlap}}, mixed);
+        }
+    }
+
+  private:
+    Authored authored;
+};
+REGISTER_COMPONENT(SkyGradient);
+
 void CamController::ShowBackground(bool isCommon) {
     scrollAnimator = isCommon ? scrollAnimatorCommon : scrollAnimatorHard;
     scrollAnimatorCommon.node.Show(isCommon);
