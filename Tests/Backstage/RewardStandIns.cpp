@@ -9,7 +9,6 @@
 class GiveUnitStandIn final : public Popup<GiveUnitParam> {};
 class GiveMythStandIn final : public Popup<GiveMythicalUnitParam> {};
 class GiveRelicStandIn final : public Popup<GiveRelicParam> {};
-class RelicOpenStandIn final : public Popup<RelicOpenParam> {};
 class GiveSkinStandIn final : public Popup<GiveSkinParam> {};
 class GiveFrameStandIn final : public Popup<GiveFrameParam> {};
 class NickNameStandIn final : public Popup<NickNameParam> {};
@@ -28,5 +27,5 @@ class StandIns final : public testing::Environment {
 };
 
 static const auto* standIns =
-    testing::AddGlobalTestEnvironment(new StandIns<GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, RelicOpenStandIn,
-                                                   GiveSkinStandIn, GiveFrameStandIn, NickNameStandIn>);
+    testing::AddGlobalTestEnvironment(new StandIns<GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, GiveSkinStandIn,
+                                                   GiveFrameStandIn, NickNameStandIn>);

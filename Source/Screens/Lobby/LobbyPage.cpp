@@ -292,6 +292,8 @@ Task<> LobbyPage::PushWXGameClubData() {
 
 SCREEN_EXAMPLE(LobbyPage, Battle) { return {}; }
 SCREEN_EXAMPLE(LobbyPage, Shop) { return {Shop}; }
+SCREEN_EXAMPLE(LobbyPage, Units) { return {Unit}; }
+SCREEN_EXAMPLE(LobbyPage, Relics) { return {Relic}; }
 SCREEN_EXAMPLE(LobbyPage, Hard) {
     OutGameClient::Role().currentWaveGroup = static_cast<int>(EWaveGroup::Hard);
     OutGameClient::Role().customData["has_changed_difficult"] = "true";
