@@ -3,6 +3,7 @@
 
 #include "Data/RewardRoll.h"
 #include "Engine/Sound/Sound.h"
+#include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/GaugeView.h"
 #include "OutGame/RewardParams.h"
@@ -120,6 +121,7 @@ TEST_F(RecruitTest, ARefusedRecruitLeavesThePageAtItsBeginning) {
     player.Back();
     player.WaitUntilGone("RecruitGivePage");
     player.WaitForLobby();
+    player.Do([] { EXPECT_TRUE(Service<DataHelper>().OwnMythRole.empty()); });
 }
 
 TEST_F(RecruitTest, TheCountPopupIsBoundedByTheScrolls) {

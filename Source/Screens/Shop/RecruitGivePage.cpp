@@ -40,11 +40,14 @@ void RecruitGivePage::OnBeforeHide() {
 }
 
 void RecruitGivePage::OnAfterHide() {
-    if (giveRewards.empty() || !Host()) return;  // Without a canvas, the scene is being destroyed.
-    life.Start([rewards = Rewards::GroupBy(giveRewards)]() -> Task<> {
-        Subscription forget([] { Service<DataHelper>().OwnMythRole.clear(); });
-        co_await RewardController::ShowUnitReward(rewards);
-    });
+    if (Host()) life.Start(PresentRewards());  // Without a canvas, the scene is being destroyed.
+}
+
+Task<> RecruitGivePage::PresentRewards() {
+    // The reveal of a myth unit takes an empty list for "no recruit", so a player without any gets a placeholder id.
+    Service<DataHelper>().OwnMythRole = mythsBefore.empty() ? std::vector{0} : mythsBefore;
+    Subscription forget([] { Service<DataHelper>().OwnMythRole.clear(); });
+    if (!giveRewards.empty()) co_await RewardController::ShowUnitReward(Rewards::GroupBy(giveRewards));
 }
 
 bool RecruitGivePage::CanBack() const { return Data.GetPhase() == Phase::Begin || Data.GetPhase() == Phase::End; }
@@ -174,6 +177,7 @@ Task<> RecruitGivePage::OnBuyRecruit(int count) {
     // Blocking keeps the player from leaving, or buying again, before the rewards are known.
     auto days = co_await showing.During(Blocker::Block(Controller::Recruit::RecruitNew(count)));
     if (!days || days->empty()) co_return;
+    if (giveRewards.empty()) mythsBefore = Service<DataHelper>().OwnMythRole;
     Data = {.DayFixedRewards = std::move(*days)};
     std::ranges::copy(Data.Given(), std::back_inserter(giveRewards));
     StartDays(1);
