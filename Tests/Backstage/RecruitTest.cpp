@@ -120,7 +120,7 @@ TEST_F(RecruitTest, ARefusedRecruitLeavesThePageAtItsBeginning) {
     player.WaitUntilGone("RecruitPercentagePopup");
     player.Back();
     player.WaitUntilGone("RecruitGivePage");
-    player.WaitForLobby();
+    player.WaitUntilGone("CurtainPopup");
     player.Do([] { EXPECT_TRUE(Service<DataHelper>().OwnMythRole.empty()); });
 }
 
