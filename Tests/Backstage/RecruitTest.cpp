@@ -11,7 +11,6 @@
 #include "Screens/Shop/RecruitGivePage.h"
 #include "Screens/Shop/RecruitPopups.h"
 #include "Screens/Shop/RecruitUnit.h"
-#include "Server/Player.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -111,7 +110,7 @@ TEST_F(RecruitTest, SkippingInMidDayCleansUpAndPresentsAllDays) {
 
 TEST_F(RecruitTest, ARefusedRecruitLeavesThePageAtItsBeginning) {
     OpenPage();
-    player.OnServer([&](Player& saved) { saved.role.AddItem(ItemType::Scroll, -saved.role.GetItemCount(ItemType::Scroll)); });
+    player.SetItemCount(ItemType::Scroll, 9);
     player.Tap("RecruitGivePage/recruitButton");
     world.Run(2);
     player.Tap("RecruitGivePage/probabilityButton");
@@ -125,9 +124,7 @@ TEST_F(RecruitTest, ARefusedRecruitLeavesThePageAtItsBeginning) {
 }
 
 TEST_F(RecruitTest, TheCountPopupIsBoundedByTheScrolls) {
-    player.OnServer([&](Player& saved) { saved.role.AddItem(ItemType::Scroll, 25 - saved.role.GetItemCount(ItemType::Scroll)); });
-    player.Restart();
-    player.WaitForLobby();
+    player.SetItemCount(ItemType::Scroll, 25);
     player.Do([] { Open(RecruitParam{}).Detach(); });
     player.Tap("RecruitPopup/最多");
     EXPECT_EQ(player.Text("RecruitPopup/scrollCountText"), "25 / 20");
