@@ -50,8 +50,9 @@ struct RecruitTest : testing::Test {
             if (player.OpenScreens().back().starts_with("GiveMyth")) player.Back();
             world.Run(1);
         }
-        return player.Do(
-            [&] { return static_cast<GiveUnitParam*>(CanvasRoot::Instance()->Get(screen).RecordData())->FixedRewards; });
+        return player.Do([&] {
+            return static_cast<GiveUnitParam*>(CanvasRoot::Instance()->Get(screen).RecordData())->FixedRewards;
+        });
     }
     static std::vector<FixedReward> Units(std::vector<FixedReward> rewards) {
         std::erase_if(rewards, [](const FixedReward& reward) { return reward.ItemType != ItemType::Unit; });
@@ -79,9 +80,8 @@ TEST_F(RecruitTest, OneAndManyPlayEveryDayAndArePresentedTogetherOnLeaving) {
             EXPECT_FALSE(IsMusicMuted());
         }
         std::vector<FixedReward> given = show.Given();
-        player.Do([&] {
-            EXPECT_EQ(Page().node.GetBelow<RecruitItemResourceLoopContainer>()->Data.size(), given.size());
-        });
+        player.Do(
+            [&] { EXPECT_EQ(Page().node.GetBelow<RecruitItemResourceLoopContainer>()->Data.size(), given.size()); });
         for (const FixedReward& reward : given) EXPECT_EQ(reward.Count, count);
         std::ranges::copy(given, std::back_inserter(won));
         WaitFor(Phase::Begin);

@@ -66,8 +66,9 @@ TEST(RecruitDay, RunnersStartInTurnAndOnlyRealOnesArrive) {
 }
 
 TEST(RecruitDay, ASlowRunnerStillArrivesBeforeTheStop) {
-    ExpectPlan(PlanRecruitDay({Real}, {.duration = 20}),
-               {{0, Kind::Start}, {19.95f, Kind::Close}, {20.35f, Kind::Arrive}, {20.35f, Kind::Stop}, {21.35f, Kind::End}});
+    ExpectPlan(
+        PlanRecruitDay({Real}, {.duration = 20}),
+        {{0, Kind::Start}, {19.95f, Kind::Close}, {20.35f, Kind::Arrive}, {20.35f, Kind::Stop}, {21.35f, Kind::End}});
 }
 
 }  // namespace

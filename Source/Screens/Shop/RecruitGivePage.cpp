@@ -83,7 +83,8 @@ void RecruitGivePage::OnRefresh(const Param& show) {
     itemContainer.Refresh();
 
     if (now != Phase::End) {  // The last day's count stays.
-        freeDescriptionText.Say(show.IsLastDay() ? "popup_recruit_last_day" : "popup_recruit_free_description", show.FreeCount());
+        freeDescriptionText.Say(show.IsLastDay() ? "popup_recruit_last_day" : "popup_recruit_free_description",
+                                show.FreeCount());
         freeCountText.Set(show.IsLastDay() ? "最终" : "{0}/{1}", show.CurrentArriveCount, show.FreeCount());
         freeSuccessText.Show(!show.IsLastDay() && show.CurrentArriveCount >= show.FreeCount());
     }
@@ -204,7 +205,8 @@ Task<> RecruitGivePage::RunDays(std::vector<RecruitReward> rewards) {
     PlayMusic();
     currentFakeIndex = RandomExtensions::RandomRatio(fakeTrapRatio, Well512::MakeSeed()) + 1;
     grandma.Play({{"show"}, {TrapAnimation("in")}, {TrapAnimation("idle"), true}});
-    const RecruitUnit::Trap trap{currentFakeIndex, traps[static_cast<size_t>(currentFakeIndex - 1)].Position().x,
+    const RecruitUnit::Trap trap{currentFakeIndex,
+                                 traps[static_cast<size_t>(currentFakeIndex - 1)].Position().x,
                                  {this, &RecruitGivePage::SpringTrap}};
     auto runners = SpawnUnits(rewards);
 
@@ -269,7 +271,8 @@ void RecruitGivePage::AddReward(const RecruitReward& reward) {
 
     itemContainer.Add(ItemResourceViewParam::FromFixedReward(reward.Fixed()));
     const Node& cards = itemContainer.scrollRect.content;  // It is scrolled to its end, so the new card is the last.
-    if (auto* card = cards.Child(cards.ChildCount() - 1).Get<ItemResourceView>()) card->PlayEffect(), card->PlayShowAnim();
+    if (auto* card = cards.Child(cards.ChildCount() - 1).Get<ItemResourceView>())
+        card->PlayEffect(), card->PlayShowAnim();
 
     const auto* unit = reward.ItemType == ItemType::Unit ? Table::PlayerUnit::Get(reward.ItemId) : nullptr;
     PlayEffect(unit && unit->IsMythical() ? "outgame_recruit_bottom_myth" : "outgame_recruit_bottom_hero");

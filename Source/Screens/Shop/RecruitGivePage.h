@@ -90,7 +90,7 @@ class RecruitGivePage final : public Page<RecruitShow> {
     VALUE(float, endDelay, 2);      // Seconds from the end back to the beginning.
 
     std::vector<FixedReward> giveRewards;  // All that was won in this showing; it is presented when the page closes.
-    std::vector<int> mythsBefore;  // The myth units owned before the first of those.
+    std::vector<int> mythsBefore;          // The myth units owned before the first of those.
     int currentFakeIndex = 1;              // The trap of the day, from 1.
     bool isFreeOffered = false;
     Scope phase;  // Ends with the phase. For a day it returns the runners and restores the music.

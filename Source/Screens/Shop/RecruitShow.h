@@ -15,15 +15,15 @@ struct RecruitShow {
 
     Phase GetPhase() const;
     int GetMaxDays() const { return static_cast<int>(DayFixedRewards.size()); }
-    int FreeCount() const;                // The arrivals that earn the next day.
-    bool IsLastDay() const;               // No day can follow, however many runners arrive.
+    int FreeCount() const;                   // The arrivals that earn the next day.
+    bool IsLastDay() const;                  // No day can follow, however many runners arrive.
     std::vector<FixedReward> Given() const;  // The rewards of all days, without the fake ones.
 
     const std::vector<RecruitReward>* StartDay(int day);  // Returns its runners, or null if it can't start now.
     void EndDay();
 };
 
-struct RecruitTiming {  // In seconds.
+struct RecruitTiming {       // In seconds.
     float duration = 3;      // A runner's base time.
     float unitDelay = 0.2f;  // Between two starts.
     float endDuration = 1;   // From the runners' stop to their removal.

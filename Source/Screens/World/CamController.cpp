@@ -19,7 +19,8 @@ bool IsBlock(const Pointer& pointer) {
 
 }  // namespace
 
-// A vertical gradient, drawn as opaque bands. Without a graphics card that is many times faster than a stretched sprite.
+// A vertical gradient, drawn as opaque bands. Without a graphics card that is many times faster than a stretched
+// sprite.
 class SkyGradient final : public Graphic {
   public:
     struct Authored {

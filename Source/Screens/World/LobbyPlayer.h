@@ -13,7 +13,8 @@ class LobbyPlayer final : public Component, private Bindings {
   public:
     Action<int> OnStrike;  // Receives the id of the row whose monster it has struck.
 
-    // Takes the stop of the first unclaimed reward. It is placed where the entry walk begins, unless it is there already.
+    // Takes the stop of the first unclaimed reward. It is placed where the entry walk begins, unless it is there
+    // already.
     void Initialize(int waveGroup);
     int Stop() const { return currentPositionIndex; }
     bool IsWalking() const { return walk && !walk.Finished(); }
