@@ -203,7 +203,8 @@ TEST_F(BattleTabTest, EarnedInvitationRewardIsClaimedOnce) {
 
 TEST_F(BattleTabTest, TooLittleStaminaOpensTheStaminaPopup) {
     SetStamina(BattleCost - 1);
-    for (const Lines& taps : {Lines{"customButton"}, {"quickButton", "quickStartBtn"}, {"inviteBtn"}, {"createBtn", "joinBtn"}}) {
+    for (const Lines& taps :
+         {Lines{"customButton"}, {"quickButton", "quickStartBtn"}, {"inviteBtn"}, {"createBtn", "joinBtn"}}) {
         for (const std::string& target : taps) player.Tap(target);
         player.Tap("StaminaPopup/close");
         player.WaitUntilGone("StaminaPopup");

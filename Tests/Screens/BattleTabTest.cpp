@@ -150,11 +150,16 @@ TEST_F(RevealTest, FirstCopyOfARecruitedMythIsNotExchanged) {
         int count, paidCopies;
         bool showsExchange;
     };
-    for (const Case& one : {Case{{}, 0, 0, false}, {{}, 2, 2, true}, {{5002}, 3, 2, false}, {{5001}, 3, 3, true}, {{5002}, 10, 9, true}}) {
+    for (const Case& one : {Case{{}, 0, 0, false},
+                            {{}, 2, 2, true},
+                            {{5002}, 3, 2, false},
+                            {{5001}, 3, 3, true},
+                            {{5002}, 10, 9, true}}) {
         Service<DataHelper>().OwnMythRole = one.ownedBefore;
         ViewBase& popup = Show(GiveMythicalUnitParam{Table::PlayerUnit::Get(5001), one.count});
         Run(1000);
-        EXPECT_EQ(Text(popup, "mythWaterCount"), std::to_string(one.paidCopies * Table::UnitConfig::Get().MythicalExchangePoint));
+        EXPECT_EQ(Text(popup, "mythWaterCount"),
+                  std::to_string(one.paidCopies * Table::UnitConfig::Get().MythicalExchangePoint));
         EXPECT_EQ(Seen(popup, "exchange"), one.showsExchange);
         popup.Hide();
         Run(300);
@@ -177,10 +182,12 @@ TEST_F(RevealTest, EveryLevelUpPlaysInFull) {
 
 TEST_F(RevealTest, MarqueeWaitsThenScrollsOnceOrForEver) {
     for (bool loops : {false, true}) {
-        auto layout = Layout::Decode(fmt::format(
-            R"({{"size": [300, 50], "MarqueeTextView": {{"delay": 1, "startFromBegin": true, "loop": {}}}, "children": [
+        auto layout = Layout::Decode(
+            fmt::format(
+                R"({{"size": [300, 50], "MarqueeTextView": {{"delay": 1, "startFromBegin": true, "loop": {}}}, "children": [
                  {{"name": "textContent", "anchor": "left", "size": [200, 50]}}]}})",
-            loops), "Marquee");
+                loops),
+            "Marquee");
         Node& text = layout->Build(CanvasRoot::Instance()->node).Child(0);
         Run(900);
         EXPECT_EQ(text.AnchoredPosition().x, 0);

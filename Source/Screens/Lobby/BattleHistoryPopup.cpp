@@ -21,7 +21,11 @@ static GDBattleHistory ExampleBattle() {
             .wave = 62,
             .score = 48'200,
             .amount = 0.64f,
-            .players = {{.userId = OutGameClient::UserId(), .profileId = 150010, .nickName = "小守卫", .level = 18, .myths = {5001, 5003, 5009, 5012}},
+            .players = {{.userId = OutGameClient::UserId(),
+                         .profileId = 150010,
+                         .nickName = "小守卫",
+                         .level = 18,
+                         .myths = {5001, 5003, 5009, 5012}},
                         {.userId = "42", .profileId = 150020, .frameId = 2, .nickName = "会飞的团子", .level = 23}}};
 }
 
@@ -101,7 +105,8 @@ class BattleHistoryView final : public View<BattleHistoryViewParam> {
             return BattleHistoryPlayerParam{player, std::exchange(isFirst, false) ? battle.amount : 1 - battle.amount};
         });
         const GDBattleHistoryPlayerData* mate = TeamMate();
-        reportButton.RefreshIf(mate && mate->userId != ComputerId, {.OnClick = {this, &BattleHistoryView::OnClickReport}});
+        reportButton.RefreshIf(mate && mate->userId != ComputerId,
+                               {.OnClick = {this, &BattleHistoryView::OnClickReport}});
     }
 
     const GDBattleHistoryPlayerData* TeamMate() const {

@@ -11,7 +11,11 @@ class LevelUpGauge {
     LevelUpGauge() = default;
     // `oldNeed` and `newNeed` are the experience that the old and the new level need.
     LevelUpGauge(int oldNeed, int newNeed, int64_t exp, int particles)
-        : have(oldNeed - FillingParticles * ExpPerParticle), need(oldNeed), newNeed(newNeed), exp(exp), particles(particles) {}
+        : have(oldNeed - FillingParticles * ExpPerParticle),
+          need(oldNeed),
+          newNeed(newNeed),
+          exp(exp),
+          particles(particles) {}
 
     float Fill() const { return fill; }
     int64_t Have() const { return have; }  // The text is "Have/Need".
@@ -29,7 +33,8 @@ class LevelUpGauge {
             fill += 0.1f;
             have += ExpPerParticle;
         } else if (newNeed > 0) {
-            fill += static_cast<float>(exp) / static_cast<float>(newNeed) / static_cast<float>(particles - FillingParticles);
+            fill += static_cast<float>(exp) / static_cast<float>(newNeed) /
+                    static_cast<float>(particles - FillingParticles);
         }
         return rollsOver;
     }

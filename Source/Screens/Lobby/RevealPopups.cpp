@@ -84,7 +84,8 @@ REGISTER_SCREEN(GiveUnitPopup);
 SCREEN_EXAMPLE(GiveUnitPopup, Single) { return {{{ItemType::Unit, 4004, 3}}}; }
 SCREEN_EXAMPLE(GiveUnitPopup, Many) {
     GiveUnitParam param;
-    for (int id : {4001, 1001, 3002, 1003, 2004, 2001, 3005, 1005}) param.FixedRewards.push_back({ItemType::Unit, id, 50 - id / 100});
+    for (int id : {4001, 1001, 3002, 1003, 2004, 2001, 3005, 1005})
+        param.FixedRewards.push_back({ItemType::Unit, id, 50 - id / 100});
     return param;
 }
 
@@ -131,7 +132,8 @@ void GiveRelicPopup::ShowSingle(const FixedReward& reward) {
     std::string description = RelicTextExtensions::GetDescription(relic, level);
     relicDesc.Show(!description.empty());
     relicDescText.SetText(description);
-    relicItemView.Refresh({.TableData = &relic, .OnClick = Describes<RelicItemView>(reward), .GiveCount = reward.Count});
+    relicItemView.Refresh(
+        {.TableData = &relic, .OnClick = Describes<RelicItemView>(reward), .GiveCount = reward.Count});
     PlaySound("outgame_relic_appear");
 }
 
@@ -188,7 +190,9 @@ class GiveMythicalUnitPopup final : public ExchangePopup<GiveMythicalUnitParam> 
 
     // During a recruit, ExchangeCount also counts the copy that became the new unit.
     static const std::vector<int>& OwnedBeforeRecruit() { return Service<DataHelper>().OwnMythRole; }
-    bool IsNewRecruit() const { return !OwnedBeforeRecruit().empty() && !::Has(OwnedBeforeRecruit(), Data.TableData->Id); }
+    bool IsNewRecruit() const {
+        return !OwnedBeforeRecruit().empty() && !::Has(OwnedBeforeRecruit(), Data.TableData->Id);
+    }
 
     bool IsExchanged() const override {
         constexpr int ManyCopies = 10;
