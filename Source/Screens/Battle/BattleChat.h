@@ -61,7 +61,6 @@ struct PlayerRequestParam {
     const Table::PlayerRequest* TableData = nullptr;
     bool IsRequester = false;
     Action<> OnAccept, OnReject, OnCancel;
-    static PlayerRequestParam Example() { return {.TableData = Table::PlayerRequest::Get(EPlayerRequest::FastSpeedMode)}; }
 };
 class PlayerRequestPopup final : public Popup<PlayerRequestParam> {
   public:

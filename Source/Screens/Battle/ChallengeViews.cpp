@@ -14,6 +14,8 @@ REGISTER_SCREEN(BonusMonsterSpawnPopup);
 
 BATTLE_EXAMPLE(ChallengeBossDetailPopup, Points) { return {201}; }
 BATTLE_EXAMPLE(ChallengeBossDetailPopup, Unit) { return {203}; }
+BATTLE_EXAMPLE(InGameChallengePointRewardPopup, Won) { return {3}; }
+BATTLE_EXAMPLE(BonusMonsterSpawnPopup, Playing) { return {}; }
 BATTLE_EXAMPLE(ChallengeBossButtonView, Locked) { return {.Step = 1}; }
 
 void ChallengeBossDetailPopup::OnRefresh(const Param& param) {

@@ -43,7 +43,6 @@ class ChallengeBossButtonView final : public View<ChallengeBossButtonParam> {
 
 struct InGameChallengePointRewardParam {
     int Count = 0;
-    static InGameChallengePointRewardParam Example() { return {3}; }
 };
 class InGameChallengePointRewardPopup final : public Popup<InGameChallengePointRewardParam> {
   public:

@@ -17,6 +17,7 @@ BATTLE_EXAMPLE(InGameMenuView, Playing) {
     return {};
 }
 
+BATTLE_EXAMPLE(InGameWaitPopup, Paused) { return {30}; }
 SCREEN_EXAMPLE(ButtonView, InGameMenuSwitch) { return {.IsLock = true}; }
 
 static bool IsLowPerform() { return WaveController::Instance() && WaveController::Instance()->IsLowPerform(); }

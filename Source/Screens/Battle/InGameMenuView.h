@@ -37,7 +37,6 @@ class InGameMenuView final : public Popup<> {
 
 struct InGameWaitParam {
     float LeftTime = 0;  // In seconds.
-    static InGameWaitParam Example() { return {30}; }
 };
 class InGameWaitPopup final : public Popup<InGameWaitParam> {
   public:

@@ -11,6 +11,7 @@
 #include "Screens/Battle/InteractionView.h"
 
 REGISTER_SCREEN(TreasureInfoView);
+REGISTER_SCREEN(PassiveSkillView);
 REGISTER_SCREEN(InGameUnitInformationView);
 
 static InGameUnitInformationParam CellOf(int unitId) {
@@ -20,6 +21,16 @@ BATTLE_EXAMPLE(InGameUnitInformationView, Myth) { return CellOf(5001); }
 BATTLE_EXAMPLE(InGameUnitInformationView, Three) { return CellOf(3002); }
 
 constexpr RealSeconds RefreshInterval{0.2};
+
+PassiveSkillParam PassiveSkillParam::Example() {
+    const auto* unit = Table::PlayerUnit::Get(3002);
+    return {unit, unit->AllSkills().at(0), 3};
+}
+
+void PassiveSkillView::OnRefresh(const Param& param) {
+    iconImage.Load(param.TableData->IconPath());
+    descriptionText.SetText(UnitTextExtensions::GetSkillDescription(*param.UnitTableData, *param.TableData, param.Level), true);
+}
 
 void TreasureInfoView::OnRefresh(const Param& param) {
     const Table::Skill_5012_Ability& row = *param.TableData;
@@ -34,10 +45,7 @@ void TreasureInfoView::OnRefresh(const Param& param) {
     descText.SetText(Label::Localize(row.TreasureDesc, values), true);
 }
 
-static const Table::Skill_5012_Ability* TreasureOf(const PlayerUnit& unit) {
-    (void)unit;
-    return nullptr;  // TREASURE
-}
+static const Table::Skill_5012_Ability* TreasureOf(const PlayerUnit&) { return nullptr; }  // No unit digs yet.
 
 void InGameUnitInformationView::OnRefresh(const Param& param) {
     const PlayerUnit* unit = param.Unit();

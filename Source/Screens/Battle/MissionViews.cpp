@@ -12,6 +12,7 @@ REGISTER_SCREEN(MissionClearBallonView);
 REGISTER_SCREEN(DungeonRewardBallonView);
 REGISTER_SCREEN(MissionClearView);
 
+BATTLE_EXAMPLE(MissionClearView, Cleared) { return {Table::Mission::Get(5)}; }
 BATTLE_EXAMPLE(InGameMissionPopup, Playing) { return {}; }
 
 // ---- the list -------------------------------------------------------------------------------------------------------

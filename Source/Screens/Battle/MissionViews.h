@@ -58,7 +58,6 @@ class DungeonRewardBallonView final : public RewardBallonView {};
 // A larger notice, whose reward icons fly to the counter of special points.
 struct MissionClearParam {
     const Table::Mission* TableData = nullptr;  // Null if all missions are cleared.
-    static MissionClearParam Example() { return {Table::Mission::Get(5)}; }
 };
 class MissionClearView final : public ShowEffectView<MissionClearParam> {
     WIDGET(Label, titleText);

@@ -12,6 +12,7 @@ REGISTER_SCREEN(TutorialFinishView);
 REGISTER_COMPONENT(TutorialBoxFlag);
 REGISTER_COMPONENT(TutorialBox);
 
+BATTLE_EXAMPLE(TutorialMissionView, Legend) { return {"获得传说伙伴 0/1"}; }
 BATTLE_EXAMPLE(TutorialUnlockView, Gamble) {
     return {"祈愿", GamePage::Current()->inGameBottomView.gamblingButton.node, "Tutorial/icon_dianjiang"};
 }

@@ -7,7 +7,6 @@
 
 struct TutorialMissionParam {
     std::string text;
-    static TutorialMissionParam Example() { return {"获得传说伙伴 0/1"}; }
 };
 class TutorialMissionView final : public AnimationView<TutorialMissionParam> {
   public:

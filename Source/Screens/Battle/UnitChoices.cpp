@@ -3,6 +3,7 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/UnitTexts.h"
 #include "Framework/SoundController.h"
@@ -28,6 +29,11 @@ static std::vector<const Table::PlayerUnit*> ThreeOf(EUnitGradeType grade) {
 }
 BATTLE_EXAMPLE(WaveRewardPopup, Gamble) {
     return {PlayerContainer::LocalPlayer(), Table::WaveReward::Get(10), ThreeOf(EUnitGradeType::Rare), {}, {}, 3};
+}
+BATTLE_EXAMPLE(WaveRewardPopup, Myth) {
+    NetPlayer& player = *PlayerContainer::LocalPlayer();
+    UnitSpawnHelper::SpawnPlayer(player, 3005).Detach();  // The recipe of 5001 now lacks only 4004.
+    return {player, Table::WaveReward::Get(40), ThreeOf(EUnitGradeType::Legend), {}, {}, 1};
 }
 BATTLE_EXAMPLE(InGameUnitSelectPopup, Legends) { return {ThreeOf(EUnitGradeType::Legend)}; }
 BATTLE_EXAMPLE(InGameRandomUnitPopup, Epic) { return {}; }
