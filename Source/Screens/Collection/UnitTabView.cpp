@@ -4,6 +4,7 @@
 #include "OutGame/Controller/Unit.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Seen.h"
+#include "Screens/Common/ScrollTo.h"
 #include "Screens/Collection/UnitInformationPopup.h"
 
 REGISTER_SCREEN(OrderButtonView);
@@ -116,11 +117,9 @@ Task<> UnitTabView::OnClickFavorite(UnitItemView& card) {
 }
 
 Vec2 UnitTabView::GetLocalPosition(const Node& card) const {
-    Vec2 local = unitScroll.content.ToLocal(card.WorldPosition());
-    return {local.x, std::abs(local.y)};
+    return PositionInContent(unitScroll, card);
 }
 
 Task<> UnitTabView::MoveScroll(float localPositionY) {
-    unitScroll.Stop();
-    co_await Tween::MoveAnchored(unitScroll.content, {Tween::Same, localPositionY}, RealMs(300));
+    co_await ScrollTo(unitScroll, localPositionY);
 }

@@ -8,7 +8,7 @@
 #include "OutGame/PlatformController.h"
 #include "Screens/Collection/RelicProbilityPopup.h"
 #include "Screens/Shop/FirstPurchasePopup.h"
-#include "Screens/Shop/ScrollTo.h"
+#include "Screens/Common/ScrollTo.h"
 
 REGISTER_SCREEN(ShopTabView);
 
@@ -30,8 +30,7 @@ void ShopTabView::OnOpen(const Param&) {
 }
 
 Vec2 ShopTabView::GetLocalPosition(const Node& anchor) const {
-    Vec2 local = scrollRect.content.ToLocal(anchor.WorldPosition());
-    return {local.x, std::abs(local.y)};
+    return PositionInContent(scrollRect, anchor);
 }
 
 Task<> ShopTabView::MoveScroll(float y) { co_await ScrollTo(scrollRect, y); }
