@@ -359,7 +359,7 @@ TEST_F(CollectionTest, BoxResultRevealsOneByOneAndThenListsAll) {
         Open(box).Detach();
         world.Run(0.5);
     };
-    auto tap = [&] { player.TapAt({0, 0}); };
+    auto tap = [&] { player.TapAt(player.Do([] { return CanvasRoot::Instance()->node.WorldCenter(); })); };
     open({Ladle, Ladle + 1});
     tap();
     EXPECT_EQ(player.Text("relicItemView/nameText"), Localized(Table::Relic::Get(Ladle + 1)->TitleName));

@@ -77,9 +77,8 @@ void LobbyPage::OnLoad() {
     hooks.refreshProfile = {this, &LobbyPage::RefreshProfile};
     hooks.moveLobbyPlayer = {&mainTabView, &MainTabView::MoveLobbyPlayer};
     hooks.refreshWaveRoad = []() -> Task<> {
-        Ref<MainTabView> tab = Lobby::MainTab();
-        if (tab) co_await tab->RefreshWaveRoad();
-        if (tab) tab->Redraw();
+        if (MainTabView* tab = Lobby::MainTab()) tab->RefreshWaveRoad(), tab->Redraw();
+        co_return;
     };
     if (PersistantCanvas::Instance()) Loading::HideReconnectLoading();
 }

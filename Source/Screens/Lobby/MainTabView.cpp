@@ -30,6 +30,7 @@
 #include "Screens/World/SpecialShopCenterPopup.h"
 #include "Screens/World/StaminaPopup.h"
 #include "Screens/World/WavePassPage.h"
+#include "Screens/World/WaveRoad.h"
 
 REGISTER_SCREEN(MainTabView);
 
@@ -62,7 +63,8 @@ MainTabView::MainTabView()
               {DotOf(questButton), Reddot::CanQuest, [this] { return ShowQuest; }},
               {DotOf(gameBenefitButton), Reddot::HasShareToNew},
               {DotOf(shareGiftButton), Reddot::HasShareToNew},
-              {DotOf(ChatRoomButton), Reddot::ChatRoomHasMessage}} {}
+              {DotOf(ChatRoomButton), Reddot::ChatRoomHasMessage}},
+      roadHolder(node.GetOrAdd<WaveRoadHolder>()) {}
 
 void MainTabView::ShowEntries(bool on) {
     ShowPass = ShowRecruit = ShowQuest = ShowDailyLuck = ShowProduct = ShowMenu = ShowGameCircle = ShowLive = on;
@@ -90,11 +92,24 @@ void MainTabView::OnRefresh(const Param&) {
                            {.CountText = StaminaCostText(), .OnClick = {this, &MainTabView::OnClickSingle}});
     menuButton.RefreshIf(ShowMenu, {.OnClick = Lobby::ToggleMenu});
     menuReddot.Parent()->Show(ShowMenu);
+    recruitWidgetView.Show(ShowRecruit);
     RefreshPassButton();
     RefreshOffers();
     RefreshActivities();
     RefreshShareToNewReddot();
     RefreshTimer();
+    RefreshWaveRoad();
+}
+
+WaveRoad* MainTabView::Road() const { return roadHolder.Road(); }
+
+void MainTabView::RefreshWaveRoad() {
+    roadHolder.Refresh();
+    if (Road()) Road()->UpdatePosition();
+}
+
+void MainTabView::MoveLobbyPlayer() {
+    if (Road()) Road()->MoveLobbyPlayer();
 }
 
 void MainTabView::RefreshPassButton() {
