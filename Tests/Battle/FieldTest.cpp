@@ -5,6 +5,7 @@
 #include <regex>
 #include <set>
 
+#include "Battle/Field/Bars.h"
 #include "Battle/Field/BattleController.h"
 #include "Battle/Field/BoardCellPicker.h"
 #include "Battle/Field/Buffs.h"
@@ -12,8 +13,10 @@
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Units/ItemUnit.h"
+#include "Battle/Units/UnitModel.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Files.h"
+#include "Engine/Physics/Collider.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Image.h"
@@ -356,6 +359,26 @@ TEST(Body, ItemShowsItsIconAndCount) {
     model->SetItem(101, 200);
     EXPECT_EQ(model->node.GetBelow<Label>()->Text(), "x 200");
     EXPECT_TRUE(model->node.FindBelow("art")->Get<Image>()->picture);
+}
+
+TEST(Body, AModelOnDisplayHasNoBattlePartsAndReturnsWhole) {
+    Match match;
+    Node& parent = Service<Stage>().Root().AddChild("display");
+    parent.SetScale(200);
+    for (std::string address : {UnitModel::AddressOf(11001), std::string("Monster/monster_1001")}) {
+        UnitModel& model = UnitModel::Create(address, parent);
+        Node& bar = model.node.GetBelow<HpBar>()->node;
+        EXPECT_TRUE(model.node.FindBelow("art")->Get<Image>()->picture);
+        EXPECT_NEAR(model.GetUnitSize(), 0.75f, 0.06f);
+        EXPECT_FALSE(bar.ActiveSelf() || model.node.Get<Collider>()->Enabled());
+        model.SetShadow(false);
+        model.LookHorizontal(false);
+
+        ResourceAsset::FreeInstance(model);
+        EXPECT_TRUE(bar.ActiveSelf() && model.node.Get<Collider>()->Enabled());
+        EXPECT_TRUE(model.node.FindBelow("shadow")->ActiveSelf());
+        EXPECT_GT(model.node.GetBelow<UnitBodyController>()->node.Scale().x, 0);
+    }
 }
 
 TEST(Looks, EveryNamedEffectHasALayout) {

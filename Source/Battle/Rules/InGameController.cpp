@@ -11,12 +11,12 @@
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/BattleObjects.h"
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/GameSession.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
+#include "Battle/Units/UnitModel.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
@@ -141,7 +141,7 @@ struct Preloads {  // The bodies to pre-instantiate. Units that share a body sha
     std::map<std::string, int> counts;
     void Add(const std::vector<std::string>& addresses, auto&& count) {
         for (const std::string& address : addresses) {
-            int& most = counts[BattleObjects::BodyOf(address)];
+            int& most = counts[UnitModel::LayoutOf(address)];
             most = std::max<int>(most, count(address));
         }
     }

@@ -11,10 +11,10 @@
 #include "Battle/Rules/WaveRewardController.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit_5013.h"
+#include "Battle/Units/UnitModel.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
 #include "Engine/Log.h"
-#include "Engine/Ui/Image.h"
 #include "Framework/ResourceAsset.h"
 
 namespace {
@@ -41,21 +41,19 @@ const Table::Monster* MonsterAt(std::string_view address) {
     return address.starts_with("Monster/") ? Named<Table::Monster>(address.substr(8)) : nullptr;
 }
 
-Node& Body(const std::string& address, std::string_view kind, std::string_view id) {
-    Node& scene = *ResourceAsset::InstantiateAsset(BattleObjects::BodyOf(address));
+Node& Body(const std::string& address) {
+    Node& scene = *ResourceAsset::InstantiateAsset(UnitModel::LayoutOf(address));
     bool watched = Screens().Watched();
     if (auto* body = scene.GetBelow<UnitBodyController>(); body && body->GetAnimator()) {
         body->GetAnimator()->SetEnabled(watched);
     }
-    if (!watched) return scene;
-    if (Node* art = scene.FindBelow("art")) art->Get<Image>()->Load(fmt::format("{}/{}", kind, id));
-    if (Node* rim = scene.FindBelow("rim")) rim->Get<Image>()->Load(fmt::format("Rim/{}", id));
+    if (watched) UnitModel::ShowFace(scene, address);
     return scene;
 }
 
 Own<PlayerUnit> MakeUnit(const std::string& address) {  // A skin uses the class of its unit.
     std::string name = address.substr(std::string_view("Player/player_unit_").size());
-    Node& scene = Body(address, "Model", name);
+    Node& scene = Body(address);
     auto made = Classes().find("PlayerUnit_" + name);
     if (const auto* skin = Named<Table::UnitSkin>("player_unit_" + name)) {
         made = Classes().find("PlayerUnit_" + std::to_string(skin->UnitId));
@@ -64,7 +62,7 @@ Own<PlayerUnit> MakeUnit(const std::string& address) {  // A skin uses the class
 }
 
 Own<Monster> MakeMonster(const std::string& address, const Table::Monster& row) {
-    Node& scene = Body(address, "Foe", std::to_string(row.Id));
+    Node& scene = Body(address);
     if (IsOneOf<Table::HuntMonster>(row.Id)) return Make<HuntMonster>(scene);
     if (IsOneOf<Table::ChallengeMonster>(row.Id)) return Make<ChallengeMonster>(scene);
     if (row.Id == Table::RewardMonsterConfig::Get().UnitId) return Make<RewardMonster>(scene);
@@ -74,13 +72,6 @@ Own<Monster> MakeMonster(const std::string& address, const Table::Monster& row) 
 }  // namespace
 
 unit::Registration::Registration(std::string_view name, Make make) { Classes().emplace(name, make); }
-
-const std::string& BattleObjects::BodyOf(const std::string& address) {
-    if (address.starts_with("Player/")) return ResourceAsset::LayoutOr(address, "Player/Unit");
-    const auto* row = MonsterAt(address);
-    if (row && IsOneOf<Table::ChallengeMonster>(row->Id)) return ResourceAsset::LayoutOr(address, "Monster/Challenge");
-    return ResourceAsset::LayoutOr(address, row && row->IsBoss ? "Monster/Boss" : "Monster/Monster");
-}
 
 std::set<std::string> BattleObjects::Addresses() {
     std::set<std::string> all{ControllerAddress, PlayerContainer::PlayerTemplatePath, PlayerUnit_5013_Energy::Address};

@@ -21,8 +21,6 @@ class BattleObjects final : public ObjectProvider {
     // Every address that Acquire accepts. The HostilePeer tests forge an object at each of them.
     static std::set<std::string> Addresses();
 
-    static const std::string& BodyOf(const std::string& address);  // The layout that its body is instantiated from.
-
   private:
     std::set<std::string> addresses;  // A cache of Addresses().
 };

@@ -6,6 +6,7 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/GameSession.h"
+#include "Battle/Units/UnitModel.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Device.h"
 #include "Framework/AddressListContainer.h"
@@ -38,7 +39,7 @@ static Task<> Preload() {
     }
     if (tutorial) {
         for (const std::string& unit : AddressListContainer::TutorialUnitTemplates()) {
-            all.push_back(Load<Layout>(BattleObjects::BodyOf(unit)));
+            all.push_back(Load<Layout>(UnitModel::LayoutOf(unit)));
         }
     }
     return WhenAll(std::move(all));

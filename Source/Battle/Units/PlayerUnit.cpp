@@ -13,7 +13,7 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Units/Monster.h"
-#include "Battle/Units/UnitHelper.h"
+#include "Battle/Units/UnitModel.h"
 #include "Battle/Units/UnitModules.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
@@ -22,7 +22,6 @@
 #include "Engine/Motion/Tween.h"
 #include "Engine/Numbers.h"
 #include "Engine/Random.h"
-#include "Engine/Ui/Image.h"
 #include "Framework/SoundController.h"
 
 namespace {
@@ -404,13 +403,7 @@ void PlayerUnit::SetEnable(bool show) {
     if (spBar) spBar->Show(show);
 }
 
-void PlayerUnit::ShowGrade() {
-    if (auto* base = shadow ? shadow->Get<Image>() : nullptr) {
-        base->color = UnitHelper::GetColor(table->Grade);
-        base->color.a = 0.5f;
-    }
-    if (auto* looks = SceneObject()->Get<Animator>()) looks->Play(EnumName(table->Grade));
-}
+void PlayerUnit::ShowGrade() { UnitModel::ShowGrade(*SceneObject(), table->Grade); }
 
 void PlayerUnit::ShowSpawnEffect() {
     if (!Screens().Watched()) return;

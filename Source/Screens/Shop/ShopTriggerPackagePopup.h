@@ -1,0 +1,4 @@
+// The player's live triggered packages, one page each.
+#pragma once
+
+struct ShopTriggerPackageParam {};
