@@ -25,6 +25,8 @@ enum class EUnitAnimation {
     Action_2,
     Action_1_Loop,
 };
+template <>
+inline constexpr EnumBounds EnumRange<EUnitAnimation> = {0, 502};  // The names select the animator's states.
 
 // Sits on the model's node, which is flipped to face left or right. The nodes "head", "center" and projectile bones are
 // found by name. The Animator has a state for each EUnitAnimation; its "Action" event marks the hit.
