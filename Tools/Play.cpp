@@ -4,8 +4,6 @@
 
 #include "Backstage/Backstage.h"
 #include "Backstage/RemoteServer.h"
-#include "Battle/Session/ClientSession.h"
-#include "Battle/Session/SessionLauncher.h"
 #include "Client/GameFramework.h"
 #include "Data/TableInfo.h"
 #include "Engine/Assets/Assets.h"
@@ -18,10 +16,7 @@
 #include "Engine/Random.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Sound/Sound.h"
-#include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
-#include "Framework/Ui/Loading.h"
-#include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
 #include "Server/SamplePlayer.h"
 
@@ -31,15 +26,14 @@ constexpr auto Usage = R"(
 play [PLAYER]                runs the game in a window. Each name is a separate player on this machine
 play PICTURE.png SECONDS...  saves screenshots at these times as PICTURE.png, PICTURE-2.png ... and keeps no data
 Options, which come first:
-  --battle practice|ai|coop  goes straight into a battle: solo, with the computer, or with a matched player
-  --sample                   plays a sample player in a throw-away world, where every screen has something to show
-  --splash                   shows the studio's name first
+  --sample  plays a sample player in a throw-away world, where every screen has something to show
+  --splash  shows the studio's name first
 )";
 
 constexpr double Frame = 1.0 / MainLoop::TargetRate;
 
 struct Options {
-    std::string battle, player, picture;
+    std::string player, picture;
     std::vector<double> moments;
     bool splash = false, sample = false;
 };
@@ -52,13 +46,9 @@ std::optional<Options> Read(std::vector<std::string> words) {
             options.splash = true;
         else if (*word == "--sample")
             options.sample = true;
-        else if (*word == "--battle" && word + 1 != words.end())
-            options.battle = *++word;
         else
             return {};
     }
-    const std::string& battle = options.battle;
-    if (!battle.empty() && battle != "practice" && battle != "ai" && battle != "coop") return {};
     if (word == words.end()) return options;
     (word->ends_with(".png") ? options.picture : options.player) = *word;
     for (++word; word != words.end(); ++word) {
@@ -70,29 +60,10 @@ std::optional<Options> Read(std::vector<std::string> words) {
     return options;
 }
 
-Task<> GoToBattle(std::string kind) {
-    co_await Until([] { return !Loading::IsShow(); });  // Waits until the player would see the lobby.
-    if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) co_return;
-    Loading::Show<LoadingPage>();  // Shown during matchmaking.
-    int group = OutGameClient::Role().currentWaveGroup;
-    GDSessionConfig alone{.gameMode = NormalMode, .waveGroup = group, .maxPlayers = 1};
-    if (kind == "ai")
-        MatchingHelper::PlayTutorialAI(group);
-    else if (kind == "coop")
-        MatchingHelper::PlayCoOp(group).Detach();
-    else
-        SessionLauncher::StartSession(SessionMode::Single, alone).Detach();
-}
-
 void Begin(const Options& options) {
     // The server builds the sample player during the login, which is before the client loads the tables that they
     // share.
     if (options.sample) TableSheetHelper::LoadTable();
-    if (!options.battle.empty()) {
-        GameSceneManager::OnLoadComplete().Add([kind = options.battle] {
-            if (GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) GoToBattle(kind).Detach();
-        });
-    }
     if (options.splash)
         Service<Stage>().Load("Scenes/SplashScene").Detach();
     else

@@ -24,6 +24,7 @@ struct LobbyHooks {
 
     // ---- set by the chat
     Action<> startChat, clearChat;  // The lobby page is shown, or hidden.
+    std::function<bool()> isChatReady = [] { return false; };
     std::function<std::vector<int64_t>()> chatPartners = [] { return std::vector<int64_t>(); };
     // The id of the newest private message with that partner, or 0.
     std::function<int64_t(int64_t roleId)> lastPrivateMessage = [](int64_t) { return int64_t{0}; };

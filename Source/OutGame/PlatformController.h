@@ -9,6 +9,7 @@ struct PublisherSettings {
     std::string download = "https://tumblewarden.example/download";  // The download page for updates.
     std::string shareImage = "https://tumblewarden.example/share.png";
     std::string support = "support@tumblewarden.example";
+    std::string chatAccount;  // The game's account in the chat app, for invitation cards.
 };
 
 namespace CommonShareConfig {

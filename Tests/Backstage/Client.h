@@ -91,7 +91,10 @@ struct Client {
     }
     bool LeavesResult() {  // Taps "continue" once the result is shown. True when back in the lobby.
         Do([] {
-            if (auto* popup = Result()) Service<Pointer>().Click(*popup->node.FindBelow("continueButton"));
+            GameResultPopup* popup = Result();
+            if (!popup) return;
+            Node& close = *popup->node.FindBelow("closeButton");  // Shown beside "play again", instead of "continue".
+            Service<Pointer>().Click(close.Active() ? close : *popup->node.FindBelow("continueButton"));
         });
         return InLobby();
     }

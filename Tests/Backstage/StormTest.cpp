@@ -26,6 +26,7 @@
 #include "Framework/Ui/WaitNetworkPopup.h"
 #include "Mutator.h"
 #include "Rpc/Sender.h"
+#include "Screens/Lobby/LobbyRules.h"
 #include "Seeds.h"
 
 namespace {
@@ -327,7 +328,11 @@ class Storm {
 
         const Player& player = *servers->game->Look(participant.client->Role());
         GDRole known = participant.client->Do([] { return OutGameClient::Role(); });
-        EXPECT_EQ(ToText(known), ToText(player.role));
+        GDRole stored = player.role;
+        participant.client->Do([&] {  // The lobby recharges its copy's stamina ahead of the server.
+            for (GDRole* role : {&known, &stored}) LobbyRules::RechargeStamina(*role);
+        });
+        EXPECT_EQ(ToText(known), ToText(stored));
         known.roomInfo = {};  // It holds a port and a signed ticket.
         transcript.push_back(ToText(known));
         std::string file = ReadFile(data.path / "Server" / fmt::format("{}.kiv", known.id));

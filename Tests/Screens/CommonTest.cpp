@@ -224,6 +224,8 @@ TEST_F(CardsTest, UnitCardShowsLevelAndCopies) {
     };
     UnitItemParam archer{.TableData = Table::PlayerUnit::Get(1001)}, lion{.TableData = Table::PlayerUnit::Get(5001)};
     EXPECT_EQ(show(archer), "Lv.1 0/2 locked");
+    role.units[1001] = {.id = 1001, .level = 0};
+    EXPECT_EQ(show(archer), "Lv.1 0/2 locked");
     role.units[1001] = {.id = 1001, .level = 2, .quantity = 3};
     EXPECT_EQ(show(archer), "Lv.2 3/4");
     role.units[1001].quantity = 5;

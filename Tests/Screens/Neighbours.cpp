@@ -12,5 +12,4 @@ STAND_IN(Recipes, Popup, InGameMythicalUnitParam);
 STAND_IN(Menu, View, InGameMenuParam);
 STAND_IN(Challenge, Popup, ChallengeBossDetailParam);
 STAND_IN(Dungeon, Popup, DungeonParam);
-STAND_IN(Matching, Popup, MatchingParam);
 STAND_IN(Report, Popup, ReportParam);

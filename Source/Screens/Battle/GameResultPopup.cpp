@@ -22,6 +22,7 @@
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Common/Descriptions.h"
+#include "Screens/Lobby/MatchingPopups.h"
 
 REGISTER_COMPONENT(GameResultReward);
 REGISTER_SCREEN(GameResultPopup);
@@ -167,12 +168,7 @@ void GameResultPopup::OnOpen(const Param& param) {
     LobbyPopupScheduler::Instance().InsertQueue(&ShowRewardsInLobby, PopupPriority::Reward, 0, InLobby());
 }
 
-void GameResultPopup::OnHide() {
-    GameSession::OnGlobalJoinSession().Clear();
-    muted.End();
-}
-
-void GameResultPopup::Release() { GameSession::OnGlobalJoinSession().Clear(); }
+void GameResultPopup::OnHide() { muted.End(); }
 
 void GameResultPopup::MuteUntilHidden() {
     recordButton.Refresh(std::nullopt);
@@ -241,7 +237,7 @@ void GameResultPopup::RefreshButtons() {
           person && Controller::Report::IsAlreadyReport(Data.Player_2->userId));
 
     bool fit = OutGameClient::Role().GetItemCount(ItemType::Stamina) >= Table::CostConfig::Get().StaminaCost;
-    bool again = fit && !Data.IsTutorial() && matchingPopup.Exists();
+    bool again = fit && !Data.IsTutorial();
     offer(againButton, again, &GameResultPopup::OnClickButtonAgain);
     offer(closeButton, again, &GameResultPopup::OnClickButton);
     offer(continueButton, !again, &GameResultPopup::OnClickButton);
@@ -376,7 +372,8 @@ Task<> GameResultPopup::PlayAgain() {
         co_await Until(InLobby);
         co_await Delay(RealMs(100));
     }
-    matchingPopup.Show(MatchingParam{.CurrentType = MatchingParam::EType::Invite, .FromBattleReuslt = true});
+    MatchingParam room{.CurrentType = MatchingParam::EType::Invite, .FromBattleReuslt = true};
+    Open(room, *PersistantCanvas::Instance()).Detach();
 }
 
 Task<> GameResultPopup::Report() {

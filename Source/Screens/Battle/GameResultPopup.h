@@ -83,7 +83,6 @@ class GameResultPopup final : public Popup<GameResultParam> {
     void OnRefresh(const Param& param) override;
     void OnOpen(const Param& param) override;
     void OnHide() override;
-    void Release() override;
     void RefreshRewards();
     void RefreshButtons();
     void ShowContribution(float amount);
@@ -116,7 +115,6 @@ class GameResultPopup final : public Popup<GameResultParam> {
     void MuteUntilHidden();
 
     ScreenOf<GameResultRecordParam> recordPopup{OnCanvas::Persistent};
-    ScreenOf<MatchingParam> matchingPopup{OnCanvas::Persistent};
     ScreenOf<ReportParam> reportPopup{OnCanvas::Persistent};
     ScreenOf<TutorialBoxParam> tutorialBox{"tutorialBox"};
 

@@ -47,9 +47,3 @@ struct ReportParam {
     std::string UserId, NickName;
     int ProfileId = 0, ProfileFrameId = 0, Level = 0;
 };
-
-struct MatchingParam {
-    enum class EType { None, Select, Join, JoinInput, Invite, Create, Silent };
-    EType CurrentType{};
-    bool FromBattleReuslt = false;
-};

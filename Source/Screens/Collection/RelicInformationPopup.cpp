@@ -29,12 +29,8 @@ void RelicInformationPopup::OnRefresh(const Param& param) {
     descriptionText.SetText(RelicTextExtensions::GetDescription(relic, progress.level));
     description2Text.Say(relic.Description2);
 
-    // A locked button can still be tapped: the server decides, and its refusal says what is missing.
     upgradeButton.RefreshIf(param.ShowButton && progress.owned && !progress.max,
-                            {.IsLock = !progress.ready,
-                             .IsNotEnough = progress.lacksGold,
-                             .CountText = Format("{0}", progress.gold),
-                             .OnClick = {this, &RelicInformationPopup::OnClickUpgrade}});
+                            progress.PriceButton({this, &RelicInformationPopup::OnClickUpgrade}));
 
     auto siblings = param.ShowQuickArrows ? CollectionOrder::Relics(progress.owned) : Table::Relic::List();
     quickArrows.Walk(siblings, &relic, this, &RelicInformationPopup::ShowRelic);

@@ -29,7 +29,7 @@ class SampleCollection final : public Page<> {
         using Table::PlayerUnit;
         goods.Refresh({{1, 101, 102}});
         units.Fill(std::vector<UnitItemParam>{{.TableData = PlayerUnit::Get(1001), .IsNew = true},
-                                              {.TableData = PlayerUnit::Get(2001), .IsHideFavorite = true},
+                                              {.TableData = PlayerUnit::Get(2001), .showFavorite = true},
                                               {.TableData = PlayerUnit::Get(3001)},
                                               {.TableData = PlayerUnit::Get(4001), .GiveCount = 12},
                                               {.TableData = PlayerUnit::Get(5001)},

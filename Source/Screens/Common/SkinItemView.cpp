@@ -22,8 +22,10 @@ void SkinItemView::OnRefresh(const Param& param) {
     const auto* unit = Table::PlayerUnit::Get(param.unitId);
     const GDRole& role = OutGameClient::Role();
     int id = skin ? skin->Id : param.unitId, worn = role.GetUnitCurrentSkin(param.unitId);
-    bool owned = !skin || role.HasUnitSkin(param.unitId, id), unitOwned = role.GetUnit(param.unitId);
-    bool toBuy = param.isSelect && !owned && unitOwned;
+    bool owned = !skin || role.HasUnitSkin(param.unitId, id), unitOwned = role.IsUnitOwned(param.unitId);
+    bool inOffer =
+        skin && skin->PayType == ESkinPayType::IAP;  // It has no price, and the server doesn't sell it alone.
+    bool toBuy = param.isSelect && !owned && unitOwned && !inOffer;
 
     if (skin) {
         bgImage.Load(fmt::format("UI/Grade/{}", static_cast<int>(skin->Grade)));
@@ -36,7 +38,8 @@ void SkinItemView::OnRefresh(const Param& param) {
                                id));
     nameText.Show(!toBuy);
     nameText.Say(skin ? skin->Name : unit ? unit->Name : "");
-    priceRoot.Show(!owned);
+    priceRoot.Show(!owned && !inOffer);
+    offerRoot.Show(!owned && inOffer);
     Lock.Show(!owned);
     UsingTips.Show(id == worn || (!skin && worn < 1));
     SelectBg.Show(toBuy);

@@ -19,6 +19,7 @@ struct SkinItemParam {
 
 struct SkinPreviewParam {
     int SkinId = 0;  // The skin whose preview is played.
+    static SkinPreviewParam Example() { return {15009}; }
 };
 
 class SkinItemView final : public View<SkinItemParam> {
@@ -32,6 +33,7 @@ class SkinItemView final : public View<SkinItemParam> {
     OPTIONAL_WIDGET(Node, priceRoot);
     OPTIONAL_WIDGET(Label, priceText);
     OPTIONAL_WIDGET(Image, priceIcon);
+    OPTIONAL_WIDGET(Node, offerRoot);  // Replaces the price of a skin that only comes with a shop offer.
     OPTIONAL_WIDGET(Node, Lock);
     OPTIONAL_WIDGET(Node, UsingTips);
     OPTIONAL_WIDGET(Node, SelectBg);     // Selected and not yet bought.

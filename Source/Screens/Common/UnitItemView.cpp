@@ -4,9 +4,9 @@
 #include "Engine/Assets/Assets.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Reddot.h"
-#include "OutGame/Controller/Unit.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Common/UpgradeProgress.h"
 
 REGISTER_SCREEN(UnitItemView);
 
@@ -34,35 +34,32 @@ void UnitItemView::OnRefresh(const Param& param) {
     giveCountText.Set("x{0}", param.GiveCount);
     mythPriceRoot.Show(param.isShowPrice);
     if (unit.HasMythical()) mythPriceText.Set("{0}", unit.Mythical->Price);
-    favoriteButton.Show(param.IsHideFavorite);
-    bool waits = unit.UnlockType != EUnlockType::None && !ConditionHelper::IsWaveCleanOk(unit);
-    waveLockText.Show(waits);
+    favoriteButton.Show(param.showFavorite);
+    RefreshWaveLock(unit);
     if (param.PlayAnim) PlayAnim();
 }
 
 void UnitItemView::RefreshOwned(const Param& param) {
-    const auto& unit = *param.TableData;
-    const GDRole& role = OutGameClient::Role();
-    const GDUnit* owned = role.GetUnit(unit.Id);
-    bool has = owned && owned->level > 0;
-    iconImage.material = has ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
-    lockView.Show(!has);
-
-    int level = owned ? owned->level : 1;
+    auto progress = UpgradeProgress::OfUnit(*param.TableData);
+    iconImage.material = progress.owned ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
+    lockView.Show(!progress.owned);
     levelRoot.Show(!param.isShowPrice);
-    levelText.Set("Lv.{0}", level);
+    levelText.Set("Lv.{0}", progress.level);
 
-    bool most = role.IsMaxLevel(unit.Id), ready = Controller::Unit::CanUpgrade(unit.Id);
-    int count = unit.HasMythical() ? role.GetItemCount(104) : owned ? owned->quantity : 0;
-    int needed = Table::UnitConfig::GetNeedCount(unit.Grade, level);
-    GaugeView& gauge = ready ? ActiveGaugeView : PosGaugeView;
-    if (most)
-        gauge.SetMax();
-    else
-        gauge.Set(count, needed);
-    PosGaugeView.Show(!param.isShowPrice && !ready);
-    ActiveGaugeView.Show(!param.isShowPrice && ready);
-    UpgradeArrow.Show(!most);
+    progress.Draw(progress.ready ? ActiveGaugeView : PosGaugeView);
+    PosGaugeView.Show(!param.isShowPrice && !progress.ready);
+    ActiveGaugeView.Show(!param.isShowPrice && progress.ready);
+    NormalArrow.Show(!progress.max);
+    UpgradeArrow.Show(!progress.max);
+}
+
+void UnitItemView::RefreshWaveLock(const Table::PlayerUnit& unit) {
+    bool locked = !ConditionHelper::IsWaveCleanOk(unit);
+    buyBtn.Show(!locked);
+    waveLockRoot.Show(locked);
+    if (!locked || unit.UnlockParams.size() < 2) return;
+    std::string difficulty = LocalizationManager::GetText(fmt::format("wavegroup_name_{}", unit.UnlockParams[0]));
+    waveLockText.Say("unit_wave_lock", difficulty, unit.UnlockParams[1]);
 }
 
 std::string UnitItemView::IconPath(const Param& param) const {

@@ -20,7 +20,7 @@ struct UnitItemParam {
     bool IsThumbnail = false;   // Shows the base thumbnail, ignoring the equipped skin.
     bool IsSkin = false;        // With IsThumbnail, shows the thumbnail of skinId.
     int skinId = -1;
-    bool IsHideFavorite = false;  // True shows the favourite mark.
+    bool showFavorite = false;
     static UnitItemParam Example();
 };
 
@@ -33,6 +33,7 @@ class UnitItemView final : public View<UnitItemParam> {
 
   private:
     void RefreshOwned(const Param& param);
+    void RefreshWaveLock(const Table::PlayerUnit& unit);
     std::string IconPath(const Param& param) const;
 
     WIDGET(Image, iconImage);
@@ -42,6 +43,7 @@ class UnitItemView final : public View<UnitItemParam> {
     OPTIONAL_WIDGET(Label, levelText);
     OPTIONAL_WIDGET(GaugeView, PosGaugeView);     // Progress towards the next upgrade.
     OPTIONAL_WIDGET(GaugeView, ActiveGaugeView);  // Replaces it once the upgrade is possible.
+    OPTIONAL_WIDGET(Node, NormalArrow);
     OPTIONAL_WIDGET(Node, UpgradeArrow);
     OPTIONAL_WIDGET(Node, newRoot);
     OPTIONAL_WIDGET(Node, mythicalEffectRoot);
@@ -50,7 +52,9 @@ class UnitItemView final : public View<UnitItemParam> {
     OPTIONAL_WIDGET(Label, mythPriceText);
     OPTIONAL_WIDGET(Node, favoriteButton);
     OPTIONAL_WIDGET(Node, lockView);
-    OPTIONAL_WIDGET(Node, waveLockText);  // Shown until the unlocking wave is cleared.
+    OPTIONAL_WIDGET(Node, buyBtn);
+    OPTIONAL_WIDGET(Node, waveLockRoot);  // Replaces buyBtn until the unlocking wave is cleared.
+    OPTIONAL_WIDGET(Label, waveLockText);
     OPTIONAL_WIDGET(Node, skinRedDot);
     const Ref<Animator> anim = node.GetBelow<Animator>();
     OPERATION(OnClick);

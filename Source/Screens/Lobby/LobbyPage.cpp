@@ -89,7 +89,7 @@ void LobbyPage::RegisterGoods() {
     GoodsController::SetTarget(ItemType::Exp, profileView.expIcon);
     GoodsController::SetTarget(ItemType::MythPoint, *tabMenuView.GetButtonRoot(Unit));
     GoodsController::SetTarget(ItemType::RelicKey, *tabMenuView.GetButtonRoot(Relic));
-    GoodsParam::OnClick(ItemType::Stamina) = [] { ScreenOf<StaminaParam>().Show(); };
+    GoodsParam::OnClick(ItemType::Stamina) = [] { Open(StaminaParam{}).Detach(); };
     GoodsParam::OnClick(ItemType::Gold) = {this, &LobbyPage::MoveToGold};
     GoodsParam::OnClick(ItemType::Diamond) = {this, &LobbyPage::MoveToDiamond};
 }

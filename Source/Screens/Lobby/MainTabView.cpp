@@ -1,18 +1,250 @@
 #include "Screens/Lobby/MainTabView.h"
 
+#include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Progress.h"
+#include "Data/Tables/Shops.h"
+#include "Framework/Signals.h"
+#include "Framework/TimeHelper.h"
+#include "Framework/Ui/Rehearsal.h"
+#include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/Reddot.h"
+#include "OutGame/GDRoleHelper.h"
+#include "OutGame/LobbyHooks.h"
+#include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/PlatformController.h"
+#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/Lobby/Lobby.h"
+#include "Screens/Lobby/MatchingPopups.h"
+#include "Screens/Shop/FirstPurchasePopup.h"
+#include "Screens/Shop/OnlyShopCenterPopup.h"
+#include "Screens/Shop/ShopTriggerPackagePopup.h"
+#include "Screens/Social/ChatRoomView.h"
+#include "Screens/Social/QuestPopup.h"
+#include "Screens/Social/ShareToNewPlayerManager.h"
+#include "Screens/Social/ShareToNewPopup.h"
+#include "Screens/World/DailyLuckPopup.h"
+#include "Screens/World/GameBenefitPopup.h"
+#include "Screens/World/GameLivePopup.h"
+#include "Screens/World/SpecialShopCenterPopup.h"
+#include "Screens/World/StaminaPopup.h"
+#include "Screens/World/WavePassPage.h"
 
 REGISTER_SCREEN(MainTabView);
+
+using Controller::Reddot;
+
+namespace {
+
+// The parts of a UI/Kit/LobbyEntry.
+Node& Part(const ViewBase& entry, std::string_view name) { return *Ref(entry.node.FindBelow(name)); }
+Node& DotOf(const ViewBase& entry) { return Part(entry, "reddot"); }
+Label& TimeOf(const ViewBase& entry) { return Part(entry, "timeText").GetOrAdd<Label>(); }
+
+bool HasSpecialOffer() { return Offers::WeeklyMyth() || Offers::SkinOffer(); }
+
+template <class Record>
+void ShowScreen() {
+    ScreenOf<Record>().Show();
+}
+
+}  // namespace
+
+MainTabView::MainTabView()
+    : DailyLuckTime(TimeOf(dailyLuckButton)),
+      TimeLimitPresentTime(TimeOf(triggerShopButton)),
+      reddots{{DotOf(vipButton), Reddot::CanGrowingReward},
+              {DotOf(firstPurchaseButton), Reddot::CanFirstPurchaseReward},
+              {DotOf(triggerShopButton), Reddot::CanTriggerShop},
+              {DotOf(weeklyMythButton), Reddot::CanNewSkinPresent},
+              {DotOf(passButton), Reddot::CanWavePass, [this] { return ShowPass; }},
+              {DotOf(questButton), Reddot::CanQuest, [this] { return ShowQuest; }},
+              {DotOf(gameBenefitButton), Reddot::HasShareToNew},
+              {DotOf(shareGiftButton), Reddot::HasShareToNew},
+              {DotOf(ChatRoomButton), Reddot::ChatRoomHasMessage}} {}
 
 void MainTabView::ShowEntries(bool on) {
     ShowPass = ShowRecruit = ShowQuest = ShowDailyLuck = ShowProduct = ShowMenu = ShowGameCircle = ShowLive = on;
 }
 
+void MainTabView::OnLoad() {
+    using namespace GlobalSignal;
+    life.Listen(EventManager::Of(Event_Refresh_Main_Reddot), {this, &MainTabView::RefreshReddot});
+    life.Listen(EventManager::Of(Event_ToggleBenifitSlider), {this, &MainTabView::HideBenifitSlider});
+    life.Listen(EventManager::Of(Event_ShareToNewRewarded), {this, &MainTabView::RefreshShareToNewReddot});
+}
+
+void MainTabView::OnAfterHide() {
+    dayTimer.Stop();
+    triggerTimer.Stop();
+}
+
+// ---- drawing --------------------------------------------------------------------------------------------------------
+
 void MainTabView::OnRefresh(const Param&) {
     bestWaveText.Set("{0}", OutGameClient::Role().GetWaveGroup().bestWave);
+    quickButton.Refresh({.CountText = StaminaCostText(), .OnClick = {this, &MainTabView::OnClickCoOp}});
+    // A beginner has only the quick button, which leads through the tutorials.
+    customButton.RefreshIf(ShowCustom && ShowMenu,
+                           {.CountText = StaminaCostText(), .OnClick = {this, &MainTabView::OnClickSingle}});
     menuButton.RefreshIf(ShowMenu, {.OnClick = Lobby::ToggleMenu});
     menuReddot.Parent()->Show(ShowMenu);
-    Controller::Reddot::Refresh();
+    RefreshPassButton();
+    RefreshOffers();
+    RefreshActivities();
+    RefreshShareToNewReddot();
+    RefreshTimer();
+}
+
+void MainTabView::RefreshPassButton() {
+    passButton.RefreshIf(ShowPass && !PlatformController::IsIOSAudit,
+                         {.OnClick = {this, &MainTabView::OnClickWavePass}});
+}
+
+void MainTabView::RefreshOffers() {
+    bool sells = ShowProduct && !PlatformController::IsIOSAudit;
+    vipButton.RefreshIf(sells, {.OnClick = {this, &MainTabView::OnClickShopCenter}});
+    firstPurchaseButton.RefreshIf(sells && !OutGameClient::Role().isFirstPurchaseRewarded,
+                                  {.OnClick = {this, &MainTabView::OnClickFirstPurchase}});
+    triggerShopButton.RefreshIf(sells && !Offers::LiveTriggers().empty(),
+                                {.OnClick = {this, &MainTabView::OpenThenRedraw<ShopTriggerPackageParam>}});
+    weeklyMythButton.RefreshIf(sells && HasSpecialOffer(), {.OnClick = {this, &MainTabView::OnClickSpecialShop}});
+}
+
+bool MainTabView::ShowsGameCircle() const { return ShowGameCircle && !PlatformController::IsAuditOpened; }
+
+void MainTabView::RefreshActivities() {
+    dailyLuckButton.RefreshIf(ShowDailyLuck, {.OnClick = {this, &MainTabView::OpenThenRedraw<DailyLuckParam>}});
+    DailyLuckTime.node.Parent()->Show(OutGameClient::Role().IsDailyLuckyRewarded());
+    questButton.RefreshIf(ShowsGameCircle(), {.OnClick = {this, &MainTabView::OpenThenRedraw<QuestParam>}});
+    gameBenefitButton.RefreshIf(ShowsGameCircle(), {.OnClick = {this, &MainTabView::OnClickGameBenefit}});
+
+    bool sharedAll = ShareToNewPlayerManager::isAllComplete();
+    shareCircleButton.RefreshIf(!sharedAll, {.OnClick = ShowScreen<GameBenefitParam>});
+    shareGiftButton.RefreshIf(!sharedAll, {.OnClick = ShowScreen<ShareToNewParam>});
+    shareToNewComplete.Show(sharedAll && ShowsGameCircle());
+
+    chatRoomButton.Show(ShowMenu);
+    ShowChatRoomBtn();
+    ShowLive = false;  // This edition has no live streams.
+    gameLiveButton.RefreshIf(ShowLive, {.OnClick = ShowScreen<GameLiveParam>});
+}
+
+void MainTabView::RefreshReddot() {
+    Log::Guard("RefreshReddot", [this] {
+        reddots.Refresh();
+        Reddot::Refresh();
+    });
+}
+
+void MainTabView::RefreshShareToNewReddot() {
+    RefreshReddot();
+    if (ShareToNewPlayerManager::isAllComplete()) HideBenifitSlider();
+}
+
+void MainTabView::RefreshGameLiveReddot() {
+    DotOf(gameLiveButton).Show(Reddot::CanChainLiveReward() || Reddot::CanWeekLiveReward() || Reddot::CanLiveReward());
+}
+
+void MainTabView::RefreshTimer() {
+    dayTimer.Start(ResetCalculator::NextDay(),
+                   [this] { DailyLuckTime.SetText(dayTimer.ToStringFormat(R"(hh\:mm\:ss)")); },
+                   {this, &MainTabView::Redraw});
+
+    auto triggers = Offers::LiveTriggers();
+    if (triggers.empty()) return triggerTimer.Stop();
+    auto endOf = [](const Table::ShopProduct* offer) { return Offers::EndDate(*offer); };
+    triggerTimer.Start(
+        endOf(std::ranges::min(triggers, {}, endOf)),
+        [this] { TimeLimitPresentTime.SetText(TimeHelper::ToLocalText(triggerTimer.RemainTime(), false, true)); },
+        {this, &MainTabView::Redraw});
+}
+
+// ---- battles --------------------------------------------------------------------------------------------------------
+
+void MainTabView::OnClickCoOp() {
+    if (!Service<BattleEntry>().isTutorialDue() && !GDRoleHelper::ImmediateStartAIGame())
+        Open(MatchingStartParam{}).Detach();
+    else if (PassStaminaGate())
+        Open(RandomMatchingParam{.IsTutorial = true}).Detach();
+}
+
+void MainTabView::OnClickSingle() {
+    if (PassStaminaGate()) MatchingHelper::PlayPractice(OutGameClient::Role().currentWaveGroup);
+}
+
+void MainTabView::OnClickMatching() { PassStaminaGate(); }
+
+void MainTabView::OnClickTutorial() { MatchingHelper::PlayTutorial(); }
+
+// ---- offers and activities ------------------------------------------------------------------------------------------
+
+template <class Record>
+Task<> MainTabView::OpenThenRedraw() {
+    co_await ScreenOf<Record>().ShowAndWait();
+    Redraw();
+}
+
+Task<> MainTabView::OnClickShopCenter() {
+    co_await OpenThenRedraw<SpecialShopCenterParam>();
+    Lobby::RefreshProfile();  // The avatar shows a subscription.
+}
+
+Task<> MainTabView::OnClickFirstPurchase() { return OpenThenRedraw<FirstPurchaseParam>(); }
+
+Task<> MainTabView::OnClickSpecialShop() {
+    if (HasSpecialOffer()) co_await OpenThenRedraw<OnlyShopCenterParam>();
+}
+
+Task<> MainTabView::OnClickWavePass() {
+    co_await Popups().Get<CurtainPopup>().DoPlay([]() -> Task<> { co_return ShowScreen<WavePassParam>(); });
+    Redraw();
+}
+
+void MainTabView::OnClickGameBenefit() {
+    if (ShareToNewPlayerManager::isAllComplete()) {
+        HideBenifitSlider();
+        return ShowScreen<GameBenefitParam>();
+    }
+    benifitSlider.Toggle();
+    benifitSliderBg.Show(benifitSlider.GetIsShow());
+}
+
+void MainTabView::HideBenifitSlider() {
+    benifitSliderBg.Show(false);
+    if (benifitSlider.GetIsShow()) benifitSlider.Hide();
+}
+
+// ---- the chat -------------------------------------------------------------------------------------------------------
+
+bool MainTabView::IsChatAvailable() const { return ShowMenu && Service<LobbyHooks>().isChatReady(); }
+
+void MainTabView::ShowChatRoomBtn() {
+    ChatRoomButton.RefreshIf(IsChatAvailable(), {.OnClick = {this, &MainTabView::OnClickChat}});
+}
+
+void MainTabView::RefreshCharRoomReddot() { DotOf(ChatRoomButton).Show(Reddot::ChatRoomHasMessage()); }
+
+Task<> MainTabView::OnClickChatRoomButton(int countDown, std::string roomCode) {
+    ScreenOf<ChatRoomParam> chat;
+    if (!chat.IsShow()) co_await chat.ShowAndWait(ChatRoomParam{.CountDown = countDown, .Code = std::move(roomCode)});
+}
+
+bool MainTabView::NavToPrivateChat(int64_t roleId) {
+    if (!IsChatAvailable()) {
+        Log::Info("ChatRoomCtr 没有准备好");
+        return false;
+    }
+    ScreenOf<ChatRoomParam>().Show(ChatRoomParam{.PrivateTalkId = roleId});
+    return true;
+}
+
+// ---- examples -------------------------------------------------------------------------------------------------------
+
+SCREEN_EXAMPLE(MainTabView, Home) { return {}; }
+SCREEN_EXAMPLE(MainTabView, LuckDrawn) {
+    OutGameClient::Role().SetStatisticsToday("daily_lucky", 1);
+    Service<LobbyHooks>().isChatReady = [] { return true; };
+    return {};
 }

@@ -1,0 +1,4 @@
+// The settings, opened from the lobby menu.
+#pragma once
+
+struct SettingParam {};

@@ -1,0 +1,4 @@
+// The game club and its rewards, opened from the battle tab.
+#pragma once
+
+struct GameBenefitParam {};

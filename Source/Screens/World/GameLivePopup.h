@@ -1,0 +1,4 @@
+// The live-stream tasks.
+#pragma once
+
+struct GameLiveParam {};
