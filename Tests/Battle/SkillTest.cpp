@@ -19,7 +19,7 @@ namespace {
 struct Range final : BattleScreens {
     std::unique_ptr<SkillSequence> skill;  // Outlives the objects that it leaves on the field.
     Match match;
-    PlayerUnit *unit = nullptr, *ally = nullptr;
+    Ref<PlayerUnit> unit, ally;
     std::vector<Ref<Monster>> monsters;
     std::map<size_t, std::vector<int64_t>> hits;  // By index in `monsters`.
 
@@ -40,14 +40,14 @@ struct Range final : BattleScreens {
 
     explicit Range(int unitId, int level = 1) : match(Trained(*this, unitId, level)) {
         InGameController::Instance()->IsStarted = false;
-        unit = &match.Summon(unitId);
+        unit = match.Summon(unitId);
         unit->Status_AttackDamage = UnitStatusData{.baseValue = 100};
         unit->Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         unit->Status_CriticalChance = 0;
         unit->Player->GlobalAttackDamage = 0;  // Remove its own global bonus.
         const PathObject& path = *unit->GetPath();
         unit->SetPosition(path.GetPosition(0.3f) - Vec2(0, 1));
-        ally = &match.Summon(4007);
+        ally = match.Summon(4007);
         ally->Status_AttackDamage = UnitStatusData{.baseValue = 100};
         ally->Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         ally->SetPosition(unit->Position() - Vec2(0, 1));
@@ -268,7 +268,7 @@ constexpr Case Catalogue[] = {
     {50031, 5003, ""},
     {50040, 5004, ""},
     {50051, 5005, ""},
-    {50061, 5006, ""},
+    {50061, 5006, "", 1, 2},  // With this seed it does not hatch.
     {51062, 5106, ""},
     {50091, 5009, ""},
     {51092, 5109, ""},
