@@ -8,6 +8,7 @@
 #include "Framework/Ui/View.h"
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/OfferParams.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/Pushes.h"
@@ -19,7 +20,7 @@ const Table::ShopProduct* Product(int id) { return Table::ShopProduct::Get(id); 
 bool CanBuy(int id) { return Product(id) && OutGameClient::Role().CanBuyProduct(id); }
 
 Task<> ShowPackage(int product) {
-    Task<> shown = Open(ShopNewPresentParam{product, true});
+    Task<> shown = Open(ShopNewPresentParam{.TableData = Product(product), .showBg = true});
     EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
     co_await std::move(shown);
 }
@@ -27,7 +28,7 @@ Task<> ShowPackage(int product) {
 Task<> ShowSkin() {
     const Table::ShopProduct* offer = Offers::SkinOffer();
     if (!offer) co_return;
-    co_await Open(SkinOnlyPresentParam{offer->Id});
+    co_await Open(SkinOnlyPresentParam{.skinTable = offer, .TableData = offer->Trigger});
     EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
 }
 

@@ -1,14 +1,6 @@
-// Handles the game server's pushes for new mail, payments and triggered offers. The records below open the offer
-// popups.
+// Handles the game server's pushes for new mail, payments and triggered offers. It queues the offer popups by their
+// records in OfferParams.h.
 #pragma once
-
-struct ShopNewPresentParam {  // A time-limited package.
-    int productId = 0;
-    bool showBg = false;
-};
-struct SkinOnlyPresentParam {  // A time-limited skin.
-    int productId = 0;
-};
 
 namespace ServerNotifyCenter {
 void Initialize();  // Subscribes for the rest of the program.

@@ -20,12 +20,29 @@ NetProperty::NetProperty(Behaviour* owner, const char* name, Shape shape, NetRul
     owner->properties.push_back(this);
 }
 
-bool NetProperty::ObeysRule(const uint32_t* before) const {
-    const uint32_t *at = owner->words + offset, *end = at + size;
-    if (before && std::equal(at, end, before + offset)) return true;
-    if (before && rule == NetRule::Fixed) return false;
+// Most updates change a word or two, so this goes from the changed words to their properties and touches no others.
+const NetProperty* NetProperty::NextChanged(const Behaviour& part, const uint32_t* before,
+                                            const NetProperty* previous) {
+    std::span<const uint32_t> now(part.words, part.initial.size());
+    size_t at = NextDifference(now, before, previous ? previous->offset + previous->size : 0);
+    if (at == now.size()) return nullptr;
+    return *std::prev(std::ranges::upper_bound(part.properties, at, {}, &NetProperty::offset));
+}
+
+const NetProperty* NetProperty::FindViolation(const Behaviour& part, const uint32_t* before) {
+    if (!before) {
+        auto found = std::ranges::find_if_not(part.properties, &NetProperty::IsInRange);
+        return found == part.properties.end() ? nullptr : *found;
+    }
+    for (const NetProperty* changed = nullptr; (changed = NextChanged(part, before, changed));) {
+        if (changed->rule == NetRule::Fixed || !changed->IsInRange()) return changed;
+    }
+    return nullptr;
+}
+
+bool NetProperty::IsInRange() const {
     if (!element || rule == NetRule::Unbounded) return true;
-    for (at += counted; at < end;) {
+    for (const uint32_t *at = owner->words + offset + counted, *end = owner->words + offset + size; at < end;) {
         if (!InRange(element(), at)) return false;
     }
     return true;
@@ -64,14 +81,8 @@ std::vector<const NetProperty*> Changes::Poll() {
     std::span<const uint32_t> now(behaviour.words, behaviour.initial.size());
     if (std::ranges::equal(now, seen)) return changed;
     if (!seen.empty()) {
-        for (const NetProperty* property : behaviour.properties) {
-            auto differs = [&](size_t i) { return now[i] != seen[i]; };
-            size_t end = property->offset + property->size;
-            for (size_t i = property->offset; i < end; ++i) {
-                if (!differs(i)) continue;
-                changed.push_back(property);
-                break;
-            }
+        for (const NetProperty* next = nullptr; (next = NetProperty::NextChanged(behaviour, seen.data(), next));) {
+            changed.push_back(next);
         }
     }
     seen.assign(now.begin(), now.end());

@@ -61,8 +61,9 @@ class NetProperty {
     NetProperty(const NetProperty&) = delete;
     NetProperty& operator=(const NetProperty&) = delete;
     std::string_view Name() const { return name; }
-    // Whether the current value obeys the rule. `before` is the part's last accepted state, or null at the spawn.
-    bool ObeysRule(const uint32_t* before) const;
+    // The first property of `part` whose value breaks its rule, or null. `before` is the part's last accepted state,
+    // or null at the spawn.
+    static const NetProperty* FindViolation(const Behaviour& part, const uint32_t* before);
 
   protected:
     // The value is `count` elements of `width` words, after a word for the length if it is `counted`.
@@ -117,6 +118,9 @@ class NetProperty {
 
   private:
     friend class Changes;
+    // The next property of `part` after `previous` (null for the first) that differs from `before`, or null.
+    static const NetProperty* NextChanged(const Behaviour& part, const uint32_t* before, const NetProperty* previous);
+    bool IsInRange() const;
     [[noreturn]] void ThrowUnspawned() const;
     Behaviour* owner;
     const char* name;

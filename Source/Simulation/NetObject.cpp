@@ -26,9 +26,7 @@ std::vector<uint32_t> NetObject::InitialState() const {
 std::string_view NetObject::FindFault() const {
     for (const auto& part : parts) {
         const uint32_t* before = accepted.empty() ? nullptr : accepted.data() + (part->words - words.data());
-        for (const NetProperty* property : part->properties) {
-            if (!property->ObeysRule(before)) return property->Name();
-        }
+        if (const NetProperty* broken = NetProperty::FindViolation(*part, before)) return broken->Name();
     }
     bool consistent = false;
     Log::Guard(Address(),

@@ -28,26 +28,33 @@ void PutText(std::string& out, std::string_view text) {
 // Each entry starts with one byte: the count of unchanged words (5 bits) and the size of the next delta (3 bits). A
 // zero byte ends the list.
 void PutWords(std::string& out, std::span<const uint32_t> before, std::span<const uint32_t> now) {
-    uint32_t same = 0;
-    for (size_t i = 0; i < now.size(); ++i) {
-        uint32_t difference = now[i] - (before.empty() ? 0 : before[i]);
-        if (difference == 0) {
-            ++same;
-            continue;
-        }
-        uint32_t folded = Fold(difference);
+    for (size_t from = 0, i; (i = NextDifference(now, before.data(), from)) < now.size(); from = i + 1) {
+        auto same = static_cast<uint32_t>(i - from);
+        uint32_t folded = Fold(now[i] - before[i]);
         auto size = static_cast<uint32_t>((std::bit_width(folded) + 7) / 8);
         out += static_cast<char>(std::min(same, 31u) << 3 | size);
         if (same >= 31) PutNumber(out, same - 31);
         out.append(reinterpret_cast<const char*>(&folded), size);
-        same = 0;
     }
     out += '\0';
+}
+
+void PutWords(std::string& out, std::span<const uint32_t> words) {
+    PutWords(out, std::vector<uint32_t>(words.size()), words);
 }
 
 }  // namespace
 
 static_assert(std::endian::native == std::endian::little);
+
+size_t NextDifference(std::span<const uint32_t> now, const uint32_t* before, size_t from) {
+    constexpr size_t Block = 8;  // Long runs are unchanged, and a comparison of constant size is inlined.
+    while (from + Block <= now.size() && std::memcmp(&now[from], before + from, Block * sizeof *before) == 0) {
+        from += Block;
+    }
+    while (from < now.size() && now[from] == before[from]) ++from;
+    return from;
+}
 
 // ---- reading --------------------------------------------------------------------------------------------------------
 
@@ -125,8 +132,8 @@ void PacketWriter::Spawn(const Replica& replica) {
     PutText(out, replica.address);
     PutText(out, replica.user);
     PutNumber(out, replica.words.size());
-    PutWords(out, {}, replica.place);
-    PutWords(out, {}, replica.words);
+    PutWords(out, replica.place);
+    PutWords(out, replica.words);
 }
 
 void PacketWriter::Change(Replica& replica, std::span<const uint32_t> now) {
@@ -140,7 +147,7 @@ void PacketWriter::Call(ObjectId id, int part, int number, std::span<const uint3
     PutNumber(out, static_cast<uint64_t>(part));
     PutNumber(out, static_cast<uint64_t>(number));
     PutNumber(out, arguments.size());
-    PutWords(out, {}, arguments);
+    PutWords(out, arguments);
 }
 
 bool PacketWriter::Empty() const {

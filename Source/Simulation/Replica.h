@@ -31,6 +31,9 @@ struct BadMessage : std::runtime_error {  // Thrown for input from a broken, hos
     using runtime_error::runtime_error;
 };
 
+// The index of the first word at or after `from` in which `now` differs from `before`, or the size of `now`.
+size_t NextDifference(std::span<const uint32_t> now, const uint32_t* before, size_t from);
+
 class PacketReader {
   public:
     explicit PacketReader(std::string_view bytes) : bytes(bytes) {}

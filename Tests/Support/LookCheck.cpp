@@ -11,6 +11,7 @@
 #include "Engine/Ui/ScrollArea.h"
 #include "Engine/Ui/TextInput.h"
 #include "Framework/Ui/View.h"
+#include "Framework/Ui/Widgets.h"
 
 namespace {
 
@@ -202,6 +203,7 @@ std::vector<std::string> FindInputFaults(const Node& tree) {
     for (const Node* widget : widgets) {
         Rect whole = ScreenRect(*widget), area = Unclipped(*widget, whole);
         if (widget->GetAbove<ScrollArea>() && !Encloses(area, whole)) continue;
+        if (widget->GetAbove<Carousel>() && !Encloses(WholeScreen(), whole)) continue;
         if (!Encloses(WholeScreen(), area) && !Encloses(area, WholeScreen()))
             faults.push_back(PathOf(*widget) + " is outside the screen");
         else if (!TapPoint(*widget))

@@ -30,9 +30,9 @@ Task<> CountDown::Run(DateTime end, Action<> over) {
     Token showing = view ? view->Showing().Token() : Token();
     auto& label = node.GetOrAdd<Label>();
     auto show = [&](TimeSpan rest) {
-        std::string time =
-            authored.format.empty() ? TimeHelper::ToLocalText(rest, false, true) : FormatOne(rest, authored.format);
-        label.SetText(Format(authored.text, time));
+        std::string time = authored.format.empty() ? TimeHelper::ToLocalText(rest, authored.isLong, authored.isDay)
+                                                   : FormatOne(rest, authored.format);
+        authored.key.empty() ? label.SetText(Format(authored.text, time)) : label.Say(authored.key, time);
     };
     bool past = end <= ResetCalculator::Now();
     while (ResetCalculator::Now() < end) {

@@ -14,8 +14,10 @@
 class CountDown : public Component {
   public:
     struct Authored {
-        std::string text = "{0}";  // The pattern around the time.
-        std::string format;        // The time format, such as "hh\:mm\:ss"; by default the two largest units.
+        std::string text = "{0}";           // The pattern around the time.
+        std::string format;                 // The time format, such as "hh\:mm\:ss"; by default the two largest units.
+        std::string key;                    // A key of the text table; it replaces `text`.
+        bool isLong = false, isDay = true;  // Without `format`: the form of TimeHelper::ToLocalText.
     };
     void Apply(const Authored& values) { authored = values; }
 

@@ -7,6 +7,7 @@
 #include "OutGame/Controller/Requests.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/Yuan.h"
 #include "Platform/DeveloperServices.h"
 #include "Platform/Platform.h"
 #include "Protocol/Pushes.h"
@@ -153,6 +154,6 @@ void Shop::CompansateOrder() {
 
 Task<bool> Shop::PendingPurchase() { return InNextFrame(false); }
 
-std::string Shop::GetPriceText(const Table::ShopProduct& product) { return Format("{0}元", product.USD / 100); }
+std::string Shop::GetPriceText(const Table::ShopProduct& product) { return Yuan(product.USD); }
 
 }  // namespace Controller

@@ -41,7 +41,8 @@ void UnitItemView::OnRefresh(const Param& param) {
 
 void UnitItemView::RefreshOwned(const Param& param) {
     auto progress = UpgradeProgress::OfUnit(*param.TableData);
-    iconImage.material = progress.owned ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
+    bool inColor = progress.owned || param.GiveCount > 0;  // A reward or an offer shows the unit at its best.
+    iconImage.material = inColor ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
     lockView.Show(!progress.owned);
     levelRoot.Show(!param.isShowPrice);
     levelText.Set("Lv.{0}", progress.level);

@@ -1,3 +1,54 @@
 #include "Screens/Shop/ShopTabView.h"
 
+#include "Framework/Ui/Toast.h"
+#include "OutGame/Controller/Reddot.h"
+#include "OutGame/Controller/Shop.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/PlatformController.h"
+#include "Screens/Collection/RelicProbilityPopup.h"
+#include "Screens/Shop/FirstPurchasePopup.h"
+#include "Screens/Shop/ScrollTo.h"
+
 REGISTER_SCREEN(ShopTabView);
+
+void ShopTabView::OnRefresh(const Param&) {
+    shopTips.Show(!OutGameClient::Role().isFirstPurchaseRewarded && !PlatformController::IsIOSAudit);
+    packageShopView.Show(!PlatformController::IsIOSAudit);
+    dailyShopView.Refresh();
+    boxShopView.Refresh();
+    currencyShopView.Refresh();
+    Controller::Reddot::Refresh();
+}
+
+void ShopTabView::OnOpen(const Param&) {
+    if (auto* animator = node.Get<Animator>()) {
+        animator->Restart("Show");
+        animator->Advance(0);
+    }
+    EventLogger::ShopImp();
+}
+
+Vec2 ShopTabView::GetLocalPosition(const Node& anchor) const {
+    Vec2 local = scrollRect.content.ToLocal(anchor.WorldPosition());
+    return {local.x, std::abs(local.y)};
+}
+
+Task<> ShopTabView::MoveScroll(float y) { co_await ScrollTo(scrollRect, y); }
+
+Task<> ShopTabView::MoveTo(Ref<Node> anchor) {
+    co_await EndOfFrame();
+    co_await MoveScroll(GetLocalPosition(*anchor).y);
+}
+
+Task<> ShopTabView::OnClickPending() {
+    if (!co_await Controller::Shop::PendingPurchase())
+        Toast::Show(LocalizationManager::GetText("toast_purchase_restore"));
+    Redraw();
+}
+
+void ShopTabView::OnClickProbility() { Open(RelicProbilityParam{}).Detach(); }
+
+Task<> ShopTabView::OnClickFirstPurchase() {
+    if (co_await Open(FirstPurchaseParam{})) Redraw();
+}

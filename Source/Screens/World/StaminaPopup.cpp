@@ -8,7 +8,6 @@
 #include "OutGame/Controller/User.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Shop/BuyCheckPopup.h"
 
@@ -39,7 +38,6 @@ class StaminaPopup final : public Popup<StaminaParam> {
     WIDGET(ButtonView, adsButton);
     WIDGET(ButtonView, costButton);
     WIDGET(CountDown, remainingTimeText);
-    ScreenOf<BuyCheckParam> confirmation;
 
     void OnRefresh(const Param&) override {
         const auto& config = Table::StaminaConfig::Get();
@@ -64,14 +62,14 @@ class StaminaPopup final : public Popup<StaminaParam> {
 
     Task<> Confirm() {
         FixedReward stamina{ItemType::Stamina, ItemType::Stamina, Table::StaminaConfig::Get().PaidStaminaGiveCount};
-        return confirmation.ShowAndWait(BuyCheckParam{.FixedReward = stamina,
-                                                      .CostId = ItemType::Diamond,
-                                                      .CostPrice = Price(),
-                                                      .OnClickBuy = {this, &StaminaPopup::BuyForDiamonds}});
+        return Open(BuyCheckParam{.FixedReward = stamina,
+                                  .CostId = ItemType::Diamond,
+                                  .CostPrice = Price(),
+                                  .OnClickBuy = {this, &StaminaPopup::BuyForDiamonds}});
     }
 
     Task<> BuyForDiamonds() {
-        confirmation.Get()->Show(false);
+        Popups().Get<BuyCheckPopup>().Show(false);
         if (co_await showing.During(Controller::User::BuyStamina(true))) Redraw();
     }
 };

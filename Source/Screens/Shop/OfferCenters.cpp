@@ -1,0 +1,129 @@
+// The two popups that show offers as pages of a carousel.
+#include "Data/Tables/Shops.h"
+#include "Framework/Signals.h"
+#include "Framework/Ui/Rehearsal.h"
+#include "OutGame/Controller/Reddot.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/Offers.h"
+#include "OutGame/OutGameClient.h"
+#include "Screens/Shop/OnlyShopCenterPopup.h"
+#include "Screens/Shop/ShopTriggerPackagePopup.h"
+
+REGISTER_SCREEN(ShopTriggerPackagePopup);
+REGISTER_SCREEN(OnlyShopCenterPopup);
+
+using Table::ShopProduct;
+
+// The index button of a page. The lock stands for the unselected look.
+static ButtonParam TabOf(Carousel& carousel, int page, const ShopProduct& product) {
+    return {.IsLock = page != carousel.Index(),
+            .TitleText = LocalizationManager::GetText(product.Name),
+            .IconSpritePath = "Icon/ShopProduct/" + product.IconButtonPicture,
+            .OnClick = {&carousel, &Carousel::Go, page}};
+}
+
+// ---- ShopTriggerPackagePopup ----------------------------------------------------------------------------------------
+
+void ShopTriggerPackagePopup::OnLoad() {
+    life.Listen(EventManager::Of(GlobalSignal::Event_TimeLimitPresent_Refresh),
+                {this, &ShopTriggerPackagePopup::Redraw});
+    life.Listen(carousel.OnChange, [this](int) { Redraw(); });
+}
+
+void ShopTriggerPackagePopup::OnRefresh(const Param&) {
+    std::vector<const ShopProduct*> packages = Offers::LiveTriggers();
+    if (packages.empty()) return Hide();
+    std::ranges::sort(packages, std::greater(), &ShopProduct::Id);
+    if (packages.size() > pages.size()) packages.resize(pages.size());
+    const int count = static_cast<int>(packages.size());
+
+    carousel.SetPages(count);
+    if (carousel.Index() >= count) carousel.Reset();  // The last page has expired while it was in view.
+    // Fill() would run the show sequence of a popup, which puts it on the list of open popups.
+    for (int i = 0; ShopNewPresentPopup & page : pages) {
+        const ShopProduct* package = Entry(packages, i++);
+        if (package)
+            page.Refresh({.TableData = package, .OnClickBuy = {this, &ShopTriggerPackagePopup::OnClickBuy}});
+        else
+            page.Show(false);
+    }
+    int page = 0;
+    IndexBarItems.Fill(packages, [&](const ShopProduct* package) { return TabOf(carousel, page++, *package); });
+    DecorationViews.First(count - 1);
+
+    const ShopProduct* current = packages.at(static_cast<size_t>(carousel.Index()));
+    Offers::MarkSeen(*current);
+    // The current page's mark arrives only with the server's reply, so it is left out here.
+    auto isNew = [=](const ShopProduct* package) { return package != current && !Offers::IsSeen(*package); };
+    RightBtnReddot.Show(Controller::Reddot::CanTriggerShop() && std::ranges::any_of(packages, isNew));
+}
+
+void ShopTriggerPackagePopup::OnAfterShow() {
+    std::vector<const ShopProduct*> packages = Offers::LiveTriggers();
+    if (packages.empty()) return;
+    std::vector<int> ids;
+    for (const ShopProduct* package : packages) ids.push_back(package->Id);
+    EventLogger::ShopImp(packages.front()->Shop->GetPlacement(), ids);
+}
+
+void ShopTriggerPackagePopup::OnClickBuy(const ShopProduct* product) {
+    if (!OutGameClient::Role().CanBuyProduct(product->Id)) carousel.Reset();
+    Redraw();
+}
+
+SCREEN_EXAMPLE(ShopTriggerPackagePopup, Three) {
+    int64_t now = ResetCalculator::Now().UnixSeconds();
+    OutGameClient::Role().shopTriggers = {{8002, 0, now - 4000}, {8005, 0, now}, {8003, 1, now - 50'000}};
+    return {};
+}
+
+// ---- OnlyShopCenterPopup --------------------------------------------------------------------------------------------
+
+const ShopProduct* OnlyShopCenterPopup::SkinOffer() const { return skinPresentPopup ? Offers::SkinOffer() : nullptr; }
+
+void OnlyShopCenterPopup::OnLoad() {
+    life.Listen(EventManager::Of(GlobalSignal::Event_SpecialShopBuyOk), {this, &OnlyShopCenterPopup::CallPopupAsync});
+    life.Listen(carousel.OnChange, [this](int) { Redraw(); });
+    mythPresentPopup.HideAction = {this, &OnlyShopCenterPopup::PresentStateChange};  // The week has ended.
+}
+
+void OnlyShopCenterPopup::OnShow() {
+    carousel.Reset();
+    showing.Listen(EventManager::Of(GlobalSignal::Event_SpecialShopBuy),
+                   {this, &OnlyShopCenterPopup::PresentStateChange});
+}
+
+void OnlyShopCenterPopup::OnRefresh(const Param&) {
+    const ShopProduct *skin = SkinOffer(), *myth = Offers::WeeklyMyth();
+    if (!skin && !myth) return Hide();
+    const bool both = skin && myth;
+    carousel.SetPages(both ? 2 : 1);
+    if (!both) carousel.Reset();
+    DecoViews.Show(both);
+
+    // Both strips are rows, so the myth comes first when the skin's nodes are inactive.
+    if (skinPresentPopup)
+        skin ? skinPresentPopup->Refresh({.skinTable = skin, .TableData = skin->Trigger})
+             : skinPresentPopup->Show(false);
+    skin ? skinTabView.Refresh(TabOf(carousel, 0, *skin)) : skinTabView.Show(false);
+    myth ? mythPresentPopup.Refresh({.WeeklyMythTable = myth}) : mythPresentPopup.Show(false);
+    myth ? mythTabView.Refresh(TabOf(carousel, both ? 1 : 0, *myth)) : mythTabView.Show(false);
+    if (skin && carousel.Index() == 0) Offers::MarkSeen(*skin);
+}
+
+// The carousel notifies a page that slides into view, but not the first one.
+void OnlyShopCenterPopup::OnAfterShow() {
+    if (SkinOffer())
+        skinPresentPopup->Invoke("OnCurrent");
+    else
+        mythPresentPopup.OnCurrent();
+}
+
+void OnlyShopCenterPopup::CallPopupAsync() {
+    if (SkinOffer() || Offers::WeeklyMyth()) Show();
+}
+
+SCREEN_EXAMPLE(OnlyShopCenterPopup, Offers) {
+    MythOnlyPresentParam::Example();  // It gives the player a weekly myth.
+    return {};
+}

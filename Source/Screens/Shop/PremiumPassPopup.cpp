@@ -1,0 +1,15 @@
+#include "Screens/Shop/PremiumPassPopup.h"
+
+#include "Data/Tables/Progress.h"
+#include "Data/Tables/Shops.h"
+#include "OutGame/Controller/Shop.h"
+
+REGISTER_SCREEN(PremiumPassPopup);
+
+void PremiumPassPopup::OnRefresh(const Param&) {
+    const auto* pass = Table::ShopProduct::Get(Table::WavePassConfig::Get().WavePassProductId);
+    if (!pass) return Hide();
+    paidButton.Refresh(
+        {.TitleText = Controller::Shop::GetPriceText(*pass), .OnClick = {this, &PremiumPassPopup::OnClickPaid}});
+    saleBadgeView.RefreshIf(pass->ShowSale || pass->Efficient > 0, {pass});  // A badge of 0% would advertise nothing.
+}

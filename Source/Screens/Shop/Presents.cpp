@@ -1,0 +1,118 @@
+#include "Screens/Shop/Presents.h"
+
+#include "Data/Tables/Shops.h"
+#include "Data/Tables/Units.h"
+#include "Framework/DataHelper.h"
+#include "Framework/Signals.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/Offers.h"
+#include "OutGame/OutGameClient.h"
+
+REGISTER_SCREEN(ShopNewPresentPopup);
+REGISTER_SCREEN(MythOnlyPresent);
+
+using Table::ShopProduct;
+using enum PackageOffer::Outcome;
+
+static void LoadArt(Image& image, const ShopProduct& product, const std::string& name, std::string_view column) {
+    if (name.empty())
+        Log::Info("商品未配置{} Id: {}, 名称: {}", column, product.Id, product.Name);
+    else
+        image.Load("Icon/ShopProduct/" + name);
+}
+
+// ---- ShopNewPresentPopup --------------------------------------------------------------------------------------------
+
+ShopNewPresentParam ShopNewPresentParam::Example() {
+    constexpr int Package = 8001;
+    OutGameClient::Role().AddOrSetShopTrigger(
+        {.id = Package, .lastTriggeredTime = ResetCalculator::Now().UnixSeconds()});
+    return {.TableData = ShopProduct::Get(Package), .showBg = true};
+}
+
+static bool LeadsToShowcasedUnit(const ShopProduct& product) {
+    const auto* hero = Find(Table::PlayerUnit::Items(), &Table::PlayerUnit::IsShowHero, true);
+    return hero && hero->Id > 0 && hero->ProductMoveToId == product.Id;
+}
+
+void ShopNewPresentPopup::OnRefresh(const Param& param) {
+    if (!param.TableData) return Hide();
+    const ShopProduct& product = *param.TableData;
+    const GDRole& role = OutGameClient::Role();
+
+    Background.Show(param.showBg);
+    NewTips.Show(LeadsToShowcasedUnit(product));
+    LoadArt(mainSkeleton, product, product.IconSkeleton, "IconSkeleton");
+    LoadArt(titleBgImage, product, product.IconTitlePicture, "IconTitlePicture");
+    LoadArt(titleImage, product, product.IconTitleName, "IconTitleName");
+    PanelImage.color = PackageOffer::ColorOf(product.ColorMain);
+    SecondPanelImage.color = PackageOffer::ColorOf(product.ColorSecond);
+    DescL.Say(product.DescL);
+    DescR.Say(product.DescR);
+    offer.Draw(product);
+    buyCountText.Say("trigger_package_buylimit", PackageOffer::PurchasesLeft(product), role.GetBuyLimit(product.Id));
+
+    const GDShopTriggerItem* trigger = role.GetShopTriggerItem(product.Id);
+    offer.remainingTimeText.Start(trigger ? trigger->GetEndDate() : DateTime(),
+                                  {this, &ShopNewPresentPopup::OnOfferEnded});
+}
+
+void ShopNewPresentPopup::AnimIdle() { specialAnim.Restart("Idle"); }
+
+void ShopNewPresentPopup::OnOfferEnded() {
+    if (Data.showBg)
+        Hide();
+    else
+        EventManager::emit(GlobalSignal::Event_TimeLimitPresent_Refresh);
+}
+
+Task<> ShopNewPresentPopup::OnClickBuy() {
+    const ShopProduct* product = Data.TableData;
+    auto outcome = co_await PackageOffer::Buy(*product);
+    if (outcome == SoldOut && Data.TableData == product) OnOfferEnded();
+    if (outcome == Bought) Redraw();
+    if (outcome != Declined) Data.OnClickBuy(product);
+}
+
+// ---- MythOnlyPresent ------------------------------------------------------------------------------------------------
+
+const ShopProduct* MythOnlyPresentParam::Product() const {
+    return WeeklyMythTable || !TableData ? WeeklyMythTable : ShopProduct::Get(TableData->Id);
+}
+
+MythOnlyPresentParam MythOnlyPresentParam::Example() {
+    OutGameClient::Role().weekShop = {.weekMythId = 5001, .lastResetTime = ResetCalculator::Now().UnixSeconds()};
+    return {.WeeklyMythTable = Offers::WeeklyMyth()};
+}
+
+void MythOnlyPresent::OnRefresh(const Param& param) {
+    const ShopProduct* product = param.Product();
+    DateTime end = ResetCalculator::GetEndDate(OutGameClient::Role().weekShop);
+    if (!product || end <= ResetCalculator::Now()) return OnWeekEnded();
+
+    LoadArt(HeroSkeleton, *product, product->IconSkeleton, "IconSkeleton");
+    heroNameText.SetText(ItemParam::ToItem(product->Reward_1.GetFixedReward()).NameText());
+    PanelImage.color = PackageOffer::ColorOf(product->ColorMain);
+    offer.Draw(*product);
+    offer.remainingTimeText.Start(end, {this, &MythOnlyPresent::OnWeekEnded});
+}
+
+void MythOnlyPresent::OnCurrent() {
+    if (const ShopProduct* product = Data.Product()) EventLogger::ShopImp_TriggerOpen(Data.IsRetrigger, {product->Id});
+}
+
+void MythOnlyPresent::OnWeekEnded() {
+    ResetCalculator::Reset(OutGameClient::Role().weekShop);
+    Hide();
+}
+
+Task<> MythOnlyPresent::OnClickBuy() {
+    const ShopProduct* product = Data.Product();
+    auto outcome = co_await PackageOffer::Buy(*product);
+    if (outcome == Bought || outcome == SoldOut) {
+        EventManager::emit(GlobalSignal::Event_SpecialShopBuy);
+        if (outcome == SoldOut) Hide();
+        Service<DataHelper>().BuyMythOnly = true;  // The reward popup then reopens the centre for any other offer.
+    }
+    if (outcome != Declined) Data.OnClickBuy(product);
+}

@@ -1,0 +1,65 @@
+// The full-screen offers of one package: a triggered package and the weekly myth. The offer centres embed them as
+// pages.
+#pragma once
+
+#include "OutGame/OfferParams.h"
+#include "Screens/Shop/PackageOffer.h"
+
+// A triggered package. On its own it closes when it expires or is sold out; as a page it emits
+// Event_TimeLimitPresent_Refresh instead.
+class ShopNewPresentPopup final : public Popup<ShopNewPresentParam> {
+  public:
+    void AnimIdle();  // Restarts the art's animation.
+
+  private:
+    PackageOffer offer{*this};
+    OPTIONAL_WIDGET(Node, Background);
+    OPTIONAL_WIDGET(Animator, specialAnim);
+    OPTIONAL_WIDGET(Image, mainSkeleton);
+    OPTIONAL_WIDGET(Image, titleImage);
+    OPTIONAL_WIDGET(Image, titleBgImage);
+    OPTIONAL_WIDGET(Image, PanelImage);
+    OPTIONAL_WIDGET(Image, SecondPanelImage);
+    OPTIONAL_WIDGET(Label, DescL);
+    OPTIONAL_WIDGET(Label, DescR);
+    OPTIONAL_WIDGET(Label, buyCountText);
+    OPTIONAL_WIDGET(Node, NewTips);  // Marks the package of the showcased unit.
+    OPERATION(OnClickBuy);
+    OPERATION(OnCurrent);
+
+    void OnRefresh(const Param& param) override;
+    void OnOpen(const Param&) override { AnimIdle(); }
+    void OnAfterHide() override { Data.OnExpired(Data.TableData); }
+    void OnCurrent() { AnimIdle(); }
+    void OnOfferEnded();
+    Task<> OnClickBuy();
+};
+
+struct MythOnlyPresentParam {
+    const Table::ShopProduct* WeeklyMythTable = nullptr;
+    const Table::ShopTrigger* TableData = nullptr;  // Names the product if WeeklyMythTable is null.
+    ProductAction OnClickBuy;                       // Called after every attempt to buy, unless the player declined it.
+    bool IsRetrigger = false;                       // For analytics: the offer was shown before.
+
+    const Table::ShopProduct* Product() const;
+    static MythOnlyPresentParam Example();
+};
+
+// The myth unit of the week. It hides itself when the week ends or it is sold out.
+class MythOnlyPresent final : public Popup<MythOnlyPresentParam> {
+  public:
+    void OnCurrent();  // Reports the impression. The host calls it when this page comes into view.
+
+  private:
+    PackageOffer offer{*this};
+    OPTIONAL_WIDGET(Image, HeroSkeleton);
+    OPTIONAL_WIDGET(Label, heroNameText);
+    OPTIONAL_WIDGET(Image, PanelImage);
+    OPERATION(OnClickBuy);
+    OPERATION(OnCurrent);
+
+    void OnRefresh(const Param& param) override;
+    void OnAfterShow() override { OnCurrent(); }
+    void OnWeekEnded();
+    Task<> OnClickBuy();
+};

@@ -1,0 +1,77 @@
+// The four sections of the shop tab. Each picks its products from the tables and the live player record at every
+// refresh, and buys what the player taps.
+#pragma once
+
+#include "Engine/Motion/Skeleton.h"
+#include "Screens/Common/ReddotView.h"
+#include "Screens/Shop/ShopPackageProductView.h"
+#include "Screens/Shop/ShopProductView.h"
+
+class ShopViewBase : public View<> {
+  public:
+    Task<> OnClickProduct(int productId);  // Buys the product. A price in gold or diamonds is confirmed first.
+
+  protected:
+    ShopProductParam CardOf(const Table::ShopProduct* product) {
+        return {product, {this, &ShopViewBase::OnClickProduct}};
+    }
+    void RedrawTab();
+
+  private:
+    Task<> Purchase(int productId);
+    Ref<ViewBase> buyCheckPopup;  // The last confirmation, which a successful purchase closes.
+};
+
+class PackageShopView final : public ShopViewBase {
+    WIDGET(ShopPackageProductView, NewbeePackageView);
+    WIDGETS(ShopPackageProductView, stepPackageViews, 3);
+    WIDGET(ShopPackageProductView, unitPackage1View);
+    WIDGET(ShopPackageProductView, unitPackage2View);
+    WIDGET(Node, emptyRoot);  // Shown when every package has been bought.
+
+    void OnRefresh(const Param&) override;
+    void OnClickBuy(const Table::ShopProduct*) { RedrawTab(); }
+};
+
+class DailyShopView final : public ShopViewBase {
+    WIDGET(ShopDailyProductView, dailyFreeProductView);
+    WIDGETS(ShopDailyProductView, dailyProductViews, 6);
+    WIDGET(ReddotView, dailyFreeReddot);
+    WIDGET(ButtonView, costResetButton);
+    WIDGET(ButtonView, adsResetButton);
+    WIDGET(CountDown, remainingTimeText);
+
+    void OnRefresh(const Param&) override;
+    Task<> OnClickReset(bool isAds);
+};
+
+class BoxShopView final : public ShopViewBase {
+  public:
+    WIDGET(ShopBoxProductView, specialBoxView);  // The relic tutorial points at its key button.
+    WIDGET(Node, fishPoolCursorRoot);            // The tab scrolls to it.
+
+  private:
+    WIDGET(ReddotView, relicReddot);
+    WIDGET(Skeleton, fishBox);
+
+    void OnLoad() override;
+    void OnRefresh(const Param&) override;
+};
+
+class CurrencyShopView final : public ShopViewBase {
+  public:
+    // The tab scrolls to these.
+    WIDGET(Node, goldCursorRoot);
+    WIDGET(Node, diamondCursorRoot);
+
+  private:
+    WIDGETS(ShopProductView, goldProductViews, 3);
+    WIDGETS(ShopProductView, mythicStoneProductViews, 3);
+    WIDGETS(ShopProductView, diamondProductViews, 6);
+    WIDGETS(Node, diamondProductFirstBonusRoots, 6);
+    WIDGETS(Label, diamondProductFirstBonusTexts, 6);
+    WIDGET(ReddotView, freeGoldReddot);
+    WIDGET(Node, diamondShopObject);
+
+    void OnRefresh(const Param&) override;
+};
