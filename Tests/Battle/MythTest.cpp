@@ -391,7 +391,7 @@ TEST_P(MythInCoOp, SurvivesASilentDrop) {
     Watcher watcher;
     CoOp battle(1, isHost ? nullptr : &watcher, isHost ? &watcher : nullptr);
     match::Client &owner = isHost ? battle.first : battle.second, &other = isHost ? battle.second : battle.first;
-    battle.first.Do([] { WaveController::Instance()->IsPauseWave = true; });
+    for (auto* peer : {&owner, &other}) peer->Do([] { WaveController::Instance()->IsPauseWave = true; });
     const auto& recipe = owner.Do([&]() -> auto& { return *Table::MythicalUnit::Get(unitId); });
     for (const auto* need : recipe.NeedUnits) owner.Summon(need->Id);
     owner.Do([&] { Match::Controller().Rpc_MythicalSpawn(Ref(owner.Player()), unitId); });

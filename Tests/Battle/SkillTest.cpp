@@ -75,14 +75,14 @@ struct Range final : BattleScreens {
             {"ally speed", ally->AttackSpeed() * 100}, {"ally buffs", static_cast<float>(ally->Buff().All().size())},
             {"regen", unit->SpRegen() * 100},          {"all slow", all.GlobalSlow()},
             {"all weaker", all.GlobalDefense()},       {"coins", unit->Player->Point},
-{"stones", unit->Player->SpecialPoint}, {"gauge off", unit->MaxSp == 0}};
+{"gauge off", unit->MaxSp == 0}};
     }
 
     std::string Cast(const Table::Skill& row, int seed) {
         Monster& target = *monsters[0];
         unit->TargetUnit = Ref<UnitBase>(target);
         Values was = Strength(), most = was;
-        float sp = unit->CurrentSp, allySp = ally->CurrentSp;
+        float sp = unit->CurrentSp, allySp = ally->CurrentSp, stones = unit->Player->SpecialPoint;
         std::map<size_t, BuffTotals> before, worst;
         for (size_t i = 0; i < monsters.size(); ++i) before[i] = monsters[i]->Buff().Weigh();
         skill = SkillController::Create(row);
@@ -108,6 +108,7 @@ struct Range final : BattleScreens {
             return std::round(who.CurrentSp - (who.MaxSp > 0 ? who.SpRegen() * 8 : 0) - had);
         };
         for (size_t i = 0; i < most.size(); ++i) changed(most[i].first, most[i].second - was[i].second);
+        changed("stones", unit->Player->SpecialPoint - stones);
         changed("sp", gained(*unit, sp));
         changed("ally sp", gained(*ally, allySp));
         for (size_t i = 0; i < monsters.size(); ++i) {
