@@ -233,6 +233,8 @@ static const Rule rules[] = {
     Rows(&PlayerUnit::SkillIds, "its lists by kind aren't those of SkillIds", SkillListsAgree),
     Rows(&PlayerUnit::ChanceSkillIds, "has more than 3 chance skills",
          [](auto& unit) { return unit.ChanceSkills.size() <= 3; }),
+    Rows(&PlayerUnit::SkillIds, "has more than the 5 skills that its popup can show",
+         [](auto& unit) { return unit.AllSkills().size() <= 5; }),
     Rows(&PlayerUnit::SkillIds, "has more than 7 skills with a cooldown", HasFewCooldowns),
     Rows(&PlayerUnit::AttackSoundNames, "needs none or 3 attack sounds",
          [](auto& unit) {

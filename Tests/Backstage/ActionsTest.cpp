@@ -98,13 +98,6 @@ struct ActionsTest : testing::Test {
     void Script(const char* action, DesktopAnswer answer, float delay = 0) {
         player.Do([=] { Settings<DesktopSdkSettings>().answers[action] = {answer, delay}; });
     }
-    void Edit(const std::function<void(GDRole&)>& change) {  // Changes the server's record and the client's.
-        player.OnServer([&](Player& server) { change(server.role); });
-        player.Do([&] { change(OutGameClient::Role()); });
-    }
-    void SetCount(int item, int count) {
-        Edit([=](GDRole& role) { role.AddItem(item, count - role.GetItemCount(item)); });
-    }
     void ExpectSameItems() {
         player.OnServer([&](Player& server) {
             for (int item : {ItemType::Gold, ItemType::Diamond, ItemType::Scroll, ItemType::MythPoint})
@@ -161,13 +154,13 @@ struct PurchaseTest : ActionsTest {
 
 TEST_F(PurchaseTest, PaysWithGoldOrIsRefused) {
     constexpr int MythPoints = 2005;
-    Edit([](GDRole& role) { role.dailyShop = {{MythPoints, 20, ItemType::MythPoint, 0, 3}}; });
-    SetCount(ItemType::Gold, 1199);
+    player.EditRole([](GDRole& role) { role.dailyShop = {{MythPoints, 20, ItemType::MythPoint, 0, 3}}; });
+    player.SetItemCount(ItemType::Gold, 1199);
     EXPECT_FALSE(Act(actions::Shop::BuyProduct, MythPoints));
     EXPECT_EQ(Toasted(), Text("errorcode_CURRENCY_NEED_GOLD"));
     EXPECT_EQ(shown, Lines{});
 
-    SetCount(ItemType::Gold, 1200);
+    player.SetItemCount(ItemType::Gold, 1200);
     Task<bool> purchase = StartBuying(MythPoints);
     EXPECT_TRUE(player.Do(Blocker::IsShow));
     EXPECT_TRUE(world.RunUntil([&] { return purchase.Finished(); })) << "it doesn't wait for its popup";
@@ -302,7 +295,7 @@ TEST_F(PurchaseTest, DeliversWhenTheCallerIsGone) {
 TEST_F(PurchaseTest, EachRewardPopupLeadsToTheNextOrder) {
     player.Do(actions::Shop::CompansateOrder);  // Orders that appear later in the run count too.
     constexpr int Unknown = 999'999;
-    Edit([](GDRole& role) { role.orderList = {{Unknown}, {Diamonds}, {MoreDiamonds}}; });
+    player.EditRole([](GDRole& role) { role.orderList = {{Unknown}, {Diamonds}, {MoreDiamonds}}; });
     for (int visit = 0; visit < 2; ++visit) {  // The first visit meets an order that fails.
         player.Do(actions::Shop::CompansateOrder);
         player.Do(actions::Shop::CompansateOrder);
@@ -313,7 +306,7 @@ TEST_F(PurchaseTest, EachRewardPopupLeadsToTheNextOrder) {
 }
 
 TEST_F(PurchaseTest, ImpatientTapsSpareTheNextOrdersPopup) {
-    Edit([](GDRole& role) { role.orderList = {{Diamonds}, {MoreDiamonds}}; });
+    player.EditRole([](GDRole& role) { role.orderList = {{Diamonds}, {MoreDiamonds}}; });
     player.Do(actions::Shop::CompansateOrder);
     player.Tap("RewardResultPopup/skipButton");
     player.Tap("RewardResultPopup/shade");  // This asks for a close in a second.
@@ -379,7 +372,7 @@ TEST_F(ActionsTest, RecruitGrantsTheRunnersThatArrive) {
         return counts;
     };
     for (auto recruit : {actions::Recruit::RecruitNew, actions::Recruit::BuyRecruitNew}) {
-        SetCount(ItemType::Scroll, 300);
+        player.SetItemCount(ItemType::Scroll, 300);
         auto expected = cards();
         auto days = Act(recruit, 2);
         ASSERT_TRUE(days && !days->empty());
@@ -392,12 +385,12 @@ TEST_F(ActionsTest, RecruitGrantsTheRunnersThatArrive) {
         });
         EXPECT_EQ(cards(), expected);
 
-        SetCount(ItemType::Scroll, 0);
+        player.SetItemCount(ItemType::Scroll, 0);
         EXPECT_FALSE(Act(recruit, 1));
         EXPECT_EQ(Toasted(), Text("errorcode_CURRENCY_NEED_SCROLL"));
     }
 
-    SetCount(ItemType::Scroll, 300);
+    player.SetItemCount(ItemType::Scroll, 300);
     auto expected = cards();
     Task<bool> box = player.Do([] { return actions::Recruit::BuyRecruit(2); });
     player.WaitUntil([&] {  // The popup shows what the server has granted.
@@ -476,7 +469,7 @@ TEST_F(ActionsTest, MailboxFollowsClaimsAndReading) {
 
 TEST_F(ActionsTest, SeenMarksAreSavedOnTheServer) {
     using enum SeenKind;
-    Edit([](GDRole& role) {
+    player.EditRole([](GDRole& role) {
         role.relics[10002] = {.id = 10002, .level = 1};
         FindOrAdd(role.frameList, 1) = {.id = 1, .isRewarded = true};
         auto earned = std::ranges::find_if(Table::Profile::Items(), [](const auto& row) { return row.NeedCount > 0; });
@@ -516,7 +509,7 @@ TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalWaveRoad) {
     EXPECT_FALSE(Act(actions::InGame::TryIntoRoom, "1234", 2));
     EXPECT_EQ(Toasted(), Text("popup_matching_room_tips_5"));
 
-    Edit([](GDRole& role) {
+    player.EditRole([](GDRole& role) {
         for (const auto* stop : Table::WaveRoad::All(1))
             FindOrAdd(role.waveRoadRewarded, stop->Id, &GDWaveRoadItem::configId).isRewarded = true;
     });
@@ -525,7 +518,7 @@ TEST_F(ActionsTest, HardDifficultyNeedsTheWholeNormalWaveRoad) {
     EXPECT_EQ(player.Role().GetCustomData("has_changed_difficult"), "true");
     EXPECT_TRUE(Act(actions::InGame::TryIntoRoom, "1234", 1));
     EXPECT_EQ(player.Role().currentWaveGroup, 1);
-    SetCount(ItemType::Stamina, 0);
+    player.SetItemCount(ItemType::Stamina, 0);
     EXPECT_FALSE(Act(actions::InGame::TryIntoRoom, "5678", 1));
     EXPECT_EQ(steps, (Lines{"road behind the curtain", "walk", "join 1234 in 1"}));
 }
@@ -535,7 +528,7 @@ TEST_F(ActionsTest, NameAvatarAndFrame) {
     player.Do([&] { Service<LobbyHooks>().refreshProfile = [&] { ++redraws; }; });
     Act(actions::User::CheckNickName);
     EXPECT_EQ(redraws, 0);
-    Edit([](GDRole& role) { role.userInfo.name.clear(); });
+    player.EditRole([](GDRole& role) { role.userInfo.name.clear(); });
     Act(actions::User::CheckNickName);
     EXPECT_EQ(redraws, 1);
     EXPECT_TRUE(Act(actions::User::SetNickName, "滚滚"));
@@ -571,7 +564,7 @@ TEST_F(ActionsTest, RankedPlayerCanBeReported) {
 }
 
 TEST_F(ActionsTest, CompletedTutorialKeepsItsRewardsForTheLobby) {
-    Edit([](GDRole& role) { std::erase(role.tutorialList, ETutorial::TutorialStep_5); });
+    player.EditRole([](GDRole& role) { std::erase(role.tutorialList, ETutorial::TutorialStep_5); });
     auto kept = [&] { return player.Do([] { return Describe(Service<DataHelper>().TutorialRewards); }); };
     player.Do([] { Service<BattleEntry>().tutorialFakeRewards = [] { return Rewards::List{{2000, 5004, 1}}; }; });
     EXPECT_TRUE(Act(actions::User::CompleteTutorial, ETutorial::TutorialStep_5));

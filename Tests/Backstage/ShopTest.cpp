@@ -36,13 +36,6 @@ struct ShopTest : testing::Test {
     }
 
     int Count(int item) { return player.Role().GetItemCount(item); }
-    void Edit(const std::function<void(GDRole&)>& change) {  // Changes the server's record and the client's.
-        player.OnServer([&](Player& server) { change(server.role); });
-        player.Do([&] { change(OutGameClient::Role()); });
-    }
-    void SetCount(int item, int count) {
-        Edit([=](GDRole& role) { role.AddItem(item, count - role.GetItemCount(item)); });
-    }
     int64_t Now() {
         return player.Do([] { return ResetCalculator::Now().UnixSeconds(); });
     }
@@ -85,8 +78,8 @@ struct ShopTest : testing::Test {
 // ---- the shop tab ---------------------------------------------------------------------------------------------------
 
 TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
-    Edit([](GDRole& role) { role.dailyShop = {{2005, 20, ItemType::MythPoint, 0, 7}}; });
-    SetCount(ItemType::Gold, 1199);
+    player.EditRole([](GDRole& role) { role.dailyShop = {{2005, 20, ItemType::MythPoint, 0, 7}}; });
+    player.SetItemCount(ItemType::Gold, 1199);
     const int points = Count(ItemType::MythPoint);
     OpenShop("dailyFreeReddot");
     EXPECT_EQ(player.Text("dailyProductViews/discountRoot"), "-20%");
@@ -100,7 +93,7 @@ TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     player.Back();
     player.WaitUntilGone("BuyCheckPopup");
 
-    SetCount(ItemType::Gold, 1200);
+    player.SetItemCount(ItemType::Gold, 1200);
     player.Tap("dailyProductViews/1200");
     player.WaitFor("BuyCheckPopup/buttonView");
     EXPECT_FALSE(player.Sees("BuyCheckPopup/buttonView/lockPanel"));
@@ -160,7 +153,7 @@ TEST_F(ShopTest, DailyShopIsDrawnAgainForDiamondsAndRenewedAtMidnight) {
 }
 
 TEST_F(ShopTest, RelicBoxTakesAKeyWithoutConfirmation) {
-    SetCount(ItemType::RelicKey, 1);
+    player.SetItemCount(ItemType::RelicKey, 1);
     player.Do(Lobby::MoveToFishPool);
     world.Run(1);
     EXPECT_TRUE(player.Sees("relicReddot"));
@@ -170,7 +163,7 @@ TEST_F(ShopTest, RelicBoxTakesAKeyWithoutConfirmation) {
     SkipRevealsUntil("BoxShopView/keyButton/~0/1");
     EXPECT_FALSE(player.Sees("relicReddot"));
 
-    SetCount(ItemType::RelicKey, 4);
+    player.SetItemCount(ItemType::RelicKey, 4);
     player.Do([] { GoodsParam{ItemType::RelicKey}.OnRefresh(); });
     EXPECT_EQ(player.Text("BoxShopView/keyButton"), "4/1");
 }
@@ -242,7 +235,7 @@ TEST_F(ShopTest, PaymentThatOutlastsTheConnectionIsDeliveredOnceAndLeavesTheShop
 }
 
 TEST_F(ShopTest, PackageWithAnOwnedUnitAsksFirst) {
-    Edit([](GDRole& role) { role.AddUnit(4001, 1); });
+    player.EditRole([](GDRole& role) { role.AddUnit(4001, 1); });
     OpenShop();
     player.Tap("unitPackage1View/buyButton");
     player.Tap("SystemPopup/noButton");
@@ -259,7 +252,7 @@ TEST_F(ShopTest, PackageWithAnOwnedUnitAsksFirst) {
 // ---- offers ---------------------------------------------------------------------------------------------------------
 
 TEST_F(ShopTest, PushedPackageOpensAndClosesWhenBought) {
-    Edit([](GDRole& role) { role.shopTriggers.clear(); });
+    player.EditRole([](GDRole& role) { role.shopTriggers.clear(); });
     const int points = Count(ItemType::MythPoint);
     player.OnServer([](Player& server) { server.Offer(EShopTriggerType::NewMyth); });
     player.WaitFor("ShopNewPresentPopup/~限购 1/1");
@@ -275,7 +268,7 @@ TEST_F(ShopTest, PushedPackageOpensAndClosesWhenBought) {
 
 TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
     constexpr int Day = 86'400;  // The duration of all but 8005, which lasts two.
-    Edit([now = Now()](GDRole& role) {
+    player.EditRole([now = Now()](GDRole& role) {
         role.shopTriggers = {
             {8001, 0, now - Day + 600}, {8005, 0, now}, {8401, 0, now}, {8002, 0, now}, {8003, 0, now - Day}};
     });
@@ -321,7 +314,7 @@ TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
 }
 
 TEST_F(ShopTest, WeeklyMythClosesItsCentreWhenBoughtOrOver) {
-    Edit([](GDRole& role) { role.shopTriggers.clear(); });
+    player.EditRole([](GDRole& role) { role.shopTriggers.clear(); });
     const int myth = player.Role().weekShop.weekMythId;
     player.Tap("weeklyMythButton");
     player.Tap("MythOnlyPresent/btnBuy");
@@ -334,7 +327,7 @@ TEST_F(ShopTest, WeeklyMythClosesItsCentreWhenBoughtOrOver) {
 
     player.Tap("ShopNewPresentPopup/close");  // A new myth triggers this package.
 
-    Edit([](GDRole& role) { role.shopProducts.clear(); });
+    player.EditRole([](GDRole& role) { role.shopProducts.clear(); });
     OpenPopup(OnlyShopCenterParam{});
     player.WaitFor("MythOnlyPresent/btnBuy");
     PassTime(TimeSpan::Days(7));

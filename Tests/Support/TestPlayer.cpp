@@ -457,3 +457,12 @@ void TestPlayer::OnServer(const std::function<void(Player&)>& code) {
         code(*player);
     });
 }
+
+void TestPlayer::EditRole(const std::function<void(GDRole&)>& change) {
+    OnServer([&](Player& server) { change(server.role); });
+    Do([&] { change(OutGameClient::Role()); });
+}
+
+void TestPlayer::SetItemCount(int item, int count) {
+    EditRole([=](GDRole& role) { role.AddItem(item, count - role.GetItemCount(item)); });
+}

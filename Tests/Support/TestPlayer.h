@@ -92,6 +92,9 @@ class TestPlayer {
     const GDRole& Role();  // The client's record; the next login replaces it.
     // Reads or edits the server's record. The client receives an edit at its next login, so follow it with Restart().
     void OnServer(const std::function<void(Player&)>& code);
+    // These change the server's record and the client's alike, without redrawing.
+    void EditRole(const std::function<void(GDRole&)>& change);
+    void SetItemCount(int item, int count);
     template <class F>
     decltype(auto) Do(F&& code) {  // Runs code on this client's loop.
         UseLoop mine(loop.get());

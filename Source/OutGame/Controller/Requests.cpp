@@ -1,7 +1,9 @@
 #include "OutGame/Controller/Requests.h"
 
+#include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "OutGame/LoginController.h"
+#include "OutGame/OutGameClient.h"
 #include "OutGame/StatsCalculator.h"
 
 namespace Controller {
@@ -9,6 +11,19 @@ namespace Controller {
 void HandleRefusal(OnRefusal policy, int code, std::string_view error) {
     if (policy != OnRefusal::Nothing) ShowError(error);
     if (policy == OnRefusal::ToastAndLogIn) LoginController::HandleErrorCode(code);
+}
+
+Balances::Balances() {
+    if (!OutGameClient::IsLoggedIn()) return;
+    for (int item : {ItemType::Stamina, ItemType::Gold, ItemType::Diamond})
+        counts.emplace_back(item, OutGameClient::Role().GetItemCount(item));
+}
+
+void Balances::AnnouncePayments() const {
+    for (auto [item, count] : counts) {
+        if (OutGameClient::IsLoggedIn() && OutGameClient::Role().GetItemCount(item) < count)
+            EventManager::emit(GlobalSignal::Event_Goods_Changed, item);
+    }
 }
 
 void Present(std::vector<Reward> rewards, const std::vector<GDRewardData>& granted) {

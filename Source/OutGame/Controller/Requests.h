@@ -15,9 +15,21 @@ namespace Controller {
 enum class OnRefusal { Toast, ToastAndLogIn, Nothing };  // ToastAndLogIn also renews a lost session.
 void HandleRefusal(OnRefusal policy, int code, std::string_view error);
 
+// The currencies of the top bar before a request. A reply changes them without an event.
+class Balances {
+  public:
+    Balances();
+    void AnnouncePayments() const;  // Updates the counters that have dropped. Gains wait for their reward popup.
+
+  private:
+    std::vector<std::pair<int, int>> counts;  // By item.
+};
+
 template <class Command>
 Task<std::optional<typename Command::Reply>> Request(Command command, OnRefusal policy = OnRefusal::Toast) {
+    Balances before;
     auto reply = co_await Send(command);
+    before.AnnouncePayments();
     if (reply.Ok()) co_return std::move(reply.data);
     HandleRefusal(policy, reply.code, reply.error);
     co_return std::nullopt;

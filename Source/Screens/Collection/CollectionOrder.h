@@ -2,9 +2,23 @@
 #pragma once
 
 #include "Data/Tables/Collection.h"
+#include "Data/Tables/Units.h"
+
+struct GDRole;
+
+enum class EOrder { GradeAsc, GradeDesc, LevelAsc, LevelDesc };
 
 namespace CollectionOrder {
 
+using UnitList = std::vector<const Table::PlayerUnit*>;
+
+// Sorts by grade and then by the player's level; units that tie keep their order.
+UnitList Sorted(UnitList units, const GDRole& role, EOrder gradeOrder, EOrder levelOrder);
+
+UnitList& ShownUnits();  // The unit tab's rows, as it last drew them; empty until then.
+
+// One section of a tab.
+UnitList Units(bool owned);
 Table::Relic::List Relics(bool owned);
 
 }  // namespace CollectionOrder

@@ -77,9 +77,8 @@ void LobbyPage::OnLoad() {
     hooks.refreshProfile = {this, &LobbyPage::RefreshProfile};
     hooks.moveLobbyPlayer = {&mainTabView, &MainTabView::MoveLobbyPlayer};
     hooks.refreshWaveRoad = []() -> Task<> {
-        Ref<MainTabView> tab = Lobby::MainTab();
-        if (tab) co_await tab->RefreshWaveRoad();
-        if (tab) tab->Redraw();
+        if (MainTabView* tab = Lobby::MainTab()) tab->RefreshWaveRoad(), tab->Redraw();
+        co_return;
     };
     if (PersistantCanvas::Instance()) Loading::HideReconnectLoading();
 }
@@ -263,7 +262,7 @@ void LobbyPage::HandleChangeMode() {
     switch (LobbyRules::CheckModeSwitch(OutGameClient::Role())) {
         case Locked: return Toast::Show(LocalizationManager::GetText("tips_hardmode"));
         case RewardsUnclaimed: return Toast::Show("通关奖励尚未全部领取");
-        case Open: return ScreenOf<ChangeModeParam>().Show();
+        case Open: return ::Open(ChangeModeParam{}).Detach();
     }
 }
 
@@ -293,6 +292,8 @@ Task<> LobbyPage::PushWXGameClubData() {
 
 SCREEN_EXAMPLE(LobbyPage, Battle) { return {}; }
 SCREEN_EXAMPLE(LobbyPage, Shop) { return {Shop}; }
+SCREEN_EXAMPLE(LobbyPage, Units) { return {Unit}; }
+SCREEN_EXAMPLE(LobbyPage, Relics) { return {Relic}; }
 SCREEN_EXAMPLE(LobbyPage, Hard) {
     OutGameClient::Role().currentWaveGroup = static_cast<int>(EWaveGroup::Hard);
     OutGameClient::Role().customData["has_changed_difficult"] = "true";

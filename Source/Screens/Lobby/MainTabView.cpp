@@ -1,7 +1,6 @@
 #include "Screens/Lobby/MainTabView.h"
 
 #include "Battle/Session/SessionLauncher.h"
-#include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
 #include "Framework/Signals.h"
 #include "Framework/TimeHelper.h"
@@ -30,6 +29,7 @@
 #include "Screens/World/SpecialShopCenterPopup.h"
 #include "Screens/World/StaminaPopup.h"
 #include "Screens/World/WavePassPage.h"
+#include "Screens/World/WaveRoad.h"
 
 REGISTER_SCREEN(MainTabView);
 
@@ -62,7 +62,8 @@ MainTabView::MainTabView()
               {DotOf(questButton), Reddot::CanQuest, [this] { return ShowQuest; }},
               {DotOf(gameBenefitButton), Reddot::HasShareToNew},
               {DotOf(shareGiftButton), Reddot::HasShareToNew},
-              {DotOf(ChatRoomButton), Reddot::ChatRoomHasMessage}} {}
+              {DotOf(ChatRoomButton), Reddot::ChatRoomHasMessage}},
+      roadHolder(node.GetOrAdd<WaveRoadHolder>()) {}
 
 void MainTabView::ShowEntries(bool on) {
     ShowPass = ShowRecruit = ShowQuest = ShowDailyLuck = ShowProduct = ShowMenu = ShowGameCircle = ShowLive = on;
@@ -90,11 +91,24 @@ void MainTabView::OnRefresh(const Param&) {
                            {.CountText = StaminaCostText(), .OnClick = {this, &MainTabView::OnClickSingle}});
     menuButton.RefreshIf(ShowMenu, {.OnClick = Lobby::ToggleMenu});
     menuReddot.Parent()->Show(ShowMenu);
+    recruitWidgetView.Show(ShowRecruit);
     RefreshPassButton();
     RefreshOffers();
     RefreshActivities();
     RefreshShareToNewReddot();
     RefreshTimer();
+    RefreshWaveRoad();
+}
+
+WaveRoad* MainTabView::Road() const { return roadHolder.Road(); }
+
+void MainTabView::RefreshWaveRoad() {
+    roadHolder.Refresh();
+    if (Road()) Road()->UpdatePosition();
+}
+
+void MainTabView::MoveLobbyPlayer() {
+    if (Road()) Road()->MoveLobbyPlayer();
 }
 
 void MainTabView::RefreshPassButton() {
@@ -191,7 +205,9 @@ Task<> MainTabView::OnClickShopCenter() {
     Lobby::RefreshProfile();  // The avatar shows a subscription.
 }
 
-Task<> MainTabView::OnClickFirstPurchase() { return OpenThenRedraw<FirstPurchaseParam>(); }
+Task<> MainTabView::OnClickFirstPurchase() {
+    if (co_await Open(FirstPurchaseParam{})) Redraw();
+}
 
 Task<> MainTabView::OnClickSpecialShop() {
     if (HasSpecialOffer()) co_await OpenThenRedraw<OnlyShopCenterParam>();

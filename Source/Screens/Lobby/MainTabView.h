@@ -6,6 +6,10 @@
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/ReddotTable.h"
+#include "Screens/Shop/RecruitWidgetView.h"
+
+class WaveRoad;
+class WaveRoadHolder;
 
 struct MainTabParam {};
 
@@ -26,11 +30,12 @@ class MainTabView final : public View<MainTabParam> {
     WIDGET(ButtonView, menuButton);
     WIDGET(Node, layoutGroup);  // The column of offers.
     WIDGET(Node, menuReddot);   // The page switches it.
+    WIDGET(RecruitWidgetView, recruitWidgetView);
 
-    // The tab has no wave road and no recruit widget yet, so these do nothing.
-    Task<> RefreshWaveRoad() { co_return; }  // Builds the road of the current wave group.
-    void MoveLobbyPlayer() {}                // Starts the avatar's walk.
-    void OpenRecruit() {}                    // Acts like a tap on the recruit widget.
+    WaveRoad* Road() const;  // Null if the current wave group has none.
+    void RefreshWaveRoad();  // Also while the tab is hidden.
+    void MoveLobbyPlayer();  // Starts the avatar's entry walk.
+    void OpenRecruit() { recruitWidgetView.OnClickButton().Detach(); }
 
     void RefreshReddot();
     void RefreshPassButton();
@@ -95,5 +100,6 @@ class MainTabView final : public View<MainTabParam> {
     Label& TimeLimitPresentTime;
     const ReddotTable reddots;
 
+    WaveRoadHolder& roadHolder;
     TimerInstance dayTimer, triggerTimer;
 };

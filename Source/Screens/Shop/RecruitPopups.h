@@ -1,0 +1,18 @@
+// The records of the popups around recruiting: its odds, the contents of a recruit box, and a purchase without a show.
+#pragma once
+
+namespace Table {
+struct Box;
+}
+
+// The odds of the recruit show's first day.
+struct RecruitPercentageParam {};
+
+// What one recruit box gives of each grade.
+struct RecruitInfoParam {
+    const Table::Box* TableData = nullptr;
+    static RecruitInfoParam Example();
+};
+
+// Buys up to ten recruit boxes at once.
+struct RecruitParam {};
