@@ -1,7 +1,7 @@
 // match-frame
 // Measures the frame time at the busiest moment of a full match, and compares it with replaying only that frame's SDL
-// calls and with a frame of wave 4. It also counts the draws, and how many times over they cover the screen. The AI plays
-// both seats, with some help.
+// calls and with a frame of wave 4. It also counts the draws, and how many times over they cover the screen. The AI
+// plays both seats, with some help.
 #include <SDL.h>
 #include <dlfcn.h>
 #include <fmt/format.h>

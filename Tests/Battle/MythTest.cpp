@@ -107,8 +107,10 @@ std::string Describe(const NetPlayer& player) {
     for (const PlayerUnit* unit : player.Units()) {
         all += fmt::format("{}{}", all.empty() ? "" : ", ", unit->UnitId.Get());
         if (unit->UnitId <= 5003 && unit->Gathered() > 0) all += fmt::format(" gathered {:.3g}", unit->Gathered());
-        if (auto* robot = dynamic_cast<const PlayerUnit_5010*>(unit)) all += fmt::format(" level {}", robot->UpgradeLevel.Get());
-        if (auto* digger = dynamic_cast<const PlayerUnit_5012*>(unit); digger && digger->TreasureTableData()) all += " treasure";
+        if (auto* robot = dynamic_cast<const PlayerUnit_5010*>(unit))
+            all += fmt::format(" level {}", robot->UpgradeLevel.Get());
+        if (auto* digger = dynamic_cast<const PlayerUnit_5012*>(unit); digger && digger->TreasureTableData())
+            all += " treasure";
         if (auto* android = dynamic_cast<const PlayerUnit_5013*>(unit); android && android->IsChanged)
             all += fmt::format(" changed with {}", android->Energy());
         if (unit->UnitId == 5011) all += fmt::format(" rolls {}", unit->ExtraValue.Get());
@@ -142,7 +144,13 @@ constexpr Special Specials[] = {
     {.unit = 5010, .outcome = "5010 level 0", .coins = 330, .rolls = VeryUnlucky, .level = 6, .upgrade = 8},
     {.unit = 5010, .outcome = "5010 level 0", .stones = 6, .upgrade = -1},
     {.unit = 5010, .outcome = "5010 level 2", .coins = 40, .rolls = VeryLucky, .level = 12},
-    {.unit = 5010, .outcome = "5010 level 10", .coins = 400, .rolls = VeryLucky, .level = 12, .upgrade = 9, .profile = 1},
+    {.unit = 5010,
+     .outcome = "5010 level 10",
+     .coins = 400,
+     .rolls = VeryLucky,
+     .level = 12,
+     .upgrade = 9,
+     .profile = 1},
     {.unit = 5010, .outcome = "5010 level 10", .upgrade = 10},
     {.unit = 5011, .outcome = "5011 rolls 1", .profile = 1},
     {5012, "5012 treasure"},
@@ -226,7 +234,9 @@ TEST(Myth, Unit5013SpendsItsEnergyAndChangesBack) {
     Ring ring(5013);
     auto& unit = dynamic_cast<PlayerUnit_5013&>(ring.unit);
     const auto& objects = unit.Runner().Objects();
-    auto energyObjects = [&] { return std::ranges::count(objects, PlayerUnit_5013_Energy::Address, &NetObject::Address); };
+    auto energyObjects = [&] {
+        return std::ranges::count(objects, PlayerUnit_5013_Energy::Address, &NetObject::Address);
+    };
     unit.CurrentSp = unit.MaxSp;
     EXPECT_FALSE(unit.Condition());
     ring.match.Run(10);

@@ -69,13 +69,17 @@ struct Range final : BattleScreens {
     using Values = std::vector<std::pair<std::string_view, float>>;
     Values Strength() const {  // The stats of the players' side.
         const InGameController& all = Match::Controller();
-        return {
-            {"damage", unit->AttackDamage()},          {"speed", unit->AttackSpeed() * 100},
-            {"critical", unit->Status_CriticalChance}, {"ally damage", ally->AttackDamage()},
-            {"ally speed", ally->AttackSpeed() * 100}, {"ally buffs", static_cast<float>(ally->Buff().All().size())},
-            {"regen", unit->SpRegen() * 100},          {"all slow", all.GlobalSlow()},
-            {"all weaker", all.GlobalDefense()},       {"coins", unit->Player->Point},
-{"gauge off", unit->MaxSp == 0}};
+        return {{"damage", unit->AttackDamage()},
+                {"speed", unit->AttackSpeed() * 100},
+                {"critical", unit->Status_CriticalChance},
+                {"ally damage", ally->AttackDamage()},
+                {"ally speed", ally->AttackSpeed() * 100},
+                {"ally buffs", static_cast<float>(ally->Buff().All().size())},
+                {"regen", unit->SpRegen() * 100},
+                {"all slow", all.GlobalSlow()},
+                {"all weaker", all.GlobalDefense()},
+                {"coins", unit->Player->Point},
+                {"gauge off", unit->MaxSp == 0}};
     }
 
     std::string Cast(const Table::Skill& row, int seed) {

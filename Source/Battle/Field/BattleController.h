@@ -88,7 +88,7 @@ class AreaObject final : public BattleObject {
     void Release() override;
     float FadeOut() override;           // Plays the animator state "Hide".
     void Forget(const UnitBase& unit);  // Without running onExit.
-    void Aim(Vec2 end);  // Turns and stretches a beam so that it ends there; its width stays.
+    void Aim(Vec2 end);                 // Turns and stretches a beam so that it ends there; its width stays.
 
   private:
     UnitsFound Overlapping() const;

@@ -51,7 +51,7 @@ class UnitBodyController final : public Component {
 
     void Fade(float alpha, float delay, float duration);  // In game seconds.
     void SetMaterial(const std::string& name);            // Applies to the rearmost sprite.
-    void SetOutline(Color color);  // Outlines the rearmost sprite until ResetMaterial().
+    void SetOutline(Color color);                         // Outlines the rearmost sprite until ResetMaterial().
     void ResetMaterial();
     void HitEffect();  // Plays "Hit" on the animator of "art", on top of the current animation.
 

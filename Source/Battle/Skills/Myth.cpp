@@ -180,7 +180,8 @@ struct Skill_5005_2 final : SkillSequence {  // Strikes several points on the pa
 };
 REGISTER_SKILL(Skill_5005_2);
 
-// ---- 5006 and the dragon 5106 that it hatches into ---------------------------------------------------------------------
+// ---- 5006 and the dragon 5106 that it hatches into
+// ---------------------------------------------------------------------
 
 constexpr std::string_view DragonMouth = "Shot2";
 
@@ -236,19 +237,22 @@ struct Skill_5106_2 final : SkillSequence {  // A breath of fire sweeps along th
     void Ignite(const Cast& c) const {
         constexpr float Fires = 10;
         auto burn = [seed = c.Seed, request = c.Request(DamageSkill, burnMult)](const Cast::Units& inside) {
-            for (UnitBase* unit : inside) Cast::Hit(unit, request.ToWrapper(UnitSpawnHelper::Offset(seed, unit->Seed())));
+            for (UnitBase* unit : inside)
+                Cast::Hit(unit, request.ToWrapper(UnitSpawnHelper::Offset(seed, unit->Seed())));
         };
         for (float i = 0; i < Fires; ++i) {
             Vec2 at = c.Source->GetPath()->GetPosition(c.PathAmount + pathRange / Fires * i);
             c.After(spreadSeconds / Fires * i, [=, this] {
-                if (c.Source) c.Area("aoe_5106_2", at, {.range = range, .cycle = cycle, .interval = interval, .onCycle = burn});
+                if (c.Source)
+                    c.Area("aoe_5106_2", at, {.range = range, .cycle = cycle, .interval = interval, .onCycle = burn});
             });
         }
     }
 };
 REGISTER_SKILL(Skill_5106_2);
 
-// ---- 5007 and 5008 ----------------------------------------------------------------------------------------------------
+// ---- 5007 and 5008
+// ----------------------------------------------------------------------------------------------------
 
 struct Skill_5007_1 final : SkillSequence {  // Takes a monster out of the match for special points.
     float points = Val(0);
@@ -284,7 +288,8 @@ struct Skill_5008_2 final : WideSkill<1> {  // A kill calls a unit 5108 onto the
 };
 REGISTER_SKILL(Skill_5008_2);
 
-// ---- 5009 and its transformed form 5109 ---------------------------------------------------------------------------------
+// ---- 5009 and its transformed form 5109
+// ---------------------------------------------------------------------------------
 
 struct Skill_5009_1 final : WideSkill<1> {  // Hits twice; with the ability it stuns in between.
     float mult = Mul(0);
@@ -375,8 +380,8 @@ struct Skill_5011_Attack final : SkillSequence {
         if (!c.Aimed()) return;
         auto& archer = SourceOf<PlayerUnit_5011>(c);
         auto [isRoll, isGold] = archer.ReleaseArrow(c.Target->ActorId());
-        float total = mult + (isRoll ? archer.ForwardRollDamageMultiply() : 0) +
-                      (isGold ? archer.GoldArrowDamageMultiply() : 0);
+        float total =
+            mult + (isRoll ? archer.ForwardRollDamageMultiply() : 0) + (isGold ? archer.GoldArrowDamageMultiply() : 0);
         float stun = isRoll ? archer.ForwardRollStunAbilityValue() : 0;
         const char* effect = !isGold ? "Fx_Hit_01" : archer.IsRunningActiveBuff() ? "Fx_5011_hit_02" : "Fx_5011_hit_01";
         auto arrive = [c, stun, effect, hit = c.BasicHit(total)](Vec2 at, UnitBase* unit) {
@@ -393,7 +398,8 @@ REGISTER_SKILL(Skill_5011_Attack);
 struct Skill_5011_Active final : SkillSequence {
     float damage = Mul(0), speed = Mul(1), duration = Val(2);
     void OnAction(const Cast& c) override {
-        c.Source->Buff().AddReplace<Buff_5011_Active>(PlayerUnit_5011::ActiveBuff, duration, c.SourceId, {damage, speed});
+        c.Source->Buff().AddReplace<Buff_5011_Active>(PlayerUnit_5011::ActiveBuff, duration, c.SourceId,
+                                                      {damage, speed});
     }
 };
 REGISTER_SKILL(Skill_5011_Active);
@@ -433,10 +439,12 @@ struct Skill_5012_2 final : SkillSequence {  // Marks a cell to dig in, if possi
         }
         std::vector<int> unmarked = others;
         for (const PlayerUnit* unit : player.Units()) {
-            if (auto* digger = dynamic_cast<const PlayerUnit_5012*>(unit)) std::erase(unmarked, digger->ExcavationCellIndex.Get());
+            if (auto* digger = dynamic_cast<const PlayerUnit_5012*>(unit))
+                std::erase(unmarked, digger->ExcavationCellIndex.Get());
         }
         if (others.empty()) return;
-        SourceOf<PlayerUnit_5012>(c).SetExtractionField(RandomExtensions::Random(unmarked.empty() ? others : unmarked, c.Seed));
+        SourceOf<PlayerUnit_5012>(c).SetExtractionField(
+            RandomExtensions::Random(unmarked.empty() ? others : unmarked, c.Seed));
     }
 };
 REGISTER_SKILL(Skill_5012_2);

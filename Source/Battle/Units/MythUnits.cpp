@@ -102,14 +102,16 @@ void TransformingUnit::Become(int unitId, std::function<void(Vec2)> onReplaced) 
     Replace(*this, unitId, std::move(onReplaced)).Detach();
 }
 
-// ---- ability rows, which have values and a description but no action ----------------------------------------------------
+// ---- ability rows, which have values and a description but no action
+// ----------------------------------------------------
 
 namespace {
 
 struct AbilitySkill : SkillSequence {  // Its description also shows the unit's accumulated bonus.
     virtual std::string Bonus(float gathered) const { return Format("{0:0.#}", gathered); }
     std::string GetDescription(const PlayerUnit& unit) const override {
-        return Describe(unit) + "<br>" + LocalizationManager::GetText("skill_ability_description", Bonus(unit.Gathered()));
+        return Describe(unit) + "<br>" +
+               LocalizationManager::GetText("skill_ability_description", Bonus(unit.Gathered()));
     }
 };
 
@@ -293,7 +295,8 @@ void PlayerUnit_5005::Despawned() {
 }
 REGISTER_UNIT(PlayerUnit_5005);
 
-// ---- 5006 and 5106 ----------------------------------------------------------------------------------------------------
+// ---- 5006 and 5106
+// ----------------------------------------------------------------------------------------------------
 
 void PlayerUnit_5006::Hatch(int seed, float chance) {
     Animation().Play(EUnitAnimation::Skill_1, true);
@@ -321,15 +324,20 @@ void PlayerUnit_5106::OnUpdate() {
 }
 REGISTER_UNIT(PlayerUnit_5106);
 
-// ---- 5009 and 5109 ----------------------------------------------------------------------------------------------------
+// ---- 5009 and 5109
+// ----------------------------------------------------------------------------------------------------
 
-float PlayerUnit_5009::SpecialPercentage() const { return SkillOf<Skill_5009_Ability>(50091).Chance + GetAbilityValue(1); }
+float PlayerUnit_5009::SpecialPercentage() const {
+    return SkillOf<Skill_5009_Ability>(50091).Chance + GetAbilityValue(1);
+}
 
 ISpecialSkill::Panel PlayerUnit_5009::RefreshSkillView() const {
     return {.text = LocalizationManager::GetText("ingame_interaction_special_5009_1", SpecialPercentage())};
 }
 
-EUnitAnimation PlayerUnit_5009::ChangeClip() const { return IsSuccess ? EUnitAnimation::Action_1 : EUnitAnimation::Action_2; }
+EUnitAnimation PlayerUnit_5009::ChangeClip() const {
+    return IsSuccess ? EUnitAnimation::Action_1 : EUnitAnimation::Action_2;
+}
 
 void PlayerUnit_5009::SpecialSkill() {
     if (!Mine() || !Condition()) return;
@@ -340,7 +348,8 @@ void PlayerUnit_5009::SpecialSkill() {
 // Tells the player the outcome, and counts it towards a live quest and a hidden avatar.
 static void RecordTransformation(NetPlayer& player, bool isSuccess) {
     constexpr int Quest = 109, Profile = 150091;
-    if (player.IsLocalPlayer()) Toast::Show(LocalizationManager::GetText(isSuccess ? "tips_dravok_success" : "tips_dravok_fail"));
+    if (player.IsLocalPlayer())
+        Toast::Show(LocalizationManager::GetText(isSuccess ? "tips_dravok_success" : "tips_dravok_fail"));
     if (isSuccess) {
         int before = player.TransformSuccessCount++;
         ReportLiveQuest(player, Quest, before, before + 1);

@@ -47,7 +47,8 @@ bool PlayerUnit_5010::Condition() const {
 }
 
 ISpecialSkill::Panel PlayerUnit_5010::RefreshSkillView() const {
-    if (UpgradeLevel == Broken) return {.text = LocalizationManager::GetText("player_unit_5010_repair"), .cost = BuyCost()};
+    if (UpgradeLevel == Broken)
+        return {.text = LocalizationManager::GetText("player_unit_5010_repair"), .cost = BuyCost()};
     std::string chance = Format("{0:0.#}%", LevelTableData().SuccessPercentage);
     return {.text = LocalizationManager::GetText("player_unit_5010_upgrade_button2", chance),
             .cost = LevelTableData().Cost,

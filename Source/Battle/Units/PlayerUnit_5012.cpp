@@ -8,7 +8,8 @@
 #include "Framework/LocalizationManager.h"
 #include "Framework/SoundController.h"
 
-// ---- digging ----------------------------------------------------------------------------------------------------------
+// ---- digging
+// ----------------------------------------------------------------------------------------------------------
 
 const PlayerUnit_5012::Treasure* PlayerUnit_5012::Draw(const Treasure* owned, bool noDowngrade, int seed) {
     auto among = [&](std::optional<int> grade) -> const Treasure* {
@@ -31,7 +32,9 @@ void PlayerUnit_5012::SetExtractionField(int cellIndex) {
     MaxSp = 0;
 }
 
-bool PlayerUnit_5012::CanExcavate() const { return ExcavationCellIndex == CellIndex.Get() && !IsHunting && !IsMoving(); }
+bool PlayerUnit_5012::CanExcavate() const {
+    return ExcavationCellIndex == CellIndex.Get() && !IsHunting && !IsMoving();
+}
 
 void PlayerUnit_5012::Enter(EStateType state, float seconds) {
     StateType = state;
@@ -134,7 +137,8 @@ void PlayerUnit_5012::ShowField() {
     const BoardCellObject* field = Player->Board()->GetBoardCell(ExcavationCellIndex);
     if (std::exchange(shownField, ExcavationCellIndex.Get()) != shownField) {
         if (fieldMark) fieldMark->HideEffect();
-        if (field) fieldMark = EffectManager::Spawn("Fx_5012_Skill_Noty_Field", field->GetCenterPosition(), {.lifeTime = 0});
+        if (field)
+            fieldMark = EffectManager::Spawn("Fx_5012_Skill_Noty_Field", field->GetCenterPosition(), {.lifeTime = 0});
     }
     bool wasReady = std::exchange(shownReady, Condition());
     if (wasReady || !shownReady) return;

@@ -1,6 +1,7 @@
 // The myth unit that digs up treasures. Its active skill marks a cell; the player moves it there and starts the dig
 // with its special. It holds one treasure at a time, whose bonuses go to its player.
-// Only the owner changes its state. Every peer derives the visuals from that state, so a rejoining player sees them too.
+// Only the owner changes its state. Every peer derives the visuals from that state, so a rejoining player sees them
+// too.
 #pragma once
 
 #include "Battle/Units/MythUnits.h"
@@ -9,7 +10,17 @@ class PlayerUnit_5012 final : public MythUnit, public ISpecialSkill {
   public:
     using Treasure = Table::Skill_5012_Ability;
     enum class EStateType { Idle, Excavate, ExcavateComplete };
-    enum class ETreasureBuffType { None, Def, Atk, AtkSpeed, SpRegen, WavePoint, WaveSpecialPoint, Point, SpecialPoint };
+    enum class ETreasureBuffType {
+        None,
+        Def,
+        Atk,
+        AtkSpeed,
+        SpRegen,
+        WavePoint,
+        WaveSpecialPoint,
+        Point,
+        SpecialPoint
+    };
 
     Net<int> ExcavationCellIndex{this, "ExcavationCellIndex", -1};  // The marked cell of its player's board.
     Net<int> OwnedTreasureId{this, "OwnedTreasureId", -1};
