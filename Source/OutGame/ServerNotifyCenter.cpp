@@ -11,6 +11,8 @@
 #include "OutGame/OfferParams.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/RewardController.h"
+#include "OutGame/RewardParams.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/Sender.h"
 
@@ -73,6 +75,13 @@ Task<> OnOffers(ShopTriggerNotify push) {
     Offer(push);
 }
 
+void OnLevelUp(const LevelUpNotify& push) {
+    Log::Info("接到升级通知");
+    LevelUpParam popup{push.afterLevel, RewardController::Granted(push.rewards)};
+    LobbyPopupScheduler::Instance().AddQueue([popup] { return Open(popup); }, PopupPriority::Reward,
+                                             GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene));
+}
+
 }  // namespace
 
 void ServerNotifyCenter::Initialize() {
@@ -84,5 +93,6 @@ void ServerNotifyCenter::Initialize() {
     Sender& sender = Sender::Default();
     scope.Add(sender.On<CallBackSuccess>([](const auto& push) { Log::Info("CallBackSuccess: {}", push.configId); }));
     scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { Controller::Mail::LoadMail().Detach(); }));
+    scope.Add(sender.On<LevelUpNotify>(OnLevelUp));
     scope.Add(sender.On<ShopTriggerNotify>([](const auto& push) { OnOffers(push).Detach(); }));
 }

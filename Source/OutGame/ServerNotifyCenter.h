@@ -1,5 +1,5 @@
-// Handles the game server's pushes for new mail, payments and triggered offers. It queues the offer popups by their
-// records in OfferParams.h.
+// Handles the game server's pushes for new mail, payments, level-ups and triggered offers. It queues the popups by
+// their records in OfferParams.h and RewardParams.h.
 #pragma once
 
 namespace ServerNotifyCenter {

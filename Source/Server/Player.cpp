@@ -225,9 +225,12 @@ GDRewardData Player::Give(const FixedReward& reward) {
             break;
         }
         case ItemType::Skin: {
-            int unit = Demand(Table::UnitSkin::Get(id)).UnitId;
-            first = !role.HasUnitSkin(unit, id);
-            if (first) role.units.emplace(unit, unit).first->second.skins.push_back(id);
+            const auto& skin = Demand(Table::UnitSkin::Get(id));
+            first = !role.HasUnitSkin(skin.UnitId, id);
+            if (first)
+                role.units.emplace(skin.UnitId, skin.UnitId).first->second.skins.push_back(id);
+            else if (skin.Price > 0)  // A duplicate is refunded.
+                Give({skin.CostId, 0, skin.Price});
             break;
         }
         case AvatarReward:

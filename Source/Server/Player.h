@@ -8,6 +8,7 @@
 #include "Data/RewardRoll.h"
 #include "Engine/Time.h"
 #include "Protocol/Commands.h"
+#include "Protocol/ComputerId.h"
 #include "Protocol/ErrorCodes.h"
 
 namespace Table {
@@ -31,8 +32,6 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
     if (!entry) throw Refusal(otherwise);
     return *entry;
 }
-
-inline constexpr auto ComputerId = "AIPlayer";  // The user id of the computer team mate, in battles and in the history.
 
 inline constexpr int64_t MailCategory = 0, NoticeCategory = 2;  // The two tabs of the mailbox.
 

@@ -4,13 +4,7 @@
 
 #include "Framework/Ui/View.h"
 #include "OutGame/AccountParams.h"
-#include "OutGame/RewardParams.h"
 
-class GiveUnitStandIn final : public Popup<GiveUnitParam> {};
-class GiveMythStandIn final : public Popup<GiveMythicalUnitParam> {};
-class GiveRelicStandIn final : public Popup<GiveRelicParam> {};
-class GiveSkinStandIn final : public Popup<GiveSkinParam> {};
-class GiveFrameStandIn final : public Popup<GiveFrameParam> {};
 class NickNameStandIn final : public Popup<NickNameParam> {};
 
 template <class... StandIn>
@@ -26,6 +20,4 @@ class StandIns final : public testing::Environment {
     }
 };
 
-static const auto* standIns =
-    testing::AddGlobalTestEnvironment(new StandIns<GiveUnitStandIn, GiveMythStandIn, GiveRelicStandIn, GiveSkinStandIn,
-                                                   GiveFrameStandIn, NickNameStandIn>);
+static const auto* standIns = testing::AddGlobalTestEnvironment(new StandIns<NickNameStandIn>);

@@ -20,7 +20,6 @@ class FriendRoom {
     const std::string& Code() const { return roomCode; }  // Empty until the room is ready.
     bool IsJoining() const { return isJoining; }
     bool IsCardSent() const { return isCardSent; }
-    bool IsBattleStarting() const { return isBattleStarting; }  // From then on nothing may cancel the session.
 
     // ---- the player
     Next Enter(Mode wanted);  // Forgets the previous room.
@@ -35,7 +34,6 @@ class FriendRoom {
     Next RoomReady(std::string_view sessionName);
     Next Ended(bool isPartnerFound);  // Creating or joining has ended.
     Next TimeUp() const;
-    void BattleStarts() { isBattleStarting = true; }
 
   private:
     Mode mode = Mode::None;

@@ -262,7 +262,7 @@ void LobbyPage::HandleChangeMode() {
     switch (LobbyRules::CheckModeSwitch(OutGameClient::Role())) {
         case Locked: return Toast::Show(LocalizationManager::GetText("tips_hardmode"));
         case RewardsUnclaimed: return Toast::Show("通关奖励尚未全部领取");
-        case Open: return ScreenOf<ChangeModeParam>().Show();
+        case Open: return ::Open(ChangeModeParam{}).Detach();
     }
 }
 

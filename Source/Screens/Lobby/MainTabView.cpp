@@ -1,7 +1,6 @@
 #include "Screens/Lobby/MainTabView.h"
 
 #include "Battle/Session/SessionLauncher.h"
-#include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
 #include "Framework/Signals.h"
 #include "Framework/TimeHelper.h"
@@ -206,7 +205,9 @@ Task<> MainTabView::OnClickShopCenter() {
     Lobby::RefreshProfile();  // The avatar shows a subscription.
 }
 
-Task<> MainTabView::OnClickFirstPurchase() { return OpenThenRedraw<FirstPurchaseParam>(); }
+Task<> MainTabView::OnClickFirstPurchase() {
+    if (co_await Open(FirstPurchaseParam{})) Redraw();
+}
 
 Task<> MainTabView::OnClickSpecialShop() {
     if (HasSpecialOffer()) co_await OpenThenRedraw<OnlyShopCenterParam>();

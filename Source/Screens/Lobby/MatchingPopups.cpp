@@ -14,7 +14,6 @@
 #include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/Requests.h"
 #include "OutGame/EventLogger.h"
-#include "OutGame/GDRoleHelper.h"
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
@@ -41,6 +40,15 @@ static std::string WaveGroupText() {
 
 static void ShowToast(std::string_view key) { Toast::Show(LocalizationManager::GetText(key)); }
 
+// Gives up a session that still waits for its partner. Entering the battle hides the popups too, and must not end it.
+static void TryCancelMatching() {
+    GameSession* session = GameSession::Current();
+    if (!session || session->GetGameState() != GameSession::State::Connect) return;
+    std::string room = session->Config().IsCustom() ? session->Runner().Session().name : "";
+    MatchingHelper::Cancel();
+    if (!room.empty()) BattleReports::UnSetRoomName(room);
+}
+
 // ---- random matching ------------------------------------------------------------------------------------------------
 
 class RandomMatchingPopup final : public Popup<RandomMatchingParam> {
@@ -48,7 +56,6 @@ class RandomMatchingPopup final : public Popup<RandomMatchingParam> {
     WIDGET(ProfileView, profileView);
     OPERATION(OnClickCancel);
     Scope searching;
-    bool isBattleStarting = false;
 
     bool CanBack() const override { return false; }
     void OnClickCancel() { Hide(); }
@@ -58,15 +65,11 @@ class RandomMatchingPopup final : public Popup<RandomMatchingParam> {
         profileView.Refresh(ProfileParam::Mine());
     }
 
-    void OnAfterShow() override {
-        isBattleStarting = false;
-        searching.Listen(EventManager::Of(GlobalSignal::Event_LobbyToGame), [this] { isBattleStarting = true; });
-        searching.Start(Search());
-    }
+    void OnAfterShow() override { searching.Start(Search()); }
 
     void OnBeforeHide() override {
         searching.End();
-        if (!isBattleStarting) MatchingHelper::Cancel();  // Leaving the lobby hides the popup too.
+        TryCancelMatching();
     }
 
     Task<> Search() {
@@ -245,8 +248,6 @@ class MatchingPopup final : public Popup<MatchingParam> {
     Task<> SendCard(bool isTapped);
     void RefreshInput(const SessionInfo& session);
     void ShowCountDown();
-    void TryCancelMatching();
-    void OnLobbyToGame();
 
     void OnClickSelectCreate() { SwitchPanel(Mode::Create); }
     void OnClickSelectJoin() { SwitchPanel(Mode::JoinInput); }
@@ -301,7 +302,12 @@ class MatchingPopup final : public Popup<MatchingParam> {
 REGISTER_SCREEN(MatchingPopup);
 
 void MatchingPopup::OnLoad() {
-    life.Listen(EventManager::Of(GlobalSignal::Event_LobbyToGame), {this, &MatchingPopup::OnLobbyToGame});
+    // On the persistent canvas the popup outlives the lobby.
+    life.Listen(EventManager::Of(GlobalSignal::Event_LobbyToGame), [this] {
+        if (!IsShow()) return;
+        OnHide();
+        Show(false);
+    });
 }
 
 void MatchingPopup::OnShow() {
@@ -314,21 +320,6 @@ void MatchingPopup::OnHide() {
     session.End();
     Timer.Stop();
     TryCancelMatching();
-}
-
-void MatchingPopup::OnLobbyToGame() {
-    room.BattleStarts();
-    session.End();
-    Timer.Stop();
-    Show(false);
-}
-
-void MatchingPopup::TryCancelMatching() {
-    GameSession* current = GameSession::Current();
-    if (room.IsBattleStarting() || !current) return;
-    std::string name = current->Runner().Session().name;
-    MatchingHelper::Cancel();
-    if (!name.empty()) BattleReports::UnSetRoomName(name);
 }
 
 void MatchingPopup::OnRefresh(const Param&) {

@@ -1,0 +1,76 @@
+#include "Screens/Lobby/LobbyMenuPopup.h"
+
+#include "Framework/Signals.h"
+#include "OutGame/Controller/Reddot.h"
+#include "OutGame/OutGameClient.h"
+#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Common/ProfileView.h"
+#include "Screens/Lobby/BattleHistoryPopup.h"
+#include "Screens/Lobby/CurtainPopup.h"
+#include "Screens/Lobby/Lobby.h"
+#include "Screens/Social/MailPopup.h"
+#include "Screens/Social/RankPage.h"
+#include "Screens/Social/SettingPopup.h"
+#include "Screens/World/VideoPopup.h"
+
+class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
+    WIDGET(ProfileView, profileView);
+    WIDGET(Label, nameLabel);
+    WIDGET(Node, settingReddot);
+    WIDGET(Node, mailReddot);
+    WIDGET(Node, noticeReddot);
+    OPERATION(OnClickShop);
+    OPERATION(OnClickRanking);
+    OPERATION(OnClickWebNotice);
+    OPERATION(OnClickSetting);
+    OPERATION(OnClickMail);
+    OPERATION(OnClickHistory);
+    OPERATION(OnClickVideo);
+
+    void OnLoad() override {
+        life.Listen(EventManager::Of(GlobalSignal::Event_RefreshAvatar), {this, &LobbyMenuPopup::Redraw});
+    }
+
+    void OnRefresh(const Param&) override {
+        ProfileParam profile = ProfileParam::Mine();
+        nameLabel.SetText(std::exchange(profile.Nickname, ""));
+        profileView.Refresh(profile);
+        settingReddot.Show(Controller::Reddot::CanSetting());
+        mailReddot.Show(Controller::Reddot::CanMail());
+        showing.Start([this]() -> Task<> { noticeReddot.Show(co_await Controller::Reddot::CanWebNotice()); });
+    }
+
+    // The menu makes way for the screen, and comes back when it closes.
+    template <class Record>
+    Task<> Visit() {
+        Hide();
+        co_await ScreenOf<Record>().ShowAndWait();
+        Show();
+        Lobby::RefreshReddot();
+    }
+
+    Task<> OnClickSetting() { return Visit<SettingParam>(); }
+    Task<> OnClickHistory() { return Visit<BattleHistoryParam>(); }
+    Task<> OnClickVideo() { return Visit<VideoParam>(); }
+    void OnClickWebNotice() { Log::Info("OnWebNotice not implemented yet"); }
+
+    void OnClickShop() {
+        Hide();
+        Lobby::MoveToShop();
+    }
+
+    Task<> OnClickMail() {
+        Hide();
+        co_await ScreenOf<MailParam>().ShowAndWait();
+        Lobby::RefreshReddot();
+    }
+
+    Task<> OnClickRanking() {
+        Hide();
+        co_await Popups().Get<CurtainPopup>().DoPlay([self = Ref(this)]() -> Task<> {
+            if (self) self->Visit<RankParam>().Detach();
+            co_return;
+        });
+    }
+};
+REGISTER_SCREEN(LobbyMenuPopup);
