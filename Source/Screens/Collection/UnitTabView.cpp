@@ -4,8 +4,8 @@
 #include "OutGame/Controller/Unit.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Seen.h"
-#include "Screens/Common/ScrollTo.h"
 #include "Screens/Collection/UnitInformationPopup.h"
+#include "Screens/Common/ScrollTo.h"
 
 REGISTER_SCREEN(OrderButtonView);
 REGISTER_SCREEN(UnitTabView);
@@ -116,10 +116,6 @@ Task<> UnitTabView::OnClickFavorite(UnitItemView& card) {
     card.Refresh(param);
 }
 
-Vec2 UnitTabView::GetLocalPosition(const Node& card) const {
-    return PositionInContent(unitScroll, card);
-}
+Vec2 UnitTabView::GetLocalPosition(const Node& card) const { return PositionInContent(unitScroll, card); }
 
-Task<> UnitTabView::MoveScroll(float localPositionY) {
-    co_await ScrollTo(unitScroll, localPositionY);
-}
+Task<> UnitTabView::MoveScroll(float localPositionY) { co_await ScrollTo(unitScroll, localPositionY); }

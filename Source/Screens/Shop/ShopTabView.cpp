@@ -7,8 +7,8 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "Screens/Collection/RelicProbilityPopup.h"
-#include "Screens/Shop/FirstPurchasePopup.h"
 #include "Screens/Common/ScrollTo.h"
+#include "Screens/Shop/FirstPurchasePopup.h"
 
 REGISTER_SCREEN(ShopTabView);
 
@@ -29,9 +29,7 @@ void ShopTabView::OnOpen(const Param&) {
     EventLogger::ShopImp();
 }
 
-Vec2 ShopTabView::GetLocalPosition(const Node& anchor) const {
-    return PositionInContent(scrollRect, anchor);
-}
+Vec2 ShopTabView::GetLocalPosition(const Node& anchor) const { return PositionInContent(scrollRect, anchor); }
 
 Task<> ShopTabView::MoveScroll(float y) { co_await ScrollTo(scrollRect, y); }
 
