@@ -6,7 +6,6 @@
 #include "Battle/Session/SessionLauncher.h"
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/All.h"
-#include "OutGame/Controller/User.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
 #include "Screens/World/CamController.h"
@@ -162,8 +161,9 @@ TEST_F(WaveRoadTest, TheLastClaimLeadsToTheAirplaneWhichFliesToTheHardRoad) {
     ExpectRestAt(RoadPath::LastStop);
     EXPECT_EQ(Monsters(), 0u);
 
-    player.WaitFor("moveModeButton");
-    player.Do([] { Controller::User::ChangeWaveGroup(2).Detach(); });
+    player.Tap("moveModeButton");
+    player.Tap("ChangeModePopup/合作模式");
+    player.Tap("CooperationModePopup/困难");
     player.WaitUntil([&] { return player.Role().currentWaveGroup == 2; });
     ExpectRestAt(1);
     EXPECT_EQ(player.Text("LobbyPlayer/modeText"), "困难");
