@@ -49,8 +49,8 @@ struct WaveRoadTest : testing::Test {
         for (int i = 0; i < 30 && player.OpenScreens().back() != "LobbyPage"; ++i) {
             if (player.Sees("RewardResultPopup/Btn"))
                 player.Tap("RewardResultPopup/Btn");
-            else
-                player.Back();
+            else if (player.Sees("点击屏幕继续"))
+                player.Tap("点击屏幕继续");
             world.Run(1);
         }
     }
@@ -156,6 +156,7 @@ TEST_F(WaveRoadTest, TheCameraIsDraggedWithinTheRoadButNotThroughTheInterface) {
 
 TEST_F(WaveRoadTest, TheLastClaimLeadsToTheAirplaneWhichFliesToTheHardRoad) {
     SetProgress(80, 75);
+    player.Tap("VersionBannerPopup/close");  // A player who has come this far is shown the new hero.
     ExpectRestAt(16);
     Claim(116);
     ExpectRestAt(RoadPath::LastStop);
