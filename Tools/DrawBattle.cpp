@@ -1,12 +1,15 @@
 #include "DrawBattle.h"
 
 #include <iostream>
+#include <ranges>
 
 #include "Battle/Field/Board.h"
 #include "Battle/Match.h"
+#include "Battle/Myths.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Units/UnitModules.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
@@ -47,6 +50,31 @@ BoardCellObject& FullCell(Match& match) {
     return *Mergeable(match.Player());
 }
 
+void SummonMyth(Match& match, int unitId) {
+    MakeRoom(match);
+    for (float amount = 0; match.Monsters() < 30; amount += 1.0f / 30) match.Send(1001, 1e5f).PathAmount = amount;
+    match.Run(1);
+    match.Summon(unitId);
+    Match::Controller().Rpc_ShowMythicalSpawn(unitId, Ref(match.Player()));
+}
+
+PlayerUnit* LatestMyth(Match& match) {
+    for (PlayerUnit* unit : match.Player().Units() | std::views::reverse) {
+        if (unit->TableData().IsMythical()) return unit;
+    }
+    return nullptr;
+}
+
+bool CastSkill(Match& match, int skillId) {
+    SkillSequence* skill = SkillController::Find(skillId);
+    PlayerUnit* unit = LatestMyth(match);
+    if (!skill || !unit || !match.RunUntil([&] { return unit->Target().FindTarget(); }, 30)) return false;
+    Cast cast(skill->Row, *unit, unit->Target().FindTarget(), unit->Seed());
+    skill->OnReadyAction(cast);
+    skill->Action(cast);
+    return true;
+}
+
 void PayRewards() {  // Answers the end of the battle as the game server would.
     Sender::Default().answer = [plain = Sender::Default().answer](const std::string& command, std::string_view body) {
         if (command != WireName<InGame_Finish>()) return plain(command, body);
@@ -54,6 +82,10 @@ void PayRewards() {  // Answers the end of the battle as the game server would.
         reply.rewardList = {{ItemType::Gold, 0, 1600}, {ItemType::Scroll, 0, 24}, {ItemType::Exp, 0, 800}};
         return ServerMsg{.cmd = command, .body = BinaryOf(KivUtils::O2D(reply))};
     };
+}
+
+std::optional<int> NumberAfter(std::string_view word, std::string_view event) {
+    return event.starts_with(word) ? ParseNumber<int>(event.substr(word.size())) : std::nullopt;
 }
 
 bool Trigger(Match& match, std::string_view event) {
@@ -86,6 +118,12 @@ bool Trigger(Match& match, std::string_view event) {
         });
     } else if (event == "kill") {
         for (Monster* boss : std::vector(monsters.AllBoss())) boss->Destroy();
+    } else if (auto unitId = NumberAfter("myth", event); unitId && Table::PlayerUnit::Get(*unitId)) {
+        SummonMyth(match, *unitId);
+    } else if (auto skillId = NumberAfter("skill", event)) {
+        return CastSkill(match, *skillId);
+    } else if (event == "special" && LatestMyth(match)) {
+        UseSpecial(match, *LatestMyth(match));
     } else if (event == "win") {
         Match::Controller().GameFinish({.IsClear = true, .Wave = 80});
     } else if (event == "lose") {

@@ -1,6 +1,7 @@
 // match-frame
 // Measures the frame time at the busiest moment of a full match, and compares it with replaying only that frame's SDL
-// calls. The AI plays both seats, with some help.
+// calls and with a frame of wave 4. It also counts the draws, and how many times over they cover the screen. The AI
+// plays both seats, with some help.
 #include <SDL.h>
 #include <dlfcn.h>
 #include <fmt/format.h>
@@ -17,6 +18,19 @@
 // ---- Recording SDL calls: these definitions take precedence over the shared library's ------------------------------
 
 static std::vector<std::function<void()>>* recording = nullptr;
+
+constexpr int Width = 1080, Height = 1920;
+static double draws = 0, pixels = 0;  // Of the recorded frames.
+
+static void CountDraw(double area) {
+    if (!recording) return;
+    ++draws;
+    pixels += area;
+}
+static void CountDraw(const SDL_FRect* to) {
+    SDL_FRect screen{0, 0, Width, Height}, visible = screen;
+    CountDraw(!to || SDL_IntersectFRect(to, &screen, &visible) ? visible.w * visible.h : 0);
+}
 
 #define REAL(name) static const auto real = reinterpret_cast<decltype(&name)>(dlsym(RTLD_NEXT, #name))
 #define PASS(name, ...)                                              \
@@ -50,24 +64,34 @@ int SDL_RenderSetClipRect(SDL_Renderer* renderer, const SDL_Rect* area) {
     PASS(SDL_RenderSetClipRect, renderer, +copy);
 }
 int SDL_RenderFillRectF(SDL_Renderer* renderer, const SDL_FRect* area) {
+    CountDraw(area);
     Copied copy(area);
     PASS(SDL_RenderFillRectF, renderer, +copy);
 }
 int SDL_RenderCopyF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect* from, const SDL_FRect* to) {
     Copied source(from);
     Copied target(to);
+    CountDraw(to);
     PASS(SDL_RenderCopyF, renderer, texture, +source, +target);
 }
 int SDL_RenderCopyExF(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Rect* from, const SDL_FRect* to,
                       double angle, const SDL_FPoint*, SDL_RendererFlip flip) {
     Copied source(from);
     Copied target(to);
+    CountDraw(to);
     PASS(SDL_RenderCopyExF, renderer, texture, +source, +target, angle, nullptr, flip);
 }
 int SDL_RenderGeometry(SDL_Renderer* renderer, SDL_Texture* texture, const SDL_Vertex* vertices, int count,
                        const int* indices, int indexCount) {
     std::vector<SDL_Vertex> corners(vertices, vertices + count);
     std::vector<int> order(indices, indices + indexCount);
+    double area = 0;
+    for (int i = 0; i + 2 < indexCount; i += 3) {
+        SDL_FPoint a = vertices[indices[i]].position, b = vertices[indices[i + 1]].position,
+                   c = vertices[indices[i + 2]].position;
+        area += std::abs((b.x - a.x) * (c.y - a.y) - (c.x - a.x) * (b.y - a.y)) / 2;
+    }
+    CountDraw(area);
     PASS(SDL_RenderGeometry, renderer, texture, corners.data(), count, order.data(), indexCount);
 }
 }
@@ -111,15 +135,16 @@ static int BusiestStep() {
     return busiest;
 }
 
-int main() {
-    constexpr int Frames = 120, WarmFrames = 40;  // The warm-up frames fill the texture and text caches.
-    constexpr RealSeconds Frame{0.025};
-    Log::SetConsole(LogLevel::Error);
-    int start = BusiestStep() - static_cast<int>((WarmFrames + Frames / 2) * Frame.value / match::Frame.value);
+constexpr int Frames = 120, WarmFrames = 40;  // The warm-up frames fill the texture and text caches.
+constexpr RealSeconds Frame{0.025};
+
+// Plays a new match until `reached`, measures the frames that follow, and returns their median time.
+static double Measure(const std::function<bool(WholeMatch&)>& reached) {
     WholeMatch whole;
     Match& match = whole.match;
-    while (whole.steps < start) whole.Step();
-    Service<Screen>().OpenHidden(1080, 1920);
+    while (!reached(whole)) whole.Step();
+    draws = pixels = 0;
+    Service<Screen>().OpenHidden(Width, Height);
     for (int frame = 0; frame < WarmFrames; ++frame) match.Step(Frame);
 
     std::vector<double> ours, bare;
@@ -140,4 +165,20 @@ int main() {
         "its SDL calls alone {:.2f} ms: {:.2f} times\n",
         match.Wave(), actors, calls / ours.size(), Median(ours), std::ranges::max(ours), Median(bare),
         Median(ours) / Median(bare));
+    auto isMyth = [](const IActor* actor) {
+        auto* unit = dynamic_cast<const PlayerUnit*>(actor);
+        return unit && unit->TableData().IsMythical();
+    };
+    fmt::print("    {:.0f} draws cover the screen {:.1f} times over, with {} myth units\n", draws / Frames,
+               pixels / Frames / (Width * Height),
+               std::ranges::count_if(Controllers::GetOrNew<ActorContainer>().All(), isMyth));
+    return Median(ours);
+}
+
+int main() {
+    Log::SetConsole(LogLevel::Error);
+    int start = BusiestStep() - static_cast<int>((WarmFrames + Frames / 2) * Frame.value / match::Frame.value);
+    double early = Measure([](WholeMatch& whole) { return whole.match.Wave() >= 4; });
+    double busiest = Measure([=](WholeMatch& whole) { return whole.steps >= start; });
+    fmt::print("the busiest frame takes {:.1f} times as long as a frame of wave 4\n", busiest / early);
 }

@@ -12,6 +12,8 @@
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveRewardController.h"
+#include "Battle/Units/PlayerUnit_5010.h"
+#include "Battle/Units/PlayerUnit_5013.h"
 #include "Match.h"
 #include "ScreenLog.h"
 
@@ -23,6 +25,11 @@ constexpr int Imp = 1005, Whirl = 4003, Myth = 5004;
 constexpr int Huge = std::numeric_limits<int>::max(), Tiny = std::numeric_limits<int>::min();
 constexpr float NaN = std::numeric_limits<float>::quiet_NaN(), Endless = std::numeric_limits<float>::infinity();
 constexpr auto NoGrade = static_cast<EUnitGradeType>(99);
+
+template <class T>
+T& UnitOf(const NetPlayer& player, int unitId) {
+    return dynamic_cast<T&>(*player.GetPlayerUnits(unitId).at(0));
+}
 
 struct Peer {  // The objects that one peer can call.
     InGameController& game = *InGameController::Instance();
@@ -73,6 +80,9 @@ const Attempt ByTheWrongPeer[] = {
     SEND(p.global.Rpc_PlayerJoin("another room")),
     SEND(p.otherUnit.Rpc_Move(9, 0, Vec3(0), {}, false, true)),
     SEND(p.otherUnit.Rpc_ShowHuntTrail()),
+    SEND(UnitOf<PlayerUnit_5010>(p.other, 5010).Rpc_KorrinUpgradeSuccess(true)),
+    SEND(UnitOf<PlayerUnit_5010>(p.other, 5010).Rpc_KorrinUpgradeFail(true, false)),
+    SEND(UnitOf<PlayerUnit_5013>(p.other, 5013).Rpc_ProcessFormChange(true)),
     SEND(p.monster.Rpc_Hit(1000, 0, 0, p.ownUnit.ActorId())),
     SEND(p.monster.Rpc_Dead()),
     SEND(p.monster.Rpc_Buff({})),
@@ -120,6 +130,7 @@ const Attempt Wild[] = {
     SEND(p.global.Rpc_PlayerJoin("a room in the middle of the battle")),
     SEND(p.global.Rpc_Ready(static_cast<PlayerReadyType>(99))),
     SEND(p.ownUnit.Rpc_Move(Huge, Tiny, Vec3(NaN), {}, false, true)),
+    SEND(UnitOf<PlayerUnit_5013>(p.other, 5013).Rpc_ProcessFormChange(false)),  // It has not changed.
     SEND(p.monster.Rpc_Homerun(nullptr)),
     SEND(p.monster.Rpc_Homerun(p.ownUnit)),  // The monster still has hit points.
     SEND(p.monster.Rpc_EndBuff(0xFFFFFFFF)),
@@ -140,9 +151,15 @@ struct CallsTest : testing::Test {
                 player.AddPoint(1000);
                 player.AddSpecialPoint(100);
                 player.ChallengeBossCooltime = TavrinTimer{};
-                for (int unit : {Imp, Imp, Imp, Whirl}) client->Summon(unit);
+                for (int unit : {Imp, Imp, Imp, Whirl, 5010, 5013}) client->Summon(unit);
                 client->Summon(1001).MoveHunt(-1, true, false);
             });
+        battle.Step();  // Unit 5013 spawns its energy object.
+        host.Do([&] {
+            auto& android = UnitOf<PlayerUnit_5013>(host.Player(), 5013);
+            android.AddEnergy(1);
+            android.CurrentSp = android.MaxSp;
+        });
         host.Send(1011, 10'000);
         host.Do([] { WaveRewardController::Instance()->StartReward(10); });
         battle.Differences();

@@ -353,6 +353,14 @@ TEST(Body, SwitchingShowsOneBodyAndKeepsTheFacing) {
     EXPECT_TRUE(first->node.ActiveSelf());
 }
 
+TEST(Body, SkillsAndOtherAnimationsFindTheirClips) {
+    using enum EUnitAnimation;
+    Ring ring;
+    for (EUnitAnimation kind : {Attack_1, Skill_1, Skill_3, Spawn, Dead, Action_1_Loop}) {
+        EXPECT_GT(ring.unit.BodyController()->GetAnimationLength(kind), 0) << static_cast<int>(kind);
+    }
+}
+
 TEST(Body, ItemShowsItsIconAndCount) {
     Match match;
     Ref<ItemUnit> model = ResourceAsset::InstantiateAsset<ItemUnit>("Player/item_unit");

@@ -7,7 +7,6 @@
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Rules/WaveRewardController.h"
-#include "Battle/Units/MythUnits.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
 #include "Data/Well512.h"
@@ -292,18 +291,6 @@ TEST(SilentDropAt, UnitWonOnASpinningWheelArrivesOnce) {
     Outage(battle.second, RealSeconds(5)).PlayThrough(battle);
     battle.Run(1);
     EXPECT_EQ(battle.second.Do([&] { return battle.second.Player().GetCount(); }), 1);
-}
-
-TEST(SilentDropAt, TransformationIsFinishedByTheNextOwner) {
-    CoOp battle;
-    auto& unit = dynamic_cast<PlayerUnit_5004&>(battle.second.Summon(5004));
-    battle.second.Do([&] {
-        battle.second.Player().AddSpecialPoint(100);
-        unit.SpecialSkill();
-    });
-    battle.Step(RealSeconds(0));
-    Outage(battle.second, PastTheTimeout).PlayThrough(battle);
-    EXPECT_EQ(battle.second.Do([&] { return battle.second.Player().UnitIds(); }), std::vector{5104});
 }
 
 TEST(SilentDropAt, RejoinerDoesNotCountADyingMonster) {

@@ -19,15 +19,16 @@ namespace {
 struct Range final : BattleScreens {
     std::unique_ptr<SkillSequence> skill;  // Outlives the objects that it leaves on the field.
     Match match;
-    PlayerUnit *unit = nullptr, *ally = nullptr;
-    std::vector<Monster*> monsters;
-    std::map<Monster*, std::vector<int64_t>> hits;
+    Ref<PlayerUnit> unit, ally;
+    std::vector<Ref<Monster>> monsters;
+    std::map<size_t, std::vector<int64_t>> hits;  // By index in `monsters`.
 
     bool Watched() const override { return true; }
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override {
-        auto* target = *std::ranges::min_element(
-            monsters, {}, [&](Monster* monster) { return glm::distance(monster->BodyController()->GetHeadPos(), at); });
-        hits[target].push_back(hit.Damage);
+        auto target = std::ranges::min_element(monsters, {}, [&](const Ref<Monster>& monster) {
+            return glm::distance(monster->BodyController()->GetHeadPos(), at);
+        });
+        hits[static_cast<size_t>(target - monsters.begin())].push_back(hit.Damage);
         return true;
     }
 
@@ -39,14 +40,14 @@ struct Range final : BattleScreens {
 
     explicit Range(int unitId, int level = 1) : match(Trained(*this, unitId, level)) {
         InGameController::Instance()->IsStarted = false;
-        unit = &match.Summon(unitId);
+        unit = match.Summon(unitId);
         unit->Status_AttackDamage = UnitStatusData{.baseValue = 100};
         unit->Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         unit->Status_CriticalChance = 0;
         unit->Player->GlobalAttackDamage = 0;  // Remove its own global bonus.
         const PathObject& path = *unit->GetPath();
         unit->SetPosition(path.GetPosition(0.3f) - Vec2(0, 1));
-        ally = &match.Summon(4007);
+        ally = match.Summon(4007);
         ally->Status_AttackDamage = UnitStatusData{.baseValue = 100};
         ally->Status_AttackSpeed = UnitStatusData{.baseValue = 1};
         ally->SetPosition(unit->Position() - Vec2(0, 1));
@@ -57,7 +58,7 @@ struct Range final : BattleScreens {
             monster.Status_MoveSpeed = UnitStatusData{};
             monster.PathAmount = place;
             monster.SetPosition(path.GetPosition(place));
-            monsters.push_back(&monster);
+            monsters.emplace_back(monster);
         }
         match.Run(1);  // Let auras find their targets.
         // Area cycles are aligned to the tick count.
@@ -68,29 +69,34 @@ struct Range final : BattleScreens {
     using Values = std::vector<std::pair<std::string_view, float>>;
     Values Strength() const {  // The stats of the players' side.
         const InGameController& all = Match::Controller();
-        return {
-            {"damage", unit->AttackDamage()},          {"speed", unit->AttackSpeed() * 100},
-            {"critical", unit->Status_CriticalChance}, {"ally damage", ally->AttackDamage()},
-            {"ally speed", ally->AttackSpeed() * 100}, {"ally buffs", static_cast<float>(ally->Buff().All().size())},
-            {"regen", unit->SpRegen() * 100},          {"all slow", all.GlobalSlow()},
-            {"all weaker", all.GlobalDefense()},       {"coins", unit->Player->Point}};
+        return {{"damage", unit->AttackDamage()},
+                {"speed", unit->AttackSpeed() * 100},
+                {"critical", unit->Status_CriticalChance},
+                {"ally damage", ally->AttackDamage()},
+                {"ally speed", ally->AttackSpeed() * 100},
+                {"ally buffs", static_cast<float>(ally->Buff().All().size())},
+                {"regen", unit->SpRegen() * 100},
+                {"all slow", all.GlobalSlow()},
+                {"all weaker", all.GlobalDefense()},
+                {"coins", unit->Player->Point},
+                {"gauge off", unit->MaxSp == 0}};
     }
 
     std::string Cast(const Table::Skill& row, int seed) {
         Monster& target = *monsters[0];
         unit->TargetUnit = Ref<UnitBase>(target);
         Values was = Strength(), most = was;
-        float sp = unit->CurrentSp, allySp = ally->CurrentSp;
-        std::map<Monster*, BuffTotals> before, worst;
-        for (Monster* monster : monsters) before[monster] = monster->Buff().Weigh();
+        float sp = unit->CurrentSp, allySp = ally->CurrentSp, stones = unit->Player->SpecialPoint;
+        std::map<size_t, BuffTotals> before, worst;
+        for (size_t i = 0; i < monsters.size(); ++i) before[i] = monsters[i]->Buff().Weigh();
         skill = SkillController::Create(row);
         skill->Action({row, *unit, &target, seed});
         match.RunUntil(
             [&] {
                 Values values = Strength();
                 for (size_t i = 0; i < most.size(); ++i) most[i].second = std::max(most[i].second, values[i].second);
-                for (Monster* monster : monsters) {
-                    BuffTotals now = monster->Buff().Weigh(), &all = worst[monster];
+                for (size_t i = 0; i < monsters.size(); ++i) {
+                    BuffTotals now = monsters[i] ? monsters[i]->Buff().Weigh() : BuffTotals{}, &all = worst[i];
                     all = {std::max(all.defense, now.defense), std::max(all.slow, now.slow),
                            std::max(all.stuns, now.stuns)};
                 }
@@ -106,19 +112,21 @@ struct Range final : BattleScreens {
             return std::round(who.CurrentSp - (who.MaxSp > 0 ? who.SpRegen() * 8 : 0) - had);
         };
         for (size_t i = 0; i < most.size(); ++i) changed(most[i].first, most[i].second - was[i].second);
+        changed("stones", unit->Player->SpecialPoint - stones);
         changed("sp", gained(*unit, sp));
         changed("ally sp", gained(*ally, allySp));
         for (size_t i = 0; i < monsters.size(); ++i) {
             std::string one;
-            auto& dealt = hits[monsters[i]];
+            auto& dealt = hits[i];
             for (size_t k = 0, same; k < dealt.size(); k += same) {
                 for (same = 1; k + same < dealt.size() && dealt[k + same] == dealt[k];) ++same;
                 one += same > 1 ? fmt::format(" {}x{}", dealt[k], same) : fmt::format(" {}", dealt[k]);
             }
-            const BuffTotals &most = worst[monsters[i]], &was = before[monsters[i]];
+            const BuffTotals &most = worst[i], &was = before[i];
             if (most.slow > was.slow) one += fmt::format(" slow {:.4g}", most.slow - was.slow);
             if (most.defense > was.defense) one += fmt::format(" weaker {:.4g}", most.defense - was.defense);
             if (most.stuns > was.stuns) one += " stun";
+            if (!monsters[i]) one += " gone";
             if (!one.empty()) all += fmt::format("{}{}{}", all.empty() ? "" : ", ", static_cast<char>('A' + i), one);
         }
         return all;
@@ -239,6 +247,42 @@ constexpr Case Catalogue[] = {
     {51042, 5104, AB},
     {51043, 5104, Cycles},
     {50052, 5005, "A {13}x2, B {13}x2"},
+    {50024, 5002, "A {0}x3, B {0}x2"},  // Of eight strikes along the path.
+    {50053, 5005, "A {0}x2, B {0}x2"},  // Of six, each further back.
+    {51061, 5104, AB},                  // Cast by a unit without the dragon's damage bonus.
+    {51063, 5104, "A {0} {3}x12, B {0} {3}x12"},
+    {50071, 5007, "coins +2, stones +{0}, A gone"},  // The coins are those of any kill.
+    {50081, 5008, "A {0} weaker {1}, B {0} weaker {1}"},
+    {50082, 5008, A},
+    {50092, 5009, "A {0}x2, B {0}x2"},
+    {50092, 5009, "A {0}x2 stun, B {0}x2 stun", 6},
+    {50093, 5009, "A {0}x{3} slow {1}, B {0}x{3} slow {1}"},
+    {51091, 5109, "A {0}x3, B {0}x2"},
+    {51093, 5109, "A {0}x{2}, B {0}x{2}"},
+    {50102, 5010, AB},
+    {50103, 5010, AB},
+    {50112, 5011, A},
+    {50114, 5011, "damage +{0}, speed +{1}"},
+    {50121, 5012, "A {0} slow {2}, B {0} slow {2}"},
+    {50122, 5012, "gauge off +1"},
+    {50132, 5013, "A {1}"},
+    {50134, 5013, "A 100"},
+
+    // These change only their unit, or hold its values; MythTest checks what the unit makes of them.
+    {50021, 5002, ""},
+    {50031, 5003, ""},
+    {50040, 5004, ""},
+    {50051, 5005, ""},
+    {50061, 5006, "", 1, 2},  // With this seed it does not hatch.
+    {51062, 5106, ""},
+    {50091, 5009, ""},
+    {51092, 5109, ""},
+    {50101, 5010, ""},
+    {50111, 5011, ""},
+    {50113, 5011, ""},
+    {50120, 5012, ""},
+    {50131, 5013, ""},
+    {50133, 5013, ""},
 };
 
 TEST(Skill, Catalogue) {
@@ -253,7 +297,7 @@ TEST(Skill, Catalogue) {
         tried.insert(row.SkillSpecificName);
     }
     for (std::string_view name : SkillController::ClassNames()) {
-        EXPECT_TRUE(tried.contains(name) || name.starts_with("Skill_5")) << name << " has no case";
+        EXPECT_TRUE(tried.contains(name)) << name << " has no case";
     }
 }
 

@@ -89,9 +89,18 @@ void AreaObject::Begin(PlayerUnit& source, AreaParam what) {
     attach = Ref<UnitBase>(param.attach);
     timer = LocalTickTimer::CreateFromSeconds(source.Runner(), param.interval * static_cast<float>(param.cycle));
     inside.clear();
+    length = authored.box.x * param.range;
     node.SetScale(param.range);
     if (param.lookPosition) node.SetWorldRotation(Degrees(*param.lookPosition - Vec2(node.WorldPosition())));
     if (auto* animator = node.Get<Animator>()) animator->SetEnabled(Screens().Watched());
+}
+
+void AreaObject::Aim(Vec2 end) {
+    if (authored.box.x <= 0) return;
+    Vec2 way = end - Vec2(node.WorldPosition());
+    length = glm::length(way);
+    node.SetWorldRotation(Degrees(way));
+    node.SetScale({length / authored.box.x, param.range});
 }
 
 std::vector<UnitBase*> AreaObject::Inside() const {
@@ -107,7 +116,7 @@ UnitsFound AreaObject::Overlapping() const {
     if (authored.box.x <= 0) return RaycastHelper::OverlapCircle(at, param.range, layers, UnitsFound::Most);
     float turned = node.WorldRotation() * Pi / 180;
     Vec2 ahead = at + Vec2(std::cos(turned), std::sin(turned));
-    Vec2 size = Vec2(authored.box.y, authored.box.x) * param.range;
+    Vec2 size(authored.box.y * param.range, length);
     return RaycastHelper::OverlapBoxForward(at, size, ahead, layers, UnitsFound::Most);
 }
 
@@ -201,12 +210,24 @@ void BattleController::After(float seconds, std::function<void()> step) {
     if (self) self->delayed.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
 }
 
+void BattleController::During(float seconds, std::function<void(float)> step) {
+    BattleController* self = Running();
+    if (!self || seconds <= 0) return;
+    step(0);
+    self->repeated.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
+}
+
 void BattleController::Reenter(UnitBase& unit) {
     BattleController* self = Running();
     if (!self) return;
     for (const auto& object : self->objects) {
         if (auto* area = dynamic_cast<AreaObject*>(object.Get())) area->Forget(unit);
     }
+}
+
+static float Progress(const LocalTickTimer& timer, int tick) {
+    int length = std::max(timer.Target() - timer.start, 1);
+    return std::min(static_cast<float>(tick - timer.start) / static_cast<float>(length), 1.0f);
 }
 
 void BattleController::StepAll() {
@@ -216,6 +237,10 @@ void BattleController::StepAll() {
         delayed.erase(delayed.begin() + static_cast<ptrdiff_t>(i--));
         Log::Guard("a delayed skill step", step);
     }
+    for (const RepeatedCall& call : repeated) {
+        Log::Guard("a repeated skill step", [&] { call.step(Progress(call.timer, Runner().Tick())); });
+    }
+    repeated.remove_if([&](const RepeatedCall& call) { return call.timer.Expired(Runner()); });
     for (size_t i = 0; i < objects.size(); ++i) {
         Ref<BattleObject> object = objects[i];
         bool alive = false;
@@ -256,4 +281,5 @@ void BattleController::OnRelease() {
     }
     for (const Fading& each : std::exchange(fading, {})) ResourceAsset::FreeInstance(each.object);
     delayed.clear();
+    repeated.clear();
 }

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <functional>
+#include <list>
 #include <optional>
 
 #include "Battle/Field/Query.h"
@@ -87,6 +88,7 @@ class AreaObject final : public BattleObject {
     void Release() override;
     float FadeOut() override;           // Plays the animator state "Hide".
     void Forget(const UnitBase& unit);  // Without running onExit.
+    void Aim(Vec2 end);                 // Turns and stretches a beam so that it ends there; its width stays.
 
   private:
     UnitsFound Overlapping() const;
@@ -95,6 +97,7 @@ class AreaObject final : public BattleObject {
 
     Authored authored;
     AreaParam param;
+    float length = 0;  // Of a beam.
     Ref<UnitBase> attach;
     LocalTickTimer timer;
     std::vector<Ref<UnitBase>> inside;
@@ -107,6 +110,8 @@ class BattleController final : public NetController<BattleController> {
     static PooledRef<AreaObject> SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param);
     // Calls `step` after that many game seconds; with 0, immediately.
     static void After(float seconds, std::function<void()> step);
+    // Calls `step` now and in every tick of that many game seconds, with a progress from 0 to 1.
+    static void During(float seconds, std::function<void(float progress)> step);
     static void Reenter(UnitBase& unit);  // Every area that contains the unit runs its onEnter again.
 
   private:
@@ -124,6 +129,10 @@ class BattleController final : public NetController<BattleController> {
         LocalTickTimer timer;
         std::function<void()> step;
     };
+    struct RepeatedCall {
+        LocalTickTimer timer;
+        std::function<void(float)> step;
+    };
     struct Fading {
         Ref<BattleObject> object;
         float left;  // Game seconds.
@@ -131,4 +140,5 @@ class BattleController final : public NetController<BattleController> {
     std::vector<Ref<BattleObject>> objects;
     std::vector<Fading> fading;
     std::vector<DelayedCall> delayed;
+    std::list<RepeatedCall> repeated;  // A step may add another.
 };

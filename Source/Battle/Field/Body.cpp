@@ -65,6 +65,13 @@ void UnitBodyController::SetMaterial(const std::string& name) {
     if (rearSprite) rearSprite->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
 }
 
+void UnitBodyController::SetOutline(Color color) {
+    if (!rearSprite) return;
+    rearSprite->material = std::make_shared<Material>();
+    rearSprite->material->floats["_OutlineAlpha"] = 1;
+    rearSprite->material->colors["_OutlineColor"] = color;
+}
+
 void UnitBodyController::ResetMaterial() {
     if (rearSprite) rearSprite->material = nullptr;
 }

@@ -25,6 +25,8 @@ enum class EUnitAnimation {
     Action_2,
     Action_1_Loop,
 };
+template <>
+inline constexpr EnumBounds EnumRange<EUnitAnimation> = {0, 502};  // The names select the animator's states.
 
 // Sits on the model's node, which is flipped to face left or right. The nodes "head", "center" and projectile bones are
 // found by name. The Animator has a state for each EUnitAnimation; its "Action" event marks the hit.
@@ -49,6 +51,7 @@ class UnitBodyController final : public Component {
 
     void Fade(float alpha, float delay, float duration);  // In game seconds.
     void SetMaterial(const std::string& name);            // Applies to the rearmost sprite.
+    void SetOutline(Color color);                         // Outlines the rearmost sprite until ResetMaterial().
     void ResetMaterial();
     void HitEffect();  // Plays "Hit" on the animator of "art", on top of the current animation.
 

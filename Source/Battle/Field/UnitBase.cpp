@@ -38,6 +38,7 @@ void UnitBase::ChangeBody(size_t index) {
     body = index < bodies.size() ? bodies[index] : nullptr;
     changedBody = true;
     if (!body) return;
+    if (Animator* animator = body->GetAnimator()) animator->SetEnabled(Screens().Watched());
     LookHorizontal(facedLeft);
     animation->Rebind();
 }

@@ -10,6 +10,7 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Rules/WaveRewardController.h"
 #include "Battle/Units/Monster.h"
+#include "Battle/Units/PlayerUnit_5013.h"
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
@@ -73,7 +74,7 @@ Own<Monster> MakeMonster(const std::string& address, const Table::Monster& row) 
 unit::Registration::Registration(std::string_view name, Make make) { Classes().emplace(name, make); }
 
 std::set<std::string> BattleObjects::Addresses() {
-    std::set<std::string> all{ControllerAddress, PlayerContainer::PlayerTemplatePath};
+    std::set<std::string> all{ControllerAddress, PlayerContainer::PlayerTemplatePath, PlayerUnit_5013_Energy::Address};
     for (const auto& row : Table::PlayerUnit::Items()) all.insert("Player/" + row.SpecificName);
     for (const auto& row : Table::UnitSkin::Items()) all.insert("Player/" + row.SpecificName);
     for (const auto& [name, make] : Classes()) all.insert("Player/player_unit" + name.substr(name.find('_')));
@@ -116,6 +117,8 @@ ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
         object.Add<StaticsController>();
         object.Add<WaveRewardController>();
         object.Add<BattleController>();
+    } else if (address == PlayerUnit_5013_Energy::Address) {
+        object.Add<PlayerUnit_5013_Energy>();
     } else if (address.starts_with("Player/player_unit_")) {
         object.Add(Own<Behaviour>(MakeUnit(address)));
     } else if (const auto* monster = MonsterAt(address)) {

@@ -1,5 +1,6 @@
 // The battle's ObjectProvider. It gives each replicated object its parts and its body, by address:
 //     "Player/player_unit_5002"          class PlayerUnit_5002 and the layout of that name, or the general ones
+//     "Player/player_unit_5013_energy"   the energy of a unit 5013, which has no body
 //     "Monster/monster_1003"             the class follows from the tables
 //     "NetController/InGameController"   all match controllers
 //     "NetPlayer/NetPlayer"
@@ -24,8 +25,7 @@ class BattleObjects final : public ObjectProvider {
     std::set<std::string> addresses;  // A cache of Addresses().
 };
 
-// Registers the class of a unit with its own abilities. The name selects the address: PlayerUnit_5002, or
-// PlayerUnit_5013_energy for a second form.
+// Registers the class of a unit with its own abilities. The id in its name selects the address.
 //     REGISTER_UNIT(PlayerUnit_5002);
 namespace unit {
 using Make = Own<PlayerUnit> (*)(Node& scene);

@@ -51,6 +51,8 @@ struct Skill_DefenseDamage final : WideSkill<3> {
     }
 };
 REGISTER_SKILL(Skill_DefenseDamage);
+using Skill_5008_1 = Skill_DefenseDamage;
+REGISTER_SKILL(Skill_5008_1);
 
 struct Skill_SlowDamage final : WideSkill<3> {
     float mult = Mul(0), slow = Val(1), duration = Val(2);

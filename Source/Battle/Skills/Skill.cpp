@@ -8,7 +8,6 @@
 #include "Battle/Rules/Relics.h"
 #include "Battle/Units/UnitModules.h"
 #include "Data/Tables/Collection.h"
-#include "Engine/Log.h"
 #include "Engine/Numbers.h"
 
 // ---- Cast -----------------------------------------------------------------------------------------------------------
@@ -211,18 +210,12 @@ std::vector<std::string_view> SkillController::ClassNames() {
 
 void SkillController::Initialize() {
     Skills made;
-    std::string missing;
     for (const auto& row : Table::Skill::Items()) {
-        if (auto skill = Create(row)) {
-            made.byRow[row.Id] = std::move(skill);
-        } else if (row.SkillSpecificName.starts_with("Skill_5")) {
-            missing += " " + row.SkillSpecificName;  // A myth unit's skill.
-        } else {
+        if (!(made.byRow[row.Id] = Create(row))) {
             throw std::runtime_error(
                 fmt::format("技能路径错误(type) : Game.Client.Skill+{} of skill {}", row.SkillSpecificName, row.Id));
         }
     }
-    if (!missing.empty()) Log::Once(LogLevel::Warning, "these skills do nothing yet:" + missing);
     Service<Skills>() = std::move(made);
 }
 

@@ -240,6 +240,31 @@ void Monster::Despawned() {
     UnitBase::Despawned();
 }
 
+void Monster::TakeAway() {
+    if (!Mine()) return;
+    CurrentHp = 0;
+    Root().Despawn();  // Despawned() handles the death on every peer.
+}
+
+void Monster::Swallow(Node& stomach) {
+    constexpr float FadeSeconds = 1, SmallestSize = 0.3f;
+    if (Mine()) DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), SwallowSeconds + FadeSeconds);
+    if (!Screens().Watched()) return;
+    if (body) body->Fade(0, SwallowSeconds, FadeSeconds);
+    Animation().Play(EUnitAnimation::Walk, true);
+    // It follows the stomach without becoming its child, because either node may return to its pool first.
+    Node& scene = *SceneObject();
+    auto pull = [&scene, stomach = Ref(stomach), start = Position(), size = scene.Scale(),
+                 offset = Well512(ActorId()).NextDirection() * 0.1f](float seconds) {
+        if (!stomach) return;
+        float part = std::min(seconds / SwallowSeconds, 1.0f);
+        scene.SetWorldPosition(Vec3(Lerp(start, Vec2(stomach->WorldPosition()) + offset, part), -1));
+        scene.SetScale(size * std::lerp(1.0f, SmallestSize, part));
+    };
+    Tween::Number(&scene, 0.0f, SwallowSeconds + FadeSeconds, GameSeconds(SwallowSeconds + FadeSeconds), pull)
+        .Ease(Ease::Linear);
+}
+
 void Monster::Homerun(Ref<UnitBase> by) {
     if (!by || !by->IsValidate() || CurrentHp >= 1 || destroyed || std::exchange(flying, true)) return;
     SetInivincibility(true);

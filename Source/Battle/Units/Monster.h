@@ -53,10 +53,11 @@ class Monster : public UnitBase {
     static float CalculateEfficiencyPercentage(float value, float efficiency);
     Vec2 GetPathPosition() const;  // Its approximate position on the path, for distance comparisons.
     bool GetIsDestroyed() const { return destroyed; }
-    bool IsEaten() const { return eaten; }
     // Scales the hit points of a tutorial monster. Call it before the spawn.
     void Weaken(float factor) { strength = factor; }
-    void Eat() { eaten = true; }  // Marks it as swallowed by a unit.
+    static constexpr float SwallowSeconds = 0.3f;
+    void Swallow(Node& stomach);  // Pulls the dead monster into that node instead of letting it fall.
+    void TakeAway();              // Removes it at once, as a kill. Does nothing except on its owner.
 
     // It may be destroyed with hit points left.
     bool IsValidate() const override { return UnitBase::IsValidate() && !destroyed; }
@@ -110,7 +111,7 @@ class Monster : public UnitBase {
     PathObject* path = nullptr;
     Node* shadow = nullptr;
     Node *slowed = nullptr, *stunned = nullptr;  // Debuff markers.
-    bool destroyed = false, eaten = false, flying = false;
+    bool destroyed = false, flying = false;
     float strength = 1;
 };
 

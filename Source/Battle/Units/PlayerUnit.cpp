@@ -132,7 +132,7 @@ void PlayerUnit::Frame() {
     else if (attack->IsAttacking())
         Look(attack->LookPosition());
     if (spBar) {
-        bool fills = skill->HasActiveSkill() && MaxSp > 0;
+        bool fills = HasSpGauge() && MaxSp > 0;
         spBar->Show(fills && shown);
         if (fills) spBar->Amount(CurrentSp / MaxSp);
         if (!std::exchange(spendsSp, IsReadyActiveSkill) && spendsSp) spBar->PlayActive();
@@ -201,8 +201,14 @@ void PlayerUnit::SettingStatus() {
     PlusSkillChance = ability(EAbilityType::SkillChance);
     PlusBossDamagePercentage = ability(EAbilityType::BossDamage);
     AttackDamagePercentage = ability(EAbilityType::AttackDamageBuff);
-    MaxSp = (1 - ability(EAbilityType::MaxSp)) * table->Sp;
+    MaxSp = FullSp();
 }
+
+float PlayerUnit::FullSp() const {
+    return (1 - (table->Ability ? table->Ability->GetValue(EAbilityType::MaxSp, level) * 0.01f : 0)) * table->Sp;
+}
+
+bool PlayerUnit::HasSpGauge() const { return skill->HasActiveSkill(); }
 
 void PlayerUnit::OnBuffsChanged() {
     if (!Mine()) return;
@@ -297,8 +303,8 @@ Vec2 PlayerUnit::BoardCenterPosition() const {
     return own ? own->GetCenterPosition() : Position();
 }
 PathObject* PlayerUnit::GetPath() const { return IsHunting ? Match().Map().HuntPath() : Player->Path(); }
-Vec2 PlayerUnit::AttackShotPos() const {
-    return BodyController() ? BodyController()->GetProjectilePos({}) : CenterPosition();
+Vec2 PlayerUnit::AttackShotPos(std::string_view bone) const {
+    return BodyController() ? BodyController()->GetProjectilePos(bone) : CenterPosition();
 }
 
 Vec2 PlayerUnit::GetMovePosition(int cellIndex, Vec2 offset, bool isHunt) const {
@@ -335,6 +341,7 @@ void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer t
     attack->Cancel();
     skill->Cancel();
     cell->StartMove(GetMovePosition(cellIndex, offset, isHunt), isTeleport);
+    OnMoved(isTeleport);
 }
 
 void PlayerUnit::MoveHunt(int cellIndex, bool isOnlySingle, bool withTrail) {
@@ -438,8 +445,10 @@ void PlayerUnit::PlayAttackAnimation() {
     if (!Screens().Watched() || !body) return;
     Animation().SetAttackSpeed(std::max(body->GetAnimationLength(EUnitAnimation::Attack_1) * AttackSpeed(), 1.0f));
     Animation().Play(AttackAnimation, true);
-    PlayUnitSound(RandomExtensions::Random(table->AttackSoundNames, Seed()));
+    PlayAttackSound(Seed());
 }
+
+void PlayerUnit::PlayAttackSound(int seed) { PlayUnitSound(RandomExtensions::Random(table->AttackSoundNames, seed)); }
 
 void PlayerUnit::PlayHitSound(int seed) {
     if (Screens().Watched()) PlayUnitSound(RandomExtensions::Random(table->HitSoundNames, seed));

@@ -15,6 +15,7 @@ class AudioSource;
 class BoardCellObject;
 class BoardObject;
 class CellModule;
+class Monster;
 class SpBar;
 class PathObject;
 class SkillModule;
@@ -106,6 +107,7 @@ class PlayerUnit : public UnitBase {
     virtual float AttackDamage() const;
     float AttackSpeed() const;  // Attacks per second, at most 8.
     float SpRegen() const;
+    float FullSp() const;  // The value of MaxSp while nothing has switched the gauge off.
     UnitDamageContext MakeDamageContext(int attackType) const;  // A basic attack.
     UnitDamageContext MakeSkillDamageContext(int64_t damage, int attackType) const;
     UnitDamageContext MakeDamageContext(int64_t damage, int damageType, int attackType, bool isForceCritical) const;
@@ -113,17 +115,19 @@ class PlayerUnit : public UnitBase {
     virtual int64_t GetPercentDamage(const UnitBase& /*target*/) const { return 0; }
     // The bonus that it has accumulated in this match, shown in its description.
     virtual float Gathered() const { return 0; }
-    virtual float BeforeAttackDamagePercentage() const { return beforeAttackDamage; }
-    virtual float AfterAttackDamagePercentage() const { return afterAttackDamage; }
-    virtual float BeforeAttackSpeedPercentage() const { return beforeAttackSpeed; }
+    virtual float BeforeAttackDamagePercentage() const { return 0; }
+    virtual float AfterAttackDamagePercentage() const { return 0; }
+    virtual float BeforeAttackSpeedPercentage() const { return 0; }
     // Its first or second skill-upgrade ability.
     const Table::PlayerUnitAbility::Ability* TryGetAbility(int index) const;
     float GetAbilityValue(int index) const;
 
     // ---- visuals and sound
-    Vec2 AttackShotPos() const;
+    Vec2 AttackShotPos(std::string_view bone = {}) const;
     EUnitAnimation ChooseAttackAnimation() const;
-    virtual void PlayAttackAnimation();
+    // Runs on the owner when an attack starts. It stores what the other peer needs in order to replay the attack.
+    virtual void PrepareAttack(Monster&) { AttackAnimation = ChooseAttackAnimation(); }
+    void PlayAttackAnimation();
     void PlayHitSound(int seed);
     bool IsShow() const { return shown; }
     void SetEnable(bool show);
@@ -153,12 +157,13 @@ class PlayerUnit : public UnitBase {
     void AfterSpawned() override;
     void Frame() override;
     void Despawned() override;
-    virtual void Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport);
+    virtual void OnMoved(bool /*isTeleport*/) {}  // Runs on every peer when a move has started.
+    virtual void PlayAttackSound(int seed);
+    virtual bool HasSpGauge() const;
     void PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived);
 
-    float beforeAttackDamage = 0, afterAttackDamage = 0, beforeAttackSpeed = 0;
-
   private:
+    void Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport);
     void CacheAbility();
     bool IsValidPlace(int cellIndex, int slotIndex, Vec3 offset, bool isHunt) const;
     bool FitsAddress() const;

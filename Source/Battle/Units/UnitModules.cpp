@@ -125,7 +125,7 @@ void AttackModule::Attack() {
     Monster* target = Unit.Target().FindTarget();
     if (!target || !Unit.Target().CanSee(*target)) return;
     Unit.AttackTick = runner.Tick();
-    Unit.AttackAnimation = Unit.ChooseAttackAnimation();
+    Unit.PrepareAttack(*target);
     Begin();
 }
 
@@ -178,7 +178,6 @@ void AttackModule::RangedAttack(Monster& monster, int seed) {
 // ---- skills ---------------------------------------------------------------------------------------------------------
 
 void SkillModule::Sort(const Table::Skill& row) {
-    if (!SkillController::Find(row.Id)) return;  // The unit fights without a skill that has no class.
     switch (row.SkillType) {
         case ESkillType::Initialize: return initialize.push_back(&row);
         case ESkillType::Passive: return passive.push_back(&row);

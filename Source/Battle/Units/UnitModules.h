@@ -77,6 +77,7 @@ class SkillModule final : public UnitModule<PlayerUnit> {
     bool IsRunningSkill() const;
     bool HasAttackSkill() const { return !attack.empty(); }
     bool HasActiveSkill() const { return !active.empty(); }
+    const Rows& InitializeSkills() const { return initialize; }
     EUnitAnimation GetSkillAnimation() const;
 
   private:
