@@ -2,7 +2,7 @@
 
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Skills/Skill.h"
-#include "Battle/Units/MythUnits.h"
+#include "Battle/Units/PlayerUnit_5012.h"
 #include "Battle/Units/UnitTexts.h"
 #include "Engine/Utf8.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -45,8 +45,6 @@ void TreasureInfoView::OnRefresh(const Param& param) {
     descText.SetText(Label::Localize(row.TreasureDesc, values), true);
 }
 
-static const Table::Skill_5012_Ability* TreasureOf(const PlayerUnit&) { return nullptr; }  // No unit digs yet.
-
 void InGameUnitInformationView::OnRefresh(const Param& param) {
     const PlayerUnit* unit = param.Unit();
     const NetPlayer* owner = unit ? unit->Player.Get().Get() : nullptr;
@@ -66,7 +64,8 @@ void InGameUnitInformationView::OnRefresh(const Param& param) {
     raceText.Say(fmt::format("race_property_{}", EnumName(row.RaceType)));
     attackRangeText.Say("status_attackrange_" + Utf8::Lower(EnumName(row.AttackType)));
     favoriteButton.Show(owner->IsLocalPlayer() && row.IsMythical() && OutGameClient::Role().IsFavorite(row.Id));
-    const auto* treasure = TreasureOf(*unit);
+    const auto* digger = dynamic_cast<const PlayerUnit_5012*>(unit);
+    const auto* treasure = digger ? digger->TreasureTableData() : nullptr;
     treasureInfoView.RefreshIf(treasure != nullptr, {treasure});
     RefreshStats(*unit);
     RefreshSkillButtons(*unit);

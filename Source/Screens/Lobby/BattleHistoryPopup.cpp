@@ -10,7 +10,7 @@
 #include "OutGame/Controller/Report.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/ComputerId.h"
-#include "Screens/Battle/Neighbours.h"
+#include "Screens/Social/ReportPopup.h"
 #include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/ProfileView.h"
