@@ -29,8 +29,7 @@ void ClaimRow::Draw(const Content& content) {
     auto spell = [&](int number) { return content.shortNumbers ? ToShortString(number) : std::to_string(number); };
     currentCountText.SetText(spell(content.count));
     targetCountText.SetText(spell(content.target));
-    countGauge.Set(content.target > 0 ? static_cast<float>(content.count) / static_cast<float>(content.target)
-                                           : 0);
+    countGauge.Set(content.target > 0 ? static_cast<float>(content.count) / static_cast<float>(content.target) : 0);
 
     if (content.state == ClaimState::Done)
         anim.Play("Completed", 1);
