@@ -30,12 +30,8 @@ struct CollectionTest : testing::Test {
     TestPlayer player{world};
     UseLoop onClient{player.Do([] { return &Loop(); })};  // The tests read the client's tables and screens.
 
-    void Edit(const std::function<void(GDRole&)>& change) {  // Changes the server's record and the client's.
-        player.OnServer([&](Player& server) { change(server.role); });
-        change(OutGameClient::Role());
-    }
     void OwnOnly(std::vector<GDUnit> units) {
-        Edit([&](GDRole& role) {
+        player.EditRole([&](GDRole& role) {
             role.units.clear();
             for (const GDUnit& unit : units) role.units[unit.id] = unit;
         });
@@ -183,7 +179,7 @@ TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {
 }
 
 TEST_F(CollectionTest, MythBehindAWaveIsRefusedWithoutARequest) {
-    Edit([](GDRole& role) { role.waveGroupList.clear(); });
+    player.EditRole([](GDRole& role) { role.waveGroupList.clear(); });
     OpenUnit(Dog);
     player.Tap("UnitInformationPopup/buyButton");
     EXPECT_FALSE(OnServer().IsUnitOwned(Dog));
@@ -192,7 +188,7 @@ TEST_F(CollectionTest, MythBehindAWaveIsRefusedWithoutARequest) {
 
 TEST_F(CollectionTest, LeavingATabMarksItsNewCardsSeen) {
     OwnOnly({{.id = Lion, .level = 1}});
-    Edit([](GDRole& role) { role.relics[Ladle] = {.id = Ladle, .level = 1}; });
+    player.EditRole([](GDRole& role) { role.relics[Ladle] = {.id = Ladle, .level = 1}; });
     player.Tap("LobbyTabMenuView/伙伴");
     player.WaitFor("UnitTabView/newRoot");
     EXPECT_TRUE(player.Sees("unitReddotNew"));
@@ -281,7 +277,7 @@ TEST_F(CollectionTest, SkinIsBoughtWornAndTakenOff) {
 TEST_F(CollectionTest, WardrobeSelectsTheWornSkinAndClearsItsDotOnlyWhenSeen) {
     OwnOnly(
         {{.id = Kangaroo, .level = 1}, {.id = Squirrel, .level = 1}, {.id = Caterpillar, .level = 1, .quantity = 1}});
-    Edit([](GDRole& role) {
+    player.EditRole([](GDRole& role) {
         role.units[Kangaroo].skins = {ChampionSkin};
         role.units[Kangaroo].curSkin = ChampionSkin;
         role.units[Squirrel].skins = {11001};
@@ -321,7 +317,7 @@ TEST_F(CollectionTest, EverySkinThatCanBePreviewedHasAShowcase) {
 }
 
 TEST_F(CollectionTest, RelicIsUpgradedFromItsTab) {
-    Edit([](GDRole& role) {
+    player.EditRole([](GDRole& role) {
         role.relics.clear();
         role.relics[Ladle] = {.id = Ladle, .level = 1, .quantity = Table::RelicConfig::GetNeedCount(1)};
     });
@@ -337,7 +333,7 @@ TEST_F(CollectionTest, RelicIsUpgradedFromItsTab) {
 }
 
 TEST_F(CollectionTest, RelicBoxPlaysItsShowAndAddsANewCard) {
-    Edit([](GDRole& role) { role.relics.clear(); });
+    player.EditRole([](GDRole& role) { role.relics.clear(); });
     int keys = Count(ItemType::RelicKey);
     player.Tap("LobbyTabMenuView/遗物");
     EXPECT_FALSE(player.Sees("RelicTabView/ownedRoot"));

@@ -47,7 +47,7 @@ struct RecruitTest : testing::Test {
     std::vector<FixedReward> PresentedUnits() {
         const ScreenClass& screen = ScreenClass::Drawing(TypeOf<GiveUnitParam>());
         for (int i = 0; i < 30 && player.OpenScreens().back() != screen.type->name; ++i) {
-            if (player.OpenScreens().back().starts_with("GiveMyth")) player.Back();
+            if (player.OpenScreens().back().starts_with("GiveMyth")) player.Tap("点击屏幕继续");
             world.Run(1);
         }
         return player.Do([&] {

@@ -49,6 +49,8 @@ constexpr std::string_view ExpectedErrors[] = {
     " Error: canceled",  // A battle's reports.
     " Error: offline",
     "播放器负载故障",  // The game server did not return the players.
+    "设置房间名失败",  // The game server was not told that a friend room was created, or closed.
+    "解散房间失败",
     "网络中断..",
     "重新连接未知错误.",  // The game server did not confirm an abandoned battle.
 };

@@ -6,7 +6,6 @@
 #include "Battle/Session/SessionLauncher.h"
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/All.h"
-#include "OutGame/Controller/User.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
 #include "Screens/World/CamController.h"
@@ -50,8 +49,8 @@ struct WaveRoadTest : testing::Test {
         for (int i = 0; i < 30 && player.OpenScreens().back() != "LobbyPage"; ++i) {
             if (player.Sees("RewardResultPopup/Btn"))
                 player.Tap("RewardResultPopup/Btn");
-            else
-                player.Back();
+            else if (player.Sees("点击屏幕继续"))
+                player.Tap("点击屏幕继续");
             world.Run(1);
         }
     }
@@ -157,13 +156,15 @@ TEST_F(WaveRoadTest, TheCameraIsDraggedWithinTheRoadButNotThroughTheInterface) {
 
 TEST_F(WaveRoadTest, TheLastClaimLeadsToTheAirplaneWhichFliesToTheHardRoad) {
     SetProgress(80, 75);
+    player.Tap("VersionBannerPopup/close");  // A player who has come this far is shown the new hero.
     ExpectRestAt(16);
     Claim(116);
     ExpectRestAt(RoadPath::LastStop);
     EXPECT_EQ(Monsters(), 0u);
 
-    player.WaitFor("moveModeButton");
-    player.Do([] { Controller::User::ChangeWaveGroup(2).Detach(); });
+    player.Tap("moveModeButton");
+    player.Tap("ChangeModePopup/合作模式");
+    player.Tap("CooperationModePopup/困难");
     player.WaitUntil([&] { return player.Role().currentWaveGroup == 2; });
     ExpectRestAt(1);
     EXPECT_EQ(player.Text("LobbyPlayer/modeText"), "困难");

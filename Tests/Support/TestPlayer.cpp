@@ -459,7 +459,10 @@ void TestPlayer::OnServer(const std::function<void(Player&)>& code) {
 }
 
 void TestPlayer::EditRole(const std::function<void(GDRole&)>& change) {
-    OnServer([&](Player& server) { change(server.role); });
+    OnServer([&](Player& server) {
+        change(server.role);
+        server.Changes();  // Counts the edit as sent; replies carry only the difference from what was sent last.
+    });
     Do([&] { change(OutGameClient::Role()); });
 }
 

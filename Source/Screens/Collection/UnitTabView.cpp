@@ -5,6 +5,7 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Seen.h"
 #include "Screens/Collection/UnitInformationPopup.h"
+#include "Screens/Common/ScrollTo.h"
 
 REGISTER_SCREEN(OrderButtonView);
 REGISTER_SCREEN(UnitTabView);
@@ -115,12 +116,6 @@ Task<> UnitTabView::OnClickFavorite(UnitItemView& card) {
     card.Refresh(param);
 }
 
-Vec2 UnitTabView::GetLocalPosition(const Node& card) const {
-    Vec2 local = unitScroll.content.ToLocal(card.WorldPosition());
-    return {local.x, std::abs(local.y)};
-}
+Vec2 UnitTabView::GetLocalPosition(const Node& card) const { return PositionInContent(unitScroll, card); }
 
-Task<> UnitTabView::MoveScroll(float localPositionY) {
-    unitScroll.Stop();
-    co_await Tween::MoveAnchored(unitScroll.content, {Tween::Same, localPositionY}, RealMs(300));
-}
+Task<> UnitTabView::MoveScroll(float localPositionY) { co_await ScrollTo(unitScroll, localPositionY); }

@@ -7,7 +7,7 @@
 #include "OutGame/Controller/Shop.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Yuan.h"
-#include "Screens/Shop/ScrollTo.h"
+#include "Screens/Common/ScrollTo.h"
 
 REGISTER_SCREEN(GrowingItemView);
 REGISTER_SCREEN(GrowingPackage);

@@ -7,8 +7,8 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "Screens/Collection/RelicProbilityPopup.h"
+#include "Screens/Common/ScrollTo.h"
 #include "Screens/Shop/FirstPurchasePopup.h"
-#include "Screens/Shop/ScrollTo.h"
 
 REGISTER_SCREEN(ShopTabView);
 
@@ -29,10 +29,7 @@ void ShopTabView::OnOpen(const Param&) {
     EventLogger::ShopImp();
 }
 
-Vec2 ShopTabView::GetLocalPosition(const Node& anchor) const {
-    Vec2 local = scrollRect.content.ToLocal(anchor.WorldPosition());
-    return {local.x, std::abs(local.y)};
-}
+Vec2 ShopTabView::GetLocalPosition(const Node& anchor) const { return PositionInContent(scrollRect, anchor); }
 
 Task<> ShopTabView::MoveScroll(float y) { co_await ScrollTo(scrollRect, y); }
 
