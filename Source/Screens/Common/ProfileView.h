@@ -38,8 +38,8 @@ struct ProfileParam {
     static ProfileParam Example() { return Mine(); }
 };
 
-// How a player looks, from any record that describes one. Only the role's avatar takes taps. The records of the chat and
-// of a running battle have their overloads beside them.
+// How a player looks, from any record that describes one. Only the role's avatar takes taps. The records of the chat
+// and of a running battle have their overloads beside them.
 ProfileParam LookOf(const GDRole& role);
 ProfileParam LookOf(const GDSimpleRole& player);
 ProfileParam LookOf(const GDRankingPlayerData& player);
