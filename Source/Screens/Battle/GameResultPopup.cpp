@@ -191,13 +191,7 @@ void GameResultPopup::MuteUntilHidden() {
 
 static void ShowPlayer(ProfileView& view, const std::optional<GDPlayerContext>& player, bool wanted) {
     if (!player || !wanted) return view.Show(false);
-    view.Refresh({.Nickname = player->nickName,
-                  .Level = player->level,
-                  .ProfileId = player->profileId,
-                  .ProfileFrameId = player->frameId,
-                  .IsVIP = player->hasVIP,
-                  .IsVVIP = player->hasVVIP,
-                  .AvatarUrl = player->avatarUrl});
+    view.Refresh(LookOf(*player));
 }
 
 void GameResultPopup::OnRefresh(const Param& param) {

@@ -47,11 +47,7 @@ class BattleHistoryPlayerView final : public View<BattleHistoryPlayerParam> {
 
     void OnRefresh(const Param& param) override {
         const GDBattleHistoryPlayerData& player = param.Player;
-        profileView.Refresh({.Nickname = player.nickName,
-                             .Level = player.level,
-                             .ProfileId = player.profileId,
-                             .ProfileFrameId = player.frameId,
-                             .AvatarUrl = player.avatarUrl});
+        profileView.Refresh(LookOf(player));
         nameText.SetText(player.nickName);
         amountText.Set("{0}%", RoundToInt(param.Amount * 100.0f));
 
