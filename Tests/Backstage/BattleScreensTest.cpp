@@ -36,7 +36,8 @@ struct BattleScreensTest : testing::Test {
         player.WaitFor(target);
         world.Run(0.6);
         EXPECT_EQ(player.LookFaults(), Lines{}) << target;
-        if (const char* folder = std::getenv("SCREENSHOTS")) player.Screenshot(fmt::format("{}/{:02}.png", folder, ++shots));
+        if (const char* folder = std::getenv("SCREENSHOTS"))
+            player.Screenshot(fmt::format("{}/{:02}.png", folder, ++shots));
     }
     void Close(const std::string& screen, std::string_view button = "close") {
         player.Tap(fmt::format("{}/{}", screen, button));
@@ -53,7 +54,10 @@ struct BattleScreensTest : testing::Test {
         return player.Do([&] { return Me().GetPlayerUnits(unitId).at(0)->BoardCenterPosition(); });
     }
     void WaitForHunters(size_t count) {
-        player.WaitUntil([=] { return static_cast<size_t>(std::ranges::count_if(Me().Units(), [](auto* unit) { return unit->IsHunting.Get(); })) == count; });
+        player.WaitUntil([=] {
+            return static_cast<size_t>(
+                       std::ranges::count_if(Me().Units(), [](auto* unit) { return unit->IsHunting.Get(); })) == count;
+        });
         world.Run(1);
     }
     static void KillAll() {

@@ -14,22 +14,22 @@
 #include "Engine/Draw/Screen.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Ui/Pointer.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/Toast.h"
 #include "Looking.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/SettingController.h"
 #include "Screens/Battle/ChallengeViews.h"
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Battle/InGameMenuView.h"
-#include "Screens/Battle/InGameUnitInformationView.h"
 #include "Screens/Battle/InGameMessageView.h"
+#include "Screens/Battle/InGameUnitInformationView.h"
 #include "Screens/Battle/InteractionView.h"
 #include "Screens/Battle/MissionViews.h"
 #include "Screens/Battle/UnitChoices.h"
-#include "OutGame/SettingController.h"
-#include "Framework/Signals.h"
 
 namespace {
 
@@ -577,7 +577,8 @@ TEST_F(BattlePageTest, RecordKeepsAMissingPlayersColumnEmpty) {
     record.Show({.Players = {PlayerRecord::Of(nullptr), PlayerRecord::Of(&player)}});
     auto row = [&](size_t index) {
         auto gauges = Part(record, "rows").Child(index).GetAllBelow<GaugeView>();
-        return fmt::format("{} {} {} {}", gauges[0]->Text(), gauges[0]->Amount(), gauges[1]->Text(), gauges[1]->Amount());
+        return fmt::format("{} {} {} {}", gauges[0]->Text(), gauges[0]->Amount(), gauges[1]->Text(),
+                           gauges[1]->Amount());
     };
     EXPECT_EQ(Text(record, "nameTexts"), "None");
     EXPECT_EQ(row(0), "0 0 0 0");

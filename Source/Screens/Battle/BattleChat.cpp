@@ -13,7 +13,9 @@ REGISTER_COMPONENT(InGameChatView);
 REGISTER_COMPONENT(InGameChatGroupView);
 REGISTER_SCREEN(PlayerRequestPopup);
 
-BATTLE_EXAMPLE(PlayerRequestPopup, Asked) { return {.TableData = Table::PlayerRequest::Get(EPlayerRequest::FastSpeedMode)}; }
+BATTLE_EXAMPLE(PlayerRequestPopup, Asked) {
+    return {.TableData = Table::PlayerRequest::Get(EPlayerRequest::FastSpeedMode)};
+}
 BATTLE_EXAMPLE(ChatPopup, Playing) { return {}; }
 
 constexpr std::string_view QuickPrefix = "quick_message", EmojiPrefix = "emoji_";

@@ -1,5 +1,6 @@
 // Pointer input on the boards: a tap selects a cell, and a drag on the local player's board moves units to another
-// cell, or also to the hunt while its popup is open. It sits on the battle page's background, behind all buttons, and drives the boards' pickers.
+// cell, or also to the hunt while its popup is open. It sits on the battle page's background, behind all buttons, and
+// drives the boards' pickers.
 #pragma once
 
 #include "Battle/Field/BoardCellPicker.h"

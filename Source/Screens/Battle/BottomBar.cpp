@@ -131,8 +131,7 @@ void InGameBottomView::RefreshButtons() {
     RefreshSpawnButton();
     RefreshMythical();
     gamblingButton.RefreshIf(Data.ShowGamblingButton, {.OnClick = {this, &Bar::OnClickGambling}});
-    upgradeButton.RefreshIf(Data.ShowUpgradeButton,
-                            {.OnClick = {this, &Bar::OnClickUpgrade}});
+    upgradeButton.RefreshIf(Data.ShowUpgradeButton, {.OnClick = {this, &Bar::OnClickUpgrade}});
     chatButton.RefreshIf(Data.ShowChatButton, {.OnClick = {this, &Bar::OnClickChat}});
     shopButton.RefreshIf(Data.ShowShopButton && !HideShop, {.OnClick = {this, &Bar::OnClickShop}});
     fastModeButton.RefreshIf(PlayerContainer::ShowFastButton(), {.OnClick = {this, &Bar::OnClickFast}});
@@ -164,7 +163,8 @@ void InGameBottomView::RefreshMythical() {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
     bool has = HasMyths(player);
     if (mythicalPopup) mythicalPopup->Redraw();
-    mythicalButton.RefreshIf(Data.ShowMythicalButton, {.IsLock = !has, .OnClick = {this, &InGameBottomView::OnClickMythical}});
+    mythicalButton.RefreshIf(Data.ShowMythicalButton,
+                             {.IsLock = !has, .OnClick = {this, &InGameBottomView::OnClickMythical}});
     if (IsMythTutorial() || !has || !Data.ShowMythicalButton) return;
     auto recipes = CompleteRecipes(*player);
     if (recipes.empty())

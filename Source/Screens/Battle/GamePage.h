@@ -30,7 +30,7 @@ class GamePage final : public Page<GamePageParam> {
     WIDGET(ButtonView, challengeButton);
     WIDGET(BoardDrag, background);
 
-    static GamePage* Current();  // Null outside a battle.
+    static GamePage* Current();   // Null outside a battle.
     Ref<DungeonPopup> HuntPopup;  // Null in a battle without a hunt.
     TutorialMissionView& TutorialMission();
     InGameMythicalUnitSpawnPopup& MythicalUnitSpawnPopup();

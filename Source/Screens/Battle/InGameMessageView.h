@@ -17,7 +17,7 @@ class InGameMessageView final : public Component, private Bindings {
 
     void Show(const std::string& markup);
     void Expire(RealSeconds after, Action<> onExpired);  // Hide() cancels it.
-    Task<> Hide();  // Returns it to its pool after hideDuration.
+    Task<> Hide();                                       // Returns it to its pool after hideDuration.
     void OnLateUpdate() override;
 
   private:

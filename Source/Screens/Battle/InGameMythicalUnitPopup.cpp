@@ -18,9 +18,13 @@ BATTLE_EXAMPLE(InGameMythicalUnitPopup, Marked) {
     SignedMyth::Set(3004);
     return {Table::MythicalUnit::Get(3004)};
 }
-BATTLE_EXAMPLE(InGameMythicalUnitSpawnPopup, Change) { return {.TableData = Table::MythicalUnit::Get(5004), .ChangeId = 5104}; }
+BATTLE_EXAMPLE(InGameMythicalUnitSpawnPopup, Change) {
+    return {.TableData = Table::MythicalUnit::Get(5004), .ChangeId = 5104};
+}
 
-InGameMythicalUnitSpawnParam InGameMythicalUnitSpawnParam::Example() { return {.TableData = Table::MythicalUnit::Get(5001)}; }
+InGameMythicalUnitSpawnParam InGameMythicalUnitSpawnParam::Example() {
+    return {.TableData = Table::MythicalUnit::Get(5001)};
+}
 
 static std::string RecipeIcon(const NetPlayer& player, const Table::MythicalUnit& recipe) {
     bool hasSkin = player.GetCurUnitSkin(recipe.Id) > 0;

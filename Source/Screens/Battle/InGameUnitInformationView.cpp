@@ -29,7 +29,8 @@ PassiveSkillParam PassiveSkillParam::Example() {
 
 void PassiveSkillView::OnRefresh(const Param& param) {
     iconImage.Load(param.TableData->IconPath());
-    descriptionText.SetText(UnitTextExtensions::GetSkillDescription(*param.UnitTableData, *param.TableData, param.Level), true);
+    descriptionText.SetText(
+        UnitTextExtensions::GetSkillDescription(*param.UnitTableData, *param.TableData, param.Level), true);
 }
 
 void TreasureInfoView::OnRefresh(const Param& param) {

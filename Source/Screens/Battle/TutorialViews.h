@@ -11,9 +11,9 @@ struct TutorialMissionParam {
 class TutorialMissionView final : public AnimationView<TutorialMissionParam> {
   public:
     Task<> PlayShow(std::string text);
-    Task<> PlayChange(std::string text);                    // An empty text does nothing.
+    Task<> PlayChange(std::string text);                      // An empty text does nothing.
     Task<> PlayHide() { return PlayAnimationAsync("Hide"); }  // It still counts as shown afterwards.
-    void ChangeTutorialMission(std::string text);           // Without animation; an empty text does nothing.
+    void ChangeTutorialMission(std::string text);             // Without animation; an empty text does nothing.
 
   private:
     WIDGET(Label, tutorialMissionText);

@@ -222,7 +222,9 @@ void InGameUnitShopPopup::OnRefresh(const Param&) {
     EUnitGradeType grade = LastTabIndex == 0 ? EUnitGradeType::Rare : EUnitGradeType::Epic;
     int price = GameConfig::GetShopCost(grade);
     itemViews.Fill(Table::PlayerUnit::GetSpawnable(grade), [&](const Table::PlayerUnit* unit) {
-        return UnitOfferParam{unit, price, player->SpecialPoint < static_cast<float>(price),
+        return UnitOfferParam{unit,
+                              price,
+                              player->SpecialPoint < static_cast<float>(price),
                               {this, &InGameUnitShopPopup::OnClickBuy, unit}};
     });
 }

@@ -64,7 +64,7 @@ class WaveRewardPopup final : public Popup<WaveRewardParam> {
     WIDGETS(UnitItemView, unitItemViews, 4);
     WIDGET(Node, gambleRoot);
     WIDGET(Label, gambleDescriptionText);
-    WIDGET(Node, fading);      // Everything but the next button.
+    WIDGET(Node, fading);        // Everything but the next button.
     WIDGET(Button, lookButton);  // Shows the board while it is held.
 
     void OnRefresh(const Param& param) override;
