@@ -21,7 +21,7 @@
 #include "Screens/Shop/ShopTriggerPackagePopup.h"
 #include "Screens/Social/ChatRoomView.h"
 #include "Screens/Social/QuestPopup.h"
-#include "Screens/Social/ShareToNewPlayerManager.h"
+#include "OutGame/ShareToNewPlayerManager.h"
 #include "Screens/Social/ShareToNewPopup.h"
 #include "Screens/World/DailyLuckPopup.h"
 #include "Screens/World/GameBenefitPopup.h"

@@ -24,7 +24,7 @@
 #include "Screens/Lobby/FriendRoom.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
-#include "Screens/Social/ShareToNewPlayerManager.h"
+#include "OutGame/ShareToNewPlayerManager.h"
 #include "Screens/World/StaminaPopup.h"
 
 using Mode = MatchingParam::EType;
