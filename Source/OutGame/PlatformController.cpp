@@ -18,7 +18,9 @@ struct Session {
 };
 
 ShareOption DefaultShare() {
-    return {.title = CommonShareConfig::SHARE_TITLE, .imageUrl = Settings<PublisherSettings>().shareImage, .query = ShareToNewPlayerManager::GetShareParams(Constants::Invite_3dot, "ThreeDot")};
+    return {.title = CommonShareConfig::SHARE_TITLE,
+            .imageUrl = Settings<PublisherSettings>().shareImage,
+            .query = ShareToNewPlayerManager::GetShareParams(Constants::Invite_3dot, "ThreeDot")};
 }
 
 }  // namespace

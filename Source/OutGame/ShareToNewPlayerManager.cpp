@@ -48,11 +48,12 @@ Task<> TryShareToWx(std::string id, std::string shType, std::string activityType
     using AppType = Vemmel::WXMicroAppType;
     EventLogger::ShareSender(shType);
     Log::Info("start TryShareToWx,,,");
-    co_await Platform::ShareMsg({.id = std::move(id),
-                                 .query = GetShareParams(activityType, shType),
-                                 .wechatId = Settings<PublisherSettings>().chatAccount,
-                                 .desc = "这里是分享内容",
-                                 .miniprogramType = PlatformController::IsProd ? AppType::Release : AppType::Experience});
+    co_await Platform::ShareMsg(
+        {.id = std::move(id),
+         .query = GetShareParams(activityType, shType),
+         .wechatId = Settings<PublisherSettings>().chatAccount,
+         .desc = "这里是分享内容",
+         .miniprogramType = PlatformController::IsProd ? AppType::Release : AppType::Experience});
     Log::Info("end TryShareToWx,,,");
 }
 
@@ -65,6 +66,8 @@ Task<> TryShareToWx_DailyTask() {
         Log::Error("RoleService.ShareCallback failed: {} {}", reply.code, reply.error);
 }
 
-Task<> TryShareToWx_NewerGift() { return TryShareToWx("invite-friend", "InviteGift", std::string(Constants::Invite_ByNewGift)); }
+Task<> TryShareToWx_NewerGift() {
+    return TryShareToWx("invite-friend", "InviteGift", std::string(Constants::Invite_ByNewGift));
+}
 
 }  // namespace ShareToNewPlayerManager

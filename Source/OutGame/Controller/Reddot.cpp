@@ -8,8 +8,8 @@
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
-#include "OutGame/ShareToNewPlayerManager.h"
 #include "OutGame/Seen.h"
+#include "OutGame/ShareToNewPlayerManager.h"
 #include "Platform/DeveloperServices.h"
 
 using std::ranges::any_of;
