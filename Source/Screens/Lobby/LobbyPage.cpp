@@ -21,6 +21,7 @@
 #include "Screens/Lobby/ChangeModePopup.h"
 #include "Screens/Lobby/LobbyMenuPopup.h"
 #include "Screens/Lobby/LobbyRules.h"
+#include "Screens/Social/RankPage.h"
 #include "Screens/Shop/ShopTabView.h"
 #include "Screens/World/CamController.h"
 #include "Screens/World/StaminaPopup.h"
@@ -221,6 +222,7 @@ bool LobbyPage::TryMoveToShop() {
     }
     Popups().CloseAll();
     ChangeTab(Shop);
+    ScreenOf<RankParam>().Hide();
     return true;
 }
 
