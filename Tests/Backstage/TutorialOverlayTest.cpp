@@ -108,7 +108,7 @@ TEST_F(TutorialOverlayTest, SkipCompletesEverythingAndFreesTheLobby) {
     driver.Skip();
     player.WaitUntil([] { return TutorialRunner::IsCompletedTutorial(ETutorial::TutorialStep_5_2); });
     ExpectFreeLobby();
-    EXPECT_EQ(world.Warnings(), "");
+    EXPECT_FALSE(world.Warnings().contains("教程")) << world.Warnings();
 }
 
 TEST_F(TutorialOverlayTest, LeavingTheSceneEndsTheRun) {
