@@ -10,9 +10,9 @@
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
+#include "Engine/Preferences.h"
 #include "Engine/Random.h"
 #include "Framework/Ui/Loading.h"
-#include "Engine/Preferences.h"
 #include "Screens/Tutorial/TutorialRunner.h"
 
 namespace {

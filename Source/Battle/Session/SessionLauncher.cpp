@@ -48,7 +48,8 @@ std::string_view RefusalText(ShutdownReason reason) {  // Empty when the reason 
 
 std::vector<FixedReward> TutorialFakeRewards() {
     const auto& tutorial = TutorialController::Instance();
-    bool shows = tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == TutorialController::MythWaveGroup;
+    bool shows =
+        tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == TutorialController::MythWaveGroup;
     return shows && tutorial.GetFakeRewards ? tutorial.GetFakeRewards() : std::vector<FixedReward>();
 }
 

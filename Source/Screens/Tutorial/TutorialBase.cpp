@@ -29,7 +29,8 @@ TutorialObject& TutorialBase::Tutorial() {
 
 // ---- scopes ---------------------------------------------------------------------------------------------------------
 
-// A cancelled coroutine unwinds later, when the overlay may belong to another run. So clean-ups check that theirs lives.
+// A cancelled coroutine unwinds later, when the overlay may belong to another run. So clean-ups check that theirs
+// lives.
 
 Subscription TutorialBase::Start(Overlay mode) {
     OnOverlay(true);

@@ -24,7 +24,7 @@ class TutorialBase : public Object {
 
   protected:
     virtual Task<> OnEnter() { co_return; }
-    virtual Task<bool> OnTutorial() = 0;   // Returns true if the tutorial is completed.
+    virtual Task<bool> OnTutorial() = 0;    // Returns true if the tutorial is completed.
     virtual Task<> OnExit() { co_return; }  // Not run after a failure or a cancellation; `run` covers those.
 
     Scope run;  // For subscriptions, side tasks and clean-ups that end with the run, however it ends.
@@ -37,7 +37,7 @@ class TutorialBase : public Object {
     };
     // The verbs below need the overlay. Scopes don't nest: the end of any closes it. run.Add() leaves one open.
     Subscription Start(Overlay mode);
-    static Subscription BlockInput();    // Blocks everything, the overlay included.
+    static Subscription BlockInput();          // Blocks everything, the overlay included.
     Subscription PointAt(const Node& target);  // Shows the cursor, which asks for no tap.
 
     // ---- verbs
@@ -55,8 +55,8 @@ class TutorialBase : public Object {
     Task<> OnSave();                // Records the completion now, ahead of the script's end.
     static void StepDone();         // Hides the skip button and restarts its gesture.
 
-    static TutorialObject& Tutorial();  // Throws if the scene has no overlay.
-    static void Pause(bool isHard = false);     // Stops the battle's simulation; a hard pause also stops game time.
+    static TutorialObject& Tutorial();       // Throws if the scene has no overlay.
+    static void Pause(bool isHard = false);  // Stops the battle's simulation; a hard pause also stops game time.
     static void Continue(bool isHard = false);
 
     virtual void OnOverlay(bool /*isOpen*/) {}

@@ -1,5 +1,5 @@
-// The tutorial overlay. It locks the screen, shows the guide's bubble, the hint hand and the unlock banner, and waits for
-// the player. The lobby and the battle scene each have one, on a canvas between their own and the persistent one.
+// The tutorial overlay. It locks the screen, shows the guide's bubble, the hint hand and the unlock banner, and waits
+// for the player. The lobby and the battle scene each have one, on a canvas between their own and the persistent one.
 // Scripts use it through the verbs of TutorialBase. Positions are in the world, which the UI and the board share.
 #pragma once
 
@@ -57,7 +57,7 @@ class TutorialObject final : public Component, private Bindings {
                                    Action<> beforeHide = {});
     Task<> ShowTutorialLocalDescription(std::string key, EPivotType pivot);
     void HideTutorialDescription();
-    void HideContinueMark();  // For a bubble that something other than a tap ends.
+    void HideContinueMark();       // For a bubble that something other than a tap ends.
     void PlayHideRoleAnimation();  // It ends with Event_TutorialBMoveRoleDone.
 
     void ShowTutorialCursor(Vec2 position);

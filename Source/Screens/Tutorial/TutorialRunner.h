@@ -39,6 +39,6 @@ class TutorialRunner {
 };
 
 // Put this in the script's .cpp. A tutorial without a script is never due.
-#define REGISTER_TUTORIAL(Class, id)                               \
-    static const TutorialRunner::Registration Class##Registration( \
-        ETutorial::id, []() -> Own<TutorialBase> { return Make<Class>(); })
+#define REGISTER_TUTORIAL(Class, id)                                             \
+    static const TutorialRunner::Registration Class##Registration(ETutorial::id, \
+                                                                  []() -> Own<TutorialBase> { return Make<Class>(); })
