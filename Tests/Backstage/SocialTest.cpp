@@ -98,10 +98,9 @@ TEST_F(SocialTest, RankingShowsBothDifficultiesAndTheirDetails) {
     player.Tap("RankPage/困难");
     player.WaitFor("meHaveNotRank");
     EXPECT_FALSE(player.Sees("meHaveRank"));
-    player.Tap("RankPage/tipButton");
-    world.Run(0.2);
-    EXPECT_TRUE(player.Sees("rankTipBubble"));
     ExpectGoodLooks("rank-hard");
+    player.Tap("RankPage/tipButton");
+    player.WaitFor("rankTipBubble");
     player.Tap("ImageTipCloseArea");
     player.Tap("RankTopOne");
     EXPECT_EQ(player.Text("RankDetailPopup/rankText"), "第1名");
@@ -193,15 +192,15 @@ TEST_F(SocialTest, LastShareQuestRemovesTheInvitationButtons) {
 TEST_F(SocialTest, OnlyASuccessfulDailyShareIsReported) {
     auto share = [&](DesktopAnswer answer) {
         player.Do([&] {
-            Settings<DesktopSdkSettings>().answers["user-share-by-view"] = answer;
+            Settings<DesktopSdkSettings>().answers["user-share-by-view"] = {answer};
             ShareToNewPlayerManager::TryShareToWx_DailyTask().Detach();
         });
         world.Run(2);
-        return player.Role().dailyQuest.CanReward(EQuest::TryShare);
+        return player.Do([] { return OutGameClient::Role().dailyQuest.CanReward(EQuest::TryShare); });
     };
-    EXPECT_FALSE(share(DesktopAnswer::Failure));
+    EXPECT_FALSE(share(DesktopAnswer::Fail));
     EXPECT_EQ(player.Do(Toast::LastToastText), "");
-    EXPECT_TRUE(share(DesktopAnswer::Success));
+    EXPECT_TRUE(share(DesktopAnswer::Ok));
     ExpectToast("分享成功.");
 }
 

@@ -14,7 +14,8 @@ struct VideoItemParam {
     const LoadedVideoData* VideoData = nullptr;
     Action<VideoItemView&> OnClick;
     static VideoItemParam Example() {
-        static const LoadedVideoData video{.Title = "新手也能守住 80 波：从第一次召唤到最后一个首领的完整思路"};
+        auto& video = Service<LoadedVideoData>();
+        video = {.Title = "新手也能守住 80 波：从第一次召唤到最后一个首领的完整思路", .Thumbnail = LoadPicture("Lobby/Sky/hard")};
         return {.VideoData = &video};
     }
 };
