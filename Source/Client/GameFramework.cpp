@@ -13,6 +13,7 @@
 #include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
+#include "Framework/UrlHost.h"
 #include "OutGame/BattleEntry.h"
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/EventLogger.h"
@@ -87,20 +88,9 @@ Task<> GameFramework::Start() {
 }
 
 bool GameFramework::MayServe(std::string_view url) {
-    constexpr std::string_view Secure = "https://", Plain = "http://";
-    bool secure = url.starts_with(Secure);
-    if (!secure && !url.starts_with(Plain)) return false;
-    url.remove_prefix((secure ? Secure : Plain).size());
-
-    // Accept only a host and a port: "known.example:1@other.example" would send the login to other.example.
-    std::string_view authority = url.substr(0, url.find('/'));
-    auto plain = [](unsigned char c) { return std::isalnum(c) || c == '.' || c == '-' || c == ':'; };
-    if (!std::ranges::all_of(authority, plain)) return false;
-    std::string_view host = authority.substr(0, authority.find(':'));
+    std::string_view host = HostOf(url);
     if (host == "127.0.0.1" || host == "localhost") return true;
-    return secure && std::ranges::any_of(Settings<ServerSettings>().hosts, [&](const std::string& known) {
-               return host == known || host.ends_with("." + known);
-           });
+    return url.starts_with("https://") && IsWithin(host, Settings<ServerSettings>().hosts);
 }
 
 static Task<Login_ManifestR> FetchManifest() {  // Retries until it succeeds.

@@ -269,14 +269,17 @@ void Strike(PlayerUnit& unit, Monster& monster, int64_t damage) {
 TEST(Myth, Unit5005GrowsWithEachMonsterButNoBoss) {
     Watcher watcher;
     Ring ring(5005, {.screens = &watcher});
-    for (int i = 0; i < 31; ++i) Strike(ring.unit, ring.Send(), 1'000'000);
+    Strike(ring.unit, ring.monster, 1'000'000);
+    ring.match.Run(0.5f);
+    EXPECT_LT(glm::distance(ring.monster.Position(), ring.unit.Position()), 0.3f) << "it is pulled in";
+    for (int i = 0; i < 30; ++i) Strike(ring.unit, ring.Send(), 1'000'000);
     Strike(ring.unit, ring.Send(1003), 1'000'000);
     ring.match.Run(3);
     EXPECT_EQ(ring.unit.AttackDamage(), 1 + 31 * Cost(50051, 0));
     EXPECT_EQ(ring.unit.Gathered(), 31 * Cost(50051, 0));
     EXPECT_GT(ring.unit.SceneNode().Scale().y, 1.1f);
     EXPECT_EQ(ProfileValue(ring.match.Player(), 5005), 1);
-    EXPECT_EQ(ring.match.Monsters(), 1);
+    EXPECT_EQ(ring.match.Monsters(), 0);
 }
 
 TEST(Myth, Unit5106CountsItsRace) {

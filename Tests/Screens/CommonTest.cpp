@@ -3,6 +3,8 @@
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Players.h"
 #include "Engine/Motion/Tween.h"
+#include "Engine/Web/WebServer.h"
+#include "Framework/Settings.h"
 #include "Framework/Ui/ScreenTest.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/Descriptions.h"
@@ -308,7 +310,7 @@ TEST_F(CardsTest, ASkillIsLockedUntilItsLevel) {
 }
 
 TEST_F(CardsTest, ProfileShowsNameAvatarAndFrame) {
-    UseSheet("Profile", "Id\tName\n110010\tprofile_name0\n");
+    UseSheet("Profile", "Id\tName\n110010\tprofile_name0\n200001\tprofile_name0\n");
     UseSheet("ProfileFrame", "Id\tGradeType\tName\tLimitTime\n2\tLimit\tprofile_frame_2\t90000\n");
     auto& profile = canvas.Get<ProfileView>();
     profile.Refresh({.Nickname = "<b>x",
@@ -326,6 +328,38 @@ TEST_F(CardsTest, ProfileShowsNameAvatarAndFrame) {
     profile.Refresh({.ProfileId = 110010});
     EXPECT_TRUE(Shown(profile, "frameImage"));  // The frame is kept.
     EXPECT_TRUE(profile.node.Get<TransparencyGroup>()->interactable);
+    profile.Refresh({.ProfileId = 77, .ProfileFrameId = 77});  // Ids from a newer client.
+    EXPECT_TRUE(Shows(profile, "iconImage", "Icon/PlayerUnit/icon_profile_200001"));
+    EXPECT_FALSE(Shown(profile, "frameImage"));
+}
+
+TEST_F(CardsTest, CustomAvatarsComeFromTrustedHostsAndTheLastRequestWins) {
+    Own<WebServer> web = Make<WebServer>();
+    int requests = 0, answers = 0;
+    web->On("/", [&](HttpRequest request) -> Task<HttpReply> {
+        ++requests;
+        int side = request.path == "/slow" ? 2 : 3;
+        if (side == 2) co_await Until([&] { return answers > 0; });
+        ++answers;
+        co_return HttpReply{.body = EncodePng(side, side, std::vector<uint32_t>(size_t(side * side), 0xFF0000FF))};
+    });
+    std::string site = fmt::format("http://127.0.0.1:{}", web->Port());
+    for (std::string url : {site + "/a", std::string("https://avatars.tumblewarden.example:1@other.example/a"),
+                            std::string("https://notavatars.tumblewarden.example/a")})
+        EXPECT_TRUE(LoadAvatar(url).Finished()) << url;
+
+    Settings<AvatarSettings>().hosts = {"127.0.0.1"};
+    auto& profile = canvas.Get<ProfileView>();
+    profile.Refresh({.AvatarUrl = site + "/slow"});
+    profile.Refresh({.AvatarUrl = site + "/fast"});
+    auto slow = LoadAvatar(site + "/slow"), fast = LoadAvatar(site + "/fast");
+    while (!slow.Finished() || !fast.Finished()) loop.Step(RealMs(1)), usleep(200);  // The sockets are real.
+    loop.Step(RealMs(1));
+    EXPECT_EQ(requests, 2);
+    EXPECT_TRUE(Shown(profile, "wxAvatar"));
+    EXPECT_EQ(profile.node.Find("wxAvatar")->Get<Image>()->PreferredSize(), Vec2(3, 3));
+    profile.Refresh(ProfileParam{});
+    EXPECT_FALSE(Shown(profile, "wxAvatar"));
 }
 
 }  // namespace

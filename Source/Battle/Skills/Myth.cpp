@@ -180,8 +180,7 @@ struct Skill_5005_2 final : SkillSequence {  // Strikes several points on the pa
 };
 REGISTER_SKILL(Skill_5005_2);
 
-// ---- 5006 and the dragon 5106 that it hatches into
-// ---------------------------------------------------------------------
+// ---- 5006 and the dragon 5106 that it hatches into ------------------------------------------------------------------
 
 constexpr std::string_view DragonMouth = "Shot2";
 
@@ -251,8 +250,7 @@ struct Skill_5106_2 final : SkillSequence {  // A breath of fire sweeps along th
 };
 REGISTER_SKILL(Skill_5106_2);
 
-// ---- 5007 and 5008
-// ----------------------------------------------------------------------------------------------------
+// ---- 5007 and 5008 --------------------------------------------------------------------------------------------------
 
 struct Skill_5007_1 final : SkillSequence {  // Takes a monster out of the match for special points.
     float points = Val(0);
@@ -288,8 +286,7 @@ struct Skill_5008_2 final : WideSkill<1> {  // A kill calls a unit 5108 onto the
 };
 REGISTER_SKILL(Skill_5008_2);
 
-// ---- 5009 and its transformed form 5109
-// ---------------------------------------------------------------------------------
+// ---- 5009 and its transformed form 5109 -----------------------------------------------------------------------------
 
 struct Skill_5009_1 final : WideSkill<1> {  // Hits twice; with the ability it stuns in between.
     float mult = Mul(0);

@@ -102,8 +102,7 @@ void TransformingUnit::Become(int unitId, std::function<void(Vec2)> onReplaced) 
     Replace(*this, unitId, std::move(onReplaced)).Detach();
 }
 
-// ---- ability rows, which have values and a description but no action
-// ----------------------------------------------------
+// ---- ability rows, which have values and a description but no action ------------------------------------------------
 
 namespace {
 
@@ -295,8 +294,7 @@ void PlayerUnit_5005::Despawned() {
 }
 REGISTER_UNIT(PlayerUnit_5005);
 
-// ---- 5006 and 5106
-// ----------------------------------------------------------------------------------------------------
+// ---- 5006 and 5106 --------------------------------------------------------------------------------------------------
 
 void PlayerUnit_5006::Hatch(int seed, float chance) {
     Animation().Play(EUnitAnimation::Skill_1, true);
@@ -324,8 +322,7 @@ void PlayerUnit_5106::OnUpdate() {
 }
 REGISTER_UNIT(PlayerUnit_5106);
 
-// ---- 5009 and 5109
-// ----------------------------------------------------------------------------------------------------
+// ---- 5009 and 5109 --------------------------------------------------------------------------------------------------
 
 float PlayerUnit_5009::SpecialPercentage() const {
     return SkillOf<Skill_5009_Ability>(50091).Chance + GetAbilityValue(1);

@@ -114,7 +114,15 @@ void PlayerUnit_5010::ShowFailure(bool isDestroy, bool isProtected) {
 void PlayerUnit_5010::Frame() {
     MythUnit::Frame();
     ShowBody(static_cast<size_t>(LevelTableData().AnimationIndex));
-    if (Screens().Watched()) ShowBadge(UpgradeLevel == Broken ? "" : fmt::format("+{}", UpgradeLevel.Get()));
+    if (!Screens().Watched()) return;
+    bool isBroken = UpgradeLevel == Broken;
+    ShowBadge(isBroken ? "" : fmt::format("+{}", UpgradeLevel.Get()));
+    if (std::exchange(shownBroken, isBroken) == isBroken) return;
+    constexpr auto Sign = "Fx_5010_OutOfOrder";
+    if (isBroken)
+        ShowBodyEffect(Sign);
+    else
+        HideBodyEffect(Sign);
 }
 
 void PlayerUnit_5010::PlayAttackSound(int) {

@@ -40,4 +40,6 @@ class PlayerUnit_5010 final : public MythUnit, public ISpecialSkill {
     void SettingStatus() override;
     void Frame() override;
     void PlayAttackSound(int seed) override;
+
+    bool shownBroken = false;
 };

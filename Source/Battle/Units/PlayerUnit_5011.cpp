@@ -16,8 +16,7 @@ REGISTER_SKILL(Skill_5011_1);
 
 }  // namespace
 
-// ---- the forward roll
-// -------------------------------------------------------------------------------------------------
+// ---- the forward roll -----------------------------------------------------------------------------------------------
 
 float PlayerUnit_5011::RollAbility(size_t index) const {
     const auto* ability = TryGetAbility(0);
@@ -46,8 +45,7 @@ void PlayerUnit_5011::OnMoved(bool isTeleport) {
     Player->AddProfileValue(UnitId, 1);
 }
 
-// ---- arrows
-// -----------------------------------------------------------------------------------------------------------
+// ---- arrows ---------------------------------------------------------------------------------------------------------
 
 bool PlayerUnit_5011::HasAbilityAttack() const {
     return std::ranges::count(Skill().InitializeSkills(), GoldArrowRow, &Table::Skill::Id) > 0;

@@ -8,8 +8,7 @@
 #include "Framework/LocalizationManager.h"
 #include "Framework/SoundController.h"
 
-// ---- digging
-// ----------------------------------------------------------------------------------------------------------
+// ---- digging --------------------------------------------------------------------------------------------------------
 
 const PlayerUnit_5012::Treasure* PlayerUnit_5012::Draw(const Treasure* owned, bool noDowngrade, int seed) {
     auto among = [&](std::optional<int> grade) -> const Treasure* {

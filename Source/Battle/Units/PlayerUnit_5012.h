@@ -1,7 +1,6 @@
 // The myth unit that digs up treasures. Its active skill marks a cell; the player moves it there and starts the dig
 // with its special. It holds one treasure at a time, whose bonuses go to its player.
-// Only the owner changes its state. Every peer derives the visuals from that state, so a rejoining player sees them
-// too.
+// Only the owner changes its state. Every peer, including one that rejoins, derives the visuals from that state.
 #pragma once
 
 #include "Battle/Units/MythUnits.h"

@@ -16,8 +16,7 @@ const Skill_5013_2& SecondForm() { return SkillOf<Skill_5013_2>(50133); }
 
 }  // namespace
 
-// ---- energy
-// -----------------------------------------------------------------------------------------------------------
+// ---- energy ---------------------------------------------------------------------------------------------------------
 
 float PlayerUnit_5013_Energy::Max() { return static_cast<float>(Table::GameConfig::Get().UnitEnergyMax); }
 
@@ -55,8 +54,7 @@ void PlayerUnit_5013::Despawned() {
     MythUnit::Despawned();
 }
 
-// ---- the two forms
-// ----------------------------------------------------------------------------------------------------
+// ---- the two forms --------------------------------------------------------------------------------------------------
 
 float PlayerUnit_5013::BeforeAttackDamagePercentage() const {
     return IsChanged ? SecondForm().DamagePerEnergy * Energy() : 0;

@@ -6,14 +6,17 @@
 #include "Engine/Random.h"
 #include "Engine/Scene/Layout.h"
 #include "Framework/RemoteImgHelper.h"
+#include "Framework/Settings.h"
 #include "Framework/TimeHelper.h"
+#include "Framework/UrlHost.h"
 #include "OutGame/OutGameClient.h"
 
 REGISTER_SCREEN(ProfileView);
 REGISTER_SCREEN(HeadFrameItemView);
 
-ProfileParam ProfileParam::Mine() {
-    const GDRole& role = OutGameClient::Role();
+ProfileParam ProfileParam::Mine() { return LookOf(OutGameClient::Role()); }
+
+ProfileParam LookOf(const GDRole& role) {
     return {.Nickname = role.userInfo.name,
             .Level = role.lv,
             .ProfileId = role.currentProfileId,
@@ -23,6 +26,31 @@ ProfileParam ProfileParam::Mine() {
             .AvatarUrl = role.GetAvatarUrl(true)};
 }
 
+ProfileParam LookOf(const GDSimpleRole& player) {
+    return {player.name, player.lv, player.profileId, player.frameId, player.vIP, player.vVIP, player.avatar, true};
+}
+
+ProfileParam LookOf(const GDRankingPlayerData& player) {
+    return {player.nickname, player.level,   player.profileId, player.frameId,
+            player.hasVIP,   player.hasVVIP, player.avatarUrl, true};
+}
+
+ProfileParam LookOf(const GDPlayerContext& player) {
+    return {player.nickName, player.level,   player.profileId, player.frameId,
+            player.hasVIP,   player.hasVVIP, player.avatarUrl, true};
+}
+
+ProfileParam LookOf(const GDBattleHistoryPlayerData& player) {
+    return {player.nickName, player.level, player.profileId, player.frameId, false, false, player.avatarUrl, true};
+}
+
+Task<std::shared_ptr<Picture>> LoadAvatar(std::string url) {
+    if (!IsWithin(HostOf(url), Settings<AvatarSettings>().hosts)) co_return nullptr;
+    co_return co_await RemoteImgHelper::LoadRemoteUrl(std::move(url));
+}
+
+// ---- ProfileView ----------------------------------------------------------------------------------------------------
+
 void ProfileView::OnRefresh(const Param& param) {
     ShowIcon(param.ProfileId);
     if (param.AvatarUrl.empty())
@@ -30,7 +58,8 @@ void ProfileView::OnRefresh(const Param& param) {
     else
         showing.Start(ShowAvatar(param.AvatarUrl));
     const auto* frame = Table::ProfileFrame::Get(param.ProfileFrameId);
-    if (frame) frameImage.Show(), frameImage.Load(frame->AssetPath());
+    if (param.ProfileFrameId != -1) frameImage.Show(frame != nullptr);
+    if (frame) frameImage.Load(frame->AssetPath());
     nameText.SetText(param.Nickname);
     levelText.Set("{0}", param.Level);
     idText.Set("{0}", param.ProfileId);
@@ -51,9 +80,9 @@ static void Join(int profileId, Animator& animator) {
     auto& copies = Service<Copies>().of[profileId];
     std::erase(copies, nullptr);
     auto leader = std::ranges::find_if(copies, [](const auto& copy) { return copy->Running(); });
-    animator.Set("Random", leader != copies.end()              ? (*leader)->Get("Random")
-                           : Service<Random>().Below(100) < 80 ? 1
-                                                               : 2);
+    constexpr int CommonVariantPercent = 80;
+    float variant = Service<Random>().Below(100) < CommonVariantPercent ? 1 : 2;
+    animator.Set("Random", leader != copies.end() ? (*leader)->Get("Random") : variant);
     if (leader != copies.end()) animator.Play((*leader)->State(), (*leader)->NormalizedTime());
     copies.emplace_back(animator);
 }
@@ -61,16 +90,18 @@ static void Join(int profileId, Animator& animator) {
 void ProfileView::ShowIcon(int profileId) {
     if (std::exchange(shownId, profileId) == profileId) return;
     iconTrans.DestroyChildren();
+    moveIconTrans.DestroyChildren();
     const auto* row = Table::Profile::Get(profileId);
+    if (!row) row = Table::Profile::Get(PlaceholderProfileId);
     bool moves = row && Service<Assets>().Has<Layout>(row->AssetPath());
     iconImage.Load(!row || moves ? "" : row->IconPath());
-    Node* picture = moves ? Build(row->AssetPath(), iconTrans) : nullptr;
+    Node* picture = moves ? Build(row->AssetPath(), row->IsHidden() ? moveIconTrans : iconTrans) : nullptr;
     if (auto* animator = picture ? picture->GetBelow<Animator>() : nullptr) Join(profileId, *animator);
 }
 
 Task<> ProfileView::ShowAvatar(std::string url) {
     if (std::exchange(shownUrl, url) != url) wxAvatar.Show(false);
-    auto picture = co_await RemoteImgHelper::LoadRemoteUrl(url);
+    auto picture = co_await LoadAvatar(url);
     if (!picture || shownUrl != url) co_return;  // A newer request superseded this one.
     wxAvatar.picture = picture;
     wxAvatar.Show();

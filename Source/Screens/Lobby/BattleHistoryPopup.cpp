@@ -10,11 +10,11 @@
 #include "OutGame/Controller/Report.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/ComputerId.h"
-#include "Screens/Battle/Neighbours.h"
 #include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Common/UnitItemView.h"
+#include "Screens/Social/ReportPopup.h"
 
 static GDBattleHistory ExampleBattle() {
     return {.waveGroup = 1,
@@ -47,11 +47,7 @@ class BattleHistoryPlayerView final : public View<BattleHistoryPlayerParam> {
 
     void OnRefresh(const Param& param) override {
         const GDBattleHistoryPlayerData& player = param.Player;
-        profileView.Refresh({.Nickname = player.nickName,
-                             .Level = player.level,
-                             .ProfileId = player.profileId,
-                             .ProfileFrameId = player.frameId,
-                             .AvatarUrl = player.avatarUrl});
+        profileView.Refresh(LookOf(player));
         nameText.SetText(player.nickName);
         amountText.Set("{0}%", RoundToInt(param.Amount * 100.0f));
 
