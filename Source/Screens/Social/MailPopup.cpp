@@ -8,6 +8,7 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/OutGameClient.h"
+#include "Protocol/MailCategory.h"
 #include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/ItemView.h"
@@ -219,9 +220,9 @@ class MailPopup final : public Page<MailParam> {
     OPERATION(OnClickTab);
     OPERATION(HandleClose);
 
-    int Category() const { return Data.CurrentTabIndex == MailTab ? MailCategory : NoticeCategory; }
+    int64_t Category() const { return Data.CurrentTabIndex == MailTab ? MailCategory : NoticeCategory; }
 
-    static bool Any(int category, bool (RMailUserMail::*test)() const) {
+    static bool Any(int64_t category, bool (RMailUserMail::*test)() const) {
         return std::ranges::any_of(OutGameClient::Instance().MailList, [&](const RMailUserMail& mail) {
             return mail.category == category && (mail.*test)();
         });

@@ -9,7 +9,7 @@
 #include "Platform/Platform.h"
 
 bool HasAgreedToPolicies() {
-    if (!OutGameClient::Instance().root) return true;
+    if (!OutGameClient::IsLoggedIn()) return true;
     const std::string* answer = OutGameClient::Role().customData.Get(std::string(Constants::privacy_agreement_key));
     return answer && *answer == Constants::privacy_agree_ok;
 }

@@ -92,7 +92,6 @@ class DailyQuestItemView final : public View<DailyQuestItemParam> {
 
     Task<> OnClickGoTo() {
         if (!IsShare() || StateOf(*Data.TableData) == ClaimState::Ready) co_return;
-        co_await ShareToNewPlayerManager::TryShareToWx_DailyTask();
         Data.OnClick();
     }
 };

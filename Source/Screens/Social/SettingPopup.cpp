@@ -13,6 +13,7 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
 #include "Platform/MiniGameButtons.h"
+#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Lobby/IntroPage.h"
 #include "Screens/Lobby/LanguagePopup.h"
 #include "Screens/Social/PolicyPopups.h"
@@ -134,7 +135,7 @@ class SettingPopup final : public Popup<SettingParam> {
     }
 
     Task<> OnClickLanguage() { return Open<LanguagePopup>(); }
-    Task<> OnClickSupport() { return Open(WXOfficialQrParam{}); }
+    Task<> OnClickSupport() { return ScreenOf<WXOfficialQrParam>().ShowAndWait(); }
     Task<> OnClickRedeem() { return redeemPopup.ShowAndWait(); }
     Task<> OnClickTeams() { return Open(PricyParam{PolicyType::UserPolicy}); }
     Task<> OnClickPrivacy() { return Open(PricyParam{PolicyType::PrivacyPolicy}); }
