@@ -43,7 +43,7 @@ RMailUserMail ExampleMail(bool withAttachments) {
                        .expireAt = (now + TimeSpan::Hours(23)).UnixMs(),
                        .state = RMailState::read,
                        .haveAttachments = withAttachments};
-    if (withAttachments) mail.attachments = {{"102", "", 50}, {"103", "", 10}, {"101", "", 2000}};
+    if (withAttachments) mail.attachments = {{.type = "102", .num = 50}, {.type = "103", .num = 10}, {.type = "101", .num = 2000}};
     return mail;
 }
 
@@ -308,11 +308,11 @@ REGISTER_SCREEN(MailPopup);
 
 SCREEN_EXAMPLE(MailPopup, Mails) { return {}; }
 SCREEN_EXAMPLE(MailPopup, Notices) { return {.CurrentTabIndex = 1}; }
-SCREEN_EXAMPLE(MailDetailPopup, Gifts) { return {ExampleMail(true)}; }
-SCREEN_EXAMPLE(MailDetailPopup, Letter) { return {ExampleMail(false)}; }
-SCREEN_EXAMPLE(NoticePopup, Notice) { return {ExampleMail(false)}; }
-SCREEN_EXAMPLE(MaillItemView, MailItemView) { return {ExampleMail(true)}; }
-SCREEN_EXAMPLE(MailItemLoopContainer, Filled) { return {{ExampleMail(true)}, {ExampleMail(false)}}; }
+SCREEN_EXAMPLE(MailDetailPopup, Gifts) { return {.RMailItem = ExampleMail(true)}; }
+SCREEN_EXAMPLE(MailDetailPopup, Letter) { return {.RMailItem = ExampleMail(false)}; }
+SCREEN_EXAMPLE(NoticePopup, Notice) { return {.RMailItem = ExampleMail(false)}; }
+SCREEN_EXAMPLE(MaillItemView, MailItemView) { return {.RMailItem = ExampleMail(true)}; }
+SCREEN_EXAMPLE(MailItemLoopContainer, Filled) { return {{.RMailItem = ExampleMail(true)}, {.RMailItem = ExampleMail(false)}}; }
 SCREEN_EXAMPLE(MailItemViewItemResourceLoopContainer, Filled) { return AttachmentsOf(ExampleMail(true)); }
 SCREEN_EXAMPLE(MailDetailItemResourceLoopContainer, Filled) { return AttachmentsOf(ExampleMail(true)); }
 SCREEN_EXAMPLE(ItemResourceView, MailItemViewItemResourceView) { return ItemResourceViewParam::Example(); }

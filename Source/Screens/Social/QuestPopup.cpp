@@ -1,6 +1,7 @@
 #include "Screens/Social/QuestPopup.h"
 
 #include "Data/Tables/Quests.h"
+#include "Engine/Ui/ScrollArea.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Quest.h"
@@ -13,7 +14,7 @@
 #include "Screens/Common/Goods.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
-#include "Screens/Social/ShareToNewPlayerManager.h"
+#include "OutGame/ShareToNewPlayerManager.h"
 
 using Controller::Reddot;
 
@@ -52,7 +53,7 @@ std::vector<const Row*> ByState(Order order) {
 struct DailyQuestItemParam {
     const Table::DailyQuest* TableData = nullptr;
     Action<> OnClick;  // Called after a claim.
-    static DailyQuestItemParam Example() { return {Table::DailyQuest::Get(EQuest::KillMonster)}; }
+    static DailyQuestItemParam Example() { return {.TableData = Table::DailyQuest::Get(EQuest::KillMonster)}; }
 };
 
 class DailyQuestItemView final : public View<DailyQuestItemParam> {
@@ -92,6 +93,7 @@ class DailyQuestItemView final : public View<DailyQuestItemParam> {
 
     Task<> OnClickGoTo() {
         if (!IsShare() || StateOf(*Data.TableData) == ClaimState::Ready) co_return;
+        co_await ShareToNewPlayerManager::TryShareToWx_DailyTask();
         Data.OnClick();
     }
 };
@@ -123,7 +125,7 @@ REGISTER_SCREEN(DailyQuestView);
 
 struct QuestRewardPreviewParam {
     const Table::DailyQuestReward* TableData = nullptr;
-    static QuestRewardPreviewParam Example() { return {Table::DailyQuestReward::Last()}; }
+    static QuestRewardPreviewParam Example() { return {.TableData = Table::DailyQuestReward::Last()}; }
 };
 
 // Lists the contents of a box, until the next press outside it.
@@ -148,7 +150,7 @@ class QuestRewardPreviewView final : public AnimationView<QuestRewardPreviewPara
     WIDGETS(ItemView, itemViews, 3);
 
     void OnRefresh(const Param& param) override {
-        itemViews.Fill(param.TableData->Rewards, [this](ItemView& view, const Reward& reward) {
+        itemViews.Fill(param.TableData->Rewards, [](ItemView& view, const Reward& reward) {
             ItemParam item = ItemParam::ToItem(reward.GetFixedReward());
             view.Refresh({.IconSpritePath = item.IconPath(), .CountText = item.CountText(), .OnClick = [item, &view] {
                               ShowItemDescription(item, view.node.WorldPosition()).Detach();
@@ -164,7 +166,7 @@ struct DailyQuestBoxItemParam {
     const Table::DailyQuestReward* TableData = nullptr;
     bool lastOne = false;  // The last box is larger, and is never raised.
     Action<DailyQuestBoxItemView*> OnClick;
-    static DailyQuestBoxItemParam Example() { return {&Table::DailyQuestReward::Items().front()}; }
+    static DailyQuestBoxItemParam Example() { return {.TableData = &Table::DailyQuestReward::Items().front()}; }
 };
 
 class DailyQuestBoxItemView final : public View<DailyQuestBoxItemParam> {
@@ -284,7 +286,7 @@ REGISTER_SCREEN(QuestPointBar);
 struct AchievementQuestItemParam {
     const Table::AchievementQuest* TableData = nullptr;
     Action<> OnClick;  // Called after a claim.
-    static AchievementQuestItemParam Example() { return {Table::AchievementQuest::Get(EQuest::KillMonster)}; }
+    static AchievementQuestItemParam Example() { return {.TableData = Table::AchievementQuest::Get(EQuest::KillMonster)}; }
 };
 
 class AchievementQuestItemView final : public View<AchievementQuestItemParam> {

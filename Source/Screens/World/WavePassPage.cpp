@@ -201,9 +201,9 @@ SCREEN_EXAMPLE(WavePassPage, Free) { return PlaySeason(6, 4, false), WavePassPar
 SCREEN_EXAMPLE(WavePassPage, Premium) { return PlaySeason(Table::WavePass::GetMaxLevel(), 27, true), WavePassParam{}; }
 SCREEN_EXAMPLE(WavePassItemView, PassLuckyListItem) {
     PlaySeason(3, 2, false);
-    return {3, Table::WavePass::Get(3)};
+    return {3, Table::WavePass::Get(3), {}};
 }
 SCREEN_EXAMPLE(WavePassItemLoopContainer, Levels) {
     PlaySeason(1, 0, true);
-    return {{1, Table::WavePass::Get(1)}, {1, Table::WavePass::Get(2)}};
+    return {{1, Table::WavePass::Get(1), {}}, {1, Table::WavePass::Get(2), {}}};
 }
