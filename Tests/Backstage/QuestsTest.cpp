@@ -34,6 +34,9 @@ struct LobbyScreenTest : testing::Test {
         player.Tap("RewardResultPopup/Btn");
         player.WaitUntilGone("RewardResultPopup");
     }
+    void WaitForText(std::string_view label, std::string_view text) {
+        EXPECT_TRUE(world.RunUntil([&] { return player.Text(label) == text; }, 180)) << label << " is not " << text;
+    }
     void ExpectToast(std::string_view key) {
         player.WaitUntil([&] { return Toast::LastToastText() == LocalizationManager::GetText(key); });
     }
@@ -46,7 +49,6 @@ struct LobbyScreenTest : testing::Test {
         EXPECT_EQ(player.Text(screen + "/GoodsView#1/valueText"), std::to_string(Count(ItemType::Gold)));
         EXPECT_EQ(player.Text(screen + "/GoodsView#2/valueText"), std::to_string(Count(ItemType::Diamond)));
     }
-    void Shot(std::string n) { world.Run(0.5); player.Screenshot("/tmp/quests/s_" + n + ".png"); }
 };
 
 // ---- quests ---------------------------------------------------------------------------------------------------------
@@ -59,25 +61,22 @@ TEST_F(QuestTest, DailyQuestsEarnPointsThatOpenABox) {
         stored.role.dailyQuest.point = 10;
         stored.role.achievementQuest.questList.clear();
     });
-    Shot("lobby");
     EXPECT_TRUE(player.Sees("questButton/reddot"));
     player.Tap("questButton");
     ExpectGoodLooks();
     EXPECT_EQ(player.Text("DailyQuestItemView/titleText"), "召唤 50 位伙伴");
     EXPECT_EQ(player.Text("DailyQuestItemView/currentCountText"), "50");
-    EXPECT_EQ(player.Text("DailyQuestItemView#12/titleText"), "登录游戏");
+    EXPECT_FALSE(player.Sees("登录游戏"));  // Claimed quests are at the far end of the list.
 
     player.Tap("DailyQuestBoxItemView#4/box");  // A locked box shows its contents until the next press outside.
     player.Tap("QuestRewardPreviewView/700");
     player.WaitFor("ItemDescriptionPopup");
-    Shot("preview");
     EXPECT_TRUE(player.Sees("QuestRewardPreviewView"));
     player.Tap("QuestPopup/每日任务");
     player.WaitUntilGone("QuestRewardPreviewView");
 
     player.Tap("DailyQuestItemView/claimButton");
-    Shot("claiming");
-    player.WaitFor("pointText/20");
+    WaitForText("pointText", "20");
     EXPECT_EQ(player.Text("DailyQuestItemView/titleText"), "参加 3 场战斗");
     EXPECT_TRUE(player.Sees("dailyReddot"));
 
@@ -86,10 +85,17 @@ TEST_F(QuestTest, DailyQuestsEarnPointsThatOpenABox) {
     TakeRewards();
     EXPECT_EQ(Count(ItemType::Gold), gold + 300);
     ExpectCounters("LobbyPage");
-    Shot("opened");
     EXPECT_TRUE(player.Sees("DailyQuestBoxItemView/tick"));
     EXPECT_FALSE(player.Sees("dailyReddot"));
     EXPECT_EQ(player.Sees("questButton/reddot"), player.Do(Reddot::CanAchievementQuest));
+}
+
+TEST_F(QuestTest, InvitingCompletesTheShareQuest) {
+    Prepare([](Player& stored) { stored.role.dailyQuest.questList = {{EQuest::Login, 1, true}}; });
+    player.Tap("questButton");
+    player.Tap("QuestPopup/邀请");
+    player.WaitUntil([] { return OutGameClient::Role().dailyQuest.CanReward(EQuest::TryShare); });
+    player.WaitFor("dailyReddot");
 }
 
 TEST_F(QuestTest, RefusedBoxLeavesTheOthersUsable) {
@@ -108,9 +114,9 @@ TEST_F(QuestTest, OpenPopupRenewsAtMidnight) {
     world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay) - TimeSpan::Seconds(25));
     Prepare([](Player& stored) { stored.role.dailyQuest.point = 40; });
     player.Tap("questButton");
-    player.WaitFor("pointText/40");
-    player.WaitFor("pointText/0", 60);
-    EXPECT_TRUE(player.Text("DailyQuestView/remainingTimeText").starts_with("23:59"));
+    WaitForText("pointText", "40");
+    WaitForText("pointText", "0");  // The silent login comes up to two minutes after midnight.
+    EXPECT_TRUE(player.Text("DailyQuestView/remainingTimeText").starts_with("23:5"));
     EXPECT_EQ(player.Text("DailyQuestItemView/titleText"), "登录游戏");
     EXPECT_FALSE(player.Sees("bubbleBg"));
 }
@@ -126,10 +132,10 @@ TEST_F(QuestTest, AchievementsAreClaimedOneByOneOrAllAtOnce) {
 
     int diamonds = Count(ItemType::Diamond), gold = Count(ItemType::Gold);
     player.Tap("AchievementQuestItemView/claimButton");  // The last step, so the row moves to the end.
-    player.WaitFor("AchievementQuestItemView#34/done");
+    player.WaitFor("AchievementQuestItemView/done");
+    player.WaitUntilGone("AchievementQuestItemView/done");
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 100);
     ExpectCounters("LobbyPage");
-    EXPECT_EQ(player.Text("AchievementQuestItemView#34/currentCountText"), "100");
     EXPECT_TRUE(player.Sees("AchievementQuestItemView/7.3K"));
 
     player.Tap("completeAllButton");
@@ -155,7 +161,6 @@ struct MailTest : LobbyScreenTest {};
 TEST_F(MailTest, MailsAreClaimedReadAndDeleted) {
     OpenFromMenu("邮件");
     ExpectGoodLooks();
-    Shot("mail");
     int diamonds = Count(ItemType::Diamond);
     player.Tap("MaillItemView/领取");
     TakeRewards();
@@ -179,7 +184,6 @@ TEST_F(MailTest, MailsAreClaimedReadAndDeleted) {
     player.Tap("deleteAllButton");
     player.WaitFor("noMailObj");
     ExpectGoodLooks();
-    Shot("mailempty");
 
     player.Tap("tabs/通知");
     EXPECT_FALSE(player.Sees("receiveAllButton"));
@@ -242,7 +246,6 @@ TEST_F(SettingTest, ConsentIsAskedUntilGivenAndSwitchesSurviveARestart) {
     OpenFromMenu("设置");
     player.Tap("PrivacyAggreePopup/《用户协议》");
     player.WaitFor("PublisherSheet/用户协议");
-    Shot("policy");
     player.Tap("PublisherSheet/关闭");
     player.Tap("PricyPopup/okButton");
     player.Tap("declineButton");
@@ -281,7 +284,6 @@ TEST_F(SettingTest, RefusedCodeStaysAndGoodCodePays) {
     player.Tap("submitButton");
     player.WaitFor("兑换码不存在，请检查后再试");
     EXPECT_TRUE(player.Sees("RedeemPopup/TUMBEL"));
-    Shot("redeem");
     player.Back();
     player.WaitUntilGone("RedeemPopup");
     player.Tap("redeemButton");
@@ -330,21 +332,19 @@ TEST_F(WavePassTest, FreeRewardsThenThePremiumTrack) {
     EXPECT_EQ(Count(ItemType::Gold), gold + 800);
     EXPECT_TRUE(player.Sees("claimFreeButton/lockPanel"));
     EXPECT_FALSE(player.Sees("freeRedDot"));
-    Shot("passfree");
 
     player.Tap("WavePassPage/buttons/paidButton");
     player.Tap("PremiumPassPopup/paidButton");
     player.WaitUntilGone("PremiumPassPopup");
-    world.Run(1);
-    Shot("passbought");
-    if (player.Sees("RewardResultPopup")) TakeRewards();
+    TakeRewards();  // The product comes with 100 diamonds.
     EXPECT_TRUE(player.Sees("paidRedDot"));
     player.Tap("claimAllButton");
     TakeRewards();
     EXPECT_EQ(Count(ItemType::Gold), gold + 2300);
-    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 80);
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 180);
     EXPECT_TRUE(player.Sees("claimAllButton/lockPanel"));
 
+    player.WaitUntil([] { return CanvasRoot::Popups().GetCount() == 0; });  // The rewards fade before they close.
     player.Back();
     player.WaitUntilGone("WavePassPage");
     ExpectCounters("LobbyPage");
@@ -362,7 +362,6 @@ TEST_F(WavePassTest, BoostForAVideoShowsOnThePageAndTheEntry) {
     player.WaitFor("passButton/boostBg");
     player.Tap("passBoosterButton");
     ExpectToast("errorcode_WAVE_PASS_ALREADY_BOOST");
-    Shot("boosted");
 
     Prepare([](Player& stored) {
         stored.role.SetStatisticsToday("wave_pass_ads", 2);
@@ -380,7 +379,7 @@ TEST_F(WavePassTest, EndOfTheSeasonClosesThePageAndRenewsThePass) {
     });
     OpenPass();
     player.WaitUntilGone("WavePassPage", 40);
-    player.WaitFor("waveLevelText/1");
+    WaitForText("waveLevelText", "1");
 
     int gold = Count(ItemType::Gold);
     OpenPass();

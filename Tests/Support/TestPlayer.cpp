@@ -11,6 +11,7 @@
 #include "Data/TableInfo.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
+#include "Engine/Preferences.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
@@ -244,6 +245,7 @@ void TestPlayer::Boot() {
     UseLoop mine(loop.get());
     Service<Device>().dataFolder = shared.folder.path / options.name;
     std::filesystem::create_directories(Service<Device>().dataFolder);
+    Service<Preferences>().Open(Service<Device>().dataFolder / "preferences.json");
     Service<Assets>().AddContent();
     Settings<DesktopSdkSettings>().player = options.name;
     if (options.beforeBoot) options.beforeBoot();

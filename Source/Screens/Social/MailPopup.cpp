@@ -230,7 +230,6 @@ class MailPopup final : public Page<MailParam> {
 
     // The list that the client holds is shown at once, and again when the server has answered.
     void OnRefresh(const Param&) override {
-        topGoodsView.Refresh({{ItemType::Stamina, ItemType::Gold, ItemType::Diamond}});
         DrawMailbox();
         Reload();
     }
@@ -244,6 +243,7 @@ class MailPopup final : public Page<MailParam> {
     }
 
     void DrawMailbox() {
+        topGoodsView.Refresh({{ItemType::Stamina, ItemType::Gold, ItemType::Diamond}});
         std::vector<MailItemParam> rows;
         for (const RMailUserMail& mail : OutGameClient::Instance().MailList) {
             if (mail.category == Category())

@@ -18,7 +18,7 @@ std::string TransformPolicyText(std::string html) {
     static constexpr std::pair<std::string_view, std::string_view> Replacements[] = {
         {"<strong>", "<b>"}, {"</strong>", "</b>"}, {"<ol>", "<br>"}, {"</ol>", "<br>"},
         {"<li>", ""},        {"</li>", "<br>"},     {"<p>", ""},      {"</p>", "<br>"},
-        {"<span>", ""},      {"</span>", ""},       {"&nbsp;", ""},   {R"(" target="_blank")", ""},
+        {"<span>", ""},      {"</span>", ""},       {"&nbsp;", ""},   {R"( target="_blank")", ""},
         {"<br />", ""},      {"</a>", ""}};
     for (auto [from, to] : Replacements) {
         for (size_t at = html.find(from); at != std::string::npos; at = html.find(from, at + to.size()))

@@ -56,8 +56,14 @@ void WavePassButtonView::OnPointsGained() {
     ScreenOf<WavePassParam>().Redraw();
 }
 
+void WavePassButtonView::OnSeasonEnd() {
+    Redraw();
+    EventManager::emit(GlobalSignal::Event_Refresh_Main_Reddot);
+}
+
 void WavePassButtonView::OnRefresh(const Param&) {
     constexpr float LeastAmount = 0.1f;
+    seasonTimer.Start([] { return &OutGameClient::Role().wavePass; }, {}, {this, &WavePassButtonView::OnSeasonEnd});
     const GDWavePass& pass = OutGameClient::Role().wavePass;
     int need = std::max(1, Table::WavePass::GetNeedPassPoint(pass.wavePassLevel));
     gaugeView.SetAmount(std::max(LeastAmount, static_cast<float>(pass.wavePassPoint) / static_cast<float>(need)));

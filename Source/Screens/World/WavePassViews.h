@@ -2,6 +2,7 @@
 // the profile popup that shows the player's records on one difficulty.
 #pragma once
 
+#include "Framework/TimerInstance.h"
 #include "Framework/Ui/GaugeView.h"
 #include "Framework/Ui/View.h"
 
@@ -36,11 +37,14 @@ class WavePassButtonView final : public View<WavePassButtonParam> {
     WIDGET(Label, waveLevelText);
     WIDGET(GaugeView, gaugeView);
     OPERATION(OnClick);
+    TimerInstance seasonTimer;
 
     void OnLoad() override;
+    void OnAfterHide() override { seasonTimer.Stop(); }
     void OnRefresh(const Param&) override;
     void OnClick() { Data.OnClick(); }
     void OnPointsGained();
+    void OnSeasonEnd();
     void SetBoostObj(bool boosted);
 };
 
