@@ -159,7 +159,7 @@ class WavePassPage final : public Page<WavePassParam> {
 
     void OnSeasonEnd() {
         Log::Info("通行证页面倒计时结束，关闭页面");
-        Popups().CloseAll();  // The offer for the old season must not stay open.
+        HideOffer();
         ClosePageWithCurtain().Detach();
     }
 
@@ -178,9 +178,13 @@ class WavePassPage final : public Page<WavePassParam> {
 
     void OnClickPaid() { Open(PremiumPassParam{{this, &WavePassPage::OnClickBuy}}).Detach(); }
 
+    void HideOffer() {
+        if (auto* offer = Popups().Find<PremiumPassPopup>()) offer->Hide();
+    }
+
     Task<> OnClickBuy() {
         if (!co_await Controller::Shop::BuyProduct(PremiumPassTable()->Id)) co_return;
-        Popups().Get<PremiumPassPopup>().Hide();
+        HideOffer();
         SoundController::Play(RewardSound, {.Volume = 0.5f});
         Redraw();
     }
