@@ -7,10 +7,10 @@
 
 #include "Data/RewardRoll.h"
 #include "Engine/Time.h"
-#include "Protocol/MailCategory.h"
 #include "Protocol/Commands.h"
 #include "Protocol/ComputerId.h"
 #include "Protocol/ErrorCodes.h"
+#include "Protocol/MailCategory.h"
 
 namespace Table {
 struct GameLiveQuest;

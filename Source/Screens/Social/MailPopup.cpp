@@ -37,13 +37,15 @@ std::vector<ItemResourceViewParam> AttachmentsOf(const RMailUserMail& mail) {
 
 RMailUserMail ExampleMail(bool withAttachments) {
     DateTime now = ResetCalculator::Now();
-    RMailUserMail mail{.title = "维护补偿",
-                       .content = "亲爱的守护者：\n\n久等了！营地已经修整完毕，栅栏也重新刷了漆。请收下这点心意，今晚也一起守住吧。",
-                       .createdAt = now.AddDays(-6).UnixMs(),
-                       .expireAt = (now + TimeSpan::Hours(23)).UnixMs(),
-                       .state = RMailState::read,
-                       .haveAttachments = withAttachments};
-    if (withAttachments) mail.attachments = {{.type = "102", .num = 50}, {.type = "103", .num = 10}, {.type = "101", .num = 2000}};
+    RMailUserMail mail{
+        .title = "维护补偿",
+        .content = "亲爱的守护者：\n\n久等了！营地已经修整完毕，栅栏也重新刷了漆。请收下这点心意，今晚也一起守住吧。",
+        .createdAt = now.AddDays(-6).UnixMs(),
+        .expireAt = (now + TimeSpan::Hours(23)).UnixMs(),
+        .state = RMailState::read,
+        .haveAttachments = withAttachments};
+    if (withAttachments)
+        mail.attachments = {{.type = "102", .num = 50}, {.type = "103", .num = 10}, {.type = "101", .num = 2000}};
     return mail;
 }
 
@@ -312,7 +314,9 @@ SCREEN_EXAMPLE(MailDetailPopup, Gifts) { return {.RMailItem = ExampleMail(true)}
 SCREEN_EXAMPLE(MailDetailPopup, Letter) { return {.RMailItem = ExampleMail(false)}; }
 SCREEN_EXAMPLE(NoticePopup, Notice) { return {.RMailItem = ExampleMail(false)}; }
 SCREEN_EXAMPLE(MaillItemView, MailItemView) { return {.RMailItem = ExampleMail(true)}; }
-SCREEN_EXAMPLE(MailItemLoopContainer, Filled) { return {{.RMailItem = ExampleMail(true)}, {.RMailItem = ExampleMail(false)}}; }
+SCREEN_EXAMPLE(MailItemLoopContainer, Filled) {
+    return {{.RMailItem = ExampleMail(true)}, {.RMailItem = ExampleMail(false)}};
+}
 SCREEN_EXAMPLE(MailItemViewItemResourceLoopContainer, Filled) { return AttachmentsOf(ExampleMail(true)); }
 SCREEN_EXAMPLE(MailDetailItemResourceLoopContainer, Filled) { return AttachmentsOf(ExampleMail(true)); }
 SCREEN_EXAMPLE(ItemResourceView, MailItemViewItemResourceView) { return ItemResourceViewParam::Example(); }

@@ -11,5 +11,5 @@ struct PricyParam {
 
 struct PrivacyAggreeParam {};
 
-bool HasAgreedToPolicies();                        // Also true before the login, when nobody can be asked.
+bool HasAgreedToPolicies();                         // Also true before the login, when nobody can be asked.
 std::string TransformPolicyText(std::string html);  // Turns the publisher's HTML into a label's markup.

@@ -7,6 +7,7 @@
 #include "OutGame/Controller/Quest.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/ShareToNewPlayerManager.h"
 #include "Screens/Collection/CardLists.h"
 #include "Screens/Common/ClaimRow.h"
 #include "Screens/Common/CurrencyEffect.h"
@@ -14,7 +15,6 @@
 #include "Screens/Common/Goods.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
-#include "OutGame/ShareToNewPlayerManager.h"
 
 using Controller::Reddot;
 
@@ -286,7 +286,9 @@ REGISTER_SCREEN(QuestPointBar);
 struct AchievementQuestItemParam {
     const Table::AchievementQuest* TableData = nullptr;
     Action<> OnClick;  // Called after a claim.
-    static AchievementQuestItemParam Example() { return {.TableData = Table::AchievementQuest::Get(EQuest::KillMonster)}; }
+    static AchievementQuestItemParam Example() {
+        return {.TableData = Table::AchievementQuest::Get(EQuest::KillMonster)};
+    }
 };
 
 class AchievementQuestItemView final : public View<AchievementQuestItemParam> {

@@ -2,11 +2,11 @@
 
 #include "Engine/Device.h"
 #include "Engine/Ui/TextInput.h"
+#include "Framework/Constants.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
-#include "Framework/Constants.h"
 #include "OutGame/Controller/User.h"
 #include "OutGame/NotificationController.h"
 #include "OutGame/OutGameClient.h"
@@ -91,7 +91,10 @@ class SettingPopup final : public Popup<SettingParam> {
              [] { Toast::Show("微信小游戏环境才能提供加微信群功能"); }},
             {logoutButton, Edition::IsOpenGameQuit, [] { SystemPopup::YesNoWait("popup_system_logout").Detach(); }},
             {deleteAccountButton, Edition::IsOpenDelAccount,
-             [] { SystemPopup::YesNoWait("delete_account_title", std::string_view("delete_account_description")).Detach(); }},
+             [] {
+                 SystemPopup::YesNoWait("delete_account_title", std::string_view("delete_account_description"))
+                     .Detach();
+             }},
         };
         for (const auto& [button, isOffered, action] : entries) button.RefreshIf(isOffered, {.OnClick = action});
 
