@@ -45,14 +45,16 @@ double Measure(std::string_view name, TestWorld& world, TestPlayer& player, cons
     player.Do([] { Service<Screen>().Close(); });
     std::ranges::sort(times);
     double mean = std::reduce(times.begin(), times.end()) / Frames;
-    fmt::print("{:<24} median {:6.2f} ms, mean {:6.2f} ms, longest {:6.2f} ms\n", name, times[Frames / 2], mean, times.back());
+    fmt::print("{:<24} median {:6.2f} ms, mean {:6.2f} ms, longest {:6.2f} ms\n", name, times[Frames / 2], mean,
+               times.back());
     return mean;
 }
 
 // Measures a screen's recycling list at rest, and while it scrolls briskly: about ten rows a second.
 void MeasureList(std::string_view name, TestWorld& world, TestPlayer& player, std::string_view screen) {
     constexpr float RowsPerFrame = 0.25f;
-    Ref<RecyclingList> list = player.Do([&] { return CanvasRoot::Instance()->node.FindBelow(screen)->GetBelow<RecyclingList>(); });
+    Ref<RecyclingList> list =
+        player.Do([&] { return CanvasRoot::Instance()->node.FindBelow(screen)->GetBelow<RecyclingList>(); });
     float position = 0;
     auto place = [&] { list->SetPosition({0, position}); };
     player.Do(place);
@@ -66,7 +68,7 @@ void MeasureList(std::string_view name, TestWorld& world, TestPlayer& player, st
 
 void MeasureRanking(TestWorld& world, TestPlayer& player) {
     world.OnServer([](GameServer& server) {
-        const auto &avatars = Table::Profile::Items();
+        const auto& avatars = Table::Profile::Items();
         for (int i = 0; i < 200; ++i) {
             Player& rival = server.Enroll("benchmark", std::to_string(i));
             GDRankingData& best = rival.file.best[static_cast<int>(EWaveGroup::Normal)];

@@ -56,7 +56,8 @@ std::vector<DBRequestVideoData> GetRequestVideos(ESupportedLanguage language) {
 Task<> RequestVideoInformations(ESupportedLanguage language) {
     std::vector<Task<std::optional<LoadedVideoData>>> requests;
     if (!Settings<VideoSettings>().VideoOEmbedEndpoint.empty()) {
-        for (const DBRequestVideoData& video : GetRequestVideos(language)) requests.push_back(RequestInformation(video));
+        for (const DBRequestVideoData& video : GetRequestVideos(language))
+            requests.push_back(RequestInformation(video));
     }
     std::vector<LoadedVideoData> videos;
     for (auto& request : requests) {

@@ -132,7 +132,8 @@ TEST_F(SocialTest, RankDetailRoundsSharesAndCopesWithOddEntries) {
         player.Do([&] { Open(RankDetailParam{entry}).Detach(); });
         world.Run(0.5);
     };
-    for (auto [amount, first, second] : {std::tuple(0.625f, "62%", "38%"), {0.125f, "12%", "88%"}, {0.725f, "72%", "27%"}}) {
+    for (auto [amount, first, second] :
+         {std::tuple(0.625f, "62%", "38%"), {0.125f, "12%", "88%"}, {0.725f, "72%", "27%"}}) {
         show({.amount = amount, .players = {{}, {}}});
         EXPECT_EQ(player.Text("TeamMemberView#0/amountText"), first);
         EXPECT_EQ(player.Text("TeamMemberView#1/amountText"), second);
@@ -288,7 +289,8 @@ TEST_F(SocialTest, VideosLoadWithoutTheBrokenOneAndAreMarkedSeen) {
     site = Serve([&](const HttpRequest& request) -> std::string {
         std::string url = request.Query("url");
         if (url.ends_with("broken")) return "[";
-        return fmt::format(R"({{"title": "{}", "thumbnail_url": "{}/image.png"}})", url.substr(url.find('=') + 1), site);
+        return fmt::format(R"({{"title": "{}", "thumbnail_url": "{}/image.png"}})", url.substr(url.find('=') + 1),
+                           site);
     });
     player.Do([&] {
         Settings<VideoSettings>() = {site + "/page", "https://videos.example/watch?v="};

@@ -22,7 +22,8 @@ Task<> Run(ClaimRow::Steps steps) {
 void ClaimRow::Draw(const Content& content) {
     titleText.SetText(content.title);
     bool isFrame = content.reward && content.reward->ItemType == ItemType::Frame;
-    frameItemView.RefreshIf(isFrame, {.TableData = isFrame ? Table::ProfileFrame::Get(content.reward->ItemId) : nullptr});
+    frameItemView.RefreshIf(isFrame,
+                            {.TableData = isFrame ? Table::ProfileFrame::Get(content.reward->ItemId) : nullptr});
     if (content.reward && !isFrame)
         rewardItemView.Refresh(ItemViewParam::FromItemParam(ItemParam::ToItem(*content.reward)));
     else

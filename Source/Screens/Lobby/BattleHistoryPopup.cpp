@@ -49,7 +49,9 @@ class BattleHistoryView final : public View<BattleHistoryViewParam> {
         amountGauge.SetAmount(battle.amount);
         bool isFirst = true;
         players.Fill(battle.players, [&](const GDBattleHistoryPlayerData& player) {
-            return TeamMemberParam{LookOf(player), std::exchange(isFirst, false) ? battle.amount : 1 - battle.amount, player.newMyths.empty() ? TeamMemberParam::WithoutSkins(player.myths) : player.newMyths};
+            return TeamMemberParam{
+                LookOf(player), std::exchange(isFirst, false) ? battle.amount : 1 - battle.amount,
+                player.newMyths.empty() ? TeamMemberParam::WithoutSkins(player.myths) : player.newMyths};
         });
         const GDBattleHistoryPlayerData* mate = TeamMate();
         reportButton.RefreshIf(mate && mate->userId != ComputerId,

@@ -21,7 +21,8 @@ constexpr int MedalCount = 3;
 int PlaceOf(int rank) { return rank >= 1 && rank <= MedalCount ? rank - 1 : MedalCount; }
 
 WaveRankData ExampleEntry(int rank) {
-    GDRankingPlayerData first{.profileId = 150010, .frameId = 1, .nickname = "今天也要守住呀呀", .level = 41, .hasVIP = true};
+    GDRankingPlayerData first{
+        .profileId = 150010, .frameId = 1, .nickname = "今天也要守住呀呀", .level = 41, .hasVIP = true};
     GDRankingPlayerData second{.profileId = 150020, .frameId = 2, .nickname = "会飞的团子", .level = 23};
     first.myths = {5001, 5003, 5009, 5012, 5010};
     second.myths = {5002, 5004};

@@ -43,9 +43,9 @@ class ShareToNewItemView final : public View<ShareToNewItemParam> {
     }
 
     Task<> OnClickComplete() {
-        return ClaimRow::Claim(State(), {.request = [this] { return Request(); },
-                                         .present = [this] { return Present(); },
-                                         .redraw = Data.OnClick});
+        return ClaimRow::Claim(
+            State(),
+            {.request = [this] { return Request(); }, .present = [this] { return Present(); }, .redraw = Data.OnClick});
     }
 
     Task<bool> Request() { co_return co_await showing.During(Controller::Quest::ShareQuestReward(Data.TableData->Id)); }

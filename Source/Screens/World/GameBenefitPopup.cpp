@@ -41,9 +41,9 @@ class GameBenefitItemView final : public View<GameBenefitItemParam> {
     }
 
     Task<> OnClickComplete() {
-        return ClaimRow::Claim(State(), {.request = [this] { return Request(); },
-                                         .present = [this] { return Present(); },
-                                         .redraw = Data.OnClick});
+        return ClaimRow::Claim(
+            State(),
+            {.request = [this] { return Request(); }, .present = [this] { return Present(); }, .redraw = Data.OnClick});
     }
 
     Task<bool> Request() {

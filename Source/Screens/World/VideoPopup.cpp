@@ -15,7 +15,8 @@ struct VideoItemParam {
     Action<VideoItemView&> OnClick;
     static VideoItemParam Example() {
         auto& video = Service<LoadedVideoData>();
-        video = {.Title = "新手也能守住 80 波：从第一次召唤到最后一个首领的完整思路", .Thumbnail = LoadPicture("Lobby/Sky/hard")};
+        video = {.Title = "新手也能守住 80 波：从第一次召唤到最后一个首领的完整思路",
+                 .Thumbnail = LoadPicture("Lobby/Sky/hard")};
         return {.VideoData = &video};
     }
 };
