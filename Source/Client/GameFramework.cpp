@@ -26,6 +26,7 @@
 #include "Rpc/Sender.h"
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Lobby/CurtainPopup.h"
+#include "Screens/World/Notices.h"
 
 REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);
@@ -67,6 +68,10 @@ void GameFramework::OnCreated() {
                                  }};
     ConnectScenes();
     ConnectSounds();
+    PersistantCanvas::OnInitialized() = [] {
+        ToastNotice::Initialize(*PersistantCanvas::Instance());
+        AchievementNotice::Initialize(*PersistantCanvas::Instance());
+    };
     BattleScreens::OfClient() = &Service<ClientScreens>();
     SessionLauncher::Init();
     Service<BattleEntry>().preloadLobby = [] { return ClientBootstrap::preloadRes(); };

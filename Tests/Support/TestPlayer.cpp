@@ -14,12 +14,14 @@
 #include "Engine/Draw/Camera.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
+#include "Engine/Preferences.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Ui/Keyboard.h"
 #include "Engine/Ui/Pointer.h"
 #include "Engine/Ui/RecyclingList.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
+#include "Framework/TimeHelper.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/View.h"
 #include "OutGame/OutGameClient.h"
@@ -207,10 +209,16 @@ void TestWorld::MoveClock(TimeSpan by, bool devicesToo) {
     int64_t microseconds = by.ticks / (TimeSpan::PerSecond / 1'000'000);
     auto move = [&] { Loop().SetUtcMicroseconds(Loop().UtcMicroseconds() + microseconds); };
     OnServer([&](GameServer&) { move(); });
-    if (devicesToo)
-        for (TestPlayer* player : state->players) player->Do(move);
-    else
+    if (!devicesToo) {
         state->deviceClockLag += microseconds;
+        return;
+    }
+    for (TestPlayer* player : state->players) {
+        player->Do([&] {
+            TimeHelper::SyncServer(TimeHelper::CurrentTime() + by);  // After a login it ignores the device's clock.
+            move();
+        });
+    }
 }
 
 void TestWorld::OnServer(const std::function<void(GameServer&)>& code) {
@@ -244,6 +252,7 @@ void TestPlayer::Boot() {
     UseLoop mine(loop.get());
     Service<Device>().dataFolder = shared.folder.path / options.name;
     std::filesystem::create_directories(Service<Device>().dataFolder);
+    Service<Preferences>().Open(Service<Device>().dataFolder / "preferences.json");
     Service<Assets>().AddContent();
     Settings<DesktopSdkSettings>().player = options.name;
     if (options.beforeBoot) options.beforeBoot();

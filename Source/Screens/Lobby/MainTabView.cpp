@@ -123,7 +123,8 @@ void MainTabView::RefreshOffers() {
                                   {.OnClick = {this, &MainTabView::OnClickFirstPurchase}});
     triggerShopButton.RefreshIf(sells && !Offers::LiveTriggers().empty(),
                                 {.OnClick = {this, &MainTabView::OpenThenRedraw<ShopTriggerPackageParam>}});
-    weeklyMythButton.RefreshIf(sells && HasSpecialOffer(), {.OnClick = {this, &MainTabView::OnClickSpecialShop}});
+    weeklyMythButton.RefreshIf(sells && HasSpecialOffer(),
+                               WeeklyMythWidgetButtonParam::OfCurrentOffers({this, &MainTabView::OnClickSpecialShop}));
 }
 
 bool MainTabView::ShowsGameCircle() const { return ShowGameCircle && !PlatformController::IsAuditOpened; }

@@ -7,6 +7,7 @@
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/ReddotTable.h"
 #include "Screens/Shop/RecruitWidgetView.h"
+#include "Screens/World/WeeklyMyth.h"
 
 class WaveRoad;
 class WaveRoadHolder;
@@ -82,7 +83,7 @@ class MainTabView final : public View<MainTabParam> {
     WIDGET(Label, bestWaveText);
     WIDGET(ButtonView, firstPurchaseButton);
     WIDGET(ButtonView, triggerShopButton);
-    WIDGET(ButtonView, weeklyMythButton);
+    WIDGET(WeeklyMythWidgetButtonView, weeklyMythButton);
     WIDGET(ButtonView, dailyLuckButton);
     WIDGET(ButtonView, questButton);
     WIDGET(ButtonView, gameBenefitButton);
