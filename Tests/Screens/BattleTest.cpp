@@ -9,6 +9,7 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
+#include "Battle/Units/PlayerUnit_5012.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
@@ -498,6 +499,13 @@ TEST_F(BattlePageTest, UnitInformationFollowsUpgradesAndKeepsItsTabPerUnit) {
     EXPECT_TRUE(tabs[1]->Data.IsSelect);
     select(other);
     EXPECT_TRUE(tabs[0]->Data.IsSelect);
+
+    auto& digger = dynamic_cast<PlayerUnit_5012&>(match.Summon(5012));
+    select(digger.GetBoardCell());
+    EXPECT_FALSE(Seen(view, "treasureInfoView"));
+    digger.OwnedTreasureId = TreasureInfoParam::Example().TableData->TreasureId;
+    match.Run(0.6f);
+    EXPECT_TRUE(Seen(view, "treasureInfoView"));
 }
 
 TEST_F(BattlePageTest, RecipeCountsCopiesAndOffersHintAtIt) {

@@ -1,6 +1,7 @@
 #include "Screens/Battle/InGameUnitInformationView.h"
 
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Skills/Skill.h"
 #include "Battle/Units/PlayerUnit_5012.h"
 #include "Battle/Units/UnitTexts.h"
@@ -18,6 +19,12 @@ static InGameUnitInformationParam CellOf(int unitId) {
     return {PlayerContainer::LocalPlayer()->GetPlayerUnits(unitId).at(0)->GetBoardCell()};
 }
 BATTLE_EXAMPLE(InGameUnitInformationView, Myth) { return CellOf(5001); }
+BATTLE_EXAMPLE(InGameUnitInformationView, Treasure) {
+    UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 5012).Detach();
+    InGameUnitInformationParam cell = CellOf(5012);
+    dynamic_cast<PlayerUnit_5012&>(*cell.Unit()).OwnedTreasureId = TreasureInfoParam::Example().TableData->TreasureId;
+    return cell;
+}
 BATTLE_EXAMPLE(InGameUnitInformationView, Three) { return CellOf(3002); }
 
 constexpr RealSeconds RefreshInterval{0.2};

@@ -44,6 +44,7 @@ struct InGameUnitInformationParam {
 class InGameUnitInformationView final : public AnimationView<InGameUnitInformationParam> {
     TRAIT(ActiveWhileVisible());
     TRAIT(HiddenBy(GlobalSignal::Event_InGameAnyUI));
+    TRAIT(HiddenBy(InGameSignal::Event_GameFinish));
     WIDGET(Node, place);
     WIDGETS(Image, unitImages, 3);
     WIDGET(Image, unitFrameImage);
