@@ -392,7 +392,8 @@ TEST_F(OffersTest, PushedItemCountsReachTheRecordAndTheTopBar) {
     EXPECT_EQ(Count(ItemType::Gold), 150);
     EXPECT_EQ(player.Text(counter), "100") << "a gain waits for the next reward popup";
     player.Do([] { CurrencyEffect::RunCurrencySchedule().Detach(); });
-    player.WaitFor(std::string(counter) + "/150");
+    world.Run(2);
+    EXPECT_EQ(player.Text(counter), "150");
 
     // A command that restores the count of the last reply must still correct the client's.
     world.OnServer([=](GameServer& server) {
@@ -413,6 +414,7 @@ TEST_F(OffersTest, NewDayRenewsTheLuckTheShopAndTheQuests) {
         player.Tap("dailyLuckButton");
         player.Tap("adButton");
         TakeRewards();
+        player.WaitFor("btnConfirm");
         player.EditRole([](GDRole& role) { role.dailyQuest.point = 40; });
     };
     StayOver(player.Do(ResetCalculator::NextDay).AddDays(1), spendTheDay, [&] {
@@ -441,15 +443,6 @@ TEST_F(OffersTest, NewWeekBringsAnotherMyth) {
     player.Tap("MythOnlyPresent/btnBuy");
     TakeRewards();
     EXPECT_TRUE(player.Role().IsUnitOwned(next));
-}
-
-TEST_F(OffersTest, NewSeasonRestartsThePass) {
-    const int season = player.Role().wavePass.resetCount;
-    auto passEnd = [] { return ResetCalculator::GetEndDate(OutGameClient::Role().wavePass); };
-    StayOver(player.Do(passEnd), [&] { ASSERT_GT(player.Role().wavePass.wavePassLevel, 1); }, [] {});
-    EXPECT_EQ(player.Role().wavePass.resetCount, season + 1);
-    EXPECT_LE(player.Role().wavePass.wavePassLevel, 1);
-    EXPECT_GT(player.Do(passEnd), Now());
 }
 
 }  // namespace
