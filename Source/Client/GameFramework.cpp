@@ -27,6 +27,7 @@
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/World/Notices.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 
 REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);
@@ -74,6 +75,7 @@ void GameFramework::OnCreated() {
     };
     BattleScreens::OfClient() = &Service<ClientScreens>();
     SessionLauncher::Init();
+    TutorialRunner::Init();
     Service<BattleEntry>().preloadLobby = [] { return ClientBootstrap::preloadRes(); };
     Service<LobbyHooks>().playModeCurtain = CurtainPopup::PlayModeChange;
     BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };

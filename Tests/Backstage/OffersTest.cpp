@@ -421,10 +421,11 @@ TEST_F(OffersTest, NewDayRenewsTheLuckTheShopAndTheQuests) {
         EXPECT_FALSE(player.Sees("dailyLuckButton/timeText"));
         EXPECT_TRUE(player.Sees("DailyLuckPopup/activeRoot"));
     });
-    EXPECT_EQ(player.Role().dailyQuest.point, 0);
     player.Tap("adButton");
     TakeRewards();
     player.Tap("btnConfirm");
+    player.Tap("questButton");
+    EXPECT_EQ(player.Text("QuestPopup/pointText"), "0");
     player.Do(Lobby::MoveToShopTop);
     player.Tap("dailyFreeProductView/freeButton");
     TakeRewards();
@@ -443,6 +444,22 @@ TEST_F(OffersTest, NewWeekBringsAnotherMyth) {
     player.Tap("MythOnlyPresent/btnBuy");
     TakeRewards();
     EXPECT_TRUE(player.Role().IsUnitOwned(next));
+}
+
+// A season doesn't end at midnight, so no login follows: client and server each renew the pass by themselves.
+TEST_F(OffersTest, NewSeasonRestartsThePass) {
+    const GDWavePass before = player.Role().wavePass;
+    ASSERT_NE(player.Text("passButton/waveLevelText"), "1");
+    world.MoveClock(player.Do([&] { return ResetCalculator::GetEndDate(before); }) - Now());
+    world.Run(2);
+    EXPECT_EQ(player.Text("passButton/waveLevelText"), "1");
+
+    const int gold = Count(ItemType::Gold);
+    player.Tap("passButton");
+    player.Tap("WavePassPage/claimFreeButton");
+    TakeRewards();
+    EXPECT_GT(Count(ItemType::Gold), gold);
+    EXPECT_EQ(player.Role().wavePass.resetCount, before.resetCount + 1);
 }
 
 }  // namespace
