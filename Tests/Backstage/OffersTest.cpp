@@ -200,7 +200,8 @@ TEST_F(OffersTest, PushedSkinOfferIsPreviewedAndBought) {
 }
 
 TEST_F(OffersTest, CentreSellsTheWeeklyMythAndThenTheSkin) {
-    const int myth = player.Role().weekShop.weekMythId;
+    static constexpr int myth = 5001;  // Not the skin's unit, or the second purchase would ask first.
+    player.EditRole([](GDRole& role) { role.units.erase(myth), role.weekShop.weekMythId = myth; });
     OfferSkin();
     player.WaitFor("weeklyMythButton/reddot");
     player.Tap("weeklyMythButton");
