@@ -447,7 +447,7 @@ TEST_F(OffersTest, NewWeekBringsAnotherMyth) {
     EXPECT_TRUE(player.Role().IsUnitOwned(next));
 }
 
-// A season doesn't end at midnight, so no login follows: client and server each renew the pass by themselves.
+// A season ends at any time of day, so the pass must renew without waiting for a login.
 TEST_F(OffersTest, NewSeasonRestartsThePass) {
     const GDWavePass before = player.Role().wavePass;
     ASSERT_NE(player.Text("passButton/waveLevelText"), "1");
