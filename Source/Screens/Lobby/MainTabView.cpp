@@ -197,7 +197,7 @@ void MainTabView::OnClickTutorial() { MatchingHelper::PlayTutorial(); }
 
 template <class Record>
 Task<> MainTabView::OpenThenRedraw() {
-    co_await ScreenOf<Record>().ShowAndWait();
+    co_await Open(Record{});
     Redraw();
 }
 
