@@ -165,6 +165,7 @@ void InGameBottomView::RefreshMythical() {
     if (mythicalPopup) mythicalPopup->Redraw();
     mythicalButton.RefreshIf(Data.ShowMythicalButton,
                              {.IsLock = !has, .OnClick = {this, &InGameBottomView::OnClickMythical}});
+    if (!Data.ShowMythicalButton) noQuickButtons.Show(false);
     if (IsMythTutorial() || !has || !Data.ShowMythicalButton) return;
     auto recipes = CompleteRecipes(*player);
     if (recipes.empty())
