@@ -14,6 +14,7 @@
 #include "Engine/Draw/Camera.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
+#include "Engine/Preferences.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Ui/Keyboard.h"
 #include "Engine/Ui/Pointer.h"
@@ -251,6 +252,7 @@ void TestPlayer::Boot() {
     UseLoop mine(loop.get());
     Service<Device>().dataFolder = shared.folder.path / options.name;
     std::filesystem::create_directories(Service<Device>().dataFolder);
+    Service<Preferences>().Open(Service<Device>().dataFolder / "preferences.json");
     Service<Assets>().AddContent();
     Settings<DesktopSdkSettings>().player = options.name;
     if (!shared.hasTutorials) TurnOffTutorials();

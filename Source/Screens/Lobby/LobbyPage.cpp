@@ -222,6 +222,7 @@ bool LobbyPage::TryMoveToShop() {
         return false;
     }
     Popups().CloseAll();
+    if (ViewBase* page = Pages().GetCurrent(); page && page != this) page->Hide();  // The mailbox has a currency bar.
     ChangeTab(Shop);
     return true;
 }
