@@ -15,6 +15,7 @@
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Ui/Loading.h"
+#include "OutGame/OutGameClient.h"
 #include "Screens/Battle/GamblingSpawnPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/InteractionView.h"
@@ -141,6 +142,35 @@ TEST_P(TutorialBattleTest, PlanBIsPlayedThroughAndPaidOnce) {
         for (auto [item, count] : rewards) EXPECT_EQ(beginner.Stored().GetItemCount(item), count) << item;
         beginner.ExpectUsableLobby();
         beginner.ExpectNoWarnings();
+}
+
+// Between the prompts and during them, the player also taps and drags at random.
+TEST(RestlessTutorialTest, StrayInputLeavesNobodyStuck) {
+    const char* given = std::getenv("TUTORIAL_SEED");
+    uint64_t seed = given ? std::stoul(given) : 3;
+    for (Accounts plan : {Accounts::TutorialA, Accounts::TutorialB}) {
+        Beginner beginner(plan, seed);
+        beginner.isEager = true;
+        auto& [world, player, driver, isEager] = beginner;
+        Random random;
+        random.Seed(seed);
+        auto somewhere = [&] { return Vec2(random.Range(-5.4f, 5.4f), random.Range(-9.6f, random.Below(4) ? 0 : 9.6f)); };
+        auto fidget = [&] {
+            if (!player.Do(TutorialRunner::IsRunningTutorial)) return;
+            random.Below(3) ? player.TapAt(somewhere()) : player.Drag(somewhere(), somewhere());
+        };
+        driver.whileFree = [&] {
+            beginner.PlayFreely();
+            fidget();
+        };
+        while (!player.Do([] { return OutGameClient::IsLoggedIn() && Beginner::IsPastTheBattles(); })) {
+            ASSERT_LT(driver.answered.size(), 400u);
+            size_t answered = driver.answered.size();
+            driver.PlayUntil([&] { return driver.answered.size() > answered || Beginner::IsPastTheBattles(); }, 600);
+            for (int i = random.Below(4); i > 0; --i) fidget();
+        }
+        beginner.ExpectNoWarnings();
+    }
 }
 
 // ---- interruptions --------------------------------------------------------------------------------------------------
