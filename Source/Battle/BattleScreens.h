@@ -70,7 +70,6 @@ class BattleScreens {
     virtual bool HuntPopupShown() const { return false; }
     virtual void SuccessHunt() {}
     virtual void ClearHunt() {}
-    virtual void PlayHuntSlot(int /*slot*/, bool /*enters*/) {}
     virtual Vec2 HuntPosition() const { return {}; }  // Where the trail of a unit sent to the hunt ends.
 
     // Banners. Each task lasts as long as its banner; those queued by InGameAnimation are shown one at a time.
@@ -96,8 +95,9 @@ class BattleScreens {
                                 const Table::PlayerUnit* /*consolation unit, or null*/, bool /*is a wave reward*/) {
         co_return;  // Completes when the wheel stops; the unit is spawned then.
     }
-    virtual Task<> RandomUnitDrawn() { co_return; }  // A challenge reward; the unit is spawned afterwards.
-    // Returns the chosen index, or -1 to reroll for coins.
+    // A challenge reward; the unit is spawned afterwards.
+    virtual Task<> RandomUnitDrawn(const Table::PlayerUnit&) { co_return; }
+    // Returns the chosen index, -1 to reroll for coins, or an index past the end for no unit.
     virtual Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> /*choice*/) { co_return 0; }
     virtual void OfferWaveReward(NetPlayer&, const Table::WaveReward&,
                                  std::vector<const Table::PlayerUnit*> /*choice*/) {}

@@ -1,9 +1,11 @@
 #include "OutGame/PlatformController.h"
 
 #include "Engine/Json.h"
+#include "Framework/Constants.h"
 #include "Framework/Settings.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/ShareToNewPlayerManager.h"
 #include "Platform/Platform.h"
 
 using namespace Vemmel;
@@ -16,7 +18,9 @@ struct Session {
 };
 
 ShareOption DefaultShare() {
-    return {.title = CommonShareConfig::SHARE_TITLE, .imageUrl = Settings<PublisherSettings>().shareImage};
+    return {.title = CommonShareConfig::SHARE_TITLE,
+            .imageUrl = Settings<PublisherSettings>().shareImage,
+            .query = ShareToNewPlayerManager::GetShareParams(Constants::Invite_3dot, "ThreeDot")};
 }
 
 }  // namespace

@@ -50,6 +50,7 @@ TEST_P(EveryScreen, LooksRight) {
         std::set<std::string> nested = ShownViews(*view);
         view->Hide();
         preview.Run(1);
+        if (view && view->IsShow()) preview.Run(2);  // A few banners take this long to leave.
         if (view && view->IsShow()) faults.push_back("it is still shown after Hide()");
         if (view && nested.size() > 1) {  // Nested views are hidden with it, so OnRefresh must bring them back.
             view->Show();

@@ -9,19 +9,28 @@
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/Monster.h"
+#include "Battle/Units/PlayerUnit_5012.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Ui/Pointer.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/Toast.h"
 #include "Looking.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/SettingController.h"
+#include "Screens/Battle/ChallengeViews.h"
 #include "Screens/Battle/ClientScreens.h"
-#include "Screens/Battle/GamblingSpawnPopup.h"
+#include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
+#include "Screens/Battle/InGameMenuView.h"
+#include "Screens/Battle/InGameMessageView.h"
+#include "Screens/Battle/InGameUnitInformationView.h"
 #include "Screens/Battle/InteractionView.h"
+#include "Screens/Battle/MissionViews.h"
+#include "Screens/Battle/UnitChoices.h"
 
 namespace {
 
@@ -327,9 +336,8 @@ TEST_F(BattlePageTest, SelectedCellShowsItsActions) {
     EXPECT_FALSE(Selection().IsShow());
 }
 
-TEST_F(BattlePageTest, OpensOnlyRegisteredScreens) {
+TEST_F(BattlePageTest, UpgradePopupReplacesTheGambleAndBlocksSummons) {
     match.Run(1);
-    EXPECT_FALSE(Seen(Bar(), "chatButton") || Seen(Bar(), "shopButton"));
     Bar().GamblingPopup().Show();
     Bar().upgradeButton.Data.OnClick();
     Bar().spawnButton.Data.OnClick();
@@ -340,25 +348,18 @@ TEST_F(BattlePageTest, OpensOnlyRegisteredScreens) {
     Bar().upgradeButton.Data.OnClick();
     match.Run(1);
     EXPECT_FALSE(Bar().IsUpgradePopupShow());
-
-    ScreenOf<InGameMenuParam> menu;
-    Tap(Bar(), "menuButton");
-    EXPECT_TRUE(menu.IsShow() && !Seen(Bar(), "menuButton"));
-    menu.Hide();
-    match.Run(0.5f);
-    EXPECT_TRUE(Seen(Bar(), "menuButton"));
 }
 
 TEST_F(BattlePageTest, ChallengeStartsOnlyOnce) {
-    ScreenOf<ChallengeBossDetailParam> detail;
+    auto& detail = CanvasRoot::Popups().Get<ChallengeBossDetailPopup>();
     WaveController::Instance()->IsPauseWave = true;
     ASSERT_TRUE(match.RunUntil([] { return Page().challengeButton.IsShow(); }));
     Tap(Page().challengeButton.node);
     ASSERT_TRUE(detail.IsShow());
-    EXPECT_EQ(Given(detail).TableDatId, player.ChallengeTableDataId);
-    detail.Hide();
-    Match::Controller().ChallengeMonsterSpawn();
-    match.Run(1);
+    EXPECT_TRUE(Text(detail, "nameText").starts_with("Lv.1 "));
+    Tap(detail, "startButton");
+    EXPECT_TRUE(player.HasChallengeBoss());
+    match.Run(0.4f);
     Tap(Page().challengeButton.node);
     EXPECT_EQ(Toast::LastToastText(), "挑战已开启.");
     match.Run(2);
@@ -442,9 +443,213 @@ TEST_F(BattlePageTest, DrawsHpAndSpBars) {
     }
 }
 
+TEST_F(BattlePageTest, GambleSlotEndsWithoutItsEventAndShowsItsDieAgain) {
+    Bar().GamblingPopup().Show();
+    match.Run(1);
+    GamblingSpawnSlotView& slot = *Bar().GamblingPopup().GetSlot(EUnitGradeType::Rare);
+    for (bool hasEvent : {true, false}) {
+        slot.animator->speed = hasEvent ? 1 : 0;
+        Task<> turn = slot.Turn(nullptr, nullptr);
+        EXPECT_TRUE(slot.IsRunningGambling());
+        match.Run(4);
+        EXPECT_TRUE(turn.Finished() && !slot.IsRunningGambling());
+        EXPECT_EQ(Part(slot, "dice").Scale().x, 1);
+    }
+}
+
+TEST_F(BattlePageTest, SpinningWheelReservesAPlace) {
+    match.Run(8);
+    player.AddSpecialPoint(5);
+    for (int i = 0; player.GetCount() < player.GetMaxPopluation() - 1; ++i) match.Summon(1001 + i % 5);
+    GamblingSpawnPopup& gamble = Bar().GamblingPopup();
+    gamble.Show();
+    match.Run(1);
+    float before = player.SpecialPoint;
+    Task<> turn = gamble.GetSlot(EUnitGradeType::Epic)->Turn(nullptr, nullptr);
+    gamble.GetSlot(EUnitGradeType::Rare)->Data.OnClick();
+    match.Run(2);
+    EXPECT_EQ(player.SpecialPoint, before);
+    gamble.GetSlot(EUnitGradeType::Rare)->Data.OnClick();
+    match.Run(0.2f);
+    EXPECT_LT(player.SpecialPoint, before);
+}
+
+TEST_F(BattlePageTest, UnitInformationFollowsUpgradesAndKeepsItsTabPerUnit) {
+    auto& view = *CanvasRoot::Views().Find<InGameUnitInformationView>();
+    auto select = [&](BoardCellObject* cell) {
+        screens.Select(cell);
+        match.Run(1);
+    };
+    match.Summon(4001);
+    BoardCellObject *pair = match.Summon(4001).GetBoardCell(), *other = match.Summon(4002).GetBoardCell();
+    select(pair);
+    EXPECT_FALSE(Part(view, "unitImages").Child(2).Active());
+    EXPECT_FALSE(Seen(view, "plusAttackDamageText"));
+    player.AddSpecialPoint(2);
+    player.UpgradeAttackDamage(2);
+    match.Run(0.6f);
+    EXPECT_TRUE(Seen(view, "plusAttackDamageText"));
+
+    auto tabs = view.node.GetAllBelow<SkillButtonView>();
+    Tap(tabs[1]->node);
+    EventManager::emit(GlobalSignal::Event_InGameAnyUI);
+    match.Run(1);
+    EXPECT_FALSE(view.IsShow() || Selection().IsShow());
+    select(pair);
+    EXPECT_TRUE(tabs[1]->Data.IsSelect);
+    select(other);
+    EXPECT_TRUE(tabs[0]->Data.IsSelect);
+
+    auto& digger = dynamic_cast<PlayerUnit_5012&>(match.Summon(5012));
+    select(digger.GetBoardCell());
+    EXPECT_FALSE(Seen(view, "treasureInfoView"));
+    digger.OwnedTreasureId = TreasureInfoParam::Example().TableData->TreasureId;
+    match.Run(0.6f);
+    EXPECT_TRUE(Seen(view, "treasureInfoView"));
+}
+
+TEST_F(BattlePageTest, RecipeCountsCopiesAndOffersHintAtIt) {
+    match.Summon(2001);
+    std::string owned;
+    for (const auto& unit : InGameMythicalUnitChildrenParam::Of({2001, 1001, 2001}, player))
+        owned += fmt::format("{}{} ", unit.TableData->Id, unit.IsOwned ? "+" : "-");
+    EXPECT_EQ(owned, "2001+ 2001- 1001- ");
+
+    auto completes = [&](int unitId) {
+        auto myths = WaveRewardPopup::GetCanSpawnMyths(player, *Table::PlayerUnit::Get(unitId));
+        return std::ranges::count(myths, Table::PlayerUnit::Get(5001)) == 1;
+    };
+    EXPECT_FALSE(completes(4004)) << "two are missing";
+    match.Summon(3005);
+    EXPECT_TRUE(completes(4004));
+    EXPECT_FALSE(completes(3005));
+    match.Summon(4004);
+    EXPECT_FALSE(completes(4004)) << "it is complete already";
+    match.Summon(4004), match.Summon(2001);
+    EXPECT_TRUE(WaveRewardPopup::CanMerge(player, *Table::PlayerUnit::Get(2001)));
+    EXPECT_FALSE(WaveRewardPopup::CanMerge(player, *Table::PlayerUnit::Get(4004)));
+}
+
+TEST_F(BattlePageTest, ChatShowsOnlyValidLinesAsPlainText) {
+    auto& column = *Part(Page(), "playerChat_1").Get<InGameChatGroupView>();
+    auto shown = [&] {
+        std::string all;
+        for (const Label* label : column.node.GetAllBelow<Label>()) {
+            if (label->node.Active()) all += label->Text() + "|";
+        }
+        return all;
+    };
+    match.Run(1);
+    for (const char* line : {"", "emoji_x", "emoji_8", "emoji_-2", "EMOJI_3", "QUICK_MESSAGE_1", "<b>hi</b>"})
+        screens.Chat(player, line);
+    EXPECT_EQ(shown(), "<b>hi</b>|干得漂亮！|😎|");
+    EXPECT_FALSE(Part(column, "chatViews").Child(0).GetBelow<Label>()->HasMarkup());
+    for (const char* line : {"fourth", "fifth"}) screens.Chat(player, line);
+    EXPECT_TRUE(shown().starts_with("fourth|"));
+    EXPECT_EQ(Toast::LastToastText(), LocalizationManager::GetText("ingame_message_send_limit"));
+    match.Run(8);
+    EXPECT_EQ(shown(), "");
+
+    Part(column, "muteButton").Get<Button>()->Click();
+    screens.Chat(player, "muted");
+    EXPECT_EQ(shown(), "");
+}
+
+TEST_F(BattlePageTest, MessagesLeaveWhenPushedOutOrOld) {
+    match.Run(8);
+    auto count = [] { return Part(Page(), "messageRoot").GetAllBelow<InGameMessageView>().size(); };
+    for (int i = 0; i < 6; ++i) screens.Message("news");
+    EXPECT_EQ(count(), 6u);
+    match.Run(0.6f);
+    EXPECT_EQ(count(), 5u);
+    match.Run(7);
+    EXPECT_EQ(count(), 0u);
+}
+
+TEST_F(BattlePageTest, MenuRefusesDetailSwitchesInLowPerformanceMode) {
+    match.Run(1);
+    WaveController::Instance()->SetLowPerform(true, false);
+    Tap(Bar(), "menuButton");
+    auto& menu = *CanvasRoot::Popups().Find<InGameMenuView>();
+    Tap(menu, "effectButton");
+    EXPECT_FALSE(SettingController::Kept().IsIgnoreEffect.Get());
+    EXPECT_TRUE(Seen(*Part(menu, "effectButton").Get<ButtonView>(), "forced"));
+    Tap(menu, "formationButton");
+    EXPECT_TRUE(SettingController::IsCloseFormation());
+}
+
+TEST_F(BattlePageTest, RecordKeepsAMissingPlayersColumnEmpty) {
+    player.GambleCounts.Set(1, 3), player.GambleSuccessCounts.Set(1, 2);
+    player.SpawnUpgradeLevel = 3;
+    auto& record = CanvasRoot::Popups().Get<GameResultRecordPopup>();
+    record.Show({.Players = {PlayerRecord::Of(nullptr), PlayerRecord::Of(&player)}});
+    auto row = [&](size_t index) {
+        auto gauges = Part(record, "rows").Child(index).GetAllBelow<GaugeView>();
+        return fmt::format("{} {} {} {}", gauges[0]->Text(), gauges[0]->Amount(), gauges[1]->Text(),
+                           gauges[1]->Amount());
+    };
+    EXPECT_EQ(Text(record, "nameTexts"), "None");
+    EXPECT_EQ(row(0), "0 0 0 0");
+    EXPECT_EQ(row(9), "0% 0 67% 1");
+    record.Show({.IsLive = true});
+    match.Run(0.3f);
+    EXPECT_EQ(row(13), "3 1 0 0");
+}
+
+TEST_F(BattlePageTest, MissionListPutsClearedMissionsLast) {
+    int first = Mission::Missions().front().TableData->Id;
+    auto& list = CanvasRoot::Popups().Get<InGameMissionPopup>();
+    list.Show();
+    player.ClearMission(first);
+    screens.RefreshMissions();
+    EXPECT_EQ(list.node.GetAllBelow<InGameMissionItemView>().back()->Data.RoomMission.TableData->Id, first);
+}
+
+TEST_F(BattlePageTest, ChoicesEndWithoutAnAnswer) {
+    Task<int> empty = screens.SelectUnit({});
+    Task<> drawn = screens.RandomUnitDrawn(*Table::PlayerUnit::Get(3002));
+    match.Run(4);
+    EXPECT_TRUE(empty.Finished() && drawn.Finished());
+    EXPECT_EQ(CanvasRoot::Popups().GetCount(), 0);
+
+    screens.Wait(12.4f);
+    auto& wait = *CanvasRoot::Popups().Find<InGameWaitPopup>();
+    EXPECT_EQ(Text(wait, "countDownText"), "12");
+    screens.Wait(-1);
+    match.Run(1);
+    EXPECT_FALSE(wait.IsShow());
+}
+
+TEST_F(BattlePageTest, TutorialTaskMakesRoomForTheBossTimerOnce) {
+    TutorialMissionView& task = Page().TutorialMission();
+    Task<> shown = task.PlayShow("first");
+    float y = Part(task, "rootTrans").AnchoredPosition().y;
+    for (int on : {1, 1}) EventManager::emit(InGameSignal::Event_InGameBossAlert, on);
+    EXPECT_EQ(Part(task, "rootTrans").AnchoredPosition().y, y - 100);
+    match.Run(3);
+    EXPECT_TRUE(shown.Finished() && task.PlayChange("").Finished());
+    task.PlayChange("second").Detach();
+    EXPECT_EQ(Text(task, "tutorialMissionText"), "first");
+    match.Run(3);
+    EXPECT_EQ(Text(task, "tutorialMissionText"), "second");
+}
+
 struct HardPageTest : BattlePageTest {
     HardPageTest() : BattlePageTest(2) {}
 };
+
+TEST_F(HardPageTest, ShortestRangeReachesTheHuntMonsterFromEveryCell) {
+    match.RunUntil([&] { return match.Wave() > 0; });
+    PlayerUnit& unit = match.Summon(1005);
+    for (int cell : {0, 1, 2}) {
+        unit.MoveHunt(cell, false, false);
+        match.Run(2);
+        int64_t before = Match::Controller().GetDeal(0);
+        match.Run(4);
+        EXPECT_GT(Match::Controller().GetDeal(0), before) << cell;
+        unit.MoveHome(-1);
+    }
+}
 
 TEST_F(HardPageTest, HuntWidgetShowsProgress) {
     match.Run(3);
@@ -455,9 +660,15 @@ TEST_F(HardPageTest, HuntWidgetShowsProgress) {
     EXPECT_TRUE(Text(widget, "bossStepText").starts_with("1/"));
     EXPECT_TRUE(Text(widget, "remainingTimeText").starts_with("24:5"));
     Tap(widget.node);
-    EXPECT_TRUE(Page().HuntPopup.IsShow());
+    EXPECT_TRUE(Page().HuntPopup->IsShow());
     screens.RefreshHuntHp(-5, 100, false);
-    EXPECT_EQ(Given(Page().HuntPopup).Hp, 0);
+    const DungeonPopup& popup = *Page().HuntPopup;
+    EXPECT_EQ(Text(popup, "hpText"), "0");
+    for (auto [own, other, mine, theirs] :
+         {std::tuple(3, 1, "75%", "25%"), {1, 2, "33.3%", "66.7%"}, {5, 0, "100%", "0%"}, {0, 0, "0%", "0%"}}) {
+        screens.RefreshDeal(own, other);
+        EXPECT_EQ(Text(popup, "myAmountText") + Text(popup, "otherAmountText"), std::string(mine) + theirs);
+    }
     EXPECT_EQ(widget.node.GetBelow<GaugeView>()->Amount(), 0);
     EXPECT_EQ(match.errors, std::vector<std::string>{});
 }

@@ -32,7 +32,7 @@ TEST(HuntBoardDrag, DragsUnitsToASlotAndBack) {
         if (pointer.WentDown()) picker.Press();
         if (pointer.WentUp()) picker.Release();
         picker.PickUpdate();
-        drag->OnUpdate();
+        drag->OnUpdate(pointer.WentDown());
     });
     auto carry = [&](Vec2 from, Vec2 to) {
         const Camera& camera = *Service<Stage>().MainCamera;

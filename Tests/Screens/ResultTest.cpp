@@ -22,6 +22,9 @@
 #include "Rpc/Sender.h"
 #include "Screens/Battle/GameResultPopup.h"
 
+class ReportStandIn final : public Popup<ReportParam> {};  // No screen draws this record yet.
+REGISTER_SCREEN(ReportStandIn);
+
 namespace {
 
 struct ResultTest : testing::Test {
@@ -179,6 +182,22 @@ TEST_F(ResultTest, ButtonsDependOnTheResult) {
     result.IsClear = true;
     OutGameClient::Role().items[ItemType::Stamina].quantity = 0;
     EXPECT_EQ(offered(), "continueButton contributionRoot ");
+}
+
+TEST_F(ResultTest, TutorialBoxOpensAtTheLastStage) {
+    Show();
+    auto& box = *Part(*popup, "tutorialBox").Get<TutorialBox>();
+    box.node.Show();
+    std::string calls;
+    for (auto [stage, before, after] : {std::tuple(0, "0/3", "0/3"), {2, "1/3", "2/3"}, {3, "2/3", "3/3"}}) {
+        EXPECT_EQ(calls, "");
+        box.PlayUnlock(stage, [&] { calls += "rewards "; }, [&] { calls += "end"; });
+        Run(2.7);
+        EXPECT_EQ(Text(box, "numText"), before);
+        Run(1);
+        EXPECT_EQ(Text(box, "numText"), after);
+    }
+    EXPECT_EQ(calls, "rewards end");
 }
 
 TEST_F(ResultTest, ReportsAPlayerOnce) {

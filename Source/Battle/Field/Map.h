@@ -59,7 +59,7 @@ class MapObject final : public Component {
     const std::vector<BoardObject*>& Boards() const { return boards; }
     const std::vector<BoardObject*>& HuntBoards() const { return huntBoards; }
     PathObject* HuntPath() const { return huntPath; }
-    Camera* HuntCamera() const { return node.GetBelow<Camera>(); }  // Disabled until the hunt popup opens.
+    Camera* HuntCamera() const { return node.GetBelow<Camera>(); }  // Inactive; the hunt popup draws its view.
     void ShowHunt(bool on) { Show("hunt", on); }                    // Includes its board and path.
     void ShowClearHunt(bool on) { Show("clearHunt", on); }          // Shown while there is nothing to hunt.
 

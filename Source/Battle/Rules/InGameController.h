@@ -4,6 +4,7 @@
 
 #include "Battle/Field/Map.h"
 #include "Battle/Rules/NetPlayer.h"
+#include "Battle/Rules/PlayerRecord.h"
 #include "Engine/Scope.h"
 
 class HuntMonster;
@@ -26,6 +27,7 @@ struct GameResult {  // The data of the result screen.
     int waveGroup = 0;
     EGameOverReason Reason{};
     std::vector<GDPlayerContext> Players;  // The local player comes first.
+    std::array<PlayerRecord, 2> Records;
     bool withComputer = false;
     float ContributionAmount = 0;
     std::vector<FixedReward> FixedRewards;

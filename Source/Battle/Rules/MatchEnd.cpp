@@ -34,6 +34,7 @@ struct Summary {
     NetGameFinishContext context;
     InGame_Finish report;
     EventLogger::Battle event;
+    std::array<PlayerRecord, 2> records;
     int deadCount = 0;
     bool withComputer = false, isTutorial = false;
 };
@@ -66,6 +67,7 @@ Summary SumUp(const InGameController& match, const NetGameFinishContext& context
                    .isMasterClient = match.Runner().Host(),
                    .context = std::move(record)},
         .event = BattleEvent(context, match.WaveGroupTable().Id, local),
+        .records = PlayerRecord::OfBoth(),
         .deadCount = match.DeadCount(),
         .withComputer = other && other->IsAIPlayer(),
         .isTutorial = ClientSession::IsTutorial(),
@@ -132,6 +134,7 @@ Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
             .waveGroup = summary.event.wg,
             .Reason = context.Reason,
             .Players = summary.report.context.playerContexts,
+            .Records = summary.records,
             .withComputer = summary.withComputer,
             .ContributionAmount = summary.report.context.contributionAmount,
             .FixedRewards = KeepRewards(reply.data, summary.isTutorial),

@@ -46,13 +46,14 @@ int Parameter(const Table::ChallengeMonster& row) {
 
 Task<> ChallengeReawrdController::GiveUnit(Ref<NetPlayer> player, const Table::ChallengeMonster& row) {
     auto grade = static_cast<EUnitGradeType>(Parameter(row));
-    if (player->CheckFull()) co_return GivePointsInstead(*player, row);
+    auto pool = Table::PlayerUnit::GetSpawnable(grade);
+    if (pool.empty() || player->CheckFull()) co_return GivePointsInstead(*player, row);
     int seed = UnitSpawnHelper::NewSeed();
-    const auto* unit = RandomExtensions::Random(Table::PlayerUnit::GetSpawnable(grade), seed);
+    const auto* unit = RandomExtensions::Random(pool, seed);
     if (row.RewardType == EChallengeReward::SelectUnit)
         unit = co_await Choose(player, grade, seed);
     else
-        co_await Screens().RandomUnitDrawn();
+        co_await Screens().RandomUnitDrawn(*unit);
     if (!unit || !player) co_return;
     // The board filled up meanwhile.
     if (!player->Board()->GetUnitCell(unit->Id)) co_return GivePointsInstead(*player, row);

@@ -12,4 +12,9 @@ class StaticsController final : public NetController<StaticsController> {
         if (Mine()) TotalDamageMap.Set(seat, SumDamage(GetTotalDamage(seat), damage));
     }
     int64_t GetTotalDamage(int seat) const { return TotalDamageMap.Find(seat).value_or(0); }
+
+    struct NetDamageRecord {
+        std::vector<std::pair<int, int64_t>> DamageMap;  // Unit ids and their damage.
+    };
+    NetDamageRecord GetUnitDamageMap(int /*seat*/) const { return {}; }  // Damage is not recorded per unit.
 };

@@ -9,6 +9,7 @@
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Seen.h"
+#include "OutGame/ShareToNewPlayerManager.h"
 #include "Platform/DeveloperServices.h"
 
 using std::ranges::any_of;
@@ -135,10 +136,7 @@ bool Reddot::CanNewGameCircle() {
     return AnyKey(Role().socialQuest, [](int id) { return Role().SocialQuestCanReward(id); });
 }
 
-bool Reddot::HasShareToNew() {
-    return OutGameClient::IsLoggedIn() &&
-           any_of(Table::ShareQuest::Items(), [](const auto& row) { return Role().ShareQuestCanReward(row.Id); });
-}
+bool Reddot::HasShareToNew() { return ShareToNewPlayerManager::hasAnyReward(); }
 
 static bool CanClaimLiveQuest(Table::GameliveQuestMode mode, int firstId, int lastId) {
     return any_of(Table::GameLiveQuest::Items(), [=](const Table::GameLiveQuest& row) {

@@ -3,10 +3,12 @@
 #include "Battle/Field/Effects.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Log.h"
 #include "Engine/Random.h"
 #include "Engine/Scene/Layout.h"
+#include "Engine/Utf8.h"
 #include "Framework/Extensions.h"
 #include "Framework/SoundController.h"
 #include "Framework/TimeHelper.h"
@@ -26,8 +28,9 @@ REGISTER_SCREEN(ClearPopup);
 REGISTER_SCREEN(GameOverPopup);
 
 BATTLE_EXAMPLE(UnlockAnimView, ToTheHunt) {
-    return {.Target = CanvasRoot::Pages().Find<GamePage>()->huntWidgetView.node, .TargetScale = Vec2(0.5f, 0.5f)};
+    return {.Target = GamePage::Current()->huntWidgetView.node, .TargetScale = Vec2(0.5f, 0.5f)};
 }
+SCREEN_EXAMPLE(InGameSpawnLottoView, Tutorial) { return {.tutorialStep = 1}; }
 SCREEN_EXAMPLE(GameOverReasonView, WaveGameOverView) { return GameOverReasonParam::Example(); }
 SCREEN_EXAMPLE(GameOverReasonView, DungeonGameOverView) { return {}; }
 SCREEN_EXAMPLE(GameOverReasonView, BossGameOverView) {
@@ -60,6 +63,13 @@ ProfileParam InGameProfile(const NetPlayer* player) {
             .IsVIP = player->HasVIP,
             .IsVVIP = player->HasVVIP,
             .AvatarUrl = player->AvatarUrl};
+}
+
+std::string GradeName(EUnitGradeType grade) { return Utf8::Lower(EnumName(grade)); }
+
+std::string UnitIcon(const NetPlayer& owner, const Table::PlayerUnit& unit) {
+    int skin = owner.GetCurUnitSkin(unit.Id);
+    return Table::PlayerUnit::GetCurSkinIconPath(skin > 0 ? skin : unit.Id);
 }
 
 std::string PointIcon(EPointType type) {
@@ -123,7 +133,7 @@ Task<> UnlockAnimView::Fly(Param param) {
         flying->SetPosition(home);
         flying->SetScale(startScale);
     });
-    if (param.IsClone) co_await Delay(RealMs(1000));
+    if (float wait = param.IsClone ? 1 : delay; wait > 0) co_await Delay(RealSeconds(wait));
 
     Vec2 start = flying->WorldPosition();
     float height = Service<Random>().Range(startHeight, endHeight);
@@ -143,7 +153,7 @@ void InGameDungeonStartView::OnRefresh(const Param& param) {
 
 Task<> InGameDungeonStartView::ShowAnimation() {
     co_await AnimationViewBase::ShowAnimation();
-    auto* page = CanvasRoot::Pages().Find<GamePage>();
+    auto* page = GamePage::Current();
     if (!page) co_return;
     if (animator) animator->Play("Fly");
     co_await unlockAnimView.ShowAndWait({
@@ -184,14 +194,19 @@ void ClearAnimationView::OnOpen(const Param&) {
 
 void InGameSpawnLottoView::OnRefresh(const Param& param) {
     grades.Only(static_cast<int>(param.GradeType) - static_cast<int>(EUnitGradeType::Epic));
-    nameText.SetText(param.NickName);
-    frameImage.Show(!param.NickName.empty());
+    frameImage.Show(param.tutorialStep > 0 || !param.NickName.empty());
     frameImage.color = Color::Rgb(param.IsLocalPlayer ? 0x3780FA : 0xFA3771);
+    if (param.tutorialStep > 0) {
+        nameText.Say("tutorialb_success_popup_title", param.tutorialStep);
+        return percentageText.Say("tutorialb_success_popup_footer");
+    }
+    nameText.SetText(param.NickName);
     std::string chance = FormatNumber(param.Percentage, "0.##");
     percentageText.Say("ingame_lotto_spawn_percentage", chance);
 }
 
 void InGameSpawnLottoView::OnOpen(const Param& param) {
+    if (param.tutorialStep > 0) return;
     const char* name = param.GradeType == EUnitGradeType::Legend ? "legend" : "hero";
     SoundController::Play(fmt::format("ingame_summon_popup_{}", name), {.Volume = 0.5f});
     SoundController::Play(fmt::format("ingame_summon_popup_{}_vox", name), {.Volume = 0.5f});

@@ -44,6 +44,12 @@ T& Banner(std::string_view name = {}) {
     return CanvasRoot::Instance()->Get<T>(name);
 }
 
+inline void ToggleShown(ViewBase& view) { view.IsShow() ? view.Hide() : view.Show(); }
+
+// part / whole, or 0 if there is no whole.
+inline float Share(double part, double whole) { return whole > 0 ? static_cast<float>(part / whole) : 0; }
+std::string GradeName(EUnitGradeType grade);                                  // "epic", as in text keys and sprites.
+std::string UnitIcon(const NetPlayer& owner, const Table::PlayerUnit& unit);  // In the owner's skin.
 ProfileParam InGameProfile(const NetPlayer* player);  // A copy that stays valid after the player leaves.
 std::string PointIcon(EPointType type);
 std::string ClockText(float seconds);  // "01:35"
@@ -79,6 +85,7 @@ struct UnlockAnimParam {
 class UnlockAnimView final : public View<UnlockAnimParam> {
     OPTIONAL_WIDGET(Animator, anim);
     WIDGET(Node, targetRoot);
+    VALUE(float, delay, 0);  // Real seconds before the view's own icon leaves.
     VALUE(float, duration, 1.5f);
     VALUE(Curve, durationCurve);
     VALUE(float, startHeight, 3);
@@ -142,6 +149,7 @@ struct InGameSpawnLottoParam {  // Announces a rare summon.
     std::string NickName;
     bool IsLocalPlayer = true;
     float Percentage = 0;
+    int tutorialStep = 0;  // Above 0, it announces this finished tutorial stage instead.
     static InGameSpawnLottoParam Example() { return {EUnitGradeType::Legend, "小守卫", true, 0.5f}; }
 };
 class InGameSpawnLottoView final : public ShowEffectView<InGameSpawnLottoParam> {

@@ -6,6 +6,7 @@
 #include "Battle/Units/PlayerUnit.h"
 #include "Engine/Motion/Tween.h"
 #include "OutGame/SettingController.h"
+#include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/InteractionView.h"
 
 REGISTER_COMPONENT(BoardDrag);
@@ -18,6 +19,7 @@ static bool CanMove(const BoardCellObject& cell) {
 
 void BoardDrag::OnPointerDown(const PointerEvent&) {
     if (!TutorialController::IsTutorialLock()) EachPicker(&BoardCellPicker::Press);
+    if (huntPopup && huntPopup->IsShow()) huntPopup->OnClickBackground();
 }
 
 void BoardDrag::OnPointerUp(const PointerEvent&) { EachPicker(&BoardCellPicker::Release); }
@@ -26,6 +28,22 @@ void BoardDrag::OnPointerUp(const PointerEvent&) { EachPicker(&BoardCellPicker::
 void BoardDrag::OnUpdate() {
     if (auto* area = node.Get<ClickArea>()) area->catchesHits = !TutorialController::IsTutorialLock();
     EachPicker(&BoardCellPicker::PickUpdate);
+    UpdateHuntDrag();
+}
+
+void BoardDrag::UpdateHuntDrag() {
+    const auto* match = InGameController::Instance();
+    if (!huntPopup || !own || !own->Player() || !match || !match->IsStarted) return;
+    const Pointer& pointer = Service<Pointer>();
+    if (huntDrag) {
+        auto hits = pointer.WentDown() ? Pointer::HitsAt(pointer.Last().start) : std::vector<Graphic*>{};
+        huntDrag->OnUpdate(!hits.empty() && hits.front()->node.IsBelow(huntPopup->node));
+    }
+    // A drag is finished by the handlers that began it.
+    if (pointer.Held() || huntPopup->IsShow() == static_cast<bool>(huntDrag)) return;
+    listening.End();
+    huntDrag = huntDrag ? nullptr : Make<HuntBoardDrag>(*own->Player(), *huntPopup);
+    if (!huntDrag) ListenToOwnBoard();
 }
 
 void BoardDrag::EachPicker(void (BoardCellPicker::*step)()) {
@@ -37,12 +55,19 @@ void BoardDrag::EachPicker(void (BoardCellPicker::*step)()) {
 
 void BoardDrag::SetUp(const std::vector<BoardObject*>& boards) {
     own = boards.front();
+    ListenToOwnBoard();
+    for (BoardObject* board : boards) {
+        if (own != board) board->Picker().OnClick.Add({this, &BoardDrag::OnClick});
+    }
+}
+
+void BoardDrag::ListenToOwnBoard() {
     BoardCellPicker& picker = own->Picker();
-    picker.OnStartDrag.Add({this, &BoardDrag::OnStartDrag});
-    picker.OnDrag.Add({this, &BoardDrag::OnDrag});
-    picker.OnEndDrag.Add({this, &BoardDrag::OnEndDrag});
-    picker.OnDrop.Add({this, &BoardDrag::OnDrop});
-    for (BoardObject* board : boards) board->Picker().OnClick.Add({this, &BoardDrag::OnClick});
+    listening.Listen(picker.OnStartDrag, {this, &BoardDrag::OnStartDrag});
+    listening.Listen(picker.OnDrag, {this, &BoardDrag::OnDrag});
+    listening.Listen(picker.OnEndDrag, {this, &BoardDrag::OnEndDrag});
+    listening.Listen(picker.OnDrop, {this, &BoardDrag::OnDrop});
+    listening.Listen(picker.OnClick, {this, &BoardDrag::OnClick});
 }
 
 void BoardDrag::OnStartDrag(BoardCellObject* cell) {

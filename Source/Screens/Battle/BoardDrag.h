@@ -1,12 +1,18 @@
 // Pointer input on the boards: a tap selects a cell, and a drag on the local player's board moves units to another
-// cell. It sits on the battle page's background, behind all buttons, and drives the boards' pickers.
+// cell, or also to the hunt while its popup is open. It sits on the battle page's background, behind all buttons, and
+// drives the boards' pickers.
 #pragma once
 
 #include "Battle/Field/BoardCellPicker.h"
 #include "Engine/Ui/Pointer.h"
+#include "Screens/Battle/HuntBoardDrag.h"
+
+class DungeonPopup;
 
 class BoardDrag final : public Component {
   public:
+    Ref<DungeonPopup> huntPopup;
+
     void OnPointerDown(const PointerEvent&) override;
     void OnPointerUp(const PointerEvent&) override;
     void OnUpdate() override;
@@ -18,6 +24,8 @@ class BoardDrag final : public Component {
   private:
     void EachPicker(void (BoardCellPicker::*step)());
     void SetUp(const std::vector<BoardObject*>& boards);
+    void ListenToOwnBoard();
+    void UpdateHuntDrag();
 
     void OnStartDrag(BoardCellObject* cell);
     void OnDrag(BoardCellObject* cell, Vec2 at);
@@ -26,5 +34,7 @@ class BoardDrag final : public Component {
     void OnClick(BoardCellObject* cell);
 
     Ref<BoardObject> own;
+    Scope listening;  // To the own board; empty while huntDrag does that.
+    Own<HuntBoardDrag> huntDrag;
     bool IsEnteredHunt = false;
 };

@@ -21,8 +21,12 @@
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/Banners.h"
+#include "Screens/Battle/BattleChat.h"
 #include "Screens/Battle/FloatingNumbers.h"
 #include "Screens/Battle/GamblingSpawnPopup.h"
+#include "Screens/Battle/InGameMenuView.h"
+#include "Screens/Battle/InGameMythicalUnitPopup.h"
+#include "Screens/Battle/InGameUnitUpgradePopup.h"
 
 REGISTER_SCREEN(InGameSpawnButtonView);
 REGISTER_SCREEN(InGameBottomView);
@@ -78,14 +82,26 @@ void InGameBottomView::OnRefresh(const Param& param) {
     RefreshPoint();
     RefreshButtons();
     RefreshGlobalBuff("all");
-    menuButton.Show(menuView.Exists() && !menuView.IsShow() && param.ShowMenuButton && !ClientSession::IsTutorial());
-    menuView.Redraw();
+    menuButton.Show(param.ShowMenuButton && !ClientSession::IsTutorial());
+    if (menuView) menuView->Redraw();
 }
 
 GamblingSpawnPopup& InGameBottomView::GamblingPopup() {
     if (!gamblingPopup) gamblingPopup = Popups().Get<GamblingSpawnPopup>();
     return *gamblingPopup;
 }
+
+InGameUnitUpgradePopup& InGameBottomView::UnitUpgradePopup() {
+    if (!upgradePopup) upgradePopup = Popups().Get<InGameUnitUpgradePopup>();
+    return *upgradePopup;
+}
+
+InGameMythicalUnitPopup& InGameBottomView::MythicalUnitPopup() {
+    if (!mythicalPopup) mythicalPopup = Popups().Get<InGameMythicalUnitPopup>();
+    return *mythicalPopup;
+}
+
+bool InGameBottomView::IsUpgradePopupShow() const { return upgradePopup && upgradePopup->IsShow(); }
 
 void InGameBottomView::RefreshPoint() {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
@@ -97,7 +113,7 @@ void InGameBottomView::RefreshPoint() {
     specialPointText.SetValueEffect(player->SpecialPoint);
     if (!TutorialController::Instance().curSessionSkip) gamblingReddotView.Show(player->SpecialPoint > 0);
     GamblingPopup().Redraw();
-    if (UnitUpgradePopup.Exists()) UnitUpgradePopup.Get()->Redraw();
+    if (upgradePopup) upgradePopup->Redraw();
     RefreshSpawnButton();
 }
 
@@ -115,9 +131,8 @@ void InGameBottomView::RefreshButtons() {
     RefreshSpawnButton();
     RefreshMythical();
     gamblingButton.RefreshIf(Data.ShowGamblingButton, {.OnClick = {this, &Bar::OnClickGambling}});
-    upgradeButton.RefreshIf(Data.ShowUpgradeButton && UnitUpgradePopup.Exists(),
-                            {.OnClick = {this, &Bar::OnClickUpgrade}});
-    chatButton.RefreshIf(Data.ShowChatButton && chatPopup.Exists(), {.OnClick = {this, &Bar::OnClickChat}});
+    upgradeButton.RefreshIf(Data.ShowUpgradeButton, {.OnClick = {this, &Bar::OnClickUpgrade}});
+    chatButton.RefreshIf(Data.ShowChatButton, {.OnClick = {this, &Bar::OnClickChat}});
     shopButton.RefreshIf(Data.ShowShopButton && !HideShop, {.OnClick = {this, &Bar::OnClickShop}});
     fastModeButton.RefreshIf(PlayerContainer::ShowFastButton(), {.OnClick = {this, &Bar::OnClickFast}});
     highPeformButton.RefreshIf(!ClientSession::IsTutorial(), {.OnClick = {this, &Bar::OnClickPerformance}});
@@ -147,8 +162,9 @@ static bool HasMyths(const NetPlayer* player) { return player && !player->GetMyt
 void InGameBottomView::RefreshMythical() {
     const NetPlayer* player = PlayerContainer::LocalPlayer();
     bool has = HasMyths(player);
-    bool wanted = Data.ShowMythicalButton && MythicalUnitPopup.Exists();
-    mythicalButton.RefreshIf(wanted, {.IsLock = !has, .OnClick = {this, &InGameBottomView::OnClickMythical}});
+    if (mythicalPopup) mythicalPopup->Redraw();
+    mythicalButton.RefreshIf(Data.ShowMythicalButton,
+                             {.IsLock = !has, .OnClick = {this, &InGameBottomView::OnClickMythical}});
     if (IsMythTutorial() || !has || !Data.ShowMythicalButton) return;
     auto recipes = CompleteRecipes(*player);
     if (recipes.empty())
@@ -273,18 +289,15 @@ void InGameBottomView::OnClickSpawn() {
 
 void InGameBottomView::OnClickGambling() {
     AnyButton();
-    if (GamblingPopup().IsShow())
-        GamblingPopup().Hide();
-    else
-        GamblingPopup().Show();
+    ToggleShown(GamblingPopup());
 }
 
 void InGameBottomView::OnClickUpgrade() {
     AnyButton();
-    if (IsUpgradePopupShow()) return UnitUpgradePopup.Hide();
+    if (IsUpgradePopupShow()) return UnitUpgradePopup().Hide();
     GamblingPopup().Hide();
     life.Start([this]() -> Task<> {
-        co_await UnitUpgradePopup.ShowAndWait();
+        co_await UnitUpgradePopup().ShowAndWait();
         RefreshButtons();
     });
 }
@@ -292,14 +305,14 @@ void InGameBottomView::OnClickUpgrade() {
 void InGameBottomView::OnClickMythical() {
     AnyButton();
     if (HasMyths(PlayerContainer::LocalPlayer()))
-        MythicalUnitPopup.Toggle();
+        ToggleShown(MythicalUnitPopup());
     else
         Toast::Show(LocalizationManager::GetText("toast_unlock_need_myth"));
 }
 
 void InGameBottomView::OnClickChat() {
     AnyButton();
-    chatPopup.Show();
+    Popups().Get<ChatPopup>().Show();
 }
 
 void InGameBottomView::OnClickGlobalBuff() {
@@ -307,7 +320,7 @@ void InGameBottomView::OnClickGlobalBuff() {
     HideDescription();
 }
 
-Task<> InGameBottomView::OnClickMenu() {
+void InGameBottomView::OnClickMenu() {
     AnyButton();
     // A cheat for store reviewers.
     if (PlatformController::isAudit() && PlatformController::CheckSwitch("quck_drop")) {
@@ -315,9 +328,8 @@ Task<> InGameBottomView::OnClickMenu() {
         PlayerContainer::AddPoint(10000);
         PlayerContainer::AddSpecialPoint(100);
     }
-    menuButton.Show(false);
-    co_await menuView.ShowAndWait(InGameMenuParam{});
-    Redraw();
+    menuView = Popups().Get<InGameMenuView>();
+    menuView->Show();
 }
 
 void InGameBottomView::OnClickFast() {

@@ -1,5 +1,5 @@
 // The bottom bar of the battle page: currencies, the summon button, global buff badges and the buttons that open the
-// battle's popups. A button is hidden if its popup isn't registered.
+// battle's popups.
 #pragma once
 
 #include "Battle/BattleScreens.h"
@@ -8,11 +8,11 @@
 #include "Framework/Ui/ValueTextView.h"
 #include "Screens/Battle/InGameGlobalBuffView.h"
 #include "Screens/Battle/InGameMythicalQuickItemView.h"
-#include "Screens/Battle/Neighbours.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/ReddotView.h"
 
 class GamblingSpawnPopup;
+class InGameMythicalUnitPopup;
+class InGameUnitUpgradePopup;
 
 // Shows the cost of the next summon and the progress towards it.
 struct InGameSpawnButtonParam {
@@ -51,9 +51,11 @@ class InGameBottomView final : public View<InGameBottomParam> {
     WIDGET(Node, SpawnTrallPosition);  // The start of a summoned unit's trail.
 
     GamblingSpawnPopup& GamblingPopup();
-    ScreenOf<InGameUnitUpgradeParam> UnitUpgradePopup;
-    ScreenOf<InGameMythicalUnitParam> MythicalUnitPopup;
-    bool IsUpgradePopupShow() { return UnitUpgradePopup.IsShow(); }
+    InGameUnitUpgradePopup& UnitUpgradePopup();
+    InGameMythicalUnitPopup& MythicalUnitPopup();
+    bool IsUpgradePopupShow() const;
+    void OnClickGambling();  // Tutorials call these two.
+    void OnClickMythical();
 
     void RefreshPoint();
     void RefreshButtons();
@@ -104,20 +106,19 @@ class InGameBottomView final : public View<InGameBottomParam> {
 
     OPERATION(OnClickMenu);
     void OnClickSpawn();
-    void OnClickGambling();
     void OnClickUpgrade();
     void OnClickShop() {}
-    void OnClickMythical();
     void OnClickChat();
     void OnClickGlobalBuff();
-    Task<> OnClickMenu();
+    void OnClickMenu();
     void OnClickFast();
     void OnClickPerformance() { showing.Start(SwitchPerformance()); }
     Task<> SwitchPerformance();
 
     Ref<GamblingSpawnPopup> gamblingPopup;
-    ScreenOf<ChatParam> chatPopup;
-    ScreenOf<InGameMenuParam> menuView;
+    Ref<InGameUnitUpgradePopup> upgradePopup;
+    Ref<InGameMythicalUnitPopup> mythicalPopup;
+    Ref<ViewBase> menuView;
     int oldLevel = 0;  // The highest summon level shown so far.
     bool isSwitching = false;
 };

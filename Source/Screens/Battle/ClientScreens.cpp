@@ -2,17 +2,16 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/WaveRewardController.h"
 #include "Battle/Session/ClientSession.h"
-#include "Engine/Log.h"
 #include "Engine/Numbers.h"
-#include "Screens/Battle/GamblingSpawnPopup.h"
+#include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
+#include "Screens/Battle/InGameMenuView.h"
 #include "Screens/Battle/InteractionView.h"
-
-void ClientScreens::Later(std::string_view operation) {
-    Log::Once(LogLevel::Info, fmt::format("a battle has no screen for {} yet", operation));
-}
+#include "Screens/Battle/MissionViews.h"
+#include "Screens/Battle/UnitChoices.h"
 
 // ---- the page -------------------------------------------------------------------------------------------------------
 
@@ -40,6 +39,9 @@ void ClientScreens::RefreshButtons() {
 }
 void ClientScreens::RefreshPoint() {
     if (page) page->inGameBottomView.RefreshPoint();
+}
+void ClientScreens::RefreshMissions() {
+    if (auto* missions = page ? page->Popups().Find<InGameMissionPopup>() : nullptr) missions->Redraw();
 }
 void ClientScreens::RefreshGlobalBuff(std::string_view name) {
     if (page) page->inGameBottomView.RefreshGlobalBuff(name);
@@ -100,19 +102,21 @@ void ClientScreens::RefreshDungeonTimer(float seconds) {
     if (page) page->RefreshDungeonTimer(seconds);
 }
 void ClientScreens::RefreshHuntStep() {
-    if (page) page->huntWidgetView.RefreshStep();
+    if (page) page->RefreshHuntStep();
 }
 void ClientScreens::RefreshHuntHp(int64_t hp, int64_t most, bool) {
     if (page) page->RefreshHuntHp(hp, most);
 }
 void ClientScreens::RefreshDeal(int64_t own, int64_t other) {
-    if (page) page->RefreshDeal(own, other);
+    if (HuntPopupShown()) page->HuntPopup->RefreshDeal(own, other);
 }
+bool ClientScreens::HuntPopupShown() const { return page && page->HuntPopup && page->HuntPopup->IsShow(); }
 void ClientScreens::SuccessHunt() {
     if (page) page->huntWidgetView.Success();
 }
 void ClientScreens::ClearHunt() {
     if (page) page->huntWidgetView.Clear();
+    if (HuntPopupShown()) page->HuntPopup->Redraw();
 }
 Vec2 ClientScreens::HuntPosition() const { return page ? page->huntWidgetView.node.WorldCenter() : Vec2(0, 0); }
 
@@ -130,6 +134,11 @@ Task<> ClientScreens::WaveStarted(int wave, bool isBoss) {
     return isBoss ? Banner<WaveBossStartView>().PlayAsync({wave}) : Banner<WaveStartView>().PlayAsync({wave});
 }
 
+Task<> ClientScreens::MythSpawned(NetPlayer& player, const Table::PlayerUnit& unit, int changeId) {
+    const auto* recipe = Table::MythicalUnit::Get(unit.Id);
+    if (page && recipe) co_await page->MythicalUnitSpawnPopup().PlayAsync({recipe, changeId, player});
+}
+
 Task<> ClientScreens::LuckySpawned(NetPlayer& player, EUnitGradeType grade, float percentage) {
     if (grade < EUnitGradeType::Epic) return {};
     auto& banner = Banner<InGameSpawnLottoView>();
@@ -143,6 +152,18 @@ Task<> ClientScreens::Cleared(std::string title, EPointType type, int count, boo
         banner.PlaySpecial({std::move(title), type, count});
     else
         banner.Play({std::move(title), type, count});
+    return banner.UntilGone();
+}
+
+Task<> ClientScreens::MissionCleared(const Table::Mission& mission, EPointType type, int count, int plus) {
+    auto& banner = Banner<MissionClearBallonView>();
+    banner.Play({mission.TitleName, type, count, plus});
+    return banner.UntilGone();
+}
+
+Task<> ClientScreens::DungeonRewarded(EPointType type, int count, int plus) {
+    auto& banner = Banner<DungeonRewardBallonView>();
+    banner.Play({{}, type, count, plus});
     return banner.UntilGone();
 }
 
@@ -162,20 +183,46 @@ void ClientScreens::Chat(NetPlayer& sender, const std::string& message) {
 
 void ClientScreens::Wait(float seconds) {
     if (!page) return;
-    if (seconds < 0) return page->InGameWaitPopup.Hide();
-    page->InGameWaitPopup.Edit([&](InGameWaitParam& wait) { wait.LeftTime = seconds; });
-    if (!page->InGameWaitPopup.IsShow()) page->InGameWaitPopup.Show();
+    auto& popup = page->Popups().Get<InGameWaitPopup>();
+    seconds < 0 ? popup.Hide() : popup.Refresh({seconds});
 }
 
 Task<> ClientScreens::GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won,
                                    const Table::PlayerUnit* consolation, bool isReward) {
-    if (isReward) co_return Later("GambleRolled for a reward");
-    auto* gamble = page ? &page->inGameBottomView.GamblingPopup() : nullptr;
-    GamblingSpawnSlotView* slot = gamble && gamble->IsShow() ? gamble->GetSlot(grade) : nullptr;
-    try {
-        if (slot) co_await slot->Turn(won, consolation);
-    } catch (const Cancelled&) {  // The player closed the popup; the unit still spawns.
-    }
+    if (!page) co_return;
+    if (isReward) co_return co_await page->Popups().Get<InGameRandomUnitPopup>().Spin({grade}, won, consolation);
+    GamblingSpawnPopup& gamble = page->inGameBottomView.GamblingPopup();
+    if (auto* slot = gamble.IsShow() ? gamble.GetSlot(grade) : nullptr) co_await slot->Turn(won, consolation);
+}
+
+Task<> ClientScreens::RandomUnitDrawn(const Table::PlayerUnit& unit) {
+    if (page) co_await page->Popups().Get<InGameRandomUnitPopup>().Spin({unit.Grade, true}, &unit, nullptr);
+}
+
+Task<int> ClientScreens::SelectUnit(std::vector<const Table::PlayerUnit*> choice) {
+    int none = static_cast<int>(choice.size());
+    co_return (co_await Open(InGameUnitSelectParam{std::move(choice)})).value_or(none);
+}
+
+void ClientScreens::OfferWaveReward(NetPlayer& player, const Table::WaveReward& reward,
+                                    std::vector<const Table::PlayerUnit*> choice) {
+    if (!page) return;
+    waveReward = page->Popups().Get<WaveRewardPopup>();
+    Ref<NetPlayer> who = player;
+    waveReward->Show({
+        .Player = who,
+        .TableData = &reward,
+        .UnitPool = std::move(choice),
+        .OnClickSelectUnit = [who](int index) { WaveRewardController::Instance()->Rpc_SelectUnitReward(who, index); },
+        .OnClickGamble = [who] { WaveRewardController::Instance()->Rpc_SelectGamble(who); },
+    });
+}
+
+void ClientScreens::RefreshWaveReward(float seconds) {
+    if (waveReward) waveReward->RefreshTimer(seconds);
+}
+void ClientScreens::HideWaveReward() {
+    if (waveReward) waveReward->Hide();
 }
 
 Task<> ClientScreens::ShowResult(const GameResult& result) {
@@ -189,6 +236,7 @@ Task<> ClientScreens::ShowResult(const GameResult& result) {
         .IsBestWave = result.IsBestWave,
         .IsPassBoost = result.IsPassBoost,
         .FixedRewards = result.FixedRewards,
+        .Records = result.Records,
         .IsTutorialA = ClientSession::Config().gameMode == TutorialA,
         .IsTutorialB = ClientSession::IsTutorialB(),
         .OnClick2 = [] { InGameController::GoToLobby().Detach(); },

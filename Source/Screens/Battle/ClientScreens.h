@@ -5,6 +5,7 @@
 #include "Screens/Battle/FloatingNumbers.h"
 
 class GamePage;
+class WaveRewardPopup;
 
 class ClientScreens final : public BattleScreens {
   public:
@@ -17,6 +18,7 @@ class ClientScreens final : public BattleScreens {
 
     void RefreshButtons() override;
     void RefreshPoint() override;
+    void RefreshMissions() override;
     void RefreshGlobalBuff(std::string_view name) override;
     void PlayFullPopulation() override;
     void PlayNotEnouphPoint(EPointType type) override;
@@ -39,6 +41,7 @@ class ClientScreens final : public BattleScreens {
     void RefreshHuntStep() override;
     void RefreshHuntHp(int64_t hp, int64_t most, bool isNew) override;
     void RefreshDeal(int64_t own, int64_t other) override;
+    bool HuntPopupShown() const override;
     void SuccessHunt() override;
     void ClearHunt() override;
     Vec2 HuntPosition() const override;
@@ -46,20 +49,11 @@ class ClientScreens final : public BattleScreens {
     Task<> Started(bool withNewcomer) override;
     Task<> DungeonStarted(float seconds) override;
     Task<> WaveStarted(int wave, bool isBoss) override;
-    Task<> MythSpawned(NetPlayer&, const Table::PlayerUnit&, int) override {
-        Later("MythSpawned");
-        co_return;
-    }
+    Task<> MythSpawned(NetPlayer& player, const Table::PlayerUnit& unit, int changeId) override;
     Task<> LuckySpawned(NetPlayer& player, EUnitGradeType grade, float percentage) override;
     Task<> Cleared(std::string title, EPointType type, int count, bool isRecord) override;
-    Task<> MissionCleared(const Table::Mission&, EPointType, int, int) override {
-        Later("MissionCleared");
-        co_return;
-    }
-    Task<> DungeonRewarded(EPointType, int, int) override {
-        Later("DungeonRewarded");
-        co_return;
-    }
+    Task<> MissionCleared(const Table::Mission& mission, EPointType type, int count, int plus) override;
+    Task<> DungeonRewarded(EPointType type, int count, int plus) override;
     Task<> GameOver(std::string view, const Table::Monster* boss, int deadCount) override;
 
     void Message(const std::string& markup) override;
@@ -68,16 +62,12 @@ class ClientScreens final : public BattleScreens {
 
     Task<> GambleRolled(EUnitGradeType grade, const Table::PlayerUnit* won, const Table::PlayerUnit* consolation,
                         bool isReward) override;
-    Task<> RandomUnitDrawn() override {
-        Later("RandomUnitDrawn");
-        co_return;
-    }
-    Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> choice) override {
-        return Later("SelectUnit"), BattleScreens::SelectUnit(std::move(choice));
-    }
-    void OfferWaveReward(NetPlayer&, const Table::WaveReward&, std::vector<const Table::PlayerUnit*>) override {
-        Later("OfferWaveReward");
-    }
+    Task<> RandomUnitDrawn(const Table::PlayerUnit& unit) override;
+    Task<int> SelectUnit(std::vector<const Table::PlayerUnit*> choice) override;
+    void OfferWaveReward(NetPlayer& player, const Table::WaveReward& reward,
+                         std::vector<const Table::PlayerUnit*> choice) override;
+    void RefreshWaveReward(float seconds) override;
+    void HideWaveReward() override;
     Task<> ShowResult(const GameResult& result) override;
 
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override { return numbers.ShowDamage(at, hit); }
@@ -87,8 +77,7 @@ class ClientScreens final : public BattleScreens {
     void HideUnitInformation() override;
 
   private:
-    static void Later(std::string_view operation);  // Logs that an operation has no screen yet; the match continues.
-
     Ref<GamePage> page;
+    Ref<WaveRewardPopup> waveReward;
     FloatingNumbers numbers;
 };

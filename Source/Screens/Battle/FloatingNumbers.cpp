@@ -35,7 +35,7 @@ void FloatingDamageObject::Show(const UnitDamageWrapper& hit) {
 }
 
 Task<> FloatingDamageObject::ClearLater() {
-    co_await Delay(RealSeconds(duration));
+    co_await Delay(RealSeconds(authored.duration));
     node.SetActive(false);
 }
 
@@ -76,11 +76,14 @@ Node& FloatingNumbers::Root() {
     return *root;
 }
 
-static Vec2 WithinScreen(Vec2 at) {  // Monster paths run along the screen edges.
+// Monster paths run along the screen edges. An offset that would leave the screen points inwards instead.
+static Vec2 WithinScreen(Vec2 at, Vec2 offset) {
     constexpr float HalfANumber = 0.6f;
     const Camera& camera = *Service<Stage>().MainCamera;
     float middle = camera.node.WorldPosition().x, reach = std::max(camera.WorldSize().x / 2 - HalfANumber, 0.0f);
-    return {std::clamp(at.x, middle - reach, middle + reach), at.y};
+    if (std::abs(at.x - middle) > camera.WorldSize().x) return at + offset;  // In the dungeon.
+    if (std::abs(at.x + offset.x - middle) > reach) offset.x *= -2;
+    return {std::clamp(at.x + offset.x, middle - reach, middle + reach), at.y + offset.y};
 }
 
 bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
@@ -96,9 +99,7 @@ bool FloatingNumbers::ShowDamage(Vec2 at, const UnitDamageWrapper& hit) {
     Root();
     auto free = std::ranges::find_if_not(damages, &FloatingDamageObject::IsRunning);
     if (free == damages.end()) return true;
-    constexpr float Aside[]{0, -0.3f, 0.3f, -0.15f, 0.15f};  // Spreads the hits on one monster.
-    float aside = Aside[static_cast<size_t>(free - damages.begin()) % std::size(Aside)];
-    (*free)->node.SetWorldPosition(WithinScreen(at + Vec2(aside, 0.3f)));
+    (*free)->node.SetWorldPosition(WithinScreen(at, (*free)->Offset(shownInAll++)));
     (*free)->Show(hit);
     return true;
 }

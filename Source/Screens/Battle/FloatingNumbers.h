@@ -9,10 +9,14 @@
 class FloatingDamageObject final : public Component, private Bindings {
   public:
     struct Authored {
-        float duration = 0.7f;  // In real seconds, though the animation runs in game time.
+        float duration = 0.7f;     // In real seconds, though the animation runs in game time.
+        std::vector<Vec2> spread;  // Offsets from the monster, taken in turn, so that its hits don't pile up.
     };
-    void Apply(const Authored& values) { duration = values.duration; }
+    void Apply(const Authored& values) { authored = values; }
 
+    Vec2 Offset(size_t turn) const {
+        return authored.spread.empty() ? Vec2(0, 0) : authored.spread[turn % authored.spread.size()];
+    }
     void Show(const UnitDamageWrapper& hit);
     bool IsRunning() const { return node.ActiveSelf(); }  // False if it is free for reuse.
 
@@ -24,7 +28,7 @@ class FloatingDamageObject final : public Component, private Bindings {
     WIDGET(Label, magicalCriticalDamageText);
     Label& TextFor(const UnitDamageWrapper& hit);
     Task<> ClearLater();
-    float duration = 0.7f;
+    Authored authored;
 };
 
 class FloatingPointObject final : public Component, private Bindings {
@@ -66,6 +70,7 @@ class FloatingNumbers {
     std::vector<FloatingDamageObject*> damages;  // Children of the root.
     RealSeconds windowEnd;
     int shownInWindow = 0;
+    size_t shownInAll = 0;
     uint64_t gainFrame = 0;  // The frame, place and count of the latest gains.
     Vec2 gainPlace{0, 0};
     int gains = 0;

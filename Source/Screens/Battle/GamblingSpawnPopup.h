@@ -23,14 +23,16 @@ struct GamblingSpawnSlotParam {
 
 class GamblingSpawnSlotView final : public AnimationView<GamblingSpawnSlotParam> {
   public:
-    Task<> Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* consolation);  // Completes when the wheel stops.
+    // Completes at the animation's last event, or without it when the animation ends or the slot is hidden.
+    Task<> Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* consolation);
+    bool IsRunningGambling() const { return isRunningGambling; }
 
   private:
     WIDGET(Image, unitIconImage);
     OPTIONAL_WIDGET(Image, failImageBg);
     WIDGET(Label, percentageText);
     WIDGET(Label, percentageBuffBonusText);
-    WIDGET(Label, costText);
+    WIDGET(Label, costText);  // Its parent is hidden for a free draw.
     OPTIONAL_WIDGET(Node, unlockRoot);
     VALUE(std::vector<Color>, TextStatus);  // The cost's colours: too expensive, affordable.
 
@@ -39,11 +41,17 @@ class GamblingSpawnSlotView final : public AnimationView<GamblingSpawnSlotParam>
     OPERATION(OnClick);
     OPERATION(OnSuccess);
     OPERATION(OnFailed);
+    OPERATION(OnBeforeBonus);
     OPERATION(OnBonus);
+    OPERATION(OnAfterBonus);
     void OnClick() { Data.OnClick(); }
     void OnSuccess();
     void OnFailed();
+    void OnBeforeBonus();
     void OnBonus();
+    void OnAfterBonus() { isRunningGambling = false; }
+
+    bool isRunningGambling = false;
 };
 
 class GamblingSpawnPopup final : public Popup<> {
@@ -55,12 +63,10 @@ class GamblingSpawnPopup final : public Popup<> {
     TRAIT(RefreshOncePerFrame());
     WIDGET(ValueTextView, gamblingPointText);
     WIDGET(ValueTextView, popularText);
+    WIDGET(Node, MaxSlot);  // Shown while no further unit fits.
     WIDGETS(GamblingSpawnSlotView, slots, 3);
 
     void OnRefresh(const Param&) override;
     void OnHide() override;
-    void OnClickRare() { OnClickSpawn(EUnitGradeType::Rare); }
-    void OnClickEpic() { OnClickSpawn(EUnitGradeType::Epic); }
-    void OnClickLegend() { OnClickSpawn(EUnitGradeType::Legend); }
     void OnClickSpawn(EUnitGradeType grade);
 };

@@ -15,11 +15,18 @@
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"
+#include "Screens/Battle/ChallengeViews.h"
+#include "Screens/Battle/DungeonPopup.h"
+#include "Screens/Battle/InGameMessageView.h"
+#include "Screens/Battle/InGameMythicalUnitPopup.h"
+#include "Screens/Battle/InGameUnitInformationView.h"
+#include "Screens/Battle/InGameUnitUpgradePopup.h"
 #include "Screens/Battle/InteractionView.h"
+#include "Screens/Battle/TutorialViews.h"
 
 REGISTER_SCREEN(GamePage);
 
-BATTLE_EXAMPLE(GamePage, Playing) { return CanvasRoot::Pages().Find<GamePage>()->Data; }
+BATTLE_EXAMPLE(GamePage, Playing) { return GamePage::Current()->Data; }
 
 constexpr auto MessageAddress = "UI/Views/InGameMessageView";
 
@@ -29,7 +36,16 @@ GamePage::GamePage() {
     std::initializer_list<ViewBase*> drawnLater{&topDisplayView,  &inGameBottomView, &huntWidgetView,
                                                 &playerProfile_1, &playerProfile_2,  &challengeButton};
     for (ViewBase* view : drawnLater) view->SetActive(false);
-    huntButton.SetEnabled(HuntPopup.Exists());
+}
+
+GamePage* GamePage::Current() { return CanvasRoot::IsValid() ? CanvasRoot::Pages().Find<GamePage>() : nullptr; }
+
+TutorialMissionView& GamePage::TutorialMission() { return Views().Get<TutorialMissionView>(); }
+
+InGameMythicalUnitSpawnPopup& GamePage::MythicalUnitSpawnPopup() {
+    auto& banner = Views().Get<InGameMythicalUnitSpawnPopup>({}, &Popups().layer);
+    banner.node.ToFront();
+    return banner;
 }
 
 void GamePage::OnLoad() {
@@ -39,7 +55,12 @@ void GamePage::OnLoad() {
     topDisplayView.Load();  // After a rejoin, a boss may spawn before the first refresh.
     interactionView = Views().Get<InteractionView>();
     inGameBottomView.GamblingPopup();
-    if (UnitInfomationView.Exists()) UnitInfomationView.Get();
+    unitInformationView = Views().Get<InGameUnitInformationView>({}, &Popups().layer);  // It may cover the hunt popup.
+    Host()->canvas.AddRaycaster(unitInformationView->node.GetOrAdd<Raycaster>());
+    if (Table::WaveGroup::Get(ClientSession::WaveGroup())->EnableDungeon) HuntPopup = Popups().Get<DungeonPopup>();
+    background.huntPopup = HuntPopup;
+    if (ClientSession::IsTutorialB()) TutorialMission();  // It must notice the boss timer before it is shown.
+    Views().Get<InGameUpgradeView>();
     Views().Get<InGameSpawnLottoView>();
     Views().Get<WaveStartView>();
     Views().Get<WaveBossStartView>();
@@ -56,7 +77,9 @@ void GamePage::OnLoad() {
 }
 
 void GamePage::Release() {
-    for (const Ref<Node>& line : std::exchange(messages, {})) ResourceAsset::FreeInstance(line);
+    for (const auto& line : std::exchange(messages, {})) {
+        if (line) ResourceAsset::FreeInstance(line->node);
+    }
     InGameAnimation::Release();
 }
 
@@ -70,6 +93,8 @@ void GamePage::OnRefresh(const Param& param) {
     };
     showProfile(playerProfile_1, param.Player_1);
     showProfile(playerProfile_2, param.Player_2);
+    playerChat_1.Show(param.ShowProfile);
+    playerChat_2.Show(param.ShowProfile && param.Player_2);
     if (!ClientSession::IsTutorial() || TutorialController::Instance().isTutorialObjEnter) inGameBottomView.Refresh();
     messageRoot.Show(!ClientSession::IsTutorial());
     RefreshChallenge();
@@ -87,12 +112,14 @@ void GamePage::RefreshChallenge() {
     const auto* row = Table::ChallengeMonster::GetByGroupAndId(group, player->ChallengeTableDataId);
     isHideChallenge = !row || !player->CanChallengeBoss();
     if (isHideChallenge && challengeLeaves) return;
-    if (isHideChallenge || !Data.ShowChallenge || !challengeBossDetailPopup.Exists()) {
-        return challengeButton.Refresh(std::nullopt);
-    }
+    if (isHideChallenge || !Data.ShowChallenge) return challengeButton.Refresh(std::nullopt);
     if (std::exchange(challengeLeaves, false)) challengeButtonAnim.Rebind();
+    float reward = row->Parameters.empty() ? 0 : row->Parameters[0];  // The points, or the unit's grade.
+    bool paysPoints = row->RewardType == EChallengeReward::SpecialPoint;
+    challengeRewardImage.Load(paysPoints ? PointIcon(EPointType::SpecialPoint)
+                                         : Format("Icon/Item/random_unit_{0}", reward));
     challengeButton.Refresh({.IconSpritePath = row->IconButtonName,
-                             .CountText = Format("{0}", row->Parameters.empty() ? 0 : row->Parameters[0]),
+                             .CountText = Format("{0}", paysPoints ? reward : 1),
                              .OnClick = {this, &GamePage::OnClickChallengeBoss}});
 }
 
@@ -100,12 +127,16 @@ Task<> GamePage::HideChallengeButton() {
     isHideChallenge = challengeLeaves = true;
     challengeButtonAnim.Play("Hide");
     co_await Delay(GameSeconds(3));
-    if (std::exchange(challengeLeaves, false)) challengeButton.Refresh(std::nullopt);
+    if (!std::exchange(challengeLeaves, false)) co_return;
+    challengeButton.Refresh(std::nullopt);
+    challengeButtonAnim.Rebind();  // Visible again for the next challenge.
 }
 
 void GamePage::OnClickChallengeBoss() {
     if (isHideChallenge) return Toast::Show("挑战已开启.");
-    challengeBossDetailPopup.Toggle(ChallengeBossDetailParam{Data.Player_1->ChallengeTableDataId});
+    auto& detail = Popups().Get<ChallengeBossDetailPopup>();
+    detail.Data = {Data.Player_1->ChallengeTableDataId};
+    ToggleShown(detail);
 }
 
 void GamePage::RefreshChallengeMonsterTimer(float seconds) {
@@ -117,29 +148,30 @@ void GamePage::RefreshChallengeMonsterTimer(float seconds) {
 
 void GamePage::RefreshDungeonTimer(float seconds) {
     huntWidgetView.RefreshTimer(seconds);
-    HuntPopup.Edit([&](DungeonParam& hunt) { hunt.RemainingTime = seconds; });
+    if (HuntPopup) HuntPopup->RefreshTimer(seconds);
 }
 
 void GamePage::RefreshHuntHp(int64_t hp, int64_t most) {
     hp = std::max<int64_t>(hp, 0);
     huntWidgetView.RefreshHp(hp, most);
-    HuntPopup.Edit([&](DungeonParam& hunt) {
-        hunt.Hp = hp;
-        hunt.MaxHp = most;
-    });
+    if (HuntPopup) HuntPopup->RefreshHp(hp, most);
 }
 
-void GamePage::RefreshDeal(int64_t own, int64_t other) {
-    HuntPopup.Edit([&](DungeonParam& hunt) {
-        hunt.Deal = own;
-        hunt.OtherDeal = other;
-    });
+void GamePage::RefreshHuntStep() {
+    huntWidgetView.RefreshStep();
+    if (HuntPopup) HuntPopup->Redraw();
+}
+
+void GamePage::OnClickHunt() {
+    EventManager::emit(GlobalSignal::Event_InGameAnyUI);
+    if (HuntPopup && huntWidgetView.IsShow()) ToggleShown(*HuntPopup);
 }
 
 // ---- the selected cell ----------------------------------------------------------------------------------------------
 
 void GamePage::ShowUnitInformation(BoardCellObject& cell) {
-    UnitInfomationView.Show(InGameUnitInformationParam{cell});
+    unitInformationView->node.ToFront();
+    unitInformationView->Show({cell});
     EventManager::emit(GlobalSignal::Event_InteractionView_Show);
     BoardController* board = BoardController::Instance();
     interactionView->Show({.BoardCell = cell,
@@ -149,7 +181,7 @@ void GamePage::ShowUnitInformation(BoardCellObject& cell) {
 }
 
 void GamePage::tryHideInGameUnitInformationView() {
-    UnitInfomationView.Hide();
+    if (unitInformationView) unitInformationView->Hide();
     tryHideInteractionView();
 }
 
@@ -161,23 +193,21 @@ void GamePage::tryHideInteractionView() {
 
 void GamePage::ShowChatMessage(const NetPlayer& sender, const std::string& message) {
     bool own = sender.IsLocalPlayer();
-    (own ? playerChat_1 : playerChat_2).Show(InGameChatGroupParam{message, own});
+    (own ? playerChat_1 : playerChat_2).ShowMessage(message, own);
 }
 
 void GamePage::ShowMessage(const std::string& markup) {
     constexpr size_t Most = 5;
     std::erase(messages, nullptr);
-    if (messages.size() == Most) {
-        ResourceAsset::FreeInstance(messages.front());
-        messages.pop_front();
-    }
-    Ref<Node> line = ResourceAsset::InstantiateAsset(MessageAddress);
-    line->SetParent(messageRoot, Keep::Local);
-    line->ToFront();
-    line->GetBelow<Label>()->SetText(markup, true);
+    if (messages.size() == Most) RemoveMessage(messages.front());
+    auto line = ResourceAsset::InstantiateAsset<InGameMessageView>(MessageAddress);
+    line->node.SetParent(messageRoot, Keep::Local);
+    line->node.ToFront();
+    line->Show(markup);
     messages.push_back(line);
-    life.Start([this, line]() -> Task<> {
-        co_await Delay(RealSeconds(4));
-        if (std::erase(messages, line)) ResourceAsset::FreeInstance(line);
-    });
+    line->Expire(RealSeconds(4), {this, &GamePage::RemoveMessage, line});  // Old lines would hide the monsters.
+}
+
+void GamePage::RemoveMessage(Ref<InGameMessageView> line) {
+    if (std::erase(messages, line)) line->Hide().Detach();
 }

@@ -4,11 +4,17 @@
 
 #include <deque>
 
+#include "Screens/Battle/BattleChat.h"
 #include "Screens/Battle/BoardDrag.h"
 #include "Screens/Battle/BottomBar.h"
 #include "Screens/Battle/TopDisplay.h"
 
+class DungeonPopup;
+class InGameMessageView;
+class InGameMythicalUnitSpawnPopup;
+class InGameUnitInformationView;
 class InteractionView;
+class TutorialMissionView;
 
 struct GamePageParam {
     Ref<NetPlayer> Player_1, Player_2;  // The local player and the partner.
@@ -24,9 +30,10 @@ class GamePage final : public Page<GamePageParam> {
     WIDGET(ButtonView, challengeButton);
     WIDGET(BoardDrag, background);
 
-    ScreenOf<InGameUnitInformationParam> UnitInfomationView;
-    ScreenOf<DungeonParam> HuntPopup;
-    ScreenOf<InGameWaitParam> InGameWaitPopup;
+    static GamePage* Current();   // Null outside a battle.
+    Ref<DungeonPopup> HuntPopup;  // Null in a battle without a hunt.
+    TutorialMissionView& TutorialMission();
+    InGameMythicalUnitSpawnPopup& MythicalUnitSpawnPopup();
     InteractionView& Interaction() { return *interactionView; }
 
     GamePage();
@@ -39,7 +46,7 @@ class GamePage final : public Page<GamePageParam> {
 
     void RefreshDungeonTimer(float seconds);
     void RefreshHuntHp(int64_t hp, int64_t most);
-    void RefreshDeal(int64_t own, int64_t other);
+    void RefreshHuntStep();
 
     void ShowMessage(const std::string& markup);
     void ShowChatMessage(const NetPlayer& sender, const std::string& message);
@@ -53,21 +60,23 @@ class GamePage final : public Page<GamePageParam> {
     WIDGET(ProfileView, playerProfile_1);
     WIDGET(ProfileView, playerProfile_2);
     WIDGET(Animator, challengeButtonAnim);
+    Image& challengeRewardImage = challengeButton.BindWidget<Image>("rewardImage", "Image");
     OPTIONAL_WIDGET(Label, challengeMonsterTimerText);
-    WIDGET(Button, huntButton);
+    WIDGET(InGameChatGroupView, playerChat_1);
+    WIDGET(InGameChatGroupView, playerChat_2);
     WIDGET(Node, messageRoot);
 
     void OnLoad() override;
     void OnRefresh(const Param& param) override;
     void Release() override;
     OPERATION(OnClickHunt);
-    void OnClickHunt() { HuntPopup.Toggle(); }
+    void OnClickHunt();
+    void RemoveMessage(Ref<InGameMessageView> line);
     void OnClickChallengeBoss();
 
     Ref<InteractionView> interactionView;
-    ScreenOf<ChallengeBossDetailParam> challengeBossDetailPopup;
-    ScreenOf<InGameChatGroupParam> playerChat_1{"playerChat_1"}, playerChat_2{"playerChat_2"};
+    Ref<InGameUnitInformationView> unitInformationView;
     bool isHideChallenge = true;
     bool challengeLeaves = false;
-    std::deque<Ref<Node>> messages;  // The oldest is first.
+    std::deque<Ref<InGameMessageView>> messages;  // The oldest is first.
 };

@@ -21,8 +21,10 @@
 #include "OutGame/SettingController.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
+#include "Screens/Battle/InGameUnitUpgradePopup.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Lobby/MatchingPopups.h"
+#include "Screens/Social/ChatRoomView.h"
 
 REGISTER_COMPONENT(GameResultReward);
 REGISTER_SCREEN(GameResultPopup);
@@ -123,7 +125,8 @@ GameResultParam GameResultParam::Example() {
             .Wave = 47,
             .ContributionAmount = 0.62f,
             .IsBestWave = true,
-            .FixedRewards = {{ItemType::Gold, 0, 940}, {ItemType::Scroll, 0, 14}, {ItemType::Exp, 0, 470}}};
+            .FixedRewards = {{ItemType::Gold, 0, 940}, {ItemType::Scroll, 0, 14}, {ItemType::Exp, 0, 470}},
+            .Records = GameResultRecordParam::Example().Players};
 }
 
 GameResultPopup& GameResultPopup::For(const Param& result) {
@@ -137,7 +140,9 @@ void GameResultPopup::OnLoad() {
 }
 
 void GameResultPopup::OnBeforeShow() {
-    ScreenOf<InGameUnitUpgradeParam>().Hide();
+    if (auto* upgrades = CanvasRoot::IsValid() ? CanvasRoot::Popups().Find<InGameUnitUpgradePopup>() : nullptr) {
+        upgrades->Hide();
+    }
     SoundController::Play(Data.IsClear ? "ingame_result_popup_clear" : "ingame_result_popup_fail", {.Volume = 0.5f});
     tutorial = Data.IsTutorialB ? std::clamp(ClientSession::Config().gameMode - TutorialA, 1, LastTutorial) : 0;
     halved = HasNewOpponent();
@@ -223,7 +228,7 @@ void GameResultPopup::RefreshButtons() {
     };
     doubleRewardText.SetText(BonusesLeftText());
     offer(doubleRewardButton, true, &GameResultPopup::OnClickDoubleReward);
-    offer(recordButton, !Data.IsTutorialA && !muted && recordPopup.Exists(), &GameResultPopup::OnClickRecord);
+    offer(recordButton, !Data.IsTutorialA && !muted, &GameResultPopup::OnClickRecord);
 
     bool person = Data.Player_2 && !Data.IsAIPlayer;
     chatRoot.Show(person && ScreenOf<ChatRoomParam>().Exists());
@@ -245,20 +250,11 @@ void GameResultPopup::ShowContribution(float amount) {
 }
 
 void GameResultPopup::ShowTutorialBox() {
-    bool boxed = Data.IsTutorialB && !InLobby() && tutorialBox.Exists();
+    bool boxed = Data.IsTutorialB && !InLobby();
+    tutorialBox.node.Show(boxed);
     rewardsRoot.Show(!boxed);
     if (!boxed) return;
-    tutorialBox.Show(TutorialBoxParam{
-        .lockIndex = tutorial,
-        .callback =
-            [self = Ref(this)] {
-                if (self) self->rewardsRoot.Show(self->tutorial == LastTutorial);
-            },
-        .complete =
-            [self = Ref(this)] {
-                if (self) self->tutorialBox.Hide();
-            },
-    });
+    tutorialBox.PlayUnlock(tutorial, [this] { rewardsRoot.Show(); }, [this] { tutorialBox.node.Show(false); });
 }
 
 // ---- animation events -----------------------------------------------------------------------------------------------

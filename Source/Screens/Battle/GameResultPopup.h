@@ -6,11 +6,13 @@
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/GaugeView.h"
 #include "Protocol/Battle.h"
+#include "Screens/Battle/GameResultRecordPopup.h"
 #include "Screens/Battle/GameResultRouletteView.h"
-#include "Screens/Battle/Neighbours.h"
 #include "Screens/Battle/ScreenOf.h"
+#include "Screens/Battle/TutorialViews.h"
 #include "Screens/Common/ItemView.h"
 #include "Screens/Common/ProfileView.h"
+#include "Screens/Social/ReportPopup.h"
 
 // Effects on a reward's ItemView: a glow, and a pop when its count changes.
 class GameResultReward final : public Component, private Bindings {
@@ -37,6 +39,7 @@ struct GameResultParam {
     float ContributionAmount = 0;  // Negative if unknown.
     bool IsBestWave = false, IsPassBoost = false;
     std::vector<FixedReward> FixedRewards;
+    std::array<PlayerRecord, 2> Records;
     bool IsTutorialA = false, IsTutorialB = false;
     bool HadNewOpponet = false;  // Treats the partner as new, whatever their record says.
     Action<> OnClick;            // Leaves the battle.
@@ -77,6 +80,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     WIDGET(ButtonView, recordButton);
     WIDGET(ButtonView, reportButton);
     OPTIONAL_WIDGET(Node, chatRoot);
+    WIDGET(TutorialBox, tutorialBox);
 
     void OnLoad() override;
     void OnBeforeShow() override;
@@ -103,7 +107,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     OPERATION(OnClickChat);
     void OnClickButton();
     void OnClickButtonAgain() { showing.Start(PlayAgain()); }
-    void OnClickRecord() { recordPopup.Show(); }
+    void OnClickRecord() { Open(GameResultRecordParam{Data.Records}, *Host()).Detach(); }
     void OnClickReport() { showing.Start(Report()); }
     void OnClickChat();
     void OnClickReward(size_t card);
@@ -114,9 +118,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     Task<> PlayRewardIncrease(std::vector<FixedReward> rewards, float ratio);
     void MuteUntilHidden();
 
-    ScreenOf<GameResultRecordParam> recordPopup{OnCanvas::Persistent};
     ScreenOf<ReportParam> reportPopup{OnCanvas::Persistent};
-    ScreenOf<TutorialBoxParam> tutorialBox{"tutorialBox"};
 
     int tutorial = 0;     // The tutorial stage, from 1.
     bool halved = false;  // Rewards doubled by a new partner still show half their count.

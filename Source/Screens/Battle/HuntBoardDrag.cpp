@@ -78,11 +78,11 @@ void HuntBoardDrag::OnClick(BoardCellObject* cell) {
 
 // ---- from a slot ----------------------------------------------------------------------------------------------------
 
-void HuntBoardDrag::OnUpdate() {
+void HuntBoardDrag::OnUpdate(bool pressedPopup) {
     const Pointer& pointer = Service<Pointer>();
     Vec2 at = pointer.World();
     if (IsBoardDrag) return OnDrag(board.PickBoardCell(at), at);  // The picker sends no drags off the board.
-    if (pointer.WentDown()) DragHuntCell = hunt.GetBoardCell(GetDropCellIndex(at));
+    if (pressedPopup) DragHuntCell = hunt.GetBoardCell(GetDropCellIndex(at));
     if (!DragHuntCell) return;
     if (pointer.WentUp()) return DropHunters(at);
     BoardController::StartPickBoard(*DragHuntCell, at);

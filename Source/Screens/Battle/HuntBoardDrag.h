@@ -1,5 +1,5 @@
 // Dragging on the local player's board while the hunt popup is open: units follow the pointer and can be dropped on the
-// popup's slots and dragged back. Its owner creates it instead of a BoardDrag and calls OnUpdate().
+// popup's slots and dragged back. BoardDrag hands over to it for that time.
 #pragma once
 
 #include "Battle/Field/BoardCellPicker.h"
@@ -19,7 +19,8 @@ struct HuntSlots {  // The interface that the hunt popup implements.
 class HuntBoardDrag final : public Object {
   public:
     HuntBoardDrag(NetPlayer& player, HuntSlots& popup);
-    void OnUpdate();                         // Call it every frame; it handles drags from a slot.
+    // Call it every frame; it handles drags from a slot. They start only with a press that reaches the popup.
+    void OnUpdate(bool pressedPopup);
     int GetDropCellIndex(Vec2 world) const;  // The slot at that position, or -1.
 
   private:

@@ -8,6 +8,8 @@
 #include "Engine/Scene/Layout.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Screens/Battle/Banners.h"
+#include "Screens/Battle/InGameUnitInformationView.h"
 
 REGISTER_SCREEN(InteractionView);
 
@@ -105,6 +107,7 @@ void InteractionView::RefreshSpecialSkill(const Param& param) {
     ISpecialSkill::Panel panel = special->RefreshSkillView();
     specialButton.Refresh({.IsLock = !special->Condition(),
                            .TitleText = panel.text.empty() ? "绝招" : panel.text,
+                           .IconSpritePath = PointIcon(panel.currency),
                            .CountText = Format("{0}", panel.cost),
                            .OnClick = {this, &InteractionView::OnClickSpecialButton},
                            .UseColockLock = true});
@@ -143,6 +146,6 @@ void InteractionView::OnClickHuntButton() {
 
 void InteractionView::OnClickSpecialButton() {
     if (auto* special = dynamic_cast<ISpecialSkill*>(Data.Unit())) special->SpecialSkill();
-    information.Redraw();
+    if (auto* information = Views().Find<InGameUnitInformationView>()) information->Redraw();
     Redraw();
 }

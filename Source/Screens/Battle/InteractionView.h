@@ -4,8 +4,6 @@
 
 #include "Battle/Field/Board.h"
 #include "Framework/Ui/ButtonView.h"
-#include "Screens/Battle/Neighbours.h"
-#include "Screens/Battle/ScreenOf.h"
 
 struct InteractionParam {
     Ref<BoardCellObject> BoardCell;
@@ -50,5 +48,4 @@ class InteractionView final : public View<InteractionParam> {
     void OnClickSpecialButton();
 
     std::vector<Ref<SortingGroup>> selectedUnits;
-    ScreenOf<InGameUnitInformationParam> information;
 };

@@ -1,6 +1,6 @@
 // A handle to the screen that draws a record type, for openers that don't know its class. The screen is created on
 // first use. If no screen is registered for the record, every call does nothing.
-//     ScreenOf<ChatParam> chatPopup;
+//     ScreenOf<ChatRoomParam> chatPopup;
 //     chatButton.Show(chatPopup.Exists());      chatPopup.Toggle();
 #pragma once
 

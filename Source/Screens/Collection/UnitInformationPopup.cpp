@@ -107,8 +107,11 @@ void UnitInformationPopup::RefreshGauge(const UpgradeProgress& progress) {
     progress.Draw(myth ? mythicalGauge : gaugeView);
     (myth ? mythicalUpgradeRoot : upgradeRoot).Show(progress.ready);
     if (!myth) return;
-    needUnitViews.Fill(myth->NeedUnits,
-                       [](const auto* unit) { return UnitItemParam{.TableData = unit, .IsNew = false}; });
+    size_t remaining = myth->NeedUnits.size();
+    needUnitViews.Fill(myth->NeedUnits, [&](const Table::PlayerUnit* unit) {
+        // IsLast shows the plus sign after the unit.
+        return InGameMythicalUnitChildrenParam{.TableData = unit, .IsLast = --remaining > 0, .IsOutGame = true};
+    });
 }
 
 void UnitInformationPopup::RefreshAbilities(const UpgradeProgress& progress) {

@@ -5,12 +5,12 @@
 
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/GaugeView.h"
+#include "Screens/Battle/InGameMythicalUnitPopup.h"
 #include "Screens/Collection/QuickArrows.h"
 #include "Screens/Collection/UnitDetailViews.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/SkillButtonView.h"
-#include "Screens/Common/UnitItemView.h"
 
 struct UpgradeProgress;
 
@@ -41,7 +41,7 @@ class UnitInformationPopup final : public Popup<UnitInformationParam> {
     WIDGET(GaugeView, mythicalGauge);
     WIDGET(Node, mythicalUpgradeRoot);
     WIDGETS(Node, mythicalRoots, 2);
-    WIDGETS(UnitItemView, needUnitViews, 4);
+    WIDGETS(InGameMythicalUnitChildrenView, needUnitViews, 4);
 
     WIDGET(UnitStatusView, status_AttackDamage);
     WIDGET(UnitStatusView, status_AttackSpeed);

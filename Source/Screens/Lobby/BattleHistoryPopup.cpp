@@ -10,11 +10,11 @@
 #include "OutGame/Controller/Report.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/ComputerId.h"
-#include "Screens/Battle/Neighbours.h"
 #include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Common/UnitItemView.h"
+#include "Screens/Social/ReportPopup.h"
 
 static GDBattleHistory ExampleBattle() {
     return {.waveGroup = 1,

@@ -17,6 +17,7 @@
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
+#include "OutGame/ShareToNewPlayerManager.h"
 #include "Platform/Platform.h"
 #include "Screens/Common/CurrencyEffect.h"
 #include "Screens/Common/Goods.h"
@@ -24,7 +25,6 @@
 #include "Screens/Lobby/FriendRoom.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
-#include "Screens/Social/ShareToNewPlayerManager.h"
 #include "Screens/World/StaminaPopup.h"
 
 using Mode = MatchingParam::EType;

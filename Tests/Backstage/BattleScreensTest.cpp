@@ -1,0 +1,266 @@
+// A whole client plays a hard battle and uses every screen on the way. All actions of the player are real input; the
+// test only hands out currencies and units, and skips waiting. With SCREENSHOTS=FOLDER it saves each step.
+#include <gtest/gtest.h>
+
+#include "Battle/Field/Board.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/SignedMyth.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Rules/WaveController.h"
+#include "Data/Tables/Progress.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/SettingController.h"
+#include "Screens/Battle/DungeonPopup.h"
+#include "Screens/Battle/GamePage.h"
+#include "Server/GameServer.h"
+#include "Support/TestPlayer.h"
+
+namespace {
+
+using Lines = std::vector<std::string>;
+constexpr int Myth = 5003;  // It has a special.
+
+NetPlayer& Me() { return *PlayerContainer::LocalPlayer(); }
+
+struct BattleScreensTest : testing::Test {
+    TestWorld world;
+    TestPlayer player{world};
+    int shots = 0;
+    Subscription listening = Log::Listen([](LogLevel level, const std::string& line) {
+        if (level == LogLevel::Error) ADD_FAILURE() << line;
+    });
+
+    void Look(std::string_view target) {
+        player.WaitFor(target);
+        world.Run(0.6);
+        EXPECT_EQ(player.LookFaults(), Lines{}) << target;
+        if (const char* folder = std::getenv("SCREENSHOTS"))
+            player.Screenshot(fmt::format("{}/{:02}.png", folder, ++shots));
+    }
+    void Close(const std::string& screen, std::string_view button = "close") {
+        player.Tap(fmt::format("{}/{}", screen, button));
+        player.WaitUntilGone(screen);
+    }
+    void Give(int unitId) {
+        player.Do([&] { UnitSpawnHelper::SpawnPlayer(Me(), unitId).Detach(); });
+        world.Run(1);
+    }
+    int Count() {
+        return player.Do([] { return Me().GetCount(); });
+    }
+    Vec2 PlaceOf(int unitId) {
+        return player.Do([&] { return Me().GetPlayerUnits(unitId).at(0)->BoardCenterPosition(); });
+    }
+    void WaitForHunters(size_t count) {
+        player.WaitUntil([=] {
+            return static_cast<size_t>(
+                       std::ranges::count_if(Me().Units(), [](auto* unit) { return unit->IsHunting.Get(); })) == count;
+        });
+        world.Run(1);
+    }
+    static void KillAll() {
+        for (Monster* monster : Controllers::GetOrNew<MonsterContainer>().All()) {
+            if (dynamic_cast<HuntMonster*>(monster)) continue;
+            monster->CurrentHp = 0;
+            monster->Destroy();
+        }
+    }
+
+    void Enter() {
+        player.OnServer([](Player& server) {  // Hard opens once the normal wave road is collected.
+            server.role.waveRoadRewarded.clear();
+            for (const auto* row : Table::WaveRoad::All(1))
+                server.role.waveRoadRewarded.push_back({.configId = row->Id, .isRewarded = true});
+            server.role.currentWaveGroup = static_cast<int>(EWaveGroup::Hard);
+        });
+        player.Do([] { OutGameClient::Role().currentWaveGroup = static_cast<int>(EWaveGroup::Hard); });
+        player.Tap("MainTabView/customButton");
+        player.WaitForBattle();
+        player.WaitUntil([] { return WaveController::Instance()->Wave > 0; });
+        player.Do([] {
+            WaveController::Instance()->IsPauseWave = true;
+            Me().AddTempUnit(Myth, 5);
+            Me().AddPoint(450);
+            Me().AddSpecialPoint(14);
+        });
+    }
+
+    void Upgrade() {
+        player.Tap("InGameBottomView/upgradeButton");
+        player.Tap("InGameUnitUpgradePopup/史诗");
+        player.WaitFor("InGameUpgradeView");
+        player.Tap("InGameUnitUpgradePopup/spawnButton");
+        Look("InGameSpawnPercentageView");
+        player.Do([] { EXPECT_TRUE(Me().AttackDamageUpgradeLevels[1] == 1 && Me().SpawnUpgradeLevel == 1); });
+        player.WaitUntilGone("InGameSpawnPercentageView");
+        Close("InGameUnitUpgradePopup");
+    }
+
+    void SummonMyth() {
+        for (const auto* unit : player.Do([] { return Table::MythicalUnit::Get(Myth)->NeedUnits; })) Give(unit->Id);
+        player.Tap("InGameBottomView/mythicalButton");
+        player.Tap("InGameMythicalUnitPopup/集结 100%#1");
+        player.Tap("InGameMythicalUnitPopup/toggle");
+        EXPECT_EQ(player.Do(SignedMyth::Id), Myth);
+        Look("InGameMythicalUnitPopup");
+        player.Tap("InGameMythicalUnitPopup/spawnButton");
+        Look("InGameMythicalUnitSpawnPopup");
+        player.WaitUntilGone("InGameMythicalUnitSpawnPopup");
+
+        player.TapAt(PlaceOf(Myth));
+        player.Tap("InGameUnitInformationView/SkillButtonView#1");
+        Look("InGameUnitInformationView");
+        float before = player.Do([] { return Me().ConsumeSpecialPoint.Get(); });
+        player.Tap("InteractionView/specialButton");
+        player.WaitUntil([=] { return Me().ConsumeSpecialPoint > before; });
+    }
+
+    void Gamble() {
+        player.Tap("InGameBottomView/gamblingButton");
+        player.WaitUntilGone("InGameUnitInformationView");
+        player.Tap("GamblingSpawnPopup/GamblingSpawnSlotView#2");
+        player.WaitUntil([] { return Me().TotalGambleCount() == 1; });
+        world.Run(2);
+        Look("GamblingSpawnPopup/GamblingSpawnSlotView#2/dice");
+        Close("GamblingSpawnPopup");
+    }
+
+    void Hunt() {
+        Give(3002);
+        player.Tap("GamePage/huntButton");
+        player.WaitFor("DungeonPopup");
+        world.Run(0.5);
+        Vec2 slot = player.Do([] { return GamePage::Current()->HuntPopup->GetSlotPositions()[1]; });
+        size_t hunters = player.Do([] { return Me().GetPlayerUnits(3002).size(); });
+        player.Drag(PlaceOf(3002), slot);
+        WaitForHunters(hunters);
+        player.WaitUntil([] { return InGameController::Instance()->GetDeal(Me().PlayerIndex) > 0; });
+        Look("DungeonPopup");
+        EXPECT_NE(player.Text("DungeonPopup/myAmountText"), "0%");
+        player.TapAt(slot);
+        WaitForHunters(0);
+        player.Drag(PlaceOf(3002), slot);
+        WaitForHunters(hunters);
+        player.Tap("DungeonPopup/returnButton");
+        WaitForHunters(0);
+        player.TapAt(player.Do([] { return Me().Board()->GetAllBoardCell().back()->GetCenterPosition(); }));
+        player.WaitUntilGone("DungeonPopup");
+
+        player.Do([] { InGameController::Instance()->Rpc_NoticeDungeonReward(Ref(Me()), 0, 2, 1); });
+        Look("DungeonRewardBallonView");
+    }
+
+    void Challenge(int rowId) {
+        player.Do([=] {
+            Me().StartChallengeBoss(rowId, false);
+            Me().SkipChallengeBoss();
+        });
+        world.Run(3);
+        player.Tap("GamePage/challengeButton");
+        Look("ChallengeBossDetailPopup");
+        Close("ChallengeBossDetailPopup", "startButton");
+        player.WaitUntil([] { return Me().HasChallengeBoss(); });
+        player.Do(KillAll);
+    }
+
+    void WinUnitsFromChallenges() {
+        int before = Count();
+        Challenge(203);
+        Look("InGameRandomUnitPopup");
+        player.WaitUntilGone("InGameRandomUnitPopup");
+        EXPECT_EQ(Count(), before + 1);
+
+        Challenge(205);
+        Look("InGameUnitSelectPopup");
+        float paid = player.Do([] { return Me().ConsumePoint.Get(); });
+        player.Tap("InGameUnitSelectPopup/rerollButton");
+        world.Run(1);
+        player.Do([=] { EXPECT_EQ(Me().ConsumePoint - paid, Table::GameConfig::Get().SelectUnitRerollCost); });
+        Close("InGameUnitSelectPopup", "InGameUnitSelectItemView#2");
+        player.WaitUntil([=] { return Me().GetCount() == before + 2; });
+    }
+
+    void ReachWaveReward(int wave) {
+        player.Do([=] {
+            WaveController::Instance()->IsPauseWave = false;
+            WaveController::Instance()->StartWave(wave);
+        });
+        player.WaitUntil([] {
+            KillAll();
+            return Me().OfferedWaveReward == WaveController::Instance()->Wave;
+        });
+    }
+
+    void TakeWaveRewards() {
+        ReachWaveReward(10);
+        int before = Count();
+        player.Tap("WaveRewardPopup/WaveRewardItemView#1");
+        Look("WaveRewardPopup");
+        Close("WaveRewardPopup", "okButton");
+        player.WaitUntil([=] { return Me().GetCount() == before + 1; });
+
+        player.WaitUntil([] { return WaveController::Instance()->Wave == 11; });
+        ReachWaveReward(20);
+        player.Tap("WaveRewardPopup/gamebleView");
+        Close("WaveRewardPopup", "okButton");
+        Look("InGameRandomUnitPopup");
+        player.WaitUntilGone("InGameRandomUnitPopup");
+        player.Do([] { EXPECT_EQ(Me().TotalGambleCount(), 2); });
+    }
+
+    void Chat() {
+        player.Tap("InGameBottomView/chatButton");
+        Close("ChatPopup", "干得漂亮！");
+        player.Tap("InGameBottomView/chatButton");
+        player.Type("ChatPopup/chatInput", "左边交给我，你去守右边吧");
+        player.Tap("ChatPopup/sendButton");
+        player.Do([] { Screens().Chat(*PlayerContainer::OtherPlayer(), "emoji_6"); });
+        Look("playerChat_1/左边交给我，你去守右边吧");
+        EXPECT_TRUE(player.Sees("playerChat_1/干得漂亮！") && player.Sees("playerChat_2/👍"));
+        Close("ChatPopup");
+    }
+
+    void UseMenu() {
+        player.Tap("InGameBottomView/menuButton");
+        player.Tap("InGameMenuView/damageFontButton");
+        EXPECT_TRUE(player.Do([] { return SettingController::Kept().IsIgnoreDamageFont.Get(); }));
+        Look("InGameMenuView");
+        player.Tap("InGameMenuView/missionButton");
+        player.Tap("InGameMissionPopup/已完成");
+        Look("InGameMissionPopup/拆礼物专家");
+        Close("InGameMissionPopup");
+        player.Tap("InGameMenuView/recordButton");
+        Look("GameResultRecordPopup");
+        Close("GameResultRecordPopup");
+        Close("InGameMenuView", "closeButton");
+    }
+
+    void Finish() {
+        player.Do([] { InGameController::Instance()->GameFinish({.Wave = 20, .Reason = EGameOverReason::Wave}); });
+        player.Tap("GameResultPopup/recordButton");
+        Look("GameResultRecordPopup");
+        EXPECT_EQ(player.Text("GameResultRecordPopup/nameTexts"), player.Role().userInfo.name);
+        EXPECT_EQ(player.Text("GameResultRecordPopup/rows/GaugeView#16"), "1") << "one myth unit";
+        Close("GameResultRecordPopup");
+        player.Tap("GameResultPopup/返回大厅");
+        player.WaitForLobby();
+    }
+};
+
+TEST_F(BattleScreensTest, UsesEveryScreenOfAHardBattle) {
+    Enter();
+    Upgrade();
+    SummonMyth();
+    Gamble();
+    player.Tap("InGameBottomView/spawnButton");
+    Hunt();
+    WinUnitsFromChallenges();
+    TakeWaveRewards();
+    Chat();
+    UseMenu();
+    Finish();
+}
+
+}  // namespace
