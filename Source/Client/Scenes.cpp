@@ -11,7 +11,7 @@
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
-#include "OutGame/AccountParams.h"
+#include "OutGame/ChatRoomCtr.h"
 #include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/Controller/Shop.h"
@@ -26,7 +26,6 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/RewardController.h"
 #include "OutGame/StoreServices.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/TutorialBlocker.h"
 #include "Screens/World/CamController.h"
@@ -101,6 +100,7 @@ Task<> LobbyScene::OnEnterAsync(Token) {
     co_await SoundController::LoadClips({"Sound/Common", "Sound/Lobby"});
     LockCamera(true);
     if (!co_await Controller::User::EnterLobby()) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
+    ChatRoomCtr::Instance().SetLobbyHooks();
     CanvasRoot::Instance()->Get<LobbyPage>().Show();
     LockCamera(false);
 }
@@ -121,7 +121,7 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     LockCamera(false);
 
     co_await ShowTutorialRewards();
-    if (ScreenOf<NickNameParam>().Exists()) co_await Controller::User::CheckNickName();
+    co_await Controller::User::CheckNickName();
     co_await LobbyPopupScheduler::Instance().RunQueue();
     TryReview().Detach();
     Service<LobbyHooks>().moveLobbyPlayer();

@@ -128,9 +128,7 @@ TEST_F(BattleTabTest, LonelySearchEndsWithTheComputerUnlessCancelled) {
 TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputer) {
     TestWorld world(Accounts::Fresh);
     TestPlayer player(world);
-    player.OnServer([](Player& stored) { stored.role.userInfo.name = "新手"; });
-    player.Restart();
-    player.WaitForLobby();
+    player.ChooseName("新手");
     EXPECT_FALSE(player.Sees("customButton"));
     player.Tap("quickButton");
     player.WaitForBattle();

@@ -46,8 +46,8 @@ class ProfilePopup final : public Popup<ProfilePopupParam> {
         std::vector<int> groups;
         for (const GDWaveGroupItem& record : OutGameClient::Role().waveGroupList) groups.push_back(record.waveGroup);
         std::ranges::sort(groups);
-        groups.resize(waveGroupViews.size(), -1);
-        waveGroupViews.Fill(groups, [](int group) { return WaveGroupView::Param{group}; });
+        groups.resize(waveGroupViews.size(), WaveGroupParam::Empty);
+        waveGroupViews.Fill(groups, [](int group) { return WaveGroupParam{group}; });
     }
 
     void ShowWXAuthButton() {
