@@ -9,7 +9,7 @@ using std::ranges::find;
 
 namespace {
 
-double NowInSeconds() { return static_cast<double>(ResetCalculator::Now().UnixSeconds()); }
+int64_t NowInSeconds() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t IdOf(const ChatRoomMsg& line) { return line.msg.id; }
 bool Holds(const ChatLog::Lines& lines, const ChatRoomMsg& line) {
     return IdOf(line) != 0 && find(lines, IdOf(line), IdOf) != lines.end();
@@ -30,7 +30,7 @@ ChatRoomMsg ChatRoomMsg::Of(const RIMMsg& message, int64_t localRoleId) {
     return {.type = isMine ? ChatRoomWorldMsgType::Myself : ChatRoomWorldMsgType::User,
             .extra = isMine ? message.extra : message.from.extra,
             .msg = message,
-            .timestamp = message.time != 0 ? static_cast<double>(message.time) / 1000 : NowInSeconds()};
+            .timestamp = message.time != 0 ? message.time / 1000 : NowInSeconds()};
 }
 
 ChatRoomMsg ChatRoomMsg::Notice(ChatRoomWorldMsgType type, std::string extra) {

@@ -14,7 +14,7 @@ struct ChatRoomMsg {
     ChatRoomWorldMsgType type{};
     std::string extra;     // The sender's "level|VIP|VVIP|frame", or the channel of a join line.
     RIMMsg msg;            // Its id is 0 in the lines that no player wrote.
-    double timestamp = 0;  // Unix seconds.
+    int64_t timestamp = 0;  // Unix seconds.
 
     static ChatRoomMsg Of(const RIMMsg& message, int64_t localRoleId);
     static ChatRoomMsg Notice(ChatRoomWorldMsgType type, std::string extra = {});

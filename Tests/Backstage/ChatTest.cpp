@@ -419,6 +419,12 @@ TEST_F(ProfileTest, ReportsAPlayerWithTheChosenReasons) {
     player.Tap("ReportPopup/reportButton");
     player.WaitUntilGone("ReportPopup");
     EXPECT_TRUE(player.Do([&] { return Controller::Report::IsAlreadyReport(std::to_string(other)); }));
+    world.OnServer([&](GameServer& server) {
+        const auto& reports = server.Find(other)->file.reports;
+        ASSERT_EQ(reports.size(), 2u);
+        EXPECT_TRUE(reports[0].tipOffType == EMTipOff::chat && reports[1].tipOffType == EMTipOff::cheat);
+        EXPECT_EQ(reports[0].reason, "一秒三十连召");
+    });
 }
 
 TEST_F(ProfileTest, GrantedAvatarsAppearOneByOneBeforeThePopupCloses) {

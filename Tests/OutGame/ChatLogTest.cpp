@@ -26,7 +26,7 @@ struct ChatLogTest : testing::Test {
 TEST_F(ChatLogTest, LineKnowsItsSenderAndTime) {
     RIMMsg message{.id = 1, .from = {.id = 7, .extra = "theirs"}, .time = 1500, .extra = "mine"};
     ChatRoomMsg other = ChatRoomMsg::Of(message, 1), own = ChatRoomMsg::Of(message, 7);
-    EXPECT_TRUE(other.type == ChatRoomWorldMsgType::User && other.extra == "theirs" && other.timestamp == 1.5);
+    EXPECT_TRUE(other.type == ChatRoomWorldMsgType::User && other.extra == "theirs" && other.timestamp == 1);
     EXPECT_TRUE(own.type == ChatRoomWorldMsgType::Myself && own.extra == "mine");
     EXPECT_EQ(Line(1).timestamp, 1'700'000'000);
 }

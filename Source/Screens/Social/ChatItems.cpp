@@ -46,7 +46,7 @@ void ChatRoomMsgView::OnRefresh(const Param& param) {
     const ChatRoomMsg& line = param.line;
     bool showsTime = param.index % LinesPerTime == 0 || line.type == WXQrcode || line.type == JoinChannel;
     timeObj.Show(showsTime);
-    if (showsTime) timeText.SetText(TimeText(DateTime::FromUnixSeconds(Saturate<int64_t>(line.timestamp)).ToLocal()));
+    if (showsTime) timeText.SetText(TimeText(DateTime::FromUnixSeconds(line.timestamp).ToLocal()));
 
     otherObJ.Show(line.type == User);
     selfObJ.Show(line.type == Myself);

@@ -9,12 +9,12 @@
 struct ReportParam {
     std::string UserId;
     ProfileParam Player;
-    std::vector<EMTipOff> eMTipOffs;  // The reasons that are switched on, in the order in which they were.
+    std::vector<EMTipOff> eMTipOffs{};  // The reasons that are switched on, in the order in which they were.
     static ReportParam Example();
 };
 
 struct RewardProfileParam {
     std::vector<DBProfileItem> RewardedProfileItems;
-    std::string TitleText;  // Empty for the usual title.
+    std::string TitleText{};  // Empty for the usual title.
     static RewardProfileParam Example();
 };
