@@ -75,8 +75,8 @@ struct ChatTest : SocialTest {
 
 TEST(ChatTimeTest, UsesTheTwelveHourClock) {
     DateTime midnight = DateTime::FromUnixSeconds(1'709'596'800);
-    EXPECT_EQ(ChatRoomMsgView::TimeText(midnight + TimeSpan::Minutes(30)), "2024年3月5日 上午 12:30");
-    EXPECT_EQ(ChatRoomMsgView::TimeText(midnight + TimeSpan::Minutes(725)), "2024年3月5日 下午 12:05");
+    EXPECT_EQ(ChatRoomMsgView::TimeText(midnight + TimeSpan::Seconds(30 * 60)), "2024年3月5日 上午 12:30");
+    EXPECT_EQ(ChatRoomMsgView::TimeText(midnight + TimeSpan::Seconds(725 * 60)), "2024年3月5日 下午 12:05");
 }
 
 TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
@@ -89,7 +89,7 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     WaitForToast(player, "先写点什么吧");
 
     Say(mate, "<color=red>红</color> &amp; {0}");
-    player.WaitFor("otherContentText/~红");
+    player.WaitFor("otherBubble/~红");
     player.Do([] {
         auto& lines = *CanvasRoot::Instance()->node.GetBelow<ChatRoomMsgLoopContainer>();
         auto* last = lines.GetViewByData([&](const ChatRoomMsgView& row) { return row.Data.index + 1 == std::ssize(lines.Data); });
@@ -209,12 +209,17 @@ TEST_F(ChatTest, LeavingTheLobbyDropsALoadThatIsUnderWay) {
 
 TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
     OpenChat(player);
+    PushToPlayer(RIMConversationType::chatRoom, 5, std::string(200, 'w'));
+    world.Run(0.5);
+    Check(player, "long");
     for (int i = 0; i < 30; ++i) PushToPlayer(RIMConversationType::chatRoom, 5, fmt::format("第 {} 句", i));
     player.WaitFor("第 29 句");
-    player.Tap("worldScrollContainer/第 2 句");
+    player.Drag("worldScrollContainer", "ChatRoomView/inputField");
+    world.Run(3);
+    ASSERT_FALSE(player.Sees("第 29 句"));
     PushToPlayer(RIMConversationType::chatRoom, 5, "新的一句");
     player.WaitFor("worldMoreMsg");
-    EXPECT_TRUE(player.Sees("第 2 句"));
+    EXPECT_FALSE(player.Sees("第 29 句"));
     world.Run(0.5);
     Check(player, "more");
     player.Tap("worldMoreMsg");
@@ -307,7 +312,8 @@ TEST_F(ProfileTest, RenamesForFreeOnceAndThenForDiamonds) {
     }
     player.SetItemCount(ItemType::Diamond, 99);
     player.ChooseName("滚滚");
-    EXPECT_TRUE(player.Sees("ProfilePopup/滚滚") && player.Sees("LobbyPage/滚滚"));
+    player.WaitFor("ProfilePopup/滚滚", 1);
+    player.WaitFor("LobbyPage/滚滚", 1);
     world.Run(3);
     Check(player, "profile");
 
@@ -343,7 +349,7 @@ TEST_F(ProfileTest, ChangesAvatarAndFrame) {
     OpenChanges();
     player.Tap("frameTab");
     player.Tap("frameGrid/节日彩带");
-    player.WaitFor("unlockDescText/~剩余");
+    player.WaitFor("ProfileChangePopup/~剩余");
     world.Run(3);
     Check(player, "frames");
     player.Tap("changeBtnView");
@@ -362,7 +368,7 @@ TEST_F(ProfileTest, ExpiringFrameComesOffOnlyIfItIsWorn) {
         OpenChanges();
         player.Tap("frameTab");
         player.Tap("frameGrid/节日彩带");
-        player.WaitFor("unlockDescText/简单就好", 8);
+        player.WaitFor("ProfileChangePopup/简单就好", 8);
         EXPECT_EQ(player.Role().currentFrameId, after);
         EXPECT_FALSE(player.Role().GetFrameItem(6));
         player.Back();

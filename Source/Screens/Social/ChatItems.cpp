@@ -80,9 +80,11 @@ void ChatRoomMsgView::RefreshMyself() {
     ShowSpeech(selfObJ, selfBubble, selfContentText);
 }
 
-// The label keeps the width at which it wraps. The bubble shrinks to the text, and the row ends with the bubble.
+// The bubble fits its text, and the row ends with the bubble.
 void ChatRoomMsgView::ShowSpeech(Node& row, Node& bubble, Label& text) {
     text.SetText(Data.line.msg.content);
+    text.wrap = false;  // A wrapping label is always as wide as its node.
+    if (text.ShownSize().x > text.node.Size().x) text.wrap = true;
     Vec2 size = text.ShownSize();
     text.node.SetHeight(size.y);
     bubble.SetSize(glm::max(size, Vec2(text.size)) + bubblePadding);

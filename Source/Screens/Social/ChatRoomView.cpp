@@ -123,6 +123,7 @@ void ChatRoomView::OnShow() {
     showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomClear), {this, &ViewBase::Redraw});
     showing.Listen(chat.ready, {this, &ViewBase::Redraw});
     HideForbidBubble();
+    if (Data.PrivateTalkId != 0) currentNavIndex = Private;
 }
 
 void ChatRoomView::OnHide() {

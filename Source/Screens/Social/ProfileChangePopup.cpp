@@ -98,6 +98,7 @@ struct SelectableProfileWXParam {
 };
 
 class SelectableProfileWXView final : public View<SelectableProfileWXParam> {
+    TRAIT(ActiveWhileVisible());  // It leaves no gap in the grid.
     WIDGET(Image, avatarImage);
     WIDGET(Node, checkObj);
     WIDGET(Node, equippedObj);

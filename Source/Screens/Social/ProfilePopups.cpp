@@ -92,10 +92,7 @@ class NickNamePopup final : public Popup<NickNameParam> {
         return EntryOrLast(Table::CostConfig::Get().ChangeNickNameCostNew, Saturate<int>(RenameCount()));
     }
 
-    void OnShow() override {
-        nickNameInput.SetText("");
-        nickNameText.SetText("");
-    }
+    void OnShow() override { nickNameInput.SetText(""); }
 
     void OnRefresh(const Param&) override {
         const auto& rules = Table::NicknameConfig::Get();
@@ -113,7 +110,7 @@ class NickNamePopup final : public Popup<NickNameParam> {
                             .OnClick = {this, &NickNamePopup::OnClick}});
     }
 
-    void OnChangeInputText(std::string text) { nickNameText.SetText(std::move(text)); }
+    void OnChangeInputText() { nickNameText.SetText(nickNameInput.Text()); }
 
     // The server checks the length and the characters.
     Task<> OnClick() {
