@@ -1,5 +1,6 @@
 #include "Client/Scenes.h"
 
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Progress.h"
 #include "Engine/Device.h"
@@ -101,6 +102,7 @@ Task<> LobbyScene::OnEnterAsync(Token) {
     LockCamera(true);
     if (!co_await Controller::User::EnterLobby()) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
     ChatRoomCtr::Instance().SetLobbyHooks();
+    TutorialController::SetTutorialObject(node.Find("tutorialObj"));
     CanvasRoot::Instance()->Get<LobbyPage>().Show();
     LockCamera(false);
 }

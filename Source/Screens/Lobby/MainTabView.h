@@ -7,6 +7,7 @@
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/ReddotTable.h"
 #include "Screens/Shop/RecruitWidgetView.h"
+#include "Screens/World/WavePassViews.h"
 
 class WaveRoad;
 class WaveRoadHolder;
@@ -25,7 +26,7 @@ class MainTabView final : public View<MainTabParam> {
     // The widgets that tutorials point at.
     WIDGET(ButtonView, quickButton);
     WIDGET(ButtonView, customButton);  // Starts a practice battle.
-    WIDGET(ButtonView, passButton);
+    WIDGET(WavePassButtonView, passButton);
     WIDGET(ButtonView, vipButton);
     WIDGET(ButtonView, menuButton);
     WIDGET(Node, layoutGroup);  // The column of offers.
