@@ -31,11 +31,6 @@ struct SocialTest : testing::Test {
     static void WaitForToast(TestPlayer& who, std::string text, TestPlayer::Caller caller = TestPlayer::Caller::current()) {
         who.WaitUntil([&] { return Toast::LastToastText() == text; }, 3, caller);
     }
-    static void Check(TestPlayer& who, const char* name) {
-        who.Do([] {});
-        EXPECT_EQ(who.LookFaults(), Texts{}) << name;
-        who.Screenshot(std::string("/tmp/chat/s_") + name + ".png");
-    }
 };
 
 // ---- the chat -------------------------------------------------------------------------------------------------------
@@ -101,11 +96,9 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     });
     Say(mate, "太快了");
     WaitForToast(mate, "说得太快啦，歇一会儿吧");
-    player.Screenshot("/tmp/chat/s_world.png");
 
     TalkToLastSender(player);
     player.WaitFor("privateEmpty");
-    player.Screenshot("/tmp/chat/s_empty.png");
     Say(player, "悄悄话");
     player.WaitFor("privateScrollContainer/悄悄话");
     mate.WaitFor("privateTab/reddotView");
@@ -116,8 +109,6 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     EXPECT_EQ(LogOf(player).privateRoleIds.front(), mateId);
 
     mate.Tap("privateUserViews/activeNameText");
-    world.Run(0.3);
-    mate.Screenshot("/tmp/chat/s_bubble.png");
     mate.Tap("forbidBtnView");
     mate.Tap("SystemPopup/yesButton");
     mate.WaitFor("forbidIconObj");
@@ -125,7 +116,7 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     mate.Tap("privateUserViews/" + player.Role().userInfo.name);
     WaitForToast(mate, "你屏蔽了对方，无法发送");
     Quiet();
-    Check(mate, "blocked");
+    EXPECT_EQ(mate.LookFaults(), Texts{});
     Say(player, "还在吗");
     WaitForToast(player, "对方已屏蔽你");
     EXPECT_TRUE(player.Sees("inputField/还在吗"));
@@ -211,7 +202,7 @@ TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
     OpenChat(player);
     PushToPlayer(RIMConversationType::chatRoom, 5, std::string(200, 'w'));
     world.Run(0.5);
-    Check(player, "long");
+    EXPECT_EQ(player.LookFaults(), Texts{});
     for (int i = 0; i < 30; ++i) PushToPlayer(RIMConversationType::chatRoom, 5, fmt::format("第 {} 句", i));
     player.WaitFor("第 29 句");
     player.Drag("worldScrollContainer", "ChatRoomView/inputField");
@@ -221,7 +212,7 @@ TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
     player.WaitFor("worldMoreMsg");
     EXPECT_FALSE(player.Sees("第 29 句"));
     world.Run(0.5);
-    Check(player, "more");
+    EXPECT_EQ(player.LookFaults(), Texts{});
     player.Tap("worldMoreMsg");
     player.WaitFor("新的一句");
 
@@ -230,8 +221,6 @@ TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
     WaitForToast(player, "请输入 0 到 99 的频道号");
     PushToPlayer(RIMConversationType::chatRoom, 5, "打断一下");
     player.Tap("pad/deleteKey");
-    world.Run(3);
-    player.Screenshot("/tmp/chat/s_pad.png");
     player.Tap("pad/confirmKey");
     player.WaitFor("已进入频道 12");
     EXPECT_EQ(player.Role().chatChannel, 12);
@@ -263,7 +252,7 @@ TEST_F(ChatTest, TakesComposedAndPastedText) {
 TEST_F(ChatTest, AdvertisesAFriendRoomUntilItsTimeIsUp) {
     player.Do([] { Open(ChatRoomParam{.CountDown = 8, .Code = "[普通]4821"}).Detach(); });
     player.WaitFor("alertObj/7s");
-    Check(player, "alert");
+    EXPECT_EQ(player.LookFaults(), Texts{});
     player.Tap("ChatRoomView/sendBtn");
     player.WaitFor("worldScrollContainer/[普通]4821");
     player.WaitUntilGone("ChatRoomView", 8);
@@ -315,13 +304,12 @@ TEST_F(ProfileTest, RenamesForFreeOnceAndThenForDiamonds) {
     player.WaitFor("ProfilePopup/滚滚", 1);
     player.WaitFor("LobbyPage/滚滚", 1);
     world.Run(3);
-    Check(player, "profile");
+    EXPECT_EQ(player.LookFaults(), Texts{});
 
     player.Tap("ProfilePopup/renameButton");
     player.Type("nickNameInput", "团团");
     player.Tap("paidButton");
     WaitForToast(player, "钻石数量不足");
-    player.Screenshot("/tmp/chat/s_nick.png");
     player.SetItemCount(ItemType::Diamond, 130);
     player.ChooseName("团团");
     EXPECT_EQ(player.Role().userInfo.name, "团团");
@@ -342,7 +330,7 @@ TEST_F(ProfileTest, ChangesAvatarAndFrame) {
     EXPECT_FALSE(isNew());
     EXPECT_EQ(player.Text("unlockDescText"), "守护者达到 3 级 (已获得)");
     world.Run(3);
-    Check(player, "avatars");
+    EXPECT_EQ(player.LookFaults(), Texts{});
     player.Tap("changeBtnView");
     player.WaitUntilGone("ProfileChangePopup");
 
@@ -351,7 +339,7 @@ TEST_F(ProfileTest, ChangesAvatarAndFrame) {
     player.Tap("frameGrid/节日彩带");
     player.WaitFor("ProfileChangePopup/~剩余");
     world.Run(3);
-    Check(player, "frames");
+    EXPECT_EQ(player.LookFaults(), Texts{});
     player.Tap("changeBtnView");
     player.WaitUntilGone("ProfileChangePopup");
     player.Restart();
