@@ -22,6 +22,7 @@
 #include "Screens/Lobby/LobbyMenuPopup.h"
 #include "Screens/Lobby/LobbyRules.h"
 #include "Screens/Shop/ShopTabView.h"
+#include "Screens/Social/RankPage.h"
 #include "Screens/Tutorial/TutorialRunner.h"
 #include "Screens/World/CamController.h"
 #include "Screens/World/StaminaPopup.h"
@@ -224,6 +225,7 @@ bool LobbyPage::TryMoveToShop() {
     Popups().CloseAll();
     if (ViewBase* page = Pages().GetCurrent(); page && page != this) page->Hide();  // The mailbox has a currency bar.
     ChangeTab(Shop);
+    ScreenOf<RankParam>().Hide();
     return true;
 }
 
