@@ -137,7 +137,7 @@ TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputer) {
 
 TEST_F(BattleTabTest, RoomAdvertisedInTheChatEndsInAPrivateTalk) {
     TestPlayer mate(world, "second");
-    OpenFriendRoom(player, "createRoomBtn");
+    OpenFriendRoom(player, "createSubBtn");
     std::string code = player.Text("MatchingPopup/sessionNameText");
     player.Tap("MatchingPopup/chatButton");
     player.Tap("ChatRoomView/sendBtn");
