@@ -12,8 +12,8 @@ enum class ChatRoomWorldMsgType { User, Myself, WXQrcode, JoinChannel };
 
 struct ChatRoomMsg {
     ChatRoomWorldMsgType type{};
-    std::string extra;     // The sender's "level|VIP|VVIP|frame", or the channel of a join line.
-    RIMMsg msg;            // Its id is 0 in the lines that no player wrote.
+    std::string extra;      // The sender's "level|VIP|VVIP|frame", or the channel of a join line.
+    RIMMsg msg;             // Its id is 0 in the lines that no player wrote.
     int64_t timestamp = 0;  // Unix seconds.
 
     static ChatRoomMsg Of(const RIMMsg& message, int64_t localRoleId);

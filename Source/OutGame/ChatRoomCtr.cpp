@@ -88,7 +88,8 @@ Task<> ChatRoomCtr::GetAllWorldMessage() {
 Task<> ChatRoomCtr::GetAllPrivateMessage() {
     // A copy, because sending and eviction reorder the partners meanwhile.
     for (int64_t partner : std::vector(log.privateRoleIds)) {
-        auto reply = co_await visit.During(Send(Chat_GetMessage{.roleId = partner, .chatType = EMChatType::privateChat}));
+        auto reply =
+            co_await visit.During(Send(Chat_GetMessage{.roleId = partner, .chatType = EMChatType::privateChat}));
         if (!reply.Ok()) {
             Log::Warning("no private chat history: {} {}", reply.code, reply.error);
             continue;

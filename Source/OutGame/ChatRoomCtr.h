@@ -35,7 +35,7 @@ class ChatRoomCtr {
     // ---- private conversations
     Task<bool> SendPrivateMsg(int64_t roleId, std::string content);
     bool CanAddPartner(int64_t roleId) const;
-    Task<bool> AddPartner(int64_t roleId);  // May evict a partner to whom the player hasn't written today.
+    Task<bool> AddPartner(int64_t roleId);      // May evict a partner to whom the player hasn't written today.
     void ChangeCurrentPrivate(int64_t roleId);  // A blocked player selects nobody.
     Task<> ChangeUserToFront(int64_t roleId);
     Task<bool> Shield(int64_t roleId);  // Blocks that player.

@@ -28,7 +28,8 @@ struct SocialTest : testing::Test {
     TestWorld world;
     TestPlayer player{world};
 
-    static void WaitForToast(TestPlayer& who, std::string text, TestPlayer::Caller caller = TestPlayer::Caller::current()) {
+    static void WaitForToast(TestPlayer& who, std::string text,
+                             TestPlayer::Caller caller = TestPlayer::Caller::current()) {
         who.WaitUntil([&] { return Toast::LastToastText() == text; }, 3, caller);
     }
 };
@@ -49,7 +50,8 @@ struct ChatTest : SocialTest {
     }
     void PushToPlayer(RIMConversationType type, int64_t sender, std::string text) {
         world.OnServer([&](GameServer& server) {
-            RIMUser from{.id = sender, .name = "路人", .avatar = "77", .extra = "3|0|0|77"};  // Unknown avatar and frame.
+            RIMUser from{
+                .id = sender, .name = "路人", .avatar = "77", .extra = "3|0|0|77"};  // Unknown avatar and frame.
             server.Push(player.Role().id,
                         RIM_NewMsgNotify{{.id = server.NextId(), .from = from, .convType = type, .content = text}});
         });
@@ -87,8 +89,10 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     player.WaitFor("otherBubble/~红");
     player.Do([] {
         auto& lines = *CanvasRoot::Instance()->node.GetBelow<ChatRoomMsgLoopContainer>();
-        auto* last = lines.GetViewByData([&](const ChatRoomMsgView& row) { return row.Data.index + 1 == std::ssize(lines.Data); });
-        for (auto [name, text] : {std::pair("otherNameText", "<b>大</b>{0}"), {"otherContentText", "<color=red>红</color> &amp; {0}"}}) {
+        auto* last = lines.GetViewByData(
+            [&](const ChatRoomMsgView& row) { return row.Data.index + 1 == std::ssize(lines.Data); });
+        for (auto [name, text] :
+             {std::pair("otherNameText", "<b>大</b>{0}"), {"otherContentText", "<color=red>红</color> &amp; {0}"}}) {
             const Label& label = *last->node.FindBelow(name)->Get<Label>();
             EXPECT_EQ(label.Text(), text);
             EXPECT_FALSE(label.HasMarkup());
@@ -390,7 +394,8 @@ TEST_F(ProfileTest, ConfirmButtonsLockUnlessTheChoiceIsOwnedAndNew) {
         auto locks = [&] {
             std::string avatars, frames;
             for (int id : {-1, 0, 1, 2, 3, 4, 5}) {
-                ProfileChangeParam choice{.SelectProfileId = id, .SelectWXProfile = id == -1, .SelectProfileFrameId = id};
+                ProfileChangeParam choice{
+                    .SelectProfileId = id, .SelectWXProfile = id == -1, .SelectProfileFrameId = id};
                 avatars += choice.IsConfirmBtnLock(role) ? 'x' : '-';
                 frames += choice.IsFrameConfirmBtnLock(role) ? 'x' : '-';
             }

@@ -20,9 +20,9 @@
 #include "Platform/DesktopSdk.h"
 #include "Platform/Platform.h"
 #include "Rpc/Sender.h"
+#include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Battle/ScreenOf.h"
 #include "Screens/Social/ProfilePopups.h"
-#include "Screens/Battle/GameResultPopup.h"
 
 namespace {
 

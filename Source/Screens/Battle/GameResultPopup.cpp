@@ -12,9 +12,8 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
-#include "OutGame/ChatLog.h"
-#include "Screens/Social/ProfilePopups.h"
 #include "OutGame/AdsController.h"
+#include "OutGame/ChatLog.h"
 #include "OutGame/Controller/Report.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/LobbyPopupScheduler.h"
@@ -27,6 +26,7 @@
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Lobby/MatchingPopups.h"
 #include "Screens/Social/ChatRoomView.h"
+#include "Screens/Social/ProfilePopups.h"
 
 REGISTER_COMPONENT(GameResultReward);
 REGISTER_SCREEN(GameResultPopup);

@@ -116,7 +116,6 @@ class GameResultPopup final : public Popup<GameResultParam> {
     Task<> PlayRewardIncrease(std::vector<FixedReward> rewards, float ratio);
     void MuteUntilHidden();
 
-
     int tutorial = 0;     // The tutorial stage, from 1.
     bool halved = false;  // Rewards doubled by a new partner still show half their count.
     bool claims = false;  // A video is playing or its bonus was claimed.

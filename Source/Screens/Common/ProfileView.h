@@ -28,7 +28,7 @@ struct ProfilePopupParam {
 
 struct ProfileParam {
     std::string Nickname;
-    int Level = 0;  // 0 hides the badge.
+    int Level = 0;            // 0 hides the badge.
     int ProfileId = 0;        // The avatar.
     int ProfileFrameId = -1;  // -1 keeps the current frame; an unknown id shows none.
     bool IsVIP = false, IsVVIP = false;

@@ -166,7 +166,8 @@ void ChatRoomPrivateUserView::OnClickEvent() {
 
 ChatRoomMsgParam ChatRoomMsgParam::Example() {
     RIMUser sender{.id = 42, .name = "会飞的团子", .avatar = "150020", .extra = "23|1|0|2"};
-    return {ChatRoomMsg::Of({.id = 1, .from = sender, .content = "困难第 60 波的首领怎么打？带两个雪糕女王还是守不住"}, 0)};
+    return {
+        ChatRoomMsg::Of({.id = 1, .from = sender, .content = "困难第 60 波的首领怎么打？带两个雪糕女王还是守不住"}, 0)};
 }
 SCREEN_EXAMPLE(ChatRoomMsgView, Other) { return ChatRoomMsgParam::Example(); }
 SCREEN_EXAMPLE(ChatRoomMsgView, Group) { return {ChatRoomMsg::Notice(WXQrcode)}; }

@@ -12,7 +12,7 @@ std::optional<ProfileParam> LookOf(const RIMUser& sender);  // Empty if the send
 
 struct ChatRoomMsgParam {
     ChatRoomMsg line;
-    int index = 0;     // Its place in the list.
+    int index = 0;       // Its place in the list.
     Action<> OnClick{};  // Opens a private chat with the sender. Only world lines have it.
     static ChatRoomMsgParam Example();
 };

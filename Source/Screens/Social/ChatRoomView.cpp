@@ -119,7 +119,8 @@ void ChatRoomView::OnShow() {
     Service<DataHelper>().isMuteTouch = true;
     showing.Add(Subscription([] { Service<DataHelper>().isMuteTouch = false; }));
     showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomWorldNewMsg), {this, &ChatRoomView::OnWorldNewMsg});
-    showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomPrivateNewMsg), {this, &ChatRoomView::OnPrivateNewMsg});
+    showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomPrivateNewMsg),
+                   {this, &ChatRoomView::OnPrivateNewMsg});
     showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomClear), {this, &ViewBase::Redraw});
     showing.Listen(chat.ready, {this, &ViewBase::Redraw});
     HideForbidBubble();
@@ -171,7 +172,8 @@ void ChatRoomView::RefreshWorld() {
     channelInActiveText.Set("{0}频道", OutGameClient::Role().chatChannel);
     std::vector<ChatRoomMsgParam> lines;
     for (const ChatRoomMsg& line : chat.Lines().worldMsgList)
-        lines.push_back({line, static_cast<int>(lines.size()), {this, &ChatRoomView::OnClickPrivateTalk, line.msg.from.id}});
+        lines.push_back(
+            {line, static_cast<int>(lines.size()), {this, &ChatRoomView::OnClickPrivateTalk, line.msg.from.id}});
     worldScrollContainer.ShowNewest(lines);
 }
 

@@ -30,7 +30,8 @@ template <class Row>
 std::vector<const Row*> OwnedFirst(const auto& recordOf) {
     std::vector<const Row*> rows;
     for (const Row& row : Row::Items()) rows.push_back(&row);
-    std::ranges::stable_sort(rows, {}, [&](const Row* row) { return std::pair(!IsOwned(recordOf(row->Id)), row->SortOrder); });
+    std::ranges::stable_sort(rows, {},
+                             [&](const Row* row) { return std::pair(!IsOwned(recordOf(row->Id)), row->SortOrder); });
     return rows;
 }
 
@@ -204,8 +205,9 @@ void ProfileChangePopup::RefreshAvatars() {
                                       .IsSelected = isOwned && row->Id == Data.SelectProfileId,
                                       .OnClick = {this, &ProfileChangePopup::OnSelectProfile, row->Id}};
     });
-    WXProfileView.RefreshIf(!role.GetAvatarUrl(false).empty(),
-                            {role.UseAvatarUrl(), Data.SelectWXProfile, {this, &ProfileChangePopup::OnSelectWXProfile}});
+    WXProfileView.RefreshIf(
+        !role.GetAvatarUrl(false).empty(),
+        {role.UseAvatarUrl(), Data.SelectWXProfile, {this, &ProfileChangePopup::OnSelectWXProfile}});
 }
 
 void ProfileChangePopup::RefreshFrames() {
@@ -216,7 +218,8 @@ void ProfileChangePopup::RefreshFrames() {
     unlockDescText.SetText(Data.ProfileFrameDescText());
     const GDFrameItem* selected = role.GetFrameItem(Data.SelectProfileFrameId);
     if (selected && selected->expireTime > 0 && !selected->IsExpired()) {
-        timer.Start(DateTime::FromUnixSeconds(selected->expireTime).ToLocal(), {this, &ProfileChangePopup::ShowFrameTime},
+        timer.Start(DateTime::FromUnixSeconds(selected->expireTime).ToLocal(),
+                    {this, &ProfileChangePopup::ShowFrameTime},
                     {this, &ProfileChangePopup::OnFrameExpired, selected->id});
     }
     Grow(frameViews, Data.ProfileFrame.size(), frameGrid);

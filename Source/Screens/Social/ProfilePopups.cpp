@@ -172,7 +172,9 @@ class ReportPopup final : public Popup<ReportParam> {
 REGISTER_SCREEN(ReportPopup);
 
 ReportParam ReportParam::Example() {
-    return {"42", LookOf(GDSimpleRole{.name = "会飞的团子", .profileId = 150020, .frameId = 2, .lv = 23}), {EMTipOff::cheat}};
+    return {"42",
+            LookOf(GDSimpleRole{.name = "会飞的团子", .profileId = 150020, .frameId = 2, .lv = 23}),
+            {EMTipOff::cheat}};
 }
 
 // ---- granted avatars ------------------------------------------------------------------------------------------------
@@ -191,7 +193,8 @@ class RewardProfilePopup final : public Popup<RewardProfileParam> {
     void OnHide() override { reveal.End(); }
 
     void OnRefresh(const Param& param) override {
-        titleText.SetText(param.TitleText.empty() ? LocalizationManager::GetText("popup_reward_result_title") : param.TitleText);
+        titleText.SetText(param.TitleText.empty() ? LocalizationManager::GetText("popup_reward_result_title")
+                                                  : param.TitleText);
     }
 
     void OnOpen(const Param& param) override {
