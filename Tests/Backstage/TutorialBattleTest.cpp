@@ -53,7 +53,8 @@ struct Beginner {
         for (const char* button : {"SystemPopup/okButton", "GameResultPopup/continueButton"}) {
             if (!player.Sees(button)) continue;
             for (const std::string& target : player.Tappable())
-                if (target.contains(std::string_view(button).substr(std::string_view(button).find('/')))) player.Tap(target);
+                if (target.contains(std::string_view(button).substr(std::string_view(button).find('/'))))
+                    player.Tap(target);
             return;
         }
         if (!player.Do([] { return TutorialRunner::IsRunningTutorial() && GamePage::Current(); })) return;
@@ -111,37 +112,37 @@ struct Beginner {
 
 class TutorialBattleTest : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(, TutorialBattleTest, testing::Bool(),
-[](const auto& test) { return test.param ? "Eager" : "Obedient"; });
+                         [](const auto& test) { return test.param ? "Eager" : "Obedient"; });
 
 TEST_P(TutorialBattleTest, PlanAIsPlayedThrough) {
-        Beginner beginner(Accounts::TutorialA);
-        beginner.isEager = GetParam();
-        beginner.driver.PlayUntil([&] { return beginner.player.Sees("GameResultPopup"); }, 1500);
-        EXPECT_TRUE(beginner.driver.answered.back().contains("我们赢了"));
-        beginner.PlayToTheLobby();
-        beginner.ExpectRecordedOnce({TutorialStep_1});
-        EXPECT_GE(beginner.Stored().GetItemCount(ItemType::Gold), 300);
-        beginner.ExpectUsableLobby();
-        beginner.ExpectNoWarnings();
+    Beginner beginner(Accounts::TutorialA);
+    beginner.isEager = GetParam();
+    beginner.driver.PlayUntil([&] { return beginner.player.Sees("GameResultPopup"); }, 1500);
+    EXPECT_TRUE(beginner.driver.answered.back().contains("我们赢了"));
+    beginner.PlayToTheLobby();
+    beginner.ExpectRecordedOnce({TutorialStep_1});
+    EXPECT_GE(beginner.Stored().GetItemCount(ItemType::Gold), 300);
+    beginner.ExpectUsableLobby();
+    beginner.ExpectNoWarnings();
 }
 
 TEST_P(TutorialBattleTest, PlanBIsPlayedThroughAndPaidOnce) {
-        Beginner beginner(Accounts::TutorialB);
-        beginner.isEager = GetParam();
-        beginner.driver.PlayUntil([] { return TutorialRunner::IsCompletedTutorial(TutorialStep_5_2); }, 1500);
-        auto shown = beginner.player.Do([] { return Service<DataHelper>().TutorialRewards; });
-        EXPECT_EQ(std::ranges::count(shown, 3007, &FixedReward::ItemId), 1);
-        beginner.PlayToTheLobby();
-        beginner.ExpectRecordedOnce({TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2});
+    Beginner beginner(Accounts::TutorialB);
+    beginner.isEager = GetParam();
+    beginner.driver.PlayUntil([] { return TutorialRunner::IsCompletedTutorial(TutorialStep_5_2); }, 1500);
+    auto shown = beginner.player.Do([] { return Service<DataHelper>().TutorialRewards; });
+    EXPECT_EQ(std::ranges::count(shown, 3007, &FixedReward::ItemId), 1);
+    beginner.PlayToTheLobby();
+    beginner.ExpectRecordedOnce({TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2});
 
-        std::map<int, int64_t> rewards;
-        for (ETutorial id : {TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2}) {
-            for (const Reward& reward : beginner.player.Do([=] { return Table::Tutorial::Get(id)->Rewards; }))
-                rewards[reward.RewardExpresses.at(0).ItemType] += reward.RewardExpresses.at(0).StartCount;
-        }
-        for (auto [item, count] : rewards) EXPECT_EQ(beginner.Stored().GetItemCount(item), count) << item;
-        beginner.ExpectUsableLobby();
-        beginner.ExpectNoWarnings();
+    std::map<int, int64_t> rewards;
+    for (ETutorial id : {TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2}) {
+        for (const Reward& reward : beginner.player.Do([=] { return Table::Tutorial::Get(id)->Rewards; }))
+            rewards[reward.RewardExpresses.at(0).ItemType] += reward.RewardExpresses.at(0).StartCount;
+    }
+    for (auto [item, count] : rewards) EXPECT_EQ(beginner.Stored().GetItemCount(item), count) << item;
+    beginner.ExpectUsableLobby();
+    beginner.ExpectNoWarnings();
 }
 
 // Between the prompts and during them, the player also taps and drags at random.
@@ -154,7 +155,9 @@ TEST(RestlessTutorialTest, StrayInputLeavesNobodyStuck) {
         auto& [world, player, driver, isEager] = beginner;
         Random random;
         random.Seed(seed);
-        auto somewhere = [&] { return Vec2(random.Range(-5.4f, 5.4f), random.Range(-9.6f, random.Below(4) ? 0 : 9.6f)); };
+        auto somewhere = [&] {
+            return Vec2(random.Range(-5.4f, 5.4f), random.Range(-9.6f, random.Below(4) ? 0 : 9.6f));
+        };
         auto fidget = [&] {
             if (!player.Do(TutorialRunner::IsRunningTutorial)) return;
             random.Below(3) ? player.TapAt(somewhere()) : player.Drag(somewhere(), somewhere());
@@ -182,7 +185,8 @@ void Interrupt(Beginner& beginner, Mishap mishap) {
     switch (mishap) {
         case Mishap::RefusedSkip:
             world.OnServer([](GameServer& server) {
-                server.On<Role_SkipTutorial>([](Player&, const Role_SkipTutorial&) { Demand(false, EErrorCode::TABLE_DATA_NOT_EXISTS); });
+                server.On<Role_SkipTutorial>(
+                    [](Player&, const Role_SkipTutorial&) { Demand(false, EErrorCode::TABLE_DATA_NOT_EXISTS); });
             });
             [[fallthrough]];
         case Mishap::Skip:
@@ -190,7 +194,8 @@ void Interrupt(Beginner& beginner, Mishap mishap) {
             return driver.Skip();
         case Mishap::Restart: return player.Restart();
         case Mishap::LostConnection:
-            player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+            player.Do(
+                [] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
             world.Run(45);
             player.Do([] { Service<Faults>().plan = nullptr; });
     }

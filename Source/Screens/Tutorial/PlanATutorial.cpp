@@ -184,7 +184,8 @@ class TutorialSample_1 final : public TutorialInGameBase {
         ClosePopups();
         co_await Say("tutorial_1_description12", Center);
         const auto& costs = Table::GameConfig::Get().SpawnLevelNeedCosts;
-        Player().AddPoint(std::accumulate(costs.begin(), costs.begin() + std::min<ptrdiff_t>(Levels, ssize(costs)), 0.0f));
+        Player().AddPoint(
+            std::accumulate(costs.begin(), costs.begin() + std::min<ptrdiff_t>(Levels, ssize(costs)), 0.0f));
         Ref<InGameUnitUpgradePopup> popup = Bottom().UnitUpgradePopup();
         co_await TapToOpen(Bottom().upgradeButton, *popup);
         for (int i = 0; i < Levels; ++i) co_await Tap(popup->spawnButton);

@@ -62,7 +62,8 @@ class PlanBTutorial : public TutorialInGameBase {
 
     // Monsters that have yet to spawn count too; a wave that has only just started isn't cleared.
     static Task<> UntilWaveIsCleared(int wave) {
-        return Until([wave] { return Waves().Wave == wave && Waves().GetRemainingWaveCount() == 0 && !Waves().HasBoss(); });
+        return Until(
+            [wave] { return Waves().Wave == wave && Waves().GetRemainingWaveCount() == 0 && !Waves().HasBoss(); });
     }
 
     Task<> Finish(std::string event) {
@@ -153,7 +154,9 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
         co_await Wait(1);
     }
 
-    static bool HasFullCell() { return std::ranges::any_of(Player().Board()->GetAllBoardCell(), &BoardCellObject::IsFull); }
+    static bool HasFullCell() {
+        return std::ranges::any_of(Player().Board()->GetAllBoardCell(), &BoardCellObject::IsFull);
+    }
 
     UnitRow TutorialSpawn() override {
         size_t index = spawnCount++;
@@ -311,7 +314,8 @@ class TutorialSample_1_b3 final : public PlanBTutorial {
 
     Task<> CallForHelp() {
         constexpr auto Line = "tutorialb_5_2_description1";
-        float alert = Table::GameConfig::Get().AlertAmount * static_cast<float>(InGameController::Instance()->DeadCount());
+        float alert =
+            Table::GameConfig::Get().AlertAmount * static_cast<float>(InGameController::Instance()->DeadCount());
         co_await Until([alert] { return static_cast<float>(Monsters().GetWaveCount()) > alert; });
         Waves().StopInfiniteWave = true;
 
@@ -382,7 +386,8 @@ class TutorialSample_1_b3 final : public PlanBTutorial {
                 co_await NextFrame();
                 co_await Tap(Page().Interaction().specialButton);
                 co_await Wait(0.5);
-                Page().MythicalUnitSpawnPopup().Play({.TableData = Table::MythicalUnit::Get(Myth), .ChangeId = ChangedMyth});
+                Page().MythicalUnitSpawnPopup().Play(
+                    {.TableData = Table::MythicalUnit::Get(Myth), .ChangeId = ChangedMyth});
             }
             Page().tryHideInteractionView();
             co_await Until(hasChanged);

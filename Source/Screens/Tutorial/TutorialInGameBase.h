@@ -1,5 +1,5 @@
-// The base of the battle's tutorial scripts. It lets a script dictate summons, merges and gambles, locks the board while
-// the overlay is open, and has the guided actions that several scripts teach.
+// The base of the battle's tutorial scripts. It lets a script dictate summons, merges and gambles, locks the board
+// while the overlay is open, and has the guided actions that several scripts teach.
 #pragma once
 
 #include "Battle/Rules/WaveController.h"
@@ -29,8 +29,8 @@ class TutorialInGameBase : public TutorialBase {
     static MonsterContainer& Monsters();
     static Ref<PlayerUnit> FirstUnit(int unitId);  // Of the local player; null if there is none.
     static void Strengthen(int unitId, float attackDamage, float attackSpeed);  // Adds to its multipliers.
-    static void SetMonsterHpFactor(float factor);                              // For those that spawn from now on.
-    static Task<> UntilNoMonsters();                                           // Bosses don't count.
+    static void SetMonsterHpFactor(float factor);                               // For those that spawn from now on.
+    static Task<> UntilNoMonsters();                                            // Bosses don't count.
     static void FinishBattle(int wave);
 
     // ---- the page
