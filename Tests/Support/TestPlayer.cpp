@@ -351,6 +351,12 @@ void TestPlayer::Type(std::string_view input, std::string text, Caller caller) {
     world.Run(4 * Frame);
 }
 
+void TestPlayer::ChooseName(std::string name, Caller caller) {
+    Type("NickNamePopup/nickNameInput", std::move(name), caller);
+    Tap("NickNamePopup/paidButton", caller);
+    WaitUntilGone("NickNamePopup", Patience, caller);
+}
+
 void TestPlayer::Drag(std::string_view from, std::string_view to, Caller caller) {
     Vec2 start = Reach(from, caller);
     WaitFor(to, Patience, caller);

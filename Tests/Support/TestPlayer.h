@@ -76,6 +76,7 @@ class TestPlayer {
     void TapAt(Vec2 world);  // These two take world points, such as board cells, and hit whatever is there.
     void Drag(Vec2 fromWorld, Vec2 toWorld);
     void Back();
+    void ChooseName(std::string name, Caller = Caller::current());  // Answers the lobby's question to a new player.
     void Restart();  // Closes the game and starts it again, without waiting.
 
     // ---- waiting

@@ -275,7 +275,7 @@ void LobbyPage::HandleChangeMode() {
 // ---- other buttons --------------------------------------------------------------------------------------------------
 
 Task<> LobbyPage::OnClickProfile() {
-    co_await ScreenOf<ProfilePopupParam>().ShowAndWait(ProfilePopupParam{});
+    co_await Open(ProfilePopupParam{});
     Redraw();
 }
 

@@ -44,7 +44,7 @@ class MainTabView final : public View<MainTabParam> {
     void RefreshGameLiveReddot();
 
     // ---- the chat
-    void ShowChatRoomBtn();  // The chat calls these two when it has connected, and when a message arrives.
+    void ShowChatRoomBtn();
     void RefreshCharRoomReddot();
     // Completes when the chat room closes, or at once if it is open. The arguments advertise a friend room.
     Task<> OnClickChatRoomButton(int countDown, std::string roomCode);
