@@ -26,8 +26,8 @@
 #include "Rpc/Sender.h"
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Lobby/CurtainPopup.h"
-#include "Screens/World/Notices.h"
 #include "Screens/Tutorial/TutorialRunner.h"
+#include "Screens/World/Notices.h"
 
 REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);

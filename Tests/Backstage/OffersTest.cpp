@@ -52,7 +52,8 @@ struct OffersTest : testing::Test {
         ASSERT_TRUE(world.RunUntil([&] {
             player.Do([] {
                 ViewBase* popup = CanvasRoot::Popups().GetCurrent();
-                if (popup && popup->IsRunning() && std::string_view(popup->Type().name).starts_with("Give")) popup->Hide();
+                if (popup && popup->IsRunning() && std::string_view(popup->Type().name).starts_with("Give"))
+                    popup->Hide();
             });
             return player.Sees("RewardResultPopup");
         }));
@@ -122,7 +123,7 @@ struct OffersTest : testing::Test {
 TEST_F(OffersTest, DailyLuckIsDrawnOnceAndCountsInABattle) {
     const int gold = Count(ItemType::Gold);
     player.EditRole([](GDRole& role) { role.relics.clear(); });  // Some give coins too.
-    player.OnServer([](Player& server) {  // Picks a seed that draws "more coins at the start".
+    player.OnServer([](Player& server) {                         // Picks a seed that draws "more coins at the start".
         int32_t seed = 0;
         do server.file.seed = ++seed;
         while (Table::DailyLuck::RandomOne(server.NextSeed())->BuffType != ELuckBuffType::StartPoint);
@@ -149,9 +150,8 @@ TEST_F(OffersTest, DailyLuckIsDrawnOnceAndCountsInABattle) {
 
     player.Tap("customButton");
     player.WaitForBattle();
-    player.Do([] {
-        EXPECT_EQ(PlayerContainer::LocalPlayer()->Point.Get(), Table::GameConfig::Get().StartSpawnPoint + 40);
-    });
+    player.Do(
+        [] { EXPECT_EQ(PlayerContainer::LocalPlayer()->Point.Get(), Table::GameConfig::Get().StartSpawnPoint + 40); });
 }
 
 TEST_F(OffersTest, DailyLuckNeedsTheWholeVideoAndTheServersConsent) {
@@ -371,8 +371,11 @@ TEST_F(OffersTest, ToastRepeatsWithinItsWindowAndIsReplacedByTheNext) {
         const char* language;
         bool shows;
     };
-    for (Case next : {Case{0, 60, "default", true}, {1, 60, "default", false}, {-60, -1, "default", false},
-                      {-60, 0, "default", false}, {0, 60, "ko", false}}) {
+    for (Case next : {Case{0, 60, "default", true},
+                      {1, 60, "default", false},
+                      {-60, -1, "default", false},
+                      {-60, 0, "default", false},
+                      {0, 60, "ko", false}}) {
         PushToast(0, 1, {{"default", "first"}});
         PushToast(next.begins, next.ends, {{next.language, "second"}});
         world.Run(7);
@@ -398,7 +401,8 @@ TEST_F(OffersTest, PushedItemCountsReachTheRecordAndTheTopBar) {
 
     // A command that restores the count of the last reply must still correct the client's.
     world.OnServer([=](GameServer& server) {
-        server.On<Role_SetCustomData>([=](Player& stored, const auto&) { stored.role.items[ItemType::Gold].quantity = gold; });
+        server.On<Role_SetCustomData>(
+            [=](Player& stored, const auto&) { stored.role.items[ItemType::Gold].quantity = gold; });
     });
     player.Do([] { Send(Role_SetCustomData{"key", "1"}).Detach(); });
     player.WaitUntil([=] { return OutGameClient::Role().GetItemCount(ItemType::Gold) == gold; }, 2);
@@ -436,8 +440,7 @@ TEST_F(OffersTest, NewWeekBringsAnotherMyth) {
     const int myth = player.Role().weekShop.weekMythId;
     StayOver(
         player.Do([] { return Offers::EndDate(*Offers::WeeklyMyth()); }),
-        [&] { player.WaitFor("weeklyMythButton/~00:01:"); },
-        [&] { EXPECT_FALSE(player.Sees("weeklyMythButton")); });
+        [&] { player.WaitFor("weeklyMythButton/~00:01:"); }, [&] { EXPECT_FALSE(player.Sees("weeklyMythButton")); });
     const int next = player.Role().weekShop.weekMythId;
     EXPECT_NE(next, myth);
     player.WaitFor("weeklyMythButton/剩余 6天 23小时");

@@ -96,8 +96,7 @@ void LobbyPage::RegisterGoods() {
 
 void LobbyPage::OnShow() {
     AddVipRenewalPopups();
-    if (LobbyRules::NewHeroToShow(OutGameClient::Role()))
-        QueuePopup(ShowNewHero, PopupPriority::NewHero);
+    if (LobbyRules::NewHeroToShow(OutGameClient::Role())) QueuePopup(ShowNewHero, PopupPriority::NewHero);
     Controller::Shop::CompansateOrder();
     Service<LobbyHooks>().startChat();
     if (PlatformController::IsIos) showing.Start(KeepScreenOn());

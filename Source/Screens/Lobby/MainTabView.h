@@ -7,8 +7,8 @@
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/ReddotTable.h"
 #include "Screens/Shop/RecruitWidgetView.h"
-#include "Screens/World/WeeklyMyth.h"
 #include "Screens/World/WavePassViews.h"
+#include "Screens/World/WeeklyMyth.h"
 
 class WaveRoad;
 class WaveRoadHolder;

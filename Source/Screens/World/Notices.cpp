@@ -55,7 +55,8 @@ struct Achievements {
 Task<> PlayBanners() {
     auto& state = Service<Achievements>();
     while (!state.NoticeList.empty()) {
-        co_await Until([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); });
+        co_await Until(
+            [] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && !Loading::IsShow(); });
         AchievementNotify notice = state.NoticeList.front();
         state.NoticeList.pop_front();
         if (state.banner) co_await state.banner->Play(notice);
