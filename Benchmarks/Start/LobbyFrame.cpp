@@ -16,6 +16,8 @@
 #include "Engine/Log.h"
 #include "Engine/Ui/RecyclingList.h"
 #include "Framework/Ui/View.h"
+#include "OutGame/ChatLog.h"
+#include "Protocol/Pushes.h"
 #include "Screens/Social/RankPage.h"
 #include "Screens/World/CamController.h"
 #include "Server/GameServer.h"
@@ -90,6 +92,24 @@ void MeasureRanking(TestWorld& world, TestPlayer& player) {
     world.Run(2);
 }
 
+void MeasureChat(TestWorld& world, TestPlayer& player) {
+    world.OnServer([&](GameServer& server) {
+        const auto& avatars = Table::Profile::Items();
+        for (size_t i = 0; i < ChatLog::MaxLines; ++i) {
+            RIMMsg line{.id = server.NextId(), .convType = RIMConversationType::chatRoom};
+            line.from = {-1, fmt::format("守护者{}号", i), std::to_string(avatars[i % avatars.size()].Id),
+                         fmt::format("{}|0|0|{}", 1 + i % 50, i % 6)};
+            for (size_t part = 0; part <= i % 4; ++part) line.content += fmt::format("第 {} 波有人一起吗？", i + part);
+            server.Push(player.Role().id, RIM_NewMsgNotify{line});
+        }
+    });
+    player.Tap("MainTabView/ChatRoomButton");
+    world.Run(2);
+    MeasureList("chat", world, player, "ChatRoomView");
+    player.Back();
+    world.Run(2);
+}
+
 }  // namespace
 
 int main() {
@@ -104,6 +124,7 @@ int main() {
     });
 
     MeasureRanking(world, player);
+    MeasureChat(world, player);
 
     player.Do([] { MatchingHelper::PlayPractice(1); });
     player.WaitForBattle();

@@ -256,6 +256,8 @@ TEST_F(SettingTest, ConsentIsAskedUntilGivenAndSwitchesSurviveARestart) {
     EXPECT_FALSE(player.Sees("bgmButton/lockPanel"));
     player.Tap("bgmButton");
     player.Tap("vibeButton");
+    player.Tap("supportButton");
+    player.Tap("WXOfficialQrPopup/close");
     player.Tap("copyButton");
     EXPECT_EQ(player.Do([] { return Service<Device>().Clipboard(); }), std::to_string(player.Role().id));
     ExpectGoodLooks();

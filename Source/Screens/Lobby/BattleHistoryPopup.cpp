@@ -8,9 +8,8 @@
 #include "OutGame/Controller/Report.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/ComputerId.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/TeamMemberView.h"
-#include "Screens/Social/ReportPopup.h"
+#include "Screens/Social/ProfilePopups.h"
 
 static GDBattleHistory ExampleBattle() {
     return {.waveGroup = 1,
@@ -68,11 +67,7 @@ class BattleHistoryView final : public View<BattleHistoryViewParam> {
         const GDBattleHistoryPlayerData& mate = *TeamMate();
         if (Controller::Report::IsAlreadyReport(mate.userId))
             co_return Toast::Show(LocalizationManager::GetText("errorcode_REPORT_ALREADY_REPORTED"));
-        co_await ScreenOf<ReportParam>().ShowAndWait(ReportParam{.UserId = mate.userId,
-                                                                 .NickName = mate.nickName,
-                                                                 .ProfileId = mate.profileId,
-                                                                 .ProfileFrameId = mate.frameId,
-                                                                 .Level = mate.level});
+        co_await Open(ReportParam{mate.userId, LookOf(mate)});
     }
 };
 REGISTER_SCREEN(BattleHistoryView);

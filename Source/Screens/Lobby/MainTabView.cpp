@@ -6,6 +6,7 @@
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/ChatRoomCtr.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/LobbyHooks.h"
@@ -74,6 +75,9 @@ void MainTabView::OnLoad() {
     life.Listen(EventManager::Of(Event_Refresh_Main_Reddot), {this, &MainTabView::RefreshReddot});
     life.Listen(EventManager::Of(Event_ToggleBenifitSlider), {this, &MainTabView::HideBenifitSlider});
     life.Listen(EventManager::Of(Event_ShareToNewRewarded), {this, &MainTabView::RefreshShareToNewReddot});
+    life.Listen(ChatRoomCtr::Instance().ready, {this, &MainTabView::ShowChatRoomBtn});
+    for (auto signal : {OutGameSignal::Event_ChatRoomWorldNewMsg, OutGameSignal::Event_ChatRoomPrivateNewMsg})
+        life.Listen(EventManager::Of(signal), {this, &MainTabView::RefreshCharRoomReddot});
 }
 
 void MainTabView::OnAfterHide() {
@@ -123,7 +127,8 @@ void MainTabView::RefreshOffers() {
                                   {.OnClick = {this, &MainTabView::OnClickFirstPurchase}});
     triggerShopButton.RefreshIf(sells && !Offers::LiveTriggers().empty(),
                                 {.OnClick = {this, &MainTabView::OpenThenRedraw<ShopTriggerPackageParam>}});
-    weeklyMythButton.RefreshIf(sells && HasSpecialOffer(), {.OnClick = {this, &MainTabView::OnClickSpecialShop}});
+    weeklyMythButton.RefreshIf(sells && HasSpecialOffer(),
+                               WeeklyMythWidgetButtonParam::OfCurrentOffers({this, &MainTabView::OnClickSpecialShop}));
 }
 
 bool MainTabView::ShowsGameCircle() const { return ShowGameCircle && !PlatformController::IsAuditOpened; }
@@ -196,7 +201,7 @@ void MainTabView::OnClickTutorial() { MatchingHelper::PlayTutorial(); }
 
 template <class Record>
 Task<> MainTabView::OpenThenRedraw() {
-    co_await ScreenOf<Record>().ShowAndWait();
+    co_await Open(Record{});
     Redraw();
 }
 

@@ -8,6 +8,7 @@
 #include "OutGame/ReddotTable.h"
 #include "Screens/Shop/RecruitWidgetView.h"
 #include "Screens/World/WavePassViews.h"
+#include "Screens/World/WeeklyMyth.h"
 
 class WaveRoad;
 class WaveRoadHolder;
@@ -43,7 +44,7 @@ class MainTabView final : public View<MainTabParam> {
     void RefreshGameLiveReddot();
 
     // ---- the chat
-    void ShowChatRoomBtn();  // The chat calls these two when it has connected, and when a message arrives.
+    void ShowChatRoomBtn();
     void RefreshCharRoomReddot();
     // Completes when the chat room closes, or at once if it is open. The arguments advertise a friend room.
     Task<> OnClickChatRoomButton(int countDown, std::string roomCode);
@@ -83,7 +84,7 @@ class MainTabView final : public View<MainTabParam> {
     WIDGET(Label, bestWaveText);
     WIDGET(ButtonView, firstPurchaseButton);
     WIDGET(ButtonView, triggerShopButton);
-    WIDGET(ButtonView, weeklyMythButton);
+    WIDGET(WeeklyMythWidgetButtonView, weeklyMythButton);
     WIDGET(ButtonView, dailyLuckButton);
     WIDGET(ButtonView, questButton);
     WIDGET(ButtonView, gameBenefitButton);

@@ -13,7 +13,6 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
 #include "Platform/MiniGameButtons.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Lobby/IntroPage.h"
 #include "Screens/Lobby/LanguagePopup.h"
 #include "Screens/Social/PolicyPopups.h"
@@ -138,7 +137,7 @@ class SettingPopup final : public Popup<SettingParam> {
     }
 
     Task<> OnClickLanguage() { return Open<LanguagePopup>(); }
-    Task<> OnClickSupport() { return ScreenOf<WXOfficialQrParam>().ShowAndWait(); }
+    Task<> OnClickSupport() { return Open(WXOfficialQrParam{}); }
     Task<> OnClickRedeem() { return redeemPopup.ShowAndWait(); }
     Task<> OnClickTeams() { return Open(PricyParam{PolicyType::UserPolicy}); }
     Task<> OnClickPrivacy() { return Open(PricyParam{PolicyType::PrivacyPolicy}); }

@@ -59,7 +59,7 @@ Subscription TutorialBase::BlockInput() {
 
 Subscription TutorialBase::PointAt(const Node& target) {
     Rect box = target.LocalRect();
-    Tutorial().ShowTutorialCursor(target.World().Apply({box.min.x, box.Center().y}));
+    Tutorial().ShowTutorialCursor(target.World().Apply({box.Center().x, box.Max().y}));
     return Subscription([self = Ref(this), overlay = Ref(&Tutorial())] {
         if (self && overlay) overlay->HideTutorialCursor();
     });
