@@ -47,7 +47,7 @@ bool HasSpecialOffer() { return Offers::WeeklyMyth() || Offers::SkinOffer(); }
 
 template <class Record>
 void ShowScreen() {
-    ScreenOf<Record>().Show();
+    Open(Record{}).Detach();
 }
 
 }  // namespace
