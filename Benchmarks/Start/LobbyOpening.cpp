@@ -1,0 +1,109 @@
+// lobby-opening [NAME...]
+// Opens every tab, page and popup of the lobby for the first time, and compares the longest frame of the opening with a
+// steady frame of that screen, drawn in software by a whole client. Each screen gets a new process, so that no cache is
+// warm, not even the font library's. It ends with the five worst; the goal is a ratio of at most 3.
+#include <fmt/format.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "Engine/Draw/Screen.h"
+#include "Engine/Log.h"
+#include "FrameTimes.h"
+#include "Framework/Ui/Rehearsal.h"
+#include "Screens/Lobby/LobbyPage.h"
+
+namespace {
+
+constexpr double Goal = 3;
+
+struct Opening {
+    std::string name;
+    std::function<void()> open;
+};
+
+struct Result {
+    double longest = 0, steady = 0;  // In milliseconds.
+    int frame = 0;                   // The index of the longest.
+    double Ratio() const { return longest / steady; }
+};
+
+// The tabs, and the first example of every page and popup that doesn't need a battle.
+std::vector<Opening> Openings() {
+    using enum MainTabIndex;
+    std::vector<Opening> all;
+    for (auto [name, tab] :
+         {std::pair("ShopTab", Shop), {"UnitTab", Unit}, {"RelicTab", Relic}, {"SocialTab", Notyet}}) {
+        all.push_back({name, [tab] { Lobby::TabMenu()->Data.OnClick(tab); }});
+    }
+    for (const ScreenExample& example : ScreenExample::All()) {
+        std::string name(example.screen->name);
+        bool isElsewhere = name == "LobbyPage" || name == "IntroPage" || name.starts_with("LoadingPage") ||
+                           name.starts_with("Sample") || name.starts_with("GameResult") || name == "GameOverPopup" ||
+                           name == "ClearPopup";
+        if (example.inBattle || isElsewhere || ScreenClass::Find(name)->kind == ViewKind::View) continue;
+        if (all.back().name != name) all.push_back({name, [example] { Rehearsal::Show(example); }});
+    }
+    return all;
+}
+
+Result Measure(const Opening& opening) {
+    constexpr int OpeningFrames = 30, SteadyFrames = 7;
+    TestWorld world;
+    Log::SetConsole(LogLevel::Error);
+    TestPlayer player(world);
+    world.Run(3);
+    player.Do([] { Service<Screen>().OpenHidden(1080, 1920); });
+    TimeFrames(world, player, 2);
+
+    std::vector<double> times = TimeFrames(world, player, 1, opening.open);
+    std::ranges::copy(TimeFrames(world, player, OpeningFrames), std::back_inserter(times));
+    std::vector<double> steady = TimeFrames(world, player, SteadyFrames);
+    std::ranges::sort(steady);
+    auto longest = std::ranges::max_element(times);
+    return {*longest, steady[SteadyFrames / 2], static_cast<int>(longest - times.begin())};
+}
+
+std::optional<Result> MeasureInNewProcess(const Opening& opening) {
+    static auto* shared =
+        static_cast<Result*>(mmap(nullptr, sizeof(Result), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    std::fflush(stdout);
+    pid_t child = fork();
+    if (child == 0) {
+        *shared = Measure(opening);
+        _exit(0);
+    }
+    int status = 0;
+    if (child < 0 || waitpid(child, &status, 0) < 0 || status != 0) return std::nullopt;
+    return *shared;
+}
+
+void Print(std::string_view name, const Result& result) {
+    fmt::print("{:<26} longest {:6.1f} ms (frame {:2}), steady {:5.1f} ms: {:5.2f} times\n", name, result.longest,
+               result.frame, result.steady, result.Ratio());
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+    std::vector<std::string_view> wanted(words + 1, words + count);
+    std::vector<std::pair<std::string, Result>> results;
+    for (const Opening& opening : Openings()) {
+        if (!wanted.empty() && !std::ranges::count(wanted, opening.name)) continue;
+        std::optional<Result> result = MeasureInNewProcess(opening);
+        if (!result) {
+            fmt::print(stderr, "{} failed to open\n", opening.name);
+            return 1;
+        }
+        Print(opening.name, *result);
+        results.emplace_back(opening.name, *result);
+    }
+
+    std::ranges::sort(results, std::greater(), [](const auto& entry) { return entry.second.Ratio(); });
+    auto missed = std::ranges::count_if(results, [](const auto& entry) { return entry.second.Ratio() > Goal; });
+    fmt::print("\n{} of {} screens miss the goal of {} times. The worst:\n", missed, results.size(), Goal);
+    results.resize(std::min<size_t>(results.size(), 5));
+    for (const auto& [name, result] : results) Print(name, result);
+}
