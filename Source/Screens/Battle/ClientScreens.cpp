@@ -1,3 +1,4 @@
+#include "OutGame/BattleEntry.h"
 #include "Screens/Battle/ClientScreens.h"
 
 #include "Battle/Rules/InGameController.h"
@@ -27,6 +28,8 @@ Task<> ClientScreens::Show() {
     if (!page) co_await Load();
     page->Data.Player_1 = PlayerContainer::LocalPlayer();
     page->Data.Player_2 = PlayerContainer::OtherPlayer();
+    // The scripts of plan B reveal the page after their start banner.
+    if (ClientSession::IsTutorialB() && Service<BattleEntry>().isTutorialDue()) page->node.SetScale(0);
     co_await page->ShowAsnyc();
 }
 
