@@ -10,8 +10,10 @@
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
+#include "Engine/Preferences.h"
 #include "Engine/Random.h"
 #include "Framework/Ui/Loading.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 
 namespace {
 
@@ -67,6 +69,7 @@ int main(int count, char** words) {
     Service<Assets>().AddContent();
     if (count > 1 && std::string_view(words[1]) == "--window") Service<Screen>().OpenWindow("start", 540, 960);
     std::optional<Backstage> backstage(std::in_place, folder);
+    Service<Preferences>().SetBool(TutorialRunner::OffSetting, true);  // It measures the way into the lobby.
     StartupScene::Boot();
     fmt::print("Before the first frame (libraries, window, servers): {:.1f} ms\n\n", CpuTime());
 

@@ -22,6 +22,7 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/ServerNotifyCenter.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 
 using Controller::InGame;
 
@@ -88,6 +89,7 @@ void ClientBootstrap::LoadTables() {
     AppDataController::GetCryptoKey();  // Our tables are not encrypted, but a package without its key is corrupt.
     TableSheetHelper::LoadTable();
     SkillController::Initialize();
+    TutorialRunner::InitializeTutorial();
 }
 
 Task<> ClientBootstrap::preloadRes(int waveGroup) {

@@ -26,6 +26,7 @@
 #include "Rpc/Sender.h"
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Lobby/CurtainPopup.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 
 REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);
@@ -69,6 +70,7 @@ void GameFramework::OnCreated() {
     ConnectSounds();
     BattleScreens::OfClient() = &Service<ClientScreens>();
     SessionLauncher::Init();
+    TutorialRunner::Init();
     Service<BattleEntry>().preloadLobby = [] { return ClientBootstrap::preloadRes(); };
     Service<LobbyHooks>().playModeCurtain = CurtainPopup::PlayModeChange;
     BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };

@@ -1,5 +1,6 @@
 #include "Client/Scenes.h"
 
+#include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Progress.h"
 #include "Engine/Device.h"
@@ -11,8 +12,8 @@
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
-#include "OutGame/AccountParams.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/ChatRoomCtr.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/Controller/Shop.h"
 #include "OutGame/Controller/User.h"
@@ -26,7 +27,6 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/RewardController.h"
 #include "OutGame/StoreServices.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/TutorialBlocker.h"
 #include "Screens/World/CamController.h"
@@ -101,6 +101,8 @@ Task<> LobbyScene::OnEnterAsync(Token) {
     co_await SoundController::LoadClips({"Sound/Common", "Sound/Lobby"});
     LockCamera(true);
     if (!co_await Controller::User::EnterLobby()) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
+    ChatRoomCtr::Instance().SetLobbyHooks();
+    TutorialController::SetTutorialObject(node.Find("tutorialObj"));
     CanvasRoot::Instance()->Get<LobbyPage>().Show();
     LockCamera(false);
 }
@@ -121,7 +123,7 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     LockCamera(false);
 
     co_await ShowTutorialRewards();
-    if (ScreenOf<NickNameParam>().Exists()) co_await Controller::User::CheckNickName();
+    co_await Controller::User::CheckNickName();
     co_await LobbyPopupScheduler::Instance().RunQueue();
     TryReview().Detach();
     Service<LobbyHooks>().moveLobbyPlayer();

@@ -29,9 +29,6 @@ struct LobbyHooks {
     // The id of the newest private message with that partner, or 0.
     std::function<int64_t(int64_t roleId)> lastPrivateMessage = [](int64_t) { return int64_t{0}; };
 
-    // ---- set by the video list
-    std::function<std::vector<std::string>()> requestedVideos = [] { return std::vector<std::string>(); };
-
     // ---- set by the application root
     using Change = std::function<Task<>()>;
     std::function<Task<>(Change)> playModeCurtain = [](Change change) { return Start(std::move(change)); };

@@ -107,7 +107,7 @@ void AddChatCommands(GameServer& server) {
     server.On<Chat_GetMessage>(
         [=](Player& player, const Chat_GetMessage& command) { return Read(*channels, player, command); });
     server.On<Chat_ChangeChannel>([](Player& player, const Chat_ChangeChannel& command) {
-        Demand(command.channelId >= 1 && command.channelId <= LastChannel, UNKOWN_ERROR);
+        Demand(command.channelId >= 0 && command.channelId <= LastChannel, UNKOWN_ERROR);
         player.role.chatChannel = command.channelId;
     });
     server.On<Chat_ShieldRole>(ToggleShield);

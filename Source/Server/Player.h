@@ -10,6 +10,7 @@
 #include "Protocol/Commands.h"
 #include "Protocol/ComputerId.h"
 #include "Protocol/ErrorCodes.h"
+#include "Protocol/MailCategory.h"
 
 namespace Table {
 struct GameLiveQuest;
@@ -32,8 +33,6 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
     if (!entry) throw Refusal(otherwise);
     return *entry;
 }
-
-inline constexpr int64_t MailCategory = 0, NoticeCategory = 2;  // The two tabs of the mailbox.
 
 struct BattleBonus {                    // The extra reward for watching an ad after a battle.
     int ratio = 0;                      // Index into GameConfig::BonusRatioValues.

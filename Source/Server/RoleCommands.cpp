@@ -97,7 +97,8 @@ RespSyncReward CompleteTutorial(Player& player, const Role_CompleteTutorial& com
     const auto& tutorial = Demand(Table::Tutorial::Get(static_cast<ETutorial>(command.tutorialId)));
     auto& done = player.role.tutorialList;
     Demand(std::ranges::count(done, tutorial.Id) == 0, TUTORIAL_ALEADY_COMPLETED);
-    Demand(!tutorial.Prev || std::ranges::count(done, tutorial.Prev->Id), TUTORIAL_NOT_COMPLETE_PREV);
+    bool endsASkip = tutorial.Id == ETutorial::TutorialStep_5_2;  // A skip in plan B completes its last step at once.
+    Demand(endsASkip || !tutorial.Prev || std::ranges::count(done, tutorial.Prev->Id), TUTORIAL_NOT_COMPLETE_PREV);
     done.push_back(tutorial.Id);
     return {.reward = player.Grant(tutorial.Rewards)};
 }

@@ -128,13 +128,31 @@ TEST_F(BattleTabTest, LonelySearchEndsWithTheComputerUnlessCancelled) {
 TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputer) {
     TestWorld world(Accounts::Fresh);
     TestPlayer player(world);
-    player.OnServer([](Player& stored) { stored.role.userInfo.name = "新手"; });
-    player.Restart();
-    player.WaitForLobby();
+    player.ChooseName("新手");
     EXPECT_FALSE(player.Sees("customButton"));
     player.Tap("quickButton");
     player.WaitForBattle();
     EXPECT_TRUE(PlaysWithComputer(player));
+}
+
+TEST_F(BattleTabTest, RoomAdvertisedInTheChatEndsInAPrivateTalk) {
+    TestPlayer mate(world, "second");
+    OpenFriendRoom(player, "createSubBtn");
+    std::string code = player.Text("MatchingPopup/sessionNameText");
+    player.Tap("MatchingPopup/chatButton");
+    player.Tap("ChatRoomView/sendBtn");
+    mate.Tap("MainTabView/ChatRoomButton");
+    mate.WaitFor("worldScrollContainer/~" + code);
+    mate.Back();
+    JoinRoom(mate, code);
+    EndBattle(player);
+
+    player.Tap("GameResultPopup/chatRoot");
+    player.WaitForLobby();
+    world.Run(3);
+    for (int i = 0; i < 5 && !player.Sees("ChatRoomView"); ++i) player.Back(), world.Run(2);  // The rewards come first.
+    player.WaitFor("privateEmpty");
+    EXPECT_EQ(player.Text("privateUserViews/activeNameText"), mate.Role().userInfo.name);
 }
 
 TEST_F(BattleTabTest, TwoPlayersMeetByRandomMatching) {

@@ -19,6 +19,7 @@
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
 #include "Screens/Battle/GameResultPopup.h"
+#include "Support/TutorialDriver.h"
 
 struct Client {
     std::unique_ptr<MainLoop> own = [] {
@@ -37,6 +38,7 @@ struct Client {
         Service<Assets>().AddContent();
         Settings<DesktopSdkSettings>().player = name;
         beforeBoot();
+        TurnOffTutorials();
         backstage.emplace(folder / "Server", gamePort, relayPort);
         StartupScene::Boot();
     }

@@ -8,6 +8,7 @@
 #include "Platform/Platform.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
+#include "Support/TutorialDriver.h"
 
 namespace {
 
@@ -47,6 +48,7 @@ struct HostingTest : testing::Test {
 TEST_F(HostingTest, AGuestReachesTheLobbyAndPays) {
     Host(R"({"port": 0, "relayPort": 0})");
     Join("accounts");
+    TurnOffTutorials();
     StartupScene::Boot();
     ASSERT_TRUE(Wait([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }));
 

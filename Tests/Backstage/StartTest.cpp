@@ -39,6 +39,7 @@
 #include "Platform/DesktopSdk.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/Sender.h"
+#include "Support/TutorialDriver.h"
 
 namespace {
 
@@ -63,6 +64,7 @@ struct StartTest : testing::Test {
         Service<Assets>().AddContent();
         Settings<ServerSettings>().debug = true;  // Log as much as possible.
         Settings<DesktopSdkSettings>().player = PlayerName;
+        TurnOffTutorials();
         Service<Faults>().plan = [this](ConnectionStep, std::string_view url) {
             NoteToken(url);
             return Fault{.cut = connectionsAreCut};

@@ -21,9 +21,8 @@
 #include "Platform/Platform.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/GameResultPopup.h"
-
-class ReportStandIn final : public Popup<ReportParam> {};  // No screen draws this record yet.
-REGISTER_SCREEN(ReportStandIn);
+#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Social/ProfilePopups.h"
 
 namespace {
 
@@ -205,7 +204,7 @@ TEST_F(ResultTest, ReportsAPlayerOnce) {
     Show();
     Tap("reportButton");
     ASSERT_TRUE(report.IsShow());
-    EXPECT_EQ(Given(report).NickName, "滚滚");
+    EXPECT_EQ(Given(report).Player.Nickname, "滚滚");
     Service<Preferences>().SetText("ReportUserCache", R"(["2"])");
     report.Hide();
     Run(1);

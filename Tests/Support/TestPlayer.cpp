@@ -14,6 +14,7 @@
 #include "Engine/Draw/Camera.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
+#include "Engine/Preferences.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Ui/Keyboard.h"
 #include "Engine/Ui/Pointer.h"
@@ -26,6 +27,7 @@
 #include "Platform/DesktopSdk.h"
 #include "Server/SamplePlayer.h"
 #include "Support/LookCheck.h"
+#include "Support/TutorialDriver.h"
 
 namespace {
 
@@ -169,6 +171,7 @@ struct TestWorld::State {
     uint16_t gamePort = 0, relayPort = 0;
     int64_t deviceClockLag = 0;  // In microseconds.
     std::vector<TestPlayer*> players;
+    bool hasTutorials = false;
 };
 
 TestWorld::TestWorld(Accounts accounts) : state(std::make_unique<State>()) {
@@ -178,6 +181,11 @@ TestWorld::TestWorld(Accounts accounts) : state(std::make_unique<State>()) {
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
     if (accounts == Accounts::Sample) UseSampleWorld(state->folder.path / "Server");
+    state->hasTutorials = accounts == Accounts::TutorialA || accounts == Accounts::TutorialB;
+    if (accounts == Accounts::TutorialA) {
+        std::filesystem::create_directories(state->folder.path / "Server");
+        state->folder.Write("Server/settings.json", R"({"tutorialB": false})");
+    }
     state->servers.emplace(state->folder.path / "Server");
     std::string url = state->servers->game->Url();
     state->gamePort = *ParseNumber<uint16_t>(url.substr(url.rfind(':') + 1));
@@ -244,8 +252,10 @@ void TestPlayer::Boot() {
     UseLoop mine(loop.get());
     Service<Device>().dataFolder = shared.folder.path / options.name;
     std::filesystem::create_directories(Service<Device>().dataFolder);
+    Service<Preferences>().Open(Service<Device>().dataFolder / "preferences.json");
     Service<Assets>().AddContent();
     Settings<DesktopSdkSettings>().player = options.name;
+    if (!shared.hasTutorials) TurnOffTutorials();
     if (options.beforeBoot) options.beforeBoot();
     backstage = std::make_unique<Backstage>(shared.folder.path / "Server", shared.gamePort, shared.relayPort);
     StartupScene::Boot();
@@ -332,6 +342,12 @@ void TestPlayer::Type(std::string_view input, std::string text, Caller caller) {
         keyboard.Type(std::move(text));
     });
     world.Run(4 * Frame);
+}
+
+void TestPlayer::ChooseName(std::string name, Caller caller) {
+    Type("NickNamePopup/nickNameInput", std::move(name), caller);
+    Tap("NickNamePopup/paidButton", caller);
+    WaitUntilGone("NickNamePopup", Patience, caller);
 }
 
 void TestPlayer::Drag(std::string_view from, std::string_view to, Caller caller) {

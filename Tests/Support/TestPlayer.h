@@ -30,7 +30,12 @@ class Player;
 class TestPlayer;
 struct GDRole;
 
-enum class Accounts { Sample, Fresh };
+enum class Accounts {
+    Sample,
+    Fresh,      // New players on devices where the tutorials are turned off.
+    TutorialA,  // New players who get the tutorials of this plan; see TutorialDriver.h.
+    TutorialB,
+};
 
 // The servers, on their own main loop, and the clock of a test. Time passes for all of its players together.
 class TestWorld {
@@ -70,6 +75,7 @@ class TestPlayer {
     void TapAt(Vec2 world);  // These two take world points, such as board cells, and hit whatever is there.
     void Drag(Vec2 fromWorld, Vec2 toWorld);
     void Back();
+    void ChooseName(std::string name, Caller = Caller::current());  // Answers the lobby's question to a new player.
     void Restart();  // Closes the game and starts it again, without waiting.
 
     // ---- waiting
@@ -103,6 +109,7 @@ class TestPlayer {
 
   private:
     friend class TestWorld;
+    friend class TutorialDriver;
     void Boot();
     void Quit();
     void Await(const std::function<bool()>& condition, double seconds, const std::string& failure, Caller caller);

@@ -17,6 +17,8 @@ struct Tutorial;
 }  // namespace Table
 
 struct TutorialController {
+    static constexpr int MythWaveGroup = 5;  // That of the last tutorial of plan B.
+
     // The result of the local player's next summon, merge or gamble; null keeps the roll.
     std::function<const Table::PlayerUnit*()> OnTutorialSpawn;
     std::function<const Table::PlayerUnit*(EUnitGradeType merged)> OnTutorialUpgradeSpawn;

@@ -43,6 +43,7 @@ class GameSession final : public Object, public RunnerEvents {
 
     ::Runner& Runner() const { return *runner; }
     const GDSessionConfig& Config() const { return config; }
+    void SkipTutorialB() { config.SkipTutorialB(); }
     const Room* RoomRecord() const { return room ? &*room : nullptr; }
     bool IsRunning() const { return !isTryShutdown && !over; }
     bool IsLost() const { return over && !isTryShutdown; }  // It ended without a local request.

@@ -47,9 +47,9 @@ std::string_view RefusalText(ShutdownReason reason) {  // Empty when the reason 
 }
 
 std::vector<FixedReward> TutorialFakeRewards() {
-    constexpr int LastTutorial = 5;  // Its wave group.
     const auto& tutorial = TutorialController::Instance();
-    bool shows = tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == LastTutorial;
+    bool shows =
+        tutorial.CurrentTutorial && tutorial.CurrentTutorial->UsedWaveGroup == TutorialController::MythWaveGroup;
     return shows && tutorial.GetFakeRewards ? tutorial.GetFakeRewards() : std::vector<FixedReward>();
 }
 

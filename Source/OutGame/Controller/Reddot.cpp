@@ -10,6 +10,7 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Seen.h"
 #include "OutGame/ShareToNewPlayerManager.h"
+#include "OutGame/VideoController.h"
 #include "Platform/DeveloperServices.h"
 
 using std::ranges::any_of;
@@ -160,8 +161,8 @@ bool Reddot::CanMail() {
 }
 
 bool Reddot::CanVideo() {
-    return any_of(Service<LobbyHooks>().requestedVideos(),
-                  [](const std::string& id) { return !Role().config.IsSeenVideo(id); });
+    return any_of(VideoController::GetRequestVideos(),
+                  [](const DBRequestVideoData& video) { return !Role().config.IsSeenVideo(video.Id); });
 }
 
 // ---- the chat -------------------------------------------------------------------------------------------------------

@@ -165,6 +165,7 @@ void InGameBottomView::RefreshMythical() {
     if (mythicalPopup) mythicalPopup->Redraw();
     mythicalButton.RefreshIf(Data.ShowMythicalButton,
                              {.IsLock = !has, .OnClick = {this, &InGameBottomView::OnClickMythical}});
+    tray.Show(Data.ShowMythicalButton || mythicalQuickButtonViews[0].IsShow());
     if (IsMythTutorial() || !has || !Data.ShowMythicalButton) return;
     auto recipes = CompleteRecipes(*player);
     if (recipes.empty())
@@ -180,6 +181,7 @@ void InGameBottomView::RefreshQuickButtons(std::span<const Table::MythicalUnit* 
         return InGameMythicalQuickItemParam{recipe, status, {this, &InGameBottomView::RefreshButtons}};
     });
     noQuickButtons.Show(recipes.empty());
+    if (!recipes.empty()) tray.Show();
 }
 
 void InGameBottomView::OnReadyMyth(int status) {

@@ -86,6 +86,7 @@ class InGameBottomView final : public View<InGameBottomParam> {
     WIDGET(InGameGlobalBuffView, globalBuff_RegenSp);
     WIDGET(ButtonView, chatButton);
     WIDGET(Button, menuButton);
+    WIDGET(Node, tray);                     // Holds the quick buttons.
     OPTIONAL_WIDGET(Node, noQuickButtons);  // The hint shown while there are no quick buttons.
     // These widgets are children of their buttons. The first shows the number of complete recipes.
     ReddotView& reddotView = mythicalButton.BindWidget<ReddotView>("reddotView", "ReddotView");

@@ -5,6 +5,7 @@
 #include "Battle/Rules/WaveRewardController.h"
 #include "Battle/Session/ClientSession.h"
 #include "Engine/Numbers.h"
+#include "Engine/Scene/Layout.h"
 #include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
@@ -18,6 +19,7 @@
 Task<> ClientScreens::Load() {
     page = CanvasRoot::Instance()->Get<GamePage>();
     page->SetActive(false);
+    if (ClientSession::IsTutorial()) Build("UI/Tutorial/Overlay", *CanvasRoot::Instance()->node.Parent());
     return numbers.Initialize();
 }
 

@@ -13,6 +13,7 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/AdsController.h"
+#include "OutGame/ChatLog.h"
 #include "OutGame/Controller/Report.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/LobbyPopupScheduler.h"
@@ -25,6 +26,7 @@
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Lobby/MatchingPopups.h"
 #include "Screens/Social/ChatRoomView.h"
+#include "Screens/Social/ProfilePopups.h"
 
 REGISTER_COMPONENT(GameResultReward);
 REGISTER_SCREEN(GameResultPopup);
@@ -59,7 +61,6 @@ SCREEN_EXAMPLE(GameResultPopup, GameResultTutorialB) {
 }
 
 constexpr int LastTutorial = 3;
-constexpr size_t MostChatPartners = 5;
 constexpr float WideBar = 798, NarrowBar = 469;  // Widths for two buttons and for one.
 
 static bool InLobby() { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }
@@ -107,8 +108,7 @@ static Task<> ShowRewardsInLobby() {
 
 static Task<> ShowPrivateChat(int64_t roleId) {
     co_await UntilResultIsClosed();
-    ScreenOf<ChatRoomParam> room;
-    if (InLobby()) co_await room.ShowAndWait(ChatRoomParam{.PrivateTalkId = roleId});
+    if (InLobby()) co_await Open(ChatRoomParam{.PrivateTalkId = roleId});
 }
 
 // ---- the record -----------------------------------------------------------------------------------------------------
@@ -231,8 +231,8 @@ void GameResultPopup::RefreshButtons() {
     offer(recordButton, !Data.IsTutorialA && !muted, &GameResultPopup::OnClickRecord);
 
     bool person = Data.Player_2 && !Data.IsAIPlayer;
-    chatRoot.Show(person && ScreenOf<ChatRoomParam>().Exists());
-    offer(reportButton, person && !Data.IsTutorial() && reportPopup.Exists(), &GameResultPopup::OnClickReport,
+    chatRoot.Show(person);
+    offer(reportButton, person && !Data.IsTutorial(), &GameResultPopup::OnClickReport,
           person && Controller::Report::IsAlreadyReport(Data.Player_2->userId));
 
     bool fit = OutGameClient::Role().GetItemCount(ItemType::Stamina) >= Table::CostConfig::Get().StaminaCost;
@@ -371,8 +371,7 @@ Task<> GameResultPopup::Report() {
     if (Controller::Report::IsAlreadyReport(other.userId)) {
         co_return Toast::Show(LocalizationManager::GetText("errorcode_REPORT_ALREADY_REPORTED"));
     }
-    ReportParam report{other.userId, other.nickName, other.profileId, other.frameId, other.level};
-    co_await reportPopup.ShowAndWait(std::move(report));
+    co_await Open(ReportParam{other.userId, LookOf(other)}, *Host());
     RefreshButtons();
 }
 
@@ -380,7 +379,7 @@ void GameResultPopup::OnClickChat() {
     auto roleId = Data.Player_2 ? ParseNumber<int64_t>(Data.Player_2->userId) : std::nullopt;
     if (!roleId) return;
     const std::vector<int64_t>& partners = OutGameClient::Role().chatInfo.roleList;
-    if (partners.size() >= MostChatPartners && std::ranges::count(partners, *roleId) == 0) {
+    if (partners.size() >= ChatLog::MaxPartners && std::ranges::count(partners, *roleId) == 0) {
         return Toast::Show(LocalizationManager::GetText("popup_chat_tips_3"));
     }
     auto chat = [id = *roleId] { return ShowPrivateChat(id); };

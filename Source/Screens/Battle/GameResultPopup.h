@@ -8,11 +8,9 @@
 #include "Protocol/Battle.h"
 #include "Screens/Battle/GameResultRecordPopup.h"
 #include "Screens/Battle/GameResultRouletteView.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Battle/TutorialViews.h"
 #include "Screens/Common/ItemView.h"
 #include "Screens/Common/ProfileView.h"
-#include "Screens/Social/ReportPopup.h"
 
 // Effects on a reward's ItemView: a glow, and a pop when its count changes.
 class GameResultReward final : public Component, private Bindings {
@@ -117,8 +115,6 @@ class GameResultPopup final : public Popup<GameResultParam> {
     Task<> ClaimBonus();
     Task<> PlayRewardIncrease(std::vector<FixedReward> rewards, float ratio);
     void MuteUntilHidden();
-
-    ScreenOf<ReportParam> reportPopup{OnCanvas::Persistent};
 
     int tutorial = 0;     // The tutorial stage, from 1.
     bool halved = false;  // Rewards doubled by a new partner still show half their count.

@@ -21,7 +21,10 @@ Task<> Run(ClaimRow::Steps steps) {
 
 void ClaimRow::Draw(const Content& content) {
     titleText.SetText(content.title);
-    if (content.reward)
+    bool isFrame = content.reward && content.reward->ItemType == ItemType::Frame;
+    frameItemView.RefreshIf(isFrame,
+                            {.TableData = isFrame ? Table::ProfileFrame::Get(content.reward->ItemId) : nullptr});
+    if (content.reward && !isFrame)
         rewardItemView.Refresh(ItemViewParam::FromItemParam(ItemParam::ToItem(*content.reward)));
     else
         rewardItemView.Refresh(std::nullopt);

@@ -61,6 +61,7 @@ void ProfileView::OnRefresh(const Param& param) {
     if (param.ProfileFrameId != -1) frameImage.Show(frame != nullptr);
     if (frame) frameImage.Load(frame->AssetPath());
     nameText.SetText(param.Nickname);
+    levelRoot.Show(param.Level > 0);
     levelText.Set("{0}", param.Level);
     idText.Set("{0}", param.ProfileId);
     limitTime.SetText(

@@ -28,7 +28,7 @@ struct ProfilePopupParam {
 
 struct ProfileParam {
     std::string Nickname;
-    int Level = 0;
+    int Level = 0;            // 0 hides the badge.
     int ProfileId = 0;        // The avatar.
     int ProfileFrameId = -1;  // -1 keeps the current frame; an unknown id shows none.
     bool IsVIP = false, IsVVIP = false;
@@ -59,6 +59,7 @@ class ProfileView final : public View<ProfileParam> {
 
     OPTIONAL_WIDGET(Label, nameText);
     OPTIONAL_WIDGET(Label, idText);
+    OPTIONAL_WIDGET(Node, levelRoot);
     OPTIONAL_WIDGET(Label, levelText);
     WIDGET(Image, iconImage);
     // The parents of animated avatars, such as "Profile/profile_150061". Secret ones may reach beyond the frame.

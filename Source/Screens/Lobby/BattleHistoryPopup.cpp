@@ -1,7 +1,5 @@
 #include "Screens/Lobby/BattleHistoryPopup.h"
 
-#include "Data/Tables/Units.h"
-#include "Engine/Numbers.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/GaugeView.h"
 #include "Framework/Ui/LoopScrollView.h"
@@ -10,11 +8,8 @@
 #include "OutGame/Controller/Report.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/ComputerId.h"
-#include "Screens/Battle/ScreenOf.h"
-#include "Screens/Common/Descriptions.h"
-#include "Screens/Common/ProfileView.h"
-#include "Screens/Common/UnitItemView.h"
-#include "Screens/Social/ReportPopup.h"
+#include "Screens/Common/TeamMemberView.h"
+#include "Screens/Social/ProfilePopups.h"
 
 static GDBattleHistory ExampleBattle() {
     return {.waveGroup = 1,
@@ -29,51 +24,6 @@ static GDBattleHistory ExampleBattle() {
                         {.userId = "42", .profileId = 150020, .frameId = 2, .nickName = "会飞的团子", .level = 23}}};
 }
 
-// ---- one side of a row ----------------------------------------------------------------------------------------------
-
-struct BattleHistoryPlayerParam {
-    GDBattleHistoryPlayerData Player;
-    float Amount = 0;  // The player's share of the contribution, 0 to 1.
-
-    static BattleHistoryPlayerParam Example() { return {ExampleBattle().players.front(), 0.64f}; }
-};
-
-class BattleHistoryPlayerView final : public View<BattleHistoryPlayerParam> {
-    WIDGET(ProfileView, profileView);
-    WIDGET(Label, nameText);
-    WIDGET(Label, amountText);
-    WIDGETS(UnitItemView, unitItemViews, 5);
-    WIDGET(Node, noUnitObj);
-
-    void OnRefresh(const Param& param) override {
-        const GDBattleHistoryPlayerData& player = param.Player;
-        profileView.Refresh(LookOf(player));
-        nameText.SetText(player.nickName);
-        amountText.Set("{0}%", RoundToInt(param.Amount * 100.0f));
-
-        std::vector<GDMythUnit> myths = player.newMyths;
-        if (myths.empty()) {
-            for (int id : player.myths) myths.push_back({.unitId = id});
-        }
-        std::erase_if(myths, [](const GDMythUnit& myth) { return !Table::PlayerUnit::Get(myth.unitId); });
-        noUnitObj.Show(myths.empty());
-        unitItemViews.Fill(myths, [this](const GDMythUnit& myth) {
-            return UnitItemParam{.TableData = Table::PlayerUnit::Get(myth.unitId),
-                                 .OnClick = {this, &BattleHistoryPlayerView::OnClickUnit},
-                                 .IsNew = false,
-                                 .IsThumbnail = true,
-                                 .IsSkin = myth.skinId > 0,
-                                 .skinId = myth.skinId};
-        });
-    }
-
-    Task<> OnClickUnit(UnitItemView& card) {
-        const Table::PlayerUnit* unit = card.Data.TableData;
-        return Open(UnitInformationParam{.TableData = unit->Origin ? unit->Origin : unit});
-    }
-};
-REGISTER_SCREEN(BattleHistoryPlayerView);
-
 // ---- a row ----------------------------------------------------------------------------------------------------------
 
 struct BattleHistoryViewParam {
@@ -87,7 +37,7 @@ class BattleHistoryView final : public View<BattleHistoryViewParam> {
     WIDGET(Label, waveText);
     WIDGET(Label, DifficultyText);
     WIDGET(GaugeView, amountGauge);
-    WIDGETS(BattleHistoryPlayerView, players, 2);
+    WIDGETS(TeamMemberView, players, 2);
     WIDGET(ButtonView, reportButton);
 
     void OnRefresh(const Param& param) override {
@@ -98,7 +48,9 @@ class BattleHistoryView final : public View<BattleHistoryViewParam> {
         amountGauge.SetAmount(battle.amount);
         bool isFirst = true;
         players.Fill(battle.players, [&](const GDBattleHistoryPlayerData& player) {
-            return BattleHistoryPlayerParam{player, std::exchange(isFirst, false) ? battle.amount : 1 - battle.amount};
+            return TeamMemberParam{
+                LookOf(player), std::exchange(isFirst, false) ? battle.amount : 1 - battle.amount,
+                player.newMyths.empty() ? TeamMemberParam::WithoutSkins(player.myths) : player.newMyths};
         });
         const GDBattleHistoryPlayerData* mate = TeamMate();
         reportButton.RefreshIf(mate && mate->userId != ComputerId,
@@ -115,11 +67,7 @@ class BattleHistoryView final : public View<BattleHistoryViewParam> {
         const GDBattleHistoryPlayerData& mate = *TeamMate();
         if (Controller::Report::IsAlreadyReport(mate.userId))
             co_return Toast::Show(LocalizationManager::GetText("errorcode_REPORT_ALREADY_REPORTED"));
-        co_await ScreenOf<ReportParam>().ShowAndWait(ReportParam{.UserId = mate.userId,
-                                                                 .NickName = mate.nickName,
-                                                                 .ProfileId = mate.profileId,
-                                                                 .ProfileFrameId = mate.frameId,
-                                                                 .Level = mate.level});
+        co_await Open(ReportParam{mate.userId, LookOf(mate)});
     }
 };
 REGISTER_SCREEN(BattleHistoryView);

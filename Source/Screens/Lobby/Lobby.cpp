@@ -16,8 +16,8 @@ void Lobby::Refresh() { Call(&LobbyPage::Redraw); }
 void Lobby::RefreshProfile() { Call(&LobbyPage::RefreshProfile); }
 void Lobby::RefreshReddot() { Call(&LobbyPage::RefreshReddot); }
 void Lobby::ToggleMenu() { Call(&LobbyPage::OnClickMenu); }
-void Lobby::PushWXGameClubData() {
-    if (Page()) Page()->PushWXGameClubData().Detach();
+Task<> Lobby::PushWXGameClubData() {
+    if (Page()) co_await Page()->PushWXGameClubData();
 }
 
 LobbyPage* Lobby::Page() { return LobbyPage::Current().Get(); }

@@ -4,6 +4,8 @@
 //     if (UnitTabView* tab = Lobby::UnitTab()) tab->Redraw();      with that tab's header only
 #pragma once
 
+#include "Engine/Task.h"
+
 class LobbyPage;
 class LobbyProfileView;
 class LobbyTabMenuView;
@@ -28,7 +30,7 @@ void Refresh();  // Redraws the top bar, the tab bar and the current tab.
 void RefreshProfile();
 void RefreshReddot();  // The menu button's dot. Controller::Reddot::Refresh() repaints those of the tab bar.
 void ToggleMenu();
-void PushWXGameClubData();  // Reports the game club's quests to the server.
+Task<> PushWXGameClubData();  // Reports the game club's quests to the server.
 
 // Don't keep these pointers across an await; a Ref is safe.
 LobbyPage* Page();

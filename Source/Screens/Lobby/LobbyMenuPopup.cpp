@@ -8,6 +8,7 @@
 #include "Screens/Lobby/BattleHistoryPopup.h"
 #include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/Lobby/Lobby.h"
+#include "Screens/Lobby/MainTabView.h"
 #include "Screens/Social/MailPopup.h"
 #include "Screens/Social/RankPage.h"
 #include "Screens/Social/SettingPopup.h"
@@ -68,9 +69,18 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
     Task<> OnClickRanking() {
         Hide();
         co_await Popups().Get<CurtainPopup>().DoPlay([self = Ref(this)]() -> Task<> {
-            if (self) self->Visit<RankParam>().Detach();
+            if (self) self->VisitRanking().Detach();
             co_return;
         });
+    }
+
+    Task<> VisitRanking() {
+        co_await Open(RankParam{});
+        Ref curtain(Popups().Get<CurtainPopup>());  // The page closes behind it.
+        co_await Until([curtain] { return !curtain || !curtain->IsShow(); });
+        if (!Lobby::MainTab() || !Lobby::MainTab()->IsShow()) co_return;  // The page's top bar leads to the shop.
+        Show();
+        Lobby::RefreshReddot();
     }
 };
 REGISTER_SCREEN(LobbyMenuPopup);

@@ -22,6 +22,8 @@
 #include "Screens/Lobby/LobbyMenuPopup.h"
 #include "Screens/Lobby/LobbyRules.h"
 #include "Screens/Shop/ShopTabView.h"
+#include "Screens/Social/RankPage.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 #include "Screens/World/CamController.h"
 #include "Screens/World/StaminaPopup.h"
 #include "Screens/World/VersionBannerPopup.h"
@@ -135,7 +137,8 @@ Task<> LobbyPage::KeepScreenOn() {
 
 void LobbyPage::OnRefresh(const Param& param) {
     bool isBeginner = OutGameClient::Role().lv == 1;
-    if (isBeginner) {
+    bool isGuided = TutorialRunner::IsRunningTutorial();  // The script decides what is shown.
+    if (isBeginner && !isGuided) {
         mainTabView.ShowEntries(false);
         tabMenuView.ShowTabs({.shop = false, .unit = true, .relic = false});
     }
@@ -145,7 +148,7 @@ void LobbyPage::OnRefresh(const Param& param) {
     RefreshTabViews(param.CurrentTabIndex);
     RefreshReddot();
     RefreshDifficulty();
-    isBeginner ? tabMenuView.MuteAllReddot() : tabMenuView.RefreshReddot();
+    isBeginner || isGuided ? tabMenuView.MuteAllReddot() : tabMenuView.RefreshReddot();
 }
 
 void LobbyPage::LockForTutorial() {
@@ -220,7 +223,9 @@ bool LobbyPage::TryMoveToShop() {
         return false;
     }
     Popups().CloseAll();
+    if (ViewBase* page = Pages().GetCurrent(); page && page != this) page->Hide();  // The mailbox has a currency bar.
     ChangeTab(Shop);
+    ScreenOf<RankParam>().Hide();
     return true;
 }
 
@@ -269,7 +274,7 @@ void LobbyPage::HandleChangeMode() {
 // ---- other buttons --------------------------------------------------------------------------------------------------
 
 Task<> LobbyPage::OnClickProfile() {
-    co_await ScreenOf<ProfilePopupParam>().ShowAndWait(ProfilePopupParam{});
+    co_await Open(ProfilePopupParam{});
     Redraw();
 }
 

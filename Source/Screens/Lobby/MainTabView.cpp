@@ -6,6 +6,7 @@
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/ChatRoomCtr.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/LobbyHooks.h"
@@ -74,6 +75,9 @@ void MainTabView::OnLoad() {
     life.Listen(EventManager::Of(Event_Refresh_Main_Reddot), {this, &MainTabView::RefreshReddot});
     life.Listen(EventManager::Of(Event_ToggleBenifitSlider), {this, &MainTabView::HideBenifitSlider});
     life.Listen(EventManager::Of(Event_ShareToNewRewarded), {this, &MainTabView::RefreshShareToNewReddot});
+    life.Listen(ChatRoomCtr::Instance().ready, {this, &MainTabView::ShowChatRoomBtn});
+    for (auto signal : {OutGameSignal::Event_ChatRoomWorldNewMsg, OutGameSignal::Event_ChatRoomPrivateNewMsg})
+        life.Listen(EventManager::Of(signal), {this, &MainTabView::RefreshCharRoomReddot});
 }
 
 void MainTabView::OnAfterHide() {

@@ -7,6 +7,7 @@
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/ReddotTable.h"
 #include "Screens/Shop/RecruitWidgetView.h"
+#include "Screens/World/WavePassViews.h"
 
 class WaveRoad;
 class WaveRoadHolder;
@@ -25,7 +26,7 @@ class MainTabView final : public View<MainTabParam> {
     // The widgets that tutorials point at.
     WIDGET(ButtonView, quickButton);
     WIDGET(ButtonView, customButton);  // Starts a practice battle.
-    WIDGET(ButtonView, passButton);
+    WIDGET(WavePassButtonView, passButton);
     WIDGET(ButtonView, vipButton);
     WIDGET(ButtonView, menuButton);
     WIDGET(Node, layoutGroup);  // The column of offers.
@@ -42,7 +43,7 @@ class MainTabView final : public View<MainTabParam> {
     void RefreshGameLiveReddot();
 
     // ---- the chat
-    void ShowChatRoomBtn();  // The chat calls these two when it has connected, and when a message arrives.
+    void ShowChatRoomBtn();
     void RefreshCharRoomReddot();
     // Completes when the chat room closes, or at once if it is open. The arguments advertise a friend room.
     Task<> OnClickChatRoomButton(int countDown, std::string roomCode);

@@ -1,0 +1,112 @@
+#include "OutGame/ChatLog.h"
+
+#include <ranges>
+
+#include "Engine/Log.h"
+#include "Engine/Numbers.h"
+
+using std::ranges::find;
+
+namespace {
+
+int64_t NowInSeconds() { return ResetCalculator::Now().UnixSeconds(); }
+int64_t IdOf(const ChatRoomMsg& line) { return line.msg.id; }
+bool Holds(const ChatLog::Lines& lines, const ChatRoomMsg& line) {
+    return IdOf(line) != 0 && find(lines, IdOf(line), IdOf) != lines.end();
+}
+
+void DropOldest(ChatLog::Lines& lines) {
+    if (lines.size() > ChatLog::MaxLines) lines.erase(lines.begin(), lines.end() - ChatLog::MaxLines);
+}
+
+auto FirstEvictable(const std::vector<int64_t>& partners, std::span<const int64_t> kept) {
+    return std::ranges::find_if(partners, [&](int64_t id) { return find(kept, id) == kept.end(); });
+}
+
+}  // namespace
+
+ChatRoomMsg ChatRoomMsg::Of(const RIMMsg& message, int64_t localRoleId) {
+    bool isMine = message.from.id == localRoleId;
+    return {.type = isMine ? ChatRoomWorldMsgType::Myself : ChatRoomWorldMsgType::User,
+            .extra = isMine ? message.extra : message.from.extra,
+            .msg = message,
+            .timestamp = message.time != 0 ? message.time / 1000 : NowInSeconds()};
+}
+
+ChatRoomMsg ChatRoomMsg::Notice(ChatRoomWorldMsgType type, std::string extra) {
+    return {.type = type, .extra = std::move(extra), .timestamp = NowInSeconds()};
+}
+
+std::optional<ChatRoomChatUserInfo> ChatRoomChatUserInfo::FormatExtra(std::string_view extra) {
+    std::vector<std::optional<int>> fields;
+    for (auto part : std::views::split(extra, '|'))
+        fields.push_back(ParseNumber<int>(std::string_view(part.begin(), part.end())));
+    if (fields.size() == 4 && find(fields, std::optional<int>()) == fields.end())
+        return ChatRoomChatUserInfo{*fields[0], *fields[1] == 1, *fields[2] == 1, *fields[3]};
+    Log::Error("a chat line has a malformed sender: {:?}", extra);
+    return {};
+}
+
+// ---- lines ----------------------------------------------------------------------------------------------------------
+
+void ChatLog::AddWorld(ChatRoomMsg line) {
+    worldMsgList.push_back(std::move(line));
+    DropOldest(worldMsgList);
+}
+
+void ChatLog::AddWorldHistory(Lines history) {
+    for (ChatRoomMsg& line : history) {
+        if (!Holds(worldMsgList, line)) worldMsgList.push_back(std::move(line));
+    }
+    std::ranges::stable_sort(worldMsgList, {}, IdOf);
+    DropOldest(worldMsgList);
+}
+
+bool ChatLog::AddPrivate(int64_t partner, ChatRoomMsg line) {
+    Lines& lines = privateMsgDict[partner];
+    if (Holds(lines, line)) return false;
+    lines.push_back(std::move(line));
+    DropOldest(lines);
+    std::ranges::stable_sort(lines, {}, IdOf);
+    return true;
+}
+
+const ChatLog::Lines& ChatLog::Conversation(int64_t partner) const {
+    static const Lines none;
+    auto found = privateMsgDict.find(partner);
+    return found == privateMsgDict.end() ? none : found->second;
+}
+
+int64_t ChatLog::LastMessageId(int64_t partner) const {
+    const Lines& lines = Conversation(partner);
+    return lines.empty() ? 0 : IdOf(lines.back());
+}
+
+// ---- partners -------------------------------------------------------------------------------------------------------
+
+bool ChatLog::IsPartner(int64_t roleId) const { return find(privateRoleIds, roleId) != privateRoleIds.end(); }
+
+bool ChatLog::CanAdmit(int64_t partner, std::span<const int64_t> kept) const {
+    return IsPartner(partner) || privateRoleIds.size() < MaxPartners ||
+           FirstEvictable(privateRoleIds, kept) != privateRoleIds.end();
+}
+
+bool ChatLog::Admit(int64_t partner, std::span<const int64_t> kept) {
+    // Only the server's own list can be longer than the limit. It is left as it is.
+    if (IsPartner(partner) || privateRoleIds.size() > MaxPartners) return true;
+    if (!CanAdmit(partner, kept)) return false;
+    if (privateRoleIds.size() == MaxPartners) {
+        auto evicted = FirstEvictable(privateRoleIds, kept);
+        privateMsgDict.erase(*evicted);
+        privateRoleIds.erase(evicted);
+    }
+    privateRoleIds.push_back(partner);
+    return true;
+}
+
+bool ChatLog::MoveToFront(int64_t partner) {
+    auto place = find(privateRoleIds, partner);
+    if (place == privateRoleIds.end() || place == privateRoleIds.begin()) return false;
+    std::rotate(privateRoleIds.begin(), place, place + 1);
+    return true;
+}

@@ -1,0 +1,212 @@
+#include "OutGame/ChatRoomCtr.h"
+
+#include "Framework/RemoteImgHelper.h"
+#include "Framework/Signals.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/Controller/Requests.h"
+#include "OutGame/LobbyHooks.h"
+#include "OutGame/OutGameClient.h"
+#include "Platform/Platform.h"
+#include "Protocol/Pushes.h"
+
+using Controller::OnRefusal;
+
+namespace {
+
+constexpr RealSeconds HistoryPause{1};  // Between the requests for two partners' histories.
+constexpr RealSeconds RejoinDelay{3};
+
+const GDRole& Role() { return OutGameClient::Role(); }
+int64_t PartnerOf(const RIMMsg& message) { return message.from.id == Role().id ? message.oppId : message.from.id; }
+
+ChatRoomMsg JoinLine() {
+    return ChatRoomMsg::Notice(ChatRoomWorldMsgType::JoinChannel, std::to_string(Role().chatChannel));
+}
+
+template <class Command>
+Task<bool> SendLine(Command command) {
+    auto reply = co_await Send(command);
+    if (reply.Ok()) co_return true;
+    auto code = static_cast<EErrorCode>(reply.code);
+    if (code == EErrorCode::CHAT_MUTED)
+        SystemPopup::Ok("popup_mute_title", reply.error);
+    else
+        Controller::HandleRefusal(code == EErrorCode::CHAT_BLOCKED ? OnRefusal::Toast : OnRefusal::ToastAndLogIn,
+                                  reply.code, reply.error);
+    co_return false;
+}
+
+}  // namespace
+
+void ChatRoomCtr::SetLobbyHooks() {
+    auto& hooks = Service<LobbyHooks>();
+    hooks.startChat = {this, &ChatRoomCtr::Initialize};
+    hooks.clearChat = {this, &ChatRoomCtr::ClearChat};
+    hooks.isChatReady = [this] { return IsReady(); };
+    hooks.chatPartners = [this] { return log.privateRoleIds; };
+    hooks.lastPrivateMessage = [this](int64_t roleId) { return log.LastMessageId(roleId); };
+}
+
+// ---- loading --------------------------------------------------------------------------------------------------------
+
+void ChatRoomCtr::Initialize() {
+    if (state != State::Empty) return;
+    state = State::Loading;
+    // Subscribed before the history is asked for, so that no line falls between the two.
+    if (!pushes) pushes = Sender::Default().On<RIM_NewMsgNotify>({this, &ChatRoomCtr::AddNotice});
+    visit.Listen(EventManager::Of(GlobalSignal::Event_WXOnShow), {this, &ChatRoomCtr::RejoinChannel});
+    visit.Start(Load());
+}
+
+void ChatRoomCtr::ClearChat() {
+    visit.End();
+    log = {};
+    state = State::Empty;
+}
+
+Task<> ChatRoomCtr::Load() {
+    co_await GetAllWorldMessage();
+    state = State::Ready;
+    ready();
+    co_await GetAllPrivateMessage();
+}
+
+Task<> ChatRoomCtr::GetAllWorldMessage() {
+    Chat_GetMessage request{.channelId = Role().chatChannel, .roleId = Role().id, .chatType = EMChatType::worldChat};
+    auto reply = co_await visit.During(Controller::Request(request));
+    if (!reply) co_return;
+    log.privateRoleIds = std::move(reply->sessionIds);
+    co_await RefreshPrivateUser();
+
+    ChatLog::Lines history{JoinLine()};
+    for (const RIMMsg& message : reply->messageList) history.push_back(ChatRoomMsg::Of(message, Role().id));
+    log.AddWorldHistory(std::move(history));
+    AnnounceWorld();
+}
+
+Task<> ChatRoomCtr::GetAllPrivateMessage() {
+    // A copy, because sending and eviction reorder the partners meanwhile.
+    for (int64_t partner : std::vector(log.privateRoleIds)) {
+        auto reply =
+            co_await visit.During(Send(Chat_GetMessage{.roleId = partner, .chatType = EMChatType::privateChat}));
+        if (!reply.Ok()) {
+            Log::Warning("no private chat history: {} {}", reply.code, reply.error);
+            continue;
+        }
+        if (log.IsPartner(partner)) {
+            for (const RIMMsg& message : reply.data.messageList) AddUserChatMsg(message);
+        }
+        co_await visit.During(Delay(HistoryPause));
+    }
+}
+
+Task<> ChatRoomCtr::RefreshPrivateUser() {
+    if (log.privateRoleIds.empty()) co_return;
+    auto reply = co_await visit.During(Send(Role_GetOtherRoleInfo{log.privateRoleIds}));
+    if (!reply.Ok()) co_return Log::Warning("no chat partners: {} {}", reply.code, reply.error);
+    log.privateUserList = std::move(reply.data.roles);
+    if (log.IsPartner(log.currentPrivateId) && !IsShielded(log.currentPrivateId)) co_return;
+    auto first = std::ranges::find_if_not(log.privateRoleIds, IsShielded);
+    log.currentPrivateId = first == log.privateRoleIds.end() ? 0 : *first;
+}
+
+void ChatRoomCtr::StartTimer() { dailyTimer.Start(ResetCalculator::NextDay(), {}, {this, &ChatRoomCtr::Reload}); }
+
+Task<> ChatRoomCtr::Reload() {
+    if (state == State::Empty) co_return;  // The next visit loads it.
+    ClearChat();
+    Initialize();
+    co_await visit.During(Until([this] { return IsReady(); }));
+    EventManager::emit(OutGameSignal::Event_ChatRoomClear);
+}
+
+// ---- incoming messages ----------------------------------------------------------------------------------------------
+
+void ChatRoomCtr::AddNotice(const RIM_NewMsgNotify& push) {
+    if (!OutGameClient::IsLoggedIn()) return;
+    switch (push.msg.convType) {
+        case RIMConversationType::peer: return visit.Start(AddPrivateChat(push.msg));
+        case RIMConversationType::chatRoom: return AddWorldChat(ChatRoomMsg::Of(push.msg, Role().id));
+        default: Log::Info("dropped a chat message of type {}", EnumName(push.msg.convType));
+    }
+}
+
+Task<> ChatRoomCtr::AddPrivateChat(RIMMsg message) {
+    if (co_await AddPartner(PartnerOf(message)))
+        AddUserChatMsg(message);
+    else
+        Log::Info("dropped a private message: the partner list is full");
+}
+
+void ChatRoomCtr::AddUserChatMsg(const RIMMsg& message) {
+    if (message.id != 0 && log.AddPrivate(PartnerOf(message), ChatRoomMsg::Of(message, Role().id)))
+        EventManager::emit(OutGameSignal::Event_ChatRoomPrivateNewMsg);
+}
+
+void ChatRoomCtr::AddWorldChat(ChatRoomMsg line) {
+    log.AddWorld(std::move(line));
+    AnnounceWorld();
+}
+
+void ChatRoomCtr::AnnounceWorld() {
+    constexpr auto Qrcode = ChatRoomWorldMsgType::WXQrcode;
+    if (!hasJoinWXGroup && std::ranges::count(log.worldMsgList, Qrcode, &ChatRoomMsg::type) == 0)
+        log.AddWorld(ChatRoomMsg::Notice(Qrcode));
+    EventManager::emit(OutGameSignal::Event_ChatRoomWorldNewMsg);
+}
+
+// ---- the world ------------------------------------------------------------------------------------------------------
+
+Task<bool> ChatRoomCtr::SendWordMsg(int64_t channel, std::string content) {
+    return SendLine(Chat_WorldChat{.channelId = channel, .content = std::move(content)});
+}
+
+Task<bool> ChatRoomCtr::ChangeRoom(int64_t channel) {
+    if (!co_await visit.During(Controller::Succeeds(Chat_ChangeChannel{channel}))) co_return false;
+    AddWorldChat(JoinLine());
+    co_return true;
+}
+
+Task<> ChatRoomCtr::RejoinChannel() {
+    co_await visit.During(Delay(RejoinDelay));
+    co_await ChangeRoom(Role().chatChannel);
+}
+
+Task<std::shared_ptr<Picture>> ChatRoomCtr::GetWXGroupQrcode() {
+    auto group = co_await Platform::GetWechatGroupQrCode({.attr = "group"});
+    if (group.activeQrCode.empty()) co_return nullptr;
+    co_return co_await RemoteImgHelper::LoadRemoteUrl(group.activeQrCode);
+}
+
+// ---- private conversations ------------------------------------------------------------------------------------------
+
+Task<bool> ChatRoomCtr::SendPrivateMsg(int64_t roleId, std::string content) {
+    if (IsShielded(roleId)) {
+        Toast::Show(LocalizationManager::GetText("popup_mute_des_2"));
+        co_return false;
+    }
+    co_return roleId != 0 && co_await SendLine(Chat_PrivateChat{.toRoleId = roleId, .content = std::move(content)});
+}
+
+bool ChatRoomCtr::CanAddPartner(int64_t roleId) const { return log.CanAdmit(roleId, Role().chatInfo.roleList); }
+
+Task<bool> ChatRoomCtr::AddPartner(int64_t roleId) {
+    if (!log.Admit(roleId, Role().chatInfo.roleList)) co_return false;
+    co_await RefreshPrivateUser();
+    co_return true;
+}
+
+void ChatRoomCtr::ChangeCurrentPrivate(int64_t roleId) { log.currentPrivateId = IsShielded(roleId) ? 0 : roleId; }
+
+Task<> ChatRoomCtr::ChangeUserToFront(int64_t roleId) {
+    if (log.MoveToFront(roleId)) co_await RefreshPrivateUser();
+}
+
+Task<bool> ChatRoomCtr::Shield(int64_t roleId) {
+    if (!co_await visit.During(Controller::Succeeds(Chat_ShieldRole{roleId}))) co_return false;
+    co_await RefreshPrivateUser();
+    co_return true;
+}
+
+bool ChatRoomCtr::IsShielded(int64_t roleId) { return Role().shieldList.contains(roleId); }

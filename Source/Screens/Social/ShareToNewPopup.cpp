@@ -1,0 +1,85 @@
+#include "Screens/Social/ShareToNewPopup.h"
+
+#include "Framework/Signals.h"
+#include "Framework/Ui/ButtonView.h"
+#include "Framework/Ui/Rehearsal.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/Controller/Quest.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/ShareToNewPlayerManager.h"
+#include "Screens/Collection/CardLists.h"
+#include "Screens/Common/ClaimRow.h"
+
+struct ShareToNewItemParam {
+    const Table::ShareQuest* TableData = nullptr;
+    Action<> OnClick;  // Called after a claim.
+    static ShareToNewItemParam Example() { return {.TableData = &Table::ShareQuest::Items().front()}; }
+};
+
+class ShareToNewItemView final : public View<ShareToNewItemParam> {
+    static constexpr int FrameQuestId = 2;  // Its reward is no currency, so it has no counter to fly to.
+
+    ClaimRow& row = node.GetOrAdd<ClaimRow>();
+    OPERATION(OnClickComplete);
+    OPERATION(OnClickGoTo);
+
+    ClaimState State() const {
+        const GDRole& role = OutGameClient::Role();
+        int id = Data.TableData->Id;
+        return ClaimStateOf(role.ShareQuestCanReward(id), role.ShareQuestIsRewarded(id));
+    }
+
+    void OnRefresh(const Param& param) override {
+        const Table::ShareQuest& quest = *param.TableData;
+        row.Draw({.title = Format(LocalizationManager::GetText(quest.Text), quest.NeedCount),
+                  .reward = quest.Reward_1.GetFixedReward(),
+                  .count = OutGameClient::Role().GetShareQuestCurrent(),
+                  .target = quest.NeedCount,
+                  .state = State()});
+    }
+
+    Task<> OnClickGoTo() {
+        if (State() != ClaimState::Ready) co_await ShareToNewPlayerManager::TryShareToWx_NewerGift();
+    }
+
+    Task<> OnClickComplete() {
+        return ClaimRow::Claim(
+            State(),
+            {.request = [this] { return Request(); }, .present = [this] { return Present(); }, .redraw = Data.OnClick});
+    }
+
+    Task<bool> Request() { co_return co_await showing.During(Controller::Quest::ShareQuestReward(Data.TableData->Id)); }
+
+    Task<> Present() {
+        if (Data.TableData->Id == FrameQuestId)
+            Toast::Show("奖励领取成功");
+        else
+            co_await row.Celebrate(Data.TableData->Reward_1.GetFixedReward());
+        EventManager::emit(GlobalSignal::Event_ShareToNewRewarded);
+        EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
+    }
+};
+REGISTER_SCREEN(ShareToNewItemView);
+
+class ShareToNewPopup final : public Popup<ShareToNewParam> {
+    WIDGET(ButtonView, gameCircleButton);  // The invite button.
+    WIDGET(Node, questRoot);
+    WidgetList<ShareToNewItemView> shareToNewItemViews;
+
+    void OnRefresh(const Param&) override {
+        gameCircleButton.Refresh({.OnClick = {this, &ShareToNewPopup::InviteWxFriends_ToGame}});
+        const auto& quests = Table::ShareQuest::Items();
+        Grow(shareToNewItemViews, quests.size(), questRoot);
+        shareToNewItemViews.Fill(quests, [this](const Table::ShareQuest& quest) {
+            return ShareToNewItemParam{&quest, {this, &ShareToNewPopup::Redraw}};
+        });
+    }
+
+    Task<> InviteWxFriends_ToGame() { return ShareToNewPlayerManager::TryShareToWx_NewerGift(); }
+};
+REGISTER_SCREEN(ShareToNewPopup);
+
+SCREEN_EXAMPLE(ShareToNewPopup, Underway) {
+    OutGameClient::Role().SetStatistics("share_quest_1", 1);
+    return {};
+}

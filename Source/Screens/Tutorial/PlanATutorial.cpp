@@ -1,0 +1,314 @@
+// The first battle of plan A: one long battle that teaches everything from the first summon to a myth unit.
+#include <numeric>
+
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/TutorialController.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Units/Monster.h"
+#include "Battle/Units/PlayerUnit.h"
+#include "Data/Tables/Monsters.h"
+#include "Engine/Draw/Camera.h"
+#include "Engine/Scene/Stage.h"
+#include "Framework/SoundController.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/GDRoleHelper.h"
+#include "Screens/Battle/GamblingSpawnPopup.h"
+#include "Screens/Battle/InGameMythicalUnitPopup.h"
+#include "Screens/Battle/InGameUnitUpgradePopup.h"
+#include "Screens/Tutorial/TutorialInGameBase.h"
+
+namespace {
+
+using enum EPivotType;
+using enum EUnitGradeType;
+
+constexpr int MergedCommon = 1001, Hero = 3006, LastBoss = 2003;
+constexpr std::array Summons{1001, 1002, 1003, 1001, 1005, 1001, 1002, 1003, 1002, 1005, 1005, 1002, 1003, 1001, 1001};
+constexpr std::array LuckySummons{Hero, 2005, 2003, 4003};  // The recipe of the first myth unit.
+constexpr std::array CommonMerges{2003, 2002, 2004};
+constexpr std::array<std::pair<int, bool>, 3> RareGambles{{{2002, true}, {2001, true}, {2004, false}}};
+constexpr float ToughMonsters = 20;  // The hit-point factor that makes them pile up.
+
+class TutorialSample_1 final : public TutorialInGameBase {
+    Task<> OnEnter() override {
+        co_await TutorialInGameBase::OnEnter();
+        TutorialController::Instance().isTutorialObjEnter = true;
+        Page().Edit([](GamePageParam& page) { page.ShowProfile = page.ShowHuntWidget = page.ShowChallenge = false; });
+        Bottom().Refresh({.ShowGamblingButton = false,
+                          .ShowShopButton = false,
+                          .ShowUpgradeButton = false,
+                          .ShowMythicalButton = false,
+                          .ShowMissionButton = false,
+                          .ShowChatButton = false});
+    }
+
+    Task<bool> OnTutorial() override {
+        co_await TeachSummoning();
+        co_await TeachMerging();
+        co_await GiveTheHero();
+        co_await FightTheFirstBoss();
+        co_await TeachGambling();
+        co_await TeachDamageUpgrade();
+        co_await TeachSummonUpgrade();
+        co_await GiveTheRecipe();
+        co_await AnnounceTheLastBoss();
+        co_await TeachTheMyth();
+        {
+            auto overlay = Start(Overlay::Paused);
+            co_await RunFor(1);
+            co_await Tutorial().ShowTutorialLocalDescription("tutorial_1_description22", Center);
+            Tutorial().HideTutorialDescription();
+            co_await OnSave();
+        }
+        FinishBattle(Waves().Wave);
+        co_return true;
+    }
+
+    // ---- the story
+
+    Task<> TeachSummoning() {
+        {
+            auto overlay = Start(Overlay::Locked);
+            EventLogger::TutorialLog("tutorial_start");
+            Waves().IsPauseWave = true;
+            for (int i = 0; i < 4; ++i) co_await Tap(Bottom().spawnButton);
+        }
+        Waves().IsPauseWave = false;
+        NextStep(0.25f);
+
+        constexpr size_t SummonsToAFullCell = 6;
+        for (; spawnCount < SummonsToAFullCell; co_await NextFrame()) {
+            if (Player().Point < 1.5f * static_cast<float>(Player().GetSpawnCost())) continue;
+            auto overlay = Start(Overlay::Paused);
+            co_await SayDuring("tutorial_1_description2", Center, Tap(Bottom().spawnButton));
+            co_await Wait(0.5);
+        }
+    }
+
+    Task<> TeachMerging() {
+        if (upgradeCount == 0) {
+            auto overlay = Start(Overlay::Paused);
+            ClosePopups();
+            Ref<PlayerUnit> unit = FirstUnit(MergedCommon);
+            co_await SayDuring("tutorial_1_description3", EPivotType::Bottom, TapAt(unit->BoardCenterPosition()));
+            co_await TapMerge(unit);
+            co_await RunFor(0.5);
+        }
+        SetMonsterHpFactor(1);
+        co_await Wait(10);
+        NextStep(5);
+    }
+
+    Task<> GiveTheHero() {
+        co_await UntilMoreMonstersThan(24);
+        {
+            auto overlay = Start(Overlay::Paused);
+            isLotto = true;
+            Player().AddPoint(30);
+            co_await SayDuring("tutorial_1_description4", Center, TapDictatedSummon());
+        }
+        co_await Until([] { return FirstUnit(Hero) != nullptr; });
+        auto overlay = Start(Overlay::Paused);
+        co_await RunFor(1);
+        co_await Say("tutorial_1_description5");
+    }
+
+    Task<> FightTheFirstBoss() {
+        NextStep(1);
+        Waves().IsPauseWave = true;
+        co_await HoldUnit(Hero, [] { return Monsters().GetWaveCount() > 0; });
+        Waves().IsPauseWave = false;
+        {
+            auto overlay = Start(Overlay::Paused);
+            co_await RunFor(1);
+            co_await Say("tutorial_1_description7");
+            SetMonsterHpFactor(0.6f);
+            JumpToWave(10);
+            co_await RunFor(3);
+            co_await Say("tutorial_1_description8");
+        }
+        co_await KillBossUnit(Hero);
+        NextStep(1);
+    }
+
+    Task<> TeachGambling() {
+        {
+            auto overlay = Start(Overlay::Paused);
+            Waves().IsPauseWave = true;
+            co_await RunFor(3);
+            Player().AddSpecialPoint(static_cast<float>(2 * Table::GameConfig::Get().RareSpawnCost));
+            auto cursor = PointAt(Bottom().specialPointText.node);
+            co_await Say("tutorial_1_description9", Center);
+            cursor.End();
+            co_await UnlockGambling();
+            Ref<GamblingSpawnPopup> popup = Bottom().GamblingPopup();
+            co_await TapToOpen(Bottom().gamblingButton, *popup);
+            for (size_t i = 0; i < RareGambles.size(); ++i) {
+                Ref<GamblingSpawnSlotView> slot = popup->GetSlot(Rare);
+                co_await Until([&] { return !slot->IsRunningGambling(); });
+                co_await Tap(*slot);
+                co_await RunFor(1.5);
+            }
+            co_await Say("tutorial_1_description10", Center);
+            popup->Hide();
+            co_await RunFor(1);
+            JumpToWave(11);
+            Waves().IsPauseWave = false;
+        }
+        NextStep(ToughMonsters);
+    }
+
+    Task<> TeachDamageUpgrade() {
+        constexpr int EpicGroup = 1;
+        co_await UntilMoreMonstersThan(29);
+        {
+            auto overlay = Start(Overlay::Paused);
+            ClosePopups();
+            co_await Say("tutorial_1_description11", Center);
+            Player().AddPoint(7.5f * Table::GameConfig::GetAttackDamageUpgradeNeedCost(EpicGroup, Player().Level));
+            co_await UnlockUpgrade();
+            Ref<InGameUnitUpgradePopup> popup = Bottom().UnitUpgradePopup();
+            co_await TapToOpen(Bottom().upgradeButton, *popup);
+            for (int i = 0; i < 5; ++i) co_await Tap(popup->EpicAttackDamageButton());
+            popup->Hide();
+        }
+        co_await LetThePlayerClearTheField();
+        Waves().IsPauseWave = false;
+        NextStep(ToughMonsters);
+    }
+
+    Task<> TeachSummonUpgrade() {
+        constexpr int Levels = 5;
+        co_await UntilMoreMonstersThan(29);
+        auto overlay = Start(Overlay::Paused);
+        ClosePopups();
+        co_await Say("tutorial_1_description12", Center);
+        const auto& costs = Table::GameConfig::Get().SpawnLevelNeedCosts;
+        Player().AddPoint(
+            std::accumulate(costs.begin(), costs.begin() + std::min<ptrdiff_t>(Levels, ssize(costs)), 0.0f));
+        Ref<InGameUnitUpgradePopup> popup = Bottom().UnitUpgradePopup();
+        co_await TapToOpen(Bottom().upgradeButton, *popup);
+        for (int i = 0; i < Levels; ++i) co_await Tap(popup->spawnButton);
+        co_await Say("tutorial_1_description13", Center);
+        popup->Hide();
+        co_await RunFor(1);
+        Player().AddPoint(static_cast<float>(3 * Player().GetSpawnCost()));
+    }
+
+    Task<> GiveTheRecipe() {
+        {
+            auto overlay = Start(Overlay::Locked);
+            while (lottoCount < LuckySummons.size()) {
+                isLotto = true;
+                co_await TapDictatedSummon();
+            }
+        }
+        co_await LetThePlayerClearTheField();
+    }
+
+    Task<> AnnounceTheLastBoss() {
+        {
+            auto overlay = Start(Overlay::Paused);
+            co_await RunFor(1);
+            co_await Quake(1);
+            co_await Tutorial().ShowTutorialDescription("...", Center);
+            co_await Quake(2);
+            co_await Say("tutorial_1_description14", Center);
+            co_await Quake(3);
+            co_await Say("tutorial_1_description15", BossName(), Center);
+            co_await Say("tutorial_1_description16", BossName(), Center);
+            Waves().IsPauseWave = false;
+            SetMonsterHpFactor(ToughMonsters);
+            JumpToWave(20);
+        }
+        StepDone();
+        co_await Until([] { return Waves().GetRemainTime() <= 50; });
+    }
+
+    Task<> TeachTheMyth() {
+        {
+            auto overlay = Start(Overlay::Paused);
+            ClosePopups();
+            co_await Say("tutorial_1_description17");
+            co_await Say("tutorial_1_description18");
+            co_await UnlockMyth();
+            Ref<InGameMythicalUnitPopup> popup = Bottom().MythicalUnitPopup();
+            co_await TapToOpen(Bottom().mythicalButton, *popup);
+            co_await Say("tutorial_1_description19");
+            auto cursor = PointAt(popup->detailView.spawnButton.node);
+            co_await Say("tutorial_1_description20");
+            cursor.End();
+            co_await Tap(popup->detailView.spawnButton);
+            co_await RunFor(2);
+            Strengthen(FirstMythReward.ItemId, 150, 0);
+            co_await Say("tutorial_1_description21", BossName(), Center);
+        }
+        co_await Until([] { return !Waves().HasBoss(); });
+    }
+
+    // ---- its parts
+
+    static void NextStep(float monsterHpFactor) {
+        SetMonsterHpFactor(monsterHpFactor);
+        StepDone();
+    }
+
+    static void JumpToWave(int wave) {
+        if (!GDRoleHelper::IsTutorialPlanB()) Waves().StartWave(wave);
+    }
+
+    static Task<> UntilMoreMonstersThan(int count) {
+        return Until([count] { return Monsters().GetWaveCount() > count; });
+    }
+
+    static Task<> LetThePlayerClearTheField() {  // It leaves the waves paused.
+        constexpr int64_t WeakHp = 1000;
+        Waves().IsPauseWave = true;
+        for (Monster* monster : Monsters().All()) {
+            monster->MaxHp = WeakHp;
+            monster->CurrentHp = WeakHp;
+        }
+        return UntilNoMonsters();
+    }
+
+    Task<> Quake(int number) {
+        SoundController::Play(fmt::format("tutorial_earthquake{}", number), {.Volume = 0.5f});
+        Tween::Shake(Service<Stage>().MainCamera->node, 2, RealMs(300), 30);
+        co_await Wait(0.3);
+    }
+
+    static std::string BossName() { return LocalizationManager::GetText(Table::Monster::Get(LastBoss)->Name); }
+
+    // ---- the dictated rolls
+
+    UnitRow TutorialSpawn() override {
+        if (!std::exchange(isLotto, false)) {
+            size_t index = spawnCount++;
+            return index < Summons.size() ? Row(Summons[index]) : RandomUnit(Common);
+        }
+        UnitRow unit = Row(LuckySummons.at(lottoCount++));
+        UnitSpawnHelper::SpawnLottoNotice(Player(), *unit);
+        return unit;
+    }
+
+    UnitRow TutorialUpgrade(EUnitGradeType merged) override {
+        if (merged != Common) return nullptr;
+        size_t index = upgradeCount++;
+        return index < CommonMerges.size() ? Row(CommonMerges[index]) : RandomRare();
+    }
+
+    std::pair<UnitRow, bool> TutorialGamble(EUnitGradeType grade) override {
+        if (grade != Rare) return {RandomUnit(grade), true};
+        size_t index = gambleCount++;
+        if (index >= RareGambles.size()) return {RandomRare(), true};
+        return {Row(RareGambles[index].first), RareGambles[index].second};
+    }
+
+    static UnitRow RandomRare() { return RandomUnit(Rare, {2003, 2005}); }  // The recipe's units must not be merged.
+
+    size_t spawnCount = 0, upgradeCount = 0, gambleCount = 0, lottoCount = 0;
+    bool isLotto = false;  // The next summon is a lucky one.
+};
+REGISTER_TUTORIAL(TutorialSample_1, TutorialStep_1);
+
+}  // namespace

@@ -1,0 +1,62 @@
+// The base of the battle's tutorial scripts. It lets a script dictate summons, merges and gambles, locks the board
+// while the overlay is open, and has the guided actions that several scripts teach.
+#pragma once
+
+#include "Battle/Rules/WaveController.h"
+#include "Screens/Battle/GamePage.h"
+#include "Screens/Tutorial/TutorialBase.h"
+
+class MonsterContainer;
+
+class TutorialInGameBase : public TutorialBase {
+  protected:
+    using UnitRow = const Table::PlayerUnit*;
+
+    Task<> OnEnter() override;  // An override must await it.
+
+    // The result of the player's next summon, merge or gamble; null keeps the battle's own roll.
+    virtual UnitRow TutorialSpawn() { return nullptr; }
+    virtual UnitRow TutorialUpgrade(EUnitGradeType /*merged*/) { return nullptr; }
+    virtual std::pair<UnitRow, bool> TutorialGamble(EUnitGradeType) { return {nullptr, false}; }
+    static UnitRow Row(int unitId);
+    static UnitRow RandomUnit(EUnitGradeType grade, std::initializer_list<int> except = {});
+
+    // ---- the battle; these throw once it is gone
+    static GamePage& Page();
+    static InGameBottomView& Bottom() { return Page().inGameBottomView; }
+    static NetPlayer& Player();
+    static WaveController& Waves();
+    static MonsterContainer& Monsters();
+    static Ref<PlayerUnit> FirstUnit(int unitId);  // Of the local player; null if there is none.
+    static void Strengthen(int unitId, float attackDamage, float attackSpeed);  // Adds to its multipliers.
+    static void SetMonsterHpFactor(float factor);                               // For those that spawn from now on.
+    static Task<> UntilNoMonsters();                                            // Bosses don't count.
+    static void FinishBattle(int wave);
+
+    // ---- the page
+    static void ClosePopups();
+    Task<> HideGamePage();
+    Task<> ShowGamePage(int step);  // For a stage of plan B.
+    // Shows the unlock banner of a button of the bottom bar, and then the button.
+    Task<> UnlockGambling();
+    Task<> UnlockUpgrade();
+    Task<> UnlockMyth();
+
+    // ---- guided actions
+    // Asks for a summon that the script depends on. If the player lacks coins or room, the unit is given anyway.
+    Task<> TapDictatedSummon();
+    Task<> TapMerge(Ref<PlayerUnit> unit);  // Shows the buttons of its cell and asks for the merge.
+    // Once the player has this unit, asks them to drag it to the cell. The request also ends when `isObsolete` holds.
+    Task<> HoldUnitToDstCell(int unitId, int dstCellIndex, std::function<bool()> isObsolete = {});
+    Task<> HoldUnit(int unitId, std::function<bool()> isWanted);  // Has the player keep the unit on a border cell.
+    Task<> KillBossUnit(int unitId);  // Has the player move the unit into the boss's way, until the boss is dead.
+
+    static void SetAllBoardLock(bool isLock);
+
+  private:
+    void OnOverlay(bool isOpen) override;
+    Task<> UnlockButton(std::string titleKey, ButtonView& button, std::string icon, bool InGameBottomParam::* shown);
+    Task<> Drag(Ref<PlayerUnit> unit, int cellIndex, std::function<bool()> isObsolete = {});
+
+    int summons = 0;
+};

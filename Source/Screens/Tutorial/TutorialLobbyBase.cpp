@@ -1,0 +1,57 @@
+#include "Screens/Tutorial/TutorialLobbyBase.h"
+
+#include "Framework/DataHelper.h"
+#include "Screens/World/CamController.h"
+
+Task<> TutorialLobbyBase::OnEnter() {
+    Ref<CamController> camera = CamController::Instance();
+    camera->IsDisable = true;
+    run.Add(Subscription([camera] {
+        if (camera) camera->IsDisable = false;
+    }));
+    co_return;
+}
+
+void TutorialLobbyBase::OnEnd() {
+    TutorialBase::OnEnd();
+    if (HasPlayedThrough() || !Lobby::Page() || Loop().Quitting()) return;
+    ShowLayout(LobbyLayout::Everything);
+    Lobby::Refresh();  // It hides again what a beginner can't use yet.
+}
+
+LobbyPage& TutorialLobbyBase::Page() { return *LobbyPage::Current(); }
+
+void TutorialLobbyBase::ShowLayout(LobbyLayout layout) {
+    bool all = layout == LobbyLayout::Everything;
+    Page().mainTabView.ShowEntries(all);
+    Page().mainTabView.Redraw();
+    LobbyTabMenuView& tabs = Page().tabMenuView;
+    tabs.ShowTabs({.shop = all, .unit = layout != LobbyLayout::BattleOnly, .relic = all});
+    tabs.Redraw();
+    all ? tabs.RefreshReddot() : tabs.MuteAllReddot();
+}
+
+Subscription TutorialLobbyBase::FreezeCamera() {
+    Service<DataHelper>().isMuteTouch = true;
+    return Subscription([] { Service<DataHelper>().isMuteTouch = false; });
+}
+
+Task<> TutorialLobbyBase::UnlockTabMenu(MainTabIndex tab) {
+    auto index = static_cast<size_t>(tab);
+    Ref<LobbyTabMenuView> tabs = Page().tabMenuView;
+    Ref<ButtonView> button = tabs->GetButtonView(tab);
+    std::string title = Ref<Node>(button->node.FindBelow("label"))->Get<Label>()->Text();
+    co_await Tutorial().WaitTutorialUnlock(title, *tabs->GetButtonRoot(tab),
+                                           std::string(DataHelper::TutorialLobbyIcon[index]));
+    tabs->ShowTabButtons[index] = true;
+    tabs->Redraw();
+    if (tab != MainTabIndex::Unit) co_await Tap(*button);
+}
+
+Task<> TutorialLobbyBase::TapInList(Node& button, Component& scrollArea) {
+    scrollArea.SetEnabled(false);
+    Subscription scrollsAgain([area = Ref(&scrollArea)] {
+        if (area) area->SetEnabled(true);
+    });
+    co_await Tap(button);
+}

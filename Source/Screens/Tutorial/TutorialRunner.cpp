@@ -1,0 +1,223 @@
+#include "Screens/Tutorial/TutorialRunner.h"
+
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Notices.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/TutorialController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Session/GameSession.h"
+#include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Progress.h"
+#include "Engine/Preferences.h"
+#include "Framework/DataHelper.h"
+#include "Framework/GameLog.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/Signals.h"
+#include "Framework/Ui/Blocker.h"
+#include "OutGame/BattleEntry.h"
+#include "OutGame/Controller/User.h"
+#include "OutGame/EventLogger.h"
+#include "OutGame/GDRoleHelper.h"
+#include "OutGame/GameErrorHandler.h"
+#include "OutGame/LobbyHooks.h"
+#include "OutGame/OutGameClient.h"
+#include "Screens/Battle/GamePage.h"
+#include "Screens/Battle/GameResultPopup.h"
+#include "Screens/Tutorial/TutorialBase.h"
+
+namespace {
+
+constexpr GameLog Logger{"TutorialController"};
+
+auto& Scripts() {
+    static std::multimap<ETutorial, Own<TutorialBase> (*)()> scripts;
+    return scripts;
+}
+
+struct Run {
+    Own<TutorialBase> script;
+    Task<> saving;  // The last completion that was sent.
+};
+
+bool IsOff() {
+    return Service<Preferences>().GetBool(TutorialRunner::OffSetting) || TutorialController::Instance().curSessionSkip;
+}
+
+bool IsUnlocked(const Table::Tutorial& row) { return !row.Prev || TutorialRunner::IsCompletedTutorial(row.Prev->Id); }
+
+bool IsOfPlayersPlan(const Table::Tutorial& row) {
+    constexpr int PlanAWaveGroup = 1;
+    return GDRoleHelper::IsTutorialPlanB() == (row.UsedWaveGroup != PlanAWaveGroup);
+}
+
+// A tutorial battle has no menu and no defeat, so without its script the player could never leave it.
+void LeaveBattle() {
+    if (ClientSession::IsRunning() && !GameErrorHandler::IsAsking()) InGameController::GoToLobby().Detach();
+}
+
+Task<> SendCompletion(ETutorial id) { co_await Controller::User::CompleteTutorial(id); }
+
+Task<> ShowSkippedResult() {
+    bool isPlanB = ClientSession::IsTutorialB();
+    auto& rewards = Service<DataHelper>().TutorialRewards;
+    auto isMyth = [](const FixedReward& reward) {
+        return reward.ItemType == FirstMythReward.ItemType && reward.ItemId == FirstMythReward.ItemId;
+    };
+    if (isPlanB && !rewards.empty() && std::ranges::none_of(rewards, isMyth)) rewards.push_back(FirstMythReward);
+
+    GameResultParam result{
+        .Wave = isPlanB ? 0 : 1, .FixedRewards = rewards, .IsTutorialA = !isPlanB, .IsTutorialB = isPlanB};
+    NetPlayer *local = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
+    if (isPlanB && local && other) {
+        result.Player_1 = local->ToPlayerContext();
+        result.Player_2 = other->ToPlayerContext();
+        result.IsAIPlayer = true;
+        result.ContributionAmount = local->ContributionAmount(other);
+    }
+
+    Ref<GamePage> page = GamePage::Current();
+    page->inGameBottomView.HideSpawnBtn();
+    co_await InGameController::Instance()->GameFinishPrepare();
+    if (!page) co_return;
+    co_await GameResultPopup::For(result).ShowAndWait(result);
+    if (page) co_await InGameController::GoToLobby();
+}
+
+}  // namespace
+
+// ---- the registry ---------------------------------------------------------------------------------------------------
+
+TutorialRunner::Registration::Registration(ETutorial id, Own<TutorialBase> (*make)()) { Scripts().emplace(id, make); }
+
+void TutorialRunner::Init() {
+    auto& battle = Service<BattleEntry>();
+    battle.isTutorialDue = [] { return CanStartTutorial(true); };
+    battle.startTutorial = []() -> Task<> { co_return TryStartTutorialInGame(); };
+    auto& lobby = Service<LobbyHooks>();
+    lobby.isTutorialDue = [] { return CanStartTutorial(false); };
+    lobby.tryStartTutorial = [] { TryStartTutorial(false); };
+    TutorialController::Instance().TryStartTutorial = [] { TryStartTutorial(true); };
+    GameSceneManager::OnUnLoadScene().Add(&CancelTutorial);
+    EventManager::Of(GlobalSignal::Event_TutorialOver).Add(&BusinessHelper::TutorialOver);
+}
+
+void TutorialRunner::InitializeTutorial() {
+    for (const auto& [id, make] : Scripts()) {
+        if (!Table::Tutorial::Has(id)) throw std::runtime_error(fmt::format("{}: 找不到教程表数据.", EnumName(id)));
+        if (Scripts().count(id) > 1) throw std::runtime_error(fmt::format("{}: 教程重复创建.", EnumName(id)));
+    }
+}
+
+// ---- starting -------------------------------------------------------------------------------------------------------
+
+bool TutorialRunner::IsRunningTutorial() { return static_cast<bool>(Service<Run>().script); }
+
+bool TutorialRunner::IsCompletedTutorial(ETutorial id) {
+    return std::ranges::count(OutGameClient::Role().tutorialList, id) > 0;
+}
+
+bool TutorialRunner::CanStartTutorial(bool isInGame) {
+    if (IsOff()) return false;
+    for (const auto* row : isInGame ? Table::Tutorial::InGameTutorials() : Table::Tutorial::LobbyTutorials()) {
+        if (isInGame && !IsOfPlayersPlan(*row)) continue;
+        if (IsCompletedTutorial(row->Id) || !IsUnlocked(*row) || !Scripts().contains(row->Id)) continue;
+        Logger.Log("CanStartTutorial isInGame{}, Id: {}", isInGame, EnumName(row->Id));
+        return true;
+    }
+    return false;
+}
+
+bool TutorialRunner::TryStartTutorial(bool isInGame) {
+    if (IsOff()) return false;
+    auto rows = isInGame ? GDRoleHelper::GetTutorials() : Table::Tutorial::LobbyTutorials();
+    return std::ranges::any_of(rows, [](const Table::Tutorial* row) { return TryStartTutorial(row->Id); });
+}
+
+bool TutorialRunner::TryStartTutorial(ETutorial id) {
+    const Table::Tutorial* row = Table::Tutorial::Get(id);
+    if (!row || IsRunningTutorial() || !IsUnlocked(*row)) return false;
+    if (IsCompletedTutorial(id)) return row->IsAutoNext && TryStartTutorial(row->NextTutorialId);
+    auto script = Scripts().find(id);
+    if (script == Scripts().end()) return false;
+    StartTutorial(*row, script->second()).Detach();
+    return true;
+}
+
+void TutorialRunner::TryStartTutorialInGame() {
+    try {
+        if (CanStartTutorial(true)) MatchingHelper::PlayTutorial();
+    } catch (const std::exception& error) {
+        GameErrorHandler::ShowServerNetworkErrorAndIntro();
+        Log::Error("starting the tutorial battle failed: {}", error.what());
+    }
+}
+
+// ---- one run --------------------------------------------------------------------------------------------------------
+
+Task<> TutorialRunner::StartTutorial(const Table::Tutorial& row, Own<TutorialBase> script) {
+    CancelTutorial();
+    Ref<TutorialBase> run = script.Get();
+    Service<Run>().script = std::move(script);
+    auto& shared = TutorialController::Instance();
+    shared.CurrentTutorial = run->TableData = &row;
+    shared.GetFakeRewards = [run] { return run ? run->GetFakeRewards() : std::vector<FixedReward>(); };
+    BackManager::IsDisable() = true;  // The back key could close a popup that the script points at.
+
+    std::optional<bool> completed;
+    try {
+        completed = co_await run->PlayTutorial();
+    } catch (const Cancelled&) {
+        if (run && !Loop().Quitting()) Log::Error("教程 取消. Something that the script waited for was destroyed.");
+    } catch (const std::exception& error) {
+        Log::Error("教程 报错 : {}", error.what());
+    }
+    if (!run) co_return;  // It was cancelled, and another may be running by now.
+    CancelTutorial();
+    if (!completed && row.IsInGame && !Loop().Quitting()) LeaveBattle();
+    if (completed != true || shared.curSessionSkip) co_return;
+
+    Ref<GameSceneBase> scene = GameSceneManager::CurrentScene();
+    co_await SaveTutorial(row.Id);
+    if (row.IsAutoNext && scene && !shared.curSessionSkip) TryStartTutorial(row.NextTutorialId);
+}
+
+void TutorialRunner::CancelTutorial() {
+    if (!IsRunningTutorial()) return;
+    TutorialController::Instance().CurrentTutorial = nullptr;
+    Service<Run>().script.Reset();
+    BackManager::IsDisable() = false;
+    Service<DataHelper>().isMuteTouch = false;
+}
+
+Task<> TutorialRunner::SaveTutorial(ETutorial id) {
+    // The request is shared, so it outlives a cancelled script, and a skip doesn't send it again.
+    Task<>& saving = Service<Run>().saving;
+    if (Task<> earlier = saving; earlier && !earlier.Finished()) co_await earlier;
+    if (IsCompletedTutorial(id)) co_return;
+    Task<> request = saving = SendCompletion(id);
+    co_await request;
+}
+
+Task<> TutorialRunner::SkipTutorial() {
+    auto& shared = TutorialController::Instance();
+    if (!shared.CurrentTutorial) co_return;  // It ended while the player was being asked.
+    shared.curSessionSkip = true;
+    ETutorial id = shared.CurrentTutorial->Id;
+    CancelTutorial();
+
+    Ref<GamePage> battle = GamePage::Current();
+    if (battle && ClientSession::IsRunning()) ClientSession::Runner()->Pause(true);
+    if (battle && ClientSession::IsTutorialB()) {
+        GameSession::Current()->SkipTutorialB();
+        id = ETutorial::TutorialStep_5_2;
+    }
+    co_await Blocker::Block(SaveTutorial(id));
+    if (!co_await Blocker::Block(Controller::User::SkipTutorial())) {
+        if (battle) LeaveBattle();
+        co_return;
+    }
+    EventManager::emit(GlobalSignal::Event_TutorialOver);
+    if (GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene))
+        EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
+    if (battle && ClientSession::IsRunning()) co_await ShowSkippedResult();
+}

@@ -1,0 +1,393 @@
+// A whole client claims quests, mail and the pass, and changes its settings, against the real server.
+#include <gtest/gtest.h>
+
+#include "Data/Tables/All.h"
+#include "Engine/Device.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/Controller/Reddot.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/SettingController.h"
+#include "Platform/DesktopSdk.h"
+#include "Screens/Social/PolicyPopups.h"
+#include "Server/Player.h"
+#include "Support/TestPlayer.h"
+
+namespace {
+
+using Controller::Reddot;
+
+struct LobbyScreenTest : testing::Test {
+    TestWorld world;
+    TestPlayer player{world};
+
+    int Count(int item) { return player.Role().GetItemCount(item); }
+    void Prepare(const std::function<void(Player&)>& change) {
+        player.OnServer(change);
+        player.Restart();
+        player.WaitForLobby();
+    }
+    void OpenFromMenu(const std::string& entry) {
+        player.Tap("menuButton");
+        player.Tap("LobbyMenuPopup/" + entry);
+    }
+    void TakeRewards() {
+        player.Tap("RewardResultPopup/Btn");
+        player.WaitUntilGone("RewardResultPopup");
+    }
+    void WaitForText(std::string_view label, std::string_view text) {
+        EXPECT_TRUE(world.RunUntil([&] { return player.Text(label) == text; }, 180)) << label << " is not " << text;
+    }
+    void ExpectToast(std::string_view key) {
+        player.WaitUntil([&] { return Toast::LastToastText() == LocalizationManager::GetText(key); });
+    }
+    void ExpectGoodLooks() {
+        world.Run(0.6);
+        EXPECT_EQ(player.LookFaults(), std::vector<std::string>{});
+    }
+    void ExpectCounters(const std::string& screen) {
+        world.Run(3);
+        EXPECT_EQ(player.Text(screen + "/GoodsView#1/valueText"), std::to_string(Count(ItemType::Gold)));
+        EXPECT_EQ(player.Text(screen + "/GoodsView#2/valueText"), std::to_string(Count(ItemType::Diamond)));
+    }
+};
+
+// ---- quests ---------------------------------------------------------------------------------------------------------
+
+struct QuestTest : LobbyScreenTest {};
+
+TEST_F(QuestTest, DailyQuestsEarnPointsThatOpenABox) {
+    Prepare([](Player& stored) {
+        stored.role.dailyQuest.questList = {{EQuest::Login, 1, true}, {EQuest::SpawnUnit, 70}};
+        stored.role.dailyQuest.point = 10;
+        stored.role.achievementQuest.questList.clear();
+    });
+    EXPECT_TRUE(player.Sees("questButton/reddot"));
+    player.Tap("questButton");
+    ExpectGoodLooks();
+    EXPECT_EQ(player.Text("DailyQuestItemView/titleText"), "召唤 50 位伙伴");
+    EXPECT_EQ(player.Text("DailyQuestItemView/currentCountText"), "50");
+    EXPECT_FALSE(player.Sees("登录游戏"));  // Claimed quests are at the far end of the list.
+
+    player.Tap("DailyQuestBoxItemView#4/box");  // A locked box shows its contents until the next press outside.
+    player.Tap("QuestRewardPreviewView/700");
+    player.WaitFor("ItemDescriptionPopup");
+    EXPECT_TRUE(player.Sees("QuestRewardPreviewView"));
+    player.Tap("QuestPopup/每日任务");
+    player.WaitUntilGone("QuestRewardPreviewView");
+
+    player.Tap("DailyQuestItemView/claimButton");
+    WaitForText("pointText", "20");
+    EXPECT_EQ(player.Text("DailyQuestItemView/titleText"), "参加 3 场战斗");
+    EXPECT_TRUE(player.Sees("dailyReddot"));
+
+    int gold = Count(ItemType::Gold);
+    player.Tap("DailyQuestBoxItemView/box");
+    TakeRewards();
+    EXPECT_EQ(Count(ItemType::Gold), gold + 300);
+    ExpectCounters("LobbyPage");
+    EXPECT_TRUE(player.Sees("DailyQuestBoxItemView/tick"));
+    EXPECT_FALSE(player.Sees("dailyReddot"));
+    EXPECT_EQ(player.Sees("questButton/reddot"), player.Do(Reddot::CanAchievementQuest));
+}
+
+TEST_F(QuestTest, InvitingCompletesTheShareQuest) {
+    Prepare([](Player& stored) { stored.role.dailyQuest.questList = {{EQuest::Login, 1, true}}; });
+    player.Tap("questButton");
+    player.Tap("QuestPopup/邀请");
+    player.WaitUntil([] { return OutGameClient::Role().dailyQuest.CanReward(EQuest::TryShare); });
+    player.WaitFor("dailyReddot");
+}
+
+TEST_F(QuestTest, RefusedBoxLeavesTheOthersUsable) {
+    Prepare([](Player& stored) { stored.role.dailyQuest.point = 40; });
+    player.OnServer([](Player& stored) { stored.role.dailyQuest.questBoxList = {{1, true}}; });
+    player.Tap("questButton");
+    player.Tap("DailyQuestBoxItemView#0/box");
+    ExpectToast("errorcode_QUEST_AREALDY_REWARDED");
+    int scrolls = Count(ItemType::Scroll);
+    player.Tap("DailyQuestBoxItemView#1/box");
+    TakeRewards();
+    EXPECT_EQ(Count(ItemType::Scroll), scrolls + 10);
+}
+
+TEST_F(QuestTest, OpenPopupRenewsAtMidnight) {
+    world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay) - TimeSpan::Seconds(25));
+    Prepare([](Player& stored) { stored.role.dailyQuest.point = 40; });
+    player.Tap("questButton");
+    WaitForText("pointText", "40");
+    WaitForText("pointText", "0");  // The silent login comes up to two minutes after midnight.
+    EXPECT_TRUE(player.Text("DailyQuestView/remainingTimeText").starts_with("23:5"));
+    EXPECT_EQ(player.Text("DailyQuestItemView/titleText"), "登录游戏");
+    EXPECT_FALSE(player.Sees("bubbleBg"));
+}
+
+TEST_F(QuestTest, AchievementsAreClaimedOneByOneOrAllAtOnce) {
+    Prepare([](Player& stored) {
+        stored.role.achievementQuest.questList = {{EQuest::GameClear, 4, 100}, {EQuest::KillMonster, 0, 7300}};
+    });
+    player.Tap("questButton");
+    player.Tap("QuestPopup/成就");
+    ExpectGoodLooks();
+    EXPECT_FALSE(player.Sees("QuestPointBar"));
+
+    int diamonds = Count(ItemType::Diamond), gold = Count(ItemType::Gold);
+    player.Tap("AchievementQuestItemView/claimButton");  // The last step, so the row moves to the end.
+    player.WaitFor("AchievementQuestItemView/done");
+    player.WaitUntilGone("AchievementQuestItemView/done");
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 100);
+    ExpectCounters("LobbyPage");
+    EXPECT_TRUE(player.Sees("AchievementQuestItemView/7.3K"));
+
+    player.Tap("completeAllButton");
+    TakeRewards();
+    player.WaitFor("QuestPointBar");
+    EXPECT_GE(Count(ItemType::Gold), gold + 1000);
+    ExpectCounters("LobbyPage");
+    EXPECT_FALSE(player.Sees("achievementReddot"));
+    EXPECT_FALSE(player.Sees("QuestPopup/claimButton"));
+
+    player.Tap("AchievementQuestItemView#33/goButton");
+    ExpectToast("tips_hardmode");
+    player.Back();
+    player.WaitUntilGone("QuestPopup");
+    player.Tap("questButton");
+    player.WaitFor("AchievementQuestView");
+}
+
+// ---- mail -----------------------------------------------------------------------------------------------------------
+
+struct MailTest : LobbyScreenTest {};
+
+TEST_F(MailTest, MailsAreClaimedReadAndDeleted) {
+    OpenFromMenu("邮件");
+    ExpectGoodLooks();
+    int diamonds = Count(ItemType::Diamond);
+    player.Tap("MaillItemView/领取");
+    TakeRewards();
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 50);
+    ExpectCounters("MailPopup");
+
+    player.Tap("MailPopup/维护补偿");
+    player.WaitFor("MailDetailPopup/2000");
+    EXPECT_FALSE(player.Sees("MailDetailPopup/deleteButton"));
+    player.Tap("MailDetailPopup/claimButton");
+    TakeRewards();
+    player.WaitFor("MailDetailPopup/maskButton");
+    player.Tap("MailDetailPopup/deleteButton");
+    player.WaitUntilGone("维护补偿");
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 100);
+
+    EXPECT_TRUE(player.Sees("MailPopup/mailReddot"));
+    player.Tap("MailPopup/举报已受理");
+    player.WaitUntilGone("MailPopup/mailReddot");
+    player.Tap("MailDetailPopup/close");
+    player.Tap("deleteAllButton");
+    player.WaitFor("noMailObj");
+    ExpectGoodLooks();
+
+    player.Tap("tabs/通知");
+    EXPECT_FALSE(player.Sees("receiveAllButton"));
+    for (int unread = 2; unread > 0; --unread) {  // A notice that has been read moves down.
+        EXPECT_TRUE(player.Sees("MailPopup/noticeReddot"));
+        player.Tap("MaillItemView/查看");
+        player.Tap("NoticePopup/close");
+        player.WaitUntilGone("NoticePopup");
+    }
+    EXPECT_FALSE(player.Sees("MailPopup/noticeReddot"));
+    player.Tap("deleteAllButton");
+    player.WaitFor("noNoticeObj");
+
+    player.Back();
+    player.WaitFor("LobbyMenuPopup");
+    EXPECT_FALSE(player.Sees("LobbyMenuPopup/mailReddot"));
+    ExpectCounters("LobbyPage");
+    EXPECT_FALSE(player.Sees("menuReddot"));
+}
+
+TEST_F(MailTest, OddMailsAreShownSafely) {
+    player.OnServer([](Player& stored) {
+        stored.file.mail.clear();
+        int64_t soon = (ResetCalculator::Now() + TimeSpan::Seconds(15)).UnixMs();
+        stored.Send({.title = "<b>{0}</b>", .expireAt = soon}, {{ItemType::Gold, 0, 77}, {ItemType::Diamond, 0, 88}});
+        stored.file.mail.back().attachments[1].type = "diamond";
+        stored.file.mail.back().createdAt = 0;
+        stored.Send({.category = 1, .title = "别处", .expireAt = soon}, {});
+    });
+    OpenFromMenu("邮件");
+    player.WaitFor("MaillItemView/77");
+    EXPECT_FALSE(player.Sees("MaillItemView/88"));
+    EXPECT_FALSE(player.Sees("别处"));
+    EXPECT_TRUE(player.Sees("MaillItemView/remainingTimeText"));
+    player.Tap("MaillItemView/<b>{0}</b>");
+    EXPECT_EQ(player.Text("MailDetailPopup/timeText"), "1970/01/01 08:00:00");
+    player.WaitFor("expiredMark");
+}
+
+TEST_F(MailTest, ClaimAllEmptiesTheGiftsAndTheCurrencyBarLeadsToTheShop) {
+    int diamonds = Count(ItemType::Diamond);
+    OpenFromMenu("邮件");
+    player.Tap("receiveAllButton");
+    TakeRewards();
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 100);
+    player.WaitFor("receiveAllButton/lockPanel");
+    EXPECT_FALSE(player.Sees("MaillItemView/领取"));
+
+    player.Tap("MailPopup/GoodsView#1");
+    player.WaitUntilGone("MailPopup");
+    player.WaitFor("ShopTabView");
+}
+
+// ---- settings -------------------------------------------------------------------------------------------------------
+
+struct SettingTest : LobbyScreenTest {};
+
+TEST_F(SettingTest, ConsentIsAskedUntilGivenAndSwitchesSurviveARestart) {
+    player.Do([] { Settings<DesktopSdkSettings>().showsSheets = true; });
+    OpenFromMenu("设置");
+    player.Tap("PrivacyAggreePopup/《用户协议》");
+    player.WaitFor("PublisherSheet/用户协议");
+    player.Tap("PublisherSheet/关闭");
+    player.Tap("PricyPopup/okButton");
+    player.Tap("declineButton");
+    player.Tap("SettingPopup/close");
+    player.Tap("LobbyMenuPopup/设置");
+    player.Tap("PrivacyAggreePopup/okButton");
+
+    EXPECT_FALSE(player.Sees("bgmButton/lockPanel"));
+    player.Tap("bgmButton");
+    player.Tap("vibeButton");
+    player.Tap("supportButton");
+    player.Tap("WXOfficialQrPopup/close");
+    player.Tap("copyButton");
+    EXPECT_EQ(player.Do([] { return Service<Device>().Clipboard(); }), std::to_string(player.Role().id));
+    ExpectGoodLooks();
+
+    player.Restart();
+    player.WaitForLobby();
+    OpenFromMenu("设置");
+    world.Run(1);
+    EXPECT_FALSE(player.Sees("PrivacyAggreePopup"));
+    EXPECT_TRUE(player.Sees("bgmButton/lockPanel"));
+    EXPECT_FALSE(player.Sees("soundButton/lockPanel"));
+    EXPECT_TRUE(player.Do([] { return SettingController::Kept().IsIgnoreVibe.Get(); }));
+
+    player.Tap("languageButton");  // Any choice reloads the lobby.
+    player.Tap("LanguagePopup/简体中文");
+    player.WaitUntilGone("SettingPopup");
+    player.WaitForLobby();
+    player.Tap("questButton");
+}
+
+TEST_F(SettingTest, RefusedCodeStaysAndGoodCodePays) {
+    OpenFromMenu("设置");
+    player.Tap("PrivacyAggreePopup/okButton");
+    player.Tap("redeemButton");
+    player.Type("codeInput", "TUMBEL");
+    player.Tap("submitButton");
+    player.WaitFor("兑换码不存在，请检查后再试");
+    EXPECT_TRUE(player.Sees("RedeemPopup/TUMBEL"));
+    player.Back();
+    player.WaitUntilGone("RedeemPopup");
+    player.Tap("redeemButton");
+    EXPECT_FALSE(player.Sees("RedeemPopup/TUMBEL"));
+
+    int diamonds = Count(ItemType::Diamond);
+    player.Type("codeInput", "TUMBLE");
+    player.Tap("submitButton");
+    TakeRewards();
+    player.WaitUntilGone("RedeemPopup");
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 100);
+    ExpectCounters("LobbyPage");
+    player.Tap("SettingPopup/close");
+    player.WaitFor("LobbyMenuPopup");
+}
+
+TEST(PolicyText, HtmlBecomesMarkup) {
+    EXPECT_EQ(TransformPolicyText("<p>a&nbsp;</p><p><strong>b</strong></p>"), "a<br><b>b</b><br>");
+    EXPECT_EQ(TransformPolicyText(R"(<ol><li><A href="https://a.example">c</a></li></ol>)"), "<br>>c<br><br>");
+    EXPECT_EQ(TransformPolicyText(R"(<a href="https://a.example" target="_blank">c</a>, "d")"), R"(>c, "d")");
+}
+
+// ---- the wave pass --------------------------------------------------------------------------------------------------
+
+struct WavePassTest : LobbyScreenTest {
+    void OpenPass() {
+        player.Tap("passButton");
+        player.WaitFor("WavePassPage");
+        player.WaitUntilGone("CurtainPopup");
+    }
+};
+
+TEST_F(WavePassTest, FreeRewardsThenThePremiumTrack) {
+    Prepare([](Player& stored) { stored.role.wavePass.wavePassLevel = 4; });
+    EXPECT_EQ(player.Text("waveLevelText"), "4");
+    EXPECT_TRUE(player.Sees("passButton/reddot"));
+    OpenPass();
+    ExpectGoodLooks();
+    EXPECT_FALSE(player.Sees("claimAllButton"));
+    player.Tap("WavePassItemView/paidButton");
+    player.WaitFor("ItemDescriptionPopup");
+
+    int gold = Count(ItemType::Gold), diamonds = Count(ItemType::Diamond);
+    player.Tap("WavePassItemView/freeButton");
+    TakeRewards();
+    EXPECT_EQ(Count(ItemType::Gold), gold + 800);
+    EXPECT_TRUE(player.Sees("claimFreeButton/lockPanel"));
+    EXPECT_FALSE(player.Sees("freeRedDot"));
+
+    player.Tap("WavePassPage/buttons/paidButton");
+    player.Tap("PremiumPassPopup/paidButton");
+    player.WaitUntilGone("PremiumPassPopup");
+    TakeRewards();  // The product comes with 100 diamonds.
+    EXPECT_TRUE(player.Sees("paidRedDot"));
+    player.Tap("claimAllButton");
+    TakeRewards();
+    EXPECT_EQ(Count(ItemType::Gold), gold + 2300);
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 180);
+    EXPECT_TRUE(player.Sees("claimAllButton/lockPanel"));
+
+    player.WaitUntil([] { return CanvasRoot::Popups().GetCount() == 0; });  // The rewards fade before they close.
+    player.Back();
+    player.WaitUntilGone("WavePassPage");
+    ExpectCounters("LobbyPage");
+    EXPECT_FALSE(player.Sees("passButton/reddot"));
+}
+
+TEST_F(WavePassTest, BoostForAVideoShowsOnThePageAndTheEntry) {
+    Prepare([](Player& stored) { stored.role.wavePass.wavePassLevel = 2; });
+    EXPECT_EQ(player.Text("passButton/remainAdsCountText"), "(2/2)");
+    OpenPass();
+    player.Tap("WavePassPage/boosterBtn");
+    player.WaitFor("boosterBtn/onObj");
+    EXPECT_EQ(player.Text("boosterBtn/boostTimeText"), "5/5");
+    player.Tap("WavePassPage/close");
+    player.WaitFor("passButton/boostBg");
+    player.Tap("passBoosterButton");
+    ExpectToast("errorcode_WAVE_PASS_ALREADY_BOOST");
+
+    Prepare([](Player& stored) {
+        stored.role.SetStatisticsToday("wave_pass_ads", 2);
+        stored.role.wavePass.boostTimes = 0;
+    });
+    EXPECT_FALSE(player.Sees("passBoosterButton"));
+    EXPECT_FALSE(player.Sees("passButton/boostBg"));
+}
+
+TEST_F(WavePassTest, EndOfTheSeasonClosesThePageAndRenewsThePass) {
+    Prepare([](Player& stored) {
+        auto season = TimeSpan::Seconds(Table::WavePassConfig::Get().WavePassResetCooltime - 30);
+        stored.role.wavePass.lastResetTime = (ResetCalculator::Now() - season).UnixMs();
+        stored.role.wavePass.wavePassLevel = 9;
+    });
+    OpenPass();
+    player.WaitUntilGone("WavePassPage", 40);
+    WaitForText("waveLevelText", "1");
+
+    int gold = Count(ItemType::Gold);
+    OpenPass();
+    player.Tap("claimFreeButton");
+    TakeRewards();
+    EXPECT_EQ(Count(ItemType::Gold), gold + 300);
+}
+
+}  // namespace
