@@ -283,8 +283,6 @@ struct GuestScreensTest : BattleScreensTest {  // `player` joins a hard battle o
         world.Run(2);
     }
     void TapSpecial(int unitId, std::string_view title) {
-        player.Do([] { Screens().Select(nullptr); });  // The last selection's buttons may cover the cell.
-        world.Run(0.5);
         player.TapAt(PlaceOf(unitId));
         player.Tap(fmt::format("InteractionView/specialButton/{}", title));
     }
@@ -298,6 +296,7 @@ TEST_F(GuestScreensTest, BottomBarFollowsSpecials) {
     world.Run(1);
     EXPECT_TRUE(player.Text("InGameBottomView/populationText").starts_with("1/"));
 
+    player.Do([] { Screens().Select(nullptr); });  // The selection's buttons cover the next cell.
     Give(5012);
     auto digger = []() -> auto& { return dynamic_cast<PlayerUnit_5012&>(*Me().GetPlayerUnits(5012).at(0)); };
     player.Do([&] { digger().SetExtractionField(10); });
