@@ -27,6 +27,7 @@
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/Tutorial/TutorialRunner.h"
+#include "Screens/World/Notices.h"
 
 REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);
@@ -68,6 +69,10 @@ void GameFramework::OnCreated() {
                                  }};
     ConnectScenes();
     ConnectSounds();
+    PersistantCanvas::OnInitialized() = [] {
+        ToastNotice::Initialize(*PersistantCanvas::Instance());
+        AchievementNotice::Initialize(*PersistantCanvas::Instance());
+    };
     BattleScreens::OfClient() = &Service<ClientScreens>();
     SessionLauncher::Init();
     TutorialRunner::Init();

@@ -25,4 +25,5 @@ struct SkinOnlyPresentParam {
     const Table::ShopTrigger* TableData = nullptr;
     ProductAction OnClickBuy;  // Called after every attempt to buy, unless the player declined it.
     bool IsRetrigger = false;  // For analytics: the offer was shown before.
+    static SkinOnlyPresentParam Example();
 };

@@ -50,6 +50,8 @@ DateTime Offers::EndDate(const ShopProduct& offer) {
     return trigger ? trigger->GetEndDate() : DateTime();
 }
 
+bool Offers::IsOpenEnded(DateTime end) { return end > ResetCalculator::Now().AddMonths(12); }
+
 static std::string SeenKey(const ShopProduct& offer) {
     return fmt::format("{}_{}", Offers::IsSkin(offer.Id) ? "skinTriggerReddot" : "shopTriggerReddot", offer.Id);
 }

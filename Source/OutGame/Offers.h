@@ -20,6 +20,7 @@ const Table::ShopProduct* SkinOffer();   // The first skin offer that can be bou
 const Table::ShopProduct* WeeklyMyth();  // Null if there is none, or it is bought, or its countdown has run out.
 
 DateTime EndDate(const Table::ShopProduct& offer);  // For any of the three kinds.
+bool IsOpenEnded(DateTime end);                     // It is over a year away, so no countdown is shown.
 
 // A package or skin offer has a red dot until the player has looked at it. The mark arrives with the server's reply.
 bool IsSeen(const Table::ShopProduct& offer);

@@ -74,7 +74,7 @@ void Apply(GDRole& role, const DBProfileNoti& noti) {
 }
 void Apply(GDRole&, const DBMailNoti&) { Controller::Mail::LoadMail().Detach(); }  // Reloads from the game server.
 void Apply(GDRole&, const DBToastNoticeNoti& noti) {
-    Start([noti]() -> Task<> { co_await Open(noti); }).Detach();
+    if (const auto& play = Service<ServerToast>().play) play(noti);
 }
 
 // ---- inventory

@@ -12,6 +12,11 @@ struct GoodsFlight {
     std::function<void(int item, int64_t count)> play;
 };
 
+struct DBToastNoticeNoti;
+struct ServerToast {  // The strip that shows the operator's notices sets this hook.
+    std::function<void(const DBToastNoticeNoti&)> play;
+};
+
 namespace OutGameNotiHandler {
 void OnNotify(const std::string& json);  // Throws, and changes nothing, if the JSON is not a notification.
 }

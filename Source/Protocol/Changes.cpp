@@ -96,7 +96,10 @@ void GDRole::Renew() {
     if (ResetCalculator::Reset(*this)) BeginDay(*this);
     ResetCalculator::Reset(dailyQuest);
     ResetCalculator::Reset(wavePass);
-    if (ResetCalculator::Reset(weekShop)) DrawWeeklyMyth(Well512::MakeSeed());
+    if (int last = weekShop.weekMythId; ResetCalculator::Reset(weekShop)) {
+        weekShop.weekMythId = last;  // The reset has cleared it, but the draw must leave it out.
+        DrawWeeklyMyth(Well512::MakeSeed());
+    }
     ResetInviteReward();
     for (auto& [id, product] : shopProducts) ResetCalculator::Reset(product);
     for (auto& [id, item] : items) item.Refill();

@@ -110,6 +110,8 @@ void Player::SendSubscriptionMail(int subscription) {
 }
 
 KivValue Player::Changes() {
+    for (const auto& [id, item] : pushed)  // Forces a sync: the client has applied the push, unless it was lost.
+        if (synced && synced->items.contains(id)) synced->items[id].quantity = -1;
     KivValue changes = synced ? KivUtils::Difference(*synced, role) : KivUtils::O2B(role);
     if (!synced || !changes.AsDocument()->empty()) synced = role;
     pushed.clear();

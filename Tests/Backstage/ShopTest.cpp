@@ -7,7 +7,6 @@
 #include "Engine/Web/Faults.h"
 #include "Framework/Settings.h"
 #include "Framework/Signals.h"
-#include "Framework/TimeHelper.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
@@ -38,10 +37,6 @@ struct ShopTest : testing::Test {
     int Count(int item) { return player.Role().GetItemCount(item); }
     int64_t Now() {
         return player.Do([] { return ResetCalculator::Now().UnixSeconds(); });
-    }
-    void PassTime(TimeSpan span) {  // The game's clock ignores the device's between logins, so it is moved too.
-        world.MoveClock(span);
-        player.Do([=] { TimeHelper::SyncServer(TimeHelper::CurrentTime() + span); });
     }
     template <class Record>
     void OpenPopup(Record record) {
@@ -147,7 +142,7 @@ TEST_F(ShopTest, DailyShopIsDrawnAgainForDiamondsAndRenewedAtMidnight) {
     player.WaitFor("costResetButton/~4/5");
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 20 - 20);
 
-    PassTime(TimeSpan::Days(1));
+    world.MoveClock(TimeSpan::Days(1));
     player.WaitFor("dailyFreeProductView/freeButton", 150);
     EXPECT_TRUE(player.Sees("costResetButton/~5/5"));
 }
@@ -297,7 +292,7 @@ TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
     EXPECT_TRUE(seen(8002) && seen(8001));
     EXPECT_FALSE(player.Sees("carousel/right"));
 
-    PassTime(TimeSpan::Seconds(600));
+    world.MoveClock(TimeSpan::Seconds(600));
     EXPECT_EQ(pageInView(), 8005) << "the page in view has expired";
     player.Tap("carousel/right");
     EXPECT_EQ(pageInView(), 8002);
@@ -330,7 +325,7 @@ TEST_F(ShopTest, WeeklyMythClosesItsCentreWhenBoughtOrOver) {
     player.EditRole([](GDRole& role) { role.shopProducts.clear(); });
     OpenPopup(OnlyShopCenterParam{});
     player.WaitFor("MythOnlyPresent/btnBuy");
-    PassTime(TimeSpan::Days(7));
+    world.MoveClock(TimeSpan::Days(7));
     player.WaitUntilGone("OnlyShopCenterPopup", 2);
 }
 
@@ -349,15 +344,15 @@ TEST_F(ShopTest, SubscriptionRunsRenewsAndEnds) {
     EXPECT_FALSE(player.Sees("vipProductView/buyButton"));
     EXPECT_TRUE(player.Sees("vvipProductView/buyButton"));
 
-    PassTime(TimeSpan::Days(24));
+    world.MoveClock(TimeSpan::Days(24));
     world.Run(130);  // The lobby logs in again after midnight.
     EXPECT_FALSE(player.Sees("vipProductView/buyButton"));
-    PassTime(TimeSpan::Days(1));
+    world.MoveClock(TimeSpan::Days(1));
     player.WaitFor("vipProductView/renewalTagObj/5天");
     buy();
     EXPECT_TRUE(player.Sees("vipProductView/~37天"));
 
-    PassTime(TimeSpan::Days(38));
+    world.MoveClock(TimeSpan::Days(38));
     player.WaitUntilGone("vipProductView/stamp");
     EXPECT_TRUE(player.Sees("vipProductView/buyButton"));
     EXPECT_FALSE(player.Sees("vipProductView/renewalTagObj"));

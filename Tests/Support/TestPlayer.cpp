@@ -21,6 +21,7 @@
 #include "Engine/Ui/RecyclingList.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
+#include "Framework/TimeHelper.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/View.h"
 #include "OutGame/OutGameClient.h"
@@ -215,10 +216,16 @@ void TestWorld::MoveClock(TimeSpan by, bool devicesToo) {
     int64_t microseconds = by.ticks / (TimeSpan::PerSecond / 1'000'000);
     auto move = [&] { Loop().SetUtcMicroseconds(Loop().UtcMicroseconds() + microseconds); };
     OnServer([&](GameServer&) { move(); });
-    if (devicesToo)
-        for (TestPlayer* player : state->players) player->Do(move);
-    else
+    if (!devicesToo) {
         state->deviceClockLag += microseconds;
+        return;
+    }
+    for (TestPlayer* player : state->players) {
+        player->Do([&] {
+            TimeHelper::SyncServer(TimeHelper::CurrentTime() + by);  // After a login it ignores the device's clock.
+            move();
+        });
+    }
 }
 
 void TestWorld::OnServer(const std::function<void(GameServer&)>& code) {

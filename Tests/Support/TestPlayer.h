@@ -45,7 +45,8 @@ class TestWorld {
 
     void Run(double seconds);
     bool RunUntil(const std::function<bool()>& done, double seconds = 30);
-    void MoveClock(TimeSpan by, bool devicesToo = true);  // Jumps the date without running frames.
+    // Jumps the date without running frames: for the servers, the devices and the game clocks of logged-in clients.
+    void MoveClock(TimeSpan by, bool devicesToo = true);
     void OnServer(const std::function<void(GameServer&)>& code);
     uint16_t RelayPort() const;
     const std::string& Warnings() const;  // All warnings and errors that were logged.

@@ -3,6 +3,7 @@
 #include "Engine/Device.h"
 #include "Engine/Preferences.h"
 #include "Engine/Random.h"
+#include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -42,9 +43,7 @@ Ref<LobbyPage>& LobbyPage::Current() {
 
 // ---- the popups that the page queues --------------------------------------------------------------------------------
 
-template <class Record>
 static void QueuePopup(Task<> (*show)(), PopupPriority priority) {
-    if (!ScreenOf<Record>().Exists()) return;
     bool isShowNow = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
     LobbyPopupScheduler::Instance().AddQueue(show, priority, isShowNow);
 }
@@ -55,9 +54,9 @@ static void AddVipRenewalPopups() {
     };
     const auto& config = Table::ShopConfig::Get();
     if (isDue(config.VVIPProductId, VVipRenewalShow))
-        QueuePopup<VipRenewalParam>([] { return Open(VipRenewalParam{.isVVip = true}); }, PopupPriority::VVipRenewal);
+        QueuePopup([] { return Open(VipRenewalParam{.isVVip = true}); }, PopupPriority::VVipRenewal);
     if (isDue(config.VIPProductId, VipRenewalShow))
-        QueuePopup<VipRenewalParam>([] { return Open(VipRenewalParam{.isVip = true}); }, PopupPriority::VipRenewal);
+        QueuePopup([] { return Open(VipRenewalParam{.isVip = true}); }, PopupPriority::VipRenewal);
 }
 
 static Task<> ShowNewHero() {
@@ -97,8 +96,7 @@ void LobbyPage::RegisterGoods() {
 
 void LobbyPage::OnShow() {
     AddVipRenewalPopups();
-    if (LobbyRules::NewHeroToShow(OutGameClient::Role()))
-        QueuePopup<VersionBannerParam>(ShowNewHero, PopupPriority::NewHero);
+    if (LobbyRules::NewHeroToShow(OutGameClient::Role())) QueuePopup(ShowNewHero, PopupPriority::NewHero);
     Controller::Shop::CompansateOrder();
     Service<LobbyHooks>().startChat();
     if (PlatformController::IsIos) showing.Start(KeepScreenOn());
@@ -121,7 +119,9 @@ Task<> LobbyPage::RefreshData() {
 }
 
 Task<> LobbyPage::RefreshPlayerData() {
-    if (co_await LoginController::Login()) EventManager::emit(GlobalSignal::Event_Data_Refresh);
+    if (!co_await LoginController::Login()) co_return;
+    Service<DataHelper>().mythId = -1;  // The new record names this week's package, which may be an earlier one again.
+    EventManager::emit(GlobalSignal::Event_Data_Refresh);
 }
 
 Task<> LobbyPage::KeepScreenOn() {

@@ -47,7 +47,7 @@ bool HasSpecialOffer() { return Offers::WeeklyMyth() || Offers::SkinOffer(); }
 
 template <class Record>
 void ShowScreen() {
-    ScreenOf<Record>().Show();
+    Open(Record{}).Detach();
 }
 
 }  // namespace
@@ -127,7 +127,8 @@ void MainTabView::RefreshOffers() {
                                   {.OnClick = {this, &MainTabView::OnClickFirstPurchase}});
     triggerShopButton.RefreshIf(sells && !Offers::LiveTriggers().empty(),
                                 {.OnClick = {this, &MainTabView::OpenThenRedraw<ShopTriggerPackageParam>}});
-    weeklyMythButton.RefreshIf(sells && HasSpecialOffer(), {.OnClick = {this, &MainTabView::OnClickSpecialShop}});
+    weeklyMythButton.RefreshIf(sells && HasSpecialOffer(),
+                               WeeklyMythWidgetButtonParam::OfCurrentOffers({this, &MainTabView::OnClickSpecialShop}));
 }
 
 bool MainTabView::ShowsGameCircle() const { return ShowGameCircle && !PlatformController::IsAuditOpened; }
@@ -200,7 +201,7 @@ void MainTabView::OnClickTutorial() { MatchingHelper::PlayTutorial(); }
 
 template <class Record>
 Task<> MainTabView::OpenThenRedraw() {
-    co_await ScreenOf<Record>().ShowAndWait();
+    co_await ScreenOf<Record>().ShowAndWait();  // The popup keeps its record, such as the chosen tab.
     Redraw();
 }
 

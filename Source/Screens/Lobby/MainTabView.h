@@ -8,6 +8,7 @@
 #include "OutGame/ReddotTable.h"
 #include "Screens/Shop/RecruitWidgetView.h"
 #include "Screens/World/WavePassViews.h"
+#include "Screens/World/WeeklyMyth.h"
 
 class WaveRoad;
 class WaveRoadHolder;
@@ -83,7 +84,7 @@ class MainTabView final : public View<MainTabParam> {
     WIDGET(Label, bestWaveText);
     WIDGET(ButtonView, firstPurchaseButton);
     WIDGET(ButtonView, triggerShopButton);
-    WIDGET(ButtonView, weeklyMythButton);
+    WIDGET(WeeklyMythWidgetButtonView, weeklyMythButton);
     WIDGET(ButtonView, dailyLuckButton);
     WIDGET(ButtonView, questButton);
     WIDGET(ButtonView, gameBenefitButton);

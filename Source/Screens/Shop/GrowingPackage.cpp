@@ -69,6 +69,10 @@ Task<> GrowingItemView::UnLock() {
 
 // ---- GrowingPackage -------------------------------------------------------------------------------------------------
 
+bool GrowingPackage::IsOnOffer() {
+    return LinkShop() && CurrentStep() < StepCount() && ResetCalculator::Now() <= LinkShop()->GetEndDate();
+}
+
 void GrowingPackage::OnLoad() {
     Redraw();
     if (IsShow()) ShowCurrentStep();

@@ -41,6 +41,7 @@ struct GrowingPackageParam {
 class GrowingPackage final : public Popup<GrowingPackageParam> {
   public:
     static constexpr int ShopId = 1000;
+    static bool IsOnOffer();  // The player has steps and time left.
 
     void OnLoad() override;  // Redraws and scrolls to the current step. The host may call it at any time.
     void resetRect();        // Jumps to the top.

@@ -1,4 +1,4 @@
-// The two popups that show offers as pages of a carousel.
+// The popups that show offers as pages of a carousel.
 #include "Data/Tables/Shops.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -6,8 +6,11 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Shop/GrowingPackage.h"
 #include "Screens/Shop/OnlyShopCenterPopup.h"
 #include "Screens/Shop/ShopTriggerPackagePopup.h"
+#include "Screens/Shop/ShopVIPPopup.h"
+#include "Screens/World/SpecialShopCenterPopup.h"
 
 REGISTER_SCREEN(ShopTriggerPackagePopup);
 REGISTER_SCREEN(OnlyShopCenterPopup);
@@ -79,8 +82,6 @@ SCREEN_EXAMPLE(ShopTriggerPackagePopup, Three) {
 
 // ---- OnlyShopCenterPopup --------------------------------------------------------------------------------------------
 
-const ShopProduct* OnlyShopCenterPopup::SkinOffer() const { return skinPresentPopup ? Offers::SkinOffer() : nullptr; }
-
 void OnlyShopCenterPopup::OnLoad() {
     life.Listen(EventManager::Of(GlobalSignal::Event_SpecialShopBuyOk), {this, &OnlyShopCenterPopup::CallPopupAsync});
     life.Listen(carousel.OnChange, [this](int) { Redraw(); });
@@ -94,7 +95,7 @@ void OnlyShopCenterPopup::OnShow() {
 }
 
 void OnlyShopCenterPopup::OnRefresh(const Param&) {
-    const ShopProduct *skin = SkinOffer(), *myth = Offers::WeeklyMyth();
+    const ShopProduct *skin = Offers::SkinOffer(), *myth = Offers::WeeklyMyth();
     if (!skin && !myth) return Hide();
     const bool both = skin && myth;
     carousel.SetPages(both ? 2 : 1);
@@ -102,9 +103,7 @@ void OnlyShopCenterPopup::OnRefresh(const Param&) {
     DecoViews.Show(both);
 
     // Both strips are rows, so the myth comes first when the skin's nodes are inactive.
-    if (skinPresentPopup)
-        skin ? skinPresentPopup->Refresh({.skinTable = skin, .TableData = skin->Trigger})
-             : skinPresentPopup->Show(false);
+    skin ? skinPresentPopup.Refresh({.skinTable = skin, .TableData = skin->Trigger}) : skinPresentPopup.Show(false);
     skin ? skinTabView.Refresh(TabOf(carousel, 0, *skin)) : skinTabView.Show(false);
     myth ? mythPresentPopup.Refresh({.WeeklyMythTable = myth}) : mythPresentPopup.Show(false);
     myth ? mythTabView.Refresh(TabOf(carousel, both ? 1 : 0, *myth)) : mythTabView.Show(false);
@@ -113,17 +112,70 @@ void OnlyShopCenterPopup::OnRefresh(const Param&) {
 
 // The carousel notifies a page that slides into view, but not the first one.
 void OnlyShopCenterPopup::OnAfterShow() {
-    if (SkinOffer())
-        skinPresentPopup->Invoke("OnCurrent");
+    if (skinPresentPopup.IsShow())
+        skinPresentPopup.OnCurrent();
     else
         mythPresentPopup.OnCurrent();
 }
 
 void OnlyShopCenterPopup::CallPopupAsync() {
-    if (SkinOffer() || Offers::WeeklyMyth()) Show();
+    if (Offers::SkinOffer() || Offers::WeeklyMyth()) Show();
 }
 
 SCREEN_EXAMPLE(OnlyShopCenterPopup, Offers) {
     MythOnlyPresentParam::Example();  // It gives the player a weekly myth.
+    SkinOnlyPresentParam::Example();
+    return {};
+}
+
+// ---- SpecialShopCenterPopup -----------------------------------------------------------------------------------------
+
+// The subscriptions and, while it is on offer, the growing package. The pages do their own selling.
+class SpecialShopCenterPopup final : public Popup<SpecialShopCenterParam> {
+    WIDGET(Carousel, carousel);
+    WIDGET(ShopVIPPopup, shopVIPPopup);
+    WIDGET(GrowingPackage, growingPackagePopup);
+    WIDGETS(ButtonView, MainTabViews, 2);
+    WIDGET(Node, DecoViews);  // Between the two tabs.
+    WIDGET(ReddotView, RightBtnReddot);
+    // It changes only when the tabs are built, so the page stays until its last reward has been presented.
+    bool hasGrowingPackage = false;
+
+    void OnLoad() override {
+        life.Listen(carousel.OnChange, [this](int) { Redraw(); });
+    }
+    void OnShow() override {
+        showing.Listen(EventManager::Of(GlobalSignal::Event_BuyLinkPackage), [this] {
+            BuildTabs();
+            Redraw();
+        });
+        BuildTabs();
+    }
+    void OnAfterShow() override { shopVIPPopup.OnCurrent(); }
+    void OnAfterHide() override { growingPackagePopup.resetRect(); }
+
+    void BuildTabs() {
+        hasGrowingPackage = GrowingPackage::IsOnOffer();
+        carousel.SetPages(hasGrowingPackage ? 2 : 1);
+        carousel.Reset();
+    }
+
+    void OnRefresh(const Param&) override {
+        shopVIPPopup.Refresh();
+        growingPackagePopup.Show(hasGrowingPackage);
+        for (int tab = 0; ButtonView & button : MainTabViews) {
+            button.RefreshIf(tab == 0 || hasGrowingPackage,
+                             {.IsLock = tab != carousel.Index(), .OnClick = {&carousel, &Carousel::Go, tab}});
+            ++tab;
+        }
+        DecoViews.Show(hasGrowingPackage);
+        RightBtnReddot.Show(hasGrowingPackage && Controller::Reddot::CanGrowingReward());
+    }
+};
+REGISTER_SCREEN(SpecialShopCenterPopup);
+
+SCREEN_EXAMPLE(SpecialShopCenterPopup, Both) { return {}; }
+SCREEN_EXAMPLE(SpecialShopCenterPopup, VipOnly) {
+    OutGameClient::Role().linkShop.clear();
     return {};
 }

@@ -10,13 +10,11 @@ struct OnlyShopCenterParam {};
 class OnlyShopCenterPopup final : public Popup<OnlyShopCenterParam> {
     WIDGET(Carousel, carousel);
     WIDGET(MythOnlyPresent, mythPresentPopup);
-    // The skin page is known by its record only, and is null while the layout has none.
-    Popup<SkinOnlyPresentParam>* const skinPresentPopup = node.GetBelow<Popup<SkinOnlyPresentParam>>();
+    WIDGET(SkinOnlyPresent, skinPresentPopup);
     WIDGET(ButtonView, skinTabView);
     WIDGET(ButtonView, mythTabView);
     WIDGET(Node, DecoViews);  // Between the two tabs.
 
-    const Table::ShopProduct* SkinOffer() const;
     void OnLoad() override;
     void OnShow() override;
     void OnRefresh(const Param&) override;

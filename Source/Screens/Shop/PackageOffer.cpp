@@ -13,9 +13,12 @@ PackageOffer::PackageOffer(Bindings& screen)
       discountText(screen.BindWidget<Label>("discountText", "Label", true)),
       remainingTimeText(screen.BindWidget<CountDown>("remainingTimeText", "CountDown", true)) {}
 
-void PackageOffer::Draw(const Table::ShopProduct& product) {
-    itemViews.Fill(product.Rewards, [](const Reward& reward) {
-        return ItemResourceViewParam::FromFixedReward(reward.GetFixedReward());
+void PackageOffer::Draw(const Table::ShopProduct& product, Action<> onClickUnit) {
+    itemViews.Fill(product.Rewards, [&](const Reward& reward) {
+        FixedReward fixed = reward.GetFixedReward();
+        auto card = ItemResourceViewParam::FromFixedReward(fixed);
+        if (fixed.ItemType == ItemParam::Unit) card.OnClick = onClickUnit;
+        return card;
     });
     priceText.SetText(Yuan(product.USD, YuanStyle::Package));
     discountText.SetText(YuanBeforeSale(product.USD, product.Sale));

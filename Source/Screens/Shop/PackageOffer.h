@@ -20,7 +20,7 @@ class PackageOffer {
     Label& discountText;           // Optional: the price before the discount.
     CountDown& remainingTimeText;  // Optional; the screen starts it.
 
-    void Draw(const Table::ShopProduct& product);
+    void Draw(const Table::ShopProduct& product, Action<> onClickUnit = {});  // Called before a unit's details open.
 
     static int PurchasesLeft(const Table::ShopProduct& product);
     static Color ColorOf(std::string_view html);  // For a row's ColorMain or ColorSecond; white if it is malformed.

@@ -2,14 +2,18 @@
 
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
+#include "Engine/Assets/Assets.h"
+#include "Engine/Scene/Layout.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Collection/SkinChangePopup.h"
 
 REGISTER_SCREEN(ShopNewPresentPopup);
 REGISTER_SCREEN(MythOnlyPresent);
+REGISTER_SCREEN(SkinOnlyPresent);
 
 using Table::ShopProduct;
 using enum PackageOffer::Outcome;
@@ -113,6 +117,58 @@ Task<> MythOnlyPresent::OnClickBuy() {
         EventManager::emit(GlobalSignal::Event_SpecialShopBuy);
         if (outcome == SoldOut) Hide();
         Service<DataHelper>().BuyMythOnly = true;  // The reward popup then reopens the centre for any other offer.
+    }
+    if (outcome != Declined) Data.OnClickBuy(product);
+}
+
+// ---- SkinOnlyPresent ------------------------------------------------------------------------------------------------
+
+SkinOnlyPresentParam SkinOnlyPresentParam::Example() {
+    const ShopProduct* skin = ShopProduct::Get(8401);
+    OutGameClient::Role().shopTriggers = {{.id = skin->Id, .lastTriggeredTime = ResetCalculator::Now().UnixSeconds()}};
+    return {.skinTable = skin, .TableData = skin->Trigger};
+}
+
+static int SkinOf(const ShopProduct& product) { return product.Reward_2.GetFixedReward().ItemId; }
+
+void SkinOnlyPresent::OnRefresh(const Param& param) {
+    const ShopProduct& product = *param.skinTable;
+    skinSkeleton.Load(Format("Icon/ShopProduct/pflb_{0}_SkeletonData", product.Id));
+    std::string effect = Format("Icon/ShopProduct/pflb_{0}_effect_SkeletonData", product.Id);
+    skinBgSkeleton.Show(Service<Assets>().Has<Picture>(effect));
+    if (skinBgSkeleton.node.ActiveSelf()) skinBgSkeleton.Load(effect);
+    heroNameText.SetText(ItemParam::ToItem(product.Reward_1.GetFixedReward()).NameText());
+    skinNameText.Say(Format("product_skin_name_{0}", SkinOf(product)));
+    PanelImage.color = PackageOffer::ColorOf(product.ColorMain);
+    offer.Draw(product, {this, &SkinOnlyPresent::HidePreview});
+
+    DateTime end = Offers::EndDate(product);
+    openEndedRoot.Show(Offers::IsOpenEnded(end));
+    offer.remainingTimeText.node.Parent()->Show(!Offers::IsOpenEnded(end));
+    offer.remainingTimeText.Start(end, {this, &SkinOnlyPresent::OnOfferEnded});
+}
+
+void SkinOnlyPresent::OnOpen(const Param& param) {
+    showing.Listen(EventManager::Of(GlobalSignal::Event_Active_SkinPresent), {this, &SkinOnlyPresent::ActivePreview});
+    SkinPreviewRoot.DestroyChildren();
+    Build(SkinPreviewPopup::ShowcaseOf(SkinOf(*param.skinTable)), SkinPreviewRoot);
+    ActivePreview();
+}
+
+void SkinOnlyPresent::OnCurrent() { EventLogger::ShopImp_TriggerOpen(Data.IsRetrigger, {Data.skinTable->Id}); }
+
+void SkinOnlyPresent::OnOfferEnded() {
+    EventManager::emit(GlobalSignal::Event_SpecialShopBuy);
+    Hide();
+}
+
+Task<> SkinOnlyPresent::OnClickBuy() {
+    const ShopProduct* product = Data.skinTable;
+    auto outcome = co_await PackageOffer::Buy(*product);
+    if (outcome == Bought || outcome == SoldOut) {
+        EventManager::emit(GlobalSignal::Event_SpecialShopBuy);
+        EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
+        if (outcome == SoldOut && Data.skinTable == product) Hide();
     }
     if (outcome != Declined) Data.OnClickBuy(product);
 }

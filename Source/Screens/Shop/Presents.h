@@ -1,5 +1,5 @@
-// The full-screen offers of one package: a triggered package and the weekly myth. The offer centres embed them as
-// pages.
+// The full-screen offers of one package: a triggered package, the weekly myth and a skin. The offer centres embed them
+// as pages.
 #pragma once
 
 #include "OutGame/OfferParams.h"
@@ -61,5 +61,32 @@ class MythOnlyPresent final : public Popup<MythOnlyPresentParam> {
     void OnRefresh(const Param& param) override;
     void OnAfterShow() override { OnCurrent(); }
     void OnWeekEnded();
+    Task<> OnClickBuy();
+};
+
+// A skin with its unit, and a preview of its skill. It hides itself when its schedule ends or it is sold out.
+class SkinOnlyPresent final : public Popup<SkinOnlyPresentParam> {
+  public:
+    void OnCurrent();  // Reports the impression. The host calls it when this page comes into view.
+
+  private:
+    PackageOffer offer{*this};
+    WIDGET(Node, SkinPreviewRoot);
+    OPTIONAL_WIDGET(Image, skinSkeleton);
+    OPTIONAL_WIDGET(Image, skinBgSkeleton);
+    OPTIONAL_WIDGET(Image, PanelImage);
+    OPTIONAL_WIDGET(Label, heroNameText);
+    OPTIONAL_WIDGET(Label, skinNameText);
+    OPTIONAL_WIDGET(Node, openEndedRoot);  // Takes the place of the countdown if there is none.
+    OPERATION(OnClickBuy);
+    OPERATION(OnCurrent);
+
+    void OnRefresh(const Param& param) override;
+    void OnOpen(const Param& param) override;
+    void OnAfterShow() override { OnCurrent(); }
+    void OnAfterHide() override { SkinPreviewRoot.DestroyChildren(); }
+    void ActivePreview() { SkinPreviewRoot.Show(); }
+    void HidePreview() { SkinPreviewRoot.Show(false); }
+    void OnOfferEnded();
     Task<> OnClickBuy();
 };
