@@ -20,7 +20,8 @@ std::vector<GDRoomPlayerUnit> Collection(int level, bool allMyths) {  // An aver
     TableSheetHelper::LoadTable();
     std::vector<GDRoomPlayerUnit> units;
     for (const auto& unit : Table::PlayerUnit::Items()) {
-        if (unit.IsOwnable && (allMyths || !unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) {
+        if (unit.IsOwnable &&
+            (allMyths || !unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) {
             units.push_back({unit.Id, level, 0});
         }
     }
@@ -67,6 +68,6 @@ int main(int count, char** words) {
     if (waves.empty()) return 0;
     std::ranges::sort(waves);
     auto quartile = [&](size_t which) { return waves[(waves.size() - 1) * which / 4]; };
-    fmt::print("won {} of {}; waves {} to {}, the middle half {} to {}, median {}\n", won, seeds, quartile(0), quartile(4),
-               quartile(1), quartile(3), quartile(2));
+    fmt::print("won {} of {}; waves {} to {}, the middle half {} to {}, median {}\n", won, seeds, quartile(0),
+               quartile(4), quartile(1), quartile(3), quartile(2));
 }

@@ -5,13 +5,13 @@
 #include "Battle/Field/Buffs.h"
 #include "Battle/Field/Map.h"
 #include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/WaveController.h"
 #include "Battle/Units/UnitHelper.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
-#include "Engine/Ui/Label.h"
 #include "Engine/Ui/Image.h"
-#include "Battle/Rules/WaveController.h"
+#include "Engine/Ui/Label.h"
 #include "Ring.h"
 
 namespace {
