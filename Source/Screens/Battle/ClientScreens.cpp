@@ -1,4 +1,3 @@
-#include "OutGame/BattleEntry.h"
 #include "Screens/Battle/ClientScreens.h"
 
 #include "Battle/Rules/InGameController.h"
@@ -7,6 +6,7 @@
 #include "Battle/Session/ClientSession.h"
 #include "Engine/Numbers.h"
 #include "Engine/Scene/Layout.h"
+#include "OutGame/BattleEntry.h"
 #include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
