@@ -14,8 +14,8 @@ inline double CpuMilliseconds() {  // Other load on the machine hardly affects i
 }
 
 // Runs frames and returns their times in milliseconds. `input` runs on the player's loop, as part of each frame.
-inline std::vector<double> TimeFrames(TestWorld& world, TestPlayer& player, int count,
-                                      const std::function<void()>& input = [] {}) {
+inline std::vector<double> TimeFrames(
+    TestWorld& world, TestPlayer& player, int count, const std::function<void()>& input = [] {}) {
     std::vector<double> times;
     for (int frame = 0; frame < count; ++frame) {
         double start = CpuMilliseconds();

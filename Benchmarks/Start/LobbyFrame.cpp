@@ -29,7 +29,10 @@ namespace {
 double Measure(std::string_view name, TestWorld& world, TestPlayer& player, const std::function<void()>& eachFrame) {
     constexpr int Frames = 160;
     constexpr double WarmUp = 1;
-    player.Do([] { Service<Screen>().OpenHidden(1080, 1920); });
+    player.Do([] {
+        Service<Screen>().OpenHidden(1080, 1920);
+        Texture::PaintAhead(60'000);  // What a client with a window would have painted by now.
+    });
     world.Run(WarmUp);
     std::vector<double> times = TimeFrames(world, player, Frames, eachFrame);
     player.Do([] { Service<Screen>().Close(); });

@@ -1,6 +1,6 @@
 // lobby-memory [ROUNDS]
-// Plays 50 rounds of lobby, battle, lobby with a whole client, and prints the heap in use after every fifth. The goal is
-// that it stays at the figure of round 5. The servers run in the same process, so their memory counts too.
+// Plays 50 rounds of lobby, battle, lobby with a whole client, and prints the heap in use after every fifth. The goal
+// is that it stays at the figure of round 5. The servers run in the same process, so their memory counts too.
 #include <fmt/format.h>
 #include <malloc.h>
 

@@ -72,6 +72,11 @@ void Image::Draw(Painter& painter) {
     painter.Draw(*picture->texture, from, visible, color);
 }
 
+bool Image::IsOpaque() const {
+    if (color.a < 1 || material || (fill != Fill::All && amount < 1)) return false;
+    return !picture || (!keepAspect && picture->texture->IsOpaque());
+}
+
 // ---- preloading -----------------------------------------------------------------------------------------------------
 
 static void Gather(const LayoutNode& node, std::vector<std::string_view>& pictures) {
@@ -97,6 +102,6 @@ Task<> LoadPictures(std::string address) {
             co_await NextFrame();
             painted = 0;
         }
-        if (auto picture = LoadPicture(each)) painted += picture->Size().x * picture->Size().y;
+        painted += static_cast<float>(LoadPicture(each)->texture->Pixels().size());
     }
 }
