@@ -21,14 +21,19 @@ constexpr double Goal = 3;
 
 struct Opening {
     std::string name;
-    std::function<void()> open;
+    std::function<void()> open, close;
 };
 
 struct Result {
     double longest = 0, steady = 0;  // In milliseconds.
-    int frame = 0;                   // The index of the longest.
+    int frame = 0;  // The index of the longest.
+    double again = 0;  // The longest frame of a second opening, which shows what the animation alone costs.
     double Ratio() const { return longest / steady; }
 };
+
+std::function<void()> Select(MainTabIndex tab) {
+    return [tab] { Lobby::TabMenu()->Data.OnClick(tab); };
+}
 
 // The tabs, and the first example of every page and popup that doesn't need a battle.
 std::vector<Opening> Openings() {
@@ -36,7 +41,7 @@ std::vector<Opening> Openings() {
     std::vector<Opening> all;
     for (auto [name, tab] :
          {std::pair("ShopTab", Shop), {"UnitTab", Unit}, {"RelicTab", Relic}, {"SocialTab", Notyet}}) {
-        all.push_back({name, [tab] { Lobby::TabMenu()->Data.OnClick(tab); }});
+        all.push_back({name, Select(tab), Select(Battle)});
     }
     for (const ScreenExample& example : ScreenExample::All()) {
         std::string name(example.screen->name);
@@ -44,33 +49,37 @@ std::vector<Opening> Openings() {
                            name.starts_with("Sample") || name.starts_with("GameResult") || name == "GameOverPopup" ||
                            name == "ClearPopup";
         if (example.inBattle || isElsewhere || ScreenClass::Find(name)->kind == ViewKind::View) continue;
-        if (all.back().name != name) all.push_back({name, [example] { Rehearsal::Show(example); }});
+        if (all.back().name == name) continue;
+        auto view = std::make_shared<Ref<ViewBase>>();
+        all.push_back({name, [=] { *view = Rehearsal::Show(example); }, [=] { if (*view) (*view)->Hide(); }});
     }
     return all;
 }
 
-// Does at once the painting that the client spreads over its next frames.
-void Rest(TestPlayer& player) {
-    player.Do([] { Texture::PaintAhead(60'000); });
-}
-
 Result Measure(const Opening& opening) {
-    constexpr int OpeningFrames = 30, SteadyFrames = 7;
+    constexpr int OpeningFrames = 24, ClosingFrames = 16, SteadyFrames = 7;
+    constexpr double IdleSeconds = 10;
     TestWorld world;
     Log::SetConsole(LogLevel::Error);
-    TestPlayer player(world);
-    world.Run(3);
+    // The client prepares screens only if it draws. A tiny screen makes the seconds before the opening cheap.
+    TestPlayer player(world, {.beforeBoot = [] { Service<Screen>().OpenHidden(54, 96); }});
+    world.Run(IdleSeconds);
     player.Do([] { Service<Screen>().OpenHidden(1080, 1920); });
-    Rest(player);
     TimeFrames(world, player, 2);
 
-    std::vector<double> times = TimeFrames(world, player, 1, opening.open);
-    std::ranges::copy(TimeFrames(world, player, OpeningFrames), std::back_inserter(times));
-    Rest(player);
+    auto open = [&] {
+        std::vector<double> times = TimeFrames(world, player, 1, opening.open);
+        std::ranges::copy(TimeFrames(world, player, OpeningFrames), std::back_inserter(times));
+        return times;
+    };
+    std::vector<double> times = open();
+    player.Do([] { Texture::PaintAhead(60'000); });  // Painting ahead is no part of a steady frame.
     std::vector<double> steady = TimeFrames(world, player, SteadyFrames);
     std::ranges::sort(steady);
+    player.Do(opening.close);
+    TimeFrames(world, player, ClosingFrames);
     auto longest = std::ranges::max_element(times);
-    return {*longest, steady[SteadyFrames / 2], static_cast<int>(longest - times.begin())};
+    return {*longest, steady[SteadyFrames / 2], static_cast<int>(longest - times.begin()), std::ranges::max(open())};
 }
 
 std::optional<Result> MeasureInNewProcess(const Opening& opening) {
@@ -88,8 +97,8 @@ std::optional<Result> MeasureInNewProcess(const Opening& opening) {
 }
 
 void Print(std::string_view name, const Result& result) {
-    fmt::print("{:<26} longest {:6.1f} ms (frame {:2}), steady {:5.1f} ms: {:5.2f} times\n", name, result.longest,
-               result.frame, result.steady, result.Ratio());
+    fmt::print("{:<26} longest {:6.1f} ms (frame {:2}), steady {:5.1f} ms: {:5.2f} times; second opening {:5.1f} ms\n", name, result.longest,
+               result.frame, result.steady, result.Ratio(), result.again);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Engine/Assets/Assets.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Scene/Layout.h"
 
@@ -102,6 +103,8 @@ Task<> LoadPictures(std::string address) {
             co_await NextFrame();
             painted = 0;
         }
-        painted += static_cast<float>(LoadPicture(each)->texture->Pixels().size());
+        auto picture = LoadPicture(each);
+        if (Service<Screen>().Opened()) picture->texture->Pixels();  // a headless run may never need them
+        painted += picture->Size().x * picture->Size().y;
     }
 }
