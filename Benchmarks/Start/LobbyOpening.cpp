@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <ranges>
 
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
@@ -28,6 +29,7 @@ struct Result {
     double longest = 0, steady = 0;  // In milliseconds.
     int frame = 0;  // The index of the longest.
     double again = 0;  // The longest frame of a second opening, which shows what the animation alone costs.
+    double idle = 0;  // The longest frame before the opening, while the lobby prepares its screens.
     double Ratio() const { return longest / steady; }
 };
 
@@ -58,12 +60,12 @@ std::vector<Opening> Openings() {
 
 Result Measure(const Opening& opening) {
     constexpr int OpeningFrames = 24, ClosingFrames = 16, SteadyFrames = 7;
-    constexpr double IdleSeconds = 10;
+    constexpr int IdleSeconds = 10;
     TestWorld world;
     Log::SetConsole(LogLevel::Error);
     // The client prepares screens only if it draws. A tiny screen makes the seconds before the opening cheap.
     TestPlayer player(world, {.beforeBoot = [] { Service<Screen>().OpenHidden(54, 96); }});
-    world.Run(IdleSeconds);
+    double idle = std::ranges::max(TimeFrames(world, player, IdleSeconds * MainLoop::TargetRate));
     player.Do([] { Service<Screen>().OpenHidden(1080, 1920); });
     TimeFrames(world, player, 2);
 
@@ -79,7 +81,7 @@ Result Measure(const Opening& opening) {
     player.Do(opening.close);
     TimeFrames(world, player, ClosingFrames);
     auto longest = std::ranges::max_element(times);
-    return {*longest, steady[SteadyFrames / 2], static_cast<int>(longest - times.begin()), std::ranges::max(open())};
+    return {*longest, steady[SteadyFrames / 2], static_cast<int>(longest - times.begin()), std::ranges::max(open()), idle};
 }
 
 std::optional<Result> MeasureInNewProcess(const Opening& opening) {
@@ -117,9 +119,13 @@ int main(int count, char** words) {
         results.emplace_back(opening.name, *result);
     }
 
+    if (results.empty()) return 1;
+    double idle = std::ranges::min(results | std::views::transform([](const auto& entry) { return entry.second.idle; }));
+    fmt::print("\nPreparing the screens takes up to {:.1f} ms of a lobby frame.\n", idle);
+
     std::ranges::sort(results, std::greater(), [](const auto& entry) { return entry.second.Ratio(); });
     auto missed = std::ranges::count_if(results, [](const auto& entry) { return entry.second.Ratio() > Goal; });
-    fmt::print("\n{} of {} screens miss the goal of {} times. The worst:\n", missed, results.size(), Goal);
+    fmt::print("{} of {} screens miss the goal of {} times. The worst:\n", missed, results.size(), Goal);
     results.resize(std::min<size_t>(results.size(), 5));
     for (const auto& [name, result] : results) Print(name, result);
 }

@@ -100,8 +100,8 @@ void LobbyScene::OnCreate() {
 
 static void LockCamera(bool locked) { CamController::Instance()->IsDisableScene = locked; }
 
-// Prepares the tables' icons and the layouts of all screens while the player looks at the lobby, so that no screen
-// has to paint all of its sprites in the frame in which it opens.
+// Prepares the tables' icons and the layouts of all views and pages while the player looks at the lobby, so that a tab
+// or page needn't paint its sprites in the frame in which it opens. Popups show few enough to paint them on opening.
 Task<> LobbyScene::PreloadScreens() {
     if (!Service<Screen>().Opened()) co_return;
     for (const auto& unit : Table::PlayerUnit::Items()) LoadPicture(unit.IconResoucePathChange());
@@ -111,7 +111,7 @@ Task<> LobbyScene::PreloadScreens() {
     for (const auto& product : Table::ShopProduct::Items()) {
         if (Service<Assets>().Has<Picture>(product.IconResourcePath())) LoadPicture(product.IconResourcePath());
     }
-    for (std::string_view folder : {"UI/Views", "UI/Pages", "UI/Popups"}) {
+    for (std::string_view folder : {"UI/Views", "UI/Pages"}) {
         for (const std::string& layout : Service<Assets>().List<Layout>(folder)) co_await LoadPictures(layout);
     }
 }
