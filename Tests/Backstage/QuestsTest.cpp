@@ -112,6 +112,18 @@ TEST_F(QuestTest, RefusedBoxLeavesTheOthersUsable) {
     EXPECT_EQ(Count(ItemType::Scroll), scrolls + 10);
 }
 
+TEST_F(QuestTest, ClaimLostWithTheConnectionSaysSoAndCanBeRepeated) {
+    player.EditRole([](GDRole& role) { role.dailyQuest.questList = {{EQuest::Login, 1}}, role.dailyQuest.point = 0; });
+    player.Tap("questButton");
+    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.Tap("DailyQuestItemView/claimButton");
+    ExpectToast("popup_system_network_error");
+    player.Do([] { Service<Faults>().plan = nullptr; });
+    player.WaitUntilGone("WaitNetworkPopup");
+    player.Tap("DailyQuestItemView/claimButton");
+    WaitForText("pointText", "10");
+}
+
 TEST_F(QuestTest, OpenPopupRenewsAtMidnight) {
     world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay) - TimeSpan::Seconds(25));
     Prepare([](Player& stored) { stored.role.dailyQuest.point = 40; });
