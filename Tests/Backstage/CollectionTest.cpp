@@ -218,7 +218,9 @@ TEST_F(CollectionTest, DefaultSkillsLeaveOutThoseThatALevelUnlocks) {
     OpenUnit(unit->Id);
     Lobby::UnitTab()->informationPopup->RefreshDefaultSkills();
     auto rows = std::ssize(unit->AllSkills()) - locked(unit);
-    EXPECT_EQ(Lobby::UnitTab()->informationPopup->node.FindBelow("passiveSkillList")->Get<ScrollArea>()->content.ChildCount(), static_cast<size_t>(rows));
+    EXPECT_EQ(
+        Lobby::UnitTab()->informationPopup->node.FindBelow("passiveSkillList")->Get<ScrollArea>()->content.ChildCount(),
+        static_cast<size_t>(rows));
 }
 
 TEST_F(CollectionTest, MythBehindAWaveIsRefusedWithoutARequest) {
