@@ -196,7 +196,8 @@ TEST_F(SocialTest, InvitationNamesThePlayerTheRoomAndTheDifficulty) {
     player.Do([&] {
         EXPECT_EQ(ShareToNewPlayerManager::GetShareParamsWithRoomCode("567", "BattleCreate"),
                   fmt::format("activityType=room_code&roleId={}&shType=ThreeDot&roomId=567&roomTime={}"
-                              "&shType=BattleCreate&wg=2", player.Role().id, TimeHelper::CurrentTime().UnixSeconds()));
+                              "&shType=BattleCreate&wg=2",
+                              player.Role().id, TimeHelper::CurrentTime().UnixSeconds()));
         EXPECT_EQ(ShareToNewPlayerManager::GetShareIdFromWaveGroup(), "share_hard");
     });
 }
