@@ -27,9 +27,9 @@ struct Opening {
 
 struct Result {
     double longest = 0, steady = 0;  // In milliseconds.
-    int frame = 0;  // The index of the longest.
+    int frame = 0;                   // The index of the longest.
     double again = 0;  // The longest frame of a second opening, which shows what the animation alone costs.
-    double idle = 0;  // The longest frame before the opening, while the lobby prepares its screens.
+    double idle = 0;   // The longest frame before the opening, while the lobby prepares its screens.
     double Ratio() const { return longest / steady; }
 };
 
@@ -53,7 +53,10 @@ std::vector<Opening> Openings() {
         if (example.inBattle || isElsewhere || ScreenClass::Find(name)->kind == ViewKind::View) continue;
         if (all.back().name == name) continue;
         auto view = std::make_shared<Ref<ViewBase>>();
-        all.push_back({name, [=] { *view = Rehearsal::Show(example); }, [=] { if (*view) (*view)->Hide(); }});
+        all.push_back({name, [=] { *view = Rehearsal::Show(example); },
+                       [=] {
+                           if (*view) (*view)->Hide();
+                       }});
     }
     return all;
 }
@@ -81,7 +84,8 @@ Result Measure(const Opening& opening) {
     player.Do(opening.close);
     TimeFrames(world, player, ClosingFrames);
     auto longest = std::ranges::max_element(times);
-    return {*longest, steady[SteadyFrames / 2], static_cast<int>(longest - times.begin()), std::ranges::max(open()), idle};
+    return {*longest, steady[SteadyFrames / 2], static_cast<int>(longest - times.begin()), std::ranges::max(open()),
+            idle};
 }
 
 std::optional<Result> MeasureInNewProcess(const Opening& opening) {
@@ -99,8 +103,8 @@ std::optional<Result> MeasureInNewProcess(const Opening& opening) {
 }
 
 void Print(std::string_view name, const Result& result) {
-    fmt::print("{:<26} longest {:6.1f} ms (frame {:2}), steady {:5.1f} ms: {:5.2f} times; second opening {:5.1f} ms\n", name, result.longest,
-               result.frame, result.steady, result.Ratio(), result.again);
+    fmt::print("{:<26} longest {:6.1f} ms (frame {:2}), steady {:5.1f} ms: {:5.2f} times; second opening {:5.1f} ms\n",
+               name, result.longest, result.frame, result.steady, result.Ratio(), result.again);
 }
 
 }  // namespace
@@ -120,7 +124,8 @@ int main(int count, char** words) {
     }
 
     if (results.empty()) return 1;
-    double idle = std::ranges::min(results | std::views::transform([](const auto& entry) { return entry.second.idle; }));
+    double idle =
+        std::ranges::min(results | std::views::transform([](const auto& entry) { return entry.second.idle; }));
     fmt::print("\nPreparing the screens takes up to {:.1f} ms of a lobby frame.\n", idle);
 
     std::ranges::sort(results, std::greater(), [](const auto& entry) { return entry.second.Ratio(); });
