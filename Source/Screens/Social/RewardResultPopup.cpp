@@ -170,6 +170,10 @@ void RewardResultPopup::OnHide() {
     EventManager::emit(GlobalSignal::Event_Close_RewardResultPopup);
     CurrencyEffect::RunCurrencySchedule().Detach();
     if (TopGoodsView* bar = GoodsController::LobbyBar()) bar->Redraw();
+    // Currencies that are shown outside the bar, such as scrolls. A grant in a reply schedules no refresh for them.
+    for (const FixedReward& reward : Data.FixedRewards) {
+        if (auto goods = GoodsParam::MakeGoodsParam(reward.ItemType)) goods->OnRefresh();
+    }
     if (std::exchange(shared.BuyMythOnly, false)) EventManager::emit(GlobalSignal::Event_SpecialShopBuyOk);
     Controller::Shop::CompansateOrder();  // Delivers one order, whose popup then asks for the next.
 }
