@@ -49,6 +49,7 @@ class AirplaneObject final : public Component, private Bindings {
     void Refresh();
     bool CanShowFirstMove() const;  // The player has cleared the normal road and has never left it.
     void ShowMoveMoveBubble();
+    void PlayNextDifficultBubble();  // Announces that a harder road lies ahead.
 
     void OnStart() override { Refresh(); }
 
