@@ -3,7 +3,6 @@
 #include "Framework/Signals.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Lobby/BattleHistoryPopup.h"
 #include "Screens/Lobby/CurtainPopup.h"
@@ -45,9 +44,13 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
     template <class Record>
     Task<> Visit() {
         Hide();
-        co_await ScreenOf<Record>().ShowAndWait();
-        Show();
+        co_await Open(Record{});
+        ComeBack();
+    }
+
+    void ComeBack() {
         Lobby::RefreshReddot();
+        if (Lobby::MainTab() && Lobby::MainTab()->IsShow()) Show();  // The screen may have led to the shop.
     }
 
     Task<> OnClickSetting() { return Visit<SettingParam>(); }
@@ -62,7 +65,7 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
 
     Task<> OnClickMail() {
         Hide();
-        co_await ScreenOf<MailParam>().ShowAndWait();
+        co_await Open(MailParam{});
         Lobby::RefreshReddot();
     }
 
@@ -78,9 +81,7 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
         co_await Open(RankParam{});
         Ref curtain(Popups().Get<CurtainPopup>());  // The page closes behind it.
         co_await Until([curtain] { return !curtain || !curtain->IsShow(); });
-        if (!Lobby::MainTab() || !Lobby::MainTab()->IsShow()) co_return;  // The page's top bar leads to the shop.
-        Show();
-        Lobby::RefreshReddot();
+        ComeBack();
     }
 };
 REGISTER_SCREEN(LobbyMenuPopup);

@@ -6,7 +6,7 @@
 #include "OutGame/Controller/Controller.h"
 #include "OutGame/Controller/WavePass.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
