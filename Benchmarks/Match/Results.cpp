@@ -1,4 +1,4 @@
-// match-results [SEEDS [FIRST [UNIT-LEVEL [WAVE-GROUP]]]]
+// match-results [SEEDS [FIRST [UNIT-LEVEL [WAVE-GROUP [all-myths]]]]]
 // The AI plays both seats once per seed, and the program prints the wave reached and why the match ended. In a well
 // balanced game the AI wins some of the time.
 #include <fmt/format.h>
@@ -14,13 +14,14 @@
 
 namespace {
 
-std::vector<GDRoomPlayerUnit> Collection(int level) {  // An average player's units, with few myths.
+std::vector<GDRoomPlayerUnit> Collection(int level, bool allMyths) {  // An average player has few myths.
     MainLoop loop;
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
     std::vector<GDRoomPlayerUnit> units;
     for (const auto& unit : Table::PlayerUnit::Items()) {
-        if (unit.IsOwnable && (!unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) {
+        if (unit.IsOwnable &&
+            (allMyths || !unit.IsMythical() || unit.Id == 5004 || unit.Id == 3007 || unit.Id == 5001)) {
             units.push_back({unit.Id, level, 0});
         }
     }
@@ -32,7 +33,8 @@ std::vector<GDRoomPlayerUnit> Collection(int level) {  // An average player's un
 int main(int count, char** words) {
     auto word = [&](int at, int otherwise) { return count > at ? std::stoi(words[at]) : otherwise; };
     int seeds = word(1, 50), first = word(2, 1), unitLevel = word(3, 5), waveGroup = word(4, 1), won = 0;
-    auto units = Collection(unitLevel);
+    auto units = Collection(unitLevel, count > 5);
+    std::vector<int> waves;
     Log::SetConsole(LogLevel::Error);
     fmt::print("seed  wave  minutes  end\n");
     for (int seed = first; seed < first + seeds; ++seed) {
@@ -58,9 +60,14 @@ int main(int count, char** words) {
                 return true;
             },
             10'000);
+        waves.push_back(wave);
         won += end == "won";
         fmt::print("{:4}  {:4}  {:7.1f}  {}\n", seed, wave, minutes, end);
         std::fflush(stdout);
     }
-    fmt::print("won {} of {}\n", won, seeds);
+    if (waves.empty()) return 0;
+    std::ranges::sort(waves);
+    auto quartile = [&](size_t which) { return waves[(waves.size() - 1) * which / 4]; };
+    fmt::print("won {} of {}; waves {} to {}, the middle half {} to {}, median {}\n", won, seeds, quartile(0),
+               quartile(4), quartile(1), quartile(3), quartile(2));
 }

@@ -9,6 +9,8 @@
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Session/SessionLauncher.h"
+#include "Battle/Units/PlayerUnit_5012.h"
 #include "Data/Tables/Progress.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/SettingController.h"
@@ -68,14 +70,15 @@ struct BattleScreensTest : testing::Test {
         }
     }
 
+    static void ChooseHard(GDRole& role) {  // Hard opens once the normal wave road is collected.
+        role.waveRoadRewarded.clear();
+        for (const auto* row : Table::WaveRoad::All(1))
+            role.waveRoadRewarded.push_back({.configId = row->Id, .isRewarded = true});
+        role.currentWaveGroup = static_cast<int>(EWaveGroup::Hard);
+    }
+
     void Enter() {
-        player.OnServer([](Player& server) {  // Hard opens once the normal wave road is collected.
-            server.role.waveRoadRewarded.clear();
-            for (const auto* row : Table::WaveRoad::All(1))
-                server.role.waveRoadRewarded.push_back({.configId = row->Id, .isRewarded = true});
-            server.role.currentWaveGroup = static_cast<int>(EWaveGroup::Hard);
-        });
-        player.Do([] { OutGameClient::Role().currentWaveGroup = static_cast<int>(EWaveGroup::Hard); });
+        player.EditRole(ChooseHard);
         player.Tap("MainTabView/customButton");
         player.WaitForBattle();
         player.WaitUntil([] { return WaveController::Instance()->Wave > 0; });
@@ -261,6 +264,70 @@ TEST_F(BattleScreensTest, UsesEveryScreenOfAHardBattle) {
     Chat();
     UseMenu();
     Finish();
+}
+
+struct GuestScreensTest : BattleScreensTest {  // `player` joins a hard battle of a second person, the host.
+    TestPlayer host{world, "second"};
+
+    void SetUp() override {
+        for (TestPlayer* each : {&host, &player}) {
+            each->EditRole(ChooseHard);
+            each->Do([] { MatchingHelper::PlayCoOp(static_cast<int>(EWaveGroup::Hard)).Detach(); });
+            world.Run(1);
+        }
+        player.WaitForBattle();
+        host.WaitUntil([] { return WaveController::Instance()->Wave > 0; });
+        ASSERT_TRUE(host.Do([] { return WaveController::Instance()->Mine(); }));
+        host.Do([] { WaveController::Instance()->IsPauseWave = true; });
+        host.Do(KillAll);
+        world.Run(2);
+    }
+    void TapSpecial(int unitId, std::string_view title) {
+        player.TapAt(PlaceOf(unitId));
+        player.Tap(fmt::format("InteractionView/specialButton/{}", title));
+    }
+};
+
+TEST_F(GuestScreensTest, BottomBarFollowsSpecials) {
+    Give(5002);
+    Give(1004);
+    EXPECT_TRUE(player.Text("InGameBottomView/populationText").starts_with("2/"));
+    TapSpecial(5002, "收集水滴");
+    world.Run(1);
+    EXPECT_TRUE(player.Text("InGameBottomView/populationText").starts_with("1/"));
+
+    player.Do([] { Screens().Select(nullptr); });  // The selection's buttons cover the next cell.
+    Give(5012);
+    auto digger = []() -> auto& { return dynamic_cast<PlayerUnit_5012&>(*Me().GetPlayerUnits(5012).at(0)); };
+    player.Do([&] { digger().SetExtractionField(10); });
+    player.Drag(PlaceOf(5012), player.Do([] { return Me().Board()->GetBoardCell(10)->GetCenterPosition(); }));
+    player.WaitUntil([&] { return digger().Condition(); });
+    TapSpecial(5012, "挖宝");
+    player.Do([&] {
+        ASSERT_TRUE(digger().IsExcavating());
+        constexpr int Attack = static_cast<int>(PlayerUnit_5012::ETreasureBuffType::Atk);
+        for (const auto& treasure : PlayerUnit_5012::Treasure::Items()) {
+            if (std::ranges::count(treasure.BuffIds, Attack)) digger().ExcavationTreasureId = treasure.TreasureId;
+        }
+    });
+    for (TestPlayer* each : {&player, &host}) each->WaitFor("InGameBottomView/globalBuff_AttackDamage");
+}
+
+TEST_F(GuestScreensTest, UnitsRefusedByAHuntSlotStayInTheirCell) {
+    for (int id : {3002, 3003, 3005}) Give(id);
+    player.Tap("GamePage/huntButton");
+    player.WaitFor("DungeonPopup");
+    world.Run(0.5);
+    Vec2 slot = player.Do([] { return GamePage::Current()->HuntPopup->GetSlotPositions()[0]; });
+    player.Drag(PlaceOf(3003), slot);
+    WaitForHunters(1);
+    for (int id : {3002, 3005}) {  // From the top row, and across other cells.
+        Vec2 home = PlaceOf(id);
+        player.Drag(home, slot);
+        WaitForHunters(1);
+        EXPECT_EQ(PlaceOf(id), home);
+        EXPECT_FALSE(player.Sees("InGameUnitInformationView"));
+    }
 }
 
 }  // namespace

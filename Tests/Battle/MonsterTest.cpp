@@ -5,10 +5,12 @@
 #include "Battle/Field/Buffs.h"
 #include "Battle/Field/Map.h"
 #include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/WaveController.h"
 #include "Battle/Units/UnitHelper.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
+#include "Engine/Ui/Image.h"
 #include "Engine/Ui/Label.h"
 #include "Ring.h"
 
@@ -135,6 +137,21 @@ TEST(Monster, AChallengeWonInTheLastMomentPays) {
     c.match.Run(3);
     EXPECT_GE(player.SpecialPoint, points + c.row.Parameters[0]);  // A mission may pay extra.
     EXPECT_EQ(player.ChallengeBossCooltime->TargetCount, c.row.Next->Cooltime);
+}
+
+TEST(Monster, PooledModelKeepsNoTintFromItsDeath) {
+    struct : BattleScreens {
+        bool Watched() const override { return true; }
+    } screens;
+    Match match({.screens = &screens});
+    WaveController::Instance()->IsPauseWave = true;
+    for (int i = 0; i < 3; ++i) {
+        Monster& monster = match.Send(1001);
+        match.Run(1);
+        EXPECT_EQ(monster.SceneNode().GetBelow<Image>()->color, Color(1, 1, 1)) << "monster " << i;
+        monster.TakeDamage({.Damage = 1'000'000});
+        for (int frame = 0; frame < 120; ++frame) match.Step(RealSeconds(0.016));
+    }
 }
 
 TEST(Monster, RewardMonsterPaysAndHealsAtZeroHp) {

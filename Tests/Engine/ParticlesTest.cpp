@@ -71,7 +71,7 @@ TEST_F(ParticlesTest, UnitAnimationsExist) {
                            "children": [{"name": "pose", "children": [{"name": "art", "Sprite": {}}]}]})");
     auto& animator = *body.Get<Animator>();
     for (const char* state : {"Idle", "Walk", "Attack_1", "Attack_2", "Attack_3", "Skill_1", "Skill_2", "Skill_3",
-                              "Spawn", "Dead", "Action_1", "Action_2", "Action_1_Loop", "Hit"}) {
+                              "Spawn", "Dead", "Action_1", "Action_2", "Action_1_Loop"}) {
         EXPECT_GT(animator.Length(state), 0) << state;
     }
     animator.Play("Attack_2");

@@ -3,6 +3,7 @@
 #include "Engine/Draw/Camera.h"
 #include "Engine/Preferences.h"
 #include "Engine/Scene/Stage.h"
+#include "Framework/Signals.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Tutorial/TutorialRunner.h"
 #include "Support/LookCheck.h"
@@ -64,6 +65,8 @@ void TutorialDriver::Obey(TestPlayer::Caller caller) {
 
 void TutorialDriver::Skip() {
     constexpr int Presses = 12;
+    // The gesture would dismiss a bubble. A player who skips here has made it at an earlier prompt.
+    if (Prompt().kind == Kind::Bubble) player.Do([] { EventManager::emit(GlobalSignal::Event_SkipTutorial_1); });
     for (int press = 0; press < 2 * Presses && !player.Sees("skipButton"); ++press) {
         player.TapAt(player.Do([] {  // Near the upper left corner, where no prompt points.
             const Camera& camera = *Service<Stage>().MainCamera;

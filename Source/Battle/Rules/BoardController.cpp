@@ -101,7 +101,6 @@ void BoardController::Upgrade(const Caller& caller, std::string userId, int cell
     if (!player->IsLocalPlayer()) return;
     Screens().HideUnitInformation();
     PlayFieldSound("ingame_ui_merge");
-    Screens().RefreshPoint();
 }
 
 void BoardController::Sell(const Caller& caller, std::string userId, int cellIndex, int seed) {

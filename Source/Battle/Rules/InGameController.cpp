@@ -295,11 +295,17 @@ const InGameController::Shared& InGameController::SharedValues() const {
     return shared;
 }
 
+void InGameController::OnGlobalBonusChanged() {
+    shared.tick = -1;  // The bonus may have changed after this tick's sums were cached.
+    Screens().RefreshGlobalBuff("all");
+}
+
 // ---- units ----------------------------------------------------------------------------------------------------------
 
 void InGameController::RefreshBoard(const UnitBase& unit) {
     auto* own = dynamic_cast<const PlayerUnit*>(&unit);
     if (!own || !own->Player.Get() || !own->Player->IsLocalPlayer()) return;
+    Screens().RefreshPoint();  // It includes the population.
     Screens().RefreshButtons();
     GetMyBoard()->RefreshMyBoard();
 }

@@ -110,6 +110,7 @@ class InGameController final : public NetController<InGameController> {
     float GlobalRegenSp() const { return SharedValues().regenSp; }
     float GlobalSlow() const { return SharedValues().slow; }
     float GlobalDefense() const { return SharedValues().defense; }
+    void OnGlobalBonusChanged();
 
     // ---- notifications from units
     void OnSpawnedUnit(UnitBase& unit);

@@ -139,7 +139,7 @@ void NetPlayer::Frame() {
     for (const NetProperty* changed : changes->Poll()) {
         if (changed == &GlobalAttackDamage || changed == &GlobalAttackSpeed || changed == &GlobalRegenSp ||
             changed == &GlobalSlow || changed == &GlobalDefense) {
-            Screens().RefreshGlobalBuff("all");
+            Match().OnGlobalBonusChanged();
         } else if (changed == &Point || changed == &SpecialPoint) {
             if (local) Screens().RefreshPoint();
             Mission::CheckMission(EMissionCheckType::GivePoint);

@@ -198,7 +198,7 @@ void Label::Draw(Painter& painter) {
     const TextBlock& shown = Block();
     Vec2 sides = glm::abs(painter.place.Scale());
     float scale = std::max(sides.x, sides.y);
-    if (scale * size < 1) return;
+    if (std::min(sides.x, sides.y) * size < 1) return;  // Also when one side is scaled to 0.
 
     // Single-colour text is painted white and tinted when drawn; multi-colour text is painted in its colours.
     bool mixed = manyColors || (outline.a > 0 && outline.r + outline.g + outline.b > 0);

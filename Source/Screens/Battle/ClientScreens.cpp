@@ -6,6 +6,7 @@
 #include "Battle/Session/ClientSession.h"
 #include "Engine/Numbers.h"
 #include "Engine/Scene/Layout.h"
+#include "OutGame/BattleEntry.h"
 #include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
@@ -27,6 +28,8 @@ Task<> ClientScreens::Show() {
     if (!page) co_await Load();
     page->Data.Player_1 = PlayerContainer::LocalPlayer();
     page->Data.Player_2 = PlayerContainer::OtherPlayer();
+    // The scripts of plan B reveal the page after their start banner.
+    if (ClientSession::IsTutorialB() && Service<BattleEntry>().isTutorialDue()) page->node.SetScale(0);
     co_await page->ShowAsnyc();
 }
 

@@ -280,8 +280,8 @@ void GameResultPopup::OnNewerBgShow1() {
 }
 
 void GameResultPopup::OnNewerTipShow() {
+    if (Data.IsTutorial()) return;  // The wave groups of plan B are numbered above the hard one.
     if (Data.gameMode < static_cast<int>(EWaveGroup::Hard)) {
-        if (Data.IsTutorial()) return;
         rewardsLight.Show();
         newerTipAnim.Show();
         newerTipAnim.Restart(HasNewOpponent() ? "GameResultEndTips@Show" : "GameResultEndTips@Idle");

@@ -51,9 +51,11 @@ void HuntBoardDrag::Enter(int slot) {
 }
 
 void HuntBoardDrag::OnEndDrag(BoardCellObject* cell) {
+    Vec2 at = Service<Pointer>().World();
+    endedOnPopup = popup.Contains(at);
     if (!std::exchange(IsBoardDrag, false) || !cell) return;
     BoardController::EndPickBoard(*cell);
-    if (Vec2 at = Service<Pointer>().World(); popup.Contains(at)) {
+    if (endedOnPopup) {
         for (PlayerUnit* unit : cell->GetUnits()) {  // Moving the first unit may move the others too.
             if (!unit->IsHunting) unit->MoveHunt(GetDropCellIndex(at), false, false);
         }
@@ -67,13 +69,13 @@ void HuntBoardDrag::OnEndDrag(BoardCellObject* cell) {
 }
 
 void HuntBoardDrag::OnDrop(BoardCellObject* from, BoardCellObject* to) {
-    if (!from || !to || from == to || from->IsEmpty()) return;
+    if (endedOnPopup || !from || !to || from == to || from->IsEmpty()) return;
     BoardController::MoveAndSwap(*from, *to);
     CanvasRoot::Instance()->Get<InteractionView>().Show({.BoardCell = to, .IsAttackRangeOnly = true});
 }
 
 void HuntBoardDrag::OnClick(BoardCellObject* cell) {
-    if (cell && !cell->IsEmpty()) Screens().Select(cell);
+    if (!endedOnPopup && cell && !cell->IsEmpty()) Screens().Select(cell);
 }
 
 // ---- from a slot ----------------------------------------------------------------------------------------------------

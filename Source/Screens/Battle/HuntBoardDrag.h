@@ -35,6 +35,7 @@ class HuntBoardDrag final : public Object {
     BoardObject &board, &hunt;
     HuntSlots& popup;
     bool IsBoardDrag = false;
+    bool endedOnPopup = false;  // The picker then reports a drop or a click on the last cell that was crossed.
     BoardCellObject* DragHuntCell = nullptr;
     int lastEnteredCellIndex = -1;
     Scope listening;

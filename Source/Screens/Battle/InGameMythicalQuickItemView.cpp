@@ -19,7 +19,7 @@ void InGameMythicalQuickItemView::OnRefresh(const Param& param) {
     const Table::MythicalUnit& recipe = *param.TableData;
     const NetPlayer* player = PlayerContainer::LocalPlayer();
     bool marked = player && SignedMyth::Id() == recipe.Id;
-    float amount = marked ? recipe.GetAmount(player->UnitIds()) : 0;
+    float amount = marked ? recipe.GetPercentage(player->UnitIds()) : 0;
     summonTips.Show(marked);
     summonTipsIcon.SetAmount(amount);
     canSummonIcon.Show(amount >= 1);

@@ -61,7 +61,7 @@ void InGameUpgradeView::OnRefresh(const Param& param) {
 
     float perLevel = GameConfig::Get().GradePlusAttack.at(static_cast<size_t>(param.GradeType));
     float bonus = std::floor(perLevel * 100 * static_cast<float>(param.Level + 1));
-    if (param.GradeType < EUnitGradeType::Epic || bonus <= 0) return percentageText.Say("grade_plus_attack_dec_1");
+    if (param.GradeType < EUnitGradeType::Epic) return percentageText.Say("grade_plus_attack_dec_1");
     const char* key = param.Level > 0 ? "grade_plus_attack_dec_2" : "grade_plus_attack_dec_3";
     percentageText.SetText(LocalizationManager::GetText(key, bonus) + "%", true);
 }

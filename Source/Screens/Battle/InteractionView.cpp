@@ -105,8 +105,11 @@ void InteractionView::RefreshSpecialSkill(const Param& param) {
     const auto* special = dynamic_cast<const ISpecialSkill*>(param.Unit());
     if (!special || special->IsHideView()) return specialButton.Refresh(std::nullopt);
     ISpecialSkill::Panel panel = special->RefreshSkillView();
+    if (panel.text.empty()) {
+        panel.text = LocalizationManager::GetText(fmt::format("player_unit_{}_special", param.Unit()->UnitId.Get()));
+    }
     specialButton.Refresh({.IsLock = !special->Condition(),
-                           .TitleText = panel.text.empty() ? "绝招" : panel.text,
+                           .TitleText = panel.text,
                            .IconSpritePath = PointIcon(panel.currency),
                            .CountText = Format("{0}", panel.cost),
                            .OnClick = {this, &InteractionView::OnClickSpecialButton},

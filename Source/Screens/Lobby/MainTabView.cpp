@@ -201,7 +201,7 @@ void MainTabView::OnClickTutorial() { MatchingHelper::PlayTutorial(); }
 
 template <class Record>
 Task<> MainTabView::OpenThenRedraw() {
-    co_await Open(Record{});
+    co_await ScreenOf<Record>().ShowAndWait();  // The popup keeps its record, such as the chosen tab.
     Redraw();
 }
 
