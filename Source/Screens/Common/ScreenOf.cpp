@@ -1,10 +1,13 @@
 #include "Screens/Common/ScreenOf.h"
 
-ViewBase* ScreenHandle::Find() const {
-    ViewCanvas* host = CanvasRoot::Instance().Get();
-    if (canvas == OnCanvas::Persistent) host = PersistantCanvas::Instance().Get();
-    return host ? host->FactoryOf(screen.kind).Find(*screen.type) : nullptr;
+ViewCanvas* ScreenHandle::Host() const {
+    if (canvas == OnCanvas::Persistent) return PersistantCanvas::Instance().Get();
+    return CanvasRoot::Instance().Get();
 }
+
+ViewBase* ScreenHandle::Find() const { return Host() ? Host()->FactoryOf(screen.kind).Find(*screen.type) : nullptr; }
+
+Task<> ScreenHandle::ShowAndWait() const { co_await Ref(Host())->Get(screen).ShowUntilHidden(); }
 
 bool ScreenHandle::IsShow() const {
     ViewBase* view = Find();

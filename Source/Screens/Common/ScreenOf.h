@@ -1,5 +1,5 @@
-// Reaches the screen that draws a record type, for code that doesn't know its class. Open() shows such a screen; this
-// handle asks about one, or closes it, without creating it.
+// Reaches the screen that draws a record type, for code that doesn't know its class. Unlike Open(), it leaves the
+// screen's record as it is. Only ShowAndWait() creates the screen.
 //     if (ScreenOf<ChatRoomParam>().IsShow()) ...      ScreenOf<RankParam>().Hide();
 #pragma once
 
@@ -11,6 +11,7 @@ class ScreenHandle {
   public:
     ViewBase* Find() const;  // Null if the screen has not been created.
     bool IsShow() const;
+    Task<> ShowAndWait() const;
     void Hide() const;
     void Redraw() const;
 
@@ -18,6 +19,8 @@ class ScreenHandle {
     ScreenHandle(const TypeInfo& record, OnCanvas canvas) : screen(ScreenClass::Drawing(record)), canvas(canvas) {}
 
   private:
+    ViewCanvas* Host() const;
+
     const ScreenClass& screen;
     OnCanvas canvas;
 };

@@ -4,6 +4,7 @@
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/ProfileView.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/BattleHistoryPopup.h"
 #include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/Lobby/Lobby.h"
@@ -44,7 +45,7 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
     template <class Record>
     Task<> Visit() {
         Hide();
-        co_await Open(Record{});
+        co_await ScreenOf<Record>().ShowAndWait();
         ComeBack();
     }
 
@@ -65,7 +66,7 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
 
     Task<> OnClickMail() {
         Hide();
-        co_await Open(MailParam{});
+        co_await ScreenOf<MailParam>().ShowAndWait();
         Lobby::RefreshReddot();
     }
 

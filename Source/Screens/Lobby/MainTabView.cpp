@@ -47,7 +47,7 @@ bool HasSpecialOffer() { return Offers::WeeklyMyth() || Offers::SkinOffer(); }
 
 template <class Record>
 void ShowScreen() {
-    Open(Record{}).Detach();
+    ScreenOf<Record>().ShowAndWait().Detach();
 }
 
 }  // namespace
