@@ -72,6 +72,7 @@ Task<> ShowSkippedResult() {
         result.Player_1 = local->ToPlayerContext();
         result.Player_2 = other->ToPlayerContext();
         result.IsAIPlayer = true;
+        result.Records = PlayerRecord::OfBoth();
         result.ContributionAmount = local->ContributionAmount(other);
     }
 
