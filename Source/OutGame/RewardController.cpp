@@ -59,6 +59,15 @@ Ref<ViewBase> OpenResultPopup() {
     return popup && popup->IsShow() ? popup : nullptr;
 }
 
+// Waits for the player to close an open result popup, whose rewards would otherwise be replaced unseen.
+Task<> ShowInTurn(RewardResultParam record) {
+    while (Ref<ViewBase> popup = OpenResultPopup()) {
+        co_await Until([popup] { return !popup || !popup->IsShow(); });
+        if (!popup) throw Cancelled();
+    }
+    co_await Reveal(std::move(record));
+}
+
 Task<> ShowItems(List items) {
     if (!OpenResultPopup()) co_return co_await Reveal(RewardResultParam{std::move(items)});
     while (Ref<ViewBase> popup = OpenResultPopup()) {  // Another grant may have opened it again during the pause.
@@ -97,7 +106,7 @@ Task<> RewardController::ShowRewardSingle(List fixedRewards, bool isFromLobby) {
     if (Holds(fixedRewards, ItemType::Skin)) return ShowSkinReward(std::move(fixedRewards));
     if (Holds(fixedRewards, ItemType::Frame)) return ShowFrameReward(std::move(fixedRewards));
     if (Holds(fixedRewards, ItemType::Relic)) return Reveal(GiveRelicParam{std::move(fixedRewards)});
-    return Reveal(RewardResultParam{.FixedRewards = std::move(fixedRewards), .isLobby = isFromLobby});
+    return ShowInTurn({.FixedRewards = std::move(fixedRewards), .isLobby = isFromLobby});
 }
 
 Task<> RewardController::ShowUnitReward(List fixedRewards) {

@@ -274,6 +274,7 @@ class MailPopup final : public Page<MailParam> {
 
     void OnClickTab(int index) {
         Edit([index](Param& param) { param.CurrentTabIndex = index; });
+        mails.scrollRect.Refill();  // The list keeps its position if both tabs have equally many mails.
     }
 
     void Back() override { HandleClose(); }
