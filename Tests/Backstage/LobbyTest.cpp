@@ -9,7 +9,7 @@
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
-#include "OutGame/RewardController.h"
+#include "OutGame/RewardParams.h"
 #include "Screens/Collection/RelicInformationPopup.h"
 #include "Screens/Common/ReddotView.h"
 #include "Screens/Lobby/GotoHelper.h"
@@ -88,7 +88,7 @@ TEST_F(LobbyTest, JumpsClosePopupsAndChangeTheTab) {
 }
 
 TEST_F(LobbyTest, FadedRewardPopupLeavesTheInputToTheScreenBelow) {
-    auto grant = [&] { player.Do([] { RewardController::ShowRewardSingle({{ItemType::Gold, 0, 1}}).Detach(); }); };
+    auto grant = [&] { player.Do([] { Open(RewardResultParam{{{ItemType::Gold, 0, 1}}}).Detach(); }); };
     auto fadeOut = [&] {
         player.Tap("RewardResultPopup/Btn");
         world.Run(0.45);
