@@ -23,7 +23,6 @@
 #include "Screens/Lobby/LobbyMenuPopup.h"
 #include "Screens/Lobby/LobbyRules.h"
 #include "Screens/Shop/ShopTabView.h"
-#include "Screens/Social/RankPage.h"
 #include "Screens/Tutorial/TutorialRunner.h"
 #include "Screens/World/CamController.h"
 #include "Screens/World/StaminaPopup.h"
@@ -225,9 +224,8 @@ bool LobbyPage::TryMoveToShop() {
         return false;
     }
     Popups().CloseAll();
-    if (ViewBase* page = Pages().GetCurrent(); page && page != this) page->Hide();  // The mailbox has a currency bar.
+    if (ViewBase* page = Pages().GetCurrent(); page && page != this) page->Hide();  // Other pages have a currency bar.
     ChangeTab(Shop);
-    ScreenOf<RankParam>().Hide();
     return true;
 }
 
