@@ -125,7 +125,8 @@ TEST_F(LobbyTest, RegisteredRedDotsRepaintTheirParents) {
             return dot;
         };
         ReddotRegistry::MakeReddotContainer();
-        ReddotRegistry::RegistReddot(EReddot::Main, [] { return true; }, {EReddot::NewUnit, EReddot::Shop, EReddot::NewProfile});
+        ReddotRegistry::RegistReddot(EReddot::Main, [] { return true; },
+                                     {EReddot::NewUnit, EReddot::Shop, EReddot::NewProfile});
         ReddotView &main = dotOf(EReddot::Main), &unit = dotOf(EReddot::NewUnit), &profile = dotOf(EReddot::NewProfile);
         ReddotRegistry::GetContext(EReddot::Main)->Refresh(false);
         EXPECT_FALSE(main.IsShow());
