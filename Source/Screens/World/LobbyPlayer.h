@@ -31,6 +31,9 @@ class LobbyPlayer final : public Component, private Bindings {
     void Play(EUnitAnimation kind);
     void ShowBubble();
 
+    void OnAttackLands() {}  // PlayAttack() keeps its own time.
+    Operation attackEvent{*this, "Action", &LobbyPlayer::OnAttackLands};
+
     WIDGET(Animator, playerAnim);
     WIDGET(Animator, bestWaveAnim);
     WIDGET(Label, bestWaveText);
