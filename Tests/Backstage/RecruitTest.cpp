@@ -120,7 +120,8 @@ TEST_F(RecruitTest, AFirstMythIsRevealedAsNewAndItsOfferComesLast) {
     });
     player.OnServer([&](Player& server) {
         auto winsMyth = [&](int32_t seed) {
-            return std::ranges::any_of(RecruitShow{RollRecruit(Well512::NextSeed(seed), 1)}.Given(), isMyth, &FixedReward::ItemId);
+            return std::ranges::any_of(RecruitShow{RollRecruit(Well512::NextSeed(seed), 1)}.Given(), isMyth,
+                                       &FixedReward::ItemId);
         };
         for (server.file.seed = 1; !winsMyth(server.file.seed);) ++server.file.seed;
     });

@@ -30,7 +30,9 @@ Task<> PopupQueue::RunQueue() {
     running = true;
     Subscription over([this] { running = false; });
     while (!queue.empty()) {
-        co_await Until([this] { return holds == 0 && CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0; });
+        co_await Until([this] {
+            return holds == 0 && CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0;
+        });
         if (queue.empty()) break;  // Initialize() was called during the wait.
         std::ranges::stable_sort(queue, std::greater(), &Entry::priority);
         Request next = std::move(queue.front().request);

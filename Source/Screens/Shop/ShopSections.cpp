@@ -58,14 +58,16 @@ Task<> ShopViewBase::OnClickProduct(int productId) {
 
 BuyCheckParam ShopViewBase::ConfirmationOf(const ShopProduct& product) {
     const GDRole& role = OutGameClient::Role();
-    return {.FixedReward = product.ShopId == DailyShop ? role.GetDailyFixedReward(product.Id) : product.Reward_1.GetFixedReward(),
+    return {.FixedReward =
+                product.ShopId == DailyShop ? role.GetDailyFixedReward(product.Id) : product.Reward_1.GetFixedReward(),
             .CostId = product.CostId,
             .CostPrice = product.IsDailyProduct() ? role.GetPrice(product.Id) : product.CostPrice,
             .OnClickBuy = {this, &ShopViewBase::Purchase, product.Id}};
 }
 
 void ShopViewBase::CloseStaleConfirmation() {
-    if (buyCheckPopup && confirmedProduct && !Equal(buyCheckPopup->Data, ConfirmationOf(*confirmedProduct))) buyCheckPopup->Hide();
+    if (buyCheckPopup && confirmedProduct && !Equal(buyCheckPopup->Data, ConfirmationOf(*confirmedProduct)))
+        buyCheckPopup->Hide();
 }
 
 // This outlasts the showing, because the player may leave the shop and return while a payment is on its way.
