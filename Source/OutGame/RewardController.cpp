@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Framework/Ui/View.h"
+#include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/RewardParams.h"
 
 namespace {
@@ -88,6 +89,7 @@ List RewardController::Granted(const std::vector<GDRewardData>& rewards) {
 }
 
 Task<> RewardController::ShowReward(std::vector<Reward> rewards, List fixedRewards, std::optional<int> boxId) {
+    Subscription hold = LobbyPopupScheduler::Instance().Hold();
     if (!boxId) boxId = IsBox(rewards);
     if (boxId) {
         if (RowOf<Table::Box>(*boxId).Group != RelicBoxGroup) co_return;
@@ -110,6 +112,7 @@ Task<> RewardController::ShowRewardSingle(List fixedRewards, bool isFromLobby) {
 }
 
 Task<> RewardController::ShowUnitReward(List fixedRewards) {
+    Subscription hold = LobbyPopupScheduler::Instance().Hold();
     List units = Take(fixedRewards, ItemType::Unit);
     size_t myths = 0;
     for (const FixedReward& unit : units) {
@@ -123,12 +126,14 @@ Task<> RewardController::ShowUnitReward(List fixedRewards) {
 }
 
 Task<> RewardController::ShowSkinReward(List fixedRewards) {
+    Subscription hold = LobbyPopupScheduler::Instance().Hold();
     for (const FixedReward& skin : Take(fixedRewards, ItemType::Skin))
         co_await Reveal(GiveSkinParam{.TableData = &RowOf<Table::UnitSkin>(skin.ItemId), .isNew = skin.flag > 0});
     co_await ShowRest(std::move(fixedRewards));
 }
 
 Task<> RewardController::ShowFrameReward(List fixedRewards) {
+    Subscription hold = LobbyPopupScheduler::Instance().Hold();
     for (const FixedReward& frame : Take(fixedRewards, ItemType::Frame)) co_await Reveal(GiveFrameParam{frame.ItemId});
     co_await ShowRest(std::move(fixedRewards));
 }

@@ -9,7 +9,6 @@
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/MailCategory.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/ItemView.h"
 #include "Screens/Lobby/LobbyMenuPopup.h"
@@ -281,7 +280,7 @@ class MailPopup final : public Page<MailParam> {
     void Back() override { HandleClose(); }
     void HandleClose() {
         Hide();
-        ScreenOf<LobbyMenuParam>().Show();
+        Open(LobbyMenuParam{}).Detach();
     }
 
     void HandleShowDetail(const RMailUserMail& mail) {
