@@ -90,7 +90,7 @@ struct GDRole {
     bool IsFavorite(int unit) const { return favoriteUnitIds.contains(unit); }
     bool HasUnitSkin(int unit, int skin) const { return Has(Entry(units, unit).skins, skin); }
     // True once SEEN, despite the name.
-    bool IsSkinNew(int skin) const { return skin > 0 && config.IsSeenSkins(skin); }
+    bool IsSkinSeen(int skin) const { return skin > 0 && config.IsSeenSkins(skin); }
     bool IsUnitSkinNew(int unit) const;  // One of the unit's skins is unseen.
     int GetUnitCurrentSkin(int unit) const;
     int GetTotalUnitLevel() const;
