@@ -32,7 +32,9 @@ class LobbyScene final : public GameSceneBase {
     void OnAppPause(bool paused) override;
     void OnDestroy() override { ready.Set(); }
 
-    Task<> PrepareTutorial();
+    Task<> Uncover();  // Removes the loading pages.
+    void HideUntaughtEntries();
+    Task<> RunQueueBeforeTutorial();
     Task<> ShowTutorialRewards();
     Task<> TryReview();
 
