@@ -1,9 +1,11 @@
 #include "OutGame/ChatRoomCtr.h"
 
+#include "Engine/Utf8.h"
 #include "Framework/RemoteImgHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "Framework/Ui/Toast.h"
+#include "Framework/UrlHost.h"
 #include "OutGame/Controller/Requests.h"
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/OutGameClient.h"
@@ -177,6 +179,13 @@ Task<std::shared_ptr<Picture>> ChatRoomCtr::GetWXGroupQrcode() {
     auto group = co_await Platform::GetWechatGroupQrCode({.attr = "group"});
     if (group.activeQrCode.empty()) co_return nullptr;
     co_return co_await RemoteImgHelper::LoadRemoteUrl(group.activeQrCode);
+}
+
+std::optional<std::string> ChatRoomCtr::ValidHttpURL(std::string text) {
+    std::string lower = Utf8::Lower(text.substr(0, text.find_first_of("?#")));
+    std::string scheme = lower.starts_with("http://") || lower.starts_with("https://") ? "" : "http://";
+    if (HostOf(scheme + lower).empty()) return {};
+    return scheme + text;
 }
 
 // ---- private conversations ------------------------------------------------------------------------------------------

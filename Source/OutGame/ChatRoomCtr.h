@@ -41,6 +41,10 @@ class ChatRoomCtr {
     Task<bool> Shield(int64_t roleId);  // Blocks that player.
     static bool IsShielded(int64_t roleId);
 
+    // The text as an HTTP or HTTPS URL, with "http://" before it if it has neither scheme. Empty if it names no host.
+    static std::optional<std::string> ValidHttpURL(std::string text);
+    static double ConvertMillisecondsToSeconds(double milliseconds) { return milliseconds / 1000; }
+
   private:
     enum class State { Empty, Loading, Ready };
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "Framework/Ui/View.h"
+#include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/RewardParams.h"
 
 namespace {
@@ -59,6 +60,15 @@ Ref<ViewBase> OpenResultPopup() {
     return popup && popup->IsShow() ? popup : nullptr;
 }
 
+// Waits for the player to close an open result popup, whose rewards would otherwise be replaced unseen.
+Task<> ShowInTurn(RewardResultParam record) {
+    while (Ref<ViewBase> popup = OpenResultPopup()) {
+        co_await Until([popup] { return !popup || !popup->IsShow(); });
+        if (!popup) throw Cancelled();
+    }
+    co_await Reveal(std::move(record));
+}
+
 Task<> ShowItems(List items) {
     if (!OpenResultPopup()) co_return co_await Reveal(RewardResultParam{std::move(items)});
     while (Ref<ViewBase> popup = OpenResultPopup()) {  // Another grant may have opened it again during the pause.
@@ -79,6 +89,7 @@ List RewardController::Granted(const std::vector<GDRewardData>& rewards) {
 }
 
 Task<> RewardController::ShowReward(std::vector<Reward> rewards, List fixedRewards, std::optional<int> boxId) {
+    Subscription hold = LobbyPopupScheduler::Instance().Hold();
     if (!boxId) boxId = IsBox(rewards);
     if (boxId) {
         if (RowOf<Table::Box>(*boxId).Group != RelicBoxGroup) co_return;
@@ -97,10 +108,11 @@ Task<> RewardController::ShowRewardSingle(List fixedRewards, bool isFromLobby) {
     if (Holds(fixedRewards, ItemType::Skin)) return ShowSkinReward(std::move(fixedRewards));
     if (Holds(fixedRewards, ItemType::Frame)) return ShowFrameReward(std::move(fixedRewards));
     if (Holds(fixedRewards, ItemType::Relic)) return Reveal(GiveRelicParam{std::move(fixedRewards)});
-    return Reveal(RewardResultParam{.FixedRewards = std::move(fixedRewards), .isLobby = isFromLobby});
+    return ShowInTurn({.FixedRewards = std::move(fixedRewards), .isLobby = isFromLobby});
 }
 
 Task<> RewardController::ShowUnitReward(List fixedRewards) {
+    Subscription hold = LobbyPopupScheduler::Instance().Hold();
     List units = Take(fixedRewards, ItemType::Unit);
     size_t myths = 0;
     for (const FixedReward& unit : units) {
@@ -114,12 +126,14 @@ Task<> RewardController::ShowUnitReward(List fixedRewards) {
 }
 
 Task<> RewardController::ShowSkinReward(List fixedRewards) {
+    Subscription hold = LobbyPopupScheduler::Instance().Hold();
     for (const FixedReward& skin : Take(fixedRewards, ItemType::Skin))
         co_await Reveal(GiveSkinParam{.TableData = &RowOf<Table::UnitSkin>(skin.ItemId), .isNew = skin.flag > 0});
     co_await ShowRest(std::move(fixedRewards));
 }
 
 Task<> RewardController::ShowFrameReward(List fixedRewards) {
+    Subscription hold = LobbyPopupScheduler::Instance().Hold();
     for (const FixedReward& frame : Take(fixedRewards, ItemType::Frame)) co_await Reveal(GiveFrameParam{frame.ItemId});
     co_await ShowRest(std::move(fixedRewards));
 }

@@ -20,7 +20,7 @@ class RewardController {
     // `rewards` are the table cells that were claimed. They select the relic box's show, and no popup at all for other
     // boxes and for quest points. If the result popup is open, it is reopened and the call doesn't wait for it.
     static Task<> ShowReward(std::vector<Reward> rewards, List fixedRewards, std::optional<int> boxId = {});
-    static Task<> ShowRewardSingle(List fixedRewards, bool isFromLobby = false);
+    static Task<> ShowRewardSingle(List fixedRewards, bool isFromLobby = false);  // Queues behind an open result popup.
 
     // These reveal one kind first, and then the rest.
     static Task<> ShowUnitReward(List fixedRewards);

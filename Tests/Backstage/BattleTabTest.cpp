@@ -6,11 +6,14 @@
 #include "Battle/Session/GameSession.h"
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
+#include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
+#include "OutGame/Controller/Shop.h"
 #include "OutGame/OutGameClient.h"
+#include "Platform/DesktopSdk.h"
 #include "Screens/Lobby/Lobby.h"
-#include "Server/Player.h"
+#include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -60,6 +63,14 @@ struct BattleTabTest : testing::Test {
         OpenFriendRoom(one, "joinBtn");
         for (char digit : code) one.Tap(std::string("MatchingPopup/numberRoot/") + digit);
         one.Tap("MatchingPopup/joinBtnRoot");
+    }
+    void CutRelay(TestPlayer& one, bool cut = true) {
+        std::string port = ":" + std::to_string(world.RelayPort());
+        one.Do([&] {
+            Service<Faults>().plan = [=](ConnectionStep, std::string_view url) {
+                return Fault{.cut = cut && url.contains(port)};
+            };
+        });
     }
     void EndBattle(TestPlayer& host) {
         host.WaitForBattle();
@@ -123,6 +134,48 @@ TEST_F(BattleTabTest, LonelySearchEndsWithTheComputerUnlessCancelled) {
     EXPECT_TRUE(PlaysWithComputer(player));
     EndBattle(player);
     ReturnToLobby(player, stamina);
+}
+
+TEST_F(BattleTabTest, SearchEndsWhenItsConnectionIsLost) {
+    OpenStartPopup(player);
+    for (double seconds : {2, 7}) {  // Before and after the search has widened.
+        CutRelay(player, false);
+        player.Tap("quickStartBtn");
+        world.Run(seconds);
+        CutRelay(player);
+        player.WaitUntilGone("RandomMatchingPopup", 2);
+        ExpectToast(player, "system_popup_matching_canceled");
+    }
+}
+
+TEST_F(BattleTabTest, SearchEndsWhenThePartnerLeavesBeforeTheBattle) {
+    TestPlayer mate(world, "second");
+    for (TestPlayer* one : {&player, &mate}) OpenStartPopup(*one);
+    for (TestPlayer* one : {&player, &mate}) one->Tap("quickStartBtn");
+    player.WaitUntil([] { return GameSession::Current() && GameSession::Current()->Runner().Players().size() == 2; });
+    CutRelay(mate);
+    player.WaitUntilGone("RandomMatchingPopup", 5);
+    player.Tap("quickStartBtn");
+    player.WaitForBattle();
+}
+
+TEST_F(BattleTabTest, PaymentThatArrivesInABattleIsDeliveredInTheLobby) {
+    constexpr int Diamonds = 6001;
+    std::string order;
+    player.Do([&] {
+        auto holdBack = [&](std::string id) -> Task<> { co_return void(order = id); };
+        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.pay = holdBack}));
+        Controller::Shop::BuyProduct(Diamonds).Detach();
+    });
+    int diamonds = Count(player, ItemType::Diamond), stamina = Count(player, ItemType::Stamina);
+    player.Tap("customButton");
+    player.WaitForBattle();
+    world.OnServer([&](GameServer& server) { ASSERT_TRUE(server.Paid(order)); });
+    world.Run(2);
+    EXPECT_EQ(player.OpenScreens(), Lines{"GamePage"});
+    EndBattle(player);
+    ReturnToLobby(player, stamina);
+    EXPECT_EQ(player.Text("LobbyPage/GoodsView#2"), std::to_string(diamonds + 240));
 }
 
 TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputer) {

@@ -4,6 +4,7 @@
 #include "Battle/Session/SessionLauncher.h"
 #include "Engine/Device.h"
 #include "Engine/Ui/Keyboard.h"
+#include "Engine/Web/Faults.h"
 #include "Engine/Web/WebServer.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Toast.h"
@@ -31,6 +32,13 @@ struct SocialTest : testing::Test {
     static void WaitForToast(TestPlayer& who, std::string text,
                              TestPlayer::Caller caller = TestPlayer::Caller::current()) {
         who.WaitUntil([&] { return Toast::LastToastText() == text; }, 3, caller);
+    }
+    void DelayRequests() {
+        player.Do([] {
+            Service<Faults>().plan = [](ConnectionStep step, std::string_view) {
+                return Fault{.delay = RealSeconds(step == ConnectionStep::Send ? 2 : 0)};
+            };
+        });
     }
 };
 
@@ -74,6 +82,12 @@ TEST(ChatTimeTest, UsesTheTwelveHourClock) {
     DateTime midnight = DateTime::FromUnixSeconds(1'709'596'800);
     EXPECT_EQ(ChatRoomMsgView::TimeText(midnight + TimeSpan::Seconds(30 * 60)), "2024年3月5日 上午 12:30");
     EXPECT_EQ(ChatRoomMsgView::TimeText(midnight + TimeSpan::Seconds(725 * 60)), "2024年3月5日 下午 12:05");
+}
+
+TEST(ChatUrlTest, AddsAMissingSchemeAndNeedsAHost) {
+    EXPECT_EQ(ChatRoomCtr::ValidHttpURL("a.example?b=C"), "http://a.example?b=C");
+    EXPECT_EQ(ChatRoomCtr::ValidHttpURL("HTTPS://a.example/b"), "HTTPS://a.example/b");
+    for (const char* text : {"", "https://", "two words"}) EXPECT_FALSE(ChatRoomCtr::ValidHttpURL(text)) << text;
 }
 
 TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
@@ -176,6 +190,31 @@ TEST_F(ChatTest, RefusedWorldLineDoesNotGoToThePrivatePartner) {
     player.OnServer([](Player& stored) { stored.file.mutedUntil = 4'000'000'000; });
     player.Tap("ChatRoomView/sendBtn");
     player.WaitFor("SystemPopup/暂时不能发言");
+}
+
+TEST_F(ChatTest, OpeningOnOnePartnerLeavesTheOthersUnread) {
+    world.Run(5);
+    int64_t selected = LogOf(player).currentPrivateId, wanted = LogOf(player).privateRoleIds.at(1);
+    player.Do([&] { Open(ChatRoomParam{.PrivateTalkId = wanted}).Detach(); });
+    player.WaitFor("privateScrollContainer");
+    EXPECT_EQ(LogOf(player).currentPrivateId, wanted);
+    EXPECT_TRUE(player.Do([&] { return Controller::Reddot::ChatPeerByRoleId(selected); }));
+}
+
+TEST_F(ChatTest, LateReplyKeepsTheNextLineInTheInput) {
+    OpenChat(player);
+    DelayRequests();
+    Say(player, "第一句");
+    player.Type("ChatRoomView/inputField", "第二句");
+    player.WaitFor("worldScrollContainer/第一句");
+    world.Run(0.5);
+    EXPECT_TRUE(player.Sees("inputField/第二句"));
+}
+
+TEST_F(ChatTest, LineBreaksAreDrawnAsSpaces) {
+    OpenChat(player);
+    PushToPlayer(RIMConversationType::chatRoom, 5, "上\n\r\u2028下");
+    player.WaitFor("上   下", 1);
 }
 
 TEST_F(ChatTest, LeavingTheLobbyDropsALoadThatIsUnderWay) {
@@ -318,6 +357,17 @@ TEST_F(ProfileTest, RenamesForFreeOnceAndThenForDiamonds) {
     player.ChooseName("团团");
     EXPECT_EQ(player.Role().userInfo.name, "团团");
     EXPECT_EQ(player.Role().GetItemCount(ItemType::Diamond), 30);
+}
+
+TEST_F(ProfileTest, ShowsANewNameThatArrivesAfterItsPopupClosed) {
+    OpenProfile();
+    player.Tap("ProfilePopup/renameButton");
+    player.Type("nickNameInput", "滚滚");
+    EXPECT_EQ(player.Text("nickNameText"), "滚滚");
+    DelayRequests();
+    player.Tap("paidButton");
+    player.Tap("NickNamePopup/close");
+    player.WaitFor("ProfilePopup/滚滚", 4);
 }
 
 TEST_F(ProfileTest, ChangesAvatarAndFrame) {

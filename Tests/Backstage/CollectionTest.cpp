@@ -3,6 +3,7 @@
 
 #include "Data/Tables/All.h"
 #include "Engine/Assets/Assets.h"
+#include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Collection/RelicOpenPopup.h"
@@ -62,6 +63,14 @@ struct CollectionTest : testing::Test {
         player.Tap(popup + "/upgradeButton");
         world.Run(0.5);
         EXPECT_EQ(player.Text(popup + "/levelText"), levelText);
+    }
+    void TapAndLeaveBeforeTheReply(const std::string& popup, const std::string& button) {
+        world.Run(0.5);
+        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(1.5)}; };
+        player.Tap(popup + "/" + button);
+        Close(popup);
+        Service<Faults>().plan = nullptr;
+        world.Run(4);
     }
     template <class Record>
     Record CloseReveal() {  // The reveals have tests of their own.
@@ -176,6 +185,42 @@ TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {
     EXPECT_EQ(player.Text("mythResetText"), "0");
     EXPECT_FALSE(player.Sees("mythResetButton"));
     ExpectBarShowsTheServersGoods();
+}
+
+TEST_F(CollectionTest, TabsShowRepliesThatArriveAfterTheirPopupHasClosed) {
+    OwnOnly({{.id = Squirrel, .level = 2, .quantity = UnitConfig::GetNeedCount(EUnitGradeType::Common, 2)}});
+    player.EditRole([](GDRole& role) {
+        role.relics.clear();
+        role.relics[Ladle] = {.id = Ladle, .level = 1, .quantity = Table::RelicConfig::GetNeedCount(1)};
+    });
+    OpenUnit(Squirrel);
+    TapAndLeaveBeforeTheReply("UnitInformationPopup", "upgradeButton");
+    EXPECT_EQ(player.Text("UnitTabView/ownedRoot/levelText"), "Lv.3");
+    EXPECT_FALSE(player.Sees("unitLevelUp"));
+
+    OpenUnit(Queen);
+    TapAndLeaveBeforeTheReply("UnitInformationPopup", "buyButton");
+    CloseReveal<GiveMythicalUnitParam>();
+    EXPECT_EQ(Section("ownedRoot"), (Ids{Squirrel, Queen}));
+
+    player.Tap("LobbyTabMenuView/遗物");
+    player.Tap("RelicTabView/ownedRoot/RelicItemView");
+    TapAndLeaveBeforeTheReply("RelicInformationPopup", "upgradeButton");
+    EXPECT_EQ(player.Text("RelicTabView/ownedRoot/levelText"), "Lv.2");
+    EXPECT_FALSE(player.Sees("relicLevelUp"));
+}
+
+TEST_F(CollectionTest, DefaultSkillsLeaveOutThoseThatALevelUnlocks) {
+    auto units = Table::PlayerUnit::GetOwnable();
+    auto locked = [](auto* unit) { return std::ranges::count(unit->AllSkills(), true, &Table::Skill::IsAbilityLock); };
+    const Table::PlayerUnit* unit = std::ranges::max(units, {}, locked);
+    ASSERT_GT(locked(unit), 0);
+    OpenUnit(unit->Id);
+    Lobby::UnitTab()->informationPopup->RefreshDefaultSkills();
+    auto rows = std::ssize(unit->AllSkills()) - locked(unit);
+    EXPECT_EQ(
+        Lobby::UnitTab()->informationPopup->node.FindBelow("passiveSkillList")->Get<ScrollArea>()->content.ChildCount(),
+        static_cast<size_t>(rows));
 }
 
 TEST_F(CollectionTest, MythBehindAWaveIsRefusedWithoutARequest) {

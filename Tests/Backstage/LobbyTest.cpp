@@ -5,10 +5,13 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
+#include "OutGame/Controller/ReddotRegistry.h"
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/RewardParams.h"
 #include "Screens/Collection/RelicInformationPopup.h"
+#include "Screens/Common/ReddotView.h"
 #include "Screens/Lobby/GotoHelper.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Support/TestPlayer.h"
@@ -84,6 +87,25 @@ TEST_F(LobbyTest, JumpsClosePopupsAndChangeTheTab) {
     EXPECT_EQ(VisibleTabs(), Lines{"RelicTabView"});
 }
 
+TEST_F(LobbyTest, FadedRewardPopupLeavesTheInputToTheScreenBelow) {
+    auto grant = [&] { player.Do([] { Open(RewardResultParam{{{ItemType::Gold, 0, 1}}}).Detach(); }); };
+    auto fadeOut = [&] {
+        player.Tap("RewardResultPopup/Btn");
+        world.Run(0.45);
+        EXPECT_EQ(player.Do([] { return CanvasRoot::Popups().GetCurrent()->Type().name; }), "RewardResultPopup");
+    };
+    OpenAPopup();
+    grant();
+    fadeOut();
+    EXPECT_FALSE(player.Tappable().empty());
+    grant();  // New rewards take the input again.
+    player.Back();
+    player.WaitFor("RewardResultPopup/Btn", 0.5);
+    fadeOut();
+    player.Back();
+    player.WaitUntilGone("RelicInformationPopup", 1);
+}
+
 TEST_F(LobbyTest, BeginnersHaveNoShopAndNoMarks) {
     ASSERT_TRUE(player.Sees("shopReddotNew"));
     Edit([](GDRole& role) { role.lv = 1; });
@@ -92,6 +114,27 @@ TEST_F(LobbyTest, BeginnersHaveNoShopAndNoMarks) {
     player.Tap("LobbyPage/GoodsView#1");
     ExpectToast("popup_first_purchase_lock");
     EXPECT_EQ(VisibleTabs(), Lines{"MainTabView"});
+}
+
+TEST_F(LobbyTest, RegisteredRedDotsRepaintTheirParents) {
+    using Controller::EReddot, Controller::ReddotRegistry;
+    player.Do([] {
+        auto dotOf = [](EReddot kind) -> ReddotView& {
+            auto& dot = CanvasRoot::Views().CreateInstance<ReddotView>();
+            dot.Apply(Json::Parse(fmt::format(R"({{"reddotType": {}}})", static_cast<int>(kind))));
+            return dot;
+        };
+        ReddotRegistry::MakeReddotContainer();
+        ReddotRegistry::RegistReddot(EReddot::Main, [] { return true; },
+                                     {EReddot::NewUnit, EReddot::Shop, EReddot::NewProfile});
+        ReddotView &main = dotOf(EReddot::Main), &unit = dotOf(EReddot::NewUnit), &profile = dotOf(EReddot::NewProfile);
+        ReddotRegistry::GetContext(EReddot::Main)->Refresh(false);
+        EXPECT_FALSE(main.IsShow());
+        EXPECT_TRUE(unit.IsShow());
+        EXPECT_FALSE(profile.IsShow()) << "it follows a kind without a context";
+        ReddotRegistry::GetContext(EReddot::NewProfile)->Refresh();
+        EXPECT_TRUE(profile.IsShow());
+    });
 }
 
 TEST_F(LobbyTest, DifficultySwitchNamesTheRoadAndStartsLocked) {

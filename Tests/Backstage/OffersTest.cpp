@@ -237,6 +237,7 @@ TEST_F(OffersTest, EndOfTheSkinOfferLeavesTheWeeklyMyth) {
 }
 
 TEST_F(OffersTest, PackageCardPopupClosesWithItsLastPurchase) {
+    player.EditRole([](GDRole& role) { role.units.erase(role.weekShop.weekMythId); });  // Else it would ask first.
     player.Do([] { Open(TriggeredPacakageParam{Offers::WeeklyMyth()}).Detach(); });
     player.Tap("TriggeredPacakagePopup/buyButton");
     TakeRewards();

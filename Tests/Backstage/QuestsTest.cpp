@@ -3,11 +3,13 @@
 
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
+#include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/SettingController.h"
 #include "Platform/DesktopSdk.h"
+#include "Protocol/MailCategory.h"
 #include "Screens/Social/PolicyPopups.h"
 #include "Server/Player.h"
 #include "Support/TestPlayer.h"
@@ -108,6 +110,18 @@ TEST_F(QuestTest, RefusedBoxLeavesTheOthersUsable) {
     player.Tap("DailyQuestBoxItemView#1/box");
     TakeRewards();
     EXPECT_EQ(Count(ItemType::Scroll), scrolls + 10);
+}
+
+TEST_F(QuestTest, ClaimLostWithTheConnectionSaysSoAndCanBeRepeated) {
+    player.EditRole([](GDRole& role) { role.dailyQuest.questList = {{EQuest::Login, 1}}, role.dailyQuest.point = 0; });
+    player.Tap("questButton");
+    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.Tap("DailyQuestItemView/claimButton");
+    ExpectToast("popup_system_network_error");
+    player.Do([] { Service<Faults>().plan = nullptr; });
+    player.WaitUntilGone("WaitNetworkPopup");
+    player.Tap("DailyQuestItemView/claimButton");
+    WaitForText("pointText", "10");
 }
 
 TEST_F(QuestTest, OpenPopupRenewsAtMidnight) {
@@ -221,6 +235,43 @@ TEST_F(MailTest, OddMailsAreShownSafely) {
     player.Tap("MaillItemView/<b>{0}</b>");
     EXPECT_EQ(player.Text("MailDetailPopup/timeText"), "1970/01/01 08:00:00");
     player.WaitFor("expiredMark");
+}
+
+TEST_F(MailTest, TwoQuickClaimsShowBothRewards) {
+    player.OnServer([](Player& stored) {
+        stored.file.mail.clear();
+        for (int count : {77, 88})
+            stored.Send({.expireAt = ResetCalculator::Now().AddDays(5).UnixMs()}, {{ItemType::Gold, 0, count}});
+    });
+    OpenFromMenu("邮件");
+    world.Run(1);
+    player.Do([] {
+        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.5)}; };
+    });
+    player.Tap("MaillItemView#0/领取");
+    player.Tap("MaillItemView#1/领取");
+    for (std::string count : {"77", "88"}) {
+        player.WaitFor("RewardResultPopup/" + count);
+        player.Tap("RewardResultPopup/Btn");
+    }
+    player.WaitUntilGone("MaillItemView/领取");
+    ExpectCounters("MailPopup");
+}
+
+TEST_F(MailTest, TabOpensAtItsFirstMail) {
+    player.OnServer([](Player& stored) {
+        stored.file.mail.clear();
+        int64_t end = ResetCalculator::Now().AddDays(5).UnixMs();
+        for (int i = 0; i < 20; ++i) {
+            stored.Send({.title = fmt::format("信{}", i), .expireAt = end}, {});
+            stored.Send({.category = NoticeCategory, .title = fmt::format("告{}", i), .expireAt = end}, {});
+        }
+    });
+    OpenFromMenu("邮件");
+    player.Tap("MailPopup/信15");
+    player.Tap("MailDetailPopup/close");
+    player.Tap("tabs/通知");
+    EXPECT_TRUE(player.Sees("告0"));
 }
 
 TEST_F(MailTest, ClaimAllEmptiesTheGiftsAndTheCurrencyBarLeadsToTheShop) {

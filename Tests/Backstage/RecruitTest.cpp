@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "Data/RewardRoll.h"
+#include "Data/Tables/Units.h"
+#include "Data/Well512.h"
 #include "Engine/Sound/Sound.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
@@ -11,6 +13,7 @@
 #include "Screens/Shop/RecruitGivePage.h"
 #include "Screens/Shop/RecruitPopups.h"
 #include "Screens/Shop/RecruitUnit.h"
+#include "Server/Player.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -106,6 +109,44 @@ TEST_F(RecruitTest, SkippingInMidDayCleansUpAndPresentsAllDays) {
     EXPECT_FALSE(IsMusicMuted());
     EXPECT_TRUE(Equal(PresentedUnits(), Units(show.Given())));
     player.Do([] { EXPECT_EQ(Page().Data.GetPhase(), Phase::Begin); });
+}
+
+TEST_F(RecruitTest, AFirstMythIsRevealedAsNewAndItsOfferComesLast) {
+    auto isMyth = [](int unit) { return Table::MythicalUnit::Has(unit); };
+    player.EditRole([&](GDRole& role) {
+        role.shopTriggers.clear();
+        for (auto& [id, unit] : role.units)
+            if (isMyth(id)) unit.level = 0;
+    });
+    player.OnServer([&](Player& server) {
+        auto winsMyth = [&](int32_t seed) {
+            return std::ranges::any_of(RecruitShow{RollRecruit(Well512::NextSeed(seed), 1)}.Given(), isMyth,
+                                       &FixedReward::ItemId);
+        };
+        for (server.file.seed = 1; !winsMyth(server.file.seed);) ++server.file.seed;
+    });
+    OpenPage();
+    Buy("recruitButton");
+    player.Tap("RecruitGivePage/skipButton");
+    for (const char* reveal : {"GiveMythicalUnitPopup", "GiveUnitPopup"}) {
+        player.WaitFor(reveal);
+        world.Run(3);
+        EXPECT_FALSE(player.Sees("ShopNewPresentPopup") || player.Sees("mythWaterRoot")) << reveal;
+        player.Tap("点击屏幕继续");
+    }
+    player.WaitFor("ShopNewPresentPopup");
+}
+
+TEST_F(RecruitTest, TheResultSumsUpAllDaysAndBeginsAgain) {
+    OpenPage();
+    RecruitShow show = Buy("recruitButton");
+    player.Do([] { Page().Invoke("OnResult"); });
+    EXPECT_TRUE(Equal(PresentedUnits(), Units(show.Given())));
+    player.WaitUntil([] {
+        if (ViewBase* popup = CanvasRoot::Popups().GetCurrent()) popup->Hide();
+        return Page().Data.GetPhase() == Phase::Begin;
+    });
+    EXPECT_EQ(Runners(), 0u);
 }
 
 TEST_F(RecruitTest, ARefusedRecruitLeavesThePageAtItsBeginning) {

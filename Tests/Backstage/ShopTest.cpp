@@ -147,6 +147,25 @@ TEST_F(ShopTest, DailyShopIsDrawnAgainForDiamondsAndRenewedAtMidnight) {
     EXPECT_TRUE(player.Sees("costResetButton/~5/5"));
 }
 
+TEST_F(ShopTest, UsedUpVideoResetPlaysNoVideo) {
+    player.EditRole([](GDRole& role) { role.dailyShopAdsResetCount = 2; });
+    OpenShop();
+    player.Tap("adsResetButton/~0/2");
+    player.WaitFor("ToastView/今天的视频次数用完了", 2);
+    EXPECT_FALSE(player.Sees("PublisherSheet"));
+}
+
+TEST_F(ShopTest, ConfirmationClosesWhenTheDailyShopIsRenewed) {
+    player.EditRole([](GDRole& role) { role.dailyShop = {{2005, 20, ItemType::MythPoint, 0, 77}}; });
+    OpenShop("dailyFreeReddot");
+    player.Tap("dailyProductViews/1200");
+    player.Do(Lobby::Refresh);
+    world.Run(1);
+    EXPECT_TRUE(player.Sees("BuyCheckPopup"));
+    world.MoveClock(TimeSpan::Days(1));
+    player.WaitUntilGone("BuyCheckPopup", 150);
+}
+
 TEST_F(ShopTest, RelicBoxTakesAKeyWithoutConfirmation) {
     player.SetItemCount(ItemType::RelicKey, 1);
     player.Do(Lobby::MoveToFishPool);
@@ -315,6 +334,7 @@ TEST_F(ShopTest, WeeklyMythClosesItsCentreWhenBoughtOrOver) {
     player.Tap("MythOnlyPresent/btnBuy");
     Pay();
     SkipRevealsUntil("RewardResultPopup");
+    EXPECT_FALSE(player.Sees("ShopNewPresentPopup")) << "it waits for the last reward";
     TakeRewards();
     world.Run(1);
     EXPECT_TRUE(player.Role().IsUnitOwned(myth));

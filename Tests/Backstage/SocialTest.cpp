@@ -6,6 +6,7 @@
 #include "Engine/Draw/Picture.h"
 #include "Engine/Web/WebServer.h"
 #include "Framework/Settings.h"
+#include "Framework/TimeHelper.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
@@ -188,6 +189,17 @@ TEST_F(SocialTest, LastShareQuestRemovesTheInvitationButtons) {
     player.WaitUntilGone("shareGiftButton");
     player.Tap("gameBenefitButton");
     player.WaitFor("GameBenefitPopup");
+}
+
+TEST_F(SocialTest, InvitationNamesThePlayerTheRoomAndTheDifficulty) {
+    player.EditRole([](GDRole& role) { role.currentWaveGroup = 2; });
+    player.Do([&] {
+        EXPECT_EQ(ShareToNewPlayerManager::GetShareParamsWithRoomCode("567", "BattleCreate"),
+                  fmt::format("activityType=room_code&roleId={}&shType=ThreeDot&roomId=567&roomTime={}"
+                              "&shType=BattleCreate&wg=2",
+                              player.Role().id, TimeHelper::CurrentTime().UnixSeconds()));
+        EXPECT_EQ(ShareToNewPlayerManager::GetShareIdFromWaveGroup(), "share_hard");
+    });
 }
 
 TEST_F(SocialTest, OnlyASuccessfulDailyShareIsReported) {

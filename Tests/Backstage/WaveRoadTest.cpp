@@ -131,6 +131,7 @@ TEST_F(WaveRoadTest, ARefusedClaimChangesNothingAndCanBeRepeated) {
     player.OnServer([](Player& saved) { saved.role.waveGroupList.front().bestWave = 42; });
     Claim(107);
     ExpectRestAt(8);
+    EXPECT_EQ(player.Text("scrollCountGauge"), Format("{0} / 10", player.Role().GetItemCount(ItemType::Scroll)));
 }
 
 TEST_F(WaveRoadTest, TheCameraIsDraggedWithinTheRoadButNotThroughTheInterface) {

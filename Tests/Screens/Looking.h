@@ -1,7 +1,7 @@
 // Helpers that inspect a screen by node name.
 #pragma once
 
-#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Common/ScreenOf.h"
 
 inline Node& Part(const Component& view, std::string_view name) {
     Node* found = view.node.FindBelow(name);
@@ -15,5 +15,5 @@ inline std::string Text(const Component& view, std::string_view name) {
 
 template <class Record>
 const Record& Given(ScreenOf<Record>& screen) {
-    return *static_cast<const Record*>(screen.Get()->RecordData());
+    return *static_cast<const Record*>(screen.Find()->RecordData());
 }

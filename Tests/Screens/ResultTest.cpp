@@ -21,7 +21,7 @@
 #include "Platform/Platform.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/GameResultPopup.h"
-#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Social/ProfilePopups.h"
 
 namespace {

@@ -195,7 +195,7 @@ TEST_F(RewardResultTest, NewRewardsDuringTheCloseAreShownInFull) {
     popup->Show({{Gold, Gold, Gold}});
     popup->OnClickHide().Detach();
     Run(500);
-    RewardController::ShowRewardSingle({Diamonds}).Detach();
+    popup->Show({{Diamonds}});
     Run(5000);
     ExpectLaidOut(1);
     EXPECT_EQ(Text(*popup, "CountText"), "20");

@@ -157,6 +157,10 @@ static Task<> GiveUp(RealSeconds limit) {
 
 Task<> GameSession::WaitMatchingPlayers() {
     setUp.Start(GiveUp(RealSeconds(Table::MatchingConfig::Get().MatchingTimeout)));  // Cancelled once the match runs.
+    setUp.Start([this]() -> Task<> {  // A partner who leaves now will never report ready.
+        co_await Until([this] { return over || connected || std::ssize(runner->Players()) < config.maxPlayers; });
+        if (!connected) over = true;
+    });
     std::string name = runner->Session().name;
     if (config.IsCustom() || name.empty()) name = Service<Random>().Guid();
     runner->Common().Part<GlobalRpc>()->Rpc_PlayerJoin(runner->Host() ? name : "");

@@ -170,6 +170,7 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
         g_free(valid);
     }
     pango_layout_set_text(layout.get(), reader.plain.data(), static_cast<int>(reader.plain.size()));
+    pango_attr_list_insert(attributes.get(), pango_attr_insert_hyphens_new(FALSE));  // a broken word gains no hyphen
     pango_layout_set_attributes(layout.get(), attributes.get());
 
     constexpr PangoAlignment alignments[] = {PANGO_ALIGN_LEFT, PANGO_ALIGN_CENTER, PANGO_ALIGN_RIGHT};

@@ -65,10 +65,15 @@ bool Component::Has(std::string_view operation) const {
 }
 
 std::string_view Operation::NextArgument(std::string_view& rest) {
+    while (rest.starts_with(' ')) rest.remove_prefix(1);
+    // A quoted text is the last argument, so it needs no escapes for the commas and quotes that a player types.
+    if (rest.size() >= 2 && rest.starts_with('"') && rest.ends_with('"')) {
+        std::string_view quoted = std::exchange(rest, {});
+        return quoted.substr(1, quoted.size() - 2);
+    }
     size_t comma = rest.find(',');
     std::string_view argument = rest.substr(0, comma);
     rest = comma == std::string_view::npos ? std::string_view() : rest.substr(comma + 1);
-    while (argument.starts_with(' ')) argument.remove_prefix(1);
     return argument;
 }
 

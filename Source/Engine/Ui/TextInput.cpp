@@ -123,7 +123,7 @@ void TextInput::Insert(std::string_view typed) {
 void TextInput::Changed() {
     Place();
     Ref<TextInput> self = this;
-    change.Call(node);
+    change.Call(node, '"' + text + '"');
     if (self) changed();
 }
 

@@ -18,12 +18,21 @@ void PopupQueue::InsertQueue(Request request, PopupPriority priority, size_t ind
     if (isShowNow) RunQueue().Detach();
 }
 
+Subscription PopupQueue::Hold() {
+    ++holds;
+    return Subscription([self = Ref(this)] {
+        if (self) --self->holds;
+    });
+}
+
 Task<> PopupQueue::RunQueue() {
     if (running) co_return;
     running = true;
     Subscription over([this] { running = false; });
     while (!queue.empty()) {
-        co_await Until([] { return CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0; });
+        co_await Until([this] {
+            return holds == 0 && CanvasRoot::Pages().GetCount() < 2 && CanvasRoot::Popups().GetCount() == 0;
+        });
         if (queue.empty()) break;  // Initialize() was called during the wait.
         std::ranges::stable_sort(queue, std::greater(), &Entry::priority);
         Request next = std::move(queue.front().request);

@@ -57,6 +57,8 @@ class PopupQueue : public Object {
     void InsertQueue(Request request, PopupPriority priority, size_t index, bool isShowNow = false);
     Task<> RunQueue();  // Completes when the queue is empty, or at once if it is already running.
     void Initialize() { queue.clear(); }
+    // Holds back the queue until the result is destroyed, so that it can't cut in between the popups of a sequence.
+    Subscription Hold();
 
     bool IsShow() const { return running; }
     size_t QueueLength() const { return queue.size(); }
@@ -71,6 +73,7 @@ class PopupQueue : public Object {
     std::vector<Entry> queue;
     std::vector<std::string> known;  // Identities queued since the queue was last empty.
     bool running = false;
+    int holds = 0;
 };
 
 template <class T>

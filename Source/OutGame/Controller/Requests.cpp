@@ -1,5 +1,6 @@
 #include "OutGame/Controller/Requests.h"
 
+#include "Framework/LocalizationManager.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "OutGame/LoginController.h"
@@ -9,7 +10,9 @@
 namespace Controller {
 
 void HandleRefusal(OnRefusal policy, int code, std::string_view error) {
-    if (policy != OnRefusal::Nothing) ShowError(error);
+    bool isLost = code < 0 || code == RpcCode::Skip;  // The transport's own texts aren't meant for players.
+    if (policy != OnRefusal::Nothing)
+        ShowError(isLost ? LocalizationManager::GetText("popup_system_network_error") : std::string(error));
     if (policy == OnRefusal::ToastAndLogIn) LoginController::HandleErrorCode(code);
 }
 

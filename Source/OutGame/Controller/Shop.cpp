@@ -1,6 +1,7 @@
 #include "OutGame/Controller/Shop.h"
 
 #include "Engine/Scope.h"
+#include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "OutGame/AdsController.h"
@@ -45,6 +46,12 @@ struct Deliveries {
     int running = 0;
 };
 
+// Holds back CompansateOrder() until the result is destroyed.
+Subscription BeginDelivery() {
+    ++Service<Deliveries>().running;
+    return Subscription([] { --Service<Deliveries>().running; });
+}
+
 bool IsUndelivered(int productId) { return Find(OutGameClient::Role().orderList, &GDOrderItem::goodsId, productId); }
 
 Task<std::optional<Vemmel::PayOption>> CreateOrder(int productId) {
@@ -88,9 +95,8 @@ Task<int> PaymentArrival(int productId) {
 // The server delivers once per paid order, however often it is asked.
 Task<bool> RequestGoods(int productId) {
     Log::Info("请求服务器发货 configId:{}", productId);
-    ++Service<Deliveries>().running;
+    Subscription delivery = BeginDelivery();
     auto reply = co_await Send(Shop_BuyProduct{productId});
-    --Service<Deliveries>().running;
     if (reply.Ok())
         PresentGoods(productId, reply.data);
     else
@@ -108,6 +114,9 @@ Task<bool> BuyIAP(int productId) {
     }
     int paidFor = co_await arrival;
     BusinessHelper::PaySucess(order->orderId);
+    Subscription delivery = BeginDelivery();
+    // The player may have started a battle meanwhile, which the blocker and the rewards must not cover.
+    co_await Until([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); });
     co_return co_await Blocker::Block(RequestGoods(paidFor), false);
 }
 

@@ -16,7 +16,7 @@ class Shop {
   public:
     // Buys a product in the way that its row says, and returns while the rewards are showing. It never throws, and the
     // purchase goes on if the caller is cancelled. Input is blocked, except while a payment is on its way to the
-    // server, which may take minutes.
+    // server, which may take minutes. Paid goods are delivered only in the lobby.
     static Task<bool> BuyProduct(int productId);
     static Task<bool> BuyDailyReset(bool isAds);  // Draws new daily products for a video, or else for diamonds.
 

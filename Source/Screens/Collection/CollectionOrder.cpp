@@ -1,5 +1,6 @@
 #include "Screens/Collection/CollectionOrder.h"
 
+#include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Collection/CardLists.h"
 
@@ -32,6 +33,14 @@ Table::Relic::List Relics(bool owned) {
     auto relics = Table::Relic::Availiable();
     std::erase_if(relics, [&](const auto* relic) { return OutGameClient::Role().RelicIsOwned(relic->Id) != owned; });
     return relics;
+}
+
+void RedrawAfterAction(ViewBase& popup) {
+    if (popup.IsShow())
+        popup.Redraw();
+    else
+        EventManager::emit(Changed);
+    Controller::Reddot::Refresh();
 }
 
 }  // namespace CollectionOrder

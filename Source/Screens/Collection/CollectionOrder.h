@@ -3,7 +3,9 @@
 
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Units.h"
+#include "Framework/EventManager.h"
 
+class ViewBase;
 struct GDRole;
 
 enum class EOrder { GradeAsc, GradeDesc, LevelAsc, LevelDesc };
@@ -20,5 +22,11 @@ UnitList& ShownUnits();  // The unit tab's rows, as it last drew them; empty unt
 // One section of a tab.
 UnitList Units(bool owned);
 Table::Relic::List Relics(bool owned);
+
+// The tabs redraw on this signal. An open popup doesn't send it, so that the order stays the same under its arrows.
+inline constexpr Signal<> Changed{"Event_Collection_Changed"};
+
+// Shows the result of a popup's server action: in the popup, or in the tab if the popup has closed meanwhile.
+void RedrawAfterAction(ViewBase& popup);
 
 }  // namespace CollectionOrder

@@ -47,10 +47,10 @@ void RelicInformationPopup::ShowRelic(const Table::Relic* relic) {
 }
 
 Task<> RelicInformationPopup::OnClickUpgrade() {
-    // If the popup closes first, the upgrade still completes, but the lines below don't run.
-    if (!co_await showing.During(Controller::Relic::UpgradeRelic(Data.TableData->Id))) co_return;
+    const Table::Relic* relic = Data.TableData;
+    if (!co_await Controller::Relic::UpgradeRelic(relic->Id)) co_return;
+    CollectionOrder::RedrawAfterAction(*this);
+    if (!IsShow() || Data.TableData != relic) co_return;  // The player has closed the popup or tapped an arrow.
     upgradeEffect.Play();
     SoundController::Play("outgame_relic_upgrade", {.Volume = 0.5f});
-    Redraw();
-    Controller::Reddot::Refresh();
 }

@@ -5,6 +5,7 @@
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Seen.h"
+#include "Screens/Collection/CollectionOrder.h"
 #include "Screens/Collection/RelicInformationPopup.h"
 #include "Screens/Lobby/Lobby.h"
 
@@ -25,6 +26,7 @@ void RelicTabView::OnRefresh(const Param&) {
 void RelicTabView::OnOpen(const Param&) {
     for (RelicItemView& card : relicItemViews) card.PlayShowAnimation();
     showing.Listen(EventManager::Of(GlobalSignal::Event_Goods_Changed), {this, &RelicTabView::OnGoodsChanged});
+    showing.Listen(EventManager::Of(CollectionOrder::Changed), {this, &RelicTabView::Redraw});
 }
 
 void RelicTabView::OnBeforeHide() {

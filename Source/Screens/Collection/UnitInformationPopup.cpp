@@ -12,6 +12,8 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardParams.h"
 #include "OutGame/Seen.h"
+#include "Screens/Battle/InGameUnitInformationView.h"
+#include "Screens/Collection/CardLists.h"
 #include "Screens/Collection/CollectionOrder.h"
 #include "Screens/Collection/SkinChangePopup.h"
 #include "Screens/Collection/UnitResetPopup.h"
@@ -45,15 +47,11 @@ void UnitInformationPopup::OnOpen(const Param& param) {
     if (!param.TableData) return;
     showing.Listen(EventManager::Of(GlobalSignal::Event_SkinChange), {this, &Self::Redraw});
     showing.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Main_Reddot), {this, &Self::RefreshReddot});
-    MarkUnitSeen();
+    MarkSeen(SeenKind::Unit, param.TableData->Id);
+    Controller::Reddot::Refresh();
 }
 
 void UnitInformationPopup::OnHide() { EventManager::emit(GlobalSignal::Event_Active_SkinPresent); }
-
-void UnitInformationPopup::MarkUnitSeen() {
-    MarkSeen(SeenKind::Unit, Data.TableData->Id);
-    Controller::Reddot::Refresh();
-}
 
 void UnitInformationPopup::ResetEffect() {
     for (Burst& effect : upgradeEffects) effect.Stop();
@@ -77,6 +75,7 @@ void UnitInformationPopup::OnRefresh(const Param& param) {
     RefreshAbilities(progress);
     RefreshButtons(progress);
     RefreshReddot();
+    passiveSkillList.node.Show(false);
 
     const Table::PlayerUnit& form = ShownForm();
     unitDescText.Say(fmt::format("player_unit_description_{}", form.Id));
@@ -138,6 +137,18 @@ void UnitInformationPopup::RefreshAbilities(const UpgradeProgress& progress) {
     });
 }
 
+void UnitInformationPopup::RefreshDefaultSkills() {
+    const Table::PlayerUnit& form = ShownForm();
+    int level = UpgradeProgress::OfUnit(*Data.TableData).level;
+    std::vector<PassiveSkillParam> rows;
+    for (const Table::Skill* skill : form.AllSkills()) {
+        if (!skill->IsAbilityLock) rows.push_back({&form, skill, level});
+    }
+    passiveSkillList.node.Show();
+    Grow(passiveSkillViews, rows.size(), passiveSkillList.content);
+    passiveSkillViews.Fill(rows);
+}
+
 void UnitInformationPopup::RefreshButtons(const UpgradeProgress& progress) {
     const Table::PlayerUnit& unit = *Data.TableData;
     bool mythButtons = Data.ShowButton && unit.HasMythical();
@@ -166,12 +177,11 @@ void UnitInformationPopup::RefreshReddot() {
 
 Task<> UnitInformationPopup::OnClickUpgrade() {
     const Table::PlayerUnit* unit = Data.TableData;
-    if (!co_await showing.During(Controller::Unit::UpgradeUnit(unit->Id))) co_return;
-    SoundController::Play("outgame_hero_upgrade", {.Volume = 0.5f});
-    Redraw();
-    Controller::Reddot::Refresh();
-    if (Data.TableData != unit) co_return;  // An arrow was tapped meanwhile.
+    if (!co_await Controller::Unit::UpgradeUnit(unit->Id)) co_return;
+    CollectionOrder::RedrawAfterAction(*this);
+    if (!IsShow() || Data.TableData != unit) co_return;  // The player has closed the popup or tapped an arrow.
 
+    SoundController::Play("outgame_hero_upgrade", {.Volume = 0.5f});
     upgradeEffects[static_cast<size_t>(unit->Grade)].Play();
     int level = OutGameClient::Role().GetUnitLevel(unit->Id);
     for (UnitOptionView& option : optionViews) {
@@ -185,8 +195,8 @@ Task<> UnitInformationPopup::OnClickBuy() {
         co_return Toast::Show(LocalizationManager::GetText("normal80_condtion_1"));
     // The new unit is revealed even if this popup has closed meanwhile.
     if (!co_await Controller::Unit::BuyUnit(unit->Id)) co_return;
-    Redraw();
-    if (IsShow()) MarkUnitSeen();
+    MarkSeen(SeenKind::Unit, unit->Id);
+    CollectionOrder::RedrawAfterAction(*this);
     co_await Open(GiveMythicalUnitParam{.TableData = unit});
 }
 
@@ -194,13 +204,12 @@ Task<> UnitInformationPopup::OnClickFavorite() {
     int id = Data.TableData->Id;
     if (!co_await Controller::Unit::SetFavoriteUnit(id)) co_return;
     EventLogger::FavoriteHero(id);
-    Redraw();
+    CollectionOrder::RedrawAfterAction(*this);
 }
 
 Task<> UnitInformationPopup::OnClickReset() {
     co_await Open(UnitResetParam{Data.TableData});
-    Redraw();
-    Controller::Reddot::Refresh();
+    CollectionOrder::RedrawAfterAction(*this);
 }
 
 Task<> UnitInformationPopup::OnClickSkin() { co_await Open(SkinChangeParam{Data.TableData->Id}); }
@@ -237,7 +246,7 @@ void UnitInformationPopup::ShowAbility(const SkillButtonView* button,
         if (!ability.Values.empty()) showing.Start(ShowSkillDetail(Table::Skill::Get(ToWhole<int>(ability.Values[0]))));
         return;
     }
-    unitSkillDetailView.SetPosition(button ? Vec2(button->node.WorldPosition()) : Vec2(0, 0));
+    unitSkillDetailView.SetPosition(button ? Vec2(button->node.WorldPosition()) : node.WorldCenter());
     unitSkillDetailView.Show(
         {.DescriptionText = SkillTextExtensions::GetAbilityText(ability), .OnClickLink = {this, &Self::OnClickLink}});
 }

@@ -3,6 +3,7 @@
 //     co_await Open(UnitInformationParam{.TableData = unit});
 #pragma once
 
+#include "Engine/Ui/ScrollArea.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/GaugeView.h"
 #include "Screens/Battle/InGameMythicalUnitPopup.h"
@@ -12,6 +13,7 @@
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/SkillButtonView.h"
 
+class PassiveSkillView;
 struct UpgradeProgress;
 
 class UnitInformationPopup final : public Popup<UnitInformationParam> {
@@ -23,6 +25,9 @@ class UnitInformationPopup final : public Popup<UnitInformationParam> {
     // These open the tooltip. A skill that only the other form has switches to that form.
     Task<> ShowSkillDetail(const Table::Skill* skill);
     void ShowAbility(const SkillButtonView* button, const Table::PlayerUnitAbility::Ability& ability);
+
+    // Lists the skills that need no unlocking over the pages, until the next redraw. No button calls it.
+    void RefreshDefaultSkills();
 
   private:
     WIDGET(TopGoodsView, topGoodsView);
@@ -52,6 +57,8 @@ class UnitInformationPopup final : public Popup<UnitInformationParam> {
     WIDGETS(UnitOptionView, optionViews, 5);
     WIDGETS(Node, mapBlocks, 18);  // By board cell.
     WIDGET(Label, unitDescText);
+    WIDGET(ScrollArea, passiveSkillList);
+    WidgetList<PassiveSkillView> passiveSkillViews;
 
     WIDGET(ButtonView, buyButton);
     WIDGET(ButtonView, favoriteButton);
@@ -73,7 +80,6 @@ class UnitInformationPopup final : public Popup<UnitInformationParam> {
     void RefreshButtons(const UpgradeProgress& progress);
     void RefreshReddot();
     void ResetEffect();
-    void MarkUnitSeen();
     void ShowUnit(const Table::PlayerUnit* unit);
 
     Task<> OnClickUpgrade();

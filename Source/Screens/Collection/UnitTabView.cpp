@@ -27,7 +27,9 @@ void OrderButtonView::OnClick() {
 // ---- UnitTabView ----------------------------------------------------------------------------------------------------
 
 void UnitTabView::OnLoad() {
-    life.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Main_Reddot), {this, &UnitTabView::RefreshItemsState});
+    for (auto signal : {GlobalSignal::Event_Refresh_Main_Reddot, GlobalSignal::Event_SkinChange})
+        life.Listen(EventManager::Of(signal), {this, &UnitTabView::RefreshItemsState});
+    life.Listen(EventManager::Of(CollectionOrder::Changed), {this, &UnitTabView::Redraw});
     for (int item : {ItemType::MythPoint, ItemType::MythReset})
         GoodsController::SetRefresh(item, {this, &UnitTabView::RefreshCounters});
 }

@@ -10,6 +10,11 @@ struct ReddotParam {
 };
 
 class ReddotView final : public View<ReddotParam> {
+  public:
+    void Apply(const Json& values);
+
+  private:
     OPTIONAL_WIDGET(Label, countText);
+    VALUE(int, reddotType);  // An EReddot; see ReddotRegistry.h.
     void OnRefresh(const Param& param) override { countText.Set("{0}", param.Count); }
 };

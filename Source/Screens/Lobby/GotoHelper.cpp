@@ -1,8 +1,12 @@
 #include "Screens/Lobby/GotoHelper.h"
 
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/World/DailyLuckPopup.h"
+
+template <class Record>
+static void ShowPopup(const std::string& specificName) {
+    CanvasRoot::Popups().Get(*ScreenClass::Drawing(TypeOf<Record>()).type, specificName).Show();
+}
 
 void GotoHelper::Goto(GotoTypes gotoType, const std::string& specificName) {
     using enum GotoTypes;
@@ -12,8 +16,8 @@ void GotoHelper::Goto(GotoTypes gotoType, const std::string& specificName) {
         return Log::Warning("[GotoHelper]: {}没有定义对应的页面或者弹框跳转", EnumName(gotoType));
 
     CanvasRoot::Popups().CloseAll();
-    if (gotoType == InformationPage) return ScreenOf<ProfilePopupParam>(specificName).Show();
-    if (gotoType == DailyLuckPage) return ScreenOf<DailyLuckParam>(specificName).Show();
+    if (gotoType == InformationPage) return ShowPopup<ProfilePopupParam>(specificName);
+    if (gotoType == DailyLuckPage) return ShowPopup<DailyLuckParam>(specificName);
 
     auto* page = CanvasRoot::Pages().Find<LobbyPage>(specificName);
     if (!page) return;

@@ -3,8 +3,8 @@
 #include "Framework/Signals.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/ProfileView.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/BattleHistoryPopup.h"
 #include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/Lobby/Lobby.h"
@@ -46,8 +46,12 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
     Task<> Visit() {
         Hide();
         co_await ScreenOf<Record>().ShowAndWait();
-        Show();
+        ComeBack();
+    }
+
+    void ComeBack() {
         Lobby::RefreshReddot();
+        if (Lobby::MainTab() && Lobby::MainTab()->IsShow()) Show();  // The screen may have led to the shop.
     }
 
     Task<> OnClickSetting() { return Visit<SettingParam>(); }
@@ -78,9 +82,7 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
         co_await Open(RankParam{});
         Ref curtain(Popups().Get<CurtainPopup>());  // The page closes behind it.
         co_await Until([curtain] { return !curtain || !curtain->IsShow(); });
-        if (!Lobby::MainTab() || !Lobby::MainTab()->IsShow()) co_return;  // The page's top bar leads to the shop.
-        Show();
-        Lobby::RefreshReddot();
+        ComeBack();
     }
 };
 REGISTER_SCREEN(LobbyMenuPopup);

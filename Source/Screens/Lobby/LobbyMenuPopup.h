@@ -1,4 +1,4 @@
-// The lobby's menu: shop, ranking, notices, settings, mail, history and videos. The menu button toggles it.
+// The lobby's menu: shop, ranking, settings, mail, history and videos. The menu button toggles it.
 #pragma once
 
 struct LobbyMenuParam {};

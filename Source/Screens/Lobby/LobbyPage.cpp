@@ -16,14 +16,13 @@
 #include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Collection/RelicTabView.h"
 #include "Screens/Collection/UnitTabView.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/ChangeModePopup.h"
 #include "Screens/Lobby/LobbyMenuPopup.h"
 #include "Screens/Lobby/LobbyRules.h"
 #include "Screens/Shop/ShopTabView.h"
-#include "Screens/Social/RankPage.h"
 #include "Screens/Tutorial/TutorialRunner.h"
 #include "Screens/World/CamController.h"
 #include "Screens/World/StaminaPopup.h"
@@ -78,8 +77,10 @@ void LobbyPage::OnLoad() {
     hooks.refreshProfile = {this, &LobbyPage::RefreshProfile};
     hooks.moveLobbyPlayer = {&mainTabView, &MainTabView::MoveLobbyPlayer};
     hooks.refreshWaveRoad = []() -> Task<> {
-        if (MainTabView* tab = Lobby::MainTab()) tab->RefreshWaveRoad(), tab->Redraw();
-        co_return;
+        MainTabView* tab = Lobby::MainTab();
+        if (!tab) co_return;
+        tab->RefreshWaveRoad();
+        tab->Redraw();
     };
     if (PersistantCanvas::Instance()) Loading::HideReconnectLoading();
 }
@@ -223,9 +224,8 @@ bool LobbyPage::TryMoveToShop() {
         return false;
     }
     Popups().CloseAll();
-    if (ViewBase* page = Pages().GetCurrent(); page && page != this) page->Hide();  // The mailbox has a currency bar.
+    if (ViewBase* page = Pages().GetCurrent(); page && page != this) page->Hide();  // Other pages have a currency bar.
     ChangeTab(Shop);
-    ScreenOf<RankParam>().Hide();
     return true;
 }
 
@@ -280,9 +280,12 @@ Task<> LobbyPage::OnClickProfile() {
 
 void LobbyPage::OnClickMenu() {
     ScreenOf<LobbyMenuParam> menu;
-    if (menu.IsShow()) return menu.Hide(), RefreshReddot();
-    life.Start([this, menu]() mutable -> Task<> {
-        co_await menu.ShowAndWait();
+    if (menu.IsShow()) {
+        menu.Hide();
+        return RefreshReddot();
+    }
+    life.Start([this]() -> Task<> {
+        co_await Open(LobbyMenuParam{});
         RefreshReddot();
     });
 }

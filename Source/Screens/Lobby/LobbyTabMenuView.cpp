@@ -4,7 +4,7 @@
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/LobbyPopupScheduler.h"
-#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Social/ChatRoomView.h"
 
 REGISTER_SCREEN(LobbyTabMenuView);

@@ -14,7 +14,7 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/ShareToNewPlayerManager.h"
-#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MatchingPopups.h"
@@ -47,7 +47,7 @@ bool HasSpecialOffer() { return Offers::WeeklyMyth() || Offers::SkinOffer(); }
 
 template <class Record>
 void ShowScreen() {
-    Open(Record{}).Detach();
+    ScreenOf<Record>().ShowAndWait().Detach();
 }
 
 }  // namespace
@@ -248,8 +248,8 @@ void MainTabView::ShowChatRoomBtn() {
 void MainTabView::RefreshCharRoomReddot() { DotOf(ChatRoomButton).Show(Reddot::ChatRoomHasMessage()); }
 
 Task<> MainTabView::OnClickChatRoomButton(int countDown, std::string roomCode) {
-    ScreenOf<ChatRoomParam> chat;
-    if (!chat.IsShow()) co_await chat.ShowAndWait(ChatRoomParam{.CountDown = countDown, .Code = std::move(roomCode)});
+    if (ScreenOf<ChatRoomParam>().IsShow()) co_return;
+    co_await Open(ChatRoomParam{.CountDown = countDown, .Code = std::move(roomCode)});
 }
 
 bool MainTabView::NavToPrivateChat(int64_t roleId) {
@@ -257,7 +257,7 @@ bool MainTabView::NavToPrivateChat(int64_t roleId) {
         Log::Info("ChatRoomCtr 没有准备好");
         return false;
     }
-    ScreenOf<ChatRoomParam>().Show(ChatRoomParam{.PrivateTalkId = roleId});
+    Open(ChatRoomParam{.PrivateTalkId = roleId}).Detach();
     return true;
 }
 

@@ -73,6 +73,14 @@ class RandomMatchingPopup final : public Popup<RandomMatchingParam> {
     }
 
     Task<> Search() {
+        co_await StartSession();
+        // A wider search replaces the session within one frame, so no session means that the search has failed.
+        co_await Until([] { return !GameSession::Current(); });
+        ShowToast("system_popup_matching_canceled");
+        Hide();
+    }
+
+    Task<> StartSession() {
         if (PlatformController::CheckSwitch("match_ai")) co_return MatchingHelper::PlayTutorialAI(WaveGroup());
         if (Data.IsTutorial) {
             co_await Delay(GameMs(100));
@@ -252,6 +260,7 @@ class MatchingPopup final : public Popup<MatchingParam> {
     void OnClickSelectCreate() { SwitchPanel(Mode::Create); }
     void OnClickSelectJoin() { SwitchPanel(Mode::JoinInput); }
     void OnClickJoin() { Perform(room.Join(joinInput.Text())); }
+    void JoinOnLaunch(std::string code);
     void OnClickNumber(int digit) { joinInput.SetText(FriendRoom::WithDigit(joinInput.Text(), digit)); }
     void OnClickClear() { joinInput.SetText(""); }
     Task<> OnClickInvite();
@@ -260,6 +269,7 @@ class MatchingPopup final : public Popup<MatchingParam> {
     OPERATION(OnClickSelectCreate);
     OPERATION(OnClickSelectJoin);
     OPERATION(OnClickJoin);
+    OPERATION(JoinOnLaunch);
     OPERATION(OnClickNumber);
     OPERATION(OnClickClear);
     OPERATION(OnClickCopy);
@@ -398,6 +408,11 @@ void MatchingPopup::ShowCountDown() {
     if (!Timer.IsRunning()) return;
     createCountDownText.Set("{0}s", SecondsLeft(Timer));
     inviteCountDownText.Set("{0}s", SecondsLeft(Timer));
+}
+
+void MatchingPopup::JoinOnLaunch(std::string code) {
+    joinInput.SetText(std::move(code));
+    OnClickJoin();
 }
 
 Task<> MatchingPopup::JoinRoom() {

@@ -15,8 +15,10 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Recruit.h"
 #include "OutGame/Controller/Reddot.h"
+#include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardController.h"
+#include "OutGame/RewardParams.h"
 #include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/Shop/RecruitPopups.h"
 #include "Screens/Shop/RecruitUnit.h"
@@ -34,6 +36,7 @@ void RecruitGivePage::OnBeforeShow() {
 }
 
 void RecruitGivePage::OnBeforeHide() {
+    showing.Add(LobbyPopupScheduler::Instance().Hold());  // The rewards follow the hide animation, before any offer.
     phase.End();
     Data.EndDay();
     if (Data.GetPhase() == Phase::End) Data = {};
@@ -72,6 +75,19 @@ Task<> RecruitGivePage::ClosePageWithCurtain() {
 }
 
 Task<> RecruitGivePage::OnClickProbility() { co_await Open(RecruitPercentageParam{}); }
+
+Task<> RecruitGivePage::OnResult() {
+    phase.End();
+    std::vector<FixedReward> units, items;
+    for (const FixedReward& reward : Rewards::GroupBy(Data.Given())) {
+        if (reward.ItemType == ItemType::Unit) units.push_back(reward);
+        if (reward.ItemType < ItemType::Relic) items.push_back(reward);
+    }
+    if (!units.empty()) co_await showing.During(Open(GiveUnitParam{std::move(units)}));
+    if (!items.empty()) co_await showing.During(Open(RewardResultParam{std::move(items)}));
+    Data = {};
+    EnterPhase();
+}
 
 // ---- drawing --------------------------------------------------------------------------------------------------------
 

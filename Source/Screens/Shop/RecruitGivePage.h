@@ -51,10 +51,12 @@ class RecruitGivePage final : public Page<RecruitShow> {
     OPERATION(OnClickSkip);
     OPERATION(ClosePageWithCurtain);
     OPERATION(OnClickProbility);
+    OPERATION(OnResult);
     void OnClickFree() { StartDays(Data.CurrentDays); }
     void OnClickSkip();
     Task<> ClosePageWithCurtain();
     Task<> OnClickProbility();
+    Task<> OnResult();  // Sums up the recruit in popups, and returns to the beginning.
 
     TRAIT(ActiveWhileVisible());
     WIDGET(Skeleton, grandma);

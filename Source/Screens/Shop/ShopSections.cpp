@@ -3,12 +3,12 @@
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Shops.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "OutGame/Controller/Controller.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Shop.h"
 #include "OutGame/NotificationController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
-#include "Screens/Shop/BuyCheckPopup.h"
 #include "Screens/Shop/ShopTabView.h"
 
 REGISTER_SCREEN(BuyCheckPopup);
@@ -50,14 +50,24 @@ Task<> ShopViewBase::OnClickProduct(int productId) {
     if (product->PayType != EShopProductPayType::Cost || !IsGoldOrDiamond(product->CostId))
         co_return co_await Purchase(productId);
 
+    buyCheckPopup = Popups().Get<BuyCheckPopup>();
+    confirmedProduct = product;
+    co_await buyCheckPopup->ShowAndWait(ConfirmationOf(*product));
+    confirmedProduct = nullptr;
+}
+
+BuyCheckParam ShopViewBase::ConfirmationOf(const ShopProduct& product) {
     const GDRole& role = OutGameClient::Role();
-    auto& popup = Popups().Get<BuyCheckPopup>();
-    buyCheckPopup = popup;
-    co_await popup.ShowAndWait({.FixedReward = product->ShopId == DailyShop ? role.GetDailyFixedReward(productId)
-                                                                            : product->Reward_1.GetFixedReward(),
-                                .CostId = product->CostId,
-                                .CostPrice = product->IsDailyProduct() ? role.GetPrice(productId) : product->CostPrice,
-                                .OnClickBuy = {this, &ShopViewBase::Purchase, productId}});
+    return {.FixedReward =
+                product.ShopId == DailyShop ? role.GetDailyFixedReward(product.Id) : product.Reward_1.GetFixedReward(),
+            .CostId = product.CostId,
+            .CostPrice = product.IsDailyProduct() ? role.GetPrice(product.Id) : product.CostPrice,
+            .OnClickBuy = {this, &ShopViewBase::Purchase, product.Id}};
+}
+
+void ShopViewBase::CloseStaleConfirmation() {
+    if (buyCheckPopup && confirmedProduct && !Equal(buyCheckPopup->Data, ConfirmationOf(*confirmedProduct)))
+        buyCheckPopup->Hide();
 }
 
 // This outlasts the showing, because the player may leave the shop and return while a payment is on its way.
@@ -65,8 +75,6 @@ Task<> ShopViewBase::Purchase(int productId) {
     if (!co_await Controller::Shop::BuyProduct(productId)) co_return;
     if (buyCheckPopup) buyCheckPopup->Hide();
     RedrawTab();
-    const ShopProduct& product = *ShopProduct::Get(productId);
-    if (product.PayType == EShopProductPayType::Cost) GoodsController::Changed(product.CostId);
     const std::vector<int>& boxes = ShopConfig::Get().RelicBoxIds;
     if (!boxes.empty() && productId == boxes.back()) NotificationController::RegistAllNotification();
 }
@@ -105,7 +113,18 @@ SCREEN_EXAMPLE(PackageShopView, SoldOut) {
 
 // ---- the daily shop -------------------------------------------------------------------------------------------------
 
+static int ResetLimit(bool isAds) {
+    int luck = OutGameClient::Role().GetDailyLuckyId();
+    return isAds ? ShopConfig::GetDailyShopAdsResetCount(luck) : ShopConfig::GetDailyShopCostResetCount(luck);
+}
+
+static int ResetsLeft(bool isAds) {
+    const GDRole& role = OutGameClient::Role();
+    return ResetLimit(isAds) - (isAds ? role.dailyShopAdsResetCount : role.dailyShopCostResetCount);
+}
+
 void DailyShopView::OnRefresh(const Param&) {
+    CloseStaleConfirmation();  // The slots are drawn anew at midnight.
     const GDRole& role = OutGameClient::Role();
     const ShopConfig::Products gifts = ShopConfig::DailyShopFreeProducts();
     dailyFreeProductView.Refresh(CardOf(Entry(gifts, CanBuy(Entry(gifts, 0)) ? 0 : 1)));
@@ -113,23 +132,21 @@ void DailyShopView::OnRefresh(const Param&) {
     dailyProductViews.Fill(role.dailyShop,
                            [&](const GDDailyShopItem& slot) { return CardOf(ShopProduct::Get(slot.id)); });
 
-    auto resetButton = [this](bool isAds, int used, int limit) {
-        return ButtonParam{.IsLock = used >= limit,
-                           .TitleText = Format("{0}/{1}", limit - used, limit),
+    auto resetButton = [this](bool isAds) {
+        return ButtonParam{.IsLock = ResetsLeft(isAds) <= 0,
+                           .TitleText = Format("{0}/{1}", ResetsLeft(isAds), ResetLimit(isAds)),
                            .CountText = isAds ? "" : Format("{0}", Table::CostConfig::Get().DailyShopResetCost),
                            .OnClick = {this, &DailyShopView::OnClickReset, isAds}};
     };
-    int luck = role.GetDailyLuckyId();
-    costResetButton.Refresh(
-        resetButton(false, role.dailyShopCostResetCount, ShopConfig::GetDailyShopCostResetCount(luck)));
-    adsResetButton.Refresh(resetButton(true, role.dailyShopAdsResetCount, ShopConfig::GetDailyShopAdsResetCount(luck)));
+    costResetButton.Refresh(resetButton(false));
+    adsResetButton.Refresh(resetButton(true));
     remainingTimeText.Start(ResetCalculator::NextDay(), {this, &DailyShopView::RedrawTab});
 }
 
 Task<> DailyShopView::OnClickReset(bool isAds) {
-    if (!co_await showing.During(Controller::Shop::BuyDailyReset(isAds))) co_return;
-    Redraw();
-    if (!isAds) GoodsController::Changed(ItemType::Diamond);
+    // The server would refuse only after the player has watched the video.
+    if (isAds && ResetsLeft(isAds) <= 0) co_return Controller::ShowError(EErrorCode::NOT_ENOUGH_ADS_COUNT);
+    if (co_await showing.During(Controller::Shop::BuyDailyReset(isAds))) Redraw();
 }
 
 // ---- the relic box --------------------------------------------------------------------------------------------------
@@ -138,6 +155,8 @@ void BoxShopView::OnLoad() {
     fishBox.Play({{"idle", true}});
     GoodsController::SetRefresh(ItemType::RelicKey, {this, &BoxShopView::Redraw});
 }
+
+void BoxShopView::OnShowAnimationComplete(Skeleton& box) { box.Play("idle", true); }
 
 void BoxShopView::OnRefresh(const Param&) {
     constexpr int KeyBox = 1, VideoBox = 2;  // Their positions in RelicBoxIds.

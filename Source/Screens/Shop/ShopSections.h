@@ -4,6 +4,7 @@
 
 #include "Engine/Motion/Skeleton.h"
 #include "Screens/Common/ReddotView.h"
+#include "Screens/Shop/BuyCheckPopup.h"
 #include "Screens/Shop/ShopPackageProductView.h"
 #include "Screens/Shop/ShopProductView.h"
 
@@ -16,10 +17,13 @@ class ShopViewBase : public View<> {
         return {product, {this, &ShopViewBase::OnClickProduct}};
     }
     void RedrawTab();
+    void CloseStaleConfirmation();  // Closes it if its product now has other goods or another price.
 
   private:
+    BuyCheckParam ConfirmationOf(const Table::ShopProduct& product);
     Task<> Purchase(int productId);
-    Ref<ViewBase> buyCheckPopup;  // The last confirmation, which a successful purchase closes.
+    Ref<BuyCheckPopup> buyCheckPopup;  // The last confirmation, which a successful purchase closes.
+    const Table::ShopProduct* confirmedProduct = nullptr;
 };
 
 class PackageShopView final : public ShopViewBase {
@@ -49,6 +53,8 @@ class BoxShopView final : public ShopViewBase {
   public:
     WIDGET(ShopBoxProductView, specialBoxView);  // The relic tutorial points at its key button.
     WIDGET(Node, fishPoolCursorRoot);            // The tab scrolls to it.
+
+    void OnShowAnimationComplete(Skeleton& box);  // Returns it to its idle loop.
 
   private:
     WIDGET(ReddotView, relicReddot);

@@ -1,6 +1,7 @@
 #include "Screens/Social/ChatItems.h"
 
 #include "Engine/Numbers.h"
+#include "Engine/Utf8.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -17,6 +18,14 @@ using Controller::Reddot;
 using enum ChatRoomWorldMsgType;
 
 static void ToastBlocked() { Toast::Show(LocalizationManager::GetText("popup_mute_des_2")); }
+
+// A line full of line breaks would fill several screens for every reader.
+static std::string WithoutLineBreaks(std::string_view text) {
+    constexpr std::u32string_view Breaks = U"\n\v\f\r\x85\u2028\u2029";
+    std::u32string characters = Utf8::Decode(text);
+    std::ranges::replace_if(characters, [&](char32_t c) { return Breaks.contains(c); }, U' ');
+    return Utf8::Encode(characters);
+}
 
 std::optional<ProfileParam> LookOf(const RIMUser& sender) {
     auto info = ChatRoomChatUserInfo::FormatExtra(sender.extra);
@@ -82,7 +91,7 @@ void ChatRoomMsgView::RefreshMyself() {
 
 // The bubble fits its text, and the row ends with the bubble.
 void ChatRoomMsgView::ShowSpeech(Node& row, Node& bubble, Label& text) {
-    text.SetText(Data.line.msg.content);
+    text.SetText(WithoutLineBreaks(Data.line.msg.content));
     text.wrap = false;  // A wrapping label is always as wide as its node.
     if (text.ShownSize().x > text.node.Size().x) text.wrap = true;
     Vec2 size = text.ShownSize();
@@ -97,6 +106,10 @@ Task<> ChatRoomMsgView::LoadQrcode() {
 
 void ChatRoomMsgView::OnPrivateChange() {
     privateTalkObj.Show(Data.OnClick && Service<DataHelper>().privateTalkId == Data.line.msg.id);
+}
+
+void ChatRoomMsgView::OnShowPrivateBtn(int64_t messageId) {
+    privateTalkObj.Show(messageId == Data.line.msg.id && !privateTalkObj.ActiveSelf());
 }
 
 void ChatRoomMsgView::OnClickProfile() {

@@ -20,6 +20,8 @@ struct ChatRoomMsgParam {
 class ChatRoomMsgView final : public View<ChatRoomMsgParam> {
   public:
     static std::string TimeText(DateTime time);
+    void OnShowPrivateBtn(int64_t messageId);  // Toggles the talk button of that line, and hides any other line's.
+    void DoNotShow() { node.SetActive(false); }
 
   private:
     void OnLoad() override;

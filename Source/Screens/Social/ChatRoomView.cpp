@@ -124,7 +124,6 @@ void ChatRoomView::OnShow() {
     showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomClear), {this, &ViewBase::Redraw});
     showing.Listen(chat.ready, {this, &ViewBase::Redraw});
     HideForbidBubble();
-    if (Data.PrivateTalkId != 0) currentNavIndex = Private;
 }
 
 void ChatRoomView::OnHide() {
@@ -158,6 +157,7 @@ void ChatRoomView::OnRefresh(const Param&) {
     privateMoreMsg.node.Show(false);
     sendBtn.Refresh({.OnClick = {this, &ChatRoomView::SendChatMsg}});
     forbidBtnView.Refresh({.OnClick = {this, &ChatRoomView::ShowForbidPopup}});
+    (currentNavIndex == World ? privateScrollContainer : worldScrollContainer).ShowNewest({});  // Hides it.
     currentNavIndex == World ? RefreshWorld() : RefreshPrivate();
     RefreshNav();
 }
@@ -283,10 +283,12 @@ void ChatRoomView::SendChatMsg() {
 
 // The recipient is chosen before the first wait: the player may switch tabs while the line is on its way.
 Task<> ChatRoomView::Deliver(std::string content) {
-    if (currentNavIndex == World) {
-        if (co_await chat.SendWordMsg(OutGameClient::Role().chatChannel, content)) inputField.SetText("");
-    } else if (int64_t partner = chat.Lines().currentPrivateId; co_await chat.SendPrivateMsg(partner, content)) {
-        inputField.SetText("");
+    bool isPrivate = currentNavIndex == Private;
+    int64_t partner = chat.Lines().currentPrivateId;
+    bool sent = co_await (isPrivate ? chat.SendPrivateMsg(partner, content)
+                                    : chat.SendWordMsg(OutGameClient::Role().chatChannel, content));
+    if (sent && inputField.Text() == content) inputField.SetText("");  // The player may be typing the next line.
+    if (sent && isPrivate) {
         co_await chat.ChangeUserToFront(partner);
         if (currentNavIndex == Private) Redraw();
     }

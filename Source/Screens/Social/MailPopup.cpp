@@ -9,7 +9,6 @@
 #include "OutGame/Controller/Mail.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/MailCategory.h"
-#include "Screens/Battle/ScreenOf.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/ItemView.h"
 #include "Screens/Lobby/LobbyMenuPopup.h"
@@ -275,12 +274,13 @@ class MailPopup final : public Page<MailParam> {
 
     void OnClickTab(int index) {
         Edit([index](Param& param) { param.CurrentTabIndex = index; });
+        mails.scrollRect.Refill();  // The list keeps its position if both tabs have equally many mails.
     }
 
     void Back() override { HandleClose(); }
     void HandleClose() {
         Hide();
-        ScreenOf<LobbyMenuParam>().Show();
+        Open(LobbyMenuParam{}).Detach();
     }
 
     void HandleShowDetail(const RMailUserMail& mail) {

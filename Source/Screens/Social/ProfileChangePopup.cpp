@@ -147,7 +147,8 @@ class ProfileChangePopup final : public Popup<ProfileChangeParam> {
     void OnSelectWXProfile();
     Task<> OnClickProfileConfirm();
     Task<> OnClickProfileFrameConfirm();
-    Task<> Confirm(Task<bool> change, std::string toast);
+    Task<> OnClickFrameConfirm() { return Confirm(Controller::User::ChangeFrame(Data.SelectProfileFrameId)); }
+    Task<> Confirm(Task<bool> change, std::string toast = {});
 
     WIDGET(TabStrip, tabButtons);
     WIDGET(ReddotView, FrameRedDot);
@@ -158,6 +159,7 @@ class ProfileChangePopup final : public Popup<ProfileChangeParam> {
     WIDGET(Label, unlockDescText);
     WIDGET(ButtonView, changeBtnView);
     OPERATION(OnClickTab);
+    OPERATION(OnClickFrameConfirm);
     WidgetList<SelectableProfileView> profileViews, frameViews;
     TimerInstance timer;  // Counts down the selected frame.
 };
@@ -298,7 +300,7 @@ Task<> ProfileChangePopup::Confirm(Task<bool> change, std::string toast) {
     Token asked = showing.Token();
     if (!co_await std::move(change)) co_return;
     EventManager::emit(GlobalSignal::Event_RefreshAvatar);
-    Toast::Show(LocalizationManager::GetText(toast));
+    if (!toast.empty()) Toast::Show(LocalizationManager::GetText(toast));
     if (!asked.Ended()) Hide();
 }
 

@@ -3,6 +3,7 @@
 #include "Data/Tables/Battle.h"
 #include "Engine/Device.h"
 #include "Engine/Ui/TextInput.h"
+#include "Framework/Signals.h"
 #include "Framework/SoundController.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -14,7 +15,6 @@
 #include "Platform/MiniGameButtons.h"
 #include "Screens/Collection/CardLists.h"
 #include "Screens/Common/Goods.h"
-#include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/LobbyProfileView.h"
 #include "Screens/Social/ProfileChangePopup.h"
 #include "Screens/World/WavePassViews.h"
@@ -83,6 +83,7 @@ class NickNamePopup final : public Popup<NickNameParam> {
     WIDGET(Label, priceText);
     WIDGET(TextInput, nickNameInput);
     WIDGET(Label, nickNameText);  // Mirrors the input on the name plate.
+    WIDGET(Node, noNameObj);
     WIDGET(ButtonView, paidButton);
     OPERATION(OnChangeInputText);
 
@@ -110,7 +111,10 @@ class NickNamePopup final : public Popup<NickNameParam> {
                             .OnClick = {this, &NickNamePopup::OnClick}});
     }
 
-    void OnChangeInputText() { nickNameText.SetText(nickNameInput.Text()); }
+    void OnChangeInputText(std::string text) {
+        noNameObj.Show(text.empty());
+        nickNameText.SetText(std::move(text));
+    }
 
     // The server checks the length and the characters.
     Task<> OnClick() {
@@ -120,7 +124,7 @@ class NickNamePopup final : public Popup<NickNameParam> {
         if (name == OutGameClient::Role().userInfo.name) co_return Toast::Show("请输入新的昵称");
         Token asked = showing.Token();
         if (!co_await Controller::User::SetNickName(name)) co_return;
-        Lobby::RefreshProfile();
+        EventManager::emit(GlobalSignal::Event_RefreshAvatar);  // Avatars show the name.
         if (!asked.Ended()) Hide();
     }
 };

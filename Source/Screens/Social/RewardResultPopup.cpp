@@ -41,6 +41,11 @@ void RewardResultPopup::ShowControls() {
     Btn.Show(phases.Is(Phase::LaidOut) && !Data.isAuto);
 }
 
+void RewardResultPopup::CatchInput(bool on) {
+    node.GetOrAdd<TransparencyGroup>().catchesHits = on;
+    on ? BackManager::Regist(*this) : BackManager::UnRegist(*this);
+}
+
 Vec2 RewardResultPopup::PlaceOf(const Node& marker) const {
     return itemViews[0].node.Parent()->ToLocal(marker.WorldCenter());
 }
@@ -70,6 +75,7 @@ void RewardResultPopup::OnOpen(const Param& param) {
     for (GainItemView& view : itemViews) view.SetVisible(false);
     if (animator) animator->Rebind();
     ShowControls();
+    CatchInput(true);
     PlayRewardSound();
     sequence.Start(PlayItemAnimation());
 }
@@ -152,6 +158,7 @@ Task<> RewardResultPopup::PlayClose() {
         CurrencyEffect::Fly(Data.FixedRewards.at(i), nullptr, itemViews[i].node.WorldCenter()).Detach();
         co_await Delay(GameMs(300));
     }
+    if (GoodsController::LobbyBar() && !Data.isAuto) CatchInput(false);  // Only the flying icons are left to see.
     co_await Delay(GameMs(333));
     if (std::exchange(Data.isDailyLuck, false)) EventManager::emit(GlobalSignal::Event_DailyLuck_Reward);
     if (phases.Is(Phase::Closing)) Hide();  // A listener may have given it new rewards.
@@ -170,6 +177,10 @@ void RewardResultPopup::OnHide() {
     EventManager::emit(GlobalSignal::Event_Close_RewardResultPopup);
     CurrencyEffect::RunCurrencySchedule().Detach();
     if (TopGoodsView* bar = GoodsController::LobbyBar()) bar->Redraw();
+    // Currencies that are shown outside the bar, such as scrolls. A grant in a reply schedules no refresh for them.
+    for (const FixedReward& reward : Data.FixedRewards) {
+        if (auto goods = GoodsParam::MakeGoodsParam(reward.ItemType)) goods->OnRefresh();
+    }
     if (std::exchange(shared.BuyMythOnly, false)) EventManager::emit(GlobalSignal::Event_SpecialShopBuyOk);
     Controller::Shop::CompansateOrder();  // Delivers one order, whose popup then asks for the next.
 }

@@ -39,6 +39,7 @@ class RewardResultPopup final : public Popup<RewardResultParam> {
     void Reveal(size_t card, Vec2 place, float scale);
     void SendToSlot(size_t card);
     void ShowControls();
+    void CatchInput(bool on);  // If off, taps and the back key reach the screen below.
 
     WIDGETS(GainItemView, itemViews, MaxCards);
     WIDGETS(Node, tempPos, MaxCards);  // The cards' slots, in rows.

@@ -64,15 +64,24 @@ REGISTER_SCREEN(ShareToNewItemView);
 class ShareToNewPopup final : public Popup<ShareToNewParam> {
     WIDGET(ButtonView, gameCircleButton);  // The invite button.
     WIDGET(Node, questRoot);
+    WIDGETS(Node, tabViews, 1);
+    OPERATION(OnClickTab);
     WidgetList<ShareToNewItemView> shareToNewItemViews;
+    int currentTabIndex = 0;
 
     void OnRefresh(const Param&) override {
+        tabViews.Only(currentTabIndex);
+        if (currentTabIndex != 0) return Log::Error("[GameBenefitsPopup] unknown index:{}", currentTabIndex);
         gameCircleButton.Refresh({.OnClick = {this, &ShareToNewPopup::InviteWxFriends_ToGame}});
         const auto& quests = Table::ShareQuest::Items();
         Grow(shareToNewItemViews, quests.size(), questRoot);
         shareToNewItemViews.Fill(quests, [this](const Table::ShareQuest& quest) {
             return ShareToNewItemParam{&quest, {this, &ShareToNewPopup::Redraw}};
         });
+    }
+
+    void OnClickTab(int index) {
+        if (std::exchange(currentTabIndex, index) != index) Redraw();
     }
 
     Task<> InviteWxFriends_ToGame() { return ShareToNewPlayerManager::TryShareToWx_NewerGift(); }

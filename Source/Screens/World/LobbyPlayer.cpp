@@ -133,4 +133,6 @@ void AirplaneObject::ShowMoveMoveBubble() {
     moveModeButton.Refresh({.OnClick = {this, &AirplaneObject::OnClickHardMode}});
 }
 
+void AirplaneObject::PlayNextDifficultBubble() { airplaneAnim.Restart("Difficult"); }
+
 Task<> AirplaneObject::OnClickHardMode() { co_await Open(ChangeModeParam{}); }

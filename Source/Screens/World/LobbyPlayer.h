@@ -31,6 +31,9 @@ class LobbyPlayer final : public Component, private Bindings {
     void Play(EUnitAnimation kind);
     void ShowBubble();
 
+    void OnAttackLands() {}  // PlayAttack() keeps its own time.
+    Operation attackEvent{*this, "Action", &LobbyPlayer::OnAttackLands};
+
     WIDGET(Animator, playerAnim);
     WIDGET(Animator, bestWaveAnim);
     WIDGET(Label, bestWaveText);
@@ -49,6 +52,7 @@ class AirplaneObject final : public Component, private Bindings {
     void Refresh();
     bool CanShowFirstMove() const;  // The player has cleared the normal road and has never left it.
     void ShowMoveMoveBubble();
+    void PlayNextDifficultBubble();  // Announces that a harder road lies ahead.
 
     void OnStart() override { Refresh(); }
 

@@ -1,4 +1,5 @@
 #include "Engine/Ui/Slider.h"
+#include "Engine/Ui/TextInput.h"
 #include "Engine/Ui/Toggle.h"
 #include "Engine/Ui/UiTest.h"
 
@@ -11,10 +12,20 @@ class Settings final : public Component {
     void OnSound(std::string channel, bool on) { received += fmt::format("{} {};", channel, on); }
     OPERATION(OnCount);
     void OnCount(float count) { received += fmt::format("{};", count); }
+    OPERATION(OnText);
+    void OnText(int field, std::string text) { received = fmt::format("{}:{}", field, text); }
 };
 REGISTER_COMPONENT(Settings);
 
 struct WidgetTest : UiTest {};
+
+TEST_F(WidgetTest, TextInputPassesItsTextUnchanged) {
+    Node& root = Build(R"J({"Settings": {}, "size": [400, 80], "TextInput": {"change": "OnText(2)"}})J");
+    for (std::string text : {"滚滚", " a, b ", R"("c", ")", ""}) {
+        root.Get<TextInput>()->SetText(text);
+        EXPECT_EQ(root.Get<Settings>()->received, "2:" + text);
+    }
+}
 
 TEST_F(WidgetTest, TogglesNotifyUnlessSetSilently) {
     Node& root = Build(
