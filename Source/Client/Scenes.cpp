@@ -28,7 +28,7 @@
 #include "OutGame/RewardController.h"
 #include "OutGame/RewardParams.h"
 #include "OutGame/StoreServices.h"
-#include "Screens/Battle/ScreenOf.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/TutorialBlocker.h"
 #include "Screens/World/CamController.h"

@@ -265,7 +265,7 @@ bool IsLobbyIdle() {
 }
 bool HasLearnedAll() { return TutorialRunner::IsCompletedTutorial(TutorialStep_4_1) && IsLobbyIdle(); }
 
-// A beginner who also answers the lobby's popups, and starts battles until the account has level 2.
+// A beginner who also answers the lobby's popups, and starts battles while a tutorial is left.
 struct Newcomer : Beginner {
     bool isHasty = false;  // Ends each ordinary battle by code in its first wave.
 
@@ -278,10 +278,11 @@ struct Newcomer : Beginner {
         if (player.Sees("NickNamePopup")) return player.ChooseName("滚滚");
         if (player.Sees("RandomMatchingPopup")) return;
         if (player.Do(IsLobbyIdle)) {
-            if (player.Role().lv == 1) TapIfOffered("quickButton");
-        } else if (!TapIfOffered("Btn") && !TapIfOffered("touchScreen") && !player.Do(TutorialRunner::IsRunningTutorial)) {
-            player.Back();
+            if (!player.Do(HasLearnedAll) && !TapIfOffered("quickButton")) player.Tap("LobbyTabMenuView/战斗");
+            return;
         }
+        for (const char* button : {"Btn", "touchScreen", "/close", "/btn"})
+            if (TapIfOffered(button)) return;
     }
 
     void Fight() {
@@ -375,8 +376,22 @@ TEST(LobbyTutorialEdgeTest, ARefusedClaimLeavesTheTutorialDue) {
     EXPECT_TRUE(newcomer.TapIfOffered("quickButton"));
 }
 
+TEST(LobbyTutorialEdgeTest, TheRelicTutorialWaitsBehindPlayAgain) {
+    Newcomer newcomer(Accounts::TutorialA);
+    newcomer.SkipTheFirstBattle(0);
+    newcomer.driver.PlayUntil([&] { return newcomer.player.Sees("GameResultPopup"); });
+    newcomer.player.Tap("GameResultPopup/againButton");
+    newcomer.player.WaitFor("MatchingPopup");
+    newcomer.world.Run(8);
+    newcomer.player.Tap("MatchingPopup/close");
+    newcomer.player.Tap("GameResultPopup/closeButton");
+    newcomer.driver.PlayUntil(HasLearnedAll);
+    EXPECT_EQ(newcomer.Stored().relics.size(), 1u);
+    newcomer.ExpectFreeLobby();
+}
+
 std::vector<Interruption> LobbyInterruptions() {
-    constexpr size_t Prompts = 27;
+    constexpr size_t Prompts = 28;
     std::vector<Interruption> all;
     Random random;
     random.Seed(7);

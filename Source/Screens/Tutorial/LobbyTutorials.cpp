@@ -156,16 +156,18 @@ class TutorialSample_4_1 final : public TutorialLobbyBase {
     Task<> OnEnter() override { return EnterWith(LobbyLayout::BattleAndUnits); }
 
     Task<bool> OnTutorial() override {
+        bool isCompleted = true;
         if (Role().GetItemCount(ItemType::RelicKey) > 0 && Role().relics.empty()) {
             co_await UntilNoPopups();
-            if (co_await OpenTheBox()) co_await ShowTheRelic();
+            isCompleted = co_await OpenTheBox();
+            if (isCompleted) co_await ShowTheRelic();
         }
         Lobby::Refresh();  // The top bar doesn't show this tutorial's reward yet.
         ShowLayout(LobbyLayout::Everything);
-        co_return true;
+        co_return isCompleted;
     }
 
-    Task<bool> OpenTheBox() {  // Returns false if the server refused it.
+    Task<bool> OpenTheBox() {  // Returns false if the purchase failed.
         Ref<GiveRelicPopup> reveal = CanvasRoot::Popups().Get<GiveRelicPopup>();
         {
             auto overlay = Start(Overlay::Locked);
