@@ -281,7 +281,7 @@ struct Newcomer : Beginner {
             if (!player.Do(HasLearnedAll) && !TapIfOffered("quickButton")) player.Tap("LobbyTabMenuView/战斗");
             return;
         }
-        for (const char* button : {"Btn", "touchScreen", "/close", "/btn"})
+        for (const char* button : {"Btn", "touchScreen", "/close", "/Close", "/btn"})
             if (TapIfOffered(button)) return;
     }
 
@@ -331,7 +331,7 @@ TEST_P(LobbyTutorialTest, LeadsFromANewAccountToTheFreeLobby) {
     auto& driver = newcomer.driver;
     driver.PlayUntil([&] { return !driver.answered.empty() && driver.answered.back().contains("升级啦"); }, 4000);
     GDRole before = newcomer.Stored();
-    driver.PlayUntil(HasLearnedAll);
+    driver.PlayUntil(HasLearnedAll, 400);
     newcomer.ExpectFreeLobby();
 
     GDRole after = newcomer.Stored();
@@ -385,7 +385,7 @@ TEST(LobbyTutorialEdgeTest, TheRelicTutorialWaitsBehindPlayAgain) {
     newcomer.world.Run(8);
     newcomer.player.Tap("MatchingPopup/close");
     newcomer.player.Tap("GameResultPopup/closeButton");
-    newcomer.driver.PlayUntil(HasLearnedAll);
+    newcomer.driver.PlayUntil(HasLearnedAll, 400);
     EXPECT_EQ(newcomer.Stored().relics.size(), 1u);
     newcomer.ExpectFreeLobby();
 }
@@ -414,7 +414,7 @@ TEST_P(InterruptedLobbyTutorialTest, EndsInTheFreeLobby) {
     newcomer.SkipTheFirstBattle();
     newcomer.driver.PlayUntil([&] { return newcomer.driver.answered.size() >= prompt && newcomer.driver.Prompt(); });
     Interrupt(newcomer, mishap);
-    newcomer.driver.PlayUntil(HasLearnedAll);
+    newcomer.driver.PlayUntil(HasLearnedAll, 400);
     newcomer.ExpectFreeLobby();
     newcomer.ExpectRecordedOnce({TutorialStep_2, TutorialStep_2_1, TutorialStep_2_2, TutorialStep_4, TutorialStep_4_1});
     if (mishap == Mishap::Skip) return newcomer.ExpectNoWarnings();
