@@ -33,6 +33,7 @@ class LobbyScene final : public GameSceneBase {
     void OnDestroy() override { ready.Set(); }
 
     Task<> Uncover();  // Removes the loading pages.
+    Task<> PreloadScreens();
     void HideUntaughtEntries();
     Task<> RunQueueBeforeTutorial();
     Task<> ShowTutorialRewards();
