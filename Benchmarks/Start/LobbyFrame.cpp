@@ -5,7 +5,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <ctime>
 #include <numeric>
 
 #include "Battle/Rules/PlayerContainer.h"
@@ -15,6 +14,7 @@
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
 #include "Engine/Ui/RecyclingList.h"
+#include "FrameTimes.h"
 #include "Framework/Ui/View.h"
 #include "OutGame/ChatLog.h"
 #include "Protocol/Pushes.h"
@@ -25,25 +25,16 @@
 
 namespace {
 
-double CpuMilliseconds() {  // Other load on the machine hardly affects it.
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
 // Returns the mean, which includes the frames that build a list's new rows.
 double Measure(std::string_view name, TestWorld& world, TestPlayer& player, const std::function<void()>& eachFrame) {
     constexpr int Frames = 160;
-    constexpr double Frame = 0.025, WarmUp = 1;
-    player.Do([] { Service<Screen>().OpenHidden(1080, 1920); });
+    constexpr double WarmUp = 1;
+    player.Do([] {
+        Service<Screen>().OpenHidden(1080, 1920);
+        Texture::PaintAhead(60'000);  // What a client with a window would have painted by now.
+    });
     world.Run(WarmUp);
-    std::vector<double> times;
-    for (int frame = 0; frame < Frames; ++frame) {
-        double start = CpuMilliseconds();
-        player.Do(eachFrame);
-        world.Run(Frame);
-        times.push_back(CpuMilliseconds() - start);
-    }
+    std::vector<double> times = TimeFrames(world, player, Frames, eachFrame);
     player.Do([] { Service<Screen>().Close(); });
     std::ranges::sort(times);
     double mean = std::reduce(times.begin(), times.end()) / Frames;

@@ -2,9 +2,13 @@
 
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/SessionLauncher.h"
-#include "Data/Tables/Progress.h"
+#include "Data/Tables/All.h"
+#include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/Random.h"
+#include "Engine/Scene/Layout.h"
+#include "Engine/Ui/Image.h"
 #include "Framework/DataHelper.h"
 #include "Framework/RoutineHelper.h"
 #include "Framework/SoundController.h"
@@ -96,6 +100,22 @@ void LobbyScene::OnCreate() {
 
 static void LockCamera(bool locked) { CamController::Instance()->IsDisableScene = locked; }
 
+// Prepares the tables' icons and the layouts of all views and pages while the player looks at the lobby, so that a tab
+// or page needn't paint its sprites in the frame in which it opens. Popups show few enough to paint them on opening.
+Task<> LobbyScene::PreloadScreens() {
+    if (!Service<Screen>().Opened()) co_return;
+    for (const auto& unit : Table::PlayerUnit::Items()) LoadPicture(unit.IconResoucePathChange());
+    for (const auto& relic : Table::Relic::Items()) LoadPicture(relic.IconImagePath());
+    for (const auto& profile : Table::Profile::Items()) LoadPicture(profile.IconPath());
+    for (const auto& item : Table::Item::Items()) LoadPicture(item.HighQualityIconPath());
+    for (const auto& product : Table::ShopProduct::Items()) {
+        if (Service<Assets>().Has<Picture>(product.IconResourcePath())) LoadPicture(product.IconResourcePath());
+    }
+    for (std::string_view folder : {"UI/Views", "UI/Pages"}) {
+        for (const std::string& layout : Service<Assets>().List<Layout>(folder)) co_await LoadPictures(layout);
+    }
+}
+
 Task<> LobbyScene::OnEnterAsync(Token) {
     GoodsController::Initialize();
     co_await SoundController::LoadClips({"Sound/Common", "Sound/Lobby"});
@@ -120,6 +140,7 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     co_await Loading::HideIntro();
     Loading::ForceHide();
     Loading::Reset();
+    PreloadScreens().Detach();
     LockCamera(false);
 
     co_await ShowTutorialRewards();

@@ -32,6 +32,7 @@ class LobbyScene final : public GameSceneBase {
     void OnAppPause(bool paused) override;
     void OnDestroy() override { ready.Set(); }
 
+    Task<> PreloadScreens();
     Task<> PrepareTutorial();
     Task<> ShowTutorialRewards();
     Task<> TryReview();

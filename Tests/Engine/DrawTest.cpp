@@ -56,6 +56,37 @@ TEST_F(DrawTest, SortsCanvasesGroupsAndSpritesTogether) {
     EXPECT_EQ(Order(), "0ab");
 }
 
+TEST_F(DrawTest, SkipsOnlyWhatAnOpaqueImageCoversCompletely) {
+    const std::pair<std::string_view, bool> covers[] = {
+        {R"({"size": [100, 100], "Image": {}})", true},
+        {R"({"size": [98, 100], "Image": {}})", false},
+        {R"({"size": [100, 100], "rotate": 45, "Image": {}})", false},
+        {R"({"size": [100, 100], "Image": {"color": "#FFFFFF80"}})", false},
+        {R"({"size": [100, 100], "Image": {"fill": "Horizontal", "amount": 0.5}})", false},
+        {R"({"size": [100, 100], "Image": {}, "TransparencyGroup": {"opacity": 0.5}})", false},
+        {R"({"size": [50, 50], "Mask": {}, "children": [{"size": [100, 100], "Image": {}}]})", false}};
+    auto& behind = Build(R"({"size": [10, 10], "Image": {}})").GetOrAdd<Image>();
+    auto isBehindDrawn = [&] {
+        bool painted = false;
+        behind.picture = Picture::Make(1, 1, {0});
+        behind.picture->texture = Texture::Deferred(1, 1, [&] { return painted = true, std::vector<uint32_t>{0}; });
+        screen.DrawFrame();
+        behind.picture = nullptr;
+        return painted;
+    };
+    for (auto [json, hides] : covers) {
+        Node& cover = Build(json);
+        EXPECT_EQ(isBehindDrawn(), !hides) << json;
+        cover.SetActive(false);
+    }
+
+    auto& cover = Build(covers[0].first).GetOrAdd<Image>();
+    cover.picture = Picture::Make(2, 1, {0xFFFFFFFF, 0xFFFFFFFF});
+    EXPECT_FALSE(isBehindDrawn());
+    cover.picture->texture->Replace({0xFFFFFFFF, 0xFEFFFFFF});
+    EXPECT_TRUE(isBehindDrawn());
+}
+
 TEST_F(DrawTest, KeepsAGroupTogetherUnlessAtRoot) {
     Node& root = Build(R"({"children": [
         {"name": "outer", "SortingGroup": {"sorting": {"order": 1}}, "children": [

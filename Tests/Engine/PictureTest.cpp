@@ -51,6 +51,23 @@ TEST_F(PictureTest, OneRecipePatternDrawsManySprites) {
     EXPECT_TRUE(trace.empty());
 }
 
+TEST_F(PictureTest, DeferredTextureIsPaintedOnceWhenNeededOrAhead) {
+    std::string painted;
+    auto defer = [&](char name) {
+        return Texture::Deferred(2, 2, [&painted, name] {
+            painted += name;
+            return std::vector<uint32_t>(4, 0xFF0000FF);
+        });
+    };
+    auto first = defer('a'), dropped = defer('b'), third = defer('c'), needed = defer('d');
+    dropped = nullptr;
+    EXPECT_TRUE(Texture::PaintAhead(0));
+    EXPECT_EQ(needed->As(Texture::Half).Pixels(), std::vector<uint32_t>{0xFF0000FF});
+    EXPECT_EQ(painted, "d");
+    EXPECT_FALSE(Texture::PaintAhead(60'000));
+    EXPECT_EQ(painted, "dac");
+}
+
 TEST_F(PictureTest, PrefersAFile) {
     folder.Write("Card/2.png", EncodePng(1, 2, {0x80FF0000, 0xFF00FF00}));
     EXPECT_EQ(LoadPicture("Card/2")->texture->Pixels(), (std::vector<uint32_t>{0x80FF0000, 0xFF00FF00}));

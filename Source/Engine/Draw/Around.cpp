@@ -2,85 +2,91 @@
 
 #include <cairo.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <vector>
 
 namespace {
 
 constexpr float Far = 1e10f;
 
-// A one-dimensional squared distance transform, computed from the lower envelope of parabolas.
-class Parabolas {
-  public:
-    explicit Parabolas(size_t length) : values(length), places(length), ends(length + 1) {}
+// Four neighbouring pixels are processed at once.
+constexpr int Lanes = 4;
+using Floats = float __attribute__((vector_size(Lanes * 4)));
+using Ints = int32_t __attribute__((vector_size(Lanes * 4)));
 
-    void Lower(float* line, size_t length, size_t step) {
-        for (size_t i = 0; i < length; ++i) values[i] = line[i * step];
-        size_t count = 0;  // parabolas in the envelope
-        places[0] = 0;
-        ends[0] = -Far;
-        ends[1] = Far;
-        for (size_t q = 1; q < length; ++q) {
-            float meets;
-            do meets = Meet(places[count], q);
-            while (meets <= ends[count] && count-- > 0);
-            ++count;
-            places[count] = q;
-            ends[count] = meets;
-            ends[count + 1] = Far;
-        }
-        count = 0;
-        for (size_t q = 0; q < length; ++q) {
-            while (ends[count + 1] < static_cast<float>(q)) ++count;
-            float away = static_cast<float>(q) - static_cast<float>(places[count]);
-            line[q * step] = values[places[count]] + away * away;
-        }
-    }
+template <class Vector>
+Vector Load(const void* from, int lanes = Lanes) {
+    Vector value{};
+    lanes == Lanes ? std::memcpy(&value, from, sizeof value)
+                   : std::memcpy(&value, from, static_cast<size_t>(lanes) * 4);
+    return value;
+}
+template <class Vector>
+void Store(void* to, Vector value, int lanes = Lanes) {
+    lanes == Lanes ? std::memcpy(to, &value, sizeof value) : std::memcpy(to, &value, static_cast<size_t>(lanes) * 4);
+}
+Floats All(float value) { return Floats{} + value; }
+Floats Min(Floats a, Floats b) { return a < b ? a : b; }
+Floats Max(Floats a, Floats b) { return a > b ? a : b; }
+Floats Channel(Ints pixels, int index) { return __builtin_convertvector(pixels >> (index * 8) & 255, Floats); }
 
-  private:
-    float Meet(size_t a, size_t b) const {
-        float x = static_cast<float>(a), y = static_cast<float>(b);
-        return (values[b] - values[a] + y * y - x * x) / (2 * (y - x));
+// One axis of a squared distance transform, which is exact up to `reach` steps. An outline is narrow, so trying every
+// step is several times faster than an algorithm for unlimited distances.
+Floats Nearest(const float* at, ptrdiff_t step, int reach) {
+    Floats nearest = Load<Floats>(at);
+    for (int away = 1; away <= reach; ++away) {
+        Floats side = Min(Load<Floats>(at - away * step), Load<Floats>(at + away * step));
+        nearest = Min(nearest, side + static_cast<float>(away * away));
     }
-    std::vector<float> values;
-    std::vector<size_t> places;
-    std::vector<float> ends;
-};
+    return nearest;
+}
+
+// Blends a colour behind premultiplied BGRA pixels.
+Ints PutBehind(Ints pixels, const Color& color, Floats cover) {
+    Floats behind = (1 - Channel(pixels, 3) / 255) * cover * 255;
+    const float add[] = {color.b, color.g, color.r, 1};
+    Ints blended{};
+    for (int c = 0; c < 4; ++c)
+        blended |= __builtin_convertvector(Min(All(255), Channel(pixels, c) + add[c] * behind + 0.5f), Ints) << (c * 8);
+    return blended;
+}
 
 }  // namespace
 
 void PaintAround(cairo_surface_t* surface, const Color& color, float width, bool soft) {
     cairo_surface_flush(surface);
-    size_t columns = static_cast<size_t>(cairo_image_surface_get_width(surface)),
-           rows = static_cast<size_t>(cairo_image_surface_get_height(surface));
-    size_t stride = static_cast<size_t>(cairo_image_surface_get_stride(surface));
+    int columns = cairo_image_surface_get_width(surface), rows = cairo_image_surface_get_height(surface);
+    ptrdiff_t stride = cairo_image_surface_get_stride(surface);
     unsigned char* data = cairo_image_surface_get_data(surface);
+    int reach = static_cast<int>(std::ceil(std::clamp(width, 0.0f, static_cast<float>(std::max(columns, rows)))));
+    ptrdiff_t padded = (columns + Lanes - 1) / Lanes * Lanes;
 
-    // Squared distance to the painted shape; a half-covered pixel counts as half a pixel away.
-    std::vector<float> distance(columns * rows);
-    for (size_t y = 0; y < rows; ++y) {
-        for (size_t x = 0; x < columns; ++x) {
-            float cover = static_cast<float>(data[y * stride + x * 4 + 3]) / 255;
-            distance[y * columns + x] = cover == 0 ? Far : (1 - cover) * (1 - cover);
+    // Squared distance to the painted shape; a half-covered pixel counts as half a pixel away. Both buffers have empty
+    // margins of `reach`.
+    std::vector<float> gridBuffer(static_cast<size_t>(padded * (rows + 2 * reach)), Far);
+    std::vector<float> lineBuffer(static_cast<size_t>(padded + 2 * reach), Far);
+    float *grid = gridBuffer.data() + reach * padded, *line = lineBuffer.data() + reach;
+    for (int y = 0; y < rows; ++y) {
+        for (int x = 0; x < columns; x += Lanes) {
+            Floats cover = Channel(Load<Ints>(data + y * stride + x * 4, std::min(Lanes, columns - x)), 3) / 255;
+            Store(grid + y * padded + x, cover == 0 ? All(Far) : (1 - cover) * (1 - cover));
         }
     }
-    Parabolas parabolas(std::max(columns, rows));
-    for (size_t x = 0; x < columns; ++x) parabolas.Lower(&distance[x], rows, columns);
-    for (size_t y = 0; y < rows; ++y) parabolas.Lower(&distance[y * columns], columns, 1);
 
-    size_t fall = soft ? static_cast<size_t>(width / 2) : 0;
-    for (size_t y = rows; y-- > fall;) {
-        for (size_t x = 0; x < columns; ++x) {
-            float away = std::sqrt(distance[(y - fall) * columns + x]);
-            float cover = soft ? 1 - away / width : width + 1 - away;
-            cover = std::min(std::max(cover, 0.0f), 1.0f) * color.a;
-            if (cover == 0) continue;
-            unsigned char* pixel = data + y * stride + x * 4;  // premultiplied BGRA
-            float behind = (1 - static_cast<float>(pixel[3]) / 255) * cover * 255;
-            const float add[] = {color.b, color.g, color.r, 1};
-            for (int c = 0; c < 4; ++c)
-                pixel[c] =
-                    static_cast<unsigned char>(std::min(255.0f, static_cast<float>(pixel[c]) + add[c] * behind + 0.5f));
+    int fall = soft ? static_cast<int>(width / 2) : 0;
+    for (int y = fall; y < rows; ++y) {
+        for (int x = 0; x < columns; x += Lanes)
+            Store(line + x, Nearest(grid + (y - fall) * padded + x, padded, reach));
+        for (int x = 0; x < columns; x += Lanes) {
+            unsigned char* at = data + y * stride + x * 4;
+            int lanes = std::min(Lanes, columns - x);
+            Ints pixels = Load<Ints>(at, lanes);
+            if ((__builtin_reduce_and(pixels) >> 24 & 255) == 255) continue;  // nothing shows behind them
+            Floats away = __builtin_elementwise_sqrt(Nearest(line + x, 1, reach));
+            Floats cover = Min(Max(soft ? 1 - away / width : width + 1 - away, All(0)), All(1)) * color.a;
+            if (__builtin_reduce_or(cover != 0)) Store(at, PutBehind(pixels, color, cover), lanes);
         }
     }
     cairo_surface_mark_dirty(surface);

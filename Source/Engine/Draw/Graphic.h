@@ -42,6 +42,7 @@ class Graphic : public Component {
     virtual Rect Bounds() const { return node.LocalRect(); }       // the area for hit tests
     virtual Vec2 PreferredSize() const { return node.Size(); }     // for layout groups
     virtual const Sorting* OwnSorting() const { return nullptr; }  // set for world graphics; UI follows the tree
+    virtual bool IsOpaque() const { return false; }                // whether it hides all that is behind its bounds
 
   protected:
     // Draws with this graphic's material.

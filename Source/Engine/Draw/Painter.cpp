@@ -9,6 +9,44 @@ namespace {
 uint8_t Byte(float part) { return static_cast<uint8_t>(std::lround(std::min(std::max(part, 0.0f), 1.0f) * 255)); }
 SDL_Color ToSdl(const Color& c) { return {Byte(c.r), Byte(c.g), Byte(c.b), Byte(c.a)}; }
 
+void FillRect(SDL_Renderer* renderer, const SDL_FRect& area, const Color& color) {
+    SDL_Color c = ToSdl(color);
+    SDL_SetRenderDrawBlendMode(renderer, c.a == 255 ? SDL_BLENDMODE_NONE : SDL_BLENDMODE_BLEND);
+    SDL_SetRenderDrawColor(renderer, c.r, c.g, c.b, c.a);
+    SDL_RenderFillRectF(renderer, &area);
+}
+
+// Whether every row has one colour, so close to the previous row's that filtering between them makes no difference.
+bool IsSmoothGradient(const Texture& texture) {
+    constexpr int Widest = 8, LargestStep = 2;
+    if (texture.width > Widest) return false;
+    const auto& pixels = texture.Pixels();
+    auto width = static_cast<size_t>(texture.width);
+    for (size_t i = 1; i < pixels.size(); ++i) {
+        if (pixels[i] == pixels[i - 1]) continue;
+        if (i % width != 0) return false;
+        for (int shift = 0; shift < 32; shift += 8) {
+            int step = static_cast<int>(pixels[i] >> shift & 255) - static_cast<int>(pixels[i - 1] >> shift & 255);
+            if (std::abs(step) > LargestStep) return false;
+        }
+    }
+    return true;
+}
+
+// Draws such a gradient as bands of plain colour. SDL's software renderer would stretch it into a temporary surface of
+// the target's size in every frame.
+void FillBands(SDL_Renderer* renderer, const Texture& gradient, Vec2 corner, Vec2 size, const Color& tint) {
+    auto row = [&](int y) { return gradient.Pixels()[static_cast<size_t>(y * gradient.width)]; };
+    auto top = [&](int y) { return std::round(size.y * static_cast<float>(y) / static_cast<float>(gradient.height)); };
+    for (int first = 0, end = 1; end <= gradient.height; ++end) {
+        if (end < gradient.height && row(end) == row(first)) continue;
+        auto part = [&](int shift) { return static_cast<float>(row(first) >> shift & 255) / 255; };
+        FillRect(renderer, {corner.x, corner.y + top(first), size.x, top(end) - top(first)},
+                 Color{part(0), part(8), part(16), part(24)} * tint);
+        first = end;
+    }
+}
+
 }  // namespace
 
 Painter::Painter(SDL_Renderer* renderer) : renderer(renderer) {}
@@ -109,6 +147,10 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     Vec2 low = glm::round(glm::min(a, b)), size = glm::round(glm::max(a, b)) - low;
     if (size.x <= 0 || size.y <= 0) return;
     const Texture* seen = &Seen(texture);
+    constexpr float Backdrop = 512;  // pixels
+    bool isWhole = area == Rect{{0, 0}, {texture.width, texture.height}};
+    if (!flip && isWhole && size.x >= Backdrop && size.y >= area.size.y && IsSmoothGradient(*seen))
+        return FillBands(renderer, *seen, low, size, tinted);
     Rect part = area;
     // Use a mipmap when drawing at half the size or less.
     while (part.size.x >= size.x * 2 && part.size.y >= size.y * 2 && size.x > 1 && size.y > 1) {
@@ -152,11 +194,7 @@ void Painter::Fill(const Rect& target, const Color& color) {
     UseClip();
     Vec2 a = place.Apply(target.min), b = place.Apply(target.Max());
     Vec2 low = glm::min(a, b), size = glm::abs(b - a);
-    SDL_Color c = ToSdl(tinted);
-    SDL_SetRenderDrawBlendMode(renderer, c.a == 255 ? SDL_BLENDMODE_NONE : SDL_BLENDMODE_BLEND);
-    SDL_SetRenderDrawColor(renderer, c.r, c.g, c.b, c.a);
-    SDL_FRect to{low.x, low.y, size.x, size.y};
-    SDL_RenderFillRectF(renderer, &to);
+    FillRect(renderer, {low.x, low.y, size.x, size.y}, tinted);
 }
 
 void Painter::Triangles(std::span<const Vertex> vertices, std::span<const int> indices, const Texture* texture) {

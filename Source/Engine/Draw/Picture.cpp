@@ -4,11 +4,14 @@
 #include <cairo.h>
 #include <turbojpeg.h>
 
+#include <chrono>
 #include <cstring>
+#include <deque>
 #include <stdexcept>
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Screen.h"
+#include "Engine/Log.h"
 
 namespace {
 constexpr int LargestSide = 8192;
@@ -29,6 +32,10 @@ void CheckSize(int64_t width, int64_t height, int largest = LargestSide) {  // c
     }
 }
 
+struct Backlog {
+    std::deque<std::weak_ptr<Texture>> textures;  // deferred ones, the oldest first
+};
+
 }  // namespace
 
 // ---- textures -------------------------------------------------------------------------------------------------------
@@ -38,6 +45,41 @@ Texture::Texture(int width, int height, std::vector<uint32_t> rgba)
     CheckSize(width, height);
     if (pixels.size() != static_cast<size_t>(width) * static_cast<size_t>(height))
         throw std::logic_error("too few or too many pixels for the texture's size");
+}
+
+Texture::Texture(int width, int height) : width(width), height(height) { CheckSize(width, height); }
+
+std::shared_ptr<Texture> Texture::Deferred(int width, int height, std::function<std::vector<uint32_t>()> paint) {
+    std::shared_ptr<Texture> texture(new Texture(width, height));
+    texture->paint = std::move(paint);
+    auto& backlog = Service<Backlog>().textures;
+    std::erase_if(backlog, [](const auto& waiting) { return waiting.expired(); });  // a headless run never paints ahead
+    backlog.push_back(texture);
+    return texture;
+}
+
+bool Texture::PaintAhead(double milliseconds) {
+    using namespace std::chrono;
+    auto& backlog = Service<Backlog>().textures;
+    auto end = steady_clock::now() + duration<double, std::milli>(milliseconds);
+    while (!backlog.empty() && steady_clock::now() < end) {
+        auto texture = backlog.front().lock();
+        backlog.pop_front();
+        if (texture) texture->Pixels();
+    }
+    return !backlog.empty();
+}
+
+const std::vector<uint32_t>& Texture::Pixels() const {
+    if (!paint) return pixels;
+    Log::Guard("painting a texture", [&] { pixels = std::exchange(paint, nullptr)(); });
+    pixels.resize(static_cast<size_t>(width) * static_cast<size_t>(height));  // transparent after a failure
+    return pixels;
+}
+
+bool Texture::IsOpaque() const {
+    if (!opaque) opaque = std::ranges::all_of(Pixels(), [](uint32_t pixel) { return pixel >> 24 == 255; });
+    return *opaque;
 }
 
 Texture::~Texture() {
@@ -52,14 +94,15 @@ SDL_Texture* Texture::Uploaded(SDL_Renderer* renderer) const {
     if (!uploaded) throw std::runtime_error(SDL_GetError());
     SDL_SetTextureBlendMode(uploaded, SDL_BLENDMODE_BLEND);
     SDL_SetTextureScaleMode(uploaded, SDL_ScaleModeLinear);
-    SDL_UpdateTexture(uploaded, nullptr, pixels.data(), width * 4);
+    SDL_UpdateTexture(uploaded, nullptr, Pixels().data(), width * 4);
     return uploaded;
 }
 
 void Texture::Replace(std::vector<uint32_t> rgba) {
-    if (rgba.size() != pixels.size()) throw std::logic_error("a texture can't be resized");
+    if (rgba.size() != Pixels().size()) throw std::logic_error("a texture can't be resized");
     pixels = std::move(rgba);
     looks = {};
+    opaque.reset();
     if (uploaded && uploadedFor == Service<Screen>().Generation())
         SDL_UpdateTexture(uploaded, nullptr, pixels.data(), width * 4);
 }
@@ -89,8 +132,8 @@ const Texture& Texture::As(Look look) const {
     if (made) return *made;
     if (look == Half)
         return *(made = std::make_unique<Texture>(std::max(1, width / 2), std::max(1, height / 2),
-                                                  Halved(pixels, width, height)));
-    std::vector<uint32_t> changed = pixels;
+                                                  Halved(Pixels(), width, height)));
+    std::vector<uint32_t> changed = Pixels();
     for (uint32_t& p : changed) {
         uint32_t gray = look == White ? 255 : ((p & 255) * 77 + (p >> 8 & 255) * 150 + (p >> 16 & 255) * 29) >> 8;
         p = (p & 0xFF000000) | gray * 0x010101;

@@ -3,7 +3,9 @@
 
 #include <array>
 #include <cstdint>
+#include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,11 +20,16 @@ typedef struct _cairo_surface cairo_surface_t;
 class Texture {
   public:
     Texture(int width, int height, std::vector<uint32_t> rgba);  // 0xAABBGGRR, row by row from the top
+    // A texture that is painted when its pixels are first needed, or earlier by PaintAhead().
+    static std::shared_ptr<Texture> Deferred(int width, int height, std::function<std::vector<uint32_t>()> paint);
+    // Paints deferred textures, the oldest first, for about this long. Returns whether any are left.
+    static bool PaintAhead(double milliseconds);
     ~Texture();
     Texture(const Texture&) = delete;
 
     const int width, height;
-    const std::vector<uint32_t>& Pixels() const { return pixels; }
+    const std::vector<uint32_t>& Pixels() const;
+    bool IsOpaque() const;
     SDL_Texture* Uploaded(SDL_Renderer* renderer) const;
     void Replace(std::vector<uint32_t> rgba);  // of the same size
 
@@ -31,7 +38,10 @@ class Texture {
     const Texture& As(Look look) const;
 
   private:
-    std::vector<uint32_t> pixels;
+    Texture(int width, int height);
+    mutable std::vector<uint32_t> pixels;
+    mutable std::function<std::vector<uint32_t>()> paint;  // set until a deferred texture has been painted
+    mutable std::optional<bool> opaque;
     mutable SDL_Texture* uploaded = nullptr;
     mutable std::array<std::unique_ptr<Texture>, 3> looks;
     mutable uint64_t uploadedFor = 0;  // the renderer's generation; uploads are lost with their renderer

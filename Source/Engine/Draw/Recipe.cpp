@@ -96,18 +96,16 @@ std::array<float, 4> Margins(const Recipe::Shape& shape) {
     return std::get<1>(shape.margin);
 }
 
+Color Tone(std::string_view name) {
+    Color color;
+    if (!color.Parse(name)) throw std::runtime_error(fmt::format("'{}' is not a colour", name));
+    return color;
+}
+
 struct Canvas {
-    const RecipeBook& book;
     cairo_t* to;
     Vec2 size;
-    std::string key;  // of the shape that is being painted
 
-    Color Tone(std::string_view words) const {
-        std::string name = book.Fill(words, key);
-        Color color;
-        if (!color.Parse(name)) throw std::runtime_error(fmt::format("'{}' is not a colour", name));
-        return color;
-    }
     void Use(const Color& c, float opacity = 1) const { cairo_set_source_rgba(to, c.r, c.g, c.b, c.a * opacity); }
 
     Rect Area(const Recipe::Shape& shape) const {
@@ -188,7 +186,7 @@ struct Canvas {
 
     void Glyph(const Recipe::Shape& shape) const {
         Rect area = Area(shape);
-        TextBlock text(book.Fill(shape.glyph, key), false, {.size = 100, .bold = true, .width = {}, .height = {}});
+        TextBlock text(shape.glyph, false, {.size = 100, .bold = true, .width = {}, .height = {}});
         Vec2 ratio = area.size / glm::max(text.Ink().size, Vec2(1));
         float scale = std::min(ratio.x, ratio.y);
         Vec2 corner = area.Center() - text.Ink().Center() * scale;
@@ -244,6 +242,21 @@ std::vector<Step> Steps(const RecipeBook& book, std::string address, std::string
     return steps;
 }
 
+// Replaces the stars and sets in a shape. It throws on a bad colour, so that painting, which comes later, can't fail.
+Recipe::Shape Resolve(const RecipeBook& book, Recipe::Shape shape, std::string_view key) {
+    shape.glyph = book.Fill(shape.glyph, key);
+    for (std::string& color : shape.fill) Tone(color = book.Fill(color, key));
+    if (!shape.edge.empty()) Tone(shape.edge = book.Fill(shape.edge, key));
+    return shape;
+}
+
+std::vector<uint32_t> PaintShapes(const std::vector<Recipe::Shape>& shapes, Vec2 size) {
+    SurfacePtr surface = NewSurface(size);
+    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> to(cairo_create(surface.get()), &cairo_destroy);
+    for (const Recipe::Shape& shape : shapes) Canvas{to.get(), size}.Paint(shape);
+    return StraightAlpha(surface.get());
+}
+
 }  // namespace
 
 bool Picture::KnownWithoutFile(std::string_view address) {
@@ -264,14 +277,17 @@ std::shared_ptr<Picture> Picture::WithoutFile(std::string_view address) {
             for (Recipe::Shape& shape : steps[below].recipe.shapes) Enlarge(shape, recipe.scale);
         }
     }
-    SurfacePtr surface = NewSurface(size);
-    std::unique_ptr<cairo_t, decltype(&cairo_destroy)> to(cairo_create(surface.get()), &cairo_destroy);
-    Canvas canvas{book, to.get(), size, {}};
+    std::vector<Recipe::Shape> shapes;
     for (const auto& [recipe, key] : steps) {
-        canvas.key = key;
-        for (const Recipe::Shape& shape : recipe.shapes) canvas.Paint(shape);
+        for (const Recipe::Shape& shape : recipe.shapes) {
+            Recipe::Shape resolved = Resolve(book, shape, key);
+            if (shape.glyph.empty() || !resolved.glyph.empty()) shapes.push_back(std::move(resolved));
+        }
     }
-    auto picture = Make(static_cast<int>(size.x), static_cast<int>(size.y), StraightAlpha(surface.get()));
+    auto picture = std::make_shared<Picture>();
+    picture->texture = Texture::Deferred(static_cast<int>(size.x), static_cast<int>(size.y),
+                                         [shapes = std::move(shapes), size] { return PaintShapes(shapes, size); });
+    picture->area = {{0, 0}, {picture->texture->width, picture->texture->height}};
     picture->border = border;
     return picture;
 }

@@ -12,6 +12,11 @@
 #include "Engine/Ui/WindowEvents.h"
 
 Screen::Screen() {
+    // At the start of a frame, so that the frame that builds a screen paints only the textures that it shows.
+    hooks.push_back(Loop().On(Phase::Early, [this] {
+        constexpr double Milliseconds = 2;
+        if (Opened()) Texture::PaintAhead(Milliseconds);
+    }));
     hooks.push_back(Loop().On(Phase::Early, Action<>(this, &Screen::FollowWindow), 1000));
     hooks.push_back(Loop().On(Phase::Draw, Action<>(this, &Screen::DrawFrame)));
 }
@@ -121,6 +126,27 @@ void Screen::Save(const std::string& pngFile) const {
 
 // ---- drawing --------------------------------------------------------------------------------------------------------
 
+static bool Covers(const Visible& visible, const Affine& toPixels, const Rect& view) {
+    if (visible.opacity < 1) return false;
+    Affine place = toPixels * visible.graphic->node.World();
+    if (place.xy != 0 || place.yx != 0) return false;
+    Rect area = place.Around(visible.graphic->Bounds());
+    if (visible.clip) area = area.Intersect(*visible.clip);
+    bool fills = area.min.x <= view.min.x && area.min.y <= view.min.y && area.Max().x >= view.Max().x &&
+                 area.Max().y >= view.Max().y;
+    return fills && visible.graphic->IsOpaque();
+}
+
+// Drops the graphics behind one that covers the whole view, such as the world behind a page.
+static std::span<const Visible> Uncovered(std::span<const Visible> all, const Camera& camera) {
+    Affine toPixels = camera.ToPixels();
+    Rect view = camera.PixelArea();
+    for (size_t i = all.size(); i-- > 1;) {
+        if (Covers(all[i], toPixels, view)) return all.subspan(i);
+    }
+    return all;
+}
+
 void Screen::DrawFrame() {
     if (!renderer) return;
     std::vector<Camera*> cameras = Camera::All();
@@ -136,7 +162,7 @@ void Screen::DrawFrame() {
         painter->tint = {};
         painter->clip = camera->PixelArea();
         if (camera != covering) painter->Fill(*painter->clip, camera->background);
-        for (const Visible& visible : FindVisible(*camera)) {
+        for (const Visible& visible : Uncovered(FindVisible(*camera), *camera)) {
             painter->place = toPixels * visible.graphic->node.World();
             painter->tint = {1, 1, 1, visible.opacity};
             painter->clip = visible.clip;

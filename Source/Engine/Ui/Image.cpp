@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Engine/Assets/Assets.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Scene/Layout.h"
 
@@ -72,6 +73,11 @@ void Image::Draw(Painter& painter) {
     painter.Draw(*picture->texture, from, visible, color);
 }
 
+bool Image::IsOpaque() const {
+    if (color.a < 1 || material || (fill != Fill::All && amount < 1)) return false;
+    return !picture || (!keepAspect && picture->texture->IsOpaque());
+}
+
 // ---- preloading -----------------------------------------------------------------------------------------------------
 
 static void Gather(const LayoutNode& node, std::vector<std::string_view>& pictures) {
@@ -97,6 +103,8 @@ Task<> LoadPictures(std::string address) {
             co_await NextFrame();
             painted = 0;
         }
-        if (auto picture = LoadPicture(each)) painted += picture->Size().x * picture->Size().y;
+        auto picture = LoadPicture(each);
+        if (Service<Screen>().Opened()) picture->texture->Pixels();  // a headless run may never need them
+        painted += picture->Size().x * picture->Size().y;
     }
 }

@@ -26,6 +26,7 @@ class Image : public Graphic {
     bool keepAspect = false;
 
     void Draw(Painter& painter) override;
+    bool IsOpaque() const override;
     Vec2 PreferredSize() const override { return picture ? picture->Size() : node.Size(); }
 };
 

@@ -8,6 +8,7 @@
 #include "Engine/Draw/Around.h"
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
+#include "Engine/Scene/Stage.h"
 
 REGISTER_COMPONENT(Label);
 
@@ -148,11 +149,14 @@ constexpr float OutlinePart = 0.08f;                   // as a fraction of the f
 struct PaintedTexts {  // a cache shared by labels with the same text
     std::unordered_map<std::string, std::shared_ptr<Texture>> textures;
     size_t pixels = 0, limit = 8'000'000;
+    std::string scene;
 
+    // Unused textures are evicted when the cache is full, and in a new scene, which shows other texts.
     void Add(const std::string& key, const std::shared_ptr<Texture>& texture) {
         textures[key] = texture;
         pixels += texture->Pixels().size();
-        if (pixels <= limit) return;
+        bool isNewScene = std::exchange(scene, Service<Stage>().ActiveScene()) != Service<Stage>().ActiveScene();
+        if (pixels <= limit && !isNewScene) return;
         std::erase_if(textures, [](const auto& entry) { return entry.second.use_count() == 1; });
         pixels = 0;
         for (const auto& [name, kept] : textures) pixels += kept->Pixels().size();

@@ -82,10 +82,10 @@ class RoadStop final : public Component, private Bindings {
         waveText.node.Parent()->Show();
     }
 
-    // The sprites of an island are made when it first comes into view.
-    void SetInView(bool inView, std::string_view land) {
-        view.hidden = !inView;
-        if (!inView || island.picture) return;
+    void SetInView(bool inView) { view.hidden = !inView; }
+    // A stop loads its sprites when it nears the view, so that they are painted by the time it is seen.
+    void LoadSprites(std::string_view land) {
+        if (island.picture) return;
         std::string_view side = RoadPath::Side(index) > 0 ? "right" : "left";
         island.Load(fmt::format("Road/Island/{}/{}", side, land));
         bridge.Load(fmt::format("Road/Bridge/{}", side));
@@ -195,11 +195,13 @@ void WaveRoad::ShowFirstMoveMode() {
 
 void WaveRoad::OnLateUpdate() {
     constexpr float ReachBelow = 3, ReachAbove = 4.5f;  // How far an island and its bridge extend from their stop.
+    constexpr float LoadingReach = 12;
     const Ref<Camera>& camera = Service<Stage>().MainCamera;
     if (!camera) return;
     for (size_t i = 0; i < std::min(stops.size(), lands.size()); ++i) {
         float above = stops[i].node.WorldPosition().y - camera->node.WorldPosition().y;
-        stops[i].SetInView(above < camera->size + ReachBelow && above > -camera->size - ReachAbove, lands[i]);
+        stops[i].SetInView(above < camera->size + ReachBelow && above > -camera->size - ReachAbove);
+        if (std::abs(above) < camera->size + LoadingReach) stops[i].LoadSprites(lands[i]);
     }
 }
 
