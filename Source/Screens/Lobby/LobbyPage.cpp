@@ -120,7 +120,7 @@ void LobbyPage::OnHide() {
 }
 
 Task<> LobbyPage::RefreshData() {
-    constexpr int SpreadSeconds = 120;  // Keeps all players from logging in at the same moment.
+    constexpr int SpreadSeconds = 120;        // Keeps all players from logging in at the same moment.
     Timer.Start(ResetCalculator::NextDay());  // The lobby may stay open for another day.
     co_await Delay(GameSeconds(Service<Random>().Range(0, SpreadSeconds)));
     Log::Info("触发全局跨天事件");
