@@ -65,7 +65,8 @@ struct Beginner {
 
     // What the tutorials leave to the player: merging, gambling for legends, and closing dialogs and results.
     void PlayFreely() {
-        for (const char* button : {"SystemPopup/okButton", "GameResultPopup/continueButton", "GameResultPopup/closeButton"}) {
+        for (const char* button :
+             {"SystemPopup/okButton", "GameResultPopup/continueButton", "GameResultPopup/closeButton"}) {
             if (!player.Sees(button)) continue;
             TapIfOffered(std::string_view(button).substr(std::string_view(button).find('/')));
             return;
@@ -261,7 +262,8 @@ INSTANTIATE_TEST_SUITE_P(, InterruptedTutorialTest, testing::ValuesIn(Interrupti
 
 bool IsInLobby() { return OutGameClient::IsLoggedIn() && Lobby::Page() && Beginner::IsPastTheBattles(); }
 bool IsLobbyIdle() {
-    return IsInLobby() && !TutorialRunner::IsRunningTutorial() && CanvasRoot::Popups().GetCount() == 0 && !Blocker::IsShow();
+    return IsInLobby() && !TutorialRunner::IsRunningTutorial() && CanvasRoot::Popups().GetCount() == 0 &&
+           !Blocker::IsShow();
 }
 bool HasLearnedAll() { return TutorialRunner::IsCompletedTutorial(TutorialStep_4_1) && IsLobbyIdle(); }
 
@@ -287,10 +289,12 @@ struct Newcomer : Beginner {
 
     void Fight() {
         PlayFreely();
-        if (isHasty) player.Do([] {
-            if (!InGameController::IsValid() || !InGameController::Instance()->IsStarted) return;
-            if (WaveController::Instance()->Wave > 1) InGameController::Instance()->GameFinish({.Wave = 1, .IsForce = true});
-        });
+        if (isHasty)
+            player.Do([] {
+                if (!InGameController::IsValid() || !InGameController::Instance()->IsStarted) return;
+                if (WaveController::Instance()->Wave > 1)
+                    InGameController::Instance()->GameFinish({.Wave = 1, .IsForce = true});
+            });
     }
 
     // Restarts with the record that plan A's battle leaves, except that any further battle brings level 2.
@@ -310,8 +314,8 @@ struct Newcomer : Beginner {
         world.Run(2);
         driver.PlayUntil(IsLobbyIdle);
         EXPECT_FALSE(player.Do([] {
-            return BackManager::IsDisable() || Service<DataHelper>().isMuteTouch || CamController::Instance()->IsDisable ||
-                   CamController::Instance()->IsDisableScene;
+            return BackManager::IsDisable() || Service<DataHelper>().isMuteTouch ||
+                   CamController::Instance()->IsDisable || CamController::Instance()->IsDisableScene;
         }));
         player.Tap("LobbyTabMenuView/伙伴");
         player.WaitFor("UnitTabView");
@@ -444,7 +448,8 @@ TEST(SpareTutorialTest, LobbyScriptsArePlayedThrough) {
     };
     auto levels = [&] {
         int sum = 0;
-        for (const auto* unit : player.Do([] { return Table::PlayerUnit::GetOwnable(); })) sum += player.Role().GetUnitLevel(unit->Id);
+        for (const auto* unit : player.Do([] { return Table::PlayerUnit::GetOwnable(); }))
+            sum += player.Role().GetUnitLevel(unit->Id);
         return sum;
     };
     player.SetItemCount(ItemType::Gold, 1'000'000);

@@ -23,7 +23,8 @@ class TutorialInGameBase : public TutorialBase {
     // The results of plan A's merges of common units and of its rare gambles, by the number of earlier ones.
     static UnitRow FirstBattleMerge(size_t index);
     static std::pair<UnitRow, bool> FirstBattleGamble(size_t index);
-    static constexpr std::array<std::pair<int, bool>, 3> FirstBattleGambles{{{2002, true}, {2001, true}, {2004, false}}};
+    static constexpr std::array<std::pair<int, bool>, 3> FirstBattleGambles{
+        {{2002, true}, {2001, true}, {2004, false}}};
     static constexpr float ToughMonsters = 20;  // The hit-point factor that makes them pile up.
 
     // ---- the battle; these throw once it is gone
@@ -37,7 +38,7 @@ class TutorialInGameBase : public TutorialBase {
     static void SetMonsterHpFactor(float factor);                               // For those that spawn from now on.
     static Task<> UntilNoMonsters();                                            // Bosses don't count.
     static Task<> LetThePlayerClearTheField();  // Weakens the monsters, and leaves the waves paused.
-    static bool CanSpareASummon();  // The player has coins for one and a half.
+    static bool CanSpareASummon();              // The player has coins for one and a half.
     static void FinishBattle(int wave);
 
     // ---- the page

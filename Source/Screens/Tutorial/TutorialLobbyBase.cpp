@@ -14,8 +14,8 @@ Task<> TutorialLobbyBase::OnEnter() {
         if (camera) camera->IsDisable = false;
     }));
 
-    // The script takes the next turn of the popup queue, so that no offer opens under its lock. Input is blocked between
-    // two scripts of a chain.
+    // The script takes the next turn of the popup queue, so that no offer opens under its lock. Input is blocked
+    // between two scripts of a chain.
     auto turn = [] { return Until([] { return !TutorialRunner::IsRunningTutorial() && !Blocker::IsShow(); }); };
     LobbyPopupScheduler::Instance().InsertQueue(turn, PopupPriority::Error, 0, true);
     co_return;

@@ -1,5 +1,6 @@
 // The base of the lobby's tutorial scripts. While one runs, the player can't drag the lobby's world, and the page keeps
-// the layout that the script has set. Queued popups wait for the end of the chain. A run that fails or is skipped gives the player the whole lobby back.
+// the layout that the script has set. Queued popups wait for the end of the chain. A run that fails or is skipped gives
+// the player the whole lobby back.
 #pragma once
 
 #include "Screens/Lobby/LobbyPage.h"
@@ -24,7 +25,7 @@ class TutorialLobbyBase : public TutorialBase {
     static void ShowLayout(LobbyLayout layout);
     static LobbyPage& Page();            // Throws outside the lobby.
     static Subscription FreezeCamera();  // Unlike CamController::IsDisable, it outlasts the camera's glides.
-    static Task<> UntilNoPopups();  // Call it without the lock, so that the player can close them.
+    static Task<> UntilNoPopups();       // Call it without the lock, so that the player can close them.
 
     // Shows the tab's unlock banner and then its button. Except for the unit tab, it waits until the player opens it.
     Task<> UnlockTabMenu(MainTabIndex tab);
