@@ -30,7 +30,9 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/RewardController.h"
+#include "OutGame/RewardParams.h"
 #include "OutGame/StoreServices.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/TutorialBlocker.h"
 #include "Screens/World/CamController.h"
@@ -135,24 +137,30 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     auto& battle = Service<BattleEntry>();
     if (battle.isTutorialDue()) co_return co_await battle.startTutorial();
 
-    co_await PrepareTutorial();
-    Service<LobbyHooks>().tryStartTutorial();
-    co_await Loading::HideIntro();
-    Loading::ForceHide();
-    Loading::Reset();
-    PreloadScreens().Detach();
-    LockCamera(false);
-
+    // Whatever needs the player's answer comes before a tutorial, whose lock would cover it.
+    HideUntaughtEntries();
+    Task<> uncovered = Uncover();
     co_await ShowTutorialRewards();
     co_await Controller::User::CheckNickName();
+    co_await RunQueueBeforeTutorial();
+    Service<LobbyHooks>().tryStartTutorial();
+    co_await uncovered;
+
     co_await LobbyPopupScheduler::Instance().RunQueue();
     TryReview().Detach();
     Service<LobbyHooks>().moveLobbyPlayer();
     Controller::Shop::PendingPurchase().Detach();
 }
 
-// Hides what a tutorial has yet to introduce, and lets the player collect the last battle's rewards before it starts.
-Task<> LobbyScene::PrepareTutorial() {
+Task<> LobbyScene::Uncover() {
+    co_await Loading::HideIntro();
+    Loading::ForceHide();
+    Loading::Reset();
+    PreloadScreens().Detach();
+    LockCamera(false);
+}
+
+void LobbyScene::HideUntaughtEntries() {
     bool isDue = Service<LobbyHooks>().isTutorialDue();
     bool hasMythHelper = GDRoleHelper::HasMythHelperNextGame();
     if (hasMythHelper) {
@@ -160,15 +168,18 @@ Task<> LobbyScene::PrepareTutorial() {
         Controller::InGame::skipAchiveNotice() = false;
     }
     if ((isDue || hasMythHelper) && Lobby::Page()) Lobby::Page()->LockForTutorial();
+}
 
+// Lets the player collect the last battle's rewards first. The level-up popup is left to the tutorial that explains it.
+Task<> LobbyScene::RunQueueBeforeTutorial() {
     Ref<PopupQueue> queue = LobbyPopupScheduler::Instance();
-    if (!isDue || queue->QueueLength() == 0) co_return;
+    if (!Service<LobbyHooks>().isTutorialDue() || (queue->QueueLength() == 0 && !queue->IsShow())) co_return;
     Service<DataHelper>().IsTutorial = true;
     Subscription waiting([] { Service<DataHelper>().IsTutorial = false; });
     Task<> gate = TutorialBlocker::WrapByCompletionSource();
     queue->RunQueue().Detach();
     // Only the reward popup opens the gate, and the queue may hold none.
-    co_await Until([=] { return gate.Finished() || !queue || !queue->IsShow(); });
+    co_await Until([=] { return gate.Finished() || !queue || !queue->IsShow() || ScreenOf<LevelUpParam>().IsShow(); });
     TutorialBlocker::StopBlocking();
 }
 

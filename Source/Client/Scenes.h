@@ -32,8 +32,10 @@ class LobbyScene final : public GameSceneBase {
     void OnAppPause(bool paused) override;
     void OnDestroy() override { ready.Set(); }
 
+    Task<> Uncover();  // Removes the loading pages.
     Task<> PreloadScreens();
-    Task<> PrepareTutorial();
+    void HideUntaughtEntries();
+    Task<> RunQueueBeforeTutorial();
     Task<> ShowTutorialRewards();
     Task<> TryReview();
 

@@ -176,6 +176,20 @@ TEST_F(OffersTest, DailyLuckNeedsTheWholeVideoAndTheServersConsent) {
     player.Tap("DailyLuckPopup/close");
 }
 
+TEST_F(OffersTest, DailyLuckWhoseReplyWasLostShowsAfterTheReconnect) {
+    world.OnServer([](GameServer& server) {
+        server.On<Role_DailyLuck>([](Player& stored, const auto&) {
+            stored.role.SetStatisticsToday("daily_lucky", 1);
+            stored.role.dailyLuckId = 7;
+            stored.server.End(stored.role.id, "lost");
+        });
+    });
+    player.Tap("dailyLuckButton");
+    player.Tap("DailyLuckPopup/adButton");
+    player.WaitFor("DailyLuckPopup/activeRoot");
+    EXPECT_FALSE(player.Sees("adButton"));
+}
+
 // ---- the skin and the weekly myth -----------------------------------------------------------------------------------
 
 TEST_F(OffersTest, PushedSkinOfferIsPreviewedAndBought) {
@@ -435,6 +449,14 @@ TEST_F(OffersTest, NewDayRenewsTheLuckTheShopAndTheQuests) {
     player.Do(Lobby::MoveToShopTop);
     player.Tap("dailyFreeProductView/freeButton");
     TakeRewards();
+}
+
+TEST_F(OffersTest, EveryMidnightInTheSameLobbyRenewsTheDay) {
+    for (int day = 0; day < 2; ++day) {
+        player.EditRole([](GDRole& role) { role.adsStaminaCount = 1; });
+        world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay));
+        player.WaitUntil([] { return OutGameClient::Role().adsStaminaCount == 0; }, 125);
+    }
 }
 
 TEST_F(OffersTest, NewWeekBringsAnotherMyth) {

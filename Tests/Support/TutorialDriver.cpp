@@ -37,6 +37,8 @@ void TutorialDriver::PlayUntil(const std::function<bool()>& done, double seconds
     auto now = [&] { return player.Do([] { return Loop().RealTime().value; }); };
     for (double end = now() + seconds; !isDone();) {
         if (now() > end) Fail("the tutorial is stuck", caller);
+        if (const char* folder = std::getenv("TUTORIAL_SHOTS"); folder && player.Sees("TutorialUnlockView"))
+            player.Screenshot(fmt::format("{}/{:03}-banner-{:.1f}.png", folder, answered.size(), now()));
         if (Prompt())
             Obey(caller);
         else if (!world.RunUntil([&] { return Prompt() || isDone(); }, 0.5) && whileFree)

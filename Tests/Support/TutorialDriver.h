@@ -4,7 +4,7 @@
 //     TutorialDriver driver(world, player);
 //     driver.PlayUntil([] { return TutorialRunner::IsCompletedTutorial(ETutorial::TutorialStep_5); });
 // It taps where the hand points. It fails the test if that gets nowhere, or if the bubble covers that spot.
-// With TUTORIAL_SHOTS=folder it saves a screenshot of every prompt.
+// With TUTORIAL_SHOTS=folder it saves a screenshot of every prompt and unlock banner.
 #pragma once
 
 #include "Screens/Tutorial/TutorialObject.h"

@@ -15,6 +15,7 @@
 #include "OutGame/AdsController.h"
 #include "OutGame/ChatLog.h"
 #include "OutGame/Controller/Report.h"
+#include "OutGame/Controller/Requests.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
@@ -314,7 +315,7 @@ Task<> GameResultPopup::ClaimBonus() {
     skeletonGraphics.First(0);
     auto claim = [] { return Send(InGame_ClaimBonusReward{}); };
     auto reply = co_await NetworkHelper::RequestWithRetry(claim, {.EventName = "ClaimBonusRewardErr"});
-    if (!reply.Ok()) co_return Toast::Show(reply.error);
+    if (!reply.Ok()) co_return Controller::HandleRefusal(Controller::OnRefusal::Toast, reply.code, reply.error);
     paid = true;
 
     const std::vector<float>& ratios = Table::GameConfig::Get().BonusRatioValues;

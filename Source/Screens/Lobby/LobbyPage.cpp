@@ -67,10 +67,17 @@ static Task<> ShowNewHero() {
 
 // ---- life cycle -----------------------------------------------------------------------------------------------------
 
+// A login has replaced the player's record, so every open screen is redrawn.
+static void OnRecordReloaded() {
+    Service<DataHelper>().mythId = -1;  // The new record names this week's package, which may be an earlier one again.
+    EventManager::emit(GlobalSignal::Event_Data_Refresh);
+}
+
 void LobbyPage::OnLoad() {
     Current() = this;
     life.Listen(EventManager::Of(GlobalSignal::Event_Recover_Stamina), {this, &LobbyPage::RefreshTopGoods});
     life.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Lobby), {this, &LobbyPage::Redraw});
+    life.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), &OnRecordReloaded);
     RegisterGoods();
 
     auto& hooks = Service<LobbyHooks>();
@@ -113,16 +120,15 @@ void LobbyPage::OnHide() {
 }
 
 Task<> LobbyPage::RefreshData() {
-    constexpr int SpreadSeconds = 120;  // Keeps all players from logging in at the same moment.
+    constexpr int SpreadSeconds = 120;        // Keeps all players from logging in at the same moment.
+    Timer.Start(ResetCalculator::NextDay());  // The lobby may stay open for another day.
     co_await Delay(GameSeconds(Service<Random>().Range(0, SpreadSeconds)));
     Log::Info("触发全局跨天事件");
     co_await RefreshPlayerData();
 }
 
 Task<> LobbyPage::RefreshPlayerData() {
-    if (!co_await LoginController::Login()) co_return;
-    Service<DataHelper>().mythId = -1;  // The new record names this week's package, which may be an earlier one again.
-    EventManager::emit(GlobalSignal::Event_Data_Refresh);
+    if (co_await LoginController::Login()) OnRecordReloaded();
 }
 
 Task<> LobbyPage::KeepScreenOn() {

@@ -16,6 +16,7 @@
 #include "Screens/Common/UnitItemView.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Shop/ShopTabView.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 
 namespace {
 
@@ -140,7 +141,7 @@ void GiveRelicPopup::ShowSingle(const FixedReward& reward) {
 void GiveRelicPopup::ShowButtons(bool isSingle) {
     const Table::ShopProduct* box = KeyBox();
     int keys = box ? OutGameClient::Role().GetItemCount(box->CostId) : 0;
-    bool offersMore = Data.IsPurchase && keys > 0;
+    bool offersMore = Data.IsPurchase && keys > 0 && !TutorialRunner::IsRunningTutorial();
     HideBtn.Show(isSingle && !offersMore);
     MoreBtn.Show(isSingle && offersMore);
     if (box) MoreText.Set("{0}/{1}", keys, box->CostPrice);

@@ -6,7 +6,6 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/PlayerUnit.h"
-#include "Data/Tables/Monsters.h"
 #include "Engine/Draw/Camera.h"
 #include "Engine/Scene/Stage.h"
 #include "Framework/SoundController.h"
@@ -22,24 +21,14 @@ namespace {
 using enum EPivotType;
 using enum EUnitGradeType;
 
-constexpr int MergedCommon = 1001, Hero = 3006, LastBoss = 2003;
+constexpr int MergedCommon = 1001, Hero = 3006;
 constexpr std::array Summons{1001, 1002, 1003, 1001, 1005, 1001, 1002, 1003, 1002, 1005, 1005, 1002, 1003, 1001, 1001};
 constexpr std::array LuckySummons{Hero, 2005, 2003, 4003};  // The recipe of the first myth unit.
-constexpr std::array CommonMerges{2003, 2002, 2004};
-constexpr std::array<std::pair<int, bool>, 3> RareGambles{{{2002, true}, {2001, true}, {2004, false}}};
-constexpr float ToughMonsters = 20;  // The hit-point factor that makes them pile up.
 
 class TutorialSample_1 final : public TutorialInGameBase {
     Task<> OnEnter() override {
         co_await TutorialInGameBase::OnEnter();
-        TutorialController::Instance().isTutorialObjEnter = true;
-        Page().Edit([](GamePageParam& page) { page.ShowProfile = page.ShowHuntWidget = page.ShowChallenge = false; });
-        Bottom().Refresh({.ShowGamblingButton = false,
-                          .ShowShopButton = false,
-                          .ShowUpgradeButton = false,
-                          .ShowMythicalButton = false,
-                          .ShowMissionButton = false,
-                          .ShowChatButton = false});
+        ShowBasicPage(false);
     }
 
     Task<bool> OnTutorial() override {
@@ -78,10 +67,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
 
         constexpr size_t SummonsToAFullCell = 6;
         for (; spawnCount < SummonsToAFullCell; co_await NextFrame()) {
-            if (Player().Point < 1.5f * static_cast<float>(Player().GetSpawnCost())) continue;
-            auto overlay = Start(Overlay::Paused);
-            co_await SayDuring("tutorial_1_description2", Center, Tap(Bottom().spawnButton));
-            co_await Wait(0.5);
+            if (CanSpareASummon()) co_await AskForASummon();
         }
     }
 
@@ -143,7 +129,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
             co_await UnlockGambling();
             Ref<GamblingSpawnPopup> popup = Bottom().GamblingPopup();
             co_await TapToOpen(Bottom().gamblingButton, *popup);
-            for (size_t i = 0; i < RareGambles.size(); ++i) {
+            for (size_t i = 0; i < FirstBattleGambles.size(); ++i) {
                 Ref<GamblingSpawnSlotView> slot = popup->GetSlot(Rare);
                 co_await Until([&] { return !slot->IsRunningGambling(); });
                 co_await Tap(*slot);
@@ -215,8 +201,8 @@ class TutorialSample_1 final : public TutorialInGameBase {
             co_await Quake(2);
             co_await Say("tutorial_1_description14", Center);
             co_await Quake(3);
-            co_await Say("tutorial_1_description15", BossName(), Center);
-            co_await Say("tutorial_1_description16", BossName(), Center);
+            co_await Say("tutorial_1_description15", LastBossName(), Center);
+            co_await Say("tutorial_1_description16", LastBossName(), Center);
             Waves().IsPauseWave = false;
             SetMonsterHpFactor(ToughMonsters);
             JumpToWave(20);
@@ -241,7 +227,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
             co_await Tap(popup->detailView.spawnButton);
             co_await RunFor(2);
             Strengthen(FirstMythReward.ItemId, 150, 0);
-            co_await Say("tutorial_1_description21", BossName(), Center);
+            co_await Say("tutorial_1_description21", LastBossName(), Center);
         }
         co_await Until([] { return !Waves().HasBoss(); });
     }
@@ -261,23 +247,11 @@ class TutorialSample_1 final : public TutorialInGameBase {
         return Until([count] { return Monsters().GetWaveCount() > count; });
     }
 
-    static Task<> LetThePlayerClearTheField() {  // It leaves the waves paused.
-        constexpr int64_t WeakHp = 1000;
-        Waves().IsPauseWave = true;
-        for (Monster* monster : Monsters().All()) {
-            monster->MaxHp = WeakHp;
-            monster->CurrentHp = WeakHp;
-        }
-        return UntilNoMonsters();
-    }
-
     Task<> Quake(int number) {
         SoundController::Play(fmt::format("tutorial_earthquake{}", number), {.Volume = 0.5f});
         Tween::Shake(Service<Stage>().MainCamera->node, 2, RealMs(300), 30);
         co_await Wait(0.3);
     }
-
-    static std::string BossName() { return LocalizationManager::GetText(Table::Monster::Get(LastBoss)->Name); }
 
     // ---- the dictated rolls
 
@@ -292,19 +266,12 @@ class TutorialSample_1 final : public TutorialInGameBase {
     }
 
     UnitRow TutorialUpgrade(EUnitGradeType merged) override {
-        if (merged != Common) return nullptr;
-        size_t index = upgradeCount++;
-        return index < CommonMerges.size() ? Row(CommonMerges[index]) : RandomRare();
+        return merged == Common ? FirstBattleMerge(upgradeCount++) : nullptr;
     }
 
     std::pair<UnitRow, bool> TutorialGamble(EUnitGradeType grade) override {
-        if (grade != Rare) return {RandomUnit(grade), true};
-        size_t index = gambleCount++;
-        if (index >= RareGambles.size()) return {RandomRare(), true};
-        return {Row(RareGambles[index].first), RareGambles[index].second};
+        return grade == Rare ? FirstBattleGamble(gambleCount++) : std::pair(RandomUnit(grade), true);
     }
-
-    static UnitRow RandomRare() { return RandomUnit(Rare, {2003, 2005}); }  // The recipe's units must not be merged.
 
     size_t spawnCount = 0, upgradeCount = 0, gambleCount = 0, lottoCount = 0;
     bool isLotto = false;  // The next summon is a lucky one.

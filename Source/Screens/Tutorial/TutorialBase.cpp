@@ -2,6 +2,7 @@
 
 #include "Battle/Session/ClientSession.h"
 #include "Battle/World.h"
+#include "Data/Tables/Monsters.h"
 #include "Data/Tables/Progress.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
@@ -19,6 +20,11 @@ Task<bool> TutorialBase::PlayTutorial() {
 void TutorialBase::OnEnd() {
     if (overlayIsOpen) CloseOverlay();
     run.End();
+}
+
+std::string TutorialBase::LastBossName() {
+    constexpr int LastBoss = 2003;
+    return LocalizationManager::GetText(Table::Monster::Get(LastBoss)->Name);
 }
 
 TutorialObject& TutorialBase::Tutorial() {
@@ -91,6 +97,12 @@ Task<> TutorialBase::TapToOpen(Component& button, ViewBase& popup) {
     Ref<ViewBase> opening = popup;
     co_await Tap(button);
     co_await Until([&] { return opening->IsRunning(); });
+}
+
+Task<> TutorialBase::TapToClose(Node& button, ViewBase& popup) {
+    Ref<ViewBase> closing = popup;
+    co_await Tap(button);
+    co_await Until([&] { return !closing->IsShow(); });
 }
 
 Task<> TutorialBase::Unlock(std::string_view titleKey, Node& target, std::string icon) {

@@ -48,6 +48,7 @@ class TutorialBase : public Object {
     Task<> Tap(Node& button, ButtonHint hint = {}) { return Tutorial().WaitButtonClick(button, hint); }
     Task<> Tap(Component& button, ButtonHint hint = {}) { return Tap(button.node, hint); }
     Task<> TapToOpen(Component& button, ViewBase& popup);  // Also waits for the end of its show animation.
+    Task<> TapToClose(Node& button, ViewBase& popup);      // Also waits until it is hidden.
     Task<> TapAt(Vec2 position) { return Tutorial().WaitTutorialClick(position); }
     Task<> Unlock(std::string_view titleKey, Node& target, std::string icon);  // The caller then shows the target.
     Task<> Wait(double seconds);                                               // Real time.
@@ -55,6 +56,7 @@ class TutorialBase : public Object {
     Task<> OnSave();                // Records the completion now, ahead of the script's end.
     static void StepDone();         // Hides the skip button and restarts its gesture.
 
+    static std::string LastBossName();       // The boss that ends plan A's battle.
     static TutorialObject& Tutorial();       // Throws if the scene has no overlay.
     static void Pause(bool isHard = false);  // Stops the battle's simulation; a hard pause also stops game time.
     static void Continue(bool isHard = false);

@@ -38,6 +38,18 @@ auto TutorialInGameBase::RandomUnit(EUnitGradeType grade, std::initializer_list<
     return RandomExtensions::Random(rows, UnitSpawnHelper::NewSeed());
 }
 
+constexpr std::initializer_list<int> RaresOfTheRecipe{2003, 2005};  // A third of them would be merged away.
+
+auto TutorialInGameBase::FirstBattleMerge(size_t index) -> UnitRow {
+    constexpr std::array Merges{2003, 2002, 2004};
+    return index < Merges.size() ? Row(Merges[index]) : RandomUnit(EUnitGradeType::Rare, RaresOfTheRecipe);
+}
+
+auto TutorialInGameBase::FirstBattleGamble(size_t index) -> std::pair<UnitRow, bool> {
+    if (index >= FirstBattleGambles.size()) return {RandomUnit(EUnitGradeType::Rare, RaresOfTheRecipe), true};
+    return {Row(FirstBattleGambles[index].first), FirstBattleGambles[index].second};
+}
+
 // ---- the battle -----------------------------------------------------------------------------------------------------
 
 GamePage& TutorialInGameBase::Page() { return *Ref(GamePage::Current()); }
@@ -67,6 +79,20 @@ Task<> TutorialInGameBase::UntilNoMonsters() {
     return Until([] { return Monsters().GetWaveCount() == 0; });
 }
 
+Task<> TutorialInGameBase::LetThePlayerClearTheField() {
+    constexpr int64_t WeakHp = 1000;
+    Waves().IsPauseWave = true;
+    for (Monster* monster : Monsters().All()) {
+        monster->MaxHp = WeakHp;
+        monster->CurrentHp = WeakHp;
+    }
+    return UntilNoMonsters();
+}
+
+bool TutorialInGameBase::CanSpareASummon() {
+    return Player().Point >= 1.5f * static_cast<float>(Player().GetSpawnCost());
+}
+
 void TutorialInGameBase::FinishBattle(int wave) {
     Ref(InGameController::Instance())->GameFinish({.Wave = wave, .IsForce = true});
 }
@@ -87,6 +113,17 @@ void TutorialInGameBase::OnOverlay(bool isOpen) {
 void TutorialInGameBase::ClosePopups() {
     Page().Popups().CloseAll();
     Page().tryHideInGameUnitInformationView();
+}
+
+void TutorialInGameBase::ShowBasicPage(bool withGamblingAndUpgrade) {
+    TutorialController::Instance().isTutorialObjEnter = true;
+    Page().Edit([](GamePageParam& page) { page.ShowProfile = page.ShowHuntWidget = page.ShowChallenge = false; });
+    Bottom().Refresh({.ShowGamblingButton = withGamblingAndUpgrade,
+                      .ShowShopButton = false,
+                      .ShowUpgradeButton = withGamblingAndUpgrade,
+                      .ShowMythicalButton = false,
+                      .ShowMissionButton = false,
+                      .ShowChatButton = false});
 }
 
 Task<> TutorialInGameBase::HideGamePage() {
@@ -139,6 +176,12 @@ Task<> TutorialInGameBase::UnlockMyth() {
 }
 
 // ---- guided actions -------------------------------------------------------------------------------------------------
+
+Task<> TutorialInGameBase::AskForASummon() {
+    auto overlay = Start(Overlay::Paused);
+    co_await SayDuring("tutorial_1_description2", EPivotType::Center, Tap(Bottom().spawnButton));
+    co_await Wait(0.5);
+}
 
 Task<> TutorialInGameBase::TapDictatedSummon() {
     float missing = static_cast<float>(Player().GetSpawnCost()) - Player().Point;

@@ -20,6 +20,12 @@ class TutorialInGameBase : public TutorialBase {
     virtual std::pair<UnitRow, bool> TutorialGamble(EUnitGradeType) { return {nullptr, false}; }
     static UnitRow Row(int unitId);
     static UnitRow RandomUnit(EUnitGradeType grade, std::initializer_list<int> except = {});
+    // The results of plan A's merges of common units and of its rare gambles, by the number of earlier ones.
+    static UnitRow FirstBattleMerge(size_t index);
+    static std::pair<UnitRow, bool> FirstBattleGamble(size_t index);
+    static constexpr std::array<std::pair<int, bool>, 3> FirstBattleGambles{
+        {{2002, true}, {2001, true}, {2004, false}}};
+    static constexpr float ToughMonsters = 20;  // The hit-point factor that makes them pile up.
 
     // ---- the battle; these throw once it is gone
     static GamePage& Page();
@@ -31,10 +37,13 @@ class TutorialInGameBase : public TutorialBase {
     static void Strengthen(int unitId, float attackDamage, float attackSpeed);  // Adds to its multipliers.
     static void SetMonsterHpFactor(float factor);                               // For those that spawn from now on.
     static Task<> UntilNoMonsters();                                            // Bosses don't count.
+    static Task<> LetThePlayerClearTheField();  // Weakens the monsters, and leaves the waves paused.
+    static bool CanSpareASummon();              // The player has coins for one and a half.
     static void FinishBattle(int wave);
 
     // ---- the page
     static void ClosePopups();
+    static void ShowBasicPage(bool withGamblingAndUpgrade);  // Hides all else but the summon button and the menu.
     Task<> HideGamePage();
     Task<> ShowGamePage(int step);  // For a stage of plan B.
     // Shows the unlock banner of a button of the bottom bar, and then the button.
@@ -43,6 +52,7 @@ class TutorialInGameBase : public TutorialBase {
     Task<> UnlockMyth();
 
     // ---- guided actions
+    Task<> AskForASummon();  // Opens the overlay itself.
     // Asks for a summon that the script depends on. If the player lacks coins or room, the unit is given anyway.
     Task<> TapDictatedSummon();
     Task<> TapMerge(Ref<PlayerUnit> unit);  // Shows the buttons of its cell and asks for the merge.

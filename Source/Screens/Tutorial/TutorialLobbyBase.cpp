@@ -1,6 +1,10 @@
 #include "Screens/Tutorial/TutorialLobbyBase.h"
 
 #include "Framework/DataHelper.h"
+#include "Framework/Ui/Blocker.h"
+#include "OutGame/LobbyPopupScheduler.h"
+#include "Screens/Collection/UnitInformationPopup.h"
+#include "Screens/Collection/UnitTabView.h"
 #include "Screens/World/CamController.h"
 
 Task<> TutorialLobbyBase::OnEnter() {
@@ -9,7 +13,17 @@ Task<> TutorialLobbyBase::OnEnter() {
     run.Add(Subscription([camera] {
         if (camera) camera->IsDisable = false;
     }));
+
+    // The script takes the next turn of the popup queue, so that no offer opens under its lock. Input is blocked
+    // between two scripts of a chain.
+    auto turn = [] { return Until([] { return !TutorialRunner::IsRunningTutorial() && !Blocker::IsShow(); }); };
+    LobbyPopupScheduler::Instance().InsertQueue(turn, PopupPriority::Error, 0, true);
     co_return;
+}
+
+Task<> TutorialLobbyBase::EnterWith(LobbyLayout layout) {
+    ShowLayout(layout);
+    return TutorialLobbyBase::OnEnter();
 }
 
 void TutorialLobbyBase::OnEnd() {
@@ -36,6 +50,10 @@ Subscription TutorialLobbyBase::FreezeCamera() {
     return Subscription([] { Service<DataHelper>().isMuteTouch = false; });
 }
 
+Task<> TutorialLobbyBase::UntilNoPopups() {
+    return Until([] { return CanvasRoot::Popups().GetCount() == 0; });
+}
+
 Task<> TutorialLobbyBase::UnlockTabMenu(MainTabIndex tab) {
     auto index = static_cast<size_t>(tab);
     Ref<LobbyTabMenuView> tabs = Page().tabMenuView;
@@ -54,4 +72,16 @@ Task<> TutorialLobbyBase::TapInList(Node& button, Component& scrollArea) {
         if (area) area->SetEnabled(true);
     });
     co_await Tap(button);
+}
+
+Task<> TutorialLobbyBase::TapTab(MainTabIndex tab) { return Tap(*Page().tabMenuView.GetButtonView(tab)); }
+
+Task<Ref<UnitInformationPopup>> TutorialLobbyBase::OpenUnit(bool (*qualifies)(const Table::PlayerUnit&)) {
+    Ref<UnitTabView> tab = Page().unitTabView;
+    Ref<UnitItemView> card = FirstCard(tab->unitItemViews, qualifies);
+    co_await tab->MoveScroll(tab->GetLocalPosition(card->node).y - card->node.Size().y);  // It shows the whole card.
+    co_await TapInList(card->node, tab->unitScroll);
+    Ref<UnitInformationPopup> popup = tab->informationPopup;
+    co_await Until([&] { return popup->IsRunning(); });
+    co_return popup;
 }

@@ -57,6 +57,12 @@ void LeaveBattle() {
 
 Task<> SendCompletion(ETutorial id) { co_await Controller::User::CompleteTutorial(id); }
 
+Task<> SaveAndStartNext(const Table::Tutorial& row) {
+    Ref<GameSceneBase> scene = GameSceneManager::CurrentScene();
+    co_await TutorialRunner::SaveTutorial(row.Id);
+    if (scene && !TutorialController::Instance().curSessionSkip) TutorialRunner::TryStartTutorial(row.NextTutorialId);
+}
+
 Task<> ShowSkippedResult() {
     bool isPlanB = ClientSession::IsTutorialB();
     auto& rewards = Service<DataHelper>().TutorialRewards;
@@ -121,6 +127,7 @@ bool TutorialRunner::CanStartTutorial(bool isInGame) {
     if (IsOff()) return false;
     for (const auto* row : isInGame ? Table::Tutorial::InGameTutorials() : Table::Tutorial::LobbyTutorials()) {
         if (isInGame && !IsOfPlayersPlan(*row)) continue;
+        while (row->IsAutoNext && row->Next && IsCompletedTutorial(row->Id)) row = row->Next;
         if (IsCompletedTutorial(row->Id) || !IsUnlocked(*row) || !Scripts().contains(row->Id)) continue;
         Logger.Log("CanStartTutorial isInGame{}, Id: {}", isInGame, EnumName(row->Id));
         return true;
@@ -177,9 +184,8 @@ Task<> TutorialRunner::StartTutorial(const Table::Tutorial& row, Own<TutorialBas
     if (!completed && row.IsInGame && !Loop().Quitting()) LeaveBattle();
     if (completed != true || shared.curSessionSkip) co_return;
 
-    Ref<GameSceneBase> scene = GameSceneManager::CurrentScene();
-    co_await SaveTutorial(row.Id);
-    if (row.IsAutoNext && scene && !shared.curSessionSkip) TryStartTutorial(row.NextTutorialId);
+    // Between two scripts of a chain there is no overlay to keep the player from wandering off.
+    co_await (row.IsAutoNext ? Blocker::Block(SaveAndStartNext(row)) : SaveTutorial(row.Id));
 }
 
 void TutorialRunner::CancelTutorial() {

@@ -6,9 +6,9 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Rehearsal.h"
-#include "Framework/Ui/Toast.h"
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/AdsController.h"
+#include "OutGame/Controller/Controller.h"
 #include "OutGame/Controller/User.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardParams.h"
@@ -85,11 +85,7 @@ class DailyLuckPopup final : public Popup<DailyLuckParam> {
     }
 
     Task<> OnClickAd() {
-        AdResult watched = co_await AdsController::LoadAndShowRewardVideo(SAdvertPlacement::DailyLuck);
-        if (!watched.Success) {
-            Toast::Show(LocalizationManager::GetText(watched.ErrorText()));
-            co_return Hide();
-        }
+        if (!co_await Controller::WatchVideo(SAdvertPlacement::DailyLuck)) co_return Hide();
         const bool firstReward = !IsDrawn();
         if (!co_await Blocker::Block(Controller::User::OpenDailyLuck(), false) || !IsShow()) co_return;
         co_await showing.During(Blocker::Block(ShowDailyLuck()));

@@ -45,7 +45,8 @@ class StaminaPopup final : public Popup<StaminaParam> {
         adsButton.Refresh({.IsLock = VideosLeft() == 0,
                            .TitleText = Format("x{0}", config.AdsStaminaGiveCount),
                            .CountText = AdButtonText(),
-                           .OnClick = {this, &StaminaPopup::BuyForVideo}});
+                           .OnClick = {this, &StaminaPopup::BuyForVideo},
+                           .UseColockLock = true});
         costButton.Refresh({.TitleText = Format("x{0}", config.PaidStaminaGiveCount),
                             .CountText = Format("{0}", Price()),
                             .OnClick = {this, &StaminaPopup::Confirm}});

@@ -1,0 +1,495 @@
+// A new player's tutorials, played by real input against the real server, and what happens when they are
+// interrupted. TUTORIAL_ALL=1 interrupts at every prompt instead of a seeded sample.
+#include <gtest/gtest.h>
+
+#include "Battle/Field/Board.h"
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/TutorialController.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Units/PlayerUnit.h"
+#include "Data/Tables/Players.h"
+#include "Data/Tables/Progress.h"
+#include "Data/Tables/Units.h"
+#include "Engine/Random.h"
+#include "Engine/Web/Faults.h"
+#include "Framework/DataHelper.h"
+#include "Framework/GameSceneManager.h"
+#include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/Loading.h"
+#include "OutGame/OutGameClient.h"
+#include "Screens/Battle/GamblingSpawnPopup.h"
+#include "Screens/Battle/GamePage.h"
+#include "Screens/Battle/InteractionView.h"
+#include "Screens/Lobby/LobbyPage.h"
+#include "Screens/Tutorial/SpareTutorials.h"
+#include "Screens/Tutorial/TutorialBase.h"
+#include "Screens/World/CamController.h"
+#include "Server/GameServer.h"
+#include "Support/LookCheck.h"
+#include "Support/TutorialDriver.h"
+
+namespace {
+
+using enum ETutorial;
+
+struct Beginner {
+    TestWorld world;
+    TestPlayer player;
+    TutorialDriver driver{world, player};
+    bool isEager = false;  // Also summons whenever the coins allow it, and merges before being shown how.
+
+    explicit Beginner(Accounts plan, uint64_t seed = 1)
+        : world(plan), player(world, {.waitsForLobby = false, .beforeBoot = [=] { Service<Random>().Seed(seed); }}) {
+        driver.whileFree = [this] { PlayFreely(); };
+    }
+
+    bool TryTap(const std::function<Node*()>& find) {
+        auto point = player.Do([&]() -> std::optional<Vec2> {
+            Node* node = find();
+            return node && node->Active() && TapPoint(*node) ? std::optional(node->WorldCenter()) : std::nullopt;
+        });
+        if (point) player.TapAt(*point);
+        return point.has_value();
+    }
+
+    // Taps this button of the topmost screen, if a tap reaches it now.
+    bool TapIfOffered(std::string_view name) {
+        auto targets = player.Tappable();
+        auto found = std::ranges::find_if(targets, [=](const std::string& target) { return target.contains(name); });
+        if (found != targets.end()) player.Tap(*found);
+        return found != targets.end();
+    }
+
+    // What the tutorials leave to the player: merging, gambling for legends, and closing dialogs and results.
+    void PlayFreely() {
+        for (const char* button :
+             {"SystemPopup/okButton", "GameResultPopup/continueButton", "GameResultPopup/closeButton"}) {
+            if (!player.Sees(button)) continue;
+            TapIfOffered(std::string_view(button).substr(std::string_view(button).find('/')));
+            return;
+        }
+        if (!player.Do([] { return TutorialRunner::IsRunningTutorial() && GamePage::Current(); })) return;
+        if (player.Do(TutorialController::IsTutorialLock)) return;
+
+        bool hasLearned = std::ranges::count(driver.answered, "drag") > 0;  // Dragging is taught after merging.
+        if (auto cell = player.Do(MergeableCell); cell && (isEager || hasLearned)) {
+            player.TapAt(*cell);
+            if (!driver.Prompt()) TryTap([] { return &GamePage::Current()->Interaction().upgradeButton.node; });
+        } else if (player.Do([] { return ClientSession::Config().gameMode == TutorialB2; })) {
+            auto bar = [] { return &GamePage::Current()->inGameBottomView; };
+            auto wheel = [&] { return bar()->GamblingPopup().GetSlot(EUnitGradeType::Legend); };
+            if (!TryTap([&] { return &wheel()->node.GetBelow<Button>()->node; }))
+                TryTap([&] { return &bar()->gamblingButton.node; });
+        } else if (isEager) {
+            TryTap([] { return &GamePage::Current()->inGameBottomView.spawnButton.node.GetBelow<Button>()->node; });
+        }
+    }
+
+    static std::optional<Vec2> MergeableCell() {
+        const BoardObject* board = PlayerContainer::LocalBoard();
+        if (!board) return {};
+        for (const BoardCellObject* cell : board->GetAllBoardCell()) {
+            if (cell->IsFull() && cell->GetUnit()->TableData().Grade <= EUnitGradeType::Epic)
+                return cell->GetCenterPosition();
+        }
+        return {};
+    }
+
+    static bool IsPastTheBattles() {
+        return !TutorialRunner::CanStartTutorial(true) && GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) &&
+               !Loading::IsShow();
+    }
+    void PlayToTheLobby() { driver.PlayUntil(IsPastTheBattles, 1500); }
+
+    GDRole Stored() {
+        GDRole role;
+        player.OnServer([&](Player& stored) { role = stored.role; });
+        return role;
+    }
+    void ExpectRecordedOnce(std::initializer_list<ETutorial> tutorials) {
+        for (ETutorial id : tutorials) EXPECT_EQ(std::ranges::count(Stored().tutorialList, id), 1) << EnumName(id);
+    }
+    void ExpectNoWarnings() {
+        std::string warnings = world.Warnings();
+        constexpr std::string_view Routine = "更新直播数据:false\n";  // Every login logs it.
+        for (size_t at; (at = warnings.find(Routine)) != warnings.npos;) warnings.erase(at, Routine.size());
+        EXPECT_EQ(warnings, "");
+    }
+    void ExpectUsableLobby() {
+        EXPECT_FALSE(player.Do([] { return Loop().TimeScale() != 1 || PersistantCanvas::Popups().GetCount() > 0; }));
+        EXPECT_TRUE(world.RunUntil([&] { return !player.Tappable().empty(); }, 10));
+    }
+};
+
+class TutorialBattleTest : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(, TutorialBattleTest, testing::Bool(),
+                         [](const auto& test) { return test.param ? "Eager" : "Obedient"; });
+
+TEST_P(TutorialBattleTest, PlanAIsPlayedThrough) {
+    Beginner beginner(Accounts::TutorialA);
+    beginner.isEager = GetParam();
+    beginner.driver.PlayUntil([&] { return beginner.player.Sees("GameResultPopup"); }, 1500);
+    EXPECT_TRUE(beginner.driver.answered.back().contains("我们赢了"));
+    beginner.PlayToTheLobby();
+    beginner.ExpectRecordedOnce({TutorialStep_1});
+    EXPECT_GE(beginner.Stored().GetItemCount(ItemType::Gold), 300);
+    beginner.ExpectUsableLobby();
+    beginner.ExpectNoWarnings();
+}
+
+TEST_P(TutorialBattleTest, PlanBIsPlayedThroughAndPaidOnce) {
+    Beginner beginner(Accounts::TutorialB);
+    beginner.isEager = GetParam();
+    beginner.driver.PlayUntil([] { return TutorialRunner::IsCompletedTutorial(TutorialStep_5_2); }, 1500);
+    auto shown = beginner.player.Do([] { return Service<DataHelper>().TutorialRewards; });
+    EXPECT_EQ(std::ranges::count(shown, 3007, &FixedReward::ItemId), 1);
+    beginner.PlayToTheLobby();
+    beginner.ExpectRecordedOnce({TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2});
+
+    std::map<int, int64_t> rewards;
+    for (ETutorial id : {TutorialStep_5, TutorialStep_5_1, TutorialStep_5_2}) {
+        for (const Reward& reward : beginner.player.Do([=] { return Table::Tutorial::Get(id)->Rewards; }))
+            rewards[reward.RewardExpresses.at(0).ItemType] += reward.RewardExpresses.at(0).StartCount;
+    }
+    for (auto [item, count] : rewards) EXPECT_EQ(beginner.Stored().GetItemCount(item), count) << item;
+    beginner.ExpectUsableLobby();
+    beginner.ExpectNoWarnings();
+}
+
+// Between the prompts and during them, the player also taps and drags at random.
+TEST(RestlessTutorialTest, StrayInputLeavesNobodyStuck) {
+    const char* given = std::getenv("TUTORIAL_SEED");
+    uint64_t seed = given ? std::stoul(given) : 3;
+    for (Accounts plan : {Accounts::TutorialA, Accounts::TutorialB}) {
+        Beginner beginner(plan, seed);
+        beginner.isEager = true;
+        auto& [world, player, driver, isEager] = beginner;
+        Random random;
+        random.Seed(seed);
+        auto somewhere = [&] {
+            return Vec2(random.Range(-5.4f, 5.4f), random.Range(-9.6f, random.Below(4) ? 0 : 9.6f));
+        };
+        auto fidget = [&] {
+            if (!player.Do(TutorialRunner::IsRunningTutorial)) return;
+            random.Below(3) ? player.TapAt(somewhere()) : player.Drag(somewhere(), somewhere());
+        };
+        driver.whileFree = [&] {
+            beginner.PlayFreely();
+            fidget();
+        };
+        while (!player.Do([] { return OutGameClient::IsLoggedIn() && Beginner::IsPastTheBattles(); })) {
+            ASSERT_LT(driver.answered.size(), 400u);
+            size_t answered = driver.answered.size();
+            driver.PlayUntil([&] { return driver.answered.size() > answered || Beginner::IsPastTheBattles(); }, 600);
+            for (int i = random.Below(4); i > 0; --i) fidget();
+        }
+        beginner.ExpectNoWarnings();
+    }
+}
+
+// ---- interruptions --------------------------------------------------------------------------------------------------
+
+enum class Mishap { Skip, RefusedSkip, Restart, LostConnection };
+
+void Interrupt(Beginner& beginner, Mishap mishap) {
+    auto& [world, player, driver, isEager] = beginner;
+    switch (mishap) {
+        case Mishap::RefusedSkip:
+            world.OnServer([](GameServer& server) {
+                server.On<Role_SkipTutorial>(
+                    [](Player&, const Role_SkipTutorial&) { Demand(false, EErrorCode::TABLE_DATA_NOT_EXISTS); });
+            });
+            [[fallthrough]];
+        case Mishap::Skip:
+            driver.PlayUntil([&] { return TutorialController::IsTutorialLock() && driver.Prompt(); });
+            return driver.Skip();
+        case Mishap::Restart: return player.Restart();
+        case Mishap::LostConnection:
+            player.Do(
+                [] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+            world.Run(45);
+            player.Do([] { Service<Faults>().plan = nullptr; });
+    }
+}
+
+struct Interruption {
+    Accounts plan;
+    Mishap mishap;
+    size_t prompt;  // The number of prompts that are answered first.
+};
+
+std::vector<Interruption> Interruptions() {
+    constexpr std::pair<Accounts, size_t> Plans[] = {{Accounts::TutorialA, 50}, {Accounts::TutorialB, 50}};
+    std::vector<Interruption> all;
+    Random random;
+    random.Seed(7);
+    for (auto [plan, prompts] : Plans) {
+        for (Mishap mishap : {Mishap::Skip, Mishap::Restart, Mishap::LostConnection}) {
+            auto chosen = static_cast<size_t>(random.Below(prompts));
+            for (size_t prompt = 0; prompt < prompts; ++prompt)
+                if (prompt == chosen || std::getenv("TUTORIAL_ALL")) all.push_back({plan, mishap, prompt});
+        }
+        all.push_back({plan, Mishap::RefusedSkip, 1});
+    }
+    return all;
+}
+
+class InterruptedTutorialTest : public testing::TestWithParam<Interruption> {};
+
+TEST_P(InterruptedTutorialTest, EndsInTheLobby) {
+    auto [plan, mishap, prompt] = GetParam();
+    Beginner beginner(plan);
+    auto isThere = [&] { return beginner.driver.answered.size() >= prompt && beginner.driver.Prompt(); };
+    beginner.driver.PlayUntil([&] { return isThere() || Beginner::IsPastTheBattles(); }, 1500);
+    if (beginner.player.Do(Beginner::IsPastTheBattles)) GTEST_SKIP() << "there were fewer prompts";
+    Interrupt(beginner, mishap);
+    beginner.PlayToTheLobby();
+    if (mishap != Mishap::RefusedSkip)
+        beginner.ExpectRecordedOnce({plan == Accounts::TutorialA ? TutorialStep_1 : TutorialStep_5_2});
+    if (mishap == Mishap::Skip) beginner.ExpectNoWarnings();
+    beginner.ExpectUsableLobby();
+}
+
+std::string NameOfCase(const testing::TestParamInfo<Interruption>& test) {
+    return fmt::format("{}_{}_{}", EnumName(test.param.plan), EnumName(test.param.mishap), test.param.prompt);
+}
+INSTANTIATE_TEST_SUITE_P(, InterruptedTutorialTest, testing::ValuesIn(Interruptions()), NameOfCase);
+
+// ---- the lobby ------------------------------------------------------------------------------------------------------
+
+bool IsInLobby() { return OutGameClient::IsLoggedIn() && Lobby::Page() && Beginner::IsPastTheBattles(); }
+bool IsLobbyIdle() {
+    return IsInLobby() && !TutorialRunner::IsRunningTutorial() && CanvasRoot::Popups().GetCount() == 0 &&
+           !Blocker::IsShow();
+}
+bool HasLearnedAll() { return TutorialRunner::IsCompletedTutorial(TutorialStep_4_1) && IsLobbyIdle(); }
+
+// A beginner who also answers the lobby's popups, and starts battles while a tutorial is left.
+struct Newcomer : Beginner {
+    bool isHasty = false;  // Ends each ordinary battle by code in its first wave.
+
+    explicit Newcomer(Accounts plan) : Beginner(plan) {
+        driver.whileFree = [this] { player.Do(IsInLobby) && !player.Sees("SystemPopup") ? UseLobby() : Fight(); };
+    }
+
+    void UseLobby() {
+        if (player.Do(TutorialController::IsTutorialLock)) return;
+        if (player.Sees("NickNamePopup")) return player.ChooseName("滚滚");
+        if (player.Sees("RandomMatchingPopup")) return;
+        if (player.Do(IsLobbyIdle)) {
+            if (!player.Do(HasLearnedAll) && !TapIfOffered("quickButton")) player.Tap("LobbyTabMenuView/战斗");
+            return;
+        }
+        for (const char* button : {"Btn", "touchScreen", "/close", "/Close", "/btn"})
+            if (TapIfOffered(button)) return;
+    }
+
+    void Fight() {
+        PlayFreely();
+        if (isHasty)
+            player.Do([] {
+                if (!InGameController::IsValid() || !InGameController::Instance()->IsStarted) return;
+                if (WaveController::Instance()->Wave > 1)
+                    InGameController::Instance()->GameFinish({.Wave = 1, .IsForce = true});
+            });
+    }
+
+    // Restarts with the record that plan A's battle leaves, except that any further battle brings level 2.
+    void SkipTheFirstBattle(int bestWave = 20) {
+        isHasty = true;
+        player.WaitUntil(OutGameClient::IsLoggedIn);
+        player.OnServer([=](Player& stored) {
+            stored.role.tutorialList = {TutorialStep_1};
+            stored.Grant(Table::Tutorial::Get(TutorialStep_1)->Rewards);
+            FindOrAdd(stored.role.waveGroupList, 1, &GDWaveGroupItem::waveGroup).bestWave = bestWave;
+            stored.role.exp = Table::UserLevel::GetNeedExp(1) - 1;
+        });
+        player.Restart();
+    }
+
+    void ExpectFreeLobby() {
+        world.Run(2);
+        driver.PlayUntil(IsLobbyIdle);
+        EXPECT_FALSE(player.Do([] {
+            return BackManager::IsDisable() || Service<DataHelper>().isMuteTouch ||
+                   CamController::Instance()->IsDisable || CamController::Instance()->IsDisableScene;
+        }));
+        player.Tap("LobbyTabMenuView/伙伴");
+        player.WaitFor("UnitTabView");
+        player.Tap("LobbyTabMenuView/战斗");
+        player.WaitFor("quickButton");
+        EXPECT_EQ(player.Sees("MainTabView/menuButton"), player.Role().lv > 1);
+    }
+};
+
+class LobbyTutorialTest : public testing::TestWithParam<Accounts> {};
+INSTANTIATE_TEST_SUITE_P(, LobbyTutorialTest, testing::Values(Accounts::TutorialA, Accounts::TutorialB),
+                         [](const auto& test) { return std::string(EnumName(test.param)); });
+
+TEST_P(LobbyTutorialTest, LeadsFromANewAccountToTheFreeLobby) {
+    bool isPlanA = GetParam() == Accounts::TutorialA;
+    Newcomer newcomer(GetParam());
+    auto& driver = newcomer.driver;
+    driver.PlayUntil([&] { return !driver.answered.empty() && driver.answered.back().contains("升级啦"); }, 4000);
+    GDRole before = newcomer.Stored();
+    driver.PlayUntil(HasLearnedAll, 400);
+    newcomer.ExpectFreeLobby();
+
+    GDRole after = newcomer.Stored();
+    EXPECT_TRUE(std::ranges::any_of(driver.answered, [](const auto& line) { return line.contains("同样的遗物"); }));
+    EXPECT_EQ(after.userInfo.name, "滚滚");
+    EXPECT_EQ(after.relics.size(), 1u);
+    EXPECT_EQ(after.GetItemCount(ItemType::Gold), before.GetItemCount(ItemType::Gold) + 300);
+    EXPECT_EQ(after.GetUnitLevel(3007), isPlanA ? 2 : 1);
+    EXPECT_EQ(after.GetItemCount(ItemType::Diamond), 20 + (isPlanA ? 20 : 50));  // The level's, and the tutorials'.
+    newcomer.ExpectRecordedOnce({TutorialStep_4, TutorialStep_4_1});
+    if (isPlanA) newcomer.ExpectRecordedOnce({TutorialStep_2, TutorialStep_2_1, TutorialStep_2_2});
+    newcomer.ExpectNoWarnings();
+}
+
+TEST(LobbyTutorialEdgeTest, ADataRefreshKeepsTheScriptsLayout) {
+    Newcomer newcomer(Accounts::TutorialA);
+    newcomer.SkipTheFirstBattle();
+    newcomer.driver.PlayUntil([&] { return static_cast<bool>(newcomer.driver.Prompt()); });
+    newcomer.player.Do(Lobby::Refresh);
+    EXPECT_FALSE(newcomer.player.Do([] { return Lobby::TabMenu()->IsTabShown(MainTabIndex::Unit); }));
+}
+
+TEST(LobbyTutorialEdgeTest, StopsOutOfReachAreNotTaught) {
+    Newcomer newcomer(Accounts::TutorialA);
+    newcomer.SkipTheFirstBattle(0);
+    newcomer.driver.PlayUntil([] { return TutorialRunner::IsCompletedTutorial(TutorialStep_2_2); });
+    EXPECT_EQ(newcomer.driver.answered, std::vector<std::string>{});
+    newcomer.ExpectFreeLobby();
+}
+
+TEST(LobbyTutorialEdgeTest, ARefusedClaimLeavesTheTutorialDue) {
+    Newcomer newcomer(Accounts::TutorialA);
+    newcomer.SkipTheFirstBattle();
+    newcomer.world.OnServer([](GameServer& server) {
+        server.On<WavePass_RoadReward>([](Player&, const WavePass_RoadReward&) -> WavePass_RoadReward::Reply {
+            Demand(false, EErrorCode::TABLE_DATA_NOT_EXISTS);
+            return {};
+        });
+    });
+    newcomer.driver.PlayUntil([&] { return !newcomer.driver.answered.empty() && IsLobbyIdle(); });
+    EXPECT_EQ(newcomer.Stored().tutorialList, std::vector{TutorialStep_1});
+    EXPECT_TRUE(newcomer.TapIfOffered("quickButton"));
+}
+
+TEST(LobbyTutorialEdgeTest, TheRelicTutorialWaitsBehindPlayAgain) {
+    Newcomer newcomer(Accounts::TutorialA);
+    newcomer.SkipTheFirstBattle(0);
+    newcomer.driver.PlayUntil([&] { return newcomer.player.Sees("GameResultPopup"); });
+    newcomer.player.Tap("GameResultPopup/againButton");
+    newcomer.player.WaitFor("MatchingPopup");
+    newcomer.world.Run(8);
+    newcomer.player.Tap("MatchingPopup/close");
+    newcomer.player.Tap("GameResultPopup/closeButton");
+    newcomer.driver.PlayUntil(HasLearnedAll, 400);
+    EXPECT_EQ(newcomer.Stored().relics.size(), 1u);
+    newcomer.ExpectFreeLobby();
+}
+
+std::vector<Interruption> LobbyInterruptions() {
+    constexpr size_t Prompts = 28;
+    std::vector<Interruption> all;
+    Random random;
+    random.Seed(7);
+    for (Mishap mishap : {Mishap::Skip, Mishap::Restart, Mishap::LostConnection}) {
+        auto chosen = static_cast<size_t>(random.Below(Prompts / 2));  // And its counterpart in the second half.
+        for (size_t prompt = 0; prompt < Prompts; ++prompt) {
+            if (prompt % (Prompts / 2) == chosen || std::getenv("TUTORIAL_ALL"))
+                all.push_back({Accounts::TutorialA, mishap, prompt});
+        }
+    }
+    return all;
+}
+
+class InterruptedLobbyTutorialTest : public testing::TestWithParam<Interruption> {};
+INSTANTIATE_TEST_SUITE_P(, InterruptedLobbyTutorialTest, testing::ValuesIn(LobbyInterruptions()), NameOfCase);
+
+TEST_P(InterruptedLobbyTutorialTest, EndsInTheFreeLobby) {
+    auto [plan, mishap, prompt] = GetParam();
+    Newcomer newcomer(plan);
+    newcomer.SkipTheFirstBattle();
+    newcomer.driver.PlayUntil([&] { return newcomer.driver.answered.size() >= prompt && newcomer.driver.Prompt(); });
+    Interrupt(newcomer, mishap);
+    newcomer.driver.PlayUntil(HasLearnedAll, 400);
+    newcomer.ExpectFreeLobby();
+    newcomer.ExpectRecordedOnce({TutorialStep_2, TutorialStep_2_1, TutorialStep_2_2, TutorialStep_4, TutorialStep_4_1});
+    if (mishap == Mishap::Skip) return newcomer.ExpectNoWarnings();
+    EXPECT_EQ(newcomer.Stored().GetItemCount(ItemType::Diamond), 40);
+    EXPECT_EQ(newcomer.Stored().relics.size(), 1u);
+}
+
+// ---- scripts without a row ------------------------------------------------------------------------------------------
+
+void StartSpare(TestPlayer& player, SpareTutorial script, ETutorial row) {
+    player.Do([=] { TutorialRunner::StartTutorial(*Table::Tutorial::Get(row), MakeSpareTutorial(script)).Detach(); });
+}
+
+TEST(SpareTutorialTest, LobbyScriptsArePlayedThrough) {
+    TestWorld world;
+    TestPlayer player(world);
+    TutorialDriver driver(world, player);
+    driver.whileFree = [&] {
+        for (const std::string& target : player.Tappable()) {
+            if (target.contains("freeButton") || target.contains("touchScreen") || target.ends_with("Btn"))
+                return player.Tap(target);
+        }
+    };
+    auto play = [&](SpareTutorial script) {
+        StartSpare(player, script, TutorialStep_4_1);
+        driver.PlayUntil([] { return !TutorialRunner::IsRunningTutorial(); }, 300);
+    };
+    auto levels = [&] {
+        int sum = 0;
+        for (const auto* unit : player.Do([] { return Table::PlayerUnit::GetOwnable(); }))
+            sum += player.Role().GetUnitLevel(unit->Id);
+        return sum;
+    };
+    player.SetItemCount(ItemType::Gold, 1'000'000);
+    player.SetItemCount(ItemType::Scroll, 0);
+    play(SpareTutorial::Empty);
+    play(SpareTutorial::Recruit);
+    EXPECT_TRUE(driver.answered.empty());
+
+    player.SetItemCount(ItemType::Scroll, 100);
+    play(SpareTutorial::Recruit);
+    EXPECT_LT(player.Role().GetItemCount(ItemType::Scroll), 100);
+    EXPECT_TRUE(player.Do(IsLobbyIdle));
+
+    play(SpareTutorial::Quests);
+    EXPECT_FALSE(player.Sees("passButton"));
+    play(SpareTutorial::WavePass);
+    EXPECT_TRUE(player.Sees("passButton"));
+
+    int before = levels();
+    play(SpareTutorial::UnitUpgrade);
+    EXPECT_EQ(levels(), before + 1);
+    EXPECT_FALSE(world.Warnings().contains("教程")) << world.Warnings();
+}
+
+TEST(SpareTutorialTest, BattleScriptsTakeOverATutorialBattle) {
+    Beginner beginner(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = beginner;
+    driver.PlayUntil([&] { return static_cast<bool>(driver.Prompt()); });
+    StartSpare(player, SpareTutorial::ForcedRolls, TutorialStep_1);
+    EXPECT_TRUE(player.Sees("gamblingButton"));
+
+    player.Do([] { WaveController::Instance()->IsPauseWave = false; });
+    player.Do([] { UnitSpawnHelper::SpawnPlayer(*PlayerContainer::LocalPlayer(), 3006).Detach(); });
+    StartSpare(player, SpareTutorial::EffectTest, TutorialStep_1);
+    EXPECT_FALSE(player.Sees("gamblingButton"));
+    isEager = true;
+    driver.PlayUntil([] { return !TutorialRunner::IsRunningTutorial(); });
+    EXPECT_EQ(player.Do([] { return PlayerContainer::LocalPlayer()->GetPlayerUnits(5002).size(); }), 1u);
+    EXPECT_EQ(player.Do([] { return int{WaveController::Instance()->Wave}; }), 20);
+    beginner.ExpectNoWarnings();
+}
+
+}  // namespace
