@@ -89,7 +89,6 @@ struct GDRole {
     bool IsUnitNew(int unit) const;       // A myth unit without spare copies.
     bool IsFavorite(int unit) const { return favoriteUnitIds.contains(unit); }
     bool HasUnitSkin(int unit, int skin) const { return Has(Entry(units, unit).skins, skin); }
-    // True once SEEN, despite the name.
     bool IsSkinSeen(int skin) const { return skin > 0 && config.IsSeenSkins(skin); }
     bool IsUnitSkinNew(int unit) const;  // One of the unit's skins is unseen.
     int GetUnitCurrentSkin(int unit) const;
