@@ -328,8 +328,11 @@ TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
 }
 
 TEST_F(ShopTest, WeeklyMythClosesItsCentreWhenBoughtOrOver) {
-    player.EditRole([](GDRole& role) { role.shopTriggers.clear(); });
     const int myth = player.Role().weekShop.weekMythId;
+    player.EditRole([myth](GDRole& role) {
+        role.shopTriggers.clear();
+        role.units.erase(myth);  // Else the purchase would ask first.
+    });
     player.Tap("weeklyMythButton");
     player.Tap("MythOnlyPresent/btnBuy");
     Pay();

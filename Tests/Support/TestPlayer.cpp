@@ -15,6 +15,7 @@
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Engine/Preferences.h"
+#include "Engine/Random.h"
 #include "Engine/TempFolder.h"
 #include "Engine/Ui/Keyboard.h"
 #include "Engine/Ui/Pointer.h"
@@ -171,14 +172,18 @@ struct TestWorld::State {
     std::optional<LocalServers> servers;
     uint16_t gamePort = 0, relayPort = 0;
     int64_t deviceClockLag = 0;  // In microseconds.
+    uint64_t seed = 0;           // The last one given to a server or client.
     std::vector<TestPlayer*> players;
     bool hasTutorials = false;
 };
 
 TestWorld::TestWorld(Accounts accounts) : state(std::make_unique<State>()) {
     UseLoop server(state->loop.get());
-    Log::SetConsole(LogLevel::Warning);                   // A start-up logs fifty lines, which would bury a failure.
-    Loop().SetUtcMicroseconds(Loop().UtcMicroseconds());  // From now on it follows the frames.
+    Log::SetConsole(LogLevel::Warning);  // A start-up logs fifty lines, which would bury a failure.
+    // The server's rolls depend on the time, so every world starts at the same one: noon on a Wednesday in China.
+    const DateTime start = *DateTime::Of(2027, 1, 13, 4, 0, 0, DateTime::Kind::Utc);
+    Loop().SetUtcMicroseconds(start.UnixMs() * 1000);  // From now on it follows the frames.
+    Service<Random>().Seed(++state->seed);
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
     if (accounts == Accounts::Sample) UseSampleWorld(state->folder.path / "Server");
@@ -257,6 +262,7 @@ void TestPlayer::Boot() {
     loop = NewLoop();
     loop->SetUtcMicroseconds(shared.loop->UtcMicroseconds() - shared.deviceClockLag);
     UseLoop mine(loop.get());
+    Service<Random>().Seed(++shared.seed);
     Service<Device>().dataFolder = shared.folder.path / options.name;
     std::filesystem::create_directories(Service<Device>().dataFolder);
     Service<Preferences>().Open(Service<Device>().dataFolder / "preferences.json");
