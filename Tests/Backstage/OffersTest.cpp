@@ -47,19 +47,6 @@ struct OffersTest : testing::Test {
         world.Run(0.6);
         EXPECT_EQ(player.LookFaults(), Lines{});
     }
-    // Closes whatever presents a purchase: the reveals of units, skins and frames, and then the items.
-    void TakeRewards() {
-        ASSERT_TRUE(world.RunUntil([&] {
-            player.Do([] {
-                ViewBase* popup = CanvasRoot::Popups().GetCurrent();
-                if (popup && popup->IsRunning() && std::string_view(popup->Type().name).starts_with("Give"))
-                    popup->Hide();
-            });
-            return player.Sees("RewardResultPopup");
-        }));
-        player.Tap("RewardResultPopup/Btn");
-        player.WaitUntilGone("RewardResultPopup");
-    }
     void OfferSkin() {
         player.EditRole([now = Now()](GDRole& role) { role.shopTriggers = {{SkinProduct, 0, now.UnixSeconds()}}; });
         player.Do(Lobby::Refresh);
@@ -136,7 +123,7 @@ TEST_F(OffersTest, DailyLuckIsDrawnOnceAndCountsInABattle) {
     world.Run(2);
     EXPECT_TRUE(player.Do(Blocker::IsShow));
     EXPECT_FALSE(player.Sees("activeRoot")) << "the result waits for the reveal";
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Gold), gold + 200);
     EXPECT_EQ(player.Text("DailyLuckPopup/dailyLuckText"), "零花钱日");
     ExpectGoodLooks();
@@ -207,7 +194,7 @@ TEST_F(OffersTest, PushedSkinOfferIsPreviewedAndBought) {
     player.WaitFor("SkinOnlyPresent/VideoSkill_14006");
 
     player.Tap("SkinOnlyPresent/68元");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_FALSE(player.Sees("SkinOnlyPresent"));
     EXPECT_EQ(player.Role().units.Get(SkinUnit)->skins, std::vector{Skin});
     EXPECT_FALSE(player.Sees("weeklyMythButton/reddot"));
@@ -223,14 +210,14 @@ TEST_F(OffersTest, CentreSellsTheWeeklyMythAndThenTheSkin) {
     player.Tap("mythTabView");
     world.Run(1);
     player.Tap("MythOnlyPresent/btnBuy");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_TRUE(player.Role().IsUnitOwned(myth));
 
     player.WaitFor("skinPresentPopup/VideoSkill_14006");  // The centre has opened again.
     EXPECT_FALSE(player.Sees("mythTabView"));
     ExpectGoodLooks();
     player.Tap("skinPresentPopup/btnBuy");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_TRUE(player.Role().IsUnitOwned(SkinUnit));
     EXPECT_FALSE(player.Sees("OnlyShopCenterPopup"));
     EXPECT_FALSE(player.Sees("weeklyMythButton"));
@@ -254,7 +241,7 @@ TEST_F(OffersTest, PackageCardPopupClosesWithItsLastPurchase) {
     player.EditRole([](GDRole& role) { role.units.erase(role.weekShop.weekMythId); });  // Else it would ask first.
     player.Do([] { Open(TriggeredPacakageParam{Offers::WeeklyMyth()}).Detach(); });
     player.Tap("TriggeredPacakagePopup/buyButton");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_FALSE(player.Sees("TriggeredPacakagePopup"));
     EXPECT_FALSE(player.Sees("weeklyMythButton"));
 }
@@ -265,7 +252,7 @@ TEST_F(OffersTest, SubscriptionsAreOfferedForRenewalOnceADay) {
     player.Tap("vipButton");
     for (const char* button : {"vipProductView/buyButton", "vvipProductView/buyButton"}) {
         player.Tap(button);
-        TakeRewards();
+        player.TakeRewards();
     }
     auto endOf = [&](int id) {
         return player.Do([=] { return ResetCalculator::GetEndDate(OutGameClient::Role().GetOrNewShopProduct(id)); });
@@ -285,7 +272,7 @@ TEST_F(OffersTest, SubscriptionsAreOfferedForRenewalOnceADay) {
     player.WaitFor("VipRenewalPopup/vipHeadObj");
     EXPECT_EQ(player.Text("totalText"), "续费共可获得 1290 钻石");
     player.Tap("VipRenewalPopup/30元续费");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_FALSE(player.Sees("VipRenewalPopup"));
     EXPECT_EQ(endOf(Vip), end.AddDays(33));
 
@@ -307,7 +294,7 @@ TEST_F(OffersTest, GrowingPackageIsATabUntilItsTimeEnds) {
     player.Tap("carousel/right");
     world.Run(1);
     player.Tap("GrowingItemView#0/price");
-    TakeRewards();
+    player.TakeRewards();
     player.WaitFor("GrowingItemView#0/CompleteRoot");
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 20);
     player.Tap("SpecialShopCenterPopup/close");
@@ -319,7 +306,7 @@ TEST_F(OffersTest, GrowingPackageIsATabUntilItsTimeEnds) {
     player.WaitUntilGone("carousel/bar/步步有礼", 2);
     EXPECT_FALSE(player.Sees("carousel/left") || player.Sees("carousel/right"));
     player.Tap("vipProductView/buyButton");
-    TakeRewards();
+    player.TakeRewards();
 }
 
 // ---- notices --------------------------------------------------------------------------------------------------------
@@ -429,11 +416,11 @@ TEST_F(OffersTest, NewDayRenewsTheLuckTheShopAndTheQuests) {
     auto spendTheDay = [&] {
         player.Do(Lobby::MoveToShopTop);
         player.Tap("dailyFreeProductView/freeButton");
-        TakeRewards();
+        player.TakeRewards();
         player.Tap("LobbyTabMenuView/战斗");
         player.Tap("dailyLuckButton");
         player.Tap("adButton");
-        TakeRewards();
+        player.TakeRewards();
         player.WaitFor("btnConfirm");
         player.EditRole([](GDRole& role) { role.dailyQuest.point = 40; });
     };
@@ -442,13 +429,13 @@ TEST_F(OffersTest, NewDayRenewsTheLuckTheShopAndTheQuests) {
         EXPECT_TRUE(player.Sees("DailyLuckPopup/activeRoot"));
     });
     player.Tap("adButton");
-    TakeRewards();
+    player.TakeRewards();
     player.Tap("btnConfirm");
     player.Tap("questButton");
     EXPECT_EQ(player.Text("QuestPopup/pointText"), "0");
     player.Do(Lobby::MoveToShopTop);
     player.Tap("dailyFreeProductView/freeButton");
-    TakeRewards();
+    player.TakeRewards();
 }
 
 TEST_F(OffersTest, EveryMidnightInTheSameLobbyRenewsTheDay) {
@@ -469,7 +456,7 @@ TEST_F(OffersTest, NewWeekBringsAnotherMyth) {
     player.WaitFor("weeklyMythButton/剩余 6天 23小时");
     player.Tap("weeklyMythButton");
     player.Tap("MythOnlyPresent/btnBuy");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_TRUE(player.Role().IsUnitOwned(next));
 }
 
@@ -484,7 +471,7 @@ TEST_F(OffersTest, NewSeasonRestartsThePass) {
     const int gold = Count(ItemType::Gold);
     player.Tap("passButton");
     player.Tap("WavePassPage/claimFreeButton");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_GT(Count(ItemType::Gold), gold);
     EXPECT_EQ(player.Role().wavePass.resetCount, before.resetCount + 1);
 }

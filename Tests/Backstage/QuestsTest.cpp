@@ -32,10 +32,6 @@ struct LobbyScreenTest : testing::Test {
         player.Tap("menuButton");
         player.Tap("LobbyMenuPopup/" + entry);
     }
-    void TakeRewards() {
-        player.Tap("RewardResultPopup/Btn");
-        player.WaitUntilGone("RewardResultPopup");
-    }
     void WaitForText(std::string_view label, std::string_view text) {
         EXPECT_TRUE(world.RunUntil([&] { return player.Text(label) == text; }, 180)) << label << " is not " << text;
     }
@@ -84,7 +80,7 @@ TEST_F(QuestTest, DailyQuestsEarnPointsThatOpenABox) {
 
     int gold = Count(ItemType::Gold);
     player.Tap("DailyQuestBoxItemView/box");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Gold), gold + 300);
     ExpectCounters("LobbyPage");
     EXPECT_TRUE(player.Sees("DailyQuestBoxItemView/tick"));
@@ -108,7 +104,7 @@ TEST_F(QuestTest, RefusedBoxLeavesTheOthersUsable) {
     ExpectToast("errorcode_QUEST_AREALDY_REWARDED");
     int scrolls = Count(ItemType::Scroll);
     player.Tap("DailyQuestBoxItemView#1/box");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Scroll), scrolls + 10);
 }
 
@@ -153,7 +149,7 @@ TEST_F(QuestTest, AchievementsAreClaimedOneByOneOrAllAtOnce) {
     EXPECT_TRUE(player.Sees("AchievementQuestItemView/7.3K"));
 
     player.Tap("completeAllButton");
-    TakeRewards();
+    player.TakeRewards();
     player.WaitFor("QuestPointBar");
     EXPECT_GE(Count(ItemType::Gold), gold + 1000);
     ExpectCounters("LobbyPage");
@@ -177,7 +173,7 @@ TEST_F(MailTest, MailsAreClaimedReadAndDeleted) {
     ExpectGoodLooks();
     int diamonds = Count(ItemType::Diamond);
     player.Tap("MaillItemView/领取");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 50);
     ExpectCounters("MailPopup");
 
@@ -185,7 +181,7 @@ TEST_F(MailTest, MailsAreClaimedReadAndDeleted) {
     player.WaitFor("MailDetailPopup/2000");
     EXPECT_FALSE(player.Sees("MailDetailPopup/deleteButton"));
     player.Tap("MailDetailPopup/claimButton");
-    TakeRewards();
+    player.TakeRewards();
     player.WaitFor("MailDetailPopup/maskButton");
     player.Tap("MailDetailPopup/deleteButton");
     player.WaitUntilGone("维护补偿");
@@ -278,7 +274,7 @@ TEST_F(MailTest, ClaimAllEmptiesTheGiftsAndTheCurrencyBarLeadsToTheShop) {
     int diamonds = Count(ItemType::Diamond);
     OpenFromMenu("邮件");
     player.Tap("receiveAllButton");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 100);
     player.WaitFor("receiveAllButton/lockPanel");
     EXPECT_FALSE(player.Sees("MaillItemView/领取"));
@@ -345,7 +341,7 @@ TEST_F(SettingTest, RefusedCodeStaysAndGoodCodePays) {
     int diamonds = Count(ItemType::Diamond);
     player.Type("codeInput", "TUMBLE");
     player.Tap("submitButton");
-    TakeRewards();
+    player.TakeRewards();
     player.WaitUntilGone("RedeemPopup");
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 100);
     ExpectCounters("LobbyPage");
@@ -381,7 +377,7 @@ TEST_F(WavePassTest, FreeRewardsThenThePremiumTrack) {
 
     int gold = Count(ItemType::Gold), diamonds = Count(ItemType::Diamond);
     player.Tap("WavePassItemView/freeButton");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Gold), gold + 800);
     EXPECT_TRUE(player.Sees("claimFreeButton/lockPanel"));
     EXPECT_FALSE(player.Sees("freeRedDot"));
@@ -389,10 +385,10 @@ TEST_F(WavePassTest, FreeRewardsThenThePremiumTrack) {
     player.Tap("WavePassPage/buttons/paidButton");
     player.Tap("PremiumPassPopup/paidButton");
     player.WaitUntilGone("PremiumPassPopup");
-    TakeRewards();  // The product comes with 100 diamonds.
+    player.TakeRewards();  // The product comes with 100 diamonds.
     EXPECT_TRUE(player.Sees("paidRedDot"));
     player.Tap("claimAllButton");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Gold), gold + 2300);
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 180);
     EXPECT_TRUE(player.Sees("claimAllButton/lockPanel"));
@@ -437,7 +433,7 @@ TEST_F(WavePassTest, EndOfTheSeasonClosesThePageAndRenewsThePass) {
     int gold = Count(ItemType::Gold);
     OpenPass();
     player.Tap("claimFreeButton");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Gold), gold + 300);
 }
 

@@ -52,22 +52,6 @@ struct ShopTest : testing::Test {
         world.Run(0.5);
     }
     void Pay() { player.Tap("PublisherSheet/confirmButton"); }
-    void TakeRewards() {
-        player.Tap("RewardResultPopup/Btn");
-        player.WaitUntilGone("RewardResultPopup");
-    }
-    // Closes the popups that reveal units, relics and frames, until `last` shows.
-    void SkipRevealsUntil(const char* last) {
-        ASSERT_TRUE(world.RunUntil([&] {
-            if (player.Sees(last)) return true;
-            player.Do([] {
-                ViewBase* popup = CanvasRoot::Popups().GetCurrent();
-                std::string_view name = popup && popup->IsRunning() ? popup->Type().name : "";
-                if (name.starts_with("Give") || name.starts_with("RelicOpen")) popup->Hide();
-            });
-            return false;
-        })) << last;
-    }
 };
 
 // ---- the shop tab ---------------------------------------------------------------------------------------------------
@@ -94,7 +78,7 @@ TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     EXPECT_FALSE(player.Sees("BuyCheckPopup/buttonView/lockPanel"));
     player.Tap("BuyCheckPopup/buttonView");
     player.WaitFor("LobbyPage/topGoodsView/GoodsView#1/0");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::MythPoint), points + 7);
     EXPECT_FALSE(player.Sees("BuyCheckPopup"));
 
@@ -116,7 +100,7 @@ TEST_F(ShopTest, FirstGoldCardIsFreeThenForVideosThenForDiamonds) {
     });
     EXPECT_TRUE(player.Sees("freeGoldReddot"));
     player.Tap("goldProductViews/freeButton");
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_FALSE(player.Sees("freeGoldReddot"));
 
     player.Tap("goldProductViews/免费 2/2");
@@ -126,7 +110,7 @@ TEST_F(ShopTest, FirstGoldCardIsFreeThenForVideosThenForDiamonds) {
     for (const char* button : {"goldProductViews/~2/2", "goldProductViews/~1/2"}) {
         player.Tap(button);
         player.WaitFor("RewardResultPopup", 60);
-        TakeRewards();
+        player.TakeRewards();
     }
     EXPECT_EQ(Count(ItemType::Gold), gold + 300 + 2 * 500);
     EXPECT_EQ(player.Text("goldProductViews/ShopProductView#0/buyButton"), "20");
@@ -136,7 +120,7 @@ TEST_F(ShopTest, DailyShopIsDrawnAgainForDiamondsAndRenewedAtMidnight) {
     const int diamonds = Count(ItemType::Diamond);
     OpenShop();
     player.Tap("dailyFreeProductView/freeButton");
-    TakeRewards();
+    player.TakeRewards();
     player.WaitFor("dailyFreeProductView/adsButton");
     player.Tap("costResetButton");
     player.WaitFor("costResetButton/~4/5");
@@ -174,7 +158,7 @@ TEST_F(ShopTest, RelicBoxTakesAKeyWithoutConfirmation) {
     player.Tap("BoxShopView/oddsButton");
     player.Tap("RelicProbilityPopup/close");
     player.Tap("BoxShopView/keyButton");
-    SkipRevealsUntil("BoxShopView/keyButton/~0/1");
+    player.SkipRevealsUntil("BoxShopView/keyButton/~0/1");
     EXPECT_FALSE(player.Sees("relicReddot"));
 
     player.SetItemCount(ItemType::RelicKey, 4);
@@ -197,7 +181,7 @@ TEST_F(ShopTest, CashUnlocksTheNextStepAndTheFirstPurchaseBonus) {
 
     player.Tap("PackageShopView/12元");
     Pay();
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Scroll), scrolls + 80);
     EXPECT_FALSE(player.Sees("PackageShopView/成长礼包一"));
     EXPECT_TRUE(player.Sees("PackageShopView/成长礼包二"));
@@ -237,7 +221,7 @@ TEST_F(ShopTest, PaymentThatOutlastsTheConnectionIsDeliveredOnceAndLeavesTheShop
     EXPECT_EQ(Count(ItemType::Diamond), diamonds);
 
     cut(false);
-    TakeRewards();
+    player.TakeRewards();
     world.Run(5);
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 240);
     EXPECT_EQ(undelivered(), 0u);
@@ -275,7 +259,7 @@ TEST_F(ShopTest, PushedPackageOpensAndClosesWhenBought) {
 
     player.Tap("ShopNewPresentPopup/12元");
     Pay();
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(Count(ItemType::MythPoint), points + 60);
     EXPECT_FALSE(player.Sees("ShopNewPresentPopup"));
 }
@@ -317,13 +301,13 @@ TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
     EXPECT_EQ(pageInView(), 8002);
     player.Tap("ShopNewPresentPopup#1/btnBuy");
     Pay();
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_EQ(pageInView(), 8005);
     EXPECT_FALSE(player.Sees("carousel/right"));
 
     player.Tap("ShopNewPresentPopup/btnBuy");
     Pay();
-    TakeRewards();
+    player.TakeRewards();
     EXPECT_FALSE(player.Sees("ShopTriggerPackagePopup"));
 }
 
@@ -336,9 +320,9 @@ TEST_F(ShopTest, WeeklyMythClosesItsCentreWhenBoughtOrOver) {
     player.Tap("weeklyMythButton");
     player.Tap("MythOnlyPresent/btnBuy");
     Pay();
-    SkipRevealsUntil("RewardResultPopup");
+    player.SkipRevealsUntil("RewardResultPopup");
     EXPECT_FALSE(player.Sees("ShopNewPresentPopup")) << "it waits for the last reward";
-    TakeRewards();
+    player.TakeRewards();
     world.Run(1);
     EXPECT_TRUE(player.Role().IsUnitOwned(myth));
     EXPECT_FALSE(player.Sees("OnlyShopCenterPopup"));
@@ -356,8 +340,7 @@ TEST_F(ShopTest, SubscriptionRunsRenewsAndEnds) {
     auto buy = [&] {
         player.Tap("vipProductView/buyButton");
         Pay();
-        SkipRevealsUntil("RewardResultPopup");
-        TakeRewards();
+        player.TakeRewards();
     };
     OpenPopup(ShopVIPParam{});
     buy();
@@ -399,7 +382,7 @@ TEST_F(ShopTest, GrowingPackageIsTakenStepByStep) {
         EXPECT_EQ(endings, 0);
         player.Tap(card + "/price");
         if (isPaid) Pay();
-        TakeRewards();
+        player.TakeRewards();
         world.Run(2);
         EXPECT_EQ(player.Sees(card + "/CompleteRoot"), step < 9) << "after the last step the host takes over";
     }

@@ -363,6 +363,26 @@ void TestPlayer::ChooseName(std::string name, Caller caller) {
     WaitUntilGone("NickNamePopup", Patience, caller);
 }
 
+void TestPlayer::SkipRevealsUntil(std::string_view target, Caller caller) {
+    auto hideReveal = [] {
+        ViewBase* popup = CanvasRoot::Popups().GetCurrent();
+        std::string_view name = popup && popup->IsRunning() ? popup->Type().name : "";
+        if (name.starts_with("Give") || name.starts_with("RelicOpen")) popup->Hide();
+    };
+    world.RunUntil([&] {
+        if (Sees(target)) return true;
+        Do(hideReveal);
+        return false;
+    });
+    WaitFor(target, 0, caller);
+}
+
+void TestPlayer::TakeRewards(Caller caller) {
+    SkipRevealsUntil("RewardResultPopup", caller);
+    Tap("RewardResultPopup/Btn", caller);
+    WaitUntilGone("RewardResultPopup", Patience, caller);
+}
+
 void TestPlayer::Drag(std::string_view from, std::string_view to, Caller caller) {
     Vec2 start = Reach(from, caller);
     WaitFor(to, Patience, caller);

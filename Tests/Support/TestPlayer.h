@@ -77,7 +77,10 @@ class TestPlayer {
     void Drag(Vec2 fromWorld, Vec2 toWorld);
     void Back();
     void ChooseName(std::string name, Caller = Caller::current());  // Answers the lobby's question to a new player.
-    void Restart();  // Closes the game and starts it again, without waiting.
+    // Hides the popups that reveal units, relics, skins and frames, until `target` shows.
+    void SkipRevealsUntil(std::string_view target, Caller = Caller::current());
+    void TakeRewards(Caller = Caller::current());  // Skips the reveals and closes the reward popup.
+    void Restart();                                // Closes the game and starts it again, without waiting.
 
     // ---- waiting
     void WaitFor(std::string_view target, double seconds = 30, Caller = Caller::current());
