@@ -1,8 +1,11 @@
 // The server actions of a whole client against the real server, and the reward popups that they open.
 #include <gtest/gtest.h>
 
+#include <ranges>
+
 #include "Data/RewardRoll.h"
 #include "Data/Tables/All.h"
+#include "Engine/Log.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Ui/Blocker.h"

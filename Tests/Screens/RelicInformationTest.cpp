@@ -10,6 +10,7 @@
 #include "OutGame/Controller/Controller.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/Commands.h"
+#include "Rpc/Sender.h"
 #include "Screens/Collection/RelicInformationPopup.h"
 
 namespace {

@@ -1,6 +1,7 @@
 // The shop's rules that need no widgets: the spelling of prices and the shell game.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <set>
 
 #include "OutGame/Yuan.h"
