@@ -12,6 +12,7 @@
 #include "Battle/Session/SessionLauncher.h"
 #include "Battle/Units/PlayerUnit_5012.h"
 #include "Data/Tables/Progress.h"
+#include "Engine/Log.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/SettingController.h"
 #include "Screens/Battle/DungeonPopup.h"
