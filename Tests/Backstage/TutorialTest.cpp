@@ -45,6 +45,10 @@ struct Beginner {
         : world(plan), player(world, {.waitsForLobby = false, .beforeBoot = [=] { Service<Random>().Seed(seed); }}) {
         driver.whileFree = [this] { PlayFreely(); };
     }
+    void BeEager() { isEager = driver.tapsTwice = true; }
+    void BePassive() {  // Does nothing without being asked.
+        driver.whileFree = [this] { CloseDialog(); };
+    }
 
     bool TryTap(const std::function<Node*()>& find) {
         auto point = player.Do([&]() -> std::optional<Vec2> {
@@ -63,14 +67,19 @@ struct Beginner {
         return found != targets.end();
     }
 
-    // What the tutorials leave to the player: merging, gambling for legends, and closing dialogs and results.
-    void PlayFreely() {
+    bool CloseDialog() {
         for (const char* button :
              {"SystemPopup/okButton", "GameResultPopup/continueButton", "GameResultPopup/closeButton"}) {
             if (!player.Sees(button)) continue;
             TapIfOffered(std::string_view(button).substr(std::string_view(button).find('/')));
-            return;
+            return true;
         }
+        return false;
+    }
+
+    // What the tutorials leave to the player: merging, gambling for legends, and closing dialogs and results.
+    void PlayFreely() {
+        if (CloseDialog()) return;
         if (!player.Do([] { return TutorialRunner::IsRunningTutorial() && GamePage::Current(); })) return;
         if (player.Do(TutorialController::IsTutorialLock)) return;
 
@@ -126,11 +135,11 @@ struct Beginner {
 
 class TutorialBattleTest : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(, TutorialBattleTest, testing::Bool(),
-                         [](const auto& test) { return test.param ? "Eager" : "Obedient"; });
+                         [](const auto& test) { return test.param ? "Eager" : "Passive"; });
 
 TEST_P(TutorialBattleTest, PlanAIsPlayedThrough) {
     Beginner beginner(Accounts::TutorialA);
-    beginner.isEager = GetParam();
+    GetParam() ? beginner.BeEager() : beginner.BePassive();
     beginner.driver.PlayUntil([&] { return beginner.player.Sees("GameResultPopup"); }, 1500);
     EXPECT_TRUE(beginner.driver.answered.back().contains("我们赢了"));
     beginner.PlayToTheLobby();
@@ -142,7 +151,7 @@ TEST_P(TutorialBattleTest, PlanAIsPlayedThrough) {
 
 TEST_P(TutorialBattleTest, PlanBIsPlayedThroughAndPaidOnce) {
     Beginner beginner(Accounts::TutorialB);
-    beginner.isEager = GetParam();
+    GetParam() ? beginner.BeEager() : beginner.BePassive();
     beginner.driver.PlayUntil([] { return TutorialRunner::IsCompletedTutorial(TutorialStep_5_2); }, 1500);
     auto shown = beginner.player.Do([] { return Service<DataHelper>().TutorialRewards; });
     EXPECT_EQ(std::ranges::count(shown, 3007, &FixedReward::ItemId), 1);
@@ -157,6 +166,23 @@ TEST_P(TutorialBattleTest, PlanBIsPlayedThroughAndPaidOnce) {
     for (auto [item, count] : rewards) EXPECT_EQ(beginner.Stored().GetItemCount(item), count) << item;
     beginner.ExpectUsableLobby();
     beginner.ExpectNoWarnings();
+}
+
+TEST(TutorialRollsTest, CantMergeAwayTheFirstMythsRecipe) {
+    Beginner beginner(Accounts::TutorialA);
+    beginner.driver.PlayUntil([&] { return static_cast<bool>(beginner.driver.Prompt()); });
+    std::map<int, int> rolled = beginner.player.Do([] {
+        using enum EUnitGradeType;
+        const auto& rules = TutorialController::Instance();
+        std::map<int, int> units;
+        for (int i = 0; i < 100; ++i) {
+            for (EUnitGradeType merged : {Common, Rare}) ++units[rules.OnTutorialUpgradeSpawn(merged)->Id];
+            for (EUnitGradeType grade : {Rare, Epic}) ++units[rules.OnTutorialGamblingSpawn(grade).first->Id];
+        }
+        return units;
+    });
+    // A cell of three can be merged, and the script gives one of each itself.
+    for (int unit : {2003, 2005, 3006}) EXPECT_LT(rolled[unit], 2) << unit;
 }
 
 // Between the prompts and during them, the player also taps and drags at random.

@@ -60,6 +60,7 @@ void TutorialDriver::Obey(TestPlayer::Caller caller) {
     for (int tries = 0; tries < Tries; ++tries) {
         TutorialPrompt prompt = Prompt();
         prompt.kind == Kind::Drag ? player.Drag(prompt.at, prompt.to) : player.TapAt(prompt.at);
+        if (tapsTwice && prompt.kind != Kind::Drag) player.TapAt(prompt.at);
         if (world.RunUntil(hasPassed, 0.25)) return;
     }
     Fail("obeying the prompt has no effect", caller);

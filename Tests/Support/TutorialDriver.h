@@ -19,6 +19,7 @@ class TutorialDriver {
 
     std::function<void()> whileFree;    // Called twice a second while nothing is asked: free play, closing popups.
     std::vector<std::string> answered;  // One line per prompt: "tap GamePage/.../spawnButton", "read 干得漂亮…".
+    bool tapsTwice = false;             // Like an impatient player.
 
     TutorialPrompt Prompt();
     // Obeys until the condition holds. It runs on the client's loop between prompts, and only while logged in.

@@ -103,11 +103,11 @@ class TutorialSample_1 final : public TutorialInGameBase {
         NextStep(1);
         Waves().IsPauseWave = true;
         co_await HoldUnit(Hero, [] { return Monsters().GetWaveCount() > 0; });
-        Waves().IsPauseWave = false;
         {
             auto overlay = Start(Overlay::Paused);
             co_await RunFor(1);
             co_await Say("tutorial_1_description7");
+            Waves().IsPauseWave = false;
             SetMonsterHpFactor(0.6f);
             JumpToWave(10);
             co_await RunFor(3);
@@ -253,7 +253,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
         co_await Wait(0.3);
     }
 
-    // ---- the dictated rolls
+    // ---- the dictated rolls: none gives a second hero, because three of them could be merged away
 
     UnitRow TutorialSpawn() override {
         if (!std::exchange(isLotto, false)) {
@@ -266,11 +266,12 @@ class TutorialSample_1 final : public TutorialInGameBase {
     }
 
     UnitRow TutorialUpgrade(EUnitGradeType merged) override {
-        return merged == Common ? FirstBattleMerge(upgradeCount++) : nullptr;
+        if (merged == Common) return FirstBattleMerge(upgradeCount++);
+        return merged == Rare ? RandomUnit(Epic, {Hero}) : nullptr;
     }
 
     std::pair<UnitRow, bool> TutorialGamble(EUnitGradeType grade) override {
-        return grade == Rare ? FirstBattleGamble(gambleCount++) : std::pair(RandomUnit(grade), true);
+        return grade == Rare ? FirstBattleGamble(gambleCount++) : std::pair(RandomUnit(grade, {Hero}), true);
     }
 
     size_t spawnCount = 0, upgradeCount = 0, gambleCount = 0, lottoCount = 0;

@@ -60,6 +60,20 @@ class PlanBTutorial : public TutorialInGameBase {
         TutorialController::Instance().tutorialBStart = true;
     }
 
+    // Returns a unit of a full cell that can be merged, or null.
+    static Ref<PlayerUnit> MergeableUnit() {
+        for (const BoardCellObject* cell : Player().Board()->GetAllBoardCell())
+            if (cell->IsFull() && cell->GetUnit()->TableData().Grade <= Epic) return cell->GetUnit();
+        return nullptr;
+    }
+
+    Task<> GuideMerge(Ref<PlayerUnit> unit) {
+        auto overlay = Start(Overlay::Locked);
+        ClosePopups();
+        co_await TapAt(unit->BoardCenterPosition());
+        co_await TapMerge(unit);
+    }
+
     // Monsters that have yet to spawn count too; a wave that has only just started isn't cleared.
     static Task<> UntilWaveIsCleared(int wave) {
         return Until(
@@ -100,7 +114,11 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
             if (spawnCount >= Summons.size() && !updateRare) co_await TeachMerging(MergedCommon);
             if (updateRare && !updateEpic) co_await TeachMerging(MergedRare);
             if (updateRare && updateEpic && !isDraged) co_await TeachDragging();
-            if (!updateLegend && !HasFullCell()) co_await SuggestSummon();
+            if (updateLegend) break;
+            if (Ref<PlayerUnit> unit = MergeableUnit(); !unit)
+                co_await SuggestSummon();
+            else if (IsIdle(5))
+                co_await GuideMerge(unit);
         }
 
         Mission().ChangeTutorialMission(LegendsText(1, 1));
@@ -121,13 +139,7 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
     Task<> TeachMerging(int unitId) {
         auto units = Player().GetPlayerUnits(unitId);
         auto full = std::ranges::find_if(units, [](const PlayerUnit* unit) { return unit->GetBoardCell()->IsFull(); });
-        if (full != units.end()) {
-            Ref<PlayerUnit> unit = *full;
-            auto overlay = Start(Overlay::Locked);
-            ClosePopups();
-            co_await TapAt(unit->BoardCenterPosition());
-            co_await TapMerge(unit);
-        }
+        if (full != units.end()) co_await GuideMerge(*full);
         StepDone();
         co_await Wait(1);
     }
@@ -152,10 +164,6 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
         hint.Start(tap);
         co_await Until([&] { return tap.Finished() || updateLegend; });
         co_await Wait(1);
-    }
-
-    static bool HasFullCell() {
-        return std::ranges::any_of(Player().Board()->GetAllBoardCell(), &BoardCellObject::IsFull);
     }
 
     UnitRow TutorialSpawn() override {
@@ -212,11 +220,13 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
         }
 
         for (; legendNumber < NeededLegends; co_await Wait(0.5)) {
-            for (const Wheel& wheel : wheels) {
-                if (wheel.isUsed) continue;
-                co_await WatchPlayLotto(wheel.grade);
+            auto next = std::ranges::find(wheels, false, &Wheel::isUsed);
+            if (next != wheels.end()) {
+                co_await WatchPlayLotto(next->grade);
                 StepDone();
-                if (!wheel.isUsed) break;
+            } else if (IsIdle(3)) {
+                Ref<PlayerUnit> unit = MergeableUnit();
+                co_await (unit ? GuideMerge(unit) : SuggestGamble());
             }
         }
         co_await Wait(0.5);
@@ -237,11 +247,21 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
         auto overlay = Start(Overlay::Open);
         Ref<GamblingSpawnPopup> popup = Bottom().GamblingPopup();
         if (!popup->IsShow()) co_await Tap(Bottom().gamblingButton);
-        co_await Until([&] { return popup->IsRunning() || !popup->IsShow(); });
+        auto isTurning = [&](const Wheel& wheel) { return popup->GetSlot(wheel.grade)->IsRunningGambling(); };
+        auto isReady = [&] { return popup->IsRunning() && std::ranges::none_of(wheels, isTurning); };
+        co_await Until([&] { return isReady() || !popup->IsShow(); });
         if (!popup->IsShow()) co_return;  // The player has closed it again.
         auto closing = EventManager::Of(GlobalSignal::Event_Close_GambleSpawnPopup)
                            .Subscribe({&Tutorial(), &TutorialObject::HideTutorialClick});
         co_await TapAt(popup->GetSlot(grade)->node.GetBelow<Button>()->node.WorldCenter());
+    }
+
+    Task<> SuggestGamble() {
+        Scope hint;
+        Task<> gamble = WatchPlayLotto(Legend);
+        hint.Start(gamble);
+        SetAllBoardLock(false);
+        co_await Until([&] { return gamble.Finished() || legendNumber >= NeededLegends; });
     }
 
     void CountLegend() {

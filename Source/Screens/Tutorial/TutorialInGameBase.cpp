@@ -18,9 +18,19 @@ Task<> TutorialInGameBase::OnEnter() {
     auto& rules = TutorialController::Instance();
     rules.TutorialLevel.reset();
     rules.TutorialUnitId.reset();
-    rules.OnTutorialSpawn = [this] { return ++summons, TutorialSpawn(); };
-    rules.OnTutorialUpgradeSpawn = [this](EUnitGradeType grade) { return TutorialUpgrade(grade); };
-    rules.OnTutorialGamblingSpawn = [this](EUnitGradeType grade) { return TutorialGamble(grade); };
+    rules.OnTutorialSpawn = [this] {
+        lastRoll = Loop().RealTime();
+        ++summons;
+        return TutorialSpawn();
+    };
+    rules.OnTutorialUpgradeSpawn = [this](EUnitGradeType grade) {
+        lastRoll = Loop().RealTime();
+        return TutorialUpgrade(grade);
+    };
+    rules.OnTutorialGamblingSpawn = [this](EUnitGradeType grade) {
+        lastRoll = Loop().RealTime();
+        return TutorialGamble(grade);
+    };
     run.Add(Subscription([&rules] {
         rules.OnTutorialSpawn = nullptr;
         rules.OnTutorialUpgradeSpawn = nullptr;

@@ -63,10 +63,14 @@ class TutorialInGameBase : public TutorialBase {
 
     static void SetAllBoardLock(bool isLock);
 
+    // Whether the player has neither summoned, merged nor gambled for this long. They may need a hint.
+    bool IsIdle(double seconds) const { return Loop().RealTime() - lastRoll > RealSeconds(seconds); }
+
   private:
     void OnOverlay(bool isOpen) override;
     Task<> UnlockButton(std::string titleKey, ButtonView& button, std::string icon, bool InGameBottomParam::* shown);
     Task<> Drag(Ref<PlayerUnit> unit, int cellIndex, std::function<bool()> isObsolete = {});
 
     int summons = 0;
+    RealSeconds lastRoll;  // The time of the player's last summon, merge or gamble.
 };
