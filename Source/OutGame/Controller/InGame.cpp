@@ -115,7 +115,8 @@ bool InGame::hasJoinRoomOnLaunch() { return !LaunchRoom().code.empty(); }
 
 Task<bool> InGame::handleJoinOnLaunch() {
     Room room = LaunchRoom();
-    if (Service<Preferences>().Has("s_login_room")) Service<Preferences>().SetText("s_login_room", "");
+    auto& preferences = Service<Preferences>();
+    if (preferences.GetInt("s_login_state") == 1) preferences.SetText("s_login_room", "");
     return TryIntoRoom(room.code, room.waveGroup);
 }
 

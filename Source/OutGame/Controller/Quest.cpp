@@ -40,7 +40,9 @@ Task<bool> Quest::SocialQuestReward(int tableDataId) { return Succeeds(Quest_Soc
 Task<bool> Quest::ShareQuestReward(int tableDataId) { return Succeeds(Quest_ShareQuestReward{tableDataId}); }
 
 Task<bool> Quest::SetSocialQuest(OrderedMap<int, int> counters) {
-    return Succeeds(Quest_SetSocialQuest{std::move(counters)});
+    auto reply = co_await Send(Quest_SetSocialQuest{std::move(counters)});
+    if (reply.code > 0) ShowError(reply.error);  // The player didn't ask for this, so a lost connection is no news.
+    co_return reply.Ok();
 }
 
 }  // namespace Controller
