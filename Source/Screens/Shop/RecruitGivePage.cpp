@@ -205,6 +205,7 @@ Task<> RecruitGivePage::OnBuyRecruit(int count) {
 void RecruitGivePage::StartDays(int day) {
     const auto* rewards = Data.StartDay(day);
     if (!rewards) return;
+    Log::Info("招募界面招募开始:{}", day);
     EnterPhase();
     phase.Start([this, runners = RandomExtensions::Shuffle(*rewards, Well512::MakeSeed())]() -> Task<> {
         try {

@@ -19,6 +19,7 @@ void ShopTabView::OnRefresh(const Param&) {
     boxShopView.Refresh();
     currencyShopView.Refresh();
     Controller::Reddot::Refresh();
+    EventLogger::ShopImp();
 }
 
 void ShopTabView::OnOpen(const Param&) {
@@ -26,7 +27,6 @@ void ShopTabView::OnOpen(const Param&) {
         animator->Restart("Show");
         animator->Advance(0);
     }
-    EventLogger::ShopImp();
 }
 
 Vec2 ShopTabView::GetLocalPosition(const Node& anchor) const { return PositionInContent(scrollRect, anchor); }
