@@ -32,8 +32,10 @@
 #include "OutGame/RewardController.h"
 #include "OutGame/RewardParams.h"
 #include "OutGame/StoreServices.h"
+#include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/LobbyPage.h"
+#include "Screens/Lobby/MatchingPopups.h"
 #include "Screens/Tutorial/TutorialBlocker.h"
 #include "Screens/World/CamController.h"
 
@@ -49,9 +51,17 @@ Task<> SplashScene::OnEnterAsync(Token) {
 
 // ---- intro ----------------------------------------------------------------------------------------------------------
 
+// The persistent canvas keeps these open above the lobby, but they need a player.
+static void CloseResultAndRoom() {
+    if (!PersistantCanvas::IsValid()) return;
+    for (auto* result : PersistantCanvas::Instance()->node.GetAllBelow<GameResultPopup>()) result->Hide();
+    ScreenOf<MatchingParam>(OnCanvas::Persistent).Hide();
+}
+
 Task<> IntroScene::OnEnterAsync(Token) {
     constexpr int PlatformTries = 30;  // One second apart. If all fail, every feature switch stays off.
     SessionLauncher::Cancel();         // Matchmaking must not continue while logged out.
+    CloseResultAndRoom();
     introPage = CanvasRoot::Instance()->Get<IntroPage>();
     introPage->Show({.OnClick = [this](PlatformType type) { OnClickLogin(type).Detach(); }});
     ClientBootstrap::Now().OnProgress = [this](EBootstrapProgress progress) { OnProgress(progress); };

@@ -10,10 +10,12 @@
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardParams.h"
+#include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Collection/RelicInformationPopup.h"
 #include "Screens/Common/ReddotView.h"
 #include "Screens/Lobby/GotoHelper.h"
 #include "Screens/Lobby/LobbyPage.h"
+#include "Screens/Lobby/MatchingPopups.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -183,6 +185,18 @@ TEST_F(LobbyTest, LogsInAgainAfterMidnight) {
     player.Do([&] { EventManager::on(GlobalSignal::Event_Data_Refresh, [&] { ++reloads; }); });
     player.WaitUntil([&] { return reloads == 1; }, 150);
     EXPECT_EQ(VisibleTabs(), Lines{"MainTabView"});
+}
+
+TEST_F(LobbyTest, BattleResultAndRoomCloseWhenThePlayerIsLoggedOut) {
+    player.Do([] {
+        Open(MatchingParam{.FromBattleReuslt = true}, *PersistantCanvas::Instance()).Detach();
+        Open(GameResultParam::Example(), *PersistantCanvas::Instance()).Detach();
+    });
+    player.WaitFor("GameResultPopup");
+    player.Do([] { GameSceneManager::ChangeScene(GameSceneType::IntroScene); });
+    player.WaitFor("IntroPage");
+    player.WaitUntilGone("GameResultPopup", 1);
+    player.WaitUntilGone("MatchingPopup", 1);
 }
 
 TEST(LobbySceneTest, DueTutorialLocksTheTabsAndWaitsForQueuedPopups) {
