@@ -233,4 +233,5 @@ void LoginController::RemoveListeners() {
     Scope& listening = Current().listening;
     listening.End();
     listening.Listen(Sender::Default().OnClose, [](const CloseReason& reason) { Current().missed = reason; });
+    listening.Listen(Sender::Default().OnConnected, [](const std::string&) { WaitNetworkPopup::HideWait(); });
 }

@@ -693,6 +693,18 @@ TEST_F(StartTest, HandlesABackgroundCloseOnResume) {
     EXPECT_EQ(NextDialog(), "已离线，请重新登录！！！");
 }
 
+TEST_F(StartTest, ConnectionThatReturnsInTheBackgroundHidesTheWaitPopup) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    connectionsAreCut = true;
+    ASSERT_TRUE(Wait(30, WaitNetworkPopup::IsWaiting));
+    Service<Stage>().AppPause(true);
+    connectionsAreCut = false;
+    Pass(10);
+    Service<Stage>().AppPause(false);
+    EXPECT_TRUE(Wait(10, [] { return !WaitNetworkPopup::IsWaiting(); })) << log;
+}
+
 // ---- errors that reach the player in the lobby ----------------------------------------------------------------------
 
 enum class Then { Lobby, Intro, Quit };
