@@ -17,9 +17,13 @@
 #include "Engine/Web/Faults.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
+#include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/RewardController.h"
+#include "OutGame/RewardParams.h"
 #include "Screens/Battle/GamblingSpawnPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/InteractionView.h"
@@ -289,7 +293,7 @@ INSTANTIATE_TEST_SUITE_P(, InterruptedTutorialTest, testing::ValuesIn(Interrupti
 bool IsInLobby() { return OutGameClient::IsLoggedIn() && Lobby::Page() && Beginner::IsPastTheBattles(); }
 bool IsLobbyIdle() {
     return IsInLobby() && !TutorialRunner::IsRunningTutorial() && CanvasRoot::Popups().GetCount() == 0 &&
-           !Blocker::IsShow();
+           !LobbyPopupScheduler::Instance().IsShow() && !Blocker::IsShow();
 }
 bool HasLearnedAll() { return TutorialRunner::IsCompletedTutorial(TutorialStep_4_1) && IsLobbyIdle(); }
 
@@ -392,18 +396,39 @@ TEST(LobbyTutorialEdgeTest, StopsOutOfReachAreNotTaught) {
     newcomer.ExpectFreeLobby();
 }
 
-TEST(LobbyTutorialEdgeTest, ARefusedClaimLeavesTheTutorialDue) {
+struct RefusedRequest {
+    std::string name;
+    void (*refuse)(GameServer&);
+    std::string_view asked;  // The prompt whose request is refused.
+    std::vector<ETutorial> stillStored;
+};
+template <class Command>
+void Refuse(GameServer& server) {
+    server.On<Command>([](Player&, const Command&) ->
+                       typename Command::Reply { throw Refusal(EErrorCode::TABLE_DATA_NOT_EXISTS); });
+}
+const RefusedRequest RefusedRequests[] = {
+    {"Claim", Refuse<WavePass_RoadReward>, "rewardButton", {TutorialStep_1}},
+    {"Completion", Refuse<Role_CompleteTutorial>, "rewardButton", {TutorialStep_1}},
+    {"Purchase",
+     Refuse<Shop_BuyProduct>,
+     "keyButton",
+     {TutorialStep_1, TutorialStep_2, TutorialStep_2_1, TutorialStep_2_2, TutorialStep_4}},
+};
+
+class RefusedLobbyTutorialTest : public testing::TestWithParam<RefusedRequest> {};
+INSTANTIATE_TEST_SUITE_P(, RefusedLobbyTutorialTest, testing::ValuesIn(RefusedRequests),
+                         [](const auto& test) { return test.param.name; });
+
+TEST_P(RefusedLobbyTutorialTest, FreesTheLobbyAndLeavesTheTutorialDue) {
     Newcomer newcomer(Accounts::TutorialA);
     newcomer.SkipTheFirstBattle();
-    newcomer.world.OnServer([](GameServer& server) {
-        server.On<WavePass_RoadReward>([](Player&, const WavePass_RoadReward&) -> WavePass_RoadReward::Reply {
-            Demand(false, EErrorCode::TABLE_DATA_NOT_EXISTS);
-            return {};
-        });
-    });
-    newcomer.driver.PlayUntil([&] { return !newcomer.driver.answered.empty() && IsLobbyIdle(); });
-    EXPECT_EQ(newcomer.Stored().tutorialList, std::vector{TutorialStep_1});
-    EXPECT_TRUE(newcomer.TapIfOffered("quickButton"));
+    newcomer.world.OnServer(GetParam().refuse);
+    auto& answered = newcomer.driver.answered;
+    newcomer.driver.PlayUntil(
+        [&] { return !answered.empty() && answered.back().contains(GetParam().asked) && IsLobbyIdle(); });
+    EXPECT_EQ(newcomer.Stored().tutorialList, GetParam().stillStored);
+    newcomer.ExpectFreeLobby();
 }
 
 TEST(LobbyTutorialEdgeTest, TheRelicTutorialWaitsBehindPlayAgain) {
@@ -452,6 +477,40 @@ TEST_P(InterruptedLobbyTutorialTest, EndsInTheFreeLobby) {
     EXPECT_EQ(newcomer.Stored().relics.size(), 1u);
 }
 
+// At every prompt something intrudes: double taps, the back key, redraws, a new day, popups of the server.
+TEST(LobbyTutorialEdgeTest, IntrusionsDontDisturbTheLesson) {
+    Newcomer newcomer(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = static_cast<Beginner&>(newcomer);
+    const std::vector<std::function<void()>> intrusions{
+        [&] {
+            Vec2 at = driver.Prompt().at;
+            player.TapAt(at), player.TapAt(at);
+        },
+        [&] { player.Back(); },
+        [&] { player.Do([] { EventManager::emit(GlobalSignal::Event_NetReconnectOk); }); },
+        [&] { world.MoveClock(TimeSpan::Days(1)); },
+        [&] { player.Do([] { RewardController::ShowRewardSingle({{ItemType::Gold, 0, 5}}).Detach(); }); },
+        [&] {
+            player.Do([] {
+                auto levelUp = [] { return Open(LevelUpParam{.Level = 2}); };
+                LobbyPopupScheduler::Instance().AddQueue(levelUp, PopupPriority::Reward, true);
+            });
+        },
+    };
+    newcomer.SkipTheFirstBattle();
+    size_t count = 0;
+    for (int last = 0; !player.Do([] { return OutGameClient::IsLoggedIn() && HasLearnedAll(); });) {
+        driver.PlayUntil([&] { return HasLearnedAll() || (driver.Prompt() && driver.Prompt().number != last); }, 400);
+        last = driver.Prompt().number;
+        if (driver.Prompt()) intrusions[count++ % intrusions.size()]();
+    }
+    newcomer.ExpectFreeLobby();
+    newcomer.ExpectRecordedOnce({TutorialStep_2, TutorialStep_2_1, TutorialStep_2_2, TutorialStep_4, TutorialStep_4_1});
+    EXPECT_EQ(newcomer.Stored().GetItemCount(ItemType::Diamond), 40);
+    EXPECT_EQ(newcomer.Stored().GetUnitLevel(3007), 2);
+    newcomer.ExpectNoWarnings();
+}
+
 // ---- scripts without a row ------------------------------------------------------------------------------------------
 
 void StartSpare(TestPlayer& player, SpareTutorial script, ETutorial row) {
@@ -487,7 +546,7 @@ TEST(SpareTutorialTest, LobbyScriptsArePlayedThrough) {
     player.SetItemCount(ItemType::Scroll, 100);
     play(SpareTutorial::Recruit);
     EXPECT_LT(player.Role().GetItemCount(ItemType::Scroll), 100);
-    EXPECT_TRUE(player.Do(IsLobbyIdle));
+    EXPECT_TRUE(world.RunUntil([&] { return player.Do(IsLobbyIdle); }, 1));
 
     play(SpareTutorial::Quests);
     EXPECT_FALSE(player.Sees("passButton"));

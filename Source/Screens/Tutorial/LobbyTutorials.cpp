@@ -2,6 +2,7 @@
 // level 2, in both plans: the shop's relic box and the relic tab.
 #include "Data/Tables/Progress.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Blocker.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Collection/RelicInformationPopup.h"
 #include "Screens/Collection/RelicTabView.h"
@@ -50,7 +51,7 @@ class RoadTutorial : public TutorialLobbyBase {
             Ref<WaveRoadRewardView> marker = Ref(Page().mainTabView.Road())->GetWaveRoadRewardView(row.Id);
             co_await Tap(marker->rewardButton);
             freeze.End();
-            co_await Until([&] { return rewards->IsShow() || !marker->IsClaiming(); });
+            co_await Until([&] { return isClaimed() || !marker->IsClaiming(); });
             if (!isClaimed()) co_return false;
             co_await OnSave();
             co_await Wait(0.3);
@@ -58,7 +59,7 @@ class RoadTutorial : public TutorialLobbyBase {
         co_await Until([&] { return !rewards->IsShow(); });
         auto overlay = Start(Overlay::Locked);
         co_await Wait(3);  // The avatar beats the stop's monster and walks on.
-        co_return true;
+        co_return TutorialRunner::IsCompletedTutorial(TableData->Id);
     }
 
     const size_t stop;
@@ -176,9 +177,10 @@ class TutorialSample_4_1 final : public TutorialLobbyBase {
             Ref<ShopTabView> shop = Page().shopTabView;
             co_await shop->MoveScroll(shop->GetLocalPosition(shop->boxShopView.fishPoolCursorRoot).y);
             co_await TapInList(shop->boxShopView.specialBoxView.keyButton.node, shop->scrollRect);
-            co_await OnSave();  // The server answers in order, so the purchase is settled after this.
-            co_await Wait(2.5);
+            co_await Until([] { return !Blocker::IsShow(); });  // The purchase blocks input.
             if (Role().relics.empty()) co_return false;
+            co_await OnSave();
+            co_await Wait(2.5);
         }
         co_await Until([&] { return reveal->IsShow(); });
         co_await Until([&] { return !reveal->IsShow(); });

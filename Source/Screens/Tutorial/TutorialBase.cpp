@@ -13,8 +13,7 @@ Task<bool> TutorialBase::PlayTutorial() {
     co_await OnEnter();
     bool completed = co_await OnTutorial();
     co_await OnExit();
-    playedThrough = true;
-    co_return completed;
+    co_return isCompleted = completed;
 }
 
 void TutorialBase::OnEnd() {

@@ -62,12 +62,12 @@ class TutorialBase : public Object {
     static void Continue(bool isHard = false);
 
     virtual void OnOverlay(bool /*isOpen*/) {}
-    bool HasPlayedThrough() const { return playedThrough; }  // False after a failure or a cancellation.
+    bool IsCompleted() const { return isCompleted; }  // Whether OnTutorial() has returned true.
     void OnEnd() override;
 
   private:
     void CloseOverlay();
     Task<> EndBubble(std::string key, Task<> until);
 
-    bool overlayIsOpen = false, pausedByOverlay = false, playedThrough = false;
+    bool overlayIsOpen = false, pausedByOverlay = false, isCompleted = false;
 };

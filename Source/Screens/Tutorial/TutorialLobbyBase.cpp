@@ -28,7 +28,7 @@ Task<> TutorialLobbyBase::EnterWith(LobbyLayout layout) {
 
 void TutorialLobbyBase::OnEnd() {
     TutorialBase::OnEnd();
-    if (HasPlayedThrough() || !Lobby::Page() || Loop().Quitting()) return;
+    if (IsCompleted() || !Lobby::Page() || Loop().Quitting()) return;
     ShowLayout(LobbyLayout::Everything);
     Lobby::Refresh();  // It hides again what a beginner can't use yet.
 }

@@ -1,6 +1,6 @@
 // The base of the lobby's tutorial scripts. While one runs, the player can't drag the lobby's world, and the page keeps
-// the layout that the script has set. Queued popups wait for the end of the chain. A run that fails or is skipped gives
-// the player the whole lobby back.
+// the layout that the script has set. Queued popups wait for the end of the chain. A run that doesn't complete its
+// tutorial gives the player the whole lobby back.
 #pragma once
 
 #include "Screens/Lobby/LobbyPage.h"
