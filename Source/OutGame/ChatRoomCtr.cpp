@@ -1,5 +1,7 @@
 #include "OutGame/ChatRoomCtr.h"
 
+#include <set>
+
 #include "Engine/Utf8.h"
 #include "Framework/RemoteImgHelper.h"
 #include "Framework/Signals.h"
@@ -88,8 +90,14 @@ Task<> ChatRoomCtr::GetAllWorldMessage() {
 }
 
 Task<> ChatRoomCtr::GetAllPrivateMessage() {
-    // A copy, because sending and eviction reorder the partners meanwhile.
-    for (int64_t partner : std::vector(log.privateRoleIds)) {
+    // The list is read again at each step, because partners join, leave and move to the front meanwhile.
+    std::set<int64_t> asked;
+    auto next = [&] {
+        return std::ranges::find_if_not(log.privateRoleIds, [&](int64_t id) { return asked.contains(id); });
+    };
+    for (auto found = next(); found != log.privateRoleIds.end(); found = next()) {
+        int64_t partner = *found;
+        asked.insert(partner);
         auto reply =
             co_await visit.During(Send(Chat_GetMessage{.roleId = partner, .chatType = EMChatType::privateChat}));
         if (!reply.Ok()) {

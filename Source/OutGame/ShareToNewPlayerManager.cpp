@@ -6,7 +6,6 @@
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/EventLogger.h"
-#include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "Platform/Platform.h"
@@ -31,9 +30,10 @@ std::string GetShareParams(std::string_view activityType, std::string_view shTyp
 }
 
 std::string GetShareParamsWithRoomCode(std::string_view roomCode, std::string_view shType) {
+    int waveGroup = OutGameClient::IsLoggedIn() ? OutGameClient::Role().currentWaveGroup : 1;
     return fmt::format("{}&roomId={}&roomTime={}&shType={}&wg={}",
                        GetShareParams(Constants::Invite_ActivityType, "ThreeDot"), roomCode,
-                       TimeHelper::CurrentTime().UnixSeconds(), shType, GDRoleHelper::GetCurrentWaveGroup());
+                       TimeHelper::CurrentTime().UnixSeconds(), shType, waveGroup);
 }
 
 std::string GetShareIdFromWaveGroup() {

@@ -245,7 +245,7 @@ TEST_F(CardsTest, UnitCardShowsLevelAndCopies) {
     EXPECT_EQ(Text(card, "mythPriceText"), "800");
 
     show({.TableData = Table::PlayerUnit::Get(4002), .IsNew = true, .GiveCount = 3});
-    EXPECT_EQ(Text(card, "giveCountText"), "x3");
+    EXPECT_EQ(Text(card, "giveCountText"), "3");
     EXPECT_TRUE(Shown(card, "newRoot") && Shown(card, "waveLockText"));
     role.waveGroupList = {{.waveGroup = 1, .bestWave = 20}};
     show({.TableData = Table::PlayerUnit::Get(4002), .IsThumbnail = true, .IsSkin = true, .skinId = 40021});

@@ -29,7 +29,7 @@ void RelicItemView::OnRefresh(const Param& param) {
     iconImage.material = progress.owned ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
     lockRoot.Show(!progress.owned);
     giveCountText.Show(param.GiveCount > 0);
-    giveCountText.Set("x{0}", param.GiveCount);
+    giveCountText.Set("{0}", param.GiveCount);
     newRoot.Show(param.IsNew.value_or(OutGameClient::Role().RelicIsNew(id)));
     upgradeReddot.Show(progress.ready);
     normalArrow.Show(!progress.ready && !progress.max);

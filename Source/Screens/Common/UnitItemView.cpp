@@ -31,7 +31,7 @@ void UnitItemView::OnRefresh(const Param& param) {
     skinRedDot.Show(Controller::Reddot::CanNewUnitSkin(unit.Id));
     mythicalEffectRoot.Show(unit.IsMythical());
     giveCountText.Show(param.GiveCount > 0);
-    giveCountText.Set("x{0}", param.GiveCount);
+    giveCountText.Set("{0}", param.GiveCount);
     mythPriceRoot.Show(param.isShowPrice);
     if (unit.HasMythical()) mythPriceText.Set("{0}", unit.Mythical->Price);
     favoriteButton.Show(param.showFavorite);
@@ -41,8 +41,7 @@ void UnitItemView::OnRefresh(const Param& param) {
 
 void UnitItemView::RefreshOwned(const Param& param) {
     auto progress = UpgradeProgress::OfUnit(*param.TableData);
-    bool inColor = progress.owned || param.GiveCount > 0;  // A reward or an offer shows the unit at its best.
-    iconImage.material = inColor ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
+    iconImage.material = progress.owned ? nullptr : Service<Assets>().Load<Material>("Materials/Gray");
     lockView.Show(!progress.owned);
     levelRoot.Show(!param.isShowPrice);
     levelText.Set("Lv.{0}", progress.level);
