@@ -410,6 +410,7 @@ void Refuse(GameServer& server) {
 const RefusedRequest RefusedRequests[] = {
     {"Claim", Refuse<WavePass_RoadReward>, "rewardButton", {TutorialStep_1}},
     {"Completion", Refuse<Role_CompleteTutorial>, "rewardButton", {TutorialStep_1}},
+    {"Upgrade", Refuse<Unit_Upgrade>, "CloseButtonRoot", {TutorialStep_1, TutorialStep_2, TutorialStep_2_1}},
     {"Purchase",
      Refuse<Shop_BuyProduct>,
      "keyButton",
@@ -477,7 +478,8 @@ TEST_P(InterruptedLobbyTutorialTest, EndsInTheFreeLobby) {
     EXPECT_EQ(newcomer.Stored().relics.size(), 1u);
 }
 
-// At every prompt something intrudes: double taps, the back key, redraws, a new day, popups of the server.
+// The connection is slow, and at every prompt something intrudes: double taps, the back key, redraws, a new day,
+// popups.
 TEST(LobbyTutorialEdgeTest, IntrusionsDontDisturbTheLesson) {
     Newcomer newcomer(Accounts::TutorialA);
     auto& [world, player, driver, isEager] = static_cast<Beginner&>(newcomer);
@@ -498,6 +500,8 @@ TEST(LobbyTutorialEdgeTest, IntrusionsDontDisturbTheLesson) {
         },
     };
     newcomer.SkipTheFirstBattle();
+    player.Do(
+        [] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealMs(400)}; }; });
     size_t count = 0;
     for (int last = 0; !player.Do([] { return OutGameClient::IsLoggedIn() && HasLearnedAll(); });) {
         driver.PlayUntil([&] { return HasLearnedAll() || (driver.Prompt() && driver.Prompt().number != last); }, 400);
@@ -508,6 +512,7 @@ TEST(LobbyTutorialEdgeTest, IntrusionsDontDisturbTheLesson) {
     newcomer.ExpectRecordedOnce({TutorialStep_2, TutorialStep_2_1, TutorialStep_2_2, TutorialStep_4, TutorialStep_4_1});
     EXPECT_EQ(newcomer.Stored().GetItemCount(ItemType::Diamond), 40);
     EXPECT_EQ(newcomer.Stored().GetUnitLevel(3007), 2);
+    EXPECT_TRUE(std::ranges::any_of(driver.answered, [](const auto& line) { return line.contains("变强了"); }));
     newcomer.ExpectNoWarnings();
 }
 

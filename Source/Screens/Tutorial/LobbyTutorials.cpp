@@ -112,7 +112,7 @@ class TutorialSample_2_2 final : public TutorialLobbyBase {
         co_await TapTab(Unit);
         co_await Say("tutorial_2_3_description2");
         co_await Say("tutorial_2_3_description3");
-        co_await UpgradeTheMyth();
+        if (!co_await UpgradeTheMyth()) co_return false;
         co_await Say("tutorial_2_3_description5");
         co_await TapTab(Battle);
         co_await Tap(Page().mainTabView.quickButton);
@@ -120,12 +120,14 @@ class TutorialSample_2_2 final : public TutorialLobbyBase {
         co_return true;
     }
 
-    Task<> UpgradeTheMyth() {
+    Task<bool> UpgradeTheMyth() {  // Returns false if the upgrade failed.
         Ref<UnitInformationPopup> popup =
             co_await OpenUnit([](const Table::PlayerUnit& unit) { return unit.Id == FirstMythReward.ItemId; });
         co_await Say("tutorial_2_3_description4");
         co_await Tap(popup->upgradeButton);
         co_await TapToClose(popup->CloseButtonRoot, *popup);
+        co_await Until([&] { return !popup->IsUpgrading(); });  // The server may be slower than the player.
+        co_return Role().GetUnitLevel(FirstMythReward.ItemId) > 1;
     }
 };
 REGISTER_TUTORIAL(TutorialSample_2_2, TutorialStep_2_2);
