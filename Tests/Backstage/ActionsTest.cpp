@@ -29,6 +29,7 @@
 #include "OutGame/Seen.h"
 #include "Platform/DesktopSdk.h"
 #include "Server/GameServer.h"
+#include "Server/Modules.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -275,6 +276,17 @@ TEST_F(PurchaseTest, DeliversAfterTheSessionWasLost) {
     CutConnection(false);
     EXPECT_TRUE(Finish(purchase));
     EXPECT_NE(player.Do([] { return OutGameClient::Instance().root; }), login);
+    ExpectDeliveredOnce();
+}
+
+TEST_F(PurchaseTest, DeliversAfterTheSessionWasLostDuringTheDelivery) {
+    world.OnServer([](GameServer& server) {
+        server.On<Shop_BuyProduct>([](Player& stored, const auto&) { stored.server.End(stored.role.id, "lost"); });
+    });
+    EXPECT_FALSE(Finish(StartBuying(Diamonds)));
+    EXPECT_EQ(Undelivered(), 1u);
+    world.OnServer(AddShopCommands);
+    player.WaitFor("RewardResultPopup");
     ExpectDeliveredOnce();
 }
 

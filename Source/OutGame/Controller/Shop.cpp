@@ -92,6 +92,21 @@ Task<int> PaymentArrival(int productId) {
     co_return co_await paidFor;
 }
 
+// The player may start a battle before the goods arrive, which the blocker and the rewards must not cover.
+Task<> UntilInLobby() {
+    return Until([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); });
+}
+
+// The session ended before the server answered, so the order is still open.
+Task<> DeliverAfterLogin() {
+    Completion<> loggedIn;
+    Subscription listening = EventManager::Of(GlobalSignal::Event_NetReconnectOk).Subscribe([=] { loggedIn.Set(); });
+    co_await loggedIn;
+    co_await NextFrame();  // A purchase that waited for this login asks for its own goods first.
+    co_await UntilInLobby();
+    Shop::CompansateOrder();
+}
+
 // The server delivers once per paid order, however often it is asked.
 Task<bool> RequestGoods(int productId) {
     Log::Info("请求服务器发货 configId:{}", productId);
@@ -101,7 +116,12 @@ Task<bool> RequestGoods(int productId) {
         PresentGoods(productId, reply.data);
     else
         Log::Error("发货 失败: code: {}, error: {}", reply.code, reply.error);
+    if (reply.code == RpcCode::Canceled) DeliverAfterLogin().Detach();
     co_return reply.Ok();
+}
+
+Task<> DeliverLate(int productId) {
+    if (co_await RequestGoods(productId)) EventManager::emit(GlobalSignal::Event_Refresh_Lobby);  // It may be sold out.
 }
 
 Task<bool> BuyIAP(int productId) {
@@ -115,8 +135,7 @@ Task<bool> BuyIAP(int productId) {
     int paidFor = co_await arrival;
     BusinessHelper::PaySucess(order->orderId);
     Subscription delivery = BeginDelivery();
-    // The player may have started a battle meanwhile, which the blocker and the rewards must not cover.
-    co_await Until([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); });
+    co_await UntilInLobby();
     co_return co_await Blocker::Block(RequestGoods(paidFor), false);
 }
 
@@ -158,7 +177,7 @@ void Shop::CompansateOrder() {
     if (untried.empty()) return;
     int productId = untried.front().goodsId;
     untried.erase(untried.begin());
-    RequestGoods(productId).Detach();
+    DeliverLate(productId).Detach();
 }
 
 Task<bool> Shop::PendingPurchase() { return InNextFrame(false); }
