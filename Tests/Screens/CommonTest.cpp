@@ -328,6 +328,9 @@ TEST_F(CardsTest, ProfileShowsNameAvatarAndFrame) {
     profile.Refresh({.ProfileId = 110010});
     EXPECT_TRUE(Shown(profile, "frameImage"));  // The frame is kept.
     EXPECT_TRUE(profile.node.Get<TransparencyGroup>()->interactable);
+    profile.Refresh(LookOf(GDSimpleRole{.frameId = -1}));  // A player who wears none.
+    EXPECT_FALSE(Shown(profile, "frameImage"));
+    profile.Refresh({.ProfileId = 110010, .ProfileFrameId = 2});
     profile.Refresh({.ProfileId = 77, .ProfileFrameId = 77});  // Ids from a newer client.
     EXPECT_TRUE(Shows(profile, "iconImage", "Icon/PlayerUnit/icon_profile_200001"));
     EXPECT_FALSE(Shown(profile, "frameImage"));

@@ -14,34 +14,42 @@
 REGISTER_SCREEN(ProfileView);
 REGISTER_SCREEN(HeadFrameItemView);
 
+// Players without a frame have -1, which in a ProfileParam would keep the frame of the player shown before.
+static int FrameOf(int frameId) {
+    constexpr int None = -1, Unknown = -2;
+    return frameId == None ? Unknown : frameId;
+}
+
 ProfileParam ProfileParam::Mine() { return LookOf(OutGameClient::Role()); }
 
 ProfileParam LookOf(const GDRole& role) {
     return {.Nickname = role.userInfo.name,
             .Level = role.lv,
             .ProfileId = role.currentProfileId,
-            .ProfileFrameId = role.currentFrameId,
+            .ProfileFrameId = FrameOf(role.currentFrameId),
             .IsVIP = role.HasVIP(),
             .IsVVIP = role.HasVVIP(),
             .AvatarUrl = role.GetAvatarUrl(true)};
 }
 
 ProfileParam LookOf(const GDSimpleRole& player) {
-    return {player.name, player.lv, player.profileId, player.frameId, player.vIP, player.vVIP, player.avatar, true};
+    return {player.name, player.lv,   player.profileId, FrameOf(player.frameId),
+            player.vIP,  player.vVIP, player.avatar,    true};
 }
 
 ProfileParam LookOf(const GDRankingPlayerData& player) {
-    return {player.nickname, player.level,   player.profileId, player.frameId,
+    return {player.nickname, player.level,   player.profileId, FrameOf(player.frameId),
             player.hasVIP,   player.hasVVIP, player.avatarUrl, true};
 }
 
 ProfileParam LookOf(const GDPlayerContext& player) {
-    return {player.nickName, player.level,   player.profileId, player.frameId,
+    return {player.nickName, player.level,   player.profileId, FrameOf(player.frameId),
             player.hasVIP,   player.hasVVIP, player.avatarUrl, true};
 }
 
 ProfileParam LookOf(const GDBattleHistoryPlayerData& player) {
-    return {player.nickName, player.level, player.profileId, player.frameId, false, false, player.avatarUrl, true};
+    return {player.nickName, player.level, player.profileId, FrameOf(player.frameId),
+            false,           false,        player.avatarUrl, true};
 }
 
 Task<std::shared_ptr<Picture>> LoadAvatar(std::string url) {
