@@ -7,6 +7,7 @@
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
 #include "Engine/Web/Faults.h"
+#include "Framework/Settings.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Shop.h"
@@ -256,6 +257,21 @@ TEST_F(BattleTabTest, RoomClosesAfterAMinuteAndItsCodeIsGone) {
     ExpectToast(player, "popup_matching_room_tips_2");
     player.WaitUntilGone("MatchingPopup");
     player.Tap("MatchingStartPopup/createBtn");  // Input is free again.
+}
+
+TEST_F(BattleTabTest, RefusedInvitationCardLeavesTheCodeAndAnotherTry) {
+    auto answerShares = [&](DesktopAnswer answer) {
+        player.Do([&] { Settings<DesktopSdkSettings>().answers["user-share-by-view"] = {answer}; });
+    };
+    answerShares(DesktopAnswer::Cancel);
+    OpenStartPopup(player);
+    player.Tap("MatchingStartPopup/inviteBtn");
+    EXPECT_EQ(player.Text("MatchingPopup/sessionNameText").size(), 4);
+    EXPECT_FALSE(player.Sees("MatchingPopup/inviteRoot"));
+    ExpectGoodLooks();
+    answerShares(DesktopAnswer::Ok);
+    player.Tap("MatchingPopup/inviteButton");
+    player.WaitFor("MatchingPopup/inviteButton/lockPanel");
 }
 
 TEST_F(BattleTabTest, EarnedInvitationRewardIsClaimedOnce) {

@@ -20,6 +20,10 @@ Next FriendRoom::Invite() const {
     return roomCode.empty() ? Next::AskToWait : Next::SendCard;
 }
 
+void FriendRoom::CardRefused() {
+    if (mode == Mode::Invite) mode = Mode::Join;
+}
+
 std::string FriendRoom::WithDigit(std::string code, int digit) {
     code += std::to_string(digit);
     return code.size() > CodeLength ? "" : code;

@@ -26,6 +26,7 @@ class FriendRoom {
     Next Join(std::string_view code);
     Next Invite() const;  // A room allows one card by this button.
     void CardSent() { isCardSent = true; }
+    void CardRefused();  // Shows the code of a room that was opened to send a card.
     void Leave() { mode = Mode::None, isJoining = false; }
     // The code after a press on the pad. A digit too many clears it.
     static std::string WithDigit(std::string code, int digit);

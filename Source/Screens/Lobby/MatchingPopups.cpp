@@ -254,6 +254,7 @@ class MatchingPopup final : public Popup<MatchingParam> {
     Task<> CreateRoom();
     Task<> JoinRoom();
     Task<> SendCard(bool isTapped);
+    Task<> SendFirstCard();
     void RefreshInput(const SessionInfo& session);
     void ShowCountDown();
 
@@ -378,7 +379,7 @@ void MatchingPopup::Perform(Next next) {
         case Next::ShowCode: return;
         case Next::CreateRoom: return session.Start(CreateRoom());
         case Next::JoinRoom: return session.Start(JoinRoom());
-        case Next::SendCard: return session.Start(SendCard(false));
+        case Next::SendCard: return session.Start(SendFirstCard());
         case Next::AskForCode: return ShowToast("popup_matching_join_description2");
         case Next::AskToWait: return ShowToast("toast_comming_soon");
         case Next::Close: return Hide();
@@ -439,6 +440,16 @@ Task<> MatchingPopup::SendCard(bool isTapped) {
                                .query = ShareToNewPlayerManager::GetShareParamsWithRoomCode(room.Code(), scene),
                                .wechatId = Settings<PublisherSettings>().chatAccount,
                                .miniprogramType = PlatformController::IsProd ? AppType::Release : AppType::Experience});
+}
+
+Task<> MatchingPopup::SendFirstCard() {
+    try {
+        co_await SendCard(false);
+    } catch (const std::exception& error) {  // The player may have closed the publisher's screen.
+        Log::Warning("no invitation card was sent: {}", error.what());
+        room.CardRefused();
+        Redraw();
+    }
 }
 
 void MatchingPopup::OnClickCopy() {
