@@ -21,7 +21,7 @@ class Shop {
     static Task<bool> BuyDailyReset(bool isAds);  // Draws new daily products for a video, or else for diamonds.
 
     // Delivers one order that was paid but not delivered. The lobby page calls it when shown and the reward popup when
-    // hidden, so each delivery leads to the next.
+    // hidden, so each delivery leads to the next. If the session is lost meanwhile, it runs again after the next login.
     static void CompansateOrder();
     static Task<bool> PendingPurchase();  // Restores app store purchases. There are none in this edition.
 
