@@ -108,23 +108,25 @@ void Boost(Player& player, const WavePass_Boost&) {
     player.CountAd();
 }
 
-// Claims all reached levels. The reply holds one value per level, so where both rewards are due, the free one is
-// granted now and the paid one by the next claim.
+// Claims everything that is due. The reply names one track per level, the paid one if both were claimed.
 WavePass_RewardR ClaimPass(Player& player, const WavePass_Reward&) {
+    constexpr int Free = 1, Paid = 2;
     GDWavePass& pass = player.role.wavePass;
     WavePass_RewardR reply;
     std::vector<Reward> rewards;
+    auto claim = [&](int level, int track, bool& isRewarded, const Reward& reward) {
+        if (std::exchange(isRewarded, true)) return;
+        rewards.push_back(reward);
+        reply.configId[level] = track;
+    };
     for (const Table::WavePass& row : Table::WavePass::Items()) {
         if (row.Level > pass.wavePassLevel) continue;
         GDWavePassItem& item = FindOrAdd(pass.wavePassRewarded, row.Level, &GDWavePassItem::configId);
-        bool free = !item.isFreeRewarded;
-        if (!free && (!pass.isPaidWavePass || item.isPaidRewarded)) continue;
-        (free ? item.isFreeRewarded : item.isPaidRewarded) = true;
-        rewards.push_back(free ? row.FreeReward : row.PaidReward);
-        reply.configId[row.Level] = free ? 1 : 2;
+        claim(row.Level, Free, item.isFreeRewarded, row.FreeReward);
+        if (pass.isPaidWavePass) claim(row.Level, Paid, item.isPaidRewarded, row.PaidReward);
     }
     Demand(!reply.configId.empty(), WAVE_PASS_ALREADY_REWARDED);
-    reply.reward = player.Grant(rewards);
+    reply.reward = player.Grant(Rewards::GroupBy(player.Roll(rewards)));
     return reply;
 }
 

@@ -182,12 +182,12 @@ TEST_F(Rules, OneTimeRewards) {
          R"({"configId":1})", gold, R"({"waveRoadRewarded":[{"configId":1,"isRewarded":true}],)" + more + "}"},
         {"too far", R"({"waveGroupList":[{"waveGroup":1,"bestWave":2}]})", "wavepass_roadreward", R"({"configId":2})",
          "WAVE_ROAD_NOT_ARRIVED_WAVE"},
-        {"the pass: free first",
+        {"the pass: every reward that is due",
          R"({"wavePass":{"wavePassLevel":2,"isPaidWavePass":true,"wavePassRewarded":[{"configId":1,"isFreeRewarded":true}]}})",
          "wavepass_reward", "{}",
-         R"({"configId":{"1":2,"2":1},"reward":[{"type":102,"itemId":0,"value":10,"ext":0},{"type":101,"itemId":0,"value":20,"ext":0}]})",
-         R"({"wavePass":{"wavePassRewarded":[{"configId":1,"isFreeRewarded":true,"isPaidRewarded":true},{"configId":2,"isFreeRewarded":true}]},)"
-         R"("items":{"101":{"quantity":20},"102":{"quantity":10}}})"},
+         R"({"configId":{"1":2,"2":2},"reward":[{"type":102,"itemId":0,"value":30,"ext":0},{"type":101,"itemId":0,"value":20,"ext":0}]})",
+         R"({"wavePass":{"wavePassRewarded":[{"configId":1,"isFreeRewarded":true,"isPaidRewarded":true},{"configId":2,"isFreeRewarded":true,"isPaidRewarded":true}]},)"
+         R"("items":{"101":{"quantity":20},"102":{"quantity":30}}})"},
         {"nothing due", "{\"wavePass\":{\"wavePassRewarded\":[{\"configId\":1,\"isFreeRewarded\":true}]}}",
          "wavepass_reward", "{}", "WAVE_PASS_ALREADY_REWARDED"},
     });
