@@ -319,6 +319,9 @@ TEST_F(BattleTabTest, StaminaVideosRunOutAndReturnTheNextDay) {
     player.Tap("LobbyPage/GoodsView#0");
     player.WaitFor("adsButton/免费 (0/3)");
     player.WaitFor("adsButton/免费 (3/3)");
+    player.Tap("adsButton");
+    player.Tap("RewardResultPopup/Btn");
+    player.WaitFor("adsButton/免费 (2/3)");
 }
 
 TEST_F(BattleTabTest, StaminaForDiamondsGetsDearer) {

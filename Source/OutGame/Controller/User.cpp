@@ -89,7 +89,9 @@ Task<bool> User::BuyStamina(bool isPaid) {
 }
 
 bool User::IsRemainStaminaAdCount() {
-    return OutGameClient::Role().adsStaminaCount < Table::StaminaConfig::Get().StaminaAdsCount;
+    GDRole& role = OutGameClient::Role();
+    ResetCalculator::Reset(role);  // The login that renews the record comes up to two minutes after midnight.
+    return role.adsStaminaCount < Table::StaminaConfig::Get().StaminaAdsCount;
 }
 
 Task<bool> User::FirstPurchaseBonus() {
