@@ -213,6 +213,10 @@ struct Reader {
     }
 
     void ReadRecord(const Json& json, const TypeInfo& type, void* value) const {
+        if (&type == &TypeOf<Json>()) {  // Kept as it is, for a reader that knows its type.
+            *static_cast<Json*>(value) = json;
+            return;
+        }
         if (json.Is(Json::Kind::List)) {  // [x, y] for {"x": x, "y": y}
             if (json.items.size() > type.fields.size()) Fail(json, fmt::format("too many values for a {}", type.name));
             for (size_t i = 0; i < json.items.size(); ++i)
@@ -351,6 +355,10 @@ void WriteJson(std::string& out, const TypeInfo& type, const void* value) {
             return;
         case Kind::Text: return WriteText(out, *static_cast<const std::string*>(value));
         case Kind::Record: {
+            if (&type == &TypeOf<Json>()) {
+                out += static_cast<const Json*>(value)->Write();
+                return;
+            }
             if (type.print) return WriteText(out, type.print(value));
             char separator = '{';
             for (const FieldInfo& field : type.fields) {

@@ -95,7 +95,7 @@ void LimitWeight(TextInput& input, int limit) {
     input.accepts = [limit](std::string_view text, std::string_view character) {
         int weight = 0;
         for (std::string_view part : {text, character}) {
-            for (char32_t c : Utf8::Decode(part)) weight += c < 0x80 ? 1 : 2;
+            for (char32_t c : Utf8::Decode(part)) weight += c < 0x80 ? 1 : c < 0x10000 ? 2 : 4;
         }
         return weight <= limit;
     };

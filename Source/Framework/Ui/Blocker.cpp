@@ -24,11 +24,13 @@ void Blocker::Block(bool isTransparent) {
     ++blocks.count;
     blocks.look.IsTransparent = isTransparent;
     Follow();
+    Log::Info("已屏蔽点击事件");
 }
 
 void Blocker::UnBlock() {
     auto& blocks = Service<Blocks>();
     if (blocks.count > 0 && --blocks.count == 0) Follow();
+    Log::Info("已解除屏蔽点击事件");
 }
 
 void Blocker::ForceHide() {

@@ -6,6 +6,7 @@
 
 #include <cstring>
 
+#include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 
 enum class PopupPriority {  // Higher values are shown first.
@@ -84,7 +85,10 @@ class PopupScheduler : public PopupQueue {
         if (!current) current = Make<T>();
         return *current;
     }
-    static void Release() { Service<Current>().instance.Reset(); }  // Drops the queue; an open popup stays open.
+    static void Release() {  // Drops the queue; an open popup stays open.
+        Service<Current>().instance.Reset();
+        Log::Info("PopupScheduler Release");
+    }
 
   private:
     struct Current {

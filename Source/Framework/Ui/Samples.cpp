@@ -45,13 +45,28 @@ REGISTER_COMPONENT(ViewSample);
 
 struct SampleModel {
     std::string Name;
-    Color Color;
+    ::Color Color;
+    std::string GetName() const { return Name; }
+    ::Color GetColor() const { return Color; }
 };
 struct SampleParam {
     std::string TitleName;
     SampleModel Model;
 };
 class SampleViewModel final : public ViewModel<SampleParam> {  // The layout binds its widgets.
+  public:
+    SampleViewModel() {
+        OfferMethod(*this, "Test1", &SampleViewModel::Test1);
+        OfferMethod(*this, "Title", &SampleViewModel::Title, {"test"});
+        OfferMethod(Data.Model, "GetName", &SampleModel::GetName);
+        OfferMethod(Data.Model, "GetColor", &SampleModel::GetColor);
+        Offer<std::string>("MainTitleName", [] { return "Test"; });
+        Offer<std::string>("NameProperty", [this] { return Data.Model.Name; });
+    }
+
+  private:
+    bool Test1() const { return false; }
+    std::string Title(bool test) const { return test ? Data.TitleName : ""; }
     OPERATION(Sample_1);
     OPERATION(Sample_2);
     void Sample_1() { Data = {"Sample Title 1", {"阿橙", Color::Rgb(0xFF0000)}}, Refresh(); }

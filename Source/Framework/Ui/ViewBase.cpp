@@ -14,6 +14,7 @@ void ViewBase::Regist(ViewCanvas& owner, std::string_view name) {
 void ViewBase::Load() {
     if (loaded) return;
     loaded = true;
+    if (specificName.empty()) specificName = Type().name;
     OnLoad();
     if (ViewBase* above = node.Parent() ? node.Parent()->GetAbove<ViewBase>() : nullptr) SetParent(*above);
     for (const Ref<ViewBase>& child : std::vector(childViewList)) {

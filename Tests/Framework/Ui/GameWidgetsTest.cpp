@@ -208,6 +208,21 @@ TEST_F(GameWidgetsTest, TextsAreShortenedAndLimited) {
     LimitWeight(input, 4);
     EXPECT_TRUE(input.accepts("ab", "金"));
     EXPECT_FALSE(input.accepts("abc", "金"));
+    EXPECT_FALSE(input.accepts("a", "😀")) << "an emoji counts as two Chinese characters";
+}
+
+TEST_F(GameWidgetsTest, AMessageFieldKeepsTheFocusOutsideBattles) {
+    for (bool isInGameChat : {false, true}) {
+        auto& input = Add<TextInput>(fmt::format(
+            R"({{"TextInput": {{}}, "UIInputOverride": {{"isInGameChat": {}, "maxInputLen": 3}}}})", isInGameChat));
+        input.Focus();
+        Service<Keyboard>().Type("abcd");
+        Frames(2);
+        EXPECT_EQ(input.Text(), "abc");
+        Service<Keyboard>().Press(Keyboard::Key::Enter);
+        Frames(2);
+        EXPECT_EQ(input.Focused(), !isInGameChat);
+    }
 }
 
 TEST_F(GameWidgetsTest, AnAnimationIsHeldAtAFrame) {
