@@ -76,6 +76,7 @@ void AIController::Update() {
         (ClientSession::IsTutorialB() && !TutorialController::Instance().tutorialBStart)) {
         return;
     }
+    if (TutorialController::IsTutorialLock()) return;  // The battle may be paused, which doesn't stop frames.
     intervalTimer += static_cast<float>(Loop().GameDelta().value);
     if (intervalTimer < intervalTime) return;
     intervalTimer -= intervalTime;

@@ -67,6 +67,16 @@ class PlanBTutorial : public TutorialInGameBase {
         return nullptr;
     }
 
+    Task<> SuggestSummon(std::function<bool()> isObsolete) {  // The player keeps their freedom meanwhile.
+        auto overlay = Start(Overlay::Open);
+        SetAllBoardLock(false);
+        Scope hint;
+        Task<> tap = Tap(Bottom().spawnButton);
+        hint.Start(tap);
+        co_await Until([&] { return tap.Finished() || isObsolete(); });
+        co_await Wait(1);
+    }
+
     Task<> GuideMerge(Ref<PlayerUnit> unit) {
         auto overlay = Start(Overlay::Locked);
         ClosePopups();
@@ -116,7 +126,7 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
             if (updateRare && updateEpic && !isDraged) co_await TeachDragging();
             if (updateLegend) break;
             if (Ref<PlayerUnit> unit = MergeableUnit(); !unit)
-                co_await SuggestSummon();
+                co_await SuggestSummon([this] { return updateLegend; });
             else if (IsIdle(5))
                 co_await GuideMerge(unit);
         }
@@ -154,16 +164,6 @@ class TutorialSample_1_b1 final : public PlanBTutorial {
         SetMonsterHpFactor(1);
         StepDone();
         isDraged = true;
-    }
-
-    Task<> SuggestSummon() {  // The player keeps their freedom meanwhile.
-        auto overlay = Start(Overlay::Open);
-        SetAllBoardLock(false);
-        Scope hint;
-        Task<> tap = Tap(Bottom().spawnButton);
-        hint.Start(tap);
-        co_await Until([&] { return tap.Finished() || updateLegend; });
-        co_await Wait(1);
     }
 
     UnitRow TutorialSpawn() override {
@@ -336,7 +336,11 @@ class TutorialSample_1_b3 final : public PlanBTutorial {
         constexpr auto Line = "tutorialb_5_2_description1";
         float alert =
             Table::GameConfig::Get().AlertAmount * static_cast<float>(InGameController::Instance()->DeadCount());
-        co_await Until([alert] { return static_cast<float>(Monsters().GetWaveCount()) > alert; });
+        auto isAlert = [alert] { return static_cast<float>(Monsters().GetWaveCount()) > alert; };
+        auto isBusy = [] { return Page().Popups().GetCount() > 0 || !CanSpareASummon(); };
+        for (; !isAlert(); co_await NextFrame()) {
+            if (IsIdle(3) && !isBusy()) co_await SuggestSummon([=] { return isAlert() || isBusy(); });
+        }
         Waves().StopInfiniteWave = true;
 
         auto overlay = Start(Overlay::Open);
