@@ -73,6 +73,7 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
     LoadTables();
     EventLogger::LoginStep("Config");
     PersistantCanvas::SetConfigVersionText(Table::ConfigVer::Get().Version);
+    co_await TutorialRunner::SaveMissed();
     if (!Service<BattleEntry>().isTutorialDue()) co_await preloadRes();
 
     SendProgress(EBootstrapProgress::LoadServerData);  // The intro's gate starts closing while the rest loads.

@@ -13,6 +13,7 @@
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Units.h"
+#include "Engine/Draw/Screen.h"
 #include "Engine/Random.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/DataHelper.h"
@@ -50,7 +51,8 @@ struct Beginner {
         driver.whileFree = [this] { PlayFreely(); };
     }
     void BeEager() { isEager = driver.tapsTwice = true; }
-    void BePassive() {  // Does nothing without being asked.
+    void BePassive() {  // Does nothing without being asked. Has a 9:20 screen.
+        player.Do([] { Service<Screen>().SetSize(1080, 2400); });
         driver.whileFree = [this] { CloseDialog(); };
     }
 
@@ -187,6 +189,22 @@ TEST(TutorialRollsTest, CantMergeAwayTheFirstMythsRecipe) {
     });
     // A cell of three can be merged, and the script gives one of each itself.
     for (int unit : {2003, 2005, 3006}) EXPECT_LT(rolled[unit], 2) << unit;
+}
+
+TEST(TutorialCompletionTest, IsSavedAfterALostConnection) {
+    Beginner beginner(Accounts::TutorialA);
+    beginner.driver.PlayUntil([&] { return static_cast<bool>(beginner.driver.Prompt()); });
+    beginner.player.Do([] {
+        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; };
+        TutorialRunner::SaveTutorial(TutorialStep_1).Detach();
+        TutorialRunner::CancelTutorial();
+        InGameController::Instance()->GameFinish({.IsForce = true});
+    });
+    beginner.world.Run(45);
+    beginner.player.Do([] { Service<Faults>().plan = nullptr; });
+    beginner.PlayToTheLobby();
+    EXPECT_TRUE(beginner.driver.answered.empty()) << "the battle was played again";
+    beginner.ExpectRecordedOnce({TutorialStep_1});
 }
 
 // Between the prompts and during them, the player also taps and drags at random.

@@ -36,7 +36,8 @@ auto& Scripts() {
 
 struct Run {
     Own<TutorialBase> script;
-    Task<> saving;  // The last completion that was sent.
+    Task<> saving;                                             // The last completion that was sent.
+    std::optional<std::pair<std::string, ETutorial>> unsaved;  // The last one that failed, and its player.
 };
 
 bool IsOff() {
@@ -55,7 +56,10 @@ void LeaveBattle() {
     if (ClientSession::IsRunning() && !GameErrorHandler::IsAsking()) InGameController::GoToLobby().Detach();
 }
 
-Task<> SendCompletion(ETutorial id) { co_await Controller::User::CompleteTutorial(id); }
+Task<> SendCompletion(ETutorial id) {
+    std::pair unsaved(OutGameClient::UserId(), id);
+    if (!co_await Controller::User::CompleteTutorial(id)) Service<Run>().unsaved = unsaved;
+}
 
 Task<> SaveAndStartNext(const Table::Tutorial& row) {
     Ref<GameSceneBase> scene = GameSceneManager::CurrentScene();
@@ -203,6 +207,11 @@ Task<> TutorialRunner::SaveTutorial(ETutorial id) {
     if (IsCompletedTutorial(id)) co_return;
     Task<> request = saving = SendCompletion(id);
     co_await request;
+}
+
+Task<> TutorialRunner::SaveMissed() {
+    auto missed = std::exchange(Service<Run>().unsaved, {});
+    if (missed && missed->first == OutGameClient::UserId()) co_await SaveTutorial(missed->second);
 }
 
 Task<> TutorialRunner::SkipTutorial() {
