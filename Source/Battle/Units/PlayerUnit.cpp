@@ -19,10 +19,10 @@
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Well512.h"
-#include "Engine/Motion/Tween.h"
 #include "Engine/Numbers.h"
 #include "Engine/Random.h"
 #include "Framework/SoundController.h"
+#include "Framework/TrailEffect.h"
 
 namespace {
 InGameController& Match() { return *InGameController::Instance(); }
@@ -412,17 +412,16 @@ void PlayerUnit::ShowSpawnEffect() {
     Animation().Play(EUnitAnimation::Spawn, true);
 }
 
+// With a height of 0 the effect chooses its arc.
 void PlayerUnit::PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived) {
     std::string comet = fmt::format("Fx_Spawn_Projectile_0{}", static_cast<int>(table->Grade) + 1);
     PooledRef<FieldEffect> effect = EffectManager::Spawn(comet, from, {.lifeTime = seconds + 0.5f});
-    if (!effect) return onArrived();
-    auto fly = [node = Ref(effect->node), from, to, height](float part) {
-        if (node) node->SetWorldPosition(ParabolaHelper::Parabola(from, to, height, part));
-    };
+    auto* trail = effect ? effect->node.GetBelow<TrailEffect>() : nullptr;
+    if (!trail) return onArrived();
     auto arrive = [unit = Ref(this), onArrived] {
         if (unit) onArrived();
     };
-    Tween::Number(&effect->node, 0.0f, 1.0f, GameSeconds(seconds), fly).OnDone(arrive);
+    trail->PlayTrail(GameSeconds(seconds), to, height != 0 ? std::optional(height) : std::nullopt, arrive).Detach();
 }
 
 void PlayerUnit::ShowUpgradeAttackDamage() {
