@@ -6,6 +6,7 @@
 #include "Battle/Session/SessionLauncher.h"
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/All.h"
+#include "Engine/Draw/Screen.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
 #include "Screens/World/CamController.h"
@@ -153,6 +154,15 @@ TEST_F(WaveRoadTest, TheCameraIsDraggedWithinTheRoadButNotThroughTheInterface) {
     player.Tap("airplaneButton");
     player.WaitFor("airplaneText");
     EXPECT_FALSE(player.Sees("moveModeButton"));
+}
+
+TEST_F(WaveRoadTest, TheOffersLeaveMarkersFreeOnATallScreen) {
+    SetProgress(42, 35);
+    player.Do([] { Service<Screen>().SetSize(1080, 2400); });
+    ExpectRestAt(8);
+    player.TapAt(MarkerOf(108) + Vec2(-0.6f, 0.6f));  // The edge of the card, next to the weekly offer.
+    CloseRewards();
+    EXPECT_TRUE(player.Role().IsWaveRoadRewarded(1, 108));
 }
 
 TEST_F(WaveRoadTest, TheLastClaimLeadsToTheAirplaneWhichFliesToTheHardRoad) {

@@ -1,5 +1,5 @@
-// Fits the battle camera on the same node to the screen, so that the boards fill the width of any phone. On wider
-// screens it fits the height instead, so that the page's bars never cover the boards.
+// Fits the camera on the same node to the screen, so that the boards of a battle and the islands of the wave road fill
+// the width of any phone. On wider screens it fits the height instead, so that the page's bars never cover them.
 #pragma once
 
 #include "Engine/Draw/Camera.h"
