@@ -10,7 +10,7 @@
 #include "Engine/Device.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Encoding.h"
-#include "Engine/Log.h"
+#include "Engine/LogFile.h"
 #include "Engine/Numbers.h"
 #include "Engine/Preferences.h"
 #include "Engine/Random.h"
@@ -102,6 +102,8 @@ void Play(const Options& options) {
     device.dataFolder = folder / "Players" / (player.empty() ? "me" : EscapeUrl(player));
     device.browser = Device::SystemBrowser;
     std::filesystem::create_directories(device.dataFolder);
+    LogFile log(device.dataFolder / "log.txt");
+    Log::SetConsole(LogLevel::Warning);
     Service<Preferences>().Open(device.dataFolder / "preferences.json");
     Settings<DesktopSdkSettings>().player = player;
     Settings<DesktopSdkSettings>().showsSheets = true;

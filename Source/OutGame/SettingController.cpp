@@ -55,9 +55,9 @@ void SettingController::UpdateGameLiveInfo() {
     auto& last = Service<Asked>().at;
     if (last && (Loop().RealTime() - *last).value < 3) return;
     last = Loop().RealTime();
-    Log::Warning("更新直播数据:{}", PlatformController::isAudit());
+    Log::Info("更新直播数据:{}", PlatformController::isAudit());
     auto updated = [] {
-        Log::Warning("请求更新直播数据成功.");
+        Log::Info("请求更新直播数据成功.");
         EventManager::emit(GlobalSignal::Event_GameLiveStatusChanged);
     };
     auto failed = [](const std::string& error) { Log::Warning("请求更新直播数据失败: {}", error); };

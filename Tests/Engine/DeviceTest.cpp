@@ -3,7 +3,7 @@
 #include <thread>
 
 #include "Engine/Device.h"
-#include "Engine/Log.h"
+#include "Engine/LogFile.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Preferences.h"
 #include "Engine/Random.h"
@@ -116,6 +116,23 @@ TEST_F(DeviceTest, RandomIsSeededAndInRange) {
     EXPECT_NE(random.Guid(), guid);
     random.Seed(7);
     EXPECT_EQ(random.Guid(), guid);
+}
+
+TEST_F(DeviceTest, KeepsTheLogOfThePreviousRun) {
+    auto run = [&](std::string_view text, size_t maxSize = 1000) {
+        LogFile file(folder.path / "log.txt", maxSize);
+        Log::Info("{}", text);
+        Log::Warning("after {}", text);
+    };
+    run("a");
+    run("b");
+    EXPECT_TRUE(folder.Read("log.txt").ends_with(" Warning: after b\n"));
+    EXPECT_FALSE(folder.Read("log.txt").contains("after a"));
+    EXPECT_TRUE(folder.Read("log.txt.old").ends_with(" Warning: after a\n"));
+
+    run("c", 1);  // Too large after its first line.
+    EXPECT_TRUE(folder.Read("log.txt").ends_with(" Warning: after c\n"));
+    EXPECT_TRUE(folder.Read("log.txt.old").ends_with(" c\n"));
 }
 
 }  // namespace
