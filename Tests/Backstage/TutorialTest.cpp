@@ -127,12 +127,7 @@ struct Beginner {
     void ExpectRecordedOnce(std::initializer_list<ETutorial> tutorials) {
         for (ETutorial id : tutorials) EXPECT_EQ(std::ranges::count(Stored().tutorialList, id), 1) << EnumName(id);
     }
-    void ExpectNoWarnings() {
-        std::string warnings = world.Warnings();
-        constexpr std::string_view Routine = "更新直播数据:false\n";  // Every login logs it.
-        for (size_t at; (at = warnings.find(Routine)) != warnings.npos;) warnings.erase(at, Routine.size());
-        EXPECT_EQ(warnings, "");
-    }
+    void ExpectNoWarnings() { EXPECT_EQ(world.Warnings(), ""); }
     void ExpectUsableLobby() {
         EXPECT_FALSE(player.Do([] { return Loop().TimeScale() != 1 || PersistantCanvas::Popups().GetCount() > 0; }));
         EXPECT_TRUE(world.RunUntil([&] { return !player.Tappable().empty(); }, 10));
