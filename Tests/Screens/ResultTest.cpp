@@ -1,6 +1,8 @@
 // The result popup in isolation. Game time is paused, as it is after every match.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Shops.h"
 #include "Engine/Assets/Assets.h"
@@ -159,6 +161,17 @@ TEST_F(ResultTest, VideoOfferStaysUntilTheDailyLimit) {
     OutGameClient::Role().IncStatisticsToday("bonus_reward");
     Show();
     EXPECT_FALSE(Seen(*popup, "DoubleRewardRoot") || Seen(*popup, "gameResultRouletteView"));
+}
+
+TEST_F(ResultTest, TheOffersWheelPlaysAllItsAnimations) {
+    Show();
+    auto* wheel = Part(*popup, "ZhuanPan").Get<Skeleton>();
+    std::set<std::string> played;
+    for (int i = 0; i < 400; ++i) {
+        Run(0.2);
+        played.insert(wheel->Model()->State());
+    }
+    EXPECT_EQ(played, (std::set<std::string>{"idle", "show1", "show2", "show3", "show4"}));
 }
 
 TEST_F(ResultTest, ButtonsDependOnTheResult) {
