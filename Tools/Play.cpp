@@ -1,5 +1,6 @@
 // Runs the game in a window, with its servers in the same process. ./play builds and starts it.
 #include <chrono>
+#include <ctime>
 #include <thread>
 
 #include "Backstage/Backstage.h"
@@ -94,6 +95,13 @@ void Draw(const Options& options) {
     }
 }
 
+// Unlike the standard steady clock, this one goes on while the computer sleeps, as the server's time does.
+RealSeconds SinceBoot() {
+    timespec time{};
+    clock_gettime(CLOCK_BOOTTIME, &time);
+    return RealSeconds(static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9);
+}
+
 void Play(const Options& options) {
     const std::string& player = options.player;
     ThrowAwayFolder sampleFolder;
@@ -124,12 +132,10 @@ void Play(const Options& options) {
     }
     Begin(options);
 
-    using Clock = std::chrono::steady_clock;
-    using Seconds = std::chrono::duration<double>;
-    for (Clock::time_point last = Clock::now(); !Loop().Quitting();) {
-        Clock::time_point now = Clock::now();
-        Loop().Step(RealSeconds(Seconds(now - std::exchange(last, now)).count()));
-        std::this_thread::sleep_until(now + Seconds(Frame));
+    for (RealSeconds last = SinceBoot(); !Loop().Quitting();) {
+        RealSeconds now = SinceBoot();
+        Loop().Step(now - std::exchange(last, now));
+        std::this_thread::sleep_for(std::chrono::duration<double>((now + RealSeconds(Frame) - SinceBoot()).value));
     }
 }
 

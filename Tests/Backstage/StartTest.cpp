@@ -23,6 +23,7 @@
 #include "Framework/Constants.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/Settings.h"
+#include "Framework/TimeHelper.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
@@ -691,6 +692,16 @@ TEST_F(StartTest, HandlesABackgroundCloseOnResume) {
     Service<Stage>().AppFocus(true);  // A desktop sends the focus before the resume.
     Service<Stage>().AppPause(false);
     EXPECT_EQ(NextDialog(), "已离线，请重新登录！！！");
+}
+
+TEST_F(StartTest, ContinuesAfterTheComputerWasAsleep) {
+    loop.SetUtcMicroseconds(loop.UtcMicroseconds());  // From now on the device's clock follows the frames.
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    loop.Step(RealSeconds(TimeSpan::Hours(30).TotalSeconds()));
+    Pass(30);
+    EXPECT_TRUE(InLobby() && !Dialog()) << log;
+    EXPECT_NEAR((TimeHelper::CurrentTime() - DateTime::Now()).TotalSeconds(), 0, 1);
 }
 
 TEST_F(StartTest, ConnectionThatReturnsInTheBackgroundHidesTheWaitPopup) {
