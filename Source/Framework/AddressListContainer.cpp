@@ -12,16 +12,6 @@ std::vector<std::string> Numbered(const std::string& start, std::initializer_lis
 
 namespace AddressListContainer {
 
-std::vector<std::string> NetWorkTemplates() {
-    return {"NetController/BattleController",
-            "NetController/BoardController",
-            "NetController/InGameController",
-            "NetController/StaticsController",
-            "NetController/WaveController",
-            "NetController/WaveRewardController",
-            "NetPlayer/NetPlayer"};
-}
-
 std::vector<std::string> PlayerUnitTemplates() {
     return Numbered("Player/player_unit_", {1001, 1002, 1003, 1004, 1005, 2001, 2002, 2003, 2004, 2005, 3001, 3002,
                                             3003, 3005, 3006, 4003, 4004, 4005, 4007});

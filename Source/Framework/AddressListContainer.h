@@ -6,7 +6,6 @@
 
 namespace AddressListContainer {
 
-std::vector<std::string> NetWorkTemplates();  // The replicated objects that every battle has.
 std::vector<std::string> PlayerUnitTemplates();
 std::vector<std::string> PlayerUnitMythTemplates();
 std::vector<std::string> TutorialUnitTemplates();

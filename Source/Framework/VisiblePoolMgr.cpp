@@ -19,15 +19,21 @@ struct Group {
         std::erase_if(hidden, [&](const Hidden& h) { return !h.object || h.object == object; });
     }
 
+    void MakeRoom(size_t added) {
+        while (!shown.empty() && shown.size() + added > maxShowCount) {
+            Ref<Node> oldest = shown.front();
+            shown.erase(shown.begin());
+            hidden.push_back({oldest, Loop().GameTime()});
+            if (oldest) oldest->SetActive(false);
+        }
+    }
+
     void Add(Node& object) {
         auto record = std::ranges::find(hidden, Ref(object), &Hidden::object);
         if (record != hidden.end() && Loop().GameTime() - record->since < reAddDelay) return;
         if (std::ranges::find(shown, Ref(object)) == shown.end()) {
             Remove(&object);
-            while (!shown.empty() && shown.size() >= maxShowCount) {
-                hidden.push_back({shown.front(), Loop().GameTime()});
-                shown.erase(shown.begin());
-            }
+            MakeRoom(1);
             shown.emplace_back(object);
         }
         object.SetActive(true);
@@ -55,6 +61,14 @@ void VisiblePoolMgr::ShowObject(bool isShow, Node& object, std::string_view name
         group->second.Add(object);
     else
         group->second.Remove(&object);
+}
+
+void VisiblePoolMgr::SetMaxShowCount(std::string_view name, size_t count) {
+    auto& groups = Service<Groups>().all;
+    auto group = groups.find(name);
+    if (group == groups.end()) return;
+    group->second.maxShowCount = count;
+    group->second.MakeRoom(0);
 }
 
 void VisiblePoolMgr::ClearAllObject() { Service<Groups>().all.clear(); }

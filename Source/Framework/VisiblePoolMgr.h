@@ -15,5 +15,6 @@ class VisiblePoolMgr {
     // return before `reAddDelay`. With `isShow` false, the object leaves the group and keeps its visibility.
     static void ShowObject(bool isShow, Node& object, std::string_view group, size_t maxShowCount = 3,
                            GameSeconds reAddDelay = GameSeconds(5));
+    static void SetMaxShowCount(std::string_view group, size_t count);  // Hides the oldest objects beyond it.
     static void ClearAllObject();  // Clears all groups without changing any object.
 };

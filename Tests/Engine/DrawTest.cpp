@@ -139,7 +139,8 @@ TEST_F(DrawTest, DrawsPartialFills) {
 
 TEST_F(DrawTest, AppliesMaterials) {
     auto& image = Build(R"({"size": [100, 100], "Image": {}})").GetOrAdd<Image>();
-    image.picture = Picture::Make(1, 1, {0xFF0000FF});
+    image.picture = Picture::Make(2, 2, {0xFF0000FF, 0xFF00FF00, 0xFF00FF00, 0xFF00FF00});
+    image.picture->area = {{0, 0}, {1, 1}};  // The red part of a larger texture.
     auto seen = [&](const std::string& key, float value) {
         image.material = std::make_shared<Material>();
         image.material->floats[key] = value;

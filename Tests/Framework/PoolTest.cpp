@@ -168,9 +168,11 @@ TEST_F(PoolTest, LimitsVisibleInstancesPerGroup) {
     show(1, false);
     show(1);
     EXPECT_EQ(shown(), "11-01") << "one that left the group may return immediately";
+    VisiblePoolMgr::SetMaxShowCount(VisiblePoolMgr::Aoe_5106_2, 2);
+    EXPECT_EQ(shown(), "01-01") << "only the two newest stay";
     VisiblePoolMgr::ClearAllObject();
     show(3);
-    EXPECT_EQ(shown(), "11-11");
+    EXPECT_EQ(shown(), "01-11");
 }
 
 }  // namespace

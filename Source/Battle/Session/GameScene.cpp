@@ -37,6 +37,7 @@ static Task<> Preload() {
     for (const std::string& name : AddressListContainer::Materials()) {
         all.push_back(Load<Material>("Materials/" + name));
     }
+    for (const std::string& effect : AddressListContainer::Effects()) all.push_back(Load<Layout>(effect));
     if (tutorial) {
         for (const std::string& unit : AddressListContainer::TutorialUnitTemplates()) {
             all.push_back(Load<Layout>(UnitModel::LayoutOf(unit)));
