@@ -298,6 +298,7 @@ TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
 
 TEST_F(ChatTest, TakesComposedAndPastedText) {
     OpenChat(player);
+    DelayRequests();
     player.Tap("ChatRoomView/inputField");
     auto type = [&](auto keys) {
         player.Do([&] { keys(Service<Keyboard>()); });
@@ -311,7 +312,9 @@ TEST_F(ChatTest, TakesComposedAndPastedText) {
         keyboard.Press(Keyboard::Key::Paste);
         keyboard.Press(Keyboard::Key::Enter);
     });
+    type([](Keyboard& keyboard) { keyboard.Type("下一句"); });  // Without another tap, before the line is sent.
     player.WaitFor("worldScrollContainer/你好，守护者🐣");
+    EXPECT_TRUE(player.Sees("inputField/下一句"));
 }
 
 TEST_F(ChatTest, AdvertisesAFriendRoomUntilItsTimeIsUp) {

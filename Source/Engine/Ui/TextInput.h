@@ -41,6 +41,8 @@ class TextInput : public Component {
         if (Focused()) Service<Keyboard>().Focus(nullptr);
     }
 
+    void SelectAll() { Take(Keyboard::Key::All, false); }
+
     void OnCreate() override;
     void OnUpdate() override;
     void OnLateUpdate() override;

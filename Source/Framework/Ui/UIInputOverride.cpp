@@ -7,6 +7,8 @@ void UIInputOverride::Apply(const Authored& authored) {
     continuing = {};
     if (authored.confirmType != "send" || authored.isInGameChat) return;
     continuing = input.submitted.Subscribe([this] {
-        if (node.Active() && Interactable(node)) input.Focus();  // The message may have closed the screen.
+        if (!node.Active() || !Interactable(node)) return;  // The message has closed the screen.
+        input.Focus();
+        input.SelectAll();  // The next message replaces this one, which may still be on its way.
     });
 }
