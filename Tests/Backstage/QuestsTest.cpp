@@ -400,6 +400,19 @@ TEST_F(WavePassTest, FreeRewardsThenThePremiumTrack) {
     EXPECT_FALSE(player.Sees("passButton/reddot"));
 }
 
+TEST_F(WavePassTest, ImpatientTapsClaimOnce) {
+    OpenPass();
+    Vec2 level = player.Do([] { return CanvasRoot::Instance()->node.FindBelow("freeButton")->WorldCenter(); });
+    player.Do([] {
+        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.5)}; };
+    });
+    player.Tap("claimFreeButton");
+    player.TapAt(level);
+    player.WaitFor("RewardResultPopup");
+    world.Run(2);
+    EXPECT_EQ(player.Do(Toast::LastToastText), "");
+}
+
 TEST_F(WavePassTest, BoostForAVideoShowsOnThePageAndTheEntry) {
     Prepare([](Player& stored) { stored.role.wavePass.wavePassLevel = 2; });
     EXPECT_EQ(player.Text("passButton/remainAdsCountText"), "(2/2)");

@@ -6,6 +6,7 @@
 #include "Framework/SoundController.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/TimerInstance.h"
+#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/LoopScrollView.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Reddot.h"
@@ -171,7 +172,8 @@ class WavePassPage final : public Page<WavePassParam> {
     }
 
     Task<> Claim() {
-        if (!co_await showing.During(Controller::WavePass::GiveWavePassReward())) co_return;
+        // Every level has a button for the same claim, so input is blocked until the reply.
+        if (!co_await showing.During(Blocker::Block(Controller::WavePass::GiveWavePassReward()))) co_return;
         SoundController::Play(RewardSound);
         Redraw();
     }
