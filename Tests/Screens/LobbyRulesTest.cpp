@@ -94,6 +94,10 @@ TEST_F(LobbyRulesTest, DifficultyOpensWithAClaimedRoadOrAnEarlierChange) {
     role.customData = {};
     for (const auto& stop : Table::WaveRoad::Items()) role.waveRoadRewarded.push_back({stop.Id, true});
     EXPECT_EQ(CheckModeSwitch(role), ModeSwitch::Open);
+
+    role.currentWaveGroup = 2;
+    role.isActiveDeror = true;
+    EXPECT_EQ(CheckModeSwitch(role), ModeSwitch::Open) << "the connection was lost before the custom data was saved";
 }
 
 }  // namespace

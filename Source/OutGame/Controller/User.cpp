@@ -3,6 +3,7 @@
 #include "Framework/Constants.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/AccountParams.h"
 #include "OutGame/AdsController.h"
@@ -126,7 +127,7 @@ static Task<> RebuildLobby() {
 }
 
 Task<bool> User::ChangeWaveGroup(int waveGroup) {
-    if (!co_await ChangeWaveGroupBackend(waveGroup)) co_return false;
+    if (!co_await Blocker::Block(ChangeWaveGroupBackend(waveGroup))) co_return false;
     co_await Service<LobbyHooks>().playModeCurtain(RebuildLobby);
     Service<LobbyHooks>().moveLobbyPlayer();
     co_return true;

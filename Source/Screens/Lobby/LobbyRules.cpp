@@ -38,6 +38,8 @@ LobbyRules::ModeSwitch LobbyRules::CheckModeSwitch(const GDRole& role) {
     return atEnd || HasChangedDifficult(role) ? ModeSwitch::Open : ModeSwitch::Locked;
 }
 
+// The custom data is saved by a second request. If that failed, the player must still find the way back.
 bool LobbyRules::HasChangedDifficult(const GDRole& role) {
-    return role.GetCustomData(std::string(Constants::has_changed_difficult)) == Constants::Key_true;
+    return role.isActiveDeror ||
+           role.GetCustomData(std::string(Constants::has_changed_difficult)) == Constants::Key_true;
 }
