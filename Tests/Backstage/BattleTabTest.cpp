@@ -329,9 +329,15 @@ TEST_F(BattleTabTest, StaminaForDiamondsGetsDearer) {
     int diamonds = Count(player, ItemType::Diamond);
     player.Tap("LobbyPage/GoodsView#0");
     player.Tap("costButton/20");
+    player.WaitFor("BuyCheckPopup");
+    player.Do([] {
+        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.5)}; };
+    });
     player.Tap("BuyCheckPopup/buttonView");
+    player.TapAt(player.Do([] { return CanvasRoot::Instance()->node.FindBelow("costButton")->WorldCenter(); }));
     player.Tap("RewardResultPopup/Btn");
     player.WaitFor("costButton/30");
+    EXPECT_FALSE(player.Sees("BuyCheckPopup")) << "it would still show the old price";
     world.Run(2);
     EXPECT_EQ(player.Text("LobbyPage/GoodsView#0"), "30/30");
     for (const char* screen : {"LobbyPage", "StaminaPopup"})
