@@ -218,8 +218,8 @@ void LoginController::AddListeners() {
     Sender& sender = Sender::Default();
     listening.Listen(sender.OnMsg, [](const ServerMsg& msg) { HandleErrorCode(msg.code); });
     listening.Listen(sender.OnClose, OnClose);
-    listening.Listen(sender.OnPreconnect, [](int times) {
-        Log::Info("~~~~~OnPreconnect: {}", times);
+    listening.Listen(sender.OnPreconnect, [](const ConnectAttempt& attempt) {
+        Log::Info("~~~~~OnPreconnect: {}", attempt.times);
         WaitNetworkPopup::ShowWait();
     });
     listening.Listen(sender.OnConnected, [](const std::string& address) {

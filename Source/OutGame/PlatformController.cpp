@@ -1,6 +1,8 @@
 #include "OutGame/PlatformController.h"
 
+#include "Data/Split.h"
 #include "Engine/Json.h"
+#include "Engine/Numbers.h"
 #include "Framework/Constants.h"
 #include "Framework/Settings.h"
 #include "OutGame/EventLogger.h"
@@ -69,6 +71,13 @@ Task<std::string> PlatformController::Login(LoginType type) {
         Log::Info("weak login failed {}", error.what());
         throw;
     }
+}
+
+int PlatformController::GetVersionNumber() {
+    std::string digits = "1";
+    auto parts = Split(GetVersionString(), '.');
+    for (std::string_view& part : parts) digits += fmt::format("{:0>{}}", part, &part == &parts.back() ? 3 : 2);
+    return ParseNumber<int>(digits).value();
 }
 
 bool PlatformController::IsMiniGameSharedRoleIdMine(std::string_view query) {

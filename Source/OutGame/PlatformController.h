@@ -25,7 +25,7 @@ class PlatformController {
 
     static constexpr std::string_view GetVersionString() { return RuntimeEnv::APP_VERSION; }
     // The version as a number: 1, then two digits each for major and minor, and three for the patch.
-    static constexpr int GetVersionNumber() { return 10115002; }
+    static int GetVersionNumber();
 
     static bool& isAudit();  // True on the server for store reviewers.
     static std::string GetRealtimeEnvKey() { return isAudit() ? "AUDIT" : "PROD"; }

@@ -1,5 +1,7 @@
 #include "Rpc/Encryptor.h"
 
+#include <map>
+
 #include "Engine/Encoding.h"
 #include "Engine/Random.h"
 #include "Rpc/KivBytes.h"
@@ -67,15 +69,37 @@ std::string UnpackXor(std::string_view bytes) {
     return Gunzip(out, LargestUnpacked);
 }
 
+struct Encodings {
+    struct Encoding {
+        Encryptor::Coder encrypt, decrypt;
+    };
+    std::map<std::string, Encoding, std::less<>> all{{"x", {Xor, UnXor}}, {"gx", {PackXor, UnpackXor}}};
+
+    const Encoding* Find(std::string_view name) const {
+        auto found = all.find(name);
+        return found == all.end() ? nullptr : &found->second;
+    }
+};
+
+const Encodings::Encoding* Detect(std::string_view bytes) {
+    if (bytes.size() <= 4) return nullptr;
+    if (bytes.starts_with("px")) return Service<Encodings>().Find("x");
+    return bytes.starts_with("pk") || bytes.starts_with("pl") ? Service<Encodings>().Find("gx") : nullptr;
+}
+
 }  // namespace
 
 std::string Encryptor::Encrypt(std::string_view encoding, std::string_view bytes) {
-    return encoding == "x" ? Xor(bytes) : encoding == "gx" ? PackXor(bytes) : std::string(bytes);
+    const auto* known = Service<Encodings>().Find(encoding);
+    return known ? known->encrypt(bytes) : std::string(bytes);
 }
 
 std::string Encryptor::Decrypt(std::string_view encoding, std::string_view bytes) {
-    bool unknown = !encoding.empty() && encoding != "x" && encoding != "gx" && bytes.size() > 4;
-    if (encoding == "x" || (unknown && bytes.starts_with("px"))) return UnXor(bytes);
-    if (encoding == "gx" || (unknown && (bytes.starts_with("pk") || bytes.starts_with("pl")))) return UnpackXor(bytes);
-    return std::string(bytes);
+    const auto* known = Service<Encodings>().Find(encoding);
+    if (!known && !encoding.empty()) known = Detect(bytes);
+    return known ? known->decrypt(bytes) : std::string(bytes);
+}
+
+void Encryptor::Register(const std::string& encoding, Coder encrypt, Coder decrypt) {
+    Service<Encodings>().all[encoding] = {std::move(encrypt), std::move(decrypt)};
 }

@@ -2,6 +2,7 @@
 // ends agree on an encoding: "x" masks, "gx" compresses and then masks, and "" leaves the bytes unchanged.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -10,5 +11,8 @@ namespace Encryptor {
 std::string Encrypt(std::string_view encoding, std::string_view bytes);  // An unknown encoding changes nothing.
 // An unknown encoding is detected from the first bytes.
 std::string Decrypt(std::string_view encoding, std::string_view bytes);
+
+using Coder = std::function<std::string(std::string_view bytes)>;  // A decoder throws for bytes that it can't read.
+void Register(const std::string& encoding, Coder encrypt, Coder decrypt);  // Adds or replaces an encoding.
 
 }  // namespace Encryptor

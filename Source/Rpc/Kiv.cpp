@@ -58,6 +58,7 @@ struct Stencil {
 
 class Writer {
   public:
+    explicit Writer(bool omitEmpty) : omitEmpty(omitEmpty) {}
     BytesEncoder out;
 
     void Write(const TypeInfo& type, const void* value) {
@@ -103,6 +104,7 @@ class Writer {
 
     void WriteRecord(const TypeInfo& type, const void* value) {
         if (&type == &TypeOf<DateTime>()) return out.Time(*static_cast<const DateTime*>(value));
+        if (type.print) return out.String(type.print(value));
         Stencil& last = stencils[reinterpret_cast<uintptr_t>(&type) / 64 % stencils.size()];
         if (last.type == &type) return last.Fill(out.Repeat(last.start, last.size), value);
 
@@ -110,7 +112,7 @@ class Writer {
         size_t start = out.Size(), texts = out.Texts(), place = out.BeginDocument(), count = 0;
         for (const FieldInfo& field : type.fields) {
             const TypeInfo& member = field.type();
-            if (IsNone(member, field.In(value))) continue;
+            if (omitEmpty && IsNone(member, field.In(value))) continue;
             out.Literal(field.name);
             Write(member, field.In(value));
             stencil.Add(static_cast<uint32_t>(field.offset), member, static_cast<uint32_t>(out.Size() - start));
@@ -151,6 +153,7 @@ class Writer {
         });
     }
 
+    bool omitEmpty;
     std::array<Stencil, 16> stencils;
 };
 
@@ -158,7 +161,7 @@ class Writer {
 
 class Reader {
   public:
-    explicit Reader(std::string_view bytes) : in(bytes) {}
+    explicit Reader(std::string_view bytes, bool replace = false) : replace(replace), in(bytes) {}
 
     // Returns false and clears the target if the value is null or has an incompatible type.
     bool Read(const TypeInfo& type, void* value) { return Read(in.Tag(), type, value); }
@@ -193,6 +196,11 @@ class Reader {
                 if (&type == &TypeOf<DateTime>()) {
                     *static_cast<DateTime*>(value) = in.Value(tag).AsDateTime();
                     return true;
+                }
+                if (type.print) {
+                    if (type.parse(value, in.Value(tag).AsString())) return true;
+                    type.clear(value);
+                    return false;
                 }
                 return (tag == KivTypes::Document && ReadRecord(type, value)) || None(tag, type, value);
             case Kind::List: return ReadList(tag, type, value);
@@ -229,6 +237,7 @@ class Reader {
 
     bool ReadRecord(const TypeInfo& type, void* value) {
         BytesDecoder::Level level(in);
+        bool anew = std::exchange(replace, false);
         // Members usually arrive in declaration order.
         const FieldInfo *next = type.fields.data(), *last = next + type.fields.size();
         for (size_t count = in.Document(); count; --count) {
@@ -238,6 +247,7 @@ class Reader {
                 in.Skip();
                 continue;
             }
+            if (anew && field->type().clear) field->type().clear(field->In(value));
             Read(field->type(), field->In(value));
             next = field + 1;
         }
@@ -281,6 +291,7 @@ class Reader {
 
     bool ReadMap(const TypeInfo& type, void* value) {
         BytesDecoder::Level level(in);
+        if (std::exchange(replace, false)) type.clear(value);
         const TypeInfo &keyType = type.key(), &item = type.item();
         for (size_t count = in.Document(); count; --count) {
             std::string text;
@@ -304,6 +315,7 @@ class Reader {
         return true;
     }
 
+    bool replace;  // Applies to the outermost value.
     BytesDecoder in;
 };
 
@@ -404,17 +416,17 @@ KivValue FromJsonValue(const Json& json) {
 
 // ---- Public functions ----------------------------------------------------------------------------------------------
 
-std::string KivUtils::Write(const TypeInfo& type, const void* record) {
-    Writer writer;
+std::string KivUtils::Write(const TypeInfo& type, const void* record, bool omitEmpty) {
+    Writer writer(omitEmpty);
     writer.Write(type, record);
     return std::move(writer.out).Result();
 }
 
 void KivUtils::Read(std::string_view bytes, const TypeInfo& type, void* record) { Reader(bytes).Read(type, record); }
 
-void KivUtils::Merge(std::string_view bytes, const TypeInfo& type, void* record) {
+void KivUtils::Merge(std::string_view bytes, const TypeInfo& type, void* record, bool replace) {
     BytesDecoder(bytes).Skip();  // Validates the message before anything is changed.
-    Read(bytes, type, record);
+    Reader(bytes, replace).Read(type, record);
 }
 
 static bool HoldsRecords(const TypeInfo& type) {
@@ -428,7 +440,7 @@ KivValue KivUtils::Difference(const TypeInfo& type, const void* before, const vo
     KivDocument changes;
     switch (type.kind) {
         case Kind::Record: {
-            if (&type == &TypeOf<DateTime>()) break;
+            if (type.print) break;
             bool whole = !HoldsRecords(type) && !Equal(type, before, after);
             for (const FieldInfo& field : type.fields) {
                 const void *old = field.In(before), *now = field.In(after);

@@ -7,7 +7,8 @@
 // A merge changes only what the message names and keeps object identity. Records are patched member by member, also
 // through a shared pointer; maps are patched entry by entry, and Null removes an entry; lists are replaced. Null or a
 // value of an incompatible type resets the target to 0, false, empty or a null pointer. A malformed message changes
-// nothing. Writing omits empty pointers and optionals, but not zeros or empty texts.
+// nothing. Writing omits empty pointers and optionals, but not zeros or empty texts. A record with a text form of its
+// own, which is a Text() and a Parse(), is sent as that text.
 #pragma once
 
 #include "Rpc/KivValue.h"
@@ -20,17 +21,19 @@ struct KivFormat {
 
 namespace KivUtils {
 
-std::string Write(const TypeInfo& type, const void* record);
+std::string Write(const TypeInfo& type, const void* record, bool omitEmpty = true);
 void Read(std::string_view bytes, const TypeInfo& type, void* newRecord);
-void Merge(std::string_view bytes, const TypeInfo& type, void* record);
+void Merge(std::string_view bytes, const TypeInfo& type, void* record, bool replace = false);
 
+// Without `omitEmpty`, empty pointers and optionals are written as Null, which also clears them in a merge.
 template <class T>
-std::string O2D(const T& record) {
-    return Write(TypeOf<T>(), &record);
+std::string O2D(const T& record, bool omitEmpty = true) {
+    return Write(TypeOf<T>(), &record, omitEmpty);
 }
+// With `replace`, members that the message names are read anew instead of merged, and a map loses its old entries.
 template <class T>
-void D2O(std::string_view bytes, T& record) {
-    Merge(bytes, TypeOf<T>(), &record);
+void D2O(std::string_view bytes, T& record, bool replace = false) {
+    Merge(bytes, TypeOf<T>(), &record, replace);
 }
 template <class T>
 T D2O(std::string_view bytes) {
@@ -54,8 +57,8 @@ KivValue O2B(const T& record) {
     return D2B(O2D(record));
 }
 template <class T>
-void B2O(const KivValue& value, T& record) {
-    D2O(B2D(value), record);
+void B2O(const KivValue& value, T& record, bool replace = false) {
+    D2O(B2D(value), record, replace);
 }
 
 std::string B2J(const KivValue& value, KivFormat format = {});

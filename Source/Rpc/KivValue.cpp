@@ -74,6 +74,10 @@ KivBinary KivValue::AsBinary() const {
 
 DateTime KivValue::AsDateTime() const {
     if (auto* time = std::get_if<DateTime>(&content)) return *time;
+    if (Type() == KivTypes::Float || Type() == KivTypes::Double) {  // Milliseconds with a fraction.
+        constexpr double TicksPerMs = TimeSpan::PerSecond / 1000;
+        return DateTime::FromUnixMs(0) + TimeSpan{ToWhole<int64_t>(AsDouble() * TicksPerMs)};
+    }
     return DateTime::FromUnixMs(Type() == KivTypes::Boolean ? 0 : AsLong());
 }
 
@@ -107,13 +111,19 @@ KivBinary KivDocument::GetBinary(const std::string& name, KivBinary otherwise) c
     const KivValue* value = Get(name);
     return value ? value->AsBinary() : otherwise;
 }
-const KivArray* KivDocument::GetArray(const std::string& name) const {
+const KivArray* KivDocument::GetArray(const std::string& name, const KivArray* otherwise) const {
     const KivValue* value = Get(name);
-    return value ? value->AsArray() : nullptr;
+    return value ? value->AsArray() : otherwise;
 }
-const KivDocument* KivDocument::GetDocument(const std::string& name) const {
+const KivDocument* KivDocument::GetDocument(const std::string& name, const KivDocument* otherwise) const {
     const KivValue* value = Get(name);
-    return value ? value->AsDocument() : nullptr;
+    return value ? value->AsDocument() : otherwise;
+}
+
+const KivValue* KivArray::Get(size_t index) const { return index < size() ? &(*this)[index] : nullptr; }
+void KivArray::Set(size_t index, KivValue value) {
+    if (index >= size()) resize(index + 1);
+    (*this)[index] = std::move(value);
 }
 
 KivDocument& KivDocument::Merge(const std::string& name, const KivValue& value) {

@@ -28,7 +28,15 @@ enum class KivTypes : uint8_t {
 
 class KivValue;
 using KivBinary = std::vector<uint8_t>;
-using KivArray = std::vector<KivValue>;
+
+// A list of values. Nothing is found beyond its end; writing there fills the gap with Null.
+class KivArray : public std::vector<KivValue> {
+  public:
+    using vector::vector;
+
+    const KivValue* Get(size_t index) const;
+    void Set(size_t index, KivValue value);
+};
 
 // Named values in insertion order. Assigning to an existing name keeps its position.
 class KivDocument : public OrderedMap<std::string, KivValue> {
@@ -43,8 +51,9 @@ class KivDocument : public OrderedMap<std::string, KivValue> {
     bool GetBoolean(const std::string& name, bool otherwise = false) const;
     std::string GetString(const std::string& name, std::string otherwise = {}) const;
     KivBinary GetBinary(const std::string& name, KivBinary otherwise = {}) const;
-    const KivArray* GetArray(const std::string& name) const;  // Null if the name is missing or has another type.
-    const KivDocument* GetDocument(const std::string& name) const;
+    // Null if the value has another type.
+    const KivArray* GetArray(const std::string& name, const KivArray* otherwise = nullptr) const;
+    const KivDocument* GetDocument(const std::string& name, const KivDocument* otherwise = nullptr) const;
 
     // Null removes the name, a document is merged into an existing document, and any other value replaces the old one.
     KivDocument& Merge(const std::string& name, const KivValue& value);

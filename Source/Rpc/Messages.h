@@ -2,8 +2,10 @@
 // every message, such as the login.
 #pragma once
 
+#include <cmath>
 #include <optional>
 
+#include "Engine/MainLoop.h"
 #include "Engine/Utf8.h"
 #include "Rpc/Kiv.h"
 
@@ -40,8 +42,10 @@ struct ServerMsg {
     std::string cmd;
     int code = 0;
     std::string error;
-    int64_t time = 0;  // The server's Unix time in milliseconds.
+    int64_t time = 0;                    // The server's Unix time in milliseconds.
+    std::optional<int64_t> receiveTime;  // When the server received the request, if it says so.
     std::optional<KivBinary> body;
+    std::optional<int64_t> rtt;  // Never sent: the client notes how many milliseconds the answer took.
 };
 
 std::string LogText(std::string_view body);  // Formats a body as JSON without secrets. It accepts malformed bodies.
@@ -59,6 +63,8 @@ const std::string& WireName() {
     static const std::string name = Utf8::Lower(NameOf<T>());
     return name;
 }
+
+inline int64_t MillisecondsSince(RealSeconds start) { return std::llround((Loop().RealTime() - start).value * 1000); }
 
 inline constexpr std::string_view EmptyRecord("\x08\0", 2);
 

@@ -33,10 +33,14 @@ MsgConnClient::MsgConnClient(const StartupOptions& tuning, ConnectOptions chosen
         address = tuning.url + "/agent";
         if (address.starts_with("http")) address.replace(0, 4, "ws");
     }
+    Action<> tryToConnect{this, &MsgConnClient::TryToConnect};
+    states.Register(State::Connecting, {.enter = {this, &MsgConnClient::OnConnecting}, .update = tryToConnect});
+    states.Register(State::Reconnecting, {.enter = {this, &MsgConnClient::OnReconnecting}, .update = tryToConnect});
+    states.Register(State::Running,
+                    {.enter = {this, &MsgConnClient::OnRunning}, .update = {this, &MsgConnClient::Pump}});
     hooks.Add(Loop().On(Phase::Early, {this, &MsgConnClient::Update}));
     hooks.Add(Loop().On(Phase::FixedEarly, {this, &MsgConnClient::Update}));
-    Trace("OnConnectingEnter");
-    Connect();
+    states.ChangeState(State::Connecting);
 }
 
 void MsgConnClient::Trace(std::string_view step) const {
@@ -45,7 +49,8 @@ void MsgConnClient::Trace(std::string_view step) const {
 
 // ---- Connecting ----------------------------------------------------------------------------------------------------
 
-void MsgConnClient::Connect() {
+void MsgConnClient::OnConnecting() {
+    Trace(param.isRestore ? "OnReconnectingEnter" : "OnConnectingEnter");
     socket.Reset();
     inbox.clear();
     tries = 0;
@@ -53,20 +58,23 @@ void MsgConnClient::Connect() {
     giveUpAt = Now() + tuning.connectTimeoutTotal;
 }
 
-void MsgConnClient::Reconnect() {
-    Trace("OnReconnectingEnter");
-    state = State::Reconnecting;
+void MsgConnClient::OnReconnecting() {
     param.isRestore = 1;
-    Connect();
+    OnConnecting();
 }
 
 void MsgConnClient::Retry(const std::string& why) {
     Log::Error("connecting again: {}", why);
-    Reconnect();
+    states.ChangeState(State::Reconnecting);
 }
 
 void MsgConnClient::Interrupt() {
-    if (state == State::Running) Reconnect();
+    if (Is(State::Running)) states.ChangeState(State::Reconnecting);
+}
+
+void MsgConnClient::TryToConnect() {
+    if (Now() > giveUpAt) return End({RpcCode::Timeout, "connect timeout"});
+    if (!socket && Now() >= nextTry && NetworkState() != 0) Dial();
 }
 
 void MsgConnClient::Dial() {
@@ -78,18 +86,18 @@ void MsgConnClient::Dial() {
     if (!options.lang.empty()) url += "&lang=" + EscapeUrl(options.lang);
     if (!options.connVer.empty()) url += "&cv=" + EscapeUrl(options.connVer);
 
-    Log::Guard("a listener of OnPreconnect", [&] { OnPreconnect(++tries); });
-    if (state == State::Ended) return;  // A listener ended the session.
-    socket = WebSocket::Connect(url, {.handshake = tuning.connectTimeoutOnce});
+    ConnectAttempt attempt{++tries, std::move(url)};
+    Log::Guard("a listener of OnPreconnect", [&] { OnPreconnect(attempt); });
+    if (Is(State::Ended)) return;  // A listener ended the session.
+    socket = WebSocket::Connect(attempt.url, {.handshake = tuning.connectTimeoutOnce});
     socket->opened.Add({this, &MsgConnClient::OnOpened});
     socket->received.Add({this, &MsgConnClient::OnReceived});
     socket->failed.Add({this, &MsgConnClient::OnLost});
     socket->closed.Add({this, &MsgConnClient::OnLost});
 }
 
-void MsgConnClient::OnOpened() {
+void MsgConnClient::OnRunning() {
     Trace("OnRunningEnter");
-    state = State::Running;
     if (options.connVer == "2") socket->Send(Heartbeat);
     written = 0;  // Every unacknowledged request is sent again.
     heartbeatAt = Now() + tuning.heartbeatInterval;
@@ -100,7 +108,7 @@ void MsgConnClient::OnOpened() {
 }
 
 void MsgConnClient::OnLost(const std::string& why) {
-    if (state == State::Running) return Retry(why);
+    if (Is(State::Running)) return Retry(why);
     Log::Warning("no connection to {}: {}", address, why);
     socket.Reset();
     bool tookTooLong = Now() >= lastTry + tuning.connectTimeoutOnce;
@@ -114,8 +122,8 @@ void MsgConnClient::Fail(const CloseReason& reason) {
 }
 
 void MsgConnClient::End(CloseReason reason) {
-    if (state == State::Ended) return;
-    state = State::Ended;
+    if (Is(State::Ended)) return;
+    states.ChangeState(State::Ended);
     hooks.End();
     socket.Reset();
     sent.clear();
@@ -128,21 +136,16 @@ void MsgConnClient::End(CloseReason reason) {
 
 // ---- Per-frame update ----------------------------------------------------------------------------------------------
 
-void MsgConnClient::Update() {
+void MsgConnClient::Pump() {
     RealSeconds now = Now();
-    if (state != State::Running) {
-        if (now > giveUpAt) return End({RpcCode::Timeout, "connect timeout"});
-        if (!socket && now >= nextTry && NetworkState() != 0) Dial();
-        return;
-    }
     if (now > silentAt) return Retry("connection timeout");
     int before = std::exchange(network, NetworkState());
-    if (network != before && network > 0) return Reconnect();
+    if (network != before && network > 0) return states.ChangeState(State::Reconnecting);
     if (network > 0) {
         if (now >= heartbeatAt) SendHeartbeat();
         WriteQueued();
     }
-    for (int count = 0; state == State::Running && !inbox.empty() && count < PumpLimit(tuning.maxRecvOnce);) {
+    for (int count = 0; Is(State::Running) && !inbox.empty() && count < PumpLimit(tuning.maxRecvOnce);) {
         std::string bytes = std::move(inbox.front());
         inbox.pop_front();
         try {
@@ -160,14 +163,14 @@ std::string MsgConnClient::Encode(const ClientMsg& msg) const {
 }
 
 int MsgConnClient::Enqueue(const SendMsg& request) {
-    if (state == State::Ended) return 0;
+    if (Is(State::Ended)) return 0;
     ClientMsg msg{.seq = ++lastSent, .time = UtcMs(), .cmd = request.cmd, .body = BinaryOf(request.body)};
     if (ack) msg.ack = std::exchange(ack, 0);
     if (request.c) msg.c = request.c;
     if (!request.hint.empty()) msg.hint = request.hint;
     if (tuning.debug) Log::Info(">>>> send: {} {} {}", msg.seq, msg.cmd, LogText(request.body));
     sent.push_back(Encode(msg));
-    if (state == State::Running && network > 0) WriteQueued();
+    if (Is(State::Running) && network > 0) WriteQueued();
     return msg.seq;
 }
 
@@ -211,7 +214,7 @@ bool MsgConnClient::Receive(const std::string& bytes) {
 
     if (msg.cmd == SysCmd::Error) Retry(msg.error);
     if (msg.cmd == SysCmd::Fatal) Fail({msg.code, msg.error});
-    if (msg.cmd == SysCmd::Ack || state != State::Running) return false;
+    if (msg.cmd == SysCmd::Ack || !Is(State::Running)) return false;
     if (msg.seq > 0) {
         if (msg.seq <= lastReceived) return false;
         int expected = lastReceived + 1;
@@ -225,13 +228,13 @@ bool MsgConnClient::Receive(const std::string& bytes) {
 void MsgConnClient::Deliver(ServerMsg msg) {
     auto call = std::ranges::find(waiting, msg.resp, &Waiting::seq);
     bool answers = msg.resp > 0 && call != waiting.end();
+    msg.rtt = answers ? std::optional(MillisecondsSince(call->since)) : std::nullopt;
     if (tuning.debug) {
         Log::Info("<<<< recieve: {} {} {} {} after {} ms {}", msg.resp, msg.cmd, msg.code, msg.error,
-                  answers ? std::llround((Now() - call->since).value * 1000) : 0,
-                  msg.body ? LogText(ViewOf(*msg.body)) : "");
+                  msg.rtt.value_or(0), msg.body ? LogText(ViewOf(*msg.body)) : "");
     }
     Log::Guard("a message from the server", [&] { OnMsg(msg); });
-    if (state == State::Ended) return;  // A listener ended the session.
+    if (Is(State::Ended)) return;  // A listener ended the session.
     CloseReason reason{msg.code, msg.error};
     while (answers) {
         Waiting first = std::move(waiting.front());

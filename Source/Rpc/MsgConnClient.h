@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Engine/Scope.h"
+#include "Engine/StateMachine.h"
 #include "Engine/Web/WebSocket.h"
 #include "Rpc/Sender.h"
 
@@ -10,7 +11,7 @@ class MsgConnClient final : public Object {
   public:
     MsgConnClient(const StartupOptions& tuning, ConnectOptions options);  // Starts connecting at once.
 
-    Event<int> OnPreconnect;
+    Event<ConnectAttempt&> OnPreconnect;
     Event<const std::string&> OnConnected;
     Event<const CloseReason&> OnClose;
     Event<const ServerMsg&> OnMsg;
@@ -22,7 +23,7 @@ class MsgConnClient final : public Object {
     void End(CloseReason reason);
 
   private:
-    enum class State { Connecting, Running, Reconnecting, Ended };
+    enum class State { Idle, Connecting, Running, Reconnecting, Ended };
     struct Waiting {
         int seq;
         std::string cmd;
@@ -30,13 +31,18 @@ class MsgConnClient final : public Object {
         Completion<ServerMsg> reply;
     };
 
-    void Update();
-    void Connect();
-    void Reconnect();
+    bool Is(State state) const { return states.Current() == state; }
+    void Update() { states.Update(); }
+    void OnConnecting();
+    void OnReconnecting();
+    void OnRunning();
+    void TryToConnect();
+    void Pump();
+
     void Retry(const std::string& why);
     void Fail(const CloseReason& reason);
     void Dial();
-    void OnOpened();
+    void OnOpened() { states.ChangeState(State::Running); }
     void OnReceived(std::string_view bytes);
     void OnLost(const std::string& why);
 
@@ -54,7 +60,7 @@ class MsgConnClient final : public Object {
     ConnectOptions options;
     ConnParam param;
     std::string address;
-    State state = State::Connecting;
+    StateMachine<State> states;
     Completion<bool> connected;
 
     Own<WebSocket> socket;

@@ -11,11 +11,9 @@ struct DefaultSender {
     Own<Sender> sender = Make<Sender>();
 };
 
-constexpr auto HttpEncoding = "x";
-
 // An HTTP response holds one message, or a pack of messages with the reply first.
 std::vector<ServerMsg> Unpack(std::string_view bytes) {
-    std::vector all{KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(HttpEncoding, bytes))};
+    std::vector all{KivUtils::D2O<ServerMsg>(bytes)};
     if (Utf8::Lower(all.front().cmd) == "_resppak") {
         all = KivUtils::D2O<std::vector<ServerMsg>>(ViewOf(all.front().body.value_or(KivBinary())));
         if (all.empty()) throw std::runtime_error("empty response");
@@ -32,7 +30,7 @@ Sender& Sender::Default() { return *Service<DefaultSender>().sender; }
 Task<bool> Sender::Connect(ConnectOptions chosen) {
     Close();
     client = Make<MsgConnClient>(options, std::move(chosen));
-    client->OnPreconnect.Add([this](int tries) { OnPreconnect(tries); });
+    client->OnPreconnect.Add([this](ConnectAttempt& attempt) { OnPreconnect(attempt); });
     client->OnConnected.Add([this](const std::string& address) { OnConnected(address); });
     client->OnClose.Add([this](const CloseReason& reason) { OnClose(reason); });
     client->OnMsg.Add({this, &Sender::Dispatch});
@@ -75,12 +73,15 @@ Task<ServerMsg> Sender::Post(SendMsg request) {
     std::ranges::replace(path, '_', '/');
     std::string url = fmt::format("{}/{}?_seq={}", options.url, path, ++lastPost);
     if (!request.hint.empty()) url += "&_hint=" + EscapeUrl(request.hint);
-    HttpOptions httpOptions{.headers = {{"Rux-Encoding", HttpEncoding}, {"Content-Type", "application/octet-stream"}},
+    HttpOptions httpOptions{.headers = options.httpHeaders,
                             .timeout = request.timeout.value > 0 ? request.timeout : options.httpTimeout};
     std::ranges::copy(request.headers, std::back_inserter(httpOptions.headers));
+    std::string encoding(Http::Find(httpOptions.headers, "Rux-Encoding"));
+    RealSeconds start = Loop().RealTime();
     if (options.debug) Log::Info(">>>> http send: {} {}", request.cmd, LogText(request.body));
 
-    auto take = [this](const ServerMsg& msg) {
+    auto take = [this, start](ServerMsg& msg) {
+        msg.rtt = MillisecondsSince(start);
         if (options.debug) {
             std::string body = msg.body ? LogText(ViewOf(*msg.body)) : "";
             Log::Info("<<<< http recieve: {} {} {} {}", msg.cmd, msg.code, msg.error, body);
@@ -88,10 +89,10 @@ Task<ServerMsg> Sender::Post(SendMsg request) {
         Dispatch(msg);
     };
     try {
-        HttpReply reply = co_await Http::Post(url, Encryptor::Encrypt(HttpEncoding, request.body), httpOptions);
+        HttpReply reply = co_await Http::Post(url, Encryptor::Encrypt(encoding, request.body), httpOptions);
         if (!reply.Ok()) throw std::runtime_error(reply.error);
-        std::vector<ServerMsg> all = Unpack(reply.body);
-        for (const ServerMsg& msg : all) take(msg);
+        std::vector<ServerMsg> all = Unpack(Encryptor::Decrypt(encoding, reply.body));
+        for (ServerMsg& msg : all) take(msg);
         co_return std::move(all.front());
     } catch (const std::exception& error) {
         Log::Error("{}: {}", request.cmd, error.what());
@@ -114,19 +115,22 @@ void Sender::Dispatch(const ServerMsg& msg) {
         serverTime = stamp;
         syncedAt = Loop().RealTime();
     }
-    if (merge && msg.body) merge(ViewOf(*msg.body));
+    if (merge && msg.body && (syncAllCmd || syncCmds.contains(msg.cmd))) merge(ViewOf(*msg.body));
     Log::Guard("a message from the server", [&] {
-        if (auto found = listeners.find(msg.cmd); found != listeners.end()) found->second(msg);
+        ServerEvent event{msg};
+        if (auto found = listeners.find(msg.cmd); found != listeners.end()) found->second(event);
         OnMsg(msg);
     });
 }
 
 Task<ServerMsg> Sender::Next(std::string name) {
     Completion<ServerMsg> next;
-    Subscription listening = Listen(name, [next](const ServerMsg& msg) { next.Set(msg); });
+    Subscription listening = Listen(name, [next](const ServerEvent& event) { next.Set(event.msg); });
     co_return co_await next;
 }
 
-Subscription Sender::Listen(const std::string& name, Action<const ServerMsg&> listener) {
-    return listeners[name].Subscribe(std::move(listener));
+Subscription Sender::Listen(const std::string& name, Action<ServerEvent&> listener) {
+    return listeners[name].Subscribe([listener](ServerEvent& event) {
+        if (!event.cancel) listener(event);
+    });
 }

@@ -10,6 +10,8 @@
 // The caller resumes after the reply has been merged into the player's data and all listeners have been notified.
 #pragma once
 
+#include <set>
+
 #include "Engine/Action.h"
 #include "Engine/Task.h"
 #include "Engine/Web/Http.h"
@@ -20,7 +22,8 @@ struct ReceiveMsg {
     int code = 0;       // 0 means success; RpcCode lists the negative codes.
     std::string error;  // A text for the player.
     T data;
-    int64_t time = 0;  // The server's Unix time in milliseconds.
+    int64_t time = 0, receiveTime = 0;  // The server's Unix time in milliseconds.
+    int64_t rtt = 0;                    // The milliseconds from the request to this reply.
 
     bool Ok() const { return code == 0; }
 };
@@ -44,6 +47,8 @@ struct SendMsg {  // An untyped command, as the WebSocket and HTTP channels take
 struct StartupOptions {
     bool debug = false;  // Logs every message, without secrets.
     std::string url;     // "https://..."; plain HTTP is allowed only on loopback.
+    // Sent with every HTTP request. "Rux-Encoding" also selects the encoding of the bodies; see Encryptor.h.
+    HttpHeaders httpHeaders{{"Rux-Encoding", "x"}, {"Content-Type", "application/octet-stream"}};
 
     RealSeconds connectTimeoutTotal{10};
     RealSeconds connectTimeoutOnce{3};
@@ -69,6 +74,16 @@ struct CloseReason {
     std::string error;
 };
 
+struct ConnectAttempt {
+    int times = 0;    // Counted from 1 for each connect or reconnect.
+    std::string url;  // A listener may change it. Its query holds the role token, so never log it.
+};
+
+struct ServerEvent {  // A message on its way to the listeners of its command or push.
+    const ServerMsg& msg;
+    bool cancel = false;  // Set by a listener to leave out those after it.
+};
+
 class MsgConnClient;
 
 class Sender final : public Object {
@@ -88,7 +103,7 @@ class Sender final : public Object {
     void Interrupt();  // Forces a reconnect.
     void Close();      // Ends the session with {-1, "destroy"}.
 
-    Event<int> OnPreconnect;                // Receives the number of the attempt.
+    Event<ConnectAttempt&> OnPreconnect;
     Event<const std::string&> OnConnected;  // Receives the address.
     Event<const CloseReason&> OnClose;      // The session has ended.
     Event<const ServerMsg&> OnMsg;          // Receives every incoming message.
@@ -109,21 +124,26 @@ class Sender final : public Object {
     // Subscribes to the pushes of type T. Pushes with a non-zero code are skipped.
     template <class T>
     Subscription On(std::type_identity_t<Action<const T&>> listener) {
-        return Listen(WireName<T>(), [listener](const ServerMsg& msg) {
-            if (msg.code == 0) listener(KivUtils::D2O<T>(msg.body ? ViewOf(*msg.body) : EmptyRecord));
+        return Listen(WireName<T>(), [listener](const ServerEvent& event) {
+            const auto& [code, body] = std::tie(event.msg.code, event.msg.body);
+            if (code == 0) listener(KivUtils::D2O<T>(body ? ViewOf(*body) : EmptyRecord));
         });
     }
+    // Subscribes to the replies of a command, or to a push, by its wire name.
+    Subscription Listen(const std::string& name, Action<ServerEvent&> listener);
     // Waits for the next push of type T, whatever its code.
     template <class T>
     Task<ReceiveMsg<T>> Once() {
         return Typed<T>(Next(WireName<T>()));
     }
 
-    // Merges every incoming message into this record from now on.
+    // Merges every incoming message into this record from now on, or without `syncAllCmd` only those of `syncCmds`.
     template <class T>
     void Sync(std::shared_ptr<T> root) {
         merge = [root](std::string_view body) { KivUtils::D2O(body, *root); };
     }
+    bool syncAllCmd = true;
+    std::set<std::string> syncCmds{"respsync"};
 
     int64_t ServerTime() const;  // Unix time in milliseconds. It is the device's time until the first message arrives.
 
@@ -131,7 +151,12 @@ class Sender final : public Object {
     template <class T>
     static Task<ReceiveMsg<T>> Typed(Task<ServerMsg> call) {
         ServerMsg msg = co_await std::move(call);
-        ReceiveMsg<T> reply{.code = msg.code, .error = std::move(msg.error), .data = {}, .time = msg.time};
+        ReceiveMsg<T> reply{.code = msg.code,
+                            .error = std::move(msg.error),
+                            .data = {},
+                            .time = msg.time,
+                            .receiveTime = msg.receiveTime.value_or(0),
+                            .rtt = msg.rtt.value_or(0)};
         try {
             if (msg.body) KivUtils::Read(ViewOf(*msg.body), TypeOf<T>(), &reply.data);
         } catch (const std::exception& error) {
@@ -142,12 +167,11 @@ class Sender final : public Object {
 
     Task<ServerMsg> Post(SendMsg request);
     Task<ServerMsg> Next(std::string name);
-    Subscription Listen(const std::string& name, Action<const ServerMsg&> listener);
     void Dispatch(const ServerMsg& msg);
     void OnEnd() override;
 
     Own<MsgConnClient> client;
-    std::unordered_map<std::string, Event<const ServerMsg&>> listeners;
+    std::unordered_map<std::string, Event<ServerEvent&>> listeners;
     std::function<void(std::string_view)> merge;
     int lastPost = 0;
     int64_t serverTime = 0;  // The server's time at the last synchronisation.

@@ -181,7 +181,7 @@ TEST_F(Connection, ResendsUnacknowledgedRequests) {
         frames += step == ConnectionStep::Send;
         return Fault{};
     };
-    client.OnPreconnect.Add([&](int) { frames = 0; });
+    client.OnPreconnect.Add([&](const ConnectAttempt&) { frames = 0; });
     server->DropLink(Role);
     EXPECT_EQ(Wait(Send(Test_Add{4})).data.done, 4);
     EXPECT_EQ(frames, 3);
@@ -206,6 +206,13 @@ TEST_F(Connection, PostsWithOptionsAndUnpacksResponses) {
     EXPECT_EQ(posts[0].path + "?" + posts[0].query, "/test/add?_seq=1");
     EXPECT_EQ(Http::Find(posts[0].headers, "Rux-Version"), "3");
     EXPECT_EQ(posts[1].query, "_seq=2&_hint=a%26b");
+
+    Encryptor::Register("reversed", [](std::string_view bytes) { return std::string(bytes.rbegin(), bytes.rend()); },
+                        {});
+    client.options.httpHeaders.emplace_back("Rux-Encoding", "reversed");
+    Wait(Send(Test_Add{1}, {.useHttp = true}));
+    std::string body(posts[2].body.rbegin(), posts[2].body.rend());
+    EXPECT_EQ(KivUtils::D2O<Test_Add>(body).value, 1);
 }
 
 // A fixture in which the test plays the server.
@@ -261,6 +268,32 @@ TEST_F(Scripted, NotifiesListenersBeforeTheCaller) {
     SendToClient({.cmd = "set back", .time = 48'500});
     Settle();
     EXPECT_LT(client.ServerTime(), 49'000);
+}
+
+TEST_F(Scripted, ListenersCanCancelAndRedirect) {
+    std::string redirected = Ws() + "/script?try=1";
+    client.options.url = "http://127.0.0.1:1";
+    client.OnPreconnect.Add([&](ConnectAttempt& attempt) { attempt.url = redirected; });
+    auto root = std::make_shared<TestRoot>();
+    client.Sync(root);
+    client.syncAllCmd = false;
+    ASSERT_TRUE(Wait(client.Connect({.encoding = ""})));
+    EXPECT_EQ(connections[0].Query("try"), "1");
+
+    std::string order;
+    auto first = client.Listen("test_add", [&](ServerEvent& event) { order += "first ", event.cancel = true; });
+    auto second = client.Listen("test_add", [&](ServerEvent&) { order += "second "; });
+    client.OnMsg.Add([&](const ServerMsg& msg) { order += msg.cmd + " "; });
+    auto call = Send(Test_Add{1});
+    loop.Step(RealMs(200));
+    SendToClient({.seq = 1, .resp = 1, .cmd = "Test_Add", .receiveTime = 70}, 5);
+    SendToClient({.seq = 2, .cmd = "RespSync"}, 6);
+    auto reply = Wait(call);
+    EXPECT_GE(reply.rtt, 200);
+    EXPECT_EQ(reply.receiveTime, 70);
+    EXPECT_EQ(root->done, 0) << "only the commands of syncCmds are merged";
+    ASSERT_TRUE(StepUntil([&] { return root->done == 6; }));
+    EXPECT_EQ(order, "first test_add respsync ");
 }
 
 TEST_F(Scripted, ReconnectsAfterASequenceGap) {
@@ -351,7 +384,7 @@ TEST_F(Connection, ServerEnforcesTheSequence) {
 TEST_F(Connection, SilenceCausesRetriesAndThenATimeout) {
     ASSERT_TRUE(Connect());
     int tries = 0;
-    client.OnPreconnect.Add([&](int) { ++tries; });
+    client.OnPreconnect.Add([&](const ConnectAttempt&) { ++tries; });
     for (int i = 0; i < 600; ++i) loop.Step(RealMs(100));
     EXPECT_EQ(tries, 0) << "heartbeats keep the connection";
     Service<Faults>().plan = [](ConnectionStep step, std::string_view) {

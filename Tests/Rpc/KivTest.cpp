@@ -26,6 +26,19 @@ struct KivHero {
     std::string name;
 };
 
+struct KivColour {  // Has a text form of its own.
+    std::string name;
+    std::string Text() const { return "#" + name; }
+    bool Parse(std::string_view text) {
+        name = text.substr(std::min<size_t>(1, text.size()));
+        return text.starts_with('#');
+    }
+};
+struct KivTinted {
+    KivColour colour;
+    std::shared_ptr<KivHero> hero;
+};
+
 struct KivRole {
     int lv = 0;
     int64_t exp = 0;
@@ -174,6 +187,7 @@ TEST(Kiv, ConvertsBetweenTypes) {
     EXPECT_EQ(KivValue((int64_t{1} << 32) + 1).AsInt(), 1);
     EXPECT_EQ(KivValue("AQID").AsBinary(), (KivBinary{1, 2, 3}));
     EXPECT_EQ(KivValue(1000).AsDateTime(), DateTime::FromUnixMs(1000));
+    EXPECT_EQ(KivValue(1000.5).AsDateTime(), DateTime::FromUnixMs(1000) + TimeSpan{5000});
 }
 
 TEST(Kiv, MergesDocuments) {
@@ -183,7 +197,14 @@ TEST(Kiv, MergesDocuments) {
     EXPECT_EQ(document.GetInt("d"), 4);
     EXPECT_EQ(document.GetInt("c", 7), 7);
     EXPECT_EQ(document.GetDocument("a")->GetFloat("z"), 3);
-    EXPECT_FALSE(document.GetDocument("b")) << "it is an array";
+    EXPECT_FALSE(document.GetDocument("b", &document)) << "it is an array";
+    EXPECT_EQ(document.GetDocument("missing", &document), &document);
+
+    KivArray list;
+    list.Set(2, "x");
+    list.Set(0, 5);
+    EXPECT_EQ(KivUtils::B2J(list), R"([5,null,"x"])");
+    EXPECT_FALSE(list.Get(3));
 }
 
 TEST(Kiv, WritesJson) {
@@ -230,6 +251,10 @@ TEST(Kiv, RoundTripsRecords) {
     EXPECT_EQ(read.bytes, role.bytes);
     EXPECT_EQ(KivUtils::O2J(KivHero{}), R"({"id":0,"count":0,"name":""})") << "zeros are written";
     EXPECT_FALSE(KivUtils::O2B(KivRole{}).AsDocument()->contains("worn")) << "null pointers are omitted";
+
+    KivTinted tinted{.colour = {.name = "red"}, .hero = std::make_shared<KivHero>(1, 2, "one")};
+    KivUtils::D2O(KivUtils::O2D(KivTinted{.colour = {.name = "blue"}, .hero = {}}, false), tinted);
+    EXPECT_EQ(KivUtils::O2J(tinted), R"({"colour":"#blue"})") << "a null pointer that is written clears its target";
 }
 
 TEST(Kiv, FastPathWritesTheSameBytes) {
@@ -286,6 +311,17 @@ TEST(Kiv, MergesIntoRecords) {
     EXPECT_EQ(role.first, KivHero{});
     EXPECT_TRUE(role.bag.empty() && role.heroes.empty());
     EXPECT_EQ(role.pair, (std::array{5, 6}));
+}
+
+TEST(Kiv, ReplacesNamedMembers) {
+    KivRole role = Filled();
+    KivUtils::B2O(KivDocument{{"first", KivDocument{{"count", 5}}}, {"counters", KivDocument{{"b", 2}}}}, role, true);
+    EXPECT_EQ(role.first, (KivHero{.count = 5}));
+    EXPECT_EQ(KivUtils::O2J(role.counters), R"({"b":2})");
+    EXPECT_EQ(role.lv, 3) << "not named";
+
+    KivUtils::B2O(KivDocument{{"c", 3}}, role.counters, true);
+    EXPECT_EQ(KivUtils::O2J(role.counters), R"({"c":3})");
 }
 
 TEST(Kiv, DifferenceYieldsAPatch) {
