@@ -281,7 +281,10 @@ TEST_F(Scripted, ListenersCanCancelAndRedirect) {
     EXPECT_EQ(connections[0].Query("try"), "1");
 
     std::string order;
-    auto first = client.Listen("test_add", [&](ServerEvent& event) { order += "first ", event.cancel = true; });
+    auto first = client.Listen("test_add", [&](ServerEvent& event) {
+        order += fmt::format("first sees {}, ", root->done);
+        event.cancel = true;
+    });
     auto second = client.Listen("test_add", [&](ServerEvent&) { order += "second "; });
     client.OnMsg.Add([&](const ServerMsg& msg) { order += msg.cmd + " "; });
     auto call = Send(Test_Add{1});
@@ -291,9 +294,8 @@ TEST_F(Scripted, ListenersCanCancelAndRedirect) {
     auto reply = Wait(call);
     EXPECT_GE(reply.rtt, 200);
     EXPECT_EQ(reply.receiveTime, 70);
-    EXPECT_EQ(root->done, 0) << "only the commands of syncCmds are merged";
     ASSERT_TRUE(StepUntil([&] { return root->done == 6; }));
-    EXPECT_EQ(order, "first test_add respsync ");
+    EXPECT_EQ(order, "first sees 0, test_add respsync ") << "only the commands of syncCmds are merged";
 }
 
 TEST_F(Scripted, ReconnectsAfterASequenceGap) {
