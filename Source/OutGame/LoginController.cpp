@@ -24,9 +24,10 @@ constexpr RealSeconds ReLoginTime(2);  // The delay before each silent attempt.
 constexpr int ConnectTries = 30;       // One second apart.
 
 struct Session {
-    std::string info;  // The publisher's credential. It is secret and reusable for later logins.
-    Task<bool> login;  // The current or last login.
-    Task<> recovery;   // The current or last silent re-login loop.
+    std::string info;                   // The publisher's credential. It is secret and reusable for later logins.
+    Task<bool> login;                   // The current or last login.
+    Task<ReceiveMsg<RespSync>> record;  // Its request for the player's record.
+    Task<> recovery;                    // The current or last silent re-login loop.
     int successes = 0;
     bool lost = false;  // There is no usable session.
     Scope listening;
@@ -69,7 +70,11 @@ Task<bool> Connect(std::string token) {
     try {
         co_await TryHelper::TryCatchDo({"connect failed", "-1"}, ConnectTries, 1, [token]() -> Task<bool> {
             co_await Until([] { return !GameErrorHandler::IsAsking(); });  // Wait while a dialog shows a refusal.
-            co_return co_await Sender::Default().Connect({.token = token, .lang = "zh-Hans"});
+            Task<bool> connected = Sender::Default().Connect({.token = token, .lang = "zh-Hans"});
+            // The server refuses any request before this one, and the game may send some while it connects.
+            Current().record = Send(Role_Login{.platform = RuntimeEnv::GAME_SERVER_PLATFORM,
+                                               .inviteType = PlatformController::GetMiniGameSharedType()});
+            co_return co_await connected;
         });
         co_return true;
     } catch (const std::exception& error) {
@@ -104,8 +109,7 @@ Task<bool> LogIn(bool anew) {
     Current().lost = false;
     EventLogger::LoginStep("Connect");
 
-    auto reply = co_await Send(Role_Login{.platform = RuntimeEnv::GAME_SERVER_PLATFORM,
-                                          .inviteType = PlatformController::GetMiniGameSharedType()});
+    auto reply = co_await Current().record;
     if (!reply.Ok()) {
         Log::Warning("role_login: {} {}", reply.code, reply.error);
         Current().lost = true;

@@ -682,6 +682,16 @@ TEST_F(StartTest, KeepsTheRecordWhileReloginFails) {
     EXPECT_FALSE(Dialog());
 }
 
+TEST_F(StartTest, RequestsMadeDuringAReloginSucceed) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    Server().End(Role(), "for no reason");
+    ASSERT_TRUE(Wait(10, [this] { return Logged("step: AuthUser") == 2; })) << log;
+    auto call = Send(Role_SetCustomData{"early", "1"});
+    ASSERT_TRUE(Wait(10, [&] { return call.Finished(); }));
+    EXPECT_EQ(OutGameClient::Role().GetCustomData("early"), "1") << log;
+}
+
 TEST_F(StartTest, HandlesABackgroundCloseOnResume) {
     Start();
     ASSERT_TRUE(ReachesLobby());

@@ -48,6 +48,7 @@ constexpr std::string_view ExpectedErrors[] = {
     ": no answer in time",
     " Error: canceled",  // A battle's reports.
     " Error: offline",
+    "no video: ",
     "播放器负载故障",  // The game server did not return the players.
     "设置房间名失败",  // The game server was not told that a friend room was created, or closed.
     "解散房间失败",
