@@ -256,7 +256,8 @@ class MatchingPopup final : public Popup<MatchingParam> {
     Task<> SendCard(bool isTapped);
     Task<> SendFirstCard();
     void RefreshInput(const SessionInfo& session);
-    void ShowCountDown();
+    Task<> CountDown();
+    int SecondsLeft() const { return ToWhole<int>(std::ceil((closesAt - Loop().RealTime()).value)); }
 
     void OnClickSelectCreate() { SwitchPanel(Mode::Create); }
     void OnClickSelectJoin() { SwitchPanel(Mode::JoinInput); }
@@ -307,7 +308,7 @@ class MatchingPopup final : public Popup<MatchingParam> {
 
     FriendRoom room;
     Scope session;  // The waits and subscriptions of the current room.
-    TimerInstance Timer;
+    RealSeconds closesAt;
     bool hadNotice = false;
 };
 REGISTER_SCREEN(MatchingPopup);
@@ -329,7 +330,6 @@ void MatchingPopup::OnShow() {
 void MatchingPopup::OnHide() {
     room.Leave();
     session.End();
-    Timer.Stop();
     TryCancelMatching();
 }
 
@@ -398,17 +398,18 @@ Task<> MatchingPopup::CreateRoom() {
 void MatchingPopup::RefreshInput(const SessionInfo& info) {
     Next next = room.RoomReady(info.name);
     if (next == Next::Nothing) return;
-    Timer.Start(ResetCalculator::Now() + TimeSpan::Seconds(FriendRoom::WaitSeconds),
-                {this, &MatchingPopup::ShowCountDown}, [this] { Perform(room.TimeUp()); });
+    session.Start(CountDown());
     Perform(next);
 }
 
-static int SecondsLeft(const TimerInstance& timer) { return RoundToInt(timer.RemainTime().TotalSeconds()); }
-
-void MatchingPopup::ShowCountDown() {
-    if (!Timer.IsRunning()) return;
-    createCountDownText.Set("{0}s", SecondsLeft(Timer));
-    inviteCountDownText.Set("{0}s", SecondsLeft(Timer));
+Task<> MatchingPopup::CountDown() {  // In real time, because a login may set the game's clock back.
+    closesAt = Loop().RealTime() + RealSeconds(FriendRoom::WaitSeconds);
+    while (SecondsLeft() > 0) {
+        createCountDownText.Set("{0}s", SecondsLeft());
+        inviteCountDownText.Set("{0}s", SecondsLeft());
+        co_await Delay(RealMs(200));
+    }
+    Perform(room.TimeUp());
 }
 
 void MatchingPopup::JoinOnLaunch(std::string code) {
@@ -467,7 +468,7 @@ Task<> MatchingPopup::GotoChatRoom() {
                 if (popup) popup->node.SetScale(scale);
             }
         };
-    Task<> chat = tab->OnClickChatRoomButton(SecondsLeft(Timer), Format("[{0}]{1}", WaveGroupText(), room.Code()));
+    Task<> chat = tab->OnClickChatRoomButton(SecondsLeft(), Format("[{0}]{1}", WaveGroupText(), room.Code()));
     scalePopups(0);
     Subscription restore([scalePopups] { scalePopups(1); });
     co_await session.During(std::move(chat));
