@@ -78,7 +78,10 @@ void GameFramework::OnCreated() {
     TutorialRunner::Init();
     Service<BattleEntry>().preloadLobby = [] { return ClientBootstrap::preloadRes(); };
     Service<LobbyHooks>().playModeCurtain = CurtainPopup::PlayModeChange;
-    BackManager::OnExitGame() = [] { SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); }); };
+    BackManager::OnExitGame() = [] {
+        if (!CanvasRoot::IsValid()) return;  // The scene is changing.
+        SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); });
+    };
     Service<NetworkReports>().error = EventLogger::C_Error;
 }
 
