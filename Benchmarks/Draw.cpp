@@ -43,7 +43,7 @@ BENCHMARK_RATIO("a frame of 300 sprites, 80 labels and 40 moving nodes", 1.3) {
     root.AddChild("camera").Add<Camera>();
     Node& canvas = root.AddChild("canvas").Add<Canvas>().node;
 
-    static SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, Width, Height, 32, SDL_PIXELFORMAT_ABGR8888);
+    static SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, Width, Height, 32, SDL_PIXELFORMAT_BGR888);
     static SDL_Renderer* renderer = SDL_CreateSoftwareRenderer(surface);
     static std::vector<Quad> quads;
     auto copy = [&](int width, int height, const std::vector<uint32_t>& pixels) {

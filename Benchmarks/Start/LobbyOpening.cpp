@@ -62,7 +62,7 @@ std::vector<Opening> Openings() {
 }
 
 Result Measure(const Opening& opening) {
-    constexpr int OpeningFrames = 24, ClosingFrames = 16, SteadyFrames = 7;
+    constexpr int LobbyFrames = 20, OpeningFrames = 24, ClosingFrames = 16, SteadyFrames = 7;
     constexpr int IdleSeconds = 10;
     TestWorld world;
     Log::SetConsole(LogLevel::Error);
@@ -70,7 +70,7 @@ Result Measure(const Opening& opening) {
     TestPlayer player(world, {.beforeBoot = [] { Service<Screen>().OpenHidden(54, 96); }});
     double idle = std::ranges::max(TimeFrames(world, player, IdleSeconds * MainLoop::TargetRate));
     player.Do([] { Service<Screen>().OpenHidden(1080, 1920); });
-    TimeFrames(world, player, 2);
+    TimeFrames(world, player, LobbyFrames);  // The lobby itself is already drawn when the player taps.
 
     auto open = [&] {
         std::vector<double> times = TimeFrames(world, player, 1, opening.open);

@@ -123,7 +123,7 @@ Task<> LobbyScene::PreloadScreens() {
     for (const auto& product : Table::ShopProduct::Items()) {
         if (Service<Assets>().Has<Picture>(product.IconResourcePath())) LoadPicture(product.IconResourcePath());
     }
-    for (std::string_view folder : {"UI/Views", "UI/Pages"}) {
+    for (std::string_view folder : {"UI/Views", "UI/Pages", "Models"}) {
         for (const std::string& layout : Service<Assets>().List<Layout>(folder)) co_await LoadPictures(layout);
     }
 }

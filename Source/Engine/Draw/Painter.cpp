@@ -3,47 +3,58 @@
 #include <SDL.h>
 
 #include <cmath>
+#include <cstring>
+
+#include "Engine/Draw/PaintBudget.h"
+#include "Engine/MainLoop.h"
 
 namespace {
 
 uint8_t Byte(float part) { return static_cast<uint8_t>(std::lround(std::min(std::max(part, 0.0f), 1.0f) * 255)); }
 SDL_Color ToSdl(const Color& c) { return {Byte(c.r), Byte(c.g), Byte(c.b), Byte(c.a)}; }
 
-void FillRect(SDL_Renderer* renderer, const SDL_FRect& area, const Color& color) {
-    SDL_Color c = ToSdl(color);
+void FillRect(SDL_Renderer* renderer, const SDL_FRect& area, SDL_Color c) {
     SDL_SetRenderDrawBlendMode(renderer, c.a == 255 ? SDL_BLENDMODE_NONE : SDL_BLENDMODE_BLEND);
     SDL_SetRenderDrawColor(renderer, c.r, c.g, c.b, c.a);
     SDL_RenderFillRectF(renderer, &area);
 }
 
-// Whether every row has one colour, so close to the previous row's that filtering between them makes no difference.
-bool IsSmoothGradient(const Texture& texture) {
-    constexpr int Widest = 8, LargestStep = 2;
-    if (texture.width > Widest) return false;
-    const auto& pixels = texture.Pixels();
-    auto width = static_cast<size_t>(texture.width);
-    for (size_t i = 1; i < pixels.size(); ++i) {
-        if (pixels[i] == pixels[i - 1]) continue;
-        if (i % width != 0) return false;
-        for (int shift = 0; shift < 32; shift += 8) {
-            int step = static_cast<int>(pixels[i] >> shift & 255) - static_cast<int>(pixels[i - 1] >> shift & 255);
-            if (std::abs(step) > LargestStep) return false;
-        }
+// Whether every row of this part of a texture has a single colour, as in the middle of most panels and buttons.
+bool HasPlainRows(const Texture& texture, const SDL_Rect& part) {
+    if (part.x < 0 || part.y < 0 || part.w < 1 || part.h < 1) return false;
+    if (part.x + part.w > texture.width || part.y + part.h > texture.height) return false;
+    const uint32_t* row = texture.Pixels().data() + part.y * texture.width + part.x;
+    for (int y = 0; y < part.h; ++y, row += texture.width) {
+        if (std::any_of(row + 1, row + part.w, [&](uint32_t pixel) { return pixel != *row; })) return false;
     }
     return true;
 }
 
-// Draws such a gradient as bands of plain colour. SDL's software renderer would stretch it into a temporary surface of
-// the target's size in every frame.
-void FillBands(SDL_Renderer* renderer, const Texture& gradient, Vec2 corner, Vec2 size, const Color& tint) {
-    auto row = [&](int y) { return gradient.Pixels()[static_cast<size_t>(y * gradient.width)]; };
-    auto top = [&](int y) { return std::round(size.y * static_cast<float>(y) / static_cast<float>(gradient.height)); };
-    for (int first = 0, end = 1; end <= gradient.height; ++end) {
-        if (end < gradient.height && row(end) == row(first)) continue;
-        auto part = [&](int shift) { return static_cast<float>(row(first) >> shift & 255) / 255; };
-        FillRect(renderer, {corner.x, corner.y + top(first), size.x, top(end) - top(first)},
-                 Color{part(0), part(8), part(16), part(24)} * tint);
-        first = end;
+// Stretches such a part by filling rows. SDL's software renderer would first stretch it into a temporary surface of the
+// target's size, in every frame.
+void StretchRows(SDL_Renderer* renderer, const Texture& texture, const SDL_Rect& part, const SDL_FRect& to,
+                 const Color& tint, const std::optional<Rect>& clip) {
+    const uint32_t* first = texture.Pixels().data() + part.y * texture.width + part.x;
+    auto colorOf = [&](int y) {
+        uint32_t pixel = first[y * texture.width];
+        auto channel = [&](int shift) { return static_cast<float>(pixel >> shift & 255) / 255; };
+        return Color{channel(0), channel(8), channel(16), channel(24)};
+    };
+    auto colorAt = [&](float y) {  // between the two nearest rows
+        float last = static_cast<float>(part.h - 1);
+        float row = std::clamp((y + 0.5f) * static_cast<float>(part.h) / to.h - 0.5f, 0.0f, last);
+        float above = std::floor(row), below = std::min(above + 1, last);
+        return ToSdl(Lerp(colorOf(static_cast<int>(above)), colorOf(static_cast<int>(below)), row - above) * tint);
+    };
+    auto isSame = [](const SDL_Color& a, const SDL_Color& b) { return std::memcmp(&a, &b, sizeof a) == 0; };
+    float top = clip ? std::max(0.0f, std::floor(clip->min.y) - to.y) : 0;
+    float end = clip ? std::min(to.h, std::ceil(clip->Max().y) - to.y) : to.h;
+    while (top < end) {
+        SDL_Color color = colorAt(top);
+        float next = top + 1;
+        while (next < end && isSame(colorAt(next), color)) ++next;
+        if (color.a > 0) FillRect(renderer, {to.x, to.y + top, to.w, next - top}, color);
+        top = next;
     }
 }
 
@@ -95,6 +106,7 @@ void Painter::Draw(const Picture& picture, const Rect& target, const Color& colo
         Draw(*picture.texture, picture.area, flipped, color);
         return;
     }
+    PaintBudget::Exemption now(Service<PaintBudget>(), true);  // Icons and texts mustn't appear before their panel.
     // Nine-slice: the corners keep their size unless the target is smaller than they are.
     float shrinkX = std::min(1.0f, target.size.x / std::max(1.0f, left + right));
     float shrinkY = std::min(1.0f, target.size.y / std::max(1.0f, top + bottom));
@@ -147,10 +159,6 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
     Vec2 low = glm::round(glm::min(a, b)), size = glm::round(glm::max(a, b)) - low;
     if (size.x <= 0 || size.y <= 0) return;
     const Texture* seen = &Seen(texture);
-    constexpr float Backdrop = 512;  // pixels
-    bool isWhole = area == Rect{{0, 0}, {texture.width, texture.height}};
-    if (!flip && isWhole && size.x >= Backdrop && size.y >= area.size.y && IsSmoothGradient(*seen))
-        return FillBands(renderer, *seen, low, size, tinted);
     Rect part = area;
     // Use a mipmap when drawing at half the size or less.
     while (part.size.x >= size.x * 2 && part.size.y >= size.y * 2 && size.x > 1 && size.y > 1) {
@@ -167,13 +175,17 @@ void Painter::Draw(const Texture& texture, const Rect& area, const Rect& target,
         low[axis] += std::round(first * stretch);
         size[axis] = std::round((last - first) * stretch);
     }
-    SDL_Texture* source = seen->Uploaded(renderer);
-    SDL_Color c = ToSdl(tinted);
-    SDL_SetTextureColorMod(source, c.r, c.g, c.b);
-    SDL_SetTextureAlphaMod(source, c.a);
     SDL_Rect from{static_cast<int>(part.min.x), static_cast<int>(part.min.y), static_cast<int>(part.size.x),
                   static_cast<int>(part.size.y)};
     SDL_FRect to{low.x, low.y, size.x, size.y};
+    constexpr float Large = 64 * 64;  // pixels
+    SDL_Texture* source = seen->Uploaded(renderer);
+    if (!source) return;
+    if (!flip && size != part.size && size.x * size.y >= Large && HasPlainRows(*seen, from))
+        return StretchRows(renderer, *seen, from, to, tinted, clip);
+    SDL_Color c = ToSdl(tinted);
+    SDL_SetTextureColorMod(source, c.r, c.g, c.b);
+    SDL_SetTextureAlphaMod(source, c.a);
     if (flip)
         SDL_RenderCopyExF(renderer, source, &from, &to, 0, nullptr, static_cast<SDL_RendererFlip>(flip));
     else
@@ -194,7 +206,7 @@ void Painter::Fill(const Rect& target, const Color& color) {
     UseClip();
     Vec2 a = place.Apply(target.min), b = place.Apply(target.Max());
     Vec2 low = glm::min(a, b), size = glm::abs(b - a);
-    FillRect(renderer, {low.x, low.y, size.x, size.y}, tinted);
+    FillRect(renderer, {low.x, low.y, size.x, size.y}, ToSdl(tinted));
 }
 
 void Painter::Triangles(std::span<const Vertex> vertices, std::span<const int> indices, const Texture* texture) {
@@ -206,6 +218,7 @@ void Painter::Triangles(std::span<const Vertex> vertices, std::span<const int> i
         converted.push_back({{at.x, at.y}, ToSdl(v.color * tint), {texel.x, texel.y}});
     }
     SDL_Texture* source = texture ? Seen(*texture).Uploaded(renderer) : nullptr;
+    if (texture && !source) return;
     if (source) {
         SDL_SetTextureColorMod(source, 255, 255, 255);
         SDL_SetTextureAlphaMod(source, 255);

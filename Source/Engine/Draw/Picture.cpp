@@ -10,6 +10,7 @@
 #include <stdexcept>
 
 #include "Engine/Assets/Assets.h"
+#include "Engine/Draw/PaintBudget.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
 
@@ -72,6 +73,7 @@ bool Texture::PaintAhead(double milliseconds) {
 
 const std::vector<uint32_t>& Texture::Pixels() const {
     if (!paint) return pixels;
+    Service<PaintBudget>().Spend(static_cast<float>(width) * static_cast<float>(height));
     Log::Guard("painting a texture", [&] { pixels = std::exchange(paint, nullptr)(); });
     pixels.resize(static_cast<size_t>(width) * static_cast<size_t>(height));  // transparent after a failure
     return pixels;
@@ -89,6 +91,10 @@ Texture::~Texture() {
 SDL_Texture* Texture::Uploaded(SDL_Renderer* renderer) const {
     uint64_t generation = Service<Screen>().Generation();
     if (uploaded && uploadedFor == generation) return uploaded;
+    constexpr float Cost = 0.25f;  // compared with painting
+    auto& budget = Service<PaintBudget>();
+    if (!uploaded && budget.IsSpent()) return nullptr;
+    budget.Spend(static_cast<float>(width * height) * Cost);
     uploaded = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC, width, height);
     uploadedFor = generation;
     if (!uploaded) throw std::runtime_error(SDL_GetError());

@@ -6,19 +6,25 @@
 #include <fstream>
 
 #include "Engine/Draw/Camera.h"
+#include "Engine/Draw/PaintBudget.h"
 #include "Engine/Draw/Visible.h"
 #include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/WindowEvents.h"
 
 Screen::Screen() {
-    // At the start of a frame, so that the frame that builds a screen paints only the textures that it shows.
-    hooks.push_back(Loop().On(Phase::Early, [this] {
-        constexpr double Milliseconds = 2;
-        if (Opened()) Texture::PaintAhead(Milliseconds);
-    }));
     hooks.push_back(Loop().On(Phase::Early, Action<>(this, &Screen::FollowWindow), 1000));
-    hooks.push_back(Loop().On(Phase::Draw, Action<>(this, &Screen::DrawFrame)));
+    hooks.push_back(Loop().On(Phase::Draw, [this] {
+        constexpr float PixelsPerFrame = 100'000;
+        constexpr double MillisecondsAhead = 2;
+        if (!Opened()) return;
+        auto& budget = Service<PaintBudget>();
+        budget.Start(PixelsPerFrame);
+        DrawFrame();
+        bool hasTime = !budget.IsSpent();
+        budget.Start(PaintBudget::Unlimited);
+        if (hasTime) Texture::PaintAhead(MillisecondsAhead);  // Not while a screen is opening.
+    }));
 }
 Screen::~Screen() { Close(); }
 
@@ -78,7 +84,8 @@ Vec2 Screen::FromWindow(Vec2 point) const {
 
 void Screen::OpenHidden(int newWidth, int newHeight) {
     Close();
-    surface = SDL_CreateRGBSurfaceWithFormat(0, newWidth, newHeight, 32, SDL_PIXELFORMAT_ABGR8888);
+    // It has no alpha channel, like a window's surface. SDL fades sprites more than twice as fast without one.
+    surface = SDL_CreateRGBSurfaceWithFormat(0, newWidth, newHeight, 32, SDL_PIXELFORMAT_BGR888);
     if (surface) renderer = SDL_CreateSoftwareRenderer(surface);
     if (!renderer) throw std::runtime_error(SDL_GetError());
     painter = std::make_unique<Painter>(renderer);

@@ -12,6 +12,10 @@ namespace {
 
 constexpr const char* Family = "WenQuanYi Micro Hei";
 
+// All text is laid out at this font size and scaled from there, because Pango needs milliseconds for every further size
+// of a font, and measures each of its characters again.
+constexpr float LayoutSize = 100;
+
 template <class T>
 std::shared_ptr<T> Hold(T* object) {
     return {object, [](T* held) {
@@ -37,7 +41,7 @@ struct Fonts {
     }
     void Check(const std::string& family) {
         PangoFontDescription* wanted = pango_font_description_from_string(family.c_str());
-        pango_font_description_set_size(wanted, 10 * PANGO_SCALE);
+        pango_font_description_set_absolute_size(wanted, LayoutSize * PANGO_SCALE);
         auto font = Hold(pango_context_load_font(context.get(), wanted));
         PangoFontDescription* got = font ? pango_font_describe(font.get()) : nullptr;
         const char* name = got ? pango_font_description_get_family(got) : nullptr;
@@ -52,14 +56,16 @@ struct Fonts {
 
 uint16_t Part(float value) { return ToWhole<uint16_t>(value * 65535.0f); }
 int Units(float value) { return ToWhole<int>(value * PANGO_SCALE); }
-float Pixels(int units) { return static_cast<float>(units) / PANGO_SCALE; }
-Rect Box(const PangoRectangle& r) { return {{Pixels(r.x), Pixels(r.y)}, {Pixels(r.width), Pixels(r.height)}}; }
+Rect Box(const PangoRectangle& r, float scale) {
+    scale /= PANGO_SCALE;
+    return {Vec2(r.x, r.y) * scale, Vec2(r.width, r.height) * scale};
+}
 
 // Splits markup into plain text and Pango attributes.
 struct MarkupReader {
     std::string plain;
     PangoAttrList* attributes;
-    float size;
+    float scale;  // of the laid out text
     struct Open {
         std::string_view tag, value;
         size_t begin;
@@ -129,8 +135,10 @@ struct MarkupReader {
             bool percent = tag.value.ends_with('%');
             if (percent) tag.value.remove_suffix(1);
             auto number = ParseNumber<float>(tag.value);
+            constexpr float Largest = 50 * LayoutSize;
             if (number && *number > 0)
-                add(pango_attr_size_new_absolute(Units(std::min(percent ? size * *number / 100 : *number, 1000.0f))));
+                add(pango_attr_size_new_absolute(
+                    Units(std::min(percent ? LayoutSize * *number / 100 : *number / scale, Largest))));
         } else if (tag.tag == "b") {
             add(pango_attr_weight_new(PANGO_WEIGHT_BOLD));
         } else if (tag.tag == "i") {
@@ -148,17 +156,18 @@ struct MarkupReader {
 }  // namespace
 
 TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
-    : layout(Hold(pango_layout_new(Service<Fonts>().context.get()))) {
+    : layout(Hold(pango_layout_new(Service<Fonts>().context.get()))),
+      scale(std::clamp(style.size, 0.1f, 1000.0f) / LayoutSize) {
     PangoFontDescription* font = pango_font_description_new();
     pango_font_description_set_family_static(font, Family);
-    pango_font_description_set_absolute_size(font, Units(std::min(std::max(style.size, 0.1f), 1000.0f)));
+    pango_font_description_set_absolute_size(font, LayoutSize * PANGO_SCALE);
     if (style.bold) pango_font_description_set_weight(font, PANGO_WEIGHT_BOLD);
     pango_layout_set_font_description(layout.get(), font);
     pango_font_description_free(font);
 
     std::unique_ptr<PangoAttrList, decltype(&pango_attr_list_unref)> attributes(pango_attr_list_new(),
                                                                                 &pango_attr_list_unref);
-    MarkupReader reader{.plain = {}, .attributes = attributes.get(), .size = style.size, .open = {}, .links = {}};
+    MarkupReader reader{.plain = {}, .attributes = attributes.get(), .scale = scale, .open = {}, .links = {}};
     if (markup)
         reader.Read(text);
     else
@@ -176,30 +185,36 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
     constexpr PangoAlignment alignments[] = {PANGO_ALIGN_LEFT, PANGO_ALIGN_CENTER, PANGO_ALIGN_RIGHT};
     pango_layout_set_alignment(layout.get(), alignments[static_cast<size_t>(style.align)]);
     pango_layout_set_auto_dir(layout.get(), FALSE);
-    pango_layout_set_spacing(layout.get(), Units(style.size * 0.15f));  // between lines
+    pango_layout_set_spacing(layout.get(), Units(LayoutSize * 0.15f));  // between lines
+    constexpr float Rounding = 0.05f;  // a text still fits into the box that was measured for it
     if (style.width) {
-        pango_layout_set_width(layout.get(), Units(std::max(*style.width, 0.0f)));
+        pango_layout_set_width(layout.get(), Units(std::max(*style.width, 0.0f) / scale + Rounding));
         pango_layout_set_wrap(layout.get(), PANGO_WRAP_WORD_CHAR);
     }
     if (style.cut) {
         pango_layout_set_ellipsize(layout.get(), PANGO_ELLIPSIZE_END);
-        if (style.height) pango_layout_set_height(layout.get(), std::max(1, Units(*style.height)));
+        if (style.height) pango_layout_set_height(layout.get(), std::max(1, Units(*style.height / scale + Rounding)));
     }
 
     PangoRectangle inked, logical;
     pango_layout_get_extents(layout.get(), &inked, &logical);
-    ink = Box(inked);
-    size = {style.width ? *style.width : Pixels(logical.width), Pixels(logical.height)};
+    ink = Box(inked, scale);
+    size = Box(logical, scale).size;
+    if (style.width) size.x = *style.width;
 }
 
 void TextBlock::Paint(cairo_t* to, const Color& color) const {
+    cairo_save(to);
+    cairo_scale(to, scale, scale);
     cairo_new_path(to);
     cairo_set_source_rgba(to, color.r, color.g, color.b, color.a);
     pango_cairo_show_layout(to, layout.get());
+    cairo_restore(to);
 }
 
 std::string TextBlock::LinkAt(Vec2 point) const {
     int index = 0, trailing = 0;
+    point /= scale;
     if (links.empty() || !pango_layout_xy_to_index(layout.get(), Units(point.x), Units(point.y), &index, &trailing))
         return {};
     for (const Link& link : links) {
@@ -212,11 +227,12 @@ Rect TextBlock::CaretAt(size_t index) const {
     PangoRectangle strong;
     index = std::min(index, std::string_view(pango_layout_get_text(layout.get())).size());
     pango_layout_get_cursor_pos(layout.get(), static_cast<int>(index), &strong, nullptr);
-    return Box(strong);
+    return Box(strong, scale);
 }
 
 size_t TextBlock::IndexAt(Vec2 point) const {
     int index = 0, trailing = 0;
+    point /= scale;
     pango_layout_xy_to_index(layout.get(), Units(point.x), Units(point.y), &index, &trailing);
     const char* text = pango_layout_get_text(layout.get());
     return static_cast<size_t>(g_utf8_offset_to_pointer(text + index, trailing) - text);

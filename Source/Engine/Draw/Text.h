@@ -48,6 +48,7 @@ class TextBlock {
         std::string id;
     };
     std::shared_ptr<PangoLayout> layout;
+    float scale;  // from the layout to the font size
     std::vector<Link> links;
     Vec2 size;
     Rect ink;

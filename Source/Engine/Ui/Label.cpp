@@ -6,6 +6,8 @@
 
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Around.h"
+#include "Engine/Draw/Canvas.h"
+#include "Engine/Draw/PaintBudget.h"
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Scene/Stage.h"
@@ -197,6 +199,14 @@ std::shared_ptr<Texture> Label::Paint(const TextBlock& shown, size_t band) const
     return texture;
 }
 
+// The factor from a new text's scale to the one at which it will probably rest: that of its canvas. Most screens open
+// with an animation, and painting their texts for its first frame and again after its last would take twice as long.
+static float ScaleAtRest(const Node& node) {
+    const Canvas* canvas = node.GetAbove<Canvas>();
+    float factor = canvas ? canvas->node.World().Scale().x / node.World().Scale().x : 1;
+    return factor > 0.7f && factor < 2 ? factor : 1;
+}
+
 void Label::Draw(Painter& painter) {
     if (text.empty()) return;
     const TextBlock& shown = Block();
@@ -211,6 +221,10 @@ void Label::Draw(Painter& painter) {
     bool rests = std::abs(scale - std::exchange(lastScale, scale)) <= scale * 0.001f;
     float ratio = scale / std::max(look.scale, 1e-6f);
     if (rests ? std::abs(ratio - 1) < 0.001f : ratio > 0.5f && ratio < 1.4f) now.scale = look.scale;
+    if (look.scale == 0) now.scale = scale * ScaleAtRest(node);
+    // A text that changes is replaced at once, so that it doesn't flicker.
+    auto& budget = Service<PaintBudget>();
+    PaintBudget::Exemption exemption(budget, look.scale != 0);
     if (bands.empty() || !(now == look)) {
         look = now;
         bands.clear();
@@ -229,7 +243,14 @@ void Label::Draw(Painter& painter) {
         Rect target{{corner.x + band.area.min.x / look.scale, corner.y - band.area.min.y / look.scale - extent.y},
                     extent};
         if (!painter.Visible(target)) continue;
-        if (!band.texture) band.texture = Paint(shown, i);
+        if (!band.texture) {
+            if (budget.IsSpent()) {
+                look = {};
+                return bands.clear();
+            }
+            band.texture = Paint(shown, i);
+            budget.Spend(band.area.size.x * band.area.size.y);
+        }
         painter.Draw(*band.texture, {{0, 0}, band.area.size}, target, tone);
     }
 }
