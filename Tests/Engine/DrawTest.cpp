@@ -87,6 +87,30 @@ TEST_F(DrawTest, SkipsOnlyWhatAnOpaqueImageCoversCompletely) {
     EXPECT_TRUE(isBehindDrawn());
 }
 
+TEST_F(DrawTest, PaintsManyNewSpritesOverSeveralFrames) {
+    constexpr int Width = 150, Height = 700, Count = 3;  // One is more than a frame paints.
+    std::string painted;
+    auto add = [&](std::string name) {
+        auto& image = Build(R"({"size": [98, 500], "Image": {}})").GetOrAdd<Image>();
+        image.picture = Picture::Make(Width, Height, std::vector<uint32_t>(Width * Height));
+        image.picture->texture = Texture::Deferred(Width, Height, [&painted, name] {
+            painted += name;
+            return std::vector<uint32_t>(Width * Height);
+        });
+        return image.picture;
+    };
+    auto step = [&] { return loop.Step(RealMs(25)), std::exchange(painted, ""); };
+    for (int i = 0; i < Count; ++i) add(std::to_string(i));
+    add("panel")->border = {1, 1, 1, 1};
+    EXPECT_EQ(step(), "0panel") << "an icon mustn't appear before its panel";
+    EXPECT_EQ(step(), "1");
+    EXPECT_EQ(step(), "2");
+
+    for (int i = 0; i < Count; ++i) add(std::to_string(i));
+    screen.DrawFrame();
+    EXPECT_EQ(painted, "012") << "a screenshot is complete";
+}
+
 TEST_F(DrawTest, KeepsAGroupTogetherUnlessAtRoot) {
     Node& root = Build(R"({"children": [
         {"name": "outer", "SortingGroup": {"sorting": {"order": 1}}, "children": [

@@ -67,6 +67,18 @@ TEST_F(LabelTest, FitsItsRectangle) {
     EXPECT_LT(label.CaretAt(text.size()).min.x, 101) << "its actual size";
 }
 
+TEST_F(LabelTest, KeepsOneLineInItsMeasuredWidth) {
+    label.SetText("第12波 Lv.7 勇者");
+    for (float size = 11; size < 90; size += 3.7f) {
+        label.size = size;
+        label.wrap = false;
+        Vec2 line = label.PreferredSize();
+        node.SetWidth(line.x);
+        label.wrap = true;
+        EXPECT_EQ(label.PreferredSize().y, line.y) << size;
+    }
+}
+
 TEST_F(LabelTest, ReportsCaretPositions) {
     label.align = Label::Align::Left;
     label.SetText("a塔👨‍👩‍👧b");
