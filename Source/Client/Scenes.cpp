@@ -126,6 +126,13 @@ Task<> LobbyScene::PreloadScreens() {
     for (std::string_view folder : {"UI/Views", "UI/Pages", "Models"}) {
         for (const std::string& layout : Service<Assets>().List<Layout>(folder)) co_await LoadPictures(layout);
     }
+    // The tabs that the player hasn't opened yet, one per frame.
+    for (auto create :
+         {+[](LobbyPage& page) { page.tryCrete_ShopTabView(); }, +[](LobbyPage& page) { page.tryCrete_UnitTabView(); },
+          +[](LobbyPage& page) { page.tryCrete_RelicTabView(); }}) {
+        co_await NextFrame();
+        if (LobbyPage* page = Lobby::Page()) create(*page);
+    }
 }
 
 Task<> LobbyScene::OnEnterAsync(Token) {

@@ -91,7 +91,7 @@ Texture::~Texture() {
 SDL_Texture* Texture::Uploaded(SDL_Renderer* renderer) const {
     uint64_t generation = Service<Screen>().Generation();
     if (uploaded && uploadedFor == generation) return uploaded;
-    constexpr float Cost = 0.25f;  // compared with painting
+    constexpr float Cost = 0.4f;  // compared with painting
     auto& budget = Service<PaintBudget>();
     if (!uploaded && budget.IsSpent()) return nullptr;
     budget.Spend(static_cast<float>(width * height) * Cost);

@@ -209,6 +209,11 @@ static float ScaleAtRest(const Node& node) {
 
 void Label::Draw(Painter& painter) {
     if (text.empty()) return;
+    // Texts far outside the view, as in a long scroll area, aren't even laid out. None is longer than this.
+    float longest = size * static_cast<float>(text.size());
+    Rect area = node.LocalRect();
+    if (!painter.Visible({area.min - longest, area.size + longest * 2})) return;
+
     const TextBlock& shown = Block();
     Vec2 sides = glm::abs(painter.place.Scale());
     float scale = std::max(sides.x, sides.y);
