@@ -2,6 +2,7 @@
 // sprites and texts beyond the limit appear in the next frames, in the order in which they are drawn.
 #pragma once
 
+#include <algorithm>
 #include <limits>
 #include <utility>
 
@@ -9,9 +10,10 @@ class PaintBudget {
   public:
     static constexpr float Unlimited = std::numeric_limits<float>::infinity();
 
-    void Start(float pixels) { left = pixels; }
+    void Start(float pixels) { whole = left = pixels; }
     void Spend(float pixels) { left -= pixels; }
-    bool IsSpent() const { return left <= 0 && !isExempt; }
+    // A large sprite waits for a frame with half of its budget left, so that it can neither exceed it much nor starve.
+    bool Affords(float pixels) const { return isExempt || left >= std::min(pixels, whole / 2); }
 
     class Exemption {  // Lets one graphic exceed the limit.
       public:
@@ -25,6 +27,6 @@ class PaintBudget {
     };
 
   private:
-    float left = Unlimited;  // Outside the main loop's frames, such as for a screenshot.
+    float whole = Unlimited, left = Unlimited;  // Outside the main loop's frames, such as for a screenshot.
     bool isExempt = false;
 };

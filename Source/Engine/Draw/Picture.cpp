@@ -93,8 +93,9 @@ SDL_Texture* Texture::Uploaded(SDL_Renderer* renderer) const {
     if (uploaded && uploadedFor == generation) return uploaded;
     constexpr float Cost = 0.4f;  // compared with painting
     auto& budget = Service<PaintBudget>();
-    if (!uploaded && budget.IsSpent()) return nullptr;
-    budget.Spend(static_cast<float>(width * height) * Cost);
+    auto area = static_cast<float>(width * height);
+    if (!uploaded && !budget.Affords(paint ? area : area * Cost)) return nullptr;
+    budget.Spend(area * Cost);
     uploaded = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ABGR8888, SDL_TEXTUREACCESS_STATIC, width, height);
     uploadedFor = generation;
     if (!uploaded) throw std::runtime_error(SDL_GetError());

@@ -21,7 +21,7 @@ Screen::Screen() {
         auto& budget = Service<PaintBudget>();
         budget.Start(PixelsPerFrame);
         DrawFrame();
-        bool hasTime = !budget.IsSpent();
+        bool hasTime = budget.Affords(PixelsPerFrame);
         budget.Start(PaintBudget::Unlimited);
         if (hasTime) Texture::PaintAhead(MillisecondsAhead);  // Not while a screen is opening.
     }));

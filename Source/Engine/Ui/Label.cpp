@@ -249,12 +249,13 @@ void Label::Draw(Painter& painter) {
                     extent};
         if (!painter.Visible(target)) continue;
         if (!band.texture) {
-            if (budget.IsSpent()) {
+            float pixels = band.area.size.x * band.area.size.y;
+            if (!budget.Affords(pixels)) {
                 look = {};
                 return bands.clear();
             }
             band.texture = Paint(shown, i);
-            budget.Spend(band.area.size.x * band.area.size.y);
+            budget.Spend(pixels);
         }
         painter.Draw(*band.texture, {{0, 0}, band.area.size}, target, tone);
     }
