@@ -15,7 +15,7 @@
 Screen::Screen() {
     hooks.push_back(Loop().On(Phase::Early, Action<>(this, &Screen::FollowWindow), 1000));
     hooks.push_back(Loop().On(Phase::Draw, [this] {
-        constexpr float PixelsPerFrame = 100'000;
+        constexpr float PixelsPerFrame = 150'000;
         constexpr double MillisecondsAhead = 2;
         if (!Opened()) return;
         auto& budget = Service<PaintBudget>();
