@@ -116,12 +116,16 @@ static void LockCamera(bool locked) { CamController::Instance()->IsDisableScene 
 // or page needn't paint its sprites in the frame in which it opens. Popups show few enough to paint them on opening.
 Task<> LobbyScene::PreloadScreens() {
     if (!Service<Screen>().Opened()) co_return;
-    for (const auto& unit : Table::PlayerUnit::Items()) LoadPicture(unit.IconResoucePathChange());
-    for (const auto& relic : Table::Relic::Items()) LoadPicture(relic.IconImagePath());
-    for (const auto& profile : Table::Profile::Items()) LoadPicture(profile.IconPath());
-    for (const auto& item : Table::Item::Items()) LoadPicture(item.HighQualityIconPath());
-    for (const auto& product : Table::ShopProduct::Items()) {
-        if (Service<Assets>().Has<Picture>(product.IconResourcePath())) LoadPicture(product.IconResourcePath());
+    std::vector<std::string> icons;
+    for (const auto& unit : Table::PlayerUnit::Items()) icons.push_back(unit.IconResoucePathChange());
+    for (const auto& relic : Table::Relic::Items()) icons.push_back(relic.IconImagePath());
+    for (const auto& profile : Table::Profile::Items()) icons.push_back(profile.IconPath());
+    for (const auto& item : Table::Item::Items()) icons.push_back(item.HighQualityIconPath());
+    for (const auto& product : Table::ShopProduct::Items()) icons.push_back(product.IconResourcePath());
+    for (size_t i = 0; i < icons.size(); ++i) {
+        constexpr size_t IconsPerFrame = 20;
+        if (i % IconsPerFrame == 0) co_await NextFrame();
+        if (Service<Assets>().Has<Picture>(icons[i])) LoadPicture(icons[i]);
     }
     for (std::string_view folder : {"UI/Views", "UI/Pages", "Models"}) {
         for (const std::string& layout : Service<Assets>().List<Layout>(folder)) co_await LoadPictures(layout);
