@@ -33,7 +33,8 @@ class StateMachine {
         firstUpdate = firstFixedUpdate = entered = true;
         Run(&StateActions::enter);
     }
-    void ChangeStateNextFrame(State state) { next = state; }  // The next update begins with this change.
+    // The next update begins with this change. It is dropped if the entry of a state asks for it during such a change.
+    void ChangeStateNextFrame(State state) { next = state; }
 
     void Update() {
         if (next) {
