@@ -145,6 +145,19 @@ TEST_F(ResultTest, MultipliesTheGoldOnceForAVideo) {
     EXPECT_EQ(Counts(), "903 4 50 ");
 }
 
+TEST_F(ResultTest, LeavingDuringTheClaimKeepsTheBonus) {
+    codes = {-2, -2};
+    Service<DataHelper>().FixedRewards = result.FixedRewards;
+    Show();
+    Tap("doubleRewardButton");
+    popup->Hide();
+    Run(3);
+    EXPECT_EQ(claims, 3);
+    float ratio = Table::GameConfig::Get().BonusRatioValues.at(static_cast<size_t>(result.doubleIndex));
+    EXPECT_EQ(Service<DataHelper>().FixedRewards.at(0).Count, static_cast<int>(std::ceil((ratio + 1) * 301)));
+    EXPECT_FALSE(popup->IsShow());
+}
+
 TEST_F(ResultTest, VideoOfferStaysUntilTheDailyLimit) {
     int most = Table::GameConfig::Get().GameResultBonusTime;
     OutGameClient::Role().IncStatisticsToday("bonus_reward", most - 1);

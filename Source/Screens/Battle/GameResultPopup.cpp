@@ -306,25 +306,31 @@ static std::vector<FixedReward> Multiplied(std::vector<FixedReward> rewards, flo
 
 Task<> GameResultPopup::ClaimBonus() {
     if (std::exchange(claims, true)) co_return;
+    Token shown = showing.Token();
     bool paid = false;
-    Subscription over([&] { claims = paid; });
+    Subscription over([&] {
+        if (!shown.Ended()) claims = paid;
+    });
+    const std::vector<float>& ratios = Table::GameConfig::Get().BonusRatioValues;
+    int pick = Data.doubleIndex;
+    float ratio = ratios.at(static_cast<size_t>(pick));
+    auto rewards = Multiplied(Data.FixedRewards, ratio);
     AdResult video = co_await AdsController::LoadAndShowRewardVideo(SAdvertPlacement::GameResultBonus);
     if (!video.Success) {
         co_return EventLogger::C_Error("LoadAndShowWXAdErr", Format("code: {0}", static_cast<int>(video.ErrorCode)));
     }
-    skeletonGraphics.First(0);
+    if (!shown.Ended()) skeletonGraphics.First(0);
     auto claim = [] { return Send(InGame_ClaimBonusReward{}); };
     auto reply = co_await NetworkHelper::RequestWithRetry(claim, {.EventName = "ClaimBonusRewardErr"});
     if (!reply.Ok()) co_return Controller::HandleRefusal(Controller::OnRefusal::Toast, reply.code, reply.error);
     paid = true;
 
-    const std::vector<float>& ratios = Table::GameConfig::Get().BonusRatioValues;
-    float ratio = ratios.at(static_cast<size_t>(Data.doubleIndex));
-    auto rewards = Multiplied(Data.FixedRewards, ratio);
-    Service<DataHelper>().FixedRewards = rewards;
+    auto& kept = Service<DataHelper>().FixedRewards;
+    if (!shown.Ended() || !kept.empty()) kept = rewards;  // The lobby may have shown them already.
+    shown.ThrowIfEnded();
     doubleRewardText.SetText(BonusesLeftText());
     co_await gameResultRouletteView.ShowAndWait({
-        .PickIndex = Data.doubleIndex,
+        .PickIndex = pick,
         .RatioList = ratios,
         .OnComplete = [=, this] { showing.Start(PlayRewardIncrease(rewards, ratio)); },
     });

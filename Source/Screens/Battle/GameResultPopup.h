@@ -109,7 +109,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     void OnClickReport() { showing.Start(Report()); }
     void OnClickChat();
     void OnClickReward(size_t card);
-    void OnClickDoubleReward() { showing.Start(ClaimBonus()); }
+    void OnClickDoubleReward() { life.Start(ClaimBonus()); }  // Leaving must not lose the bonus.
     Task<> PlayAgain();
     Task<> Report();
     Task<> ClaimBonus();
