@@ -34,9 +34,8 @@ void ShowLoss(BoardCellObject& cell, int before) {
 // Pays for a sold unit: coins for a common one, with a relic's chance of an extra special point; otherwise special
 // points.
 void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const BoardCellObject& cell) {
-    constexpr int PartOfSummon = 5;
     bool coins = sale.Grade == EUnitGradeType::Common;
-    int amount = sale.GiveSpecialPoint > 0 ? sale.GiveSpecialPoint : player.GetSpawnCost() / PartOfSummon;
+    int amount = BoardController::SalePrice(player, sale);
     float chance = coins ? player.Relic().PlusSellBonusPercentage : 0;
     int bonus = chance > 0 && random.NextPercentage() <= chance;
     if (coins) player.AddPoint(static_cast<float>(amount));
@@ -56,6 +55,11 @@ void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const 
 }
 
 }  // namespace
+
+int BoardController::SalePrice(const NetPlayer& player, const Table::UnitSell& sale) {
+    constexpr int PartOfSummon = 5;
+    return sale.GiveSpecialPoint > 0 ? sale.GiveSpecialPoint : player.GetSpawnCost() / PartOfSummon;
+}
 
 void BoardController::SetUp() {
     for (NetPlayer* player : Controllers::GetOrNew<PlayerContainer>().GetNetPlayers()) {

@@ -4,6 +4,9 @@
 #include "Battle/Rules/NetPlayer.h"
 
 class BoardCellObject;
+namespace Table {
+struct UnitSell;
+}
 
 class BoardController final : public NetController<BoardController> {
   public:
@@ -27,6 +30,8 @@ class BoardController final : public NetController<BoardController> {
     // Called after units left a cell that held `count`. If it was full, it is refilled from another cell.
     static void DespawnBoardCell(BoardCellObject& cell, int count);
     static void AllUnitReturnHome(NetPlayer& player);
+    // What a sale pays: coins for a common unit, special points for others.
+    static int SalePrice(const NetPlayer& player, const Table::UnitSell& sale);
 
     // Local visuals only: the cell's models follow the pointer, above everything else, until EndPickBoard.
     static void StartPickBoard(const BoardCellObject& cell, Vec2 at);

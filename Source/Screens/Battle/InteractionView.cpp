@@ -1,6 +1,7 @@
 #include "Screens/Battle/InteractionView.h"
 
 #include "Battle/Field/Board.h"
+#include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Units/PlayerUnit.h"
@@ -80,6 +81,7 @@ void InteractionView::RefreshGround(const Param& param, const PlayerUnit& unit) 
 }
 
 void InteractionView::RefreshButtons(const BoardCellObject& cell, const PlayerUnit& unit) {
+    const NetPlayer& player = *PlayerContainer::LocalPlayer();
     const Table::PlayerUnit& row = unit.TableData();
     upgradeButton.RefreshIf(row.Grade <= EUnitGradeType::Epic,
                             {.IsLock = !cell.IsFull(),
@@ -87,14 +89,14 @@ void InteractionView::RefreshButtons(const BoardCellObject& cell, const PlayerUn
                              .OnClick = {this, &InteractionView::OnClickUpgradeButton},
                              .UseColockLock = true});
 
-    const auto* price = Table::UnitSell::Get(row.Grade);
-    bool sells = ShowSellButton && row.Grade <= EUnitGradeType::Legend, common = row.Grade == EUnitGradeType::Common;
-    ButtonParam sell{.CountText = Format("+{0}", price ? price->GiveSpecialPoint : 0),
+    const auto* sale = Table::UnitSell::Get(row.Grade);
+    bool sells = ShowSellButton && sale, common = row.Grade == EUnitGradeType::Common;
+    ButtonParam sell{.CountText = Format("+{0}", sale ? BoardController::SalePrice(player, *sale) : 0),
                      .OnClick = {this, &InteractionView::OnClickSellButton}};
     sellButton1.RefreshIf(sells && common, sell);
     sellButton2.RefreshIf(sells && !common, sell);
 
-    const BoardObject* hunt = ShowHuntButton ? PlayerContainer::LocalPlayer()->HuntBoard() : nullptr;
+    const BoardObject* hunt = ShowHuntButton ? player.HuntBoard() : nullptr;
     huntButton.RefreshIf(ShowHuntButton && !row.IsFixedPosition(),
                          {.IsLock = !hunt || !hunt->GetUnitCell(row.Id),
                           .OnClick = {this, &InteractionView::OnClickHuntButton},
