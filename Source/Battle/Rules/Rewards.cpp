@@ -11,7 +11,6 @@
 #include "Data/Well512.h"
 #include "Engine/Numbers.h"
 #include "Framework/Extensions.h"
-#include "Framework/Ui/Toast.h"
 
 namespace {
 
@@ -25,16 +24,18 @@ void GivePointsInstead(NetPlayer& player, const Table::ChallengeMonster& row) {
 
 Task<const Table::PlayerUnit*> Choose(Ref<NetPlayer> player, EUnitGradeType grade, int seed) {
     auto cost = static_cast<float>(Table::GameConfig::Get().SelectUnitRerollCost);
-    for (Well512 random(seed);;) {
+    auto draw = [grade, random = Well512(seed)]() mutable {
         auto units = RandomExtensions::Shuffle(Table::PlayerUnit::GetSpawnable(grade), random.Next());
         units.resize(std::min<size_t>(units.size(), 3));
+        return units;
+    };
+    for (auto units = draw();;) {
         int index = co_await Screens().SelectUnit(units);
         if (!player) co_return nullptr;
         if (index >= 0) co_return index < std::ssize(units) ? units[static_cast<size_t>(index)] : nullptr;
-        if (player->Point >= cost)
-            player->PayPoint(cost);
-        else
-            Toast::Show(ToColorText("缺乏硬币.", Color(1, 0, 0)));
+        if (player->Point < cost) continue;
+        player->PayPoint(cost);
+        units = draw();
     }
 }
 

@@ -6,6 +6,7 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/UnitTexts.h"
+#include "Framework/Extensions.h"
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
@@ -186,7 +187,9 @@ void InGameUnitSelectPopup::OnUpdate() {  // Coins keep coming in while the play
     if (IsShow() && rerollButton.Data.IsLock == CanReroll()) Redraw();
 }
 
-void InGameUnitSelectPopup::OnReroll() { CanReroll() ? Hide(Result(Param::Reroll)) : Toast::Show("缺乏硬币."); }
+void InGameUnitSelectPopup::OnReroll() {
+    CanReroll() ? Hide(Result(Param::Reroll)) : Toast::Show(ToColorText("缺乏硬币.", Color{1, 0, 0, 1}));
+}
 
 Task<> InGameRandomUnitPopup::Spin(Param param, const Table::PlayerUnit* won, const Table::PlayerUnit* consolation) {
     co_await UntilHidden();
