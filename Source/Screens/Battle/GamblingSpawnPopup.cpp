@@ -38,6 +38,7 @@ std::string GamblingSpawnSlotView::Sound() const {
 Task<> GamblingSpawnSlotView::Turn(const Table::PlayerUnit* won, const Table::PlayerUnit* consolation) {
     SoundController::Play(Sound(), {.Volume = 0.5f});
     if (const auto* unit = won ? won : consolation) unitIconImage.Load(unit->IconResoucePath());
+    failImageBg.Load(fmt::format("Icon/Battle/Fail_{}", Service<Random>().Range(1, 4)));
     const char* state = won ? "Success" : consolation ? "Relic" : "Failed";
     isRunningGambling = true;
     if (animator) animator->Restart(state);
@@ -61,7 +62,6 @@ void GamblingSpawnSlotView::OnFailed() {
 void GamblingSpawnSlotView::OnBeforeBonus() {
     SoundController::Play("ingame_gamble_roulette_fail", {.Volume = 0.5f});
     SoundController::Play("ingame_gamble_roulette_fail_vox{0}", 1, 3);
-    failImageBg.Load(fmt::format("Icon/Battle/Fail_{}", Service<Random>().Range(1, 4)));
 }
 
 void GamblingSpawnSlotView::OnBonus() { SoundController::Play("ingame_gamble_roulette_relicfx", {.Volume = 0.5f}); }
