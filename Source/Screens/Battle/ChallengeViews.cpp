@@ -1,6 +1,7 @@
 #include "Screens/Battle/ChallengeViews.h"
 
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/ClientSession.h"
 #include "Engine/Numbers.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -26,7 +27,8 @@ void ChallengeBossDetailPopup::OnRefresh(const Param& param) {
     nameText.Set("Lv.{0} {1}", row->Step + 1, LocalizationManager::GetText(monster.Name));
     descriptionText.Say(monster.Description);
     remainTimeText.SetText(ClockText(row->Duration));
-    startButton.Refresh({.OnClick = {this, &ChallengeBossDetailPopup::OnClick}});
+    const NetPlayer* player = PlayerContainer::LocalPlayer();
+    RefreshButton(player ? player->GetChallengeCooltime() : 0);
 
     int reward = row->Parameters.empty() ? 0 : ToWhole<int>(row->Parameters[0]);  // The points, or the unit's grade.
     bool paysPoints = row->RewardType == EChallengeReward::SpecialPoint;
@@ -36,6 +38,12 @@ void ChallengeBossDetailPopup::OnRefresh(const Param& param) {
     unitGradeImage.Load(fmt::format("Icon/Item/random_unit_{}", reward));
     std::string grade = LocalizationManager::GetText("unit_grade_" + GradeName(static_cast<EUnitGradeType>(reward)));
     unitText.Set(row->RewardType == EChallengeReward::RandomUnit ? "随机{0}" : "自选{0}", grade);
+}
+
+void ChallengeBossDetailPopup::RefreshButton(float seconds) {
+    startButton.Refresh({.OnClick = {this, &ChallengeBossDetailPopup::OnClick}});
+    buttonRemainTimeText.Show(seconds > 0);
+    buttonRemainTimeText.SetText(ClockText(seconds));
 }
 
 void ChallengeBossDetailPopup::OnClick() {

@@ -19,7 +19,9 @@ class ChallengeBossDetailPopup final : public Popup<ChallengeBossDetailParam> {
     WIDGET(Label, unitText);
     WIDGET(Label, remainTimeText);
     WIDGET(ButtonView, startButton);
+    WIDGET(Label, buttonRemainTimeText);
     void OnRefresh(const Param& param) override;
+    void RefreshButton(float seconds);  // Until the challenge is ready.
     void OnClick();
 };
 
