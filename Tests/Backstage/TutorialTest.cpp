@@ -2,137 +2,32 @@
 // interrupted. TUTORIAL_ALL=1 interrupts at every prompt instead of a seeded sample.
 #include <gtest/gtest.h>
 
-#include "Battle/Field/Board.h"
+#include "Backstage/Newcomer.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
-#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/PlayerUnit.h"
-#include "Data/Tables/Players.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Units.h"
-#include "Engine/Draw/Screen.h"
 #include "Engine/Random.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
-#include "Framework/Ui/Blocker.h"
-#include "Framework/Ui/Loading.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardController.h"
 #include "OutGame/RewardParams.h"
-#include "Screens/Battle/GamblingSpawnPopup.h"
-#include "Screens/Battle/GamePage.h"
-#include "Screens/Battle/InteractionView.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/SpareTutorials.h"
 #include "Screens/Tutorial/TutorialBase.h"
-#include "Screens/World/CamController.h"
 #include "Server/GameServer.h"
-#include "Support/LookCheck.h"
-#include "Support/TutorialDriver.h"
 
 namespace {
 
 using enum ETutorial;
-
-struct Beginner {
-    TestWorld world;
-    TestPlayer player;
-    TutorialDriver driver{world, player};
-    bool isEager = false;  // Also summons whenever the coins allow it, and merges before being shown how.
-
-    explicit Beginner(Accounts plan, uint64_t seed = 1)
-        : world(plan), player(world, {.waitsForLobby = false, .beforeBoot = [=] { Service<Random>().Seed(seed); }}) {
-        driver.whileFree = [this] { PlayFreely(); };
-    }
-    void BeEager() { isEager = driver.tapsTwice = true; }
-    void BePassive() {  // Does nothing without being asked. Has a 9:20 screen.
-        player.Do([] { Service<Screen>().SetSize(1080, 2400); });
-        driver.whileFree = [this] { CloseDialog(); };
-    }
-
-    bool TryTap(const std::function<Node*()>& find) {
-        auto point = player.Do([&]() -> std::optional<Vec2> {
-            Node* node = find();
-            return node && node->Active() && TapPoint(*node) ? std::optional(node->WorldCenter()) : std::nullopt;
-        });
-        if (point) player.TapAt(*point);
-        return point.has_value();
-    }
-
-    // Taps this button of the topmost screen, if a tap reaches it now.
-    bool TapIfOffered(std::string_view name) {
-        auto targets = player.Tappable();
-        auto found = std::ranges::find_if(targets, [=](const std::string& target) { return target.contains(name); });
-        if (found != targets.end()) player.Tap(*found);
-        return found != targets.end();
-    }
-
-    bool CloseDialog() {
-        for (const char* button :
-             {"SystemPopup/okButton", "GameResultPopup/continueButton", "GameResultPopup/closeButton"}) {
-            if (!player.Sees(button)) continue;
-            TapIfOffered(std::string_view(button).substr(std::string_view(button).find('/')));
-            return true;
-        }
-        return false;
-    }
-
-    // What the tutorials leave to the player: merging, gambling for legends, and closing dialogs and results.
-    void PlayFreely() {
-        if (CloseDialog()) return;
-        if (!player.Do([] { return TutorialRunner::IsRunningTutorial() && GamePage::Current(); })) return;
-        if (player.Do(TutorialController::IsTutorialLock)) return;
-
-        bool hasLearned = std::ranges::count(driver.answered, "drag") > 0;  // Dragging is taught after merging.
-        if (auto cell = player.Do(MergeableCell); cell && (isEager || hasLearned)) {
-            player.TapAt(*cell);
-            if (!driver.Prompt()) TryTap([] { return &GamePage::Current()->Interaction().upgradeButton.node; });
-        } else if (player.Do([] { return ClientSession::Config().gameMode == TutorialB2; })) {
-            auto bar = [] { return &GamePage::Current()->inGameBottomView; };
-            auto wheel = [&] { return bar()->GamblingPopup().GetSlot(EUnitGradeType::Legend); };
-            if (!TryTap([&] { return &wheel()->node.GetBelow<Button>()->node; }))
-                TryTap([&] { return &bar()->gamblingButton.node; });
-        } else if (isEager) {
-            TryTap([] { return &GamePage::Current()->inGameBottomView.spawnButton.node.GetBelow<Button>()->node; });
-        }
-    }
-
-    static std::optional<Vec2> MergeableCell() {
-        const BoardObject* board = PlayerContainer::LocalBoard();
-        if (!board) return {};
-        for (const BoardCellObject* cell : board->GetAllBoardCell()) {
-            if (cell->IsFull() && cell->GetUnit()->TableData().Grade <= EUnitGradeType::Epic)
-                return cell->GetCenterPosition();
-        }
-        return {};
-    }
-
-    static bool IsPastTheBattles() {
-        return !TutorialRunner::CanStartTutorial(true) && GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) &&
-               !Loading::IsShow();
-    }
-    void PlayToTheLobby() { driver.PlayUntil(IsPastTheBattles, 1500); }
-
-    GDRole Stored() {
-        GDRole role;
-        player.OnServer([&](Player& stored) { role = stored.role; });
-        return role;
-    }
-    void ExpectRecordedOnce(std::initializer_list<ETutorial> tutorials) {
-        for (ETutorial id : tutorials) EXPECT_EQ(std::ranges::count(Stored().tutorialList, id), 1) << EnumName(id);
-    }
-    void ExpectNoWarnings() { EXPECT_EQ(world.Warnings(), ""); }
-    void ExpectUsableLobby() {
-        EXPECT_FALSE(player.Do([] { return Loop().TimeScale() != 1 || PersistantCanvas::Popups().GetCount() > 0; }));
-        EXPECT_TRUE(world.RunUntil([&] { return !player.Tappable().empty(); }, 10));
-    }
-};
 
 class TutorialBattleTest : public testing::TestWithParam<bool> {};
 INSTANTIATE_TEST_SUITE_P(, TutorialBattleTest, testing::Bool(),
@@ -302,71 +197,6 @@ std::string NameOfCase(const testing::TestParamInfo<Interruption>& test) {
 INSTANTIATE_TEST_SUITE_P(, InterruptedTutorialTest, testing::ValuesIn(Interruptions()), NameOfCase);
 
 // ---- the lobby ------------------------------------------------------------------------------------------------------
-
-bool IsInLobby() { return OutGameClient::IsLoggedIn() && Lobby::Page() && Beginner::IsPastTheBattles(); }
-bool IsLobbyIdle() {
-    return IsInLobby() && !TutorialRunner::IsRunningTutorial() && CanvasRoot::Popups().GetCount() == 0 &&
-           !LobbyPopupScheduler::Instance().IsShow() && !Blocker::IsShow();
-}
-bool HasLearnedAll() { return TutorialRunner::IsCompletedTutorial(TutorialStep_4_1) && IsLobbyIdle(); }
-
-// A beginner who also answers the lobby's popups, and starts battles while a tutorial is left.
-struct Newcomer : Beginner {
-    bool isHasty = false;  // Ends each ordinary battle by code in its first wave.
-
-    explicit Newcomer(Accounts plan) : Beginner(plan) {
-        driver.whileFree = [this] { player.Do(IsInLobby) && !player.Sees("SystemPopup") ? UseLobby() : Fight(); };
-    }
-
-    void UseLobby() {
-        if (player.Do(TutorialController::IsTutorialLock)) return;
-        if (player.Sees("NickNamePopup")) return player.ChooseName("滚滚");
-        if (player.Sees("RandomMatchingPopup")) return;
-        if (player.Do(IsLobbyIdle)) {
-            if (!player.Do(HasLearnedAll) && !TapIfOffered("quickButton")) player.Tap("LobbyTabMenuView/战斗");
-            return;
-        }
-        for (const char* button : {"Btn", "touchScreen", "/close", "/Close", "/btn"})
-            if (TapIfOffered(button)) return;
-    }
-
-    void Fight() {
-        PlayFreely();
-        if (isHasty)
-            player.Do([] {
-                if (!InGameController::IsValid() || !InGameController::Instance()->IsStarted) return;
-                if (WaveController::Instance()->Wave > 1)
-                    InGameController::Instance()->GameFinish({.Wave = 1, .IsForce = true});
-            });
-    }
-
-    // Restarts with the record that plan A's battle leaves, except that any further battle brings level 2.
-    void SkipTheFirstBattle(int bestWave = 20) {
-        isHasty = true;
-        player.WaitUntil(OutGameClient::IsLoggedIn);
-        player.OnServer([=](Player& stored) {
-            stored.role.tutorialList = {TutorialStep_1};
-            stored.Grant(Table::Tutorial::Get(TutorialStep_1)->Rewards);
-            FindOrAdd(stored.role.waveGroupList, 1, &GDWaveGroupItem::waveGroup).bestWave = bestWave;
-            stored.role.exp = Table::UserLevel::GetNeedExp(1) - 1;
-        });
-        player.Restart();
-    }
-
-    void ExpectFreeLobby() {
-        world.Run(2);
-        driver.PlayUntil(IsLobbyIdle);
-        EXPECT_FALSE(player.Do([] {
-            return BackManager::IsDisable() || Service<DataHelper>().isMuteTouch ||
-                   CamController::Instance()->IsDisable || CamController::Instance()->IsDisableScene;
-        }));
-        player.Tap("LobbyTabMenuView/伙伴");
-        player.WaitFor("UnitTabView");
-        player.Tap("LobbyTabMenuView/战斗");
-        player.WaitFor("quickButton");
-        EXPECT_EQ(player.Sees("MainTabView/menuButton"), player.Role().lv > 1);
-    }
-};
 
 class LobbyTutorialTest : public testing::TestWithParam<Accounts> {};
 INSTANTIATE_TEST_SUITE_P(, LobbyTutorialTest, testing::Values(Accounts::TutorialA, Accounts::TutorialB),
