@@ -9,7 +9,9 @@
 #include "Battle/Field/BattleController.h"
 #include "Battle/Field/BoardCellPicker.h"
 #include "Battle/Field/Buffs.h"
+#include "Battle/Field/FloatingUIContainer.h"
 #include "Battle/Field/Map.h"
+#include "Battle/Field/NetAOEObject.h"
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Units/ItemUnit.h"
@@ -268,6 +270,119 @@ TEST(Area, TracksACrowdAndReleasesItAtTheEnd) {
     EXPECT_NEAR(ring.Lasts([&] { return left == 0; }), 120, 1);
     EXPECT_EQ(std::tuple(entered, left, atTheEnd, pierced), std::tuple(50, 50, 50u, 50));
     EXPECT_TRUE(cycles == 3 || cycles == 4);
+}
+
+TEST(Area, TravelsAlongAPathWithinItsLife) {
+    Ring ring;
+    const PathObject& path = *Match::Controller().GetPath(0);
+    auto area = BattleController::SpawnArea(
+        ring.unit, "aoe_default", {0, 0},
+        {.cycle = 3, .interval = 1, .path = &path, .pathAmount = 0.9f, .targetPathAmount = 1.1f});
+    ring.Ticks(60);
+    EXPECT_LT(glm::distance(Vec2(area->node.WorldPosition()), path.GetPosition(0)), 0.02f * path.Length() / 10);
+    EXPECT_NEAR(ring.Lasts([&] { return static_cast<bool>(area); }), 60, 1);
+}
+
+TEST(Area, AReplicatedOneReachesALatePeerWithItsRemainingCycles) {
+    CoOp battle;
+    battle.first.Do([&] {
+        NetAOEObject::Spawn("aoe_default", {0, 0}, battle.first.Summon(1001), nullptr, {.Cycle = 20, .Interval = 1});
+    });
+    auto cycles = [](match::Client& client) {
+        return client.Do([] {
+            for (const NetObject* object : ClientSession::Runner()->Objects()) {
+                const auto* area = object->Part<NetAOEObject>();
+                if (area && area->Area()) return area->cycle.Get();
+            }
+            return -1;
+        });
+    };
+    battle.second.Disconnect();
+    battle.Run(8);
+    battle.second.Rejoin();
+    EXPECT_TRUE(battle.RunUntil([&] { return cycles(battle.second) > 0; }, 10));
+    EXPECT_EQ(cycles(battle.second), cycles(battle.first));
+    EXPECT_TRUE(battle.RunUntil([&] { return cycles(battle.first) < 0 && cycles(battle.second) < 0; }, 25));
+}
+
+// ---- modules --------------------------------------------------------------------------------------------------------
+
+TEST(Modules, AReplacementRunsInThePlaceOfTheOldOne) {
+    struct Noted : UnitModule<UnitBase> {
+        using UnitModule::UnitModule;
+        static std::string& Notes() {
+            static std::string notes;
+            return notes;
+        }
+        virtual char Name() const { return 'a'; }
+        void OnUpdate() override { Notes() += Name(); }
+    };
+    struct Second : Noted {
+        using Noted::Noted;
+        char Name() const override { return 'b'; }
+    };
+    struct Better : Noted {
+        using Noted::Noted;
+        char Name() const override { return 'A'; }
+    };
+    Ring ring;
+    ModuleMachine machine;
+    Noted *first = nullptr, *last = nullptr;
+    Second* second = nullptr;
+    machine.AddModule(first, ring.unit);
+    machine.AddModule(second, ring.unit);
+    machine.AddModule(last, ring.unit);
+    machine.OverrideModule<Better>(first, ring.unit);
+    machine.RemoveModule(last);
+    machine.EachReady(&IUnitModule::OnUpdate);
+    EXPECT_EQ(Noted::Notes(), "Ab");
+    EXPECT_EQ(first->Name(), 'A');
+    EXPECT_EQ(last, nullptr);
+}
+
+// ---- views over units -----------------------------------------------------------------------------------------------
+
+struct PlateParam {
+    std::string Name;
+};
+class TestPlate final : public View<PlateParam> {
+    TRAIT(ActiveWhileVisible());
+};
+REGISTER_SCREEN(TestPlate);
+
+struct Plates final : FloatingUIContainer<TestPlate> {
+    Vec2 GetSpawnPosition(int actorId, Vec2) const override {
+        return Controllers::GetOrNew<ActorContainer>().GetUnit(actorId)->Position();
+    }
+};
+
+TEST(FloatingViews, FollowAUnitAndStayWhenItDies) {
+    Ring ring;
+    Service<Stage>().Root().AddChild("Canvas").Add<CanvasRoot>();
+    ring.Ticks(2);
+    auto& plates = Controllers::GetOrNew<Plates>();
+    int id = ring.monster.ActorId();
+    Ref<TestPlate> plate = plates.ShowView(id, {"one"});
+    EXPECT_EQ(plates.ShowView(id, {"two"}), plate.Get());
+    EXPECT_EQ(plate->Data.Name, "two");
+    auto isAt = [&](Vec2 at) { return glm::distance(Vec2(plate->node.WorldPosition()), at) < 0.01f; };
+    ring.monster.SetPosition({3, 1});
+    ring.Ticks(10);
+    EXPECT_TRUE(isAt({3, 1}));
+
+    ring.monster.TakeDamage({.Damage = 1'000'000});
+    ring.Ticks(10);
+    EXPECT_TRUE(isAt({3, 1}));
+
+    bool removed = false, acted = false;
+    plates.HideViewWithDelay(id, 0.5f);
+    plates.RemoveViewWithDelay(id, 1, [&] { removed = true; });
+    plates.ViewActionWithDelay(id, 5, [&] { acted = true; });
+    EXPECT_NEAR(ring.Lasts([&] { return plate->node.ActiveSelf(); }), 20, 2);
+    EXPECT_NEAR(ring.Lasts([&] { return plates.HasView(id); }), 20, 2);
+    EXPECT_TRUE(removed);
+    ring.Ticks(300);
+    EXPECT_FALSE(acted);
 }
 
 // ---- visuals --------------------------------------------------------------------------------------------------------

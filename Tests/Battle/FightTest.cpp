@@ -141,6 +141,20 @@ TEST(Fight, BonusesAddUpAndAreFullyRemoved) {
     EXPECT_FLOAT_EQ(damage(), 1.2f);
 }
 
+TEST(Fight, BuffsOfOneTypeEndTogetherAndCanBeRefused) {
+    Ring ring;
+    BuffModule& buffs = ring.monster.Buff();
+    buffs.Add<Debuff_Slow>(0, 0, {20});
+    buffs.Add<Debuff_Stun>(5, 0);
+    buffs.AddReplace<Buff_SpRegen>("aura", 0, 0, {1});
+    buffs.ClearBuffType(BuffType::Debuff);
+    EXPECT_EQ(ring.monster.DecreaseMoveSpeed + static_cast<float>(ring.monster.IsStun->RefCount), 0);
+    EXPECT_TRUE(buffs.HasBuff("aura"));
+    buffs.IsDisableBuff = true;
+    buffs.Add<Debuff_Slow>(0, 0, {20});
+    EXPECT_EQ(ring.monster.DecreaseMoveSpeed, 0.0f);
+}
+
 TEST(Fight, StunsOverlapAndScaleWithSourceAndTarget) {
     Ring ring;
     auto stunned = [&] { return ring.monster.IsStun->RefCount > 0; };

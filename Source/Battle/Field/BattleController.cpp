@@ -1,6 +1,7 @@
 #include "Battle/Field/BattleController.h"
 
 #include "Battle/Field/Effects.h"
+#include "Battle/Field/Map.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Well512.h"
 #include "Engine/Log.h"
@@ -9,6 +10,11 @@
 #include "Framework/VisiblePoolMgr.h"
 
 constexpr int ObjectSeed = 1234;  // The fixed seed for a projectile's random rolls.
+
+static float Progress(const LocalTickTimer& timer, int tick) {
+    int length = std::max(timer.Target() - timer.start, 1);
+    return std::min(static_cast<float>(tick - timer.start) / static_cast<float>(length), 1.0f);
+}
 
 // ---- projectiles ----------------------------------------------------------------------------------------------------
 
@@ -28,7 +34,6 @@ void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
     startTick = source.Runner().Tick();
     timer = LocalTickTimer::CreateFromSeconds(source.Runner(), duration);
     progress = 0;
-    entered.clear();
     if (Screens().Watched()) Show(start, ParabolaHelper::Parabola(start, end, height, 0.01f) - start);
 }
 
@@ -45,11 +50,7 @@ void ProjectileObject::Pierce() {
     float flown = static_cast<float>(runner.Tick() - startTick) * NetworkRunnerExtensions::DeltaTime(runner);
     Vec2 at = Lerp(start, end, flown < duration ? flown / duration : 1);
     float radius = authored.width * shot.scale;
-    for (UnitBase* unit : RaycastHelper::OverlapCircle(at, radius, Layers::Enemy(), UnitsFound::Most)) {
-        if (std::ranges::find(entered, unit->ActorId()) != entered.end()) continue;
-        entered.push_back(unit->ActorId());
-        shot.onEnter(*unit);
-    }
+    pierced.Update(RaycastHelper::OverlapCircle(at, radius, Layers::Enemy(), UnitsFound::Most), shot.onEnter);
 }
 
 void ProjectileObject::Arrive() {
@@ -77,6 +78,7 @@ void ProjectileObject::Show(Vec2 at, Vec2 heading) {
 
 void ProjectileObject::Release() {
     shot = {};
+    pierced.Release();
     target = nullptr;
 }
 
@@ -88,7 +90,6 @@ void AreaObject::Begin(PlayerUnit& source, AreaParam what) {
     param = std::move(what);
     attach = Ref<UnitBase>(param.attach);
     timer = LocalTickTimer::CreateFromSeconds(source.Runner(), param.interval * static_cast<float>(param.cycle));
-    inside.clear();
     length = authored.box.x * param.range;
     node.SetScale(param.range);
     if (param.lookPosition) node.SetWorldRotation(Degrees(*param.lookPosition - Vec2(node.WorldPosition())));
@@ -103,13 +104,6 @@ void AreaObject::Aim(Vec2 end) {
     node.SetScale({length / authored.box.x, param.range});
 }
 
-std::vector<UnitBase*> AreaObject::Inside() const {
-    std::vector<UnitBase*> units;
-    for (const Ref<UnitBase>& unit : inside)
-        if (IsValid(unit.Get())) units.push_back(unit.Get());
-    return units;
-}
-
 UnitsFound AreaObject::Overlapping() const {
     Vec2 at = node.WorldPosition();
     LayerMask layers = Layers::Of(param.filter);
@@ -120,48 +114,32 @@ UnitsFound AreaObject::Overlapping() const {
     return RaycastHelper::OverlapBoxForward(at, size, ahead, layers, UnitsFound::Most);
 }
 
-void AreaObject::UpdateInside() {  // Both lists are sorted by actor id.
-    UnitsFound found = Overlapping();
-    for (size_t i = 0; i < inside.size();) {
-        UnitBase* unit = inside[i].Get();
-        if (unit && std::ranges::binary_search(found, unit->ActorId(), {}, &UnitBase::ActorId)) {
-            ++i;
-            continue;
-        }
-        inside.erase(inside.begin() + static_cast<ptrdiff_t>(i));
-        if (unit && param.onExit) param.onExit(*unit);
-    }
-    for (size_t i = 0; i < found.size(); ++i) {
-        if (i < inside.size() && inside[i] == found[i]) continue;
-        inside.emplace(inside.begin() + static_cast<ptrdiff_t>(i), *found[i]);
-        if (param.onEnter) param.onEnter(*found[i]);
-    }
-}
-
 bool AreaObject::Step() {
     const Runner& runner = BattleWorld::Current()->Runner();
     bool follows = IsValid(attach.Get());
     if (follows) node.SetWorldPosition(attach->Position());
+    if (param.path) {
+        float amount = Lerp(param.pathAmount, param.targetPathAmount, Progress(timer, runner.Tick()));
+        node.SetWorldPosition(param.path->GetPosition(amount));
+    }
     bool lasts = follows && param.interval <= 0;  // An aura.
     bool ends = !lasts && (timer.plus <= 0 || timer.Expired(runner));
     bool cycles = param.interval > 0 && NetworkRunnerExtensions::IsTickInterval(runner, param.interval);
-    if (param.onEnter || param.onExit || cycles || (ends && param.onCycleEnd)) UpdateInside();
-    if (cycles && param.onCycle) param.onCycle(Inside());
+    if (param.onEnter || param.onExit || cycles || (ends && param.onCycleEnd)) {
+        inside.Update(Overlapping(), param.onEnter, param.onExit);
+    }
+    if (cycles && param.onCycle) param.onCycle(inside.EnteredUnits());
     if (!ends) return true;
-    if (param.onCycleEnd) param.onCycleEnd(Inside());
+    if (param.onCycleEnd) param.onCycleEnd(inside.EnteredUnits());
     if (param.onExit)
-        for (UnitBase* unit : Inside()) param.onExit(*unit);
+        for (UnitBase* unit : inside.EnteredUnits()) param.onExit(*unit);
     return false;
-}
-
-void AreaObject::Forget(const UnitBase& unit) {
-    std::erase_if(inside, [&](const Ref<UnitBase>& each) { return each.Get() == &unit; });
 }
 
 void AreaObject::Release() {
     param = {};
     attach = nullptr;
-    inside.clear();
+    inside.Release();
     VisiblePoolMgr::ShowObject(false, node, VisiblePoolMgr::Aoe_5106_2);
 }
 
@@ -223,11 +201,6 @@ void BattleController::Reenter(UnitBase& unit) {
     for (const auto& object : self->objects) {
         if (auto* area = dynamic_cast<AreaObject*>(object.Get())) area->Forget(unit);
     }
-}
-
-static float Progress(const LocalTickTimer& timer, int tick) {
-    int length = std::max(timer.Target() - timer.start, 1);
-    return std::min(static_cast<float>(tick - timer.start) / static_cast<float>(length), 1.0f);
 }
 
 void BattleController::StepAll() {

@@ -9,10 +9,11 @@
 #include <list>
 #include <optional>
 
-#include "Battle/Field/Query.h"
+#include "Battle/Field/UnitTriggerEventHandler.h"
 #include "Engine/Scene/Node.h"
 #include "Framework/PooledRef.h"
 
+class PathObject;
 class PlayerUnit;
 
 struct Shot {
@@ -31,6 +32,9 @@ struct AreaParam {
     float interval = 0;  // Game seconds per cycle. With 0, the area lasts as long as the unit in `attach`.
     UnitBase* attach = nullptr;
     std::optional<Vec2> lookPosition;
+    // On a path, it travels from one fraction of the path's length to the other within its life.
+    const PathObject* path = nullptr;
+    float pathAmount = 0, targetPathAmount = 0;
     std::function<void(UnitBase&)> onEnter, onExit;  // onExit is also called for every unit inside when the area ends.
     std::function<void(const std::vector<UnitBase*>& inside)> onCycle, onCycleEnd;
 };
@@ -74,7 +78,7 @@ class ProjectileObject final : public BattleObject {
     float duration = 0, progress = 0, height = 0;
     LocalTickTimer timer;
     int startTick = 0;
-    std::vector<int> entered;  // The ids of the actors that it has pierced.
+    UnitTriggerEventHandler pierced;
 };
 
 class AreaObject final : public BattleObject {
@@ -86,21 +90,19 @@ class AreaObject final : public BattleObject {
     void Begin(PlayerUnit& source, AreaParam what);
     bool Step() override;
     void Release() override;
-    float FadeOut() override;           // Plays the animator state "Hide".
-    void Forget(const UnitBase& unit);  // Without running onExit.
-    void Aim(Vec2 end);                 // Turns and stretches a beam so that it ends there; its width stays.
+    float FadeOut() override;  // Plays the animator state "Hide".
+    void Forget(const UnitBase& unit) { inside.Forget(unit); }
+    void Aim(Vec2 end);  // Turns and stretches a beam so that it ends there; its width stays.
 
   private:
     UnitsFound Overlapping() const;
-    void UpdateInside();  // Updates `inside` and calls onEnter and onExit.
-    std::vector<UnitBase*> Inside() const;
 
     Authored authored;
     AreaParam param;
     float length = 0;  // Of a beam.
     Ref<UnitBase> attach;
     LocalTickTimer timer;
-    std::vector<Ref<UnitBase>> inside;
+    UnitTriggerEventHandler inside;
 };
 
 class BattleController final : public NetController<BattleController> {

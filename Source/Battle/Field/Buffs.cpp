@@ -110,12 +110,20 @@ void BuffModule::OnUpdate() {
     }
 }
 
-void BuffModule::EndAreaBuffs() {
-    std::vector<uint32_t> held;
+template <class F>
+void BuffModule::EndAll(F&& chosen) {  // Through the unit, which also ends them on the other peers.
+    std::vector<uint32_t> ended;
     for (const auto& buff : buffs) {
-        if (buff->IsHeldByArea()) held.push_back(buff->BuffId);
+        if (chosen(*buff)) ended.push_back(buff->BuffId);
     }
-    for (uint32_t id : held) Unit.EndBuff(id);
+    for (uint32_t id : ended) Unit.EndBuff(id);
+}
+
+void BuffModule::EndAreaBuffs() {
+    EndAll([](const BuffObject& buff) { return buff.IsHeldByArea(); });
+}
+void BuffModule::ClearBuffType(BuffType type) {
+    EndAll([=](const BuffObject& buff) { return buff.Type() == type; });
 }
 
 void BuffModule::ClearAll() {

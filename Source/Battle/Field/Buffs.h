@@ -28,6 +28,8 @@ using BuffKinds =
     std::tuple<Buff_5011_Active, Buff_AttackDamage, Buff_AttackSpeed, Buff_CriticalChance, Buff_SpRegen,
                Debuff_5002_Freeze, Debuff_Defense, Debuff_Skill_4001, Debuff_Skill_5003, Debuff_Slow, Debuff_Stun>;
 
+enum class BuffType { Buff, Debuff };
+
 struct BuffTotals {               // The summed effect of a unit's buffs.
     float defense = 0, slow = 0;  // On a monster.
     int stuns = 0;
@@ -37,6 +39,7 @@ struct BuffTotals {               // The summed effect of a unit's buffs.
 class BuffObject : public Object {
   public:
     virtual ~BuffObject() = default;
+    virtual BuffType Type() const { return BuffType::Buff; }
 
     uint32_t BuffId = 0;
     int SourceActorId = 0;  // The actor that applied the buff first; a refresh keeps it.
@@ -73,19 +76,24 @@ struct BuffWith : BuffObject {
     using Param = P;
     P Data;
 };
+template <class P>
+struct DebuffWith : BuffWith<P> {
+    BuffType Type() const final { return BuffType::Debuff; }
+};
 struct NoParam {};
 
 class BuffModule final : public UnitModule<UnitBase> {
   public:
     using UnitModule::UnitModule;
+    bool IsDisableBuff = false;  // While it is set, the unit takes no further buffs.
 
     template <class T>
     void Add(float lifeTime, int sourceActorId, const typename T::Param& data = {}) {
-        Unit.GiveBuff(Gift<T>(Single | ++count, lifeTime, sourceActorId, data));
+        if (!IsDisableBuff) Unit.GiveBuff(Gift<T>(Single | ++count, lifeTime, sourceActorId, data));
     }
     template <class T>
     void AddReplace(std::string_view id, float lifeTime, int sourceActorId, const typename T::Param& data = {}) {
-        Unit.GiveBuff(Gift<T>(IdOf(id), lifeTime, sourceActorId, data));
+        if (!IsDisableBuff) Unit.GiveBuff(Gift<T>(IdOf(id), lifeTime, sourceActorId, data));
     }
     void EndBuffObject(std::string_view id) { Unit.EndBuff(IdOf(id)); }
     bool HasBuff(std::string_view id) const { return Find(IdOf(id)) != nullptr; }
@@ -97,6 +105,7 @@ class BuffModule final : public UnitModule<UnitBase> {
     void Take(const BuffGift& gift, int tick);  // Applies a buff that was given at `tick`.
     void End(uint32_t id);
     void EndAreaBuffs();
+    void ClearBuffType(BuffType type);  // Ends all buffs, or all debuffs.
     void ClearAll();
     BuffTotals Weigh() const;
     const std::vector<Own<BuffObject>>& All() const { return buffs; }
@@ -124,6 +133,8 @@ class BuffModule final : public UnitModule<UnitBase> {
     }
 
     BuffObject* Find(uint32_t id) const;
+    template <class F>
+    void EndAll(F&& chosen);
     void Enter(BuffObject& buff, float lifeTime, int tick);
     void EndAt(size_t index);
 
@@ -189,21 +200,21 @@ struct Buff_SpRegen final : BuffWith<PercentageParam> {  // Visual only; the ski
     Look Shows() const override { return {"fx_buff_spregen01"}; }
 };
 
-struct Debuff_Defense final : BuffWith<ValueParam> {
+struct Debuff_Defense final : DebuffWith<ValueParam> {
     float GetPower() const override { return Data.Value; }
     void EnterBuff() override;
     void Weigh(BuffTotals& all) const override { all.defense += given; }
     float given = 0;
 };
 
-struct Debuff_Slow final : BuffWith<ValueParam> {
+struct Debuff_Slow final : DebuffWith<ValueParam> {
     float GetPower() const override { return Data.Value; }
     void EnterBuff() override;
     void Weigh(BuffTotals& all) const override { all.slow += given; }
     float given = 0;
 };
 
-struct Debuff_Stun : BuffWith<NoParam> {
+struct Debuff_Stun : DebuffWith<NoParam> {
     float ScaleLifeTime(float lifeTime) const override;  // Applies the source's bonus and the target's resistance.
     void Weigh(BuffTotals& all) const override { ++all.stuns; }
 };
@@ -212,7 +223,7 @@ struct Debuff_5002_Freeze final : Debuff_Stun {
     Look Shows() const override { return {"Fx_5002_Skill_Frozen", 2}; }
 };
 
-struct Debuff_Skill_4001 final : BuffWith<HitsParam> {  // Damage over time.
+struct Debuff_Skill_4001 final : DebuffWith<HitsParam> {  // Damage over time.
     float GetPower() const override { return static_cast<float>(Data.Cycle); }
     void EnterBuff() override;
     void UpdateBuff() override;
@@ -223,7 +234,7 @@ struct Debuff_Skill_4001 final : BuffWith<HitsParam> {  // Damage over time.
     int cycle = 0;
 };
 
-struct Debuff_Skill_5003 final : BuffWith<BlastParam> {  // A mark that explodes for area damage when it ends.
+struct Debuff_Skill_5003 final : DebuffWith<BlastParam> {  // A mark that explodes for area damage when it ends.
     float GetPower() const override { return Data.Range * static_cast<float>(Data.Damage); }
     void EnterBuff() override;
     void EndBuff() override;

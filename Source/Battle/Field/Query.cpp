@@ -66,17 +66,19 @@ UnitsFound RaycastHelper::OverlapCircle(Vec2 point, float radius, LayerMask laye
     return Pick(Service<Physics>().OverlapCircle(point, radius, layers, std::span(buffer).first(most)), Any);
 }
 
-UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most) {
+UnitsFound RaycastHelper::OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers, size_t most) {
     Collider* buffer[UnitsFound::Most];
-    Vec2 forward = Direction(target - point), middle = point + forward * size.y * 0.5f;
-    float degrees = Degrees(forward) - 90;
-    return Pick(Service<Physics>().OverlapBox(middle, size, degrees, layers, std::span(buffer).first(most)), Any);
+    return Pick(Service<Physics>().OverlapBox(center, size, degrees, layers, std::span(buffer).first(most)), Any);
 }
 
-UnitsFound RaycastHelper::OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance,
-                                               LayerMask layers) {
-    Collider* buffer[24];
+UnitsFound RaycastHelper::OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most) {
     Vec2 forward = Direction(target - point);
+    return OverlapBox(point + forward * size.y * 0.5f, size, Degrees(forward) - 90, layers, most);
+}
+
+UnitsFound RaycastHelper::OverlapSector(Vec2 point, Vec2 direction, float degrees, float distance, LayerMask layers) {
+    Collider* buffer[24];
+    Vec2 forward = Direction(direction);
     return Pick(Service<Physics>().OverlapCircle(point, distance, layers, buffer), [&](const UnitBase& unit) {
         Vec2 at = unit.Position();
         if (AngleBetween(forward, at - point) <= degrees / 2) return true;
@@ -102,8 +104,16 @@ UnitBase* UnitExtensions::Farthest(std::span<UnitBase* const> units, Vec2 point)
     return Best(units, point, -1, std::greater());
 }
 
-void UnitExtensions::SortNearest(std::vector<UnitBase*>& units, Vec2 point) {
-    std::ranges::stable_sort(units, {}, [&](const UnitBase* unit) { return glm::distance(unit->Position(), point); });
+template <class Order>
+static std::vector<UnitBase*> Sorted(std::vector<UnitBase*> units, Vec2 point, Order order) {
+    std::ranges::stable_sort(units, order, [&](UnitBase* unit) { return glm::distance(unit->Position(), point); });
+    return units;
+}
+std::vector<UnitBase*> UnitExtensions::NearestMany(std::vector<UnitBase*> units, Vec2 point) {
+    return Sorted(std::move(units), point, std::less());
+}
+std::vector<UnitBase*> UnitExtensions::FarthestMany(std::vector<UnitBase*> units, Vec2 point) {
+    return Sorted(std::move(units), point, std::greater());
 }
 
 Vec2 ParabolaHelper::Parabola(Vec2 start, Vec2 end, float height, float t) { return Parabola2D(start, end, height, t); }

@@ -37,9 +37,13 @@ class UnitsFound {  // A query result that needs no allocation.
 class RaycastHelper {
   public:
     static UnitsFound OverlapCircle(Vec2 point, float radius, LayerMask layers, size_t most = 32);
+    static UnitsFound OverlapBox(Vec2 center, Vec2 size, float degrees, LayerMask layers, size_t most = 24);
     // The box starts at `point` and extends `size.y` towards the target.
     static UnitsFound OverlapBoxForward(Vec2 point, Vec2 size, Vec2 target, LayerMask layers, size_t most = 24);
-    static UnitsFound OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance, LayerMask layers);
+    static UnitsFound OverlapSector(Vec2 point, Vec2 direction, float degrees, float distance, LayerMask layers);
+    static UnitsFound OverlapSectorForwrad(Vec2 point, Vec2 target, float degrees, float distance, LayerMask layers) {
+        return OverlapSector(point, target - point, degrees, distance, layers);
+    }
 
     // True if the unit passes the filter.
     static bool SetFilter(const UnitBase& unit, int groupId, CastFilterType filter);
@@ -48,7 +52,9 @@ class RaycastHelper {
 namespace UnitExtensions {
 UnitBase* Nearest(std::span<UnitBase* const> units, Vec2 point);  // Null if empty; the first unit wins a tie.
 UnitBase* Farthest(std::span<UnitBase* const> units, Vec2 point);
-void SortNearest(std::vector<UnitBase*>& units, Vec2 point);
+// All units by their distance. Units at the same distance keep their order.
+std::vector<UnitBase*> NearestMany(std::vector<UnitBase*> units, Vec2 point);
+std::vector<UnitBase*> FarthestMany(std::vector<UnitBase*> units, Vec2 point);
 }  // namespace UnitExtensions
 
 inline float Degrees(Vec2 way) { return std::atan2(way.y, way.x) * 180 / Pi; }

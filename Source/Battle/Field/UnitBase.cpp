@@ -101,8 +101,8 @@ void UnitBase::GiveBuff(const BuffGift& gift) { buff->Take(gift, Runner().Tick()
 void UnitBase::EndBuff(uint32_t id) { buff->End(id); }
 
 void UnitBase::SetUpModule() {
-    buff = &modules.AddModule<BuffModule>(*this);
-    animation = &modules.AddModule<AnimationModule>(*this);
+    modules.AddModule(buff, *this);
+    modules.AddModule(animation, *this);
 }
 
 void UnitBase::SettingStatus() {

@@ -129,6 +129,8 @@ class UnitBase : public Behaviour, public IActor {
     static constexpr float DepthPerHeight = 0.1f;  // Keeps all units between the ground and the overhead layers.
 
     ModuleMachine modules;
+    BuffModule* buff = nullptr;
+    AnimationModule* animation = nullptr;
     UnitBodyController* body = nullptr;
 
   private:
@@ -145,8 +147,6 @@ class UnitBase : public Behaviour, public IActor {
     Ref<Node> scene;
     Ref<UnitBase> lastDamageSource;
     Collider* collider = nullptr;
-    BuffModule* buff = nullptr;
-    AnimationModule* animation = nullptr;
     int actorId = 0;
     uint8_t groupId = 0;
     bool registered = false;

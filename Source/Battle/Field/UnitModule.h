@@ -2,6 +2,7 @@
 // run in the order in which the unit adds them, so each can rely on the results of the earlier ones.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "Engine/Object.h"
@@ -28,15 +29,26 @@ class UnitModule : public IUnitModule {
     TUnit& Unit;
 };
 
-class ModuleMachine {
+class ModuleMachine {  // Finds a module by the unit's own pointer to it.
   public:
     template <class T, class TUnit>
-    T& AddModule(TUnit& unit) {
-        auto made = Make<T>(unit);
-        T& module = *made;
-        modules.push_back(std::move(made));
-        return module;
+    void AddModule(T*& module, TUnit& unit) {
+        modules.push_back(Make<T>(unit));
+        module = static_cast<T*>(modules.back().Get());
     }
+    // A subclass of a unit replaces or removes a module of its base in SetUpModule(), before any module runs. The new
+    // module takes the old one's place in the order.
+    template <class T, std::derived_from<IUnitModule> TBase, class TUnit>
+    void OverrideModule(TBase*& module, TUnit& unit) {
+        auto place = PlaceOf(*module);
+        *place = Make<T>(unit);
+        module = static_cast<T*>(place->Get());
+    }
+    template <class T>
+    void RemoveModule(T*& module) {
+        modules.erase(PlaceOf(*std::exchange(module, nullptr)));
+    }
+
     void Each(void (IUnitModule::*hook)()) {
         for (size_t i = 0; i < modules.size(); ++i) (*modules[i].*hook)();
     }
@@ -47,5 +59,8 @@ class ModuleMachine {
     void Clear() { modules.clear(); }
 
   private:
+    std::vector<Own<IUnitModule>>::iterator PlaceOf(const IUnitModule& module) {
+        return std::ranges::find(modules, &module, &Own<IUnitModule>::Get);
+    }
     std::vector<Own<IUnitModule>> modules;
 };

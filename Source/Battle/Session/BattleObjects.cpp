@@ -2,6 +2,7 @@
 
 #include "Battle/Field/BattleController.h"
 #include "Battle/Field/Body.h"
+#include "Battle/Field/NetAOEObject.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Ledger.h"
@@ -79,6 +80,7 @@ std::set<std::string> BattleObjects::Addresses() {
     for (const auto& row : Table::UnitSkin::Items()) all.insert("Player/" + row.SpecificName);
     for (const auto& [name, make] : Classes()) all.insert("Player/player_unit" + name.substr(name.find('_')));
     for (const auto& row : Table::Monster::Items()) all.insert("Monster/" + row.SpecificName);
+    for (std::string& area : Service<Assets>().List<Layout>(NetAOEObject::Folder)) all.insert(std::move(area));
     return all;
 }
 
@@ -119,6 +121,8 @@ ObjectProvider::Answer BattleObjects::Acquire(NetObject& object) {
         object.Add<BattleController>();
     } else if (address == PlayerUnit_5013_Energy::Address) {
         object.Add<PlayerUnit_5013_Energy>();
+    } else if (address.starts_with(NetAOEObject::Folder)) {
+        object.Add<NetAOEObject>();
     } else if (address.starts_with("Player/player_unit_")) {
         object.Add(Own<Behaviour>(MakeUnit(address)));
     } else if (const auto* monster = MonsterAt(address)) {

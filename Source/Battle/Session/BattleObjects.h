@@ -2,6 +2,7 @@
 //     "Player/player_unit_5002"          class PlayerUnit_5002 and the layout of that name, or the general ones
 //     "Player/player_unit_5013_energy"   the energy of a unit 5013, which has no body
 //     "Monster/monster_1003"             the class follows from the tables
+//     "AOE/aoe_default"                  a replicated area of effect
 //     "NetController/InGameController"   all match controllers
 //     "NetPlayer/NetPlayer"
 #pragma once

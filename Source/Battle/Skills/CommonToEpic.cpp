@@ -126,8 +126,7 @@ struct Skill_3001_Attack final : SkillSequence {  // Chain lightning through the
     float mult = Mul(0);
     int count = Int(1);
     void OnAction(const Cast& c) override {
-        Cast::Units chain = c.Targets(c.Source->Status_AttackRange);
-        UnitExtensions::SortNearest(chain, c.Position());
+        Cast::Units chain = UnitExtensions::NearestMany(c.Targets(c.Source->Status_AttackRange), c.Position());
         chain.resize(std::min(chain.size(), static_cast<size_t>(std::max(count, 0))));
         for (size_t i = 0; i < chain.size(); ++i) {
             Vec2 at = chain[i]->CenterPosition();

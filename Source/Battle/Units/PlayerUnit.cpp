@@ -44,10 +44,10 @@ void PlayerUnit::SetUp(const PlayerUnitSetUp& place) {
 
 void PlayerUnit::SetUpModule() {
     UnitBase::SetUpModule();
-    cell = &modules.AddModule<CellModule>(*this);
-    target = &modules.AddModule<TargetModule>(*this);
-    skill = &modules.AddModule<SkillModule>(*this);
-    attack = &modules.AddModule<AttackModule>(*this);
+    modules.AddModule(cell, *this);
+    modules.AddModule(target, *this);
+    modules.AddModule(skill, *this);
+    modules.AddModule(attack, *this);
 }
 
 bool PlayerUnit::IsStateValid() const {

@@ -162,6 +162,11 @@ class PlayerUnit : public UnitBase {
     virtual bool HasSpGauge() const;
     void PlayTrail(Vec2 from, Vec2 to, float seconds, float height, std::function<void()> onArrived);
 
+    CellModule* cell = nullptr;
+    TargetModule* target = nullptr;
+    SkillModule* skill = nullptr;
+    AttackModule* attack = nullptr;
+
   private:
     void Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer timer, bool isHunt, bool isTeleport);
     void CacheAbility();
@@ -179,10 +184,6 @@ class PlayerUnit : public UnitBase {
     bool spendsSp = false;  // IsReadyActiveSkill as the bar last showed it.
     Node* shadow = nullptr;
     std::array<const Table::PlayerUnitAbility::Ability*, 2> skillAbilities{};
-    CellModule* cell = nullptr;
-    TargetModule* target = nullptr;
-    SkillModule* skill = nullptr;
-    AttackModule* attack = nullptr;
 };
 
 // A unit with an ability that the player triggers with a button beside its cell.
