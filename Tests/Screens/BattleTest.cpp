@@ -397,11 +397,13 @@ TEST_F(BattlePageTest, ShowsGlobalBuffBadges) {
         match.Run(1.5f);
         EXPECT_EQ(badge.IsShow() ? Text(badge, "valueText") : "", text);
     }
-    Tap(badge.node);
-    EXPECT_TRUE(Seen(badge, "descriptionRoot"));
-    EXPECT_EQ(Text(badge, "descriptionText"), "当前效果 38%");
-    Tap(player.Board()->GetAllBoardCell().front()->node);
-    EXPECT_FALSE(Seen(badge, "descriptionRoot"));
+    for (const Node* next : {&player.Board()->GetAllBoardCell().front()->node, &Bar().gamblingButton.node}) {
+        Tap(badge.node);
+        EXPECT_TRUE(Seen(badge, "descriptionRoot"));
+        EXPECT_EQ(Text(badge, "descriptionText"), "当前效果 38%");
+        Tap(*next);
+        EXPECT_FALSE(Seen(badge, "descriptionRoot"));
+    }
 }
 
 TEST_F(BattlePageTest, EffectQualityToggleHasACooldownAndIsSaved) {

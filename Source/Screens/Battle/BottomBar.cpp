@@ -68,6 +68,7 @@ void InGameBottomView::OnLoad() {
     if (IsMythTutorial()) {
         life.Listen(EventManager::Of(GlobalSignal::Event_ReadyMyth), {this, &InGameBottomView::OnReadyMyth});
     }
+    life.Listen(EventManager::Of(GlobalSignal::Event_InGameAnyUI), {this, &InGameBottomView::HideDescription});
     RefreshQuickButtons({});
     reddotView.Show(false);
 
@@ -317,10 +318,7 @@ void InGameBottomView::OnClickChat() {
     Popups().Get<ChatPopup>().Show();
 }
 
-void InGameBottomView::OnClickGlobalBuff() {
-    AnyButton();
-    HideDescription();
-}
+void InGameBottomView::OnClickGlobalBuff() { AnyButton(); }
 
 void InGameBottomView::OnClickMenu() {
     AnyButton();
