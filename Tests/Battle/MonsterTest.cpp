@@ -74,6 +74,28 @@ TEST(Monster, WalksAtAFifthOfItsSpeedAndShowsDebuffMarkers) {
     EXPECT_NEAR(walked(), 3, 0.09);
 }
 
+TEST(Monster, SlidesInsteadOfJumpingWhenTheGuestLearnsOfItsStun) {
+    Watcher watcher;
+    CoOp battle(1, nullptr, &watcher);
+    battle.first.Do([] { WaveController::Instance()->IsPauseWave = true; });
+    battle.first.lag = battle.second.lag = 10;
+    Monster& monster = battle.first.Send(1001, 1e6f);
+    battle.Run(3);
+    auto* copy = battle.second.Do(
+        [&] { return dynamic_cast<Monster*>(Controllers::GetOrNew<ActorContainer>().GetUnit(monster.ActorId())); });
+    float longest = 0;
+    for (int step = 0; step < 120; ++step) {
+        if (step == 20) battle.first.Do([&] { monster.Buff().Add<Debuff_Stun>(5, 0); });
+        Vec2 before = copy->Position();
+        battle.Step(RealSeconds(1.0 / 60));
+        longest = std::max(longest, glm::distance(before, copy->Position()));
+    }
+    EXPECT_LT(longest, 0.1f);
+    EXPECT_EQ(copy->Position(), battle.second.Do([&] {
+        return InGameController::Instance()->GetPath(monster.PathIndex)->GetPosition(monster.PathAmount);
+    }));
+}
+
 TEST(Monster, DiesOnceWhenKnockedOffTheField) {
     Ring ring;
     Ref<Monster> monster = ring.monster;
@@ -149,6 +171,8 @@ TEST(Monster, PooledModelKeepsNoTintFromItsDeath) {
         Monster& monster = match.Send(1001);
         match.Run(1);
         EXPECT_EQ(monster.SceneNode().GetBelow<Image>()->color, Color(1, 1, 1)) << "monster " << i;
+        monster.SetRandomColor();
+        EXPECT_NE(monster.SceneNode().GetBelow<Image>()->color, Color(1, 1, 1));
         monster.TakeDamage({.Damage = 1'000'000});
         for (int frame = 0; frame < 120; ++frame) match.Step(RealSeconds(0.016));
     }

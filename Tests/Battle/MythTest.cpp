@@ -187,6 +187,16 @@ TEST(Myth, TransformationWithoutRoomKeepsTheUnit) {
     EXPECT_TRUE(ring.unit.IsRun() && ring.unit.CanMove());
 }
 
+TEST(Myth, AnEggThatHatchesDuringADragLeavesACleanModel) {
+    Watcher watcher;
+    Ring ring(5006, {.screens = &watcher});
+    BoardController::StartPickBoard(*ring.unit.GetBoardCell(), {0, 5});
+    UseSpecial(ring.match, ring.unit);
+    ring.match.Run(4);
+    PlayerUnit& next = ring.match.Summon(5006);  // Reuses the model.
+    EXPECT_EQ(Vec2(next.SceneNode().WorldPosition()), next.Position());
+}
+
 TEST(Myth, Unit5009CountsThreeSuccessesOnce) {
     Ring ring;
     for (auto rolls : {Lucky, Unlucky, Lucky, Lucky, Lucky, Lucky}) {

@@ -65,6 +65,12 @@ void UnitBodyController::SetMaterial(const std::string& name) {
     if (rearSprite) rearSprite->material = ResourceAsset::LoadAsset<Material>("Materials/" + name);
 }
 
+void UnitBodyController::SetColor(Color color) {
+    if (!rearSprite) return;
+    if (!ownColor) ownColor = rearSprite->color;
+    rearSprite->color = color;
+}
+
 void UnitBodyController::SetOutline(Color color) {
     if (!rearSprite) return;
     rearSprite->material = std::make_shared<Material>();
@@ -86,6 +92,7 @@ void UnitBodyController::Release() {
     node.SetRotation(0);
     node.SetScale(glm::abs(node.Scale()));
     ResetMaterial();
+    if (ownColor) rearSprite->color = *std::exchange(ownColor, std::nullopt);
 }
 
 void UnitBodyController::Sound(std::string name) { PlayFieldSound(name, 1); }
@@ -97,6 +104,7 @@ void AnimationModule::Play(EUnitAnimation kind, bool isRestart) {
     CurrentAnimType = kind;
     Animator* animator = Unit.BodyController() ? Unit.BodyController()->GetAnimator() : nullptr;
     if (!animator) return;
+    if (isRestart) animator->ResetTriggers();
     if (kind <= EUnitAnimation::Walk)
         animator->CrossFade(EnumName(kind));
     else

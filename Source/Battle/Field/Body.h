@@ -51,6 +51,7 @@ class UnitBodyController final : public Component {
 
     void Fade(float alpha, float delay, float duration);  // In game seconds.
     void SetMaterial(const std::string& name);            // Applies to the rearmost sprite.
+    void SetColor(Color color);                           // Tints the rearmost sprite until Release().
     void SetOutline(Color color);                         // Outlines the rearmost sprite until ResetMaterial().
     void ResetMaterial();
     void HitEffect();  // Plays "Hit" on the animator of "art", on top of the current animation.
@@ -76,6 +77,7 @@ class UnitBodyController final : public Component {
     Animator* animator = nullptr;
     Node *head = nullptr, *center = nullptr;
     Image* rearSprite = nullptr;
+    std::optional<Color> ownColor;  // The sprite's colour before SetColor().
     Animator* flinch = nullptr;
     std::array<Timing, 13> timings{};
 };

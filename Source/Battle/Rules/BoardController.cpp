@@ -11,7 +11,6 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Session/ClientSession.h"
 #include "Data/Well512.h"
-#include "Engine/Draw/Graphic.h"
 
 namespace {
 
@@ -177,25 +176,11 @@ void BoardController::MoveAndSwap(BoardCellObject& cell, BoardCellObject& other,
 }
 
 void BoardController::StartPickBoard(const BoardCellObject& cell, Vec2 at) {
-    constexpr int OverAll = 200;
-    for (const PlayerUnit* unit : cell.GetUnits()) {
-        Node& model = unit->SceneNode();
-        auto* group = model.Get<SortingGroup>();
-        if (!group) group = &model.Add<SortingGroup>();
-        group->sorting.order = OverAll;
-        group->atRoot = true;
-        group->SetEnabled(true);
-        model.SetWorldPosition(at + Vec2(unit->SlotOffset.Get()));
-    }
+    for (PlayerUnit* unit : cell.GetUnits()) unit->PickUp(at);
 }
 
 void BoardController::EndPickBoard(const BoardCellObject& cell) {
-    for (const PlayerUnit* unit : cell.GetUnits()) {
-        auto* group = unit->SceneNode().Get<SortingGroup>();
-        if (!group) continue;
-        group->SetEnabled(false);
-        unit->SceneNode().SetPosition(Vec2(0, 0));
-    }
+    for (PlayerUnit* unit : cell.GetUnits()) unit->PutDown();
 }
 
 Task<> BoardController::MarkRecipe() {

@@ -106,7 +106,8 @@ void Monster::Spawned() {
 }
 
 void Monster::AfterSpawned() {
-    PathAmount = Way->At(Runner().Tick());
+    seen = Way;
+    PathAmount = seen.At(Runner().Tick());
     UnitBase::AfterSpawned();
     if (!path) path = Match().GetPath(PathIndex);
     SetPosition(path->GetPosition(PathAmount));
@@ -139,17 +140,28 @@ void Monster::StandAside() {
     model->SetPosition(Vec3(x, y, y * DepthPerHeight));
 }
 
-// The owner replicates the speed, and every peer computes the position from it.
+void Monster::SetRandomColor() {
+    Well512 random(table->Id);
+    float red = random.NextFloat(), green = random.NextFloat(), blue = random.NextFloat();
+    if (body) body->SetColor({red, green, blue});
+}
+
+// The owner replicates the speed, and every peer computes the position from it. A copy learns of a new speed one
+// latency later, and then slides to its place instead of jumping.
 void Monster::Walk() {
+    constexpr float SlidePerSecond = 5, LongestSlide = 0.05f, ShortestSlide = 1e-5f;
     int tick = Runner().Tick();
     PathWalk way = Way;
     if (Mine()) {
         float step = IsRun() ? NetworkRunnerExtensions::DeltaTime(Runner()) * (MoveSpeed() / path->Length() / 5) : 0;
         if (step != way.step || PathAmount != way.At(tick - 1)) Way = way = {PathAmount, tick - 1, step};
     }
-    if (way.At(tick) == PathAmount) return;
+    slide += std::exchange(seen, way).At(tick) - way.At(tick);
+    if (Mine() || std::abs(slide) > LongestSlide || std::abs(slide) < ShortestSlide) slide = 0;
+    if (way.At(tick) == PathAmount && slide == 0) return;
     PathAmount = way.At(tick);
-    SetPosition(path->GetPosition(PathAmount));
+    slide *= 1 - std::min(SlidePerSecond * NetworkRunnerExtensions::DeltaTime(Runner()), 1.0f);
+    SetPosition(path->GetPosition(PathAmount + slide));
 }
 
 void Monster::OnUpdate() {
@@ -447,12 +459,18 @@ void RewardMonster::AfterSpawned() {
     paid = Level;
 }
 
+void RewardMonster::OnUpdate() {
+    Monster::OnUpdate();
+    if (NoDamageTimer->Expired(Runner())) NoDamageTimer = TickTimer{};
+}
+
 void RewardMonster::OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) {
+    const auto& config = Table::RewardMonsterConfig::Get();
     if (Mine() && CurrentHp < 1) {
         Level += 1;
         CurrentHp = MaxHp.Get();
+        NoDamageTimer = NetTimer::CreateFromSeconds(Runner(), config.NoDamageTime);
     }
-    const auto& config = Table::RewardMonsterConfig::Get();
     for (; paid < Level; ++paid) {
         if (bar) bar->Amount(1);
         bool special = RandomExtensions::RandomRatio({config.PointChance, config.SpecialPointChance},

@@ -75,6 +75,8 @@ class Monster : public UnitBase {
     }
     void OnBuffsChanged() override;
     void SetEnable(bool on);  // Switches its collider and its hit point bar.
+    // Tints the model with a colour of its kind: monsters of one row look alike, on both peers.
+    virtual void SetRandomColor();
 
   protected:
     // These run once on every peer when it dies: first the visuals, then the consequences.
@@ -113,6 +115,8 @@ class Monster : public UnitBase {
     Node *slowed = nullptr, *stunned = nullptr;  // Debuff markers.
     bool destroyed = false, flying = false;
     float strength = 1;
+    PathWalk seen;    // Way as of the latest tick.
+    float slide = 0;  // How far, in laps, a copy is still drawn from its place after a correction by the owner.
 };
 
 class BossMonster final : public Monster {  // A wave boss; the next wave starts only after its death.
@@ -133,6 +137,7 @@ class ChallengeMonster final : public Monster {  // Summoned by a player, who mu
     using Monster::Monster;
     void SetUpChallenge(NetPlayer& source, const Table::ChallengeMonster& row);
     bool IsRun() const override { return Monster::IsRun() && ChallengeMonsterTimer > 0; }
+    void SetRandomColor() override {}  // It keeps the colours by which players recognise it.
 
   private:
     const Table::ChallengeMonster& Row() const;
@@ -167,11 +172,14 @@ class HuntMonster final : public Monster {
 
 class RewardMonster final : public Monster {  // Cannot be killed: at 0 hit points it pays, levels up and heals.
   public:
+    Net<TickTimer> NoDamageTimer{this, "NoDamageTimer"};  // Runs after each payment. It does not stop further hits.
+
     using Monster::Monster;
 
   private:
     bool IsStateValid() const override;
     void AfterSpawned() override;
+    void OnUpdate() override;
     void OnDamage(const UnitDamageWrapper& dealt, UnitBase* source) override;
 
     float paid = 0;  // The level up to which this peer has paid.

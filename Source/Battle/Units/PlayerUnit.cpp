@@ -19,7 +19,9 @@
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Well512.h"
+#include "Engine/Draw/Graphic.h"
 #include "Engine/Numbers.h"
+#include "Engine/Physics/Collider.h"
 #include "Engine/Random.h"
 #include "Framework/SoundController.h"
 #include "Framework/TrailEffect.h"
@@ -141,8 +143,14 @@ void PlayerUnit::Frame() {
 }
 
 void PlayerUnit::Despawned() {
+    PutDown();
     if (ClientSession::IsRunning()) Log::Guard("updating merge marks", [&] { UpdateMergable(); });
     UnitBase::Despawned();
+}
+
+float PlayerUnit::GetUnitSize() const {
+    auto* box = dynamic_cast<BoxCollider*>(UnitCollider());
+    return box ? glm::length(box->Size()) : UnitBase::GetUnitSize();
 }
 
 bool PlayerUnit::IsRun() const { return shown && !IsMoving() && !skill->IsRunningSkill(); }
@@ -340,11 +348,31 @@ void PlayerUnit::Moved(int cellIndex, int slotIndex, Vec3 offset, NetTickTimer t
     Animation().Rebind();
     attack->Cancel();
     skill->Cancel();
+    PutDown();  // The rules may move a unit while its player drags it.
     cell->StartMove(GetMovePosition(cellIndex, offset, isHunt), isTeleport);
     OnMoved(isTeleport);
 }
 
+void PlayerUnit::PickUp(Vec2 at) {
+    constexpr int OverAll = 200;
+    Node& model = SceneNode();
+    auto* group = model.Get<SortingGroup>();
+    if (!group) group = &model.Add<SortingGroup>();
+    group->sorting.order = OverAll;
+    group->atRoot = true;
+    group->SetEnabled(true);
+    model.SetWorldPosition(at + Vec2(SlotOffset.Get()));
+}
+
+void PlayerUnit::PutDown() {
+    auto* group = SceneNode().Get<SortingGroup>();
+    if (!group) return;
+    group->SetEnabled(false);
+    SceneNode().SetPosition(Vec2(0, 0));
+}
+
 void PlayerUnit::MoveHunt(int cellIndex, bool isOnlySingle, bool withTrail) {
+    if (!CanMove()) return;
     BoardObject& hunt = *Player->HuntBoard();
     auto to = cellIndex < 0 ? hunt.GetUnitCell(UnitId) : hunt.GetUnitCell(cellIndex, UnitId);
     if (!to) return;

@@ -102,6 +102,9 @@ class PlayerUnit : public UnitBase {
     void MoveHunt(int cellIndex, bool isOnlySingle, bool showTrail);  // Cell -1 picks any cell with room.
     void MoveHome(int cellIndex);
     void UpdateMergable();  // Marks the units of a full cell.
+    // Local visuals only: its model is drawn there, above everything else, until PutDown() or its next move.
+    void PickUp(Vec2 at);
+    void PutDown();
 
     // ---- stats
     virtual float AttackDamage() const;
@@ -143,6 +146,7 @@ class PlayerUnit : public UnitBase {
     AttackModule& Attack() const { return *attack; }
 
     bool IsRun() const override;
+    float GetUnitSize() const override;
 
     void OnKill(UnitBase& killed) override;
     void OnBuffsChanged() override;
