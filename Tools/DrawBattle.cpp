@@ -10,11 +10,11 @@
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Units/UnitModules.h"
-#include "Engine/Draw/Screen.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Battle/GamePage.h"
+#include "Support/LookCheck.h"
 
 namespace {
 
@@ -174,10 +174,8 @@ bool DrawBattle(const std::string& picture, std::span<const std::string> moments
             return false;
         }
         for (; wait > DrawnFrame.value; wait -= DrawnFrame.value) match.Step(DrawnFrame);
-        Service<Screen>().OpenHidden(1080, 1920);
         match.Step(DrawnFrame);
-        Service<Screen>().Save(i ? fmt::format("{}-{}.png", name, i + 1) : picture);
-        Service<Screen>().Close();  // The battle runs much faster without drawing.
+        SaveScreenshot(i ? fmt::format("{}-{}.png", name, i + 1) : picture);
     }
     return true;
 }

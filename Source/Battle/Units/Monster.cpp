@@ -156,11 +156,12 @@ void Monster::Walk() {
         float step = IsRun() ? NetworkRunnerExtensions::DeltaTime(Runner()) * (MoveSpeed() / path->Length() / 5) : 0;
         if (step != way.step || PathAmount != way.At(tick - 1)) Way = way = {PathAmount, tick - 1, step};
     }
-    slide += std::exchange(seen, way).At(tick) - way.At(tick);
-    if (Mine() || std::abs(slide) > LongestSlide || std::abs(slide) < ShortestSlide) slide = 0;
-    if (way.At(tick) == PathAmount && slide == 0) return;
+    float off = slide + std::exchange(seen, way).At(tick) - way.At(tick);
+    if (way.At(tick) == PathAmount && off == 0) return;
     PathAmount = way.At(tick);
-    slide *= 1 - std::min(SlidePerSecond * NetworkRunnerExtensions::DeltaTime(Runner()), 1.0f);
+    bool slides = !Mine() && std::abs(off) > ShortestSlide && std::abs(off) < LongestSlide;
+    float part = std::min(SlidePerSecond * NetworkRunnerExtensions::DeltaTime(Runner()), 1.0f);
+    slide = slides ? off * (1 - part) : 0;
     SetPosition(path->GetPosition(PathAmount + slide));
 }
 
