@@ -162,7 +162,7 @@ void Monster::Walk() {
     bool slides = !Mine() && std::abs(off) > ShortestSlide && std::abs(off) < LongestSlide;
     float part = std::min(SlidePerSecond * NetworkRunnerExtensions::DeltaTime(Runner()), 1.0f);
     slide = slides ? off * (1 - part) : 0;
-    SetPosition(path->GetPosition(PathAmount + slide));
+    if (IsLife()) SetPosition(path->GetPosition(PathAmount + slide));  // A dead one may be flying or swallowed.
 }
 
 void Monster::OnUpdate() {
