@@ -102,6 +102,23 @@ TEST(Fight, DamageContextDependsOnTheHitType) {
     }
 }
 
+TEST(Fight, RelicPaysForItsShareOfCriticalHits) {
+    match::Plan plan;
+    plan.players[0].relics = {{10026, 10}};  // 12%
+    Ring ring(1005, plan);
+    ring.unit.Status_CriticalChance = 20;
+    auto request = ring.unit.MakeDamageContext(Physical | Melee);
+    float before = ring.match.Player().Point;
+    int criticals = 0;
+    for (int tick = 0; tick < 4000; ++tick) {
+        auto hit = request.ToWrapper(ring.unit.Seed());  // As a melee unit hits on the host.
+        criticals += hit.Is(DamageCritical);
+        ring.monster.TakeDamage(hit);
+        ring.Ticks(1);
+    }
+    EXPECT_NEAR((ring.match.Player().Point - before) / static_cast<float>(criticals), 0.12f, 0.03f);
+}
+
 TEST(Fight, DefenceWeakensPhysicalHits) {
     EXPECT_FLOAT_EQ(Monster::CalculateEfficiencyPercentage(100, 1), 0.5f);
     EXPECT_FLOAT_EQ(Monster::CalculateEfficiencyPercentage(0, 1), 1);

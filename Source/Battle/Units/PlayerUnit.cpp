@@ -285,7 +285,9 @@ void PlayerUnit::OnTakedDamage(const UnitDamageWrapper& dealt, UnitBase& target)
     if (target.GroupId() != MonsterGroup) return;  // The other peer could claim hits on a unit of its own.
     NetPlayer& player = *Player.Get();
     float chance = player.Relic().PlusCriticalGivePointPercentage;
-    if (chance > 0 && dealt.Is(DamageCritical) && Well512(Seed()).NextPercentage() <= chance) {
+    // The unit's own seed may have decided the critical hit, and would make a low draw certain here.
+    int seed = UnitSpawnHelper::Offset(Seed(), target.ActorId());
+    if (chance > 0 && dealt.Is(DamageCritical) && Well512(seed).NextPercentage() <= chance) {
         player.AddPoint(1);
         if (player.IsLocalPlayer()) Screens().ShowGain(CenterPosition(), EPointType::Point, 1);
     }
