@@ -13,6 +13,7 @@
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
+#include "Data/Well512.h"
 #include "Engine/Random.h"
 #include "Match.h"
 #include "OutGame/OutGameClient.h"
@@ -145,6 +146,24 @@ TEST(Missions, PayOnceWhenAllUnitsAreOnTheField) {
     EXPECT_EQ(player.Point, before + static_cast<float>(mission.TableData->GivePoint));
     match.Summon(1005);
     EXPECT_EQ(player.Point, before + static_cast<float>(mission.TableData->GivePoint));
+}
+
+TEST(Missions, PayWithTheEventThatCompletesThem) {
+    Match match;
+    NetPlayer& player = match.Player();
+    auto isClear = [&](EMissionType type) { return player.IsClearMission(MissionOf(type).TableData->Id); };
+    for (int i = 0; i < 74; ++i) match.Send(1001);
+    EXPECT_FALSE(isClear(EMissionType::Dead));
+    match.Send(1001);
+    EXPECT_TRUE(isClear(EMissionType::Dead));
+
+    player.AddPoint(100);
+    player.LottoEpicSpawnCount = 1;
+    int epic = 1;
+    for (float roll = 0; roll < 97 || roll > 99; roll = Well512(epic).NextPercentage()) ++epic;
+    Match::Controller().Rpc_Spawn(player.UserId, epic);
+    EXPECT_EQ(player.LottoEpicSpawnCount, 2);
+    EXPECT_TRUE(isClear(EMissionType::Lotto));
 }
 
 TEST(Missions, CountProgressByType) {

@@ -2,6 +2,7 @@
 
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Notices.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -62,6 +63,7 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::Spawn(NetPlayer& player, int seed) {
     if (grade >= EUnitGradeType::Rare) SpawnLottoNotice(*owner, unit->TableData());
     if (grade == EUnitGradeType::Epic) ++owner->LottoEpicSpawnCount;
     if (grade == EUnitGradeType::Legend) ++owner->LottoLegendSpawnCount;
+    Mission::CheckMission(EMissionCheckType::Spawn);  // The unit's own check came before it was counted as lucky.
     co_return unit;
 }
 

@@ -108,6 +108,7 @@ void Monster::Spawned() {
 void Monster::AfterSpawned() {
     seen = Way;
     PathAmount = seen.At(Runner().Tick());
+    if (!destroyed) Controllers::GetOrNew<MonsterContainer>().Add(*this);  // First, so that the match counts it.
     UnitBase::AfterSpawned();
     if (!path) path = Match().GetPath(PathIndex);
     SetPosition(path->GetPosition(PathAmount));
@@ -117,7 +118,6 @@ void Monster::AfterSpawned() {
     if (shadow) shadow->SetActive(true);
     if (bar) bar->SetHp(static_cast<double>(CurrentHp), static_cast<double>(MaxHp));
     Animation().Play(EUnitAnimation::Spawn, true);
-    Controllers::GetOrNew<MonsterContainer>().Add(*this);
 }
 
 // An area that ended while the former owner was silent could not remove its debuff. So all of those are removed, and
