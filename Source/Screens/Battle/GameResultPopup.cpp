@@ -314,7 +314,7 @@ Task<> GameResultPopup::ClaimBonus() {
     const std::vector<float>& ratios = Table::GameConfig::Get().BonusRatioValues;
     int pick = Data.doubleIndex;
     float ratio = ratios.at(static_cast<size_t>(pick));
-    auto rewards = Multiplied(Data.FixedRewards, ratio);
+    auto granted = Data.FixedRewards, rewards = Multiplied(granted, ratio);
     AdResult video = co_await AdsController::LoadAndShowRewardVideo(SAdvertPlacement::GameResultBonus);
     if (!video.Success) {
         co_return EventLogger::C_Error("LoadAndShowWXAdErr", Format("code: {0}", static_cast<int>(video.ErrorCode)));
@@ -326,7 +326,7 @@ Task<> GameResultPopup::ClaimBonus() {
     paid = true;
 
     auto& kept = Service<DataHelper>().FixedRewards;
-    if (!shown.Ended() || !kept.empty()) kept = rewards;  // The lobby may have shown them already.
+    if (!shown.Ended() || Equal(kept, granted)) kept = rewards;  // The lobby may have shown them already.
     shown.ThrowIfEnded();
     doubleRewardText.SetText(BonusesLeftText());
     co_await gameResultRouletteView.ShowAndWait({
