@@ -215,7 +215,6 @@ std::vector<std::string> FindInputFaults(const Node& tree) {
 void SaveScreenshot(const std::string& pngFile) {
     auto& screen = Service<Screen>();
     screen.OpenHidden(screen.Width(), screen.Height());
-    screen.DrawFrame();
     screen.Save(pngFile);
     screen.Close();  // Frames are much faster without drawing.
 }

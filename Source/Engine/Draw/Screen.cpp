@@ -125,7 +125,8 @@ std::vector<uint32_t> Screen::ReadPixels() const {
     return pixels;
 }
 
-void Screen::Save(const std::string& pngFile) const {
+void Screen::Save(const std::string& pngFile) {
+    DrawFrame();
     std::ofstream out(pngFile, std::ios::binary);
     out << EncodePng(width, height, ReadPixels());
     if (!out) throw std::runtime_error(fmt::format("can't write {}", pngFile));

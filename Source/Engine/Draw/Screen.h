@@ -35,7 +35,7 @@ class Screen {
 
     void DrawFrame();
     std::vector<uint32_t> ReadPixels() const;  // the last frame
-    void Save(const std::string& pngFile) const;
+    void Save(const std::string& pngFile);     // Draws a frame first, with all of its sprites.
 
     SDL_Renderer* Renderer() const { return renderer; }
     // changes with the renderer, which invalidates uploaded textures
