@@ -7,6 +7,7 @@
 #include "Framework/Signals.h"
 #include "Framework/Ui/View.h"
 #include "OutGame/Controller/Mail.h"
+#include "OutGame/Controller/Shop.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OfferParams.h"
 #include "OutGame/Offers.h"
@@ -91,7 +92,10 @@ void ServerNotifyCenter::Initialize() {
     Scope& scope = Service<Listening>().scope;
     scope.End();
     Sender& sender = Sender::Default();
-    scope.Add(sender.On<CallBackSuccess>([](const auto& push) { Log::Info("CallBackSuccess: {}", push.configId); }));
+    scope.Add(sender.On<CallBackSuccess>([](const auto& push) {
+        Log::Info("CallBackSuccess: {}", push.configId);
+        Controller::Shop::OnPaid(push.configId);
+    }));
     scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { Controller::Mail::LoadMail().Detach(); }));
     scope.Add(sender.On<LevelUpNotify>(OnLevelUp));
     scope.Add(sender.On<ShopTriggerNotify>([](const auto& push) { OnOffers(push).Detach(); }));

@@ -70,4 +70,14 @@ Task<> TryShareToWx_NewerGift() {
     return TryShareToWx("invite-friend", "InviteGift", std::string(Constants::Invite_ByNewGift));
 }
 
+Task<bool> Completes(Task<> share) {
+    try {
+        co_await std::move(share);  // It ends with the caller.
+        co_return true;
+    } catch (const std::exception& error) {
+        Log::Info("nothing was shared: {}", error.what());
+        co_return false;
+    }
+}
+
 }  // namespace ShareToNewPlayerManager

@@ -25,17 +25,16 @@ constexpr std::string_view ShareAction = "user-share-by-view";
 constexpr std::string_view ModalAction = "sdk-alert";
 
 struct Waiting {
-    std::map<std::string_view, Completion<Json>> replies;
+    std::map<std::string_view, std::weak_ptr<Completion<Json>>> replies;  // Each ends with the task that asked.
 };
 
 template <class Extra>
 Task<Json> Ask(std::string_view action, Extra extra) {
-    Completion<Json> reply;
-    auto& replies = Service<Waiting>().replies;
-    if (auto earlier = replies.extract(action)) earlier.mapped().Fail(fmt::format("another {} took its place", action));
-    replies.emplace(action, reply);
+    auto reply = std::make_shared<Completion<Json>>();
+    auto earlier = std::exchange(Service<Waiting>().replies[action], reply).lock();
+    if (earlier) earlier->Fail(fmt::format("another {} took its place", action));
     SDK::VSDKSendMsgToNative(action, ToJson(extra));
-    co_return co_await reply.Wait();
+    co_return co_await *reply;
 }
 
 template <class Answer, class Extra>
@@ -45,12 +44,12 @@ Task<Answer> Ask(std::string_view action, Extra extra) {
 }
 
 void Settle(std::string_view action, const NativeAnswer& answer, bool good) {
-    auto waiting = Service<Waiting>().replies.extract(action);
-    if (!waiting) throw std::runtime_error("no request is pending");
+    auto reply = std::exchange(Service<Waiting>().replies[action], {}).lock();
+    if (!reply) return Log::Info("[Platform]: nobody waits for {} any more", action);
     if (good)
-        waiting.mapped().Set(answer.extra);
+        reply->Set(answer.extra);
     else
-        waiting.mapped().Fail(std::make_exception_ptr(NativeError(action, answer)));
+        reply->Fail(std::make_exception_ptr(NativeError(action, answer)));
 }
 
 template <const std::string_view& action>

@@ -280,6 +280,7 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
         return command.isAnswered ? std::optional(AnswerTo(refusal)) : std::nullopt;
     };
     try {
+        if (beforeCommand) beforeCommand(call.cmd);
         if (call.cmd == WireName<Role_Login>()) {
             RpcAnswer answer = *command.run(&Demand(player, EErrorCode::LOADUSER_FAILED), call.body);
             player->session = call.session;

@@ -44,6 +44,7 @@ class GameServer final : public Object {
     //     server.On<Unit_SetSkin>([](Player& player, const Unit_SetSkin& command) { ... });
     template <class C, class F>
     void On(F handler);
+    std::function<void(std::string_view command)> beforeCommand;  // A test may refuse a command by throwing a Refusal.
     std::optional<RpcAnswer> Answer(const RpcCall& call);
     std::map<std::string, const TypeInfo*> Commands() const;  // The record type of each command, by name.
     RpcServer& Links() { return *rpc; }

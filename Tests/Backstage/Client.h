@@ -37,8 +37,8 @@ struct Client {
         std::filesystem::create_directories(folder / name);
         Service<Assets>().AddContent();
         Settings<DesktopSdkSettings>().player = name;
-        beforeBoot();
         TurnOffTutorials();
+        beforeBoot();
         backstage.emplace(folder / "Server", gamePort, relayPort);
         StartupScene::Boot();
     }

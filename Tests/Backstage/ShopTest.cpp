@@ -7,6 +7,7 @@
 #include "Engine/Web/Faults.h"
 #include "Framework/Settings.h"
 #include "Framework/Signals.h"
+#include "OutGame/Controller/Shop.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
@@ -230,6 +231,25 @@ TEST_F(ShopTest, PaymentThatOutlastsTheConnectionIsDeliveredOnceAndLeavesTheShop
     OpenShop("diamondCursorRoot");
     EXPECT_FALSE(player.Sees("CurrencyShopView/+120"));
     EXPECT_TRUE(player.Sees("CurrencyShopView/+380"));
+}
+
+TEST_F(ShopTest, PaymentReportedAsFailedIsDeliveredWhenItArrives) {
+    std::string order;
+    player.Do([&] {
+        auto loseTheAnswer = [&](std::string id) -> Task<> {
+            order = id;
+            throw std::runtime_error("no answer");
+            co_return;
+        };
+        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.pay = loseTheAnswer}));
+        Controller::Shop::BuyProduct(6001).Detach();
+    });
+    const int diamonds = Count(ItemType::Diamond);
+    Pay();
+    player.WaitFor("ToastView/购买失败");
+    world.OnServer([&](GameServer& server) { ASSERT_TRUE(server.Paid(order)); });
+    player.TakeRewards();
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 240);
 }
 
 TEST_F(ShopTest, PackageWithAnOwnedUnitAsksFirst) {

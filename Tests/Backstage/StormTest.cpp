@@ -22,20 +22,26 @@
 #include "Engine/Ui/Button.h"
 #include "Engine/Ui/Keyboard.h"
 #include "Engine/Web/Faults.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
 #include "Mutator.h"
 #include "Rpc/Sender.h"
 #include "Screens/Lobby/LobbyRules.h"
+#include "Screens/Tutorial/TutorialObject.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 #include "Seeds.h"
+#include "Server/GameServer.h"
+#include "Support/LookCheck.h"
 
 namespace {
 
 constexpr RealSeconds FrameTime{0.05};
 constexpr RealSeconds StormLasts{100};
 constexpr RealSeconds RecoveryLimit{240};
-constexpr RealSeconds PlaysOn{10};  // A battle that outlasts the storm is ended after this time.
-constexpr RealSeconds Rests{20};    // Idle time in the lobby; longer than any connection timeout.
+constexpr RealSeconds PlaysOn{10};      // A battle that outlasts the storm is ended after this time.
+constexpr RealSeconds Rests{20};        // Idle time in the lobby; longer than any connection timeout.
+constexpr RealSeconds BattleEvery{15};  // The mean idle time in the lobby before the next battle.
 constexpr int64_t Hour = 3600'000'000, Noon = 1'800'014'400'000'000;  // Microseconds.
 
 // The errors that a storm may log. Any other is an escaped exception or a content error.
@@ -46,8 +52,9 @@ constexpr std::string_view ExpectedErrors[] = {
     ": connection refused",  // HTTP requests.
     ": the connection was cut",
     ": no answer in time",
-    " Error: canceled",  // A battle's reports.
-    " Error: offline",
+    "rror: canceled",  // The request ended with its session.
+    "offline",
+    "rror: storm",  // A refusal.
     "no video: ",
     "播放器负载故障",  // The game server did not return the players.
     "设置房间名失败",  // The game server was not told that a friend room was created, or closed.
@@ -89,35 +96,49 @@ Vec2 Anywhere(Dice& dice) {
 }
 
 template <class T>
-void PressOneOf(Dice& dice) {
+std::vector<T*> AllRunning() {
     auto all = Service<Stage>().FindAll<T>();
     std::erase_if(all, [](const T* one) { return !one->Running(); });
-    if (all.empty())
-        Service<Pointer>().Press(Anywhere(dice));
-    else
-        Service<Pointer>().Press(dice.Pick(all)->node);
+    return all;
+}
+
+void TapAButton(Dice& dice) {  // Once or, impatiently, up to three times.
+    constexpr int Tries = 6;   // Many buttons are covered.
+    std::vector<Button*> buttons = AllRunning<Button>();
+    std::optional<Vec2> at;
+    for (int tries = 0; tries < Tries && !at && !buttons.empty(); ++tries) at = TapPoint(dice.Pick(buttons)->node);
+    Vec2 point = at.value_or(Anywhere(dice));
+    for (size_t taps = dice.OneIn(5) ? 1 + dice.Below(3) : 1; taps > 0; --taps)
+        Service<Pointer>().Press(point), Service<Pointer>().Release();
+}
+
+void UseTheBoard(Dice& dice) {  // Taps and drags units.
+    auto cells = AllRunning<BoardCellObject>();
+    if (cells.empty()) return TapAButton(dice);
+    Pointer& pointer = Service<Pointer>();
+    pointer.Press(dice.Pick(cells)->node);
+    if (dice.OneIn(2)) pointer.Move(Anywhere(dice));
+    dice.OneIn(8) ? pointer.Cancel() : pointer.Release();
 }
 
 void RandomInput(Dice& dice) {
-    Pointer& pointer = Service<Pointer>();
     size_t what = dice.Below(40);
-    if (what == 0 && dice.OneIn(3)) return Service<Keyboard>().Press(Keyboard::Key::Back);
-    if (what < 6) return AnswerDialog(false);
-    if (what < 28)
-        PressOneOf<Button>(dice);
+    if (what < 2)
+        Service<Keyboard>().Press(Keyboard::Key::Back);
+    else if (what < 6)
+        AnswerDialog(dice.OneIn(4));
+    else if (what < 32)
+        TapAButton(dice);
     else
-        PressOneOf<BoardCellObject>(dice);
-    if (what >= 34) pointer.Move(Anywhere(dice));
-    if (what == 39)
-        pointer.Cancel();
-    else
-        pointer.Release();
+        UseTheBoard(dice);
 }
 
 bool IsIdleInLobby() {
     return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && OutGameClient::IsLoggedIn() &&
            !GameSession::Current() && !Client::Dialog() && !Loading::IsShow() && !Blocker::IsShow() &&
-           !WaitNetworkPopup::IsWaiting() && PersistantCanvas::Pages().GetCount() == 0;
+           !WaitNetworkPopup::IsWaiting() && !TutorialRunner::IsRunningTutorial() &&
+           PersistantCanvas::Pages().GetCount() == 0 && PersistantCanvas::Popups().GetCount() == 0 &&
+           CanvasRoot::Pages().GetCount() == 1 && CanvasRoot::Popups().GetCount() == 0;
 }
 
 std::string WhatIsOnTop() {  // The path of the node that the last tap hit.
@@ -131,10 +152,13 @@ std::string WhatIsOnTop() {  // The path of the node that the last tap hit.
 std::string Situation() {
     SystemPopup* dialog = Client::Dialog();
     GameSession* session = GameSession::Current();
-    return fmt::format("in {}, logged in: {}, session: {}, loading: {}, blocked: {}, waiting: {}, dialog: {}, at {}",
-                       EnumName(GameSceneManager::CurrentType()), OutGameClient::IsLoggedIn(),
-                       session ? EnumName(session->GetGameState()) : "none", Loading::IsShow(), Blocker::IsShow(),
-                       WaitNetworkPopup::IsWaiting(), dialog ? dialog->Data.Message : "none", WhatIsOnTop());
+    const ViewBase* popup = CanvasRoot::IsValid() ? CanvasRoot::Popups().GetCurrent() : nullptr;
+    return fmt::format(
+        "in {}, logged in: {}, session: {}, loading: {}, blocked: {}, waiting: {}, popup: {}, dialog: {}, at {}",
+        EnumName(GameSceneManager::CurrentType()), OutGameClient::IsLoggedIn(),
+        session ? EnumName(session->GetGameState()) : "none", Loading::IsShow(), Blocker::IsShow(),
+        WaitNetworkPopup::IsWaiting(), popup ? popup->Type().name : "none", dialog ? dialog->Data.Message : "none",
+        WhatIsOnTop());
 }
 
 // ---- fault injection for one machine --------------------------------------------------------------------------------
@@ -165,7 +189,8 @@ void ChangeConnections(Dice& dice, uint16_t gamePort) {
 void ChangePublisher(Dice& dice) {
     using enum DesktopAnswer;
     constexpr DesktopAnswer Answers[] = {Ok, Ok, Ok, Fail, Cancel};
-    for (const char* action : {"user_login_show_dialog", "preload_ad", "show_ad"}) {
+    for (const char* action :
+         {"user_login_show_dialog", "preload_ad", "show_ad", "show-pay-dialog", "user-share-by-view"}) {
         Settings<DesktopSdkSettings>().answers[action] = {dice.Pick(Answers), static_cast<float>(dice.Below(4))};
     }
 }
@@ -187,16 +212,29 @@ void ClearFaults() {  // The clock stays wrong.
 
 // ---- one seed -------------------------------------------------------------------------------------------------------
 
+enum class Players { Beginners, Samples, TutorialA, TutorialB };
+
+Players PlayersOf(uint32_t seed) {
+    using enum Players;
+    constexpr Players Kinds[] = {Beginners, Samples, Beginners, Samples, TutorialA, Samples, Beginners, TutorialB};
+    return Kinds[seed / 2 % std::size(Kinds)];
+}
+
 class Storm {
   public:
-    explicit Storm(uint32_t seed) : dice(seed), participants(1 + seed % 2) {
+    explicit Storm(uint32_t seed) : players(PlayersOf(seed)), dice(seed), participants(1 + seed % 2) {
         Service<Assets>().AddContent();
         TableSheetHelper::LoadTable();
         Service<Random>().Seed(seed);
         serverLoop.SetUtcMicroseconds(Noon);
-        data.Write("Server/settings.json",
-                   R"({"tutorialB": false})");  // A plan-B battle never ends without its script.
+        // Without tutorials there is no plan B, whose battles never end without their script.
+        data.Write("Server/settings.json", fmt::format(R"({{"samplePlayers": {}, "tutorialB": {}}})",
+                                                       players == Players::Samples, players == Players::TutorialB));
         servers.emplace(data.path / "Server", 0, 0);
+        servers->game->beforeCommand = [this](std::string_view command) {
+            bool isSpared = command.contains("login") || command == WireName<Role_SaveConfig>();
+            if (refuses && !isSpared && dice.OneIn(10)) throw Refusal(EErrorCode::UNKOWN_ERROR, "storm");
+        };
         for (size_t i = 0; i < participants.size(); ++i) {
             participants[i].name = fmt::format("player{}", i + 1);
             Boot(participants[i]);
@@ -208,15 +246,17 @@ class Storm {
         while (Now() < begins + StormLasts) {
             bool stormActive = Now() >= begins;
             if (stormActive) ChangeClockAndDisk(dice);
+            if (stormActive && dice.Every(RealSeconds(20))) refuses = dice.OneIn(3);
             Step([&](Participant& participant) {
                 if (stormActive) InjectFaults();
-                if (dice.Every(RealSeconds(1)) && IsIdleInLobby()) StartBattle();
+                if (dice.Every(BattleEvery) && IsIdleInLobby()) StartBattle();
                 if (dice.Every(RealSeconds(0.25))) RandomInput(dice);
                 if (participant.client->Plays() && dice.Every(RealSeconds(40))) EndBattle();
             });
         }
 
         Log::Info("storm: it is over");
+        refuses = false;
         ClearFaults();
         for (Participant& participant : participants) {
             participant.client->Do(ClearFaults);
@@ -244,7 +284,7 @@ class Storm {
     };
     struct Account {
         std::string battle;  // The last battle seen running.
-        std::set<std::string> paid;
+        std::set<std::string> paidBattles, paidOrders;
         int games = 0;
     };
 
@@ -261,6 +301,7 @@ class Storm {
                 Service<Random>().Seed(dice.random());
                 SetNetwork(true);
                 Service<Preferences>().Open(data.path / participant.name / "Preferences.json");
+                if (players == Players::Beginners) TurnOffTutorials();
                 Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
             });
     }
@@ -300,27 +341,39 @@ class Storm {
     }
 
     static void EndBattle() {
+        if (TutorialRunner::IsRunningTutorial()) return;  // The script ends its battle, which can't be lost.
         Log::Info("storm: the battle is lost");
         int wave = WaveController::Instance()->GetWaveCnt();
         InGameController::Instance()->GameFinish({.Wave = wave, .Reason = EGameOverReason::Wave});
     }
 
+    // Plays as a patient person who wants to be alone in the lobby.
     void Recover(Participant& participant) {
         if (Loop().Frame() % 10 != 0) return;  // The player reacts twice per second.
         if (!IsIdleInLobby()) participant.busyAt = Now();
         if (!participant.client->Plays() || Loading::IsShow() || Blocker::IsShow()) participant.stoppedAt = Now();
+        if (TutorialObject* tutorial = TutorialObject::Current(); tutorial && Loop().Frame() % 20 == 0)
+            return SkipTutorial(*tutorial);
         if (Now() > participant.stoppedAt + PlaysOn) EndBattle();
-        if (Loop().Frame() % 20 == 0)
-            AnswerDialog(false);
-        else
-            participant.client->LeavesResult();  // Either popup may cover the other.
+        if (Loop().Frame() % 20 == 0) return AnswerDialog(false);
+        participant.client->LeavesResult();  // Either popup may cover the other.
+        if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) || IsIdleInLobby()) return;
+        dice.OneIn(2) ? Service<Keyboard>().Press(Keyboard::Key::Back) : TapAButton(dice);
+    }
+
+    static void SkipTutorial(const TutorialObject& tutorial) {
+        if (Client::Dialog()) return AnswerDialog(true);
+        EventManager::emit(GlobalSignal::Event_SkipTutorial_1);
+        Service<Pointer>().Click(*tutorial.node.FindBelow("skipButton"));
     }
 
     static void Audit(const Player& player, Account& account) {
         for (; account.games < player.role.totalGameCount; ++account.games) {
-            EXPECT_TRUE(account.paid.insert(account.battle).second) << "paid twice: " << account.battle;
+            if (account.battle.empty()) continue;  // Sample players begin with a few games.
+            EXPECT_TRUE(account.paidBattles.insert(account.battle).second) << "paid twice: " << account.battle;
         }
         if (player.file.battle) account.battle = player.file.battle->id;
+        account.paidOrders.insert(player.file.paidOrders.begin(), player.file.paidOrders.end());
     }
 
     void ExpectConsistent(Participant& participant) {
@@ -330,6 +383,8 @@ class Storm {
         ASSERT_TRUE(answer.Finished()) << "the server doesn't answer";
 
         const Player& player = *servers->game->Look(participant.client->Role());
+        EXPECT_TRUE(player.role.orderList.empty()) << "paid goods weren't delivered";
+        EXPECT_EQ(player.role.totalIAPCount, accounts[player.role.id].paidOrders.size());
         GDRole known = participant.client->Do([] { return OutGameClient::Role(); });
         GDRole stored = player.role;
         participant.client->Do([&] {  // The lobby recharges its copy's stamina ahead of the server.
@@ -350,6 +405,8 @@ class Storm {
         if (std::ranges::none_of(MachineSpecific, fits)) transcript.push_back(std::move(entry));
     }
 
+    const Players players;
+    bool refuses = false;  // The game server.
     QuietConsole quiet;
     TempFolder data;
     Dice dice;

@@ -44,6 +44,7 @@ Task<bool> BuyDefault(const Table::ShopProduct& product) {
 struct Deliveries {
     std::vector<GDOrderItem> untried;  // A copy of the undelivered orders, so that one that fails blocks no other.
     int running = 0;
+    int awaited = 0;  // Purchases that wait for their payment to arrive.
 };
 
 // Holds back CompansateOrder() until the result is destroyed.
@@ -127,12 +128,15 @@ Task<> DeliverLate(int productId) {
 Task<bool> BuyIAP(int productId) {
     auto order = co_await Blocker::Block(CreateOrder(productId), false);
     if (!order) co_return false;
+    ++Service<Deliveries>().awaited;
+    Subscription awaited([] { --Service<Deliveries>().awaited; });
     Task<int> arrival = PaymentArrival(productId);  // The push may come while the payment screen is still open.
-    if (!co_await Blocker::Block(Pay(*order), false)) {
+    if (!co_await Blocker::Block(Pay(*order), false) && !arrival.Finished()) {
         arrival.Cancel();
         co_return false;
     }
     int paidFor = co_await arrival;
+    awaited.End();
     BusinessHelper::PaySucess(order->orderId);
     Subscription delivery = BeginDelivery();
     co_await UntilInLobby();
@@ -169,8 +173,17 @@ Task<bool> Shop::BuyDailyReset(bool isAds) {
     co_return true;
 }
 
+void Shop::OnPaid(int productId) {
+    if (Service<Deliveries>().awaited > 0) return;
+    [](int productId) -> Task<> {
+        co_await UntilInLobby();
+        co_await DeliverLate(productId);
+    }(productId)
+                             .Detach();
+}
+
 void Shop::CompansateOrder() {
-    auto& [untried, running] = Service<Deliveries>();
+    auto& [untried, running, awaited] = Service<Deliveries>();
     if (!OutGameClient::IsLoggedIn() || running > 0) return;
     std::erase_if(untried, [](const GDOrderItem& order) { return !IsUndelivered(order.goodsId); });
     if (untried.empty()) untried = OutGameClient::Role().orderList;

@@ -23,6 +23,9 @@ class Shop {
     // Delivers one order that was paid but not delivered. The lobby page calls it when shown and the reward popup when
     // hidden, so each delivery leads to the next. If the session is lost meanwhile, it runs again after the next login.
     static void CompansateOrder();
+    // The server received a payment. If no purchase is waiting for it, because the publisher had reported a failure,
+    // this delivers the goods.
+    static void OnPaid(int productId);
     static Task<bool> PendingPurchase();  // Restores app store purchases. There are none in this edition.
 
     static std::string GetPriceText(const Table::ShopProduct& product);  // "6元", "6.48元"

@@ -128,7 +128,16 @@ Task<> LobbyPage::RefreshData() {
 }
 
 Task<> LobbyPage::RefreshPlayerData() {
-    if (co_await LoginController::Login()) OnRecordReloaded();
+    constexpr RealSeconds Pause(10);
+    while (true) {
+        try {
+            if (co_await LoginController::Login()) OnRecordReloaded();
+            co_return;                           // A lost connection is restored elsewhere.
+        } catch (const std::exception& error) {  // The publisher refused the login.
+            Log::Warning("the new day's record isn't loaded yet: {}", error.what());
+        }
+        co_await Delay(Pause);
+    }
 }
 
 Task<> LobbyPage::KeepScreenOn() {

@@ -427,7 +427,7 @@ Task<> MatchingPopup::JoinRoom() {
 Task<> MatchingPopup::OnClickInvite() {
     Next next = room.Invite();
     if (next != Next::SendCard) co_return Perform(next);
-    co_await session.During(SendCard(true));
+    if (!co_await session.During(ShareToNewPlayerManager::Completes(SendCard(true)))) co_return;
     room.CardSent();
     Redraw();
 }
@@ -444,13 +444,9 @@ Task<> MatchingPopup::SendCard(bool isTapped) {
 }
 
 Task<> MatchingPopup::SendFirstCard() {
-    try {
-        co_await SendCard(false);
-    } catch (const std::exception& error) {  // The player may have closed the publisher's screen.
-        Log::Warning("no invitation card was sent: {}", error.what());
-        room.CardRefused();
-        Redraw();
-    }
+    if (co_await ShareToNewPlayerManager::Completes(SendCard(false))) co_return;
+    room.CardRefused();
+    Redraw();
 }
 
 void MatchingPopup::OnClickCopy() {

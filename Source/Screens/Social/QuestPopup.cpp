@@ -93,8 +93,8 @@ class DailyQuestItemView final : public View<DailyQuestItemParam> {
 
     Task<> OnClickGoTo() {
         if (!IsShare() || StateOf(*Data.TableData) == ClaimState::Ready) co_return;
-        co_await ShareToNewPlayerManager::TryShareToWx_DailyTask();
-        Data.OnClick();
+        using namespace ShareToNewPlayerManager;
+        if (co_await Completes(TryShareToWx_DailyTask())) Data.OnClick();
     }
 };
 REGISTER_SCREEN(DailyQuestItemView);

@@ -39,7 +39,8 @@ class ShareToNewItemView final : public View<ShareToNewItemParam> {
     }
 
     Task<> OnClickGoTo() {
-        if (State() != ClaimState::Ready) co_await ShareToNewPlayerManager::TryShareToWx_NewerGift();
+        if (State() != ClaimState::Ready)
+            co_await ShareToNewPlayerManager::Completes(ShareToNewPlayerManager::TryShareToWx_NewerGift());
     }
 
     Task<> OnClickComplete() {
@@ -84,7 +85,9 @@ class ShareToNewPopup final : public Popup<ShareToNewParam> {
         if (std::exchange(currentTabIndex, index) != index) Redraw();
     }
 
-    Task<> InviteWxFriends_ToGame() { return ShareToNewPlayerManager::TryShareToWx_NewerGift(); }
+    Task<> InviteWxFriends_ToGame() {
+        co_await ShareToNewPlayerManager::Completes(ShareToNewPlayerManager::TryShareToWx_NewerGift());
+    }
 };
 REGISTER_SCREEN(ShareToNewPopup);
 
