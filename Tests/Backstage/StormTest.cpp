@@ -1,5 +1,7 @@
-// Fault injection on whole clients. A monkey plays while connections are cut, delayed and refused, the publisher fails,
-// clocks jump, disks fill up and the game is closed. Afterwards, answering the dialogs must restore a consistent state.
+// Fault injection on whole clients. A monkey taps whatever it can reach, in the lobby, the shop, tutorials and battles,
+// while connections are cut, delayed and refused, the server refuses requests, the publisher fails, clocks jump, disks
+// fill up and the game is closed. Afterwards a patient player must get back to the lobby, with nothing lost or paid
+// twice.
 //
 // It runs a fixed list of seeds. STORM_SEEDS=100-199 runs those instead, and STORM_LOG=1 prints the full log.
 //
@@ -206,6 +208,7 @@ void ChangeClockAndDisk(Dice& dice) {
 
 void ClearFaults() {  // The clock stays wrong.
     Service<Faults>() = {};
+    Service<Stage>().AppPause(false);
     SetNetwork(true);
     Settings<DesktopSdkSettings>().answers.clear();
 }
@@ -247,6 +250,7 @@ class Storm {
             bool stormActive = Now() >= begins;
             if (stormActive) ChangeClockAndDisk(dice);
             if (stormActive && dice.Every(RealSeconds(20))) refuses = dice.OneIn(3);
+            if (dice.Every(RealSeconds(30))) SendMails();
             Step([&](Participant& participant) {
                 if (stormActive) InjectFaults();
                 if (dice.Every(BattleEvery) && IsIdleInLobby()) StartBattle();
@@ -325,8 +329,16 @@ class Storm {
     void InjectFaults() {
         if (dice.Every(RealSeconds(8))) ChangeConnections(dice, GamePort());
         if (dice.Every(RealSeconds(15))) ChangePublisher(dice);
+        if (dice.Every(RealSeconds(20))) Service<Stage>().AppPause(dice.OneIn(2));
         if (dice.Every(RealSeconds(200))) Loop().Quit();
         ChangeClockAndDisk(dice);
+    }
+
+    void SendMails() {
+        for (const auto& [role, player] : servers->game->Players()) {
+            RMailUserMail mail{.title = "storm", .expireAt = (Noon + 24 * Hour) / 1000};
+            servers->game->Find(role)->Send(mail, {{ItemType::Gold, 0, 5}});
+        }
     }
 
     void StartBattle() {
@@ -418,7 +430,9 @@ class Storm {
     std::vector<Participant> participants;
 };
 
-std::vector<uint32_t> StormSeeds() { return Seeds("STORM_SEEDS", {1, 2, 4, 7, 11, 171}); }
+std::vector<uint32_t> StormSeeds() {  // The usual ones include each kind of player, alone and with a partner.
+    return Seeds("STORM_SEEDS", {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15});
+}
 
 struct StormTest : testing::TestWithParam<uint32_t> {};
 

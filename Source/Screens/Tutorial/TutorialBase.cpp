@@ -6,14 +6,28 @@
 #include "Data/Tables/Progress.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/SystemPopup.h"
 #include "OutGame/EventLogger.h"
 
 Task<bool> TutorialBase::PlayTutorial() {
     Tutorial();  // Without an overlay, fail before anything is changed.
+    co_await UntilQuestionsAreAnswered();
     co_await OnEnter();
     bool completed = co_await OnTutorial();
     co_await OnExit();
     co_return isCompleted = completed;
+}
+
+// The overlay would cover the question whether to quit, which in turn covers what the script points at.
+Task<> TutorialBase::UntilQuestionsAreAnswered() {
+    auto isAsking = [] {
+        auto* question = CanvasRoot::Popups().Find<SystemPopup>();
+        return question && question->IsShow();
+    };
+    if (!isAsking()) co_return;
+    Pause();
+    co_await Until([=] { return !isAsking(); });
+    Continue();
 }
 
 void TutorialBase::OnEnd() {

@@ -66,6 +66,7 @@ class TutorialBase : public Object {
     void OnEnd() override;
 
   private:
+    static Task<> UntilQuestionsAreAnswered();
     void CloseOverlay();
     Task<> EndBubble(std::string key, Task<> until);
 
