@@ -58,7 +58,7 @@ TEST_F(HostingTest, AGuestReachesTheLobbyAndPays) {
     auto payment = Platform::Pay({order.data.orderInfo.AsDocument()->GetString("orderId")});
     ASSERT_TRUE(Wait([&] { return payment.Finished(); }));
     EXPECT_TRUE(payment.Succeeded());
-    EXPECT_EQ(servers->game->Look(OutGameClient::Role().id)->role.orderList.size(), 1u);
+    EXPECT_TRUE(Wait([] { return OutGameClient::Role().HasProduct(Diamonds); }));
 
     servers.reset();
     payment = Platform::Pay({"while the server is down"});
