@@ -22,6 +22,7 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/ServerNotifyCenter.h"
+#include "OutGame/StoreServices.h"
 #include "Screens/Tutorial/TutorialRunner.h"
 
 using Controller::InGame;
@@ -81,6 +82,7 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
     co_await Controller::Mail::LoadMail();
     EventLogger::LoginStep("Load.Mail");
     ResetCalculator::Initialize(TimeHelper::CurrentTime);
+    IAPController::Initialize().Detach();
     Now().IsAlreadyBootstrap = true;
     EventLogger::LoginStep("Complete");
     co_return co_await InGame::Reconnect() ? Outcome::InBattle : Outcome::Ready;

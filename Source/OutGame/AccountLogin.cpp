@@ -36,8 +36,8 @@ PlatformType AccountLogin::ToPlatformType(std::string_view text) {
     return PlatformType::Guest;
 }
 
-bool AccountLogin::IsLoginSuccess(bool accepted) {
-    return accepted && !AppDataController::IsMainternenceNoticeNotInternalOpen();
+bool AccountLogin::IsLoginSuccess(const AccountManager::LoginResult& result) {
+    return result.Success && !AppDataController::IsMainternenceNoticeNotInternalOpen();
 }
 
 LoginOption AccountLogin::CreateLoginOption(std::optional<PlatformType> type) {

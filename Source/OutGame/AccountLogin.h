@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Engine/OrderedMap.h"
-#include "Platform/Account.h"
+#include "Platform/AccountManager.h"
 
 namespace Table {
 
@@ -30,7 +30,9 @@ bool& IsRequestWithdwal();  // The player asked to delete their account, so a ki
 
 std::string GetAddress();
 PlatformType ToPlatformType(std::string_view text);  // "SignInWithApple", "Apple" or "2"; anything else is Guest.
-bool IsLoginSuccess(bool accepted);                  // False during maintenance, unless the server is open internally.
+// False during maintenance, unless the server is open internally.
+bool IsLoginSuccess(const AccountManager::LoginResult& result);
+inline bool CanLoginSilently() { return Service<AccountManager>().HasLoginHistory; }
 LoginOption CreateLoginOption(std::optional<PlatformType> type = {});
 
 }  // namespace AccountLogin

@@ -8,10 +8,8 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
-#include "OutGame/OutGameNotiHandler.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
-#include "Platform/DeveloperServices.h"
 #include "Platform/RuntimeEnv.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
@@ -117,7 +115,6 @@ Task<bool> LogIn(bool anew) {
     }
     OutGameClient::Instance().root = root;
     ++Current().successes;
-    Service<KalduneAccount>().onNotify = &OutGameNotiHandler::OnNotify;
     WaitNetworkPopup::HideWait();
     BusinessHelper::FisrtCreateRole();
     SettingController::UpdateGameLiveInfo();

@@ -16,6 +16,13 @@ static void Schedule(const std::string& what, double seconds) {
     Service<CorvaleNotificationManager>().SendNotification({text("_title"), text("_content"), seconds});
 }
 
+Task<> NotificationController::Initialize() {
+    co_await NextFrame();
+    auto& device = Service<CorvaleNotificationManager>();
+    device.DefaultHeaderIcon = "small_icon";
+    device.DefaultBodyIcon = "large_icon";
+}
+
 bool NotificationController::IsPushEnable() { return Service<PushSettings>().IsPushEnable.Get(); }
 
 Task<> NotificationController::SetPushEnable(bool isEnable) {

@@ -4,6 +4,7 @@
 #include "Engine/Task.h"
 
 namespace NotificationController {
+Task<> Initialize();                  // Sets the icons.
 bool IsPushEnable();                  // The player's option.
 Task<> SetPushEnable(bool isEnable);  // Enabling also needs the device's permission.
 void RegistAllNotification();         // Reschedules both.

@@ -1,5 +1,5 @@
-// Applies notifications from the studio's account server to the player's record and notifies the screens. It is
-// registered with the account at login.
+// Applies notifications from the studio's account server to the player's record and notifies the screens. It is a
+// callback of the login option in AccountLogin.h.
 #pragma once
 
 #include <cstdint>

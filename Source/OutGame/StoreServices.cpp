@@ -12,10 +12,14 @@ std::vector<std::string> IAPController::GetPlatformStoreProductIds() {
     return ids;
 }
 
-std::vector<CorvaleProductDefinition> IAPController::GetProductDefinition() {
+std::vector<CorvaleProductDefinition> IAPController::GetProductDefinition(const std::vector<std::string>& storeIds) {
     std::vector<CorvaleProductDefinition> products;
-    for (const auto& id : GetPlatformStoreProductIds()) products.push_back({id, id, CorvaleProductType::Consumable});
+    for (const auto& id : storeIds) products.push_back({id, id, CorvaleProductType::Consumable});
     return products;
+}
+
+Task<> IAPController::Initialize() {
+    return Service<CorvalePurchasing>().Initialize(GetProductDefinition(GetPlatformStoreProductIds()));
 }
 
 const Table::ShopProduct* IAPController::FindByStoreProductId(std::string_view storeId) {

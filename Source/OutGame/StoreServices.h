@@ -10,7 +10,8 @@ struct ShopProduct;
 
 namespace IAPController {
 std::vector<std::string> GetPlatformStoreProductIds();
-std::vector<CorvaleProductDefinition> GetProductDefinition();  // The shop's products as a store lists them.
+std::vector<CorvaleProductDefinition> GetProductDefinition(const std::vector<std::string>& storeIds);
+Task<> Initialize();  // Registers the shop's products with the store. The start-up doesn't wait for it.
 const Table::ShopProduct* FindByStoreProductId(std::string_view storeId);
 
 const CorvaleProduct* GetProduct(std::string_view storeId);  // Null if the store doesn't sell it.
@@ -28,9 +29,19 @@ namespace AppReviewController {
 inline Task<bool> LaunchReviewFlow() { return InNextFrame(false); }  // True if a review prompt was shown.
 }  // namespace AppReviewController
 
+// Consent to the use of the player's data. A false answer means that no form was shown.
 namespace UserAgreementController {
+inline Task<> InitializeUserAgreement() { co_await NextFrame(); }
 inline bool IsGdprRequired() { return false; }
-inline Task<bool> TryShowUmp() { return InNextFrame(false); }  // True if the consent form was shown.
-inline Task<bool> TryShowAtt() { return InNextFrame(false); }  // True if the tracking prompt was shown.
+inline Task<bool> TryShowUmp() { return InNextFrame(false); }  // The general consent form.
+inline Task<> ShowUmp() { co_await NextFrame(); }
+inline Task<bool> TryShowAtt() { return InNextFrame(false); }    // The device's prompt for tracking.
+inline Task<> TryShowCorvaleConsent() { co_await NextFrame(); }  // The studio's own form.
+inline Task<> ShowCorvaleConsent() { co_await NextFrame(); }
 inline Task<bool> IsAuthorizedPlatformLogin() { return InNextFrame(true); }
 }  // namespace UserAgreementController
+
+namespace ThirdPartyController {
+// Starts the services that need the player's consent. The ads need no start of their own.
+inline Task<> InitializeThirdParty() { return UserAgreementController::InitializeUserAgreement(); }
+}  // namespace ThirdPartyController

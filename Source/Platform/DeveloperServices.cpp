@@ -1,6 +1,34 @@
 #include "Platform/DeveloperServices.h"
 
+#include "Engine/Log.h"
 #include "Engine/Utf8.h"
+
+// ---- In-game browser ------------------------------------------------------------------------------------------------
+
+void CorvaleWebView::LoadURL(std::string address) {
+    if (!loads) throw NotImplemented("this edition has no web view");
+    url = std::move(address);
+}
+
+Task<bool> CorvaleWebView::LoadUrlAsync(std::string address, int) {
+    LoadURL(std::move(address));
+    co_return *loads;
+}
+
+void CorvaleWebView::OpenWebView() {
+    if (!loads) throw NotImplemented("this edition has no web view");
+    isOpen = true;
+}
+
+// ---- Event log ------------------------------------------------------------------------------------------------------
+
+void EventLoggerManager::SendGameEvent(std::string_view eventName,
+                                       const OrderedMap<std::string, std::string>& eventData) {
+    Log::Info("Event Name: {}", eventName);
+    for (const auto& [key, value] : eventData) Log::Info("{}: {}", key, value);
+}
+
+// ---- Profanity filter -----------------------------------------------------------------------------------------------
 
 bool BanWordProcessor::HasBanWord(std::string_view text) const {
     return ReplaceBanWord(text, [](const std::string&) { return ""; }) != text;

@@ -3,12 +3,14 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <set>
+#include <stdexcept>
 #include <string>
 #include <vector>
 
-#include "Engine/Action.h"
 #include "Engine/MainLoop.h"
+#include "Engine/OrderedMap.h"
 #include "Engine/Task.h"
 
 template <class T>
@@ -17,6 +19,10 @@ Task<T> InNextFrame(T answer) {  // Completes a frame later, as a remote service
     co_return answer;
 }
 
+struct NotImplemented : std::logic_error {  // Thrown by services that this edition lacks entirely.
+    using logic_error::logic_error;
+};
+
 // ---- Local notifications
 struct CorvaleNotificationManager {
     struct Reminder {
@@ -24,7 +30,8 @@ struct CorvaleNotificationManager {
         double seconds = 0;  // The delay from now.
     };
     std::vector<Reminder> scheduled;  // A desktop never shows them.
-    bool permitted = true;            // Whether the device allows notifications.
+    std::string DefaultHeaderIcon, DefaultBodyIcon;
+    bool permitted = true;  // Whether the device allows notifications.
 
     Task<bool> RequestPermission() const { return InNextFrame(permitted); }
     void SendNotification(Reminder reminder) { scheduled.push_back(std::move(reminder)); }
@@ -50,11 +57,25 @@ struct CorvaleProduct {
 };
 struct CorvalePurchasing {
     std::vector<CorvaleProduct> products;  // Empty in this edition.
+
+    // Asks the store for these products. Without a store it finds none.
+    Task<> Initialize(std::vector<CorvaleProductDefinition>) { co_await NextFrame(); }
 };
 
-// ---- Studio accounts
-struct KalduneAccount {
-    Action<std::string> onNotify;  // Receives changes of the player's records as JSON. This edition never sends any.
+// ---- In-game browser. This edition has none, so every call throws NotImplemented.
+struct CorvaleWebView {
+    std::optional<bool> loads;  // A test sets it to the answer of LoadUrlAsync(), which makes the calls work.
+    std::string url;
+    bool isOpen = false;
+
+    void LoadURL(std::string address);
+    Task<bool> LoadUrlAsync(std::string address, int timeoutMs);
+    void OpenWebView();
+};
+
+// ---- Event log of the studio and of the stores. The events only go to the client's log.
+struct EventLoggerManager {
+    static void SendGameEvent(std::string_view eventName, const OrderedMap<std::string, std::string>& eventData);
 };
 
 // ---- Profanity filter

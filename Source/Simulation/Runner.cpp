@@ -32,7 +32,7 @@ Runner::Runner(ObjectProvider& provider, RunnerEvents& events, Dial dial)
 // ---- entering and leaving -------------------------------------------------------------------------------------------
 
 bool Runner::Connect(const Endpoint& endpoint, RealSeconds longestSilence) {
-    if (ending || phase > Phase::Connected) throw std::logic_error("a runner can only be started once");
+    if (phase > Phase::Connected) throw std::logic_error("a runner can only be started once");
     timeout = longestSilence;
     if (connection) return true;
     lastReceived = now;
@@ -46,6 +46,7 @@ bool Runner::Connect(const Endpoint& endpoint, RealSeconds longestSilence) {
 }
 
 Task<ShutdownReason> Runner::JoinLobby(Endpoint endpoint) {
+    if (ending) co_return co_await listed;  // It was shut down before its start.
     if (!Connect(endpoint, timeout))
         End(ShutdownReason::Error);
     else
@@ -54,6 +55,7 @@ Task<ShutdownReason> Runner::JoinLobby(Endpoint endpoint) {
 }
 
 Task<ShutdownReason> Runner::Start(StartArgs args) {
+    if (ending) co_return co_await entered;  // It was shut down before its start.
     mode = args.mode;
     if (mode == SessionMode::Shared) {
         bool connected = Connect(args.endpoint, args.connectionTimeout);

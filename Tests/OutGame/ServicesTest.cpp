@@ -127,21 +127,37 @@ TEST_F(ServicesTest, SchedulesOnlyUsefulNotifications) {
     EXPECT_TRUE(scheduled.empty());
 }
 
-TEST_F(ServicesTest, DetectsUnreadNotices) {
-    EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
+TEST_F(ServicesTest, DetectsUnreadNoticesAndLoadsTheirPage) {
+    auto& notice = Service<CorvaleNotice>();
+    EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice())) << "this edition has no notice service";
+    WebNoticeController::ShowNotice().Detach();
+    EXPECT_THROW(notice.OpenNoticeWindow(), std::logic_error);
+
     auto server = Make<WebServer>();
     std::string list =
         R"({"data": [{"id": "b", "titles": {"zh-cn": "新"}}, {"id": "c", "titles": {"default": "new"}}, {"id": "d", "titles": {"ko": "-"}}]})";
     server->On("/prod/notice/7.json", [&](HttpRequest) -> Task<HttpReply> { co_return HttpReply{.body = list}; });
-    Settings<NoticeSettings>() = {.contents = fmt::format("http://127.0.0.1:{}", server->Port()), .gameId = 7};
+    std::string host = fmt::format("http://127.0.0.1:{}", server->Port());
+    Settings<NoticeSettings>() = {.contents = host, .site = "https://notices.example", .gameId = 7};
     auto& preferences = Service<Preferences>();
     preferences.SetText("readNoticeIds", "a;b");
     EXPECT_TRUE(Finish(WebNoticeController::CheckNewNotice()));
     EXPECT_EQ(preferences.GetText("readNoticeIds"), "b");
     preferences.SetText("readNoticeIds", "b;c");
     EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
+
+    auto& browser = Service<CorvaleWebView>();
+    EXPECT_EQ(Finish(notice.LoadNoticeAsync()), NoticeErrorCode::SystemError) << "this edition has no web view";
+    browser.loads = false;
+    EXPECT_EQ(Finish(notice.LoadNoticeAsync()), NoticeErrorCode::LoadFail);
+    browser.loads = true;
+    WebNoticeController::ShowNotice().Detach();
+    EXPECT_TRUE(browser.isOpen);
+    EXPECT_EQ(browser.url, "https://notices.example/site/prod/zh-cn/default.html?gameid=7&env=prod");
+
     list = "nonsense";
-    EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
+    EXPECT_FALSE(Finish(notice.RefreshNoticeAsync("ko")).hasNewNotice);
+    EXPECT_EQ(notice.LanguageCode(), "defaultLang") << "no notice is in that language";
     EXPECT_EQ(preferences.GetText("readNoticeIds"), "b;c");
 }
 
@@ -164,13 +180,19 @@ TEST_F(ServicesTest, SavesThePlayersOptions) {
     EXPECT_TRUE(opened.contains("Player%20ID%20%3A%2077%0A")) << opened;
 }
 
-TEST_F(ServicesTest, BuildsAccountLoginOptions) {
+TEST_F(ServicesTest, AccountServiceLogsNobodyIn) {
     LoginOption option = AccountLogin::CreateLoginOption();
     EXPECT_EQ(option.host, "localhost:50000");
     EXPECT_EQ(option.userData, R"({"TableVersion":"0.0.0","AppVersion":"0"})");
     EXPECT_EQ(AccountLogin::ToPlatformType(" SignInWithApple "), PlatformType::Apple);
     EXPECT_EQ(AccountLogin::ToPlatformType("3"), PlatformType::PartnerGames);
     EXPECT_EQ(AccountLogin::ToPlatformType("nobody"), PlatformType::Guest);
+
+    AccountManager account;
+    auto result = Finish(account.LoginAsync(option));
+    EXPECT_EQ(result.ResultCode, KalduneErrorCode::Success);
+    EXPECT_FALSE(AccountLogin::IsLoginSuccess(result));
+    EXPECT_EQ(account.AccountId, AccountManager().AccountId) << "drawn once per run";
 }
 
 TEST(BanWordProcessorTest, ReplacesWholeWords) {

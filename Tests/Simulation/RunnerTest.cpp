@@ -60,6 +60,17 @@ TEST_F(RunnerTest, PlaysAloneWithoutARelay) {
     EXPECT_FALSE(left);
 }
 
+// The relay's address may arrive after the player has given up.
+TEST_F(RunnerTest, CannotStartAfterItsShutdown) {
+    Peer peer(Connections());
+    peer.runner->Shutdown().Detach();
+    auto listed = peer.runner->JoinLobby(Args("7").endpoint), entered = peer.runner->Start(Args("7"));
+    loop.Settle();
+    std::vector<ShutdownReason> reasons;
+    Start([&]() -> Task<> { reasons = {co_await listed, co_await entered}; }).Detach();
+    EXPECT_EQ(reasons, std::vector(2, ShutdownReason::Cancelled));
+}
+
 TEST_F(RunnerTest, KeepsListsAndMapsInOrder) {
     Peer peer({});
     peer.runner->Start({}).Detach();
