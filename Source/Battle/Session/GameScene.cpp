@@ -54,9 +54,11 @@ Task<> GameScene::OnEnterAsync(Token) {
     flags.keepAwake = true;
     Service<Device>().SetScreen(flags);
 
-    LogTimer::Time("GameScene Start res");
-    co_await Preload();
-    LogTimer::TimeEnd("GameScene Start res");
+    {
+        LogTimer::Time("GameScene Start res");
+        Subscription over([] { LogTimer::TimeEnd("GameScene Start res"); });  // Even if the scene is left meanwhile.
+        co_await Preload();
+    }
     VisiblePoolMgr::ClearAllObject();
     TutorialController::SetTutorialObject(node.FindBelow("tutorialObj"));
     session = GameSession::Current();
