@@ -5,7 +5,7 @@
 
 #include <string>
 
-#include "Engine/Task.h"
+#include "Platform/DeveloperServices.h"
 
 enum class EAdResult { SUCCESS, ADS_NOT_INITIALIZED, ADS_NO_ADS, ADS_NOT_FINISHED, ERROR };
 
@@ -24,4 +24,5 @@ inline constexpr auto None = "None", Stamina = "Stamina", DailyShopReset = "Dail
 namespace AdsController {
 // Blocks input until the video ends. It succeeds immediately for a player with VVIP.
 Task<AdResult> LoadAndShowRewardVideo(std::string advertPlacement);
+inline Task<bool> LoadInterstital() { return InNextFrame(false); }  // This edition has no interstitials.
 }  // namespace AdsController

@@ -2,10 +2,12 @@
 
 #include <set>
 
+#include "Data/Tables/Shops.h"
 #include "Engine/Json.h"
 #include "Engine/Utf8.h"
 #include "Framework/GameLog.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/StoreServices.h"
 #include "Platform/Platform.h"
 
 void TGAHelper::SendGameEvent(std::string eventName, Vemmel::Fields eventData) {
@@ -88,6 +90,20 @@ void EventLogger::C_Error(Text eventName, std::string_view msg) {
     constexpr size_t Longest = 100;  // Characters.
     SendGameEvent("C_Error", {{"even_tname", eventName}, {"msg", Utf8::Encode(Utf8::Decode(msg).substr(0, Longest))}});
     names.insert(eventName);
+}
+
+void EventLogger::AttributionPurchase(const Table::ShopProduct& row) {
+    constexpr double OurShare = 0.7;  // What the store leaves of the price.
+    const CorvaleProduct* product = IAPController::GetProduct(row.StoreProductId);
+    if (!product) return;
+    const std::string& currency = product->metadata.isoCurrencyCode;
+    double price = product->metadata.localizedPrice;
+    EventLoggerManager::SendGameEvent("af_purchase", {{"af_currency", currency},
+                                                      {"af_revenue", fmt::format("{:.2f}", price)},
+                                                      {"af_quantity", "1"},
+                                                      {"af_item", product->definition.id}});
+    EventLoggerManager::SendGameEvent(
+        "af_net_rev", {{"af_currency", currency}, {"af_net_rev", fmt::format("{:.2f}", price * OurShare)}});
 }
 
 // ---- business -------------------------------------------------------------------------------------------------------

@@ -4,6 +4,10 @@
 
 #include "Platform/Records.h"
 
+namespace Table {
+struct ShopProduct;
+}
+
 namespace TGAHelper {
 void SendGameEvent(std::string eventName, Vemmel::Fields eventData);  // Adds the role id.
 }
@@ -46,6 +50,8 @@ class EventLogger {
     };
     static void MatchReconnect(const Match& match);
     static void C_Error(Text eventName, std::string_view msg);  // Sent once per event name.
+    // Reports a purchase through an app store to the attribution service. A product that the store doesn't sell isn't.
+    static void AttributionPurchase(const Table::ShopProduct& row);
 };
 
 // The three conversion events that the publisher tracks.

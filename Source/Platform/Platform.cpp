@@ -174,13 +174,15 @@ bool Platform::CheckInGameLive() {
     return true;
 }
 
+const std::string& Platform::UniqueId() { return Service<User>().uniqueId; }
+
 AppOptions Platform::GetLaunchOption() {
     Print("GetLaunchOption");
     return {};
 }
 
 void Platform::Business(const BusinessOption& option) {  // The order id is kept out of the log.
-    Print(fmt::format("Business {}, role {}", EnumName(option.eventName), option.data.roleId));
+    Print(fmt::format("Business {}, role {}", GetStringValue(option.eventName), option.data.roleId));
 }
 
 // ---- Native calls --------------------------------------------------------------------------------------------------
@@ -251,12 +253,11 @@ void Platform::ShowRewardedVideoAd(ShowRewardedVideoAdOption option) {
 }
 
 void Platform::PostGameLog(const PostGameLogOption& option) {
-    constexpr std::string_view types[] = {"track", "user_set", "user_setOnce", "user_add", "user_unset", "user_del"};
     struct Request {
         std::string eventName, eventType;
         Fields extra;
     };
-    std::string type(types[static_cast<size_t>(option.eventType)]);
+    std::string type(GetStringValue(option.eventType));
     SDK::VSDKSendMsgToNative("report_log_post", ToJson(Request{option.eventName, type, option.customData}));
 }
 

@@ -27,6 +27,7 @@ class Platform {
     static void ShowLoading(const ShowLoadingOption& option);
     static void HideLoading();
     static void OpenWebview(const OpenWebviewOption& option);
+    static const std::string& UniqueId();  // The publisher's id of the player; empty until the native side sends it.
 
     // ---- Not supported in this edition
     template <class T>
@@ -37,8 +38,8 @@ class Platform {
     static Task<> AddGameToSideBar() { return Absent(); }
     static Task<> VibrateShort(VibrateShortOption) { return Absent("VibrateShort"); }
     static Task<> VibrateLong() { return Absent("VibrateLong"); }
-    static Maybe<PlatformButton> CreateGameClubButton(CreateGameClubButtonOption) { return None{"CreateGameClubBtn"}; }
-    static Maybe<PlatformButton> CreateUserInfoButton(ButtonStyle) { return None{"CreateUserButton"}; }
+    static Maybe<GameClubButton> CreateGameClubButton(CreateGameClubButtonOption) { return None{"CreateGameClubBtn"}; }
+    static Maybe<UserInfoButton> CreateUserInfoButton(ButtonStyle) { return None{"CreateUserButton"}; }
     static Maybe<BatteryInfo> GetBatteryInfo() { return None{"GetBatteryInfo"}; }
     static Maybe<std::vector<NoticeItem>> GetNotice(GetNoticeOption) { return None{"GetNotice"}; }
     static Maybe<WxGameClubDataResult> GetClubData(GameClubDataOption) { return None{"GetClubData"}; }

@@ -33,6 +33,20 @@ enum class BusinessEventName {
 enum class NoticeType { Text = 1, Image, TextAndImage, Scroll, TextAndScroll, ImageAndScroll, TextAndImageAndScroll };
 enum class WXMicroAppType { Release, Development, Experience };
 
+constexpr std::string_view GetStringValue(VibrateShortType type) {
+    constexpr std::string_view texts[] = {"heavy", "medium", "light"};
+    return texts[static_cast<size_t>(type)];
+}
+constexpr std::string_view GetStringValue(EventType type) {
+    constexpr std::string_view texts[] = {"track", "user_set", "user_setOnce", "user_add", "user_unset", "user_del"};
+    return texts[static_cast<size_t>(type)];
+}
+constexpr std::string_view GetStringValue(BusinessEventName name) {
+    constexpr std::string_view texts[] = {"game_character_created_first_time", "game_character_created_not_first_time",
+                                          "tutorial_finish", "pay_success"};
+    return texts[static_cast<size_t>(name)];
+}
+
 struct Error {
     std::string errMsg;
     int errCode = -10000;
@@ -59,6 +73,14 @@ struct InitResult {
     std::string gameId, distinctId;
     Env env = Env::Test;
     std::string gameVersion, channel;
+};
+struct SdkConfig {  // The publisher's settings of this build. Read it with Service<SdkConfig>().
+    std::string GameTp = "app";
+    Env env = Env::Production;
+    std::string CombGameId, SubGameId, GameVersion, DeviceId;
+    InitResult initResult;
+
+    std::string_view EnvString() const { return env == Env::Test ? "Test" : "Prod"; }
 };
 struct LoginResult {  // Forwarded to the game server unchanged.
     std::string encryptCombUser;
@@ -142,9 +164,13 @@ struct ShowModalOption {
     std::string cancelText = "取消", confirmText = "确定", content = "   ";
     std::optional<bool> showCancel = false;
     std::string title = "  ";
+    // The native dialog takes neither colours nor input.
+    std::string cancelColor, confirmColor, placeholderText;
+    std::optional<bool> editable;
 };
 struct ShowModalResult {
     bool cancel = false, confirm = false;
+    std::string content, errMsg;  // Always empty.
 };
 struct ShowLoadingOption {
     std::string title;
@@ -205,8 +231,23 @@ struct NoticeItem {
 struct GetProtocolTextResult {
     std::string userPolicyText, privacyPolicyText;
 };
-struct PlatformButton {
+struct GameClubButton {
+    Action<> Destroy, Hide, Show, OnTap, OffTap;
+};
+struct UserInfoDetail {
+    std::string nickName, avatarUrl, country, province, city, language;
+    int gender = 0;
+};
+struct UserInfoButtonOnTapRes {
+    int errCode = 0;
+    std::string signature, encryptedData, iv, cloudID;
+    UserInfoDetail userInfo;
+    std::string userInfoRaw, callbackId, errMsg;
+};
+struct UserInfoButton {
     Action<> Destroy, Hide, Show;
+    Action<UserInfoButtonOnTapRes> OnTap;
+    Action<> OffTap;
 };
 struct CreateGameClubButtonOption {
     std::string btnImgUrl;

@@ -4,10 +4,12 @@
 #include "Data/TableInfo.h"
 #include "Data/Tables/All.h"
 #include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
 #include "Engine/Preferences.h"
 #include "Framework/DataHelper.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Shop.h"
+#include "OutGame/EventLogger.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/Offers.h"
@@ -151,6 +153,16 @@ TEST_F(QueriesTest, PriceTexts) {
     EXPECT_EQ(IAPController::GetPriceText("product.6001"), "None");
     Service<CorvalePurchasing>().products = {{.definition = {.id = "product.6001"}, .metadata = {0.99, "EUR"}}};
     EXPECT_EQ(IAPController::GetPriceText("product.6001"), "EUR 0.99");
+
+    std::string log;
+    Subscription listening = Log::Listen([&](LogLevel, const std::string& line) { log += line + ";"; });
+    EventLogger::AttributionPurchase({.StoreProductId = "product.6002"});
+    EXPECT_EQ(log, "") << "the store doesn't sell it";
+    Service<CorvalePurchasing>().products[0].metadata.localizedPrice = 6;
+    EventLogger::AttributionPurchase({.StoreProductId = "product.6001"});
+    EXPECT_EQ(log,
+              "Event Name: af_purchase;af_currency: EUR;af_revenue: 6.00;af_quantity: 1;af_item: product.6001;"
+              "Event Name: af_net_rev;af_currency: EUR;af_net_rev: 4.20;");
 }
 
 TEST_F(QueriesTest, RoundTripStatisticsUseTheSampleDeviation) {

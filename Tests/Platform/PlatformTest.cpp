@@ -113,6 +113,9 @@ TEST_F(PlatformTest, RoutesAnswersByTheFirstMatchingAction) {
         SDK::CallStaticMethodViaReflection(message);
     }
     EXPECT_EQ(Finish(direct).gameId, "direct");
+    SDK::CallStaticMethodViaReflection(
+        R"(VemmelNative.UserInfo|handleResponse|{"extra":{"userId":"u-5"},"meta":{"errCode":0}})");
+    EXPECT_EQ(Platform::UniqueId(), "u-5");
     for (const char* line : {"Invalid message format: 3 bytes", "Invalid message format: 7 bytes",
                              "Class not found: Nobody", "Method not found: Else"}) {
         EXPECT_TRUE(log.contains(line)) << line;

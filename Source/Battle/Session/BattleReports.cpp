@@ -1,6 +1,10 @@
 #include "Battle/Session/BattleReports.h"
 
+#include "Battle/Rules/MonsterContainer.h"
+#include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Rules/WaveController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Units/PlayerUnit.h"
 #include "Data/ResetCalculator.h"
 #include "Data/Well512.h"
 #include "Engine/Log.h"
@@ -61,6 +65,26 @@ Task<ReceiveMsg<InGame_FinishR>> BattleReports::Finish(InGame_Finish result) {
     if (isBeginner && GDRoleHelper::GetBestWave(1) < result.wave) EventLogger::MaxWave(result.wave, 1);
     result.wave = Reported(result.wave);
     co_return co_await Send(result);
+}
+
+void BattleReports::MatchReconnect() {
+    const NetPlayer *own = PlayerContainer::LocalPlayer(), *other = PlayerContainer::OtherPlayer();
+    const WaveController* waves = WaveController::Instance();
+    if (!own || !other || !waves) return;
+    auto unitsOf = [](const NetPlayer& player) {
+        std::vector<int> ids;
+        for (const PlayerUnit* unit : player.Units()) ids.push_back(unit->TableData().Id);
+        return ids;
+    };
+    EventLogger::MatchReconnect({
+        .waveGroup = ClientSession::WaveGroup(),
+        .level = own->Level,
+        .otherPlayerId = other->UserId,
+        .wave = waves->GetWaveCnt(),
+        .monsterCount = Controllers::GetOrNew<MonsterContainer>().GetWaveCount(),
+        .myUnitIds = unitsOf(*own),
+        .otherUnitIds = unitsOf(*other),
+    });
 }
 
 void BattleReports::SetRoomName(const std::string& name) {

@@ -16,6 +16,8 @@ class BattleReports {
     static void SetLiveQuest(int configId);
     static Task<ReceiveMsg<InGame_FinishR>> Finish(InGame_Finish result);
 
+    static void MatchReconnect();  // Sends the state of a rejoined match to analytics.
+
     static void SetRoomName(const std::string& name);  // Lets a friend find the player's room.
     static void UnSetRoomName(const std::string& name);
 };

@@ -2,18 +2,31 @@
 
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/GameSession.h"
+#include "Engine/Log.h"
 
 void ReadyContainer::SetReady(PlayerReadyType type, std::string userId) { reached[type].insert(std::move(userId)); }
 
-bool ReadyContainer::IsAllReady(PlayerReadyType type) const {
+bool ReadyContainer::IsReady(PlayerReadyType type, const std::string& userId) const {
     auto there = reached.find(type);
-    return !players.empty() && there != reached.end() &&
-           std::ranges::all_of(players, [&](const auto& id) { return there->second.contains(id); });
+    return !players.empty() && there != reached.end() && there->second.contains(userId);
+}
+
+bool ReadyContainer::IsAllReady(PlayerReadyType type) const {
+    return !players.empty() && std::ranges::all_of(players, [&](const auto& id) { return IsReady(type, id); });
+}
+
+Task<> ReadyContainer::WaitReady(PlayerReadyType type, std::string userId) {
+    co_await Until([&] { return IsReady(type, userId); });
+}
+
+Task<> ReadyContainer::WaitAllReady(PlayerReadyType type) {
+    co_await Until([this, type] { return IsAllReady(type); });
 }
 
 Task<> ReadyContainer::Ready(PlayerReadyType type) {
     BattleWorld::Current()->Runner().Common().Part<GlobalRpc>()->Rpc_Ready(type);
-    co_await Until([this, type] { return IsAllReady(type); });
+    co_await WaitAllReady(type);
+    Log::Info("All Ready : {}", EnumName(type));
 }
 
 void GlobalRpc::PlayerJoin(const Caller& caller, std::string roomName) {

@@ -13,7 +13,10 @@ class ReadyContainer final : public Controllers::Controller {
   public:
     void SetUp(std::vector<std::string> userIds) { players = std::move(userIds); }  // The users to wait for.
     void SetReady(PlayerReadyType type, std::string userId);                        // May be called before SetUp.
+    bool IsReady(PlayerReadyType type, const std::string& userId) const;            // False before SetUp.
     bool IsAllReady(PlayerReadyType type) const;
+    Task<> WaitReady(PlayerReadyType type, std::string userId);
+    Task<> WaitAllReady(PlayerReadyType type);
     Task<> Ready(PlayerReadyType type);  // Marks the local player ready and waits for the others.
 
   private:
