@@ -96,4 +96,21 @@ TEST_F(SessionTest, MatchmakingSearchesTheOwnLevelTierFirst) {
     });
 }
 
+TEST(ReadyContainerTest, WaitsForOnePlayerOrForAll) {
+    using enum PlayerReadyType;
+    MainLoop loop;
+    auto ready = Make<ReadyContainer>();
+    ready->SetReady(SceneLoaded, "1");  // Reported before this peer knows the players.
+    EXPECT_FALSE(ready->IsReady(SceneLoaded, "1"));
+    Task<> first = ready->WaitReady(SceneLoaded, "1"), all = ready->WaitAllReady(SceneLoaded);
+    ready->SetUp({"1", "2"});
+    loop.Step(match::Frame);
+    EXPECT_TRUE(first.Succeeded());
+    EXPECT_FALSE(all.Finished());
+    ready->SetReady(SceneLoaded, "2");
+    loop.Step(match::Frame);
+    EXPECT_TRUE(all.Succeeded());
+    EXPECT_FALSE(ready->IsAllReady(GameInitialize));
+}
+
 }  // namespace
