@@ -30,6 +30,10 @@ class Assets {
     template <class T>
     Task<std::shared_ptr<T>> LoadAsync(std::string address);  // completes at once if it is cached
     template <class T>
+    void Keep(std::string_view address, std::shared_ptr<T> asset) {  // adds one that was loaded by other means
+        loaded.emplace(Key(typeid(T), address), std::move(asset));
+    }
+    template <class T>
     bool Has(std::string_view address) const;
     template <class T>
     bool IsLoaded(std::string_view address) const {

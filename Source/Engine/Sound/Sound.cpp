@@ -54,7 +54,7 @@ Samples ReadSamples(const std::string& file) {
 std::shared_ptr<SoundClip> SoundClip::Decode(std::string_view bytes, std::string_view address) {
     auto clip = std::make_shared<SoundClip>();
     clip->name = address.substr(address.rfind('/') + 1);
-    clip->file = bytes;
+    clip->address = address;
     clip->length = RealSeconds(bytes.starts_with("RIFF") ? WaveLength(bytes) : VorbisLength(bytes));
     return clip;
 }
@@ -157,39 +157,47 @@ void Sound::SetVolume(float value) {
 }
 
 void Sound::Unpack(SoundClip& clip) {
-    if (!open || clip.samples || clip.file.empty()) return;
-    clip.samples = ReadSamples(clip.file);
+    if (!open || clip.samples || clip.address.empty()) return;
+    auto file = Service<Assets>().ReadFile(std::exchange(clip.address, {}), SoundClip::Endings);
+    if (file) clip.samples = ReadSamples(*file);
     if (!clip.samples) Log::Error("can't play {}: {}", clip.name, SDL_GetError());
-    std::string().swap(clip.file);
+}
+
+Task<> Sound::LoadOnWorker(std::vector<std::string> addresses) {
+    Assets& assets = Service<Assets>();
+    std::erase_if(addresses, [&](const std::string& address) { return assets.IsLoaded<SoundClip>(address); });
+    std::vector<std::shared_ptr<SoundClip>> clips(addresses.size());
+    co_await OnWorker([&] {
+        for (size_t i = 0; i < clips.size(); ++i) {
+            try {
+                std::string file = assets.ReadFile(addresses[i], SoundClip::Endings).value();
+                auto clip = SoundClip::Decode(file, addresses[i]);
+                clip->samples = ReadSamples(file);
+                clips[i] = std::move(clip);
+            } catch (const std::exception&) {  // The main thread tries again, and logs what is wrong.
+            }
+        }
+    });
+    for (size_t i = 0; i < clips.size(); ++i)
+        if (clips[i]) assets.Keep(addresses[i], std::move(clips[i]));
 }
 
 Task<std::vector<std::shared_ptr<SoundClip>>> Sound::LoadGroup(std::string folder) {
-    constexpr size_t BytesPerFrame = 2'000'000;  // decoding pauses until the next frame after this many
+    constexpr RealSeconds LengthPerFrame(10);  // without a device, loading pauses until the next frame after this much
     Assets& assets = Service<Assets>();
+    std::vector<std::string> addresses = assets.List<SoundClip>(folder);
+    if (open) co_await LoadOnWorker(addresses);
     std::vector<std::shared_ptr<SoundClip>> clips;
-    std::vector<std::pair<std::string, Samples>> work;  // copies, because a clip may be played meanwhile
-    size_t read = 0;
-    for (const std::string& address : assets.List<SoundClip>(folder)) {
-        if (read > BytesPerFrame) {
+    RealSeconds read;
+    for (const std::string& address : addresses) {
+        if (!open && read > LengthPerFrame) {
             co_await NextFrame();
-            read = 0;
+            read = {};
         }
         auto clip = assets.Load<SoundClip>(address);
         if (!clip) continue;
-        read += clip->file.size();
-        if (open) work.emplace_back(clip->file, nullptr);
+        read += clip->Length();
         clips.push_back(std::move(clip));
-    }
-    if (work.empty() || work.size() < clips.size()) co_return clips;  // there was no device
-    co_await OnWorker([&work] {
-        for (auto& [file, samples] : work) {
-            if (!file.empty()) samples = ReadSamples(std::exchange(file, {}));
-        }
-    });
-    for (size_t i = 0; i < clips.size(); ++i) {
-        if (!work[i].second || clips[i]->samples) continue;
-        clips[i]->samples = std::move(work[i].second);
-        std::string().swap(clips[i]->file);  // clear() would keep the memory
     }
     co_return clips;
 }

@@ -27,7 +27,7 @@ class SoundClip {
   private:
     friend class Sound;
     std::string name;
-    std::string file;  // the encoded bytes, until they are decoded
+    std::string address;  // where the samples are read from; empty once that was tried
     RealSeconds length;
     Samples samples;
 };
@@ -73,12 +73,13 @@ class Sound {
     bool Open();                  // false if there is no audio device
     void SetVolume(float value);  // master volume, 0 to 1
 
-    // Loads all clips in a folder such as "Sound/Lobby". Decoding is spread over several frames.
+    // Loads all clips in a folder such as "Sound/Lobby", on a worker thread if there is a device to play them.
     Task<std::vector<std::shared_ptr<SoundClip>>> LoadGroup(std::string folder);
     std::vector<AudioSource*> Sources() const { return sources; }  // the enabled sources
 
   private:
     friend class AudioSource;
+    Task<> LoadOnWorker(std::vector<std::string> addresses);
     void Unpack(SoundClip& clip);
     void Start(AudioSource& source);
     void Halt(AudioSource& source);
