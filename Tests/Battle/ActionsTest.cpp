@@ -248,6 +248,20 @@ TEST_F(ActionsTest, ClosingTheGambleWheelStillGivesTheUnit) {
     EXPECT_EQ(player.GetCount(), 2);
 }
 
+TEST_F(ActionsTest, AUnitWonWhileTheBoardFilledUpIsPaidOut) {
+    match.RunUntil([&] { return match.Wave() == 1; });
+    screens.wheel.emplace();
+    game.Rpc_GamblingSpawn(player.UserId, EUnitGradeType::Rare, SeedFor(0, [](float roll) { return roll < 50; }));
+    while (!player.IsBoardFull()) match.Summon(Myth);
+    int units = player.GetCount();
+    float before = player.SpecialPoint;
+    screens.wheel->Set();
+    match.loop.Settle();
+    EXPECT_EQ(player.GetCount(), units);
+    EXPECT_EQ(player.SpecialPoint, before + 1);
+    EXPECT_TRUE(screens.Contains("换成幸运石"));
+}
+
 TEST_F(ActionsTest, MythConsumesOnlyItsRecipe) {
     SignedMyth::Set(Myth);
     Summon(Imp, 3);
