@@ -1,7 +1,5 @@
 #include "Battle/Field/FloatingUIContainer.h"
 
-#include <numbers>
-
 #include "Battle/Field/UnitBase.h"
 
 ViewBase* FloatingUIContainerBase::Find(int actorId) const {
@@ -28,7 +26,7 @@ void FloatingUIContainerBase::Place(int actorId, Vec2 at) {
 void FloatingUIContainerBase::OnLateUpdate() {
     constexpr float EasedWithin = 10, Pace = 50;  // In canvas units, and per game second.
     float passed = std::min(static_cast<float>(Loop().GameDelta().value) * Pace, 1.0f);
-    float part = std::sin(passed * std::numbers::pi_v<float> / 2);
+    float part = std::sin(passed * Pi / 2);
     for (auto& [actorId, each] : floating) {
         if (!each.view) continue;
         Node& node = each.view->node;
