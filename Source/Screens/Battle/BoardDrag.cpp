@@ -48,7 +48,10 @@ void BoardDrag::UpdateHuntDrag() {
 
 void BoardDrag::EachPicker(void (BoardCellPicker::*step)()) {
     auto* match = InGameController::Instance();
-    if (!match || !match->IsStarted) return;
+    if (!match || !match->IsStarted) {
+        if (own && own->Picker().StartBoardCell) own->Picker().ForceUp();  // The match has ended during a drag.
+        return;
+    }
     if (!own) SetUp(match->Map().Boards());
     for (BoardObject* board : match->Map().Boards()) (board->Picker().*step)();
 }

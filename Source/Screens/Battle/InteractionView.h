@@ -3,6 +3,7 @@
 #pragma once
 
 #include "Battle/Field/Board.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/ButtonView.h"
 
 struct InteractionParam {
@@ -26,6 +27,7 @@ class InteractionView final : public View<InteractionParam> {
 
   private:
     TRAIT(ActiveWhileVisible());
+    TRAIT(HiddenBy(InGameSignal::Event_GameFinish));
     WIDGET(Node, root);
     WIDGET(ButtonView, sellButton1);  // For common units.
     WIDGET(ButtonView, sellButton2);  // For higher grades, which may pay special points.
