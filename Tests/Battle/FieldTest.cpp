@@ -250,6 +250,20 @@ TEST(Shot, KeepsItsFlightTimeAndFollowsALivingTarget) {
     EXPECT_EQ(reached, nullptr);
 }
 
+TEST(Shot, PiercesAnEnemyOnceWhenTheSpeedChanges) {
+    Ring ring;
+    int pierced = 0;
+    ring.monster.SetPosition({3, 0});
+    Loop().SetTimeScale(FastSpeed);
+    BattleController::Shoot(ring.unit, "projectile_empty", {0, 0},
+                            {.aim = {10, 0}, .distance = 10, .onEnter = [&](UnitBase&) { ++pierced; }});
+    ring.Ticks(12);  // It is five units away.
+    EXPECT_EQ(pierced, 1);
+    Loop().SetTimeScale(DefaultSpeed);
+    ring.Ticks(40);
+    EXPECT_EQ(pierced, 1);
+}
+
 TEST(Area, TracksACrowdAndReleasesItAtTheEnd) {
     Ring ring;
     for (int i = 0; i < 12; ++i) ring.match.Summon(1001);

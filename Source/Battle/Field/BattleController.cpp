@@ -11,11 +11,6 @@
 
 constexpr int ObjectSeed = 1234;  // The fixed seed for a projectile's random rolls.
 
-static float Progress(const LocalTickTimer& timer, int tick) {
-    int length = std::max(timer.Target() - timer.start, 1);
-    return std::min(static_cast<float>(tick - timer.start) / static_cast<float>(length), 1.0f);
-}
-
 // ---- projectiles ----------------------------------------------------------------------------------------------------
 
 void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
@@ -31,7 +26,7 @@ void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
     duration = glm::distance(start, end) / authored.speed;
     height = authored.useDurationAutoHeight ? authored.height * std::min(duration, 1.0f) : authored.height;
     if (shot.scale != 1) node.SetScale(node.Scale() * shot.scale);
-    startTick = source.Runner().Tick();
+    flown = 0;
     timer = LocalTickTimer::CreateFromSeconds(source.Runner(), duration);
     progress = 0;
     if (Screens().Watched()) Show(start, ParabolaHelper::Parabola(start, end, height, 0.01f) - start);
@@ -46,9 +41,8 @@ bool ProjectileObject::Step() {
 }
 
 void ProjectileObject::Pierce() {
-    const Runner& runner = BattleWorld::Current()->Runner();
-    float flown = static_cast<float>(runner.Tick() - startTick) * NetworkRunnerExtensions::DeltaTime(runner);
     Vec2 at = Lerp(start, end, flown < duration ? flown / duration : 1);
+    flown += NetworkRunnerExtensions::DeltaTime(BattleWorld::Current()->Runner());
     float radius = authored.width * shot.scale;
     pierced.Update(RaycastHelper::OverlapCircle(at, radius, Layers::Enemy(), UnitsFound::Most), shot.onEnter);
 }
@@ -119,7 +113,7 @@ bool AreaObject::Step() {
     bool follows = IsValid(attach.Get());
     if (follows) node.SetWorldPosition(attach->Position());
     if (param.path) {
-        float amount = Lerp(param.pathAmount, param.targetPathAmount, Progress(timer, runner.Tick()));
+        float amount = Lerp(param.pathAmount, param.targetPathAmount, timer.Progress(runner));
         node.SetWorldPosition(param.path->GetPosition(amount));
     }
     bool lasts = follows && param.interval <= 0;  // An aura.
@@ -211,7 +205,7 @@ void BattleController::StepAll() {
         Log::Guard("a delayed skill step", step);
     }
     for (const RepeatedCall& call : repeated) {
-        Log::Guard("a repeated skill step", [&] { call.step(Progress(call.timer, Runner().Tick())); });
+        Log::Guard("a repeated skill step", [&] { call.step(call.timer.Progress(Runner())); });
     }
     repeated.remove_if([&](const RepeatedCall& call) { return call.timer.Expired(Runner()); });
     for (size_t i = 0; i < objects.size(); ++i) {

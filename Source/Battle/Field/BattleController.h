@@ -77,7 +77,7 @@ class ProjectileObject final : public BattleObject {
     Vec2 start{0, 0}, end{0, 0};
     float duration = 0, progress = 0, height = 0;
     LocalTickTimer timer;
-    int startTick = 0;
+    float flown = 0;  // Game seconds, counted in ticks.
     UnitTriggerEventHandler pierced;
 };
 

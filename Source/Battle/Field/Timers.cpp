@@ -13,10 +13,11 @@ struct BattleSpeed {
 };
 
 float TimeScale() { return static_cast<float>(Loop().TimeScale()); }
-int Ticks(float seconds, float factor) {
+int Limit(float ticks) {
     constexpr int Longest = 1 << 24;  // About three days. The seconds may come from the other peer.
-    return std::clamp(ToWhole<int>(std::ceil(seconds / Runner::TickSeconds() / factor)), -Longest, Longest);
+    return std::clamp(ToWhole<int>(ticks), -Longest, Longest);
 }
+int Ticks(float seconds, float factor) { return Limit(std::ceil(seconds / Runner::TickSeconds() / factor)); }
 
 }  // namespace
 
@@ -51,7 +52,12 @@ LocalTickTimer LocalTickTimer::CreateFromSeconds(const Runner& runner, float sec
 
 int LocalTickTimer::Target() const {
     float scale = TimeScale();
-    return scale > 0 ? start + ToWhole<int>(static_cast<float>(plus) / scale) : 0;  // It never expires while paused.
+    return scale > 0 ? start + Limit(static_cast<float>(plus) / scale) : 0;  // It never expires while paused.
+}
+
+float LocalTickTimer::Progress(const Runner& runner) const {
+    auto passed = static_cast<float>(runner.Tick() - start), length = static_cast<float>(Target() - start);
+    return passed < length ? passed / length : 1;
 }
 
 bool TavrinTimer::UpdateOrExpired(const Runner& runner) {
