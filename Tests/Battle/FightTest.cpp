@@ -332,7 +332,7 @@ TEST(Fight, LongFightDoesNotLeakMemory) {
         match.commands = {};  // The fixture's own log must not count.
         return BytesInUse();
     };
-    size_t early = after(150);
+    size_t early = after(300);  // The pools have filled by then.
     EXPECT_LT(after(450), early + early / 50);
     EXPECT_GT(match.Kills(), 1000);
 }

@@ -185,6 +185,22 @@ TEST_F(BattlePageTest, DragMovesUnitsToAnotherCell) {
     EXPECT_TRUE(from.IsEmpty());
 }
 
+TEST_F(BattlePageTest, DragEndsWithTheMatch) {
+    match.Summon(1001);
+    BoardObject& board = *player.Board();
+    auto& pointer = Service<Pointer>();
+    pointer.Press(board.GetBoardCell(0)->node);
+    match.Run(0.2f);
+    pointer.Move(Service<Stage>().MainCamera->ToScreen(board.GetBoardCell(7)->GetCenterPosition()));
+    match.Run(0.6f);
+    ASSERT_TRUE(board.PickCursor().node.ActiveSelf() && Selection().IsShow());
+    Match::Controller().GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave});
+    for (int i = 0; i < 15; ++i) match.Step();  // The game has slowed to a stop.
+    EXPECT_FALSE(board.PickCursor().node.ActiveSelf());
+    EXPECT_FALSE(board.GetBoardCell(0)->node.Find("panel")->ActiveSelf());
+    EXPECT_FALSE(Selection().IsShow());
+}
+
 TEST_F(BattlePageTest, EnemyCountAlertIsRateLimited) {
     auto& alert = CanvasRoot::Instance()->Get<InGameAlertView>("WaveAlertView");
     auto& edges = CanvasRoot::Instance()->Get<InGameEmergencyView>();
