@@ -11,6 +11,11 @@
 
 constexpr int ObjectSeed = 1234;  // The fixed seed for a projectile's random rolls.
 
+static float Progress(const LocalTickTimer& timer, int tick) {
+    int length = std::max(timer.Target() - timer.start, 1);
+    return std::min(static_cast<float>(tick - timer.start) / static_cast<float>(length), 1.0f);
+}
+
 // ---- projectiles ----------------------------------------------------------------------------------------------------
 
 void ProjectileObject::Launch(PlayerUnit& source, Shot what) {
@@ -113,7 +118,7 @@ bool AreaObject::Step() {
     bool follows = IsValid(attach.Get());
     if (follows) node.SetWorldPosition(attach->Position());
     if (param.path) {
-        float amount = Lerp(param.pathAmount, param.targetPathAmount, timer.Progress(runner));
+        float amount = Lerp(param.pathAmount, param.targetPathAmount, Progress(timer, runner.Tick()));
         node.SetWorldPosition(param.path->GetPosition(amount));
     }
     bool lasts = follows && param.interval <= 0;  // An aura.
@@ -205,7 +210,7 @@ void BattleController::StepAll() {
         Log::Guard("a delayed skill step", step);
     }
     for (const RepeatedCall& call : repeated) {
-        Log::Guard("a repeated skill step", [&] { call.step(call.timer.Progress(Runner())); });
+        Log::Guard("a repeated skill step", [&] { call.step(Progress(call.timer, Runner().Tick())); });
     }
     repeated.remove_if([&](const RepeatedCall& call) { return call.timer.Expired(Runner()); });
     for (size_t i = 0; i < objects.size(); ++i) {

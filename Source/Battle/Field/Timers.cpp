@@ -13,11 +13,10 @@ struct BattleSpeed {
 };
 
 float TimeScale() { return static_cast<float>(Loop().TimeScale()); }
-int Limit(float ticks) {
+int Ticks(float seconds, float factor) {
     constexpr int Longest = 1 << 24;  // About three days. The seconds may come from the other peer.
-    return std::clamp(ToWhole<int>(ticks), -Longest, Longest);
+    return std::clamp(ToWhole<int>(std::ceil(seconds / Runner::TickSeconds() / factor)), -Longest, Longest);
 }
-int Ticks(float seconds, float factor) { return Limit(std::ceil(seconds / Runner::TickSeconds() / factor)); }
 
 }  // namespace
 
@@ -52,12 +51,7 @@ LocalTickTimer LocalTickTimer::CreateFromSeconds(const Runner& runner, float sec
 
 int LocalTickTimer::Target() const {
     float scale = TimeScale();
-    return scale > 0 ? start + Limit(static_cast<float>(plus) / scale) : 0;  // It never expires while paused.
-}
-
-float LocalTickTimer::Progress(const Runner& runner) const {
-    auto passed = static_cast<float>(runner.Tick() - start), length = static_cast<float>(Target() - start);
-    return passed < length ? passed / length : 1;
+    return scale > 0 ? start + ToWhole<int>(static_cast<float>(plus) / scale) : 0;  // It never expires while paused.
 }
 
 bool TavrinTimer::UpdateOrExpired(const Runner& runner) {

@@ -35,7 +35,6 @@ struct LocalTickTimer {       // For objects that are not replicated. A speed ch
     int Target() const;
     bool IsRunning() const { return Target() > 0; }
     bool Expired(const Runner& runner) const { return runner.Running() && IsRunning() && runner.Tick() >= Target(); }
-    float Progress(const Runner& runner) const;  // From 0 to 1.
 };
 
 struct TavrinTimer {                         // Accumulates game seconds up to a target.
