@@ -98,16 +98,6 @@ Task<> UntilInLobby() {
     return Until([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); });
 }
 
-// The session ended before the server answered, so the order is still open.
-Task<> DeliverAfterLogin() {
-    Completion<> loggedIn;
-    Subscription listening = EventManager::Of(GlobalSignal::Event_NetReconnectOk).Subscribe([=] { loggedIn.Set(); });
-    co_await loggedIn;
-    co_await NextFrame();  // A purchase that waited for this login asks for its own goods first.
-    co_await UntilInLobby();
-    Shop::CompansateOrder();
-}
-
 // The server delivers once per paid order, however often it is asked.
 Task<bool> RequestGoods(int productId) {
     Log::Info("请求服务器发货 configId:{}", productId);
@@ -117,7 +107,6 @@ Task<bool> RequestGoods(int productId) {
         PresentGoods(productId, reply.data);
     else
         Log::Error("发货 失败: code: {}, error: {}", reply.code, reply.error);
-    if (reply.code == RpcCode::Canceled) DeliverAfterLogin().Detach();
     co_return reply.Ok();
 }
 

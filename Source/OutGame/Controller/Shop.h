@@ -20,8 +20,8 @@ class Shop {
     static Task<bool> BuyProduct(int productId);
     static Task<bool> BuyDailyReset(bool isAds);  // Draws new daily products for a video, or else for diamonds.
 
-    // Delivers one order that was paid but not delivered. The lobby page calls it when shown and the reward popup when
-    // hidden, so each delivery leads to the next. If the session is lost meanwhile, it runs again after the next login.
+    // Delivers one order that was paid but not delivered. The lobby page calls it when shown and after each login, and
+    // the reward popup when hidden, so each delivery leads to the next.
     static void CompansateOrder();
     // The server received a payment. If no purchase is waiting for it, because the publisher had reported a failure,
     // this delivers the goods.

@@ -67,10 +67,16 @@ static Task<> ShowNewHero() {
 
 // ---- life cycle -----------------------------------------------------------------------------------------------------
 
+static Task<> DeliverOrders() {
+    co_await NextFrame();  // A purchase that waited for this login asks for its own goods first.
+    Controller::Shop::CompansateOrder();
+}
+
 // A login has replaced the player's record, so every open screen is redrawn.
 static void OnRecordReloaded() {
     Service<DataHelper>().mythId = -1;  // The new record names this week's package, which may be an earlier one again.
     EventManager::emit(GlobalSignal::Event_Data_Refresh);
+    DeliverOrders().Detach();
 }
 
 void LobbyPage::OnLoad() {
