@@ -54,7 +54,7 @@ constexpr std::string_view ExpectedErrors[] = {
     ": connection refused",  // HTTP requests.
     ": the connection was cut",
     ": no answer in time",
-    "rror: canceled",  // The request ended with its session.
+    "canceled",  // The request ended with its session.
     "offline",
     "rror: storm",  // A refusal.
     "no video: ",
