@@ -303,11 +303,12 @@ void Monster::Homerun(Ref<UnitBase> by) {
 void BossMonster::AfterSpawned() {
     Monster::AfterSpawned();
     if (GetIsDestroyed()) return;
-    EffectManager::Spawn("Fx_Boss_Spawn", Position(), {.lifeTime = 3});
+    spawnEffect = EffectManager::Spawn("Fx_Boss_Spawn", Position(), {.lifeTime = 3});
     PlayFieldSound("ingame_boss_appear");
 }
 
 void BossMonster::PlayDeadSound() {
+    if (spawnEffect) spawnEffect->HideEffect();
     PlayFieldSound("ingame_boss_death");
     const WaveController* waves = WaveController::Instance();
     if (Screens().Watched() && waves && !waves->HasBoss()) {

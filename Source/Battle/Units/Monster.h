@@ -126,6 +126,8 @@ class BossMonster final : public Monster {  // A wave boss; the next wave starts
   private:
     void AfterSpawned() override;
     void PlayDeadSound() override;
+
+    PooledRef<FieldEffect> spawnEffect;
 };
 
 class ChallengeMonster final : public Monster {  // Summoned by a player, who must kill it in time.
