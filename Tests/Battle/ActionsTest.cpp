@@ -6,9 +6,11 @@
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Session/RealtimeSettings.h"
 #include "Data/Tables/Units.h"
 #include "Data/Well512.h"
 #include "Engine/Random.h"
+#include "Framework/Settings.h"
 #include "Match.h"
 #include "ScreenLog.h"
 
@@ -314,6 +316,16 @@ TEST_F(ActionsTest, ChallengeSpawnsOneBossWhenAvailable) {
     game.Rpc_SpawnChallengeMonster(player, player.ChallengeTableDataId);
     EXPECT_EQ(bosses(), 1);
     EXPECT_TRUE(player.IsRunningChallengeBoss);
+}
+
+TEST_F(ActionsTest, CheatsNeedTheirSetting) {
+    for (bool allowed : {false, true}) {
+        Settings<RealtimeSettings>().allowCheats = allowed;
+        game.Rpc_SpawnPlayerCheat(player.UserId, Myth);
+        for (int id : {1001, 9001, 9101}) game.Rpc_SpawnMonsterCheat(id, 5);  // Only the first walks in waves.
+        EXPECT_EQ(player.GetCount(Myth), allowed);
+        EXPECT_EQ(Controllers::GetOrNew<MonsterContainer>().Count(), allowed);
+    }
 }
 
 TEST(ActionsWithComputer, OnlyTheComputerMayPickItsSummon) {

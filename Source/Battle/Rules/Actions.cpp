@@ -14,6 +14,7 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/BanWordController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Session/RealtimeSettings.h"
 #include "Battle/Units/UnitTexts.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
@@ -21,6 +22,7 @@
 #include "Engine/Device.h"
 #include "Engine/Log.h"
 #include "Engine/Utf8.h"
+#include "Framework/Settings.h"
 #include "OutGame/SettingController.h"
 
 using Table::GameConfig;
@@ -222,6 +224,30 @@ Task<> InGameController::CallChallengeBoss(Ref<NetPlayer> player, const Table::C
     co_await UnitSpawnHelper::SpawnMonster(WaveController::Instance()->Wave, row.MonsterId, level, player->PlayerIndex,
                                            setUp);
     Screens().Refresh();
+}
+
+// ---- cheats ---------------------------------------------------------------------------------------------------------
+
+static Task<> RefreshAfter(auto spawning) {
+    co_await spawning;
+    Screens().Refresh();
+}
+
+void InGameController::SpawnPlayerCheat(const Caller& caller, std::string userId, int unitId) {
+    NetPlayer* player = PlayerContainer::Actor(caller, userId);
+    if (player && Settings<RealtimeSettings>().allowCheats) {
+        RefreshAfter(UnitSpawnHelper::SpawnPlayer(*player, unitId)).Detach();
+    }
+}
+
+void InGameController::SpawnMonsterCheat(const Caller&, int unitId, int level) {
+    constexpr int HighestLevel = 1'000'000;
+    const auto* row = Table::Monster::Get(unitId);
+    const NetPlayer* local = PlayerContainer::LocalPlayer();
+    if (!Settings<RealtimeSettings>().allowCheats || !row || !row->IsWave || !local) return;
+    auto strength = static_cast<float>(std::clamp(level, 0, HighestLevel));
+    int wave = WaveController::Instance()->Wave;
+    RefreshAfter(UnitSpawnHelper::SpawnMonster(wave, unitId, strength, local->PlayerIndex)).Detach();
 }
 
 // ---- messages and notices -------------------------------------------------------------------------------------------

@@ -61,7 +61,7 @@ class InGameController final : public NetController<InGameController> {
     Net<bool> IsNewbeePointGranted{this, "IsNewbeePointGranted"};
 
     // Players act for themselves, and the host acts for the computer. Every peer runs the call, but only the player's
-    // owner pays and rolls. Their order is part of the protocol; calls 16 and 17 (cheats) do nothing.
+    // owner pays and rolls. Their order is part of the protocol. The two cheats need RealtimeSettings::allowCheats.
     Call<PlayerId, bool> Rpc_InGamePause{this, &InGameController::InGamePause, From::Any};
     Call<std::string, int> Rpc_Spawn{this, &InGameController::Spawn, From::Any};
     Call<std::string, EUnitGradeType, int> Rpc_GamblingSpawn{this, &InGameController::GamblingSpawn, From::Any};
@@ -80,8 +80,8 @@ class InGameController final : public NetController<InGameController> {
     Call<Ref<NetPlayer>, int, int, int> Rpc_NoticeDungeonReward{this, &InGameController::NoticeDungeonReward,
                                                                 From::Any};
     Call<bool> Rpc_ChangeGameSpeed{this, &InGameController::SpeedChanged, From::Any};
-    Call<std::string, int> Rpc_SpawnPlayerCheat{this, &InGameController::RefuseCheat, From::Any};
-    Call<int, int> Rpc_SpawnMonsterCheat{this, &InGameController::RefuseCheat, From::Any};
+    Call<std::string, int> Rpc_SpawnPlayerCheat{this, &InGameController::SpawnPlayerCheat, From::Any};
+    Call<int, int> Rpc_SpawnMonsterCheat{this, &InGameController::SpawnMonsterCheat, From::Any};
 
     bool IsStarted = false;  // Local to this peer.
     MapObject& Map() const { return *map; }
@@ -197,8 +197,8 @@ class InGameController final : public NetController<InGameController> {
                             int plusSpecialPoint);
     void NoticeDungeonReward(const Caller&, Ref<NetPlayer> player, int point, int specialPoint, int plusSpecialPoint);
     void SpeedChanged(const Caller&, bool isFastMode);
-    void RefuseCheat(std::string, int) {}
-    void RefuseCheat(int, int) {}
+    void SpawnPlayerCheat(const Caller&, std::string userId, int unitId);
+    void SpawnMonsterCheat(const Caller&, int unitId, int level);
 
     Ref<MapObject> map;
     mutable const Table::WaveGroup* group = nullptr;

@@ -9,4 +9,5 @@ struct RealtimeSettings {
     std::string host = "127.0.0.1";
     int port = 7350;
     std::string region;
+    bool allowCheats = false;  // For developers: both players may spawn any unit or wave monster for free.
 };
