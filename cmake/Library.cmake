@@ -1,13 +1,14 @@
 # One library per folder under Source/.
 #
-#   library(Data USES Engine LINKS ZLIB::ZLIB)
+#   library(Data USES Engine LINKS ZLIB::ZLIB CHECK cmake/check-data)
 #
 # builds Source/Data/**/*.cpp into the library Data. The folder may include headers of itself and of the libraries
 # named after USES (but not of their dependencies); any other include stops the build with its file and line.
+# CHECK names a further script that checks the folder.
 option(PRECOMPILE "Compile common headers once. Off, several work trees can share one ccache with its base_dir set." ON)
 
 function(library name)
-    cmake_parse_arguments(LIBRARY "" "" "USES;LINKS" ${ARGN})
+    cmake_parse_arguments(LIBRARY "" "CHECK" "USES;LINKS" ${ARGN})
     set(folder ${CMAKE_SOURCE_DIR}/Source/${name})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${folder}/*.cpp)
     file(GLOB_RECURSE headers CONFIGURE_DEPENDS ${folder}/*.h)
@@ -31,10 +32,14 @@ function(library name)
     set_property(GLOBAL PROPERTY DEPENDENCIES_OF_${name} ${reached})
 
     set(stamp ${CMAKE_BINARY_DIR}/includes/${name}.ok)
+    if(LIBRARY_CHECK)
+        set(check COMMAND ${CMAKE_SOURCE_DIR}/${LIBRARY_CHECK} ${folder})
+    endif()
     add_custom_command(
         OUTPUT ${stamp}
+        ${check}
         COMMAND ${CMAKE_SOURCE_DIR}/cmake/check-includes ${CMAKE_SOURCE_DIR}/Source ${name} ${stamp} ${LIBRARY_USES}
-        DEPENDS ${sources} ${headers} ${CMAKE_SOURCE_DIR}/cmake/check-includes
+        DEPENDS ${sources} ${headers} ${CMAKE_SOURCE_DIR}/cmake/check-includes ${LIBRARY_CHECK}
         COMMENT "Checking what ${name} includes"
         VERBATIM)
     add_custom_target(${name}Includes DEPENDS ${stamp})

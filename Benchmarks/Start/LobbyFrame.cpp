@@ -18,8 +18,8 @@
 #include "Framework/Ui/View.h"
 #include "OutGame/ChatLog.h"
 #include "Protocol/Pushes.h"
+#include "Screens/Lobby/CamController.h"
 #include "Screens/Social/RankPage.h"
-#include "Screens/World/CamController.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 

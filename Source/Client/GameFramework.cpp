@@ -25,7 +25,7 @@
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/ClientScreens.h"
-#include "Screens/Lobby/CurtainPopup.h"
+#include "Screens/Common/CurtainPopup.h"
 #include "Screens/Tutorial/TutorialRunner.h"
 #include "Screens/World/Notices.h"
 

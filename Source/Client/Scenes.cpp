@@ -34,10 +34,10 @@
 #include "OutGame/StoreServices.h"
 #include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Common/ScreenOf.h"
+#include "Screens/Lobby/CamController.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Lobby/MatchingPopups.h"
 #include "Screens/Tutorial/TutorialBlocker.h"
-#include "Screens/World/CamController.h"
 
 REGISTER_COMPONENT(SplashScene);
 REGISTER_COMPONENT(IntroScene);
@@ -131,11 +131,9 @@ Task<> LobbyScene::PreloadScreens() {
         for (const std::string& layout : Service<Assets>().List<Layout>(folder)) co_await LoadPictures(layout);
     }
     // The tabs that the player hasn't opened yet, one per frame.
-    for (auto create :
-         {+[](LobbyPage& page) { page.tryCrete_ShopTabView(); }, +[](LobbyPage& page) { page.tryCrete_UnitTabView(); },
-          +[](LobbyPage& page) { page.tryCrete_RelicTabView(); }}) {
+    for (MainTabIndex tab : {MainTabIndex::Shop, MainTabIndex::Unit, MainTabIndex::Relic}) {
         co_await NextFrame();
-        if (LobbyPage* page = Lobby::Page()) create(*page);
+        if (LobbyPage* page = Lobby::Page()) page->tryCrete_AsyncTabView(tab);
     }
 }
 

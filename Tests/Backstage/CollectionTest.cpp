@@ -7,12 +7,12 @@
 #include "Framework/Ui/Toast.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Collection/RelicOpenPopup.h"
-#include "Screens/Collection/RelicProbilityPopup.h"
 #include "Screens/Collection/SkinChangePopup.h"
 #include "Screens/Collection/UnitInformationPopup.h"
 #include "Screens/Collection/UnitInformationPopupOld.h"
 #include "Screens/Collection/UnitTabView.h"
 #include "Screens/Lobby/Lobby.h"
+#include "Screens/Shop/RelicProbilityPopup.h"
 #include "Server/Player.h"
 #include "Support/TestPlayer.h"
 
@@ -85,9 +85,10 @@ struct CollectionTest : testing::Test {
         world.Run(1);
         return shown;
     }
+    static UnitTabView& UnitTab() { return *CanvasRoot::Views().Find<UnitTabView>(); }
     Ids Section(std::string_view name) {  // The units of one section of the tab, in display order.
         Ids ids;
-        for (auto* card : Lobby::UnitTab()->node.FindBelow(name)->GetAllBelow<UnitItemView>()) {
+        for (auto* card : UnitTab().node.FindBelow(name)->GetAllBelow<UnitItemView>()) {
             if (card->node.Active()) ids.push_back(card->Data.TableData->Id);
         }
         return ids;
@@ -216,11 +217,10 @@ TEST_F(CollectionTest, DefaultSkillsLeaveOutThoseThatALevelUnlocks) {
     const Table::PlayerUnit* unit = std::ranges::max(units, {}, locked);
     ASSERT_GT(locked(unit), 0);
     OpenUnit(unit->Id);
-    Lobby::UnitTab()->informationPopup->RefreshDefaultSkills();
+    UnitTab().informationPopup->RefreshDefaultSkills();
     auto rows = std::ssize(unit->AllSkills()) - locked(unit);
-    EXPECT_EQ(
-        Lobby::UnitTab()->informationPopup->node.FindBelow("passiveSkillList")->Get<ScrollArea>()->content.ChildCount(),
-        static_cast<size_t>(rows));
+    EXPECT_EQ(UnitTab().informationPopup->node.FindBelow("passiveSkillList")->Get<ScrollArea>()->content.ChildCount(),
+              static_cast<size_t>(rows));
 }
 
 TEST_F(CollectionTest, MythBehindAWaveIsRefusedWithoutARequest) {
@@ -259,7 +259,7 @@ TEST_F(CollectionTest, SkillTooltipOpensFromButtonsAndSwitchesTheFormIfNeeded) {
     const Table::PlayerUnit& monkey = *Table::PlayerUnit::Get(Monkey);
     const Table::Skill *first = monkey.AllSkills().front(), *ofOtherForm = monkey.Trans->AllSkills().back();
     auto showSkill = [&](const Table::Skill* skill) {
-        Lobby::UnitTab()->informationPopup->ShowSkillDetail(skill).Detach();
+        UnitTab().informationPopup->ShowSkillDetail(skill).Detach();
         world.Run(0.5);
     };
     OpenUnit(Monkey);
@@ -280,7 +280,7 @@ TEST_F(CollectionTest, SkillTooltipOpensFromButtonsAndSwitchesTheFormIfNeeded) {
 TEST_F(CollectionTest, LinkInAnAbilityOpensItsSkill) {
     OpenUnit(Squirrel);
     world.Run(0.5);
-    auto options = Lobby::UnitTab()->informationPopup->node.GetAllBelow<UnitOptionView>();
+    auto options = UnitTab().informationPopup->node.GetAllBelow<UnitOptionView>();
     Node& text = *options[1]->node.FindBelow("descriptionText");  // It begins with the link.
     player.TapAt(text.World().Apply({text.LocalRect().min.x + 60, text.LocalRect().Center().y}));
     EXPECT_EQ(player.Text("UnitSkillDetailView"), Localized(Table::PlayerUnit::Get(Squirrel)->AllSkills()[0]->Name));
@@ -289,7 +289,7 @@ TEST_F(CollectionTest, LinkInAnAbilityOpensItsSkill) {
 TEST_F(CollectionTest, SkinIsBoughtWornAndTakenOff) {
     int diamonds = Count(ItemType::Diamond);
     auto portraitIs = [&](int look) {
-        return Lobby::UnitTab()->informationPopup->node.FindBelow("iconImage")->Get<Image>()->picture ==
+        return UnitTab().informationPopup->node.FindBelow("iconImage")->Get<Image>()->picture ==
                Service<Assets>().Load<Picture>(Table::PlayerUnit::GetCurSkinIconPath(look));
     };
     OpenUnit(Kangaroo);

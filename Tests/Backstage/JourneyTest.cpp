@@ -7,10 +7,10 @@
 #include "Framework/LocalizationManager.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Lobby/Lobby.h"
+#include "Screens/Lobby/LobbyPlayer.h"
 #include "Screens/Lobby/LobbyRules.h"
 #include "Screens/Lobby/MainTabView.h"
-#include "Screens/World/LobbyPlayer.h"
-#include "Screens/World/WaveRoad.h"
+#include "Screens/Lobby/WaveRoad.h"
 #include "Server/Player.h"
 
 namespace {

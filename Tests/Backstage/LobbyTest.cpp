@@ -51,7 +51,7 @@ struct LobbyTest : testing::Test {
 
 TEST_F(LobbyTest, TabsAreCreatedOnFirstUseAndShownOneAtATime) {
     EXPECT_EQ(VisibleTabs(), Lines{"MainTabView"});
-    EXPECT_EQ(player.Do(Lobby::ShopTab), nullptr);
+    EXPECT_FALSE(player.Do([] { return Lobby::Page()->shopTabView; }));
     for (auto [button, tab] : {std::pair{"商店", "ShopTabView"},
                                {"伙伴", "UnitTabView"},
                                {"遗物", "RelicTabView"},

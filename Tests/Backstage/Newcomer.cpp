@@ -22,9 +22,9 @@
 #include "Screens/Battle/GamblingSpawnPopup.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/InteractionView.h"
+#include "Screens/Lobby/CamController.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/TutorialBase.h"
-#include "Screens/World/CamController.h"
 #include "Server/GameServer.h"
 #include "Support/LookCheck.h"
 

@@ -19,8 +19,8 @@
 #include "Rpc/Sender.h"
 #include "Screens/Common/CurrencyEffect.h"
 #include "Screens/Lobby/Lobby.h"
+#include "Screens/Shop/TriggeredPacakagePopup.h"
 #include "Screens/World/Notices.h"
-#include "Screens/World/WeeklyMyth.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 

@@ -17,6 +17,7 @@
 #include "Screens/Shop/GrowingPackage.h"
 #include "Screens/Shop/MythOpenPopup.h"
 #include "Screens/Shop/OnlyShopCenterPopup.h"
+#include "Screens/Shop/Presents.h"
 #include "Screens/Shop/ShopTabView.h"
 #include "Screens/Shop/ShopVIPPopup.h"
 #include "Server/GameServer.h"
@@ -47,7 +48,7 @@ struct ShopTest : testing::Test {
         player.Do(Lobby::MoveToShop);
         world.Run(0.5);
         player.Do([=] {
-            ShopTabView& tab = *Lobby::ShopTab();
+            ShopTabView& tab = *CanvasRoot::Views().Find<ShopTabView>();
             tab.MoveScroll(tab.GetLocalPosition(*tab.node.FindBelow(section)).y).Detach();
         });
         world.Run(0.5);
@@ -95,7 +96,7 @@ TEST_F(ShopTest, FirstGoldCardIsFreeThenForVideosThenForDiamonds) {
     player.Tap("LobbyPage/topGoodsView/GoodsView#1");
     world.Run(1);
     player.Do([] {
-        ShopTabView& tab = *Lobby::ShopTab();
+        ShopTabView& tab = *CanvasRoot::Views().Find<ShopTabView>();
         EXPECT_NEAR(tab.scrollRect.content.AnchoredPosition().y,
                     tab.GetLocalPosition(*tab.node.FindBelow("goldCursorRoot")).y, 1);
     });

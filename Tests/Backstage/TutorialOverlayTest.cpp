@@ -7,9 +7,9 @@
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "Protocol/GDRole.h"
+#include "Screens/Lobby/CamController.h"
 #include "Screens/Tutorial/TutorialLobbyBase.h"
 #include "Screens/Tutorial/TutorialWidgets.h"
-#include "Screens/World/CamController.h"
 #include "Support/TutorialDriver.h"
 
 namespace {

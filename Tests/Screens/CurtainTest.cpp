@@ -3,7 +3,7 @@
 #include "Engine/Assets/Assets.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Lobby/CurtainPopup.h"
+#include "Screens/Common/CurtainPopup.h"
 
 TEST(CurtainTest, ClosesForATaskAndOpensEvenIfItFails) {
     MainLoop loop;

@@ -8,7 +8,6 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
 
-REGISTER_SCREEN(InGameMythicalUnitChildrenView);
 REGISTER_COMPONENT(InGameMythicalUnitItemView);
 REGISTER_COMPONENT(InGameMythicalUnitDetailView);
 REGISTER_SCREEN(InGameMythicalUnitPopup);
@@ -33,29 +32,6 @@ static std::string RecipeIcon(const NetPlayer& player, const Table::MythicalUnit
 
 static void ShowProgress(Label& text, float completeness) {
     text.Say("ingame_popup_myth_progress", FormatNumber(completeness * 100, "0"));
-}
-
-// ---- an ingredient --------------------------------------------------------------------------------------------------
-
-std::vector<InGameMythicalUnitChildrenParam> InGameMythicalUnitChildrenParam::Of(std::vector<int> unitIds,
-                                                                                 const NetPlayer& player) {
-    std::vector<InGameMythicalUnitChildrenParam> all;
-    while (!unitIds.empty()) {
-        int id = unitIds.front(), copies = static_cast<int>(std::erase(unitIds, id));
-        for (int copy = 1; copy <= copies; ++copy) {
-            all.push_back({.TableData = Table::PlayerUnit::Get(id), .IsOwned = player.HasUnit(id, copy)});
-        }
-    }
-    return all;
-}
-
-void InGameMythicalUnitChildrenView::OnRefresh(const Param& param) {
-    owned.Show(!param.IsOutGame && param.IsOwned);
-    notOwned.Show(!param.IsOutGame && !param.IsOwned);
-    gradeImage.Load("UI/Card/" + GradeName(param.TableData->Grade));
-    unitImage.Load(param.TableData->IconResoucePath());
-    HeroName.Say(param.TableData->Name);
-    plusRoot.Show(param.IsLast);
 }
 
 // ---- a recipe -------------------------------------------------------------------------------------------------------

@@ -6,29 +6,8 @@
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/GaugeView.h"
 #include "Screens/Battle/Banners.h"
+#include "Screens/Common/InGameMythicalUnitChildrenView.h"
 #include "Screens/Common/ItemView.h"
-
-// One ingredient of a recipe or a mission.
-struct InGameMythicalUnitChildrenParam {
-    const Table::PlayerUnit* TableData = nullptr;
-    bool IsLast = false;  // Shows a plus sign after it.
-    bool IsOwned = false;
-    bool IsOutGame = false;  // Outside a battle nothing is marked as owned or missing.
-
-    // One record per entry, with equal units together. The k-th copy is owned if the player has k of them.
-    static std::vector<InGameMythicalUnitChildrenParam> Of(std::vector<int> unitIds, const NetPlayer& player);
-    static InGameMythicalUnitChildrenParam Example() { return {Table::PlayerUnit::Get(3002), false, true}; }
-};
-class InGameMythicalUnitChildrenView final : public View<InGameMythicalUnitChildrenParam> {
-    TRAIT(ActiveWhileVisible());
-    WIDGET(Image, unitImage);
-    WIDGET(Image, gradeImage);
-    WIDGET(Label, HeroName);
-    WIDGET(Node, owned);
-    WIDGET(Node, notOwned);
-    WIDGET(Node, plusRoot);
-    void OnRefresh(const Param& param) override;
-};
 
 struct MythRecipeParam {  // A recipe in the popup's detail view or in one of its slots.
     const Table::MythicalUnit* TableData = nullptr;

@@ -12,7 +12,6 @@
 #include "Screens/Battle/InteractionView.h"
 
 REGISTER_SCREEN(TreasureInfoView);
-REGISTER_SCREEN(PassiveSkillView);
 REGISTER_SCREEN(InGameUnitInformationView);
 
 static InGameUnitInformationParam CellOf(int unitId) {
@@ -28,17 +27,6 @@ BATTLE_EXAMPLE(InGameUnitInformationView, Treasure) {
 BATTLE_EXAMPLE(InGameUnitInformationView, Three) { return CellOf(3002); }
 
 constexpr RealSeconds RefreshInterval{0.2};
-
-PassiveSkillParam PassiveSkillParam::Example() {
-    const auto* unit = Table::PlayerUnit::Get(3002);
-    return {unit, unit->AllSkills().at(0), 3};
-}
-
-void PassiveSkillView::OnRefresh(const Param& param) {
-    iconImage.Load(param.TableData->IconPath());
-    descriptionText.SetText(
-        UnitTextExtensions::GetSkillDescription(*param.UnitTableData, *param.TableData, param.Level), true);
-}
 
 void TreasureInfoView::OnRefresh(const Param& param) {
     const Table::Skill_5012_Ability& row = *param.TableData;

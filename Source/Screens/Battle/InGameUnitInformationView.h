@@ -23,19 +23,6 @@ class TreasureInfoView final : public View<TreasureInfoParam> {
     void OnRefresh(const Param& param) override;
 };
 
-// A row with a skill's icon and description, for use outside a battle.
-struct PassiveSkillParam {
-    const Table::PlayerUnit* UnitTableData = nullptr;
-    const Table::Skill* TableData = nullptr;
-    int Level = 1;
-    static PassiveSkillParam Example();
-};
-class PassiveSkillView final : public View<PassiveSkillParam> {
-    WIDGET(Image, iconImage);
-    WIDGET(Label, descriptionText);
-    void OnRefresh(const Param& param) override;
-};
-
 struct InGameUnitInformationParam {
     Ref<BoardCellObject> BoardCell;
     PlayerUnit* Unit() const { return BoardCell ? BoardCell->GetUnit() : nullptr; }

@@ -2,7 +2,7 @@
 
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Collection/CardLists.h"
+#include "Screens/Collection/CardSections.h"
 
 REGISTER_COMPONENT(CardSections);
 

@@ -6,7 +6,7 @@
 #include "Engine/Random.h"
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
-#include "Screens/Collection/CardLists.h"
+#include "Screens/Common/Grow.h"
 
 REGISTER_SCREEN(RelicOpenPopup);
 REGISTER_SCREEN(RelicBoxResultPopup);

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "Engine/Ui/ScrollArea.h"
-#include "Screens/Collection/CardLists.h"
+#include "Screens/Collection/CardSections.h"
 #include "Screens/Common/RelicItemView.h"
 
 class RelicInformationPopup;

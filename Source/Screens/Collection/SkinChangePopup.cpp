@@ -11,7 +11,7 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardParams.h"
 #include "OutGame/Seen.h"
-#include "Screens/Collection/CardLists.h"
+#include "Screens/Common/Grow.h"
 
 REGISTER_SCREEN(SkinChangePopup);
 REGISTER_SCREEN(SkinBuyCheckPopup);
@@ -125,11 +125,7 @@ void SkinBuyCheckPopup::OnClickBuy() {
 
 // ---- SkinPreviewPopup -----------------------------------------------------------------------------------------------
 
-std::string SkinPreviewPopup::ShowcaseOf(int skinId) {
-    return fmt::format("PlayerUnit/SkinSKill/VideoSkill_{}", skinId);
-}
-
 void SkinPreviewPopup::OnOpen(const Param& param) {
     SkinSpawnRoot.DestroyChildren();
-    Build(ShowcaseOf(param.SkinId), SkinSpawnRoot);
+    Build(param.Showcase(), SkinSpawnRoot);
 }

@@ -53,12 +53,6 @@ class SkinBuyCheckPopup final : public Popup<SkinBuyCheckParam> {
 };
 
 class SkinPreviewPopup final : public Popup<SkinPreviewParam> {
-  public:
-    // The layout of a skin's showcase: a looping scene of 800 x 640. Legend and myth skins have one, and those of
-    // offers.
-    static std::string ShowcaseOf(int skinId);
-
-  private:
     WIDGET(Node, SkinSpawnRoot);
     void OnOpen(const Param& param) override;
     void OnAfterHide() override { SkinSpawnRoot.DestroyChildren(); }

@@ -12,11 +12,10 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardParams.h"
 #include "OutGame/Seen.h"
-#include "Screens/Battle/InGameUnitInformationView.h"
-#include "Screens/Collection/CardLists.h"
 #include "Screens/Collection/CollectionOrder.h"
 #include "Screens/Collection/SkinChangePopup.h"
 #include "Screens/Collection/UnitResetPopup.h"
+#include "Screens/Common/Grow.h"
 #include "Screens/Common/UpgradeProgress.h"
 
 REGISTER_SCREEN(UnitInformationPopup);

@@ -6,14 +6,13 @@
 #include "Engine/Ui/ScrollArea.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/GaugeView.h"
-#include "Screens/Battle/InGameMythicalUnitPopup.h"
 #include "Screens/Collection/QuickArrows.h"
-#include "Screens/Collection/UnitDetailViews.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/Goods.h"
+#include "Screens/Common/InGameMythicalUnitChildrenView.h"
 #include "Screens/Common/SkillButtonView.h"
+#include "Screens/Common/UnitDetailViews.h"
 
-class PassiveSkillView;
 struct UpgradeProgress;
 
 class UnitInformationPopup final : public Popup<UnitInformationParam> {

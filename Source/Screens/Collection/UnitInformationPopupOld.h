@@ -4,9 +4,9 @@
 
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/GaugeView.h"
-#include "Screens/Collection/UnitDetailViews.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/SkillButtonView.h"
+#include "Screens/Common/UnitDetailViews.h"
 
 struct UnitInformationOldParam {
     static constexpr int InfoTab = -1;

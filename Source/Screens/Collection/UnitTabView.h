@@ -4,7 +4,7 @@
 
 #include "Engine/Ui/ScrollArea.h"
 #include "Framework/Ui/ButtonView.h"
-#include "Screens/Collection/CardLists.h"
+#include "Screens/Collection/CardSections.h"
 #include "Screens/Collection/CollectionOrder.h"
 #include "Screens/Common/UnitItemView.h"
 

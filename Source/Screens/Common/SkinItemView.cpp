@@ -17,6 +17,8 @@ SkinItemParam SkinItemParam::Example() {
     return rows.empty() ? SkinItemParam{} : SkinItemParam{.TableData = &rows.front(), .unitId = rows.front().UnitId};
 }
 
+std::string SkinPreviewParam::Showcase() const { return fmt::format("PlayerUnit/SkinSKill/VideoSkill_{}", SkinId); }
+
 void SkinItemView::OnRefresh(const Param& param) {
     const auto* skin = param.isOriginSkin ? nullptr : param.TableData;
     const auto* unit = Table::PlayerUnit::Get(param.unitId);

@@ -19,6 +19,10 @@ struct SkinItemParam {
 
 struct SkinPreviewParam {
     int SkinId = 0;  // The skin whose preview is played.
+
+    // The layout of the skin's showcase: a looping scene of 800 x 640. Legend and myth skins have one, and those of
+    // offers.
+    std::string Showcase() const;
     static SkinPreviewParam Example() { return {15009}; }
 };
 

@@ -2,14 +2,12 @@
 
 #include "Framework/Constants.h"
 #include "Framework/GameSceneManager.h"
-#include "Framework/LocalizationManager.h"
-#include "Framework/RemoteImgHelper.h"
 #include "Framework/Ui/Loading.h"
-#include "Framework/Ui/Toast.h"
 #include "OutGame/BattleEntry.h"
 #include "OutGame/Controller/InGame.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
+#include "Screens/Common/CacheHelper.h"
 #include "Screens/Lobby/LoadingPageIntro.h"
 
 REGISTER_SCREEN(IntroPage);
@@ -69,8 +67,3 @@ Task<> IntroPage::HandOver() {
 }
 
 void IntroPage::OnClearCache() { CacheHelper::ClearGameCache(); }
-
-void CacheHelper::ClearGameCache() {
-    RemoteImgHelper::ClearCache();
-    Toast::Show(LocalizationManager::GetText("button_clear_cache_ok"));
-}

@@ -34,7 +34,3 @@ class IntroPage final : public Page<IntroParam> {
     void OnClickApple() { Data.OnClick(PlatformType::Apple); }
     Task<> HandOver();
 };
-
-namespace CacheHelper {
-void ClearGameCache();  // Deletes downloaded images; they are fetched again on demand.
-}

@@ -13,8 +13,14 @@ void Lobby::MoveToDiamond() { Call(&LobbyPage::MoveToDiamond); }
 void Lobby::MoveToFishPool() { Call(&LobbyPage::MoveToFishPool); }
 
 void Lobby::Refresh() { Call(&LobbyPage::Redraw); }
+void Lobby::RefreshTab(MainTabIndex tab) {
+    if (ViewBase* view = Page() ? Page()->TabView(tab) : nullptr) view->Redraw();
+}
 void Lobby::RefreshProfile() { Call(&LobbyPage::RefreshProfile); }
 void Lobby::RefreshReddot() { Call(&LobbyPage::RefreshReddot); }
+void Lobby::RefreshGameLiveReddot() {
+    if (MainTabView* tab = MainTab()) tab->RefreshGameLiveReddot();
+}
 void Lobby::ToggleMenu() { Call(&LobbyPage::OnClickMenu); }
 Task<> Lobby::PushWXGameClubData() {
     if (Page()) co_await Page()->PushWXGameClubData();
@@ -25,6 +31,3 @@ LobbyTabMenuView* Lobby::TabMenu() { return Page() ? &Page()->tabMenuView : null
 LobbyProfileView* Lobby::Profile() { return Page() ? &Page()->profileView : nullptr; }
 TopGoodsView* Lobby::TopGoods() { return Page() ? &Page()->topGoodsView : nullptr; }
 MainTabView* Lobby::MainTab() { return Page() ? &Page()->mainTabView : nullptr; }
-ShopTabView* Lobby::ShopTab() { return Page() ? Page()->shopTabView.Get() : nullptr; }
-UnitTabView* Lobby::UnitTab() { return Page() ? Page()->unitTabView.Get() : nullptr; }
-RelicTabView* Lobby::RelicTab() { return Page() ? Page()->relicTabView.Get() : nullptr; }

@@ -1,7 +1,7 @@
 // What other screens may ask of the lobby page, without including it. Outside the lobby every call does nothing, and
 // every getter returns null.
 //     Lobby::MoveToGold();
-//     if (UnitTabView* tab = Lobby::UnitTab()) tab->Redraw();      with that tab's header only
+//     Lobby::RefreshTab(MainTabIndex::Shop);
 #pragma once
 
 #include "Engine/Task.h"
@@ -10,10 +10,7 @@ class LobbyPage;
 class LobbyProfileView;
 class LobbyTabMenuView;
 class MainTabView;
-class RelicTabView;
-class ShopTabView;
 class TopGoodsView;
-class UnitTabView;
 
 enum class MainTabIndex { Shop, Unit, Battle, Relic, Notyet };  // In the order of the tab bar; the last is social.
 
@@ -26,9 +23,11 @@ void MoveToGold();
 void MoveToDiamond();
 void MoveToFishPool();  // The relic boxes.
 
-void Refresh();  // Redraws the top bar, the tab bar and the current tab.
+void Refresh();                     // Redraws the top bar, the tab bar and the current tab.
+void RefreshTab(MainTabIndex tab);  // Redraws it if it is shown.
 void RefreshProfile();
-void RefreshReddot();  // The menu button's dot. Controller::Reddot::Refresh() repaints those of the tab bar.
+void RefreshReddot();          // The menu button's dot. Controller::Reddot::Refresh() repaints those of the tab bar.
+void RefreshGameLiveReddot();  // On the battle tab's entry to the live streams.
 void ToggleMenu();
 Task<> PushWXGameClubData();  // Reports the game club's quests to the server.
 
@@ -38,9 +37,5 @@ LobbyTabMenuView* TabMenu();
 LobbyProfileView* Profile();
 TopGoodsView* TopGoods();
 MainTabView* MainTab();
-// These three are also null until the tab is first opened.
-ShopTabView* ShopTab();
-UnitTabView* UnitTab();
-RelicTabView* RelicTab();
 
 }  // namespace Lobby

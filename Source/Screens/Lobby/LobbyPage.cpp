@@ -16,15 +16,13 @@
 #include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
-#include "Screens/Collection/RelicTabView.h"
-#include "Screens/Collection/UnitTabView.h"
 #include "Screens/Common/ScreenOf.h"
+#include "Screens/Lobby/CamController.h"
 #include "Screens/Lobby/ChangeModePopup.h"
 #include "Screens/Lobby/LobbyMenuPopup.h"
 #include "Screens/Lobby/LobbyRules.h"
-#include "Screens/Shop/ShopTabView.h"
+#include "Screens/Shop/ShopTab.h"
 #include "Screens/Tutorial/TutorialRunner.h"
-#include "Screens/World/CamController.h"
 #include "Screens/World/StaminaPopup.h"
 #include "Screens/World/VersionBannerPopup.h"
 #include "Screens/World/VipRenewalPopup.h"
@@ -197,20 +195,13 @@ void LobbyPage::RefreshReddot() {
 
 // ---- tabs -----------------------------------------------------------------------------------------------------------
 
-template <class Tab>
-static Tab& CreateOnce(Ref<Tab>& tab, ViewFactory& views, Node& parent) {
-    if (!tab) tab = views.CreateInstance<Tab>({}, &parent);
-    return *tab;
-}
-
-ShopTabView& LobbyPage::tryCrete_ShopTabView() { return CreateOnce(shopTabView, Views(), Contents); }
-UnitTabView& LobbyPage::tryCrete_UnitTabView() { return CreateOnce(unitTabView, Views(), Contents); }
-RelicTabView& LobbyPage::tryCrete_RelicTabView() { return CreateOnce(relicTabView, Views(), Contents); }
-
-void LobbyPage::CreateTab(MainTabIndex index) {
-    if (index == Shop) tryCrete_ShopTabView();
-    if (index == Unit) tryCrete_UnitTabView();
-    if (index == Relic) tryCrete_RelicTabView();
+void LobbyPage::tryCrete_AsyncTabView(MainTabIndex index) {
+    auto create = [this](Ref<ViewBase>& tab, std::string_view screen) {
+        if (!tab) tab = Views().Get(*ScreenClass::Find(screen)->type, {}, &Contents);
+    };
+    if (index == Shop) create(shopTabView, "ShopTabView");
+    if (index == Unit) create(unitTabView, "UnitTabView");
+    if (index == Relic) create(relicTabView, "RelicTabView");
 }
 
 ViewBase* LobbyPage::TabView(MainTabIndex index) {
@@ -225,7 +216,7 @@ ViewBase* LobbyPage::TabView(MainTabIndex index) {
 }
 
 void LobbyPage::RefreshTabViews(MainTabIndex current) {
-    CreateTab(current);
+    tryCrete_AsyncTabView(current);
     for (MainTabIndex index : {Shop, Unit, Battle, Relic, Notyet}) {
         if (ViewBase* tab = TabView(index)) tab->Show(index == current);
     }
@@ -251,16 +242,16 @@ bool LobbyPage::TryMoveToShop() {
 }
 
 void LobbyPage::MoveToShopTop() {
-    if (TryMoveToShop()) shopTabView->MoveToTop();
+    if (TryMoveToShop()) ShopTab::MoveToTop();
 }
 void LobbyPage::MoveToGold() {
-    if (TryMoveToShop()) shopTabView->MoveToGold();
+    if (TryMoveToShop()) ShopTab::MoveToGold();
 }
 void LobbyPage::MoveToDiamond() {
-    if (TryMoveToShop()) shopTabView->MoveToDiamond();
+    if (TryMoveToShop()) ShopTab::MoveToDiamond();
 }
 void LobbyPage::MoveToFishPool() {
-    if (TryMoveToShop()) shopTabView->MoveToFishPool();
+    if (TryMoveToShop()) ShopTab::MoveToFishPool();
 }
 
 // ---- the difficulty switch ------------------------------------------------------------------------------------------

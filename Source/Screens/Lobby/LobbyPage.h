@@ -6,10 +6,10 @@
 #include "Engine/Motion/Animator.h"
 #include "Framework/TimerInstance.h"
 #include "Screens/Common/Goods.h"
-#include "Screens/Lobby/LobbyProfileView.h"
+#include "Screens/Common/LobbyProfileView.h"
 #include "Screens/Lobby/LobbyTabMenuView.h"
 #include "Screens/Lobby/MainTabView.h"
-#include "Screens/Social/SocialTabView.h"
+#include "Screens/Lobby/SocialTabView.h"
 
 struct LobbyParam {
     MainTabIndex CurrentTabIndex = MainTabIndex::Battle;
@@ -26,12 +26,9 @@ class LobbyPage final : public Page<LobbyParam> {
     WIDGET(SocialTabView, socialTabView);
 
     // These tabs are null until they are first needed. A new tab is hidden until it becomes the current one.
-    Ref<ShopTabView> shopTabView;
-    Ref<UnitTabView> unitTabView;
-    Ref<RelicTabView> relicTabView;
-    ShopTabView& tryCrete_ShopTabView();
-    UnitTabView& tryCrete_UnitTabView();
-    RelicTabView& tryCrete_RelicTabView();
+    Ref<ViewBase> shopTabView, unitTabView, relicTabView;
+    void tryCrete_AsyncTabView(MainTabIndex index);  // Does nothing for the other two.
+    ViewBase* TabView(MainTabIndex index);           // Null if it has not been created.
 
     // Lobby.h describes these.
     void MoveToShop() { TryMoveToShop(); }
@@ -57,8 +54,6 @@ class LobbyPage final : public Page<LobbyParam> {
     void OnRefresh(const Param& param) override;
 
     void ChangeTab(MainTabIndex index);
-    ViewBase* TabView(MainTabIndex index);  // Null if it has not been created.
-    void CreateTab(MainTabIndex index);
     void RefreshTabViews(MainTabIndex current);
     bool TryMoveToShop();
 

@@ -14,10 +14,11 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/ShareToNewPlayerManager.h"
+#include "Screens/Common/CurtainPopup.h"
 #include "Screens/Common/ScreenOf.h"
-#include "Screens/Lobby/CurtainPopup.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MatchingPopups.h"
+#include "Screens/Lobby/WaveRoad.h"
 #include "Screens/Shop/FirstPurchasePopup.h"
 #include "Screens/Shop/OnlyShopCenterPopup.h"
 #include "Screens/Shop/ShopTriggerPackagePopup.h"
@@ -30,7 +31,6 @@
 #include "Screens/World/SpecialShopCenterPopup.h"
 #include "Screens/World/StaminaPopup.h"
 #include "Screens/World/WavePassPage.h"
-#include "Screens/World/WaveRoad.h"
 
 REGISTER_SCREEN(MainTabView);
 

@@ -6,9 +6,9 @@
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/ReddotTable.h"
-#include "Screens/Shop/RecruitWidgetView.h"
-#include "Screens/World/WavePassViews.h"
-#include "Screens/World/WeeklyMyth.h"
+#include "Screens/Lobby/RecruitWidgetView.h"
+#include "Screens/Lobby/WavePassButtonView.h"
+#include "Screens/Lobby/WeeklyMythWidgetButtonView.h"
 
 class WaveRoad;
 class WaveRoadHolder;

@@ -15,7 +15,7 @@
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Common/UnitItemView.h"
 #include "Screens/Lobby/Lobby.h"
-#include "Screens/Shop/ShopTabView.h"
+#include "Screens/Shop/ShopTab.h"
 #include "Screens/Tutorial/TutorialRunner.h"
 
 namespace {
@@ -149,7 +149,7 @@ void GiveRelicPopup::ShowButtons(bool isSingle) {
 
 void GiveRelicPopup::OnClickSingleMore() {
     Hide();
-    if (ShopTabView* shop = Lobby::ShopTab()) shop->boxShopView.OnClickProduct(KeyBox()->Id).Detach();
+    ShopTab::BuyRelicBox(KeyBox()->Id);
 }
 
 void GiveRelicPopup::jumpAnimation() { SkipToEnd(*animator); }

@@ -2,9 +2,9 @@
 // it, so that a refused purchase can be tried again.
 #pragma once
 
-#include "Framework/Ui/ButtonView.h"
-#include "Screens/Common/Goods.h"
-#include "Screens/Common/ItemView.h"
+#include "Data/Reward.h"
+#include "Engine/Action.h"
+#include "Framework/ItemParam.h"
 
 struct BuyCheckParam {
     ::FixedReward FixedReward;  // What is bought.
@@ -12,13 +12,4 @@ struct BuyCheckParam {
     int CostPrice = 0;
     Action<> OnClickBuy;
     static BuyCheckParam Example() { return {{ItemParam::Unit, 3001, 4}, 101, 400, {}}; }
-};
-
-class BuyCheckPopup final : public Popup<BuyCheckParam> {
-    WIDGET(TopGoodsView, topGoodsView);
-    WIDGET(ItemResourceView, itemView);
-    WIDGET(Label, nameText);
-    WIDGET(ButtonView, buttonView);
-
-    void OnRefresh(const Param& param) override;
 };

@@ -1,11 +1,25 @@
 #include "Screens/Shop/FirstPurchasePopup.h"
 
 #include "Data/Tables/Shops.h"
+#include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/User.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Lobby/Lobby.h"
+
+class FirstPurchasePopup final : public Popup<FirstPurchaseParam> {
+    TRAIT(ActiveWhileVisible());
+    WIDGET(Label, nameText);
+    WIDGET(ButtonView, shopButton);
+    WIDGET(ButtonView, getButton);
+    OPERATION(OnClickMythInformation);
+
+    void OnRefresh(const Param&) override;
+    void OnClickShop();
+    Task<> OnClickGet();
+    Task<> OnClickMythInformation();
+};
 
 REGISTER_SCREEN(FirstPurchasePopup);
 

@@ -1,19 +1,19 @@
 // The popups that show offers as pages of a carousel.
 #include "Data/Tables/Shops.h"
 #include "Framework/Signals.h"
+#include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Common/ReddotView.h"
 #include "Screens/Shop/GrowingPackage.h"
 #include "Screens/Shop/OnlyShopCenterPopup.h"
+#include "Screens/Shop/Presents.h"
 #include "Screens/Shop/ShopTriggerPackagePopup.h"
 #include "Screens/Shop/ShopVIPPopup.h"
 #include "Screens/World/SpecialShopCenterPopup.h"
-
-REGISTER_SCREEN(ShopTriggerPackagePopup);
-REGISTER_SCREEN(OnlyShopCenterPopup);
 
 using Table::ShopProduct;
 
@@ -26,6 +26,21 @@ static ButtonParam TabOf(Carousel& carousel, int page, const ShopProduct& produc
 }
 
 // ---- ShopTriggerPackagePopup ----------------------------------------------------------------------------------------
+
+class ShopTriggerPackagePopup final : public Popup<ShopTriggerPackageParam> {
+    WIDGET(Carousel, carousel);
+    WIDGETS(ShopNewPresentPopup, pages, 6);
+    WIDGETS(ButtonView, IndexBarItems, 6);
+    WIDGETS(Node, DecorationViews, 5);  // Between neighbouring index buttons.
+    WIDGET(ReddotView, RightBtnReddot);
+
+    void OnLoad() override;
+    void OnShow() override { carousel.Reset(); }
+    void OnRefresh(const Param&) override;
+    void OnAfterShow() override;
+    void OnClickBuy(const Table::ShopProduct* product);
+};
+REGISTER_SCREEN(ShopTriggerPackagePopup);
 
 void ShopTriggerPackagePopup::OnLoad() {
     life.Listen(EventManager::Of(GlobalSignal::Event_TimeLimitPresent_Refresh),
@@ -81,6 +96,23 @@ SCREEN_EXAMPLE(ShopTriggerPackagePopup, Three) {
 }
 
 // ---- OnlyShopCenterPopup --------------------------------------------------------------------------------------------
+
+class OnlyShopCenterPopup final : public Popup<OnlyShopCenterParam> {
+    WIDGET(Carousel, carousel);
+    WIDGET(MythOnlyPresent, mythPresentPopup);
+    WIDGET(SkinOnlyPresent, skinPresentPopup);
+    WIDGET(ButtonView, skinTabView);
+    WIDGET(ButtonView, mythTabView);
+    WIDGET(Node, DecoViews);  // Between the two tabs.
+
+    void OnLoad() override;
+    void OnShow() override;
+    void OnRefresh(const Param&) override;
+    void OnAfterShow() override;
+    void PresentStateChange() { Hide(); }
+    void CallPopupAsync();
+};
+REGISTER_SCREEN(OnlyShopCenterPopup);
 
 void OnlyShopCenterPopup::OnLoad() {
     life.Listen(EventManager::Of(GlobalSignal::Event_SpecialShopBuyOk), {this, &OnlyShopCenterPopup::CallPopupAsync});

@@ -2,23 +2,17 @@
 // weekly myth's rewards it opens again if an offer is left.
 #pragma once
 
-#include "Framework/Ui/ButtonView.h"
-#include "Screens/Shop/Presents.h"
+#include "OutGame/OfferParams.h"
 
 struct OnlyShopCenterParam {};
 
-class OnlyShopCenterPopup final : public Popup<OnlyShopCenterParam> {
-    WIDGET(Carousel, carousel);
-    WIDGET(MythOnlyPresent, mythPresentPopup);
-    WIDGET(SkinOnlyPresent, skinPresentPopup);
-    WIDGET(ButtonView, skinTabView);
-    WIDGET(ButtonView, mythTabView);
-    WIDGET(Node, DecoViews);  // Between the two tabs.
+// The page of the weekly myth.
+struct MythOnlyPresentParam {
+    const Table::ShopProduct* WeeklyMythTable = nullptr;
+    const Table::ShopTrigger* TableData = nullptr;  // Names the product if WeeklyMythTable is null.
+    ProductAction OnClickBuy;                       // Called after every attempt to buy, unless the player declined it.
+    bool IsRetrigger = false;                       // For analytics: the offer was shown before.
 
-    void OnLoad() override;
-    void OnShow() override;
-    void OnRefresh(const Param&) override;
-    void OnAfterShow() override;
-    void PresentStateChange() { Hide(); }
-    void CallPopupAsync();
+    const Table::ShopProduct* Product() const;
+    static MythOnlyPresentParam Example();
 };

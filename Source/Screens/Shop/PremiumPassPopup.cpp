@@ -2,7 +2,17 @@
 
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
+#include "Framework/Ui/ButtonView.h"
 #include "OutGame/Controller/Shop.h"
+#include "Screens/Common/SaleBadgeView.h"
+
+class PremiumPassPopup final : public Popup<PremiumPassParam> {
+    WIDGET(ButtonView, paidButton);
+    WIDGET(SaleBadgeView, saleBadgeView);
+
+    void OnRefresh(const Param&) override;
+    void OnClickPaid() { Data.OnClickBuy(); }
+};
 
 REGISTER_SCREEN(PremiumPassPopup);
 

@@ -9,7 +9,7 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Collection/SkinChangePopup.h"
+#include "Screens/Common/SkinItemView.h"
 
 REGISTER_SCREEN(ShopNewPresentPopup);
 REGISTER_SCREEN(MythOnlyPresent);
@@ -151,7 +151,7 @@ void SkinOnlyPresent::OnRefresh(const Param& param) {
 void SkinOnlyPresent::OnOpen(const Param& param) {
     showing.Listen(EventManager::Of(GlobalSignal::Event_Active_SkinPresent), {this, &SkinOnlyPresent::ActivePreview});
     SkinPreviewRoot.DestroyChildren();
-    Build(SkinPreviewPopup::ShowcaseOf(SkinOf(*param.skinTable)), SkinPreviewRoot);
+    Build(SkinPreviewParam{SkinOf(*param.skinTable)}.Showcase(), SkinPreviewRoot);
     ActivePreview();
 }
 

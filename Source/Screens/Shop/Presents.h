@@ -3,6 +3,7 @@
 #pragma once
 
 #include "OutGame/OfferParams.h"
+#include "Screens/Shop/OnlyShopCenterPopup.h"
 #include "Screens/Shop/PackageOffer.h"
 
 // A triggered package. On its own it closes when it expires or is sold out; as a page it emits
@@ -33,16 +34,6 @@ class ShopNewPresentPopup final : public Popup<ShopNewPresentParam> {
     void OnCurrent() { AnimIdle(); }
     void OnOfferEnded();
     Task<> OnClickBuy();
-};
-
-struct MythOnlyPresentParam {
-    const Table::ShopProduct* WeeklyMythTable = nullptr;
-    const Table::ShopTrigger* TableData = nullptr;  // Names the product if WeeklyMythTable is null.
-    ProductAction OnClickBuy;                       // Called after every attempt to buy, unless the player declined it.
-    bool IsRetrigger = false;                       // For analytics: the offer was shown before.
-
-    const Table::ShopProduct* Product() const;
-    static MythOnlyPresentParam Example();
 };
 
 // The myth unit of the week. It hides itself when the week ends or it is sold out.

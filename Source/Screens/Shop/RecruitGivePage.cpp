@@ -19,7 +19,7 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardController.h"
 #include "OutGame/RewardParams.h"
-#include "Screens/Lobby/CurtainPopup.h"
+#include "Screens/Common/CurtainPopup.h"
 #include "Screens/Shop/RecruitPopups.h"
 #include "Screens/Shop/RecruitUnit.h"
 
@@ -29,6 +29,15 @@ REGISTER_SCREEN(RecruitGivePage);
 static void PlayEffect(std::string_view clip) { SoundController::Play(clip, {.Volume = 0.5f}); }
 
 // ---- showing and hiding ---------------------------------------------------------------------------------------------
+
+Task<> OpenRecruitPage() {
+    Ref<RecruitGivePage> page = CanvasRoot::Pages().Get<RecruitGivePage>();
+    std::vector<Task<>> loads;
+    for (const char* address : {RecruitUnit::Address, "Effect/Fx_Recruit_Myth", "Effect/Fx_Recruit_Legend"})
+        loads.push_back(ResourceAsset::PreInstantiateAssetAsync(address, 1));
+    co_await WhenAll(std::move(loads));
+    page->Show();
+}
 
 void RecruitGivePage::OnBeforeShow() {
     giveRewards.clear();

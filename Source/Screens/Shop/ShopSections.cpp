@@ -9,9 +9,10 @@
 #include "OutGame/NotificationController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
+#include "Screens/Common/Goods.h"
+#include "Screens/Shop/BuyCheckPopup.h"
 #include "Screens/Shop/ShopTabView.h"
 
-REGISTER_SCREEN(BuyCheckPopup);
 REGISTER_SCREEN(PackageShopView);
 REGISTER_SCREEN(DailyShopView);
 REGISTER_SCREEN(BoxShopView);
@@ -32,17 +33,25 @@ bool IsGoldOrDiamond(int itemId) { return itemId == ItemType::Gold || itemId == 
 
 // ---- the purchase ---------------------------------------------------------------------------------------------------
 
-void BuyCheckPopup::OnRefresh(const Param& param) {
-    ItemParam item = ItemParam::ToItem(param.FixedReward);
-    itemView.Refresh({.ItemParam = item});
-    nameText.Set("{0} ×{1}", item.NameText(), item.Count);
-    bool lacks = OutGameClient::Role().GetItemCount(param.CostId) < param.CostPrice;
-    buttonView.Refresh({.IsLock = lacks,
-                        .IsNotEnough = lacks,
-                        .ItemParam_1 = ItemParam::MakeParam(param.CostId, param.CostPrice),
-                        .OnClick = param.OnClickBuy});
-    topGoodsView.RefreshIf(IsGoldOrDiamond(param.CostId), {{param.CostId}});
-}
+class BuyCheckPopup final : public Popup<BuyCheckParam> {
+    WIDGET(TopGoodsView, topGoodsView);
+    WIDGET(ItemResourceView, itemView);
+    WIDGET(Label, nameText);
+    WIDGET(ButtonView, buttonView);
+
+    void OnRefresh(const Param& param) override {
+        ItemParam item = ItemParam::ToItem(param.FixedReward);
+        itemView.Refresh({.ItemParam = item});
+        nameText.Set("{0} ×{1}", item.NameText(), item.Count);
+        bool lacks = OutGameClient::Role().GetItemCount(param.CostId) < param.CostPrice;
+        buttonView.Refresh({.IsLock = lacks,
+                            .IsNotEnough = lacks,
+                            .ItemParam_1 = ItemParam::MakeParam(param.CostId, param.CostPrice),
+                            .OnClick = param.OnClickBuy});
+        topGoodsView.RefreshIf(IsGoldOrDiamond(param.CostId), {{param.CostId}});
+    }
+};
+REGISTER_SCREEN(BuyCheckPopup);
 
 Task<> ShopViewBase::OnClickProduct(int productId) {
     const ShopProduct* product = ShopProduct::Get(productId);

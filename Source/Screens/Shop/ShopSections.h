@@ -8,6 +8,8 @@
 #include "Screens/Shop/ShopPackageProductView.h"
 #include "Screens/Shop/ShopProductView.h"
 
+class BuyCheckPopup;
+
 class ShopViewBase : public View<> {
   public:
     Task<> OnClickProduct(int productId);  // Buys the product. A price in gold or diamonds is confirmed first.

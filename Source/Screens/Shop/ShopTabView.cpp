@@ -6,11 +6,24 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
-#include "Screens/Collection/RelicProbilityPopup.h"
 #include "Screens/Common/ScrollTo.h"
 #include "Screens/Shop/FirstPurchasePopup.h"
+#include "Screens/Shop/RelicProbilityPopup.h"
+#include "Screens/Shop/ShopTab.h"
 
 REGISTER_SCREEN(ShopTabView);
+
+static void Call(void (ShopTabView::*operation)()) {
+    if (auto* tab = CanvasRoot::Views().Find<ShopTabView>()) (tab->*operation)();
+}
+void ShopTab::MoveToTop() { Call(&ShopTabView::MoveToTop); }
+void ShopTab::MoveToGold() { Call(&ShopTabView::MoveToGold); }
+void ShopTab::MoveToDiamond() { Call(&ShopTabView::MoveToDiamond); }
+void ShopTab::MoveToFishPool() { Call(&ShopTabView::MoveToFishPool); }
+
+void ShopTab::BuyRelicBox(int productId) {
+    if (auto* tab = CanvasRoot::Views().Find<ShopTabView>()) tab->boxShopView.OnClickProduct(productId).Detach();
+}
 
 void ShopTabView::OnRefresh(const Param&) {
     shopTips.Show(!OutGameClient::Role().isFirstPurchaseRewarded && !PlatformController::IsIOSAudit);

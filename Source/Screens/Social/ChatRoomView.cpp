@@ -14,7 +14,6 @@
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Lobby/Lobby.h"
-#include "Screens/Lobby/MainTabView.h"
 #include "Screens/Social/ChatItems.h"
 
 using Controller::Reddot;
@@ -130,7 +129,7 @@ void ChatRoomView::OnHide() {
     alertTimer.Stop();
     inputField.Unfocus();
     OnClickChannelViewClose();
-    if (MainTabView* tab = Lobby::MainTab()) tab->Redraw();
+    Lobby::RefreshTab(MainTabIndex::Battle);
 }
 
 void ChatRoomView::OnOpen(const Param& param) {

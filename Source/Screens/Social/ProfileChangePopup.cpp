@@ -13,7 +13,7 @@
 #include "OutGame/Controller/User.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Seen.h"
-#include "Screens/Collection/CardLists.h"
+#include "Screens/Common/Grow.h"
 #include "Screens/Common/ScrollTo.h"
 #include "Screens/Lobby/Lobby.h"
 

@@ -13,13 +13,44 @@
 #include "OutGame/Controller/User.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/MiniGameButtons.h"
-#include "Screens/Collection/CardLists.h"
 #include "Screens/Common/Goods.h"
-#include "Screens/Lobby/LobbyProfileView.h"
+#include "Screens/Common/Grow.h"
+#include "Screens/Common/LobbyProfileView.h"
 #include "Screens/Social/ProfileChangePopup.h"
-#include "Screens/World/WavePassViews.h"
 
 static void ShowToast(std::string_view key) { Toast::Show(LocalizationManager::GetText(key)); }
+
+// ---- the player's records on a difficulty ---------------------------------------------------------------------------
+
+struct WaveGroupParam {
+    static constexpr int Empty = -1;
+    int WaveGroup = Empty;
+};
+
+class WaveGroupView final : public View<WaveGroupParam> {
+    WIDGET(Label, groupText);
+    WIDGET(Label, clearCount);
+    WIDGET(Label, bestWaveText);
+    WIDGET(Label, bestScoreText);
+    WIDGET(Node, objScore);
+    WIDGET(Node, objEmpty);
+
+    void OnRefresh(const Param& param) override {
+        bool empty = param.WaveGroup == Param::Empty;
+        objEmpty.Show(empty);
+        objScore.Show(!empty);
+        if (empty) return;
+        GDWaveGroupItem record = OutGameClient::Role().GetOrNewWaveGroup(param.WaveGroup);
+        groupText.Say(fmt::format("lobby_road_{}", param.WaveGroup));
+        clearCount.Set("{0}", record.clearCount);
+        bestWaveText.Set("{0}", record.bestWave);
+        bestScoreText.Set("{0}", record.bestScore);
+    }
+};
+REGISTER_SCREEN(WaveGroupView);
+
+SCREEN_EXAMPLE(WaveGroupView, Played) { return {1}; }
+SCREEN_EXAMPLE(WaveGroupView, Empty) { return {}; }
 
 // ---- the local player's profile -------------------------------------------------------------------------------------
 

@@ -8,13 +8,12 @@
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/ShareToNewPlayerManager.h"
-#include "Screens/Collection/CardLists.h"
 #include "Screens/Common/ClaimRow.h"
 #include "Screens/Common/CurrencyEffect.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/Goods.h"
+#include "Screens/Common/Grow.h"
 #include "Screens/Lobby/Lobby.h"
-#include "Screens/Lobby/MainTabView.h"
 
 using Controller::Reddot;
 
@@ -411,7 +410,7 @@ class QuestPopup final : public Popup<QuestParam> {
 
     void OnClaimed() {
         Redraw();
-        if (MainTabView* tab = Lobby::MainTab()) tab->Redraw();
+        Lobby::RefreshTab(MainTabIndex::Battle);
     }
 };
 REGISTER_SCREEN(QuestPopup);

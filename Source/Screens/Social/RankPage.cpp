@@ -5,9 +5,9 @@
 #include "Framework/Ui/LoopScrollView.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Controller.h"
+#include "Screens/Common/CurtainPopup.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/TeamMemberView.h"
-#include "Screens/Lobby/CurtainPopup.h"
 
 using Controller::ERankingType;
 using Controller::Ranking;

@@ -13,8 +13,8 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
 #include "Platform/MiniGameButtons.h"
-#include "Screens/Lobby/IntroPage.h"
-#include "Screens/Lobby/LanguagePopup.h"
+#include "Screens/Common/CacheHelper.h"
+#include "Screens/Social/LanguagePopup.h"
 #include "Screens/Social/PolicyPopups.h"
 #include "Screens/Social/WXOfficialQrPopup.h"
 

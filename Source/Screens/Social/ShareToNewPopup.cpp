@@ -7,8 +7,8 @@
 #include "OutGame/Controller/Quest.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/ShareToNewPlayerManager.h"
-#include "Screens/Collection/CardLists.h"
 #include "Screens/Common/ClaimRow.h"
+#include "Screens/Common/Grow.h"
 
 struct ShareToNewItemParam {
     const Table::ShareQuest* TableData = nullptr;

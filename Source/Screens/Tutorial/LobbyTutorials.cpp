@@ -11,10 +11,10 @@
 #include "Screens/Common/UpgradeProgress.h"
 #include "Screens/Lobby/LevelUpPopup.h"
 #include "Screens/Lobby/RevealPopups.h"
+#include "Screens/Lobby/WaveRoad.h"
 #include "Screens/Shop/ShopTabView.h"
 #include "Screens/Social/RewardResultPopup.h"
 #include "Screens/Tutorial/TutorialLobbyBase.h"
-#include "Screens/World/WaveRoad.h"
 
 namespace {
 
@@ -176,7 +176,7 @@ class TutorialSample_4_1 final : public TutorialLobbyBase {
             auto overlay = Start(Overlay::Locked);
             co_await UnlockTabMenu(Shop);
             co_await Wait(0.3);
-            Ref<ShopTabView> shop = Page().shopTabView;
+            Ref<ShopTabView> shop = Page().shopTabView.As<ShopTabView>();
             co_await shop->MoveScroll(shop->GetLocalPosition(shop->boxShopView.fishPoolCursorRoot).y);
             co_await TapInList(shop->boxShopView.specialBoxView.keyButton.node, shop->scrollRect);
             co_await Until([] { return !Blocker::IsShow(); });  // The purchase blocks input.
@@ -196,7 +196,7 @@ class TutorialSample_4_1 final : public TutorialLobbyBase {
         co_await Say("tutorial_4_2_description1");
         co_await Say("tutorial_4_2_description2");
 
-        Ref<RelicTabView> tab = Page().relicTabView;
+        Ref<RelicTabView> tab = Page().relicTabView.As<RelicTabView>();
         Ref<RelicItemView> card = FirstCard(
             tab->relicItemViews, [](const Table::Relic& relic) { return UpgradeProgress::OfRelic(relic.Id).owned; });
         co_await TapInList(card->node, tab->scrollRect);

@@ -5,7 +5,7 @@
 #include "OutGame/LobbyPopupScheduler.h"
 #include "Screens/Collection/UnitInformationPopup.h"
 #include "Screens/Collection/UnitTabView.h"
-#include "Screens/World/CamController.h"
+#include "Screens/Lobby/CamController.h"
 
 Task<> TutorialLobbyBase::OnEnter() {
     Ref<CamController> camera = CamController::Instance();
@@ -77,7 +77,7 @@ Task<> TutorialLobbyBase::TapInList(Node& button, Component& scrollArea) {
 Task<> TutorialLobbyBase::TapTab(MainTabIndex tab) { return Tap(*Page().tabMenuView.GetButtonView(tab)); }
 
 Task<Ref<UnitInformationPopup>> TutorialLobbyBase::OpenUnit(bool (*qualifies)(const Table::PlayerUnit&)) {
-    Ref<UnitTabView> tab = Page().unitTabView;
+    Ref<UnitTabView> tab = Page().unitTabView.As<UnitTabView>();
     Ref<UnitItemView> card = FirstCard(tab->unitItemViews, qualifies);
     co_await tab->MoveScroll(tab->GetLocalPosition(card->node).y - card->node.Size().y);  // It shows the whole card.
     co_await TapInList(card->node, tab->unitScroll);

@@ -14,7 +14,6 @@
 #include "OutGame/RewardParams.h"
 #include "Screens/Common/ItemView.h"
 #include "Screens/Lobby/Lobby.h"
-#include "Screens/Shop/ShopTabView.h"
 
 namespace {
 
@@ -24,9 +23,7 @@ constexpr int RevealMs = 2367;  // The length of the box's "show" states.
 bool IsDrawn() { return OutGameClient::Role().IsDailyLuckyRewarded(); }
 int LuckId() { return OutGameClient::Role().GetDailyLuckyId(); }  // -1 before the draw.
 
-void RefreshShopTab() {
-    if (ShopTabView* tab = Lobby::ShopTab()) tab->Redraw();
-}
+void RefreshShopTab() { Lobby::RefreshTab(MainTabIndex::Shop); }
 
 }  // namespace
 

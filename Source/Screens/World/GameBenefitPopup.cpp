@@ -7,8 +7,8 @@
 #include "OutGame/Controller/Quest.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
-#include "Screens/Collection/CardLists.h"
 #include "Screens/Common/ClaimRow.h"
+#include "Screens/Common/Grow.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Social/WXOfficialQrPopup.h"
 

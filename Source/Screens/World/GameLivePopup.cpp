@@ -14,11 +14,10 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/SettingController.h"
 #include "Platform/Platform.h"
-#include "Screens/Collection/CardLists.h"
 #include "Screens/Common/ClaimRow.h"
 #include "Screens/Common/Descriptions.h"
+#include "Screens/Common/Grow.h"
 #include "Screens/Lobby/Lobby.h"
-#include "Screens/Lobby/MainTabView.h"
 
 using Table::GameLiveQuest;
 using Table::GameliveQuestMode;
@@ -153,7 +152,7 @@ class GameLivePopup final : public Popup<GameLiveParam> {
         weeklyDotView.Show(Controller::Reddot::CanWeekLiveReward());
         liveDotView.Show(Controller::Reddot::CanLiveReward());
         chainLiveDotView.Show(Controller::Reddot::CanChainLiveReward());
-        if (MainTabView* tab = Lobby::MainTab()) tab->RefreshGameLiveReddot();
+        Lobby::RefreshGameLiveReddot();
         SettingController::UpdateGameLiveInfo();
     }
 

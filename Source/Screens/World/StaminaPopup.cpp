@@ -9,6 +9,7 @@
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/Goods.h"
+#include "Screens/Common/ScreenOf.h"
 #include "Screens/Shop/BuyCheckPopup.h"
 
 bool PassStaminaGate() {
@@ -70,7 +71,7 @@ class StaminaPopup final : public Popup<StaminaParam> {
     }
 
     Task<> BuyForDiamonds() {
-        Popups().Get<BuyCheckPopup>().Show(false);
+        ScreenOf<BuyCheckParam>().Find()->Show(false);
         if (co_await showing.During(Controller::User::BuyStamina(true))) Redraw();
     }
 };

@@ -10,8 +10,8 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Widgets.h"
 #include "OutGame/LobbyPopupScheduler.h"
-#include "Screens/Collection/UnitDetailViews.h"
 #include "Screens/Common/SkillButtonView.h"
+#include "Screens/Common/UnitDetailViews.h"
 #include "Screens/Shop/ShopTriggerPackagePopup.h"
 
 static Task<> ShowPackages() {

@@ -6,7 +6,7 @@
 #include "OutGame/Controller/User.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/VideoController.h"
-#include "Screens/Collection/CardLists.h"
+#include "Screens/Common/Grow.h"
 
 class VideoItemView;
 

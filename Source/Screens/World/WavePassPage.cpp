@@ -13,11 +13,12 @@
 #include "OutGame/Controller/Shop.h"
 #include "OutGame/Controller/WavePass.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Common/CurtainPopup.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/ItemView.h"
-#include "Screens/Lobby/CurtainPopup.h"
+#include "Screens/Common/ScreenOf.h"
+#include "Screens/Common/WavePassBoosterButtonView.h"
 #include "Screens/Shop/PremiumPassPopup.h"
-#include "Screens/World/WavePassViews.h"
 
 namespace {
 
@@ -180,9 +181,7 @@ class WavePassPage final : public Page<WavePassParam> {
 
     void OnClickPaid() { Open(PremiumPassParam{{this, &WavePassPage::OnClickBuy}}).Detach(); }
 
-    void HideOffer() {
-        if (auto* offer = Popups().Find<PremiumPassPopup>()) offer->Hide();
-    }
+    void HideOffer() { ScreenOf<PremiumPassParam>().Hide(); }
 
     Task<> OnClickBuy() {
         if (!co_await Controller::Shop::BuyProduct(PremiumPassTable()->Id)) co_return;

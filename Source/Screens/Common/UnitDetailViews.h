@@ -1,4 +1,5 @@
-// The parts of a unit's description: a stat, an ability that a level unlocks, and the tooltip of a skill.
+// The parts of a unit's description: a stat, an ability that a level unlocks, a skill, and the tooltip of a
+// skill.
 //     tooltip.SetPosition(button.node.WorldPosition());      tooltip.Show(UnitSkillDetailParam::Of(unit, skill,
 //     level));
 #pragma once
@@ -53,6 +54,19 @@ class UnitOptionView final : public View<UnitOptionParam> {
     WIDGET(Node, lockRoot);
     WIDGET(Node, upgradeRoot);
     Animator& unlockAnim = node.GetOrAdd<Animator>();
+    void OnRefresh(const Param& param) override;
+};
+
+// A row with a skill's icon and description.
+struct PassiveSkillParam {
+    const Table::PlayerUnit* UnitTableData = nullptr;
+    const Table::Skill* TableData = nullptr;
+    int Level = 1;
+    static PassiveSkillParam Example();
+};
+class PassiveSkillView final : public View<PassiveSkillParam> {
+    WIDGET(Image, iconImage);
+    WIDGET(Label, descriptionText);
     void OnRefresh(const Param& param) override;
 };
 

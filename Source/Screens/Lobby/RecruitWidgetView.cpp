@@ -1,13 +1,13 @@
-#include "Screens/Shop/RecruitWidgetView.h"
+#include "Screens/Lobby/RecruitWidgetView.h"
 
 #include "Data/Tables/Battle.h"
-#include "Framework/ResourceAsset.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Common/CurtainPopup.h"
 #include "Screens/Common/Goods.h"
-#include "Screens/Lobby/CurtainPopup.h"
-#include "Screens/Shop/RecruitGivePage.h"
-#include "Screens/Shop/RecruitUnit.h"
+#include "Screens/Common/ScreenOf.h"
+#include "Screens/Shop/RecruitPopups.h"
+#include "Screens/Shop/RecruitShow.h"
 
 REGISTER_SCREEN(RecruitWidgetView);
 
@@ -29,7 +29,7 @@ void RecruitWidgetView::RefreshScroll() {
     float after = scrollCountGauge.Amount();
     scrollCountGauge.SetAmount(before);
     scrollCountGauge.SetGage(after, RealMs(200), Ease::OutQuad);
-    if (page && page->IsShow()) page.As<RecruitGivePage>()->RefreshRecruitButton();
+    ScreenOf<RecruitShow>().Redraw();
 }
 
 Task<> RecruitWidgetView::OnClickButton() {
@@ -37,11 +37,6 @@ Task<> RecruitWidgetView::OnClickButton() {
 }
 
 Task<> RecruitWidgetView::OpenPage() {
-    page = Pages().Get<RecruitGivePage>();
-    std::vector<Task<>> loads;
-    for (const char* address : {RecruitUnit::Address, "Effect/Fx_Recruit_Myth", "Effect/Fx_Recruit_Legend"})
-        loads.push_back(ResourceAsset::PreInstantiateAssetAsync(address, 1));
-    co_await WhenAll(std::move(loads));
-    page->Show();
+    co_await OpenRecruitPage();
     Redraw();
 }

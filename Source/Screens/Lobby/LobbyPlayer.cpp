@@ -1,13 +1,13 @@
-#include "Screens/World/LobbyPlayer.h"
+#include "Screens/Lobby/LobbyPlayer.h"
 
 #include "Data/Tables/Progress.h"
 #include "Engine/Random.h"
 #include "Framework/SoundController.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Lobby/CamController.h"
 #include "Screens/Lobby/ChangeModePopup.h"
 #include "Screens/Lobby/LobbyRules.h"
-#include "Screens/World/CamController.h"
-#include "Screens/World/RoadPath.h"
+#include "Screens/Lobby/RoadPath.h"
 
 REGISTER_COMPONENT(LobbyPlayer);
 REGISTER_COMPONENT(AirplaneObject);

@@ -1,4 +1,4 @@
-#include "Screens/Collection/UnitDetailViews.h"
+#include "Screens/Common/UnitDetailViews.h"
 
 #include "Battle/Units/UnitTexts.h"
 #include "Data/ShortTexts.h"
@@ -7,6 +7,7 @@
 
 REGISTER_SCREEN(UnitStatusView);
 REGISTER_SCREEN(UnitOptionView);
+REGISTER_SCREEN(PassiveSkillView);
 REGISTER_SCREEN(UnitSkillDetailView);
 
 // `onClick` is a member of the view that owns the label.
@@ -62,6 +63,19 @@ void UnitOptionView::OnRefresh(const Param& param) {
     descriptionText.SetText(SkillTextExtensions::GetAbilityText(param.Ability()), true);
     lockRoot.Show(!param.IsUpgraded);
     if (param.CanUpgrade) upgradeRoot.Show();
+}
+
+// ---- a skill --------------------------------------------------------------------------------------------------------
+
+PassiveSkillParam PassiveSkillParam::Example() {
+    const auto* unit = Table::PlayerUnit::Get(3002);
+    return {unit, unit->AllSkills().at(0), 3};
+}
+
+void PassiveSkillView::OnRefresh(const Param& param) {
+    iconImage.Load(param.TableData->IconPath());
+    descriptionText.SetText(
+        UnitTextExtensions::GetSkillDescription(*param.UnitTableData, *param.TableData, param.Level), true);
 }
 
 // ---- the tooltip ----------------------------------------------------------------------------------------------------

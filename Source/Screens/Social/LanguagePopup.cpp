@@ -1,4 +1,4 @@
-#include "Screens/Lobby/LanguagePopup.h"
+#include "Screens/Social/LanguagePopup.h"
 
 #include "Framework/GameSceneManager.h"
 #include "Framework/LocalizationManager.h"

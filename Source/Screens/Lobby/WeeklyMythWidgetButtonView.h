@@ -1,4 +1,4 @@
-// The battle tab's button for the weekly myth package and the skin offer, and a popup with that package as a card.
+// The battle tab's button for the weekly myth package and the skin offer.
 #pragma once
 
 #include "Framework/TimerInstance.h"
@@ -34,9 +34,4 @@ class WeeklyMythWidgetButtonView final : public View<WeeklyMythWidgetButtonParam
     void RefreshTimer();
     void DrawTime();
     void OnTimeUp();
-};
-
-struct TriggeredPacakageParam {
-    const Table::ShopProduct* WeeklyMythTable = nullptr;
-    bool IsRetrigger = false;  // For analytics: the offer was shown before.
 };

@@ -1,4 +1,4 @@
-#include "Screens/World/CamController.h"
+#include "Screens/Lobby/CamController.h"
 
 #include "Engine/Draw/Canvas.h"
 #include "Engine/Ui/Pointer.h"

@@ -21,5 +21,4 @@ class RecruitWidgetView final : public View<RecruitWidgetParam> {
     WIDGET(Node, iconRoot);
     WIDGET(GaugeView, scrollCountGauge);
     WIDGET(Node, reddot);
-    Ref<ViewBase> page;  // Null until the first tap.
 };

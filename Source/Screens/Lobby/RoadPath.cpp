@@ -1,4 +1,4 @@
-#include "Screens/World/RoadPath.h"
+#include "Screens/Lobby/RoadPath.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "Screens/Lobby/CurtainPopup.h"
+#include "Screens/Common/CurtainPopup.h"
 
 #include "Framework/SoundController.h"
 #include "OutGame/OutGameClient.h"

@@ -1,4 +1,4 @@
-#include "Screens/Lobby/LobbyProfileView.h"
+#include "Screens/Common/LobbyProfileView.h"
 
 #include "Framework/Signals.h"
 #include "OutGame/Controller/Reddot.h"

@@ -1,4 +1,4 @@
-#include "Screens/World/WaveRoad.h"
+#include "Screens/Lobby/WaveRoad.h"
 
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/Monsters.h"
@@ -12,9 +12,9 @@
 #include "OutGame/Controller/WavePass.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Common/Descriptions.h"
-#include "Screens/World/CamController.h"
-#include "Screens/World/LobbyPlayer.h"
-#include "Screens/World/RoadPath.h"
+#include "Screens/Lobby/CamController.h"
+#include "Screens/Lobby/LobbyPlayer.h"
+#include "Screens/Lobby/RoadPath.h"
 
 // ---- a marker -------------------------------------------------------------------------------------------------------
 

@@ -1,4 +1,4 @@
-#include "Screens/World/WeeklyMyth.h"
+#include "Screens/Lobby/WeeklyMythWidgetButtonView.h"
 
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
@@ -8,16 +8,11 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
-#include "OutGame/EventLogger.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
-#include "Screens/Lobby/Lobby.h"
-#include "Screens/Shop/Presents.h"
-#include "Screens/Shop/ShopPackageProductView.h"
+#include "Screens/Shop/OnlyShopCenterPopup.h"
 
 using Table::ShopProduct;
-
-// ---- WeeklyMythWidgetButtonView -------------------------------------------------------------------------------------
 
 REGISTER_SCREEN(WeeklyMythWidgetButtonView);
 
@@ -80,29 +75,3 @@ SCREEN_EXAMPLE(WeeklyMythWidgetButtonView, SkinOnly) {
     SkinOnlyPresentParam::Example();
     return {.skinId = 14006};
 }
-
-// ---- TriggeredPacakagePopup -----------------------------------------------------------------------------------------
-
-// It closes with its card, which hides itself when the package is sold out or the week ends.
-class TriggeredPacakagePopup final : public Popup<TriggeredPacakageParam> {
-    WIDGET(ShopPackageProductView, weeklyMythPackageView);
-
-    void OnRefresh(const Param& param) override {
-        const ShopProduct* package = param.WeeklyMythTable;
-        if (!package) return weeklyMythPackageView.Show(false);
-        weeklyMythPackageView.Refresh({.TitleText = ItemParam::ToItem(package->Reward_1.GetFixedReward()).NameText(),
-                                       .TableData = package,
-                                       .EndDate = Offers::EndDate(*package),
-                                       .IsClickEffect = true,
-                                       .OnClickBuy = {this, &TriggeredPacakagePopup::OnCardChanged},
-                                       .OnExpired = {this, &TriggeredPacakagePopup::OnCardChanged}});
-    }
-    void OnAfterShow() override {
-        if (Data.WeeklyMythTable) EventLogger::ShopImp_TriggerOpen(Data.IsRetrigger, {Data.WeeklyMythTable->Id});
-    }
-    void OnAfterHide() override { Lobby::Refresh(); }
-    void OnCardChanged(const ShopProduct*) { weeklyMythPackageView.IsShow() ? Redraw() : Hide(); }
-};
-REGISTER_SCREEN(TriggeredPacakagePopup);
-
-SCREEN_EXAMPLE(TriggeredPacakagePopup, Weekly) { return {MythOnlyPresentParam::Example().WeeklyMythTable}; }

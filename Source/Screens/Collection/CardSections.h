@@ -1,17 +1,8 @@
-// Helpers for the collection's lists of cards, whose length comes from a table and not from the layout.
+// The "owned" and "not owned" sections of the unit and relic tabs: {"use": "UI/Kit/CardSections"}.
 #pragma once
 
-#include "Engine/Scene/Layout.h"
-#include "Framework/Ui/View.h"
+#include "Screens/Common/Grow.h"
 
-// Adds views below `parent`, from the class's own layout, until the list has `count` of them.
-template <class T>
-void Grow(WidgetList<T>& list, size_t count, Node& parent) {
-    while (list.size() < count)
-        list.widgets.push_back(Build("UI/Views/" + std::string(NameOf<T>()), parent)->template Get<T>());
-}
-
-// The "owned" and "not owned" sections of the unit and relic tabs: {"use": "UI/Kit/CardSections"}.
 class CardSections final : public Component, public Bindings {
   public:
     // Shows one card per row, in order within its section, and hides a section without cards.

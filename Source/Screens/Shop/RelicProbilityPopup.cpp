@@ -1,7 +1,7 @@
-#include "Screens/Collection/RelicProbilityPopup.h"
+#include "Screens/Shop/RelicProbilityPopup.h"
 
 #include "Data/Tables/Collection.h"
-#include "Screens/Collection/CardLists.h"
+#include "Screens/Common/Grow.h"
 
 REGISTER_SCREEN(RelicProbilityItemView);
 REGISTER_SCREEN(RelicProbilityPopup);

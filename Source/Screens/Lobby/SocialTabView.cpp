@@ -1,0 +1,3 @@
+#include "Screens/Lobby/SocialTabView.h"
+
+REGISTER_SCREEN(SocialTabView);

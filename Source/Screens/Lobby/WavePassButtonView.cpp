@@ -1,0 +1,53 @@
+#include "Screens/Lobby/WavePassButtonView.h"
+
+#include "Data/Tables/Progress.h"
+#include "Framework/Ui/Rehearsal.h"
+#include "OutGame/OutGameClient.h"
+#include "Screens/Common/Goods.h"
+#include "Screens/Common/ScreenOf.h"
+#include "Screens/World/WavePassPage.h"
+
+REGISTER_SCREEN(WavePassButtonView);
+
+void WavePassButtonView::OnLoad() {
+    GoodsController::SetTarget(ItemType::PassPoint, node, {this, &WavePassButtonView::OnPointsGained});
+}
+
+void WavePassButtonView::OnPointsGained() {
+    Redraw();
+    ScreenOf<WavePassParam>().Redraw();
+}
+
+void WavePassButtonView::OnSeasonEnd() {
+    Redraw();
+    EventManager::emit(GlobalSignal::Event_Refresh_Main_Reddot);
+}
+
+void WavePassButtonView::OnRefresh(const Param&) {
+    constexpr float LeastAmount = 0.1f;
+    seasonTimer.Start([] { return &OutGameClient::Role().wavePass; }, {}, {this, &WavePassButtonView::OnSeasonEnd});
+    const GDWavePass& pass = OutGameClient::Role().wavePass;
+    int need = std::max(1, Table::WavePass::GetNeedPassPoint(pass.wavePassLevel));
+    gaugeView.SetAmount(std::max(LeastAmount, static_cast<float>(pass.wavePassPoint) / static_cast<float>(need)));
+    waveLevelText.Set("{0}", pass.wavePassLevel);
+    passBoosterButton.Refresh({.OnActive = {this, &WavePassButtonView::SetBoostObj}});
+}
+
+void WavePassButtonView::SetBoostObj(bool boosted) {
+    boostBg.Show(boosted);
+    onObj.Show(boosted);
+    offObj.Show(!boosted);
+}
+
+SCREEN_EXAMPLE(WavePassButtonView, Plain) {
+    OutGameClient::Role().wavePass.wavePassLevel = 7;
+    OutGameClient::Role().wavePass.wavePassPoint = 90;
+    return {};
+}
+SCREEN_EXAMPLE(WavePassButtonView, Boosted) {
+    GDRole& role = OutGameClient::Role();
+    role.SetStatisticsToday(WavePassBoosterButtonView::BoostVideos, 1);
+    role.wavePass.wavePassLevel = 24;
+    role.wavePass.boostTimes = 4;
+    return {};
+}

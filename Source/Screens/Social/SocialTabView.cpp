@@ -1,3 +1,0 @@
-#include "Screens/Social/SocialTabView.h"
-
-REGISTER_SCREEN(SocialTabView);
