@@ -8,7 +8,6 @@
 #include "Engine/Log.h"
 #include "Engine/Random.h"
 #include "Engine/Scene/Layout.h"
-#include "Engine/Utf8.h"
 #include "Framework/Extensions.h"
 #include "Framework/SoundController.h"
 #include "Framework/TimeHelper.h"
@@ -64,8 +63,6 @@ ProfileParam InGameProfile(const NetPlayer* player) {
             .IsVVIP = player->HasVVIP,
             .AvatarUrl = player->AvatarUrl};
 }
-
-std::string GradeName(EUnitGradeType grade) { return Utf8::Lower(EnumName(grade)); }
 
 std::string UnitIcon(const NetPlayer& owner, const Table::PlayerUnit& unit) {
     int skin = owner.GetCurUnitSkin(unit.Id);

@@ -48,7 +48,6 @@ inline void ToggleShown(ViewBase& view) { view.IsShow() ? view.Hide() : view.Sho
 
 // part / whole, or 0 if there is no whole.
 inline float Share(double part, double whole) { return whole > 0 ? static_cast<float>(part / whole) : 0; }
-std::string GradeName(EUnitGradeType grade);                                  // "epic", as in text keys and sprites.
 std::string UnitIcon(const NetPlayer& owner, const Table::PlayerUnit& unit);  // In the owner's skin.
 ProfileParam InGameProfile(const NetPlayer* player);  // A copy that stays valid after the player leaves.
 std::string PointIcon(EPointType type);

@@ -6,6 +6,7 @@
 #include "Engine/Numbers.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Screens/Battle/Banners.h"
+#include "Screens/Common/GlobalSpriteConfig.h"
 
 REGISTER_SCREEN(ChallengeBossDetailPopup);
 REGISTER_SCREEN(ChallengeBossButtonView);

@@ -9,6 +9,7 @@
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Screens/Battle/Banners.h"
+#include "Screens/Common/GlobalSpriteConfig.h"
 
 REGISTER_SCREEN(GamblingSpawnSlotView);
 REGISTER_SCREEN(GamblingSpawnPopup);

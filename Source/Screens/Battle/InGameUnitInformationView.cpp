@@ -10,6 +10,7 @@
 #include "OutGame/OutGameClient.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/InteractionView.h"
+#include "Screens/Common/GlobalSpriteConfig.h"
 
 REGISTER_SCREEN(TreasureInfoView);
 REGISTER_SCREEN(InGameUnitInformationView);

@@ -7,6 +7,7 @@
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Screens/Common/GlobalSpriteConfig.h"
 
 REGISTER_SCREEN(InGameUpgradeView);
 REGISTER_COMPONENT(InGameSpawnPercentageView);

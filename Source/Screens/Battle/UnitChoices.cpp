@@ -12,6 +12,7 @@
 #include "Framework/Ui/Toast.h"
 #include "OutGame/EventLogger.h"
 #include "Screens/Battle/InGameUnitUpgradePopup.h"
+#include "Screens/Common/GlobalSpriteConfig.h"
 
 REGISTER_COMPONENT(WaveRewardItemView);
 REGISTER_SCREEN(WaveRewardPopup);

@@ -15,18 +15,13 @@
 #include "Screens/Collection/CollectionOrder.h"
 #include "Screens/Collection/SkinChangePopup.h"
 #include "Screens/Collection/UnitResetPopup.h"
+#include "Screens/Common/GlobalSpriteConfig.h"
 #include "Screens/Common/Grow.h"
 #include "Screens/Common/UpgradeProgress.h"
 
 REGISTER_SCREEN(UnitInformationPopup);
 
 using Self = UnitInformationPopup;
-
-static std::string GradeKey(EUnitGradeType grade) {
-    std::string name(EnumName(grade));
-    for (char& letter : name) letter = static_cast<char>(std::tolower(letter));
-    return "unit_grade_" + name;
-}
 
 static bool IsSkillLocked(const Table::PlayerUnit& unit, const Table::Skill& skill, int level) {
     if (!skill.IsAbilityLock || !unit.Ability) return skill.IsAbilityLock;
@@ -93,7 +88,7 @@ void UnitInformationPopup::RefreshPortrait(const UpgradeProgress& progress) {
     gradeImage.Load(fmt::format("UI/Grade/{}", static_cast<int>(form.Grade)));
     nameText.Say(form.Name);
     levelText.Set(progress.max ? "Max" : "Lv.{0}", progress.level);
-    gradeText.Say(GradeKey(form.Grade));
+    gradeText.Say("unit_grade_" + GradeName(form.Grade));
     raceText.Say(fmt::format("race_property_{}", EnumName(form.RaceType)));
     rangeText.Say(form.IsMelee() ? "status_attackrange_melee" : "status_attackrange_ranged");
 }

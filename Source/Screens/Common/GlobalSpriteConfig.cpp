@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include "Engine/Reflect.h"
+#include "Engine/Utf8.h"
 
 std::string GlobalSpriteConfig::GetSkillIcon(ESkillParamType type) {
     bool known = type > ESkillParamType::None && type <= ESkillParamType::Cost;
@@ -13,3 +14,5 @@ std::string GlobalSpriteConfig::GetAbilityIcon(EAbilityType type) {
     bool known = type >= EAbilityType::AttackDamage && type < EAbilityType::SkillUnlock;  // Others use the skill icon.
     return known ? fmt::format("Icon/Ability/{}", EnumName(type)) : "";
 }
+
+std::string GradeName(EUnitGradeType grade) { return Utf8::Lower(EnumName(grade)); }

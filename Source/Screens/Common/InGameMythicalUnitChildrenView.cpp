@@ -1,6 +1,7 @@
 #include "Screens/Common/InGameMythicalUnitChildrenView.h"
 
 #include "Battle/Rules/PlayerContainer.h"
+#include "Screens/Common/GlobalSpriteConfig.h"
 
 REGISTER_SCREEN(InGameMythicalUnitChildrenView);
 

@@ -1,6 +1,7 @@
 #include "Screens/Common/WavePassBoosterButtonView.h"
 
 #include "Data/Tables/Progress.h"
+#include "OutGame/AdsController.h"
 #include "OutGame/Controller/Controller.h"
 #include "OutGame/Controller/WavePass.h"
 #include "OutGame/OutGameClient.h"

@@ -3,6 +3,7 @@
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
 #include "Framework/DataHelper.h"
+#include "Framework/ItemParam.h"
 #include "Framework/Signals.h"
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/Rehearsal.h"

@@ -7,6 +7,8 @@
 #include "Framework/TimeHelper.h"
 #include "Framework/TimerInstance.h"
 #include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/ButtonView.h"
+#include "Framework/Ui/GaugeView.h"
 #include "Framework/Ui/LoopScrollView.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/Controller/Reddot.h"
