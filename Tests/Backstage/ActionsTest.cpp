@@ -215,7 +215,7 @@ TEST_F(PurchaseTest, MoneyIsDeliveredOnceAndEarnsTheFirstPurchaseBonus) {
 TEST_F(PurchaseTest, CancelledPaymentIsNeverReportedAsPaid) {
     int reports = 0;
     auto listening =
-        Log::Listen([&](LogLevel, const std::string& line) { reports += line.contains("Business PaySuccess"); });
+        Log::Listen([&](LogLevel, const std::string& line) { reports += line.contains("Business pay_success"); });
     Script(Payment, DesktopAnswer::Cancel);
     EXPECT_FALSE(Act(actions::Shop::BuyProduct, MoreDiamonds));
     EXPECT_EQ(Toasted(), "购买失败");
