@@ -19,13 +19,12 @@ class RecruitGivePage final : public Page<RecruitShow> {
     WIDGET(ButtonView, freeButton);
     WIDGET(Node, hideButton);
 
-    void RefreshRecruitButton();
-
   private:
     using Phase = RecruitShow::Phase;
 
     void OnBeforeShow() override;
     void OnRefresh(const Param& show) override;
+    void RefreshRecruitButton();
     void OnOpen(const Param&) override { EnterPhase(); }
     void OnBeforeHide() override;
     void OnAfterHide() override;
