@@ -8,10 +8,6 @@
 
 namespace {
 
-struct ResetClock {
-    std::function<DateTime()> getNow = [] { return DateTime::Now(); };
-};
-
 DateTime AddSeconds(DateTime moment, float seconds) {  // Rounds to whole milliseconds.
     constexpr double allYears = 4e14;
     double milliseconds = std::clamp(std::round(static_cast<double>(seconds) * 1000), -allYears, allYears);
@@ -20,10 +16,20 @@ DateTime AddSeconds(DateTime moment, float seconds) {  // Rounds to whole millis
 
 }  // namespace
 
-void ResetCalculator::Initialize(std::function<DateTime()> getNow) { Service<ResetClock>().getNow = std::move(getNow); }
-ResetCalculator::ClockScope::ClockScope(std::function<DateTime()> getNow)
-    : before(std::exchange(Service<ResetClock>().getNow, std::move(getNow))) {}
-DateTime ResetCalculator::Now() { return Service<ResetClock>().getNow(); }
+void ResetCalculator::Initialize(std::function<DateTime()> getNow, float timeOffset) {
+    Clock& clock = Service<Clock>();
+    clock.getNow = std::move(getNow);
+    clock.timeOffset = timeOffset;
+}
+float& ResetCalculator::AddTimeOffset() { return Service<Clock>().addTimeOffset; }
+ResetCalculator::ClockScope::ClockScope(std::function<DateTime()> getNow, float timeOffset)
+    : before(std::exchange(Service<Clock>(), {std::move(getNow), timeOffset})) {}
+ResetCalculator::ClockScope::~ClockScope() { Service<Clock>() = std::move(before); }
+
+DateTime ResetCalculator::Now() {
+    const Clock& clock = Service<Clock>();
+    return AddSeconds(clock.getNow ? clock.getNow() : DateTime::Now(), clock.timeOffset + clock.addTimeOffset);
+}
 DateTime ResetCalculator::NextDay() { return Now().AddDays(1).Midnight(); }
 TimeSpan ResetCalculator::GetRemainThisDay() { return NextDay() - Now(); }
 

@@ -27,16 +27,21 @@ struct ResetPeriod {
 
 namespace ResetCalculator {
 
-void Initialize(std::function<DateTime()> getNow);  // Sets the clock. The default is the device's.
+struct Clock {
+    std::function<DateTime()> getNow;         // The device's time if empty.
+    float timeOffset = 0, addTimeOffset = 0;  // Seconds added to it.
+};
+void Initialize(std::function<DateTime()> getNow, float timeOffset = 0);  // Sets the clock.
+float& AddTimeOffset();  // A further offset, with which developers try out timed content.
 // Overrides the clock for its lifetime. The game server needs this when it shares a process with a client.
 class ClockScope {
   public:
-    explicit ClockScope(std::function<DateTime()> getNow);
-    ~ClockScope() { Initialize(std::move(before)); }
+    explicit ClockScope(std::function<DateTime()> getNow, float timeOffset = 0);
+    ~ClockScope();
     ClockScope(const ClockScope&) = delete;
 
   private:
-    std::function<DateTime()> before;
+    Clock before;
 };
 DateTime Now();
 DateTime NextDay();  // The coming midnight.

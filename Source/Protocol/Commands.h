@@ -16,6 +16,7 @@ struct RespSync {
 struct RespSyncReward {
     std::shared_ptr<GDRole> role;
     std::vector<GDRewardData> reward;
+    int seed = 0;  // Repeats the roll of the reward; see Data/RewardRoll.h. Two more replies have it.
 };
 struct Nothing {};
 
@@ -289,6 +290,7 @@ struct Rank_ScoreList {
 struct Shop_BuyProductR {
     std::shared_ptr<GDRole> role;
     std::vector<GDRewardData> reward;
+    int seed = 0;
     bool isFirstBuy = false;
 };
 struct Shop_BuyProduct {
@@ -372,6 +374,7 @@ struct WavePass_RewardR {
     std::shared_ptr<GDRole> role;
     OrderedMap<int, int> configId;  // By level: 1 for the free reward, 2 for the paid one.
     std::vector<GDRewardData> reward;
+    int seed = 0;
 };
 struct WavePass_Reward {  // Claims all reached levels.
     using Reply = WavePass_RewardR;

@@ -7,7 +7,6 @@
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
-#include "Engine/Random.h"
 #include "Server/GameServer.h"
 #include "Server/Modules.h"
 
@@ -104,9 +103,6 @@ void PayForRecruits(Player& player, int count) {
     player.Pay(ItemType::Scroll, int64_t{Table::CostConfig::Get().RecruitCost} * count);
     player.Count(EQuest::TryRecruit, count);
 }
-
-// A seed that the client may learn. The player's own seed would reveal all future rolls.
-int32_t PublicSeed() { return Service<Random>().Range(1, INT32_MAX); }
 
 // Grants the runners that arrive.
 RecruitDays RunRecruit(Player& player, int32_t seed, int count) {

@@ -87,6 +87,7 @@ GameServer::GameServer(GameServerSettings chosen)
     AddCollectionCommands(*this);
     AddChatCommands(*this);
     AddMailCommands(*this);
+    AddContractCommands(*this);
     Load();
     rpc->Serve(*web);
     web->On("/publisher/paid", [self = Ref(this)](HttpRequest request) -> Task<HttpReply> {
@@ -217,7 +218,7 @@ Player* GameServer::Paid(const std::string& order) {
 void GameServer::Update() {
     for (auto& [id, player] : players) {
         if (!player.dirty) continue;
-        ResetCalculator::ClockScope serverClock(DateTime::Now);
+        ResetCalculator::ClockScope serverClock(DateTime::Now, timeOffset);
         player.PushItemChanges();
     }
     for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
@@ -265,9 +266,10 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     auto known = commands.find(call.cmd);
     if (known == commands.end()) return AnswerTo(Refusal(EErrorCode::UNKOWN_ERROR, "unknown command"));
     const Command& command = known->second;
-    ResetCalculator::ClockScope serverClock(DateTime::Now);
+    ResetCalculator::ClockScope serverClock(DateTime::Now, timeOffset);
     Player* player = Find(call.role);
     if (player && player->HasLoggedIn()) player->Renew();
+    if (player) player->rollSeed = 0;
 
     PlayerFile before = player ? player->file : PlayerFile();
     size_t pushes = outbox.size();

@@ -8,6 +8,7 @@
 
 #include <filesystem>
 
+#include "Protocol/Contracts.h"
 #include "Rpc/RpcServer.h"
 #include "Server/Player.h"
 #include "Server/PlayerStore.h"
@@ -26,7 +27,8 @@ struct GameServerSettings {
     } publicRelay;          // Where clients reach the relay. By default that is at publicUrl, or else at relayPort.
     bool tutorialB = true;  // New players follow tutorial plan B.
     bool samplePlayers = false;  // New players start as sample players; see SamplePlayer.h.
-    bool development = false;    // Clients may request test pushes.
+    bool development = false;    // Clients may use the debug commands.
+    OrderedMap<std::string, std::vector<DBRequestVideoData>> videos;  // About the game, by language code.
     OrderedMap<std::string, std::string> dynamicConfig{{"matchTier", "2"}};
     // Redeem codes and their rewards, in the syntax of Data/Reward.h.
     OrderedMap<std::string, std::string> codes{{"TUMBLE", "[102,100,100]"}};
@@ -65,6 +67,7 @@ class GameServer final : public Object {
     Login_AuthUserR Admit(const Player& player) const;                     // Issues a session token.
     GDRoomInfo RoomInfoFor(const Player& player) const;                    // Includes a ticket for the relay.
     int64_t NextId();                                                      // Ascending ids for mails and chat messages.
+    float timeOffset = 0;  // Seconds added to the clock of all resets. Developers can change it.
 
   private:
     struct Command {
@@ -120,6 +123,11 @@ void GameServer::On(F handler) {
                 run(command);
             else
                 reply = run(command);
+            if constexpr (requires {
+                              reply.seed;
+                              reply.reward;
+                          })
+                reply.seed = player->rollSeed;
             return Reply(player, KivUtils::O2B(reply), requires { reply.role; });
         }
     };

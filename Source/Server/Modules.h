@@ -10,3 +10,4 @@ void AddShopCommands(GameServer& server);
 void AddCollectionCommands(GameServer& server);
 void AddChatCommands(GameServer& server);
 void AddMailCommands(GameServer& server);
+void AddContractCommands(GameServer& server);

@@ -9,6 +9,7 @@
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
 #include "Data/Well512.h"
+#include "Engine/Random.h"
 #include "Protocol/Pushes.h"
 #include "Server/GameServer.h"
 
@@ -44,7 +45,7 @@ void Player::LogIn(const Role_Login& command) {
         role.chatChannel = 1;
         role.tutorialB = server.settings.tutorialB;
         Player* host = server.Find(command.inviteUid);
-        if (host && host != this && host->HasLoggedIn()) {
+        if (host && host != this && host->HasLoggedIn() && !role.inviteRid) {
             role.inviteRid = host->role.id;
             ++host->role.inviteCount;
             host->Renew();
@@ -189,6 +190,13 @@ void Player::Pay(int item, int64_t count) {
 
 int32_t Player::NextSeed() { return file.seed = file.seed == 0 ? Well512::MakeSeed() : Well512::NextSeed(file.seed); }
 
+int32_t PublicSeed() { return Service<Random>().Range(1, INT32_MAX); }
+
+Rewards::List Player::Roll(const std::vector<Reward>& rewards) {
+    int32_t seed = PublicSeed();
+    if (!rollSeed) rollSeed = seed;
+    return Roll(rewards, seed);
+}
 Rewards::List Player::Roll(const std::vector<Reward>& rewards, int32_t seed) const {
     std::vector<int> owned;
     for (const auto& [id, unit] : role.units)
@@ -345,20 +353,22 @@ void Player::CountLive(Table::QuestType type, int64_t count, int reached) {
 
 void Player::Offer(EShopTriggerType why, const Fits& fits) {
     for (const Table::ShopTrigger* trigger : Table::ShopTrigger::GetShopTriggers(why)) {
-        if (!fits(trigger->GetTriggerParams(why))) continue;
-        const GDShopTriggerItem* before = role.GetShopTriggerItem(trigger->Id);
-        const Table::Schedule* schedule = Table::Schedule::Get(trigger->ScheduleId);
-        int& shown = file.offers[trigger->Id];
-        if (schedule && schedule->EndDate <= ResetCalculator::Now()) continue;
-        if (trigger->MaxShowCount > 0 && shown >= trigger->MaxShowCount) continue;
-        if (before && !before->CanRetrigger()) continue;
-        if (role.HasProduct(trigger->Id) && !trigger->IsRepeatBuy) continue;
-        if (!trigger->IsExpendBuyLimit && !role.CanBuyProduct(trigger->Id)) continue;
-        ++shown;
-        GDShopTriggerItem offer{
-            .id = trigger->Id, .buyLimit = before ? before->buyLimit : 0, .lastTriggeredTime = Now()};
-        if (!role.CanBuyProduct(trigger->Id)) ++offer.buyLimit;
-        server.Push(role.id, ShopTriggerNotify{{offer}, {role.GetOrNewShopProduct(trigger->Id)}, before != nullptr});
-        role.AddOrSetShopTrigger(offer);
+        if (fits(trigger->GetTriggerParams(why))) Offer(*trigger);
     }
+}
+
+void Player::Offer(const Table::ShopTrigger& trigger) {
+    const GDShopTriggerItem* before = role.GetShopTriggerItem(trigger.Id);
+    const Table::Schedule* schedule = Table::Schedule::Get(trigger.ScheduleId);
+    int& shown = file.offers[trigger.Id];
+    if (schedule && schedule->EndDate <= ResetCalculator::Now()) return;
+    if (trigger.MaxShowCount > 0 && shown >= trigger.MaxShowCount) return;
+    if (before && !before->CanRetrigger()) return;
+    if (role.HasProduct(trigger.Id) && !trigger.IsRepeatBuy) return;
+    if (!trigger.IsExpendBuyLimit && !role.CanBuyProduct(trigger.Id)) return;
+    ++shown;
+    GDShopTriggerItem offer{.id = trigger.Id, .buyLimit = before ? before->buyLimit : 0, .lastTriggeredTime = Now()};
+    if (!role.CanBuyProduct(trigger.Id)) ++offer.buyLimit;
+    server.Push(role.id, ShopTriggerNotify{{offer}, {role.GetOrNewShopProduct(trigger.Id)}, before != nullptr});
+    role.AddOrSetShopTrigger(offer);
 }

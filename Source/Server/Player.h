@@ -14,6 +14,7 @@
 
 namespace Table {
 struct GameLiveQuest;
+struct ShopTrigger;
 enum class QuestType;
 }  // namespace Table
 class GameServer;
@@ -75,7 +76,8 @@ class Player {
     void Pay(int item, int64_t count);  // Refuses if the player has too few.
 
     int32_t NextSeed();
-    Rewards::List Roll(const std::vector<Reward>& rewards) { return Roll(rewards, NextSeed()); }
+    int32_t rollSeed = 0;  // The seed of the current command's first roll, which replies tell the client.
+    Rewards::List Roll(const std::vector<Reward>& rewards);
     Rewards::List Roll(const std::vector<Reward>& rewards, int32_t seed) const;
     using Given = std::vector<GDRewardData>;
     Given Grant(const std::vector<Reward>& rewards) { return Grant(Roll(rewards)); }
@@ -93,6 +95,7 @@ class Player {
     void CountLive(Table::QuestType type, int64_t count, int reached = 0);
     using Fits = std::function<bool(const std::vector<float>& parameters)>;
     void Offer(EShopTriggerType why, const Fits& fits = [](const auto&) { return true; });  // Triggers shop offers.
+    void Offer(const Table::ShopTrigger& trigger);  // Unless it was shown or bought too often already.
 
     void Send(RMailUserMail mail, const Rewards::List& attached);
     void Send(int mailFormat, const Rewards::List& attached, int64_t category = MailCategory);
@@ -120,5 +123,7 @@ class Player {
     int64_t session = 0;  // The session in which role_login was last sent.
 };
 
+// A seed that the client may learn. The player's own seed would reveal all future rolls.
+int32_t PublicSeed();
 int64_t Now();  // Unix seconds.
 int64_t NowMs();

@@ -65,6 +65,7 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
     if (product.PayType != EShopProductPayType::IAP) DemandOffered(player, product);
     PayFor(player, product);
 
+    Rewards::List goods = player.Roll(product.Rewards);
     Shop_BuyProductR reply{.isFirstBuy = !role.shopProducts.contains(product.Id)};
     GDShopProductItem& bought = role.shopProducts[product.Id];
     bought.configId = product.Id;
@@ -81,7 +82,6 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
     if (product.Id == Table::WavePassConfig::Get().WavePassProductId) role.wavePass.isPaidWavePass = true;
     if (product.ShopId == DailyShop) player.Count(EQuest::BuyDailyProduct);
 
-    Rewards::List goods = player.Roll(product.Rewards);
     if (role.HasDailyProduct(product.Id)) goods = {role.GetDailyFixedReward(product.Id)};
     if (product.IsFirstDouble && reply.isFirstBuy)
         for (FixedReward& reward : goods) reward.Count *= 2;

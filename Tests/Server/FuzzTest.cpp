@@ -123,7 +123,7 @@ class Forger {
     int64_t Number(const std::string& member) {
         if (member.starts_with("roleId") || member == "toRoleId" || member == "inviteUid") return AnyRole();
         if (member == "mailId" || member == "mailIds") return Any(player->file.mail).id;
-        auto known = likely.find(member == "configId" ? command : member);
+        auto known = likely.find(member == "configId" || member == "TableDataId" ? command : member);
         if (known != likely.end()) return Any(known->second);
         if (member == "configId" && command.starts_with("unit_")) return Any(likely["unitId"]);
         return static_cast<int64_t>(chance.Below(OneIn(2) ? 4 : 40));
@@ -135,7 +135,7 @@ class Forger {
     std::string command;
     size_t oddness = 1;
     std::map<std::string, Numbers> likely = {
-        // By member name; for configId, by command name.
+        // By member name; for configId and TableDataId, by command name.
         {"gameMode", {0, 0, 0, 100, 101, 103, 300}},
         {"waveGroup", {1, 1, 2}},
         {"rankType", {1, 2}},
@@ -164,6 +164,9 @@ class Forger {
         {"quest_socialreward", IdsOf(&Table::SocialQuest::Id)},
         {"quest_sharequestreward", IdsOf(&Table::ShareQuest::Id)},
         {"wavepass_roadreward", IdsOf(&Table::WaveRoad::Id)},
+        {"setunitlevelreq", IdsOf(&Table::PlayerUnit::Id)},
+        {"setreliclevelreq", IdsOf(&Table::Relic::Id)},
+        {"showtriggerpackagereq", IdsOf(&Table::ShopTrigger::Id)},
     };
 };
 
@@ -250,6 +253,7 @@ TEST_F(Fuzz, ServerSurvivesArbitraryCommands) {
         for (int i = 0; i < 30'000 && !HasFailure(); ++i) {
             Player& player = *players[chance.Below(players.size())];
             const auto& [name, record] = *std::next(commands.begin(), static_cast<int>(chance.Below(commands.size())));
+            if (name == WireName<IUserRpc::DeleteAccountReq>() && chance.Below(20)) continue;  // Little could grow.
             Ask(player, name, forger.Forge(player, name, *record));
             // As if over HTTP.
             if (chance.Below(100) == 0) server->Answer({0, name, forger.Forge(player, name, *record)});
@@ -263,7 +267,7 @@ TEST_F(Fuzz, ServerSurvivesArbitraryCommands) {
         for (Player* player : players) EXPECT_EQ(KivUtils::D2O<PlayerFile>(KivUtils::O2D(player->file)), player->file);
     };
     PlaySeeds(round);
-    EXPECT_EQ(commands.size(), 84u);
+    EXPECT_EQ(commands.size(), 99u);
 
     // Every command must succeed at least once. One short round may miss a rare one.
     const std::vector<std::string> alwaysRefused{"login_uploadmanifest", "payment_createorder"};

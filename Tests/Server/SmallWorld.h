@@ -30,7 +30,7 @@ struct SmallWorld : testing::Test {
         return one;
     }
 
-    // Returns the reply as JSON without the player's record, or the error code's name.
+    // Returns the reply as JSON without the player's record and the roll's seed, or the error code's name.
     std::string Ask(const std::string& command, std::string_view json = "{}", Player* who = nullptr) {
         std::string body = KivUtils::B2D(KivUtils::J2B(json));
         auto answer = server->Answer({(who ? who : player)->role.id, command, body});
@@ -39,6 +39,7 @@ struct SmallWorld : testing::Test {
         KivValue reply = KivUtils::D2B(answer->body);
         received = KivUtils::B2J((*reply.AsDocument())["role"]);
         reply.AsDocument()->erase("role");
+        if (reply.AsDocument()->contains("reward")) reply.AsDocument()->erase("seed");  // Random.
         return KivUtils::B2J(reply);
     }
     std::string received;  // The record changes in the last reply.
