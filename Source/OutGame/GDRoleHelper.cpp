@@ -1,5 +1,6 @@
 #include "OutGame/GDRoleHelper.h"
 
+#include "Engine/Json.h"
 #include "Framework/TimeHelper.h"
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/EventLogger.h"
@@ -55,6 +56,15 @@ int GDRoleHelper::GetBestWaveReal(int waveGroup) { return Role().GetOrNewWaveGro
 
 int GDRoleHelper::GetBestWave(int waveGroup) {
     return waveGroup > Normal ? 0 : Saturate<int>(Role().GetStatistics("normal_best_wave"));
+}
+
+std::string GDRoleHelper::WaveGroupToJArray() {
+    struct Best {
+        int game_mode, last_wave;
+    };
+    std::vector<Best> all;
+    for (const GDWaveGroupItem& item : Role().waveGroupList) all.push_back({item.waveGroup, item.bestWave});
+    return ToJson(all);
 }
 
 bool GDRoleHelper::HadPassWaveGroup(int waveGroup) {

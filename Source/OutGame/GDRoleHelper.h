@@ -25,6 +25,7 @@ class GDRoleHelper {
     static int GetCurrentWaveGroup();
     static int GetBestWaveReal(int waveGroup);
     static int GetBestWave(int waveGroup);         // For analytics: 0 in any group but the normal one.
+    static std::string WaveGroupToJArray();        // All best waves, as analytics events hold them.
     static bool HadPassWaveGroup(int waveGroup);   // The player has reached its last wave.
     static bool HadCleanWaveGroup(int waveGroup);  // The player has claimed its whole wave road.
     static bool CanChangeWaveGroup(int waveGroup);

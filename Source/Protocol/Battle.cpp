@@ -7,7 +7,8 @@ int GDInGame::CalculateRoomScore() const {
     for (const GDClearWaveItem& item : waveList) {
         const auto* wave = Table::Wave::GetWave(sessionConfig.waveGroup, item.wave);
         if (!wave) continue;
-        double seconds = item.isClear ? static_cast<double>(item.endAt) - static_cast<double>(item.startAt) : 3600;
+        double seconds =
+            item.isClear ? (static_cast<double>(item.endAt) - static_cast<double>(item.startAt)) / 1000 : 3600;
         double points = wave->BossMonsterId > 0 ? std::min((60 - seconds) * 2, 220.0) : std::min(114 - seconds, 100.0);
         score += static_cast<int>(std::max(points, 0.0));
     }

@@ -76,7 +76,7 @@ struct Room {  // What the battle rules receive at the start.
 
 struct GDClearWaveItem {
     int wave = 0;
-    int64_t startAt = 0, endAt = 0;
+    int64_t startAt = 0, endAt = 0;  // Unix milliseconds.
     bool isClear = false;
 };
 

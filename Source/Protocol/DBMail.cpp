@@ -35,7 +35,6 @@ std::vector<DBMailItem> DBMail::AddSystemMail(const DBSystemMail& letter) {
     for (const MaillReward& reward : letter.Rewards) {
         mails.push_back(AddMail({.TitleMap = letter.TitleMap,
                                  .ContentMap = letter.ContentMap,
-                                 .StartAt = ResetCalculator::Now(),
                                  .KeepTime = static_cast<float>(letter.KeepTime),
                                  .FixedReward = reward}));
     }

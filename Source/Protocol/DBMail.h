@@ -17,7 +17,7 @@ struct MaillReward {
 struct DBMailItem {
     std::string MailId, Title, Content;
     OrderedMap<std::string, std::string> TitleMap, ContentMap;  // By language.
-    DateTime StartAt;
+    DateTime StartAt = ResetCalculator::Now();
     float KeepTime = 0;  // Seconds.
     std::optional<MaillReward> FixedReward;
     bool IsRewarded = false;
@@ -35,14 +35,14 @@ struct DBSystemMail {
     int MailTableId = 0;
     int64_t MailId = 0;
     OrderedMap<std::string, std::string> TitleMap, ContentMap;
-    DateTime SendTime, EndTime;  // The period in which it is delivered.
-    int KeepTime = 0;            // Seconds until each copy expires.
+    DateTime SendTime = ResetCalculator::Now(), EndTime = SendTime;  // The period in which it is delivered.
+    int KeepTime = 0;                                                // Seconds until each copy expires.
     std::vector<MaillReward> Rewards;
 };
 
 struct DBReceivedSystemMail {
     std::string MailId;
-    DateTime ExpiredTime;
+    DateTime ExpiredTime = ResetCalculator::Now();
 };
 
 struct DBMail {

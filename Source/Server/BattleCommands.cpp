@@ -170,7 +170,7 @@ void BeginWave(Player& reporter, int wave) {
         GDInGame& battle = *player->file.battle;
         if (wave <= battle.currentWave || wave > Table::Wave::GetMaxWave(battle.sessionConfig.waveGroup)) continue;
         battle.currentWave = wave;
-        battle.waveList.push_back({.wave = wave, .startAt = Now()});
+        battle.waveList.push_back({.wave = wave, .startAt = NowMs()});
     }
 }
 
@@ -179,7 +179,7 @@ void EndWave(Player& reporter, const InGame_KillWave& command) {
         GDClearWaveItem* wave = Find(player->file.battle->waveList, &GDClearWaveItem::wave, command.wave);
         if (!wave || wave->isClear) continue;
         wave->isClear = true;
-        wave->endAt = Now();
+        wave->endAt = NowMs();
         if (!player->file.battle->sessionConfig.IsTutorial()) player->Count(EQuest::ClearWave);
     }
 }

@@ -82,7 +82,7 @@ void PlayBattle(const std::vector<Player*>& team, int group, int wave) {
         auto& battle = player->file.battle;
         if (!battle) continue;
         battle->currentWave = wave;
-        for (int i = 1; i <= wave; ++i) battle->waveList.push_back({i, 0, 12 + i * wave % 17, true});
+        for (int i = 1; i <= wave; ++i) battle->waveList.push_back({i, 0, (12 + i * wave % 17) * 1000, true});
         finish.context.contributionAmount = std::exchange(share, 1 - share);
         Run(*player, finish);
     }

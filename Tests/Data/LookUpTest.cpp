@@ -13,9 +13,11 @@
 #include "Data/Tables/Skills.h"
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
+#include "Data/TrieNode.h"
 #include "Sheets/Sheets.h"
 
 using enum EUnitGradeType;
+using namespace std::literals;
 
 namespace {
 
@@ -171,6 +173,16 @@ TEST_F(LookUp, BannedWordsIgnoreCaseAndFiller) {
     EXPECT_FALSE(Table::NicknameConfig::HasInvalidCharacter("勇士007〇"));
     for (const char* text : {"", "a b", "a!", "😀"})
         EXPECT_TRUE(Table::NicknameConfig::HasInvalidCharacter(text)) << text;
+}
+
+TEST(TrieNode, FindsExactWordsAndWordsWithFiller) {
+    TrieNode<char> words;
+    EXPECT_FALSE(words.Search(""sv));
+    for (auto word : {"xy"sv, "ab"sv, "abc"sv}) words.Insert(word);
+    EXPECT_TRUE(words.Search("ab"sv) && words.Search("abc"sv));
+    EXPECT_FALSE(words.Search("a"sv) || words.Search("abcd"sv));
+    EXPECT_EQ(words.SearchWord("-abxc"sv), (std::vector<size_t>{1, 2, 4}));
+    EXPECT_TRUE(words.SearchWord("xabc"sv).empty());  // The walk has entered "xy" and never returns.
 }
 
 TEST_F(LookUp, BannedPrefixOfALongerWordMatchesOnlyThatWord) {

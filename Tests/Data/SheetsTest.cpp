@@ -5,6 +5,7 @@
 #include "Data/Tables/Players.h"
 #include "Data/Tables/Units.h"
 #include "Engine/Files.h"
+#include "Sheets/SheetValue.h"
 #include "Sheets/Sheets.h"
 
 using Lines = std::vector<std::string>;
@@ -140,4 +141,30 @@ TEST(Sheets, RulesCatchBrokenContent) {
         }
         EXPECT_EQ(check(changed), problems);
     }
+}
+
+TEST(SheetValue, BecomesAClassAndASheet) {
+    const SheetValue sheet("Emote",
+                           "notes,,,,\n"
+                           "int, string, EQuest,float[],\n"
+                           "Id,Name,~note,Values,Last-1\n"
+                           "1,\"a, \nb\",x,\"1|2\",\n"
+                           "2,c\n");
+    EXPECT_EQ(TableClassGenerator::GenerateClassFile(sheet),
+              "struct Emote {\n"
+              "    KEYED_TABLE(Emote, int);\n"
+              "    static constexpr int Unread[] = {2};\n"
+              "    int Id = 0;\n"
+              "    std::string Name;\n"
+              "    std::vector<float> Values;\n"
+              "};\n");
+    EXPECT_EQ(TableClassGenerator::GenerateSheet(sheet),
+              "Id\tName\t#~note\tValues\t#Last-1\n"
+              "1\ta, <br>b\tx\t1|2\t\n"
+              "2\tc\t\t\t\n");
+
+    const SheetValue settings("EmoteConfig", "notes\ntype,name,value\nint,Most,5\nEQuest,Goal,Login\n");
+    EXPECT_EQ(TableClassGenerator::GenerateClassFile(settings),
+              "struct EmoteConfig {\n    CONFIG_TABLE(EmoteConfig);\n    int Most = 0;\n    EQuest Goal{};\n};\n");
+    EXPECT_EQ(TableClassGenerator::GenerateSheet(settings), "Most\t5\nGoal\tLogin\n");
 }

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "Data/Cell.h"
+#include "Data/ResourceTable.h"
 #include "Data/TableConfig.h"
 #include "Data/Tables/Items.h"
 #include "Data/Tables/Monsters.h"
@@ -14,6 +15,11 @@ using namespace std::literals;
 
 struct ServerConfig {
     std::map<std::string, std::string> addressDict;
+};
+
+struct Emote {
+    int Id = 0;
+    std::string Sound;
 };
 
 struct Everything {  // One column of each type.
@@ -219,6 +225,28 @@ TEST(TableConfig, LoadsFromItsOwnFile) {
     EXPECT_FALSE(TableConfig<ServerConfig>::Load());
     folder.Write("DataTables/Configs/ServerConfig.json", R"({"addressDict": {"login": "127.0.0.1"}})");
     EXPECT_EQ(TableConfig<ServerConfig>::Load()->addressDict.at("login"), "127.0.0.1");
+}
+
+TEST(ResourceTable, ReadsOneFilePerRow) {
+    MainLoop loop;
+    TempFolder folder;
+    Service<Assets>().AddRoot(folder.path);
+    ResourceTable<int, Emote> emotes;
+    emotes.LoadData();
+    EXPECT_TRUE(emotes.GetIds().empty());
+    for (auto [file, row] : {std::pair("a", R"({"Id": 3})"), {"b", R"({"Id": 1, "Sound": "wave"})"}, {"c", "{"}})
+        folder.Write(fmt::format("DataTables/Emote/{}.json", file), row);
+    emotes.LoadData();
+    EXPECT_EQ(emotes.GetIds(), (std::vector{3, 1}));
+    EXPECT_EQ(emotes.GetSortedIds(), (std::vector{1, 3}));
+    EXPECT_EQ(emotes.GetData(1)->Sound, "wave");
+    EXPECT_EQ(emotes.GetData(2), nullptr);
+
+    folder.Write("DataTables/Emote/d.json", R"({"Id": 3})");
+    EXPECT_THROW(emotes.LoadData(), std::runtime_error);
+    EXPECT_EQ(emotes.GetDatas().size(), 2u);
+    emotes.Release();
+    EXPECT_TRUE(emotes.GetDatas().empty());
 }
 
 TEST(Table, MissingTableIsEmptyAndMissingSettingsThrow) {

@@ -421,9 +421,10 @@ TEST_F(PlayerData, ScoreCountsWavesAndSpeed) {
         GDClearWaveItem wave;
         int score;
     } cases[] = {
-        {{1, 0, 14, true}, 100}, {{1, 0, 50, true}, 64}, {{1, 0, 114, true}, 0}, {{1, 5, 0, true}, 100},
-        {{1, 0, 14, false}, 0},  {{2, 0, 0, true}, 120}, {{2, 0, 30, true}, 60}, {{2, 60, 0, true}, 220},
-        {{2, 0, 0, false}, 0},   {{9, 0, 0, true}, 0},
+        {{1, 0, 14'000, true}, 100}, {{1, 0, 20'700, true}, 93},  {{1, 0, 114'000, true}, 0},
+        {{1, 5'000, 0, true}, 100},  {{1, 0, 14'000, false}, 0},  {{2, 0, 0, true}, 120},
+        {{2, 0, 30'000, true}, 60},  {{2, 60'000, 0, true}, 220}, {{2, 0, 0, false}, 0},
+        {{9, 0, 0, true}, 0},
     };
     for (const auto& [wave, score] : cases) {
         GDInGame battle{.sessionConfig = {.waveGroup = 1}, .waveList = {wave}, .currentWave = 12};

@@ -12,6 +12,7 @@
 #include "Data/Tables/Waves.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/MainLoop.h"
+#include "Engine/Random.h"
 #include "Mutator.h"
 #include "Rpc/KivBytes.h"
 #include "Server/LocalServers.h"
@@ -182,6 +183,7 @@ struct Fuzz : testing::Test {
     }
 
     void Restart() {
+        Service<Random>().Seed(1);  // So that a seed of FUZZ_SEED replays its rewards too.
         loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);
         server = Make<GameServer>(GameServerSettings{.development = true, .codes = {{"GIFT", "[102,100,100]"}}});
     }

@@ -3,6 +3,7 @@
 #include "Data/ResetCalculator.h"
 #include "Data/Split.h"
 #include "Data/TableInfo.h"
+#include "Data/TrieNode.h"
 #include "Engine/Numbers.h"
 #include "Engine/Utf8.h"
 
@@ -20,48 +21,16 @@ int ChargeItem::CalculateChargeCount(DateTime lastCharge) const {
     return Saturate<int>(int64_t{ResetCalculator::GetResetCount(lastCharge, Cooltime)} * ChargeCount);
 }
 
-namespace {
+using BannedWords = TrieNode<char32_t>;
 
-// A trie of all banned words; node 0 is the root.
-class BannedWords {
-  public:
-    void Insert(std::u32string_view word) {
-        size_t at = 0;
-        for (char32_t character : word) {
-            letters[at].isLast = false;
-            at = next.try_emplace(Step(at, character), letters.size()).first->second;
-            if (at == letters.size()) letters.emplace_back();
-        }
-    }
+static std::u32string Normalize(std::string_view text) { return Utf8::Decode(Utf8::Lower(Trim(text))); }
 
-    // Returns the positions of a banned word's letters, or nothing. Other letters are skipped, so that a word with
-    // filler in between is found too.
-    std::vector<size_t> SearchWord(std::u32string_view text, size_t start) const {
-        std::vector<size_t> places;
-        size_t at = 0;
-        for (size_t i = start; i < text.size(); ++i) {
-            auto step = next.find(Step(at, text[i]));
-            if (step == next.end()) continue;
-            places.push_back(i);
-            at = step->second;
-            if (letters[at].isLast) return places;
-        }
-        return {};
-    }
-
-  private:
-    struct Letter {
-        bool isLast = true;
-    };
-    static uint64_t Step(size_t from, char32_t character) { return uint64_t{from} << 32 | character; }
-
-    std::vector<Letter> letters = std::vector<Letter>(1);
-    std::unordered_map<uint64_t, size_t> next;
-};
-
-std::u32string Normalize(std::string_view text) { return Utf8::Decode(Utf8::Lower(Trim(text))); }
-
-}  // namespace
+// Returns the positions of the first banned word's letters, or nothing.
+static std::vector<size_t> FindBanned(std::u32string_view letters, size_t start) {
+    std::vector<size_t> places = Service<BannedWords>().SearchWord(letters.substr(start));
+    for (size_t& place : places) place += start;
+    return places;
+}
 
 void BanWord::LinkAll() {
     auto& words = Service<BannedWords>() = {};
@@ -71,7 +40,7 @@ void BanWord::LinkAll() {
 bool BanWord::IsBanned(std::string_view text) {
     std::u32string letters = Normalize(text);
     for (size_t i = 0; i < letters.size(); ++i) {
-        if (!Service<BannedWords>().SearchWord(letters, i).empty()) return true;
+        if (!FindBanned(letters, i).empty()) return true;
     }
     return false;
 }
@@ -79,7 +48,7 @@ bool BanWord::IsBanned(std::string_view text) {
 std::string BanWord::Masked(std::string_view text) {
     std::u32string shown = Utf8::Decode(text), letters = Utf8::Decode(Utf8::Lower(text));
     for (size_t i = 0; i < letters.size(); ++i) {
-        for (size_t place : Service<BannedWords>().SearchWord(letters, i)) shown[place] = U'*';
+        for (size_t place : FindBanned(letters, i)) shown[place] = U'*';
     }
     return Utf8::Encode(shown);
 }
