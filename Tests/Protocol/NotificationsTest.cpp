@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Json.h"
+#include "Engine/MainLoop.h"
 #include "Protocol/Notifications.h"
 
 TEST(Notifications, ReadTheAccountServersFormat) {
@@ -18,6 +19,7 @@ TEST(Notifications, ReadTheAccountServersFormat) {
 }
 
 TEST(Notifications, AreWrittenWithTheirTypes) {
+    MainLoop loop;
     EXPECT_EQ(DBNotify::Write(DBLevelExpNoti{5, 12.5f}),
               R"({"$type":"Kaldune.Game.Shared.DBLevelExpNoti, Kaldune.Game.Shared","Level":5,"Exp":12.5})");
     const DBNotification full[] = {

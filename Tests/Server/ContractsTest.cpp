@@ -6,8 +6,8 @@
 
 namespace {
 
-struct Contracts : SmallWorld {
-    Contracts() {
+struct ServerContracts : SmallWorld {
+    ServerContracts() {
         server = Make<GameServer>(GameServerSettings{.development = true, .videos = {{"en", {{"abc", 1}}}}});
         player = &Enter("first");
         Sender::Default().answer = [this](const std::string& command, std::string_view body) -> ServerMsg {
@@ -30,7 +30,7 @@ struct Contracts : SmallWorld {
 
 }  // namespace
 
-TEST_F(Contracts, RunTheServersCommands) {
+TEST_F(ServerContracts, RunTheServersCommands) {
     const std::string done = ToText(Nothing());
     GDRole& role = player->role;
     Set(R"({"items":{"101":{"quantity":1000},"102":{"quantity":1000}},"units":{"101":{"quantity":5}}})");
@@ -67,7 +67,7 @@ TEST_F(Contracts, RunTheServersCommands) {
 }
 
 // A client that repeats the roll sees what the server has granted.
-TEST_F(Contracts, SeedsRepeatTheServersRoll) {
+TEST_F(ServerContracts, SeedsRepeatTheServersRoll) {
     UseSheet("DailyQuestReward", "Id\tNeedPoint\tReward_1\n1\t0\t[101,1,1000000]\n");
     GameResponse<SeededRes> response;
     auto claim = Start([&]() -> Task<> { response = co_await IQuestRpc::DailyBoxReward({1}); });
@@ -77,7 +77,7 @@ TEST_F(Contracts, SeedsRepeatTheServersRoll) {
     EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), rolled[0].Count);
 }
 
-TEST_F(Contracts, ReceiptsAreRewardedOnDelivery) {
+TEST_F(ServerContracts, ReceiptsAreRewardedOnDelivery) {
     Ask("shop_createorder", R"({"configId":60})");
     const std::string order = player->file.orders.begin()->first;
     auto state = [&] { return Run(IShopRpc::ReceiptState({order})); };
@@ -89,7 +89,7 @@ TEST_F(Contracts, ReceiptsAreRewardedOnDelivery) {
     EXPECT_EQ(Run(IShopRpc::BuyProduct({.TableDataId = 60, .IsSkipIAP = true})), "IAP_EXCEPTION_EMPTY_RECEIPT");
 }
 
-TEST_F(Contracts, ADeletedAccountStartsAgain) {
+TEST_F(ServerContracts, ADeletedAccountStartsAgain) {
     Player& host = Enter("host");
     const std::string invitation = fmt::format(R"({{"inviteUid":{}}})", host.role.id);
     Run(IUserRpc::ChangeNickName({"Milo"}));
@@ -103,7 +103,7 @@ TEST_F(Contracts, ADeletedAccountStartsAgain) {
     EXPECT_EQ(host.role.inviteCount, 0) << "nobody is paid for inviting the same person again";
 }
 
-TEST_F(Contracts, DebugOperationsNeedADevelopmentServer) {
+TEST_F(ServerContracts, DebugOperationsNeedADevelopmentServer) {
     const std::string done = ToText(Nothing());
     GDRole& role = player->role;
     EXPECT_EQ(Run(IDebugRpc::AddItem({ItemType::Gold, 0, 70})), done);
