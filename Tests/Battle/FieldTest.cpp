@@ -450,6 +450,20 @@ TEST(Body, BuffEffectEndsWithItsBuffAfterAChangeOfBody) {
     EXPECT_EQ(scene.GetAllBelow<FieldEffect>().size(), 0u);
 }
 
+TEST(Body, AnAnimationShowsALastingEffectOnABone) {
+    Watcher watcher;
+    Ring ring(1005, {.screens = &watcher});
+    UnitBodyController& body = *ring.unit.BodyController();
+    auto effects = [&] { return ring.unit.SceneObject()->GetAllBelow<FieldEffect>(); };
+    for (int i = 0; i < 2; ++i) body.Invoke("Effect", "fx_buff_attackup01");
+    ASSERT_EQ(effects().size(), 1u);
+    effects()[0]->Apply({.bone = "head"});  // The pool reuses this instance.
+    body.Invoke("HideEffect", "fx_buff_attackup01");
+    EXPECT_TRUE(effects().empty());
+    body.Invoke("Effect", "fx_buff_attackup01");
+    EXPECT_EQ(effects().at(0)->node.Parent()->name, "head");
+}
+
 TEST(Effects, HandlesOfEffectsAndAreasEndWithTheirUse) {
     Watcher watcher;
     Ring ring(1005, {.screens = &watcher});

@@ -93,6 +93,16 @@ void UnitBodyController::Release() {
     node.SetScale(glm::abs(node.Scale()));
     ResetMaterial();
     if (ownColor) rearSprite->color = *std::exchange(ownColor, std::nullopt);
+    while (!effects.empty()) HideEffect(effects.begin()->first);
+}
+
+void UnitBodyController::Effect(std::string name) {
+    auto& effect = effects[name];
+    if (!effect) effect = EffectManager::Spawn(name, GetCenterPos(), {.lifeTime = 0, .attach = &node});
+}
+
+void UnitBodyController::HideEffect(std::string name) {
+    if (auto hidden = effects.extract(name); hidden && hidden.mapped()) hidden.mapped()->HideEffect();
 }
 
 void UnitBodyController::Sound(std::string name) { PlayFieldSound(name, 1); }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 
 #include "Battle/Field/Effects.h"
 #include "Battle/Field/UnitModule.h"
@@ -58,11 +59,16 @@ class UnitBodyController final : public Component {
 
     void Release();  // Resets the model before it returns to the pool.
 
+    // Events of its animations.
     OPERATION(Action);
     OPERATION(Effect);
+    OPERATION(HideEffect);
+    OPERATION(EffectNonBody);
     OPERATION(Sound);
     void Action() {}
-    void Effect(std::string name) { EffectManager::Spawn(name, GetCenterPos(), {.attach = &node}); }
+    void Effect(std::string name);      // Shows a looping effect, unless it still shows.
+    void HideEffect(std::string name);  // Ends it.
+    void EffectNonBody(std::string name) { EffectManager::Spawn(name, GetCenterPos(), {.attach = &node}); }
     void Sound(std::string name);
 
     void OnCreate() override;
@@ -80,6 +86,7 @@ class UnitBodyController final : public Component {
     std::optional<Color> ownColor;  // The sprite's colour before SetColor().
     Animator* flinch = nullptr;
     std::array<Timing, 13> timings{};
+    std::map<std::string, PooledRef<FieldEffect>> effects;
 };
 
 class AnimationModule final : public UnitModule<UnitBase> {

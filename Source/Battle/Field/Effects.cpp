@@ -16,8 +16,9 @@ constexpr std::string_view Basic[] = {
 bool ShouldSpawn(std::string_view name) {
     if (name.empty() || (BattleWorld::Current() && !Screens().Watched())) return false;
     const WaveController* waves = WaveController::Instance();
+    const auto& settings = Service<EffectSettings>();
     return EffectManager::IsBasicFx(name) ||
-           !(Service<EffectSettings>().ignore.Get() || (waves && waves->IsLowPerform()));
+           !(settings.IsStop || settings.ignore.Get() || (waves && waves->IsLowPerform()));
 }
 
 }  // namespace
@@ -32,11 +33,18 @@ PooledRef<FieldEffect> EffectManager::Spawn(std::string_view name, Vec2 position
     Ref<Node> node = ResourceAsset::InstantiateAsset(layout);
     auto& effect = node->GetOrAdd<FieldEffect>();
     node->SetScale(node->Scale() * place.scale);
-    if (place.attach) node->SetParent(*place.attach);
+    Node* parent = place.attach;
+    bool hasBone = parent && !effect.authored.bone.empty();
+    if (Node* bone = hasBone ? parent->FindBelow(effect.authored.bone) : nullptr) {
+        parent = bone;
+        position = bone->WorldPosition();
+    }
+    if (parent) node->SetParent(*parent);
     node->SetWorldPosition(position);
     node->SetWorldRotation(place.rotation);
-    bool bothEnd = place.lifeTime > 0 && effect.own > 0;
-    effect.SetLifeTime(bothEnd ? std::min(place.lifeTime, effect.own) : std::max(place.lifeTime, effect.own));
+    float own = effect.authored.lifeTime;
+    bool bothEnd = place.lifeTime > 0 && own > 0;
+    effect.SetLifeTime(bothEnd ? std::min(place.lifeTime, own) : std::max(place.lifeTime, own));
     if (name.contains(VisiblePoolMgr::Fx_5002_Skill_Frozen)) {
         VisiblePoolMgr::ShowObject(true, *node, VisiblePoolMgr::Fx_5002_Skill_Frozen);
     }

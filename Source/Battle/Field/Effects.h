@@ -14,8 +14,9 @@ class FieldEffect final : public Component, public Reusable {
   public:
     struct Authored {
         float lifeTime = 0;  // Game seconds until the effect has played out; 0 for a looping effect.
+        std::string bone;    // On a unit, it is attached to the node of this name, such as "head".
     };
-    void Apply(const Authored& authored) { own = authored.lifeTime; }
+    void Apply(const Authored& values) { authored = values; }
 
     void SetLifeTime(float seconds);  // With 0 or less it lasts until HideEffect().
     void HideEffect();                // Returns it to its pool.
@@ -24,7 +25,8 @@ class FieldEffect final : public Component, public Reusable {
 
   private:
     friend class EffectManager;
-    float own = 0, left = 0;
+    Authored authored;
+    float left = 0;
 };
 
 struct EffectPlace {
@@ -43,7 +45,7 @@ class EffectManager {
 
 void PlayFieldSound(std::string_view name, float volume = 0.5f);  // Silent in a headless match.
 
-// The player's option to show only the basic effects.
-struct EffectSettings {
-    PlayerVariable<bool> ignore{"IsIgnoreEffect"};
+struct EffectSettings {                             // Either one leaves only the basic effects.
+    PlayerVariable<bool> ignore{"IsIgnoreEffect"};  // The player's option.
+    bool IsStop = false;
 };

@@ -11,6 +11,7 @@ class InGameResolution final : public Component {
     };
     void Apply(const Authored& values) { authored = values; }
     void OnCreate() override;
+    float GetSizeMultiplier() const { return startSize / node.Get<Camera>()->size; }  // Below 1 on a taller screen.
 
   private:
     void SizeChanged();

@@ -22,6 +22,7 @@ class PathObject final : public Component {  // A closed loop that monsters walk
     float Length() const { return length; }
     Vec2 GetPosition(float amount) const;     // `amount` is a fraction of the loop and wraps around.
     Vec2 GetPositionPercent(int step) const;  // The same in hundredths, from a cache.
+    Vec2 GetPathPosition(size_t pathNumber) const { return segments.at(pathNumber).start; }  // The start of a segment.
     const std::vector<int>& StartPathIndices() const { return starts; }
 
   private:
