@@ -154,7 +154,11 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     Lobby::Refresh();
     ready.Set();
     auto& battle = Service<BattleEntry>();
-    if (battle.isTutorialDue()) co_return co_await battle.startTutorial();
+    if (battle.isTutorialDue()) {
+        constexpr int PingSeconds = 10;
+        while (!co_await LoginController::IsPingOk(PingSeconds));  // Offline the battle would fail, and lead back here.
+        co_return co_await battle.startTutorial();
+    }
 
     // Whatever needs the player's answer comes before a tutorial, whose lock would cover it.
     HideUntaughtEntries();

@@ -64,7 +64,7 @@ Task<> GameScene::OnEnterAsync(Token) {
     session = GameSession::Current();
     if (!ClientSession::IsRunning()) co_return GameErrorHandler::ShowInGameNetworkError();
     co_await GameSession::RunGame();
-    if (!entry.empty()) Uncover().Detach();
+    if (!entry.empty() || Loading::IsCurtainShow()) Uncover().Detach();
 }
 
 Task<> GameScene::Uncover() {

@@ -56,6 +56,8 @@ bool Loading::IsShow() {
     return page && page->IsShow();
 }
 
+bool Loading::IsCurtainShow() { return IsShow() && Service<::Pages>().IsCurtain(); }
+
 void Loading::Reset() {
     if (Service<::Pages>().IsCurtain()) Service<::Pages>().Drop();
     HideReconnectLoading();

@@ -29,6 +29,7 @@ class Loading {
     static void Hide();
     static void ForceHide();
     static bool IsShow();
+    static bool IsCurtainShow();
     static void Reset();  // Removes the curtain and the reconnect page.
     static void HideReconnectLoading() { HidePage("LoadingPageReconnect").Detach(); }
     static Task<> HideIntro() { return HidePage("LoadingPageIntro"); }  // Completes when the curtain is open.
