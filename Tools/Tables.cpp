@@ -25,7 +25,7 @@ static int Compile(const fs::path& folder, const fs::path& output) {
     return 0;
 }
 
-int main(int count, char** words) {
+int main(int count, char** words) try {
     if (count != 3) {
         std::cerr << "tables SHEETS OUTPUT\ntables --class FILE.csv\ntables --sheet FILE.csv\n";
         return 2;
@@ -35,4 +35,7 @@ int main(int count, char** words) {
     SheetValue sheet(fs::path(words[2]).stem(), ReadFile(words[2]));
     std::cout << (task == "--class" ? TableClassGenerator::GenerateClassFile(sheet)
                                     : TableClassGenerator::GenerateSheet(sheet));
+} catch (const std::exception& error) {
+    std::cerr << "tables: " << error.what() << '\n';
+    return 1;
 }

@@ -17,10 +17,18 @@ constexpr float MostSeconds = 10 * 365 * 86400;  // For the offset of the clock.
 
 void DemandRange(int value, int first, int last) { Demand(value >= first && value <= last, UNKOWN_ERROR); }
 
-// The next login starts from the beginning, with the same id. A ban lasts, and nobody is paid for inviting them again.
+// The next login starts from the beginning, with the same id. Bans, mutes and reports last, goods that were paid for
+// are still delivered, and nobody is paid for inviting them again.
 void DeleteAccount(Player& player, const IUserRpc::DeleteAccountReq&) {
     const GDRole& role = player.role;
-    PlayerFile rest{.role = {.id = role.id}, .ban = player.file.ban};
+    const PlayerFile& file = player.file;
+    PlayerFile rest{.role = {.id = role.id},
+                    .ban = file.ban,
+                    .orders = file.orders,
+                    .reports = file.reports,
+                    .mutedUntil = file.mutedUntil,
+                    .paidOrders = file.paidOrders};
+    rest.role.orderList = role.orderList;
     rest.role.platform = role.platform;
     rest.role.platformUId = role.platformUId;
     rest.role.inviteRid = role.inviteRid ? role.inviteRid : role.id;
@@ -67,6 +75,7 @@ void SetRelicLevel(Player& player, const IDebugRpc::SetRelicLevelReq& request) {
 
 void SetBestWave(Player& player, const IDebugRpc::SetBestWaveReq& request) {
     GDRole& role = player.role;
+    Demand(Table::WaveGroup::Has(request.WaveGroup), TABLE_DATA_NOT_EXISTS);
     DemandRange(request.BestWave, 0, Table::Wave::GetMaxWave(request.WaveGroup));
     DemandRange(request.ClearCount, 0, MostItems);
     GDWaveGroupItem& best = FindOrAdd(role.waveGroupList, request.WaveGroup, &GDWaveGroupItem::waveGroup);

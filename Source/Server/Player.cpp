@@ -99,7 +99,10 @@ void Player::Renew() {
 }
 
 void Player::RenewDay() {
-    if (synced) synced->adsStaminaCount = -1;  // Forces a sync: the client may have reset its copy.
+    if (synced) {
+        synced->adsStaminaCount = -1;  // Forces a sync: the client may have reset its copy.
+        synced->dailyLuckId = 0;       // The reply to a draw names the luck, even if it is yesterday's again.
+    }
     Count(EQuest::Login);
     FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // The daily reset has already counted this login.
     for (const auto& [id, bought] : role.shopProducts)

@@ -64,13 +64,14 @@ std::vector<SheetValue::Cells> SheetValue::LinesFrom(size_t line) const {
 
 // ---- writing --------------------------------------------------------------------------------------------------------
 
+static std::string TypeInCode(std::string_view type) {
+    if (type == "long") return "int64_t";
+    return std::string(type == "string" ? "std::string" : type);
+}
+
 static std::string Member(std::string_view type, std::string_view name) {
-    constexpr std::pair<std::string_view, std::string_view> known[] = {{"long", "int64_t"}, {"string", "std::string"}};
     size_t brackets = type.find("[]");
-    std::string item(type.substr(0, brackets));
-    for (auto [theirs, ours] : known) {
-        if (item == theirs) item = ours;
-    }
+    std::string item = TypeInCode(type.substr(0, brackets));
     if (brackets != std::string_view::npos) return fmt::format("    std::vector<{}> {};\n", item, name);
     if (item == "int" || item == "int64_t" || item == "float") return fmt::format("    {} {} = 0;\n", item, name);
     if (item == "bool") return fmt::format("    bool {} = false;\n", name);
@@ -102,8 +103,8 @@ std::string TableClassGenerator::GenerateClassFile(const SheetValue& sheet) {
     }
     std::string gaps;
     if (!unread.empty()) gaps = fmt::format("    static constexpr int Unread[] = {{{}}};\n", fmt::join(unread, ", "));
-    std::string key = Cell(types, 0) == "string" ? "std::string" : Cell(types, 0);
-    return fmt::format("struct {0} {{\n    KEYED_TABLE({0}, {1});\n{2}{3}}};\n", sheet.Name, key, gaps, members);
+    return fmt::format("struct {0} {{\n    KEYED_TABLE({0}, {1});\n{2}{3}}};\n", sheet.Name, TypeInCode(Cell(types, 0)),
+                       gaps, members);
 }
 
 std::string TableClassGenerator::GenerateSheet(const SheetValue& sheet) {

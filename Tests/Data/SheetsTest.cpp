@@ -163,6 +163,8 @@ TEST(SheetValue, BecomesAClassAndASheet) {
               "1\ta, <br>b\tx\t1|2\t\n"
               "2\tc\t\t\t\n");
 
+    EXPECT_TRUE(TableClassGenerator::GenerateClassFile({"Emote", "\nlong\nId\n"}).contains("(Emote, int64_t)"));
+
     const SheetValue settings("EmoteConfig", "notes\ntype,name,value\nint,Most,5\nEQuest,Goal,Login\n");
     EXPECT_EQ(TableClassGenerator::GenerateClassFile(settings),
               "struct EmoteConfig {\n    CONFIG_TABLE(EmoteConfig);\n    int Most = 0;\n    EQuest Goal{};\n};\n");

@@ -103,6 +103,30 @@ TEST_F(ServerContracts, ADeletedAccountStartsAgain) {
     EXPECT_EQ(host.role.inviteCount, 0) << "nobody is paid for inviting the same person again";
 }
 
+TEST_F(ServerContracts, ADeletedAccountKeepsItsMuteReportsAndPayments) {
+    Ask("shop_createorder", R"({"configId":60})");
+    Ask("shop_createorder", R"({"configId":900})");
+    const std::string paid = player->file.orders.begin()->first, open = std::prev(player->file.orders.end())->first;
+    server->Paid(paid);
+    player->file.mutedUntil = Now() + 60;
+    player->file.reports = {{.reason = "rude"}};
+    Run(IUserRpc::DeleteAccount({}));
+    EXPECT_EQ(server->Paid(open), player) << "the payment was under way";
+    Ask("role_login");
+    EXPECT_EQ(Ask("chat_worldchat", R"({"channelId":1,"content":"hi"})"), "CHAT_MUTED");
+    EXPECT_EQ(player->file.reports.size(), 1u);
+    for (int product : {60, 900})
+        EXPECT_TRUE(Run(IShopRpc::BuyProduct({.TableDataId = product})).contains("IsFirstBuy = True"));
+}
+
+// The reply holds only changes to the record, but yesterday's luck may be drawn again.
+TEST_F(ServerContracts, ARepeatedDailyLuckIsNamed) {
+    for (int day = 0; day < 2; ++day) {
+        EXPECT_EQ(Run(IUserRpc::OpenDailyLuck({})).substr(0, 32), "DailyLuckRes { DailyLuckId = 1, ");
+        Run(IDebugRpc::AddGlobalTimeOffset({86400}));
+    }
+}
+
 TEST_F(ServerContracts, DebugOperationsNeedADevelopmentServer) {
     const std::string done = ToText(Nothing());
     GDRole& role = player->role;
