@@ -137,7 +137,8 @@ void RpcServer::Receive(const std::shared_ptr<Session>& session, std::string_vie
         return End(session->role, error.what());
     }
     session->Confirm(msg.ack.value_or(0));
-    if (msg.seq <= session->lastReceived) return;  // A duplicate or a bare acknowledgement.
+    if (msg.cmd == SysCmd::Ack) return session->socket->Send(std::string(1, 0));  // It replaces a heartbeat.
+    if (msg.seq <= session->lastReceived) return;                                 // A duplicate.
     if (msg.seq > session->lastReceived + 1) {
         return Send(*session, {.cmd = SysCmd::Error, .error = "a request is missing", .body = {}});
     }

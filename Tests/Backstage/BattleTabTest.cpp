@@ -410,6 +410,17 @@ TEST_F(BattleTabTest, BenefitPanelSlidesInAndOut) {
     world.Run(0.5);
     player.Tap("benifitSliderBg");
     player.WaitUntilGone("shareGiftButton");
+    world.Run(0.5);
+
+    player.Tap("gameBenefitButton");
+    player.WaitFor("shareGiftButton");
+    world.Run(0.5);
+    player.Back();
+    player.WaitUntilGone("shareGiftButton");
+    EXPECT_FALSE(player.Sees("SystemPopup"));
+    player.Back();
+    player.WaitFor("SystemPopup");  // Asks whether to quit.
+    player.Tap("SystemPopup/noButton");
     player.Tap("quickButton");
 }
 

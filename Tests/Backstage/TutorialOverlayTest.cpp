@@ -105,6 +105,10 @@ TEST_F(TutorialOverlayTest, FailedScriptFreesTheLobbyAndStaysDue) {
 TEST_F(TutorialOverlayTest, SkipCompletesEverythingAndFreesTheLobby) {
     Begin();
     PlayToTheButton();
+    player.Do([] { EventManager::emit(GlobalSignal::Event_SkipTutorial_1); });
+    player.Tap("skipButton");
+    player.Tap("SystemPopup/noButton");
+    player.WaitUntilGone("skipButton");
     driver.Skip();
     player.WaitUntil([] { return TutorialRunner::IsCompletedTutorial(ETutorial::TutorialStep_5_2); });
     ExpectFreeLobby();

@@ -387,7 +387,10 @@ TEST_F(Connection, SilenceCausesRetriesAndThenATimeout) {
     ASSERT_TRUE(Connect());
     int tries = 0;
     client.OnPreconnect.Add([&](const ConnectAttempt&) { ++tries; });
-    for (int i = 0; i < 600; ++i) loop.Step(RealMs(100));
+    for (int round = 0; round < 10; ++round) {  // A reply, then silence; frames make every heartbeat a little late.
+        Wait(Send(Test_Add{1}));
+        for (int i = 0; i < 900; ++i) loop.Step(RealMs(17));
+    }
     EXPECT_EQ(tries, 0) << "heartbeats keep the connection";
     Service<Faults>().plan = [](ConnectionStep step, std::string_view) {
         return Fault{.cut = step == ConnectionStep::Connect, .delay = RealSeconds(100)};

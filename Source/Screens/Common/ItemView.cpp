@@ -5,6 +5,7 @@
 #include "Data/Tables/Units.h"
 #include "Engine/Numbers.h"
 #include "Engine/Scene/Layout.h"
+#include "Framework/Ui/Popup.h"
 #include "Screens/Common/Descriptions.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Common/RelicItemView.h"
@@ -87,6 +88,9 @@ void ItemResourceView::OnRefresh(const Param& param) {
 
 void ItemResourceView::OnClick() {
     Data.OnClick();
+    // During the show animation the tap is probably the second half of the double tap that opened the screen.
+    auto* screen = node.GetAbove<OpenScreen>();
+    if (screen && !screen->IsRunning()) return;
     auto* group = node.Get<TransparencyGroup>();
     if (!group || group->opacity >= 1) ShowItemDescription(Data.ItemParam, node.WorldPosition()).Detach();
 }

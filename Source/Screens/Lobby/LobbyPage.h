@@ -44,7 +44,8 @@ class LobbyPage final : public Page<LobbyParam> {
     Task<> RefreshPlayerData();  // Logs in again silently and redraws all screens.
     void LockForTutorial();      // Hides the battle tab's entries and the shop, unit and relic tabs.
 
-    bool IsBackable() const override { return false; }
+    bool IsBackable() const override { return false; }  // Except while the benefit slider is out.
+    void Back() override { mainTabView.HideBenifitSlider(); }
 
   private:
     void OnLoad() override;

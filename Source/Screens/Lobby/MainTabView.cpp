@@ -229,11 +229,16 @@ void MainTabView::OnClickGameBenefit() {
         return ShowScreen<GameBenefitParam>();
     }
     benifitSlider.Toggle();
-    benifitSliderBg.Show(benifitSlider.GetIsShow());
+    WatchOutsideSlider(benifitSlider.GetIsShow());
+}
+
+void MainTabView::WatchOutsideSlider(bool on) {
+    benifitSliderBg.Show(on);
+    if (auto* lobby = node.GetAbove<OpenScreen>()) on ? BackManager::Regist(*lobby) : BackManager::UnRegist(*lobby);
 }
 
 void MainTabView::HideBenifitSlider() {
-    benifitSliderBg.Show(false);
+    WatchOutsideSlider(false);
     if (benifitSlider.GetIsShow()) benifitSlider.Hide();
 }
 

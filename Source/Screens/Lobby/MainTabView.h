@@ -49,6 +49,7 @@ class MainTabView final : public View<MainTabParam> {
     // Completes when the chat room closes, or at once if it is open. The arguments advertise a friend room.
     Task<> OnClickChatRoomButton(int countDown, std::string roomCode);
     bool NavToPrivateChat(int64_t roleId);  // False if the chat isn't available.
+    void HideBenifitSlider();
 
   private:
     void OnLoad() override;
@@ -59,7 +60,7 @@ class MainTabView final : public View<MainTabParam> {
     void RefreshActivities();
     void RefreshShareToNewReddot();
     void RefreshTimer();
-    void HideBenifitSlider();
+    void WatchOutsideSlider(bool on);  // A tap outside it or the back key closes it.
     bool IsChatAvailable() const;
     bool ShowsGameCircle() const;
 

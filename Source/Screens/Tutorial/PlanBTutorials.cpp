@@ -60,11 +60,14 @@ class PlanBTutorial : public TutorialInGameBase {
         TutorialController::Instance().tutorialBStart = true;
     }
 
-    // Returns a unit of a full cell that can be merged, or null.
+    // Returns a unit of the highest grade that can be merged, or null.
     static Ref<PlayerUnit> MergeableUnit() {
-        for (const BoardCellObject* cell : Player().Board()->GetAllBoardCell())
-            if (cell->IsFull() && cell->GetUnit()->TableData().Grade <= Epic) return cell->GetUnit();
-        return nullptr;
+        Ref<PlayerUnit> best;
+        for (const BoardCellObject* cell : Player().Board()->GetAllBoardCell()) {
+            if (!cell->IsFull() || cell->GetUnit()->TableData().Grade > Epic) continue;
+            if (!best || cell->GetUnit()->TableData().Grade > best->TableData().Grade) best = cell->GetUnit();
+        }
+        return best;
     }
 
     Task<> SuggestSummon(std::function<bool()> isObsolete) {  // The player keeps their freedom meanwhile.

@@ -164,4 +164,6 @@ Task<> TutorialObject::WaitTutorialUnlock(std::string titleText, Node& target, s
 Task<> TutorialObject::SkipTutorial() {
     if (co_await SystemPopup::YesNoWait("systempopup_tutorialskip", true, true))
         TutorialRunner::SkipTutorial().Detach();
+    else
+        skipRoot.Show(false);
 }
