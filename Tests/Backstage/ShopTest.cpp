@@ -311,6 +311,11 @@ TEST_F(ShopTest, TriggeredPackagesArePagedSeenBoughtAndExpire) {
 
     player.Tap("carousel/bar/升级贺礼");
     EXPECT_EQ(pageInView(), 8002);
+    for (bool live : {false, true}) {
+        player.EditRole([=, now = Now()](GDRole& role) { role.shopTriggers[1].lastTriggeredTime = live ? now : 0; });
+        player.Do([] { EventManager::emit(GlobalSignal::Event_TimeLimitPresent_Refresh); });
+        EXPECT_EQ(pageInView(), 8002) << "another offer has ended or begun";
+    }
     player.Tap("carousel/right");
     EXPECT_EQ(pageInView(), 8001);
     EXPECT_TRUE(seen(8002) && seen(8001));

@@ -11,7 +11,7 @@
 
 class InGameMessage {
   public:
-    static constexpr Color Good{0, 1, 1, 1}, Bad{1, 0, 0, 1};
+    static constexpr Color Good{0, 1, 1, 1}, Bad{1, 0.56f, 0.48f, 1};
     static std::string Gain(int count);
 
     // Shows a message to the local player. Values are markup.

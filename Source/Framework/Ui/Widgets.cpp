@@ -132,13 +132,13 @@ void Carousel::Go(int page) {
     OnChange(page);
 }
 
-void Carousel::Reset() {
+void Carousel::Reset(int page) {
     Tween::KillBelow(pages);
     Tween::KillAll(pages);
     Tween::KillAll(bar);
-    index = 0;
-    pages.SetPosition(pagesStart);
-    bar.SetPosition(barStart);
+    index = page;
+    pages.SetPosition(pagesStart - Vec2(authored.pagesDistance * static_cast<float>(page), 0));
+    bar.SetPosition(barStart - Vec2(authored.barDistance * static_cast<float>(page), 0));
     for (size_t i = 0; i < pages.ChildCount(); ++i) pages.Child(i).SetScale(1);
     ShowArrows();
 }

@@ -88,7 +88,7 @@ class Carousel : public Component, public Bindings {
     int Index() const { return index; }
     void SetPages(int count);  // Only the first `count` pages can be reached.
     void Go(int page);         // Ignored while sliding.
-    void Reset();              // Jumps to the first page.
+    void Reset(int page = 0);  // Jumps there without sliding.
     Event<int> OnChange;       // Receives the new page, whose operation "OnCurrent" is also called.
 
   private:

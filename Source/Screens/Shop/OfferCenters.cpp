@@ -33,6 +33,7 @@ class ShopTriggerPackagePopup final : public Popup<ShopTriggerPackageParam> {
     WIDGETS(ButtonView, IndexBarItems, 6);
     WIDGETS(Node, DecorationViews, 5);  // Between neighbouring index buttons.
     WIDGET(ReddotView, RightBtnReddot);
+    std::vector<const ShopProduct*> shown;
 
     void OnLoad() override;
     void OnShow() override { carousel.Reset(); }
@@ -56,7 +57,12 @@ void ShopTriggerPackagePopup::OnRefresh(const Param&) {
     const int count = static_cast<int>(packages.size());
 
     carousel.SetPages(count);
-    if (carousel.Index() >= count) carousel.Reset();  // The last page has expired while it was in view.
+    if (packages != shown) {  // The page in view stays there when another offer begins or ends.
+        const ShopProduct* inView = Entry(shown, carousel.Index());
+        auto place = std::ranges::find(packages, inView);
+        carousel.Reset(place == packages.end() ? 0 : static_cast<int>(place - packages.begin()));
+        shown = packages;
+    }
     // Fill() would run the show sequence of a popup, which puts it on the list of open popups.
     for (int i = 0; ShopNewPresentPopup & page : pages) {
         const ShopProduct* package = Entry(packages, i++);
