@@ -16,6 +16,7 @@
 #include "Screens/Lobby/GotoHelper.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Lobby/MatchingPopups.h"
+#include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -177,13 +178,19 @@ TEST_F(LobbyTest, StaminaRisesWhenItsCountdownEnds) {
     EXPECT_TRUE(player.Sees("LobbyPage/GoodsView/remainingTimeText"));
 }
 
-TEST_F(LobbyTest, LogsInAgainAfterMidnight) {
+TEST_F(LobbyTest, LogsInAgainAfterMidnightEvenIfTheFirstAttemptIsRefused) {
     world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay) + TimeSpan::Days(1) - TimeSpan::Seconds(20));
     player.Restart();
     player.WaitForLobby();
+    world.OnServer([](GameServer& server) {
+        server.beforeCommand = [refused = false](std::string_view command) mutable {
+            bool isLogin = command == WireName<Login_AuthUser>() || command == WireName<Login_SAuth>();
+            if (isLogin && !std::exchange(refused, true)) throw Refusal(EErrorCode::LOADUSER_FAILED);
+        };
+    });
     int reloads = 0;
     player.Do([&] { EventManager::on(GlobalSignal::Event_Data_Refresh, [&] { ++reloads; }); });
-    player.WaitUntil([&] { return reloads == 1; }, 150);
+    player.WaitUntil([&] { return reloads == 1; }, 165);
     EXPECT_EQ(VisibleTabs(), Lines{"MainTabView"});
 }
 

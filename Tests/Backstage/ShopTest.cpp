@@ -13,6 +13,7 @@
 #include "Platform/DesktopSdk.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Lobby/Lobby.h"
+#include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Lobby/LobbyTabMenuView.h"
 #include "Screens/Shop/GrowingPackage.h"
 #include "Screens/Shop/MythOpenPopup.h"
@@ -21,6 +22,7 @@
 #include "Screens/Shop/ShopTabView.h"
 #include "Screens/Shop/ShopVIPPopup.h"
 #include "Server/GameServer.h"
+#include "Server/Publisher.h"
 #include "Support/LookCheck.h"
 #include "Support/TestPlayer.h"
 
@@ -251,6 +253,32 @@ TEST_F(ShopTest, PaymentReportedAsFailedIsDeliveredWhenItArrives) {
     world.OnServer([&](GameServer& server) { ASSERT_TRUE(server.Paid(order)); });
     player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 240);
+}
+
+TEST_F(ShopTest, PurchaseEndsIfTheDailyLoginFindsItsPayment) {
+    std::string order, key;
+    world.OnServer([&](GameServer& server) { key = server.settings.publisherKey; });
+    Task<bool> purchase = player.Do([&] {
+        auto login = [=](std::string name) -> Task<PublisherLogin> {
+            co_return PublisherLogin{name, Publisher::SignLogin(name, key), DateTime::UtcNow().UnixSeconds()};
+        };
+        auto pay = [&](std::string id) -> Task<> {  // The server learns of it later.
+            order = id;
+            co_return;
+        };
+        SDK::Connect(Make<DesktopSdk>(PublisherBackend{login, pay}));
+        return Controller::Shop::BuyProduct(6001);
+    });
+    const int diamonds = Count(ItemType::Diamond);
+    Pay();
+    player.WaitUntil([&] { return !order.empty(); });
+    world.OnServer([&](GameServer& server) {
+        server.WhileOffline(*server.Find(player.Role().id), [&] { ASSERT_TRUE(server.Paid(order)); });
+    });
+    player.Do([] { Lobby::Page()->RefreshPlayerData().Detach(); });
+    player.TakeRewards();
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 240);
+    EXPECT_TRUE(purchase.Succeeded());
 }
 
 TEST_F(ShopTest, PackageWithAnOwnedUnitAsksFirst) {

@@ -87,9 +87,11 @@ Task<int> PaymentArrival(int productId) {
         else
             paidFor.Fail(fmt::format("CallBackSuccess failed: code: {}, error: {}", push.code, push.error));
     });
-    waiting.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), [=] {
-        if (IsUndelivered(productId)) paidFor.Set(productId);
-    });
+    for (const auto& newRecord : {GlobalSignal::Event_NetReconnectOk, GlobalSignal::Event_Data_Refresh}) {
+        waiting.Listen(EventManager::Of(newRecord), [=] {
+            if (IsUndelivered(productId)) paidFor.Set(productId);
+        });
+    }
     co_return co_await paidFor;
 }
 
@@ -112,6 +114,11 @@ Task<bool> RequestGoods(int productId) {
 
 Task<> DeliverLate(int productId) {
     if (co_await RequestGoods(productId)) EventManager::emit(GlobalSignal::Event_Refresh_Lobby);  // It may be sold out.
+}
+
+Task<> DeliverInLobby(int productId) {
+    co_await UntilInLobby();
+    co_await DeliverLate(productId);
 }
 
 Task<bool> BuyIAP(int productId) {
@@ -163,12 +170,7 @@ Task<bool> Shop::BuyDailyReset(bool isAds) {
 }
 
 void Shop::OnPaid(int productId) {
-    if (Service<Deliveries>().awaited > 0) return;
-    [](int productId) -> Task<> {
-        co_await UntilInLobby();
-        co_await DeliverLate(productId);
-    }(productId)
-                             .Detach();
+    if (Service<Deliveries>().awaited == 0) DeliverInLobby(productId).Detach();
 }
 
 void Shop::CompansateOrder() {

@@ -133,12 +133,13 @@ Task<> LobbyPage::RefreshData() {
 
 Task<> LobbyPage::RefreshPlayerData() {
     constexpr RealSeconds Pause(10);
-    while (true) {
+    auto old = OutGameClient::Instance().root;
+    // After a lost session, the silent login may load the record first. It redraws the screens itself.
+    while (OutGameClient::Instance().root == old) {
         try {
-            if (co_await LoginController::Login()) OnRecordReloaded();
-            co_return;                           // A lost connection is restored elsewhere.
+            if (co_await LoginController::Login()) co_return OnRecordReloaded();
         } catch (const std::exception& error) {  // The publisher refused the login.
-            Log::Warning("the new day's record isn't loaded yet: {}", error.what());
+            Log::Warning("the player's record isn't loaded yet: {}", error.what());
         }
         co_await Delay(Pause);
     }
