@@ -14,6 +14,7 @@
 #include "Battle/Field/NetAOEObject.h"
 #include "Battle/Rules/SignedMyth.h"
 #include "Battle/Rules/TutorialController.h"
+#include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Units/ItemUnit.h"
 #include "Battle/Units/UnitModel.h"
 #include "Engine/Draw/Camera.h"
@@ -270,7 +271,7 @@ TEST(Area, TracksACrowdAndReleasesItAtTheEnd) {
     for (int i = 0; i < 49; ++i) ring.Send();
     int entered = 0, left = 0, cycles = 0, pierced = 0;
     size_t atTheEnd = 0;
-    BattleController::SpawnArea(ring.unit, "aoe_default", {0, 0},
+    BattleController::SpawnArea("aoe_default", {0, 0},
                                 {.range = 100,
                                  .cycle = 3,
                                  .interval = 1,
@@ -290,7 +291,7 @@ TEST(Area, TravelsAlongAPathWithinItsLife) {
     Ring ring;
     const PathObject& path = *Match::Controller().GetPath(0);
     auto area = BattleController::SpawnArea(
-        ring.unit, "aoe_default", {0, 0},
+        "aoe_default", {0, 0},
         {.cycle = 3, .interval = 1, .path = &path, .pathAmount = 0.9f, .targetPathAmount = 1.1f});
     ring.Ticks(60);
     EXPECT_LT(glm::distance(Vec2(area->node.WorldPosition()), path.GetPosition(0)), 0.02f * path.Length() / 10);
@@ -299,8 +300,10 @@ TEST(Area, TravelsAlongAPathWithinItsLife) {
 
 TEST(Area, AReplicatedOneReachesALatePeerWithItsRemainingCycles) {
     CoOp battle;
+    PlayerUnit& source = battle.first.Summon(1001);
     battle.first.Do([&] {
-        NetAOEObject::Spawn("aoe_default", {0, 0}, battle.first.Summon(1001), nullptr, {.Cycle = 20, .Interval = 1});
+        NetAOEObject::Spawn("aoe_default", {0, 0}, source, nullptr, {.Cycle = 20, .Interval = 1});
+        UnitSpawnHelper::DespawnPlayer(source);  // The area remains.
     });
     auto cycles = [](match::Client& client) {
         return client.Do([] {
@@ -479,7 +482,7 @@ TEST(Effects, HandlesOfEffectsAndAreasEndWithTheirUse) {
         EXPECT_FALSE(first == second);
     };
     check([] { return EffectManager::Spawn("fx_buff_attackup01", {0, 0}, {.lifeTime = 0.5f}); });
-    check([&] { return BattleController::SpawnArea(ring.unit, "aoe_2004_1", {0, 0}, {.cycle = 1, .interval = 0.5f}); });
+    check([&] { return BattleController::SpawnArea("aoe_2004_1", {0, 0}, {.cycle = 1, .interval = 0.5f}); });
 }
 
 TEST(Body, SwitchingShowsOneBodyAndKeepsTheFacing) {

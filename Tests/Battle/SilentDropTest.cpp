@@ -258,7 +258,7 @@ TEST(SilentDropAt, AreaDebuffsMatchTheAreasThatRemain) {
     for (bool areaRemains : {false, true}) {
         CoOp battle;
         battle.first.Do([] { Waves().IsPauseWave = true; });
-        int monsterId = battle.first.Send(1001, 1e7f).ActorId(), unitId = battle.second.Summon(1001).ActorId();
+        int monsterId = battle.first.Send(1001, 1e7f).ActorId();
         battle.Run(1);
         auto find = [](int id) { return Controllers::GetOrNew<ActorContainer>().GetUnit(id); };
         for (match::Client* client : {&battle.first, &battle.second}) {
@@ -266,7 +266,7 @@ TEST(SilentDropAt, AreaDebuffsMatchTheAreasThatRemain) {
                 AreaParam ice{.range = 100, .cycle = areaRemains ? 100 : 5, .interval = 1};
                 ice.onEnter = [](UnitBase& unit) { unit.Buff().AddReplace<Debuff_Slow>("ice", 0, 0, {40}); };
                 ice.onExit = [](UnitBase& unit) { unit.Buff().EndBuffObject("ice"); };
-                BattleController::SpawnArea(dynamic_cast<PlayerUnit&>(*find(unitId)), "aoe_default", {0, 0}, ice);
+                BattleController::SpawnArea("aoe_default", {0, 0}, ice);
             });
         }
         battle.Run(1);
@@ -291,6 +291,24 @@ TEST(SilentDropAt, UnitWonOnASpinningWheelArrivesOnce) {
     Outage(battle.second, RealSeconds(5)).PlayThrough(battle);
     battle.Run(1);
     EXPECT_EQ(battle.second.Do([&] { return battle.second.Player().GetCount(); }), 1);
+}
+
+TEST(SilentDropAt, UnitWonForAFullBoardIsPaidOut) {
+    ScreenLog screens;
+    CoOp battle(1, nullptr, &screens);
+    battle.RunUntil([&] { return battle.second.Wave() == 1; });
+    int wins = 1;
+    while (Well512(wins).NextPercentage() > 10) ++wins;
+    battle.second.Do([&] {
+        screens.wheel.emplace();
+        Game().Rpc_GamblingSpawn(battle.second.Player().UserId, EUnitGradeType::Rare, wins);
+    });
+    while (battle.second.Do([&] { return !battle.second.Player().IsBoardFull(); })) battle.second.Summon(5003);
+    battle.Run(0.5f);
+    float before = battle.second.Do([&] { return battle.second.Player().SpecialPoint.Get(); });
+    Outage(battle.second, RealSeconds(5)).PlayThrough(battle);
+    battle.Run(1);
+    EXPECT_EQ(battle.second.Do([&] { return battle.second.Player().SpecialPoint.Get(); }), before + 1);
 }
 
 TEST(SilentDropAt, RejoinerDoesNotCountADyingMonster) {

@@ -85,10 +85,11 @@ REGISTER_COMPONENT(ProjectileObject);
 
 // ---- areas ----------------------------------------------------------------------------------------------------------
 
-void AreaObject::Begin(PlayerUnit& source, AreaParam what) {
+void AreaObject::Begin(AreaParam what) {
     param = std::move(what);
     attach = Ref<UnitBase>(param.attach);
-    timer = LocalTickTimer::CreateFromSeconds(source.Runner(), param.interval * static_cast<float>(param.cycle));
+    timer = LocalTickTimer::CreateFromSeconds(BattleWorld::Current()->Runner(),
+                                              param.interval * static_cast<float>(param.cycle));
     length = authored.box.x * param.range;
     node.SetScale(param.range);
     if (param.lookPosition) node.SetWorldRotation(Degrees(*param.lookPosition - Vec2(node.WorldPosition())));
@@ -170,12 +171,11 @@ void BattleController::Shoot(PlayerUnit& source, std::string_view asset, Vec2 fr
     projectile.Launch(source, std::move(shot));
 }
 
-PooledRef<AreaObject> BattleController::SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at,
-                                                  AreaParam param) {
+PooledRef<AreaObject> BattleController::SpawnArea(std::string_view asset, Vec2 at, AreaParam param) {
     BattleController* self = Running();
     if (!self) return nullptr;
     auto& area = self->Add<AreaObject>("AOE/" + std::string(asset), "AOE/Plain", at);
-    area.Begin(source, std::move(param));
+    area.Begin(std::move(param));
     if (asset.contains(VisiblePoolMgr::Aoe_5106_2))
         VisiblePoolMgr::ShowObject(true, area.node, VisiblePoolMgr::Aoe_5106_2);
     return area;

@@ -1,7 +1,7 @@
 // The short-lived objects of attacks and skills: projectiles, areas of effect and delayed callbacks. They are not
 // replicated: every peer runs the same attack and steps them once per tick.
 //     BattleController::Shoot(unit, "projectile_1004", from, {.target = &monster, .onArrived = hit});
-//     BattleController::SpawnArea(unit, "aoe_2004_1", at, {.range = 2, .cycle = 5, .interval = 0.5f, .onCycle = hit});
+//     BattleController::SpawnArea("aoe_2004_1", at, {.range = 2, .cycle = 5, .interval = 0.5f, .onCycle = hit});
 //     BattleController::After(0.3f, [=] { ... });
 #pragma once
 
@@ -87,7 +87,7 @@ class AreaObject final : public BattleObject {
         Vec2 box{0, 0};  // The size of a beam along the x axis at range 1. Zero means a circle of radius 1.
     };
     void Apply(const Authored& value) { authored = value; }
-    void Begin(PlayerUnit& source, AreaParam what);
+    void Begin(AreaParam what);
     bool Step() override;
     void Release() override;
     float FadeOut() override;  // Plays the animator state "Hide".
@@ -109,7 +109,7 @@ class BattleController final : public NetController<BattleController> {
   public:
     static void Shoot(PlayerUnit& source, std::string_view asset, Vec2 from, Shot shot);
     // The result becomes null when the area ends, before it fades out.
-    static PooledRef<AreaObject> SpawnArea(PlayerUnit& source, std::string_view asset, Vec2 at, AreaParam param);
+    static PooledRef<AreaObject> SpawnArea(std::string_view asset, Vec2 at, AreaParam param);
     // Calls `step` after that many game seconds; with 0, immediately.
     static void After(float seconds, std::function<void()> step);
     // Calls `step` now and in every tick of that many game seconds, with a progress from 0 to 1.

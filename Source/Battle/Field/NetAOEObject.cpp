@@ -26,9 +26,6 @@ std::function<void(UnitBase&)> NetAOEObject::Report(Hook onOwner, Hook everywher
 }
 
 void NetAOEObject::Spawned() {
-    const auto& actors = Controllers::GetOrNew<ActorContainer>();
-    auto* source = dynamic_cast<PlayerUnit*>(actors.Get(SourceActorId));
-    if (!source) return;
     Param param = Data;
     auto eachCycle = [self = Ref(this),
                       report = Report(&NetAOEObject::OnCycleEvent, &NetAOEObject::OnCycleEventRender)](
@@ -37,11 +34,11 @@ void NetAOEObject::Spawned() {
         for (UnitBase* unit : inside) report(*unit);
     };
     std::string_view asset = std::string_view(Root().Address()).substr(Folder.size());
-    area = BattleController::SpawnArea(*source, asset, Root().SpawnedAt(),
+    area = BattleController::SpawnArea(asset, Root().SpawnedAt(),
                                        {.filter = param.FilterType,
                                         .cycle = cycle,
                                         .interval = param.Interval,
-                                        .attach = actors.GetUnit(AttachActorId),
+                                        .attach = Controllers::GetOrNew<ActorContainer>().GetUnit(AttachActorId),
                                         .onEnter = Report(&NetAOEObject::OnEnter, &NetAOEObject::OnEnterRender),
                                         .onExit = Report(&NetAOEObject::OnExit, &NetAOEObject::OnExitRender),
                                         .onCycle = eachCycle});

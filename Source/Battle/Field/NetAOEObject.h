@@ -11,16 +11,15 @@ class NetAOEObject : public Behaviour {
   public:
     struct Param {
         int Cycle = 0;
-        float Interval =
-            0;  // Game seconds per cycle. With 0, the area lasts as long as the unit that it is attached to.
+        float Interval = 0;  // Game seconds per cycle. With 0, the area lasts as long as the unit in `attach`.
         CastFilterType FilterType = CastFilterType::Enemy;
     };
     static constexpr std::string_view Folder = "AOE/";
 
-    Net<int> SourceActorId{this, "SourceActorId", NetRule::Unbounded};
+    Net<int> SourceActorId{this, "SourceActorId", NetRule::Unbounded};  // For the hooks; the unit may be gone.
     Net<int> AttachActorId{this, "AttachActorId", NetRule::Unbounded};  // 0 if it stays where it was spawned.
-    Net<int> Seed{this, "Seed", NetRule::Unbounded};
-    Net<int> cycle{this, "cycle"};  // The cycles left.
+    Net<int> Seed{this, "Seed", NetRule::Unbounded};                    // For the rolls of the hooks.
+    Net<int> cycle{this, "cycle"};                                      // The cycles left.
     Net<Param> Data{this, "Data", NetRule::Fixed};
 
     // Does nothing except on the match's owner. With `attach`, the area follows that unit.

@@ -88,18 +88,6 @@ static void RemoveLast(auto& list, int value) {
     }
 }
 
-// If the board has filled up while the wheel was spinning, the player gets what selling the unit would pay.
-static Task<bool> SpawnWon(Ref<NetPlayer> player, const Table::PlayerUnit& unit) {
-    if (player->Board()->GetUnitCell(unit.Id)) {
-        co_return static_cast<bool>(co_await UnitSpawnHelper::SpawnPlayer(*player, unit.Id));
-    }
-    const auto* sale = Table::UnitSell::Get(unit.Grade);
-    int refund = std::max(sale ? sale->GiveSpecialPoint : 0, 1);
-    player->AddSpecialPoint(static_cast<float>(refund));
-    if (player->IsLocalPlayer()) InGameMessage::Show("ingame_message_reward_full", InGameMessage::Gain(refund));
-    co_return false;
-}
-
 Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType grade, int seed, float chance,
                                          bool isReward) {
     Well512 random(seed);
@@ -125,7 +113,7 @@ Task<bool> InGameController::TryGambling(Ref<NetPlayer> player, EUnitGradeType g
         if (vibrates && (won || hasConsolation)) Service<Device>().Vibrate(Vibration::Normal);
         if (!won) InGameMessage::Show("ingame_message_gambling_failed", InGameMessage::Bad);
     }
-    if ((won || hasConsolation) && co_await SpawnWon(player, *unit)) {
+    if ((won || hasConsolation) && co_await UnitSpawnHelper::SpawnWon(*player, *unit)) {
         std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*unit);
         std::string news = LocalizationManager::GetText("ingame_message_gambling_spawn", name);
         if (won)

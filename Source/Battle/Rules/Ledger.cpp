@@ -75,9 +75,9 @@ void Ledger::DeliverUnits(NetPlayer& player) {
     size_t& inherited = inheritedUnits[player.PlayerIndex];
     if ((inherited == 0 && player.OwedChallengeRewards.Empty()) || !player.CanReceiveUnits()) return;
     for (size_t left = std::min(std::exchange(inherited, 0), player.OwedUnits.Size()); left > 0; --left) {
-        int unitId = player.OwedUnits[0];
+        const auto* unit = Table::PlayerUnit::Get(player.OwedUnits[0]);
         player.OwedUnits.RemoveAt(0);
-        UnitSpawnHelper::SpawnPlayer(player, unitId).Detach();
+        if (unit) UnitSpawnHelper::SpawnWon(player, *unit).Detach();
     }
     // A challenge reward may need the player's choice, so it waits for their return.
     if (player.IsLocalPlayer() && !player.OwedChallengeRewards.Empty() && !delivering)

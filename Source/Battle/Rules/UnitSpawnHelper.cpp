@@ -94,6 +94,15 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayer(NetPlayer& player, int unitId
                                                      .mergeCellIndex = at.mergeCellIndex});
 }
 
+Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnWon(NetPlayer& player, const Table::PlayerUnit& unit) {
+    if (player.Board()->GetUnitCell(unit.Id)) co_return co_await SpawnPlayer(player, unit.Id);
+    const auto* sale = Table::UnitSell::Get(unit.Grade);
+    int refund = std::max(sale ? sale->GiveSpecialPoint : 0, 1);
+    player.AddSpecialPoint(static_cast<float>(refund));
+    if (player.IsLocalPlayer()) InGameMessage::Show("ingame_message_reward_full", InGameMessage::Gain(refund));
+    co_return nullptr;
+}
+
 Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place) {
     const auto* row = Table::PlayerUnit::Get(unitId);
     if (!player.IsMine() || !row) co_return nullptr;

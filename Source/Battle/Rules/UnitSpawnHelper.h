@@ -28,6 +28,9 @@ class UnitSpawnHelper {
     static Task<Ref<PlayerUnit>> SpawnPlayer(NetPlayer& player, int unitId) {
         return SpawnPlayer(player, unitId, At{});
     }
+    // Spawns a unit that the player won in a gamble. If the board has filled up since, they get the special points that
+    // selling it would pay, at least one, and the result is null.
+    static Task<Ref<PlayerUnit>> SpawnWon(NetPlayer& player, const Table::PlayerUnit& unit);
     // Does not check the cell.
     static Task<Ref<PlayerUnit>> SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place);
     // Replaces a unit with its other form, in the same cell unless it shares that cell. Returns false, and keeps the

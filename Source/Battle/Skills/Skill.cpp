@@ -129,7 +129,7 @@ void Cast::Pierce(std::string_view projectile, float distance, std::function<voi
     BattleController::Shoot(*Source, projectile, SourcePosition, std::move(shot));
 }
 PooledRef<AreaObject> Cast::Area(std::string_view area, Vec2 at, AreaParam param) const {
-    return BattleController::SpawnArea(*Source, area, at, std::move(param));
+    return BattleController::SpawnArea(area, at, std::move(param));
 }
 
 void Cast::ShowEffect(std::string_view name, Vec2 at, float range) {
