@@ -221,7 +221,10 @@ struct Fuzz : testing::Test {
     // Either the command succeeds and the client's copy matches the record, or it is refused and changes nothing.
     void Ask(Player& player, const std::string& command, const std::string& body) {
         SCOPED_TRACE(command + " " + LogText(body).substr(0, 1000));
-        if (player.HasLoggedIn()) player.Renew();
+        if (player.HasLoggedIn()) {
+            ResetCalculator::ClockScope serverClock(DateTime::Now, server->timeOffset);
+            player.Renew();
+        }
         std::string before = KivUtils::O2D(player.file);
         std::optional<RpcAnswer> answer = server->Answer({player.role.id, command, body});
         if (answer && answer->code != 0) {
