@@ -1,4 +1,4 @@
-// New players who are taught by the tutorials, and play freely between the lessons.
+// New players who follow the tutorials, and play freely in between.
 #pragma once
 
 #include <initializer_list>
