@@ -277,9 +277,8 @@ TEST(SilentDropAt, AreaDebuffsMatchTheAreasThatRemain) {
     }
 }
 
-TEST(SilentDropAt, UnitWonOnASpinningWheelArrivesOnce) {
-    ScreenLog screens;
-    CoOp battle(1, nullptr, &screens);
+// The guest starts a gamble that wins a rare unit. Its wheel is still spinning.
+void SpinAndWin(CoOp& battle, ScreenLog& screens) {
     battle.RunUntil([&] { return battle.second.Wave() == 1; });
     int wins = 1;
     while (Well512(wins).NextPercentage() > 10) ++wins;
@@ -287,6 +286,12 @@ TEST(SilentDropAt, UnitWonOnASpinningWheelArrivesOnce) {
         screens.wheel.emplace();
         Game().Rpc_GamblingSpawn(battle.second.Player().UserId, EUnitGradeType::Rare, wins);
     });
+}
+
+TEST(SilentDropAt, UnitWonOnASpinningWheelArrivesOnce) {
+    ScreenLog screens;
+    CoOp battle(1, nullptr, &screens);
+    SpinAndWin(battle, screens);
     battle.Run(0.5f);
     Outage(battle.second, RealSeconds(5)).PlayThrough(battle);
     battle.Run(1);
@@ -296,13 +301,7 @@ TEST(SilentDropAt, UnitWonOnASpinningWheelArrivesOnce) {
 TEST(SilentDropAt, UnitWonForAFullBoardIsPaidOut) {
     ScreenLog screens;
     CoOp battle(1, nullptr, &screens);
-    battle.RunUntil([&] { return battle.second.Wave() == 1; });
-    int wins = 1;
-    while (Well512(wins).NextPercentage() > 10) ++wins;
-    battle.second.Do([&] {
-        screens.wheel.emplace();
-        Game().Rpc_GamblingSpawn(battle.second.Player().UserId, EUnitGradeType::Rare, wins);
-    });
+    SpinAndWin(battle, screens);
     while (battle.second.Do([&] { return !battle.second.Player().IsBoardFull(); })) battle.second.Summon(5003);
     battle.Run(0.5f);
     float before = battle.second.Do([&] { return battle.second.Player().SpecialPoint.Get(); });
