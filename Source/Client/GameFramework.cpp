@@ -1,5 +1,6 @@
 #include "Client/GameFramework.h"
 
+#include "Battle/Rules/InGameController.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Engine/Device.h"
@@ -59,6 +60,12 @@ static void ConnectSounds() {
     PopupBase::OnGlobalShowSoundClipName() = "common_ui_popup";
 }
 
+// Leaving such a battle loses its rewards.
+static bool IsBattleOpen() {
+    auto match = InGameController::Instance();
+    return match && !match->IsFinished();
+}
+
 void GameFramework::OnCreated() {
     Service<Device>().SetScreen(
         {.keepAwake = true, .multiTouch = false, .upsideDown = false, .landscapeLeft = false, .landscapeRight = false});
@@ -80,7 +87,7 @@ void GameFramework::OnCreated() {
     Service<LobbyHooks>().playModeCurtain = CurtainPopup::PlayModeChange;
     BackManager::OnExitGame() = [] {
         if (!CanvasRoot::IsValid()) return;  // The scene is changing.
-        SystemPopup::YesNo("popup_system_quit", [] { Loop().Quit(); });
+        SystemPopup::YesNo(IsBattleOpen() ? "popup_battle_quit" : "popup_system_quit", [] { Loop().Quit(); });
     };
     Service<NetworkReports>().error = EventLogger::C_Error;
 }

@@ -106,6 +106,10 @@ struct BattleTabTest : testing::Test {
 TEST_F(BattleTabTest, PracticeBattleEntersTheHistory) {
     int stamina = Count(player, ItemType::Stamina);
     player.Tap("customButton");
+    player.WaitForBattle();
+    player.Back();
+    EXPECT_TRUE(player.Text("SystemPopup/txtMessage").contains("奖励"));  // Quitting now would lose them.
+    player.Tap("SystemPopup/noButton");
     EndBattle(player);
     ReturnToLobby(player, stamina);
 

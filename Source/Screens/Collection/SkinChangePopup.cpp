@@ -111,7 +111,7 @@ void SkinBuyCheckPopup::OnRefresh(const Param& param) {
     const Table::UnitSkin& skin = *param.TableData;
     const auto* currency = Table::Item::Get(skin.CostId);  // A free skin has none.
     skinItemView.Refresh({.TableData = &skin, .unitId = skin.UnitId});
-    priceText.Set("{0}", skin.Price);
+    currency ? priceText.Set("{0}", skin.Price) : priceText.Say("title_free");
     priceIcon.Show(currency);
     if (currency) priceIcon.Load(currency->IconResourcePath());
     buyButton.Refresh({.OnClick = {this, &SkinBuyCheckPopup::OnClickBuy}});

@@ -31,8 +31,10 @@ void SkinItemView::OnRefresh(const Param& param) {
 
     if (skin) {
         bgImage.Load(fmt::format("UI/Grade/{}", static_cast<int>(skin->Grade)));
-        priceText.Set("{0}", skin->Price);
-        if (const auto* cost = Table::Item::Get(skin->CostId)) priceIcon.Load(cost->IconResourcePath());
+        const auto* cost = Table::Item::Get(skin->CostId);  // A free skin has none.
+        priceIcon.Show(cost);
+        if (cost) priceIcon.Load(cost->IconResourcePath());
+        cost ? priceText.Set("{0}", skin->Price) : priceText.Say("title_free");
     }
     iconImage.Load(fmt::format(fmt::runtime(param.useHeadIcon ? "Icon/PlayerUnit/icon_player_unit_{}"
                                             : param.hasChange ? "Icon/PlayerUnit/icon_{}_uiprofile_skin"
