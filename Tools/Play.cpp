@@ -6,7 +6,6 @@
 #include "Backstage/Backstage.h"
 #include "Backstage/RemoteServer.h"
 #include "Client/GameFramework.h"
-#include "Data/TableInfo.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
 #include "Engine/Draw/Screen.h"
@@ -62,9 +61,6 @@ std::optional<Options> Read(std::vector<std::string> words) {
 }
 
 void Begin(const Options& options) {
-    // The server builds the sample player during the login, which is before the client loads the tables that they
-    // share.
-    if (options.sample) TableSheetHelper::LoadTable();
     if (options.splash)
         Service<Stage>().Load("Scenes/SplashScene").Detach();
     else

@@ -150,6 +150,8 @@ TEST_F(StartTest, BootsToTheLobby) {
     ASSERT_TRUE(ReachesLobby()) << log;
     EXPECT_EQ(progress, "AppDataSetting LoadTableData SignIn LoadServerData ");
     EXPECT_EQ(OutGameClient::Role().lv, 1);
+    EXPECT_FALSE(OutGameClient::Role().dailyShop.empty());
+    EXPECT_GT(OutGameClient::Role().weekShop.weekMythId, 0);
     EXPECT_EQ(Service<Stage>().Loaded(), std::vector<std::string>{"LobbyScene"});
     EXPECT_FALSE(Blocker::IsShow());
     EXPECT_TRUE(data.Read("GameLog.jsonl").contains(R"("curstep":"Complete")"));
@@ -342,7 +344,7 @@ const StartFailure StartFailures[] = {
      [](StartTest& test) { test.device.interfaces = [] { return std::vector<NetworkInterface>(); }; },
      [](StartTest& test) { test.device.interfaces = Device::ReadInterfaces; }},
     {"BrokenTable",
-     {NetworkError},
+     {"连接服务器失败", NetworkError},
      [](StartTest& test) { test.data.Write("Content/CacheBin/Item.bytes", "nonsense"); },
      [](StartTest& test) { std::filesystem::remove(test.data.path / "Content/CacheBin/Item.bytes"); }},
     {"PublisherRefuses",
