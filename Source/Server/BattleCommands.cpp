@@ -2,6 +2,7 @@
 // by the progress that was reported during the battle.
 #include <set>
 
+#include "Data/NewcomerBonus.h"
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
@@ -33,6 +34,11 @@ struct Match {
     // A client can name anybody as its team mate. That counts only once the mate has entered too.
     bool HasTwoPlayers() const { return entered.size() == MaxSeats; }
     bool HasTeam() const { return HasTwoPlayers() || Find(seats, &GDRoomPlayer::isAI, true); }
+    bool HasNewPartner(const std::string& user) const {
+        return HasTwoPlayers() && std::ranges::any_of(seats, [&](const GDRoomPlayer& seat) {
+                   return seat.userId != user && seat.isFirstEnter;
+               });
+    }
 };
 
 struct Battles {
@@ -336,6 +342,11 @@ Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool
     };
     if (result.wave >= firstWave && luck(1) > 0) earned.push_back({luck(0), 0, luck(1), 0});
     earned = Rewards::GroupBy(earned);
+    if (result.match.HasNewPartner(std::to_string(player.role.id))) {
+        for (FixedReward& reward : earned) {
+            if (NewcomerBonus::Covers(reward.ItemType)) reward.Count *= NewcomerBonus::Factor;
+        }
+    }
     if (isBoost) {
         double ratio = static_cast<double>(Table::WavePassConfig::Get().WavePassBoostRatio);
         for (FixedReward& reward : earned) {
@@ -348,10 +359,14 @@ Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool
 InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& command) {
     Demand(player.file.battle.has_value(), INGAME_NOT_FOUND_DATA);
     GDInGame battle = *std::exchange(player.file.battle, std::nullopt);
-    Match& match = battles.matches[battle.id];
-    match.left.push_back(player.role.id);
-    // The player gave up.
-    if (command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty()) return {};
+    Match* known = battles.matches.Get(battle.id);
+    const Match match = known ? *known : Match();
+    if (known) known->left.push_back(player.role.id);
+    // Two players lose their battle when the servers restart, and are paid for the waves that they reached. Otherwise,
+    // the player gave up.
+    bool isLost = !known && battle.playerIds.size() == MaxSeats;
+    bool isUnfinished = command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty();
+    if (isUnfinished && !isLost) return {};
 
     // The short tutorials of plan B report no waves; they pay on completion instead.
     player.file.bonus.reset();

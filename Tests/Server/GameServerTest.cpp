@@ -224,6 +224,7 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     EXPECT_TRUE(won.isBestWave);
     ASSERT_EQ(won.rewardList.size(), 3u);
     EXPECT_EQ(won.rewardList[0].value, 80);
+    EXPECT_EQ(won.rewardList[1].value, 20) << "twice the gold for playing with a newcomer";
     EXPECT_EQ(player->role.exp, 80);
     EXPECT_EQ(player->role.wavePass.wavePassPoint, 4);
     EXPECT_EQ(player->role.GetOrNewWaveGroup(1).bestWave, 2);
@@ -243,9 +244,9 @@ TEST_F(Battle, PaysEachPlayerOnce) {
     // The ad bonus is half the gold again, paid once however often it is claimed.
     int gold = player->role.GetItemCount(ItemType::Gold);
     std::string bonus = Ask("ingame_claimbonusreward");
-    EXPECT_EQ(bonus, R"({"reward":[{"type":101,"itemId":0,"value":5,"ext":0}]})");
+    EXPECT_EQ(bonus, R"({"reward":[{"type":101,"itemId":0,"value":10,"ext":0}]})");
     EXPECT_EQ(Ask("ingame_claimbonusreward"), bonus);
-    EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), gold + 5);
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), gold + 10);
 }
 
 TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
@@ -257,6 +258,33 @@ TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
     int stamina = player->role.GetItemCount(ItemType::Stamina);
     EXPECT_EQ(Start(player, 100, R"(["10001"])").find("AIPlayer"), std::string::npos);
     EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), stamina) << "tutorials are free";
+}
+
+TEST_F(Battle, OneThatARestartEndsPaysForItsWaves) {
+    TempFolder folder;
+    GameServerSettings settings{.folder = folder.path};
+    auto restart = [&] {
+        loop.Step(RealMs(1));  // Saves the players.
+        server.Reset();
+        server = Make<GameServer>(settings);
+        player = &Enter("first");
+        friend_ = &Enter("second");
+    };
+    restart();
+    for (Player* one : {player, friend_}) Start(one);
+    Ask("ingame_initializewave");
+    restart();
+    for (Player* one : {player, friend_}) {
+        EXPECT_EQ(Finish(one, 1, R"(,"context":{"remainingMonsterCount":-1})").rewardList.size(), 2u);
+        EXPECT_EQ(one->role.GetItemCount(ItemType::Gold), 10);
+    }
+
+    Start(player, 300, R"(["10001"])");
+    Ask("ingame_initializewave");
+    restart();
+    EXPECT_TRUE(Finish(player, 1, R"(,"context":{"remainingMonsterCount":-1})").rewardList.empty())
+        << "a player who quits alone gives up";
+    server.Reset();
 }
 
 TEST_F(Battle, EnteringAnotherModeStartsANewBattle) {

@@ -2,6 +2,7 @@
 
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/GameSession.h"
+#include "Data/NewcomerBonus.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Items.h"
 #include "Engine/Numbers.h"
@@ -65,10 +66,6 @@ constexpr int LastTutorial = 3;
 constexpr float WideBar = 798, NarrowBar = 469;  // Widths for two buttons and for one.
 
 static bool InLobby() { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }
-
-static bool NewcomerDoubles(const FixedReward& reward) {
-    return reward.ItemType == ItemType::Gold || reward.ItemType == ItemType::Scroll;
-}
 
 // ---- a reward's card ------------------------------------------------------------------------------------------------
 
@@ -212,7 +209,7 @@ bool GameResultPopup::HasNewOpponent() const {
 void GameResultPopup::RefreshRewards() {
     size_t card = 0;
     itemViews.Fill(Data.FixedRewards, [&](FixedReward reward) {
-        if (halved && NewcomerDoubles(reward)) reward.Count /= 2;
+        if (halved && NewcomerBonus::Covers(reward.ItemType)) reward.Count /= NewcomerBonus::Factor;
         auto shown = ItemViewParam::FromItemParam(ItemParam::ToItem(reward));
         shown.IsBoost = Data.IsPassBoost && reward.ItemType + reward.ItemId == ItemType::PassPoint;
         shown.OnClick = [this, index = card++] { OnClickReward(index); };
@@ -276,7 +273,7 @@ void GameResultPopup::OnNewerBgShow1() {
     if (!std::exchange(halved, false)) return;
     for (size_t card = 0; card < std::min(Data.FixedRewards.size(), itemViews.size()); ++card) {
         const FixedReward& reward = Data.FixedRewards[card];
-        if (NewcomerDoubles(reward)) showing.Start(Effects(card).PlayPopNumAnim(reward.Count));
+        if (NewcomerBonus::Covers(reward.ItemType)) showing.Start(Effects(card).PlayPopNumAnim(reward.Count));
     }
 }
 
