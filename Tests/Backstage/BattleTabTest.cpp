@@ -254,6 +254,7 @@ TEST_F(BattleTabTest, RoomClosesAfterAMinuteAndItsCodeIsGone) {
     world.Run(58);
     EXPECT_TRUE(HasSession(player));
     player.WaitUntilGone("MatchingPopup", 4);
+    ExpectToast(player, "matching_room_expired");
     EXPECT_FALSE(HasSession(player));
 
     player.Back();

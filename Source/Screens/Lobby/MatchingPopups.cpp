@@ -409,7 +409,9 @@ Task<> MatchingPopup::CountDown() {  // In real time, because a login may set th
         inviteCountDownText.Set("{0}s", SecondsLeft());
         co_await Delay(RealMs(200));
     }
-    Perform(room.TimeUp());
+    if (room.TimeUp() == Next::Nothing) co_return;
+    ShowToast("matching_room_expired");
+    Hide();
 }
 
 void MatchingPopup::JoinOnLaunch(std::string code) {
