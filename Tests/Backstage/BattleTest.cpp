@@ -172,6 +172,9 @@ TEST_F(BattleTest, FriendJoinsByRoomCode) {
     });
     ASSERT_TRUE(Wait(10, [&] { return code.size() == 5 && code[0] == '1'; })) << code << log;
     Wait(1, [] { return false; });  // Wait for the game server to register the room.
+    auto mistyped = second.Do([] { return MatchingHelper::JoinCoOp("2", 1); });
+    ASSERT_TRUE(Wait(10, [&] { return mistyped.Finished(); }));
+    EXPECT_EQ(log, "");
     second.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
     EXPECT_TRUE(Both(30, &Client::Plays)) << log;
 }

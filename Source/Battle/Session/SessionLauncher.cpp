@@ -86,8 +86,12 @@ Task<ShutdownReason> SessionLauncher::StartSession(SessionMode mode, GDSessionCo
         EnterBattleScene();
         co_return reason;
     }
-    Log::Warning("battle not started: {} {}", EnumName(reason), RefusalText(reason));
-    if (!isReconnect && RefusalText(reason).empty()) GameErrorHandler::ShowInGameNetworkError();
+    if (auto refusal = RefusalText(reason); !refusal.empty()) {
+        Log::Info("battle not started: {} {}", EnumName(reason), refusal);
+    } else {
+        Log::Warning("battle not started: {}", EnumName(reason));
+        if (!isReconnect) GameErrorHandler::ShowInGameNetworkError();
+    }
     co_await GameSession::TryShutdown();
     co_return reason;
 }
