@@ -3,6 +3,7 @@
 #include <ranges>
 
 #include "Data/ResetCalculator.h"
+#include "Data/TableInfo.h"
 #include "Data/Tables/Items.h"
 #include "Engine/Json.h"
 #include "Engine/Log.h"
@@ -268,8 +269,11 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     const Command& command = known->second;
     ResetCalculator::ClockScope serverClock(DateTime::Now, timeOffset);
     Player* player = Find(call.role);
-    if (player && player->HasLoggedIn()) player->Renew();
-    if (player) player->rollSeed = 0;
+    if (player) {
+        TableSheetHelper::LoadTable();  // A client in the same process loads them only after its login.
+        if (player->HasLoggedIn()) player->Renew();
+        player->rollSeed = 0;
+    }
 
     PlayerFile before = player ? player->file : PlayerFile();
     size_t pushes = outbox.size();

@@ -1,6 +1,5 @@
 // Commands for the player's account: login, name and avatar, stamina, tutorials and one-time rewards.
 #include "Data/ResetCalculator.h"
-#include "Data/TableInfo.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
 #include "Data/Tables/Items.h"
@@ -28,7 +27,6 @@ constexpr int64_t ReportSeconds = 7 * 86400;
 
 void LogIn(Player& player, const Role_Login& command) {
     Demand(command.platform.size() <= MaxTextBytes, LOADUSER_FAILED);
-    TableSheetHelper::LoadTable();  // A client in the same process loads them only after its login.
     bool isNew = !player.HasLoggedIn();
     player.LogIn(command);
     if (isNew && player.server.settings.samplePlayers) MakeSample(player);
