@@ -179,6 +179,7 @@ TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {
     world.Run(2);
     EXPECT_EQ(player.OpenScreens().back(), "UnitInformationPopup");
     EXPECT_EQ(Info("levelText"), "Lv.1");
+    EXPECT_FALSE(player.Sees("UnitOptionView/upgradeRoot"));  // The next level unlocks nothing.
     EXPECT_EQ(Count(ItemType::Gold), gold);
     Close("UnitInformationPopup");
     EXPECT_TRUE(Has(Section("ownedRoot"), Queen) && OnServer().IsFavorite(Queen));

@@ -206,6 +206,7 @@ Task<> UnitInformationPopup::OnClickFavorite() {
 
 Task<> UnitInformationPopup::OnClickReset() {
     co_await Open(UnitResetParam{Data.TableData});
+    ResetEffect();  // The next level may unlock less than the former one's did.
     CollectionOrder::RedrawAfterAction(*this);
 }
 
