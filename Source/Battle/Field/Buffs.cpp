@@ -58,10 +58,10 @@ void BuffModule::Take(const BuffGift& gift, int tick) {
     // The new buff replaces the held one only if it is at least as strong, counting stacks.
     int stack = held->Stack + 1;
     if (made->GetPower() * static_cast<float>(stack) < held->GetPower() * static_cast<float>(held->Stack)) return;
-    held->EndBuff();
     made->Stack = held->Stack;
     made->timer = held->timer;
     made->shown = held->shown;
+    held->EndBuff();
     auto place = std::ranges::find_if(buffs, [&](const auto& buff) { return buff.Get() == held; });
     if (place == buffs.end()) return;  // EndBuff() killed the target.
     *place = std::move(made);
