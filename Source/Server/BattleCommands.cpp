@@ -115,6 +115,12 @@ ETutorial TutorialOf(const GDSessionConfig& config) {
     return TutorialStep_1;
 }
 
+// A player who lost their partner before the first wave gets the stamina back.
+void RefundUnstarted(Player& player, const GDInGame& battle) {
+    if (battle.currentWave > 0 || battle.playerIds.size() < MaxSeats) return;
+    player.role.AddItem(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
+}
+
 InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
     std::set<std::string> ids(command.playerIds.begin(), command.playerIds.end());
     Demand(ids.contains(std::to_string(player.role.id)), INGAME_NOT_FOUND_USER);
@@ -132,6 +138,7 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
     Demand(!Has(match.left, player.role.id), INGAME_ALEADY_ENTERED);
     auto& running = player.file.battle;
     if (!running || running->id != battle) {
+        if (running) RefundUnstarted(player, *running);
         if (command.config.IsTutorial())
             Demand(!Has(player.role.tutorialList, TutorialOf(command.config)), TUTORIAL_ALEADY_COMPLETED);
         else
@@ -366,7 +373,10 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     // the player gave up.
     bool isLost = !known && battle.playerIds.size() == MaxSeats;
     bool isUnfinished = command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty();
-    if (isUnfinished && !isLost) return {};
+    if (isUnfinished && (!isLost || battle.currentWave == 0)) {
+        RefundUnstarted(player, battle);
+        return {};
+    }
 
     // The short tutorials of plan B report no waves; they pay on completion instead.
     player.file.bonus.reset();

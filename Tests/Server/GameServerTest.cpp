@@ -287,6 +287,22 @@ TEST_F(Battle, OneThatARestartEndsPaysForItsWaves) {
     server.Reset();
 }
 
+TEST_F(Battle, PartnerLostBeforeTheFirstWaveCostsNothing) {
+    auto stamina = [this] { return player->role.GetItemCount(ItemType::Stamina); };
+    Start(player);
+    room = "1 4712";
+    Start(player);  // The first battle is never closed.
+    EXPECT_EQ(stamina(), 25);
+    Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
+    EXPECT_EQ(stamina(), 30);
+
+    room = "1 4713";
+    Start(player);
+    Ask("ingame_initializewave");
+    Ask("ingame_finish", R"({"wave":1,"context":{"remainingMonsterCount":-1}})");
+    EXPECT_EQ(stamina(), 25);
+}
+
 TEST_F(Battle, EnteringAnotherModeStartsANewBattle) {
     Start(player, 100, R"(["10001"])");  // This battle is never finished.
     EXPECT_NE(Start(player, 300, R"(["10001"])").find("AIPlayer"), std::string::npos);
