@@ -1,6 +1,7 @@
 #include "Client/GameFramework.h"
 
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Engine/Device.h"
@@ -60,10 +61,12 @@ static void ConnectSounds() {
     PopupBase::OnGlobalShowSoundClipName() = "common_ui_popup";
 }
 
-// Leaving such a battle loses its rewards.
-static bool IsBattleOpen() {
+// Nobody keeps a battle with the computer running, so leaving it loses its rewards.
+static bool WouldLoseRewards() {
     auto match = InGameController::Instance();
-    return match && !match->IsFinished();
+    if (!match || match->IsFinished()) return false;
+    const NetPlayer* partner = PlayerContainer::OtherPlayer();
+    return partner && partner->IsAIPlayer();
 }
 
 void GameFramework::OnCreated() {
@@ -87,7 +90,7 @@ void GameFramework::OnCreated() {
     Service<LobbyHooks>().playModeCurtain = CurtainPopup::PlayModeChange;
     BackManager::OnExitGame() = [] {
         if (!CanvasRoot::IsValid()) return;  // The scene is changing.
-        SystemPopup::YesNo(IsBattleOpen() ? "popup_battle_quit" : "popup_system_quit", [] { Loop().Quit(); });
+        SystemPopup::YesNo(WouldLoseRewards() ? "popup_battle_quit" : "popup_system_quit", [] { Loop().Quit(); });
     };
     Service<NetworkReports>().error = EventLogger::C_Error;
 }
