@@ -3,7 +3,8 @@
 void LoopScrollBase::ShowItems(size_t count, int start) {
     if (static_cast<int>(count) == scrollRect.Count()) return scrollRect.RefreshCells();
     bool shrinks = horizontalScrollInNeed || verticalScrollInNeed;
-    if (shrinks) scrollRect.viewport.SetFrame(fullView);
+    if (!fullView) fullView = scrollRect.viewport.GetFrame();
+    if (shrinks) scrollRect.viewport.SetFrame(*fullView);
     scrollRect.SetCount(static_cast<int>(count));
     scrollRect.Refill(start);
     if (shrinks) FitView();

@@ -4,6 +4,8 @@
 // Its node has a RecyclingList. "MailListView": {"templateName": "MailViewSmall"} selects another cell layout.
 #pragma once
 
+#include <optional>
+
 #include "Engine/Ui/RecyclingList.h"
 #include "Framework/Ui/View.h"
 
@@ -30,7 +32,7 @@ class LoopScrollBase : public ViewBase, public CellSource {
     void ShowItems(size_t count, int start);
 
   private:
-    const Node::Frame fullView = scrollRect.viewport.GetFrame();
+    std::optional<Node::Frame> fullView;  // Read at the first draw, when the layout has placed the list.
     void FitView();
     Node& GetObject(int index) final;
     void ReturnObject(Node& cell) final;

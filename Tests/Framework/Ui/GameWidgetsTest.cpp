@@ -153,12 +153,14 @@ TEST_F(GameWidgetsTest, ListCreatesOnlyVisibleCells) {
 TEST_F(GameWidgetsTest, ShortListShrinksToItsCells) {
     auto& lines = Add<LinesView>(
         R"({"use": "UI/Kit/RecyclingList", "size": [400, 900], "LinesView": {"verticalScrollInNeed": true}})");
+    lines.node.SetAnchoredPosition({0, 50});  // As a layout does that uses the list's.
     lines.Refresh(std::vector<LineParam>(1));
     Frames(3);
     EXPECT_EQ(lines.node.Size(), Vec2(400, lines.GetViewByIndex(0)->node.Size().y));
     lines.Refresh(std::vector<LineParam>(100));
     Frames(3);
     EXPECT_EQ(lines.node.Size(), Vec2(400, 900));
+    EXPECT_EQ(lines.node.AnchoredPosition(), Vec2(0, 50));
 }
 
 TEST_F(GameWidgetsTest, APanelSlidesOutAndBack) {
