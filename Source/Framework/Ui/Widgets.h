@@ -105,10 +105,11 @@ class Carousel : public Component, public Bindings {
     void Next() {
         if (count) Go((index + 1) % count);
     }
+    void OnCreate() override { pagesStart = pages.Position(), barStart = bar.Position(); }
     void ShowArrows();
 
     Authored authored;
-    const Vec2 pagesStart = pages.Position(), barStart = bar.Position();
+    Vec2 pagesStart, barStart;  // Where the layout places them: with the first page in view.
     int index = 0, count = 0;
 };
 

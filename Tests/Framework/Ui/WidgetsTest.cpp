@@ -77,6 +77,12 @@ TEST_F(WidgetsTest, PagesSlide) {
     EXPECT_EQ(carousel.Index(), 0);
 }
 
+TEST_F(WidgetsTest, PagesStayWhereAnotherLayoutPutsThem) {
+    Node& node = Build(canvas.views, R"({"use": "UI/Kit/OfferCenter", "changes": {"bar": {"at": [0, -100]}}})");
+    node.GetBelow<Carousel>()->Reset();
+    EXPECT_FLOAT_EQ(node.FindBelow("bar")->AnchoredPosition().y, -100);
+}
+
 TEST_F(WidgetsTest, ASlotHoldsOneObject) {
     auto& slot = canvas.views.layer.AddChild("slot").Add<ObjectSlot>();
     Ref<Node> first = slot.Load("Effect/ClickEffect");
