@@ -78,7 +78,8 @@ TEST_F(WidgetsTest, PagesSlide) {
 }
 
 TEST_F(WidgetsTest, PagesStayWhereAnotherLayoutPutsThem) {
-    Node& node = Build(canvas.views, R"({"use": "UI/Kit/OfferCenter", "changes": {"bar": {"at": [0, -100]}}})");
+    Node& node = Build(canvas.views, R"({"children": [
+        {"Carousel": {}, "children": [{"name": "bar"}]}], "changes": {"bar": {"at": [0, -100]}}})");
     node.GetBelow<Carousel>()->Reset();
     EXPECT_FLOAT_EQ(node.FindBelow("bar")->AnchoredPosition().y, -100);
 }
