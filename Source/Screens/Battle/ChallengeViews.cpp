@@ -38,7 +38,8 @@ void ChallengeBossDetailPopup::OnRefresh(const Param& param) {
     if (paysPoints) return specialPointText.Set("{0}", reward);
     unitGradeImage.Load(fmt::format("Icon/Item/random_unit_{}", reward));
     std::string grade = LocalizationManager::GetText("unit_grade_" + GradeName(static_cast<EUnitGradeType>(reward)));
-    unitText.Set(row->RewardType == EChallengeReward::RandomUnit ? "随机{0}" : "自选{0}", grade);
+    bool isRandom = row->RewardType == EChallengeReward::RandomUnit;
+    unitText.Say(isRandom ? "ingame_challenge_random" : "ingame_challenge_choice", grade);
 }
 
 void ChallengeBossDetailPopup::RefreshButton(float seconds) {

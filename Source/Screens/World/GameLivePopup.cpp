@@ -161,7 +161,7 @@ class GameLivePopup final : public Popup<GameLiveParam> {
             return GameLiveItemParam{quest, {this, &GameLivePopup::Redraw}};
         };
         bool isCheckIn = mode == GameliveQuestMode::WeeklyLiveQuest, isFirstWeek = IsFirstWeek();
-        checkInTabText.SetText(isFirstWeek ? "新人报到" : "每周报到");
+        checkInTabText.Say(isFirstWeek ? "live_tab_newcomer" : "live_tab_weekly");
         checkIn.RefreshIf(isCheckIn, paramOf(GameLiveQuest::Get(isFirstWeek ? NewcomerCheckInId : WeeklyCheckInId)));
         taskList.Show(!isCheckIn);
         if (isCheckIn) return;
