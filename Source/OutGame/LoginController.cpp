@@ -59,7 +59,10 @@ Task<std::string> Authenticate() {
     auto reply = co_await call;
     if (reply.Ok()) co_return reply.data.roleToken;
     Log::Info("~~~~ start Login code: {} {}", reply.code, reply.error);
-    if (IsRefusal(reply.code)) Current().info.clear();  // The next login asks the publisher again.
+    if (IsRefusal(reply.code)) {
+        Log::Warning("{} refuses the login: {}", Sender::Default().options.url, reply.error);
+        Current().info.clear();  // The next login asks the publisher again.
+    }
     if (reply.code == banned || reply.code == refused) GameErrorHandler::ShowErrorAndQuit(reply.error);
     co_return "";
 }
