@@ -184,13 +184,11 @@ Task<> LobbyScene::Uncover() {
 }
 
 void LobbyScene::HideUntaughtEntries() {
-    bool isDue = Service<LobbyHooks>().isTutorialDue();
-    bool hasMythHelper = GDRoleHelper::HasMythHelperNextGame();
-    if (hasMythHelper) {
+    if (GDRoleHelper::HasMythHelperNextGame()) {
         EventLogger::TutorialLog("tutorial_1b_lobby");
         Controller::InGame::skipAchiveNotice() = false;
     }
-    if ((isDue || hasMythHelper) && Lobby::Page()) Lobby::Page()->LockForTutorial();
+    if (Service<LobbyHooks>().isTutorialDue() && Lobby::Page()) Lobby::Page()->LockForTutorial();
 }
 
 // Lets the player collect the last battle's rewards first. The level-up popup is left to the tutorial that explains it.

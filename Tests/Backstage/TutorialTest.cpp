@@ -189,6 +189,8 @@ TEST_P(InterruptedTutorialTest, EndsInTheLobby) {
         beginner.ExpectRecordedOnce({plan == Accounts::TutorialA ? TutorialStep_1 : TutorialStep_5_2});
     if (mishap == Mishap::Skip) beginner.ExpectNoWarnings();
     beginner.ExpectUsableLobby();
+    if (mishap == Mishap::Skip)
+        EXPECT_TRUE(beginner.player.Do([] { return Lobby::TabMenu()->IsTabShown(MainTabIndex::Unit); }));
 }
 
 std::string NameOfCase(const testing::TestParamInfo<Interruption>& test) {
