@@ -210,6 +210,7 @@ struct BattleScreensTest : testing::Test {
         player.Tap("WaveRewardPopup/gamebleView");
         Close("WaveRewardPopup", "okButton");
         Look("InGameRandomUnitPopup");
+        EXPECT_TRUE(player.Sees("InGameRandomUnitPopup/传说"));
         player.WaitUntilGone("InGameRandomUnitPopup");
         player.Do([] { EXPECT_EQ(Me().TotalGambleCount(), 2); });
     }

@@ -20,6 +20,7 @@ BATTLE_EXAMPLE(GamblingSpawnPopup, Playing) { return {}; }
 
 void GamblingSpawnSlotView::OnRefresh(const Param& param) {
     node.GetOrAdd<Image>().Load("UI/Card/" + GradeName(param.Grade));
+    caption.Say("unit_grade_" + GradeName(param.Grade));
     percentageText.Set("{0}%", param.Percentage);
     percentageBuffBonusText.Show(param.PlusPercentage > 0);
     percentageBuffBonusText.Set("+{0}%", param.PlusPercentage);

@@ -28,6 +28,7 @@ class GamblingSpawnSlotView final : public AnimationView<GamblingSpawnSlotParam>
     bool IsRunningGambling() const { return isRunningGambling; }
 
   private:
+    WIDGET(Label, caption);  // The grade.
     WIDGET(Image, unitIconImage);
     OPTIONAL_WIDGET(Image, failImageBg);
     WIDGET(Label, percentageText);
