@@ -30,6 +30,7 @@ struct Match {
     std::vector<GDRoomPlayer> seats;  // Both players receive the same seats.
     std::set<int64_t> entered;
     std::vector<int64_t> left;
+    bool isPlayedOut = false;
 
     // A client can name anybody as its team mate. That counts only once the mate has entered too.
     bool HasTwoPlayers() const { return entered.size() == MaxSeats; }
@@ -366,14 +367,17 @@ Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool
 InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& command) {
     Demand(player.file.battle.has_value(), INGAME_NOT_FOUND_DATA);
     GDInGame battle = *std::exchange(player.file.battle, std::nullopt);
-    Match* known = battles.matches.Get(battle.id);
-    const Match match = known ? *known : Match();
-    if (known) known->left.push_back(player.role.id);
-    // Two players lose their battle when the servers restart, and are paid for the waves that they reached. Otherwise,
-    // the player gave up.
-    bool isLost = !known && battle.playerIds.size() == MaxSeats;
     bool isUnfinished = command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty();
-    if (isUnfinished && (!isLost || battle.currentWave == 0)) {
+    Match* known = battles.matches.Get(battle.id);
+    if (known) {
+        known->left.push_back(player.role.id);
+        known->isPlayedOut |= !isUnfinished;
+    }
+    const Match match = known ? *known : Match();
+    // Of a battle for two, a player may miss the end: the team mate plays on without them, or the servers restart. They
+    // are paid for the waves. Otherwise, the player gave up.
+    bool missedEnd = battle.playerIds.size() == MaxSeats && (!known || match.isPlayedOut);
+    if (isUnfinished && (!missedEnd || battle.currentWave == 0)) {
         RefundUnstarted(player, battle);
         return {};
     }
@@ -397,7 +401,7 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     if (!isTutorial) {
         ++role.totalGameCount;
         CountQuests(player, result);
-        if (match.HasTeam()) RecordResult(player, result);
+        if (match.HasTeam() && !isUnfinished) RecordResult(player, result);
     }
     if (reply.isBestWave) {
         // The parameters are a wave group and a wave.

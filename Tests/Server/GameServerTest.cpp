@@ -287,6 +287,19 @@ TEST_F(Battle, OneThatARestartEndsPaysForItsWaves) {
     server.Reset();
 }
 
+TEST_F(Battle, PaysWhoLostTheConnectionBeforeTheEnd) {
+    for (Player* one : {player, friend_}) Start(one);
+    Ask("ingame_initializewave");
+    const char* lost = R"(,"context":{"remainingMonsterCount":-1})";
+    Finish(player, 1);
+    EXPECT_EQ(Finish(friend_, 1, lost).rewardList.size(), 2u);
+
+    room = "1 4712";
+    for (Player* one : {player, friend_}) Start(one);
+    Ask("ingame_initializewave");
+    for (Player* one : {player, friend_}) EXPECT_TRUE(Finish(one, 1, lost).rewardList.empty()) << "both gave up";
+}
+
 TEST_F(Battle, PartnerLostBeforeTheFirstWaveCostsNothing) {
     auto stamina = [this] { return player->role.GetItemCount(ItemType::Stamina); };
     Start(player);
