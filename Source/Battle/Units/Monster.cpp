@@ -389,7 +389,7 @@ void ChallengeMonster::OnDeath() {
     else if (WaveGroup().EnableChallengeGameover)
         Match().GameFinish({.Wave = WaveController::Instance()->GetWaveCnt(), .Reason = EGameOverReason::Challenge});
     else if (player->IsLocalPlayer())
-        InGameMessage::Show("ingame_message_challenge_failed", Color(1, 0, 0));
+        InGameMessage::Show("ingame_message_challenge_failed", InGameMessage::Bad);
 }
 
 // ---- hunt -----------------------------------------------------------------------------------------------------------
