@@ -189,6 +189,16 @@ TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {
     ExpectBarShowsTheServersGoods();
 }
 
+TEST_F(CollectionTest, OpenPopupCountsStaminaThatIsBoughtAboveIt) {
+    OpenUnit(Squirrel);
+    player.Tap("UnitInformationPopup/GoodsView#0");
+    player.Tap("StaminaPopup/adsButton");
+    player.Tap("RewardResultPopup/Btn");
+    player.WaitUntilGone("RewardResultPopup");
+    Close("StaminaPopup");
+    EXPECT_EQ(Info("GoodsView#0"), fmt::format("{}/30", OnServer().GetItemCount(ItemType::Stamina)));
+}
+
 TEST_F(CollectionTest, TabsShowRepliesThatArriveAfterTheirPopupHasClosed) {
     OwnOnly({{.id = Squirrel, .level = 2, .quantity = UnitConfig::GetNeedCount(EUnitGradeType::Common, 2)}});
     player.EditRole([](GDRole& role) {

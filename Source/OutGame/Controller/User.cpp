@@ -87,6 +87,7 @@ Task<bool> User::BuyStamina(bool isPaid) {
     const auto& config = Table::StaminaConfig::Get();
     FixedReward stamina{ItemType::Stamina, 0, isPaid ? config.PaidStaminaGiveCount : config.AdsStaminaGiveCount};
     co_await RewardController::ShowRewardSingle({stamina});
+    EventManager::emit(GlobalSignal::Event_Goods_Changed, ItemType::Stamina);  // Popups below have counters, too.
     co_return true;
 }
 
