@@ -252,7 +252,11 @@ void GameResultPopup::ShowTutorialBox() {
     tutorialBox.node.Show(boxed);
     rewardsRoot.Show(!boxed);
     if (!boxed) return;
-    tutorialBox.PlayUnlock(tutorial, [this] { rewardsRoot.Show(); }, [this] { tutorialBox.node.Show(false); });
+    // The rewards take the place of the box once it has opened.
+    tutorialBox.PlayUnlock(tutorial, {}, [this] {
+        tutorialBox.node.Show(false);
+        rewardsRoot.Show();
+    });
 }
 
 // ---- animation events -----------------------------------------------------------------------------------------------
