@@ -1,4 +1,4 @@
-// The seeds of a randomized test suite. An environment variable such as STORM_SEEDS=100-199 replaces the usual ones.
+// Seeds for randomized tests.
 #pragma once
 
 #include <cstdint>
@@ -6,6 +6,9 @@
 #include <cstdlib>
 #include <vector>
 
+#include "Data/Well512.h"
+
+// The seeds that a suite plays. An environment variable such as STORM_SEEDS=100-199 replaces the usual ones.
 inline std::vector<uint32_t> Seeds(const char* variable, std::vector<uint32_t> usual) {
     const char* chosen = std::getenv(variable);
     if (!chosen) return usual;
@@ -14,4 +17,9 @@ inline std::vector<uint32_t> Seeds(const char* variable, std::vector<uint32_t> u
     std::vector<uint32_t> all;
     for (uint32_t seed = first; seed <= last; ++seed) all.push_back(seed);
     return all;
+}
+
+// For GameServer::newSeed, so that a run can be repeated with its rewards.
+inline auto SeededRolls(int32_t seed) {
+    return [seed]() mutable { return seed = Well512::NextSeed(seed); };
 }

@@ -76,7 +76,7 @@ GDRoomPlayer ComputerFor(Player& player) {
     const auto& names = Table::AIName::Items();
     seat.userId = ComputerId;
     if (!names.empty())
-        seat.nickName = names[static_cast<size_t>(RandomExtensions::RandomIndex(names, player.NextSeed()))].Text;
+        seat.nickName = names[static_cast<size_t>(RandomExtensions::RandomIndex(names, player.server.newSeed()))].Text;
     seat.avatarUrl.clear();
     seat.profileId = seat.frameId = 0;
     seat.isAI = true;
@@ -418,7 +418,7 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     reply.rewardList = player.Grant(Earnings(player, result, isTutorial ? before + 1 : 1, reply.isBoost));
     role.wavePass.boostTimes -= reply.isBoost;
     const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
-    reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.NextSeed());
+    reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.server.newSeed());
     player.file.bonus = BattleBonus{.ratio = static_cast<int>(reply.bonusRatioIndex), .rewards = reply.rewardList};
     return reply;
 }

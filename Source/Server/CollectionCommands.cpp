@@ -121,7 +121,7 @@ RecruitDays RunRecruit(Player& player, int32_t seed, int count) {
 
 Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
     Unit_RecruitR reply;
-    for (const auto& runners : RunRecruit(player, player.NextSeed(), command.count)) {
+    for (const auto& runners : RunRecruit(player, player.server.newSeed(), command.count)) {
         auto& day = reply.reward.emplace_back();
         for (const RecruitReward& runner : runners)
             day.push_back({runner.ItemType, runner.ItemId, runner.Count, runner.IsFake ? 1.0 : 0.0});
@@ -130,7 +130,7 @@ Unit_RecruitR Recruit(Player& player, const Unit_Recruit& command) {
 }
 
 Unit_BuyRecruitNewR RecruitBySeed(Player& player, const Unit_BuyRecruitNew& command) {
-    int32_t seed = PublicSeed();
+    int32_t seed = player.server.newSeed();
     return {.days = static_cast<int>(RunRecruit(player, seed, command.count).size()), .seed = seed};
 }
 
@@ -138,7 +138,7 @@ Unit_BuyRecruitNewR RecruitBySeed(Player& player, const Unit_BuyRecruitNew& comm
 Unit_BuyRecruitR RecruitBox(Player& player, const Unit_BuyRecruit& command) {
     const auto& box = Demand(Table::Box::GetBox(Table::ShopConfig::Get().RecruitBoxId, player.role.lv));
     PayForRecruits(player, command.count);
-    int32_t seed = PublicSeed();
+    int32_t seed = player.server.newSeed();
     Rewards::List goods = player.Roll(box.Rewards, seed);
     for (FixedReward& one : goods) one.Count *= command.count;
     player.Grant(goods);

@@ -8,6 +8,7 @@
 #include "Engine/Json.h"
 #include "Engine/Log.h"
 #include "Engine/Numbers.h"
+#include "Engine/Random.h"
 #include "Protocol/Pushes.h"
 #include "Rpc/KivBytes.h"
 #include "Server/Modules.h"
@@ -45,6 +46,12 @@ std::string Sign(const char* realm, const Player& player, int64_t lasts, const s
     return Ticket{.realm = realm, .user = std::to_string(player.role.id), .expires = end}.Sign(key);
 }
 
+int32_t SecretSeed() {
+    uint32_t bits = 0;
+    Random::Secret({reinterpret_cast<uint8_t*>(&bits), sizeof bits});
+    return static_cast<int32_t>(bits % INT32_MAX) + 1;  // 0 stands for no roll.
+}
+
 RpcAnswer AnswerTo(const Refusal& refusal) {
     RpcAnswer answer{.code = static_cast<int>(refusal.code), .error = refusal.what()};
     if (!answer.error.empty()) return answer;
@@ -73,6 +80,7 @@ std::string UserOf(const std::string& info, const std::string& publisherKey) {
 
 GameServer::GameServer(GameServerSettings chosen)
     : settings(WithDefaults(std::move(chosen))),
+      newSeed(SecretSeed),
       web(Make<WebServer>(settings.port)),
       rpc(Make<RpcServer>(RpcRules{
           .roleOf = [this](const std::string& token) { return RoleOf(token); },

@@ -46,6 +46,9 @@ class GameServer final : public Object {
     //     server.On<Unit_SetSkin>([](Player& player, const Unit_SetSkin& command) { ... });
     template <class C, class F>
     void On(F handler);
+    // Returns the seed of a player's next roll. The client learns it or can work it out from the reward, so by default
+    // it comes from the system's secure generator. A test may replace it to repeat a run.
+    std::function<int32_t()> newSeed;
     std::function<void(std::string_view command)> beforeCommand;  // A test may refuse a command by throwing a Refusal.
     std::optional<RpcAnswer> Answer(const RpcCall& call);
     std::map<std::string, const TypeInfo*> Commands() const;  // The record type of each command, by name.

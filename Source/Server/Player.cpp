@@ -8,8 +8,6 @@
 #include "Data/Tables/Quests.h"
 #include "Data/Tables/Shops.h"
 #include "Data/Tables/Units.h"
-#include "Data/Well512.h"
-#include "Engine/Random.h"
 #include "Protocol/Pushes.h"
 #include "Server/GameServer.h"
 
@@ -191,12 +189,8 @@ void Player::Pay(int item, int64_t count) {
     if (quest != EQuest{}) Count(quest, count);
 }
 
-int32_t Player::NextSeed() { return file.seed = file.seed == 0 ? Well512::MakeSeed() : Well512::NextSeed(file.seed); }
-
-int32_t PublicSeed() { return Service<Random>().Range(1, INT32_MAX); }
-
 Rewards::List Player::Roll(const std::vector<Reward>& rewards) {
-    int32_t seed = PublicSeed();
+    int32_t seed = server.newSeed();
     if (!rollSeed) rollSeed = seed;
     return Roll(rewards, seed);
 }

@@ -44,7 +44,6 @@ struct BattleBonus {                    // The extra reward for watching an ad a
 struct PlayerFile {
     GDRole role;
     GDBanInfo ban;
-    int32_t seed = 0;                     // The seed of the last roll.
     std::vector<std::string> codes;       // Codes already redeemed.
     OrderedMap<std::string, int> orders;  // Unpaid orders and their products.
     std::optional<GDInGame> battle;       // The battle in progress.
@@ -75,7 +74,6 @@ class Player {
 
     void Pay(int item, int64_t count);  // Refuses if the player has too few.
 
-    int32_t NextSeed();
     int32_t rollSeed = 0;  // The seed of the current command's first roll, which replies tell the client.
     Rewards::List Roll(const std::vector<Reward>& rewards);
     Rewards::List Roll(const std::vector<Reward>& rewards, int32_t seed) const;
@@ -123,7 +121,5 @@ class Player {
     int64_t session = 0;  // The session in which role_login was last sent.
 };
 
-// A seed that the client may learn. The player's own seed would reveal all future rolls.
-int32_t PublicSeed();
 int64_t Now();  // Unix seconds.
 int64_t NowMs();

@@ -113,7 +113,7 @@ void SkipTutorial(Player& player, const Role_SkipTutorial&) {
 
 RespSyncReward DrawLuck(Player& player, const Role_DailyLuck&) {
     Demand(player.role.GetStatisticsByToday("daily_lucky") == 0, QUEST_AREALDY_REWARDED);
-    const auto& luck = Demand(Table::DailyLuck::RandomOne(player.NextSeed()));
+    const auto& luck = Demand(Table::DailyLuck::RandomOne(player.server.newSeed()));
     player.role.dailyLuckId = luck.Id;
     player.role.isDailyLuckRewarded = true;
     player.role.IncStatisticsToday("daily_lucky");

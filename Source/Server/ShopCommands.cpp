@@ -115,7 +115,7 @@ void RedrawDailyShop(Player& player, const Shop_DailyShopReset& command) {
         player.Pay(ItemType::Diamond, Table::CostConfig::Get().DailyShopResetCost);
         ++role.dailyShopCostResetCount;
     }
-    role.DrawDailyShop(player.NextSeed());
+    role.DrawDailyShop(player.server.newSeed());
 }
 
 }  // namespace

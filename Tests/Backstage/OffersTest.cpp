@@ -113,10 +113,9 @@ TEST_F(OffersTest, DailyLuckIsDrawnOnceAndCountsInABattle) {
     const int gold = Count(ItemType::Gold);
     player.EditRole([](GDRole& role) { role.relics.clear(); });  // Some give coins too.
     player.OnServer([](Player& server) {                         // Picks a seed that draws "more coins at the start".
-        int32_t seed = 0;
-        do server.file.seed = ++seed;
-        while (Table::DailyLuck::RandomOne(server.NextSeed())->BuffType != ELuckBuffType::StartPoint);
-        server.file.seed = seed;
+        int32_t seed = 1;
+        while (Table::DailyLuck::RandomOne(seed)->BuffType != ELuckBuffType::StartPoint) ++seed;
+        server.server.newSeed = [=] { return seed; };
     });
     player.Tap("dailyLuckButton");
     player.Tap("DailyLuckPopup/adButton");

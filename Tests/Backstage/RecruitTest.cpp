@@ -3,7 +3,6 @@
 
 #include "Data/RewardRoll.h"
 #include "Data/Tables/Units.h"
-#include "Data/Well512.h"
 #include "Engine/Sound/Sound.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
@@ -13,7 +12,7 @@
 #include "Screens/Shop/RecruitGivePage.h"
 #include "Screens/Shop/RecruitPopups.h"
 #include "Screens/Shop/RecruitUnit.h"
-#include "Server/Player.h"
+#include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -119,11 +118,13 @@ TEST_F(RecruitTest, AFirstMythIsRevealedAsNewAndItsOfferComesLast) {
             if (isMyth(id)) unit.level = 0;
     });
     player.OnServer([&](Player& server) {
-        auto winsMyth = [&](int32_t seed) {
-            return std::ranges::any_of(RecruitShow{RollRecruit(Well512::NextSeed(seed), 1)}.Given(), isMyth,
-                                       &FixedReward::ItemId);
+        auto winsMyth = [&](int32_t seed) {  // And nothing but units.
+            Rewards::List given = RecruitShow{RollRecruit(seed, 1)}.Given();
+            return std::ranges::any_of(given, isMyth, &FixedReward::ItemId) && Units(given).size() == given.size();
         };
-        for (server.file.seed = 1; !winsMyth(server.file.seed);) ++server.file.seed;
+        int32_t seed = 1;
+        while (!winsMyth(seed)) ++seed;
+        server.server.newSeed = [=] { return seed; };
     });
     OpenPage();
     Buy("recruitButton");

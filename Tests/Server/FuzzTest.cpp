@@ -12,9 +12,9 @@
 #include "Data/Tables/Waves.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/MainLoop.h"
-#include "Engine/Random.h"
 #include "Mutator.h"
 #include "Rpc/KivBytes.h"
+#include "Seeds.h"
 #include "Server/LocalServers.h"
 #include "Server/SamplePlayer.h"
 
@@ -183,9 +183,9 @@ struct Fuzz : testing::Test {
     }
 
     void Restart() {
-        Service<Random>().Seed(1);  // So that a seed of FUZZ_SEED replays its rewards too.
         loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);
         server = Make<GameServer>(GameServerSettings{.development = true, .codes = {{"GIFT", "[102,100,100]"}}});
+        server->newSeed = SeededRolls(1);  // So that a seed of FUZZ_SEED replays its rewards too.
     }
 
     // Gives the player resources, so that most commands can succeed.

@@ -1,3 +1,4 @@
+#include "Engine/Random.h"
 #include "SmallWorld.h"
 
 namespace {
@@ -84,12 +85,16 @@ TEST_F(Rules, RelicsAndRecruits) {
     });
 }
 
-TEST_F(Rules, RecruitSeedDoesNotRevealLaterRolls) {
-    KivUtils::J2O(R"({"items":{"103":{"quantity":10}}})", player->role);
-    Unit_BuyRecruitR reply;
-    KivUtils::J2O(Ask("unit_buyrecruit", R"({"count":1})"), reply);
-    EXPECT_EQ(reply.boxId, 2000);
-    EXPECT_NE(reply.seed, player->file.seed);
+TEST_F(Rules, RecruitsCantBeForeseen) {
+    auto recruit = [&] {
+        Service<Random>().Seed(1);
+        KivUtils::J2O(R"({"items":{"103":{"quantity":10}}})", player->role);
+        Unit_BuyRecruitR reply;
+        KivUtils::J2O(Ask("unit_buyrecruit", R"({"count":1})"), reply);
+        EXPECT_EQ(reply.boxId, 2000);
+        return reply.seed;
+    };
+    EXPECT_NE(recruit(), recruit());
 }
 
 TEST_F(Rules, NameAvatarAndSettings) {

@@ -10,6 +10,7 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/LoginController.h"
 #include "Screens/Battle/ClientScreens.h"
+#include "Seeds.h"
 #include "Server/SamplePlayer.h"
 
 static constexpr RealSeconds Frame{0.025};
@@ -30,6 +31,7 @@ struct ScreenPreview::State {
         Rehearsal();
         UseSampleWorld(folder.path);
         backstage.emplace(folder.path);
+        backstage->Server().newSeed = SeededRolls(1);
         Sender::Default().options.url = backstage->Server().Url();
         Task<bool> login = LoginController::Login();
         for (int frame = 0; frame < 2000 && !login.Finished(); ++frame) loop->Step(Frame);

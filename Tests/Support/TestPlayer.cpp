@@ -27,6 +27,7 @@
 #include "Framework/Ui/View.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
+#include "Seeds.h"
 #include "Server/SamplePlayer.h"
 #include "Support/LookCheck.h"
 #include "Support/TutorialDriver.h"
@@ -193,6 +194,7 @@ TestWorld::TestWorld(Accounts accounts) : state(std::make_unique<State>()) {
         state->folder.Write("Server/settings.json", R"({"tutorialB": false})");
     }
     state->servers.emplace(state->folder.path / "Server");
+    state->servers->game->newSeed = SeededRolls(1);
     std::string url = state->servers->game->Url();
     state->gamePort = *ParseNumber<uint16_t>(url.substr(url.rfind(':') + 1));
     state->relayPort = static_cast<uint16_t>(state->servers->game->settings.relayPort);
