@@ -5,9 +5,9 @@
 //
 // It runs a fixed list of seeds. STORM_SEEDS=100-199 runs those instead, and STORM_LOG=1 prints the full log.
 //
-// A seed replays exactly, except for ports, keys and session numbers, which affect nothing. The sockets are real, so
-// this relies on loopback delivering immediately. Linux does that but doesn't guarantee it, and a packet that is one
-// frame late changes the run. That is why the replay check gets a second attempt.
+// A seed replays exactly, except for ports, keys, order ids and session numbers, which affect nothing. The sockets are
+// real, so this relies on loopback delivering immediately, which Linux does. Other hosts are out of reach, because
+// looking up their names takes a varying number of frames.
 #include <gtest/gtest.h>
 
 #include <set>
@@ -65,9 +65,9 @@ constexpr std::string_view ExpectedErrors[] = {
     "重新连接未知错误.",  // The game server did not confirm an abandoned battle.
 };
 
-// Log lines that differ between runs: ports, temporary folders and wall-clock timings.
+// Log lines that differ between runs: ports, temporary folders, secret order ids and wall-clock timings.
 constexpr std::string_view MachineSpecific[] = {
-    "127.0.0.1:", "No space left", "Execution Time", "表csv", "表 Initialize",
+    "127.0.0.1:", "No space left", "支付平台订单", "Execution Time", "表csv", "表 Initialize",
 };
 
 struct Dice : Mutator {
@@ -171,6 +171,8 @@ void SetNetwork(bool up) {
     };
 }
 
+Fault RefuseOtherHosts(ConnectionStep, std::string_view url) { return {.cut = !url.contains("//127.0.0.1:")}; }
+
 void ChangeConnections(Dice& dice, uint16_t gamePort) {
     constexpr FaultOdds Kinds[] = {
         {},
@@ -184,7 +186,8 @@ void ChangeConnections(Dice& dice, uint16_t gamePort) {
     FaultPlan game = SeededFaults(dice.random(), dice.Pick(Kinds));
     FaultPlan relay = SeededFaults(dice.random(), dice.OneIn(2) ? dice.Pick(Kinds) : FaultOdds{});
     Service<Faults>().plan = [=, port = fmt::format(":{}/", gamePort)](ConnectionStep step, std::string_view url) {
-        return (url.contains(port) ? game : relay)(step, url);
+        Fault refused = RefuseOtherHosts(step, url);
+        return refused.cut ? refused : (url.contains(port) ? game : relay)(step, url);
     };
 }
 
@@ -207,7 +210,7 @@ void ChangeClockAndDisk(Dice& dice) {
 }
 
 void ClearFaults() {  // The clock stays wrong.
-    Service<Faults>() = {};
+    Service<Faults>() = {.plan = RefuseOtherHosts};
     Service<Stage>().AppPause(false);
     SetNetwork(true);
     Settings<DesktopSdkSettings>().answers.clear();
@@ -234,6 +237,7 @@ class Storm {
         data.Write("Server/settings.json", fmt::format(R"({{"samplePlayers": {}, "tutorialB": {}}})",
                                                        players == Players::Samples, players == Players::TutorialB));
         servers.emplace(data.path / "Server", 0, 0);
+        servers->game->newSeed = SeededRolls(static_cast<int32_t>(seed));
         servers->game->beforeCommand = [this](std::string_view command) {
             bool isSpared = command.contains("login") || command == WireName<Role_SaveConfig>();
             if (refuses && !isSpared && dice.OneIn(10)) throw Refusal(EErrorCode::UNKOWN_ERROR, "storm");
@@ -304,6 +308,7 @@ class Storm {
             std::make_unique<Client>(data.path, participant.name, GamePort(), servers->relay.Port(), [&] {
                 Service<Random>().Seed(dice.random());
                 SetNetwork(true);
+                Service<Faults>().plan = RefuseOtherHosts;
                 Service<Preferences>().Open(data.path / participant.name / "Preferences.json");
                 if (players == Players::Beginners) TurnOffTutorials();
                 Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
@@ -448,12 +453,8 @@ std::vector<std::string> TranscriptOf(uint32_t seed) {
 TEST(StormReplay, SameSeedGivesTheSameLog) {
     uint32_t seed = StormSeeds().front();
     std::vector<std::string> first = TranscriptOf(seed), second = TranscriptOf(seed);
-    if (first == second) return;
     auto [one, other] = std::ranges::mismatch(first, second);
-    fmt::print("the runs diverge at\n  {}\n  {}\n", one == first.end() ? "" : *one,
-               other == second.end() ? "" : *other);
-    std::vector<std::string> third = TranscriptOf(seed);
-    EXPECT_TRUE(third == first || third == second);
+    EXPECT_EQ(one == first.end() ? "" : *one, other == second.end() ? "" : *other) << "the runs diverge here";
 }
 
 }  // namespace
