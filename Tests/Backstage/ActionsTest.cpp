@@ -262,6 +262,26 @@ TEST_F(PurchaseTest, SecondPaymentWithdrawsTheFirstSheet) {
     EXPECT_FALSE(player.Sees("PublisherSheet"));
 }
 
+TEST_F(PurchaseTest, EachPurchaseWaitsForItsOwnPayment) {
+    Lines orders;
+    player.Do([&] {
+        auto pay = [&](std::string id) -> Task<> { co_return orders.push_back(id); };  // The server learns of it later.
+        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.pay = pay}));
+    });
+    Task<bool> first = StartBuying(Diamonds);
+    world.Run(1);
+    Task<bool> second = StartBuying(MoreDiamonds);
+    world.Run(1);
+    ASSERT_EQ(orders.size(), 2u);
+
+    world.OnServer([&](GameServer& server) { server.Paid(orders[1]); });
+    EXPECT_TRUE(Finish(second));
+    EXPECT_FALSE(first.Finished());
+    world.OnServer([&](GameServer& server) { server.Paid(orders[0]); });
+    EXPECT_TRUE(Finish(first));
+    EXPECT_EQ(shown, (Lines{"items 102x760", "items 102x240"}));
+}
+
 TEST_F(PurchaseTest, DeliversAfterAReconnect) {
     Task<bool> purchase = PayWhileCutOff();
     CutConnection(false);

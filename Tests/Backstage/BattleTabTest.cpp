@@ -164,23 +164,30 @@ TEST_F(BattleTabTest, SearchEndsWhenThePartnerLeavesBeforeTheBattle) {
     player.WaitForBattle();
 }
 
-TEST_F(BattleTabTest, PaymentThatArrivesInABattleIsDeliveredInTheLobby) {
-    constexpr int Diamonds = 6001;
-    std::string order;
-    player.Do([&] {
-        auto holdBack = [&](std::string id) -> Task<> { co_return void(order = id); };
-        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.pay = holdBack}));
-        Controller::Shop::BuyProduct(Diamonds).Detach();
-    });
-    int diamonds = Count(player, ItemType::Diamond), stamina = Count(player, ItemType::Stamina);
-    player.Tap("customButton");
-    player.WaitForBattle();
-    world.OnServer([&](GameServer& server) { ASSERT_TRUE(server.Paid(order)); });
-    world.Run(2);
-    EXPECT_EQ(player.OpenScreens(), Lines{"GamePage"});
-    EndBattle(player);
-    ReturnToLobby(player, stamina);
-    EXPECT_EQ(player.Text("LobbyPage/GoodsView#2"), std::to_string(diamonds + 240));
+TEST_F(BattleTabTest, PaymentThatArrivesInABattleIsDeliveredOnceInTheLobby) {
+    constexpr int Diamonds = 6001, MoreDiamonds = 6002;
+    for (auto [product, diamonds, answers] : {std::tuple(Diamonds, 240, true), {MoreDiamonds, 760, false}}) {
+        std::string order;
+        player.Do([&] {
+            auto pay = [&](std::string id) -> Task<> {
+                order = id;
+                if (!answers) throw std::runtime_error("no answer");  // The purchase ends.
+                co_return;
+            };
+            SDK::Connect(Make<DesktopSdk>(PublisherBackend{.pay = pay}));
+            Controller::Shop::BuyProduct(product).Detach();
+        });
+        int before = Count(player, ItemType::Diamond), stamina = Count(player, ItemType::Stamina);
+        player.Tap("customButton");
+        player.WaitForBattle();
+        world.OnServer([&](GameServer& server) { ASSERT_TRUE(server.Paid(order)); });
+        world.Run(2);
+        EXPECT_EQ(player.OpenScreens(), Lines{"GamePage"});
+        EndBattle(player);
+        ReturnToLobby(player, stamina);
+        EXPECT_EQ(player.Text("LobbyPage/GoodsView#2"), std::to_string(before + diamonds));
+        EXPECT_FALSE(world.Warnings().contains("发货")) << "the goods were requested twice";
+    }
 }
 
 TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputer) {

@@ -41,10 +41,15 @@ Task<bool> BuyDefault(const Table::ShopProduct& product) {
 
 // ---- for money: order, payment, the server's notice of the payment, delivery ----------------------------------------
 
+struct ArrivedPayment {
+    int productId = 0;
+    bool isTaken = false;  // By a purchase that waited for it.
+};
+
 struct Deliveries {
     std::vector<GDOrderItem> untried;  // A copy of the undelivered orders, so that one that fails blocks no other.
     int running = 0;
-    int awaited = 0;  // Purchases that wait for their payment to arrive.
+    Event<ArrivedPayment&> paid;
 };
 
 // Holds back CompansateOrder() until the result is destroyed.
@@ -75,24 +80,25 @@ Task<bool> Pay(Vemmel::PayOption order) {
     }
 }
 
-// Waits without a time limit, and returns the product that the server was paid for. The push is lost if the session
-// ends first; the record of the next login then lists the order.
-Task<int> PaymentArrival(int productId) {
-    Completion<int> paidFor;
+// Waits without a time limit until the server was paid for the product. The push is lost if the session ends first; the
+// record of the next login then lists the order.
+Task<> PaymentArrival(int productId) {
+    Completion<> arrived;
     Scope waiting;
-    waiting.Start([paidFor]() -> Task<> {
-        auto push = co_await Sender::Default().Once<CallBackSuccess>();
-        if (push.Ok())
-            paidFor.Set(push.data.configId);
-        else
-            paidFor.Fail(fmt::format("CallBackSuccess failed: code: {}, error: {}", push.code, push.error));
+    waiting.Listen(Service<Deliveries>().paid, [=](ArrivedPayment& payment) {
+        if (payment.productId == productId && !payment.isTaken) payment.isTaken = arrived.Set();
     });
+    waiting.Add(Sender::Default().Listen(WireName<CallBackSuccess>(), [=](const ServerEvent& event) {
+        const ServerMsg& push = event.msg;
+        if (push.code != 0)
+            arrived.Fail(fmt::format("CallBackSuccess failed: code: {}, error: {}", push.code, push.error));
+    }));
     for (const auto& newRecord : {GlobalSignal::Event_NetReconnectOk, GlobalSignal::Event_Data_Refresh}) {
         waiting.Listen(EventManager::Of(newRecord), [=] {
-            if (IsUndelivered(productId)) paidFor.Set(productId);
+            if (IsUndelivered(productId)) arrived.Set();
         });
     }
-    co_return co_await paidFor;
+    co_await arrived;
 }
 
 // The player may start a battle before the goods arrive, which the blocker and the rewards must not cover.
@@ -117,6 +123,7 @@ Task<> DeliverLate(int productId) {
 }
 
 Task<> DeliverInLobby(int productId) {
+    Subscription delivery = BeginDelivery();  // The lobby must not ask for the same goods when it opens.
     co_await UntilInLobby();
     co_await DeliverLate(productId);
 }
@@ -124,19 +131,16 @@ Task<> DeliverInLobby(int productId) {
 Task<bool> BuyIAP(int productId) {
     auto order = co_await Blocker::Block(CreateOrder(productId), false);
     if (!order) co_return false;
-    ++Service<Deliveries>().awaited;
-    Subscription awaited([] { --Service<Deliveries>().awaited; });
-    Task<int> arrival = PaymentArrival(productId);  // The push may come while the payment screen is still open.
+    Task<> arrival = PaymentArrival(productId);  // The push may come while the payment screen is still open.
     if (!co_await Blocker::Block(Pay(*order), false) && !arrival.Finished()) {
         arrival.Cancel();
         co_return false;
     }
-    int paidFor = co_await arrival;
-    awaited.End();
+    co_await arrival;
     BusinessHelper::PaySucess(order->orderId);
     Subscription delivery = BeginDelivery();
     co_await UntilInLobby();
-    co_return co_await Blocker::Block(RequestGoods(paidFor), false);
+    co_return co_await Blocker::Block(RequestGoods(productId), false);
 }
 
 Task<bool> Buy(int productId) {
@@ -170,11 +174,13 @@ Task<bool> Shop::BuyDailyReset(bool isAds) {
 }
 
 void Shop::OnPaid(int productId) {
-    if (Service<Deliveries>().awaited == 0) DeliverInLobby(productId).Detach();
+    ArrivedPayment payment{productId};
+    Service<Deliveries>().paid(payment);
+    if (!payment.isTaken) DeliverInLobby(productId).Detach();
 }
 
 void Shop::CompansateOrder() {
-    auto& [untried, running, awaited] = Service<Deliveries>();
+    auto& [untried, running, paid] = Service<Deliveries>();
     if (!OutGameClient::IsLoggedIn() || running > 0) return;
     std::erase_if(untried, [](const GDOrderItem& order) { return !IsUndelivered(order.goodsId); });
     if (untried.empty()) untried = OutGameClient::Role().orderList;
