@@ -5,6 +5,7 @@
 //     words.SearchWord(U"b-a-d"sv);  // {0, 2, 4}
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <unordered_map>
 #include <vector>
@@ -37,17 +38,26 @@ class TrieNode {
     // or nothing. A word that begins a longer one is found only as a part of that.
     template <class Text>
     std::vector<size_t> SearchWord(const Text& text) const {
+        Steps steps;
+        return SearchWord(text, 0, steps);
+    }
+
+    // Searches from a later position. To search one text from many positions in linear time, go from left to right and
+    // pass the same `steps`.
+    using Steps = std::vector<size_t>;  // Where the text goes on with a letter below each node.
+    template <class Text>
+    std::vector<size_t> SearchWord(const Text& text, size_t place, Steps& steps) const {
+        steps.resize(nodes.size());
         std::vector<size_t> places;
-        size_t at = 0, place = 0;
-        for (const T& letter : text) {
-            if (auto child = nodes[at].children.find(letter); child != nodes[at].children.end()) {
-                places.push_back(place);
-                at = child->second;
-                if (nodes[at].children.empty()) return places;
-            }
-            ++place;
+        for (size_t at = 0;; ++place) {
+            const auto& children = nodes[at].children;
+            size_t& next = steps[at];
+            for (next = std::max(next, place); next < text.size() && !children.contains(text[next]);) ++next;
+            if (next >= text.size()) return {};
+            places.push_back(place = next);
+            at = children.at(text[next]);
+            if (nodes[at].children.empty()) return places;
         }
-        return {};
     }
 
   private:

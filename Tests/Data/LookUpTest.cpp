@@ -190,6 +190,7 @@ TEST_F(LookUp, BannedPrefixOfALongerWordMatchesOnlyThatWord) {
     Link<Table::BanWord>();
     EXPECT_FALSE(Table::BanWord::IsBanned("ab"));
     EXPECT_EQ(Table::BanWord::Masked("金AB-c!"), "金**-*!");
+    EXPECT_EQ(Table::BanWord::Masked("aabcab-cab"), "******-*ab");
 }
 
 TEST_F(LookUp, ItemsRefill) {

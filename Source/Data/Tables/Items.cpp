@@ -25,13 +25,6 @@ using BannedWords = TrieNode<char32_t>;
 
 static std::u32string Normalize(std::string_view text) { return Utf8::Decode(Utf8::Lower(Trim(text))); }
 
-// Returns the positions of the first banned word's letters, or nothing.
-static std::vector<size_t> FindBanned(std::u32string_view letters, size_t start) {
-    std::vector<size_t> places = Service<BannedWords>().SearchWord(letters.substr(start));
-    for (size_t& place : places) place += start;
-    return places;
-}
-
 void BanWord::LinkAll() {
     auto& words = Service<BannedWords>() = {};
     for (const BanWord& word : Items()) words.Insert(Normalize(word.Text));
@@ -39,16 +32,18 @@ void BanWord::LinkAll() {
 
 bool BanWord::IsBanned(std::string_view text) {
     std::u32string letters = Normalize(text);
+    BannedWords::Steps steps;
     for (size_t i = 0; i < letters.size(); ++i) {
-        if (!FindBanned(letters, i).empty()) return true;
+        if (!Service<BannedWords>().SearchWord(letters, i, steps).empty()) return true;
     }
     return false;
 }
 
 std::string BanWord::Masked(std::string_view text) {
     std::u32string shown = Utf8::Decode(text), letters = Utf8::Decode(Utf8::Lower(text));
+    BannedWords::Steps steps;
     for (size_t i = 0; i < letters.size(); ++i) {
-        for (size_t place : FindBanned(letters, i)) shown[place] = U'*';
+        for (size_t place : Service<BannedWords>().SearchWord(letters, i, steps)) shown[place] = U'*';
     }
     return Utf8::Encode(shown);
 }
