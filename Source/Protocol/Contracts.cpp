@@ -32,7 +32,10 @@ int64_t NumberOf(const std::string& id) { return ParseNumber<int64_t>(id).value_
 namespace IUserRpc {
 
 Task<GameResponse<GDRole>> LoadUser(LoadUserReq) {
-    return Run(Role_Login{}, [](const RespSync& reply) { return *reply.role; });
+    auto reply = co_await Send(Role_Login{});
+    if (!reply.Ok()) co_return GameResponse<GDRole>{reply.code};
+    if (!reply.data.role) co_return GameResponse<GDRole>{static_cast<int>(EErrorCode::LOADUSER_FAILED)};
+    co_return GameResponse<GDRole>{.data = *reply.data.role};
 }
 Task<GameResponse<EnterLobbyRes>> EnterLobby(EnterLobbyReq) {  // This edition has no rewards or notices for it.
     auto reply = co_await Send(Role_Ping{});
@@ -53,8 +56,9 @@ Task<GameResponse<>> LinkReward(LinkRewardReq request) { return Run(request); }
 Task<GameResponse<>> ChangeProfile(ChangeProfileReq request) { return Run(Role_ChangeProfile{request.ProfileId}); }
 Task<GameResponse<>> MoveMode(MoveModeReq request) { return Run(Role_MoveMode{request.WaveGroup}); }
 Task<GameResponse<DailyLuckRes>> OpenDailyLuck(DailyLuckReq) {
-    return Run(Role_DailyLuck{},
-               [](const RespSyncReward& reply) { return DailyLuckRes{reply.role->dailyLuckId, reply.seed}; });
+    return Run(Role_DailyLuck{}, [](const RespSyncReward& reply) {
+        return DailyLuckRes{reply.role ? reply.role->dailyLuckId : 0, reply.seed};
+    });
 }
 Task<GameResponse<DBRequestVideo>> GetYoutubeList(GetYoutubeListReq request) { return Run(request, AsItIs); }
 
@@ -154,7 +158,7 @@ Task<GameResponse<>> IUnitRpc::BuyMythicalUnit(BuyMythicalUnitReq request) {
 Task<GameResponse<IUnitRpc::SetFavoriteUnitRes>> IUnitRpc::SetFavoriteUnit(SetFavoriteUnitReq request) {
     // The reply holds only the changes, so it names the unit unless it was removed.
     return Run(Unit_SetFavorite{request.TableDataId}, [unit = request.TableDataId](const RespSync& reply) {
-        return SetFavoriteUnitRes{reply.role->IsFavorite(unit)};
+        return SetFavoriteUnitRes{reply.role && reply.role->IsFavorite(unit)};
     });
 }
 Task<GameResponse<>> IUnitRpc::ResetMythUnit(ResetMythUnitReq request) {

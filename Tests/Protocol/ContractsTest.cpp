@@ -42,6 +42,13 @@ TEST_F(Contracts, RecruitsAndResetsGoToTheGameServer) {
     EXPECT_EQ(ToText(Wait(IRecruitRpc::BuyRecruit({.Count = 3})).data), "BuyRecruitRes { BoxId = 2000, Seed = 3 }");
 }
 
+TEST_F(Contracts, RepliesMayLackThePlayersRecord) {
+    Sender::Default().answer = [](const auto&, std::string_view) { return ServerMsg{.body = {}}; };
+    EXPECT_EQ(Wait(IUserRpc::LoadUser({})).ErrorCode(), EErrorCode::LOADUSER_FAILED);
+    EXPECT_EQ(Wait(IUserRpc::OpenDailyLuck({})).data.DailyLuckId, 0);
+    EXPECT_FALSE(Wait(IUnitRpc::SetFavoriteUnit({1001})).data.IsActive);
+}
+
 TEST_F(Contracts, SystemMailArrivesOnceAndExpires) {
     UseSheet("UserConfig", "MailHideDays\t3\n");
     const DateTime start = *DateTime::Of(2024, 3, 6, 12);
