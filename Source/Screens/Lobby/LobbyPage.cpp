@@ -71,17 +71,17 @@ static Task<> DeliverOrders() {
 }
 
 // A login has replaced the player's record, so every open screen is redrawn.
-static void OnRecordReloaded() {
+void LobbyPage::OnRecordReloaded() {
+    life.Start(DeliverOrders());
     Service<DataHelper>().mythId = -1;  // The new record names this week's package, which may be an earlier one again.
     EventManager::emit(GlobalSignal::Event_Data_Refresh);
-    DeliverOrders().Detach();
 }
 
 void LobbyPage::OnLoad() {
     Current() = this;
     life.Listen(EventManager::Of(GlobalSignal::Event_Recover_Stamina), {this, &LobbyPage::RefreshTopGoods});
     life.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Lobby), {this, &LobbyPage::Redraw});
-    life.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), &OnRecordReloaded);
+    life.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), {this, &LobbyPage::OnRecordReloaded});
     RegisterGoods();
 
     auto& hooks = Service<LobbyHooks>();

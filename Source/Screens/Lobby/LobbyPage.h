@@ -63,6 +63,7 @@ class LobbyPage final : public Page<LobbyParam> {
     void RefreshDifficulty();
     Task<> ShowDifficultyTip(Ref<Animator> tip);
     Task<> RefreshData();
+    void OnRecordReloaded();
     Task<> KeepScreenOn();
 
     OPERATION(OnClickProfile);
