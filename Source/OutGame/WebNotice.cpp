@@ -7,7 +7,6 @@
 #include "Engine/Web/Http.h"
 #include "Framework/Settings.h"
 #include "OutGame/SettingController.h"
-#include "Platform/DeveloperServices.h"
 
 namespace {
 
@@ -116,7 +115,7 @@ Task<CorvaleNotice::RefreshResult> CorvaleNotice::RefreshNoticeAsync(std::string
 
 void CorvaleNotice::LoadNotice() {
     Guard();
-    Service<CorvaleWebView>().LoadURL(PageAddress());
+    webView->LoadURL(PageAddress());
 }
 
 Task<NoticeErrorCode> CorvaleNotice::LoadNoticeAsync() {
@@ -124,7 +123,7 @@ Task<NoticeErrorCode> CorvaleNotice::LoadNoticeAsync() {
     Guard();
     webViewLoaded = false;
     try {
-        webViewLoaded = co_await Service<CorvaleWebView>().LoadUrlAsync(PageAddress(), TimeoutMs);
+        webViewLoaded = co_await webView->LoadUrlAsync(PageAddress(), TimeoutMs);
     } catch (const std::exception& error) {
         Log::Error("{}", error.what());
         co_return NoticeErrorCode::SystemError;
@@ -134,7 +133,7 @@ Task<NoticeErrorCode> CorvaleNotice::LoadNoticeAsync() {
 
 void CorvaleNotice::OpenNoticeWindow() {
     Guard();
-    Service<CorvaleWebView>().OpenWebView();
+    webView->OpenWebView();
 }
 
 // ---- for the game's screens -----------------------------------------------------------------------------------------
@@ -150,7 +149,7 @@ static CorvaleNotice* Ready() {  // Null if the service isn't.
 Task<bool> WebNoticeController::CheckNewNotice() {
     CorvaleNotice* notice = Ready();
     if (!notice) co_return false;
-    co_return co_await notice->CheckNewNoticeAsync();
+    co_return co_await notice->CheckNewNoticeAsync(std::string(SettingController::GetLanguageCode()));
 }
 
 Task<> WebNoticeController::ShowNotice() {

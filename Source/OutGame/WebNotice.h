@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "Engine/Task.h"
+#include "Platform/DeveloperServices.h"
 
 struct NoticeSettings {
     std::string contents;  // The base URL of the lists: "https://notices.example/contents"
@@ -24,6 +25,8 @@ class CorvaleNotice {
         NoticeErrorCode errorCode{};
         bool hasNewNotice = false, webViewLoaded = false;
     };
+
+    std::shared_ptr<CorvaleWebView> webView = std::make_shared<CorvaleWebView>();  // Shows the page.
 
     bool Initialize(Env environment, std::string language);  // Always true; see IsInitialized().
     bool IsInitialized() const { return initialized; }

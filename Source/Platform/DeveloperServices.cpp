@@ -5,20 +5,11 @@
 
 // ---- In-game browser ------------------------------------------------------------------------------------------------
 
-void CorvaleWebView::LoadURL(std::string address) {
-    if (!loads) throw NotImplemented("this edition has no web view");
-    url = std::move(address);
-}
+static NotImplemented NoWebView() { return NotImplemented("this edition has no web view"); }
 
-Task<bool> CorvaleWebView::LoadUrlAsync(std::string address, int) {
-    LoadURL(std::move(address));
-    co_return *loads;
-}
-
-void CorvaleWebView::OpenWebView() {
-    if (!loads) throw NotImplemented("this edition has no web view");
-    isOpen = true;
-}
+void CorvaleWebView::LoadURL(std::string) { throw NoWebView(); }
+Task<bool> CorvaleWebView::LoadUrlAsync(std::string, int) { throw NoWebView(); }
+void CorvaleWebView::OpenWebView() { throw NoWebView(); }
 
 // ---- Event log ------------------------------------------------------------------------------------------------------
 

@@ -64,13 +64,10 @@ struct CorvalePurchasing {
 
 // ---- In-game browser. This edition has none, so every call throws NotImplemented.
 struct CorvaleWebView {
-    std::optional<bool> loads;  // A test sets it to the answer of LoadUrlAsync(), which makes the calls work.
-    std::string url;
-    bool isOpen = false;
-
-    void LoadURL(std::string address);
-    Task<bool> LoadUrlAsync(std::string address, int timeoutMs);
-    void OpenWebView();
+    virtual ~CorvaleWebView() = default;
+    virtual void LoadURL(std::string address);
+    virtual Task<bool> LoadUrlAsync(std::string address, int timeoutMs);
+    virtual void OpenWebView();
 };
 
 // ---- Event log of the studio and of the stores. The events only go to the client's log.

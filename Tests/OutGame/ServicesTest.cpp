@@ -146,19 +146,31 @@ TEST_F(ServicesTest, DetectsUnreadNoticesAndLoadsTheirPage) {
     preferences.SetText("readNoticeIds", "b;c");
     EXPECT_FALSE(Finish(WebNoticeController::CheckNewNotice()));
 
-    auto& browser = Service<CorvaleWebView>();
+    struct Browser final : CorvaleWebView {
+        bool loads = false, isOpen = false;
+        std::string url;
+        Task<bool> LoadUrlAsync(std::string address, int) override {
+            url = std::move(address);
+            co_return loads;
+        }
+        void OpenWebView() override { isOpen = true; }
+    };
     EXPECT_EQ(Finish(notice.LoadNoticeAsync()), NoticeErrorCode::SystemError) << "this edition has no web view";
-    browser.loads = false;
+    auto browser = std::make_shared<Browser>();
+    notice.webView = browser;
     EXPECT_EQ(Finish(notice.LoadNoticeAsync()), NoticeErrorCode::LoadFail);
-    browser.loads = true;
+    browser->loads = true;
     WebNoticeController::ShowNotice().Detach();
-    EXPECT_TRUE(browser.isOpen);
-    EXPECT_EQ(browser.url, "https://notices.example/site/prod/zh-cn/default.html?gameid=7&env=prod");
+    EXPECT_TRUE(browser->isOpen);
+    EXPECT_EQ(browser->url, "https://notices.example/site/prod/zh-cn/default.html?gameid=7&env=prod");
 
-    list = "nonsense";
+    std::string known = std::exchange(list, "nonsense");
     EXPECT_FALSE(Finish(notice.RefreshNoticeAsync("ko")).hasNewNotice);
     EXPECT_EQ(notice.LanguageCode(), "defaultLang") << "no notice is in that language";
     EXPECT_EQ(preferences.GetText("readNoticeIds"), "b;c");
+    list = known;
+    Finish(WebNoticeController::CheckNewNotice());
+    EXPECT_EQ(notice.LanguageCode(), "zh-cn");
 }
 
 TEST_F(ServicesTest, SavesThePlayersOptions) {
