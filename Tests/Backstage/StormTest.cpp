@@ -58,8 +58,9 @@ constexpr std::string_view ExpectedErrors[] = {
     "offline",
     "rror: storm",  // A refusal.
     "no video: ",
-    "播放器负载故障",  // The game server did not return the players.
-    "设置房间名失败",  // The game server was not told that a friend room was created, or closed.
+    "unawaited task: preload_ad failed",  // The player left the screen that wanted a video.
+    "播放器负载故障",                     // The game server did not return the players.
+    "设置房间名失败",                     // The game server was not told that a friend room was created, or closed.
     "解散房间失败",
     "网络中断..",
     "重新连接未知错误.",  // The game server did not confirm an abandoned battle.
