@@ -164,6 +164,9 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     HideUntaughtEntries();
     Task<> uncovered = Uncover();
     co_await ShowTutorialRewards();
+    if (auto missed = std::exchange(Service<DataHelper>().MissedRewards, {}); !missed.empty()) {
+        co_await RewardController::ShowRewardSingle(std::move(missed));
+    }
     co_await Controller::User::CheckNickName();
     co_await RunQueueBeforeTutorial();
     Service<LobbyHooks>().tryStartTutorial();

@@ -12,6 +12,7 @@
 struct DataHelper {
     std::vector<FixedReward> FixedRewards;     // The last battle's rewards, for the lobby to show.
     std::vector<FixedReward> TutorialRewards;  // The same for a tutorial.
+    std::vector<FixedReward> MissedRewards;    // The same for a battle that ended without the player.
     int mythId = -1;                           // The weekly myth offer being advertised.
     bool BuyMythOnly = false;                  // An exclusive myth was bought and its reward is being shown.
     std::vector<int> OwnMythRole;              // The myths that the player owned before recruiting.

@@ -1,6 +1,7 @@
 // A player loses a cooperative battle's connection, and gets back to the battle or to the lobby.
 #include <gtest/gtest.h>
 
+#include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Engine/Web/Faults.h"
@@ -33,6 +34,20 @@ TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
     second.WaitForBattle();
     EXPECT_FALSE(second.Sees("SystemPopup"));
     second.Do([] { EXPECT_EQ(PlayerContainer::LocalPlayer()->GetCount(), 1); });
+}
+
+TEST_F(RejoinTest, MissedEndIsPaidInTheLobby) {
+    world.Run(8);
+    second.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    world.Run(2);
+    first.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    first.Tap("GameResultPopup/closeButton");
+    first.WaitForLobby();
+
+    second.Restart();
+    second.WaitFor("RewardResultPopup", 60);
+    second.TakeRewards();
+    second.WaitForLobby();
 }
 
 TEST_F(RejoinTest, FailedRejoinEndsInTheLobby) {

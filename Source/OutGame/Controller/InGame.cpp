@@ -2,6 +2,7 @@
 
 #include "Engine/Preferences.h"
 #include "Framework/Constants.h"
+#include "Framework/DataHelper.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "OutGame/BattleEntry.h"
@@ -10,6 +11,7 @@
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/RewardController.h"
 #include "Protocol/Contracts.h"
 #include "Rpc/Sender.h"
 
@@ -97,7 +99,10 @@ static InGame_Finish Abandoned(int wave) { return {.wave = wave, .context = {.re
 // Closes a battle that the server still considers running.
 Task<> InGame::TryFinishLastGame(int wave) {
     auto reply = co_await Send(Abandoned(wave));
-    if (reply.Ok()) co_return;
+    if (reply.Ok()) {
+        Service<DataHelper>().MissedRewards = RewardController::Granted(reply.data.rewardList);
+        co_return;
+    }
     GameErrorHandler::ShowInGameNetworkError();
     Blocker::ForceHide();
     throw std::runtime_error("重新连接未知错误.");
