@@ -128,14 +128,14 @@ Task<bool> Device::Ping(std::string host, RealSeconds limit) {
         ~Socket() {
             if (handle >= 0) close(handle);
         }
-    } link;
+    } connection;
     icmphdr request{};
     request.type = ICMP_ECHO;
     auto* target = reinterpret_cast<sockaddr*>(address.get());
-    if (sendto(link.handle, &request, sizeof request, 0, target, sizeof *address) < 0) co_return false;
+    if (sendto(connection.handle, &request, sizeof request, 0, target, sizeof *address) < 0) co_return false;
     while (Loop().RealTime() < end) {
         icmphdr answer{};
-        ssize_t length = recv(link.handle, &answer, sizeof answer, 0);
+        ssize_t length = recv(connection.handle, &answer, sizeof answer, 0);
         if (length >= static_cast<ssize_t>(sizeof answer) && answer.type == ICMP_ECHOREPLY) co_return true;
         co_await NextFrame();
     }

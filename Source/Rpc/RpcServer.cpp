@@ -107,7 +107,7 @@ void RpcServer::End(int64_t role, const std::string& why) {
     if (session->socket) Refuse(std::move(session->socket), session->encoding, why);
 }
 
-void RpcServer::DropLink(int64_t role) {
+void RpcServer::Disconnect(int64_t role) {
     if (auto found = sessions.find(role); found != sessions.end()) found->second->socket.Reset();
 }
 

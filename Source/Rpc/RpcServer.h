@@ -46,8 +46,8 @@ class RpcServer final : public Object {
     bool HasSession(int64_t role) const { return sessions.contains(role); }
 
     // For tests.
-    void DropLink(int64_t role);  // Keeps the session.
-    bool withholdsAcks = false;   // Makes clients keep their requests and resend them after a reconnect.
+    void Disconnect(int64_t role);  // Keeps the session.
+    bool withholdsAcks = false;     // Makes clients keep their requests and resend them after a reconnect.
 
   private:
     struct Session;

@@ -182,7 +182,7 @@ TEST_F(Connection, ResendsUnacknowledgedRequests) {
         return Fault{};
     };
     client.OnPreconnect.Add([&](const ConnectAttempt&) { frames = 0; });
-    server->DropLink(Role);
+    server->Disconnect(Role);
     EXPECT_EQ(Wait(Send(Test_Add{4})).data.done, 4);
     EXPECT_EQ(frames, 3);
     EXPECT_EQ(executed, (std::vector{1, 2, 4}));

@@ -27,7 +27,7 @@ bool Encloses(const Rect& outer, const Rect& inner) {
 
 bool HasArea(const Rect& area) { return area.size.x > 0 && area.size.y > 0; }
 
-Rect Unclipped(const Node& node, Rect area) {  // The part that the masks above the node leave.
+Rect VisiblePart(const Node& node, Rect area) {  // What the masks above the node leave of it.
     for (const Node* above = node.Parent(); above; above = above->Parent()) {
         if (above->Get<Mask>()) area = area.Intersect(ScreenRect(*above));
     }
@@ -145,7 +145,7 @@ std::string PathOf(const Node& node) {
 bool TakesTaps(const Node& node) { return HandlesClicks(node) && Interactable(node); }
 
 std::optional<Vec2> TapPoint(const Node& node) {
-    Rect area = Unclipped(node, ScreenRect(node)).Intersect(WholeScreen());
+    Rect area = VisiblePart(node, ScreenRect(node)).Intersect(WholeScreen());
     if (!HasArea(area)) return std::nullopt;
     constexpr float Samples[] = {0.5f, 0.25f, 0.75f, 0.03f, 0.97f};  // A popup's shade is free at its edges only.
     for (float y : Samples) {
@@ -168,7 +168,7 @@ std::vector<Node*> NodesInView() {
         Node& node = visible.graphic->node;
         Rect area = ScreenRect(node);
         area.size = glm::max(area.size, Vec2(1));  // Labels and sprites may have no rectangle.
-        if (HasArea(Unclipped(node, area).Intersect(WholeScreen()))) nodes.push_back(&node);
+        if (HasArea(VisiblePart(node, area).Intersect(WholeScreen()))) nodes.push_back(&node);
     }
     return nodes;
 }
@@ -201,7 +201,7 @@ std::vector<std::string> FindInputFaults(const Node& tree) {
     }
     std::vector<std::string> faults;
     for (const Node* widget : widgets) {
-        Rect whole = ScreenRect(*widget), area = Unclipped(*widget, whole);
+        Rect whole = ScreenRect(*widget), area = VisiblePart(*widget, whole);
         if (widget->GetAbove<ScrollArea>() && !Encloses(area, whole)) continue;
         if (widget->GetAbove<Carousel>() && !Encloses(WholeScreen(), whole)) continue;
         if (!Encloses(WholeScreen(), area) && !Encloses(area, WholeScreen()))

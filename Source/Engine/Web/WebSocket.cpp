@@ -309,8 +309,8 @@ class ChannelOver final : public web::Channel {
     error_code ignored;
 };
 
-using PlainLink = ChannelOver<tcp::socket>;
-using EncryptedLink = ChannelOver<asio::ssl::stream<tcp::socket>>;
+using PlainChannel = ChannelOver<tcp::socket>;
+using EncryptedChannel = ChannelOver<asio::ssl::stream<tcp::socket>>;
 
 struct Trust {
     asio::ssl::context context{asio::ssl::context::tls_client};
@@ -369,7 +369,7 @@ void web::Sockets::Poll() {
 
 Own<WebSocket> web::Accept(tcp::socket socket, const http::request<http::string_body>& request, WebSocketLimits limits,
                            std::shared_ptr<void> slot) {
-    auto channel = std::make_shared<PlainLink>("", limits, std::move(socket));
+    auto channel = std::make_shared<PlainChannel>("", limits, std::move(socket));
     channel->slot = std::move(slot);
     channel->Accept(request);
     return Make<WebSocket>(channel);
@@ -387,10 +387,10 @@ Own<WebSocket> WebSocket::Connect(std::string url, WebSocketLimits limits) {
             channel->Open(address.host, address.port, address.target);
             return Make<WebSocket>(channel);
         };
-        if (address.scheme == "ws") return open(std::make_shared<PlainLink>(url, limits, context));
-        return open(std::make_shared<EncryptedLink>(url, limits, context, Service<Trust>().context));
+        if (address.scheme == "ws") return open(std::make_shared<PlainChannel>(url, limits, context));
+        return open(std::make_shared<EncryptedChannel>(url, limits, context, Service<Trust>().context));
     } catch (const std::exception& error) {
-        auto channel = std::make_shared<PlainLink>(url, limits, context);
+        auto channel = std::make_shared<PlainChannel>(url, limits, context);
         channel->Fail(error.what());
         return Make<WebSocket>(channel);
     }
