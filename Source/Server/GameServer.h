@@ -52,7 +52,6 @@ class GameServer final : public Object {
     std::function<void(std::string_view command)> beforeCommand;  // A test may refuse a command by throwing a Refusal.
     std::optional<RpcAnswer> Answer(const RpcCall& call);
     std::map<std::string, const TypeInfo*> Commands() const;  // The record type of each command, by name.
-    RpcServer& Links() { return *rpc; }
 
     Player* Find(int64_t role);  // Marks the player as modified; null if there is no such role.
     const Player* Look(int64_t role) const;

@@ -31,7 +31,6 @@ class Relay {
     void Accept(std::unique_ptr<Connection> connection);
     void Pump(RealSeconds passed);
 
-    size_t Clients() const { return clients.size(); }
     const SharedState* Find(std::string_view session) const;  // Null when no session has that name.
 
   private:

@@ -27,7 +27,6 @@ class Screen {
 
     int Width() const { return width; }
     int Height() const { return height; }
-    bool Upright() const { return height >= width; }
     Rect SafeArea() const { return safeArea; }  // in pixels from the bottom left corner
     void SetSize(int newWidth, int newHeight);  // for tests; a window reports its own size
     void SetSafeArea(Rect area);
@@ -37,7 +36,6 @@ class Screen {
     std::vector<uint32_t> ReadPixels() const;  // the last frame
     void Save(const std::string& pngFile);     // Draws a frame first, with all of its sprites.
 
-    SDL_Renderer* Renderer() const { return renderer; }
     // changes with the renderer, which invalidates uploaded textures
     uint64_t Generation() const { return generation; }
 
