@@ -25,7 +25,7 @@ void Append(std::vector<RIMMsg>& messages, const RIMMsg& message, size_t most) {
 RIMMsg MakeMessage(Player& player, const std::string& content) {
     if (player.file.mutedUntil > Now()) {
         DateTime end = DateTime::FromUnixSeconds(player.file.mutedUntil).ToLocal();
-        throw Refusal(CHAT_MUTED, "禁言至 " + end.Text("yyyy-MM-dd HH:mm"));
+        throw Refusal::WithText(CHAT_MUTED, "refusal_muted", {end});
     }
     Demand(!content.empty(), UNKOWN_ERROR);
     if (content.size() > MaxMessageBytes || Utf8::Utf16Length(content) > MaxMessageLength)
@@ -54,7 +54,7 @@ void SendToChannel(Channels& channels, Player& player, const Chat_WorldChat& com
 void SendPrivate(Player& player, const Chat_PrivateChat& command) {
     Demand(command.toRoleId != player.role.id, UNKOWN_ERROR);
     Player& other = Demand(player.server.Find(command.toRoleId), INGAME_NOT_FOUND_USER);
-    if (other.role.shieldList.contains(player.role.id)) throw Refusal(CHAT_BLOCKED, "对方已屏蔽你");
+    Demand(!other.role.shieldList.contains(player.role.id), CHAT_BLOCKED);
     RIMMsg message = MakeMessage(player, command.content);
     message.convType = RIMConversationType::peer;
     message.oppId = other.role.id;

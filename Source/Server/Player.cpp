@@ -24,7 +24,9 @@ static std::string TextOr(const std::string& key, const std::string& fallback) {
     return text ? text->zh_cn : fallback;
 }
 
-Refusal Refusal::WithText(EErrorCode code, const std::string& key) { return Refusal(code, TextOr(key, key)); }
+Refusal Refusal::WithText(EErrorCode code, const std::string& key, const std::vector<FormatValue>& values) {
+    return Refusal(code, FormatText(TextOr(key, key), values));
+}
 
 int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t NowMs() { return ResetCalculator::Now().UnixMs(); }

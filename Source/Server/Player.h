@@ -6,6 +6,7 @@
 #pragma once
 
 #include "Data/RewardRoll.h"
+#include "Engine/Format.h"
 #include "Engine/Time.h"
 #include "Protocol/Commands.h"
 #include "Protocol/ComputerId.h"
@@ -24,7 +25,7 @@ struct Refusal : std::runtime_error {
     // An empty text selects the error code's default text.
     explicit Refusal(EErrorCode code, const std::string& text = {}) : runtime_error(text), code(code) {}
     // For a refusal that the code's text would describe wrongly. The key names a row of Table::Text.
-    static Refusal WithText(EErrorCode code, const std::string& key);
+    static Refusal WithText(EErrorCode code, const std::string& key, const std::vector<FormatValue>& values = {});
 };
 inline void Demand(bool condition, EErrorCode otherwise) {
     if (!condition) throw Refusal(otherwise);

@@ -136,7 +136,7 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     Quiet();
     EXPECT_EQ(mate.LookFaults(), Texts{});
     Say(player, "还在吗");
-    WaitForToast(player, "对方已屏蔽你");
+    WaitForToast(player, "对方不接收你的消息");
     EXPECT_TRUE(player.Sees("inputField/还在吗"));
 }
 
