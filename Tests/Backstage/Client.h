@@ -16,16 +16,14 @@
 #include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
+#include "Loops.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
 #include "Screens/Battle/GameResultPopup.h"
 #include "Support/TutorialDriver.h"
 
 struct Client {
-    std::unique_ptr<MainLoop> own = [] {
-        UseLoop none(nullptr);
-        return std::make_unique<MainLoop>();
-    }();
+    std::unique_ptr<MainLoop> own = NewLoop();
     MainLoop& loop = *own;
     std::optional<Backstage> backstage;
 

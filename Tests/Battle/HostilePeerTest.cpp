@@ -9,8 +9,8 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Rules/WaveRewardController.h"
 #include "Data/Tables/Monsters.h"
-#include "Engine/Log.h"
 #include "Engine/Random.h"
+#include "Mutator.h"
 #include "Ring.h"
 #include "Seeds.h"
 
@@ -239,6 +239,7 @@ struct HostilePeer : testing::TestWithParam<uint32_t> {
     int waveGroup = 1 + static_cast<int>(GetParam() % 2);  // Only group 2 has a hunt.
     CoOp battle{waveGroup, &watcher, &watcher};
     match::Client &host = battle.first, &guest = battle.second;
+    std::optional<QuietConsole> quiet;  // Refusals are expected.
 
     void SetUp() override {
         battle.RunUntil([&] { return host.Wave() == 1; });
@@ -257,9 +258,8 @@ struct HostilePeer : testing::TestWithParam<uint32_t> {
         });
         battle.Run(2);
         ASSERT_EQ(battle.Differences(), "");
-        Log::SetConsole(static_cast<LogLevel>(static_cast<int>(LogLevel::Error) + 1));  // Refusals are expected.
+        quiet.emplace();
     }
-    void TearDown() override { Log::SetConsole(LogLevel::Info); }
 
     void Step(match::Client& honest, int count, RealSeconds passed) {
         while (count-- > 0) {

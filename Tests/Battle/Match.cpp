@@ -14,6 +14,7 @@
 #include "Engine/Random.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
+#include "Loops.h"
 #include "OutGame/OutGameClient.h"
 #include "Simulation/Ticket.h"
 
@@ -26,11 +27,6 @@ GDRoomPlayer Participant(std::string userId, int seat, bool isAI) {
             .isAI = isAI,
             .playerIndex = seat,
             .dailyLuckId = -1};
-}
-
-static std::unique_ptr<MainLoop> NewLoop() {
-    UseLoop none(nullptr);
-    return std::make_unique<MainLoop>();
 }
 
 struct TestConnection final : Connection {

@@ -3,9 +3,9 @@
 
 #include "Engine/Encoding.h"
 #include "Engine/Log.h"
-#include "Engine/MainLoop.h"
 #include "Engine/Numbers.h"
 #include "Engine/Web/Faults.h"
+#include "Loops.h"
 #include "Mutator.h"
 #include "Rpc/Encryptor.h"
 #include "Rpc/RpcServer.h"
@@ -65,17 +65,6 @@ struct Connection : testing::Test {
         return RpcAnswer{.body = KivUtils::O2D(TestReply{value})};
     }
 
-    bool StepUntil(const std::function<bool()>& test, RealSeconds frame = RealMs(1)) {
-        for (int i = 0; i < 20'000 && !test(); ++i) loop.Step(frame);
-        return test();
-    }
-    template <class T>
-    T Wait(Task<T> task) {
-        EXPECT_TRUE(StepUntil([&] { return task.Finished(); }));
-        T result{};
-        Start([&]() -> Task<> { result = co_await std::move(task); }).Detach();
-        return result;
-    }
     std::string Ws() const { return "ws" + client.options.url.substr(4); }
     bool Connect(std::string token = "ticket") {
         return Wait(client.Connect({.token = std::move(token), .lang = "zh-Hans"}));

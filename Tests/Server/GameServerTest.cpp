@@ -4,6 +4,7 @@
 #include "Engine/TempFolder.h"
 #include "Engine/Web/Faults.h"
 #include "Engine/Web/Http.h"
+#include "Loops.h"
 #include "Rpc/Sender.h"
 #include "Server/GameServer.h"
 #include "Server/LocalServers.h"
@@ -21,17 +22,6 @@ struct Client : SmallWorld {  // Talks to the server over real sockets.
         sender.Sync(root);
     }
 
-    bool StepUntil(const std::function<bool()>& test) {
-        for (int i = 0; i < 20'000 && !test(); ++i) loop.Step(RealMs(1));
-        return test();
-    }
-    template <class T>
-    T Wait(Task<T> task) {
-        EXPECT_TRUE(StepUntil([&] { return task.Finished(); }));
-        T result{};
-        Start([&]() -> Task<> { result = co_await std::move(task); }).Detach();
-        return result;
-    }
     auto Authenticate(const std::string& user, const std::string& key = "key") {
         std::string info =
             fmt::format(R"({{"encryptCombUser":"{}","sign":"{}"}})", user, Publisher::SignLogin(user, key));

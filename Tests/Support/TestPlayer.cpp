@@ -25,6 +25,7 @@
 #include "Framework/TimeHelper.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/View.h"
+#include "Loops.h"
 #include "OutGame/OutGameClient.h"
 #include "Platform/DesktopSdk.h"
 #include "Seeds.h"
@@ -36,11 +37,6 @@ namespace {
 
 constexpr double Frame = 0.025;
 constexpr double Patience = 15;  // Seconds that an action waits for its target.
-
-std::unique_ptr<MainLoop> NewLoop() {
-    UseLoop none(nullptr);
-    return std::make_unique<MainLoop>();
-}
 
 // ---- targets --------------------------------------------------------------------------------------------------------
 
