@@ -5,34 +5,35 @@
 #include <algorithm>
 #include <array>
 
+#include "Data/Enums.h"
 #include "Data/Split.h"
 #include "Engine/Numbers.h"
 
 const RewardContext* GetRewardContext(int itemType) {
     using enum RewardKind;
     static constexpr RewardContext all[] = {
-        {1, Item, 1},    // stamina
-        {10, Item, 1},   // experience
-        {11, Item, 1},   // pass point
-        {12, Item, 1},   // quest point
-        {101, Item, 1},  // gold
-        {102, Item, 1},  // diamond
-        {103, Item, 1},  // recruit scroll
-        {104, Item, 1},  // mythical point
-        {105, Item, 1},  // myth reset
+        {ItemType::Stamina, Item, 1},
+        {ItemType::Exp, Item, 1},
+        {ItemType::PassPoint, Item, 1},
+        {ItemType::QuestPoint, Item, 1},
+        {ItemType::Gold, Item, 1},
+        {ItemType::Diamond, Item, 1},
+        {ItemType::Scroll, Item, 1},
+        {ItemType::MythPoint, Item, 1},
+        {ItemType::MythReset, Item, 1},
         {200, IdItem, 2},
-        {201, Item, 1},  // relic key
+        {ItemType::RelicKey, Item, 1},
         {202, Item, 1},
         {203, Item, 1},
-        {300, Box, 2},  // box of a group
+        {300, Box, 2},
         {400, RandomRelic, 1},
-        {500, RandomUnit, 4},  // random unit: grade, least and most kinds
+        {500, RandomUnit, 4},  // The fields are the grade and the least and greatest number of kinds.
         {600, RandomMythical, 1},
-        {1000, IdItem, 2},  // relic
-        {2000, IdItem, 2},  // player unit
-        {2001, IdItem, 2},  // unit skin
+        {ItemType::Relic, IdItem, 2},
+        {ItemType::Unit, IdItem, 2},
+        {ItemType::Skin, IdItem, 2},
         {3000, IdItem, 2},
-        {3001, IdItem, 2},  // profile frame
+        {ItemType::Frame, IdItem, 2},
     };
     auto it = std::ranges::lower_bound(all, itemType, {}, &RewardContext::ItemType);
     return it != std::end(all) && it->ItemType == itemType ? it : nullptr;

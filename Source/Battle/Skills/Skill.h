@@ -72,8 +72,8 @@ struct Cast {  // One use of a skill. Copies share the generator, so delayed ste
     void Buff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {
         if (IsValid(unit)) unit->Buff().AddReplace<TBuff>(Row.SkillSpecificName, seconds, SourceId, data);
     }
-    template <class TBuff>
     // Adds an independent buff instead of replacing one.
+    template <class TBuff>
     void AddBuff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {
         if (IsValid(unit)) unit->Buff().Add<TBuff>(seconds, SourceId, data);
     }
