@@ -54,8 +54,8 @@ PlayerStore::Records PlayerStore::Load() {
     std::map<int64_t, fs::path> numbered;
     for (const fs::path& file : std::vector<fs::path>(fs::directory_iterator(folder), {})) {
         std::string name = file.filename(), number = name.substr(0, name.find('.'));
-        int role = ParseNumber<int>(number).value_or(0);
-        highestRole = std::max<int64_t>(highestRole, role);
+        int64_t role = ParseNumber<int64_t>(number).value_or(0);
+        highestRole = std::max(highestRole, role);
         if (IsDraft(file))
             fs::remove(file);
         else if (role > 0 && file == FileOf(role))

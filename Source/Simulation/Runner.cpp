@@ -372,7 +372,7 @@ Behaviour* Runner::Find(ObjectId id, size_t part) const {
 Task<Ref<NetObject>> Runner::Spawn(std::string address, SpawnArgs args) {
     if (!Running()) co_return nullptr;
     auto replica = std::make_shared<Replica>(Replica{
-        .id = {local.value << ObjectId::CountBits | ++spawned},
+        .id = {(local.value << ObjectId::CountBits) + ++spawned},
         .owner = local,
         .address = std::move(address),
         .user = std::move(args.user),
