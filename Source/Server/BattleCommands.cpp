@@ -116,9 +116,9 @@ ETutorial TutorialOf(const GDSessionConfig& config) {
     return TutorialStep_1;
 }
 
-// A player who lost their partner before the first wave gets the stamina back.
+// A player who lost their partner before the first wave gets the stamina back. Tutorials cost none.
 void RefundUnstarted(Player& player, const GDInGame& battle) {
-    if (battle.currentWave > 0 || battle.playerIds.size() < MaxSeats) return;
+    if (battle.currentWave > 0 || battle.playerIds.size() < MaxSeats || battle.sessionConfig.IsTutorial()) return;
     player.role.AddItem(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
 }
 

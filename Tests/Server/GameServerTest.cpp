@@ -304,6 +304,10 @@ TEST_F(Battle, PartnerLostBeforeTheFirstWaveCostsNothing) {
     Ask("ingame_initializewave");
     Ask("ingame_finish", R"({"wave":1,"context":{"remainingMonsterCount":-1}})");
     EXPECT_EQ(stamina(), 25);
+
+    Start(player, 100);
+    Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
+    EXPECT_EQ(stamina(), 25) << "tutorials are free, so there is nothing to return";
 }
 
 TEST_F(Battle, EnteringAnotherModeStartsANewBattle) {
