@@ -310,6 +310,28 @@ TEST_F(PurchaseTest, DeliversAfterTheSessionWasLostDuringTheDelivery) {
     ExpectDeliveredOnce();
 }
 
+TEST_F(PurchaseTest, DeliversOnceWhenALoginComesBeforeTheSheetCloses) {
+    std::string order;
+    bool isClosed = false;
+    player.Do([&] {
+        auto pay = [&](std::string id) -> Task<> {
+            order = id;
+            co_await Until([&] { return isClosed; });
+        };
+        SDK::Connect(Make<DesktopSdk>(PublisherBackend{.pay = pay}));
+    });
+    Task<bool> purchase = StartBuying(Diamonds);
+    world.Run(1);
+    CutConnection(true);
+    world.OnServer([&](GameServer& server) { server.Paid(order); });
+    world.Run(30);
+    CutConnection(false);
+    world.Run(20);
+    isClosed = true;
+    EXPECT_TRUE(Finish(purchase));
+    ExpectDeliveredOnce();
+}
+
 TEST_F(PurchaseTest, DeliversAfterARestart) {
     PayWhileCutOff().Detach();
     player.Restart();

@@ -80,9 +80,10 @@ Task<bool> Pay(Vemmel::PayOption order) {
     }
 }
 
-// Waits without a time limit until the server was paid for the product. The push is lost if the session ends first; the
+// Waits without a time limit until the server was paid for the product, and begins the delivery, because the payment
+// screen may still be open when the lobby looks for undelivered orders. The push is lost if the session ends first; the
 // record of the next login then lists the order.
-Task<> PaymentArrival(int productId) {
+Task<Subscription> PaymentArrival(int productId) {
     Completion<> arrived;
     Scope waiting;
     waiting.Listen(Service<Deliveries>().paid, [=](ArrivedPayment& payment) {
@@ -99,6 +100,7 @@ Task<> PaymentArrival(int productId) {
         });
     }
     co_await arrived;
+    co_return BeginDelivery();
 }
 
 // The player may start a battle before the goods arrive, which the blocker and the rewards must not cover.
@@ -131,14 +133,14 @@ Task<> DeliverInLobby(int productId) {
 Task<bool> BuyIAP(int productId) {
     auto order = co_await Blocker::Block(CreateOrder(productId), false);
     if (!order) co_return false;
-    Task<> arrival = PaymentArrival(productId);  // The push may come while the payment screen is still open.
+    Task<Subscription> arrival =
+        PaymentArrival(productId);  // The push may come while the payment screen is still open.
     if (!co_await Blocker::Block(Pay(*order), false) && !arrival.Finished()) {
         arrival.Cancel();
         co_return false;
     }
-    co_await arrival;
+    Subscription delivery = co_await arrival;
     BusinessHelper::PaySucess(order->orderId);
-    Subscription delivery = BeginDelivery();
     co_await UntilInLobby();
     co_return co_await Blocker::Block(RequestGoods(productId), false);
 }
