@@ -20,6 +20,8 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardController.h"
 #include "OutGame/RewardParams.h"
+#include "Screens/Battle/GamePage.h"
+#include "Screens/Battle/InteractionView.h"
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/SpareTutorials.h"
 #include "Screens/Tutorial/TutorialBase.h"
@@ -95,6 +97,27 @@ TEST(TutorialCompletionTest, IsSavedAfterALostConnection) {
     beginner.PlayToTheLobby();
     EXPECT_TRUE(beginner.driver.answered.empty()) << "the battle was played again";
     beginner.ExpectRecordedOnce({TutorialStep_1});
+}
+
+// What a selected unit shows would cover the boss that the guide announces.
+TEST(TutorialBubbleTest, DeselectsTheUnit) {
+    Beginner beginner(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = beginner;
+    auto isSelected = [] { return GamePage::Current() && GamePage::Current()->Interaction().IsShow(); };
+    bool wasSelected = false;
+    driver.whileFree = [&] {
+        if (player.Do(TutorialController::IsTutorialLock)) return;
+        auto hero = player.Do([]() -> std::optional<Vec2> {
+            const NetPlayer* me = PlayerContainer::LocalPlayer();
+            auto heroes = me ? me->GetPlayerUnits(3006) : std::vector<PlayerUnit*>();
+            return heroes.empty() ? std::nullopt : std::optional(heroes.front()->BoardCenterPosition());
+        });
+        if (hero && !player.Do(isSelected)) player.TapAt(*hero);
+        wasSelected = player.Do(isSelected);
+    };
+    driver.PlayUntil([&] { return driver.Prompt().text.contains("第一批怪物"); });
+    EXPECT_TRUE(wasSelected);
+    EXPECT_FALSE(player.Do(isSelected));
 }
 
 // Between the prompts and during them, the player also taps and drags at random.

@@ -52,7 +52,7 @@ TutorialObject& TutorialBase::Tutorial() {
 // lives.
 
 Subscription TutorialBase::Start(Overlay mode) {
-    OnOverlay(true);
+    OnOverlay(mode);
     if (mode == Overlay::Paused) {
         pausedByOverlay = true;
         Pause();
@@ -68,7 +68,7 @@ void TutorialBase::CloseOverlay() {
     overlayIsOpen = false;
     if (TutorialObject* overlay = TutorialObject::Current()) overlay->Hide();
     if (std::exchange(pausedByOverlay, false)) Continue();
-    OnOverlay(false);
+    OnOverlay(std::nullopt);
 }
 
 Subscription TutorialBase::BlockInput() {

@@ -61,8 +61,8 @@ class TutorialBase : public Object {
     static void Pause(bool isHard = false);  // Stops the battle's simulation; a hard pause also stops game time.
     static void Continue(bool isHard = false);
 
-    virtual void OnOverlay(bool /*isOpen*/) {}
-    bool IsCompleted() const { return isCompleted; }  // Whether OnTutorial() has returned true.
+    virtual void OnOverlay(std::optional<Overlay> /*opened*/) {}  // Empty when the overlay closes.
+    bool IsCompleted() const { return isCompleted; }              // Whether OnTutorial() has returned true.
     void OnEnd() override;
 
   private:

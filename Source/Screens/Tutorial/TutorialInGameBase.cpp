@@ -113,9 +113,11 @@ void TutorialInGameBase::SetAllBoardLock(bool isLock) {
     for (BoardCellObject* cell : board->GetAllBoardCell()) cell->IsDownLock = cell->IsUpLock = isLock;
 }
 
-void TutorialInGameBase::OnOverlay(bool isOpen) {
-    if (const BoardObject* board = PlayerContainer::LocalBoard(); board && isOpen) board->Picker().ForceUp();
-    SetAllBoardLock(isOpen);
+void TutorialInGameBase::OnOverlay(std::optional<Overlay> opened) {
+    if (const BoardObject* board = PlayerContainer::LocalBoard(); board && opened) board->Picker().ForceUp();
+    // The buttons and the panel of a selected unit would cover what the script speaks of, and couldn't be closed.
+    if (opened && opened != Overlay::Open) Page().tryHideInGameUnitInformationView();
+    SetAllBoardLock(opened.has_value());
 }
 
 // ---- the page -------------------------------------------------------------------------------------------------------

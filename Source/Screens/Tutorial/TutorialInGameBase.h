@@ -67,7 +67,7 @@ class TutorialInGameBase : public TutorialBase {
     bool IsIdle(double seconds) const { return Loop().RealTime() - lastRoll > RealSeconds(seconds); }
 
   private:
-    void OnOverlay(bool isOpen) override;
+    void OnOverlay(std::optional<Overlay> opened) override;
     Task<> UnlockButton(std::string titleKey, ButtonView& button, std::string icon, bool InGameBottomParam::* shown);
     Task<> Drag(Ref<PlayerUnit> unit, int cellIndex, std::function<bool()> isObsolete = {});
 
