@@ -76,6 +76,10 @@ Task<> OnOffers(ShopTriggerNotify push) {
     Offer(push);
 }
 
+Task<> OnNewMail() {
+    if (co_await Controller::Mail::LoadMail()) EventManager::emit(GlobalSignal::Event_Refresh_Main_Reddot);
+}
+
 void OnLevelUp(const LevelUpNotify& push) {
     Log::Info("接到升级通知");
     LevelUpParam popup{push.afterLevel, RewardController::Granted(push.rewards)};
@@ -96,7 +100,7 @@ void ServerNotifyCenter::Initialize() {
         Log::Info("CallBackSuccess: {}", push.configId);
         Controller::Shop::OnPaid(push.configId);
     }));
-    scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { Controller::Mail::LoadMail().Detach(); }));
+    scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { OnNewMail().Detach(); }));
     scope.Add(sender.On<LevelUpNotify>(OnLevelUp));
     scope.Add(sender.On<ShopTriggerNotify>([](const auto& push) { OnOffers(push).Detach(); }));
 }

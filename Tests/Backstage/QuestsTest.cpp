@@ -214,6 +214,28 @@ TEST_F(MailTest, MailsAreClaimedReadAndDeleted) {
     EXPECT_FALSE(player.Sees("menuReddot"));
 }
 
+TEST_F(MailTest, NewMailAppearsOnOpenScreens) {
+    auto send = [&](std::string title) {
+        player.OnServer([&](Player& stored) {
+            stored.Send({.title = title, .expireAt = ResetCalculator::Now().AddDays(5).UnixMs()}, {});
+        });
+    };
+    player.OnServer([](Player& stored) { stored.file.mail.clear(); });
+    OpenFromMenu("邮件");
+    player.WaitFor("noMailObj");
+    send("第一封");
+    player.WaitFor("MailPopup/第一封");
+    player.Tap("deleteAllButton");
+    player.WaitFor("noMailObj");
+
+    player.Back();
+    player.WaitFor("LobbyMenuPopup");
+    player.Back();
+    player.WaitUntilGone("menuReddot");
+    send("第二封");
+    player.WaitFor("menuReddot");
+}
+
 TEST_F(MailTest, OddMailsAreShownSafely) {
     player.OnServer([](Player& stored) {
         stored.file.mail.clear();

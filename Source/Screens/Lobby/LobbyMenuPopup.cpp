@@ -29,7 +29,8 @@ class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
     OPERATION(OnClickVideo);
 
     void OnLoad() override {
-        life.Listen(EventManager::Of(GlobalSignal::Event_RefreshAvatar), {this, &LobbyMenuPopup::Redraw});
+        for (auto signal : {GlobalSignal::Event_RefreshAvatar, GlobalSignal::Event_Refresh_Main_Reddot})
+            life.Listen(EventManager::Of(signal), {this, &LobbyMenuPopup::Redraw});
     }
 
     void OnRefresh(const Param&) override {

@@ -81,6 +81,7 @@ void LobbyPage::OnLoad() {
     Current() = this;
     life.Listen(EventManager::Of(GlobalSignal::Event_Recover_Stamina), {this, &LobbyPage::RefreshTopGoods});
     life.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Lobby), {this, &LobbyPage::Redraw});
+    life.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Main_Reddot), {this, &LobbyPage::RefreshReddot});
     life.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), {this, &LobbyPage::OnRecordReloaded});
     RegisterGoods();
 

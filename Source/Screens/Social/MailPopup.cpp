@@ -3,6 +3,7 @@
 #include "Data/Tables/Players.h"
 #include "Engine/Numbers.h"
 #include "Framework/Extensions.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/LoopScrollView.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -227,6 +228,10 @@ class MailPopup final : public Page<MailParam> {
         return std::ranges::any_of(OutGameClient::Instance().MailList, [&](const RMailUserMail& mail) {
             return mail.category == category && (mail.*test)();
         });
+    }
+
+    void OnShow() override {  // A new mail may arrive while the page is open.
+        showing.Listen(EventManager::Of(GlobalSignal::Event_Refresh_Main_Reddot), {this, &MailPopup::DrawMailbox});
     }
 
     // The list that the client holds is shown at once, and again when the server has answered.
