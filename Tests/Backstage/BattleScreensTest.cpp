@@ -268,6 +268,15 @@ TEST_F(BattleScreensTest, UsesEveryScreenOfAHardBattle) {
     Finish();
 }
 
+TEST_F(BattleScreensTest, MergeButtonCountsUnitsThatArriveLater) {
+    Enter();
+    for (int i = 0; i < 2; ++i) Give(1004);
+    player.TapAt(PlaceOf(1004));
+    EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "2/3");
+    Give(1004);
+    EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "3/3");
+}
+
 struct GuestScreensTest : BattleScreensTest {  // `player` joins a hard battle of a second person, the host.
     TestPlayer host{world, "second"};
 

@@ -98,6 +98,7 @@ void PlayerUnit::AfterSpawned() {
     }
     Mission::CheckMission(EMissionCheckType::Spawn);
     UpdateMergable();
+    if (player.IsLocalPlayer()) Screens().RefreshSelection();
 }
 
 void PlayerUnit::Appear() {
