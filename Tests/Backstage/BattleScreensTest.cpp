@@ -17,6 +17,7 @@
 #include "OutGame/SettingController.h"
 #include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
+#include "Screens/Battle/UnitChoices.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 
@@ -275,6 +276,16 @@ TEST_F(BattleScreensTest, MergeButtonCountsUnitsThatArriveLater) {
     EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "2/3");
     Give(1004);
     EXPECT_EQ(player.Text("InteractionView/upgradeButton/countText"), "3/3");
+}
+
+TEST_F(BattleScreensTest, OpenWaveRewardMarksUnitsThatCanMerge) {
+    Enter();
+    ReachWaveReward(10);
+    player.WaitFor("WaveRewardPopup");
+    EXPECT_FALSE(player.Sees("WaveRewardPopup/canMergeRoot"));
+    int offered = player.Do([] { return CanvasRoot::Popups().Find<WaveRewardPopup>()->Data.UnitPool.at(0)->Id; });
+    for (int i = 0; i < 2; ++i) Give(offered);  // Such as units that a wheel still owed the player.
+    EXPECT_TRUE(player.Sees("WaveRewardPopup/canMergeRoot"));
 }
 
 struct GuestScreensTest : BattleScreensTest {  // `player` joins a hard battle of a second person, the host.

@@ -266,6 +266,7 @@ void ClientScreens::Select(BoardCellObject* cell) {
 
 void ClientScreens::RefreshSelection() {
     if (page) page->Interaction().Redraw();
+    if (waveReward) waveReward->Redraw();  // It marks the units that complete a cell.
 }
 void ClientScreens::HideUnitInformation() {
     if (page) page->tryHideInGameUnitInformationView();
