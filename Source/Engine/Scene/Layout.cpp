@@ -68,9 +68,6 @@ void LayoutPlace::Apply(Node& node) const {
 
 namespace {
 
-struct Counter {
-    std::function<int(std::string_view)> count;
-};
 struct Author {
     std::function<std::string(std::string_view)> write;
 };
@@ -117,14 +114,9 @@ struct Parser {
     void Children(LayoutNode& parent, const Json& json) const {
         int64_t count = 1;
         if (const Json* repeat = json.Find("repeat")) {
-            const auto& counter = Service<Counter>().count;
-            if (repeat->Is(Json::Kind::Int))
-                count = repeat->whole;
-            else if (repeat->Is(Json::Kind::Text) && counter)
-                count = counter(repeat->text);
-            else
-                Fail(*repeat, "expected a number, or the name of something that can be counted");
-            if (count < 0 || count > 10'000) Fail(*repeat, "the repeat count must be 0 to 10000");
+            count = repeat->whole;
+            if (!repeat->Is(Json::Kind::Int) || count < 0 || count > 10'000)
+                Fail(*repeat, "the repeat count must be 0 to 10000");
         }
         auto child = Node(json);
         parent.children.insert(parent.children.end(), static_cast<size_t>(count), child);
@@ -142,8 +134,6 @@ struct Parser {
 };
 
 }  // namespace
-
-void Layout::SetCounter(std::function<int(std::string_view)> count) { Service<Counter>().count = std::move(count); }
 
 void Layout::SetAuthor(std::function<std::string(std::string_view)> write) {
     Service<Author>().write = std::move(write);

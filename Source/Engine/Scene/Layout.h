@@ -77,9 +77,6 @@ class Layout {
     // Instantiates the original's layout again under `parent`, with the original's current placement and active state.
     static Node& Copy(const Node& original, Node& parent);
 
-    // Sets the function that resolves named counts such as "repeat": "Relic".
-    static void SetCounter(std::function<int(std::string_view)> count);
-
   private:
     static void AddParts(Node& node, const LayoutNode& spec);
     static Own<Node> BuildNode(const std::shared_ptr<const LayoutNode>& spec);
