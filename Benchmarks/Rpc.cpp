@@ -5,12 +5,12 @@
 #include "Rpc/RpcServer.h"
 #include "Rpc/Sender.h"
 
-struct UpgradeReply {
-    int level = 0;
+struct NumberReply {
+    int number = 0;
 };
-struct Unit_Upgrade {
-    using Reply = UpgradeReply;
-    int configId = 0;
+struct Echo_Number {
+    using Reply = NumberReply;
+    int number = 0;
 };
 
 namespace {
@@ -21,8 +21,8 @@ struct Requests {
         .roleOf = [](const std::string&) { return 1; },
         .answer =
             [](const RpcCall& call) {
-                auto command = KivUtils::D2O<Unit_Upgrade>(call.body);
-                return RpcAnswer{.body = KivUtils::O2D(UpgradeReply{command.configId})};
+                auto command = KivUtils::D2O<Echo_Number>(call.body);
+                return RpcAnswer{.body = KivUtils::O2D(NumberReply{command.number})};
             },
     });
     int received = 0;
@@ -34,7 +34,7 @@ struct Requests {
         while (!connected.Finished()) Loop().Step(RealMs(25));
     }
     Task<> Ask(int times) {
-        for (int i = 0; i < times; ++i) received += (co_await Send(Unit_Upgrade{.configId = 1})).data.level;
+        for (int i = 0; i < times; ++i) received += (co_await Send(Echo_Number{.number = 1})).data.number;
     }
     void Run(int atOnce) {
         received = 0;
@@ -44,11 +44,8 @@ struct Requests {
 };
 
 Comparison Compare(int atOnce) {
-    ClientMsg request{.seq = 1,
-                      .time = 1,
-                      .ack = 1,
-                      .cmd = WireName<Unit_Upgrade>(),
-                      .body = BinaryOf(KivUtils::O2D(Unit_Upgrade{}))};
+    ClientMsg request{
+        .seq = 1, .time = 1, .ack = 1, .cmd = WireName<Echo_Number>(), .body = BinaryOf(KivUtils::O2D(Echo_Number{}))};
     auto ours = std::make_shared<Requests>();
     auto theirs = std::make_shared<BeastEcho>(Encryptor::Encrypt("x", KivUtils::O2D(request)));
     return {[=] { ours->Run(atOnce); }, [=] { theirs->Run(atOnce > 1); }};
