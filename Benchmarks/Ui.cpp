@@ -95,7 +95,8 @@ BENCHMARK_RATIO("building a popup with 100 widgets from its layout", 2) {
                 }
                 layer.AddChild(std::move(popup)).Destroy();
                 life::FreeEnded();
-            }};
+            },
+            [] { Loop().Step(RealMs(25)); }};  // Only a frame forgets the layout groups that have ended.
 }
 
 BENCHMARK_RATIO("a frame in which 100 unchanged cells are refreshed", 1.1) {
