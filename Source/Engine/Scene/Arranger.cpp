@@ -11,7 +11,8 @@ struct Arrangers {
 
     void Run(const Node* tree) {
         constexpr int mostRounds = 10;  // sizes propagate up the tree and down again within a few passes
-        if (!tree) std::erase_if(all, [](const auto& arranger) { return !arranger || !arranger->Running(); });
+        if (!tree)
+            std::erase_if(all, [](auto& arranger) { return !arranger || !(arranger->isListed = arranger->Running()); });
         bool changed = true;
         for (int round = 0; changed && round < mostRounds; ++round) {
             changed = false;
@@ -27,8 +28,7 @@ struct Arrangers {
 }  // namespace
 
 void Arranger::OnEnable() {
-    auto& all = Service<Arrangers>().all;
-    if (std::ranges::find(all, this) == all.end()) all.emplace_back(*this);
+    if (!std::exchange(isListed, true)) Service<Arrangers>().all.emplace_back(*this);
 }
 
 void ArrangeNow(Node& tree) { Service<Arrangers>().Run(&tree); }

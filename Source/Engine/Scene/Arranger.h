@@ -9,6 +9,8 @@ class Arranger : public Component {
     virtual bool Arrange() = 0;
 
     void OnEnable() override;
+
+    bool isListed = false;  // Among those that every frame updates.
 };
 
 // Lays out a subtree immediately, for code that must measure it in this frame.
