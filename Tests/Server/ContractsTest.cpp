@@ -1,5 +1,6 @@
 // The framework contracts against a real game server.
 #include "Data/Tables/Collection.h"
+#include "Data/Tables/Quests.h"
 #include "Protocol/Contracts.h"
 #include "Rpc/Sender.h"
 #include "SmallWorld.h"
