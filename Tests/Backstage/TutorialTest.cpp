@@ -3,15 +3,20 @@
 #include <gtest/gtest.h>
 
 #include "Backstage/Newcomer.h"
+#include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Session/ClientSession.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Units.h"
+#include "Engine/Draw/Camera.h"
 #include "Engine/Random.h"
+#include "Engine/Scene/Stage.h"
+#include "Engine/Ui/Pointer.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
@@ -25,7 +30,9 @@
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Tutorial/SpareTutorials.h"
 #include "Screens/Tutorial/TutorialBase.h"
+#include "Seeds.h"
 #include "Server/GameServer.h"
+#include "Support/LookCheck.h"
 
 namespace {
 
@@ -120,36 +127,173 @@ TEST(TutorialBubbleTest, DeselectsTheUnit) {
     EXPECT_FALSE(player.Do(isSelected));
 }
 
-// Between the prompts and during them, the player also taps and drags at random.
-TEST(RestlessTutorialTest, StrayInputLeavesNobodyStuck) {
-    const char* given = std::getenv("TUTORIAL_SEED");
-    uint64_t seed = given ? std::stoul(given) : 3;
-    for (Accounts plan : {Accounts::TutorialA, Accounts::TutorialB}) {
-        Beginner beginner(plan, seed);
-        beginner.isEager = true;
-        auto& [world, player, driver, isEager] = beginner;
-        Random random;
+// ---- players whom the scripts don't expect --------------------------------------------------------------------------
+
+// Plays plan B from this battle on, and does something in it as soon as the player could.
+void PlayAndAct(ETutorial battle, const std::function<bool()>& isDue, void (*act)()) {
+    Beginner beginner(Accounts::TutorialB);
+    beginner.BePassive();
+    beginner.player.WaitUntil(OutGameClient::IsLoggedIn);
+    beginner.player.OnServer([=](Player& stored) {
+        for (ETutorial id : {TutorialStep_5, TutorialStep_5_1})
+            if (id < battle) stored.role.tutorialList.push_back(id);
+    });
+    beginner.player.Restart();
+    beginner.driver.PlayUntil([&] { return TutorialController::Instance().tutorialBStart && isDue(); });
+    beginner.player.Do(act);
+    beginner.driver.PlayUntil([=] { return TutorialRunner::IsCompletedTutorial(battle); }, 300);
+    beginner.ExpectNoWarnings();
+}
+
+bool IsFree() { return !TutorialController::IsTutorialLock(); }
+
+TEST(FullBoardTest, LeavesRoomForGambles) {
+    PlayAndAct(TutorialStep_5_1, IsFree, [] {
+        PlayerContainer::LocalPlayer()->AddPoint(10000);
+        while (!PlayerContainer::LocalPlayer()->IsFull()) InGameController::Instance()->SpawnPlayerUnit();
+    });
+}
+
+TEST(FullBoardTest, LeavesRoomForTheRecipe) {
+    PlayAndAct(TutorialStep_5_2, IsFree, [] {  // There is nothing to merge.
+        NetPlayer& player = *PlayerContainer::LocalPlayer();
+        for (int grade = 3; grade >= 0; --grade) {
+            for (const Table::PlayerUnit* unit : Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(grade)))
+                if (!player.IsFull()) UnitSpawnHelper::SpawnPlayer(player, unit->Id).Detach();
+        }
+    });
+}
+
+TEST(MythChangeTest, MayHaveBegunBeforeItIsTaught) {
+    auto isDue = [] {
+        const WaveController& waves = *WaveController::Instance();
+        return waves.Wave == 4 && !waves.HasBoss() && waves.GetRemainTime() < 0.5f;
+    };
+    PlayAndAct(TutorialStep_5_2, isDue, [] {
+        NetPlayer& player = *PlayerContainer::LocalPlayer();
+        player.AddSpecialPoint(20);
+        dynamic_cast<ISpecialSkill&>(*player.GetPlayerUnits(5004).front()).SpecialSkill();
+    });
+}
+
+// ---- stray input ----------------------------------------------------------------------------------------------------
+
+class StrayFinger {  // Does whatever a finger can, apart from what the tutorial asks for.
+  public:
+    StrayFinger(Beginner& beginner, uint64_t seed) : world(beginner.world), player(beginner.player) {
         random.Seed(seed);
-        auto somewhere = [&] {
-            return Vec2(random.Range(-5.4f, 5.4f), random.Range(-9.6f, random.Below(4) ? 0 : 9.6f));
-        };
-        auto fidget = [&] {
-            if (!player.Do(TutorialRunner::IsRunningTutorial)) return;
-            random.Below(3) ? player.TapAt(somewhere()) : player.Drag(somewhere(), somewhere());
-        };
+        for (size_t board : {0u, 1u}) {
+            for (bool isEmpty : {false, true}) {
+                auto cell = [=, this] { return Cell(board, isEmpty); };
+                gestures.push_back([=, this] { player.TapAt(cell()); });
+                gestures.push_back([=, this] { player.Drag(cell(), cell()); });
+                gestures.push_back([=, this] { TapTwice(cell()); });
+                gestures.push_back([=, this] { Hold(cell()); });
+            }
+        }
+        gestures.push_back([this] { player.TapAt(Somewhere()); });
+        gestures.push_back([this] { player.Drag(Somewhere(), Somewhere()); });
+        gestures.push_back([this] { TapAButton(); });
+        gestures.push_back([this] { player.Back(); });
+    }
+
+    void Fidget(int times) {
+        while (times-- > 0 && IsInTutorial()) Any(gestures)();
+    }
+    void TryEverything() {
+        for (const auto& gesture : gestures)
+            if (IsInTutorial()) gesture();
+    }
+    int UpTo(int most) { return random.Range(0, most + 1); }
+
+  private:
+    bool IsInTutorial() { return player.Do(TutorialRunner::IsRunningTutorial); }
+    template <class T>
+    const T& Any(const std::vector<T>& all) {
+        return all[static_cast<size_t>(random.Below(all.size()))];
+    }
+    Vec2 Somewhere() { return {random.Range(-5.4f, 5.4f), random.Range(-9.6f, 9.6f)}; }
+
+    Vec2 Cell(size_t board, bool isEmpty) {
+        std::vector<Vec2> cells = player.Do([=] {
+            std::vector<Vec2> found;
+            if (!InGameController::IsValid()) return found;
+            for (const BoardCellObject* cell : InGameController::Instance()->Map().Boards()[board]->GetAllBoardCell())
+                if (cell->IsEmpty() == isEmpty) found.push_back(cell->GetCenterPosition());
+            return found;
+        });
+        return cells.empty() ? Somewhere() : Any(cells);
+    }
+
+    void TapAButton() {
+        std::vector<Vec2> buttons = player.Do([] {
+            std::vector<Vec2> found;
+            for (const Node* node : NodesInView()) {
+                auto point = TakesTaps(*node) && node->name != "skipButton" ? TapPoint(*node) : std::nullopt;
+                if (point) found.push_back(Service<Stage>().MainCamera->ToWorld(*point));
+            }
+            return found;
+        });
+        if (!buttons.empty()) player.TapAt(Any(buttons));
+    }
+
+    static void Press(Vec2 at) { Service<Pointer>().Press(Service<Stage>().MainCamera->ToScreen(at)); }
+    static void Release() { Service<Pointer>().Release(); }
+
+    void TapTwice(Vec2 at) {  // Faster than the screen can answer.
+        player.Do([=] { Press(at), Release(), Press(at), Release(); });
+        world.Run(0.2);
+    }
+    void Hold(Vec2 at) {  // Prompts may come and go meanwhile.
+        player.Do([=] { Press(at); });
+        world.Run(random.Range(0.1f, 2.0f));
+        player.Do(Release);
+        world.Run(0.1);
+    }
+
+    TestWorld& world;
+    TestPlayer& player;
+    Random random;
+    std::vector<std::function<void()>> gestures;
+};
+
+using PlanAndSeed = std::tuple<Accounts, uint32_t>;
+class StrayInputTest : public testing::TestWithParam<PlanAndSeed> {};
+
+// Seed 0 tries every gesture at every prompt; the others fidget between the prompts too. TUTORIAL_SEEDS=1-200 plays
+// more of them.
+TEST_P(StrayInputTest, LeavesNobodyStuck) {
+    auto [plan, seed] = GetParam();
+    Beginner beginner(plan, seed);
+    auto& [world, player, driver, isEager] = beginner;
+    StrayFinger finger(beginner, seed);
+    isEager = seed % 2;
+    if (seed > 0) {
         driver.whileFree = [&] {
             beginner.PlayFreely();
-            fidget();
+            finger.Fidget(1);
         };
-        while (!player.Do([] { return OutGameClient::IsLoggedIn() && Beginner::IsPastTheBattles(); })) {
-            ASSERT_LT(driver.answered.size(), 400u);
-            size_t answered = driver.answered.size();
-            driver.PlayUntil([&] { return driver.answered.size() > answered || Beginner::IsPastTheBattles(); }, 600);
-            for (int i = random.Below(4); i > 0; --i) fidget();
-        }
-        beginner.ExpectNoWarnings();
     }
+    auto isOver = [] { return OutGameClient::IsLoggedIn() && Beginner::IsPastTheBattles(); };
+    while (!player.Do(isOver)) {
+        size_t answered = driver.answered.size();
+        ASSERT_LT(answered, 400u);
+        driver.PlayUntil([&] { return driver.answered.size() > answered || isOver(); }, 240);
+        if (seed > 0)
+            finger.Fidget(finger.UpTo(3));
+        else if (world.RunUntil([&] { return static_cast<bool>(driver.Prompt()); }, 2))
+            finger.TryEverything();
+    }
+    beginner.ExpectNoWarnings();
 }
+
+std::string NameOfSeed(const testing::TestParamInfo<PlanAndSeed>& test) {
+    return fmt::format("{}_{}", EnumName(std::get<0>(test.param)), std::get<1>(test.param));
+}
+INSTANTIATE_TEST_SUITE_P(, StrayInputTest,
+                         testing::Combine(testing::Values(Accounts::TutorialA, Accounts::TutorialB),
+                                          testing::ValuesIn(Seeds("TUTORIAL_SEEDS", {0, 1, 2, 3}))),
+                         NameOfSeed);
 
 // ---- interruptions --------------------------------------------------------------------------------------------------
 

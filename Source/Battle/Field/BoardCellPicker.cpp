@@ -86,7 +86,9 @@ void BoardCellPicker::RefreshPickUp() {
     BoardCellObject* target = PickBoardCell(Service<Pointer>().World(), true, false);
     if (!target) target = LastEnteredBoardCell;
     if (target) OnDrop(dragged, target);
-    if (target == dragged && (isClicked || isUp)) OnClick(target);
+    // A unit's panel could cover what a tutorial points at, and its lock would keep the player from closing it.
+    bool mayClick = !TutorialController::IsTutorialLock();
+    if (mayClick && target == dragged && (isClicked || isUp)) OnClick(target);
     OnEndDrop(dragged, target);
     Reset();
 }

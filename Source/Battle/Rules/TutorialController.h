@@ -30,7 +30,7 @@ struct TutorialController {
     bool tutorialBStart = false;        // Allows the computer's seat to act.
     bool isTutorialObjEnter = false;    // Makes the bottom bar show its "new" marks.
     bool curSessionSkip = false;
-    bool lock = false;  // Restricts cell input to what the tutorial allows.
+    bool lock = false;  // Nothing on the boards can be selected; units can be dragged from cells that aren't locked.
 
     std::function<void()> TryStartTutorial = [] {};  // Called when a tutorial battle starts.
     const Table::Tutorial* CurrentTutorial = nullptr;

@@ -187,6 +187,12 @@ void WaveController::Spawn(const WaveUnit& unit) {
     UnitSpawnHelper::SpawnMonster(Wave, id, level, unit.PathIndex, before).Detach();
 }
 
+void WaveController::SpawnOneMore() {
+    if (WaveUnits.Size() < 2) return;
+    // The last two are on different paths in a battle for two.
+    Spawn(WaveUnits[WaveUnits.Size() - 1 - static_cast<size_t>(Monsters().GetWaveCount() % 2)]);
+}
+
 void WaveController::Skip() {
     NextWaveTimer = TavrinTimer::Create(TavrinTimer::Interval);
     IsStarted = false;

@@ -45,7 +45,8 @@ class WaveController final : public NetController<WaveController> {
     void StartTimer(float seconds) { NextWaveTimer = TavrinTimer::Create(seconds); }
     void Skip();
     void StartWave(int wave);
-    void OnBossDead();  // After the last boss, shortens the countdown and pays the quick-kill bonus.
+    void SpawnOneMore();  // Adds one of the wave's ordinary monsters.
+    void OnBossDead();    // After the last boss, shortens the countdown and pays the quick-kill bonus.
     std::string GetPointRecord() const;
 
     bool IsPauseWave = false, StopInfiniteWave = false;

@@ -243,10 +243,6 @@ class TutorialSample_1 final : public TutorialInGameBase {
         if (!GDRoleHelper::IsTutorialPlanB()) Waves().StartWave(wave);
     }
 
-    static Task<> UntilMoreMonstersThan(int count) {
-        return Until([count] { return Monsters().GetWaveCount() > count; });
-    }
-
     Task<> Quake(int number) {
         SoundController::Play(fmt::format("tutorial_earthquake{}", number), {.Volume = 0.5f});
         Tween::Shake(Service<Stage>().MainCamera->node, 2, RealMs(300), 30);

@@ -224,12 +224,15 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
 
         for (; legendNumber < NeededLegends; co_await Wait(0.5)) {
             auto next = std::ranges::find(wheels, false, &Wheel::isUsed);
-            if (next != wheels.end()) {
+            bool isLearning = next != wheels.end();
+            Ref<PlayerUnit> unit = MergeableUnit();
+            if (unit && (isLearning ? Player().IsFull() : IsIdle(3))) {
+                co_await GuideMerge(unit);
+            } else if (isLearning) {
                 co_await WatchPlayLotto(next->grade);
                 StepDone();
             } else if (IsIdle(3)) {
-                Ref<PlayerUnit> unit = MergeableUnit();
-                co_await (unit ? GuideMerge(unit) : SuggestGamble());
+                co_await SuggestGamble();
             }
         }
         co_await Wait(0.5);
@@ -339,10 +342,10 @@ class TutorialSample_1_b3 final : public PlanBTutorial {
         constexpr auto Line = "tutorialb_5_2_description1";
         float alert =
             Table::GameConfig::Get().AlertAmount * static_cast<float>(InGameController::Instance()->DeadCount());
-        auto isAlert = [alert] { return static_cast<float>(Monsters().GetWaveCount()) > alert; };
-        auto isBusy = [] { return Page().Popups().GetCount() > 0 || !CanSpareASummon(); };
-        for (; !isAlert(); co_await NextFrame()) {
-            if (IsIdle(3) && !isBusy()) co_await SuggestSummon([=] { return isAlert() || isBusy(); });
+        Task<> crowd = UntilMoreMonstersThan(ToWhole<int>(alert));
+        auto isBusy = [] { return Page().Popups().GetCount() > 0 || !CanSpareASummon() || Player().IsFull(); };
+        for (; !crowd.Finished(); co_await NextFrame()) {
+            if (IsIdle(3) && !isBusy()) co_await SuggestSummon([=] { return crowd.Finished() || isBusy(); });
         }
         Waves().StopInfiniteWave = true;
 
@@ -405,7 +408,9 @@ class TutorialSample_1_b3 final : public PlanBTutorial {
     Task<> TeachTheChange() {
         Grant(InGameResourceType::SpecialPoint, 20);
         auto hasChanged = [] { return FirstUnit(ChangedMyth) != nullptr; };
-        if (!hasChanged()) {  // The player may have found the button alone.
+        // The player may have found the button alone.
+        co_await Until([=] { return hasChanged() || FirstUnit(Myth)->CanMove(); });
+        if (!hasChanged()) {
             {
                 auto overlay = Start(Overlay::Paused);
                 ClosePopups();

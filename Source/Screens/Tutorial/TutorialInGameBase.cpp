@@ -89,6 +89,15 @@ Task<> TutorialInGameBase::UntilNoMonsters() {
     return Until([] { return Monsters().GetWaveCount() == 0; });
 }
 
+Task<> TutorialInGameBase::UntilMoreMonstersThan(int count) {
+    constexpr RealSeconds Patience(40), Interval(0.5);
+    RealSeconds end = Loop().RealTime() + Patience;
+    for (int more = 0; Monsters().GetWaveCount() <= count; co_await Delay(Interval)) {
+        if (Loop().RealTime() > end) ++more;
+        for (int i = 0; i < more; ++i) Waves().SpawnOneMore();
+    }
+}
+
 Task<> TutorialInGameBase::LetThePlayerClearTheField() {
     constexpr int64_t WeakHp = 1000;
     Waves().IsPauseWave = true;
@@ -195,13 +204,29 @@ Task<> TutorialInGameBase::AskForASummon() {
     co_await Wait(0.5);
 }
 
+void TutorialInGameBase::MakeRoom() {
+    auto isNeeded = [](const PlayerUnit* unit) {
+        return std::ranges::any_of(Player().GetMythicalUnitIds(), [&](int myth) {
+            const auto& recipe = *Table::MythicalUnit::Get(myth);
+            return unit->UnitId == myth || std::ranges::count(recipe.NeedUnits, &unit->TableData()) > 0;
+        });
+    };
+    while (Player().IsFull()) {
+        auto spare = Player().Units();
+        std::erase_if(spare, isNeeded);
+        if (spare.empty()) return;
+        auto cheapest = std::ranges::min_element(spare, {}, [](auto* unit) { return unit->TableData().Grade; });
+        BoardController::Instance()->OnSell(*(*cheapest)->GetBoardCell());
+    }
+}
+
 Task<> TutorialInGameBase::TapDictatedSummon() {
-    float missing = static_cast<float>(Player().GetSpawnCost()) - Player().Point;
-    if (missing > 0) Player().AddPoint(std::ceil(missing));
-    int before = summons;
-    co_await Tap(Bottom().spawnButton);
-    if (summons != before) co_return;
-    if (UnitRow unit = TutorialSpawn()) UnitSpawnHelper::SpawnPlayer(Player(), unit->Id).Detach();
+    for (int before = summons; summons == before;) {
+        float missing = static_cast<float>(Player().GetSpawnCost()) - Player().Point;
+        if (missing > 0) Player().AddPoint(std::ceil(missing));
+        MakeRoom();
+        co_await Tap(Bottom().spawnButton);
+    }
 }
 
 Task<> TutorialInGameBase::TapMerge(Ref<PlayerUnit> unit) {

@@ -37,6 +37,7 @@ class TutorialInGameBase : public TutorialBase {
     static void Strengthen(int unitId, float attackDamage, float attackSpeed);  // Adds to its multipliers.
     static void SetMonsterHpFactor(float factor);                               // For those that spawn from now on.
     static Task<> UntilNoMonsters();                                            // Bosses don't count.
+    Task<> UntilMoreMonstersThan(int count);    // After a while it sends ever more of them.
     static Task<> LetThePlayerClearTheField();  // Weakens the monsters, and leaves the waves paused.
     static bool CanSpareASummon();              // The player has coins for one and a half.
     static void FinishBattle(int wave);
@@ -53,7 +54,8 @@ class TutorialInGameBase : public TutorialBase {
 
     // ---- guided actions
     Task<> AskForASummon();  // Opens the overlay itself.
-    // Asks for a summon that the script depends on. If the player lacks coins or room, the unit is given anyway.
+    // Asks for a summon that the script depends on. The player gets the missing coins, and sells a unit if there is no
+    // room.
     Task<> TapDictatedSummon();
     Task<> TapMerge(Ref<PlayerUnit> unit);  // Shows the buttons of its cell and asks for the merge.
     // Once the player has this unit, asks them to drag it to the cell. The request also ends when `isObsolete` holds.
@@ -68,6 +70,7 @@ class TutorialInGameBase : public TutorialBase {
 
   private:
     void OnOverlay(std::optional<Overlay> opened) override;
+    static void MakeRoom();
     Task<> UnlockButton(std::string titleKey, ButtonView& button, std::string icon, bool InGameBottomParam::* shown);
     Task<> Drag(Ref<PlayerUnit> unit, int cellIndex, std::function<bool()> isObsolete = {});
 
