@@ -264,8 +264,8 @@ TEST(SilentDropAt, AreaDebuffsMatchTheAreasThatRemain) {
         for (match::Client* client : {&battle.first, &battle.second}) {
             client->Do([&] {
                 AreaParam ice{.range = 100, .cycle = areaRemains ? 100 : 5, .interval = 1};
-                ice.onEnter = [](UnitBase& unit) { unit.Buff().AddReplace<Debuff_Slow>("ice", 0, 0, {40}); };
-                ice.onExit = [](UnitBase& unit) { unit.Buff().EndBuffObject("ice"); };
+                ice.onEnter = [](UnitBase& unit) { unit.TakeDamage({.Damage = 100}); };
+                ice.buff = BuffModule::OfArea<Debuff_Slow>("ice", 0, {40});
                 BattleController::SpawnArea("aoe_default", {0, 0}, ice);
             });
         }
@@ -274,6 +274,7 @@ TEST(SilentDropAt, AreaDebuffsMatchTheAreasThatRemain) {
         ASSERT_EQ(monster.DecreaseMoveSpeed, 40);
         Outage(battle.first, PastTheTimeout).PlayThrough(battle);
         EXPECT_EQ(monster.DecreaseMoveSpeed, areaRemains ? 40 : 0);
+        EXPECT_EQ(monster.CurrentHp, monster.MaxHp - 100) << "it has entered once";
     }
 }
 

@@ -9,7 +9,7 @@
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Skills/Skill.h"
 #include "Data/Tables/Battle.h"
-#include "Match.h"
+#include "Ring.h"
 
 namespace {
 
@@ -314,6 +314,51 @@ TEST(Skill, PermanentEffectsEndWithTheirUnit) {
     range.match.Run(1);
     EXPECT_EQ(range.Strength(), before);
     EXPECT_EQ(range.monsters[0]->Buff().All().size(), 0u);
+}
+
+TEST(Skill, AnAreasBuffLastsUntilNoAreaOfItsSkillHoldsTheUnit) {
+    for (auto [unitId, row, seconds] : {std::tuple(3002, 30021, 4.0f), {5009, 50093, 6.0f}}) {
+        Ring ring(unitId);
+        auto cast = [&, row = row] {
+            SkillController::Find(row)->Action({*Table::Skill::Get(row), ring.unit, &ring.monster, 1});
+        };
+        int slowed = 0, ticks = 0;
+        auto watch = [&](float time) {
+            for (int left = NetworkRunnerExtensions::GetTick(ring.unit.Runner(), time); left > 0; --left) {
+                ring.Ticks(1);
+                ++ticks;
+                slowed += ring.monster.DecreaseMoveSpeed > 0;
+            }
+        };
+        for (int i = 0; i < 6; ++i) {
+            cast();
+            watch(seconds * 0.4f);
+        }
+        watch(seconds * 0.5f);
+        EXPECT_GE(slowed, ticks - 1) << row;
+        watch(seconds * 0.2f);
+        EXPECT_EQ(ring.monster.DecreaseMoveSpeed, 0) << row;
+    }
+}
+
+TEST(Skill, AnAuraStaysWhenAnotherOfItsKindLeaves) {
+    enum class Way { Moves, Hunts, IsUsedUp };
+    for (Way way : {Way::Moves, Way::Hunts, Way::IsUsedUp}) {
+        Ring ring(1005, {.config = {.gameMode = PracticeMode, .waveGroup = 2, .maxPlayers = 1}});
+        PlayerUnit &leaves = ring.match.Summon(4006), &stays = ring.match.Summon(4006);
+        leaves.BuffPercentage = 2;
+        auto bonus = [&] { return ring.unit.Buff().Weigh().attackSpeed; };
+        ring.Ticks(2);
+        EXPECT_FLOAT_EQ(bonus(), 0.3f);
+        if (way == Way::Moves) leaves.Move(17, 0, {0, 0, 0}, false, true);
+        if (way == Way::Hunts) leaves.MoveHunt(-1, true, false);
+        if (way == Way::IsUsedUp) UnitSpawnHelper::DespawnPlayer(leaves);
+        ring.Ticks(2);
+        EXPECT_FLOAT_EQ(bonus(), 0.15f) << "of the one that stays";
+        UnitSpawnHelper::DespawnPlayer(stays);
+        ring.Ticks(2);
+        EXPECT_EQ(bonus(), 0);
+    }
 }
 
 // ---- two players ----------------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 #include "Battle/Field/BattleController.h"
 
+#include "Battle/Field/Buffs.h"
 #include "Battle/Field/Effects.h"
 #include "Battle/Field/Map.h"
 #include "Battle/Units/PlayerUnit.h"
@@ -114,6 +115,20 @@ UnitsFound AreaObject::Overlapping() const {
     return RaycastHelper::OverlapBoxForward(at, size, ahead, layers, UnitsFound::Most);
 }
 
+const BuffGift* AreaObject::BuffFor(const UnitBase& unit) const {
+    return param.buff.id != 0 && inside.Contains(unit) ? &param.buff : nullptr;
+}
+
+void AreaObject::Enter(UnitBase& unit) const {
+    if (param.buff.id != 0) unit.Buff().Add(param.buff);
+    if (param.onEnter) param.onEnter(unit);
+}
+
+void AreaObject::Exit(UnitBase& unit) const {
+    if (param.buff.id != 0) unit.Buff().LeaveArea(param.buff.id);
+    if (param.onExit) param.onExit(unit);
+}
+
 bool AreaObject::Step() {
     const Runner& runner = BattleWorld::Current()->Runner();
     bool follows = IsValid(attach.Get());
@@ -125,14 +140,15 @@ bool AreaObject::Step() {
     bool lasts = follows && param.interval <= 0;  // An aura.
     bool ends = !lasts && (timer.plus <= 0 || timer.Expired(runner));
     bool cycles = param.interval > 0 && NetworkRunnerExtensions::IsTickInterval(runner, param.interval);
-    if (param.onEnter || param.onExit || cycles || (ends && param.onCycleEnd)) {
-        inside.Update(Overlapping(), param.onEnter, param.onExit);
+    if (param.buff.id != 0 || param.onEnter || param.onExit || cycles || (ends && param.onCycleEnd)) {
+        inside.Update(Overlapping(), [this](UnitBase& unit) { Enter(unit); }, [this](UnitBase& unit) { Exit(unit); });
     }
     if (cycles && param.onCycle) param.onCycle(inside.EnteredUnits());
     if (!ends) return true;
-    if (param.onCycleEnd) param.onCycleEnd(inside.EnteredUnits());
-    if (param.onExit)
-        for (UnitBase* unit : inside.EnteredUnits()) param.onExit(*unit);
+    auto left = inside.EnteredUnits();
+    if (param.onCycleEnd) param.onCycleEnd(left);
+    inside.Release();
+    for (UnitBase* unit : left) Exit(*unit);
     return false;
 }
 
@@ -194,12 +210,14 @@ void BattleController::During(float seconds, std::function<void(float)> step) {
     self->repeated.push_back({LocalTickTimer::CreateFromSeconds(self->Runner(), seconds), std::move(step)});
 }
 
-void BattleController::Reenter(UnitBase& unit) {
-    BattleController* self = Running();
-    if (!self) return;
-    for (const auto& object : self->objects) {
-        if (auto* area = dynamic_cast<AreaObject*>(object.Get())) area->Forget(unit);
+std::vector<BuffGift> BattleController::AreaBuffs(const UnitBase& unit) {
+    std::vector<BuffGift> buffs;
+    if (!Running()) return buffs;
+    for (const auto& object : Running()->objects) {
+        const auto* area = dynamic_cast<const AreaObject*>(object.Get());
+        if (const BuffGift* buff = area ? area->BuffFor(unit) : nullptr) buffs.push_back(*buff);
     }
+    return buffs;
 }
 
 void BattleController::StepAll() {

@@ -37,6 +37,7 @@ struct AreaParam {
     float pathAmount = 0, targetPathAmount = 0;
     std::function<void(UnitBase&)> onEnter, onExit;  // onExit is also called for every unit inside when the area ends.
     std::function<void(const std::vector<UnitBase*>& inside)> onCycle, onCycleEnd;
+    BuffGift buff{};  // Every unit inside has it. It ends when no area that gives it holds the unit any more.
 };
 
 class BattleObject : public Component, public Reusable {  // A component on a pooled instance of its layout.
@@ -91,11 +92,14 @@ class AreaObject final : public BattleObject {
     bool Step() override;
     void Release() override;
     float FadeOut() override;  // Plays the animator state "Hide".
-    void Forget(const UnitBase& unit) { inside.Forget(unit); }
-    void Aim(Vec2 end);  // Turns and stretches a beam so that it ends there; its width stays.
+    void Aim(Vec2 end);        // Turns and stretches a beam so that it ends there; its width stays.
+
+    const BuffGift* BuffFor(const UnitBase& unit) const;  // Null if it gives none, or if the unit is outside.
 
   private:
     UnitsFound Overlapping() const;
+    void Enter(UnitBase& unit) const;
+    void Exit(UnitBase& unit) const;
 
     Authored authored;
     AreaParam param;
@@ -114,7 +118,7 @@ class BattleController final : public NetController<BattleController> {
     static void After(float seconds, std::function<void()> step);
     // Calls `step` now and in every tick of that many game seconds, with a progress from 0 to 1.
     static void During(float seconds, std::function<void(float progress)> step);
-    static void Reenter(UnitBase& unit);  // Every area that contains the unit runs its onEnter again.
+    static std::vector<BuffGift> AreaBuffs(const UnitBase& unit);  // The buffs of the areas that hold the unit.
 
   private:
     static BattleController* Running();  // Null before and after the match.

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Battle/Field/BattleController.h"
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Query.h"
 #include "Battle/Rules/NetPlayer.h"
@@ -119,9 +120,22 @@ void BuffModule::EndAll(F&& chosen) {  // Through the unit, which also ends them
     for (uint32_t id : ended) Unit.EndBuff(id);
 }
 
-void BuffModule::EndAreaBuffs() {
-    EndAll([](const BuffObject& buff) { return buff.IsHeldByArea(); });
+// The buff has the strength of its giver. If only others' areas are left, one of those replaces it.
+void BuffModule::LeaveArea(uint32_t id) {
+    const BuffObject* held = Find(id);
+    if (!held) return;
+    auto others = BattleController::AreaBuffs(Unit);
+    std::erase_if(others, [&](const BuffGift& buff) { return buff.id != id; });
+    if (std::ranges::count(others, held->SourceActorId, &BuffGift::source) > 0) return;
+    Unit.EndBuff(id);
+    if (!others.empty()) Add(others.front());
 }
+
+void BuffModule::RenewAreaBuffs() {
+    EndAll([](const BuffObject& buff) { return buff.IsHeldByArea(); });
+    for (const BuffGift& buff : BattleController::AreaBuffs(Unit)) Add(buff);
+}
+
 void BuffModule::ClearBuffType(BuffType type) {
     EndAll([=](const BuffObject& buff) { return buff.Type() == type; });
 }

@@ -89,11 +89,19 @@ class BuffModule final : public UnitModule<UnitBase> {
 
     template <class T>
     void Add(float lifeTime, int sourceActorId, const typename T::Param& data = {}) {
-        if (!IsDisableBuff) Unit.GiveBuff(Gift<T>(Single | ++count, lifeTime, sourceActorId, data));
+        Add(Gift<T>(Single | ++count, lifeTime, sourceActorId, data));
     }
     template <class T>
     void AddReplace(std::string_view id, float lifeTime, int sourceActorId, const typename T::Param& data = {}) {
-        if (!IsDisableBuff) Unit.GiveBuff(Gift<T>(IdOf(id), lifeTime, sourceActorId, data));
+        Add(Gift<T>(IdOf(id), lifeTime, sourceActorId, data));
+    }
+    void Add(const BuffGift& gift) {
+        if (!IsDisableBuff) Unit.GiveBuff(gift);
+    }
+    // For AreaParam::buff.
+    template <class T>
+    static BuffGift OfArea(std::string_view id, int sourceActorId, const typename T::Param& data) {
+        return Gift<T>(IdOf(id), 0, sourceActorId, data);
     }
     void EndBuffObject(std::string_view id) { Unit.EndBuff(IdOf(id)); }
     bool HasBuff(std::string_view id) const { return Find(IdOf(id)) != nullptr; }
@@ -104,7 +112,9 @@ class BuffModule final : public UnitModule<UnitBase> {
 
     void Take(const BuffGift& gift, int tick);  // Applies a buff that was given at `tick`.
     void End(uint32_t id);
-    void EndAreaBuffs();
+    void LeaveArea(uint32_t id);  // Ends the buff of an area, unless another area holds the unit.
+    void RenewAreaBuffs();        // Ends all buffs of areas. Those that still hold the unit give theirs again.
+
     void ClearBuffType(BuffType type);  // Ends all buffs, or all debuffs.
     void ClearAll();
     BuffTotals Weigh() const;

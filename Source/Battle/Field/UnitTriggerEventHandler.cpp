@@ -26,6 +26,6 @@ std::vector<UnitBase*> UnitTriggerEventHandler::EnteredUnits() const {
     return valid;
 }
 
-void UnitTriggerEventHandler::Forget(const UnitBase& unit) {
-    std::erase_if(units, [&](const Ref<UnitBase>& each) { return each.Get() == &unit; });
+bool UnitTriggerEventHandler::Contains(const UnitBase& unit) const {
+    return std::ranges::find(units, &unit, &Ref<UnitBase>::Get) != units.end();
 }

@@ -13,7 +13,7 @@ class UnitTriggerEventHandler {
 
     void Update(const UnitsFound& found, const Callback& onEnter, const Callback& onExit = {});
     std::vector<UnitBase*> EnteredUnits() const;  // Those that are still valid, sorted by actor id.
-    void Forget(const UnitBase& unit);            // Without a callback, so the next update reports it as entering.
+    bool Contains(const UnitBase& unit) const;
     void Release() { units.clear(); }
 
   private:

@@ -164,8 +164,7 @@ struct Skill_3002_1 final : SkillSequence {  // An ice patch on the path that sl
         auto cycles = static_cast<int>((c.Ab(0) + interval * static_cast<float>(cycle)) / interval);
         AreaParam ice = c.Hurting(mult, range, cycles, interval);
         ice.lookPosition = c.Position() + delta;
-        ice.onEnter = [=, this](UnitBase& unit) { c.Slow(&unit, slow, 0); };
-        ice.onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); };
+        ice.buff = c.Inside<Debuff_Slow>({slow});
         c.Area("aoe_3002_1", c.Position(), std::move(ice));
     }
 };

@@ -144,7 +144,10 @@ REGISTER_SKILL(Skill_GlobalSlow);
 template <class TBuff, CastFilterType Side, bool IsPart>  // Applies the buff to every unit in range.
 struct AuraSkill final : SkillSequence {
     float value = IsPart ? Mul(0) : Val(0), range = Val(1);
-    void OnAction(const Cast& c) override { Aura<TBuff>(c, Side, range, {value}); }
+    void OnAction(const Cast& c) override {
+        c.Area("aoe_default", c.SourcePosition,
+               {.range = range, .filter = Side, .attach = c.Source.Get(), .buff = c.Inside<TBuff>({value})});
+    }
 };
 using Skill_PassiveAttackDamage = AuraSkill<Buff_AttackDamage, CastFilterType::Player, true>;
 using Skill_PassiveAttackSpeed = AuraSkill<Buff_AttackSpeed, CastFilterType::Player, true>;

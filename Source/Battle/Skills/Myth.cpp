@@ -304,8 +304,7 @@ struct Skill_5009_2 final : WideSkill<4> {  // A fire on the path that slows the
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
         AreaParam fire = c.Hurting(mult, range, cycle, interval);
-        fire.onEnter = [c, this](UnitBase& unit) { c.Slow(&unit, slow, 0); };
-        fire.onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); };
+        fire.buff = c.Inside<Debuff_Slow>({slow});
         c.Area(c.SkinEffect(2, "aoe_5009"), c.Source->GetPath()->GetPosition(c.PathAmount), std::move(fire));
     }
 };

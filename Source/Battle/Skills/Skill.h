@@ -72,6 +72,11 @@ struct Cast {  // One use of a skill. Copies share the generator, so delayed ste
     void Buff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {
         if (IsValid(unit)) unit->Buff().AddReplace<TBuff>(Row.SkillSpecificName, seconds, SourceId, data);
     }
+    // For AreaParam::buff. Areas of one skill give the same buff.
+    template <class TBuff>
+    BuffGift Inside(const typename TBuff::Param& data) const {
+        return BuffModule::OfArea<TBuff>(Row.SkillSpecificName, SourceId, data);
+    }
     // Adds an independent buff instead of replacing one.
     template <class TBuff>
     void AddBuff(UnitBase* unit, float seconds, const typename TBuff::Param& data = {}) const {
@@ -123,15 +128,6 @@ class SkillSequence {
     int Int(size_t index) const { return static_cast<int>(Val(index)); }
     float Mul(size_t index) const;  // A percentage as a fraction: 35 gives 0.35.
     std::string Describe(const PlayerUnit& unit, SkillBonus plus = {}) const;
-
-    // Applies the buff to units while they are in range of the caster.
-    template <class TBuff>
-    void Aura(const Cast& cast, CastFilterType side, float range, const typename TBuff::Param& data) const {
-        AreaParam aura{.range = range, .filter = side, .attach = cast.Source.Get()};
-        aura.onEnter = [cast, data](UnitBase& unit) { cast.Buff<TBuff>(&unit, 0, data); };
-        aura.onExit = [this](UnitBase& unit) { unit.Buff().EndBuffObject(Row.SkillSpecificName); };
-        cast.Area("aoe_default", cast.SourcePosition, std::move(aura));
-    }
 };
 
 template <size_t RangeIndex>  // An area skill whose range is one of its row's parameters.

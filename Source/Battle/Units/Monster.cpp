@@ -120,13 +120,9 @@ void Monster::AfterSpawned() {
     Animation().Play(EUnitAnimation::Spawn, true);
 }
 
-// An area that ended while the former owner was silent could not remove its debuff. So all of those are removed, and
-// the areas that still exist apply theirs again.
+// An area that ended while the former owner was silent could not remove its debuff.
 void Monster::AuthorityChanged() {
-    if (Mine()) {
-        Buff().EndAreaBuffs();
-        BattleController::Reenter(*this);
-    }
+    if (Mine()) Buff().RenewAreaBuffs();
     UnitBase::AuthorityChanged();
 }
 
