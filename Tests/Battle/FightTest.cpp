@@ -2,10 +2,13 @@
 #include <malloc.h>
 #include <sanitizer/allocator_interface.h>
 
+#include "Battle/Field/Board.h"
 #include "Battle/Field/Buffs.h"
 #include "Battle/Field/Map.h"
+#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Relics.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Skills/Skill.h"
 #include "Battle/Units/Monster.h"
 #include "Battle/Units/UnitModules.h"
 #include "Battle/Units/UnitTexts.h"
@@ -285,28 +288,56 @@ TEST(Fight, Unit4004PicksItsCriticalAttackOneTimeInThree) {
     EXPECT_NEAR(first, 100, 25);
 }
 
-TEST(Fight, EveryUnitDamagesAMonsterInRange) {
-    for (const int id : [] {
-             Match tables;
-             std::vector<int> all;
-             for (const auto& row : Table::PlayerUnit::Items()) all.push_back(row.Id);
-             return all;
-         }()) {
-        Ring ring(id);
+// The furthest point of its path at which the unit, in its present cell, attacks a monster.
+float FurthestInSight(const PlayerUnit& unit) {
+    const PathObject& path = *unit.GetPath();
+    float furthest = 0, most = 0;
+    for (int step = 0; step < 100; ++step) {
+        float amount = static_cast<float>(step) / 100;
+        float away = glm::distance(path.GetPosition(amount), unit.BoardCenterPosition());
+        if (away <= most || away > unit.Status_AttackRange * 1.1f) continue;
+        most = away;
+        furthest = amount;
+    }
+    return furthest;
+}
+
+TEST(Fight, EveryUnitHitsWhatItAttacksFromEveryPlace) {
+    Match tables;
+    for (const Table::PlayerUnit& row : Table::PlayerUnit::Items()) {
+        Ring ring(row.Id, {.config = {.gameMode = PracticeMode, .waveGroup = 2, .maxPlayers = 1}});
         WaveController::Instance()->IsPauseWave = true;
-        ring.unit.Status_AttackDamage = UnitStatusData{.baseValue = 100};
-        const PathObject& path = *ring.unit.GetPath();
-        for (int step = 0; step < 100; ++step) {  // Find the closest point of the path.
-            Vec2 cell = ring.unit.BoardCenterPosition(), now = path.GetPosition(ring.monster.PathAmount);
-            float amount = static_cast<float>(step) / 100;
-            if (glm::distance(path.GetPosition(amount), cell) < glm::distance(now, cell))
-                ring.monster.PathAmount = amount;
+        UnitSpawnHelper::SpawnHuntMonster(*Table::HuntMonster::Get(2, 0)).Detach();
+        PlayerUnit& unit = ring.unit;
+        unit.Status_AttackDamage = UnitStatusData{.baseValue = 100};
+        for (BoardObject* board : {unit.Player->Board(), unit.Player->HuntBoard()}) {
+            for (const BoardCellObject* cell : board->GetAllBoardCell()) {
+                SCOPED_TRACE(
+                    fmt::format("unit {} in {} {}", row.Id, board->IsHunt() ? "dungeon" : "cell", cell->CellIndex));
+                InGameController::Instance()->IsStarted = false;
+                unit.Move(cell->CellIndex, 0, {0, 0, 0}, board->IsHunt(), true);
+                Monster& monster =
+                    board->IsHunt() ? *Controllers::GetOrNew<MonsterContainer>().AllBoss().front() : ring.monster;
+                if (!board->IsHunt()) monster.PathAmount = FurthestInSight(unit);
+                ring.Ticks(2);
+                std::vector<const Table::Skill*> skills{nullptr};  // First its attack.
+                for (const auto& rows : {row.ChanceSkills, row.ActvieSkills})
+                    for (const Table::Skill* skill : rows)
+                        if (skill->TargetType >= ETargetType::Target && skill->RangeType == ERangeType::Multi)
+                            skills.push_back(skill);
+                for (const Table::Skill* skill : skills) {
+                    monster.CurrentHp = monster.MaxHp = 1'000'000;
+                    monster.Buff().ClearAll();
+                    InGameController::Instance()->IsStarted = !skill;
+                    if (skill) SkillController::Find(skill->Id)->Action({*skill, unit, &monster, 1});
+                    EXPECT_LT(
+                        ring.Lasts([&] { return monster.CurrentHp == monster.MaxHp && monster.Buff().All().empty(); }),
+                        200)
+                        << (skill ? skill->Id : 0);
+                }
+            }
         }
-        ring.monster.SetPosition(path.GetPosition(ring.monster.PathAmount));
-        InGameController::Instance()->IsStarted = true;
-        ring.match.Run(3);
-        EXPECT_LT(ring.monster.CurrentHp, ring.monster.MaxHp) << id;
-        EXPECT_EQ(ring.match.errors, std::vector<std::string>()) << id;
+        EXPECT_EQ(ring.match.errors, std::vector<std::string>()) << row.Id;
     }
 }
 

@@ -75,8 +75,7 @@ struct Skill_MultipleAttack final : SkillSequence {  // Hits every monster in at
     bool Condition(const Cast& c) const override { return SkillSequence::Condition(c) && c.Aimed(); }
     void OnAction(const Cast& c) override {
         float range = c.Source->Status_AttackRange;
-        c.HitAll(c.Targets(c.SourcePosition, range),
-                 c.Source->MakeSkillDamageContext(c.Damage(mult), Physical).ToWrapper(c.Seed));
+        c.HitAll(c.Targets(range), c.Source->MakeSkillDamageContext(c.Damage(mult), Physical).ToWrapper(c.Seed));
         c.ShowForward("fx_splash_attack", c.SourcePosition, range);
     }
 };

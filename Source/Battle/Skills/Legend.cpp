@@ -62,7 +62,7 @@ struct Skill_4003_1 final : SkillSequence {
     float mult = Mul(0), range = Val(1), interval = Val(2);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
-        AreaParam whirl = c.Hurting(mult, range, cycle, interval);
+        AreaParam whirl = c.Hurting(mult, c.Reach(c.SourcePosition, range), cycle, interval);
         whirl.lookPosition = c.TargetPosition;
         c.Area("aoe_4003_1", c.SourcePosition, std::move(whirl));
     }

@@ -132,7 +132,8 @@ struct Skill_5104_1 final : SkillSequence {  // Hits every monster that enters i
         auto hit = [seed = c.Seed, request = c.Request(DamageSkill, mult)](UnitBase& unit) {
             unit.TakeDamage(request.ToWrapper(seed + unit.ActorId()));
         };
-        c.Area("aoe_5104_1", c.SourcePosition, {.range = range, .cycle = 1, .interval = duration, .onEnter = hit});
+        c.Area("aoe_5104_1", c.SourcePosition,
+               {.range = c.Reach(c.SourcePosition, range), .cycle = 1, .interval = duration, .onEnter = hit});
     }
 };
 REGISTER_SKILL(Skill_5104_1);
@@ -141,7 +142,7 @@ struct Skill_5104_2 final : SkillSequence {
     float mult = Mul(0), range = Val(1), interval = Val(2);
     int cycle = Int(3);
     void OnAction(const Cast& c) override {
-        AreaParam rainbow = c.Hurting(mult, range, cycle, interval);
+        AreaParam rainbow = c.Hurting(mult, c.Reach(c.SourcePosition, range), cycle, interval);
         rainbow.lookPosition = c.TargetPosition;
         c.Area("aoe_5104_2", c.SourcePosition, std::move(rainbow));
     }

@@ -57,6 +57,11 @@ AreaParam Cast::Hurting(float multiply, float range, int cycle, float interval) 
 Monster* Cast::Aimed() const { return IsValid(Target.Get()) ? Target.Get() : nullptr; }
 Vec2 Cast::Position() const { return Row.Position == ESkillPosition::Target ? TargetPosition : SourcePosition; }
 
+float Cast::Reach(Vec2 from, float range) const {
+    bool isAimed = Target && (Row.TargetType == ETargetType::Target || Row.TargetType == ETargetType::TargetRandom);
+    return isAimed ? std::max(range, glm::distance(from, TargetPosition)) : range;
+}
+
 Vec2 Cast::Scatter() const {
     Vec2 aside = Random->NextDirection(0, 0.5f);
     return Source->Player->Board()->BoardIndex == 0 ? aside : Vec2(aside.x, -aside.y);  // The other board is mirrored.
@@ -101,11 +106,11 @@ Cast::Units Cast::Targets(Vec2 at, float range) const {
 }
 
 Cast::Units Cast::Box(Vec2 from, Vec2 to, float width, float length) const {
-    auto found = RaycastHelper::OverlapBoxForward(from, {width, length}, to, Layers::Enemy());
+    auto found = RaycastHelper::OverlapBoxForward(from, {width, Reach(from, length)}, to, Layers::Enemy());
     return {found.begin(), found.end()};
 }
 Cast::Units Cast::Sector(Vec2 from, Vec2 to, float degrees, float distance) const {
-    auto found = RaycastHelper::OverlapSectorForwrad(from, to, degrees, distance, Layers::Enemy());
+    auto found = RaycastHelper::OverlapSectorForwrad(from, to, degrees, Reach(from, distance), Layers::Enemy());
     return {found.begin(), found.end()};
 }
 
@@ -125,7 +130,10 @@ void Cast::Volley(const Units& targets, int most, const UnitDamageContext& reque
 }
 void Cast::Pierce(std::string_view projectile, float distance, std::function<void(UnitBase&)> onEnter,
                   float scale) const {
-    Shot shot{.aim = TargetPosition, .distance = distance, .onEnter = std::move(onEnter), .scale = scale};
+    Shot shot{.aim = TargetPosition,
+              .distance = Reach(SourcePosition, distance),
+              .onEnter = std::move(onEnter),
+              .scale = scale};
     BattleController::Shoot(*Source, projectile, SourcePosition, std::move(shot));
 }
 PooledRef<AreaObject> Cast::Area(std::string_view area, Vec2 at, AreaParam param) const {

@@ -58,9 +58,13 @@ struct Cast {  // One use of a skill. Copies share the generator, so delayed ste
     Monster* Aimed() const;  // The target if it is still valid, or null.
     Vec2 Position() const;   // The source's or the target's position, as the row says.
     Vec2 Scatter() const;    // A small random offset that matches on both peers.
-    Units Targets(float range) const { return Targets(Position(), range); }
+    // The range from `from` that includes the monster at which the skill is cast. A unit may attack from further away
+    // than its skills' ranges, most of all on the hunt, so a range around the source always has to pass through this.
+    float Reach(Vec2 from, float range) const;
+    Units Targets(float range) const { return Targets(Position(), Reach(Position(), range)); }
     Units Targets(Vec2 at, float range) const;  // Filtered by the row's target type and range type.
     Units Enemies(Vec2 at, float range) const;  // All enemies in range.
+    // These two reach at least to the target.
     Units Box(Vec2 from, Vec2 to, float width, float length) const;
     Units Sector(Vec2 from, Vec2 to, float degrees, float distance) const;
 
