@@ -2,9 +2,10 @@
 
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/WaveController.h"
+#include "Battle/Skills/Skill.h"
 #include "Data/Tables/Waves.h"
 #include "Framework/LocalizationManager.h"
-#include "Match.h"
+#include "Outage.h"
 #include "ScreenLog.h"
 
 namespace {
@@ -123,6 +124,35 @@ TEST(Waves, QuickBossKillPaysAndNotifiesBothPlayers) {
         EXPECT_EQ(battle.second.Player().SpecialPoint - before, 2 * forEach + quick);
         EXPECT_NEAR(battle.second.Do([] { return Waves().GetRemainTime(); }), 4.5, 0.2);
         EXPECT_EQ(Times(battle.first, "ingame_killboss") + Times(battle.second, "ingame_killboss"), 2);
+    }
+}
+
+TEST(Waves, BossesKnockedOffTheFieldInTheLastMomentAreDead) {
+    for (bool isHostLost : {false, true}) {
+        CoOp battle;
+        PlayerUnit& robot = battle.first.Summon(5010);
+        battle.first.Do([&] {
+            robot.Status_AttackRange = 0;
+            Waves().StartWave(10);
+        });
+        ASSERT_TRUE(battle.RunUntil([&] { return battle.first.Do([] { return Waves().GetRemainTime(); }) < 2; }));
+        battle.first.Do([&] {
+            for (Monster* boss : Waves().GetBosses()) {
+                boss->CurrentHp = 1;
+                robot.SetPosition(boss->Position() + Vec2(1, 0));
+                SkillController::Find(50103)->Action({*Table::Skill::Get(50103), robot, boss, 1});
+            }
+            EXPECT_FALSE(Waves().HasBoss());
+        });
+        battle.Step();
+        if (isHostLost) Outage(battle.first, RealSeconds(20)).PlayThrough(battle);
+        battle.Run(25);  // The wave's reward comes first.
+        EXPECT_EQ(battle.Differences(), "");
+        EXPECT_EQ(battle.first.Monsters(), battle.second.Monsters());
+        for (match::Client* client : {&battle.first, &battle.second}) {
+            EXPECT_FALSE(client->Do([] { return Match::Controller().IsEnd.Get(); }));
+            EXPECT_EQ(client->Wave(), 11);
+        }
     }
 }
 

@@ -100,10 +100,11 @@ TEST(Monster, DiesOnceWhenKnockedOffTheField) {
     Ring ring;
     Ref<Monster> monster = ring.monster;
     monster->Rpc_Homerun(Ref<UnitBase>(ring.unit));
-    EXPECT_FALSE(monster->IsInvincible()) << "it has hit points";
-    monster->TakeDamage({.Damage = 1'000'000, .SourceActorId = ring.unit.ActorId(), .Extra = {.Throwing = true}});
+    EXPECT_FALSE(monster->DestroyTimer->IsRunning()) << "it has hit points";
+    monster->TakeDamage({.Damage = 1'000'000, .SourceActorId = ring.unit.ActorId()});
     monster->Rpc_Homerun(Ref<UnitBase>(ring.unit));
-    EXPECT_EQ(ring.match.Kills(), 0);
+    EXPECT_EQ(ring.match.Kills(), 1);
+    EXPECT_EQ(ring.match.Monsters(), 0);
     EXPECT_NEAR(ring.Lasts([&] { return static_cast<bool>(monster); }), 120, 2);
     EXPECT_EQ(ring.match.Kills(), 1);
 }
@@ -111,7 +112,7 @@ TEST(Monster, DiesOnceWhenKnockedOffTheField) {
 TEST(Monster, HomeRunFlightStopsAfterASecond) {
     Watcher watcher;
     Ring ring(1005, {.screens = &watcher});
-    ring.monster.TakeDamage({.Damage = 1'000'000, .Extra = {.Throwing = true}});
+    ring.monster.TakeDamage({.Damage = 1'000'000});
     Vec2 from = ring.monster.Position();
     ring.monster.Rpc_Homerun(Ref<UnitBase>(ring.unit));
     ring.Ticks(100);

@@ -335,10 +335,10 @@ TEST(Myth, Unit5010KnocksItsKillsOffTheField) {
     monster->CurrentHp = 1;
     ring.unit.SetPosition(monster->Position() + Vec2(1, 0));
     CastAt(ring.unit, 50103, monster.Get());
-    EXPECT_TRUE(monster->IsInvincible());
+    EXPECT_EQ(ring.match.Kills(), 1);
+    EXPECT_EQ(ring.match.Monsters(), 0);
     ring.match.Run(4);
     EXPECT_FALSE(monster);
-    EXPECT_EQ(ring.match.Kills(), 1);
 }
 
 TEST(Myth, LingeringSkillsOutliveTheirUnit) {

@@ -15,8 +15,8 @@
 #include "Data/Tables/Waves.h"
 #include "Data/Well512.h"
 #include "Engine/Random.h"
-#include "Match.h"
 #include "OutGame/OutGameClient.h"
+#include "Outage.h"
 #include "ScreenLog.h"
 
 namespace {
@@ -324,16 +324,18 @@ TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {
 
 // ---- hunt -----------------------------------------------------------------------------------------------------------
 
+void KillHunted() {
+    for (Monster* boss : std::vector(Controllers::GetOrNew<MonsterContainer>().AllBoss()))
+        if (dynamic_cast<HuntMonster*>(boss)) boss->TakeDamage({.Damage = boss->CurrentHp, .AttackType = Magical});
+}
+
 TEST(Hunt, PaysBothForEveryStepAndEndsWithTheLast) {
     CoOp battle(2);
     battle.Run(10);
     match::Client& host = battle.first.Do([] { return Match::Controller().Mine(); }) ? battle.first : battle.second;
     auto step = [&] { return host.Do([] { return Match::Controller().DungeonTableDataId.Get(); }); };
     auto kill = [&] {
-        host.Do([] {
-            for (Monster* boss : std::vector(Controllers::GetOrNew<MonsterContainer>().AllBoss()))
-                if (dynamic_cast<HuntMonster*>(boss)) boss->Destroy();
-        });
+        host.Do(KillHunted);
         battle.Run(5);
     };
     ASSERT_EQ(step(), 201);
@@ -351,6 +353,28 @@ TEST(Hunt, PaysBothForEveryStepAndEndsWithTheLast) {
     for (int i = 0; i < 4; ++i) kill();
     for (match::Client* client : {&battle.first, &battle.second})
         EXPECT_TRUE(client->Do([] { return Match::Controller().IsClearDungeon(); }));
+}
+
+TEST(Hunt, IsWonWhenItsLastMonsterDiesInTheLastMoment) {
+    for (bool isHostLost : {false, true}) {
+        CoOp battle(2);
+        battle.Run(10);
+        for (int step = 1; step < 5; ++step) {
+            battle.first.Do(KillHunted);
+            battle.Run(5);
+        }
+        battle.first.Do([] {
+            Match::Controller().DungeonTimer = TavrinTimer::Create(0.5f);
+            KillHunted();
+        });
+        battle.Step();
+        if (isHostLost) Outage(battle.first, RealSeconds(20)).PlayThrough(battle);
+        battle.Run(5);
+        for (match::Client* client : {&battle.first, &battle.second}) {
+            EXPECT_FALSE(client->Do([] { return Match::Controller().IsEnd.Get(); }));
+            EXPECT_TRUE(client->Do([] { return Match::Controller().IsClearDungeon(); }));
+        }
+    }
 }
 
 }  // namespace

@@ -12,7 +12,6 @@ enum EDamageAttackType { Physical = 2, Magical = 4, Melee = 8, Ranged = 16 };
 struct DamageExtra {                            // Modifiers that the target applies.
     float BossDamagePercentage = 1;             // The multiplier against bosses.
     float StuningAddionalDamagePercentage = 1;  // The multiplier against stunned targets.
-    bool Throwing = false;                      // The hit does not kill; the thrower does that later.
     bool operator==(const DamageExtra&) const = default;
 };
 

@@ -80,7 +80,7 @@ DamageDealt UnitBase::TakeDamage(const UnitDamageWrapper& hit) {
     if (!Mine()) return dealt;
     CurrentHp = rest;
     Rpc_Hit(damage, hit.DamageType, hit.AttackType, hit.SourceActorId);
-    if (!hit.Extra.Throwing && !IsLife() && !IsInvincible()) {
+    if (!IsLife() && !IsInvincible()) {
         OnDead(lastDamageSource.Get());
         Destroy();
     }

@@ -357,8 +357,7 @@ REGISTER_SKILL(Skill_5010_1);
 struct Skill_5010_2 final : SkillSequence {  // A swing that knocks the monsters it kills off the field.
     float mult = Mul(0), range = Val(1), angle = Val(2);
     void OnAction(const Cast& c) override {
-        UnitDamageWrapper hit = c.SkillHit(mult);
-        hit.Extra.Throwing = true;
+        auto hit = c.SkillHit(mult);
         for (UnitBase* unit : c.Sector(c.SourcePosition, c.TargetPosition, angle, range)) {
             c.Hit(unit, hit);
             auto* monster = dynamic_cast<Monster*>(unit);

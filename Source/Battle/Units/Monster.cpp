@@ -94,7 +94,7 @@ bool Monster::IsStateValid() const {
 
 void Monster::Spawned() {
     // A rejoining peer also receives the monsters that have died and are fading out; their death has been handled.
-    destroyed = !Match().IsStarted && DestroyTimer->IsRunning() && !IsInvincible();
+    destroyed = !Match().IsStarted && DestroyTimer->IsRunning();
     table = Table::Monster::Get(UnitId);
     group = &Match().WaveGroupTable();
     waveTable = Table::Wave::GetWave(group->Id, Wave);
@@ -275,10 +275,8 @@ void Monster::Swallow(Node& stomach) {
 }
 
 void Monster::Homerun(Ref<UnitBase> by) {
-    if (!by || !by->IsValidate() || CurrentHp >= 1 || destroyed || std::exchange(flying, true)) return;
-    SetInivincibility(true);
-    CurrentHp = 0;
-    DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), 2);
+    if (!by || !destroyed || IsLife() || std::exchange(flying, true)) return;
+    if (Mine()) DestroyTimer = NetTickTimer::CreateFromSeconds(Runner(), 2);
     if (!Screens().Watched()) return;
     Vec2 away = Position() + (Position() - by->Position()) * 30.0f;
     Tween flight =
@@ -431,6 +429,7 @@ void HuntMonster::Frame() {
 void HuntMonster::OnDeath() {
     Monster::OnDeath();
     Match().OnDeadHuntMonster(*this);
+    if (!Row().Next) Match().ClearDungeonMonster();
     Screens().SuccessHunt();
     PlayFieldSound("ingame_ui_dungeon_montser_death");
 }
@@ -438,11 +437,9 @@ void HuntMonster::OnDeath() {
 void HuntMonster::Despawned() {
     Monster::Despawned();
     InGameController* match = InGameController::Instance();
-    if (!ClientSession::IsRunning() || !match || match->IsEnd) return;
-    if (Row().Next)
+    if (ClientSession::IsRunning() && match && !match->IsEnd && Row().Next) {
         match->StartDungeonMonster(Row().Next->Id);
-    else
-        match->ClearDungeonMonster();
+    }
 }
 
 // ---- reward ---------------------------------------------------------------------------------------------------------

@@ -103,7 +103,7 @@ class Monster : public UnitBase {
     void Dead();
     void TakeBuff(const Caller& caller, BuffGift gift);
     void DropBuff(uint32_t id);
-    void Homerun(Ref<UnitBase> by);  // Knocks it off the field.
+    void Homerun(Ref<UnitBase> by);  // Its body flies off the field, away from that unit. It is already dead.
     void StandAside();
     void Walk();
 
@@ -153,7 +153,7 @@ class ChallengeMonster final : public Monster {  // Summoned by a player, who mu
     void Mark(std::string_view child, bool on);
 };
 
-// Stays in the dungeon until the hunting units kill it; then the next one appears.
+// Stays in the dungeon until the hunting units kill it. The next one appears when its body is gone.
 class HuntMonster final : public Monster {
   public:
     Net<int> HuntTableId{this, "HuntTableId", NetRule::Fixed};

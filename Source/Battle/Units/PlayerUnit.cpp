@@ -277,7 +277,7 @@ UnitDamageContext PlayerUnit::MakeDamageContext(int64_t damage, int damageType, 
             .CriticalDamage = criticalDamage,
             .CriticalChance = isForceCritical ? 100 : criticalChance,
             .Extra = {relic.PlusBossDamagePercentage + PlusBossDamagePercentage,
-                      relic.PlusStuningAdditionalDamagePercentage, false},
+                      relic.PlusStuningAdditionalDamagePercentage},
             .DamageType = damageType,
             .SourceActorId = ActorId()};
 }
