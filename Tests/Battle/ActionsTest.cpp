@@ -391,7 +391,7 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
         NetPlayer& player = client.Player();
         BoardCellObject& cell = *player.Board()->GetBoardCell(chance.Range(0, 18));
         BoardCellObject& other = *player.Board()->GetBoardCell(chance.Range(0, 18));
-        switch (chance.Range(0, 12)) {
+        switch (chance.Range(0, 13)) {
             case 0: return boards.OnUpgrade(cell);
             case 1: return boards.OnSell(cell);
             case 2: return boards.OnHunt(cell);
@@ -404,6 +404,9 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
                 return;
             case 8: return game.ChallengeMonsterSpawn();
             case 9: return BoardController::AllUnitReturnHome(player);
+            case 10:
+                if (auto* unit = dynamic_cast<ISpecialSkill*>(cell.GetUnit())) unit->SpecialSkill();
+                return;
             default: return game.SpawnPlayerUnit();
         }
     };
@@ -417,6 +420,7 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
                 slots.insert(unit->SlotIndex);
             }
             EXPECT_EQ(slots.size(), units.size()) << "two units share a slot in cell " << std::get<1>(place);
+            EXPECT_EQ(*slots.rbegin() + 1, std::ssize(units)) << "there is a gap in cell " << std::get<1>(place);
             EXPECT_TRUE(std::get<1>(place) >= 0 && units.size() <= 3);
         }
         EXPECT_GE(player.Point, 0);

@@ -182,9 +182,28 @@ TEST(Myth, TransformationWithoutRoomKeepsTheUnit) {
     while (!ring.match.Player().IsBoardFull()) ring.match.Summon(5005);
     ring.match.Run(1);
     UseSpecial(ring.match, ring.unit);
+    EXPECT_TRUE(ring.unit.CanMove());
+    EXPECT_EQ(ring.match.Player().ConsumeSpecialPoint, 0);
+
+    UnitSpawnHelper::DespawnPlayer(*ring.match.Player().Units().back());
+    UseSpecial(ring.match, ring.unit);
+    EXPECT_GT(ring.match.Player().ConsumeSpecialPoint, 0);
+    ring.match.Summon(5005);  // It takes the last free cell.
     ring.match.Run(3);
     EXPECT_EQ(ring.match.Player().GetCount(5004), 2);
+    EXPECT_EQ(ring.match.Player().ConsumeSpecialPoint, 0);
     EXPECT_TRUE(ring.unit.IsRun() && ring.unit.CanMove());
+}
+
+TEST(Myth, SpecialsCloseTheGapsThatTheyLeave) {
+    for (auto [eater, left] : {std::pair(5002, 1004), {5004, 5004}}) {
+        Ring ring(eater);
+        ring.match.Summon(left);
+        UseSpecial(ring.match, ring.unit);
+        ring.match.Run(5);
+        ASSERT_EQ(ring.match.Player().GetCount(left), 1);
+        EXPECT_EQ(ring.match.Player().GetPlayerUnits(left)[0]->SlotIndex, 0) << eater;
+    }
 }
 
 TEST(Myth, AnEggThatHatchesDuringADragLeavesACleanModel) {

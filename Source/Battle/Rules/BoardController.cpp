@@ -140,7 +140,6 @@ void BoardController::Hunt(const Caller& caller, Ref<NetPlayer> who, int cellInd
     int before = cell->GetCount();
     unit->MoveHunt(-1, true, true);
     if (!unit->IsHunting) return;  // The hunt board was full.
-    UnitSpawnHelper::MoveBoardCell(*cell);
     unit->UpdateMergable();
     if (PlayerUnit* left = cell->GetUnit()) left->UpdateMergable();
     if (player->IsLocalPlayer()) ShowLoss(*cell, before);

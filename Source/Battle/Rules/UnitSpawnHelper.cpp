@@ -1,6 +1,7 @@
 #include "Battle/Rules/UnitSpawnHelper.h"
 
 #include "Battle/Field/Board.h"
+#include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
@@ -118,25 +119,38 @@ Task<Ref<PlayerUnit>> UnitSpawnHelper::SpawnPlayerAt(NetPlayer& player, int unit
     co_return made ? made->Part<PlayerUnit>() : nullptr;
 }
 
-Task<bool> UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit> old, int unitId) {
-    PlayerUnitSetUp place{.userId = old->UserId,
-                          .cellIndex = old->CellIndex,
-                          .slotIndex = old->SlotIndex,
-                          .slotOffset = old->SlotOffset,
-                          .isHunt = old->IsHunting};
-    if (BoardCellObject* cell = old->GetBoardCell(); cell && cell->GetCount() > 1) {
+std::optional<PlayerUnitSetUp> UnitSpawnHelper::PlaceOfOtherForm(const PlayerUnit& unit, int unitId) {
+    PlayerUnitSetUp place{.userId = unit.UserId,
+                          .cellIndex = unit.CellIndex,
+                          .slotIndex = unit.SlotIndex,
+                          .slotOffset = unit.SlotOffset,
+                          .isHunt = unit.IsHunting};
+    if (BoardCellObject* cell = unit.GetBoardCell(); cell && cell->GetCount() > 1) {
         auto free = cell->Board->GetUnitCell(unitId);
-        if (!free) co_return false;
+        if (!free) return std::nullopt;
         place.cellIndex = free.cell;
         place.slotIndex = free.slot;
         place.showTrail = true;
     }
+    return place;
+}
+
+Task<bool> UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit> old, int unitId) {
+    auto place = PlaceOfOtherForm(*old, unitId);
+    if (!place) co_return false;
     old->SetEnable(false);
-    bool made = static_cast<bool>(co_await SpawnPlayerAt(*old->Player.Get(), unitId, place));
-    if (old && made)
-        old->Root().Despawn();
-    else if (old)
+    bool made = static_cast<bool>(co_await SpawnPlayerAt(*old->Player.Get(), unitId, *place));
+    if (!old) co_return made;
+    if (!made) {
         old->SetEnable(true);
+    } else if (place->cellIndex == old->CellIndex) {
+        old->Root().Despawn();
+    } else {
+        BoardCellObject& cell = *old->GetBoardCell();
+        int count = cell.GetCount();
+        DespawnPlayer(*old);
+        BoardController::DespawnBoardCell(cell, count);
+    }
     co_return made;
 }
 

@@ -33,8 +33,9 @@ class UnitSpawnHelper {
     static Task<Ref<PlayerUnit>> SpawnWon(NetPlayer& player, const Table::PlayerUnit& unit);
     // Does not check the cell.
     static Task<Ref<PlayerUnit>> SpawnPlayerAt(NetPlayer& player, int unitId, PlayerUnitSetUp place);
-    // Replaces a unit with its other form, in the same cell unless it shares that cell. Returns false, and keeps the
-    // old unit, if there is no room.
+    // Where the unit's other form will stand: in its cell, unless it shares that. Empty if there is no room.
+    static std::optional<PlayerUnitSetUp> PlaceOfOtherForm(const PlayerUnit& unit, int unitId);
+    // Replaces a unit with its other form. Returns false, and keeps the old unit, if that fails.
     static Task<bool> ReplacePlayer(Ref<PlayerUnit> old, int unitId);
     static std::vector<float> SpawnRates(const NetPlayer& player);                   // The weights of the four grades.
     static void SpawnLottoNotice(NetPlayer& player, const Table::PlayerUnit& unit);  // Announces a lucky summon.

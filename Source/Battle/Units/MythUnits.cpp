@@ -86,6 +86,12 @@ Task<> TransformingUnit::AwaitClip() {
     FinishChange();
 }
 
+bool TransformingUnit::CanBecome(int unitId) const {
+    if (UnitSpawnHelper::PlaceOfOtherForm(*this, unitId)) return true;
+    if (Player->IsLocalPlayer()) Toast::Show(LocalizationManager::GetText("toast_ingame_population_full"));
+    return false;
+}
+
 // This is not a member, because it outlives the unit.
 static Task<> Replace(Ref<TransformingUnit> unit, int unitId, std::function<void(Vec2)> onReplaced) {
     Vec2 at = unit->Position();
@@ -93,13 +99,16 @@ static Task<> Replace(Ref<TransformingUnit> unit, int unitId, std::function<void
     if (co_await UnitSpawnHelper::ReplacePlayer(Ref<PlayerUnit>(*unit), unitId)) {
         if (onReplaced) onReplaced(at);
     } else if (unit) {
-        unit->IsChanging = false;
+        unit->CancelChange();
     }
     if (isLocal) Screens().RefreshSelection();
 }
 
 void TransformingUnit::Become(int unitId, std::function<void(Vec2)> onReplaced) {
-    Replace(*this, unitId, std::move(onReplaced)).Detach();
+    if (CanBecome(unitId))
+        Replace(*this, unitId, std::move(onReplaced)).Detach();
+    else
+        CancelChange();
 }
 
 // ---- ability rows, which have values and a description but no action ------------------------------------------------
@@ -172,7 +181,7 @@ void PlayerUnit_5002::SpecialSkill() {
     BattleController::Shoot(*food, "projectile_5002_ability", food->Position(), {.target = this, .onArrived = glow});
     BoardCellObject* cell = food->GetBoardCell();
     int count = cell ? cell->GetCount() : 0;
-    food->Root().Despawn();
+    UnitSpawnHelper::DespawnPlayer(*food);
     if (food) return;
     if (cell) BoardController::DespawnBoardCell(*cell, count);
     ++AbilityUpgradeCount;
@@ -231,13 +240,18 @@ bool PlayerUnit_5004::Condition() const {
 }
 
 void PlayerUnit_5004::SpecialSkill() {
-    if (!Mine() || !Condition()) return;
+    if (!Mine() || !Condition() || !CanBecome(OtherForm)) return;
     Player->PaySpecialPoint(static_cast<float>(AbilityCost()));
     BeginChange("ingame_units_5004_transform");
 }
 
 void PlayerUnit_5004::FinishChange() {
-    Become(5104, [](Vec2 at) { EffectManager::Spawn("Fx_5004_Ability", at); });
+    Become(OtherForm, [](Vec2 at) { EffectManager::Spawn("Fx_5004_Ability", at); });
+}
+
+void PlayerUnit_5004::CancelChange() {
+    TransformingUnit::CancelChange();
+    Player->PaySpecialPoint(-static_cast<float>(AbilityCost()));
 }
 REGISTER_UNIT(PlayerUnit_5004);
 

@@ -45,11 +45,14 @@ class TransformingUnit : public MythUnit {
     bool CanMove() const override { return MythUnit::CanMove() && !IsChanging; }
     bool IsRun() const override { return MythUnit::IsRun() && !IsChanging; }
 
+    virtual void CancelChange() { IsChanging = false; }  // Also returns the price.
+
   protected:
+    bool CanBecome(int unitId) const;          // Tells the player if there is no room.
     void BeginChange(std::string_view sound);  // On a copy it only plays the clip and the sound.
     virtual EUnitAnimation ChangeClip() const { return EUnitAnimation::Action_1; }
     virtual void FinishChange() = 0;  // Runs on the owner when the clip has ended.
-    // Despawns this unit once its replacement is spawned. If there is no room, the unit stays and may try again.
+    // Despawns this unit once its replacement is spawned. If the room has been taken meanwhile, it cancels the change.
     void Become(int unitId, std::function<void(Vec2 at)> onReplaced = {});
 
   private:
@@ -96,8 +99,10 @@ class PlayerUnit_5004 final : public TransformingUnit, public ISpecialSkill {  /
     bool Condition() const override;
     void SpecialSkill() override;
     Panel RefreshSkillView() const override { return {.cost = AbilityCost()}; }
+    void CancelChange() override;
 
   private:
+    static constexpr int OtherForm = 5104;
     void FinishChange() override;
 };
 

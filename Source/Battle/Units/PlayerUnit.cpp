@@ -387,6 +387,7 @@ void PlayerUnit::MoveHunt(int cellIndex, bool isOnlySingle, bool withTrail) {
     } else {
         Move(to.cell, to.slot, to.object->GetSlotOffset(to.slot, true), true, true);
         UnitSpawnHelper::MoveBoardCell(*to.object);
+        if (home) UnitSpawnHelper::MoveBoardCell(*home);
     }
     if (!isOnlySingle) EffectManager::Spawn("Fx_Hunt", Position());
 }
@@ -395,8 +396,10 @@ void PlayerUnit::MoveHome(int cellIndex) {
     BoardObject& board = *Player->Board();
     auto to = cellIndex < 0 ? board.GetUnitCell(UnitId) : board.GetUnitCell(cellIndex, UnitId);
     if (!to) return;
+    BoardCellObject* left = GetBoardCell();
     Move(to.cell, to.slot, to.object->GetSlotOffset(to.slot, true), false, true);
     UnitSpawnHelper::MoveBoardCell(*to.object);
+    if (left) UnitSpawnHelper::MoveBoardCell(*left);
     PlayFieldSound("ingame_ui_dungeon_out");
 }
 
