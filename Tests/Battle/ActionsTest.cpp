@@ -172,6 +172,8 @@ TEST_F(ActionsTest, ASaleTakesTheUnitAndPaysByItsGrade) {
     }
     boards.OnSell(Cell(Summon(Myth)));
     EXPECT_EQ(player.GetCount(), 1) << "myth units cannot be sold";
+    boards.OnSell(Cell(Summon(BoardController::Helper)));
+    EXPECT_EQ(player.GetCount(), 1) << "but the helpers that they call can";
 }
 
 TEST_F(ActionsTest, FormerlyFullCellIsRefilledFromAnother) {

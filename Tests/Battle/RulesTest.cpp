@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Board.h"
+#include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/Ledger.h"
 #include "Battle/Rules/Missions.h"
 #include "Battle/Rules/MonsterContainer.h"
@@ -54,6 +55,15 @@ TEST(Computer, DemonstratesAMythUnitToANewPlayer) {
     EXPECT_TRUE(match.RunUntil([&] { return mate.GetCount(5004) == 1; }, 300));
     EXPECT_LE(mate.SpawnCount, 15);
     EXPECT_EQ(match.errors, None);
+}
+
+TEST(Computer, SendsHelpersHomeWhenTheyFillTheBoard) {
+    Match match(WithComputer());
+    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    while (!mate.IsFull()) UnitSpawnHelper::SpawnPlayer(mate, BoardController::Helper).Detach();
+    OutGameClient::Instance().root->role.totalGameCount = 1;
+    mate.SetAIPlayer(true);
+    EXPECT_TRUE(match.RunUntil([&] { return mate.SpawnCount == 3; }, 120));
 }
 
 TEST(Computer, HuntsWithItsStrongestUntilABossComes) {

@@ -103,7 +103,14 @@ void AIController::Spawn() {
         "SpawnCount: {}, SpecialSpawnNum: [{}], Statistics: {}, totalGameCount: {}, SpecialMythicalFlag: {}",
         player.SpawnCount.Get(), fmt::join(specialSpawnNum, ","), role.GetStatistics("special_mythical"),
         role.totalGameCount, SpecialMythicalFlag ? "True" : "False");
+    if (player.IsFull()) SellHelper();
     if (!SpecialMythicalFlag || !PlayScript()) Match().Rpc_Spawn(player.UserId, GetSeed());
+}
+
+void AIController::SellHelper() {  // Helpers can't be merged and would fill the board in the end.
+    auto helpers = player.GetPlayerUnits(BoardController::Helper);
+    auto home = std::ranges::find(helpers, false, [](const PlayerUnit* unit) { return unit->IsHunting.Get(); });
+    if (home != helpers.end()) BoardController::Instance()->Rpc_Sell(player.UserId, (*home)->CellIndex, GetSeed());
 }
 
 bool AIController::PlayScript() {

@@ -22,6 +22,7 @@ class AIController {
     void AIBehaviour();  // Makes one decision.
 
     void Spawn();
+    void SellHelper();
     void Merge();
     void MoveEmpty();
     void Swap();

@@ -55,6 +55,10 @@ void Pay(NetPlayer& player, const Table::UnitSell& sale, Well512& random, const 
 
 }  // namespace
 
+const Table::UnitSell* BoardController::SaleOf(const PlayerUnit& unit) {
+    return Table::UnitSell::Get(unit.UnitId == Helper ? EUnitGradeType::Common : unit.TableData().Grade);
+}
+
 int BoardController::SalePrice(const NetPlayer& player, const Table::UnitSell& sale) {
     constexpr int PartOfSummon = 5;
     return sale.GiveSpecialPoint > 0 ? sale.GiveSpecialPoint : player.GetSpawnCost() / PartOfSummon;
@@ -110,8 +114,8 @@ void BoardController::Sell(const Caller& caller, std::string userId, int cellInd
     NetPlayer* player = PlayerContainer::Actor(caller, userId);
     BoardCellObject* cell = player ? player->Board()->GetBoardCell(cellIndex) : nullptr;
     PlayerUnit* unit = cell ? cell->GetUnit() : nullptr;
-    const auto* sale = unit ? Table::UnitSell::Get(unit->TableData().Grade) : nullptr;
-    if (!sale || sale->Grade > EUnitGradeType::Legend || !unit->Mine()) return;
+    const auto* sale = unit ? SaleOf(*unit) : nullptr;
+    if (!sale || !unit->Mine()) return;
     int before = cell->GetCount();
     UnitSpawnHelper::DespawnPlayer(*unit);
 

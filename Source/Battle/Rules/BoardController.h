@@ -30,6 +30,8 @@ class BoardController final : public NetController<BoardController> {
     // Called after units left a cell that held `count`. If it was full, it is refilled from another cell.
     static void DespawnBoardCell(BoardCellObject& cell, int count);
     static void AllUnitReturnHome(NetPlayer& player);
+    static constexpr int Helper = 5108;  // The unit that unit 5008 calls. It sells like a common unit.
+    static const Table::UnitSell* SaleOf(const PlayerUnit& unit);  // Null for other myth units, which nobody can sell.
     // What a sale pays: coins for a common unit, special points for others.
     static int SalePrice(const NetPlayer& player, const Table::UnitSell& sale);
 

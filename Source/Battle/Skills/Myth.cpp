@@ -2,6 +2,7 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Field/Body.h"
 #include "Battle/Field/Map.h"
+#include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
 #include "Battle/Units/MythUnits.h"
@@ -270,16 +271,16 @@ struct Skill_5007_1 final : SkillSequence {  // Takes a monster out of the match
 };
 REGISTER_SKILL(Skill_5007_1);
 
-struct Skill_5008_2 final : WideSkill<1> {  // A kill calls a unit 5108 onto the board.
+struct Skill_5008_2 final : WideSkill<1> {  // A kill calls a helper onto the board.
     float mult = Mul(0);
     void OnAction(const Cast& c) override {
         if (!c.Hit(c.Aimed(), c.SkillHit(mult)).killed) return;
         c.After(0.5f, [c, player = c.Source->Player.Get()] { CallHelper(c, player).Detach(); });
     }
     static Task<> CallHelper(Cast c, Ref<NetPlayer> player) {
-        constexpr int Helper = 5108;
         if (!player || player->IsFull() || InGameController::Instance()->IsEnd) co_return;
-        Ref<PlayerUnit> helper = co_await UnitSpawnHelper::SpawnPlayer(*player, Helper, {.showTrail = false});
+        Ref<PlayerUnit> helper =
+            co_await UnitSpawnHelper::SpawnPlayer(*player, BoardController::Helper, {.showTrail = false});
         if (!helper) co_return;
         c.Sound("ingame_units_5008_call");
         EffectManager::Spawn("Fx_5108_Spawn", helper->BoardCenterPosition());

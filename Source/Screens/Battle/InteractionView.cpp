@@ -89,8 +89,8 @@ void InteractionView::RefreshButtons(const BoardCellObject& cell, const PlayerUn
                              .OnClick = {this, &InteractionView::OnClickUpgradeButton},
                              .UseColockLock = true});
 
-    const auto* sale = Table::UnitSell::Get(row.Grade);
-    bool sells = ShowSellButton && sale, common = row.Grade == EUnitGradeType::Common;
+    const auto* sale = BoardController::SaleOf(unit);
+    bool sells = ShowSellButton && sale, common = sale && sale->Grade == EUnitGradeType::Common;
     ButtonParam sell{.CountText = Format("+{0}", sale ? BoardController::SalePrice(player, *sale) : 0),
                      .OnClick = {this, &InteractionView::OnClickSellButton}};
     sellButton1.RefreshIf(sells && common, sell);
