@@ -21,7 +21,7 @@ using enum EErrorCode;
 
 namespace {
 
-constexpr size_t MaxMatches = 1000, MaxSeats = 2;
+constexpr size_t MaxSeats = 2;
 constexpr size_t MaxRoomNameBytes = 200, MaxConfigBytes = 1000;
 constexpr int MaxBossesPerWave = 6;  // For both players: wave boss, challenge and hunt.
 constexpr int MaxStatCount = 10'000, MaxUnitStatCount = 100, MaxMyths = 20;  // Per battle.
@@ -88,13 +88,22 @@ GDRoomPlayer ComputerFor(Player& player) {
 
 // ---- entering -------------------------------------------------------------------------------------------------------
 
-Match& FindOrCreateMatch(Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
-    auto isPlaying = [&](const GDRoomPlayer& seat) {
-        const Player* other = player.server.Look(RoleOf(seat.userId));
-        return other && other->file.battle && other->file.battle->id == battle;
-    };
-    if (Match* known = battles.matches.Get(battle); known && std::ranges::any_of(known->seats, isPlaying))
-        return *known;
+bool IsPlayed(const GameServer& server, const std::string& battle, const Match& match) {
+    return std::ranges::any_of(match.seats, [&](const GDRoomPlayer& seat) {
+        const Player* player = server.Look(RoleOf(seat.userId));
+        return player && player->file.battle && player->file.battle->id == battle;
+    });
+}
+
+void Store(Battles& battles, const GameServer& server, const std::string& battle, Match match) {
+    for (auto one = battles.matches.begin(); one != battles.matches.end();)
+        one = IsPlayed(server, one->first, one->second) ? std::next(one) : battles.matches.erase(one);
+    battles.matches[battle] = std::move(match);
+}
+
+Match FindOrMakeMatch(const Battles& battles, Player& player, const std::string& battle, const InGame_Enter& command) {
+    const Match* known = battles.matches.Get(battle);
+    if (known && IsPlayed(player.server, battle, *known)) return *known;
 
     Match match;
     for (const std::string& id : command.playerIds) {
@@ -104,8 +113,7 @@ Match& FindOrCreateMatch(Battles& battles, Player& player, const std::string& ba
     }
     bool wantsComputer = command.config.IsTutorialB() || command.config.IsAIMode();
     if (wantsComputer && match.seats.size() == 1) match.seats.push_back(ComputerFor(player));
-    if (battles.matches.size() >= MaxMatches) battles.matches.erase(battles.matches.begin());
-    return battles.matches[battle] = std::move(match);
+    return match;
 }
 
 ETutorial TutorialOf(const GDSessionConfig& config) {
@@ -135,7 +143,7 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
         battle += fmt::format(" {} {} {}", own.gameMode, own.waveGroup, own.startAt);
     }
 
-    Match& match = FindOrCreateMatch(battles, player, battle, command);
+    Match match = FindOrMakeMatch(battles, player, battle, command);
     Demand(!Has(match.left, player.role.id), INGAME_ALEADY_ENTERED);
     auto& running = player.file.battle;
     if (!running || running->id != battle) {
@@ -154,6 +162,7 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
         player.role.enteredRoomId = command.roomName;
     }
     match.entered.insert(player.role.id);
+    Store(battles, player.server, battle, match);
     return {.roomPlayers = match.seats};
 }
 

@@ -10,17 +10,12 @@ using enum EErrorCode;
 namespace {
 
 constexpr size_t MaxMessageLength = 200, MaxMessageBytes = 3 * MaxMessageLength;
-constexpr size_t MaxMessages = 100;  // Per channel or pair of players.
-constexpr size_t MaxPartners = 5;    // The client shows this many private conversations.
+constexpr int MaxMessages = 100;  // Per channel or pair of players.
+constexpr int MaxPartners = 5;    // The client shows this many private conversations.
 constexpr size_t MaxBlocked = 1000;
 constexpr int64_t LastChannel = 9999;
 
 using Channels = OrderedMap<int64_t, std::vector<RIMMsg>>;
-
-void Append(std::vector<RIMMsg>& messages, const RIMMsg& message, size_t most) {
-    messages.push_back(message);
-    if (messages.size() > most) messages.erase(messages.begin());
-}
 
 RIMMsg MakeMessage(Player& player, const std::string& content) {
     if (player.file.mutedUntil > Now()) {
@@ -45,10 +40,37 @@ void SendToChannel(Channels& channels, Player& player, const Chat_WorldChat& com
     Demand(command.channelId == channel, UNKOWN_ERROR);
     RIMMsg message = MakeMessage(player, command.content);
     message.convType = RIMConversationType::chatRoom;
-    Append(channels[channel], message, MaxMessages);
+    std::vector<RIMMsg>& messages = channels[channel];
+    messages.push_back(message);
+    if (messages.size() > MaxMessages) messages.erase(messages.begin());
     for (const auto& [id, other] : player.server.Players()) {
         if (other.role.chatChannel == channel) player.server.Push(id, RIM_NewMsgNotify{message});
     }
+}
+
+int64_t PartnerOf(const Player& player, const RIMMsg& message) {
+    return message.from.id == player.role.id ? message.oppId : message.from.id;
+}
+
+std::vector<int64_t> PartnersOf(const Player& player) {  // The latest first.
+    std::vector<int64_t> partners;
+    for (const RIMMsg& message : player.file.messages | std::views::reverse) {
+        int64_t partner = PartnerOf(player, message);
+        if (!Has(partners, partner)) partners.push_back(partner);
+    }
+    return partners;
+}
+
+void Store(Player& player, const RIMMsg& message) {
+    auto& messages = player.file.messages;
+    auto isWith = [&](int64_t partner) {
+        return [&player, partner](const RIMMsg& one) { return PartnerOf(player, one) == partner; };
+    };
+    messages.push_back(message);
+    auto isOfPair = isWith(PartnerOf(player, message));
+    auto excess = std::ranges::count_if(messages, isOfPair) - MaxMessages;
+    std::erase_if(messages, [&](const RIMMsg& one) { return isOfPair(one) && excess-- > 0; });
+    if (messages.size() > MaxMessages * MaxPartners) std::erase_if(messages, isWith(PartnersOf(player).back()));
 }
 
 void SendPrivate(Player& player, const Chat_PrivateChat& command) {
@@ -59,7 +81,7 @@ void SendPrivate(Player& player, const Chat_PrivateChat& command) {
     message.convType = RIMConversationType::peer;
     message.oppId = other.role.id;
     for (Player* side : {&player, &other}) {
-        Append(side->file.messages, message, MaxMessages * MaxPartners);
+        Store(*side, message);
         player.server.Push(side->role.id, RIM_NewMsgNotify{message});
     }
     GDChatInfo& today = player.role.chatInfo;  // The client never evicts a partner to whom the player wrote today.
@@ -68,24 +90,14 @@ void SendPrivate(Player& player, const Chat_PrivateChat& command) {
     if (!Has(today.roleList, other.role.id)) today.roleList.push_back(other.role.id);
 }
 
-int64_t PartnerOf(const Player& player, const RIMMsg& message) {
-    return message.from.id == player.role.id ? message.oppId : message.from.id;
-}
-
 Chat_GetMessageR Read(const Channels& channels, Player& player, const Chat_GetMessage& command) {
-    Chat_GetMessageR reply;
-    for (const RIMMsg& message : player.file.messages | std::views::reverse) {
-        int64_t partner = PartnerOf(player, message);
-        if (reply.sessionIds.size() < MaxPartners && !Has(reply.sessionIds, partner))
-            reply.sessionIds.push_back(partner);
-    }
+    Chat_GetMessageR reply{.sessionIds = PartnersOf(player)};
+    if (reply.sessionIds.size() > MaxPartners) reply.sessionIds.resize(MaxPartners);
     if (command.chatType == EMChatType::worldChat) {
         reply.messageList = Entry(channels, player.role.chatChannel);
     } else {
         std::ranges::copy_if(player.file.messages, std::back_inserter(reply.messageList),
                              [&](const RIMMsg& message) { return PartnerOf(player, message) == command.roleId; });
-        auto& messages = reply.messageList;
-        if (messages.size() > MaxMessages) messages.erase(messages.begin(), messages.end() - MaxMessages);
     }
     return reply;
 }

@@ -76,6 +76,7 @@ void ResetMyth(Player& player, const Unit_ResetMyth& command) {
         player.role.AddItem(ItemType::MythPoint, Table::UnitConfig::GetNeedCount(grade, unit.level));
         player.role.AddItem(ItemType::Gold, Table::UnitConfig::GetNeedGoldCost(grade, unit.level));
     }
+    player.CountLevels();
 }
 
 void ToggleFavorite(Player& player, const Unit_SetFavorite& command) {

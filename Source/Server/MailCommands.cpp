@@ -27,7 +27,7 @@ Rewards::List Open(RMailUserMail& mail) {
     return goods;
 }
 
-// Equal rewards from several mails are merged.
+// Equal rewards from several mails are merged. Those that the tables no longer have are left out.
 Mail_ReceiveMailR Claim(Player& player, const std::vector<RMailUserMail*>& mails) {
     Mail_ReceiveMailR reply;
     Rewards::List goods;
@@ -35,7 +35,12 @@ Mail_ReceiveMailR Claim(Player& player, const std::vector<RMailUserMail*>& mails
         std::ranges::copy(Open(*mail), std::back_inserter(goods));
         reply.list.push_back(*mail);
     }
-    reply.reward = player.Grant(Rewards::GroupBy(goods));
+    for (const FixedReward& one : Rewards::GroupBy(goods)) {
+        try {
+            if (one.Count > 0) reply.reward.push_back(player.Give(one));
+        } catch (const Refusal&) {
+        }
+    }
     return reply;
 }
 

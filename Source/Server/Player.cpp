@@ -217,15 +217,17 @@ GDRewardData Player::Give(const FixedReward& reward) {
         case ItemType::PassPoint: GainPassPoints(reward.Count); break;
         case ItemType::QuestPoint: role.dailyQuest.point += reward.Count; break;
         case ItemType::Relic:
+            Demand(Table::Relic::Get(id));
             first = !role.RelicIsOwned(id);
             role.AddRelic(id, reward.Count);
             Count(EQuest::TryGiveRelic, reward.Count);
             CountLevels();
             break;
         case ItemType::Unit: {
+            const auto& unit = Demand(Table::PlayerUnit::Get(id));
             first = !role.IsUnitOwned(id);
             role.AddUnit(id, reward.Count);
-            if (Demand(Table::PlayerUnit::Get(id)).IsMythical()) {
+            if (unit.IsMythical()) {
                 int again = std::exchange(role.units[id].quantity, 0);
                 role.AddItem(ItemType::MythPoint, int64_t{again} * Table::UnitConfig::Get().MythicalExchangePoint);
                 if (first) Offer(EShopTriggerType::NewMyth);
@@ -253,7 +255,7 @@ GDRewardData Player::Give(const FixedReward& reward) {
             Find(role.frameList, &GDFrameItem::id, id)->expireTime = row.LimitTime > 0 ? Now() + row.LimitTime : 0;
             break;
         }
-        default: role.AddItem(reward.ItemType, reward.Count);
+        default: Demand(GetRewardContext(reward.ItemType)); role.AddItem(reward.ItemType, reward.Count);
     }
     return {reward.ItemType, reward.ItemId, reward.Count, first ? 1.0 : 0.0};
 }

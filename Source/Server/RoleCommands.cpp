@@ -204,15 +204,20 @@ Role_GetOtherRoleInfoR GetSummaries(Player& player, const Role_GetOtherRoleInfo&
 }
 
 void Report(Player& player, const Role_TipOff& command) {
-    auto& reports = Demand(player.server.Find(command.roleId)).file.reports;
     Demand(!command.tipOffType.empty(), REPORT_EMPTY);
     if (command.reason.size() > MaxReasonBytes) throw Refusal::WithText(UNKOWN_ERROR, "refusal_text_too_long");
-    std::erase_if(reports, [](const GDTipOffInfo& report) { return Now() >= report.timeAt + ReportSeconds; });
-    Demand(reports.size() < MaxReports, REPORT_ALREADY_REPORTED);
+    auto& reports = Demand(player.server.Find(command.roleId)).file.reports;
+    auto isOver = [](const GDTipOffInfo& report) { return Now() >= report.timeAt + ReportSeconds; };
+    Demand(std::ranges::none_of(
+               reports,
+               [&](const GDTipOffInfo& report) { return report.whistleBlower == player.role.id && !isOver(report); }),
+           REPORT_ALREADY_REPORTED);
+    std::erase_if(reports, isOver);
     for (const auto& [number, name] : EnumOf<EMTipOff>().values) {
         auto type = static_cast<EMTipOff>(number);
         if (Has(command.tipOffType, type)) reports.push_back({type, command.reason, player.role.id, Now()});
     }
+    if (reports.size() > MaxReports) reports.erase(reports.begin(), reports.end() - MaxReports);
 }
 
 }  // namespace

@@ -255,6 +255,25 @@ TEST_F(MailTest, OddMailsAreShownSafely) {
     player.WaitFor("expiredMark");
 }
 
+TEST_F(MailTest, AttachmentsThatNoLongerExistDontHoldUpTheOthers) {
+    const FixedReward gone{ItemType::Unit, 98765, 1}, gold{ItemType::Gold, 0, 77};
+    player.OnServer([&](Player& stored) {
+        stored.file.mail.clear();
+        int64_t end = ResetCalculator::Now().AddDays(5).UnixMs();
+        for (const Rewards::List& attached : {Rewards::List{gone}, {gone, gold}, {gold}})
+            stored.Send({.title = "活动奖励", .expireAt = end}, attached);
+    });
+    int before = Count(ItemType::Gold);
+    OpenFromMenu("邮件");
+    player.Tap("MaillItemView#0/领取");
+    ExpectToast("mail_attachment_gone");
+    player.Tap("receiveAllButton");
+    player.WaitFor("RewardResultPopup/154");
+    player.TakeRewards();
+    EXPECT_EQ(Count(ItemType::Gold), before + 154);
+    player.WaitFor("receiveAllButton/lockPanel");
+}
+
 TEST_F(MailTest, TwoQuickClaimsShowBothRewards) {
     player.OnServer([](Player& stored) {
         stored.file.mail.clear();

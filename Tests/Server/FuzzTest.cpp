@@ -225,16 +225,26 @@ struct Fuzz : testing::Test {
             ResetCalculator::ClockScope serverClock(DateTime::Now, server->timeOffset);
             player.Renew();
         }
-        std::string before = KivUtils::O2D(player.file);
+        auto everybody = [&] {
+            std::string files;
+            for (const auto& [id, one] : server->Players()) files += KivUtils::O2D(one.file);
+            return files;
+        };
+        std::string before = everybody();
+        int levels = player.role.GetTotalUnitLevel();
         std::optional<RpcAnswer> answer = server->Answer({player.role.id, command, body});
         if (answer && answer->code != 0) {
             ASSERT_FALSE(EnumName(static_cast<EErrorCode>(answer->code)).empty()) << answer->code;
             ASSERT_TRUE(answer->code > RpcCode::Skip && !answer->error.empty());
-            ASSERT_TRUE(KivUtils::O2D(player.file) == before);
+            ASSERT_TRUE(everybody() == before);
             return;
         }
         ++granted[command];
         GDRole& role = player.role;
+        if (role.GetTotalUnitLevel() != levels && player.HasLoggedIn()) {
+            ASSERT_EQ(Find(role.achievementQuest.questList, &GDAchievementQuestItem::id, EQuest::TotalUnitLevel)->count,
+                      role.GetTotalUnitLevel());
+        }
         for (const auto& [id, item] : role.items) ASSERT_GE(item.quantity, 0) << id;
         for (const auto& [id, unit] : role.units) ASSERT_GE(unit.quantity, 0) << id;
         for (const auto& [id, relic] : role.relics) ASSERT_GE(relic.quantity, 0) << id;

@@ -1,3 +1,5 @@
+#include <ranges>
+
 #include "Data/Tables/Progress.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Files.h"
@@ -331,6 +333,21 @@ TEST_F(Battle, ReportsCountOnlyForPlayersWhoEntered) {
     EXPECT_EQ(Ask("rank_scorelist", R"({"rankType":1})", friend_), R"({"rankList":[]})");
 }
 
+TEST_F(Battle, OthersCantEndIt) {
+    for (Player* one : {player, friend_}) Start(one);
+    Player& third = Enter("third");
+    for (int mode : {100, 300}) {  // A tutorial is free, so it is never refused.
+        for (int i = 0; i < 1100; ++i) {
+            room = fmt::format("{} {}", mode, i);
+            Start(&third, mode, R"(["10003"])");
+            third.role.items[ItemType::Stamina].quantity = 0;
+        }
+    }
+    Ask("ingame_initializewave");
+    Finish(player, 1);
+    EXPECT_EQ(player->role.battleHistory.at(0).GetOtherPlayerId("10001"), "10002");
+}
+
 TEST_F(Battle, FriendRoomsOpenAndClose) {
     Ask("ingame_setroomid", R"({"roomId":"14711"})");
     EXPECT_EQ(Ask("ingame_getroominfo", R"({"roomId":"14712"})"), "ROOM_NOT_FOUND");
@@ -408,6 +425,63 @@ TEST_F(Client, DeliversChatMessages) {
     EXPECT_EQ(Ask("chat_worldchat", R"({"channelId":1,"content":"hi"})", &other), "CHAT_MUTED");
 }
 
+TEST_F(SmallWorld, EachConversationKeepsItsLastMessages) {
+    auto write = [&](Player& from, int64_t to, int lines) {
+        for (int i = 1; i <= lines; ++i)
+            Ask("chat_privatechat", fmt::format(R"({{"toRoleId":{},"content":"{}"}})", to, i), &from);
+    };
+    auto read = [&](int64_t partner) {
+        Chat_GetMessageR reply;
+        KivUtils::J2O(Ask("chat_getmessage", fmt::format(R"({{"roleId":{},"chatType":0}})", partner)), reply);
+        return reply;
+    };
+    std::vector<int64_t> partners;
+    for (int i = 2; i <= 7; ++i) partners.push_back(Enter(fmt::format("player {}", i)).role.id);
+    write(*player, partners[0], 3);
+    write(*server->Find(partners[1]), 10001, 600);
+    EXPECT_EQ(read(partners[0]).messageList.size(), 3u);
+    EXPECT_EQ(read(partners[1]).messageList.size(), 100u);
+    EXPECT_EQ(read(partners[1]).messageList.front().content, "501");
+
+    for (int64_t partner : partners | std::views::drop(2)) write(*player, partner, 100);
+    EXPECT_EQ(read(partners[0]).messageList.size(), 0u) << "a full record drops the conversation that rested longest";
+    for (int64_t partner : partners | std::views::drop(1)) EXPECT_EQ(read(partner).messageList.size(), 100u);
+    EXPECT_EQ(read(partners[1]).sessionIds.size(), 5u);
+}
+
+TEST_F(SmallWorld, EverybodyCanReportAPlayerOnceAWeek) {
+    Player& rude = Enter("rude");
+    auto report = [&](Player& by) {
+        return Ask("role_tipoff", fmt::format(R"({{"roleId":{},"tipOffType":[1,2,3,4]}})", rude.role.id), &by);
+    };
+    for (int i = 0; i < 30; ++i) {
+        Player& reporter = Enter(fmt::format("reporter {}", i));
+        EXPECT_EQ(report(reporter), "{}") << i;
+        EXPECT_EQ(report(reporter), "REPORT_ALREADY_REPORTED");
+    }
+    EXPECT_EQ(rude.file.reports.size(), 100u);
+    loop.SetUtcMicroseconds(loop.UtcMicroseconds() + 7 * 86'400'000'000);
+    EXPECT_EQ(report(*server->Find(rude.file.reports.back().whistleBlower)), "{}");
+}
+
+TEST_F(SmallWorld, MailGivesWhatTheTablesStillHave) {
+    RMailUserMail mail{.title = "a gift", .expireAt = NowMs() + 86'400'000};
+    const FixedReward gold{ItemType::Gold, 0, 10, 0};
+    int before = player->role.GetItemCount(ItemType::Gold);
+    for (int type : std::array<int, 6>{ItemType::Unit, ItemType::Relic, ItemType::Skin, ItemType::Frame, 3000, 4711}) {
+        player->Send(mail, {{type, 98765, 1, 0}, gold});
+        player->Send(mail, {{type, 98765, 1, 0}});
+    }
+    player->Send(mail, {gold});
+    EXPECT_EQ(Ask("mail_receivemail", fmt::format(R"({{"mailIds":[{}]}})", player->file.mail[0].id))
+                  .find(R"({"reward":[{"type":101,"itemId":0,"value":10,"ext":0}],"list":[)"),
+              0u);
+    Ask("mail_claimallattachment");
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Gold), before + 70);
+    EXPECT_FALSE(player->role.relics.contains(98765) || player->role.items.contains(4711));
+    EXPECT_TRUE(std::ranges::all_of(player->file.mail, &RMailUserMail::IsRewarded));
+}
+
 TEST_F(SmallWorld, PlayersSurviveARestart) {
     TempFolder folder;
     GameServerSettings settings{.folder = folder.path};
@@ -418,7 +492,7 @@ TEST_F(SmallWorld, PlayersSurviveARestart) {
     server.Reset();
 
     folder.Write("10002.kiv", "half a fi");
-    folder.Write("10001.kiv.a1B2c3", "a draft");
+    folder.Write("10001.kiv.unfinished-a1B2c3", "a draft");
     folder.Write("9.kiv.broken", "kept for the operator");
     server = Make<GameServer>(settings);
     Player& again = server->Enroll("vemmel-mix", "first");
@@ -426,7 +500,7 @@ TEST_F(SmallWorld, PlayersSurviveARestart) {
     EXPECT_EQ(server->Enroll("vemmel-mix", "second").role.id, 10003) << "the broken file's role id is not reused";
     EXPECT_TRUE(std::filesystem::exists(folder.path / "10002.kiv.broken"));
     EXPECT_TRUE(std::filesystem::exists(folder.path / "9.kiv.broken"));
-    EXPECT_FALSE(std::filesystem::exists(folder.path / "10001.kiv.a1B2c3"));
+    EXPECT_FALSE(std::filesystem::exists(folder.path / "10001.kiv.unfinished-a1B2c3"));
     server.Reset();
 }
 

@@ -1,5 +1,7 @@
 #include "OutGame/Controller/Mail.h"
 
+#include "Engine/Numbers.h"
+#include "Framework/LocalizationManager.h"
 #include "OutGame/Controller/Requests.h"
 #include "OutGame/OutGameClient.h"
 
@@ -20,10 +22,23 @@ Task<bool> Mail::ChangeState(int64_t mailId) {
     co_return true;
 }
 
+// The tables may no longer have something that a mail promised.
+static bool HasGrantedAll(const Mail_ReceiveMailR& reply) {
+    auto isGranted = [&](const RMailAttachment& one) {
+        return one.num <= 0 || std::ranges::any_of(reply.reward, [&](const GDRewardData& reward) {
+                   return std::to_string(reward.type) == one.type &&
+                          reward.itemId == ParseNumber<int>(one.id).value_or(0);
+               });
+    };
+    return std::ranges::all_of(reply.list,
+                               [&](const auto& mail) { return std::ranges::all_of(mail.attachments, isGranted); });
+}
+
 static Task<bool> ShowClaimed(Task<std::optional<Mail_ReceiveMailR>> claim) {
     auto reply = co_await std::move(claim);
     if (!reply) co_return false;
     if (!reply->reward.empty()) co_await RewardController::ShowRewardSingle(RewardController::Granted(reply->reward));
+    if (!HasGrantedAll(*reply)) ShowError(LocalizationManager::GetText("mail_attachment_gone"));
     std::erase_if(MailList(),
                   [&](const RMailUserMail& mail) { return Find(reply->list, &RMailUserMail::id, mail.id); });
     co_return true;
