@@ -18,7 +18,7 @@ namespace {
 struct Requests {
     Own<WebServer> web = Make<WebServer>();
     Own<RpcServer> server = Make<RpcServer>(RpcRules{
-        .roleOf = [](const std::string&) { return 1; },
+        .open = [](const std::string&) { return RpcLogin{1}; },
         .answer =
             [](const RpcCall& call) {
                 auto command = KivUtils::D2O<Echo_Number>(call.body);

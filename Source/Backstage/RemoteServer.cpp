@@ -15,7 +15,10 @@ void UseRemoteServer(const std::filesystem::path& accounts) {
     Settings<DesktopSdkSettings>().invitation += " " + url;
 
     // Each server gets its own secret, so that one host can't log in as the player on another's server.
-    std::string secret = SharedKey(accounts / fmt::format("{}_{}.key", server.host, server.port));
+    std::filesystem::path file = accounts / fmt::format("{}_{}.key", server.host, server.port);
+    std::string secret = SharedKey(file);
+    if (!Publisher::IsSecret(secret))
+        throw std::runtime_error(file.string() + " is damaged. It is your account, so restore it from a copy");
     SDK::Connect(Make<DesktopSdk>(PublisherBackend{
         .login = [url, secret](std::string) -> Task<PublisherLogin> {
             std::string reply = co_await PostToPublisher(url + Publisher::GuestLoginPath, secret);

@@ -11,6 +11,8 @@
 #include "Engine/Web/Faults.h"
 
 namespace {
+constexpr std::string_view DraftMark = ".unfinished-", DraftEnd = "XXXXXX";
+
 [[noreturn]] void Fail(const std::filesystem::path& file) {
     throw std::system_error(errno, std::generic_category(), file.string());
 }
@@ -48,7 +50,7 @@ std::string ReadFile(const std::filesystem::path& file) {
 }
 
 void ReplaceFile(const std::filesystem::path& file, std::string_view bytes) {
-    std::string draft = file.string() + ".XXXXXX";
+    std::string draft = file.string().append(DraftMark).append(DraftEnd);
     int handle = mkstemp(draft.data());  // readable by its owner only
     if (handle < 0) Fail(file);
     bool written = true;
@@ -63,4 +65,10 @@ void ReplaceFile(const std::filesystem::path& file, std::string_view bytes) {
     unlink(draft.c_str());
     errno = error;
     Fail(file);
+}
+
+bool IsDraft(const std::filesystem::path& file) {
+    std::string name = file.filename();
+    size_t mark = name.rfind(DraftMark);
+    return mark != name.npos && name.size() == mark + DraftMark.size() + DraftEnd.size();
 }

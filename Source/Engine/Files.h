@@ -14,3 +14,4 @@ std::optional<std::string> TryReadFile(const std::string& file, size_t limit = S
 // Writes to a temporary file and renames it, so that a crash or a full disk leaves the old file intact. Throws on
 // failure.
 void ReplaceFile(const std::filesystem::path& file, std::string_view bytes);
+bool IsDraft(const std::filesystem::path& file);  // True for a temporary file that a crash may have left behind.

@@ -10,6 +10,7 @@
 #include "OutGame/AppDataController.h"
 #include "OutGame/BattleEntry.h"
 #include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/LoginController.h"
 #include "OutGame/PlatformController.h"
 #include "Platform/Platform.h"
 
@@ -47,6 +48,7 @@ Task<> ShowInTurn(Error error) {
 
 Task<> ShowThen(Error error, std::function<Task<>()> next) {
     co_await ShowInTurn(std::move(error));
+    LoginController::TakeOver();
     co_await next();
 }
 

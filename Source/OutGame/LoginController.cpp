@@ -23,11 +23,11 @@ constexpr int ConnectTries = 30;       // One second apart.
 
 struct Session {
     std::string info;                   // The publisher's credential. It is secret and reusable for later logins.
+    std::string token;                  // The last login's. Empty after TakeOver().
     Task<bool> login;                   // The current or last login.
     Task<ReceiveMsg<RespSync>> record;  // Its request for the player's record.
     Task<> recovery;                    // The current or last silent re-login loop.
-    int successes = 0;
-    bool lost = false;  // There is no usable session.
+    bool lost = false;                  // There is no usable session.
     Scope listening;
     std::optional<CloseReason> missed;  // A close that arrived while the listeners were removed.
 };
@@ -49,7 +49,8 @@ Task<std::string> AuthenticateAsKnown(std::string token, int64_t roleId) {
 
 Task<std::string> Authenticate() {
     constexpr int banned = -20006, refused = -20007;
-    auto call = Send(Login_AuthUser{.platform = RuntimeEnv::GAME_SERVER_PLATFORM, .info = Current().info});
+    auto call = Send(Login_AuthUser{
+        .platform = RuntimeEnv::GAME_SERVER_PLATFORM, .info = Current().info, .referrerInfo = Current().token});
     try {
         co_await Limit(Start([call]() -> Task<> { co_await call; }), AuthUserLimit);
     } catch (const TimedOut&) {
@@ -86,6 +87,7 @@ Task<bool> Connect(std::string token) {
 
 Task<bool> LogIn(bool anew) {
     Log::Info("~~~~ start Login 1");
+    if (Current().missed) LoginController::AddListeners();  // Shows why the session ended in the background.
     co_await Until([] { return !GameErrorHandler::IsAsking(); });
     if (anew || Current().info.empty()) Current().info = co_await PlatformController::Login(Vemmel::LoginType::Weak);
     if (Current().info.empty()) {
@@ -99,11 +101,11 @@ Task<bool> LogIn(bool anew) {
     int roleId = preferences.GetInt("s_login_role_id");
     std::string token = co_await (known.empty() ? Authenticate() : AuthenticateAsKnown(known, roleId));
     if (token.empty()) co_return false;
+    Current().token = token;
     EventLogger::LoginStep("AuthUser");
 
     auto root = std::make_shared<DataRoot>();  // Screens keep the old data until this is complete.
     Sender::Default().Sync(root);
-    Current().missed.reset();
     LoginController::AddListeners();
     Current().lost = true;  // Connecting ends the old session.
     if (!co_await Connect(token)) co_return false;
@@ -117,7 +119,6 @@ Task<bool> LogIn(bool anew) {
         co_return false;
     }
     OutGameClient::Instance().root = root;
-    ++Current().successes;
     WaitNetworkPopup::HideWait();
     BusinessHelper::FisrtCreateRole();
     SettingController::UpdateGameLiveInfo();
@@ -148,13 +149,12 @@ Task<bool> Join(bool anew) {
 // ---- silent re-login after the session was lost
 
 Task<> TryUntilLoggedIn() {
-    int before = Current().successes;
     for (int tries = 1;; ++tries) {
         Log::Info("_tryReLogin: {}", tries);
         co_await Delay(ReLoginTime);
         try {
-            // Another successful login counts too; logging in again would end its session.
-            if (Current().successes != before || co_await Join(false)) break;
+            // Another login may have succeeded meanwhile; logging in again would end its session.
+            if ((!Current().lost && !IsLoggingIn()) || co_await Join(false)) break;
         } catch (const std::exception& error) {
             Log::Info("{}", error.what());
         }
@@ -196,6 +196,7 @@ void OnClose(const CloseReason& reason) {
 }  // namespace
 
 Task<bool> LoginController::Login() { return Join(true); }
+void LoginController::TakeOver() { Current().token.clear(); }
 
 void LoginController::HandleErrorCode(int code) {
     if (code == RpcCode::Canceled) Recover();

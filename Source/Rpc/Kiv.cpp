@@ -349,7 +349,8 @@ class JsonWriter {
 
   private:
     static bool IsSecret(const std::string& name, const KivValue& value) {
-        static constexpr std::string_view Names[] = {"roleToken", "token", "info", "sign", "code", "license"};
+        static constexpr std::string_view Names[] = {"roleToken", "token", "info",   "referrerInfo",
+                                                     "sign",      "code",  "license"};
         return value.Type() == KivTypes::String && std::ranges::find(Names, name) != std::end(Names);
     }
 

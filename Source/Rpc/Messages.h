@@ -53,7 +53,7 @@ std::string LogText(std::string_view body);  // Formats a body as JSON without s
 struct ConnParam {  // Sent in the query of the WebSocket address.
     std::string roleToken;
     int64_t sessId = 0;  // The client chooses it for each session.
-    int64_t connId = 0;  // Increases with each connection.
+    int64_t connId = 0;  // Increases with each connection of a client.
     int isRestore = 0;
 };
 

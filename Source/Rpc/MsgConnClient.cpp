@@ -12,6 +12,10 @@ constexpr RealSeconds ShortestPause{0.1};  // Between two connection attempts.
 
 int PumpLimit(int chosen) { return chosen > 0 ? chosen : 100; }
 
+struct LastConnection {
+    int64_t id = 0;
+};
+
 int64_t UtcMs() { return Loop().UtcMicroseconds() / 1000; }
 RealSeconds Now() { return Loop().RealTime(); }
 
@@ -79,7 +83,8 @@ void MsgConnClient::TryToConnect() {
 
 void MsgConnClient::Dial() {
     lastTry = Now();
-    param.connId = std::max(UtcMs(), param.connId + 1);
+    int64_t& last = Service<LastConnection>().id;  // It increases over all sessions of this client.
+    last = param.connId = std::max(UtcMs(), last + 1);
     std::string url = address + "?p=" + EscapeUrl(KivUtils::O2J(param)) + "&e=" + EscapeUrl(options.encoding);
     if (param.isRestore) url += fmt::format("&ack={}", lastReceived);
     if (!options.sid2.empty()) url += "&sid2=" + EscapeUrl(options.sid2);

@@ -24,7 +24,7 @@ std::string Encode(std::string_view encoding, ServerMsg msg) {
 }  // namespace
 
 struct RpcServer::Session {
-    int64_t role, id;
+    int64_t role, login, id;
     ConnParam param;
     std::string encoding;
     Own<WebSocket> socket;
@@ -59,26 +59,27 @@ void RpcServer::Serve(WebServer& server) {
 void RpcServer::Accept(Own<WebSocket> socket, const HttpRequest& request) {
     std::string encoding = request.Query("e");
     ConnParam param;
-    int64_t role = 0;
+    RpcLogin login;
     try {
         KivUtils::J2O(request.Query("p"), param);
-        role = rules.roleOf(param.roleToken);
+        login = rules.open(param.roleToken);
     } catch (const std::exception&) {
     }
-    if (!role) return Refuse(std::move(socket), encoding, "not logged in");
+    if (!login.role) return Refuse(std::move(socket), encoding, login.refusal);
 
-    auto known = sessions.find(role);
-    bool isSameClient = known != sessions.end() && known->second->param.sessId == param.sessId;
-    if (param.isRestore && !isSameClient) return Refuse(std::move(socket), encoding, "session expired");
-    // An older attempt, which the client has abandoned.
+    auto known = sessions.find(login.role);
+    bool isSameClient = known != sessions.end() && known->second->login == login.number;
+    // An older attempt, which the client has abandoned. It may even arrive after the client's next session began.
     if (isSameClient && param.connId <= known->second->param.connId) return;
-    if (!isSameClient) End(role, "other login");
+    bool isSameSession = isSameClient && known->second->param.sessId == param.sessId;
+    if (param.isRestore && !isSameSession) return Refuse(std::move(socket), encoding, "session expired");
+    if (!isSameSession) End(login.role, "other login");
 
-    auto& session = sessions[role];
+    auto& session = sessions[login.role];
     if (param.isRestore)
         session->Confirm(ParseNumber<int>(request.Query("ack")).value_or(0));
     else
-        session = std::make_shared<Session>(role, ++lastSession);
+        session = std::make_shared<Session>(login.role, login.number, ++lastSession);
     session->param = param;
     session->encoding = encoding;
     session->lastReceivedAt = Now();

@@ -1,6 +1,6 @@
 // The server side of the RPC transport. It keeps one session per role across reconnects, and delivers commands, replies
 // and pushes exactly once and in order.
-//     auto rpc = Make<RpcServer>(RpcRules{.roleOf = ..., .answer = ...});
+//     auto rpc = Make<RpcServer>(RpcRules{.open = ..., .answer = ...});
 //     rpc->Serve(*webServer);
 //     rpc->Push(role, LevelUpNotify{.lv = 5});
 #pragma once
@@ -21,8 +21,14 @@ struct RpcAnswer {
     std::string body{EmptyRecord};  // Encoded as Kiv.
 };
 
+struct RpcLogin {
+    int64_t role = 0;                       // 0 if the token is refused.
+    int64_t number = 0;                     // The same for all sessions of one client.
+    std::string refusal = "not logged in";  // The client's login code recognises certain texts.
+};
+
 struct RpcRules {
-    std::function<int64_t(const std::string& token)> roleOf;         // Returns 0 for an invalid token.
+    std::function<RpcLogin(const std::string& token)> open;          // Called for each connection.
     std::function<std::optional<RpcAnswer>(const RpcCall&)> answer;  // Returns nothing for one-way commands.
     bool holdsMessages = false;  // Replies and pushes wait for Release(), so that their effects can be saved first.
 };
@@ -41,7 +47,7 @@ class RpcServer final : public Object {
     void Push(int64_t role, const T& push) {
         Push(role, WireName<T>(), KivUtils::O2D(push));
     }
-    void End(int64_t role, const std::string& why);  // The client's login code recognises certain texts of `why`.
+    void End(int64_t role, const std::string& why);                  // For `why`, see RpcLogin::refusal.
     void Release(const std::function<bool(int64_t role)>& isReady);  // Sends the held messages of these roles.
     bool HasSession(int64_t role) const { return sessions.contains(role); }
 

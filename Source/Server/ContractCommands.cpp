@@ -27,6 +27,7 @@ void DeleteAccount(Player& player, const IUserRpc::DeleteAccountReq&) {
                     .orders = file.orders,
                     .reports = file.reports,
                     .mutedUntil = file.mutedUntil,
+                    .loginNumber = file.loginNumber,
                     .paidOrders = file.paidOrders};
     rest.role.orderList = role.orderList;
     rest.role.platform = role.platform;

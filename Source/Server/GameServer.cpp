@@ -18,8 +18,8 @@
 
 namespace {
 
-constexpr EErrorCode Banned{-20006};
-constexpr int64_t TokenSeconds = 6 * 3600;  // Short, because tokens appear in URLs.
+constexpr EErrorCode Banned{-20006}, Refused{-20007};  // The client shows the text and quits.
+constexpr int64_t TokenSeconds = 6 * 3600;             // Short, because tokens appear in URLs.
 constexpr int64_t TicketSeconds = 2 * 86400;
 constexpr RealSeconds SaveRetry{1};
 constexpr size_t MaxPaidOrders = 20;  // Remembered per player, because the publisher may report a payment twice.
@@ -41,9 +41,8 @@ GameServerSettings WithDefaults(GameServerSettings settings) {
     return settings;
 }
 
-std::string Sign(const char* realm, const Player& player, int64_t lasts, const std::string& key) {
-    int64_t end = DateTime::UtcNow().UnixSeconds() + lasts;
-    return Ticket{.realm = realm, .user = std::to_string(player.role.id), .expires = end}.Sign(key);
+std::string Sign(const char* realm, const std::string& user, int64_t lasts, const std::string& key) {
+    return Ticket{.realm = realm, .user = user, .expires = DateTime::UtcNow().UnixSeconds() + lasts}.Sign(key);
 }
 
 int32_t SecretSeed() {
@@ -83,7 +82,7 @@ GameServer::GameServer(GameServerSettings chosen)
       newSeed(SecretSeed),
       web(Make<WebServer>(settings.port)),
       rpc(Make<RpcServer>(RpcRules{
-          .roleOf = [this](const std::string& token) { return RoleOf(token); },
+          .open = [this](const std::string& token) { return Open(token); },
           .answer = [this](const RpcCall& call) { return Answer(call); },
           .holdsMessages = true,
       })),
@@ -118,8 +117,7 @@ void GameServer::Load() {
             if (file.role.id != id) throw std::runtime_error("the file name doesn't match its role id");
             players.try_emplace(id, *this, std::move(file)).first->second.saved = std::move(bytes);
         } catch (const std::exception& error) {
-            Log::Error("the file of player {} can't be read and is renamed to .broken: {}", id, error.what());
-            store->SetAside(id);
+            store->SetAside(id, error.what());
         }
     }
     lastRole = std::max(lastRole, store->HighestRole());
@@ -169,10 +167,14 @@ Player* GameServer::Find(int64_t role) {
     return &found->second;
 }
 
+const Player* GameServer::PlayerOf(const std::string& user) const {
+    auto found = std::ranges::find_if(players, [&](const auto& one) { return one.second.role.platformUId == user; });
+    return found == players.end() ? nullptr : &found->second;
+}
+
 Player& GameServer::Enroll(const std::string& platform, const std::string& user) {
-    for (auto& [id, player] : players) {
-        if (player.role.platformUId == user) return player;  // The platform that the client claims is ignored.
-    }
+    // The platform that the client claims is ignored.
+    if (const Player* known = PlayerOf(user)) return *Find(known->role.id);
     int64_t id = ++lastRole;
     Player& player = players.try_emplace(id, *this, PlayerFile{}).first->second;
     player.role.id = id;
@@ -191,7 +193,7 @@ GDRoomInfo GameServer::RoomInfoFor(const Player& player) const {
     std::string ticket = player.role.roomInfo.license;
     int64_t now = DateTime::UtcNow().UnixSeconds();
     bool lasts = Ticket::Check(ticket, settings.relayKey, now + TicketSeconds / 2).has_value();
-    if (!lasts) ticket = Sign("battle", player, TicketSeconds, settings.relayKey);
+    if (!lasts) ticket = Sign("battle", std::to_string(player.role.id), TicketSeconds, settings.relayKey);
     const auto& [host, port] = settings.publicRelay;
     return {.nameServer = host, .license = ticket, .useNameServer = true, .port = port};
 }
@@ -239,14 +241,45 @@ void GameServer::Update() {
 
 // ---- login ----------------------------------------------------------------------------------------------------------
 
-Login_AuthUserR GameServer::Admit(const Player& player) const {
-    return {.roleToken = Sign("role", player, TokenSeconds, settings.key), .roleId = player.role.id};
+// A token holds a login number and the user's name; role ids can be given to somebody else after a file was lost.
+Login_AuthUserR GameServer::Admit(const Player& player, const std::string& earlierToken) const {
+    RpcLogin earlier = LoginOf(earlierToken, 0);
+    bool goesOn = earlier.role == player.role.id;
+    int64_t number = goesOn ? earlier.number : std::max(NowMs(), player.file.loginNumber + 1);
+    std::string login = fmt::format("{}/{}", number, player.role.platformUId);
+    return {.roleToken = Sign("role", login, TokenSeconds, settings.key), .roleId = player.role.id};
 }
 
-int64_t GameServer::RoleOf(const std::string& token) const {
-    auto ticket = Ticket::Check(token, settings.key, DateTime::UtcNow().UnixSeconds());
-    int64_t role = ticket && ticket->realm == "role" ? ParseNumber<int64_t>(ticket->user).value_or(0) : 0;
-    return players.contains(role) ? role : 0;
+RpcLogin GameServer::LoginOf(const std::string& token, int64_t now) const {
+    auto ticket = Ticket::Check(token, settings.key, now);
+    if (!ticket || ticket->realm != "role") return {};
+    size_t slash = ticket->user.find('/');
+    int64_t number = ParseNumber<int64_t>(ticket->user.substr(0, slash)).value_or(0);
+    if (slash == ticket->user.npos) {  // Older servers issued tokens with a role id alone.
+        const Player* player = Look(number);
+        return player && player->file.loginNumber == 0 ? RpcLogin{number} : RpcLogin();
+    }
+    const Player* player = PlayerOf(ticket->user.substr(slash + 1));
+    return player ? RpcLogin{player->role.id, number} : RpcLogin();
+}
+
+RpcLogin GameServer::Open(const std::string& token) {
+    RpcLogin login = LoginOf(token, DateTime::UtcNow().UnixSeconds());
+    Player* player = Find(login.role);
+    if (!player) return {};
+    if (login.number < player->file.loginNumber) return {.refusal = "other login"};
+    player->file.loginNumber = login.number;
+    return login;
+}
+
+// While a broken file may hold a user's progress, they must not start from the beginning.
+void GameServer::DemandUndamaged(const std::string& user) const {
+    if (!store || PlayerOf(user)) return;
+    for (const auto& [file, content] : store->Broken()) {
+        bool isAnybodys = content.find_first_not_of('\0') == content.npos;
+        if (isAnybodys || content.contains(KivUtils::B2D(user)))
+            throw Refusal::WithText(Refused, "refusal_damaged_file", {file});
+    }
 }
 
 void GameServer::AddLoginCommands() {
@@ -255,16 +288,17 @@ void GameServer::AddLoginCommands() {
     });
     On<Login_AuthUser>([this](const Login_AuthUser& command) {
         Demand(command.platform.size() <= MaxPlatformBytes, EErrorCode::LOADUSER_FAILED);
-        Player& player = Enroll(command.platform, UserOf(command.info, settings.publisherKey));
+        std::string user = UserOf(command.info, settings.publisherKey);
+        DemandUndamaged(user);
+        Player& player = Enroll(command.platform, user);
         if (player.file.ban.endTime > Now()) throw Refusal(Banned, player.file.ban.reason);
-        // Otherwise a crash could give this role id, and so the token, to another user.
-        Demand(Save({&player}), EErrorCode::LOADUSER_FAILED);
-        return Admit(player);
+        Demand(Save({&player}), EErrorCode::LOADUSER_FAILED);  // Nobody plays whose progress can't be saved.
+        return Admit(player, command.referrerInfo);
     });
     On<Login_SAuth>([this](const Login_SAuth& command) {
-        int64_t role = RoleOf(command.token);
-        Demand(role && role == command.roleId, EErrorCode::LOADUSER_FAILED);
-        return Admit(players.at(role));
+        RpcLogin login = Open(command.token);
+        Demand(login.role && login.role == command.roleId, EErrorCode::LOADUSER_FAILED);
+        return Admit(players.at(login.role), command.token);
     });
     On<Login_UploadManifest>([](const Login_UploadManifest&) { throw Refusal(EErrorCode::UNKOWN_ERROR); });
 }

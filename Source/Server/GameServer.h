@@ -66,9 +66,11 @@ class GameServer final : public Object {
     void WhileOffline(Player& player, const std::function<void()>& changes);
     Player* Paid(const std::string& order);  // Returns the buyer, or null for an unknown order. Repeats are harmless.
     Player& Enroll(const std::string& platform, const std::string& user);  // Finds or creates the user's role.
-    Login_AuthUserR Admit(const Player& player) const;                     // Issues a session token.
-    GDRoomInfo RoomInfoFor(const Player& player) const;                    // Includes a ticket for the relay.
-    int64_t NextId();                                                      // Ascending ids for mails and chat messages.
+    // Issues a session token. A client that names an earlier token goes on as the same login. Any other is a new start
+    // by a person and takes the account over from other devices when it connects.
+    Login_AuthUserR Admit(const Player& player, const std::string& earlierToken = {}) const;
+    GDRoomInfo RoomInfoFor(const Player& player) const;  // Includes a ticket for the relay.
+    int64_t NextId();                                    // Ascending ids for mails and chat messages.
     float timeOffset = 0;  // Seconds added to the clock of all resets. Developers can change it.
 
   private:
@@ -79,7 +81,10 @@ class GameServer final : public Object {
     };
 
     static RpcAnswer Reply(Player* player, KivValue reply, bool withRole);
-    int64_t RoleOf(const std::string& token) const;
+    const Player* PlayerOf(const std::string& user) const;
+    RpcLogin LoginOf(const std::string& token, int64_t now) const;
+    RpcLogin Open(const std::string& token);
+    void DemandUndamaged(const std::string& user) const;
     void AddLoginCommands();
     void Update();
     void Load();

@@ -8,7 +8,7 @@
 #include "Engine/Files.h"
 #include "Engine/Json.h"
 
-std::string SharedKey(const std::filesystem::path& file) {
+static std::string ReadOrCreateKey(const std::filesystem::path& file) {
     if (std::filesystem::exists(file)) return ReadFile(file);
     std::string key = Publisher::NewSecret();
     std::filesystem::create_directories(file.parent_path());
@@ -20,6 +20,13 @@ std::string SharedKey(const std::filesystem::path& file) {
     if (refused && refused != std::errc::file_exists) ReplaceFile(file, key);  // No hard links on this file system.
     std::filesystem::remove(draft);
     return ReadFile(file);
+}
+
+std::string SharedKey(const std::filesystem::path& file) {
+    std::string key = ReadOrCreateKey(file);
+    if (key.find_first_not_of('\0') != key.npos) return key;
+    throw std::runtime_error(
+        fmt::format("{} is empty. Restore it from a copy, or delete it to get a new one", file.string()));
 }
 
 static void ReadSettingsFile(const std::string& file, GameServerSettings& settings) {

@@ -9,7 +9,7 @@
 #include "Server/Publisher.h"
 #include "Simulation/Relay.h"
 
-// Reads a key file. The first call creates it, readable by its owner only.
+// Reads a key file. The first call creates it, readable by its owner only. Throws if it can't be read or is empty.
 std::string SharedKey(const std::filesystem::path& file);
 
 // Keeps a second server out of a folder: the two would overwrite each other's players. A crash releases the lock.

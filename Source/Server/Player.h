@@ -56,6 +56,7 @@ struct PlayerFile {
     std::vector<GDTipOffInfo> reports;
     int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
+    int64_t loginNumber = 0;              // Of the client to which the account belongs; see GameServer::Admit().
     std::vector<std::string> paidOrders;  // The most recent ones.
     std::vector<int> liveReports;         // The live quests that the client has reported in the current battle.
 };

@@ -37,51 +37,66 @@ PlayerStore::Records ParseBatch(std::string_view bytes) {
     return records;
 }
 
-// ReplaceFile writes "10001.kiv.a1B2c3" first.
-bool IsDraft(const fs::path& file) {
-    return file.stem().extension() == ".kiv" && file.extension().string().size() == 7 && file.extension() != ".broken";
+void RenameToBroken(const fs::path& file, std::string_view damage) {
+    fs::path broken = file.string() + ".broken";
+    for (int i = 2; fs::exists(broken); ++i) broken = fmt::format("{}.broken{}", file.string(), i);
+    Log::Error("{} is damaged ({}) and renamed to {}", file.string(), damage, broken.filename().string());
+    fs::rename(file, broken);
 }
-
-void RenameToBroken(const fs::path& file) { fs::rename(file, file.string() + ".broken"); }
 
 }  // namespace
 
 fs::path PlayerStore::FileOf(int64_t role) const { return folder / fmt::format("{}.kiv", role); }
+fs::path PlayerStore::BatchFile(int64_t number) const { return folder / fmt::format("{}{}.kiv", BatchPrefix, number); }
 
 PlayerStore::Records PlayerStore::Load() {
     fs::create_directories(folder);
     Records records;
     std::map<int64_t, fs::path> numbered;
     for (const fs::path& file : std::vector<fs::path>(fs::directory_iterator(folder), {})) {
-        std::string name = file.filename(), number = name.substr(0, name.find('.'));
-        int64_t role = ParseNumber<int64_t>(number).value_or(0);
-        highestRole = std::max(highestRole, role);
+        std::string name = file.filename();
+        size_t end = name.find(".kiv");
+        if (end == name.npos) continue;
+        bool isBatch = name.starts_with(BatchPrefix);
+        size_t begin = isBatch ? BatchPrefix.size() : 0;
+        int64_t number = ParseNumber<int64_t>(name.substr(begin, end - begin)).value_or(0);
+        if (!isBatch) highestRole = std::max(highestRole, number);
         if (IsDraft(file))
             fs::remove(file);
-        else if (role > 0 && file == FileOf(role))
-            records[role] = TryReadFile(file).value_or("");
-        else if (name.starts_with(BatchPrefix) && file.extension() == ".kiv")
-            numbered[ParseNumber<int64_t>(number.substr(BatchPrefix.size())).value_or(0)] = file;
+        else if (number > 0 && file == FileOf(number))
+            records[number] = ReadFile(file);
+        else if (file == BatchFile(number))
+            numbered[number] = file;  // The host's own copies have other names.
     }
 
     for (const auto& [number, file] : numbered) {
         lastBatch = number;
+        std::string all = ReadFile(file);
         try {
-            for (const auto& [role, bytes] : ParseBatch(ReadFile(file))) {
+            for (const auto& [role, bytes] : ParseBatch(all)) {
                 records[role] = behind[role] = bytes;
                 highestRole = std::max(highestRole, role);
             }
             batches.push_back(file);
         } catch (const std::exception& error) {
-            Log::Error("{} can't be read and is renamed to .broken: {}", file.string(), error.what());
-            RenameToBroken(file);
+            RenameToBroken(file, error.what());
         }
     }
     CatchUp();
     return records;
 }
 
-void PlayerStore::SetAside(int64_t role) { RenameToBroken(FileOf(role)); }
+void PlayerStore::SetAside(int64_t role, std::string_view damage) { RenameToBroken(FileOf(role), damage); }
+
+std::map<std::string, std::string> PlayerStore::Broken() const {
+    std::map<std::string, std::string> files;
+    for (const fs::path& file : fs::directory_iterator(folder)) {
+        std::string name = file.filename();
+        if (name.contains(".kiv.broken") && !name.starts_with(BatchPrefix))
+            files[name] = TryReadFile(file).value_or("");
+    }
+    return files;
+}
 
 // While a batch exists, Load() would prefer it to any player's file, so later records must go into batches too.
 bool PlayerStore::PrefersBatch(size_t players) const { return players > MaxSingleWrites || !batches.empty(); }
@@ -96,7 +111,7 @@ void PlayerStore::Write(const Records& records) {
         EntryHeader header{role, bytes.size()};
         buffer.append(reinterpret_cast<const char*>(&header), sizeof header).append(bytes);
     }
-    fs::path file = folder / fmt::format("{}{}.kiv", BatchPrefix, ++lastBatch);
+    fs::path file = BatchFile(++lastBatch);
     ReplaceFile(file, buffer);
 
     if (batches.empty()) catchUpAt = Loop().RealTime() + CatchUpDelay;

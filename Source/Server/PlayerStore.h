@@ -18,9 +18,11 @@ class PlayerStore {
 
     explicit PlayerStore(std::filesystem::path folder) : folder(std::move(folder)) {}
 
-    Records Load();                                      // Also removes the temporary files of interrupted writes.
-    void SetAside(int64_t role);                         // Renames an unreadable file to "ROLE.kiv.broken".
-    int64_t HighestRole() const { return highestRole; }  // Among all files that Load() saw, broken ones included.
+    // Also removes what interrupted writes have left. Throws if a file can't be read.
+    Records Load();
+    void SetAside(int64_t role, std::string_view damage);  // Renames a damaged file to "ROLE.kiv.broken".
+    int64_t HighestRole() const { return highestRole; }    // Among all files that Load() saw, broken ones included.
+    std::map<std::string, std::string> Broken() const;     // The contents of the broken files by name.
 
     bool PrefersBatch(size_t players) const;  // If not, write each player alone, so that one failure stops no other.
     void Write(const Records& records);       // Throws on failure.
@@ -29,6 +31,7 @@ class PlayerStore {
 
   private:
     std::filesystem::path FileOf(int64_t role) const;
+    std::filesystem::path BatchFile(int64_t number) const;
 
     std::filesystem::path folder;
     std::deque<std::filesystem::path> batches;  // Oldest first.

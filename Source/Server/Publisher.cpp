@@ -18,10 +18,6 @@ std::string Sign(const char* realm, const std::string& what, int64_t seconds, st
     return Ticket{.realm = realm, .user = what, .expires = DateTime::UtcNow().UnixSeconds() + seconds}.Sign(key);
 }
 
-bool IsSecret(std::string_view text) {
-    return text.size() == SecretLength && text.find_first_not_of("0123456789abcdef") == text.npos;
-}
-
 std::string GuestName(std::string_view secret) {
     std::array<unsigned char, SHA256_DIGEST_LENGTH> hash;
     SHA256(reinterpret_cast<const unsigned char*>(secret.data()), secret.size(), hash.data());
@@ -34,6 +30,10 @@ std::string Publisher::NewSecret() {
     std::array<uint8_t, SecretLength / 2> bytes;
     Random::Secret(bytes);
     return fmt::format("{:02x}", fmt::join(bytes, ""));
+}
+
+bool Publisher::IsSecret(std::string_view text) {
+    return text.size() == SecretLength && text.find_first_not_of("0123456789abcdef") == text.npos;
 }
 
 std::string Publisher::SignLogin(const std::string& player, std::string_view key) {

@@ -14,6 +14,8 @@ std::string NewSecret();  // 64 unguessable hex digits, for keys, accounts and o
 std::string SignLogin(const std::string& player, std::string_view key);
 std::string SignPayment(const std::string& order, std::string_view key);
 
+bool IsSecret(std::string_view text);
+
 // The body is the client's secret of 64 hex digits, and the reply is a GuestLogin as JSON. The account's name is a hash
 // of the secret, so the server stores no credentials.
 inline constexpr auto GuestLoginPath = "/guest/login";

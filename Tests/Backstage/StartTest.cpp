@@ -607,6 +607,17 @@ TEST_F(StartTest, RecoversWhenAFailedLoginHasEndedTheOldSession) {
     EXPECT_TRUE(Wait(10, [this] { return Logged("step: Game.Login") == 2; })) << log;
 }
 
+TEST_F(StartTest, RecoversWhenTheNextSessionIsLostAtOnce) {
+    Start();
+    ASSERT_TRUE(ReachesLobby());
+    Server().End(Role(), "for no reason");
+    ASSERT_TRUE(Wait(1, [this] { return Logged("Socket OnClose") == 1; }));
+    LoginController::Login().Detach();
+    ASSERT_TRUE(Wait(1, [this] { return Logged("step: Game.Login") == 2; })) << log;
+    Server().End(Role(), "for no reason");
+    EXPECT_TRUE(Wait(20, [this] { return Logged("step: Game.Login") == 3; })) << log;
+}
+
 TEST_F(StartTest, ShowsEveryErrorInTurn) {
     Start();
     ASSERT_TRUE(ReachesLobby());

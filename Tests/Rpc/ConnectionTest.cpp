@@ -41,7 +41,7 @@ struct Connection : testing::Test {
     MainLoop loop;
     Own<WebServer> web = Make<WebServer>();
     Own<RpcServer> server = Make<RpcServer>(RpcRules{
-        .roleOf = [](const std::string& token) { return token == "ticket" ? Role : 0; },
+        .open = [](const std::string& token) { return RpcLogin{token == "ticket" ? Role : 0}; },
         .answer = [this](const RpcCall& call) { return Answer(call); },
     });
     Sender& client = Sender::Default();
@@ -115,6 +115,22 @@ TEST_F(Connection, RefusesBadTokensAndEndsTheOlderLogin) {
     ASSERT_TRUE(StepUntil([&] { return ends.size() > 1; }));
     EXPECT_EQ(ends[1].error, "other login");
     EXPECT_EQ(Wait(other->Send(Test_Add{5})).data.done, 5);
+}
+
+TEST_F(Connection, LateAttemptDoesntEndTheNextSession) {  // The network may deliver it after the client has given up.
+    std::string abandoned;
+    Subscription listening = client.OnPreconnect.Subscribe([&](const ConnectAttempt& attempt) {
+        if (abandoned.empty()) abandoned = attempt.url;
+    });
+    ASSERT_TRUE(Connect());
+    ASSERT_TRUE(Connect());
+    ends.clear();
+    auto late = WebSocket::Connect(abandoned);
+    bool isOver = false;
+    for (auto* event : {&late->closed, &late->failed}) event->Add([&](const std::string&) { isOver = true; });
+    ASSERT_TRUE(StepUntil([&] { return isOver; }));
+    EXPECT_EQ(Wait(Send(Test_Add{5})).data.done, 5);
+    EXPECT_TRUE(ends.empty());
 }
 
 TEST_F(Connection, RefusedConnectionsFreeTheirSlots) {

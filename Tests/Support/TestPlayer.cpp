@@ -236,6 +236,14 @@ void TestWorld::OnServer(const std::function<void(GameServer&)>& code) {
     code(*state->servers->game);
 }
 
+void TestWorld::RestartServers() {
+    UseLoop server(state->loop.get());
+    state->servers.reset();
+    Loop().Step(RealSeconds(Frame));  // Frees the ports.
+    state->servers.emplace(state->folder.path / "Server", state->gamePort, state->relayPort);
+    state->servers->game->newSeed = SeededRolls(1);
+}
+
 uint16_t TestWorld::RelayPort() const { return state->relayPort; }
 const std::string& TestWorld::Warnings() const { return state->warnings; }
 
@@ -265,7 +273,7 @@ void TestPlayer::Boot() {
     std::filesystem::create_directories(Service<Device>().dataFolder);
     Service<Preferences>().Open(Service<Device>().dataFolder / "preferences.json");
     Service<Assets>().AddContent();
-    Settings<DesktopSdkSettings>().player = options.name;
+    Settings<DesktopSdkSettings>().player = options.account.empty() ? options.name : options.account;
     if (!shared.hasTutorials) TurnOffTutorials();
     if (options.beforeBoot) options.beforeBoot();
     backstage = std::make_unique<Backstage>(shared.folder.path / "Server", shared.gamePort, shared.relayPort);
@@ -282,6 +290,19 @@ void TestPlayer::Quit() {
 void TestPlayer::Restart() {
     Quit();
     Boot();
+}
+
+void TestPlayer::CloseLid() {
+    std::erase(world.state->players, this);
+    asleepSince = world.state->loop->RealTime();
+}
+
+void TestPlayer::OpenLid() {
+    world.state->players.push_back(this);
+    Do([&] {
+        Loop().SetUtcMicroseconds(world.state->loop->UtcMicroseconds());
+        Loop().Step(world.state->loop->RealTime() - asleepSince);
+    });
 }
 
 // ---- input ----------------------------------------------------------------------------------------------------------

@@ -48,6 +48,7 @@ class TestWorld {
     // Jumps the date without running frames: for the servers, the devices and the game clocks of logged-in clients.
     void MoveClock(TimeSpan by, bool devicesToo = true);
     void OnServer(const std::function<void(GameServer&)>& code);
+    void RestartServers();
     uint16_t RelayPort() const;
     const std::string& Warnings() const;  // All warnings and errors that were logged.
 
@@ -62,6 +63,7 @@ class TestPlayer {
     using Caller = std::source_location;
     struct Options {
         std::string name = "first";  // The account and its device.
+        std::string account = {};    // If it isn't the device's own.
         bool waitsForLobby = true;
         std::function<void()> beforeBoot;  // Runs on the client's loop at every start.
     };
@@ -81,6 +83,8 @@ class TestPlayer {
     void SkipRevealsUntil(std::string_view target, Caller = Caller::current());
     void TakeRewards(Caller = Caller::current());  // Skips the reveals and closes the reward popup.
     void Restart();                                // Closes the game and starts it again, without waiting.
+    void CloseLid();                               // The device sleeps until OpenLid().
+    void OpenLid();
 
     // ---- waiting
     void WaitFor(std::string_view target, double seconds = 30, Caller = Caller::current());
@@ -126,4 +130,5 @@ class TestPlayer {
     Options options;
     std::unique_ptr<MainLoop> loop;
     std::unique_ptr<struct Backstage> backstage;
+    RealSeconds asleepSince;
 };
