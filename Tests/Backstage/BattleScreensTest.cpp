@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Board.h"
+#include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/PlayerContainer.h"
@@ -17,6 +18,7 @@
 #include "OutGame/SettingController.h"
 #include "Screens/Battle/DungeonPopup.h"
 #include "Screens/Battle/GamePage.h"
+#include "Screens/Battle/InteractionView.h"
 #include "Screens/Battle/UnitChoices.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
@@ -333,6 +335,50 @@ TEST_F(GuestScreensTest, BottomBarFollowsSpecials) {
         }
     });
     for (TestPlayer* each : {&player, &host}) each->WaitFor("InGameBottomView/globalBuff_AttackDamage");
+}
+
+// The panel with the unit's details, its buttons, and the ring and mark on the ground.
+TEST_F(GuestScreensTest, SelectionEndsWhenItsUnitsAreGone) {
+    constexpr int Imp = 1005;
+    auto give = [&](TestPlayer& who, std::vector<int> units) {
+        who.Do([&] {
+            for (PlayerUnit* unit : std::vector(Me().Units())) UnitSpawnHelper::DespawnPlayer(*unit);
+            for (int id : units) UnitSpawnHelper::SpawnPlayer(Me(), id).Detach();
+        });
+        world.Run(2);
+    };
+    auto cellOf = [](int id) -> BoardCellObject& { return *Me().GetPlayerUnits(id).at(0)->GetBoardCell(); };
+    struct Case {
+        std::string_view what;
+        std::vector<int> units;
+        std::function<void()> happens;
+    };
+    const Case cases[]{
+        {"sold", {Imp}, [&] { BoardController::Instance()->OnSell(cellOf(Imp)); }},
+        {"merged", {Imp, Imp, Imp}, [&] { BoardController::Instance()->OnUpgrade(cellOf(Imp)); }},
+        {"moved", {Imp}, [&] { BoardController::MoveAndSwap(cellOf(Imp), *Me().Board()->GetBoardCell(9)); }},
+        {"swapped", {Imp, 1001}, [&] { BoardController::MoveAndSwap(cellOf(Imp), cellOf(1001)); }},
+        {"sent hunting", {Imp}, [&] { BoardController::Instance()->OnHunt(cellOf(Imp)); }},
+        {"used for a myth", {Imp, Imp, 4003}, [&] { InGameController::Instance()->Rpc_MythicalSpawn(Me(), 5004); }},
+        {"eaten", {1004, 5002}, [&] { dynamic_cast<ISpecialSkill&>(*cellOf(5002).GetUnit()).SpecialSkill(); }},
+    };
+    for (TestPlayer* owner : {&host, &player}) {
+        for (const Case& each : cases) {
+            SCOPED_TRACE(fmt::format("{} by {}", each.what, owner == &player ? "the player" : "the partner"));
+            owner->Do([] { Me().AddTempUnit(5004, 1); });
+            give(*owner, each.units);
+            player.TapAt(player.Do([&] {
+                const NetPlayer& who = owner == &player ? Me() : *PlayerContainer::OtherPlayer();
+                return who.GetPlayerUnits(each.units[0]).at(0)->BoardCenterPosition();
+            }));
+            player.WaitFor("InGameUnitInformationView");
+            owner->Do(each.happens);
+            world.Run(1);
+            EXPECT_FALSE(player.Sees("InGameUnitInformationView"));
+            EXPECT_FALSE(player.Do([] { return GamePage::Current()->Interaction().IsShow(); }));
+            EXPECT_FALSE(player.Do([] { return GamePage::Current()->Interaction().BottomCircle->Active(); }));
+        }
+    }
 }
 
 TEST_F(GuestScreensTest, UnitsRefusedByAHuntSlotStayInTheirCell) {

@@ -187,6 +187,18 @@ TEST_F(ActionsTest, FormerlyFullCellIsRefilledFromAnother) {
     EXPECT_EQ(slots.size(), 3u);
 }
 
+TEST_F(ActionsTest, RefillAfterASpecialTakesTheRecipesMarkAlong) {
+    constexpr int Drop = 1004;  // Unit 5002 needs one, and eats others.
+    SignedMyth::Set(5002);
+    int full = Summon(Drop, 3), other = Summon(Drop);
+    auto isMarked = [&](int cell) { return Cell(cell).node.Find("combine")->ActiveSelf(); };
+    EXPECT_TRUE(isMarked(full) && isMarked(other));
+    dynamic_cast<ISpecialSkill&>(match.Summon(5002)).SpecialSkill();
+    EXPECT_TRUE(Cell(full).IsFull() && Cell(other).IsEmpty());
+    EXPECT_TRUE(isMarked(full));
+    EXPECT_FALSE(isMarked(other));
+}
+
 TEST_F(ActionsTest, SwapExchangesTheUnitsOfTwoCells) {
     int imps = Summon(Imp, 3), whirl = Summon(Whirl);
     boards.MoveAndSwap(Cell(imps), Cell(whirl));

@@ -208,4 +208,5 @@ void BoardController::DespawnBoardCell(BoardCellObject& cell, int count) {
         }
     }
     units[0]->UpdateMergable();
+    RefreshMarks();
 }

@@ -124,7 +124,10 @@ void InGameUnitInformationView::Select(int tab) {
 }
 
 void InGameUnitInformationView::OnUpdate() {
-    if (!IsShow() || Loop().RealTime() < nextRefresh || !Data.Unit()) return;
+    if (!IsShow()) return;
+    const PlayerUnit* unit = Data.Unit();
+    if (!unit || unit->UnitId != LastUnitId) return Hide();  // Its units were moved, sold or used up.
+    if (Loop().RealTime() < nextRefresh) return;
     nextRefresh = Loop().RealTime() + RefreshInterval;
     Redraw();
     auto* overlay = Views().Find<InteractionView>();

@@ -119,6 +119,12 @@ void InteractionView::RefreshSpecialSkill(const Param& param) {
     if (Node* cost = specialButton.node.FindBelow("countText")) cost->Parent()->Show(panel.cost > 0);
 }
 
+void InteractionView::OnLateUpdate() {
+    if (!IsShow()) return;
+    HideIfEmpty();
+    Follow();
+}
+
 void InteractionView::Follow() {
     const PlayerUnit* unit = Data.Unit();
     if (!unit || !unit->IsLife()) return;

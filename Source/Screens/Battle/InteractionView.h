@@ -36,9 +36,7 @@ class InteractionView final : public View<InteractionParam> {
     void OnShow() override;
     void OnHide() override;
     void Release() override;
-    void OnLateUpdate() override {
-        if (IsShow()) Follow();
-    }
+    void OnLateUpdate() override;
     void RefreshButtons(const BoardCellObject& cell, const PlayerUnit& unit);
     void RefreshGround(const Param& param, const PlayerUnit& unit);
     void BringForward(const std::vector<PlayerUnit*>& units);  // Also restores the previous selection's order.
