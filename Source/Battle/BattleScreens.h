@@ -103,6 +103,7 @@ class BattleScreens {
                                  std::vector<const Table::PlayerUnit*> /*choice*/) {}
     virtual void RefreshWaveReward(float /*seconds left*/) {}
     virtual void HideWaveReward() {}
+    virtual void AwaitResult(bool) {}                            // The server's answer is late, or has arrived.
     virtual Task<> ShowResult(const GameResult&) { co_return; }  // Completes when the player closes it.
 
     // On the field

@@ -17,6 +17,7 @@
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/SystemPopup.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/BattleResults.h"
 #include "OutGame/ChatRoomCtr.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/Controller/Shop.h"
@@ -38,6 +39,7 @@
 #include "Screens/Lobby/LobbyPage.h"
 #include "Screens/Lobby/MatchingPopups.h"
 #include "Screens/Tutorial/TutorialBlocker.h"
+#include "Screens/Tutorial/TutorialRunner.h"
 
 REGISTER_COMPONENT(SplashScene);
 REGISTER_COMPONENT(IntroScene);
@@ -153,6 +155,7 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     SoundController::PlayBGM("bgm_tumblew_outgame");
     Lobby::Refresh();
     ready.Set();
+    co_await TutorialRunner::SaveMissed();
     auto& battle = Service<BattleEntry>();
     if (battle.isTutorialDue()) {
         constexpr int PingSeconds = 10;
@@ -164,6 +167,7 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     HideUntaughtEntries();
     Task<> uncovered = Uncover();
     co_await ShowTutorialRewards();
+    BattleResults::Seen();
     if (auto missed = std::exchange(Service<DataHelper>().MissedRewards, {}); !missed.empty()) {
         co_await RewardController::ShowRewardSingle(std::move(missed));
     }

@@ -44,7 +44,7 @@ static void Count(GDRole& role, EQuest quest, auto change) {
     if (Table::AchievementQuest::Has(quest)) change(FindOrAdd(role.achievementQuest.questList, quest).count);
 }
 void GDRole::AddQuestCount(EQuest quest, int by) {
-    Count(*this, quest, [by](int& count) { count = Saturate<int>(int64_t{count} + by); });
+    Count(*this, quest, [by](int& count) { count = Saturate<int>(std::max<int64_t>(0, int64_t{count} + by)); });
 }
 void GDRole::SetQuestCount(EQuest quest, int to) {
     Count(*this, quest, [to](int& count) { count = to; });

@@ -171,6 +171,7 @@ struct InGame_Enter {  // Each player of the session sends this.
 struct InGame_AlreadyGameR {
     std::optional<GDSessionConfig> config;  // Set if a battle is still running.
     int wave = 0;
+    std::vector<std::string> rooms;  // The battles whose results the server would still answer.
 };
 struct InGame_AlreadyGame {
     using Reply = InGame_AlreadyGameR;
@@ -184,6 +185,7 @@ struct InGame_ClearWave {
     using Reply = Nothing;
     int wave = 0;
     int64_t startAt = 0;
+    std::string roomName;  // The battle, as it was entered. Without it, the running one is meant.
 };
 struct InGame_KillWave {
     using Reply = Nothing;
@@ -202,11 +204,13 @@ struct InGame_FinishR {
     bool isBoost = false;
     int64_t bonusRatioIndex = 0;  // Index into GameConfig::BonusRatioValues.
 };
-struct InGame_Finish {
+struct InGame_Finish {  // A repeat gets the first one's reply.
     using Reply = InGame_FinishR;
     int wave = 0;
     bool isClear = false, isMasterClient = false;
     GDInGameResultContext context;
+    std::string roomName;         // As in InGame_ClearWave.
+    bool isDisconnected = false;  // The player gives up because the connection was lost.
 };
 struct InGame_ClaimBonusReward {
     using Reply = RespSyncReward;

@@ -86,6 +86,17 @@ GDRoomPlayer ComputerFor(Player& player) {
     return seat;
 }
 
+std::vector<GDRoomPlayer> SeatsOf(Player& player, const std::vector<std::string>& ids, const GDSessionConfig& config) {
+    std::vector<GDRoomPlayer> seats;
+    for (const std::string& id : ids) {
+        const Player* one = player.server.Look(RoleOf(id));
+        if (one) seats.push_back(Seat(*one, static_cast<int>(seats.size())));
+    }
+    bool wantsComputer = config.IsTutorialB() || config.IsAIMode();
+    if (wantsComputer && seats.size() == 1) seats.push_back(ComputerFor(player));
+    return seats;
+}
+
 // ---- entering -------------------------------------------------------------------------------------------------------
 
 bool IsPlayed(const GameServer& server, const std::string& battle, const Match& match) {
@@ -105,15 +116,11 @@ Match FindOrMakeMatch(const Battles& battles, Player& player, const std::string&
     const Match* known = battles.matches.Get(battle);
     if (known && IsPlayed(player.server, battle, *known)) return *known;
 
-    Match match;
     for (const std::string& id : command.playerIds) {
         const Player& other = Demand(player.server.Look(RoleOf(id)), INGAME_NOT_FOUND_USER);
         Demand(id == std::to_string(other.role.id), INGAME_NOT_FOUND_USER);  // "007" would alias the role 7.
-        match.seats.push_back(Seat(other, static_cast<int>(match.seats.size())));
     }
-    bool wantsComputer = command.config.IsTutorialB() || command.config.IsAIMode();
-    if (wantsComputer && match.seats.size() == 1) match.seats.push_back(ComputerFor(player));
-    return match;
+    return {.seats = SeatsOf(player, command.playerIds, command.config)};
 }
 
 ETutorial TutorialOf(const GDSessionConfig& config) {
@@ -124,10 +131,18 @@ ETutorial TutorialOf(const GDSessionConfig& config) {
     return TutorialStep_1;
 }
 
-// A player who lost their partner before the first wave gets the stamina back. Tutorials cost none.
-void RefundUnstarted(Player& player, const GDInGame& battle) {
-    if (battle.currentWave > 0 || battle.playerIds.size() < MaxSeats || battle.sessionConfig.IsTutorial()) return;
-    player.role.AddItem(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
+// Closes the running battle without a result. If no wave had begun, the player gets the stamina back. Tutorials cost
+// none.
+void Abandon(Player& player) {
+    if (!player.file.battle) return;
+    GDInGame battle = *std::exchange(player.file.battle, std::nullopt);
+    bool isRefunded = battle.currentWave == 0 && !battle.sessionConfig.IsTutorial();
+    if (isRefunded) {
+        int cost = Table::CostConfig::Get().StaminaCost;
+        player.role.AddItem(ItemType::Stamina, cost);
+        player.role.AddQuestCount(EQuest::PayStamina, -cost);
+    }
+    player.file.abandoned = AbandonedBattle{player.role.enteredRoomId, std::move(battle), isRefunded};
 }
 
 InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
@@ -147,7 +162,7 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
     Demand(!Has(match.left, player.role.id), INGAME_ALEADY_ENTERED);
     auto& running = player.file.battle;
     if (!running || running->id != battle) {
-        if (running) RefundUnstarted(player, *running);
+        Abandon(player);
         if (command.config.IsTutorial())
             Demand(!Has(player.role.tutorialList, TutorialOf(command.config)), TUTORIAL_ALEADY_COMPLETED);
         else
@@ -167,55 +182,71 @@ InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& comman
 }
 
 InGame_AlreadyGameR RunningBattle(Player& player, const InGame_AlreadyGame&) {
-    const auto& battle = player.file.battle;
-    return battle ? InGame_AlreadyGameR{battle->sessionConfig, battle->currentWave} : InGame_AlreadyGameR{};
+    const auto& [battle, abandoned, lastResult] =
+        std::tie(player.file.battle, player.file.abandoned, player.file.lastResult);
+    InGame_AlreadyGameR reply;
+    if (battle) reply = {battle->sessionConfig, battle->currentWave, {player.role.enteredRoomId}};
+    if (abandoned) reply.rooms.push_back(abandoned->roomName);
+    if (lastResult) reply.rooms.push_back(lastResult->roomName);
+    return reply;
 }
 
 // ---- progress reports, which may arrive twice or after the battle ---------------------------------------------------
 
+// The open battle of that name, or the running one. Older clients don't name it.
+GDInGame* BattleIn(PlayerFile& file, const std::string& room) {
+    if (file.battle && (room.empty() || room == file.role.enteredRoomId)) return &*file.battle;
+    return file.abandoned && room == file.abandoned->roomName && !room.empty() ? &file.abandoned->battle : nullptr;
+}
+
+struct Participant {
+    Player* player;
+    GDInGame* battle;
+};
+
 // Only the peer that runs the waves reports their start, and only a boss's owner reports its death, so a report counts
 // for every player in the battle.
-std::vector<Player*> TeamOf(Player& reporter) {
-    std::vector<Player*> team;
-    const auto& battle = reporter.file.battle;
+std::vector<Participant> TeamOf(Player& reporter, std::string room = {}) {
+    std::vector<Participant> team;
+    const GDInGame* battle = BattleIn(reporter.file, room);
     if (!battle) return team;
+    if (room.empty()) room = reporter.role.enteredRoomId;
     for (const std::string& id : battle->playerIds) {
         Player* one = reporter.server.Find(RoleOf(id));
-        if (!one || !one->file.battle || one->file.battle->id != battle->id) continue;
+        GDInGame* theirs = one ? BattleIn(one->file, room) : nullptr;
+        if (!theirs || theirs->id != battle->id) continue;
         one->Renew();  // Resets the daily quests before anything is counted.
-        team.push_back(one);
+        team.push_back({one, theirs});
     }
     return team;
 }
 
-void BeginWave(Player& reporter, int wave) {
-    for (Player* player : TeamOf(reporter)) {
-        GDInGame& battle = *player->file.battle;
-        if (wave <= battle.currentWave || wave > Table::Wave::GetMaxWave(battle.sessionConfig.waveGroup)) continue;
-        battle.currentWave = wave;
-        battle.waveList.push_back({.wave = wave, .startAt = NowMs()});
+void BeginWave(Player& reporter, int wave, const std::string& room = {}) {
+    for (auto [player, battle] : TeamOf(reporter, room)) {
+        if (wave <= battle->currentWave || wave > Table::Wave::GetMaxWave(battle->sessionConfig.waveGroup)) continue;
+        battle->currentWave = wave;
+        battle->waveList.push_back({.wave = wave, .startAt = NowMs()});
     }
 }
 
 void EndWave(Player& reporter, const InGame_KillWave& command) {
-    for (Player* player : TeamOf(reporter)) {
-        GDClearWaveItem* wave = Find(player->file.battle->waveList, &GDClearWaveItem::wave, command.wave);
+    for (auto [player, battle] : TeamOf(reporter)) {
+        GDClearWaveItem* wave = Find(battle->waveList, &GDClearWaveItem::wave, command.wave);
         if (!wave || wave->isClear) continue;
         wave->isClear = true;
         wave->endAt = NowMs();
-        if (!player->file.battle->sessionConfig.IsTutorial()) player->Count(EQuest::ClearWave);
+        if (!battle->sessionConfig.IsTutorial()) player->Count(EQuest::ClearWave);
     }
 }
 
 void CountBossKill(Player& reporter, const InGame_KillBoss& command) {
     bool isOfDungeon = Find(Table::HuntMonster::Items(), &Table::HuntMonster::MonsterId, command.monsterConfigId);
-    for (Player* player : TeamOf(reporter)) {
-        GDInGame& battle = *player->file.battle;
-        if (std::ssize(battle.killBossIds) >= MaxBossesPerWave * std::max(1, battle.currentWave)) continue;
-        battle.killBossIds.push_back(command.monsterConfigId);
-        if (battle.sessionConfig.IsTutorial()) continue;
+    for (auto [player, battle] : TeamOf(reporter)) {
+        if (std::ssize(battle->killBossIds) >= MaxBossesPerWave * std::max(1, battle->currentWave)) continue;
+        battle->killBossIds.push_back(command.monsterConfigId);
+        if (battle->sessionConfig.IsTutorial()) continue;
         player->Count(EQuest::KillBossMonster);
-        if (isOfDungeon && battle.sessionConfig.waveGroup == 2) player->Count(EQuest::ClearDungeonHard);
+        if (isOfDungeon && battle->sessionConfig.waveGroup == 2) player->Count(EQuest::ClearDungeonHard);
     }
 }
 
@@ -234,7 +265,7 @@ void ReportLiveQuest(Player& player, const InGame_SetLiveQuest& command) {
 
 struct Result {
     const GDInGame& battle;
-    const Match& match;  // Empty after a server restart.
+    const Match& match;
     const GDInGameResultContext& reported;
     int group, wave;  // The wave is capped by the progress reports.
     bool isClear;
@@ -373,26 +404,55 @@ Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool
     return earned;
 }
 
+// A restart of the servers forgets the matches. Nobody can play on then, so they count as played out.
+Match Restore(Player& player, const GDInGame& battle, const std::string& room) {
+    Match match{.seats = SeatsOf(player, battle.playerIds, battle.sessionConfig),
+                .entered = {player.role.id},
+                .isPlayedOut = true};
+    for (GDRoomPlayer& seat : match.seats) {
+        const Player* one = player.server.Look(RoleOf(seat.userId));
+        if (!one || one->role.enteredRoomId != room) continue;
+        match.entered.insert(one->role.id);
+        bool hasFinished = one->file.lastResult && one->file.lastResult->roomName == room;
+        seat.isFirstEnter = one->role.totalGameCount == hasFinished;
+    }
+    return match;
+}
+
 InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& command) {
-    Demand(player.file.battle.has_value(), INGAME_NOT_FOUND_DATA);
-    GDInGame battle = *std::exchange(player.file.battle, std::nullopt);
+    PlayerFile& file = player.file;
     bool isUnfinished = command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty();
+    const std::string room = command.roomName.empty() ? player.role.enteredRoomId : command.roomName;
+    const GDInGame* open = BattleIn(file, command.roomName);
+    bool isRunning = open && file.battle && open == &*file.battle;
+    if (!isRunning && !command.roomName.empty()) {
+        if (file.lastResult && file.lastResult->roomName == room) return file.lastResult->reply;
+        if (isUnfinished) return {};  // It is closed already.
+    }
+    const GDInGame battle = Demand(open, INGAME_NOT_FOUND_DATA);
+
     Match* known = battles.matches.Get(battle.id);
     if (known) {
         known->left.push_back(player.role.id);
         known->isPlayedOut |= !isUnfinished;
     }
-    const Match match = known ? *known : Match();
-    // Of a battle for two, a player may miss the end: the team mate plays on without them, or the servers restart. They
-    // are paid for the waves. Otherwise, the player gave up.
-    bool missedEnd = battle.playerIds.size() == MaxSeats && (!known || match.isPlayedOut);
+    const Match match = known ? *known : Restore(player, battle, room);
+    // Of a battle for two, a player may miss the end: their connection is lost, the team mate plays on without them, or
+    // the servers restart. They are paid for the waves. Otherwise, the player gave up.
+    bool missedEnd = battle.playerIds.size() == MaxSeats && (match.isPlayedOut || command.isDisconnected);
     if (isUnfinished && (!missedEnd || battle.currentWave == 0)) {
-        RefundUnstarted(player, battle);
+        Abandon(player);
         return {};
+    }
+    if (isRunning) {
+        file.battle.reset();
+    } else {
+        if (file.abandoned->isRefunded) player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
+        file.abandoned.reset();
     }
 
     // The short tutorials of plan B report no waves; they pay on completion instead.
-    player.file.bonus.reset();
+    file.lastResult = BattleAnswer{.roomName = room};
     if (battle.sessionConfig.IsTutorialB()) return {};
 
     GDRole& role = player.role;
@@ -428,30 +488,29 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     role.wavePass.boostTimes -= reply.isBoost;
     const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
     reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.server.newSeed());
-    player.file.bonus = BattleBonus{.ratio = static_cast<int>(reply.bonusRatioIndex), .rewards = reply.rewardList};
+    file.lastResult->reply = reply;
     return reply;
 }
 
 // The reward for an ad. The client retries after a timeout, so a repeated claim returns the first result.
 RespSyncReward ClaimBonus(Player& player, const InGame_ClaimBonusReward&) {
     const auto& settings = Table::GameConfig::Get();
-    auto& bonus = player.file.bonus;
-    Demand(bonus.has_value(), INGAME_NOT_FOUND_DATA);
-    if (bonus->given) return {.reward = *bonus->given};
+    BattleAnswer& last = Demand(player.file.lastResult ? &*player.file.lastResult : nullptr, INGAME_NOT_FOUND_DATA);
+    if (last.bonus) return {.reward = *last.bonus};
     Demand(player.role.GetStatisticsByToday("bonus_reward") < settings.GameResultBonusTime, NOT_ENOUGH_ADS_COUNT);
 
     Rewards::List more;
-    for (const GDRewardData& reward : bonus->rewards) {
+    for (const GDRewardData& reward : last.reply.rewardList) {
         if (std::ranges::count(settings.BonusItemId, reward.type) == 0) continue;
         float count = static_cast<float>(reward.value),
-              all = (Entry(settings.BonusRatioValues, bonus->ratio) + 1) * count;
+              all = (Entry(settings.BonusRatioValues, last.reply.bonusRatioIndex) + 1) * count;
         more.push_back({reward.type, reward.itemId, ToWhole<int>(static_cast<double>(std::ceil(all) - count)), 0});
     }
-    bonus->given = player.Grant(more);
-    Demand(!bonus->given->empty(), INGAME_NOT_FOUND_DATA);
+    last.bonus = player.Grant(more);
+    Demand(!last.bonus->empty(), INGAME_NOT_FOUND_DATA);
     player.role.IncStatisticsToday("bonus_reward");
     player.CountAd();
-    return {.reward = *bonus->given};
+    return {.reward = *last.bonus};
 }
 
 // ---- friend rooms ---------------------------------------------------------------------------------------------------
@@ -479,7 +538,7 @@ void AddBattleCommands(GameServer& server) {
     server.On<InGame_AlreadyGame>(RunningBattle);
     server.On<InGame_InitializeWave>([](Player& player, const InGame_InitializeWave&) { BeginWave(player, 1); });
     server.On<InGame_ClearWave>(
-        [](Player& player, const InGame_ClearWave& command) { BeginWave(player, command.wave); });
+        [](Player& player, const InGame_ClearWave& command) { BeginWave(player, command.wave, command.roomName); });
     server.On<InGame_KillWave>(EndWave);
     server.On<InGame_KillBoss>(CountBossKill);
     server.On<InGame_Finish>(

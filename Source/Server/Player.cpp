@@ -370,6 +370,8 @@ void Player::Offer(const Table::ShopTrigger& trigger) {
     ++shown;
     GDShopTriggerItem offer{.id = trigger.Id, .buyLimit = before ? before->buyLimit : 0, .lastTriggeredTime = Now()};
     if (!role.CanBuyProduct(trigger.Id)) ++offer.buyLimit;
-    server.Push(role.id, ShopTriggerNotify{{offer}, {role.GetOrNewShopProduct(trigger.Id)}, before != nullptr});
+    GDShopProductItem product = role.GetOrNewShopProduct(trigger.Id);
+    role.AddOrSetShopProduct(product);  // The client adds it, too.
+    server.Push(role.id, ShopTriggerNotify{{offer}, {product}, before != nullptr});
     role.AddOrSetShopTrigger(offer);
 }

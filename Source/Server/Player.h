@@ -36,19 +36,26 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
     return *entry;
 }
 
-struct BattleBonus {                    // The extra reward for watching an ad after a battle.
-    int ratio = 0;                      // Index into GameConfig::BonusRatioValues.
-    std::vector<GDRewardData> rewards;  // What the battle paid.
-    std::optional<std::vector<GDRewardData>> given;
+struct BattleAnswer {  // The reply to a battle's result.
+    std::string roomName;
+    InGame_FinishR reply;
+    std::optional<std::vector<GDRewardData>> bonus;  // The extra reward for watching an ad, once it has been claimed.
+};
+
+struct AbandonedBattle {  // Its result may still arrive, from a device that has been offline.
+    std::string roomName;
+    GDInGame battle;
+    bool isRefunded = false;
 };
 
 struct PlayerFile {
     GDRole role;
     GDBanInfo ban;
-    std::vector<std::string> codes;       // Codes already redeemed.
-    OrderedMap<std::string, int> orders;  // Unpaid orders and their products.
-    std::optional<GDInGame> battle;       // The battle in progress.
-    std::optional<BattleBonus> bonus;
+    std::vector<std::string> codes;            // Codes already redeemed.
+    OrderedMap<std::string, int> orders;       // Unpaid orders and their products.
+    std::optional<GDInGame> battle;            // The battle in progress, in the room `role.enteredRoomId`.
+    std::optional<AbandonedBattle> abandoned;  // The last one.
+    std::optional<BattleAnswer> lastResult;
     OrderedMap<int, GDRankingData> best;  // The best result of each wave group.
     OrderedMap<int, int> offers;          // How often each offer was triggered.
     std::vector<RMailUserMail> mail;

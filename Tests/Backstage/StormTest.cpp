@@ -1,7 +1,7 @@
 // Fault injection on whole clients. A monkey taps whatever it can reach, in the lobby, the shop, tutorials and battles,
-// while connections are cut, delayed and refused, the server refuses requests, the publisher fails, clocks jump, disks
-// fill up and the game is closed. Afterwards a patient player must get back to the lobby, with nothing lost or paid
-// twice.
+// while connections are cut, delayed and refused, the servers restart and refuse requests, the publisher fails, clocks
+// jump, disks fill up and the game is closed. Afterwards a patient player must get back to the lobby, with nothing lost
+// or paid twice, and the server's record must hold whatever a result popup has shown.
 //
 // It runs a fixed list of seeds. STORM_SEEDS=100-199 runs those instead, and STORM_LOG=1 prints the full log.
 //
@@ -16,6 +16,7 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/TableInfo.h"
+#include "Data/Tables/Waves.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Files.h"
 #include "Engine/Preferences.h"
@@ -28,6 +29,7 @@
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
 #include "Mutator.h"
+#include "OutGame/RewardController.h"
 #include "Rpc/Sender.h"
 #include "Screens/Lobby/LobbyRules.h"
 #include "Screens/Tutorial/TutorialObject.h"
@@ -41,9 +43,11 @@ namespace {
 constexpr RealSeconds FrameTime{0.05};
 constexpr RealSeconds StormLasts{100};
 constexpr RealSeconds RecoveryLimit{240};
-constexpr RealSeconds PlaysOn{10};      // A battle that outlasts the storm is ended after this time.
-constexpr RealSeconds Rests{20};        // Idle time in the lobby; longer than any connection timeout.
-constexpr RealSeconds BattleEvery{15};  // The mean idle time in the lobby before the next battle.
+constexpr RealSeconds PlaysOn{10};       // A battle that outlasts the storm is ended after this time.
+constexpr RealSeconds Rests{20};         // Idle time in the lobby; longer than any connection timeout.
+constexpr RealSeconds BattleEvery{15};   // The mean idle time in the lobby before the next battle.
+constexpr RealSeconds RouterIsDown{25};  // Longer than a session and the relay's room survive.
+constexpr RealSeconds Patience{30};      // After the storm, the longest time without anything to tap.
 constexpr int64_t Hour = 3600'000'000, Noon = 1'800'014'400'000'000;  // Microseconds.
 
 // The errors that a storm may log. Any other is an escaped exception or a content error.
@@ -122,6 +126,10 @@ void UseTheBoard(Dice& dice) {  // Taps and drags units.
     pointer.Press(dice.Pick(cells)->node);
     if (dice.OneIn(2)) pointer.Move(Anywhere(dice));
     dice.OneIn(8) ? pointer.Cancel() : pointer.Release();
+}
+
+bool CanTap() {
+    return std::ranges::any_of(AllRunning<Button>(), [](const Button* one) { return TapPoint(one->node).has_value(); });
 }
 
 void RandomInput(Dice& dice) {
@@ -219,6 +227,13 @@ void ClearFaults() {  // The clock stays wrong.
 
 // ---- one seed -------------------------------------------------------------------------------------------------------
 
+// A refused result is answered and so lost, and unreported waves aren't paid.
+bool MayRefuse(std::string_view command) {
+    return !command.contains("login") && command != WireName<Role_SaveConfig>() &&
+           command != WireName<InGame_AlreadyGame>() && command != WireName<InGame_ClearWave>() &&
+           command != WireName<InGame_Finish>();
+}
+
 enum class Players { Beginners, Samples, TutorialA, TutorialB };
 
 Players PlayersOf(uint32_t seed) {
@@ -237,12 +252,7 @@ class Storm {
         // Without tutorials there is no plan B, whose battles never end without their script.
         data.Write("Server/settings.json", fmt::format(R"({{"samplePlayers": {}, "tutorialB": {}}})",
                                                        players == Players::Samples, players == Players::TutorialB));
-        servers.emplace(data.path / "Server", 0, 0);
-        servers->game->newSeed = SeededRolls(static_cast<int32_t>(seed));
-        servers->game->beforeCommand = [this](std::string_view command) {
-            bool isSpared = command.contains("login") || command == WireName<Role_SaveConfig>();
-            if (refuses && !isSpared && dice.OneIn(10)) throw Refusal(EErrorCode::UNKOWN_ERROR, "storm");
-        };
+        StartServers(0, 0);
         for (size_t i = 0; i < participants.size(); ++i) {
             participants[i].name = fmt::format("player{}", i + 1);
             Boot(participants[i]);
@@ -256,6 +266,8 @@ class Storm {
             if (stormActive) ChangeClockAndDisk(dice);
             if (stormActive && dice.Every(RealSeconds(20))) refuses = dice.OneIn(3);
             if (dice.Every(RealSeconds(30))) SendMails();
+            if (stormActive && dice.Every(RealSeconds(80))) CutSharedRouter();
+            if (stormActive && dice.Every(RealSeconds(200)) && !Service<Faults>().diskIsFull) RestartServers();
             Step([&](Participant& participant) {
                 if (stormActive) InjectFaults();
                 if (dice.Every(BattleEvery) && IsIdleInLobby()) StartBattle();
@@ -269,7 +281,7 @@ class Storm {
         ClearFaults();
         for (Participant& participant : participants) {
             participant.client->Do(ClearFaults);
-            participant.busyAt = participant.stoppedAt = Now();
+            participant.busyAt = participant.stoppedAt = participant.couldTapAt = Now();
         }
         auto rests = [&](const Participant& participant) { return Now() > participant.busyAt + Rests; };
         for (RealSeconds limit = Now() + RecoveryLimit; Now() < limit && !std::ranges::all_of(participants, rests);) {
@@ -290,10 +302,15 @@ class Storm {
         std::string name;
         std::unique_ptr<Client> client;
         RealSeconds busyAt, stoppedAt;  // When the player was last not idle in the lobby, and last not playing.
+        RealSeconds couldTapAt;
+        bool couldNotSave = false;  // The disk was full in this run of the game.
+        bool seesResult = false;
+        std::vector<GameResultParam> results;  // What the result popups have shown.
     };
     struct Account {
-        std::string battle;  // The last battle seen running.
-        std::set<std::string> paidBattles, paidOrders;
+        std::set<std::string> enteredRooms, paidRooms, refundedRooms, quitRooms;  // Without tutorials.
+        std::multiset<std::string> rewards;                                       // Of each paid battle.
+        std::set<std::string> paidOrders;
         int games = 0;
     };
 
@@ -303,7 +320,37 @@ class Storm {
         return static_cast<uint16_t>(std::stoi(url.substr(url.rfind(':') + 1)));
     }
 
+    void StartServers(uint16_t gamePort, uint16_t relayPort) {
+        servers.emplace(data.path / "Server", gamePort, relayPort);
+        servers->game->newSeed = SeededRolls(static_cast<int32_t>(dice.random()) & INT32_MAX);
+        servers->game->beforeCommand = [this](std::string_view command) {
+            if (refuses && MayRefuse(command) && dice.OneIn(10)) throw Refusal(EErrorCode::UNKOWN_ERROR, "storm");
+        };
+    }
+
+    void RestartServers() {
+        Log::Info("storm: the servers restart");
+        uint16_t gamePort = GamePort(), relayPort = servers->relay.Port();
+        servers.reset();
+        serverLoop.Step(FrameTime);  // Frees the ports.
+        StartServers(gamePort, relayPort);
+    }
+
+    void CutSharedRouter() {  // All players lose the relay, or everything, at the same moment.
+        Log::Info("storm: the router is down");
+        routerIsUpAt = Now() + RouterIsDown;
+        std::string game = dice.OneIn(2) ? fmt::format(":{}/", GamePort()) : "no exception";
+        for (Participant& participant : participants) {
+            participant.client->Do([&] {
+                Service<Faults>().plan = [=](ConnectionStep, std::string_view url) {
+                    return Fault{.cut = !url.contains(game)};
+                };
+            });
+        }
+    }
+
     void Boot(Participant& participant) {
+        participant.couldNotSave = false;
         participant.client.reset();
         participant.client =
             std::make_unique<Client>(data.path, participant.name, GamePort(), servers->relay.Port(), [&] {
@@ -322,9 +369,13 @@ class Storm {
             participant.client->Do([&] {
                 act(participant);
                 Loop().Step(FrameTime);
+                const GameResultPopup* result = Client::Result();
+                if (result && !participant.seesResult) participant.results.push_back(result->Data);
+                participant.seesResult = result != nullptr;
             });
             if (!participant.client->loop.Quitting()) continue;
             Log::Info("storm: the player quit and restarts the game");
+            participant.client->Do([&] { NoteQuitBattle(participant); });
             Boot(participant);
         }
         logSource = "server";
@@ -332,11 +383,21 @@ class Storm {
         for (const auto& [role, player] : servers->game->Players()) Audit(player, accounts[role]);
     }
 
+    // A player who quits before the end isn't paid. A full disk loses a result that the server hasn't received yet.
+    void NoteQuitBattle(const Participant& participant) {
+        const InGameController* match = InGameController::Instance();
+        bool isPlaying = GameSession::Current() && !(match && match->IsFinished());
+        if (!(isPlaying || participant.couldNotSave) || !OutGameClient::IsLoggedIn()) return;
+        int64_t role = OutGameClient::Role().id;
+        accounts[role].quitRooms.insert(servers->game->Look(role)->role.enteredRoomId);
+    }
+
     void InjectFaults() {
-        if (dice.Every(RealSeconds(8))) ChangeConnections(dice, GamePort());
+        if (Now() > routerIsUpAt && dice.Every(RealSeconds(8))) ChangeConnections(dice, GamePort());
         if (dice.Every(RealSeconds(15))) ChangePublisher(dice);
         if (dice.Every(RealSeconds(20))) Service<Stage>().AppPause(dice.OneIn(2));
-        if (dice.Every(RealSeconds(200))) Loop().Quit();
+        const InGameController* match = InGameController::Instance();
+        if (dice.Every(RealSeconds(match && match->IsFinished() ? 10 : 200))) Loop().Quit();
         ChangeClockAndDisk(dice);
     }
 
@@ -358,17 +419,26 @@ class Storm {
             MatchingHelper::PlayCoOp(1).Detach();
     }
 
-    static void EndBattle() {
+    void EndBattle() {
         if (TutorialRunner::IsRunningTutorial()) return;  // The script ends its battle, which can't be lost.
-        Log::Info("storm: the battle is lost");
-        int wave = WaveController::Instance()->GetWaveCnt();
-        InGameController::Instance()->GameFinish({.Wave = wave, .Reason = EGameOverReason::Wave});
+        WaveController& waves = *WaveController::Instance();
+        bool isWon = waves.Mine() && !ClientSession::IsTutorial() && dice.OneIn(3);
+        if (isWon) waves.StartWave(Table::Wave::GetMaxWave(waves.WaveGroupTable().Id));
+        Log::Info("storm: the battle is {}", isWon ? "won" : "lost");
+        InGameController::Instance()->GameFinish({.IsClear = isWon,
+                                                  .Wave = waves.GetWaveCnt(),
+                                                  .Reason = isWon ? EGameOverReason::None : EGameOverReason::Wave});
     }
 
     // Plays as a patient person who wants to be alone in the lobby.
     void Recover(Participant& participant) {
         if (Loop().Frame() % 10 != 0) return;  // The player reacts twice per second.
         if (!IsIdleInLobby()) participant.busyAt = Now();
+        if (CanTap()) participant.couldTapAt = Now();
+        if (Now() > participant.couldTapAt + Patience) {
+            ADD_FAILURE() << participant.name << " has nothing to tap " << Situation();
+            participant.couldTapAt = Now() + RecoveryLimit;
+        }
         if (!participant.client->Plays() || Loading::IsShow() || Blocker::IsShow()) participant.stoppedAt = Now();
         if (TutorialObject* tutorial = TutorialObject::Current(); tutorial && Loop().Frame() % 20 == 0)
             return SkipTutorial(*tutorial);
@@ -386,12 +456,38 @@ class Storm {
     }
 
     static void Audit(const Player& player, Account& account) {
-        for (; account.games < player.role.totalGameCount; ++account.games) {
-            if (account.battle.empty()) continue;  // Sample players begin with a few games.
-            EXPECT_TRUE(account.paidBattles.insert(account.battle).second) << "paid twice: " << account.battle;
-        }
-        if (player.file.battle) account.battle = player.file.battle->id;
+        const auto& [battle, abandoned, last] =
+            std::tie(player.file.battle, player.file.abandoned, player.file.lastResult);
+        if (battle && !battle->sessionConfig.IsTutorial()) account.enteredRooms.insert(player.role.enteredRoomId);
+        if (abandoned && abandoned->isRefunded) account.refundedRooms.insert(abandoned->roomName);
         account.paidOrders.insert(player.file.paidOrders.begin(), player.file.paidOrders.end());
+        if (std::exchange(account.games, player.role.totalGameCount) == player.role.totalGameCount) return;
+        if (account.enteredRooms.empty()) return;  // Sample players begin with a few games.
+        EXPECT_TRUE(account.paidRooms.insert(last->roomName).second) << "paid twice: " << last->roomName;
+        account.rewards.insert(ToText(RewardController::Granted(last->reply.rewardList)));
+    }
+
+    void ExpectEveryBattleEnded(const Player& player, Account& account) {
+        for (const std::string& room : account.enteredRooms) {
+            EXPECT_TRUE(account.paidRooms.contains(room) || account.refundedRooms.contains(room) ||
+                        account.quitRooms.contains(room))
+                << "neither paid nor refunded: " << room;
+        }
+        bool isOpen = player.file.battle && !player.file.battle->sessionConfig.IsTutorial();
+        EXPECT_FALSE(isOpen) << "still open: " << player.role.enteredRoomId;
+    }
+
+    static void ExpectRecorded(const std::vector<GameResultParam>& results, const GDRole& role, Account& account) {
+        std::map<int, int> clears;
+        for (const GameResultParam& shown : results) {
+            if (shown.gameMode == 0 || shown.IsTutorialB) continue;  // A skipped tutorial, or one without waves.
+            EXPECT_GE(role.GetOrNewWaveGroup(shown.gameMode).bestWave, shown.Wave) << "a popup has shown this wave";
+            EXPECT_GE(role.GetOrNewWaveGroup(shown.gameMode).clearCount, clears[shown.gameMode] += shown.IsClear);
+            if (shown.IsTutorialA) continue;
+            auto paid = account.rewards.find(ToText(shown.FixedRewards));
+            EXPECT_NE(paid, account.rewards.end()) << "a popup has shown " << ToText(shown.FixedRewards);
+            if (paid != account.rewards.end()) account.rewards.erase(paid);
+        }
     }
 
     void ExpectConsistent(Participant& participant) {
@@ -402,13 +498,16 @@ class Storm {
 
         const Player& player = *servers->game->Look(participant.client->Role());
         EXPECT_TRUE(player.role.orderList.empty()) << "paid goods weren't delivered";
-        EXPECT_EQ(player.role.totalIAPCount, accounts[player.role.id].paidOrders.size());
+        Account& account = accounts[player.role.id];
+        EXPECT_EQ(player.role.totalIAPCount, account.paidOrders.size());
+        ExpectEveryBattleEnded(player, account);
+        ExpectRecorded(participant.results, player.role, account);
         GDRole known = participant.client->Do([] { return OutGameClient::Role(); });
         GDRole stored = player.role;
         participant.client->Do([&] {  // The lobby recharges its copy's stamina ahead of the server.
             for (GDRole* role : {&known, &stored}) LobbyRules::RechargeStamina(*role);
         });
-        EXPECT_EQ(ToText(known), ToText(stored));
+        EXPECT_EQ(KivUtils::B2J(KivUtils::Difference(known, stored)), "{}") << "the client's record differs";
         known.roomInfo = {};  // It holds a port and a signed ticket.
         transcript.push_back(ToText(known));
         std::string file = ReadFile(data.path / "Server" / fmt::format("{}.kiv", known.id));
@@ -419,12 +518,16 @@ class Storm {
         std::string entry = fmt::format("{:.2f} {}: {}", Now().value, logSource, line);
         if (std::getenv("STORM_LOG")) fmt::print("{}\n", entry);
         auto fits = [&](std::string_view part) { return line.contains(part); };
+        if (auto* saver = Find(participants, &Participant::name, logSource); saver && fits("can't save the settings")) {
+            saver->couldNotSave = true;
+        }
         if (level == LogLevel::Error && std::ranges::none_of(ExpectedErrors, fits)) ADD_FAILURE() << entry;
         if (std::ranges::none_of(MachineSpecific, fits)) transcript.push_back(std::move(entry));
     }
 
     const Players players;
     bool refuses = false;  // The game server.
+    RealSeconds routerIsUpAt;
     QuietConsole quiet;
     TempFolder data;
     Dice dice;

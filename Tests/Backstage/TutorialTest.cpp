@@ -90,7 +90,11 @@ TEST(TutorialRollsTest, CantMergeAwayTheFirstMythsRecipe) {
     for (int unit : {2003, 2005, 3006}) EXPECT_LT(rolled[unit], 2) << unit;
 }
 
-TEST(TutorialCompletionTest, IsSavedAfterALostConnection) {
+class TutorialCompletionTest : public testing::TestWithParam<bool> {};
+INSTANTIATE_TEST_SUITE_P(, TutorialCompletionTest, testing::Bool(),
+                         [](const auto& test) { return test.param ? "AndARestart" : "Alone"; });
+
+TEST_P(TutorialCompletionTest, IsSavedAfterALostConnection) {
     Beginner beginner(Accounts::TutorialA);
     beginner.driver.PlayUntil([&] { return static_cast<bool>(beginner.driver.Prompt()); });
     beginner.player.Do([] {
@@ -99,7 +103,8 @@ TEST(TutorialCompletionTest, IsSavedAfterALostConnection) {
         TutorialRunner::CancelTutorial();
         InGameController::Instance()->GameFinish({.IsForce = true});
     });
-    beginner.world.Run(45);
+    beginner.world.Run(GetParam() ? 5 : 45);
+    if (GetParam()) beginner.player.Restart();
     beginner.player.Do([] { Service<Faults>().plan = nullptr; });
     beginner.PlayToTheLobby();
     EXPECT_TRUE(beginner.driver.answered.empty()) << "the battle was played again";

@@ -245,7 +245,7 @@ TEST_F(Battle, SoloPlayerGetsAComputerTeamMate) {
     std::string answer = Start(player, 300, R"(["10001"])");
     EXPECT_NE(answer.find(R"("userId":"AIPlayer","nickName":"Milo")"), answer.npos);
     Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
-    EXPECT_EQ(Ask("ingame_alreadygame"), R"({"wave":0})") << "the player gave up the battle";
+    EXPECT_EQ(Ask("ingame_alreadygame"), R"({"wave":0,"rooms":["1 4711"]})") << "the player gave up the battle";
     EXPECT_EQ(player->role.totalGameCount, 0);
     int stamina = player->role.GetItemCount(ItemType::Stamina);
     EXPECT_EQ(Start(player, 100, R"(["10001"])").find("AIPlayer"), std::string::npos);
@@ -268,7 +268,7 @@ TEST_F(Battle, OneThatARestartEndsPaysForItsWaves) {
     restart();
     for (Player* one : {player, friend_}) {
         EXPECT_EQ(Finish(one, 1, R"(,"context":{"remainingMonsterCount":-1})").rewardList.size(), 2u);
-        EXPECT_EQ(one->role.GetItemCount(ItemType::Gold), 10);
+        EXPECT_EQ(one->role.GetItemCount(ItemType::Gold), 20) << "still twice for playing with a newcomer";
     }
 
     Start(player, 300, R"(["10001"])");

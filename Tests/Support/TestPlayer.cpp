@@ -283,7 +283,10 @@ void TestPlayer::Boot() {
 
 void TestPlayer::Quit() {
     std::erase(world.state->players, this);
-    Do([&] { backstage.reset(); });
+    Do([&] {
+        Loop().Quit();
+        backstage.reset();
+    });
     loop.reset();
 }
 

@@ -27,6 +27,7 @@
 #include "Framework/ResourceAsset.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Loading.h"
+#include "OutGame/Controller/InGame.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/PlatformController.h"
@@ -94,7 +95,10 @@ Task<> InGameController::Run(bool isReconnect) {
     try {
         co_await Until(ClientSession::IsInitialized);
         co_await StartGame(isReconnect);
-        if (isReconnect) Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
+        if (isReconnect) {
+            Controller::InGame::SetLostBattle({});
+            Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
+        }
         GrantNewbeePoint();
     } catch (const std::exception& error) {
         Log::Error("InGameController 初始化错误 : {}", error.what());

@@ -17,6 +17,7 @@
 #include "Framework/Ui/ViewCanvas.h"
 #include "Framework/VisiblePoolMgr.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/BattleResults.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GDRoleHelper.h"
@@ -117,6 +118,7 @@ Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
     try {
         if (!match->Runner().Running()) throw std::runtime_error("the session has ended");
         Summary summary = SumUp(*match, context);
+        auto answer = BattleReports::Finish(summary.report);  // At once: the player may close the game at the banner.
         co_await SlowDown(screens);
         EventManager::emit(InGameSignal::Event_GameFinish);
         co_await ShowReason(screens, context, summary.deadCount);
@@ -124,7 +126,9 @@ Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
 
         if (summary.withComputer) GDRoleHelper::LogFirstGame(false);
         EventLogger::BattleEnd(summary.event);
-        auto reply = co_await BattleReports::Finish(summary.report);
+        if (!answer.Finished()) screens.AwaitResult(true);
+        auto reply = co_await answer;
+        screens.AwaitResult(false);
         if (!reply.Ok()) co_return GameErrorHandler::ShowInGameNetworkError();
 
         GameResult result{
@@ -141,6 +145,7 @@ Task<> Finish(Ref<InGameController> match, NetGameFinishContext context) {
             .IsPassBoost = reply.data.isBoost,
             .doubleIndex = reply.data.bonusRatioIndex,
         };
+        BattleResults::Seen();
         co_await screens.ShowResult(result);
         InGameController::GoToLobby().Detach();
     } catch (const std::exception& error) {

@@ -4,10 +4,13 @@
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/WaveController.h"
 #include "Battle/Session/ClientSession.h"
+#include "Battle/Session/GameSession.h"
 #include "Battle/Units/PlayerUnit.h"
 #include "Data/ResetCalculator.h"
 #include "Data/Well512.h"
 #include "Engine/Log.h"
+#include "Framework/DataHelper.h"
+#include "OutGame/BattleResults.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
@@ -44,12 +47,15 @@ Task<std::optional<Room>> BattleReports::Enter(std::string roomName, GDSessionCo
 
 Task<> BattleReports::InitializeRoom() {
     auto reply = co_await Send(InGame_InitializeWave{});
-    if (reply.Ok()) co_return;
+    // The battle doesn't need the game server, and later reports make up for a lost one.
+    if (reply.Ok() || reply.code == RpcCode::Canceled) co_return;
     Log::Error("Init Wave Error: {}", reply.error);
     GameErrorHandler::ShowInGameNetworkErrorAndIntro();
 }
 
-void BattleReports::ClearWave(int wave) { Report("ClearWave", InGame_ClearWave{Reported(wave), Now()}, wave).Detach(); }
+void BattleReports::ClearWave(int wave) {
+    Report("ClearWave", InGame_ClearWave{Reported(wave), Now(), GameSession::Current()->roomName}, wave).Detach();
+}
 void BattleReports::KillWave(int wave) { Report("KillWave", InGame_KillWave{Reported(wave), Now()}, wave).Detach(); }
 void BattleReports::KillBoss(int monsterId) { Report("KillBoss", InGame_KillBoss{monsterId}, monsterId).Detach(); }
 
@@ -64,7 +70,10 @@ Task<ReceiveMsg<InGame_FinishR>> BattleReports::Finish(InGame_Finish result) {
     bool isBeginner = GDRoleHelper::getLvl() <= 2 && GDRoleHelper::GetCurrentWaveGroup() == 1;
     if (isBeginner && GDRoleHelper::GetBestWave(1) < result.wave) EventLogger::MaxWave(result.wave, 1);
     result.wave = Reported(result.wave);
-    co_return co_await Send(result);
+    result.roomName = GameSession::Current()->roomName;
+    const auto& tutorial = Service<DataHelper>().TutorialRewards;
+    return BattleResults::Deliver(std::move(result),
+                                  ClientSession::IsTutorial() ? tutorial : std::vector<FixedReward>());
 }
 
 void BattleReports::MatchReconnect() {

@@ -14,7 +14,7 @@ class BattleReports {
     static void KillWave(int wave);   // All monsters of that wave are dead.
     static void KillBoss(int monsterId);
     static void SetLiveQuest(int configId);
-    static Task<ReceiveMsg<InGame_FinishR>> Finish(InGame_Finish result);
+    static Task<ReceiveMsg<InGame_FinishR>> Finish(InGame_Finish result);  // See OutGame/BattleResults.h.
 
     static void MatchReconnect();  // Sends the state of a rejoined match to analytics.
 

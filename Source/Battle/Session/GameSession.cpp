@@ -13,6 +13,7 @@
 #include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/BattleResults.h"
 #include "OutGame/Controller/InGame.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
@@ -117,6 +118,7 @@ Task<ShutdownReason> GameSession::Start() {
                    .mayCreate = !isReconnect && !config.isJoin,
                    .connectionTimeout = RealSeconds(settings.ConnectionTimeout)};
     PlayerContainer::SetLocalId(args.userId);
+    if (isReconnect) roomName = OutGameClient::Role().enteredRoomId;
     SessionLauncher::CancelFlag() = false;
     if (mode == SessionMode::Shared) {
         auto relay = co_await FindRelay();
@@ -218,6 +220,7 @@ Task<> GameSession::LoadPlayers() {
     auto sorted = ids;
     std::ranges::sort(sorted, std::greater());
     config.hash = fmt::format("{}", fmt::join(sorted, ";"));
+    entered = true;
     room = co_await BattleReports::Enter(roomName, config, ids);
     if (!room) throw GameSessionInitException(GameSessionInitException::LOAD_PLAYER_FAIL, "播放器负载故障");
     co_await Until(InGameController::IsValid);
@@ -304,6 +307,10 @@ void GameSession::RequestStateAuthority(bool includePlayer) {
 Task<> GameSession::TryShutdown() {
     GameSession* session = Current();
     if (!session || !session->IsRunning()) co_return;
+    // It cost stamina and hasn't begun.
+    if (session->entered && session->GetGameState() == State::Matching) {
+        BattleResults::GiveUp(session->roomName).Detach();
+    }
     session->isTryShutdown = true;
     session->setUp.End();
     Completion<bool> gone = session->closed;
@@ -314,6 +321,7 @@ Task<> GameSession::TryShutdown() {
 void GameSession::Closed(ShutdownReason) {
     over = true;
     if (isTryShutdown || Loop().Quitting()) return;
+    if (connected) Controller::InGame::SetLostBattle(roomName);
     switch (GetGameState()) {
         case State::Connect:  // A rejoin retries and reports its own failure.
             if (isReconnect || !GameSceneManager::IsCurrentScene(GameSceneType::GameScene)) break;

@@ -6,6 +6,7 @@
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "OutGame/BattleEntry.h"
+#include "OutGame/BattleResults.h"
 #include "OutGame/Controller/Controller.h"
 #include "OutGame/Controller/User.h"
 #include "OutGame/GDRoleHelper.h"
@@ -18,6 +19,8 @@
 namespace Controller {
 
 namespace {
+
+constexpr std::string_view LostBattle = "s_lost_battle";  // A setting with the room of that battle.
 
 struct Launch {
     std::string flag;
@@ -73,12 +76,16 @@ Task<bool> InGame::Reconnect() {
     co_return back;
 }
 
+void InGame::SetLostBattle(const std::string& room) { Service<Preferences>().SetText(LostBattle, room); }
+
 Task<bool> InGame::TryReconnect() {
     constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
-    if (Service<BattleEntry>().isTutorialDue() || skipTutorialOnInvite()) co_return false;
     auto reply = co_await Send(InGame_AlreadyGame{});
+    if (co_await BattleResults::DeliverKept(reply.data.rooms)) reply = co_await Send(InGame_AlreadyGame{});
     Log::Info("重新连接 Rpc : {}", reply.code);
+    if (reply.code == RpcCode::Canceled) throw std::runtime_error("网络中断..");
     if (!reply.Ok() || !reply.data.config) co_return false;
+    if (Service<BattleEntry>().isTutorialDue() || skipTutorialOnInvite()) co_return false;
     const GDSessionConfig& config = *reply.data.config;
     if (config.sessionName.empty()) {
         if (config.gameMode >= firstTutorial && config.gameMode <= lastTutorial) co_return false;
@@ -94,13 +101,20 @@ Task<bool> InGame::TryReconnect() {
     co_return back;
 }
 
-static InGame_Finish Abandoned(int wave) { return {.wave = wave, .context = {.remainingMonsterCount = -1}}; }
+static InGame_Finish Abandoned(int wave) {
+    const std::string& room = OutGameClient::Role().enteredRoomId;
+    return {.wave = wave,
+            .context = {.remainingMonsterCount = -1},
+            .roomName = room,
+            .isDisconnected = !room.empty() && Service<Preferences>().GetText(LostBattle) == room};
+}
 
 // Closes a battle that the server still considers running.
 Task<> InGame::TryFinishLastGame(int wave) {
     auto reply = co_await Send(Abandoned(wave));
     if (reply.Ok()) {
-        Service<DataHelper>().MissedRewards = RewardController::Granted(reply.data.rewardList);
+        std::ranges::copy(RewardController::Granted(reply.data.rewardList),
+                          std::back_inserter(Service<DataHelper>().MissedRewards));
         co_return;
     }
     GameErrorHandler::ShowInGameNetworkError();

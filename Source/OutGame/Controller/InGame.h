@@ -27,6 +27,10 @@ class InGame {
     // Joins a friend's room, and first moves the player to its wave group. A refusal shows a toast.
     static Task<bool> TryIntoRoom(std::string roomId, int waveGroup);
 
+    // Remembers the battle whose connection was lost, until it is rejoined. A player who can't rejoin it is paid for
+    // its waves, also after a restart of the game.
+    static void SetLostBattle(const std::string& room);
+
     // Abandons the battle that InGameRpcImpl::AlreadyGame reports as running. It always returns false.
     static Task<bool> CloseReconnect();
     static bool IsSelf(std::string_view playerId);

@@ -230,6 +230,12 @@ void ClientScreens::HideWaveReward() {
     if (waveReward) waveReward->Hide();
 }
 
+void ClientScreens::AwaitResult(bool isLate) {
+    if (!page) return;
+    auto& popup = page->Popups().Get<InGameResultWaitPopup>();
+    isLate ? popup.Show() : popup.Hide();
+}
+
 Task<> ClientScreens::ShowResult(const GameResult& result) {
     GameResultParam param{
         .IsClear = result.IsClear,

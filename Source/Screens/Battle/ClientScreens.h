@@ -68,6 +68,7 @@ class ClientScreens final : public BattleScreens {
                          std::vector<const Table::PlayerUnit*> choice) override;
     void RefreshWaveReward(float seconds) override;
     void HideWaveReward() override;
+    void AwaitResult(bool isLate) override;
     Task<> ShowResult(const GameResult& result) override;
 
     bool ShowDamage(Vec2 at, const UnitDamageWrapper& hit) override { return numbers.ShowDamage(at, hit); }

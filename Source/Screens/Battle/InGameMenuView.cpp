@@ -11,6 +11,7 @@
 
 REGISTER_SCREEN(InGameMenuView);
 REGISTER_SCREEN(InGameWaitPopup);
+REGISTER_SCREEN(InGameResultWaitPopup);
 
 BATTLE_EXAMPLE(InGameMenuView, Playing) {
     SettingController::Kept().IsMuteBGM.Set(true);

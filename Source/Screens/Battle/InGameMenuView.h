@@ -1,5 +1,5 @@
-// The battle's menu, with the saved switches and the buttons to the missions and the record; and the popup that counts
-// down while the partner has paused the battle.
+// The battle's menu, with the saved switches and the buttons to the missions and the record; and the popups that are
+// shown while the partner has paused the battle, and while its result is on its way to the game server.
 #pragma once
 
 #include "Framework/PlayerVariable.h"
@@ -45,4 +45,9 @@ class InGameWaitPopup final : public Popup<InGameWaitParam> {
   private:
     WIDGET(Label, countDownText);
     void OnRefresh(const Param& param) override { countDownText.Set("{0:0}", param.LeftTime); }
+};
+
+class InGameResultWaitPopup final : public Popup<> {
+    TRAIT(ActiveWhileVisible());
+    bool IsBackable() const override { return false; }  // The back key offers to quit, as during the battle.
 };

@@ -20,6 +20,7 @@
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/LobbyHooks.h"
+#include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Battle/GamePage.h"
 #include "Screens/Battle/GameResultPopup.h"
@@ -36,8 +37,7 @@ auto& Scripts() {
 
 struct Run {
     Own<TutorialBase> script;
-    Task<> saving;                                             // The last completion that was sent.
-    std::optional<std::pair<std::string, ETutorial>> unsaved;  // The last one that failed, and its player.
+    Task<> saving;  // The last completion that was sent.
 };
 
 bool IsOff() {
@@ -56,9 +56,14 @@ void LeaveBattle() {
     if (ClientSession::IsRunning() && !GameErrorHandler::IsAsking()) InGameController::GoToLobby().Detach();
 }
 
+// The settings with the completion that the server hasn't confirmed. The player's last room identifies the account.
+constexpr std::string_view UnsavedTutorial = "s_unsaved_tutorial", UnsavedRoom = "s_unsaved_tutorial_room";
+
 Task<> SendCompletion(ETutorial id) {
-    std::pair unsaved(OutGameClient::UserId(), id);
-    if (!co_await Controller::User::CompleteTutorial(id)) Service<Run>().unsaved = unsaved;
+    auto& settings = Service<Preferences>();
+    settings.SetText(UnsavedRoom, OutGameClient::Role().enteredRoomId);
+    settings.SetInt(UnsavedTutorial, static_cast<int>(id));
+    if (co_await Controller::User::CompleteTutorial(id)) settings.Delete(UnsavedTutorial);
 }
 
 Task<> SaveAndStartNext(const Table::Tutorial& row) {
@@ -210,8 +215,13 @@ Task<> TutorialRunner::SaveTutorial(ETutorial id) {
 }
 
 Task<> TutorialRunner::SaveMissed() {
-    auto missed = std::exchange(Service<Run>().unsaved, {});
-    if (missed && missed->first == OutGameClient::UserId()) co_await SaveTutorial(missed->second);
+    const auto& settings = Service<Preferences>();
+    ETutorial missed{settings.GetInt(UnsavedTutorial)};
+    bool isOfPlayer = settings.GetText(UnsavedRoom) == OutGameClient::Role().enteredRoomId;
+    if (missed == ETutorial{} || !isOfPlayer || IsCompletedTutorial(missed)) co_return;
+    constexpr int PingSeconds = 10;
+    while (!co_await LoginController::IsPingOk(PingSeconds));
+    co_await SaveTutorial(missed);
 }
 
 Task<> TutorialRunner::SkipTutorial() {

@@ -27,7 +27,7 @@ class TutorialRunner {
     static Task<> StartTutorial(const Table::Tutorial& row, Own<TutorialBase> script);
 
     static Task<> SaveTutorial(ETutorial id);  // Records it on the server, unless it is completed.
-    static Task<> SaveMissed();                // Repeats the last save if it failed. Called after each login.
+    static Task<> SaveMissed();                // Repeats the last save if it failed, also after a restart of the game.
     static Task<> SkipTutorial();              // Skips all tutorials; in a battle it shows the result.
     static void CancelTutorial();
 

@@ -1,0 +1,103 @@
+#include "OutGame/BattleResults.h"
+
+#include "Data/ResetCalculator.h"
+#include "Engine/Json.h"
+#include "Engine/Preferences.h"
+#include "Framework/DataHelper.h"
+#include "OutGame/LoginController.h"
+#include "OutGame/OutGameClient.h"
+#include "OutGame/RewardController.h"
+#include "Protocol/ErrorCodes.h"
+
+namespace {
+
+using Reply = ReceiveMsg<InGame_FinishR>;
+
+constexpr std::string_view Setting = "s_battle_results";
+constexpr size_t MaxKept = 10;  // Several accounts may use this device.
+constexpr RealSeconds RetryTime{1};
+
+struct KeptResult {
+    InGame_Finish result;
+    std::vector<FixedReward> alsoGranted;
+    bool isAnswered = false;
+};
+
+struct Delivery {
+    Task<Reply> last;  // Held here, so that it goes on when the battle's scene is left.
+};
+
+std::vector<KeptResult> AllKept() {
+    try {
+        return FromJson<std::vector<KeptResult>>(Service<Preferences>().GetText(Setting, "[]"));
+    } catch (const std::exception& error) {
+        Log::Warning("the kept battle results can't be read: {}", error.what());
+        return {};
+    }
+}
+
+// Removes the result of that room, and adds `instead`.
+void Replace(const std::string& room, std::optional<KeptResult> instead) {
+    std::vector<KeptResult> all = AllKept();
+    std::erase_if(all, [&](const KeptResult& kept) { return kept.result.roomName == room; });
+    if (instead) all.push_back(std::move(*instead));
+    if (all.size() > MaxKept) all.erase(all.begin());
+    Service<Preferences>().SetText(Setting, ToJson(all));
+}
+
+// False if the request was lost with its session.
+bool IsAnswer(int code) { return code != RpcCode::Canceled && code != static_cast<int>(EErrorCode::LOADUSER_FAILED); }
+
+Task<Reply> SendUntilAnswered(InGame_Finish result) {
+    const std::string player = OutGameClient::UserId();
+    for (;; co_await Delay(RetryTime)) {
+        co_await Until(OutGameClient::IsLoggedIn);
+        if (OutGameClient::UserId() != player) co_return Reply{.code = RpcCode::Canceled};
+        // The server pays only for waves that were reported, and the last report may have been lost.
+        if (result.wave > 0) {
+            Send(InGame_ClearWave{result.wave, ResetCalculator::Now().UnixSeconds(), result.roomName}).Detach();
+        }
+        Reply reply = co_await Send(result);
+        if (IsAnswer(reply.code)) co_return reply;
+        LoginController::HandleErrorCode(reply.code);
+    }
+}
+
+Task<Reply> KeepAndSend(KeptResult kept) {
+    const std::string room = kept.result.roomName;
+    Replace(room, kept);
+    Reply reply = co_await SendUntilAnswered(kept.result);
+    kept.isAnswered = true;
+    if (IsAnswer(reply.code)) Replace(room, reply.Ok() ? std::optional(std::move(kept)) : std::nullopt);
+    co_return reply;
+}
+
+}  // namespace
+
+Task<Reply> BattleResults::Deliver(InGame_Finish result, std::vector<FixedReward> alsoGranted) {
+    return Service<Delivery>().last = KeepAndSend({std::move(result), std::move(alsoGranted)});
+}
+
+void BattleResults::Seen() {
+    for (const KeptResult& kept : AllKept())
+        if (kept.isAnswered) Replace(kept.result.roomName, {});
+}
+
+Task<bool> BattleResults::DeliverKept(std::vector<std::string> rooms) {
+    bool any = false;
+    for (const KeptResult& kept : AllKept()) {
+        if (std::ranges::count(rooms, kept.result.roomName) == 0) continue;
+        any = true;
+        Reply reply = co_await KeepAndSend(kept);
+        if (!reply.Ok()) continue;
+        auto& missed = Service<DataHelper>().MissedRewards;
+        std::ranges::copy(RewardController::Granted(reply.data.rewardList), std::back_inserter(missed));
+        std::ranges::copy(kept.alsoGranted, std::back_inserter(missed));
+    }
+    co_return any;
+}
+
+Task<> BattleResults::GiveUp(std::string room) {
+    co_await SendUntilAnswered(
+        {.context = {.remainingMonsterCount = -1}, .roomName = std::move(room), .isDisconnected = true});
+}

@@ -1,0 +1,326 @@
+// What a match's end has promised is paid once, whatever happens to the connections, the servers and the game before
+// the player is back in the lobby.
+#include <gtest/gtest.h>
+
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/WaveController.h"
+#include "Battle/Session/ClientSession.h"
+#include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Items.h"
+#include "Engine/Web/Faults.h"
+#include "OutGame/OutGameClient.h"
+#include "Platform/DesktopSdk.h"
+#include "Server/GameServer.h"
+#include "Support/TestPlayer.h"
+
+namespace {
+
+constexpr double LongOutage = 15;  // The client gives up its session after 10 seconds.
+constexpr int Wave = 3, LastWave = 80;
+
+void Lose() {
+    InGameController::Instance()->GameFinish(
+        {.Wave = WaveController::Instance()->GetWaveCnt(), .Reason = EGameOverReason::Wave});
+}
+void Win() { InGameController::Instance()->GameFinish({.IsClear = true, .Wave = LastWave}); }
+
+struct BattleResultTest : testing::Test {
+    TestWorld world{Accounts::Fresh};
+
+    void Cut(TestPlayer& player, bool relay, bool game) {  // Which of the player's connections.
+        player.Do([=, port = fmt::format(":{}", world.RelayPort())] {
+            Service<Faults>().plan = [=](ConnectionStep, std::string_view url) {
+                return Fault{.cut = url.contains(port) ? relay : game};
+            };
+        });
+    }
+    void Cut(TestPlayer& player) { Cut(player, true, true); }
+    void Reconnect(TestPlayer& player) { Cut(player, false, false); }
+
+    void StartPractice(TestPlayer& player, int wave = Wave) {
+        player.Do([] { MatchingHelper::PlayPractice(1); });
+        player.WaitForBattle();
+        player.Do([=] { WaveController::Instance()->StartWave(wave); });
+        world.Run(1);
+    }
+
+    void StartTogether(TestPlayer& first, TestPlayer& second) {
+        for (TestPlayer* player : {&first, &second}) player->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+        first.WaitForBattle();
+        second.WaitForBattle();
+        for (TestPlayer* player : {&first, &second}) {
+            player->Do([] {
+                if (ClientSession::IsSharedMasterOrSingle()) WaveController::Instance()->StartWave(Wave);
+            });
+        }
+        world.Run(1);
+    }
+
+    static void ExpectRecord(TestPlayer& player, int games, int bestWave) {
+        player.OnServer([&](const Player& onServer) {
+            EXPECT_EQ(onServer.role.totalGameCount, games);
+            EXPECT_EQ(onServer.role.bestWave, bestWave);
+            EXPECT_EQ(onServer.role.GetItemCount(ItemType::Gold) > 0, bestWave > 0);
+            EXPECT_FALSE(onServer.file.battle) << "the battle is still open";
+        });
+    }
+    void ExpectRewardsInLobby(TestPlayer& player) {
+        player.WaitFor("RewardResultPopup", 90);
+        player.TakeRewards();
+        player.WaitForLobby();
+        world.Run(5);
+        EXPECT_FALSE(player.Sees("RewardResultPopup"));
+    }
+    void ExpectQuietRestart(TestPlayer& player) {
+        player.Restart();
+        player.WaitForLobby();
+        world.Run(5);
+        EXPECT_FALSE(player.Sees("RewardResultPopup"));
+    }
+};
+
+TEST_F(BattleResultTest, ArrivesAfterALongOutage) {
+    TestPlayer player(world);
+    StartPractice(player);
+    Cut(player);
+    player.Do(Lose);
+    world.Run(LongOutage);
+    EXPECT_TRUE(player.Sees("InGameResultWaitPopup"));
+    EXPECT_FALSE(player.Sees("SystemPopup"));
+    player.Back();
+    player.Tap("SystemPopup/noButton");
+    Reconnect(player);
+    player.WaitFor("GameResultPopup");
+    ExpectRecord(player, 1, Wave);
+    player.Tap("GameResultPopup/closeButton");
+    player.WaitForLobby();
+    ExpectQuietRestart(player);
+    ExpectRecord(player, 1, Wave);
+}
+
+TEST_F(BattleResultTest, SurvivesClosingTheGame) {
+    struct Case {
+        const char* when;
+        double after;
+        bool isOffline;
+    };
+    TestPlayer player(world);
+    int games = 0;
+    for (const Case& one : {Case{"in the slow-down", 0.3, false},
+                            {"at the banner", 2, false},
+                            {"in the slow-down, offline", 0.3, true},
+                            {"at the banner, offline", 2, true},
+                            {"while waiting", LongOutage, true}}) {
+        SCOPED_TRACE(one.when);
+        StartPractice(player);
+        if (one.isOffline) Cut(player);
+        player.Do(Lose);
+        world.Run(one.after);
+        ASSERT_FALSE(player.Sees("GameResultPopup"));
+        player.Restart();
+        ExpectRewardsInLobby(player);
+        ExpectRecord(player, ++games, Wave);
+        ExpectQuietRestart(player);
+        ExpectRecord(player, games, Wave);
+    }
+
+    StartPractice(player);
+    player.Do(Lose);
+    player.WaitFor("GameResultPopup");
+    ExpectQuietRestart(player);
+    ExpectRecord(player, games + 1, Wave);
+}
+
+TEST_F(BattleResultTest, TutorialOfPlanAPaysAfterClosingTheGame) {
+    TestPlayer player(world);
+    player.Do([] {
+        OutGameClient::Role().tutorialB = false;
+        MatchingHelper::PlayTutorial();
+    });
+    player.WaitForBattle();
+    player.Do([] { WaveController::Instance()->StartWave(Wave); });
+    player.Do([] { InGameController::Instance()->GameFinish({.Wave = Wave, .IsForce = true}); });
+    world.Run(0.5);
+    player.Restart();
+    ExpectRewardsInLobby(player);
+    ExpectRecord(player, 0, Wave);
+}
+
+TEST_F(BattleResultTest, VictoryCountsAlthoughTheLastReportWasLost) {
+    TestPlayer player(world);
+    StartPractice(player, LastWave - 1);
+    Cut(player);
+    player.Do([] { WaveController::Instance()->StartWave(LastWave); });
+    world.Run(LongOutage);
+    Reconnect(player);
+    world.Run(10);
+    player.Do(Win);
+    player.WaitFor("GameResultPopup");
+    ExpectRecord(player, 1, LastWave);
+    EXPECT_EQ(player.Role().clearCount, 1);
+}
+
+TEST_F(BattleResultTest, FullDiskDoesNotStopIt) {
+    TestPlayer player(world);
+    StartPractice(player);
+    Cut(player);
+    player.Do([] {
+        Service<Faults>().diskIsFull = true;
+        Lose();
+    });
+    world.Run(LongOutage);
+    Reconnect(player);
+    player.WaitFor("GameResultPopup");
+    ExpectRecord(player, 1, Wave);
+}
+
+TEST_F(BattleResultTest, ReachesNoOtherAccountOnTheDevice) {
+    {
+        TestPlayer player(world);
+        StartPractice(player);
+        Cut(player);
+        player.Do(Lose);
+        world.Run(1);
+    }
+    {
+        TestPlayer another(world, {.beforeBoot = [] { Settings<DesktopSdkSettings>().player = "another"; }});
+        world.Run(5);
+        EXPECT_FALSE(another.Sees("RewardResultPopup"));
+        ExpectRecord(another, 0, 0);
+    }
+    TestPlayer player(world, {.waitsForLobby = false});
+    ExpectRewardsInLobby(player);
+    ExpectRecord(player, 1, Wave);
+}
+
+TEST_F(BattleResultTest, SurvivesARestartOfTheServers) {
+    TestPlayer player(world);
+    StartPractice(player);
+    Cut(player);
+    player.Do(Lose);
+    world.RestartServers();
+    Reconnect(player);
+    player.WaitFor("GameResultPopup", 60);
+    ExpectRecord(player, 1, Wave);
+    EXPECT_EQ(player.Role().battleHistory.size(), 1u);
+}
+
+TEST_F(BattleResultTest, QuittingByTheMenuPaysNothing) {
+    TestPlayer player(world);
+    StartPractice(player);
+    player.Back();
+    player.Tap("SystemPopup/yesButton");
+    EXPECT_TRUE(player.Do([] { return Loop().Quitting(); }));
+    ExpectQuietRestart(player);
+    ExpectRecord(player, 0, 0);
+    EXPECT_EQ(player.Role().GetItemCount(ItemType::Stamina), 25);
+}
+
+// The connection dies as soon as the server has received this command.
+struct NeverBegun : BattleResultTest, testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(After, NeverBegun, testing::Values("ingame_enter", "ingame_initializewave"));
+
+TEST_P(NeverBegun, CostsNothingOrIsPlayed) {
+    TestPlayer player(world);
+    auto cut = std::make_shared<bool>(false);
+    world.OnServer([&](GameServer& server) {
+        server.beforeCommand = [=, last = GetParam()](std::string_view command) { *cut |= command == last; };
+    });
+    player.Do([=] {
+        Service<Faults>().plan = [=](ConnectionStep, std::string_view) { return Fault{.cut = *cut}; };
+        MatchingHelper::PlayPractice(1);
+    });
+    world.Run(LongOutage);
+    ASSERT_TRUE(*cut);
+    world.OnServer([](GameServer& server) { server.beforeCommand = nullptr; });
+    Reconnect(player);
+    world.Run(10);
+    if (player.Do([] { return InGameController::IsValid(); })) {
+        player.Do(Lose);
+        player.Tap("GameResultPopup/closeButton");
+        player.WaitForLobby();
+        return ExpectRecord(player, 1, 1);
+    }
+    if (player.Sees("SystemPopup")) player.Tap("SystemPopup/okButton");
+    player.WaitForLobby();
+    world.Run(5);
+    ExpectRecord(player, 0, 0);
+    EXPECT_EQ(player.Role().GetItemCount(ItemType::Stamina), 30);
+}
+
+// ---- battles for two ------------------------------------------------------------------------------------------------
+
+struct TeamResultTest : BattleResultTest {
+    TestPlayer first{world}, second{world, "second"};
+    TestPlayer *host = &first, *guest = &second;
+
+    void SetUp() override {
+        StartTogether(first, second);
+        if (!first.Do(ClientSession::IsSharedMasterOrSingle)) std::swap(host, guest);
+    }
+    void ExpectResults(int wave) {
+        for (TestPlayer* player : {&first, &second}) {
+            player->WaitFor("GameResultPopup", 60);
+            ExpectRecord(*player, 1, wave);
+            EXPECT_EQ(player->Role().battleHistory.size(), 1u);
+        }
+    }
+};
+
+TEST_F(TeamResultTest, EitherPlayersReportsCountForBoth) {
+    Cut(*host, false, true);
+    host->Do([] { WaveController::Instance()->StartWave(LastWave); });
+    world.Run(LongOutage);
+    host->Do(Win);
+    guest->WaitFor("GameResultPopup");
+    Reconnect(*host);
+    ExpectResults(LastWave);
+    for (TestPlayer* player : {&first, &second}) EXPECT_EQ(player->Role().clearCount, 1);
+}
+
+TEST_F(TeamResultTest, BothPlayersMayBeOfflineAtTheEnd) {
+    for (TestPlayer* player : {&first, &second}) Cut(*player, false, true);
+    host->Do(Lose);
+    world.Run(LongOutage);
+    for (TestPlayer* player : {&first, &second}) Reconnect(*player);
+    ExpectResults(Wave);
+}
+
+TEST_F(TeamResultTest, SurvivesARestartOfTheServers) {
+    host->Do(Lose);
+    world.Run(0.1);
+    for (TestPlayer* player : {&first, &second}) Cut(*player);
+    world.RestartServers();
+    for (TestPlayer* player : {&first, &second}) Reconnect(*player);
+    ExpectResults(Wave);
+}
+
+TEST_F(TeamResultTest, BothArePaidWhenBothLoseTheRelay) {
+    for (TestPlayer* player : {&first, &second}) Cut(*player, true, false);
+    world.Run(20);  // The relay closes the empty session.
+    for (TestPlayer* player : {&first, &second}) Reconnect(*player);
+    first.Tap("SystemPopup/okButton");
+    world.Run(2);
+    first.Tap("SystemPopup/okButton");
+    second.Restart();  // The player may close the game instead of trying to rejoin.
+    for (TestPlayer* player : {&first, &second}) {
+        ExpectRewardsInLobby(*player);
+        ExpectRecord(*player, 1, Wave);
+    }
+}
+
+TEST_F(BattleResultTest, TeamThatQuitsIsNotPaid) {
+    {
+        TestPlayer first(world), second(world, "second");
+        StartTogether(first, second);
+    }
+    world.Run(20);
+    for (const char* name : {"first", "second"}) {
+        TestPlayer player(world, name);
+        world.Run(5);
+        EXPECT_FALSE(player.Sees("RewardResultPopup"));
+        ExpectRecord(player, 0, 0);
+    }
+}
+
+}  // namespace
