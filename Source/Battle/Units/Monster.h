@@ -36,7 +36,7 @@ class Monster : public UnitBase {
     Net<NetTickTimer> SpawnTimer{this, "SpawnTimer"};
 
     Call<> Rpc_Dead{this, &Monster::Dead, From::Owner};
-    Call<Ref<UnitBase>> Rpc_Homerun{this, &Monster::Homerun, From::Any};
+    Call<Ref<UnitBase>> Rpc_Homerun{this, &Monster::Homerun, From::Owner};
     Call<BuffGift> Rpc_Buff{this, &Monster::TakeBuff, From::Owner};
     Call<uint32_t> Rpc_EndBuff{this, &Monster::DropBuff, From::Owner};
 
