@@ -114,7 +114,7 @@ void GameServer::Load() {
     for (auto& [id, bytes] : store.emplace(settings.folder).Load()) {
         try {
             auto file = KivUtils::D2O<PlayerFile>(bytes);
-            if (file.role.id != id) throw std::runtime_error("the file name doesn't match its role id");
+            if (file.role.id != id) throw std::runtime_error("it doesn't hold this player's record");
             players.try_emplace(id, *this, std::move(file)).first->second.saved = std::move(bytes);
         } catch (const std::exception& error) {
             store->SetAside(id, error.what());

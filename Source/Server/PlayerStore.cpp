@@ -1,6 +1,7 @@
 #include "Server/PlayerStore.h"
 
 #include <fmt/format.h>
+#include <unistd.h>
 
 #include <cstring>
 
@@ -51,6 +52,7 @@ fs::path PlayerStore::BatchFile(int64_t number) const { return folder / fmt::for
 
 PlayerStore::Records PlayerStore::Load() {
     fs::create_directories(folder);
+    if (access(folder.c_str(), W_OK) != 0) throw std::system_error(errno, std::generic_category(), folder.string());
     Records records;
     std::map<int64_t, fs::path> numbered;
     for (const fs::path& file : std::vector<fs::path>(fs::directory_iterator(folder), {})) {
