@@ -97,7 +97,6 @@ TEST(Players, GetTheirRelicAndDailyLuckBonuses) {
     EXPECT_EQ(player.Point, 100 + 10 + 2 * 5);
     EXPECT_EQ(Match::Controller().DeadCount(), 103);
     EXPECT_EQ(player.GetMaxPopluation(), 25);
-    EXPECT_EQ(player.Relic().Plus10RoundSpecialPoint, 2) << "2.5 goes to the even neighbour";
     EXPECT_EQ(player.GetGamblingSpawn(EUnitGradeType::Epic)->Percentage, 20 + 8 + 2);
     EXPECT_EQ(player.GetGamblingSpawn(EUnitGradeType::Rare)->Percentage, 60);
     EXPECT_EQ(std::pair(player.GetUnitLevel(5104), player.GetCurUnitSkin(5104)), std::pair(7, 1003)) << "another form";
@@ -106,6 +105,18 @@ TEST(Players, GetTheirRelicAndDailyLuckBonuses) {
     player.Rpc_AddWaveAddPoint(2);
     PlayerContainer::AddRoundPoint(10);
     EXPECT_FLOAT_EQ(player.Point, 200 + 2 + 2 + 3 + 10);
+}
+
+TEST(Players, GetTheFractionsOfTheirRelicsOnceTheyAddUp) {
+    match::Plan plan;
+    plan.players[0].relics = {{10021, 4}, {10022, 3}};  // 1.75 and 1.5 special points.
+    Match match(plan);
+    NetPlayer& player = match.Player();
+    float before = player.SpecialPoint;
+    for (int bossWave = 0; bossWave < 4; ++bossWave) PlayerContainer::AddRelicSpecialPoint();
+    EXPECT_EQ(player.SpecialPoint, before + 7);
+    for (int id : {1001, 1002, 1003, 1004, 1005}) match.Summon(id);  // Completes a mission that pays coins.
+    EXPECT_EQ(player.SpecialPoint, before + 8.5f);
 }
 
 TEST(Players, PartnerOfABeginnerGetsABonus) {

@@ -150,11 +150,12 @@ void CheckMission(EMissionCheckType what) {
             auto paid = [&](int reward) {
                 return ToWhole<int>(static_cast<float>(reward) * relic.PlusMissionRewardPercentage);
             };
-            int points = paid(row.GivePoint), special = paid(row.GiveSpecialPoint),
-                more = relic.PlusMissionClearSpecialPoint;
+            int points = paid(row.GivePoint), special = paid(row.GiveSpecialPoint);
+            float more = relic.PlusMissionClearSpecialPoint, before = player->SpecialPoint;
+            int wholeMore = ToWhole<int>(before + more) - ToWhole<int>(before);  // The player only sees whole ones.
             player->Rpc_AddPoint(static_cast<float>(points));
-            player->Rpc_AddSpecialPoint(static_cast<float>(special + more));
-            InGameController::Instance()->Rpc_NoticeMissionClear(Ref(*player), row.Id, points, special, more);
+            player->Rpc_AddSpecialPoint(static_cast<float>(special) + more);
+            InGameController::Instance()->Rpc_NoticeMissionClear(Ref(*player), row.Id, points, special, wholeMore);
         });
     }
     Screens().RefreshMissions();

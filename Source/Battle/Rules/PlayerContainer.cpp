@@ -123,8 +123,7 @@ void PlayerContainer::AddRoundSpecialPoint() {
     Grant([](NetPlayer& player) { return player.WaveAddSpecialPoint.Get(); }, &Ledger::AddSpecialPoint);
 }
 void PlayerContainer::AddRelicSpecialPoint() {
-    Grant([](NetPlayer& player) { return static_cast<float>(player.Relic().Plus10RoundSpecialPoint); },
-          &Ledger::AddSpecialPoint);
+    Grant([](NetPlayer& player) { return player.Relic().Plus10RoundSpecialPoint; }, &Ledger::AddSpecialPoint);
 }
 void PlayerContainer::AddMissionPoint(float point) {
     Grant([&](NetPlayer& player) { return player.Relic().PlusMissionRewardPercentage * point; }, &Ledger::AddPoint);
@@ -133,7 +132,7 @@ void PlayerContainer::AddMissionSpecialPoint(float point) {
     Grant(
         [&](NetPlayer& player) {
             const PlayerRelicStatus& relic = player.Relic();
-            return relic.PlusMissionRewardPercentage * (static_cast<float>(relic.PlusMissionClearSpecialPoint) + point);
+            return relic.PlusMissionRewardPercentage * (relic.PlusMissionClearSpecialPoint + point);
         },
         &Ledger::AddSpecialPoint);
 }

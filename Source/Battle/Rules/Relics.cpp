@@ -59,8 +59,8 @@ PlayerRelicStatus::PlayerRelicStatus(const NetPlayer& player) {
     PlusSpawnRarePercentage = part(10018);
     PlusMoveSpeedParcentage = part(10019);
     PlusCriticalPercentage = part(10020);
-    Plus10RoundSpecialPoint = whole(10021);
-    PlusMissionClearSpecialPoint = ToWhole<int>(value(10022));
+    Plus10RoundSpecialPoint = value(10021);
+    PlusMissionClearSpecialPoint = value(10022);
     PlusSpecialSpawnLegendPercentage = value(10023);
     SpPaybackPercentage = part(10024);
     MagicalCriticalDamagePercentage = part(10025);

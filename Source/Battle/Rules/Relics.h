@@ -21,7 +21,8 @@ struct PlayerRelicStatus {  // Computed when the player is spawned. A factor is 
     float PlusGamblingFailedBonus = 0, PlusSellPercentage = 0, PlusMissionRewardPercentage = 1;
     float PlusStartPoint, PlusRoundPoint, PlusKillPoint, PlusSellBonusPercentage, PlusInterestPercentage;
     float PlusPointDamagePercentage, PlusCriticalGivePointPercentage;
-    int PlusDeadCount, Plus10RoundSpecialPoint, PlusMissionClearSpecialPoint, PlusPopulationCount;
+    float Plus10RoundSpecialPoint, PlusMissionClearSpecialPoint;  // A player's special points add up the fractions.
+    int PlusDeadCount, PlusPopulationCount;
 };
 
 class RelicController {

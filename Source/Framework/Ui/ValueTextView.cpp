@@ -21,7 +21,7 @@ void ValueTextView::Show(double shown) {
     value = shown;
     valueText.Set(format, authored.isShort   ? ToShortString(static_cast<float>(value))
                           : authored.isFloat ? FormatNumber(value, "0.#")
-                                             : FormatNumber(value, "0"));
+                                             : FormatNumber(std::trunc(value), "0"));
 }
 
 void ValueTextView::Set(double newValue) {

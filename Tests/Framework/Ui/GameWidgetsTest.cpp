@@ -92,6 +92,8 @@ TEST_F(GameWidgetsTest, ValueTextCountsToItsNewValue) {
     Seconds(1);
     EXPECT_EQ(label.Text(), "20000001/30");
     EXPECT_EQ(gold.node.Scale(), Vec2(1));
+    gold.Set(99.75);
+    EXPECT_EQ(label.Text(), "99/30") << "it can't be paid with yet";
     gold.SetValueEffect(80);
     Frames(2);
     EXPECT_GT(label.color.r, 0.5f);
