@@ -1,6 +1,7 @@
 // Content rules for units, monsters, waves, relics and tutorials: what the battle code and the tutorial scripts assume
 // about those tables.
 #include <climits>
+#include <cmath>
 #include <map>
 #include <set>
 
@@ -93,6 +94,65 @@ static bool HasWhatItsUnitReads(const PlayerUnitAbility& row) {
     }
     return !IsOneOf(row.Id, {3006, 5009, 5010, 5106}) ||
            row.GetAbilities(EAbilityType::SkillUpgrade, INT_MAX).size() >= 2;
+}
+
+// The skill classes that read their unit's upgrades.
+static bool ReadsUpgrades(const Skill& skill) {
+    static const std::set<std::string_view> known{
+        "Skill_1001_1",       "Skill_1002_Attack",  "Skill_2001_1",       "Skill_2004_1",       "Skill_3001_1",
+        "Skill_3002_1",       "Skill_3003_1",       "Skill_3005_Attack",  "Skill_3006_1",       "Skill_3006_Attack",
+        "Skill_4001_1",       "Skill_4004_2",       "Skill_4006_1",       "Skill_5002_3",       "Skill_5003_Ability",
+        "Skill_5004_Ability", "Skill_5005_Ability", "Skill_5006_Ability", "Skill_5106_Ability", "Skill_5007_1",
+        "Skill_5009_1",       "Skill_5009_Ability", "Skill_5010_Ability", "Skill_5011_Ability", "Skill_5012_Ability"};
+    return known.contains(skill.SkillSpecificName);
+}
+
+static bool IsRead(const PlayerUnit& unit, const Ability& ability) {
+    auto anySkill = [&](auto test) {
+        return std::ranges::any_of(unit.SkillIds, [&](int id) { return Skill::Has(id) && test(*Skill::Get(id)); });
+    };
+    auto has = [](const Skill& skill, ESkillParamType type) {
+        return std::ranges::any_of(skill.Parameters, [=](auto& parameter) { return parameter.Type == type; });
+    };
+    auto anyHas = [&](ESkillParamType type) { return anySkill([&](const Skill& skill) { return has(skill, type); }); };
+    switch (ability.Type) {
+        case EAbilityType::SkillDamage:
+            return anySkill([&](const Skill& skill) { return skill.IsSkill && has(skill, ESkillParamType::Damage); });
+        case EAbilityType::Stun: return anyHas(ESkillParamType::Stun);
+        case EAbilityType::Slow: return anyHas(ESkillParamType::Slow);
+        case EAbilityType::Defense: return anyHas(ESkillParamType::Defense);
+        case EAbilityType::SkillChance: return anySkill([](const Skill& skill) { return skill.Chance > 0; });
+        case EAbilityType::MaxSp: return unit.Sp > 0;
+        case EAbilityType::RegenSp:  // It scales the energy that the unit gives to others, not its own.
+            return anySkill([](const Skill& skill) {
+                return IsOneOf<std::string_view>(skill.SkillSpecificName,
+                                                 {"Skill_GlobalRegenSp", "Skill_4006_1", "Skill_4006_2"});
+            });
+        case EAbilityType::SkillUpgrade: return ReadsUpgrades(*Skill::Get(ToWhole<int>(ability.Values[0])));
+        default: return true;
+    }
+}
+
+static std::string FindUnread(const PlayerUnitAbility& row) {
+    const PlayerUnit* unit = PlayerUnit::Get(row.Id);
+    if (!unit) return "belongs to no unit";
+    for (const Ability& ability : row.Abilities) {
+        if (NamesItsSkill(ability) && !IsRead(*unit, ability))
+            return fmt::format("none of its unit's skills reads {}", EnumName(ability.Type));
+    }
+    return "";
+}
+
+// The effects of the first relics are in code; any other needs a StatusType.
+static bool HasEffect(const Relic& relic) {
+    constexpr int LastInCode = 10031;
+    return relic.IsDisable || relic.StatusType != ERelicStatusType::None || relic.Id <= LastInCode;
+}
+static bool GrowsByWholeNumbers(const Relic& relic) {
+    constexpr int MoreMonsters = 10011, MoreUnits = 10030;
+    auto isWhole = [](float value) { return value == std::trunc(value); };
+    return !IsOneOf(relic.Id, {MoreMonsters, MoreUnits}) ||
+           (std::ranges::all_of(relic.Parameters, isWhole) && std::ranges::all_of(relic.UpgradeParameters, isWhole));
 }
 
 static bool HasItsValues(const Skill& skill) {
@@ -262,6 +322,7 @@ static const Rule rules[] = {
               [](auto& ability) { return Entry(ability.Values, 0) != 50111 || ability.Values.size() == 4; }),
     Rows(&PlayerUnitAbility::Id, "its unit reads two skill upgrades, or for 5011 the unlocking of 50113",
          HasWhatItsUnitReads),
+    Column(&PlayerUnitAbility::Abilities, FindUnread),
     Needs<MythicalUnit>({3007, 5004}),
     Rows(&MythicalUnit::Id, "must be of the highest grade",
          [](auto& myth) { return !myth.Unit || myth.Unit->IsMythical(); }),
@@ -421,6 +482,8 @@ static const Rule rules[] = {
                             id <= 10097;
                  }),
     Filled(&Relic::Parameters),
+    Rows(&Relic::StatusType, "has no effect: no code knows its id, and it has no StatusType", HasEffect),
+    Rows(&Relic::UpgradeParameters, "counts monsters or units, so it must be whole", GrowsByWholeNumbers),
     Cell(&RelicConfig::UpgradeNeedCount, "has too many levels", HasFewLevels),
     Rows(&RelicConfig::UpgradeNeedGoldCost, "needs a price for each upgrade",
          [](auto& relics) { return relics.UpgradeNeedCount.size() == relics.UpgradeNeedGoldCost.size(); }),

@@ -46,6 +46,7 @@ static int MaxCount(EQuest counter) {
         case EQuest::UpgradeRelic: return relics * (RelicConfig::GetMaxLevel() - 1);
         case EQuest::ClearTargetWave: return Wave::GetMaxWave(1);
         case EQuest::ClearTargetWaveHard: return Wave::GetMaxWave(2);
+        case EQuest::UpgradeAttackSpeed: return 0;  // No screen offers this upgrade.
         default: return counter < EQuest::Unit50051 ? INT_MAX : 0;
     }
 }

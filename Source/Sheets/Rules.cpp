@@ -101,6 +101,15 @@ static bool RoadPaysTheTutorial() {
     std::vector<Reward> given{first->WaveReward, second->WaveReward};
     return CountOf(ItemType::Gold, given) >= 1000 && CountOf(ItemType::MythPoint, given) >= 5;
 }
+// A battle on hard that reaches the last wave earns the most experience for its stamina.
+static bool CostsMoreStaminaThanItBrings(const UserLevel& level) {
+    int64_t exp = 0;
+    for (int wave = 1; wave <= Wave::GetMaxWave(2); ++wave)
+        exp += CountOf(ItemType::Exp, Wave::GetWave(2, wave)->Rewards);
+    const auto& cost = CostConfig::Get();
+    int64_t earned = exp * StaminaConfig::Get().PaidStaminaGiveCount * CountOf(ItemType::Diamond, level.Rewards);
+    return earned < int64_t{level.NeedExp} * cost.StaminaCost * Entry(cost.BuyStaminaCostNew, 0);
+}
 static bool Ascend(const std::vector<int>& list) { return std::ranges::is_sorted(list, std::less_equal()); }
 static bool IsPaidBy(int product, EShopProductPayType type) {
     const ShopProduct* row = ShopProduct::Get(product);
@@ -259,6 +268,8 @@ static const Rule rules[] = {
     Rows(&NicknameConfig::MaxLength, "is below MinLength", [](auto& name) { return name.MinLength <= name.MaxLength; }),
     Rows(&UserLevel::Reward_1, "the second level must bring a relic key: a tutorial uses it",
          [](auto& level) { return level.Level != 1 || CountOf(ItemType::RelicKey, level.Rewards) >= 1; }),
+    Rows(&UserLevel::Reward_1, "repeats for ever, so its diamonds must not buy the stamina that it takes",
+         [](auto& level) { return &level != &UserLevel::Items().back() || CostsMoreStaminaThanItBrings(level); }),
     Needs<Profile>({0, 200001, 200002}),
     Rows(&Profile::NeedCount, "must be 0: this is the default avatar",
          [](auto& profile) { return profile.Id != 0 || profile.NeedCount == 0; }),

@@ -156,7 +156,7 @@ TEST_F(QuestTest, AchievementsAreClaimedOneByOneOrAllAtOnce) {
     EXPECT_FALSE(player.Sees("achievementReddot"));
     EXPECT_FALSE(player.Sees("QuestPopup/claimButton"));
 
-    player.Tap("AchievementQuestItemView#33/goButton");
+    player.Tap("AchievementQuestItemView#32/goButton");
     ExpectToast("tips_hardmode");
     player.Back();
     player.WaitUntilGone("QuestPopup");

@@ -62,12 +62,12 @@ struct ShopTest : testing::Test {
 
 TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     player.EditRole([](GDRole& role) { role.dailyShop = {{2005, 20, ItemType::MythPoint, 0, 7}}; });
-    player.SetItemCount(ItemType::Gold, 1199);
+    player.SetItemCount(ItemType::Gold, 599);
     const int points = Count(ItemType::MythPoint);
     OpenShop("dailyFreeReddot");
     EXPECT_EQ(player.Text("dailyProductViews/discountRoot"), "-20%");
 
-    player.Tap("dailyProductViews/1200");
+    player.Tap("dailyProductViews/600");
     player.WaitFor("BuyCheckPopup/buttonView/lockPanel");
     EXPECT_EQ(player.Text("BuyCheckPopup/nameText"), "神话点数 ×7");
     player.Tap("BuyCheckPopup/buttonView");
@@ -76,8 +76,8 @@ TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     player.Back();
     player.WaitUntilGone("BuyCheckPopup");
 
-    player.SetItemCount(ItemType::Gold, 1200);
-    player.Tap("dailyProductViews/1200");
+    player.SetItemCount(ItemType::Gold, 600);
+    player.Tap("dailyProductViews/600");
     player.WaitFor("BuyCheckPopup/buttonView");
     EXPECT_FALSE(player.Sees("BuyCheckPopup/buttonView/lockPanel"));
     player.Tap("BuyCheckPopup/buttonView");
@@ -87,7 +87,7 @@ TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     EXPECT_FALSE(player.Sees("BuyCheckPopup"));
 
     EXPECT_TRUE(player.Sees("dailyProductViews/completedRoot"));
-    player.Tap("dailyProductViews/1200");
+    player.Tap("dailyProductViews/600");
     world.Run(1);
     EXPECT_FALSE(player.Sees("BuyCheckPopup"));
     EXPECT_EQ(player.LookFaults(), Lines{});
@@ -146,7 +146,7 @@ TEST_F(ShopTest, UsedUpVideoResetPlaysNoVideo) {
 TEST_F(ShopTest, ConfirmationClosesWhenTheDailyShopIsRenewed) {
     player.EditRole([](GDRole& role) { role.dailyShop = {{2005, 20, ItemType::MythPoint, 0, 77}}; });
     OpenShop("dailyFreeReddot");
-    player.Tap("dailyProductViews/1200");
+    player.Tap("dailyProductViews/600");
     player.Do(Lobby::Refresh);
     world.Run(1);
     EXPECT_TRUE(player.Sees("BuyCheckPopup"));
