@@ -127,7 +127,7 @@ TEST_F(BattleTabTest, LonelySearchEndsWithTheComputerUnlessCancelled) {
     int stamina = Count(player, ItemType::Stamina);
     OpenStartPopup(player);
     player.Tap("quickStartBtn");
-    world.Run(7);  // The search has widened once.
+    world.Run(7);
     player.Back();
     EXPECT_TRUE(HasSession(player));
     player.Tap("RandomMatchingPopup/cancelButton");
@@ -143,25 +143,11 @@ TEST_F(BattleTabTest, LonelySearchEndsWithTheComputerUnlessCancelled) {
 
 TEST_F(BattleTabTest, SearchEndsWhenItsConnectionIsLost) {
     OpenStartPopup(player);
-    for (double seconds : {2, 7}) {  // Before and after the search has widened.
-        CutRelay(player, false);
-        player.Tap("quickStartBtn");
-        world.Run(seconds);
-        CutRelay(player);
-        player.WaitUntilGone("RandomMatchingPopup", 2);
-        ExpectToast(player, "system_popup_matching_canceled");
-    }
-}
-
-TEST_F(BattleTabTest, SearchEndsWhenThePartnerLeavesBeforeTheBattle) {
-    TestPlayer mate(world, "second");
-    for (TestPlayer* one : {&player, &mate}) OpenStartPopup(*one);
-    for (TestPlayer* one : {&player, &mate}) one->Tap("quickStartBtn");
-    player.WaitUntil([] { return GameSession::Current() && GameSession::Current()->Runner().Players().size() == 2; });
-    CutRelay(mate);
-    player.WaitUntilGone("RandomMatchingPopup", 5);
     player.Tap("quickStartBtn");
-    player.WaitForBattle();
+    world.Run(2);
+    CutRelay(player);
+    player.WaitUntilGone("RandomMatchingPopup", 2);
+    ExpectToast(player, "system_popup_matching_canceled");
 }
 
 TEST_F(BattleTabTest, PaymentThatArrivesInABattleIsDeliveredOnceInTheLobby) {
@@ -281,8 +267,10 @@ TEST_F(BattleTabTest, RefusedInvitationCardLeavesTheCodeAndAnotherTry) {
     EXPECT_EQ(player.Text("MatchingPopup/sessionNameText").size(), 4);
     EXPECT_FALSE(player.Sees("MatchingPopup/inviteRoot"));
     ExpectGoodLooks();
-    answerShares(DesktopAnswer::Ok);
-    player.Tap("MatchingPopup/inviteButton");
+    for (DesktopAnswer answer : {DesktopAnswer::Silent, DesktopAnswer::Ok}) {
+        answerShares(answer);
+        player.Tap("MatchingPopup/inviteButton");
+    }
     player.WaitFor("MatchingPopup/inviteButton/lockPanel");
 }
 

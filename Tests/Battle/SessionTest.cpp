@@ -85,6 +85,7 @@ TEST_F(SessionTest, MatchmakingSearchesTheOwnLevelTierFirst) {
         std::vector<int> tiers;
     };
     one.Do([] {
+        const_cast<Table::MatchingConfig&>(Table::MatchingConfig::Get()).MatchingTiers = {5, 15, 30, 60};
         for (const auto& [level, size, tiers] :
              {Case{5, "2", {0, 1}}, Case{6, "2", {1, 2}}, Case{30, "2", {2, 2}}, Case{6, "3", {1, 2, 3}},
               Case{60, "3", {3, 3, 3}}, Case{61, "2", {0, 1}}}) {

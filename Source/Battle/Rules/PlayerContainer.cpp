@@ -59,6 +59,10 @@ NetPlayer* PlayerContainer::Actor(const Caller& caller, std::string_view userId)
 
 void PlayerContainer::AddPlayer(PlayerId player, std::string userId) { joined[std::move(userId)] = player; }
 
+void PlayerContainer::RemovePlayer(std::string_view userId) {
+    if (auto found = joined.find(userId); found != joined.end()) joined.erase(found);
+}
+
 std::vector<std::string> PlayerContainer::GetPlayerIds() const {
     std::vector<std::pair<PlayerId, std::string>> byPlayer;
     for (const auto& [user, player] : joined) byPlayer.emplace_back(player, user);

@@ -22,6 +22,7 @@ class PlayerContainer final : public Controllers::Controller {
 
     // ---- the users who have joined the session, and their player objects
     void AddPlayer(PlayerId player, std::string userId);
+    void RemovePlayer(std::string_view userId);  // Only before the match.
     std::vector<std::string> GetPlayerIds() const;
     int GetJoinedCount() const { return static_cast<int>(joined.size()); }
     // Returns false if the user has not joined.

@@ -142,8 +142,6 @@ Task<ShutdownReason> GameSession::Start() {
         if (settings.UseMatchingExpend && !config.IsCustom() && !config.IsSingleMode()) {
             SessionLauncher::WaitExpendMatching(config, widening.Token()).Detach();
         }
-        co_await Until([this] { return static_cast<int>(runner->Players().size()) >= config.maxPlayers; });
-        widening.End();  // A partner was found, so stop widening the search.
         co_await WaitMatchingPlayers();
     }
     connected = true;
@@ -157,17 +155,22 @@ static Task<> GiveUp(RealSeconds limit) {
     GameErrorHandler::OnErrorAsync(GameSessionInitException::MATCHING_CANCELED).Detach();
 }
 
+// A partner who leaves before both have identified themselves is replaced by the next one who joins.
 Task<> GameSession::WaitMatchingPlayers() {
+    for (Task<> meeting;; co_await NextFrame()) {
+        bool isMeeting = meeting && !meeting.Finished();
+        if (!isMeeting && std::ssize(runner->Players()) >= config.maxPlayers) setUp.Start(meeting = Meet());
+        if (meeting.Succeeded()) co_return;
+    }
+}
+
+Task<> GameSession::Meet() {
     setUp.Start(GiveUp(RealSeconds(Table::MatchingConfig::Get().MatchingTimeout)));  // Cancelled once the match runs.
-    setUp.Start([this]() -> Task<> {  // A partner who leaves now will never report ready.
-        co_await Until([this] { return over || connected || std::ssize(runner->Players()) < config.maxPlayers; });
-        if (!connected) over = true;
-    });
     std::string name = runner->Session().name;
     if (config.IsCustom() || name.empty()) name = Service<Random>().Guid();
     runner->Common().Part<GlobalRpc>()->Rpc_PlayerJoin(runner->Host() ? name : "");
     auto& players = Controllers::GetOrNew<PlayerContainer>();
-    co_await Until([&] { return players.GetJoinedCount() >= config.maxPlayers; });
+    co_await Until([&] { return players.GetJoinedCount() >= config.maxPlayers && !roomName.empty(); });
     auto& ready = Controllers::GetOrNew<ReadyContainer>();
     ready.SetUp(players.GetPlayerIds());
     co_await ready.Ready(PlayerReadyType::JoinedPlayer);
@@ -280,8 +283,17 @@ void GameSession::PlayerLeft(PlayerId player) {
                 over = true;
             break;
         case State::Connect:
+            if (!isReconnect) LosePartner(runner->User(player));
+            break;
         case State::End: break;
     }
+}
+
+void GameSession::LosePartner(std::string_view userId) {
+    setUp.End();
+    Controllers::GetOrNew<PlayerContainer>().RemovePlayer(userId);
+    Controllers::GetOrNew<ReadyContainer>().Forget(userId);
+    if (config.isJoin) over = true;  // It was the friend's room.
 }
 
 // Only now that the match's objects have arrived can a rejoining peer see whether the match had begun.

@@ -58,6 +58,8 @@ class GameSession final : public Object, public RunnerEvents {
     Task<std::optional<Endpoint>> FindRelay();
     Task<ShutdownReason> MakeRoomCode(const Endpoint& relay);
     Task<> WaitMatchingPlayers();
+    Task<> Meet();                              // Exchanges user ids with the partner.
+    void LosePartner(std::string_view userId);  // The partner has left before that was done.
     SessionProperties GetSessionProperties() const;
 
     Task<> Initialize();

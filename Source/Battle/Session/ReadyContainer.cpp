@@ -6,6 +6,10 @@
 
 void ReadyContainer::SetReady(PlayerReadyType type, std::string userId) { reached[type].insert(std::move(userId)); }
 
+void ReadyContainer::Forget(std::string_view userId) {
+    for (auto& [type, users] : reached) users.erase(std::string(userId));
+}
+
 bool ReadyContainer::IsReady(PlayerReadyType type, const std::string& userId) const {
     auto there = reached.find(type);
     return !players.empty() && there != reached.end() && there->second.contains(userId);

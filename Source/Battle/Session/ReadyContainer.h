@@ -13,6 +13,7 @@ class ReadyContainer final : public Controllers::Controller {
   public:
     void SetUp(std::vector<std::string> userIds) { players = std::move(userIds); }  // The users to wait for.
     void SetReady(PlayerReadyType type, std::string userId);                        // May be called before SetUp.
+    void Forget(std::string_view userId);                                           // The user has left.
     bool IsReady(PlayerReadyType type, const std::string& userId) const;            // False before SetUp.
     bool IsAllReady(PlayerReadyType type) const;
     Task<> WaitReady(PlayerReadyType type, std::string userId);

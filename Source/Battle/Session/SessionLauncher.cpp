@@ -127,10 +127,23 @@ float SessionLauncher::GetAIMatchingDelay() {
 }
 
 Task<> SessionLauncher::WaitExpendMatching(GDSessionConfig config, Token found) {
-    auto wait = Delay(GameSeconds(Table::MatchingConfig::Get().MatchingDuration));
-    co_await found.During(wait);
+    constexpr RealSeconds LongestMeeting{5};
+    Ref<GameSession> session = GameSession::Current();
+    auto tiers = MakeMatchingIndexPools();
+    int& count = config.tryMatchingCount;
+    int tier = GetMatchingIndex(count);
+    do {  // Only another tier needs another session.
+        auto wait = Delay(GameSeconds(Table::MatchingConfig::Get().MatchingDuration));
+        co_await found.During(wait);
+    } while (++count < std::ssize(tiers) && GetMatchingIndex(count) == tier);
+
+    auto hasPartner = [&] { return session && session->Runner().Players().size() > 1; };
+    for (RealSeconds end = Loop().RealTime() + LongestMeeting; hasPartner() && Loop().RealTime() < end;) {
+        co_await found.During(NextFrame());  // Somebody has joined at the last moment.
+    }
+    if (!session) co_return;  // It was cancelled in this frame.
     Cancel();
-    if (++config.tryMatchingCount < static_cast<int>(MakeMatchingIndexPools().size())) {
+    if (count < std::ssize(tiers)) {
         Log::Info("匹配: {}", config.tryMatchingCount);
         StartSession(SessionMode::Shared, config).Detach();
     } else {

@@ -1,5 +1,5 @@
-// Starts battles, one at a time, and finds a partner: players of a similar level first, then the next tiers, and
-// finally the computer. The lobby calls MatchingHelper; Controller::InGame rejoins a running battle.
+// Starts battles, one at a time, and finds a partner: first a player in the same level tier, then one in the next
+// tiers, and finally the computer. The lobby calls MatchingHelper; Controller::InGame rejoins a running battle.
 //     auto reason = co_await MatchingHelper::PlayCoOp(waveGroup);
 //     MatchingHelper::HandleCoOpResult(reason);
 #pragma once
@@ -16,7 +16,7 @@ class SessionLauncher {
     static std::vector<int> MakeMatchingIndexPools();
     static int GetMatchingIndex(int tryMatchingCount);
     static float GetAIMatchingDelay();  // The delay before the computer is presented as the partner.
-    // Moves on to the next tier when the search takes too long.
+    // Moves on to the next tier when the search takes too long, and from the last to the computer.
     static Task<> WaitExpendMatching(GDSessionConfig config, Token found);
 
     static bool& CancelFlag();  // Set when the friend has closed the room that was to be joined.

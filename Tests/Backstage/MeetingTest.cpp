@@ -1,0 +1,144 @@
+// Players who tap "quick match" at different moments, as whole clients against the real servers.
+#include <gtest/gtest.h>
+
+#include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Battle.h"
+#include "Engine/Web/Faults.h"
+#include "Framework/Ui/Toast.h"
+#include "Protocol/GDRole.h"
+#include "Support/TestPlayer.h"
+
+namespace {
+
+struct MeetingWorld {
+    TestWorld world;
+    std::vector<std::unique_ptr<TestPlayer>> players;
+
+    TestPlayer& Add(int level = 10) {
+        auto& player =
+            *players.emplace_back(std::make_unique<TestPlayer>(world, fmt::format("player{}", players.size())));
+        player.EditRole([=](GDRole& role) { role.lv = level; });
+        player.Tap("quickButton");
+        world.Run(0.5);  // The popup starts nothing during its show animation.
+        return player;
+    }
+    static void Search(TestPlayer& player) {
+        player.Tap("quickStartBtn");
+        player.WaitUntil([] { return GameSession::Current() && GameSession::Current()->Runner().Running(); });
+    }
+    static size_t PlayersWith(TestPlayer& player) {
+        return player.Do([] { return GameSession::Current() ? GameSession::Current()->Runner().Players().size() : 0; });
+    }
+    static void ExpectToMeet(TestPlayer& one, TestPlayer& other) {
+        for (TestPlayer* player : {&one, &other}) player->WaitForBattle();
+        for (TestPlayer* player : {&one, &other}) EXPECT_EQ(PlayersWith(*player), 2u);
+    }
+};
+
+// ---- the moment -----------------------------------------------------------------------------------------------------
+
+struct Meeting {
+    double offset;  // In seconds.
+    int firstLevel = 10, secondLevel = 10;
+};
+
+class MeetingTest : public testing::TestWithParam<Meeting>, public MeetingWorld {};
+
+TEST_P(MeetingTest, HappensWheneverTwoSearchAtTheSameTime) {
+    TestPlayer &first = Add(GetParam().firstLevel), &second = Add(GetParam().secondLevel);
+    Search(first);
+    world.Run(GetParam().offset);
+    Search(second);
+    ExpectToMeet(first, second);
+}
+
+const Meeting Meetings[] = {{0}, {5}, {7.5}, {9.5}, {1, 6, 50}, {8, 50, 20}};
+std::string NameOf(const testing::TestParamInfo<Meeting>& test) {
+    auto [offset, first, second] = test.param;
+    return fmt::format("Levels{}And{}After{}Ms", first, second, static_cast<int>(1000 * offset));
+}
+INSTANTIATE_TEST_SUITE_P(, MeetingTest, testing::ValuesIn(Meetings), NameOf);
+
+TEST(LevelTierTest, AreLeftWhenTheSearchWidens) {
+    MeetingWorld meeting;
+    TestPlayer &low = meeting.Add(10), &high = meeting.Add(20);
+    for (TestPlayer* player : {&low, &high}) {
+        player->Do(
+            [] { const_cast<Table::MatchingConfig&>(Table::MatchingConfig::Get()).MatchingTiers = {5, 15, 30, 60}; });
+        meeting.Search(*player);
+    }
+    meeting.world.Run(4);
+    EXPECT_EQ(meeting.PlayersWith(low), 1u);
+    meeting.ExpectToMeet(low, high);
+}
+
+// ---- a partner who leaves again -------------------------------------------------------------------------------------
+
+struct Departure {
+    const char* name;
+    void (*leave)(TestPlayer&);
+};
+class DepartureTest : public testing::TestWithParam<Departure>, public MeetingWorld {};
+
+TEST_P(DepartureTest, LeavesTheOtherSearching) {
+    TestPlayer &player = Add(), &leaver = Add(), &third = Add();
+    Search(leaver);
+    world.Run(3);
+    Search(player);
+    GetParam().leave(leaver);
+    ASSERT_TRUE(world.RunUntil([&] { return PlayersWith(player) == 1; }, 1));
+    world.Run(2);
+    EXPECT_TRUE(player.Sees("RandomMatchingPopup"));
+    EXPECT_EQ(player.Do(Toast::LastToastText), "");
+    Search(third);
+    ExpectToMeet(player, third);
+}
+
+TEST_P(DepartureTest, LeavesAFriendRoomOpen) {
+    TestPlayer &host = Add(), &leaver = Add(), &third = Add();
+    auto isIn = [] { return GameSession::Current() && GameSession::Current()->Runner().Running(); };
+    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
+    host.WaitUntil(isIn);
+    std::string code = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    auto join = [&](TestPlayer& guest) {
+        guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
+        guest.WaitUntil(isIn);
+    };
+    join(leaver);
+    GetParam().leave(leaver);
+    ASSERT_TRUE(world.RunUntil([&] { return PlayersWith(host) == 1; }, 1));
+    world.Run(2);
+    join(third);
+    ExpectToMeet(host, third);
+}
+
+const Departure Departures[] = {
+    {"ByCancelling", [](TestPlayer& leaver) { leaver.Do(MatchingHelper::Cancel); }},
+    {"ByLosingTheConnection",
+     [](TestPlayer& leaver) {
+         leaver.Do(
+             [] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+     }},
+};
+INSTANTIATE_TEST_SUITE_P(, DepartureTest, testing::ValuesIn(Departures),
+                         [](const auto& test) { return test.param.name; });
+
+// A search of ten seconds ends with the computer, also if somebody has come and gone meanwhile.
+TEST(LoneSearchTest, EndsWithTheComputer) {
+    MeetingWorld meeting;
+    TestPlayer &lone = meeting.Add(), &visited = meeting.Add(20), &visitor = meeting.Add();
+    auto playsAlone = [](TestPlayer& player) {
+        return player.Do([] { return GameSession::Current() && GameSession::Current()->Config().IsSingleMode(); });
+    };
+    meeting.Search(lone);
+    EXPECT_FALSE(meeting.world.RunUntil([&] { return playsAlone(lone); }, 9.5));
+    EXPECT_TRUE(meeting.world.RunUntil([&] { return playsAlone(lone); }, 0.6));
+    meeting.Search(visited);
+    meeting.world.Run(7);
+    meeting.Search(visitor);
+    visitor.Do(MatchingHelper::Cancel);
+    EXPECT_FALSE(meeting.world.RunUntil([&] { return playsAlone(visited); }, 2));
+    EXPECT_TRUE(meeting.world.RunUntil([&] { return playsAlone(visited); }, 1.1));
+}
+
+}  // namespace
