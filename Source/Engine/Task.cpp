@@ -74,7 +74,8 @@ void CancelAll() {
 void Outcome::Settle(State newState, std::exception_ptr newFailure) {
     state = newState;
     failure = std::move(newFailure);
-    if (unawaited && !waiters.Linked()) LogFailure();
+    seen = seen || waiters.Linked();  // They receive the failure, unless they are cancelled before they resume.
+    if (unawaited) LogFailure();
     queues.ready.TakeAll(waiters);
 }
 

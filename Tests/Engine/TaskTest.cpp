@@ -186,6 +186,13 @@ TEST_F(TaskTest, AFailureReachesTheWaiterOrElseTheLog) {
         }
     }).Detach();
     Frames(1);
+    {
+        Completion<> answer;
+        showing.Start([=]() -> Task<> { co_await answer; });
+        answer.Fail("refused");
+        showing.End();  // Nobody is interested any more.
+        Frames(1);
+    }
     EXPECT_EQ(trace, (std::vector<std::string>{"unawaited task: lost", "unawaited task: in a scope", "caught"}));
 }
 
