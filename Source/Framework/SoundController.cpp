@@ -14,6 +14,7 @@ struct Sounds {
     std::map<std::string, std::shared_ptr<SoundClip>, std::less<>> clips;
     std::map<std::string, RealSeconds, std::less<>> since;  // When each clip was last started.
     Ref<AudioSource> music;
+    int silences = 0;  // See SoundController::Silence().
     std::shared_ptr<Layout> source = Layout::Decode(R"({"name": "AudioSource", "AudioSource": {}})", "AudioSource");
 
     bool MayPlay(std::string_view name, const SoundConfig& config) {
@@ -32,7 +33,7 @@ struct Sounds {
         player.Stop();
         player.SetClip(std::move(clip));
         player.SetVolume(volume);
-        player.SetMuted(muted);
+        player.SetMuted(muted || Service<Sounds>().silences > 0);
         player.loop = loop;
         player.Play();
     }
@@ -112,7 +113,7 @@ void SoundController::ReleaseAudioSource(Ref<AudioSource> source) {
 
 void SoundController::SetMuteEffectSound(bool mute) {
     for (AudioSource* source : Service<Sound>().Sources()) {
-        if (Service<Sounds>().music != source) source->SetMuted(mute);
+        if (Service<Sounds>().music != source) source->SetMuted(mute || Service<Sounds>().silences > 0);
     }
 }
 
@@ -152,7 +153,17 @@ void SoundController::StopBGM() {
 }
 
 void SoundController::SetMuteBGMSound(bool mute) {
-    if (auto& music = Service<Sounds>().music) music->SetMuted(mute);
+    if (auto& music = Service<Sounds>().music) music->SetMuted(mute || Service<Sounds>().silences > 0);
+}
+
+Subscription SoundController::Silence() {
+    auto change = [](int by) {
+        Service<Sounds>().silences += by;
+        SetMuteEffectSound(Service<SoundSettings>().muteEffect());
+        UnMuteBGM();
+    };
+    change(1);
+    return Subscription([change] { change(-1); });
 }
 
 void ButtonSound::OnStart() {

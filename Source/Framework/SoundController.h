@@ -50,6 +50,7 @@ class SoundController {
 
     static void SetMuteEffectSound(bool mute);  // Affects the effects that are playing now.
     static void SetMuteBGMSound(bool mute);
+    static Subscription Silence();  // Mutes everything until it ends. The player's options stay as they are.
 };
 
 // Plays a sound when the node's button is clicked: "ButtonSound": {}

@@ -23,7 +23,7 @@ class SettingController {
     static std::string VersionStr() { return {}; }  // This edition shows its version in the screen's corner instead.
     static void SupportMail();                      // Opens the mail app with a support form.
 
-    // These save the option and apply it to what is playing. A caller that mutes temporarily restores the old value.
+    // These save the option and apply it to what is playing. SoundController::Silence() mutes without saving.
     static void TempMuteBGM(bool isMute);
     static void TempMuteSound(bool isMute);
 

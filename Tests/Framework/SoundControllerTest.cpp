@@ -119,6 +119,17 @@ TEST_F(SoundControllerTest, EffectsAndMusicAreMutedSeparately) {
     EXPECT_TRUE(SoundController::Play("night")->Muted());
 }
 
+TEST_F(SoundControllerTest, SilenceRestoresThePlayersOptions) {
+    Service<SoundSettings>().muteEffect = [] { return true; };
+    SoundController::PlayBGM("day");
+    Subscription silence = SoundController::Silence();
+    SoundController::PlayBGM("night");
+    auto effect = SoundController::Play("click");
+    for (AudioSource* source : Service<Sound>().Sources()) EXPECT_TRUE(source->Muted());
+    silence.End();
+    for (AudioSource* source : Service<Sound>().Sources()) EXPECT_EQ(source->Muted(), effect == source);
+}
+
 TEST_F(SoundControllerTest, ButtonSoundPlaysOnClick) {
     Node& node =
         Layout::Decode(R"({"Button": {}, "ButtonSound": {"volume": 0.5}})", "test")->Build(Service<Stage>().Root());

@@ -8,6 +8,8 @@
 #include "Engine/Assets/Assets.h"
 #include "Engine/Log.h"
 #include "Engine/Preferences.h"
+#include "Engine/Scene/Stage.h"
+#include "Engine/Sound/Sound.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
@@ -242,7 +244,7 @@ TEST_F(ResultTest, ReportsAPlayerOnce) {
 TEST_F(ResultTest, LeavesOnceAndRestoresSound) {
     int left = 0;
     result.OnClick = result.OnClick2 = [&] { ++left; };
-    SettingController::TempMuteBGM(true);
+    auto& sound = Service<Stage>().Root().GetOrAdd<AudioSource>();
     Show();
     Tap("closeButton");
     Tap("closeButton");
@@ -250,17 +252,13 @@ TEST_F(ResultTest, LeavesOnceAndRestoresSound) {
     Tap("againButton");
     Tap("againButton");
     EXPECT_EQ(left, 2);
-    const PlayerSettings& settings = SettingController::Kept();
-    EXPECT_TRUE(settings.IsMuteSound.Get());
+    EXPECT_TRUE(sound.Muted());
+    EXPECT_FALSE(SettingController::Kept().IsMuteSound.Get()) << "the game may be killed now";
 
     EventManager::emit(GlobalSignal::Event_LobbyToGame);
     Run(1);
     EXPECT_FALSE(popup->IsShow());
-    EXPECT_TRUE(settings.IsMuteBGM.Get() && !settings.IsMuteSound.Get());
-    SettingController::TempMuteBGM(false);  // The player unmutes in the lobby.
-    Show();
-    popup->Hide();
-    EXPECT_FALSE(settings.IsMuteBGM.Get());
+    EXPECT_FALSE(sound.Muted());
 }
 
 TEST_F(ResultTest, QueuesRewardsForTheLobby) {

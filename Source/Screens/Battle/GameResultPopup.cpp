@@ -21,7 +21,6 @@
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/RewardController.h"
-#include "OutGame/SettingController.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Battle/InGameUnitUpgradePopup.h"
@@ -175,14 +174,7 @@ void GameResultPopup::OnHide() { muted.End(); }
 
 void GameResultPopup::MuteUntilHidden() {
     recordButton.Refresh(std::nullopt);
-    if (muted) return;
-    const PlayerSettings& settings = SettingController::Kept();
-    muted = Subscription([music = settings.IsMuteBGM.Get(), sounds = settings.IsMuteSound.Get()] {
-        SettingController::TempMuteBGM(music);
-        SettingController::TempMuteSound(sounds);
-    });
-    SettingController::TempMuteBGM(true);
-    SettingController::TempMuteSound(true);
+    if (!muted) muted = SoundController::Silence();
 }
 
 // ---- drawing --------------------------------------------------------------------------------------------------------

@@ -119,6 +119,6 @@ class GameResultPopup final : public Popup<GameResultParam> {
     int tutorial = 0;     // The tutorial stage, from 1.
     bool halved = false;  // Rewards doubled by a new partner still show half their count.
     bool claims = false;  // A video is playing or its bonus was claimed.
-    Subscription muted;   // Restores the sound settings when it ends.
+    Subscription muted;   // Restores the sound when it ends.
     std::optional<RealSeconds> lastClickTime;
 };
