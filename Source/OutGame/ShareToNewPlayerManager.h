@@ -21,7 +21,8 @@ Task<> TryShareToWx(std::string id, std::string shType, std::string activityType
 Task<> TryShareToWx_DailyTask();  // Also reports the share to the server, which counts it for the daily quest.
 Task<> TryShareToWx_NewerGift();  // Invites a new player.
 
-// For click handlers: waits for a share and returns whether it succeeded. The player may close the publisher's screen.
+// Waits for a share and returns whether it succeeded. The player may close the publisher's screen. A click handler must
+// not wait for this, because the publisher may never answer; another tap shares anew.
 Task<bool> Completes(Task<> share);
 
 }  // namespace ShareToNewPlayerManager

@@ -53,7 +53,7 @@ void DesktopSdk::Send(std::string request) {
     Json json = Json::Parse(request, "request");
     const std::string& action = json["action"].text;
     Task<> answer = Answer({action, json["extra"], {}});
-    if (action != "show-pay-dialog" && action != "sdk-alert") return answer.Detach();
+    if (action != "show-pay-dialog" && action != "sdk-alert" && action != "user-share-by-view") return answer.Detach();
     // The game has given up the earlier request, and would take its answer for this one's.
     std::exchange(questions[action], answer).Cancel();
 }

@@ -68,6 +68,6 @@ class DesktopSdk final : public NativeSdk {
     Answers RunWithoutUi(const std::string& action, const Json& extra);
 
     PublisherBackend backend;
-    std::map<std::string, Task<>> questions;  // The latest payment and the latest alert, by action.
+    std::map<std::string, Task<>> questions;  // The latest payment, alert and share, by action.
     std::ofstream reports;
 };

@@ -91,7 +91,10 @@ TEST_F(QuestTest, DailyQuestsEarnPointsThatOpenABox) {
 TEST_F(QuestTest, InvitingCompletesTheShareQuest) {
     Prepare([](Player& stored) { stored.role.dailyQuest.questList = {{EQuest::Login, 1, true}}; });
     player.Tap("questButton");
-    player.Tap("QuestPopup/邀请");
+    for (DesktopAnswer answer : {DesktopAnswer::Silent, DesktopAnswer::Ok}) {
+        player.Do([=] { Settings<DesktopSdkSettings>().answers["user-share-by-view"] = {answer}; });
+        player.Tap("QuestPopup/邀请");
+    }
     player.WaitUntil([] { return OutGameClient::Role().dailyQuest.CanReward(EQuest::TryShare); });
     player.WaitFor("dailyReddot");
 }

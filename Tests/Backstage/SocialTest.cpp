@@ -173,8 +173,14 @@ TEST_F(SocialTest, ShareQuestsAreClaimedUntilTheRedDotGoesOut) {
     EXPECT_FALSE(player.Sees("ShareToNewPopup/claimButton") || player.Sees("gameBenefitButton/reddot"));
     player.WaitFor("LobbyPage/topGoodsView/GoodsView#2/" + std::to_string(diamonds + 100));
 
-    player.Tap("ShareToNewItemView#3/邀请");
-    player.WaitUntil([] { return Service<Device>().Clipboard() == Settings<DesktopSdkSettings>().invitation; });
+    for (const char* button : {"ShareToNewItemView#3/邀请", "ShareToNewPopup/gameCircleButton"}) {
+        for (DesktopAnswer answer : {DesktopAnswer::Silent, DesktopAnswer::Ok}) {
+            player.Do([=] { Settings<DesktopSdkSettings>().answers["user-share-by-view"] = {answer}; });
+            player.Tap(button);
+        }
+        player.WaitUntil([] { return Service<Device>().Clipboard() == Settings<DesktopSdkSettings>().invitation; });
+        player.Do([] { Service<Device>().SetClipboard(""); });
+    }
 }
 
 TEST_F(SocialTest, LastShareQuestRemovesTheInvitationButtons) {

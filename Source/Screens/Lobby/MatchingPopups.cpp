@@ -255,6 +255,7 @@ class MatchingPopup final : public Popup<MatchingParam> {
     Task<> JoinRoom();
     Task<> SendCard(bool isTapped);
     Task<> SendFirstCard();
+    Task<> SendTappedCard();
     void RefreshInput(const SessionInfo& session);
     Task<> CountDown();
     int SecondsLeft() const { return ToWhole<int>(std::ceil((closesAt - Loop().RealTime()).value)); }
@@ -265,7 +266,7 @@ class MatchingPopup final : public Popup<MatchingParam> {
     void JoinOnLaunch(std::string code);
     void OnClickNumber(int digit) { joinInput.SetText(FriendRoom::WithDigit(joinInput.Text(), digit)); }
     void OnClickClear() { joinInput.SetText(""); }
-    Task<> OnClickInvite();
+    void OnClickInvite();
     void OnClickCopy();
     Task<> GotoChatRoom();
     OPERATION(OnClickSelectCreate);
@@ -426,12 +427,9 @@ Task<> MatchingPopup::JoinRoom() {
     Perform(room.Ended(reason == ShutdownReason::Ok));
 }
 
-Task<> MatchingPopup::OnClickInvite() {
+void MatchingPopup::OnClickInvite() {
     Next next = room.Invite();
-    if (next != Next::SendCard) co_return Perform(next);
-    if (!co_await session.During(ShareToNewPlayerManager::Completes(SendCard(true)))) co_return;
-    room.CardSent();
-    Redraw();
+    next == Next::SendCard ? session.Start(SendTappedCard()) : Perform(next);
 }
 
 Task<> MatchingPopup::SendCard(bool isTapped) {
@@ -448,6 +446,12 @@ Task<> MatchingPopup::SendCard(bool isTapped) {
 Task<> MatchingPopup::SendFirstCard() {
     if (co_await ShareToNewPlayerManager::Completes(SendCard(false))) co_return;
     room.CardRefused();
+    Redraw();
+}
+
+Task<> MatchingPopup::SendTappedCard() {
+    if (!co_await ShareToNewPlayerManager::Completes(SendCard(true))) co_return;
+    room.CardSent();
     Redraw();
 }
 

@@ -90,8 +90,11 @@ class DailyQuestItemView final : public View<DailyQuestItemParam> {
         co_await CurrencyEffect::Fly(reward);
     }
 
-    Task<> OnClickGoTo() {
-        if (!IsShare() || StateOf(*Data.TableData) == ClaimState::Ready) co_return;
+    void OnClickGoTo() {
+        if (IsShare() && StateOf(*Data.TableData) != ClaimState::Ready) ShareIt().Detach();
+    }
+
+    Task<> ShareIt() {
         using namespace ShareToNewPlayerManager;
         if (co_await Completes(TryShareToWx_DailyTask())) Data.OnClick();
     }

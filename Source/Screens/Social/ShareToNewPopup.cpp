@@ -38,9 +38,9 @@ class ShareToNewItemView final : public View<ShareToNewItemParam> {
                   .state = State()});
     }
 
-    Task<> OnClickGoTo() {
+    void OnClickGoTo() {
         if (State() != ClaimState::Ready)
-            co_await ShareToNewPlayerManager::Completes(ShareToNewPlayerManager::TryShareToWx_NewerGift());
+            ShareToNewPlayerManager::Completes(ShareToNewPlayerManager::TryShareToWx_NewerGift()).Detach();
     }
 
     Task<> OnClickComplete() {
@@ -85,8 +85,8 @@ class ShareToNewPopup final : public Popup<ShareToNewParam> {
         if (std::exchange(currentTabIndex, index) != index) Redraw();
     }
 
-    Task<> InviteWxFriends_ToGame() {
-        co_await ShareToNewPlayerManager::Completes(ShareToNewPlayerManager::TryShareToWx_NewerGift());
+    void InviteWxFriends_ToGame() {
+        ShareToNewPlayerManager::Completes(ShareToNewPlayerManager::TryShareToWx_NewerGift()).Detach();
     }
 };
 REGISTER_SCREEN(ShareToNewPopup);
