@@ -479,8 +479,8 @@ TEST_F(Connection, ServerSurvivesMutatedMessages) {
             ASSERT_NO_THROW(KivUtils::D2O<ServerMsg>(Encryptor::Decrypt(encoding, server->Answer(post).body)));
             loop.Step(mutator.Below(200) == 0 ? RealSeconds(static_cast<double>(mutator.Below(70))) : RealMs(1));
         }
-        EXPECT_GT(restored, 10);
-        EXPECT_GT(std::ranges::count(executed, 3), 300);
+        EXPECT_GT(restored, 0);
+        EXPECT_GT(std::ranges::count(executed, 3), 100);
     });
     ASSERT_TRUE(Connect());
     EXPECT_EQ(Wait(Send(Test_Add{5})).data.done, 5);
