@@ -67,7 +67,7 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
     SendProgress(EBootstrapProgress::SignIn);
     if (!co_await TryHelper::TryDo(LoginTries, 1, LoginController::Login)) {
         if (GameErrorHandler::IsAsking()) co_return Outcome::Stopped;  // The last attempt showed the reason.
-        co_await SystemPopup::OkWait("popup_system_title", "连接服务器失败", true);
+        co_await SystemPopup::OkWait("popup_system_title", "popup_system_unreachable", true);
         co_return Outcome::Failed;
     }
 

@@ -177,12 +177,12 @@ void OnClose(const CloseReason& reason) {
         std::string_view part, title, text;
     };
     constexpr Known known[] = {
-        {"kick", "掉线", "已离线，请重新登录！！！"},
-        {"other login", "账号重复登录", "您的账号在其他地方重复登录，点击退出！！！"},
-        {"redirect", "账号重复登录", "您的账号在其他地方重复登录，点击退出！！！"},
-        {"stopped", "游戏维护", "游戏维护中，点击退出！！！"},
-        {"服务器正在停机维护中", "提示", ""},
-        {"session busy", "游戏拥挤", "当前登陆人数过多，服务器拥挤，请稍后再试！！！"},
+        {"kick", "popup_close_kicked_title", "popup_close_kicked"},
+        {"other login", "popup_close_duplicated_title", "popup_system_login_duplicated"},
+        {"redirect", "popup_close_duplicated_title", "popup_system_login_duplicated"},
+        {"stopped", "popup_close_stopped_title", "popup_system_server_mainternence"},
+        {"服务器正在停机维护中", "popup_system_title", ""},
+        {"session busy", "popup_close_busy_title", "popup_close_busy"},
     };
     Log::Info("Socket OnClose: {}", reason.error);
     for (const Known& one : known) {

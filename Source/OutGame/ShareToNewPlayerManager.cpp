@@ -61,7 +61,7 @@ Task<> TryShareToWx_DailyTask() {
     co_await TryShareToWx("share-mission", "DailyTask", std::string(Constants::Invite_ByDailyQuest));
     auto reply = co_await Send(Role_ShareCallback{});
     if (reply.Ok())
-        Toast::Show("分享成功.");
+        Toast::Show(LocalizationManager::GetText("toast_shared"));
     else
         Log::Error("RoleService.ShareCallback failed: {} {}", reply.code, reply.error);
 }

@@ -115,7 +115,7 @@ TEST_F(BattleTabTest, PracticeBattleEntersTheHistory) {
 
     player.Tap("menuButton");
     player.Tap("LobbyMenuPopup/战斗记录");
-    EXPECT_EQ(player.Text("BattleHistoryView#0/waveText"), "第 1 波");
+    EXPECT_EQ(player.Text("BattleHistoryView#0/waveText"), "第1波");
     EXPECT_FALSE(player.Sees("BattleHistoryView#0/reportButton"));  // The partner was the computer.
     ExpectGoodLooks();
     player.Tap("BattleHistoryPopup/close");
@@ -355,9 +355,9 @@ TEST_F(BattleTabTest, DifficultyChangesBehindTheCurtain) {
     player.Tap("difficultyRoot");
     player.Tap("ChangeModePopup/合作模式");
     player.Tap("CooperationModePopup/普通");
-    ExpectToast(player, "目前正在游玩的难度");
+    ExpectToast(player, "你已经在这个难度了");
     player.Tap("CooperationModePopup/地狱");
-    ExpectToast(player, "预计即将进行更新");
+    ExpectToast(player, "正在准备中，敬请期待！");
     player.Tap("CooperationModePopup/困难");
     player.WaitFor("hardDifficultBg");
     player.Tap("quickButton");

@@ -180,7 +180,7 @@ TEST_F(ShopTest, CashUnlocksTheNextStepAndTheFirstPurchaseBonus) {
     const int scrolls = Count(ItemType::Scroll);
     player.Tap("PackageShopView/12元");
     player.Tap("PublisherSheet/cancelButton");
-    player.WaitFor("ToastView/购买失败");
+    player.WaitFor("ToastView/没有完成支付");
     EXPECT_EQ(Count(ItemType::Scroll), scrolls);
 
     player.Tap("PackageShopView/12元");
@@ -249,7 +249,7 @@ TEST_F(ShopTest, PaymentReportedAsFailedIsDeliveredWhenItArrives) {
     });
     const int diamonds = Count(ItemType::Diamond);
     Pay();
-    player.WaitFor("ToastView/购买失败");
+    player.WaitFor("ToastView/没有完成支付");
     world.OnServer([&](GameServer& server) { ASSERT_TRUE(server.Paid(order)); });
     player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 240);

@@ -344,15 +344,15 @@ const StartFailure StartFailures[] = {
      [](StartTest& test) { test.device.interfaces = [] { return std::vector<NetworkInterface>(); }; },
      [](StartTest& test) { test.device.interfaces = Device::ReadInterfaces; }},
     {"BrokenTable",
-     {"连接服务器失败", NetworkError},
+     {"连不上服务器，请稍后再试。", NetworkError},
      [](StartTest& test) { test.data.Write("Content/CacheBin/Item.bytes", "nonsense"); },
      [](StartTest& test) { std::filesystem::remove(test.data.path / "Content/CacheBin/Item.bytes"); }},
     {"PublisherRefuses",
-     {"连接服务器失败", NetworkError},
+     {"连不上服务器，请稍后再试。", NetworkError},
      [](StartTest&) { Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Fail}; },
      [](StartTest&) { Settings<DesktopSdkSettings>().answers.clear(); }},
     {"ServerRefuses",
-     {"连接服务器失败", NetworkError},
+     {"连不上服务器，请稍后再试。", NetworkError},
      [](StartTest& test) { test.forgedLogins = 20; },
      [](StartTest&) {}},
     {"UnknownVersion",
@@ -521,11 +521,11 @@ TEST_P(ServerCloseTest, ShowsTheReasonAndQuits) {
 }
 
 const ServerClose ServerCloses[] = {
-    {"Kick", "kick, server stopped", "掉线", "已离线，请重新登录！！！"},
-    {"Redirect", "redirect", "账号重复登录", "您的账号在其他地方重复登录，点击退出！！！"},
-    {"Maintenance", "server stopped", "游戏维护", "游戏维护中，点击退出！！！"},
-    {"AnnouncedMaintenance", "服务器正在停机维护中，六点再来", "提示", "服务器正在停机维护中，六点再来"},
-    {"Full", "session busy", "游戏拥挤", "当前登陆人数过多，服务器拥挤，请稍后再试！！！"},
+    {"Kick", "kick, server stopped", "掉线了", "你已经离线，请重新登录。"},
+    {"Redirect", "redirect", "账号在别处登录", "你的账号在另一台设备上登录了。"},
+    {"Maintenance", "server stopped", "游戏维护", "服务器正在维护，请稍后再来。"},
+    {"AnnouncedMaintenance", "服务器正在停机维护中，六点再来", "通知", "服务器正在停机维护中，六点再来"},
+    {"Full", "session busy", "游戏拥挤", "守护者太多啦，请稍后再来。"},
 };
 INSTANTIATE_TEST_SUITE_P(All, ServerCloseTest, testing::ValuesIn(ServerCloses),
                          [](const auto& one) { return one.param.name; });
@@ -536,7 +536,7 @@ TEST_F(StartTest, ReportsADuplicateLogin) {
     auto elsewhere = Make<Sender>();
     elsewhere->options.url = Server().Url();
     elsewhere->Connect({.token = Server().Admit(*Server().Look(Role())).roleToken}).Detach();
-    EXPECT_EQ(NextDialog(), "您的账号在其他地方重复登录，点击退出！！！");
+    EXPECT_EQ(NextDialog(), "你的账号在另一台设备上登录了。");
     Pass(10);
     EXPECT_EQ(Logged("step: Game.Login"), 1) << "the two devices must not keep kicking each other";
     Confirm();
@@ -627,7 +627,7 @@ TEST_F(StartTest, ShowsEveryErrorInTurn) {
     EXPECT_EQ(NextDialog(), NetworkError);
     Confirm();
     Pass(10);
-    ASSERT_EQ(NextDialog(), "您的账号在其他地方重复登录，点击退出！！！");
+    ASSERT_EQ(NextDialog(), "你的账号在另一台设备上登录了。");
     EXPECT_EQ(Logged("step: Game.Login"), 1) << "a login would kick the other device";
     Confirm();
     EXPECT_TRUE(loop.Quitting());
@@ -714,7 +714,7 @@ TEST_F(StartTest, HandlesABackgroundCloseOnResume) {
     EXPECT_FALSE(Dialog());
     Service<Stage>().AppFocus(true);  // A desktop sends the focus before the resume.
     Service<Stage>().AppPause(false);
-    EXPECT_EQ(NextDialog(), "已离线，请重新登录！！！");
+    EXPECT_EQ(NextDialog(), "你已经离线，请重新登录。");
 }
 
 TEST_F(StartTest, ContinuesAfterTheComputerWasAsleep) {

@@ -314,7 +314,7 @@ TEST(ChallengeReward, PaysSpecialPointsWhenTheBoardIsFull) {
     const auto& row = *Table::ChallengeMonster::Get(103);
     ChallengeReawrdController::GiveUnit(match.Player(), row).Detach();
     EXPECT_EQ(match.Player().SpecialPoint - before, row.ElseSpecialPoint);
-    EXPECT_TRUE(screens.Contains("灵魂石装满了单位 <color=#00FFFFFF>+5</color>它被取代.")) << screens.lines.back();
+    EXPECT_TRUE(screens.Contains("伙伴已满，换成幸运石 <color=#00FFFFFF>+5</color>")) << screens.lines.back();
 }
 
 TEST(ChallengeReward, PointsForAllAndUnitsForTheChallenger) {

@@ -18,8 +18,8 @@ constexpr Color Refund{1, 0.92156863f, 0.015686275f, 1};
 
 void GivePointsInstead(NetPlayer& player, const Table::ChallengeMonster& row) {
     player.AddSpecialPoint(static_cast<float>(row.ElseSpecialPoint));
-    std::string text = fmt::format("灵魂石装满了单位 {}它被取代.", InGameMessage::Gain(row.ElseSpecialPoint));
-    Screens().Message(ToColorText(text, Refund.Html()));
+    std::string gain = InGameMessage::Gain(row.ElseSpecialPoint);
+    Screens().Message(ToColorText(LocalizationManager::GetText("ingame_message_reward_full", gain), Refund.Html()));
 }
 
 Task<const Table::PlayerUnit*> Choose(Ref<NetPlayer> player, EUnitGradeType grade, int seed) {
@@ -60,8 +60,9 @@ Task<> ChallengeReawrdController::GiveUnit(Ref<NetPlayer> player, const Table::C
     if (!player->Board()->GetUnitCell(unit->Id)) co_return GivePointsInstead(*player, row);
 
     UnitSpawnHelper::SpawnPlayer(*player, unit->Id).Detach();
-    std::string name = UnitTextExtensions::GetUnitColorName(*unit);
-    InGameMessage::ShowPlayerMessage(*player, fmt::format("作为挑战奖励 \"{}\" 召唤了单位!", name), true);
+    std::string name = UnitTextExtensions::GetUnitColorNameNoBR(*unit);
+    InGameMessage::ShowPlayerMessage(*player, LocalizationManager::GetText("ingame_message_challenge_unit", name),
+                                     true);
 }
 
 void ChallengeReawrdController::GiveReward(const Table::ChallengeMonster& row, Vec2 position) {

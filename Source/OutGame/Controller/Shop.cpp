@@ -65,7 +65,7 @@ Task<std::optional<Vemmel::PayOption>> CreateOrder(int productId) {
     if (!reply) co_return std::nullopt;
     const KivDocument* order = reply->orderInfo.AsDocument();
     if (order) co_return Vemmel::PayOption{order->GetString("orderId"), order->GetInt("money")};
-    ShowError(reply->orderInfo.IsNull() ? "订单为空" : "订单无效");
+    ShowError(LocalizationManager::GetText("shop_order_invalid"));
     co_return std::nullopt;
 }
 
@@ -75,7 +75,7 @@ Task<bool> Pay(Vemmel::PayOption order) {
         co_await Platform::Pay(order);
         co_return true;
     } catch (const std::exception&) {  // The player cancelled, or the payment failed.
-        ShowError("购买失败");
+        ShowError(LocalizationManager::GetText("shop_payment_failed"));
         co_return false;
     }
 }

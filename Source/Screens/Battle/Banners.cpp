@@ -165,11 +165,11 @@ Task<> InGameDungeonStartView::ShowAnimation() {
 void WaveStartView::OnRefresh(const Param& param) {
     int best = OutGameClient::Role().bestWave;
     newRecord.Show(best > 0 && best < param.Wave);
-    waveText.Set("第{0}波", param.Wave);
+    waveText.Say("wave_number", param.Wave);
 }
 
 void WaveBossStartView::OnRefresh(const Param& param) {
-    waveText.Set("第{0}波", param.Wave);
+    waveText.Say("wave_number", param.Wave);
     const auto* row = Table::Wave::GetWave(ClientSession::IsRunning() ? ClientSession::WaveGroup() : 1, param.Wave);
     const auto* boss = row ? Table::Monster::Get(row->BossMonsterId) : nullptr;
     if (!boss) throw std::out_of_range(fmt::format("wave {} has no boss", param.Wave));

@@ -64,7 +64,7 @@ struct PlayerRequestParam {
 };
 class PlayerRequestPopup final : public Popup<PlayerRequestParam> {
   public:
-    void RefreshTimer(float seconds) { timerText.Set("{0}几秒钟后自动拒绝", static_cast<int>(seconds)); }
+    void RefreshTimer(float seconds) { timerText.Say("ingame_request_timeout", static_cast<int>(seconds)); }
     bool CanBack() const override { return false; }
     void Block() override { Data.OnCancel(); }
 

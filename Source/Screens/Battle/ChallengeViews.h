@@ -53,7 +53,7 @@ class InGameChallengePointRewardPopup final : public Popup<InGameChallengePointR
   private:
     WIDGET(Label, countText);
     VALUE(float, hideDuration, 2);  // In real seconds.
-    void OnRefresh(const Param& param) override { countText.Set("x{0} 获得!", param.Count); }
+    void OnRefresh(const Param& param) override { countText.Say("mission_reward_format", param.Count); }
     void OnOpen(const Param&) override;
 };
 

@@ -133,7 +133,7 @@ Task<> GamePage::HideChallengeButton() {
 }
 
 void GamePage::OnClickChallengeBoss() {
-    if (isHideChallenge) return Toast::Show("挑战已开启.");
+    if (isHideChallenge) return Toast::Show(LocalizationManager::GetText("ingame_challenge_started"));
     if (!Data.Player_1) return;  // The battle has ended.
     auto& detail = Popups().Get<ChallengeBossDetailPopup>();
     detail.Data = {Data.Player_1->ChallengeTableDataId};

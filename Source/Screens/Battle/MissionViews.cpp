@@ -81,11 +81,11 @@ void MissionClearView::OnRefresh(const Param& param) {
     if (row)
         titleText.Say("mission_clear_format", LocalizationManager::GetText(row->TitleName));
     else
-        titleText.SetText("\"清除所有任务\" 成功!");
+        titleText.Say("mission_clear_all");
     int count = !row                  ? Table::MissionConfig::Get().GiveAllCearRewardCount
                 : PaysSpecialPoints() ? row->GiveSpecialPoint
                                       : row->GivePoint;
-    rewardCountText.Set("{0} 获得", count);
+    rewardCountText.Say("mission_reward_format", count);
     EPointType type = PaysSpecialPoints() ? EPointType::SpecialPoint : EPointType::Point;
     for (Image& icon : rewardIcons) icon.Load(PointIcon(type));
 }

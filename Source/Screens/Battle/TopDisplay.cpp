@@ -93,7 +93,7 @@ void GameTopDisplayView::RefreshWaveCount() {
         int last = Table::Wave::GetMaxWave(match.WaveGroupTable().Id);
         waveText.Say("tutorialb_top_flag", wave, last);
     } else {
-        waveText.Set("第{0}波", wave);
+        waveText.Say("wave_number", wave);
     }
 
     int limit = match.DeadCount();

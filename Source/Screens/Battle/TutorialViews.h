@@ -48,7 +48,7 @@ struct TutorialFinishParam {
 };
 class TutorialFinishView final : public AnimationView<TutorialFinishParam> {
     WIDGET(Label, waveText);
-    void OnRefresh(const Param& param) override { waveText.Set("第{0}关", param.wave); }
+    void OnRefresh(const Param& param) override { waveText.Say("tutorialb_success_popup_title", param.wave); }
     Task<> ShowAnimation() override { return Hold("Show", GameMs(2417)); }
     Task<> HideAnimation() override { return Hold("Hide", GameMs(2583)); }
     Task<> Hold(std::string state, GameSeconds time);

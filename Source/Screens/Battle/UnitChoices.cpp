@@ -189,7 +189,8 @@ void InGameUnitSelectPopup::OnUpdate() {  // Coins keep coming in while the play
 }
 
 void InGameUnitSelectPopup::OnReroll() {
-    CanReroll() ? Hide(Result(Param::Reroll)) : Toast::Show(ToColorText("缺乏硬币.", Color{1, 0, 0, 1}));
+    CanReroll() ? Hide(Result(Param::Reroll))
+                : Toast::Show(ToColorText(LocalizationManager::GetText("toast_ingame_need_point"), Color{1, 0, 0, 1}));
 }
 
 Task<> InGameRandomUnitPopup::Spin(Param param, const Table::PlayerUnit* won, const Table::PlayerUnit* consolation) {

@@ -72,7 +72,7 @@ void SkinChangePopup::Reselect() {
 Task<> SkinChangePopup::OnClickChange() {
     // The unit information must redraw even if this popup has closed meanwhile.
     bool changed = co_await Controller::Unit::SetUnitSkin(Data.PlayerUnitId, IdOf(selected));
-    Toast::Show(changed ? LocalizationManager::GetText("popup_skin_tips_1") : "更换皮肤失败");
+    Toast::Show(LocalizationManager::GetText(changed ? "popup_skin_tips_1" : "skin_change_failed"));
     if (changed && IsShow())
         Select(Worn());
     else
@@ -87,7 +87,7 @@ Task<> SkinChangePopup::OnClickBuy(Skin skin) {
 Task<> SkinChangePopup::BuySkin(Skin skin) {
     bool isNew = !OutGameClient::Role().HasUnitSkin(skin->UnitId, skin->Id);
     if (!co_await Controller::Unit::BuySkin(skin->Id)) co_return;
-    Toast::Show("购买皮肤成功");
+    Toast::Show(LocalizationManager::GetText("skin_bought"));
     SkinSpawnRoot.Load({});
     co_await Open(GiveSkinParam{.TableData = skin, .isNew = isNew});
     MarkSeen(SeenKind::Skin, skin->Id);

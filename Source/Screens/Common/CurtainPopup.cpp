@@ -61,11 +61,11 @@ Task<> CurtainPopup::Reopen() {
 }
 
 Task<> CurtainPopup::SwitchModeAni() {
-    constexpr std::string_view names[] = {"普通", "困难", "地狱"};
     int group = OutGameClient::Role().currentWaveGroup;
-    if (group < 1 || group > std::ssize(names)) throw std::out_of_range(fmt::format("no difficulty {}", group));
+    if (group < 1 || group > 3) throw std::out_of_range(fmt::format("no difficulty {}", group));
     changeMode.SetActive(true);
-    Task<> dots = AnimateLoadingText(fmt::format("正在准备{}模式场景", names[group - 1]));
+    Task<> dots = AnimateLoadingText(
+        LocalizationManager::GetText("mode_loading", LocalizationManager::GetText(fmt::format("mode_{}", group))));
     co_await Play(*changeMode.GetBelow<Skeleton>(), "animation", "outgame_hardmode_open");
     dots.Cancel();
     changeMode.SetActive(false);

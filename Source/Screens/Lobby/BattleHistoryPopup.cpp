@@ -44,7 +44,7 @@ class BattleHistoryView final : public View<BattleHistoryViewParam> {
         const GDBattleHistory& battle = param.BattleHistory;
         scoreText.Set("{0}", battle.score);
         DifficultyText.Say(Format("wavegroup_name_{0}", battle.waveGroup));
-        waveText.Set("第 {0} 波", battle.wave);
+        waveText.Say("wave_number", battle.wave);
         amountGauge.SetAmount(battle.amount);
         bool isFirst = true;
         players.Fill(battle.players, [&](const GDBattleHistoryPlayerData& player) {

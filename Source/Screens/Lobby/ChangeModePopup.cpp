@@ -9,12 +9,12 @@
 #include "OutGame/OutGameClient.h"
 
 static constexpr int HellIndex = 2;  // A difficulty's index is its wave group minus 1. Hell is only announced.
-static constexpr std::string_view ComingSoon = "预计即将进行更新";
 
 static int CurrentIndex() { return OutGameClient::Role().currentWaveGroup - 1; }
 
 static std::string DifficultyTitle() {
-    return LocalizationManager::GetText(Format("mode_{0}", std::clamp(CurrentIndex(), 0, HellIndex) + 1)) + "难度";
+    std::string name = LocalizationManager::GetText(Format("mode_{0}", std::clamp(CurrentIndex(), 0, HellIndex) + 1));
+    return LocalizationManager::GetText("mode_difficulty", name);
 }
 
 // ---- the choice between normal and hard -----------------------------------------------------------------------------
@@ -32,8 +32,8 @@ class CooperationModePopup final : public Popup<CooperationModeParam> {
     }
 
     Task<> HandleItemClick(int index) {
-        if (index == CurrentIndex()) co_return Controller::ShowError("目前正在游玩的难度");
-        if (index == HellIndex) co_return Controller::ShowError(ComingSoon);
+        if (index == CurrentIndex()) co_return Controller::ShowError(LocalizationManager::GetText("mode_same"));
+        if (index == HellIndex) co_return Controller::ShowError(LocalizationManager::GetText("toast_comming_soon"));
         Hide();
         co_await Controller::User::ChangeWaveGroup(index + 1);
     }
@@ -48,7 +48,7 @@ class ChangeModePopup final : public Popup<ChangeModeParam> {
     OPERATION(HandleBattleClick);
 
     void OnRefresh(const Param&) override { difficultText.SetText(DifficultyTitle()); }
-    void HandleBattleClick() { Controller::ShowError(ComingSoon); }
+    void HandleBattleClick() { Controller::ShowError(LocalizationManager::GetText("toast_comming_soon")); }
 
     void HandleCooperationClick() {
         Open(CooperationModeParam{}).Detach();

@@ -280,7 +280,7 @@ void LobbyPage::HandleChangeMode() {
     using enum LobbyRules::ModeSwitch;
     switch (LobbyRules::CheckModeSwitch(OutGameClient::Role())) {
         case Locked: return Toast::Show(LocalizationManager::GetText("tips_hardmode"));
-        case RewardsUnclaimed: return Toast::Show("通关奖励尚未全部领取");
+        case RewardsUnclaimed: return Toast::Show(LocalizationManager::GetText("mode_rewards_unclaimed"));
         case Open: return ::Open(ChangeModeParam{}).Detach();
     }
 }

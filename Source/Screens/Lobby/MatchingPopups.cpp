@@ -360,7 +360,7 @@ void MatchingPopup::OnRefresh(const Param&) {
     roomNumRoot.Show(!isReady);
     waitFriendRoot.Show(isReady);
     inviteCountDownAfterText.Show(isReady);
-    if (!isReady) inviteCountDownText.SetText("卡片发出后请尽快返回房间");
+    if (!isReady) inviteCountDownText.Say("matching_invite_hint");
 
     joinBtnRoot.Show(!room.IsJoining());
     joiningRoot.Show(room.IsJoining());
@@ -370,7 +370,7 @@ void MatchingPopup::OnUpdate() {
     constexpr double SecondsPerDot = 0.3;
     if (!room.IsJoining()) return;
     auto dots = static_cast<size_t>(Loop().RealTime().value / SecondsPerDot) % 4;
-    joiningText.SetText("正在加入房间中" + std::string(dots, '.'));
+    joiningText.SetText(LocalizationManager::GetText("matching_joining") + std::string(dots, '.'));
 }
 
 void MatchingPopup::Perform(Next next) {

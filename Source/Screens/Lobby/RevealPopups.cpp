@@ -259,7 +259,9 @@ class GiveFramePopup final : public RevealPopup<GiveFrameParam> {
         if (!frame) return;
         std::string name = LocalizationManager::GetText(frame->Name);
         std::string text = Format(LocalizationManager::GetText("product_skin_des_5"), name);
-        frameNameText.SetText(frame->LimitTime ? Format("{0}({1}天)", text, frame->LimitTime / SecondsPerDay) : text);
+        frameNameText.SetText(frame->LimitTime ? LocalizationManager::GetText("profile_frame_limited", text,
+                                                                              frame->LimitTime / SecondsPerDay)
+                                               : text);
     }
 };
 REGISTER_SCREEN(GiveFramePopup);

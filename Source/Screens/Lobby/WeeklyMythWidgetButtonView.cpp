@@ -24,7 +24,7 @@ WeeklyMythWidgetButtonParam WeeklyMythWidgetButtonParam::OfCurrentOffers(Action<
 
 void WeeklyMythWidgetButtonView::OnRefresh(const Param& param) {
     if (!param.TableData && param.skinId < 1) {
-        Toast::Show("当前没有周礼包");
+        Toast::Show(LocalizationManager::GetText("shop_no_weekly_offer"));
         return Hide();
     }
     RefreshTimer();

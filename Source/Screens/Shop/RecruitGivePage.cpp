@@ -110,7 +110,8 @@ void RecruitGivePage::OnRefresh(const Param& show) {
     if (now != Phase::End) {  // The last day's count stays.
         freeDescriptionText.Say(show.IsLastDay() ? "popup_recruit_last_day" : "popup_recruit_free_description",
                                 show.FreeCount());
-        freeCountText.Set(show.IsLastDay() ? "最终" : "{0}/{1}", show.CurrentArriveCount, show.FreeCount());
+        show.IsLastDay() ? freeCountText.Say("popup_recruit_last_round")
+                         : freeCountText.Set("{0}/{1}", show.CurrentArriveCount, show.FreeCount());
         freeSuccessText.Show(!show.IsLastDay() && show.CurrentArriveCount >= show.FreeCount());
     }
 

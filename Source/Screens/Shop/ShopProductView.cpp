@@ -83,9 +83,10 @@ void ShopBoxProductView::OnRefresh(const Param& param) {
     } else {
         keyButton.Refresh(std::nullopt);
     }
-    adsButton.RefreshIf(param.AdsTableData != nullptr, {.IsLock = !canAds,
-                                                        .CountText = Format("每日免费 {0}/1", canAds ? 1 : 0),
-                                                        .OnClick = {this, &ShopBoxProductView::OnClickAds}});
+    adsButton.RefreshIf(param.AdsTableData != nullptr,
+                        {.IsLock = !canAds,
+                         .CountText = LocalizationManager::GetText("shop_daily_free", canAds ? 1 : 0),
+                         .OnClick = {this, &ShopBoxProductView::OnClickAds}});
 }
 
 void ShopBoxProductView::OnClickKey() { Data.OnClick(Data.TableData->Id); }

@@ -64,7 +64,7 @@ void ShopVIPProductView::DrawState() {
     renewalTagObj.Show(renews);
     renewalText.node.Parent()->Show(renews);
     if (!owned) return;
-    renewalTagText.Set("{0}天", DaysLeft(RemainTime()));
+    renewalTagText.Say("days_left", DaysLeft(RemainTime()));
     remainingTimeText.Say("remaining_time", TimeHelper::ToLocalText(RemainTime(), true, true));
 }
 

@@ -168,7 +168,7 @@ void ChatRoomView::RefreshNav() {
 
 void ChatRoomView::RefreshWorld() {
     Reddot::CancelWorldMessageRedDot();
-    channelInActiveText.Set("{0}频道", OutGameClient::Role().chatChannel);
+    channelInActiveText.Say("chat_channel", OutGameClient::Role().chatChannel);
     std::vector<ChatRoomMsgParam> lines;
     for (const ChatRoomMsg& line : chat.Lines().worldMsgList)
         lines.push_back(
@@ -321,7 +321,7 @@ Task<> ChatRoomView::ShowForbidPopup() {
     HideForbidBubble();
     int64_t partner = chat.Lines().currentPrivateId;  // A new message may select another while the dialog is open.
     if (!co_await SystemPopup::YesNoWait("popup_mute_title_1", "popup_mute_des_1")) co_return;
-    if (partner == 0) co_return Toast::Show("当前私聊用户不存在");
+    if (partner == 0) co_return ShowToast("chat_partner_gone");
     if (co_await Blocker::Block(chat.Shield(partner))) Redraw();
 }
 

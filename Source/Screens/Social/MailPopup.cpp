@@ -177,7 +177,7 @@ class MaillItemView final : public View<MailItemParam> {
         attachments.RefreshIf(mail.haveAttachments, AttachmentsOf(mail));
 
         actionImage.Load(IsClaimable(mail) ? "UI/Button/green" : "UI/Button/blue");
-        actionText.SetText(IsClaimable(mail) ? "领取" : "查看");
+        actionText.Say(IsClaimable(mail) ? "mail_claim" : "mail_read");
         maskImage.Show(HasMask(mail));
         reddot.Show(IsUnread(mail));
         receivedText.Show(isMail && mail.haveAttachments && mail.IsRewarded());

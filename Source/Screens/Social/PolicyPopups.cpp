@@ -33,7 +33,7 @@ class PricyPopup final : public Popup<PricyParam> {
     Task<> LoadWX(PolicyType type) {
         ShowUI(true);
         ChangeTitle(type);
-        contentText.SetText("文本正在加载中......");
+        contentText.Say("loading_description1");
         try {
             auto texts = co_await Platform::GetProtocolText();
             if (!texts) throw std::runtime_error("没有收到内容");
@@ -41,7 +41,7 @@ class PricyPopup final : public Popup<PricyParam> {
             contentText.SetText(TransformPolicyText(isAgreement ? texts->userPolicyText : texts->privacyPolicyText),
                                 true);
         } catch (const std::runtime_error& error) {
-            contentText.Set("获取协议信息失败，原因：{0}", error.what());
+            contentText.Say("policy_failed", error.what());
             throw;
         }
     }
@@ -67,7 +67,9 @@ class PricyPopup final : public Popup<PricyParam> {
         webViewHint.Show(!on);
     }
 
-    void ChangeTitle(PolicyType type) { titleText.SetText(type == PolicyType::UserPolicy ? "用户协议" : "隐私协议"); }
+    void ChangeTitle(PolicyType type) {
+        titleText.Say(type == PolicyType::UserPolicy ? "policy_agreement" : "policy_privacy");
+    }
 };
 REGISTER_SCREEN(PricyPopup);
 

@@ -53,7 +53,7 @@ bool ProfileChangeParam::IsFrameConfirmBtnLock(const GDRole& role) const {
 }
 
 std::string ProfileChangeParam::ProfileDescText(const GDRole& role) const {
-    if (SelectProfileId == -1) return "微信头像";
+    if (SelectProfileId == -1) return LocalizationManager::GetText("profile_own_picture");
     const auto* row = Table::Profile::Get(SelectProfileId);
     if (!row) return {};
     const GDProfileItem* record = role.GetProfileItem(row->Id);
@@ -65,7 +65,7 @@ std::string ProfileChangeParam::ProfileDescText(const GDRole& role) const {
 
 std::string ProfileChangeParam::ProfileFrameDescText() const {
     const auto* row = Table::ProfileFrame::Get(SelectProfileFrameId);
-    return row ? LocalizationManager::GetText(row->Desc) : "默认";
+    return row ? LocalizationManager::GetText(row->Desc) : LocalizationManager::GetText("profile_frame_default");
 }
 
 // ---- the cells ------------------------------------------------------------------------------------------------------

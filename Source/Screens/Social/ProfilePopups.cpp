@@ -150,9 +150,9 @@ class NickNamePopup final : public Popup<NickNameParam> {
     // The server checks the length and the characters.
     Task<> OnClick() {
         std::string name = nickNameInput.Text();
-        if (OutGameClient::Diamond() < Cost()) co_return Toast::Show("钻石数量不足");
+        if (OutGameClient::Diamond() < Cost()) co_return ShowToast("errorcode_CURRENCY_NEED_DIAMOND");
         if (name.empty()) co_return ShowToast("popup_nickname_toast_empty");
-        if (name == OutGameClient::Role().userInfo.name) co_return Toast::Show("请输入新的昵称");
+        if (name == OutGameClient::Role().userInfo.name) co_return ShowToast("popup_nickname_toast_same");
         Token asked = showing.Token();
         if (!co_await Controller::User::SetNickName(name)) co_return;
         EventManager::emit(GlobalSignal::Event_RefreshAvatar);  // Avatars show the name.

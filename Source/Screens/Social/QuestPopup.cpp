@@ -72,7 +72,7 @@ class DailyQuestItemView final : public View<DailyQuestItemParam> {
                   .count = std::min(record ? record->count : 0, quest.NeedCount),
                   .target = quest.NeedCount,
                   .state = StateOf(quest)});
-        goText.SetText(IsShare() ? "邀请" : "未完成");
+        goText.Say(IsShare() ? "quest_invite" : "quest_open");
         goButton.node.GetOrAdd<Image>().Load(IsShare() ? "UI/Button/blue" : "UI/Button/gray");
     }
 

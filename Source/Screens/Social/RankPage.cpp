@@ -53,11 +53,11 @@ class RankDetailPopup final : public Popup<RankDetailParam> {
 
     void OnRefresh(const Param& param) override {
         const GDRankingData& entry = param.rankingData;
-        rankText.Set("第{0}名", entry.rank);
+        rankText.Say("rank_place", entry.rank);
         medals.Only(PlaceOf(entry.rank));
         diffText.SetText(GetDiffText(param.rankingType));
         scoreText.Set("{0}", entry.score);
-        waveText.Set("第 {0} 波", entry.wave);
+        waveText.Say("wave_number", entry.wave);
         DrawTeam(players, entry, std::ranges::any_of(entry.players, [](auto& one) { return !one.newMyths.empty(); }));
         contributionGauge.SetAmount(entry.amount);
     }
@@ -95,7 +95,7 @@ class RankListItemView final : public View<RankListItemParam> {
     WIDGET(Label, waveText);
     WIDGETS(ProfileView, profileViews, 2);
     WIDGETS(Label, nameTexts, 2);
-    VALUE(std::string, wavePattern, "第{0}波");
+    VALUE(std::string, waveKey, "wave_number");
     OPERATION(OnClick);
 
     void OnRefresh(const Param& param) override {
@@ -103,7 +103,7 @@ class RankListItemView final : public View<RankListItemParam> {
         places.Only(PlaceOf(entry.rank));
         rankText.Set("{0}", entry.rank);
         scoreText.Set("{0}", entry.score);
-        waveText.Set(wavePattern, entry.wave);
+        waveText.Say(waveKey, entry.wave);
         profileViews.Fill(entry.players, [](const GDRankingPlayerData& player) { return LookOf(player); });
         nameTexts.Fill(entry.players, [](Label& name, const GDRankingPlayerData& one) { name.SetText(one.nickname); });
     }
@@ -124,7 +124,6 @@ SCREEN_EXAMPLE(RankListItemViewLoopContainer, Filled) { return {2, RankListItemP
 
 class RankPage final : public Page<RankParam> {
     static constexpr ERankingType RankingTypes[] = {ERankingType::Normal, ERankingType::Hard};  // By mode tab.
-    static constexpr auto ComingSoon = "预计即将进行更新";
 
     WIDGET(TopGoodsView, topGoodsView);
     WIDGETS(Node, ModeMaskList, 3);  // They dim the tabs that are not selected.
@@ -186,11 +185,12 @@ class RankPage final : public Page<RankParam> {
 
     void HandleModeChange(int targetIndex) {
         if (targetIndex == currentModeIndex) return;
-        if (targetIndex >= std::ssize(RankingTypes)) return Controller::ShowError(ComingSoon);
+        if (targetIndex >= std::ssize(RankingTypes))
+            return Controller::ShowError(LocalizationManager::GetText("toast_comming_soon"));
         currentModeIndex = targetIndex;
         Redraw();
     }
-    void HandleWXTabClick() { Controller::ShowError(ComingSoon); }
+    void HandleWXTabClick() { Controller::ShowError(LocalizationManager::GetText("toast_comming_soon")); }
 
     void HandleRankTipClick() { ShowTip(!rankTipBubble.ActiveSelf()); }
     void ShowTip(bool shown) {

@@ -85,9 +85,10 @@ class SettingPopup final : public Popup<SettingParam> {
             {supportButton, true, {this, &Self::OnClickSupport}},
             {redeemButton, true, {this, &Self::OnClickRedeem}},
             {clearCacheButton, true, CacheHelper::ClearGameCache},
-            {gameCircleButton, Edition::IsOpenGameCircle, [] { Toast::Show("微信小游戏环境才能提供游戏圈功能"); }},
+            {gameCircleButton, Edition::IsOpenGameCircle,
+             [] { Toast::Show(LocalizationManager::GetText("setting_game_circle_unavailable")); }},
             {wxGroupButton, Edition::IsOpenGameCircle && !Edition::IsQRCircleAudit,
-             [] { Toast::Show("微信小游戏环境才能提供加微信群功能"); }},
+             [] { Toast::Show(LocalizationManager::GetText("setting_group_unavailable")); }},
             {logoutButton, Edition::IsOpenGameQuit, [] { SystemPopup::YesNoWait("popup_system_logout").Detach(); }},
             {deleteAccountButton, Edition::IsOpenDelAccount,
              [] {

@@ -53,7 +53,7 @@ class ShareToNewItemView final : public View<ShareToNewItemParam> {
 
     Task<> Present() {
         if (Data.TableData->Id == FrameQuestId)
-            Toast::Show("奖励领取成功");
+            Toast::Show(LocalizationManager::GetText("toast_reward_taken"));
         else
             co_await row.Celebrate(Data.TableData->Reward_1.GetFixedReward());
         EventManager::emit(GlobalSignal::Event_ShareToNewRewarded);

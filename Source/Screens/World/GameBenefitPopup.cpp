@@ -79,7 +79,8 @@ class GameBenefitPopup final : public Popup<GameBenefitParam> {
 
     void OnRefresh(const Param&) override {
         tabRootObj.node.Show(!PlatformController::IsQRwelfareAudit);
-        gameCircleButton.Refresh({.OnClick = [] { Toast::Show("微信小游戏环境才能提供游戏圈功能"); }});
+        gameCircleButton.Refresh(
+            {.OnClick = [] { Toast::Show(LocalizationManager::GetText("setting_game_circle_unavailable")); }});
         const auto& quests = Table::SocialQuest::Items();
         Grow(gameBenefitItemViews, quests.size(), questRoot);
         gameBenefitItemViews.Fill(quests, [this](const Table::SocialQuest& quest) {

@@ -107,7 +107,7 @@ class GameLiveWeeklyItem final : public View<GameLiveItemParam> {
             return ItemResourceViewParam::FromFixedReward(reward->GetFixedReward());
         });
         bool counts = state == ClaimState::Done && ProgressOf(quest.id)->count >= quest.needCount;
-        targetCountText.Set("本周已领取{0}/{1}次", counts ? 1 : 0, 1);
+        targetCountText.Say("live_claimed", counts ? 1 : 0, 1);
         claimButton.Show(state == ClaimState::Ready);
         unCompletedMask.Show(state == ClaimState::Open);
         completedMask.Show(state == ClaimState::Done);
@@ -146,7 +146,7 @@ class GameLivePopup final : public Popup<GameLiveParam> {
         liveInfoButton.Refresh({.OnClick = {this, &GameLivePopup::OnClickInfo}});
         startGameLiveButton.Refresh({.OnClick = StartLive});
         openLiveChannelButton.Refresh({.OnClick = OpenLiveCollection});
-        todayLiveTime.Set("今日开播: {0}", GDRoleHelper::GetTodayGameLiveTime());
+        todayLiveTime.Say("live_today", GDRoleHelper::GetTodayGameLiveTime());
         RefreshPage(Modes[tabs.Index()]);
 
         weeklyDotView.Show(Controller::Reddot::CanWeekLiveReward());
@@ -177,16 +177,16 @@ class GameLivePopup final : public Popup<GameLiveParam> {
     void OnClickInfo() { activityDescriptionPopup.Show({.Position = liveInfoButton.node.WorldPosition()}); }
 
     static void StartLive() {
-        if (PlatformController::IsPcOrMac) return Toast::Show("请使用移动端设备直播");
-        if (Vemmel::Platform::CheckInGameLive()) return Toast::Show("正在直播中");
+        if (PlatformController::IsPcOrMac) return Toast::Show(LocalizationManager::GetText("live_needs_phone"));
+        if (Vemmel::Platform::CheckInGameLive()) return Toast::Show(LocalizationManager::GetText("live_running"));
         Vemmel::Platform::StartGameLive({}, [](const std::string& error) {
             Log::Info("StartGameLive {}", error);
-            Toast::Show("开启直播失败");
+            Toast::Show(LocalizationManager::GetText("live_failed"));
         });
     }
 
     static void OpenLiveCollection() {
-        if (PlatformController::IsPcOrMac) return Toast::Show("请使用移动端设备进入广场");
+        if (PlatformController::IsPcOrMac) return Toast::Show(LocalizationManager::GetText("live_hall_needs_phone"));
         Vemmel::Platform::OpenLiveCollection({}, {});
     }
 };
