@@ -4,6 +4,7 @@
 
 #include "Engine/Device.h"
 #include "Engine/Encoding.h"
+#include "Framework/LocalizationManager.h"
 #include "Framework/Settings.h"
 #include "Framework/Signals.h"
 #include "Framework/SoundController.h"
@@ -25,15 +26,9 @@ std::string_view SettingController::GetLanguageCode(ESupportedLanguage language)
 }
 
 void SettingController::SupportMail() {
-    constexpr auto Kr =
-        "您需要什么 [接待]请写信!\n\n======= 接待 =======\n昵称 : \n球员 ID : {}\n"
-        "发生日期 : {}年 __月 __天 __城市\n问题 : \n\n=====================\n\n";
-    constexpr auto En =
-        "Please fill in the following [Customer Support Form] if you need any help!\n\n"
-        "======= Customer Support Form =======\nNickname : \nPlayer ID : {}\n"
-        "Date of occurence : {}/MM/DD HH:MM\nProblem occured: \n\n==============================\n\n";
-    auto form = fmt::runtime(GetLanguageCode() == "ko" ? Kr : En);
-    std::string body = fmt::format(form, OutGameClient::Role().id, DateTime::Now().Year());
+    std::string body =
+        LocalizationManager::GetText("setting_support_form", OutGameClient::Role().id, DateTime::Now().Year());
+    for (size_t at; (at = body.find("<br>")) != body.npos;) body.replace(at, 4, "\n");
     Service<Device>().OpenAddress(fmt::format("mailto:{}?body={}&subject={}", Settings<PublisherSettings>().support,
                                               EscapeUrl(body), EscapeUrl("[Tumblewarden CS] - ")));
 }

@@ -6,6 +6,7 @@
 #include "Data/Tables/Shops.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
+#include "Engine/Encoding.h"
 #include "Engine/Preferences.h"
 #include "Engine/Web/WebServer.h"
 #include "Framework/LocalizationManager.h"
@@ -188,8 +189,8 @@ TEST_F(ServicesTest, SavesThePlayersOptions) {
     Service<Device>().browser = [&](const std::string& address) { opened = address; };
     OutGameClient::Role().id = 77;
     SettingController::SupportMail();
-    EXPECT_TRUE(opened.starts_with("mailto:support@tumblewarden.example?body=Please%20fill")) << opened;
-    EXPECT_TRUE(opened.contains("Player%20ID%20%3A%2077%0A")) << opened;
+    EXPECT_TRUE(opened.starts_with("mailto:support@tumblewarden.example?body=" + EscapeUrl("你好！"))) << opened;
+    EXPECT_TRUE(opened.contains(EscapeUrl("守护者编号：77\n"))) << opened;
 }
 
 TEST_F(ServicesTest, AccountServiceLogsNobodyIn) {
