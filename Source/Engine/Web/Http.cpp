@@ -2,6 +2,7 @@
 
 #include <curl/curl.h>
 #include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <sys/socket.h>
 
 #include <cmath>
@@ -119,9 +120,15 @@ struct Transfer {
             to->family == AF_INET    ? (ntohl(reinterpret_cast<sockaddr_in&>(to->addr).sin_addr.s_addr) >> 24) == 127
             : to->family == AF_INET6 ? IN6_IS_ADDR_LOOPBACK(&reinterpret_cast<sockaddr_in6&>(to->addr).sin6_addr)
                                      : false;
-        if (here || (url && curl_strnequal(url, "https://", 8))) return socket(to->family, to->socktype, to->protocol);
-        transfer->reply.error = "only this machine may be reached without encryption";
-        return CURL_SOCKET_BAD;
+        if (!here && !(url && curl_strnequal(url, "https://", 8))) {
+            transfer->reply.error = "only this machine may be reached without encryption";
+            return CURL_SOCKET_BAD;
+        }
+        int handle = socket(to->family, to->socktype, to->protocol);
+        // Gives an address up after three seconds, so that one that doesn't answer leaves time for the host's others.
+        int repeats = 1;
+        setsockopt(handle, IPPROTO_TCP, TCP_SYNCNT, &repeats, sizeof repeats);
+        return handle;
     }
 
     static size_t TakeHeader(char* data, size_t, size_t size, void* self) {

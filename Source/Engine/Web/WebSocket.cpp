@@ -2,7 +2,6 @@
 
 #include <curl/urlapi.h>
 
-#include <boost/asio/connect.hpp>
 #include <boost/asio/post.hpp>
 #include <boost/asio/ssl.hpp>
 #include <boost/beast/core/flat_buffer.hpp>
@@ -75,6 +74,10 @@ class web::Channel : public Connection {
                 Fail(error.what());
             }
         }
+        if (state == State::Opening && now >= nextAddressDue) {
+            nextAddressDue = now + AddressHeadStart;
+            TryNextAddress();
+        }
         if (state == State::Open && deadline == Never && !StreamOpen()) deadline = now + limits.handshake;
         if (now >= deadline) {
             if (state == State::Closing)
@@ -93,7 +96,7 @@ class web::Channel : public Connection {
     State state = State::Opening;
 
   protected:
-    virtual void Connect(const Endpoints& endpoints) = 0;
+    virtual void TryNextAddress() = 0;  // Beside those that were tried before; does nothing after the last one.
     virtual void Read() = 0;
     virtual void Write(const Outgoing& message) = 0;
     virtual void SendClose(const std::string& reason) = 0;
@@ -140,9 +143,11 @@ class web::Channel : public Connection {
     void HasClosed(error_code) { End(&WebSocket::closed, reason); }
 
     beast::flat_buffer incoming;
+    Endpoints addresses;  // Of the server; known after the look-up.
 
   private:
     static constexpr RealSeconds Never{INFINITY};
+    static constexpr RealSeconds AddressHeadStart{0.25};
     static RealSeconds Now() { return Loop().RealTime(); }
     // Faults apply to the client end only, so that a message isn't hit twice when both ends are in this process.
     Fault Ask(ConnectionStep step) const { return url.empty() ? Fault{} : Service<Faults>().Ask(step, url); }
@@ -150,7 +155,8 @@ class web::Channel : public Connection {
     void Dial(Endpoints found) {
         if (!encrypted) std::erase_if(found, [](const auto& endpoint) { return !endpoint.address().is_loopback(); });
         if (found.empty()) throw std::runtime_error("only this machine may be reached without encryption");
-        Connect(found);
+        addresses = std::move(found);
+        nextAddressDue = Now();
     }
 
     void Deliver() {
@@ -195,7 +201,7 @@ class web::Channel : public Connection {
     RealSeconds deadline;
     std::future<Endpoints> endpoints;
     bool encrypted = false;
-    RealSeconds dialDue, messageDue;
+    RealSeconds dialDue, nextAddressDue = Never, messageDue;
     bool holdsMessage = false;
     bool writing = false;
     std::deque<Outgoing> queue;
@@ -268,8 +274,25 @@ class ChannelOver final : public web::Channel {
   private:
     auto& Tcp() { return web::beast::get_lowest_layer(*stream); }
 
-    void Connect(const Endpoints& endpoints) override {
-        asio::async_connect(Tcp(), endpoints, Then(&ChannelOver::Connected));
+    // An address that doesn't answer, as a broken IPv6 route, mustn't keep the others waiting: the first to answer
+    // wins.
+    void TryNextAddress() override {
+        size_t index = attempts.size();
+        if (index == addresses.size()) return;
+        auto self = std::static_pointer_cast<ChannelOver>(shared_from_this());
+        attempts.emplace_back(Tcp().get_executor()).async_connect(addresses[index], [self, index](error_code error) {
+            if (self->state == State::Opening && !self->attempts.empty()) self->HasAnswered(index, error);
+        });
+    }
+    void HasAnswered(size_t index, error_code error) {
+        if (error) {
+            if (++failures == addresses.size()) return Connected(error);
+            return TryNextAddress();
+        }
+        Tcp() = std::move(attempts[index]);
+        attempts.clear();
+        addresses.clear();
+        Connected({});
     }
     void Connected(error_code error) {
         if (error) return Fail(error.message());
@@ -297,14 +320,18 @@ class ChannelOver final : public web::Channel {
     std::string CloseReason() const override { return stream->reason().reason.c_str(); }
     bool StreamOpen() const override { return stream->is_open(); }
     void Cut() override {
+        attempts.clear();
         if (stream) Tcp().close(ignored);
     }
     void Drop() override {
         state = State::Ended;
+        attempts.clear();
         stream.reset();
     }
 
     std::optional<websocket::stream<Socket, false>> stream;
+    std::deque<tcp::socket> attempts;  // One for each address that was tried, until one answers.
+    size_t failures = 0;
     std::string host, target;  // client end only
     error_code ignored;
 };

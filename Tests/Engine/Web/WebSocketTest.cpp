@@ -1,3 +1,7 @@
+#include <netinet/in.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
 #include <cstdlib>
 
 #include "Engine/Web/Faults.h"
@@ -113,6 +117,42 @@ TEST_F(WebSocketTest, FailsABadConnectionWithAClearError) {
         std::string line = WaitForEvent("mine failed: ");
         EXPECT_TRUE(line.contains(c.error)) << c.url << " " << line;
     }
+}
+
+// A port of 127.0.0.1 that ignores all connections, because its queue is full.
+struct DeadPort {
+    std::vector<int> sockets;
+
+    explicit DeadPort(uint16_t port) {
+        sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}};
+        auto open = [&](auto use) {
+            sockets.push_back(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0));
+            return use(sockets.back(), reinterpret_cast<sockaddr*>(&address), sizeof address);
+        };
+        if (open(bind) != 0 || listen(sockets[0], 0) != 0) throw std::runtime_error("can't listen");
+        for (int i = 0; i < 3; ++i) open(connect);
+    }
+    ~DeadPort() {
+        for (int socket : sockets) close(socket);
+    }
+};
+
+TEST_F(WebSocketTest, AddressThatDoesNotAnswerDoesNotDelayTheOthers) {
+    Own<WebServer> other;
+    try {
+        other = Make<WebServer>(0, "::1");
+    } catch (const std::system_error&) {
+        GTEST_SKIP() << "this machine has no IPv6";
+    }
+    DeadPort dead(other->Port());
+    other->OnSocket("/", [this](Own<WebSocket> guest, HttpRequest) { Keep(std::move(guest), "guest "); });
+    Keep(WebSocket::Connect(fmt::format("ws://localhost:{}/", other->Port())), "mine ");
+    EXPECT_TRUE(Received("mine opened"));
+    EXPECT_LT(loop.RealTime().value, 1);
+
+    other.Reset();
+    Keep(WebSocket::Connect(fmt::format("ws://localhost:{}/", dead.sockets.size())), "refused ");
+    EXPECT_TRUE(Received("refused failed: "));
 }
 
 TEST_F(WebSocketTest, GivesUpOnAPeerThatDoesNotRead) {
