@@ -3,6 +3,7 @@
 // tables --class FILE.csv   prints the row class of a spreadsheet's export; see Sheets/SheetValue.h
 // tables --sheet FILE.csv   prints its sheet for Content/Tables
 #include <filesystem>
+#include <fstream>
 #include <iostream>
 
 #include "Engine/Files.h"
@@ -21,7 +22,13 @@ static int Compile(const fs::path& folder, const fs::path& output) {
     for (const std::string& problem : sheets.problems) std::cerr << (folder / problem).string() << '\n';
     if (!sheets.problems.empty()) return 1;
     fs::create_directories(output);
-    for (const auto& [name, bytes] : sheets.files) ReplaceFile(output / (name + ".bytes"), bytes);
+    for (const auto& [name, bytes] : sheets.files) {  // Not by ReplaceFile(), because any user of the machine may play.
+        fs::path file = output / (name + ".bytes");
+        fs::remove(file);
+        std::ofstream out(file, std::ios::binary);
+        if (!out.write(bytes.data(), std::ssize(bytes)).flush())
+            throw std::runtime_error("can't write " + file.string());
+    }
     return 0;
 }
 
