@@ -10,14 +10,19 @@
 #include "Server/LocalServers.h"
 
 struct Backstage {
-    // Starts the servers and points the client at them. If another process holds the given ports, the client uses that
-    // one's servers, so that several clients on one machine can play together, and takes over when it exits.
+    // Starts the servers and points the client at them, on the given ports if they are free. If another process runs
+    // the servers of this folder, the client uses those, so that several clients on one machine can play together, and
+    // takes over when that process exits.
     explicit Backstage(const std::filesystem::path& folder, uint16_t gamePort = 0, uint16_t relayPort = 0);
 
     std::optional<LocalServers> servers;
     GameServer& Server() const { return *servers->game; }
 
   private:
-    Task<> TakeOver(std::filesystem::path folder, uint16_t gamePort, uint16_t relayPort);
+    void FindServers();  // Throws FolderInUse if another process is still starting them.
+    Task<> TakeOver();
+
+    std::filesystem::path folder;
+    uint16_t gamePort, relayPort;
     Scope life;
 };

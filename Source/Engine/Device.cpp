@@ -8,6 +8,7 @@
 #include <net/if_arp.h>
 #include <netdb.h>
 #include <netinet/ip_icmp.h>
+#include <pwd.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -33,8 +34,14 @@ bool HasWindows() { return SDL_WasInit(SDL_INIT_VIDEO) != 0; }
 
 fs::path Device::UserFolder(std::string_view program) {
     fs::path data = Environment("XDG_DATA_HOME");
-    if (!data.is_absolute()) data = fs::path(Environment("HOME")) / ".local/share";
-    return data / program;
+    if (data.is_absolute()) return data / program;
+    fs::path home = Environment("HOME");
+    if (!home.is_absolute()) {  // As for a service or a scheduled job.
+        const passwd* user = getpwuid(getuid());
+        home = user ? user->pw_dir : "";
+    }
+    if (!home.is_absolute()) throw std::runtime_error("HOME isn't set, and the user has no home folder");
+    return home / ".local/share" / program;
 }
 
 void Device::SystemBrowser(const std::string& address) {

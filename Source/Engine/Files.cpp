@@ -22,6 +22,34 @@ ssize_t Write(int handle, std::string_view bytes) {
     if (write(handle, bytes.data(), bytes.size() / 2) >= 0) errno = ENOSPC;
     return -1;
 }
+
+// A temporary file beside the file that it will become. It is deleted unless its name is cleared.
+struct Draft {
+    std::string name;
+
+    Draft(const std::filesystem::path& file, std::string_view bytes, bool isFlushed = false)
+        : name(file.string().append(DraftMark).append(DraftEnd)) {
+        int handle = mkstemp(name.data());  // readable by its owner only
+        if (handle < 0) Fail(file);
+        bool written = true;
+        for (size_t done = 0; written && done < bytes.size();) {
+            ssize_t count = Write(handle, bytes.substr(done));
+            written = count >= 0 || errno == EINTR;
+            done += count > 0 ? static_cast<size_t>(count) : 0;
+        }
+        if (written && isFlushed && fsync(handle) != 0) written = false;
+        int error = errno;
+        if (close(handle) != 0 && written) written = false, error = errno;
+        if (written) return;
+        unlink(name.c_str());
+        errno = error;
+        Fail(file);
+    }
+    Draft(const Draft&) = delete;
+    ~Draft() {
+        if (!name.empty()) unlink(name.c_str());
+    }
+};
 }  // namespace
 
 std::optional<std::string> TryReadFile(const std::string& file, size_t limit) {
@@ -50,21 +78,21 @@ std::string ReadFile(const std::filesystem::path& file) {
 }
 
 void ReplaceFile(const std::filesystem::path& file, std::string_view bytes) {
-    std::string draft = file.string().append(DraftMark).append(DraftEnd);
-    int handle = mkstemp(draft.data());  // readable by its owner only
-    if (handle < 0) Fail(file);
-    bool written = true;
-    for (size_t done = 0; written && done < bytes.size();) {
-        ssize_t count = Write(handle, bytes.substr(done));
-        written = count >= 0 || errno == EINTR;
-        done += count > 0 ? static_cast<size_t>(count) : 0;
+    Draft draft(file, bytes);
+    if (rename(draft.name.c_str(), file.c_str()) != 0) Fail(file);
+    draft.name.clear();
+}
+
+bool CreateFile(const std::filesystem::path& file, std::string_view bytes) {
+    Draft draft(file, bytes, true);
+    if (renameat2(AT_FDCWD, draft.name.c_str(), AT_FDCWD, file.c_str(), RENAME_NOREPLACE) == 0) {
+        draft.name.clear();
+        return true;
     }
-    if (close(handle) != 0) written = false;
-    if (written && rename(draft.c_str(), file.c_str()) == 0) return;
-    int error = errno;
-    unlink(draft.c_str());
-    errno = error;
-    Fail(file);
+    // Some file systems can't do this, but have hard links.
+    if (errno == EINVAL && link(draft.name.c_str(), file.c_str()) == 0) return true;
+    if (errno != EEXIST) Fail(file);
+    return false;
 }
 
 bool IsDraft(const std::filesystem::path& file) {

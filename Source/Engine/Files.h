@@ -14,4 +14,7 @@ std::optional<std::string> TryReadFile(const std::string& file, size_t limit = S
 // Writes to a temporary file and renames it, so that a crash or a full disk leaves the old file intact. Throws on
 // failure.
 void ReplaceFile(const std::filesystem::path& file, std::string_view bytes);
+// Creates a file that must never be made twice, such as a key, and flushes it to the disk. Of several processes that do
+// so at once, one succeeds, and the others get false, as for any file that exists. Throws on failure.
+bool CreateFile(const std::filesystem::path& file, std::string_view bytes);
 bool IsDraft(const std::filesystem::path& file);  // True for a temporary file that a crash may have left behind.

@@ -9,8 +9,9 @@ void Preferences::Open(std::filesystem::path path) {
     values.clear();
     std::error_code error;
     if (!std::filesystem::exists(file, error)) return;
+    std::string text = ReadFile(file);
     try {
-        values = FromJson<decltype(values)>(ReadFile(file), {.source = file.native()});
+        values = FromJson<decltype(values)>(text, {.source = file.native()});
     } catch (const std::exception& problem) {
         Log::Error("can't load the saved settings: {}", problem.what());
         std::filesystem::rename(file, file.string() + ".broken", error);

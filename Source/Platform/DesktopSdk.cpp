@@ -4,9 +4,7 @@
 #include "Engine/Device.h"
 #include "Engine/Encoding.h"
 #include "Engine/Log.h"
-#include "Engine/Random.h"
 #include "Engine/Web/WebServer.h"
-#include "Framework/PlayerVariable.h"
 #include "Platform/PublisherSheet.h"
 #include "Platform/Records.h"
 #include "Platform/RuntimeEnv.h"
@@ -23,14 +21,6 @@ struct Ad {
 template <class T>
 std::vector<std::string> One(const T& extra) {
     return {ToJson(extra)};
-}
-
-std::string PlayerName() {
-    const std::string& chosen = Settings<DesktopSdkSettings>().player;
-    if (!chosen.empty()) return chosen;
-    PlayerVariable<std::string> own{"DesktopPlayer"};
-    if (own.Get().empty()) own.Set(Service<Random>().Guid());
-    return own.Get();
 }
 
 // The default settings point at the reserved domain ".example", which no browser can open.
@@ -85,7 +75,8 @@ Task<> DesktopSdk::Answer(Request request) {
 
 Task<DesktopSdk::Answers> DesktopSdk::Run(Request request) {
     const std::string& action = request.action;
-    if (action == "user_login_show_dialog") co_return One(co_await backend.login(PlayerName()));
+    if (action == "user_login_show_dialog")
+        co_return One(co_await backend.login(Settings<DesktopSdkSettings>().player));
     if (action == "show-pay-dialog") co_return co_await Pay(request);
     if (action == "show_ad") co_return co_await ShowVideo(request);
     if (action == "sdk-alert") co_return co_await ShowAlert(request);

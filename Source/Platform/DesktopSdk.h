@@ -23,7 +23,7 @@ struct DesktopSdkSettings {
     OrderedMap<std::string, Script> answers;  // By action. A scripted action never shows a sheet.
     bool showsSheets = false;                 // The game sets it when it opens a window.
     OrderedMap<std::string, int> switches;    // 1 is open; unlisted switches are closed.
-    std::string player;                       // The local account's name; if empty, one is generated and saved.
+    std::string player;                       // The local account's name.
     std::string groupCode = "https://tumblewarden.example/group.png";  // The QR code of the players' chat group.
     std::string invitation = "一起来玩《翻滚守卫》吧！";  // Copied by a share that has no room code or link.
 };

@@ -4,26 +4,19 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <sstream>
+
 #include "Data/Reward.h"
 #include "Engine/Files.h"
 #include "Engine/Json.h"
-
-static std::string ReadOrCreateKey(const std::filesystem::path& file) {
-    if (std::filesystem::exists(file)) return ReadFile(file);
-    std::string key = Publisher::NewSecret();
-    std::filesystem::create_directories(file.parent_path());
-    // Two processes may race here. Creating a hard link fails if the file exists, so both end up with the winner's key.
-    std::filesystem::path draft = fmt::format("{}.{}", file.string(), getpid());
-    ReplaceFile(draft, key);
-    std::error_code refused;
-    std::filesystem::create_hard_link(draft, file, refused);
-    if (refused && refused != std::errc::file_exists) ReplaceFile(file, key);  // No hard links on this file system.
-    std::filesystem::remove(draft);
-    return ReadFile(file);
-}
+#include "Engine/Log.h"
 
 std::string SharedKey(const std::filesystem::path& file) {
-    std::string key = ReadOrCreateKey(file);
+    if (!std::filesystem::exists(file)) {
+        std::filesystem::create_directories(file.parent_path());
+        CreateFile(file, Publisher::NewSecret());
+    }
+    std::string key = ReadFile(file);
     if (key.find_first_not_of('\0') != key.npos) return key;
     throw std::runtime_error(
         fmt::format("{} is empty. Restore it from a copy, or delete it to get a new one", file.string()));
@@ -54,20 +47,67 @@ GameServerSettings LocalServers::ReadSettings(const std::filesystem::path& folde
     return settings;
 }
 
-FolderLock::FolderLock(const std::filesystem::path& folder) : handle(open(folder.c_str(), O_RDONLY | O_CLOEXEC)) {
-    // Other errors mean that the file system has no locks, which is no reason to stop.
-    if (flock(handle, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK) return;
-    close(handle);
-    throw std::runtime_error(fmt::format("another server is using {}", folder.string()));
+// ---- the lock -------------------------------------------------------------------------------------------------------
+
+// The file always has this length, so that it can be rewritten on a full disk.
+static std::string LockText(uint16_t gamePort) { return fmt::format("{:>10} {:>5}\n", getpid(), gamePort); }
+
+FolderInUse::FolderInUse(const std::filesystem::path& folder, int process, uint16_t gamePort)
+    : runtime_error(fmt::format("another server (process {}) is using {}", process, folder.string())),
+      gamePort(gamePort) {}
+
+FolderLock::FolderLock(std::filesystem::path path, int flags)
+    : file(std::move(path)), handle(open(file.c_str(), flags, 0600)) {
+    if (handle < 0) throw std::system_error(errno, std::generic_category(), file.string());
+}
+
+FolderLock::FolderLock(const std::filesystem::path& folder)
+    : FolderLock(folder / "server.lock", O_RDWR | O_CREAT | O_CLOEXEC) {
+    isHeld = flock(handle, LOCK_EX | LOCK_NB) == 0;
+    if (!isHeld && errno == EWOULDBLOCK) {
+        int process = 0;
+        uint16_t gamePort = 0;
+        std::istringstream(TryReadFile(file).value_or("")) >> process >> gamePort;
+        throw FolderInUse(folder, process, gamePort);
+    }
+    Publish(0);
 }
 
 FolderLock::~FolderLock() { close(handle); }
 
-LocalServers::LocalServers(GameServerSettings settings)
-    : relay(settings.relayKey, settings.relayPort), lock(settings.folder) {
-    settings.relayPort = relay.Port();
-    game = Make<GameServer>(std::move(settings));
+void FolderLock::Publish(uint16_t gamePort) {
+    std::string text = LockText(gamePort);
+    if (pwrite(handle, text.data(), text.size(), 0) != static_cast<ssize_t>(text.size()))
+        throw std::system_error(errno, std::generic_category(), file.string());
 }
+
+// ---- the servers ----------------------------------------------------------------------------------------------------
+
+template <class F>
+static auto ListenOn(uint16_t port, bool orAnother, F makeServer) {
+    try {
+        return makeServer(port);
+    } catch (const std::system_error& error) {
+        if (error.code() != std::errc::address_in_use || !orAnother) throw;
+        Log::Info("{}. Using a free port", error.what());
+        return makeServer(uint16_t{0});
+    }
+}
+
+LocalServers::LocalServers(GameServerSettings settings, bool replacesTakenPorts)
+    : lock(settings.folder),
+      // Without a lock, the taken port may belong to another server of this folder.
+      relay(ListenOn(settings.relayPort, replacesTakenPorts && lock.IsHeld(),
+                     [&](uint16_t port) { return RelayServer(settings.relayKey, port); })) {
+    settings.relayPort = relay.Port();
+    game = ListenOn(settings.port, replacesTakenPorts && lock.IsHeld(), [&](uint16_t port) {
+        settings.port = port;
+        return Make<GameServer>(settings);
+    });
+    lock.Publish(game->Web().Port());
+}
+
+LocalServers::LocalServers(GameServerSettings settings) : LocalServers(std::move(settings), false) {}
 
 static GameServerSettings OnThisMachine(GameServerSettings settings, uint16_t gamePort, uint16_t relayPort) {
     settings.port = gamePort;
@@ -78,4 +118,4 @@ static GameServerSettings OnThisMachine(GameServerSettings settings, uint16_t ga
 }
 
 LocalServers::LocalServers(const std::filesystem::path& folder, uint16_t gamePort, uint16_t relayPort)
-    : LocalServers(OnThisMachine(ReadSettings(folder), gamePort, relayPort)) {}
+    : LocalServers(OnThisMachine(ReadSettings(folder), gamePort, relayPort), true) {}

@@ -164,15 +164,6 @@ TEST_F(BattleTest, AnotherClientTakesOverTheServers) {
     EXPECT_EQ(second.Role(), role);
 }
 
-TEST_F(BattleTest, RefusedLoginNamesTheServerInTheTerminal) {
-    TempFolder elsewhere;
-    Client stranger{elsewhere.path, "stranger", game, relay};  // The ports belong to the first client's server.
-    EXPECT_TRUE(Wait(10, [&] {
-        stranger.Do([&] { stranger.loop.Step(RealMs(25)); });
-        return log.contains(fmt::format("http://127.0.0.1:{} refuses the login", game));
-    })) << log;
-}
-
 TEST_F(BattleTest, FriendJoinsByRoomCode) {
     std::string code;
     first.Do([&] {

@@ -682,6 +682,7 @@ TEST_F(StartTest, RenewsARefusedPublisherCredential) {
     Pass(10);
     EXPECT_EQ(Logged("step: Game.Login"), 2);
     EXPECT_EQ(publisherLogins, 3);
+    EXPECT_TRUE(log.contains(Server().Url() + " refuses the login")) << "the terminal names the server";
 }
 
 TEST_F(StartTest, KeepsTheRecordWhileReloginFails) {
