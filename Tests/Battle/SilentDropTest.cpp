@@ -57,6 +57,8 @@ class Scenario {
         ASSERT_TRUE(RunUntil([&] { return battle.first.Do(IsDone) && battle.second.Do(IsDone); }));
         changesSpeed = false;
         RunSteps(40);
+        // Messages are delayed, so a change may have reached only one of the peers.
+        for (int step = 0; step < 20 && !battle.Differences().empty(); ++step) RunSteps(1);
         Check();
         Finish();
     }

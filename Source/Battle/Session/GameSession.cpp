@@ -149,10 +149,17 @@ Task<ShutdownReason> GameSession::Start() {
     co_return ShutdownReason::Ok;
 }
 
-static Task<> GiveUp(RealSeconds limit) {
+Task<> GameSession::LimitSetUp(RealSeconds limit) {
     co_await Delay(limit);
     Log::Warning("匹配 取消超时!!");
-    GameErrorHandler::OnErrorAsync(GameSessionInitException::MATCHING_CANCELED).Detach();
+    Fail(GameSessionInitException::MATCHING_CANCELED);
+}
+
+// The battle has cost stamina, and the lobby doesn't look for one that is still open on the game server.
+void GameSession::Fail(int error) {
+    const GameSession* session = Current();
+    if (session && session->entered) BattleResults::GiveUp(session->roomName).Detach();
+    GameErrorHandler::OnErrorAsync(error).Detach();
 }
 
 // A partner who leaves before both have identified themselves is replaced by the next one who joins.
@@ -165,7 +172,8 @@ Task<> GameSession::WaitMatchingPlayers() {
 }
 
 Task<> GameSession::Meet() {
-    setUp.Start(GiveUp(RealSeconds(Table::MatchingConfig::Get().MatchingTimeout)));  // Cancelled once the match runs.
+    // Cancelled once the match runs.
+    setUp.Start(LimitSetUp(RealSeconds(Table::MatchingConfig::Get().MatchingTimeout)));
     std::string name = runner->Session().name;
     if (config.IsCustom() || name.empty()) name = Service<Random>().Guid();
     runner->Common().Part<GlobalRpc>()->Rpc_PlayerJoin(runner->Host() ? name : "");
@@ -196,7 +204,7 @@ Task<> GameSession::RunGame() {
         if (co_await closed || co_await SessionLauncher::TryReconnect()) co_return;
         error = GameSessionInitException::MATCHING_PLAYER_FAIL;
     }
-    GameErrorHandler::OnErrorAsync(error).Detach();
+    Fail(error);
 }
 
 Task<> GameSession::Initialize() {
@@ -319,10 +327,6 @@ void GameSession::RequestStateAuthority(bool includePlayer) {
 Task<> GameSession::TryShutdown() {
     GameSession* session = Current();
     if (!session || !session->IsRunning()) co_return;
-    // It cost stamina and hasn't begun.
-    if (session->entered && session->GetGameState() == State::Matching) {
-        BattleResults::GiveUp(session->roomName).Detach();
-    }
     session->isTryShutdown = true;
     session->setUp.End();
     Completion<bool> gone = session->closed;

@@ -60,6 +60,8 @@ class GameSession final : public Object, public RunnerEvents {
     Task<> WaitMatchingPlayers();
     Task<> Meet();                              // Exchanges user ids with the partner.
     void LosePartner(std::string_view userId);  // The partner has left before that was done.
+    static Task<> LimitSetUp(RealSeconds limit);
+    static void Fail(int error);  // The battle can't be set up.
     SessionProperties GetSessionProperties() const;
 
     Task<> Initialize();
