@@ -295,8 +295,12 @@ TEST_F(TeamResultTest, SurvivesARestartOfTheServers) {
     ExpectResults(Wave);
 }
 
-TEST_F(TeamResultTest, BothArePaidWhenBothLoseTheRelay) {
-    for (TestPlayer* player : {&first, &second}) Cut(*player, true, false);
+struct BothDropOut : TeamResultTest, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(Of, BothDropOut, testing::Bool(),
+                         [](const auto& test) { return test.param ? "RelayAndGameServer" : "Relay"; });
+
+TEST_P(BothDropOut, BothArePaid) {
+    for (TestPlayer* player : {&first, &second}) Cut(*player, true, GetParam());
     world.Run(20);  // The relay closes the empty session.
     for (TestPlayer* player : {&first, &second}) Reconnect(*player);
     first.Tap("SystemPopup/okButton");
@@ -307,6 +311,27 @@ TEST_F(TeamResultTest, BothArePaidWhenBothLoseTheRelay) {
         ExpectRewardsInLobby(*player);
         ExpectRecord(*player, 1, Wave);
     }
+}
+
+struct PartnerHasLeft : BattleResultTest, testing::WithParamInterface<bool> {
+    TestPlayer player{world};
+
+    void SetUp() override {
+        TestPlayer partner(world, "second");
+        StartTogether(player, partner);
+    }
+};
+INSTANTIATE_TEST_SUITE_P(OutageOf, PartnerHasLeft, testing::Bool(),
+                         [](const auto& test) { return test.param ? "RelayAndGameServer" : "GameServer"; });
+
+TEST_P(PartnerHasLeft, ResultSurvivesAnOutage) {
+    world.Run(1);
+    Cut(player, GetParam(), true);
+    player.Do(Lose);
+    world.Run(LongOutage);
+    Reconnect(player);
+    player.WaitFor("GameResultPopup");
+    ExpectRecord(player, 1, Wave);
 }
 
 TEST_F(BattleResultTest, TeamThatQuitsIsNotPaid) {

@@ -303,7 +303,9 @@ class Storm {
         std::unique_ptr<Client> client;
         RealSeconds busyAt, stoppedAt;  // When the player was last not idle in the lobby, and last not playing.
         RealSeconds couldTapAt;
+        int64_t role = 0;           // The account, once it has logged in.
         bool couldNotSave = false;  // The disk was full in this run of the game.
+        bool missesGoods = false;   // A delivery of paid goods has failed in this run of the game.
         bool seesResult = false;
         std::vector<GameResultParam> results;  // What the result popups have shown.
     };
@@ -350,7 +352,7 @@ class Storm {
     }
 
     void Boot(Participant& participant) {
-        participant.couldNotSave = false;
+        participant.couldNotSave = participant.missesGoods = false;
         participant.client.reset();
         participant.client =
             std::make_unique<Client>(data.path, participant.name, GamePort(), servers->relay.Port(), [&] {
@@ -369,6 +371,7 @@ class Storm {
             participant.client->Do([&] {
                 act(participant);
                 Loop().Step(FrameTime);
+                if (OutGameClient::IsLoggedIn()) participant.role = OutGameClient::Role().id;
                 const GameResultPopup* result = Client::Result();
                 if (result && !participant.seesResult) participant.results.push_back(result->Data);
                 participant.seesResult = result != nullptr;
@@ -387,9 +390,8 @@ class Storm {
     void NoteQuitBattle(const Participant& participant) {
         const InGameController* match = InGameController::Instance();
         bool isPlaying = GameSession::Current() && !(match && match->IsFinished());
-        if (!(isPlaying || participant.couldNotSave) || !OutGameClient::IsLoggedIn()) return;
-        int64_t role = OutGameClient::Role().id;
-        accounts[role].quitRooms.insert(servers->game->Look(role)->role.enteredRoomId);
+        if (!(isPlaying || participant.couldNotSave) || participant.role == 0) return;
+        accounts[participant.role].quitRooms.insert(servers->game->Look(participant.role)->role.enteredRoomId);
     }
 
     void InjectFaults() {
@@ -444,7 +446,8 @@ class Storm {
             return SkipTutorial(*tutorial);
         if (Now() > participant.stoppedAt + PlaysOn) EndBattle();
         if (Loop().Frame() % 20 == 0) return AnswerDialog(false);
-        participant.client->LeavesResult();  // Either popup may cover the other.
+        if (IsIdleInLobby() && participant.missesGoods) return Loop().Quit();  // The next start asks for them again.
+        participant.client->LeavesResult();                                    // Either popup may cover the other.
         if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) || IsIdleInLobby()) return;
         dice.OneIn(2) ? Service<Keyboard>().Press(Keyboard::Key::Back) : TapAButton(dice);
     }
@@ -518,8 +521,9 @@ class Storm {
         std::string entry = fmt::format("{:.2f} {}: {}", Now().value, logSource, line);
         if (std::getenv("STORM_LOG")) fmt::print("{}\n", entry);
         auto fits = [&](std::string_view part) { return line.contains(part); };
-        if (auto* saver = Find(participants, &Participant::name, logSource); saver && fits("can't save the settings")) {
-            saver->couldNotSave = true;
+        if (auto* participant = Find(participants, &Participant::name, logSource)) {
+            participant->couldNotSave |= fits("can't save the settings");
+            participant->missesGoods |= fits("发货 失败");
         }
         if (level == LogLevel::Error && std::ranges::none_of(ExpectedErrors, fits)) ADD_FAILURE() << entry;
         if (std::ranges::none_of(MachineSpecific, fits)) transcript.push_back(std::move(entry));
