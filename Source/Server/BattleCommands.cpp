@@ -447,7 +447,10 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     if (isRunning) {
         file.battle.reset();
     } else {
-        if (file.abandoned->isRefunded) player.Pay(ItemType::Stamina, Table::CostConfig::Get().StaminaCost);
+        if (file.abandoned->isRefunded) {  // The player may have spent it since.
+            int left = player.role.GetItemCount(ItemType::Stamina);
+            player.Pay(ItemType::Stamina, std::min(Table::CostConfig::Get().StaminaCost, left));
+        }
         file.abandoned.reset();
     }
 

@@ -312,6 +312,18 @@ TEST_F(Battle, PartnerLostBeforeTheFirstWaveCostsNothing) {
     EXPECT_EQ(stamina(), 25) << "tutorials are free, so there is nothing to return";
 }
 
+TEST_F(Battle, LateResultOfARefundedBattlePays) {
+    Start(player, 300, R"(["10001"])");
+    Finish(player, 0, R"(,"context":{"remainingMonsterCount":-1})");
+    for (int stamina : {3, 30}) {  // The player has spent most of it meanwhile. Then the result arrives again.
+        player->role.items[ItemType::Stamina].quantity = stamina;
+        Ask("ingame_clearwave", R"({"wave":2,"roomName":"1 4711"})");
+        EXPECT_FALSE(Finish(player, 2, R"(,"roomName":"1 4711")").rewardList.empty());
+        EXPECT_EQ(player->role.totalGameCount, 1);
+    }
+    EXPECT_EQ(player->role.GetItemCount(ItemType::Stamina), 30);
+}
+
 TEST_F(Battle, EnteringAnotherModeStartsANewBattle) {
     Start(player, 100, R"(["10001"])");  // This battle is never finished.
     EXPECT_NE(Start(player, 300, R"(["10001"])").find("AIPlayer"), std::string::npos);
