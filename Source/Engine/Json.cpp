@@ -6,6 +6,7 @@
 #include <nlohmann/json.hpp>
 
 #include "Engine/Numbers.h"
+#include "Engine/Utf8.h"
 
 using Kind = TypeInfo::Kind;
 
@@ -302,7 +303,9 @@ void ReadJson(const Json& json, const TypeInfo& type, void* value, const JsonRea
 
 namespace {
 
-void WriteText(std::string& out, std::string_view text) {
+// Texts may come from other players, and a parser refuses the whole document if one isn't valid UTF-8.
+void WriteText(std::string& out, std::string_view bytes) {
+    const std::string text = Utf8::Clean(bytes);
     out += '"';
     size_t done = 0;
     for (size_t i = 0; i < text.size(); ++i) {

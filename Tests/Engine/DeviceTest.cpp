@@ -32,6 +32,7 @@ TEST_F(DeviceTest, KeepsPreferences) {
     first.SetBool("IsMuteSound", true);
     first.SetBool("gone", true);
     first.Delete("gone");
+    first.SetText("partner", "bad\xE9");
 
     Preferences second;
     second.Open(file);
@@ -42,6 +43,7 @@ TEST_F(DeviceTest, KeepsPreferences) {
     EXPECT_EQ(second.GetText("IsMuteSound"), "True");
     EXPECT_TRUE(second.GetBool("IsMuteSound"));
     EXPECT_FALSE(second.Has("gone"));
+    EXPECT_EQ(second.GetText("partner"), "bad\uFFFD") << "a text from outside must not break the file";
     EXPECT_EQ(second.GetInt("名字", 7), 7) << "of another type";
     EXPECT_EQ(std::filesystem::status(file).permissions(), std::filesystem::perms(0600));
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1)
