@@ -13,7 +13,7 @@ struct PublisherSettings {
 };
 
 namespace CommonShareConfig {
-inline constexpr auto SHARE_TITLE = "\"盐值\"一起来守住防线吧！";
+inline constexpr auto SHARE_TITLE = "一起来守住防线吧！";
 }
 
 class PlatformController {

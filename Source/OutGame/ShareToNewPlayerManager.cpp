@@ -52,7 +52,7 @@ Task<> TryShareToWx(std::string id, std::string shType, std::string activityType
         {.id = std::move(id),
          .query = GetShareParams(activityType, shType),
          .wechatId = Settings<PublisherSettings>().chatAccount,
-         .desc = "这里是分享内容",
+         .desc = LocalizationManager::GetText("share_headline"),
          .miniprogramType = PlatformController::IsProd ? AppType::Release : AppType::Experience});
     Log::Info("end TryShareToWx,,,");
 }

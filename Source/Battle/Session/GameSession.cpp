@@ -245,7 +245,8 @@ Task<> GameSession::CreateNetPlayers() {
         for (const GDRoomPlayer& record : room->RoomPlayers) {
             if (record.isAI) {
                 co_await players.SpawnPlayer(record.userId, [&](NetPlayer& player) {
-                    player.InitializeRoomPlayer(record, tutorial ? "阿强" : "", tutorial ? 101 : -1);
+                    std::string name = tutorial ? LocalizationManager::GetText("tutorialb_partner") : "";
+                    player.InitializeRoomPlayer(record, name, tutorial ? 101 : -1);
                     player.SetAIPlayer(true);
                 });
             } else if (!co_await players.TrySpawnPlayer(
