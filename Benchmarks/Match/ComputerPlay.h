@@ -26,18 +26,10 @@ struct ComputerPlay {
         }
     }
 
+    static void UseSpecials();  // One myth unit's button, if any is worth it now.
+
   private:
     static std::vector<NetPlayer*> Players() { return Controllers::GetOrNew<PlayerContainer>().GetNetPlayers(); }
-
-    static void UseSpecials() {
-        for (NetPlayer* player : Players()) {
-            for (PlayerUnit* unit : std::vector(player->Units())) {
-                if (auto* digger = dynamic_cast<PlayerUnit_5012*>(unit)) MoveToMarkedCell(*digger);
-                auto* special = dynamic_cast<ISpecialSkill*>(unit);
-                if (special && !IsRisky(*unit) && special->Condition()) return special->SpecialSkill();
-            }
-        }
-    }
 
     static bool IsRisky(const PlayerUnit& unit) {
         auto* smith = dynamic_cast<const PlayerUnit_5010*>(&unit);
@@ -63,3 +55,13 @@ struct ComputerPlay {
         return true;
     }
 };
+
+inline void ComputerPlay::UseSpecials() {
+    for (NetPlayer* player : Players()) {
+        for (PlayerUnit* unit : std::vector(player->Units())) {
+            if (auto* digger = dynamic_cast<PlayerUnit_5012*>(unit)) MoveToMarkedCell(*digger);
+            auto* special = dynamic_cast<ISpecialSkill*>(unit);
+            if (special && !IsRisky(*unit) && special->Condition()) return special->SpecialSkill();
+        }
+    }
+}

@@ -131,7 +131,7 @@ void GiveGoods(Player& player) {
     GDRole& role = player.role;
     player.Grant(Rewards::List{
         {ItemType::Exp, 0, 8000},
-        {ItemType::PassPoint, 0, 700},
+        {ItemType::PassPoint, 0, 4500},
         {ItemType::Gold, 0, 20'000},
         {ItemType::Diamond, 0, 3000},
         {ItemType::Scroll, 0, 300},

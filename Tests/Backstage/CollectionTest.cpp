@@ -278,7 +278,7 @@ TEST_F(CollectionTest, SkillTooltipOpensFromButtonsAndSwitchesTheFormIfNeeded) {
     EXPECT_EQ(player.Text("UnitSkillDetailView"), Localized(first->Name));
     player.Tap("UnitInformationPopup/推荐站位");
     EXPECT_FALSE(player.Sees("UnitSkillDetailView"));
-    EXPECT_TRUE(player.Sees("mapBlocks#3") && !player.Sees("mapBlocks#4"));
+    EXPECT_TRUE(player.Sees("mapBlocks#5") && !player.Sees("mapBlocks#6"));
 
     showSkill(Table::PlayerUnit::Get(Squirrel)->AllSkills().front());
     EXPECT_FALSE(player.Sees("UnitSkillDetailView"));

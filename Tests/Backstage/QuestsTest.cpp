@@ -67,7 +67,7 @@ TEST_F(QuestTest, DailyQuestsEarnPointsThatOpenABox) {
     EXPECT_FALSE(player.Sees("登录游戏"));  // Claimed quests are at the far end of the list.
 
     player.Tap("DailyQuestBoxItemView#4/box");  // A locked box shows its contents until the next press outside.
-    player.Tap("QuestRewardPreviewView/700");
+    player.Tap("QuestRewardPreviewView/250");
     player.WaitFor("ItemDescriptionPopup");
     EXPECT_TRUE(player.Sees("QuestRewardPreviewView"));
     player.Tap("QuestPopup/每日任务");
@@ -81,7 +81,7 @@ TEST_F(QuestTest, DailyQuestsEarnPointsThatOpenABox) {
     int gold = Count(ItemType::Gold);
     player.Tap("DailyQuestBoxItemView/box");
     player.TakeRewards();
-    EXPECT_EQ(Count(ItemType::Gold), gold + 300);
+    EXPECT_EQ(Count(ItemType::Gold), gold + 1000);
     ExpectCounters("LobbyPage");
     EXPECT_TRUE(player.Sees("DailyQuestBoxItemView/tick"));
     EXPECT_FALSE(player.Sees("dailyReddot"));

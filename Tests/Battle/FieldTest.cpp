@@ -95,6 +95,28 @@ TEST(Board, UnitStacksWithItsTypeOrTakesTheFirstEmptyCell) {
     EXPECT_EQ(edges, "oooo.+o.+o.+o.+o++");
 }
 
+TEST(Board, RecommendedCellsReachMuchOfThePath) {
+    Match match;
+    const BoardObject& board = *match.Player().Board();
+    const PathObject& path = *match.Player().Path();
+    auto reached = [&](int cell, float range) {
+        constexpr int Steps = 1000;
+        int count = 0;
+        for (int step = 0; step < Steps; ++step) {
+            Vec2 at = path.GetPosition(static_cast<float>(step) / Steps);
+            count += glm::distance(at, board.GetBoardCell(cell)->GetCenterPosition()) <= range;
+        }
+        return count;
+    };
+    for (const Table::PlayerUnit& unit : Table::PlayerUnit::Items()) {
+        int most = 0;
+        for (const BoardCellObject* cell : board.GetAllBoardCell())
+            most = std::max(most, reached(cell->CellIndex, unit.AttackRange));
+        for (int cell : unit.BestPositions)
+            EXPECT_GE(reached(cell, unit.AttackRange), most * 7 / 10) << unit.Id << " in cell " << cell;
+    }
+}
+
 TEST(Board, ShowsThePinnedRecipesProgress) {
     Match match;
     BoardObject& board = *match.Player().Board();

@@ -163,6 +163,7 @@ class Scenario {
     }
 
     void Check() {
+        battle.RunUntil([&] { return battle.Differences().empty(); }, 1);  // The last hits may still be under way.
         EXPECT_EQ(battle.Differences(), "");
         for (match::Client* client : clients) {
             client->Do([&] {
