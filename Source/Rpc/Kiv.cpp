@@ -112,7 +112,10 @@ class Writer {
         size_t start = out.Size(), texts = out.Texts(), place = out.BeginDocument(), count = 0;
         for (const FieldInfo& field : type.fields) {
             const TypeInfo& member = field.type();
-            if (omitEmpty && IsNone(member, field.In(value))) continue;
+            if (omitEmpty && IsNone(member, field.In(value))) {
+                stencil.fits = false;  // The next record may have this member.
+                continue;
+            }
             out.Literal(field.name);
             Write(member, field.In(value));
             stencil.Add(static_cast<uint32_t>(field.offset), member, static_cast<uint32_t>(out.Size() - start));

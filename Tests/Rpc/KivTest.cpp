@@ -39,6 +39,11 @@ struct KivTinted {
     std::shared_ptr<KivHero> hero;
 };
 
+struct KivScore {
+    int wave = 0;
+    std::optional<int> best;
+};
+
 struct KivRole {
     int lv = 0;
     int64_t exp = 0;
@@ -261,10 +266,12 @@ TEST(Kiv, FastPathWritesTheSameBytes) {
     struct Both {
         std::vector<KivNumbers> numbers;
         std::vector<KivHero> heroes;
+        std::vector<KivScore> scores;
     } sent;
     for (int i = 0; i < 5; ++i) {
         sent.numbers.push_back({i, i % 2 == 0, i / 3.0, static_cast<ETestSlot>(i), int64_t{i} << 40, i / 7.0f});
         sent.heroes.push_back({i, -i, i % 2 ? "odd" : "even"});
+        sent.scores.push_back({i, i % 2 ? std::optional(i) : std::nullopt});
     }
     std::string bytes = KivUtils::O2D(sent);
     EXPECT_TRUE(Equal(KivUtils::D2O<Both>(bytes), sent));
