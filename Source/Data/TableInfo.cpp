@@ -163,7 +163,11 @@ struct Loading {
 static void ReadTable(const TableInfo& table) {
     std::string address = fmt::format("CacheBin/{}.bytes", table.name);
     try {
-        if (auto file = Service<Assets>().ReadFile(address)) return table.read(table, *file, nullptr);
+        if (auto file = Service<Assets>().ReadFile(address)) {
+            // The rules rely on there being something to choose from.
+            if (!table.isConfig && TableReader(*file).Rows() == 0) throw std::runtime_error("it has no rows");
+            return table.read(table, *file, nullptr);
+        }
     } catch (const std::exception& error) {
         throw std::runtime_error(fmt::format("{}: {}", address, error.what()));
     }

@@ -52,12 +52,13 @@ Vec2 Affine::Scale() const {
 namespace {
 struct ColorNames {
     std::map<std::string, Color, std::less<>> colors;
+    bool isBroken = true;
 
     ColorNames() {
         Log::Guard("Theme.json", [&] {
             auto text = Service<Assets>().ReadFile("Theme.json");
-            if (!text) return;
-            Json theme = Json::Parse(*text, "Theme.json");
+            Json theme = text ? Json::Parse(*text, "Theme.json") : Json();
+            isBroken = false;
             for (size_t i = 0; i < theme.names.size(); ++i) {
                 const std::string &name = theme.names[i], &value = theme.items[i].text;
                 if (name == "styles") continue;  // Label reads the text styles.
@@ -84,10 +85,13 @@ Color Color::Rgb(uint32_t rrggbb, float alpha) {
 bool Color::Parse(std::string_view text) {
     if (!text.starts_with('#')) {
         if (!HasLoop()) return false;
-        const auto& names = Service<ColorNames>().colors;
+        const auto& [names, isBroken] = Service<ColorNames>();
         auto it = names.find(text);
-        if (it != names.end()) *this = it->second;
-        return it != names.end();
+        if (it != names.end())
+            *this = it->second;
+        else if (isBroken)  // Any colour is better than no screen.
+            *this = Rgb(static_cast<uint32_t>(std::hash<std::string_view>()(text)) & 0xFFFFFF);
+        return it != names.end() || isBroken;
     }
     text.remove_prefix(1);
     uint32_t value = 0;

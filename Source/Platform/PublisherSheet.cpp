@@ -28,7 +28,7 @@ Ref<PublisherSheet> PublisherSheet::Current() { return Service<OpenSheet>().shee
 
 Task<bool> PublisherSheet::Show(SheetContent content) {
     while (Current()) co_await NextFrame();
-    Node* root = Build("UI/Publisher/Sheet", Service<Stage>().Persistent());
+    Ref<Node> root = Build("UI/Publisher/Sheet", Service<Stage>().Persistent());
     if (!root) throw std::runtime_error("the publisher's sheet has no layout");
     Ref<PublisherSheet> sheet = root->Get<PublisherSheet>();
     Service<OpenSheet>().sheet = sheet;

@@ -188,7 +188,8 @@ TEST(Table, IsReadOnceFromItsFile) {
     MainLoop loop;
     TempFolder folder;
     Service<Assets>().AddRoot(folder.path);
-    for (const TableInfo* info : AllTables()) folder.Write(fmt::format("CacheBin/{}.bytes", info->name), Written({}));
+    for (const TableInfo* info : AllTables())
+        folder.Write(fmt::format("CacheBin/{}.bytes", info->name), Written({{"1"}}));
     folder.Write("CacheBin/Monster.bytes", Written({{"1", "wolf"}}));
     folder.Write("CacheBin/Item.bytes", Written({{"1", "x"}}));
 

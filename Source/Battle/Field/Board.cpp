@@ -72,7 +72,7 @@ BoardObject::~BoardObject() = default;
 void BoardObject::OnCreate() {
     for (int i = 0; i < authored.columns * authored.rows; ++i) {
         int column = i / authored.rows, row = i % authored.rows;
-        auto* cell = Build("GameMode/Cell", node)->Get<BoardCellObject>();
+        auto* cell = &Build("GameMode/Cell", node)->GetOrAdd<BoardCellObject>();
         float x = (static_cast<float>(column) - static_cast<float>(authored.columns - 1) / 2) * authored.cell.x;
         float y = (static_cast<float>(authored.rows - 1) / 2 - static_cast<float>(row)) * authored.cell.y;
         cell->node.SetPosition(Vec2(x, authored.turned ? -y : y));
@@ -80,8 +80,8 @@ void BoardObject::OnCreate() {
         cell->Board = this;
         cells.push_back(cell);
     }
-    cursor = Build("GameMode/Cursor", node)->Get<CellPickCursorObject>();
-    dimd = Build("GameMode/Dimd", node);
+    cursor = &Build("GameMode/Cursor", node)->GetOrAdd<CellPickCursorObject>();
+    dimd = &*Build("GameMode/Dimd", node);
     dimd->SetSize(authored.cell * Vec2(authored.columns, authored.rows));
 }
 

@@ -80,7 +80,14 @@ struct Parser {
         throw JsonError(source, json.line, problem);
     }
 
-    std::shared_ptr<const LayoutNode> Node(const Json& json, bool changes = false) const {
+    // A missing part leaves a plain node, but a layout that is a variant of a missing one is nothing without it.
+    void NoLayout(const Json& address, bool isRoot) const {
+        JsonError missing(source, address.line, fmt::format("there is no layout '{}'", address.text));
+        if (isRoot) throw missing;
+        Log::Once(LogLevel::Error, missing.what());
+    }
+
+    std::shared_ptr<const LayoutNode> Node(const Json& json, bool changes = false, bool isRoot = false) const {
         if (!json.Is(Json::Kind::Object)) Fail(json, "expected a node");
         auto node = std::make_shared<LayoutNode>();
         node->where = fmt::format("{}:{}", source, json.line);
@@ -97,7 +104,7 @@ struct Parser {
                 for (const Json& child : value.items) Children(*node, child);
             } else if (name == "use") {
                 node->used = Service<Assets>().Load<Layout>(value.text);
-                if (!node->used) Fail(value, fmt::format("there is no layout '{}'", value.text));
+                if (!node->used) NoLayout(value, isRoot);
             } else if (name == "changes") {
                 for (size_t c = 0; c < value.names.size(); ++c)
                     node->changes.push_back({value.names[c], Node(value.items[c], true)});
@@ -148,7 +155,7 @@ std::shared_ptr<Layout> Layout::WithoutFile(std::string_view address) {
 std::shared_ptr<Layout> Layout::Decode(std::string_view text, std::string_view address) {
     std::string source = fmt::format("{}.json", address);
     auto layout = std::make_shared<Layout>();
-    layout->root = Parser{source}.Node(Json::Parse(text, source));
+    layout->root = Parser{source}.Node(Json::Parse(text, source), false, true);
     return layout;
 }
 
@@ -216,7 +223,7 @@ Node& Layout::Copy(const Node& original, Node& parent) {
     return parent.AddChild(std::move(copy));
 }
 
-Node* Build(std::string_view address, Node& parent) {
+Ref<Node> Build(std::string_view address, Node& parent) {
     auto layout = Service<Assets>().Load<Layout>(address);
     return layout ? &layout->Build(parent) : nullptr;
 }

@@ -8,7 +8,8 @@
 //         {"name": "items", "use": "UI/Views/ItemView", "repeat": 10,     another layout, ten times
 //          "changes": {"icon/frame": {"active": false}}} ] }              and what is different inside it
 //
-// docs/layouts.md lists every key. Errors name the file and the line.
+// docs/layouts.md lists every key. Errors name the file and the line. A used layout that can't be loaded is logged and
+// leaves a plain node.
 #pragma once
 
 #include <functional>
@@ -83,5 +84,5 @@ class Layout {
     std::shared_ptr<const LayoutNode> root;
 };
 
-// Instantiates the layout at this address under `parent`. Logs an error and returns null if there is none.
-Node* Build(std::string_view address, Node& parent);
+// Instantiates the layout at this address under `parent`. Logs an error and returns null if it can't be loaded.
+Ref<Node> Build(std::string_view address, Node& parent);

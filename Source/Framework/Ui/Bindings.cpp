@@ -63,8 +63,8 @@ Object& Bindings::Make(Node& parent, std::string_view name, const Kind& kind, in
     else if (!Service<Assets>().Has<Layout>(address))
         address.clear();
 
-    Node* made = address.empty() ? &parent.AddChild("") : Build(address, parent);
-    if (!made) throw std::logic_error(fmt::format("there is no layout {}", address));
+    Ref<Node> made = address.empty() ? nullptr : Build(address, parent);
+    if (!made) made = parent.AddChild("");
     made->name = name;
     Object* widget = Look(*made, kind);
     if (!widget && kind.add) widget = kind.add(*made);

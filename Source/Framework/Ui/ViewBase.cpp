@@ -164,6 +164,7 @@ Task<> ViewBase::ShowFor(Completion<Answer> waiter) {
         if (hiding && !co_await WaitToShow()) throw Cancelled();
         waiters.push_back(waiter);
         co_await ShowAsnyc();
+        if (!isDrawn) Hide();  // Nobody could answer it.
     } catch (const Cancelled&) {
         waiter.Set();
     } catch (...) {
@@ -213,7 +214,7 @@ struct LateDrawing {  // Draws the views with RefreshOncePerFrame.
     std::vector<Ref<ViewBase>> views;
     Subscription drawing = Loop().On(Phase::Late, [this] {
         for (const Ref<ViewBase>& view : std::exchange(views, {})) {
-            if (view) Log::Guard(view->Type().name, [&] { view->DrawNow(); });
+            if (view) view->DrawNow();
         }
     });
 };
@@ -228,8 +229,12 @@ void ViewBase::Draw() {
 void ViewBase::DrawNow() {
     drawsSoon = false;
     if (!shown) return;
-    DrawRecord();
-    if (std::exchange(given, false)) OpenRecord();
+    isDrawn = false;
+    Log::Guard(Type().name, [this] {  // A view that can't be drawn must not stop the screen around it.
+        DrawRecord();
+        if (std::exchange(given, false)) OpenRecord();
+        isDrawn = true;
+    });
 }
 
 void ViewBase::Refresh() {

@@ -16,8 +16,10 @@ using Answer = std::shared_ptr<void>;  // The result that a screen closed with; 
 class ViewBase : public Component, public Bindings {
   public:
     bool IsLoaded() const { return loaded; }
-    bool IsShow() const { return shown; }       // From the start of the show to the end of the hide animation.
-    bool IsRunning() const { return running; }  // From the end of the show animation to the end of the hide animation.
+    bool IsShow() const { return shown; }     // From the start of the show to the end of the hide animation.
+    bool IsHiding() const { return hiding; }  // The hide animation is running.
+    // From the end of the show animation to the end of the hide animation.
+    virtual bool IsRunning() const { return running; }
     const std::string& Name() const { return specificName; }
 
     // ---- the full show and hide sequences, with hooks, animation and sound
@@ -104,7 +106,8 @@ class ViewBase : public Component, public Bindings {
         return true;
     }
 
-    ViewCanvas* Host() const;  // OwnCanvas(), else the scene's canvas, else null.
+    ViewCanvas* Host() const;                 // OwnCanvas(), else the scene's canvas, else null.
+    bool IsDrawn() const { return isDrawn; }  // False if the last drawing failed, which has been logged.
     virtual void DrawRecord() = 0;
     virtual void OpenRecord() = 0;
     virtual bool OpensBySequence() const { return false; }  // True makes Refresh() run the full show sequence.
@@ -126,6 +129,7 @@ class ViewBase : public Component, public Bindings {
     bool inputOff = false;  // The running hide has switched the input off.
     int hideRequests = 0;   // Lets a waiting show notice that a hide has overtaken it.
     bool given = true;      // OpenRecord() has not yet run for the current record.
+    bool isDrawn = true;
     bool inactiveWhenHidden = false, drawsLate = false, drawsSoon = false;
     std::string specificName;
     Ref<ViewCanvas> canvas;

@@ -83,7 +83,10 @@ ViewBase* ViewFactory::Find(const ComponentType& type, std::string_view name) {
 }
 
 ViewBase& ViewFactory::Create(const ComponentType& type, std::string_view name, Node* parent) {
-    Ref<Node> node = ResourceAsset::InstantiateAsset(AddressOf(kind, name.empty() ? type.name : name), true);
+    std::string address = AddressOf(kind, name.empty() ? type.name : name);
+    // Without its special layout, a screen still has that of its class, or a plain one.
+    if (!name.empty() && !Service<Assets>().Load<Layout>(address)) address = AddressOf(kind, type.name);
+    Ref<Node> node = ResourceAsset::InstantiateAsset(address, true);
     node->SetActive(false);
     node->SetParent(parent ? *parent : layer, Keep::Local);
     auto* view = static_cast<ViewBase*>(node->Find(type));

@@ -41,7 +41,7 @@ Task<> BannerBase::Run(bool special) {
     SetActive(false);  // Ends the previous showing, even during its hide animation.
     try {
         Refresh();
-        if (IsShow()) co_await (special ? ShowSpecialAnimation() : ShowAnimation());
+        if (IsShow() && IsDrawn()) co_await (special ? ShowSpecialAnimation() : ShowAnimation());
     } catch (const Cancelled&) {  // The banner was hidden from outside.
     } catch (const std::exception& error) {
         Log::Error("{}: {}", Type().name, error.what());

@@ -72,7 +72,8 @@ Node& FloatingNumbers::Root() {
     root->Add<SortingGroup>().sorting.order = 50;  // Above all units, below the page.
     damages.clear();
     auto layout = ResourceAsset::LoadAsset<Layout>("Effect/FloatingDamageObject");
-    while (damages.size() < DamageCount) damages.push_back(layout->Build(*root, false).Get<FloatingDamageObject>());
+    while (layout && damages.size() < DamageCount)
+        damages.push_back(layout->Build(*root, false).Get<FloatingDamageObject>());
     return *root;
 }
 

@@ -10,5 +10,5 @@
 template <class T>
 void Grow(WidgetList<T>& list, size_t count, Node& parent) {
     while (list.size() < count)
-        list.widgets.push_back(Build("UI/Views/" + std::string(NameOf<T>()), parent)->template Get<T>());
+        list.widgets.push_back(&Build("UI/Views/" + std::string(NameOf<T>()), parent)->template GetOrAdd<T>());
 }

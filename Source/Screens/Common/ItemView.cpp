@@ -50,10 +50,11 @@ template <class T, class F>
 void ItemResourceView::ShowCard(bool shown, std::string_view layout, F makeParam) {
     T* card = cards.GetBelow<T>();
     if (!card && shown) {
-        Node& made = *Build(fmt::format("UI/Views/{}", layout), cards);
-        Vec2 fits = cards.Size() / made.Size();
-        made.SetScale(std::min(fits.x, fits.y));
-        card = made.Get<T>();
+        Ref<Node> made = Build(fmt::format("UI/Views/{}", layout), cards);
+        if (!made) return;
+        Vec2 fits = cards.Size() / made->Size();
+        made->SetScale(std::min(fits.x, fits.y));
+        card = &made->GetOrAdd<T>();
     }
     if (card && shown)
         card->Refresh(makeParam());

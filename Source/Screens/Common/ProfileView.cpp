@@ -104,7 +104,7 @@ void ProfileView::ShowIcon(int profileId) {
     if (!row) row = Table::Profile::Get(PlaceholderProfileId);
     bool moves = row && Service<Assets>().Has<Layout>(row->AssetPath());
     iconImage.Load(!row || moves ? "" : row->IconPath());
-    Node* picture = moves ? Build(row->AssetPath(), row->IsHidden() ? moveIconTrans : iconTrans) : nullptr;
+    Ref<Node> picture = moves ? Build(row->AssetPath(), row->IsHidden() ? moveIconTrans : iconTrans) : nullptr;
     if (auto* animator = picture ? picture->GetBelow<Animator>() : nullptr) Join(profileId, *animator);
 }
 

@@ -36,7 +36,9 @@ void IntroPage::SetGaugeAmount(float newAmount, float duration) {
 
 void IntroPage::OnUpdate() {
     constexpr float stops[] = {0.12f, 0.65f, 0.95f, 1};
-    for (size_t i = 0; i < steps.size(); ++i) steps[i].Find("lit")->SetActive(gaugeView.Amount() >= stops[i]);
+    for (size_t i = 0; i < std::min(steps.size(), std::size(stops)); ++i) {
+        if (Node* lit = steps[i].Find("lit")) lit->SetActive(gaugeView.Amount() >= stops[i]);
+    }
 }
 
 // Takes a new player into a friend's room or into the tutorial. Both change the scene, so this must outlive the page.

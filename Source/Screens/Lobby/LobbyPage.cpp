@@ -100,8 +100,8 @@ void LobbyPage::OnLoad() {
 void LobbyPage::RegisterGoods() {
     GoodsController::SetLobbyBar(topGoodsView);
     GoodsController::SetTarget(ItemType::Exp, profileView.expIcon);
-    GoodsController::SetTarget(ItemType::MythPoint, *tabMenuView.GetButtonRoot(Unit));
-    GoodsController::SetTarget(ItemType::RelicKey, *tabMenuView.GetButtonRoot(Relic));
+    if (Node* units = tabMenuView.GetButtonRoot(Unit)) GoodsController::SetTarget(ItemType::MythPoint, *units);
+    if (Node* relics = tabMenuView.GetButtonRoot(Relic)) GoodsController::SetTarget(ItemType::RelicKey, *relics);
     GoodsParam::OnClick(ItemType::Stamina) = [] { Open(StaminaParam{}).Detach(); };
     GoodsParam::OnClick(ItemType::Gold) = {this, &LobbyPage::MoveToGold};
     GoodsParam::OnClick(ItemType::Diamond) = {this, &LobbyPage::MoveToDiamond};

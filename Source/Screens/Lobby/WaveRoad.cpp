@@ -217,7 +217,9 @@ void WaveRoadHolder::Refresh() {
     waveGroup = current;
     const auto* row = Table::WaveGroup::Get(current);
     if (!row || !Service<Assets>().Has<Layout>(row->WaveRoadResourcePath())) return;
-    road = Build(row->WaveRoadResourcePath(), Service<Stage>().Root())->Get<WaveRoad>();
+    Ref<Node> built = Build(row->WaveRoadResourcePath(), Service<Stage>().Root());
+    road = built ? built->Get<WaveRoad>() : nullptr;
+    if (!road) return;
     road->Initialize(current);
     ShowRoad();
 

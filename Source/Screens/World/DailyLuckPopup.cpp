@@ -20,7 +20,7 @@ namespace {
 constexpr const char* BuffColors[] = {"fen", "hong", "huang", "hui", "lan", "lv"};  // The skins of the box.
 constexpr int RevealMs = 2367;  // The length of the box's "show" states.
 
-bool IsDrawn() { return OutGameClient::Role().IsDailyLuckyRewarded(); }
+bool IsLuckDrawn() { return OutGameClient::Role().IsDailyLuckyRewarded(); }
 int LuckId() { return OutGameClient::Role().GetDailyLuckyId(); }  // -1 before the draw.
 
 void RefreshShopTab() { Lobby::RefreshTab(MainTabIndex::Shop); }
@@ -53,7 +53,7 @@ class DailyLuckPopup final : public Popup<DailyLuckParam> {
     void OnRefresh(const Param&) override {
         remainTimeText.Start(ResetCalculator::NextDay(), &RefreshShopTab);
         if (isRevealing) return;
-        const bool isDrawn = IsDrawn();
+        const bool isDrawn = IsLuckDrawn();
         LuckAnimator.Rebind();
         rewardComplete.Show(isDrawn);
         positiveRoot.Show(!isDrawn);
@@ -83,7 +83,7 @@ class DailyLuckPopup final : public Popup<DailyLuckParam> {
 
     Task<> OnClickAd() {
         if (!co_await Controller::WatchVideo(SAdvertPlacement::DailyLuck)) co_return Hide();
-        const bool firstReward = !IsDrawn();
+        const bool firstReward = !IsLuckDrawn();
         if (!co_await Blocker::Block(Controller::User::OpenDailyLuck(), false) || !IsShow()) co_return;
         co_await showing.During(Blocker::Block(ShowDailyLuck()));
         if (firstReward) co_await showing.During(ShowReward());
@@ -111,7 +111,7 @@ class DailyLuckPopup final : public Popup<DailyLuckParam> {
     void changeState() {
         if (!std::exchange(isRevealing, false)) return;
         Redraw();
-        if (IsDrawn()) LuckAnimator.Restart("Active");
+        if (IsLuckDrawn()) LuckAnimator.Restart("Active");
     }
 };
 REGISTER_SCREEN(DailyLuckPopup);
