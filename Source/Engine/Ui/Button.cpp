@@ -5,14 +5,15 @@ REGISTER_COMPONENT(Button);
 void Button::OnCreate() { CatchHits(node); }
 
 void Button::Click() {
-    if (handler && !handler.Finished()) return;
+    constexpr RealSeconds LongestWait(60);
+    if (handler && !handler.Finished() && Loop().RealTime() < handlerStart + LongestWait) return;
     Ref<Button> self = this;
     Task<> started;
     {
         HandlerWatch watch(started);
         click.Call(node);
     }
-    if (self) handler = std::move(started);
+    if (self) handler = std::move(started), handlerStart = Loop().RealTime();
     if (self) clicked();
     if (self) std::exchange(next, {}).Set();
 }

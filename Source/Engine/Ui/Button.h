@@ -2,6 +2,7 @@
 //     buyButton.clicked.Add({this, &ShopView::OnBuy});
 //     co_await buyButton.NextClick();
 // If a tap starts a Task<> handler, further taps are ignored until it has finished, so a double tap can't buy twice.
+// After a minute they count again, because the handler may wait for an answer that never comes.
 #pragma once
 
 #include "Engine/Ui/Pointer.h"
@@ -34,6 +35,7 @@ class Button : public Component {
   private:
     Completion<> next;
     Task<> handler;  // The task that the last tap started, if any.
+    RealSeconds handlerStart;
     bool down = false;
     float depth = 0;  // progress of the press animation, 0 to 1
 };

@@ -77,7 +77,7 @@ bool Reddot::CanGrowingReward() {
     constexpr int GrowingShop = 1000;
     const auto* package = Find(Role().linkShop, &GDLinkShopItem::shopId, GrowingShop);
     const auto* step = package ? Entry(Table::Shop::GetProducts(GrowingShop), package->currentIndex) : nullptr;
-    return step && step->PayType == EShopProductPayType::Free && ResetCalculator::Now() <= package->GetEndDate();
+    return step && step->PayType == EShopProductPayType::Free && ResetCalculator::Now() < package->GetEndDate();
 }
 
 bool Reddot::CanFirstPurchaseReward() {

@@ -1,14 +1,19 @@
 #include "OutGame/Controller/Shop.h"
 
+#include <set>
+
 #include "Engine/Scope.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
+#include "Framework/Ui/SystemPopup.h"
+#include "Framework/Ui/Toast.h"
 #include "OutGame/AdsController.h"
 #include "OutGame/Controller/Requests.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Yuan.h"
+#include "Platform/Bridge.h"
 #include "Platform/DeveloperServices.h"
 #include "Platform/Platform.h"
 #include "Protocol/Pushes.h"
@@ -20,6 +25,7 @@ namespace {
 void PresentGoods(int productId, const Shop_BuyProductR& reply) {
     const auto* product = Table::ShopProduct::Get(productId);
     if (product && !product->Rewards.empty()) Present(product->Rewards, reply.reward);
+    EventManager::emit(GlobalSignal::Event_Refresh_Lobby);  // It has a button or a red dot for many offers.
 }
 
 // ---- for items, for free or for a video -----------------------------------------------------------------------------
@@ -48,6 +54,7 @@ struct ArrivedPayment {
 
 struct Deliveries {
     std::vector<GDOrderItem> untried;  // A copy of the undelivered orders, so that one that fails blocks no other.
+    std::set<int> unconfirmed;         // Products whose latest payment has neither failed nor arrived.
     int running = 0;
     Event<ArrivedPayment&> paid;
 };
@@ -69,38 +76,66 @@ Task<std::optional<Vemmel::PayOption>> CreateOrder(int productId) {
     co_return std::nullopt;
 }
 
-Task<bool> Pay(Vemmel::PayOption order) {
+// Returns false if the payment failed. It may still arrive.
+Task<bool> Pay(int productId, Vemmel::PayOption order) {
     Log::Info("支付平台订单: {}, {}", order.orderId, order.money);
+    auto& unconfirmed = Service<Deliveries>().unconfirmed;
+    unconfirmed.insert(productId);
     try {
         co_await Platform::Pay(order);
         co_return true;
-    } catch (const std::exception&) {  // The player cancelled, or the payment failed.
+    } catch (const NativeError&) {  // The player cancelled, or the publisher refused.
+        unconfirmed.erase(productId);
         ShowError(LocalizationManager::GetText("shop_payment_failed"));
-        co_return false;
+    } catch (const std::exception& error) {
+        Log::Warning("no answer to a payment: {}", error.what());
     }
+    co_return false;
 }
 
-// Waits without a time limit until the server was paid for the product, and begins the delivery, because the payment
-// screen may still be open when the lobby looks for undelivered orders. The push is lost if the session ends first; the
-// record of the next login then lists the order.
-Task<Subscription> PaymentArrival(int productId) {
-    Completion<> arrived;
-    Scope waiting;
-    waiting.Listen(Service<Deliveries>().paid, [=](ArrivedPayment& payment) {
-        if (payment.productId == productId && !payment.isTaken) payment.isTaken = arrived.Set();
-    });
-    waiting.Add(Sender::Default().Listen(WireName<CallBackSuccess>(), [=](const ServerEvent& event) {
-        const ServerMsg& push = event.msg;
-        if (push.code != 0)
-            arrived.Fail(fmt::format("CallBackSuccess failed: code: {}, error: {}", push.code, push.error));
-    }));
-    for (const auto& newRecord : {GlobalSignal::Event_NetReconnectOk, GlobalSignal::Event_Data_Refresh}) {
-        waiting.Listen(EventManager::Of(newRecord), [=] {
-            if (IsUndelivered(productId)) arrived.Set();
+// Notices that the server was paid for the product, and begins the delivery, because the payment screen may still be
+// open when the lobby looks for undelivered orders. The push is lost if the session ends first; the record of the next
+// login then lists the order.
+class PaymentArrival {
+  public:
+    explicit PaymentArrival(int productId) {
+        waiting.Listen(Service<Deliveries>().paid, [=, this](ArrivedPayment& payment) {
+            if (payment.productId == productId && !payment.isTaken) payment.isTaken = Arrive();
         });
+        waiting.Add(Sender::Default().Listen(WireName<CallBackSuccess>(), [this](const ServerEvent& event) {
+            const ServerMsg& push = event.msg;
+            if (push.code == 0 || arrived) return;
+            Log::Error("CallBackSuccess failed: code: {}, error: {}", push.code, push.error);
+            refused = true;
+        }));
+        for (const auto& newRecord : {GlobalSignal::Event_NetReconnectOk, GlobalSignal::Event_Data_Refresh}) {
+            waiting.Listen(EventManager::Of(newRecord), [=, this] {
+                if (IsUndelivered(productId)) Arrive();
+            });
+        }
     }
-    co_await arrived;
-    co_return BeginDelivery();
+    bool HasArrived() const { return arrived; }
+    bool IsDecided() const { return arrived || refused; }
+
+  private:
+    bool Arrive() {
+        if (IsDecided()) return false;
+        delivery = BeginDelivery();
+        return arrived = true;
+    }
+
+    Scope waiting;
+    Subscription delivery;
+    bool arrived = false, refused = false;
+};
+
+// The publisher or the server may answer late or never. After a minute this tells the player, and input is free again.
+Task<> WaitForPayment(std::function<bool()> test, bool isBlocking) {
+    const RealSeconds limit = Loop().RealTime() + RealSeconds(60);
+    Task<> soon = Until([=] { return test() || Loop().RealTime() >= limit; });
+    co_await (isBlocking ? Blocker::Block(std::move(soon), false) : std::move(soon));
+    if (!test()) Toast::Show(LocalizationManager::GetText("toast_payment_unconfirmed"));
+    co_await Until(test);
 }
 
 // The player may start a battle before the goods arrive, which the blocker and the rewards must not cover.
@@ -112,6 +147,7 @@ Task<> UntilInLobby() {
 Task<bool> RequestGoods(int productId) {
     Log::Info("请求服务器发货 configId:{}", productId);
     Subscription delivery = BeginDelivery();
+    Service<Deliveries>().unconfirmed.erase(productId);
     auto reply = co_await Send(Shop_BuyProduct{productId});
     if (reply.Ok())
         PresentGoods(productId, reply.data);
@@ -120,26 +156,24 @@ Task<bool> RequestGoods(int productId) {
     co_return reply.Ok();
 }
 
-Task<> DeliverLate(int productId) {
-    if (co_await RequestGoods(productId)) EventManager::emit(GlobalSignal::Event_Refresh_Lobby);  // It may be sold out.
-}
-
 Task<> DeliverInLobby(int productId) {
     Subscription delivery = BeginDelivery();  // The lobby must not ask for the same goods when it opens.
     co_await UntilInLobby();
-    co_await DeliverLate(productId);
+    co_await RequestGoods(productId);
 }
 
 Task<bool> BuyIAP(int productId) {
+    if (Service<Deliveries>().unconfirmed.contains(productId) &&
+        !co_await SystemPopup::YesNoWait("popup_payment_unconfirmed"))
+        co_return false;
     auto order = co_await Blocker::Block(CreateOrder(productId), false);
     if (!order) co_return false;
-    Task<Subscription> arrival =
-        PaymentArrival(productId);  // The push may come while the payment screen is still open.
-    if (!co_await Blocker::Block(Pay(*order), false) && !arrival.Finished()) {
-        arrival.Cancel();
-        co_return false;
-    }
-    Subscription delivery = co_await arrival;
+    PaymentArrival arrival(productId);  // The push may come while the payment screen is still open.
+    Task<bool> payment = Pay(productId, *order);
+    co_await WaitForPayment([&] { return payment.Finished() || arrival.IsDecided(); }, true);
+    if (!arrival.IsDecided() && !co_await payment) co_return false;
+    co_await WaitForPayment([&] { return arrival.IsDecided(); }, false);
+    if (!arrival.HasArrived()) co_return false;
     BusinessHelper::PaySucess(order->orderId);
     co_await UntilInLobby();
     co_return co_await Blocker::Block(RequestGoods(productId), false);
@@ -182,14 +216,14 @@ void Shop::OnPaid(int productId) {
 }
 
 void Shop::CompansateOrder() {
-    auto& [untried, running, paid] = Service<Deliveries>();
-    if (!OutGameClient::IsLoggedIn() || running > 0) return;
+    auto& untried = Service<Deliveries>().untried;
+    if (!OutGameClient::IsLoggedIn() || Service<Deliveries>().running > 0) return;
     std::erase_if(untried, [](const GDOrderItem& order) { return !IsUndelivered(order.goodsId); });
     if (untried.empty()) untried = OutGameClient::Role().orderList;
     if (untried.empty()) return;
     int productId = untried.front().goodsId;
     untried.erase(untried.begin());
-    DeliverLate(productId).Detach();
+    RequestGoods(productId).Detach();
 }
 
 Task<bool> Shop::PendingPurchase() { return InNextFrame(false); }

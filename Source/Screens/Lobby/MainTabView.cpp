@@ -38,8 +38,11 @@ using Controller::Reddot;
 
 namespace {
 
-// The parts of a UI/Kit/LobbyEntry.
-Node& Part(const ViewBase& entry, std::string_view name) { return *Ref(entry.node.FindBelow(name)); }
+// The parts of a UI/Kit/LobbyEntry. The plain layout of a view has none.
+Node& Part(const ViewBase& entry, const char* name) {
+    Node* part = entry.node.FindBelow(name);
+    return part ? *part : entry.node.AddChild(name);
+}
 Node& DotOf(const ViewBase& entry) { return Part(entry, "reddot"); }
 Label& TimeOf(const ViewBase& entry) { return Part(entry, "timeText").GetOrAdd<Label>(); }
 
@@ -83,6 +86,7 @@ void MainTabView::OnLoad() {
 void MainTabView::OnAfterHide() {
     dayTimer.Stop();
     triggerTimer.Stop();
+    growingTimer.Stop();
 }
 
 // ---- drawing --------------------------------------------------------------------------------------------------------
@@ -170,6 +174,9 @@ void MainTabView::RefreshTimer() {
     dayTimer.Start(ResetCalculator::NextDay(),
                    [this] { DailyLuckTime.SetText(dayTimer.ToStringFormat(R"(hh\:mm\:ss)")); },
                    {this, &MainTabView::Redraw});
+
+    for (const GDLinkShopItem& package : OutGameClient::Role().linkShop)
+        growingTimer.Start(package.GetEndDate(), {}, {this, &MainTabView::RefreshReddot});
 
     auto triggers = Offers::LiveTriggers();
     if (triggers.empty()) return triggerTimer.Stop();

@@ -104,5 +104,5 @@ class MainTabView final : public View<MainTabParam> {
     const ReddotTable reddots;
 
     WaveRoadHolder& roadHolder;
-    TimerInstance dayTimer, triggerTimer;
+    TimerInstance dayTimer, triggerTimer, growingTimer;
 };

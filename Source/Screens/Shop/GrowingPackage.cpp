@@ -70,7 +70,7 @@ Task<> GrowingItemView::UnLock() {
 // ---- GrowingPackage -------------------------------------------------------------------------------------------------
 
 bool GrowingPackage::IsOnOffer() {
-    return LinkShop() && CurrentStep() < StepCount() && ResetCalculator::Now() <= LinkShop()->GetEndDate();
+    return LinkShop() && CurrentStep() < StepCount() && ResetCalculator::Now() < LinkShop()->GetEndDate();
 }
 
 void GrowingPackage::OnLoad() {

@@ -73,7 +73,7 @@ void ShopNewPresentPopup::OnOfferEnded() {
 Task<> ShopNewPresentPopup::OnClickBuy() {
     const ShopProduct* product = Data.TableData;
     auto outcome = co_await PackageOffer::Buy(*product);
-    if (outcome == SoldOut && Data.TableData == product) OnOfferEnded();
+    if ((outcome == SoldOut || outcome == Unavailable) && Data.TableData == product) OnOfferEnded();
     if (outcome == Bought) Redraw();
     if (outcome != Declined) Data.OnClickBuy(product);
 }
@@ -118,6 +118,7 @@ Task<> MythOnlyPresent::OnClickBuy() {
         if (outcome == SoldOut) Hide();
         Service<DataHelper>().BuyMythOnly = true;  // The reward popup then reopens the centre for any other offer.
     }
+    if (outcome == Unavailable) Hide();
     if (outcome != Declined) Data.OnClickBuy(product);
 }
 
@@ -167,8 +168,8 @@ Task<> SkinOnlyPresent::OnClickBuy() {
     auto outcome = co_await PackageOffer::Buy(*product);
     if (outcome == Bought || outcome == SoldOut) {
         EventManager::emit(GlobalSignal::Event_SpecialShopBuy);
-        EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
         if (outcome == SoldOut && Data.skinTable == product) Hide();
     }
+    if (outcome == Unavailable) OnOfferEnded();
     if (outcome != Declined) Data.OnClickBuy(product);
 }

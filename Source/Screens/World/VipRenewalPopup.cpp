@@ -2,7 +2,6 @@
 
 #include "Data/Tables/Shops.h"
 #include "Engine/Preferences.h"
-#include "Framework/Signals.h"
 #include "Framework/TimerInstance.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -59,7 +58,6 @@ class VipRenewalPopup final : public Popup<VipRenewalParam> {
         const ShopProduct* product = Product();
         if (!product) co_return Toast::Show(LocalizationManager::GetText("errorcode_SHOP_NOT_EXISTS_DBDATA"));
         if (!co_await Controller::Shop::BuyProduct(product->Id)) co_return;
-        EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
         if (Product() == product) Hide();  // After a slow payment it may be showing the other subscription.
     }
 };

@@ -1,0 +1,143 @@
+// Purchases from wherever an offer is shown, and payments that are answered late, never or more than once.
+#include <gtest/gtest.h>
+
+#include "Framework/Settings.h"
+#include "Framework/Ui/Blocker.h"
+#include "OutGame/Controller/Shop.h"
+#include "OutGame/OutGameClient.h"
+#include "Platform/DesktopSdk.h"
+#include "Screens/Lobby/Lobby.h"
+#include "Server/GameServer.h"
+#include "Support/TestPlayer.h"
+
+namespace {
+
+struct PaymentTest : testing::Test {
+    TestWorld world;
+    TestPlayer player{world};
+    std::vector<std::string> orders;  // Sent to the publisher, which has told the server about none of them.
+
+    int Count(int item) { return player.Role().GetItemCount(item); }
+
+    enum class Publisher { Answers, IsSilent };
+    void HoldPayments(Publisher publisher) {
+        player.Do([&] {
+            auto pay = [this, publisher](std::string id) -> Task<> {
+                orders.push_back(id);
+                if (publisher == Publisher::IsSilent) co_await Completion<>().Wait();
+            };
+            SDK::Connect(Make<DesktopSdk>(PublisherBackend{.pay = pay}));
+        });
+    }
+    void Confirm(size_t order) {
+        world.OnServer([&](GameServer& server) { ASSERT_TRUE(server.Paid(orders.at(order))); });
+    }
+    void TapDiamonds() { player.Tap("diamondProductViews/6元"); }
+    void WaitForNotice() {
+        player.WaitFor("ToastView/~付款还没有确认", 150);
+        player.WaitUntilGone("ToastView");
+        EXPECT_FALSE(player.Do(Blocker::IsShow));
+    }
+};
+
+constexpr int DiamondsFor6Yuan = 120;  // Doubled at the first purchase.
+
+// ---- the lobby after a purchase -------------------------------------------------------------------------------------
+
+TEST_F(PaymentTest, PackageBoughtFromItsAnnouncementLeavesTheLobby) {
+    player.EditRole([](GDRole& role) { role.shopTriggers.clear(); });
+    player.OnServer([](Player& server) { server.Offer(EShopTriggerType::NewMyth); });
+    player.WaitFor("ShopNewPresentPopup/~限购 1/1");
+    EXPECT_TRUE(player.Sees("triggerShopButton/reddot"));
+    player.Tap("ShopNewPresentPopup/12元");
+    player.TakeRewards();
+    world.Run(1);
+    EXPECT_FALSE(player.Sees("triggerShopButton"));
+}
+
+TEST_F(PaymentTest, GrowingPackageLosesItsDotWhenItEnds) {
+    auto untilEnd = [&] {
+        return player.Do([] { return OutGameClient::Role().linkShop.front().GetEndDate() - ResetCalculator::Now(); });
+    };
+    player.EditRole([](GDRole& role) { role.shopTriggers.clear(); });
+    world.MoveClock(untilEnd() - TimeSpan::Seconds(60));
+    player.Restart();
+    player.WaitForLobby();
+    player.WaitFor("vipButton/reddot");
+    world.MoveClock(untilEnd());
+    player.WaitUntilGone("vipButton/reddot", 3);
+}
+
+// ---- payments without an answer -------------------------------------------------------------------------------------
+
+TEST_F(PaymentTest, SilentPublisherBlocksTheScreenUntilTheGoodsArrive) {
+    HoldPayments(Publisher::IsSilent);
+    const int diamonds = Count(ItemType::Diamond);
+    player.Do(Lobby::MoveToDiamond);
+    TapDiamonds();
+    player.WaitUntil([&] { return !orders.empty(); });
+    EXPECT_TRUE(player.Do(Blocker::IsShow));
+    Confirm(0);
+    player.TakeRewards();
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 2 * DiamondsFor6Yuan);
+    EXPECT_FALSE(player.Do(Blocker::IsShow));
+    TapDiamonds();
+    player.WaitUntil([&] { return orders.size() == 2; });
+}
+
+TEST_F(PaymentTest, UnconfirmedPaymentFreesTheButtonAndIsDeliveredOnceWhenItArrives) {
+    const int diamonds = Count(ItemType::Diamond);
+    int expected = diamonds;
+    player.Do(Lobby::MoveToDiamond);
+    for (Publisher publisher : {Publisher::IsSilent, Publisher::Answers}) {
+        SCOPED_TRACE(static_cast<int>(publisher));
+        orders.clear();
+        HoldPayments(publisher);
+        TapDiamonds();
+        WaitForNotice();
+        TapDiamonds();
+        player.Tap("SystemPopup/noButton");
+        world.Run(1);
+        EXPECT_EQ(orders.size(), 1u);
+
+        Confirm(0);
+        player.TakeRewards();
+        expected += expected == diamonds ? 2 * DiamondsFor6Yuan : DiamondsFor6Yuan;
+        world.Run(5);
+        EXPECT_EQ(Count(ItemType::Diamond), expected);
+        TapDiamonds();
+        player.WaitUntil([&] { return orders.size() == 2; });
+        WaitForNotice();
+        Confirm(1);
+        player.TakeRewards();
+        expected += DiamondsFor6Yuan;
+    }
+
+    orders.clear();
+    TapDiamonds();
+    player.WaitUntil([&] { return !orders.empty(); });
+    player.Restart();
+    Confirm(0);
+    player.WaitForLobby();
+    player.TakeRewards();
+    world.Run(5);
+    EXPECT_EQ(Count(ItemType::Diamond), expected + DiamondsFor6Yuan);
+}
+
+TEST_F(PaymentTest, PlayerMayTakeTheirTimeInThePaymentScreen) {
+    player.Do([] { Settings<DesktopSdkSettings>().showsSheets = true; });
+    const int diamonds = Count(ItemType::Diamond);
+    player.Do(Lobby::MoveToDiamond);
+    TapDiamonds();
+    WaitForNotice();
+    player.Tap("PublisherSheet/cancelButton");
+    player.WaitFor("ToastView/购买失败");
+
+    TapDiamonds();
+    WaitForNotice();
+    player.Tap("PublisherSheet/confirmButton");
+    player.TakeRewards();
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 2 * DiamondsFor6Yuan);
+}
+
+}  // namespace
