@@ -16,6 +16,12 @@ void OpenScreen::OnUnmanagedHide() {
     if (Host()) List().Leave(*this);
 }
 
+bool OpenScreen::IsRunning() const {
+    if (OwnCanvas()) return AnimationViewBase::IsRunning();
+    const auto* around = node.Parent() ? node.Parent()->GetAbove<OpenScreen>() : nullptr;
+    return IsShow() && around && around->IsRunning();
+}
+
 // ---- sounds ---------------------------------------------------------------------------------------------------------
 
 namespace {
@@ -41,12 +47,15 @@ void PopupBase::HideSound() { SoundController::Play(OnGlobalHideSoundClipName())
 namespace {
 struct BackKey {
     std::vector<Ref<OpenScreen>> escapeList;
+    std::vector<Ref<ViewBase>> tooltips;
     bool isDisable = false;
     Action<> onExitGame, override;
     Subscription watching = Loop().On(Phase::Update, [this] {
         if (!Service<Keyboard>().WentDown(Keyboard::Key::Back)) return;
         if (override) return Action<>(override)();  // A copy, because the handler may reset it.
         if (!BackManager::CanBack()) return;
+        std::erase_if(tooltips, [](const Ref<ViewBase>& tooltip) { return !tooltip || !tooltip->IsShow(); });
+        if (!tooltips.empty()) return tooltips.back()->SetActive(false);
         std::erase(escapeList, nullptr);
         if (escapeList.empty()) return onExitGame();
         Ref<OpenScreen> newest = escapeList.back();
@@ -60,6 +69,11 @@ void BackManager::Regist(OpenScreen& view) {
     Service<BackKey>().escapeList.emplace_back(view);
 }
 void BackManager::UnRegist(OpenScreen& view) { std::erase(Service<BackKey>().escapeList, &view); }
+void BackManager::CloseFirst(ViewBase& tooltip) {
+    auto& tooltips = Service<BackKey>().tooltips;
+    std::erase(tooltips, &tooltip);
+    tooltips.emplace_back(tooltip);
+}
 bool& BackManager::IsDisable() { return Service<BackKey>().isDisable; }
 Action<>& BackManager::OnExitGame() { return Service<BackKey>().onExitGame; }
 Action<>& BackManager::Override() { return Service<BackKey>().override; }

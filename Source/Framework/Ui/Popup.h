@@ -12,6 +12,9 @@ class OpenScreen : public AnimationViewBase {
     virtual void Back() { Hide(); }                // Called if CanBack().
     virtual void Block() {}                        // Called otherwise.
 
+    // One that is embedded in another has no show animation of its own and follows that one's.
+    bool IsRunning() const override;
+
     void OnUnmanagedShow() override;
     void OnUnmanagedHide() override;
 
@@ -43,12 +46,13 @@ class PageBase : public OpenScreen {
     ViewFactory& List() const override { return Pages(); }
 };
 
-// Handles the back key. A press goes to the newest backable popup or page, or else to OnExitGame, which asks whether to
-// quit. Presses are ignored while input is blocked.
+// Handles the back key. A press goes to an open tooltip, else to the newest backable popup or page, else to OnExitGame,
+// which asks whether to quit. Presses are ignored while input is blocked.
 class BackManager {
   public:
     static void Regist(OpenScreen& view);
     static void UnRegist(OpenScreen& view);
+    static void CloseFirst(ViewBase& tooltip);  // For a view that closes at the next tap. Called when it opens.
     static bool& IsDisable();
     static Action<>& OnExitGame();
     static Action<>& Override();  // While set, it gets every press, even if input is blocked. For system dialogs.

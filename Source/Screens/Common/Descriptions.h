@@ -36,6 +36,7 @@ template <class TParam>
 class DescriptionView : public AnimationView<TParam> {
   public:
     void OnOpen(const TParam&) override {
+        BackManager::CloseFirst(*this);
         if (this->animator) this->animator->Restart("Show");
     }
     void OnUpdate() override {

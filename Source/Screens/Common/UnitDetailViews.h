@@ -84,6 +84,7 @@ class UnitSkillDetailView final : public AnimationView<UnitSkillDetailParam> {
   public:
     UnitSkillDetailView();
     void SetPosition(Vec2 world);  // The tail points there; the panel stays near the middle of the screen.
+    void OnOpen(const Param&) override { BackManager::CloseFirst(*this); }
     void OnUpdate() override;
 
   private:

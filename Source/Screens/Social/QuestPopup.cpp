@@ -139,6 +139,7 @@ class QuestRewardPreviewView final : public AnimationView<QuestRewardPreviewPara
         Show({&box});
     }
 
+    void OnOpen(const Param&) override { BackManager::CloseFirst(*this); }
     void OnUpdate() override {
         const Pointer& pointer = Service<Pointer>();
         if (IsShow() && pointer.WentDown() && !panel.LocalRect().Contains(panel.ToLocal(pointer.World())))
