@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "Battle/Field/Board.h"
+#include "Battle/Field/Effects.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/MonsterContainer.h"
@@ -269,6 +270,19 @@ TEST_F(BattleScreensTest, UsesEveryScreenOfAHardBattle) {
     Chat();
     UseMenu();
     Finish();
+}
+
+TEST_F(BattleScreensTest, MenuSwitchesEffectsAtOnce) {
+    Enter();
+    auto shows = [&] {
+        return player.Do([] { return EffectManager::Spawn("fx_buff_attackup01", {0, 0}) != nullptr; });
+    };
+    EXPECT_TRUE(shows());
+    player.Tap("InGameBottomView/menuButton");
+    for (bool on : {false, true}) {
+        player.Tap("InGameMenuView/effectButton");
+        EXPECT_EQ(shows(), on);
+    }
 }
 
 TEST_F(BattleScreensTest, MergeButtonCountsUnitsThatArriveLater) {

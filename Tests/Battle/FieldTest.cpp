@@ -26,6 +26,7 @@
 #include "Engine/Ui/Label.h"
 #include "Engine/Ui/Pointer.h"
 #include "Framework/ResourceAsset.h"
+#include "OutGame/SettingController.h"
 #include "Ring.h"
 
 namespace {
@@ -433,7 +434,7 @@ TEST(Effects, OnlyEssentialOnesShowWhenEffectsAreOff) {
     for (int i = 0; i < 4; ++i) ice.push_back(EffectManager::Spawn("Fx_5002_Skill_Frozen", {0, 0}, {.lifeTime = 0}));
     EXPECT_EQ(std::ranges::count_if(ice, [](auto& effect) { return effect->node.Active(); }), 3);
     EXPECT_FALSE(ice[0]->node.Active());
-    Service<EffectSettings>().ignore.Set(true);
+    SettingController::Kept().IsIgnoreEffect.Set(true);
     EXPECT_FALSE(EffectManager::Spawn("fx_buff_attackup01", {0, 0}));
     EXPECT_TRUE(EffectManager::Spawn("Fx_Legend_WarpTB", {0, 0}));
 }

@@ -5,6 +5,7 @@
 #include "Framework/ResourceAsset.h"
 #include "Framework/SoundController.h"
 #include "Framework/VisiblePoolMgr.h"
+#include "OutGame/SettingController.h"
 
 namespace {
 
@@ -16,9 +17,9 @@ constexpr std::string_view Basic[] = {
 bool ShouldSpawn(std::string_view name) {
     if (name.empty() || (BattleWorld::Current() && !Screens().Watched())) return false;
     const WaveController* waves = WaveController::Instance();
-    const auto& settings = Service<EffectSettings>();
     return EffectManager::IsBasicFx(name) ||
-           !(settings.IsStop || settings.ignore.Get() || (waves && waves->IsLowPerform()));
+           !(Service<EffectSettings>().IsStop || SettingController::Kept().IsIgnoreEffect.Get() ||
+             (waves && waves->IsLowPerform()));
 }
 
 }  // namespace

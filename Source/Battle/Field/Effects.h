@@ -1,11 +1,10 @@
 // Visual effects on the battlefield, spawned by name from the layouts in "Effect/". They are local to each peer.
 //     EffectManager::Spawn("Fx_Hit_01", monster.CenterPosition(), {.lifeTime = 0.5f});
-// A headless match spawns none. With effects switched off, only the basic ones are spawned.
+// A headless match spawns none. With effects switched off in the settings, only the basic ones are spawned.
 #pragma once
 
 #include "Battle/Field/Actor.h"
 #include "Engine/Scene/Node.h"
-#include "Framework/PlayerVariable.h"
 #include "Framework/PooledRef.h"
 
 class UnitBase;
@@ -45,7 +44,6 @@ class EffectManager {
 
 void PlayFieldSound(std::string_view name, float volume = 0.5f);  // Silent in a headless match.
 
-struct EffectSettings {                             // Either one leaves only the basic effects.
-    PlayerVariable<bool> ignore{"IsIgnoreEffect"};  // The player's option.
-    bool IsStop = false;
+struct EffectSettings {
+    bool IsStop = false;  // Leaves only the basic effects, as the player's option does.
 };
