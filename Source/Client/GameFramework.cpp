@@ -45,18 +45,21 @@ static void ConnectScenes() {
     GameSceneManager::OnUnLoadScene().Add([] {
         if (CanvasRoot::IsValid()) CanvasRoot::Instance()->Release();
         ResourceAsset::ClearAll();
-        if (!Loading::IsShow()) Loading::Show<LoadingPage>();
+        if (!Loading::IsShow() || Loading::IsFading()) Loading::Show<LoadingPage>();
     });
     GameSceneManager::OnLoadComplete().Add([] { Loading::Hide(); });
-    GameSceneManager::OnIntroFailed().Add(&GameErrorHandler::ShowServerNetworkErrorAndIntro);
+    GameSceneManager::OnFailed().Add([](GameSceneType scene) {
+        if (scene == GameSceneType::IntroScene) return GameErrorHandler::ShowServerNetworkErrorAndIntro();
+        GameErrorHandler::ShowErrorAndIntro("popup_system_scene_failed");
+    });
 }
 
 static void ConnectSounds() {
     auto& sounds = Service<SoundSettings>();
     sounds.muteEffect = [] { return SettingController::Kept().IsMuteSound.Get(); };
     sounds.muteBGM = [] { return SettingController::Kept().IsMuteBGM.Get(); };
-    sounds.effectVolume = SettingController::Kept().EffectVolume.Get();
-    sounds.bgmVolume = SettingController::Kept().BGMVolume.Get();
+    sounds.effectVolume = [] { return SettingController::Kept().EffectVolume.Get(); };
+    sounds.bgmVolume = [] { return SettingController::Kept().BGMVolume.Get(); };
     Toast::OnAfter() = [] { SoundController::Play("common_ui_toast", {.Volume = 0.5f}); };
     PopupBase::OnGlobalShowSoundClipName() = "common_ui_popup";
 }

@@ -71,11 +71,12 @@ Task<> IntroScene::OnEnterAsync(Token) {
     co_await SoundController::LoadClips({"Sound/Intro"});
 }
 
-Task<> IntroScene::OnTransitionAsync(Token) {
+Task<> IntroScene::OnTransitionAsync(Token change) {
     using enum ClientBootstrap::Outcome;
     Loading::ForceHide();
     Loading::HideReconnectLoading();  // Left over if rejoining a battle failed.
     auto outcome = co_await ClientBootstrap::Run();
+    if (change.Ended()) co_return;  // A newer change has broken off this start-up, which is no error.
     if (outcome == Failed) GameErrorHandler::ShowServerNetworkErrorAndIntro();
     if (outcome == NeedsUpdate) GameErrorHandler::ShowForceUpdate();
     // Otherwise the intro page changes the scene once its gate has closed.
@@ -139,18 +140,20 @@ Task<> LobbyScene::PreloadScreens() {
     }
 }
 
-Task<> LobbyScene::OnEnterAsync(Token) {
+Task<> LobbyScene::OnEnterAsync(Token change) {
     GoodsController::Initialize();
     co_await SoundController::LoadClips({"Sound/Common", "Sound/Lobby"});
     LockCamera(true);
-    if (!co_await Controller::User::EnterLobby()) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
+    bool entered = co_await Controller::User::EnterLobby();
+    if (change.Ended()) co_return;
+    if (!entered) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
     ChatRoomCtr::Instance().SetLobbyHooks();
     TutorialController::SetTutorialObject(node.Find("tutorialObj"));
     CanvasRoot::Instance()->Get<LobbyPage>().Show();
     LockCamera(false);
 }
 
-Task<> LobbyScene::OnTransitionAsync(Token) {
+Task<> LobbyScene::OnTransitionAsync(Token change) {
     LockCamera(true);
     SoundController::PlayBGM("bgm_tumblew_outgame");
     Lobby::Refresh();
@@ -160,6 +163,7 @@ Task<> LobbyScene::OnTransitionAsync(Token) {
     if (battle.isTutorialDue()) {
         constexpr int PingSeconds = 10;
         while (!co_await LoginController::IsPingOk(PingSeconds));  // Offline the battle would fail, and lead back here.
+        if (change.Ended()) co_return;
         co_return co_await battle.startTutorial();
     }
 

@@ -6,7 +6,8 @@
 namespace {
 
 struct Scenes {
-    Event<> unload, load, complete, introFailed;
+    Event<> unload, load, complete;
+    Event<GameSceneType> failed;
     Ref<GameSceneBase> current;
     GameSceneType requested = GameSceneType::None;
     GameSceneType loading = GameSceneType::None;  // Being loaded, or loaded and not yet entered.
@@ -99,9 +100,9 @@ Task<> Change(GameSceneType type) {
     if (token.Ended()) co_return;
     scenes.requested = GameSceneType::None;
     if (!covered) co_return;
-    if (type == GameSceneType::IntroScene)
-        scenes.introFailed();
-    else
+    if (!scenes.failed.Empty())
+        scenes.failed(type);
+    else if (type != GameSceneType::IntroScene)
         GameSceneManager::ChangeScene(GameSceneType::IntroScene);
 }
 
@@ -129,4 +130,4 @@ GameSceneType GameSceneManager::CurrentType() {
 Event<>& GameSceneManager::OnUnLoadScene() { return Service<Scenes>().unload; }
 Event<>& GameSceneManager::OnLoadScene() { return Service<Scenes>().load; }
 Event<>& GameSceneManager::OnLoadComplete() { return Service<Scenes>().complete; }
-Event<>& GameSceneManager::OnIntroFailed() { return Service<Scenes>().introFailed; }
+Event<GameSceneType>& GameSceneManager::OnFailed() { return Service<Scenes>().failed; }

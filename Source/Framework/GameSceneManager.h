@@ -21,7 +21,7 @@ class GameSceneManager {
     static Task<> StartScene(GameSceneType type);  // Starts the first scene, which may already be loaded.
 
     // Runs in the background and cancels a change in progress. A repeated request for the same scene is ignored until
-    // ClearLoadScene(). A failed change falls back to the intro.
+    // ClearLoadScene().
     static void ChangeScene(GameSceneType type);
     static void ClearLoadScene();
 
@@ -33,5 +33,6 @@ class GameSceneManager {
     static Event<>& OnUnLoadScene();
     static Event<>& OnLoadScene();
     static Event<>& OnLoadComplete();
-    static Event<>& OnIntroFailed();  // A change to the intro failed, so there is no scene left to fall back to.
+    // The new scene could not be entered, so none is left. Without a listener, the change falls back to the intro.
+    static Event<GameSceneType>& OnFailed();
 };

@@ -83,7 +83,7 @@ Ref<AudioSource> SoundController::Play(std::string_view name, Config config) {
     if (!Service<Sounds>().MayPlay(name, config)) return nullptr;
     auto clip = GetClip(name);
     if (!clip) return nullptr;
-    config.Volume *= Service<SoundSettings>().effectVolume;
+    config.Volume *= Service<SoundSettings>().effectVolume();
     auto source = Service<Sounds>().Begin(clip, config.Volume, Service<SoundSettings>().muteEffect(), false);
     auto release = [source] {
         // The caller may have released the source, which may now play another clip or hold paused music.
@@ -99,7 +99,7 @@ Ref<AudioSource> SoundController::Play(std::string_view pattern, int first, int 
 
 Ref<AudioSource> SoundController::PlayLoop(std::string_view name, Config config) {
     auto clip = GetClip(name);
-    config.Volume *= Service<SoundSettings>().effectVolume;
+    config.Volume *= Service<SoundSettings>().effectVolume();
     return clip ? Service<Sounds>().Begin(clip, config.Volume, Service<SoundSettings>().muteEffect(), true) : nullptr;
 }
 
@@ -124,7 +124,7 @@ void SoundController::PlayBGM(std::string_view name, Config config) {
     auto clip = GetClip(name);
     if (!clip || (sounds.IsPlaying(name) && !config.IsRestart)) return;
     bool muted = Service<SoundSettings>().muteBGM();
-    config.Volume *= Service<SoundSettings>().bgmVolume;
+    config.Volume *= Service<SoundSettings>().bgmVolume();
     if (config.FadeDuration > RealSeconds()) {
         sounds.FadeOut(config.FadeDuration);
         sounds.music = sounds.Begin(clip, 0, muted, true);

@@ -21,7 +21,8 @@ struct SoundConfig {
 struct SoundSettings {  // The player's options. The application root sets them in Service<SoundSettings>().
     std::function<bool()> muteEffect = [] { return false; };
     std::function<bool()> muteBGM = [] { return false; };
-    float effectVolume = 1, bgmVolume = 1;  // Applied when a clip starts.
+    std::function<float()> effectVolume = [] { return 1.0f; };  // The volumes are applied when a clip starts.
+    std::function<float()> bgmVolume = [] { return 1.0f; };
 };
 
 class SoundController {

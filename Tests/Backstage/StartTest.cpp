@@ -204,6 +204,7 @@ TEST_F(StartTest, WaitsForAServerThatComesLater) {
     Settings<ServerSettings>().address = fmt::format("http://127.0.0.1:{}", port);
     StartupScene::Boot();
     EXPECT_TRUE(Wait(20, WaitNetworkPopup::IsWaiting));
+    EXPECT_EQ(CanvasRoot::Instance()->node.FindBelow("gaugeView")->Get<Gauge>()->Part(), 0);
     Pass(30);
     EXPECT_FALSE(InLobby());
     Serve(port);

@@ -46,7 +46,7 @@ static Task<> Preload() {
     return WhenAll(std::move(all));
 }
 
-Task<> GameScene::OnEnterAsync(Token) {
+Task<> GameScene::OnEnterAsync(Token change) {
     EventManager::emit(GlobalSignal::Event_GameSceneEnter);
     std::string entry = Controller::InGame::IsReconnectFlag();
     if (entry == Constants::ingame_reconnect) Loading::Hide();
@@ -59,6 +59,7 @@ Task<> GameScene::OnEnterAsync(Token) {
         Subscription over([] { LogTimer::TimeEnd("GameScene Start res"); });  // Even if the scene is left meanwhile.
         co_await Preload();
     }
+    if (change.Ended()) co_return;  // Whoever left this battle has also ended its session.
     VisiblePoolMgr::ClearAllObject();
     TutorialController::SetTutorialObject(node.FindBelow("tutorialObj"));
     session = GameSession::Current();

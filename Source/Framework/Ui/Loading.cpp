@@ -33,6 +33,7 @@ ViewBase& Loading::Show(const ComponentType& type) {
         pages.Drop();
     }
     if (!pages.loadingPage) pages.loadingPage = PersistantCanvas::Pages().Get(type);
+    if (pages.loadingPage->IsHiding()) pages.loadingPage->SetActive(false);  // It must cover the screen again at once.
     ++pages.refCount;
     pages.loadingPage->Show();
     return *pages.loadingPage;
@@ -55,6 +56,8 @@ bool Loading::IsShow() {
     const auto& page = Service<::Pages>().loadingPage;
     return page && page->IsShow();
 }
+
+bool Loading::IsFading() { return IsShow() && Service<::Pages>().loadingPage->IsHiding(); }
 
 bool Loading::IsCurtainShow() { return IsShow() && Service<::Pages>().IsCurtain(); }
 

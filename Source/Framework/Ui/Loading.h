@@ -29,6 +29,7 @@ class Loading {
     static void Hide();
     static void ForceHide();
     static bool IsShow();
+    static bool IsFading();  // It still shows, but reveals the scene.
     static bool IsCurtainShow();
     static void Reset();  // Removes the curtain and the reconnect page.
     static void HideReconnectLoading() { HidePage("LoadingPageReconnect").Detach(); }

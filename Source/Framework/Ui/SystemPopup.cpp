@@ -24,18 +24,16 @@ SystemParam SystemParam::Example() {
 
 // ---- asking ---------------------------------------------------------------------------------------------------------
 
+// Waits until the previous dialog has faded out, so that a second tap on it can't answer the new question. It is
+// static, so that a question whose canvas ends during the wait is still answered.
 Task<bool> SystemPopup::Ask(SystemParam param, bool persist) {
     ViewCanvas& canvas = persist ? static_cast<ViewCanvas&>(*PersistantCanvas::Instance()) : *CanvasRoot::Instance();
-    return canvas.Get<SystemPopup>().AskNext(std::move(param));
-}
-
-// Waits until the previous dialog has faded out, so that a second tap on it can't answer the new question.
-Task<bool> SystemPopup::AskNext(SystemParam param) {
-    int number = ++questions;
-    Hide();
-    co_await UntilHidden();
-    if (number == questions) co_return co_await ShowAndWait(param);
-    param.OnOk();  // A newer question superseded this one before it was shown.
+    Ref<SystemPopup> popup = canvas.Get<SystemPopup>();
+    int number = ++popup->questions;
+    popup->Hide();
+    co_await Until([popup] { return !popup || !popup->IsShow(); });
+    if (popup && popup->IsLoaded() && popup->questions == number) co_return co_await popup->ShowAndWait(param);
+    param.OnOk();  // A newer question or scene has taken its place.
     param.OnNo();
     co_return false;
 }

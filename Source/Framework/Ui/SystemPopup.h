@@ -49,7 +49,6 @@ class SystemPopup final : public Popup<SystemParam> {
     int questions = 0;  // Counts the requests, to detect superseded ones.
 
     static Task<bool> Ask(SystemParam param, bool persist = false);
-    Task<bool> AskNext(SystemParam param);
     void OnRefresh(const Param& param) override;
     void OnHide() override;
     void OnClickOK() { Close(true, Data.OnOk); }

@@ -43,11 +43,11 @@ void LobbyTabMenuView::OnRefresh(const Param& param) {
         auto index = static_cast<MainTabIndex>(i);
         bool open = index == param.CurrentTabIndex;
         Animator& root = tabButtonRoots[i];
-        // A hidden tab leaves its empty tray in the row, where its unlock banner flies to.
-        tabButtons[i].node.GetOrAdd<TransparencyGroup>().hidden = !IsTabShown(index);
         root.Set("Open", open);
         Tween::Size(root.node, SizeOf(open), RealSeconds(duration)).During(resizing);
         tabButtons[i].Refresh({.IsLock = !IsTabShown(index), .OnClick = {this, &LobbyTabMenuView::OnClickTab, index}});
+        // A hidden tab leaves its empty tray in the row, where its unlock banner flies to.
+        tabButtons[i].node.GetOrAdd<TransparencyGroup>().hidden = !IsTabShown(index);
     }
 }
 
