@@ -169,7 +169,7 @@ Task<> LobbyScene::OnTransitionAsync(Token change) {
 
     // Whatever needs the player's answer comes before a tutorial, whose lock would cover it.
     HideUntaughtEntries();
-    Task<> uncovered = Uncover();
+    Task<> uncovered = Uncover(change);
     co_await ShowTutorialRewards();
     BattleResults::Seen();
     if (auto missed = std::exchange(Service<DataHelper>().MissedRewards, {}); !missed.empty()) {
@@ -186,8 +186,9 @@ Task<> LobbyScene::OnTransitionAsync(Token change) {
     Controller::Shop::PendingPurchase().Detach();
 }
 
-Task<> LobbyScene::Uncover() {
+Task<> LobbyScene::Uncover(Token change) {
     co_await Loading::HideIntro();
+    if (change.Ended()) co_return;  // The pages now cover a newer change.
     Loading::ForceHide();
     Loading::Reset();
     PreloadScreens().Detach();

@@ -32,7 +32,7 @@ class LobbyScene final : public GameSceneBase {
     void OnAppPause(bool paused) override;
     void OnDestroy() override { ready.Set(); }
 
-    Task<> Uncover();  // Removes the loading pages.
+    Task<> Uncover(Token change);  // Removes the loading pages.
     Task<> PreloadScreens();
     void HideUntaughtEntries();
     Task<> RunQueueBeforeTutorial();

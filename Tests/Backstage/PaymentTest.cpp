@@ -131,7 +131,7 @@ TEST_F(PaymentTest, PlayerMayTakeTheirTimeInThePaymentScreen) {
     TapDiamonds();
     WaitForNotice();
     player.Tap("PublisherSheet/cancelButton");
-    player.WaitFor("ToastView/购买失败");
+    player.WaitFor("ToastView/没有完成支付");
 
     TapDiamonds();
     WaitForNotice();

@@ -26,20 +26,26 @@ struct SceneChangeTest : testing::Test {
 };
 
 TEST_F(SceneChangeTest, LoadingPageThatFadesCoversTheNextChange) {
-    player.Do([] {
-        Loading::Show<LoadingPage>();
-        Loading::Hide();
-    });
-    player.WaitUntil([] { return Loading::IsFading(); });
-    Change(GameSceneType::LobbyScene);
-    bool wasCovered = true;
-    player.WaitUntil([&] {
-        bool hasScene = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
-        if (!hasScene) wasCovered &= Loading::IsShow() && !Loading::IsFading();
-        return hasScene && Lobby::Page();
-    });
-    EXPECT_TRUE(wasCovered);
-    player.WaitForLobby();
+    for (bool isCurtain : {false, true}) {  // The start-up's curtain, or the page of every other change.
+        SCOPED_TRACE(isCurtain);
+        if (isCurtain)
+            player.Restart();
+        else
+            Change(GameSceneType::LobbyScene);
+        player.WaitUntil(
+            [] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) && Loading::IsFading(); });
+        EXPECT_EQ(player.Do(Loading::IsCurtainShow), isCurtain);
+
+        Change(GameSceneType::LobbyScene);
+        bool wasCovered = true;
+        player.WaitUntil([&] {
+            bool hasScene = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
+            if (!hasScene) wasCovered &= Loading::IsShow() && !Loading::IsFading();
+            return hasScene && Lobby::Page();
+        });
+        EXPECT_TRUE(wasCovered);
+        player.WaitForLobby();
+    }
 }
 
 TEST_F(SceneChangeTest, QuestionThatWaitsForItsTurnIsAnsweredByTheChange) {

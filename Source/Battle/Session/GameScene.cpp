@@ -65,16 +65,17 @@ Task<> GameScene::OnEnterAsync(Token change) {
     session = GameSession::Current();
     if (!ClientSession::IsRunning()) co_return GameErrorHandler::ShowInGameNetworkError();
     co_await GameSession::RunGame();
-    if (!entry.empty() || Loading::IsCurtainShow()) Uncover().Detach();
+    if (!entry.empty() || Loading::IsCurtainShow()) Uncover(change).Detach();
 }
 
-Task<> GameScene::Uncover() {
+Task<> GameScene::Uncover(Token change) {
     bool tutorial = ClientSession::IsTutorial();
     if (tutorial) Loading::HideIntro().Detach();
     GameSeconds from = Loop().GameTime(), wait = GameMs(tutorial ? 1 : 1000);
     co_await NextFrame();
     // The match may have ended.
     co_await Until([=] { return Loop().GameTime() - from >= wait || Loop().TimeScale() == 0; });
+    if (change.Ended()) co_return;  // The pages now cover a newer change.
     Loading::Hide();
     Loading::Reset();
 }

@@ -16,6 +16,6 @@ class GameScene final : public GameSceneBase {
     Task<> OnExitAsync(Token) override;
     void OnAppFocus(bool focused) override;
 
-    Ref<GameSession> session;  // The session that this scene was entered for.
-    Task<> Uncover();          // Hides the loading page when the player did not come from the lobby.
+    Ref<GameSession> session;      // The session that this scene was entered for.
+    Task<> Uncover(Token change);  // Hides the loading page when the player did not come from the lobby.
 };
