@@ -159,12 +159,12 @@ struct PurchaseTest : ActionsTest {
 TEST_F(PurchaseTest, PaysWithGoldOrIsRefused) {
     constexpr int MythPoints = 2005;
     player.EditRole([](GDRole& role) { role.dailyShop = {{MythPoints, 20, ItemType::MythPoint, 0, 3}}; });
-    player.SetItemCount(ItemType::Gold, 1199);
+    player.SetItemCount(ItemType::Gold, 599);
     EXPECT_FALSE(Act(actions::Shop::BuyProduct, MythPoints));
     EXPECT_EQ(Toasted(), Text("errorcode_CURRENCY_NEED_GOLD"));
     EXPECT_EQ(shown, Lines{});
 
-    player.SetItemCount(ItemType::Gold, 1200);
+    player.SetItemCount(ItemType::Gold, 600);
     Task<bool> purchase = StartBuying(MythPoints);
     EXPECT_TRUE(player.Do(Blocker::IsShow));
     EXPECT_TRUE(world.RunUntil([&] { return purchase.Finished(); })) << "it doesn't wait for its popup";
