@@ -32,6 +32,9 @@ TEST(LookCheck, FindsEachKindOfFault) {
         {button + R"(, "at": [500, 0]})", "it is outside the screen"},
         {button + R"(, "at": [5000, 0]})", "it is outside the screen"},
         {button + R"(}, {"name": "lid", "size": [300, 300], "Image": {}})", "it can't be tapped: the tap hits"},
+        {button + R"(, "children": [{"name": "word", "anchor": "fill", "Label": {"text": "领取奖励"}}]},
+            {"name": "lid", "at": [90, 0], "size": [80, 80], "Image": {"color": "red"}, "Button": {}})",
+         "\"领取奖励\" lies under"},
         {button + R"(, "active": false, "at": [5000, 0]})", ""},
         {R"({"size": [400, 400], "ScrollArea": {}, "children": [{"name": "content", "anchor": "fill-top",
             "size": [0, 4000], "children": [)" +

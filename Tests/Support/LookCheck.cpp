@@ -110,6 +110,31 @@ void CheckBindings(const Node& tree, std::vector<std::string>& faults) {
     }
 }
 
+// In screen pixels, without the empty parts of the label's node.
+Rect TextRect(const Label& label) {
+    Rect box = label.node.LocalRect();
+    Vec2 size = label.ShownSize();
+    float x = label.align == TextAlign::Left ? 0 : label.align == TextAlign::Right ? 1 : 0.5f;
+    float y = label.vertical == Label::Vertical::Bottom ? 0 : label.vertical == Label::Vertical::Top ? 1 : 0.5f;
+    return ScreenRect(label.node, {box.min + (box.size - size) * Vec2(x, y), size});
+}
+
+// Another widget that covers a part of a button's text. Transparent widgets above whole buttons are intended.
+const Node* WidgetOver(const Label& label, const std::vector<Visible>& drawn) {
+    auto place = [&](const Graphic* graphic) { return std::ranges::find(drawn, graphic, &Visible::graphic); };
+    const Node* own = ClickHandlerOf(&label.node);
+    Rect text = VisiblePart(label.node, TextRect(label)).Intersect(WholeScreen());
+    if (label.Text().empty() || !own || !HasArea(text)) return nullptr;
+    for (float x : {0.02f, 0.25f, 0.5f, 0.75f, 0.98f}) {
+        std::vector<Graphic*> hits = Pointer::HitsAt(text.min + text.size * Vec2(x, 0.5f));
+        const Node* widget = hits.empty() ? nullptr : ClickHandlerOf(&hits.front()->node);
+        if (!widget || widget == own || !Interactable(*widget) || own->IsBelow(*widget)) continue;
+        if (place(hits.front()) < place(&label)) continue;  // The text is on top, and lets taps through.
+        if (!Encloses(ScreenRect(*widget), text)) return widget;
+    }
+    return nullptr;
+}
+
 }  // namespace
 
 std::string PlainText(const Label& label) {
@@ -125,9 +150,10 @@ std::string PlainText(const Label& label) {
     return text;
 }
 
-Rect ScreenRect(const Node& node) {
+Rect ScreenRect(const Node& node) { return ScreenRect(node, node.LocalRect()); }
+Rect ScreenRect(const Node& node, Rect local) {
     const Camera& camera = *Service<Stage>().MainCamera;
-    Rect world = node.World().Around(node.LocalRect());
+    Rect world = node.World().Around(local);
     Vec2 min = camera.ToScreen(world.min);
     return {min, camera.ToScreen(world.Max()) - min};
 }
@@ -193,8 +219,12 @@ std::vector<std::string> FindDisplayFaults(const Node& tree) {
 
 std::vector<std::string> FindInputFaults(const Node& tree) {
     std::vector<const Node*> widgets;
-    for (const Visible& visible : Drawn()) {
+    std::vector<const Label*> labels;
+    std::vector<Visible> drawn = Drawn();
+    for (const Visible& visible : drawn) {
         const Node* widget = ClickHandlerOf(&visible.graphic->node);
+        auto* label = dynamic_cast<const Label*>(visible.graphic);
+        if (label && label->node.IsBelow(tree)) labels.push_back(label);
         if (widget && visible.catchesHits && widget->IsBelow(tree) && Interactable(*widget) &&
             std::ranges::find(widgets, widget) == widgets.end())
             widgets.push_back(widget);
@@ -208,6 +238,11 @@ std::vector<std::string> FindInputFaults(const Node& tree) {
             faults.push_back(PathOf(*widget) + " is outside the screen");
         else if (!TapPoint(*widget))
             faults.push_back(fmt::format("{} can't be tapped: the tap hits {}", PathOf(*widget), CoverOf(*widget)));
+    }
+    for (const Label* label : labels) {
+        if (const Node* widget = WidgetOver(*label, drawn))
+            faults.push_back(
+                fmt::format("{} \"{}\" lies under {}", PathOf(label->node), label->Text(), PathOf(*widget)));
     }
     return faults;
 }
