@@ -54,6 +54,14 @@ static std::optional<int> ReadField(std::string_view field) {
     return field.empty() ? std::nullopt : std::optional(number);
 }
 
+static std::string_view FieldNames(const RewardContext& context) {
+    switch (context.ParamLength) {
+        case 4: return "type, id, fewest kinds, most kinds, least, greatest";
+        case 2: return "type, id, least, greatest";
+        default: return "type, least, greatest";
+    }
+}
+
 static RewardExpress ParseExpress(std::string_view text) {
     std::string_view inner = Trim(text);
     while (inner.starts_with('[')) inner.remove_prefix(1);
@@ -63,18 +71,24 @@ static RewardExpress ParseExpress(std::string_view text) {
     while (count < fields.size() && !(fields[count] = TakePiece(inner, ',')).empty()) ++count;
 
     auto type = ReadField(fields[0]);
-    if (!type) throw RewardParseException("itemType 解析失败.");
+    if (!type)
+        throw RewardParseException(fmt::format("itemType 解析失败. {} must begin with an item type: [101,5,10]", text));
     const RewardContext* context = GetRewardContext(*type);
-    if (!context) throw RewardParseException(fmt::format("Context找不到 : {}", text));
+    if (!context) throw RewardParseException(fmt::format("Context找不到 : {}. There is no item type {}", text, *type));
     size_t length = static_cast<size_t>(context->ParamLength) + 2;
-    if (count != length) throw RewardParseException(fmt::format("这是错误的参数. 长度 {} 必须.", length));
+    std::string_view names = FieldNames(*context);
+    if (count != length) {
+        throw RewardParseException(
+            fmt::format("这是错误的参数. 长度 {0} 必须. [{1}] needs {0} fields: {2}", length, inner, names));
+    }
 
     std::array<int, 6> numbers{*type};
     for (size_t i = 1; i < length; ++i) {
         auto number = ReadField(fields[i]);
         if (!number)
-            throw RewardParseException(i + 2 < length ? fmt::format("{} is no number", fields[i])
-                                                      : "这是错误的参数. 数数 解析失败");
+            throw RewardParseException(fmt::format("{}'{}' is no number. The fields are {}",
+                                                   i + 2 < length ? "" : "这是错误的参数. 数数 解析失败. ", fields[i],
+                                                   names));
         numbers[i] = *number;
     }
     RewardExpress express{.ItemType = *type, .StartCount = numbers[length - 2], .EndCount = numbers[length - 1]};
@@ -88,7 +102,10 @@ static RewardExpress ParseExpress(std::string_view text) {
 
 bool Reward::Parse(std::string_view text) {
     size_t pieces = CountPieces(text, '|');
-    if (pieces > 1 && pieces % 2) throw RewardParseException("weight是空还是错.");
+    if (pieces > 1 && pieces % 2) {
+        throw RewardParseException(
+            "weight是空还是错. Of several rewards, each needs a weight: [101,5,5]|30|[102,1,1]|70");
+    }
 
     std::vector<RewardExpress> parsed;
     parsed.reserve((pieces + 1) / 2);

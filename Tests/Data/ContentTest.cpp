@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "Data/TableInfo.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
@@ -29,7 +31,8 @@ struct ContentTest : testing::Test {
 };
 
 TEST_F(ContentTest, LoadsAndLinks) {
-    EXPECT_EQ(AllTables().size(), 65u);
+    for (const auto& sheet : std::filesystem::directory_iterator("Content/Tables"))
+        EXPECT_TRUE(FindTable(sheet.path().stem().string())) << sheet.path() << " has no class";
     for (const WaveGroup& group : WaveGroup::Items())
         EXPECT_TRUE(Service<Assets>().Has<Layout>(group.InGameMapResourcePath())) << group.Id;
     for (const TableInfo* info : AllTables()) EXPECT_EQ(info->state(), table::State::Read) << info->name;

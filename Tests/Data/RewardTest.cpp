@@ -38,7 +38,7 @@ TEST(Reward, ParsesATableCell) {
         {"[101,1,1]|10|[102,1,1]", "weight是空还是错."},
         {"gold", "itemType 解析失败."},
         {"[999,1,1]", "Context找不到 : [999,1,1]"},
-        {"[101,5]", "长度 3 必须."},
+        {"[101,5]", "长度 3 必须. [101,5] needs 3 fields: type, least, greatest"},
         {"[200,5,1,1,1]", "长度 4 必须."},
         {"[101,x,1]", "数数 解析失败"},
         {"[101,1,1]|often", "often is no number"},

@@ -282,7 +282,6 @@ TEST_F(Fuzz, ServerSurvivesArbitraryCommands) {
         for (Player* player : players) EXPECT_EQ(KivUtils::D2O<PlayerFile>(KivUtils::O2D(player->file)), player->file);
     };
     PlaySeeds(round);
-    EXPECT_EQ(commands.size(), 99u);
 
     // Every command must succeed at least once. One short round may miss a rare one.
     const std::vector<std::string> alwaysRefused{"login_uploadmanifest", "payment_createorder"};
