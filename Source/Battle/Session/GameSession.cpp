@@ -164,10 +164,9 @@ void GameSession::Fail(int error) {
 
 // A partner who leaves before both have identified themselves is replaced by the next one who joins.
 Task<> GameSession::WaitMatchingPlayers() {
-    for (Task<> meeting;; co_await NextFrame()) {
+    for (Task<> meeting; !meeting.Succeeded(); co_await NextFrame()) {
         bool isMeeting = meeting && !meeting.Finished();
         if (!isMeeting && std::ssize(runner->Players()) >= config.maxPlayers) setUp.Start(meeting = Meet());
-        if (meeting.Succeeded()) co_return;
     }
 }
 
