@@ -67,7 +67,9 @@ Task<bool> SoundController::PreloadSingleAudioRes(std::string address) {
 std::shared_ptr<SoundClip> SoundController::GetClip(std::string_view name) {
     const auto& clips = Service<Sounds>().clips;
     auto clip = clips.find(name);
-    return clip == clips.end() ? nullptr : clip->second;
+    if (clip != clips.end()) return clip->second;
+    if (!clips.empty() && !name.empty()) Log::Once(LogLevel::Warning, fmt::format("no sound named {}", name));
+    return nullptr;
 }
 
 void SoundController::Release() {
