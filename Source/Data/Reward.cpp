@@ -79,7 +79,7 @@ static RewardExpress ParseExpress(std::string_view text) {
     std::string_view names = FieldNames(*context);
     if (count != length) {
         throw RewardParseException(
-            fmt::format("这是错误的参数. 长度 {0} 必须. [{1}] needs {0} fields: {2}", length, inner, names));
+            fmt::format("这是错误的参数. 长度 {0} 必须. {1} needs {0} fields: {2}", length, text, names));
     }
 
     std::array<int, 6> numbers{*type};
