@@ -137,6 +137,8 @@ void Newcomer::UseLobby() {
     if (player.Sees("NickNamePopup")) return player.ChooseName("滚滚");
     if (player.Sees("RandomMatchingPopup")) return;
     if (player.Do(IsLobbyIdle)) {
+        world.Run(0.2);
+        if (!player.Do(IsLobbyIdle)) return;  // A queued popup has opened.
         if (!player.Do(HasLearnedAll) && !TapIfOffered("quickButton")) player.Tap("LobbyTabMenuView/战斗");
         return;
     }
