@@ -181,7 +181,7 @@ int main(int count, char** words) {
     Service<Assets>().AddContent();
     TableSheetHelper::LoadTable();
     Log::SetConsole(LogLevel::Error);
-    auto morning = *DateTime::Of(2026, 3, 2, 8, 0, 0, DateTime::Kind::Local);
+    auto morning = *DateTime::Of(2026, 3, 2, 8, 0, 0, DateTime::Kind::China);
     auto setClock = [&](int day, int minutes) {
         loop.SetUtcMicroseconds((morning.UnixSeconds() + day * 86400 + minutes * 60) * 1'000'000);
     };

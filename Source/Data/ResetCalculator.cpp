@@ -28,7 +28,8 @@ ResetCalculator::ClockScope::~ClockScope() { Service<Clock>() = std::move(before
 
 DateTime ResetCalculator::Now() {
     const Clock& clock = Service<Clock>();
-    return AddSeconds(clock.getNow ? clock.getNow() : DateTime::Now(), clock.timeOffset + clock.addTimeOffset);
+    DateTime now = clock.getNow ? clock.getNow() : DateTime::UtcNow();
+    return AddSeconds(now.ToChina(), clock.timeOffset + clock.addTimeOffset);
 }
 DateTime ResetCalculator::NextDay() { return Now().AddDays(1).Midnight(); }
 TimeSpan ResetCalculator::GetRemainThisDay() { return NextDay() - Now(); }

@@ -1,5 +1,6 @@
 // Timed resets of player data: daily quests, the weekly shop, the pass season. Client and server both derive them from
-// the time of the last reset. A record that resets has these members; OnReset() is optional:
+// the time of the last reset. Days and weeks begin at midnight in China, whatever the time zones of the two machines:
+// all dates here, and those in tables, are Chinese ones. A record that resets has these members; OnReset() is optional:
 //     struct GDDailyQuest {
 //         int64_t lastResetTime = 0;  // Unix seconds; milliseconds if the record declares InMilliseconds
 //         ResetPeriod Period() const { return ResetPeriod::Daily(); }
@@ -57,9 +58,9 @@ DateTime GetEndDate(DateTime lastReset, float cooltime);
 template <class R>
 DateTime LastReset(const R& record) {
     if constexpr (requires { R::InMilliseconds; })
-        return DateTime::FromUnixMs(record.lastResetTime).ToLocal();
+        return DateTime::FromUnixMs(record.lastResetTime).ToChina();
     else
-        return DateTime::FromUnixSeconds(record.lastResetTime).ToLocal();
+        return DateTime::FromUnixSeconds(record.lastResetTime).ToChina();
 }
 template <class R>
 DateTime GetEndDate(const R& record) {

@@ -14,6 +14,7 @@ constexpr int64_t Day = TimeSpan::Days(1).ticks;
 constexpr int64_t FirstDay = sys_days(year(1) / 1 / 1).time_since_epoch().count();  // days relative to 1970
 constexpr int64_t Last = (sys_days(year(10000) / 1 / 1).time_since_epoch().count() - FirstDay) * Day - 1;
 constexpr int64_t UnixEpoch = -FirstDay * Day;
+constexpr TimeSpan ChinaOffset = TimeSpan::Hours(8);
 
 year_month_day Calendar(const DateTime& moment) {
     return sys_days(days(std::clamp(moment.ticks, int64_t{0}, Last) / Day + FirstDay));
@@ -159,17 +160,21 @@ DateTime DateTime::operator+(TimeSpan span) const {
 DateTime DateTime::ToUtc() const {
     if (kind == Kind::Utc) return *this;
     DateTime utc{ticks, Kind::Utc};
+    if (kind == Kind::China) return utc - ChinaOffset;
     TimeSpan offset = LocalOffset(utc - LocalOffset(utc));  // the second look-up handles daylight saving changes
     return utc - offset;
 }
 
 DateTime DateTime::ToLocal() const {
     if (kind == Kind::Local) return *this;
-    DateTime utc{ticks, Kind::Utc};
-    return DateTime{ticks, Kind::Local} + LocalOffset(utc);
+    DateTime utc = kind == Kind::China ? ToUtc() : DateTime{ticks, Kind::Utc};
+    return DateTime{utc.ticks, Kind::Local} + LocalOffset(utc);
 }
 
-DateTime DateTime::ToOffset(TimeSpan fromUtc) const { return DateTime{ToUtc().ticks, Kind::Unspecified} + fromUtc; }
+DateTime DateTime::ToChina() const {
+    if (kind == Kind::China || kind == Kind::Unspecified) return {ticks, Kind::China};
+    return DateTime{ToUtc().ticks, Kind::China} + ChinaOffset;
+}
 
 int64_t DateTime::UnixMs() const { return (ToUtc().ticks - UnixEpoch) / (TimeSpan::PerSecond / 1000); }
 
@@ -182,7 +187,7 @@ std::string DateTime::Text() const {
         text.erase(text.find_last_not_of('0') + 1);
     }
     if (kind == Kind::Utc) text += 'Z';
-    if (kind == Kind::Local) {
+    if (kind == Kind::Local || kind == Kind::China) {
         TimeSpan offset = *this - ToUtc();
         text += (offset.ticks < 0 ? "-" : "+") + *offset.Text("hh\\:mm");
     }
@@ -255,7 +260,7 @@ bool DateTime::Parse(std::string_view text) {
     if (zone != std::string_view::npos) {
         std::string_view rest = text.substr(zone);
         text = text.substr(0, zone);
-        kind = rest == "Z" ? Kind::Utc : Kind::Local;
+        kind = rest == "Z" ? Kind::Utc : rest == "+08:00" ? Kind::China : Kind::Local;
         if (kind == Kind::Local) {
             auto clock = ParseExact(rest.substr(1), "HH:mm");
             if (!clock) return false;

@@ -34,7 +34,7 @@ struct TimeSpan {
 };
 
 struct DateTime {
-    enum class Kind : uint8_t { Unspecified, Utc, Local };
+    enum class Kind : uint8_t { Unspecified, Utc, Local, China };
     int64_t ticks = 0;  // since 0001-01-01, in the time zone of `kind`
     Kind kind = Kind::Unspecified;
 
@@ -58,9 +58,9 @@ struct DateTime {
     DateTime AddDays(int days) const { return *this + TimeSpan::Days(days); }  // keeps the time of day
     DateTime AddMonths(int months) const;                                      // clamps to the month's last day
 
-    DateTime ToUtc() const;                     // Unspecified counts as local
-    DateTime ToLocal() const;                   // Unspecified counts as UTC
-    DateTime ToOffset(TimeSpan fromUtc) const;  // the time in that zone: ToOffset(TimeSpan::Hours(8))
+    DateTime ToUtc() const;    // Unspecified counts as local
+    DateTime ToLocal() const;  // Unspecified counts as UTC
+    DateTime ToChina() const;  // UTC+8, which has no daylight saving time; Unspecified counts as China's
     int64_t UnixMs() const;
     int64_t UnixSeconds() const { return UnixMs() / 1000; }  // truncated towards 1970
 

@@ -28,11 +28,12 @@ int64_t TotalHours(TimeSpan span) { return span.ticks / TimeSpan::Hours(1).ticks
 
 DateTime TimeHelper::CurrentTime() {
     const auto& synced = Service<ServerClock>().synced;
-    return synced ? synced->time + TimeSpan::Seconds((Loop().RealTime() - synced->since).value) : DateTime::Now();
+    return synced ? synced->time + TimeSpan::Seconds((Loop().RealTime() - synced->since).value)
+                  : DateTime::UtcNow().ToChina();
 }
 
 void TimeHelper::Initialize(DateTime server) {
-    Service<ServerClock>().synced = ServerTime{server.ToLocal(), Loop().RealTime()};
+    Service<ServerClock>().synced = ServerTime{server.ToChina(), Loop().RealTime()};
 }
 
 void TimeHelper::SyncServer(DateTime server) {
@@ -41,14 +42,13 @@ void TimeHelper::SyncServer(DateTime server) {
 
 int TimeHelper::ClientTimestamp() { return Saturate<int>(CurrentTime().UnixSeconds()); }
 
-DateTime TimeHelper::ConvertLongToDateTime(int64_t seconds) { return DateTime::FromUnixSeconds(seconds).ToLocal(); }
+DateTime TimeHelper::ConvertLongToDateTime(int64_t seconds) { return DateTime::FromUnixSeconds(seconds).ToChina(); }
 
 bool TimeHelper::IsToDay(DateTime time) { return time.Midnight() == CurrentTime().Midnight(); }
 bool TimeHelper::IsToWeek(DateTime time) { return GetWeekFirstDay(time) == GetWeekFirstDay(CurrentTime()); }
 
 bool TimeHelper::IsSameWeek(int64_t seconds1, int64_t seconds2) {
-    return GetWeekFirstDay(ConvertLongToDateTime(seconds1).ToUtc()) ==
-           GetWeekFirstDay(ConvertLongToDateTime(seconds2).ToUtc());
+    return GetWeekFirstDay(ConvertLongToDateTime(seconds1)) == GetWeekFirstDay(ConvertLongToDateTime(seconds2));
 }
 
 DateTime TimeHelper::GetWeekFirstDay(DateTime time) { return DateTimeExtensions::StartOfWeek(time, 1); }

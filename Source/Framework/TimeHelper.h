@@ -9,19 +9,19 @@
 
 namespace TimeHelper {
 
-DateTime CurrentTime();            // Local time.
+DateTime CurrentTime();            // In China, like all times of the game; see Data/ResetCalculator.h.
 void Initialize(DateTime server);  // Called at login. The steady clock advances it from there.
 void SyncServer(DateTime server);  // The same, but ignored before the first login.
 int ClientTimestamp();             // The current Unix time in seconds.
 
-DateTime ConvertLongToDateTime(int64_t seconds);  // Unix seconds to local time.
+DateTime ConvertLongToDateTime(int64_t seconds);
 inline int64_t ConvertDateTimeToLong(DateTime time) { return time.UnixSeconds(); }
 
 bool IsToDay(DateTime time);
-bool IsToWeek(DateTime time);  // Weeks start on Monday, local time.
+bool IsToWeek(DateTime time);  // Weeks start on Monday.
 inline bool IsToDayByTimestamp(int64_t seconds) { return IsToDay(ConvertLongToDateTime(seconds)); }
 inline bool IsToWeekByTimestamp(int64_t seconds) { return IsToWeek(ConvertLongToDateTime(seconds)); }
-bool IsSameWeek(int64_t seconds1, int64_t seconds2);  // Uses the server's weeks, in UTC.
+bool IsSameWeek(int64_t seconds1, int64_t seconds2);
 DateTime GetWeekFirstDay(DateTime time);
 
 // "mm\:ss" gives 02:03

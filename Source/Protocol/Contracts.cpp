@@ -39,7 +39,7 @@ Task<GameResponse<GDRole>> LoadUser(LoadUserReq) {
 }
 Task<GameResponse<EnterLobbyRes>> EnterLobby(EnterLobbyReq) {  // This edition has no rewards or notices for it.
     auto reply = co_await Send(Role_Ping{});
-    co_return GameResponse<EnterLobbyRes>{reply.code, {.ServerTime = DateTime::FromUnixMs(reply.time).ToLocal()}};
+    co_return GameResponse<EnterLobbyRes>{reply.code, {.ServerTime = DateTime::FromUnixMs(reply.time).ToChina()}};
 }
 Task<GameResponse<>> ChangeNickName(ChangeNickNameReq request) {
     return Run(Role_ChangeNickName{request.ChangeNickName, request.IsPaid});

@@ -189,7 +189,7 @@ bool GDRole::ShareQuestCanReward(int quest) const {
 
 static int64_t CountSince(const GDRole& role, const std::string& key, ResetPeriod period) {
     const int64_t* stamp = role.statisticsTime.Get(key);
-    return stamp && period.IsOver(DateTime::FromUnixSeconds(*stamp).ToLocal()) ? 0 : role.GetStatistics(key);
+    return stamp && period.IsOver(DateTime::FromUnixSeconds(*stamp).ToChina()) ? 0 : role.GetStatistics(key);
 }
 int64_t GDRole::GetStatisticsByToday(const std::string& key) const {
     return CountSince(*this, key, ResetPeriod::Daily());

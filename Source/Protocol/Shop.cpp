@@ -20,7 +20,7 @@ static bool HasRow(const GDShopTriggerItem& offer, std::string_view asker) {
 }
 
 static DateTime After(int64_t start, float seconds) {
-    return ResetCalculator::GetEndDate(DateTime::FromUnixSeconds(start).ToLocal(), seconds);
+    return ResetCalculator::GetEndDate(DateTime::FromUnixSeconds(start).ToChina(), seconds);
 }
 
 bool GDShopTriggerItem::CanShowTrigger() const {

@@ -73,7 +73,7 @@ struct RMailUserMail {
     std::string extType, ext;
     KivValue custom;
 
-    DateTime GetExpired() const { return DateTime::FromUnixMs(expireAt).ToLocal(); }
+    DateTime GetExpired() const { return DateTime::FromUnixMs(expireAt).ToChina(); }
     bool IsExpired() const { return ResetCalculator::Now() >= GetExpired(); }
     bool IsNewMail() const { return state == RMailState::newMail; }
     bool IsRewarded() const { return state > RMailState::read; }

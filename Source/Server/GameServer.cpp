@@ -115,6 +115,9 @@ void GameServer::Load() {
         try {
             auto file = KivUtils::D2O<PlayerFile>(bytes);
             if (file.role.id != id) throw std::runtime_error("it doesn't hold this player's record");
+            // Ids must ascend even if the clock was set back.
+            for (const RMailUserMail& mail : file.mail) lastId = std::max(lastId, mail.id);
+            for (const RIMMsg& message : file.messages) lastId = std::max(lastId, message.id);
             players.try_emplace(id, *this, std::move(file)).first->second.saved = std::move(bytes);
         } catch (const std::exception& error) {
             store->SetAside(id, error.what());
@@ -229,7 +232,7 @@ Player* GameServer::Paid(const std::string& order) {
 void GameServer::Update() {
     for (auto& [id, player] : players) {
         if (!player.dirty) continue;
-        ResetCalculator::ClockScope serverClock(DateTime::Now, timeOffset);
+        ResetCalculator::ClockScope serverClock(DateTime::UtcNow, timeOffset);
         player.PushItemChanges();
     }
     for (const auto& [role, name, body] : std::exchange(outbox, {})) rpc->Push(role, name, body);
@@ -309,7 +312,7 @@ std::optional<RpcAnswer> GameServer::Answer(const RpcCall& call) {
     auto known = commands.find(call.cmd);
     if (known == commands.end()) return AnswerTo(Refusal(EErrorCode::UNKOWN_ERROR, "unknown command"));
     const Command& command = known->second;
-    ResetCalculator::ClockScope serverClock(DateTime::Now, timeOffset);
+    ResetCalculator::ClockScope serverClock(DateTime::UtcNow, timeOffset);
     Player* player = Find(call.role);
     if (player) {
         TableSheetHelper::LoadTable();  // A client in the same process loads them only after its login.

@@ -726,7 +726,7 @@ TEST_F(StartTest, ContinuesAfterTheComputerWasAsleep) {
     loop.Step(RealSeconds(TimeSpan::Hours(30).TotalSeconds()));
     Pass(30);
     EXPECT_TRUE(InLobby() && !Dialog()) << log;
-    EXPECT_NEAR((TimeHelper::CurrentTime() - DateTime::Now()).TotalSeconds(), 0, 1);
+    EXPECT_NEAR((TimeHelper::CurrentTime() - DateTime::UtcNow().ToChina()).TotalSeconds(), 0, 1);
 }
 
 TEST_F(StartTest, ConnectionThatReturnsInTheBackgroundHidesTheWaitPopup) {

@@ -6,23 +6,13 @@
 #include "Engine/DateTime.h"
 #include "Engine/Json.h"
 #include "Engine/MainLoop.h"
+#include "TimeZone.h"
 
 struct Occasion {
     DateTime start;
 };
 
 namespace {
-
-struct TimeZone {  // needs no zone files
-    explicit TimeZone(const char* rule) {
-        setenv("TZ", rule, 1);
-        tzset();
-    }
-    ~TimeZone() {
-        unsetenv("TZ");
-        tzset();
-    }
-};
 
 DateTime At(std::string_view text) {
     DateTime moment;
@@ -58,7 +48,9 @@ TEST(DateTime, ConvertsBetweenTimeZones) {
         EXPECT_EQ(DateTime::Of(1970, 1, 1, 8)->UnixMs(), 0);
     }
     TimeZone newYork("EST5EDT,M3.2.0,M11.1.0");
-    EXPECT_EQ(DateTime::UtcNow().ToOffset(TimeSpan::Hours(8)).Text("HH:mm"), "21:30");
+    EXPECT_EQ(DateTime::Now().ToChina().Text(), "2024-02-29T21:30:00.123456+08:00");
+    EXPECT_EQ(DateTime::Now().ToChina().ToLocal(), DateTime::Now());
+    EXPECT_EQ(DateTime::Now().ToChina().UnixMs(), DateTime::Now().UnixMs());
     for (const char* text : {"2024-03-10T01:59:00-05:00", "2024-03-10T03:00:00-04:00", "2024-11-03T03:00:00-05:00",
                              "2024-07-01T00:00:00-04:00"}) {
         EXPECT_EQ(At(text).Text(), text);

@@ -10,7 +10,7 @@
 namespace {
 
 DateTime At(int year, int month, int day, int hour = 0, int minute = 0, int second = 0) {
-    return *DateTime::Of(year, month, day, hour, minute, second, DateTime::Kind::Local);
+    return *DateTime::Of(year, month, day, hour, minute, second, DateTime::Kind::China);
 }
 
 struct TimeTest : testing::Test {
@@ -35,7 +35,7 @@ TEST_F(TimeTest, FollowsTheServerOnceLoggedIn) {
     Pass(10);
     loop.SetUtcMicroseconds(0);
     EXPECT_EQ(TimeHelper::CurrentTime(), At(2024, 5, 15, 12, 0, 10));
-    EXPECT_EQ(TimeHelper::CurrentTime().kind, DateTime::Kind::Local);
+    EXPECT_EQ(TimeHelper::CurrentTime().kind, DateTime::Kind::China);
     TimeHelper::SyncServer(At(2024, 5, 15, 13));
     EXPECT_EQ(TimeHelper::ClientTimestamp(), At(2024, 5, 15, 13).UnixSeconds());
     EXPECT_EQ(TimeHelper::ConvertLongToDateTime(TimeHelper::ClientTimestamp()), At(2024, 5, 15, 13));
@@ -48,7 +48,7 @@ TEST_F(TimeTest, DetectsTheCurrentDayAndWeek) {
     EXPECT_FALSE(TimeHelper::IsToWeek(At(2024, 5, 12, 23)));
     EXPECT_EQ(TimeHelper::GetWeekFirstDay(At(2024, 5, 19, 23)), At(2024, 5, 13));
     EXPECT_EQ(TimeHelper::GetWeekFirstDay(At(2024, 5, 13, 1)), At(2024, 5, 13));
-    constexpr int64_t monday = 1715558400;  // 2024-05-13 00:00 UTC
+    constexpr int64_t monday = 1715529600;  // 2024-05-13 00:00 in China
     EXPECT_FALSE(TimeHelper::IsSameWeek(monday - 1800, monday + 1800));
     EXPECT_TRUE(TimeHelper::IsSameWeek(monday, monday + 7 * 86400 - 1));
 }
@@ -124,6 +124,17 @@ TEST_F(TimeTest, TimerIgnoresPastEndsAndRestartsCleanly) {
     timer.Start(ResetCalculator::Now(), nullptr, again);
     Pass(0);
     EXPECT_EQ(timer.RemainTime(), TimeSpan::Seconds(5)) << "its end may start it again";
+}
+
+TEST_F(TimeTest, RedrawBetweenTheEndAndTheNextTickDoesNotLoseTheEnd) {
+    const DateTime end = At(2024, 5, 15, 10, 0, 2);
+    timer.Start(end, refresh, complete);
+    loop.SetUtcMicroseconds(At(2024, 5, 15, 10, 0, 3).UnixMs() * 1000);
+    TakeTrace();
+    timer.Start(end, refresh, complete);
+    timer.Start(end, refresh, complete);
+    Pass(5);
+    EXPECT_EQ(TakeTrace(), "0 1e-07 0 1e-07 0 done ");
 }
 
 TEST_F(TimeTest, TimerFormatsItsTimeAndCanStopOnStart) {

@@ -13,7 +13,7 @@ struct ChatLogTest : testing::Test {
     ChatLog log;
 
     ChatLogTest() {
-        ResetCalculator::Initialize([] { return DateTime::FromUnixSeconds(1'700'000'000).ToLocal(); });
+        ResetCalculator::Initialize([] { return DateTime::FromUnixSeconds(1'700'000'000).ToChina(); });
     }
     static ChatRoomMsg Line(int64_t id) { return ChatRoomMsg::Of({.id = id, .from = {.id = 7}}, 1); }
     static Ids IdsOf(const ChatLog::Lines& lines) {

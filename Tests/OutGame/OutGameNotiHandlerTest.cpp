@@ -15,7 +15,7 @@ struct NotiHandlerTest : testing::Test {
     NotiHandlerTest() {
         Service<Assets>().AddContent();
         OutGameClient::Instance().root = std::make_shared<DataRoot>();
-        ResetCalculator::Initialize([] { return DateTime::FromUnixSeconds(1000).ToLocal(); });
+        ResetCalculator::Initialize([] { return DateTime::FromUnixSeconds(1000).ToChina(); });
     }
     ~NotiHandlerTest() override { ResetCalculator::Initialize({}); }
     static void Notify(std::string_view name, std::string_view members) {

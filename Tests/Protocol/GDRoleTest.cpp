@@ -16,7 +16,7 @@ namespace {
 DateTime At(const char* text) {
     DateTime moment;
     EXPECT_TRUE(moment.Parse(text)) << text;
-    return DateTime{moment.ticks, DateTime::Kind::Local};
+    return DateTime{moment.ticks, DateTime::Kind::China};
 }
 
 struct GDRoleTest : testing::Test {

@@ -20,7 +20,7 @@
 namespace {
 
 struct CommonTest : ScreenTest {
-    DateTime now = DateTime::FromUnixSeconds(1'700'000'000).ToLocal();
+    DateTime now = DateTime::FromUnixSeconds(1'700'000'000).ToChina();
     GDRole& role = LogIn();
 
     CommonTest() {

@@ -15,7 +15,7 @@ constexpr int64_t Hour = 3600, Day = 24 * Hour;
 
 struct LobbyRulesTest : testing::Test {
     MainLoop loop;
-    DateTime noon = DateTime::Now().Midnight() + TimeSpan::Hours(12);
+    DateTime noon = ResetCalculator::Now().Midnight() + TimeSpan::Hours(12);
     int64_t now = noon.UnixSeconds();
     ResetCalculator::ClockScope clock{[this] { return noon; }};
     GDRole role{.currentWaveGroup = 1};

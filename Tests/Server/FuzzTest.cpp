@@ -183,7 +183,7 @@ struct Fuzz : testing::Test {
     }
 
     void Restart() {
-        loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);
+        loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::China)->UnixMs() * 1000);
         server = Make<GameServer>(GameServerSettings{.development = true, .codes = {{"GIFT", "[102,100,100]"}}});
         server->newSeed = SeededRolls(1);  // So that a seed of FUZZ_SEED replays its rewards too.
     }
@@ -222,7 +222,7 @@ struct Fuzz : testing::Test {
     void Ask(Player& player, const std::string& command, const std::string& body) {
         SCOPED_TRACE(command + " " + LogText(body).substr(0, 1000));
         if (player.HasLoggedIn()) {
-            ResetCalculator::ClockScope serverClock(DateTime::Now, server->timeOffset);
+            ResetCalculator::ClockScope serverClock(DateTime::UtcNow, server->timeOffset);
             player.Renew();
         }
         auto everybody = [&] {
@@ -251,6 +251,7 @@ struct Fuzz : testing::Test {
         if (!answer || !KivUtils::D2B(answer->body).AsDocument()->contains("role")) return;
         DataRoot& copy = copies[role.id];
         if (command == "role_login") copy = {};
+        if (command == "role_saveconfig") copy.role.config = role.config;  // The client saves what it already has.
         KivUtils::D2O(answer->body, copy);
         ASSERT_TRUE(copy.role == role) << KivUtils::B2J(KivUtils::Difference(copy.role, role));
     }

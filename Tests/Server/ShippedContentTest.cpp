@@ -16,7 +16,7 @@ namespace {
 struct Shipped : testing::Test {
     MainLoop loop;
     Own<GameServer> server = [this] {
-        loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);
+        loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::China)->UnixMs() * 1000);
         Service<Assets>().AddContent();
         TableSheetHelper::LoadTable();
         return Make<GameServer>();

@@ -16,7 +16,7 @@ struct SmallWorld : testing::Test {
 
     SmallWorld() {
         // A Wednesday.
-        loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::Local)->UnixMs() * 1000);
+        loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::China)->UnixMs() * 1000);
         for (const auto& [name, text] : sheets) UseSheet(name, text);
         TableSheetHelper::LoadTable();
         server = Make<GameServer>(

@@ -115,10 +115,9 @@ class MailDetailPopup final : public OpenedMail<MailDetailParam> {
     OPERATION(Receive);
 
     void OnRefresh(const Param& param) override {
-        constexpr TimeSpan ServerZone = TimeSpan::Hours(8);
         const RMailUserMail& mail = param.RMailItem;
         OpenedMail::OnRefresh(param);
-        timeText.SetText(DateTime::FromUnixMs(mail.createdAt).ToOffset(ServerZone).Text("yyyy/MM/dd HH:mm:ss"));
+        timeText.SetText(DateTime::FromUnixMs(mail.createdAt).ToChina().Text("yyyy/MM/dd HH:mm:ss"));
         textArea.node.SetHeight(mail.haveAttachments ? normalTextHeight : longTextHeight);
         attachmentRoot.Show(mail.haveAttachments);
         attachments.RefreshIf(mail.haveAttachments, AttachmentsOf(mail));

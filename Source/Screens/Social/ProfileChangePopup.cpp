@@ -220,7 +220,7 @@ void ProfileChangePopup::RefreshFrames() {
     unlockDescText.SetText(Data.ProfileFrameDescText());
     const GDFrameItem* selected = role.GetFrameItem(Data.SelectProfileFrameId);
     if (selected && selected->expireTime > 0 && !selected->IsExpired()) {
-        timer.Start(DateTime::FromUnixSeconds(selected->expireTime).ToLocal(),
+        timer.Start(DateTime::FromUnixSeconds(selected->expireTime).ToChina(),
                     {this, &ProfileChangePopup::ShowFrameTime},
                     {this, &ProfileChangePopup::OnFrameExpired, selected->id});
     }
