@@ -67,5 +67,4 @@ inline constexpr Signal<> Event_ChatRoomPrivateNewMsg{"Event_ChatRoomPrivateNewM
 inline constexpr Signal<> Event_ChatRoomPrivateNewBtn{"Event_ChatRoomPrivateNewBtn"};
 // A player was selected for a private chat.
 inline constexpr Signal<> Event_ChatRoomPrivateTalk{"Event_ChatRoomPrivateTalk"};
-inline constexpr Signal<> Event_ChatRoomClear{"Event_ChatRoomClear"};
 }  // namespace OutGameSignal

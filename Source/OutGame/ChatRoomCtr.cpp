@@ -59,13 +59,15 @@ void ChatRoomCtr::Initialize() {
     state = State::Loading;
     // Subscribed before the history is asked for, so that no line falls between the two.
     if (!pushes) pushes = Sender::Default().On<RIM_NewMsgNotify>({this, &ChatRoomCtr::AddNotice});
+    if (!newSessions)
+        newSessions = EventManager::Of(GlobalSignal::Event_NetReconnectOk).Subscribe({this, &ChatRoomCtr::LoadMissed});
     visit.Listen(EventManager::Of(GlobalSignal::Event_WXOnShow), {this, &ChatRoomCtr::RejoinChannel});
     visit.Start(Load());
 }
 
 void ChatRoomCtr::ClearChat() {
     visit.End();
-    log = {};
+    log = {.privateRoleIds = std::move(log.privateRoleIds)};  // CanAddPartner() is also asked after a battle.
     state = State::Empty;
 }
 
@@ -81,9 +83,12 @@ Task<> ChatRoomCtr::GetAllWorldMessage() {
     auto reply = co_await visit.During(Controller::Request(request));
     if (!reply) co_return;
     log.privateRoleIds = std::move(reply->sessionIds);
+    if (log.currentPrivateId != 0)
+        log.Admit(log.currentPrivateId, Role().chatInfo.roleList);  // They may not have written yet.
     co_await RefreshPrivateUser();
 
-    ChatLog::Lines history{JoinLine()};
+    ChatLog::Lines history;
+    if (!IsReady()) history.push_back(JoinLine());
     for (const RIMMsg& message : reply->messageList) history.push_back(ChatRoomMsg::Of(message, Role().id));
     log.AddWorldHistory(std::move(history));
     AnnounceWorld();
@@ -121,14 +126,9 @@ Task<> ChatRoomCtr::RefreshPrivateUser() {
     log.currentPrivateId = first == log.privateRoleIds.end() ? 0 : *first;
 }
 
-void ChatRoomCtr::StartTimer() { dailyTimer.Start(ResetCalculator::NextDay(), {}, {this, &ChatRoomCtr::Reload}); }
-
-Task<> ChatRoomCtr::Reload() {
-    if (state == State::Empty) co_return;  // The next visit loads it.
-    ClearChat();
-    Initialize();
-    co_await visit.During(Until([this] { return IsReady(); }));
-    EventManager::emit(OutGameSignal::Event_ChatRoomClear);
+// Lines that came while there was no session were never pushed. The log keeps those that it has.
+void ChatRoomCtr::LoadMissed() {
+    if (state != State::Empty) visit.Start(Load());
 }
 
 // ---- incoming messages ----------------------------------------------------------------------------------------------

@@ -5,7 +5,7 @@
 #pragma once
 
 #include "Engine/MainLoop.h"
-#include "Framework/TimerInstance.h"
+#include "Engine/Scope.h"
 #include "OutGame/ChatLog.h"
 
 class Picture;
@@ -20,8 +20,7 @@ class ChatRoomCtr {
     void Initialize();  // Starts loading, unless this visit already has.
     void ClearChat();   // Also cancels every task below that waits for the server, except the two that send.
     bool IsReady() const { return state == State::Ready; }
-    Event<> ready;      // The world history has arrived. Private histories follow one by one.
-    void StartTimer();  // Reloads the chat at the next day's start.
+    Event<> ready;  // The world history has arrived. Private histories follow one by one.
 
     const ChatLog& Lines() const { return log; }
 
@@ -53,7 +52,7 @@ class ChatRoomCtr {
     Task<> GetAllPrivateMessage();
     Task<> RefreshPrivateUser();
     Task<> RejoinChannel();
-    Task<> Reload();
+    void LoadMissed();
 
     void AddNotice(const RIM_NewMsgNotify& push);
     Task<> AddPrivateChat(RIMMsg message);
@@ -65,5 +64,5 @@ class ChatRoomCtr {
     State state = State::Empty;
     Scope visit;          // Ends with ClearChat(), so that a late reply finds nobody waiting.
     Subscription pushes;  // Outlives the visit: messages that arrive during a battle are kept.
-    TimerInstance dailyTimer;
+    Subscription newSessions;
 };

@@ -101,6 +101,7 @@ void ServerNotifyCenter::Initialize() {
         Controller::Shop::OnPaid(push.configId);
     }));
     scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { OnNewMail().Detach(); }));
+    scope.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), [] { OnNewMail().Detach(); });
     scope.Add(sender.On<LevelUpNotify>(OnLevelUp));
     scope.Add(sender.On<ShopTriggerNotify>([](const auto& push) { OnOffers(push).Detach(); }));
 }

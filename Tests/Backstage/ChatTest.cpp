@@ -14,6 +14,7 @@
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/OutGameClient.h"
 #include "Protocol/Pushes.h"
+#include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Social/ChatItems.h"
 #include "Screens/Social/ChatRoomView.h"
 #include "Screens/Social/ProfileChangePopup.h"
@@ -168,6 +169,40 @@ TEST_F(ChatTest, SixthPartnerNeedsAPlaceThatMayBeFreed) {
     player.WaitFor("privateEmpty");
     EXPECT_EQ(LogOf(player).currentPrivateId, strangers[1]);
     EXPECT_FALSE(LogOf(player).IsPartner(five[2]));
+}
+
+TEST_F(ChatTest, BattleResultRefusesAChatOnlyIfThereIsNoPlace) {
+    world.Run(5);
+    std::vector<int64_t> partners = LogOf(player).privateRoleIds;
+    auto chatWith = [&](int64_t mate) {
+        player.Do([&] {
+            GameResultParam result = GameResultParam::Example();
+            result.Player_2->userId = std::to_string(mate);
+            Open(result, *PersistantCanvas::Instance()).Detach();
+        });
+        player.Tap("GameResultPopup/chatRoot");
+    };
+    player.EditRole([](GDRole& role) { role.chatInfo.roleList = {1, 2, 3, 4, 5}; });
+    chatWith(partners.back());
+    player.WaitFor("ChatRoomView/privateScrollContainer");
+    EXPECT_EQ(LogOf(player).currentPrivateId, partners.back());
+    player.Back();
+    player.WaitUntilGone("ChatRoomView");
+
+    PushToPlayer(RIMConversationType::peer, 77, "第五位");
+    player.WaitUntil([&] { return LogOf(player).privateRoleIds.size() == ChatLog::MaxPartners; });
+    player.EditRole([&](GDRole& role) { role.chatInfo.roleList = LogOf(player).privateRoleIds; });
+    chatWith(player.Role().id + 1000);
+    WaitForToast(player, "私聊名额已满");
+}
+
+TEST_F(ChatTest, BlockedPartnerLeavesNoRedDot) {
+    world.Run(8);  // Until the private histories are loaded. This device has read none of them.
+    ASSERT_TRUE(player.Do(Controller::Reddot::ChatPeerHashMessage));
+    player.EditRole([&](GDRole& role) {
+        for (int64_t partner : LogOf(player).privateRoleIds) role.shieldList[partner] = 1;
+    });
+    EXPECT_FALSE(player.Do(Controller::Reddot::ChatPeerHashMessage));
 }
 
 TEST_F(ChatTest, RefusedWorldLineDoesNotGoToThePrivatePartner) {

@@ -184,6 +184,7 @@ bool Reddot::ChatPeerHashMessage() { return any_of(Service<LobbyHooks>().chatPar
 
 bool Reddot::ChatPeerByRoleId(int64_t roleId) {
     int64_t last = Service<LobbyHooks>().lastPrivateMessage(roleId);
+    if (Role().shieldList.contains(roleId)) return false;  // The player can't open that conversation.
     return last != 0 && LastRead(roleId) < last;
 }
 

@@ -14,7 +14,7 @@
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/AdsController.h"
-#include "OutGame/ChatLog.h"
+#include "OutGame/ChatRoomCtr.h"
 #include "OutGame/Controller/Report.h"
 #include "OutGame/Controller/Requests.h"
 #include "OutGame/EventLogger.h"
@@ -378,10 +378,8 @@ Task<> GameResultPopup::Report() {
 void GameResultPopup::OnClickChat() {
     auto roleId = Data.Player_2 ? ParseNumber<int64_t>(Data.Player_2->userId) : std::nullopt;
     if (!roleId) return;
-    const std::vector<int64_t>& partners = OutGameClient::Role().chatInfo.roleList;
-    if (partners.size() >= ChatLog::MaxPartners && std::ranges::count(partners, *roleId) == 0) {
+    if (!ChatRoomCtr::Instance().CanAddPartner(*roleId))
         return Toast::Show(LocalizationManager::GetText("popup_chat_tips_3"));
-    }
     auto chat = [id = *roleId] { return ShowPrivateChat(id); };
     LobbyPopupScheduler::Instance().AddQueue(chat, PopupPriority::PrivateChat, InLobby());
     OnClickButton();

@@ -5,6 +5,7 @@
 #include "Engine/Ui/TextInput.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
+#include "Framework/TimerInstance.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/ButtonView.h"
 #include "Framework/Ui/Rehearsal.h"
@@ -120,7 +121,6 @@ void ChatRoomView::OnShow() {
     showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomWorldNewMsg), {this, &ChatRoomView::OnWorldNewMsg});
     showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomPrivateNewMsg),
                    {this, &ChatRoomView::OnPrivateNewMsg});
-    showing.Listen(EventManager::Of(OutGameSignal::Event_ChatRoomClear), {this, &ViewBase::Redraw});
     showing.Listen(chat.ready, {this, &ViewBase::Redraw});
     HideForbidBubble();
 }
