@@ -7,13 +7,15 @@ void TimerInstance::Start(DateTime until, Action<> onRefresh, Action<> onComplet
 }
 
 void TimerInstance::Start(DateTime until) {
+    bool isRestart = IsRunning() && end == until;
     Stop();
     DateTime now = ResetCalculator::Now();
     start = now;
     end = until;
-    if (start <= DateTime::FromUnixMs(0) || end < now) return;
-    remain = end - now;
-    running.Start(Run());  // Started first, so that the callbacks below can stop or restart it.
+    if (!isRestart && (start <= DateTime::FromUnixMs(0) || end < now)) return;
+    remain =
+        std::max(end - now, TimeSpan{1});  // It may have ended since the last tick; then the next one completes it.
+    running.Start(Run());                  // Started first, so that the callbacks below can stop or restart it.
     refresh();
     started();
 }

@@ -9,7 +9,7 @@
 class TimerInstance {
   public:
     // Calls `refresh` twice: first with zero time left, then with the new time. If `end` has passed, the timer does not
-    // start and `complete` is not called.
+    // start and `complete` is not called, unless it was still running to that end.
     void Start(DateTime end, Action<> refresh, Action<> complete = {});
     void Start(DateTime end);  // Keeps the current callbacks.
     void Start(TimeSpan span) { Start(ResetCalculator::Now() + span); }

@@ -85,6 +85,7 @@ static void BeginDay(GDRole& role) {
     role.isDailyLuckRewarded = false;
     role.dailyLuckId = -1;
     role.dailyShopCostResetCount = role.dailyShopAdsResetCount = 0;
+    role.chatInfo.roleList.clear();
     for (auto& [id, product] : role.shopProducts) {
         const auto* row = product.TableData();
         if (row && row->Shop && row->Shop->IsResettable) product.OnReset();

@@ -68,8 +68,8 @@ struct Role_Login {  // The first command of every session; the reply holds the 
     int64_t inviteUid = 0;
     std::string clientVersion, scene, inviteType;
 };
-struct Role_Ping {
-    using Reply = Nothing;
+struct Role_Ping {  // Changes nothing, but the reply brings the record up to date, as after midnight.
+    using Reply = RespSync;
 };
 struct Role_Disconnect {};
 struct Role_BuyStamina {
@@ -300,6 +300,7 @@ struct Shop_BuyProductR {
 struct Shop_BuyProduct {
     using Reply = Shop_BuyProductR;
     int configId = 0;
+    std::optional<GDDailyShopItem> slot = {};  // As the player saw it. The purchase is refused if it differs by now.
 };
 struct Shop_CreateOrderR {
     KivValue orderInfo; /* {orderId, money} */

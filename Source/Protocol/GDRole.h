@@ -200,7 +200,7 @@ struct GDRole {
     void DrawWeeklyMyth(int32_t seed);  // Picks a myth unit that the player doesn't own.
 
     ResetPeriod Period() const { return ResetPeriod::Daily(); }
-    void OnReset() { adsStaminaCount = 0; }  // The client's part of the daily reset; Renew() does the rest.
+    void OnReset() { adsStaminaCount = 0; }  // Renew() does the rest.
 };
 
 struct DataRoot {  // The body of each reply is merged into this.

@@ -19,7 +19,7 @@ using Channels = OrderedMap<int64_t, std::vector<RIMMsg>>;
 
 RIMMsg MakeMessage(Player& player, const std::string& content) {
     if (player.file.mutedUntil > Now()) {
-        DateTime end = DateTime::FromUnixSeconds(player.file.mutedUntil).ToLocal();
+        DateTime end = DateTime::FromUnixSeconds(player.file.mutedUntil).ToChina();
         throw Refusal::WithText(CHAT_MUTED, "refusal_muted", {end});
     }
     Demand(!content.empty(), UNKOWN_ERROR);
@@ -85,7 +85,6 @@ void SendPrivate(Player& player, const Chat_PrivateChat& command) {
         player.server.Push(side->role.id, RIM_NewMsgNotify{message});
     }
     GDChatInfo& today = player.role.chatInfo;  // The client never evicts a partner to whom the player wrote today.
-    if (ResetPeriod::Daily().IsOver(DateTime::FromUnixSeconds(today.lastTime).ToLocal())) today.roleList.clear();
     today.lastTime = Now();
     if (!Has(today.roleList, other.role.id)) today.roleList.push_back(other.role.id);
 }

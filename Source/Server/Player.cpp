@@ -16,8 +16,8 @@ using enum EErrorCode;
 static constexpr int GrowingShop = 1000;
 static constexpr int AvatarReward = 3000;
 static constexpr size_t MaxMails = 200;
-static constexpr int WelcomeMail = 3, WelcomeNotice = 4;  // Rows of Table::MailFormat.
-static constexpr int64_t MaxStreamSeconds = 86400;        // A stream whose end was never reported ends after this.
+static constexpr int WelcomeMail = 3, WelcomeNotice = 4, SeasonMail = 5;  // Rows of Table::MailFormat.
+static constexpr int64_t MaxStreamSeconds = 86400;  // A stream whose end was never reported ends after this.
 
 static std::string TextOr(const std::string& key, const std::string& fallback) {
     const Table::Text* text = Table::Text::Get(key);
@@ -83,6 +83,8 @@ void Player::AddDefaults() {
 }
 
 void Player::Renew() {
+    CorrectTimes();
+    MailPaidGoods();
     int64_t day = role.lastResetTime;
     role.Renew();
     if (role.lastResetTime != day) RenewDay();
@@ -98,6 +100,45 @@ void Player::Renew() {
     role.roomInfo = server.RoomInfoFor(*this);
 }
 
+// A clock that was ahead leaves times in the future, which would stop resets and refills until then. They count as now.
+void Player::CorrectTimes() {
+    auto correct = [now = Now()](int64_t& time) { time = std::min(time, now); };
+    correct(role.lastResetTime);
+    correct(role.dailyQuest.lastResetTime);
+    correct(role.weekShop.lastResetTime);
+    correct(role.inviteInfo.lastResetTime);
+    for (auto& [id, item] : role.items) correct(item.lastResetTime);
+    for (auto& [id, quest] : role.socialQuest) correct(quest.lastResetTime);
+    for (auto& [id, quest] : role.liveQuest) correct(quest.lastResetTime);
+    for (auto& [id, product] : role.shopProducts) {
+        bool isRenewed = Table::ShopSubscribe::Has(id) && product.buyCount > 1;  // Its last period may begin later.
+        if (!isRenewed) correct(product.lastResetTime);
+    }
+    for (GDLinkShopItem& steps : role.linkShop) correct(steps.lastResetTime);
+    for (GDShopTriggerItem& offer : role.shopTriggers) correct(offer.lastTriggeredTime);
+    for (auto& [counter, time] : role.statisticsTime) correct(time);
+    for (GDTipOffInfo& report : file.reports) correct(report.timeAt);
+    correct(file.liveSince);
+
+    auto correctMs = [now = NowMs()](int64_t& time) { time = std::min(time, now); };
+    correctMs(role.wavePass.lastResetTime);
+    for (RMailUserMail& mail : file.mail) correctMs(mail.createdAt);
+    for (RIMMsg& message : file.messages) correctMs(message.time);
+}
+
+// Runs before the resets, which clear what was paid for.
+void Player::MailPaidGoods() {
+    const DateTime now = ResetCalculator::Now();
+    for (DateTime day = ResetCalculator::GetEndDate(role); role.lastResetTime && day <= now; day = day.AddDays(1)) {
+        for (const auto& [id, bought] : role.shopProducts)
+            if (bought.buyCount > 0 && day < ResetCalculator::GetEndDate(bought)) SendSubscriptionMail(id, day);
+    }
+    if (!role.wavePass.isPaidWavePass || !ResetCalculator::CanReset(role.wavePass)) return;
+    OrderedMap<int, int> tracks;
+    Rewards::List unclaimed = Rewards::GroupBy(Roll(TakePassRewards(tracks)));
+    if (!unclaimed.empty()) Send(SeasonMail, unclaimed);
+}
+
 void Player::RenewDay() {
     if (synced) {
         synced->adsStaminaCount = -1;  // Forces a sync: the client may have reset its copy.
@@ -105,12 +146,11 @@ void Player::RenewDay() {
     }
     Count(EQuest::Login);
     FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // The daily reset has already counted this login.
-    for (const auto& [id, bought] : role.shopProducts)
-        if (bought.buyCount > 0) SendSubscriptionMail(id);
 }
 
-void Player::SendSubscriptionMail(int subscription) {
-    if (const auto* daily = Table::ShopSubscribe::Get(subscription)) Send(daily->MaillFormatId, Roll(daily->Rewards));
+void Player::SendSubscriptionMail(int subscription, DateTime day) {
+    if (const auto* daily = Table::ShopSubscribe::Get(subscription))
+        Send(daily->MaillFormatId, Roll(daily->Rewards), MailCategory, day.UnixMs());
 }
 
 KivValue Player::Changes() {
@@ -120,6 +160,11 @@ KivValue Player::Changes() {
     if (!synced || !changes.AsDocument()->empty()) synced = role;
     pushed.clear();
     return changes;
+}
+
+void Player::SetConfig(const GDConfig& config) {
+    role.config = config;
+    if (synced) synced->config = config;
 }
 
 void Player::PushItemChanges() {
@@ -150,25 +195,33 @@ std::string Player::DisplayName() const {
     return name.empty() ? TextOr("unnamed_player", "Player") + std::to_string(role.id) : name;
 }
 
-void Player::Send(int mailFormat, const Rewards::List& attached, int64_t category) {
+void Player::Send(int mailFormat, const Rewards::List& attached, int64_t category, int64_t createdAt) {
     const Table::MailFormat* format = Table::MailFormat::Get(mailFormat);
     if (!format) return;
     int64_t end = NowMs() + static_cast<int64_t>(format->KeepTime) * 1000;
-    Send({.category = category, .title = format->Title, .content = format->Content, .expireAt = end}, attached);
+    Send({.category = category,
+          .title = format->Title,
+          .content = format->Content,
+          .createdAt = createdAt,
+          .expireAt = end},
+         attached);
 }
 
 void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
     mail.id = server.NextId();
     mail.roleId = role.id;
-    mail.createdAt = NowMs();
+    if (!mail.createdAt) mail.createdAt = NowMs();
     mail.state = RMailState::newMail;
     mail.haveAttachments = !attached.empty();
     for (const FixedReward& one : attached) {
         mail.attachments.push_back(
             {.type = std::to_string(one.ItemType), .id = std::to_string(one.ItemId), .num = one.Count});
     }
+    if (file.mail.size() >= MaxMails) {  // Mails with something to claim go last.
+        auto spare = std::ranges::find_if_not(file.mail, &RMailUserMail::CanReceiveMail);
+        file.mail.erase(spare == file.mail.end() ? file.mail.begin() : spare);
+    }
     file.mail.push_back(mail);
-    if (file.mail.size() > MaxMails) file.mail.erase(file.mail.begin());
     server.Push(role.id, RMail_NewMailNotify{std::move(mail)});
 }
 
@@ -291,6 +344,24 @@ void Player::GainPassPoints(int64_t points) {
         pass.wavePassPoint -= need;
         ++pass.wavePassLevel;
     }
+}
+
+std::vector<Reward> Player::TakePassRewards(OrderedMap<int, int>& tracks) {
+    constexpr int Free = 1, Paid = 2;
+    GDWavePass& pass = role.wavePass;
+    std::vector<Reward> rewards;
+    auto take = [&](int level, int track, bool& isRewarded, const Reward& reward) {
+        if (std::exchange(isRewarded, true)) return;
+        rewards.push_back(reward);
+        tracks[level] = track;
+    };
+    for (const Table::WavePass& row : Table::WavePass::Items()) {
+        if (row.Level > pass.wavePassLevel) continue;
+        GDWavePassItem& item = FindOrAdd(pass.wavePassRewarded, row.Level, &GDWavePassItem::configId);
+        take(row.Level, Free, item.isFreeRewarded, row.FreeReward);
+        if (pass.isPaidWavePass) take(row.Level, Paid, item.isPaidRewarded, row.PaidReward);
+    }
+    return rewards;
 }
 
 // ---- quest counters -------------------------------------------------------------------------------------------------

@@ -105,15 +105,23 @@ class Player {
     void Offer(const Table::ShopTrigger& trigger);  // Unless it was shown or bought too often already.
 
     void Send(RMailUserMail mail, const Rewards::List& attached);
-    void Send(int mailFormat, const Rewards::List& attached, int64_t category = MailCategory);
-    void SendSubscriptionMail(int subscription);  // Mails a subscription's daily goods; ignores other products.
+    void Send(int mailFormat, const Rewards::List& attached, int64_t category = MailCategory, int64_t createdAt = 0);
+    void SendSubscriptionMail(int subscription, DateTime day);  // Mails a day's goods; ignores other products.
+
+    // Marks everything that the wave pass has reached as claimed, and returns it. `tracks` names one track for each of
+    // these levels: 1 for the free one, 2 for the paid one or both.
+    std::vector<Reward> TakePassRewards(OrderedMap<int, int>& tracks);
 
     KivValue Changes();  // The changes to the record since the last call.
+    // Stores the client's own data. The reply must not repeat it, because the client may have changed it again.
+    void SetConfig(const GDConfig& config);
     GDSimpleRole Summary() const;
     std::string DisplayName() const;  // What others see; a placeholder until the player has chosen a name.
 
   private:
     void AddDefaults();  // Adds the items, units and avatars that every player has.
+    void CorrectTimes();
+    void MailPaidGoods();
     void RenewDay();
     void GainExp(int64_t exp);
     void GainPassPoints(int64_t points);

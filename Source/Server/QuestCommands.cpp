@@ -108,24 +108,10 @@ void Boost(Player& player, const WavePass_Boost&) {
     player.CountAd();
 }
 
-// Claims everything that is due. The reply names one track per level, the paid one if both were claimed.
-WavePass_RewardR ClaimPass(Player& player, const WavePass_Reward&) {
-    constexpr int Free = 1, Paid = 2;
-    GDWavePass& pass = player.role.wavePass;
+WavePass_RewardR ClaimPass(Player& player, const WavePass_Reward&) {  // Claims everything that is due.
     WavePass_RewardR reply;
-    std::vector<Reward> rewards;
-    auto claim = [&](int level, int track, bool& isRewarded, const Reward& reward) {
-        if (std::exchange(isRewarded, true)) return;
-        rewards.push_back(reward);
-        reply.configId[level] = track;
-    };
-    for (const Table::WavePass& row : Table::WavePass::Items()) {
-        if (row.Level > pass.wavePassLevel) continue;
-        GDWavePassItem& item = FindOrAdd(pass.wavePassRewarded, row.Level, &GDWavePassItem::configId);
-        claim(row.Level, Free, item.isFreeRewarded, row.FreeReward);
-        if (pass.isPaidWavePass) claim(row.Level, Paid, item.isPaidRewarded, row.PaidReward);
-    }
-    Demand(!reply.configId.empty(), WAVE_PASS_ALREADY_REWARDED);
+    std::vector<Reward> rewards = player.TakePassRewards(reply.configId);
+    Demand(!rewards.empty(), WAVE_PASS_ALREADY_REWARDED);
     reply.reward = player.Grant(Rewards::GroupBy(player.Roll(rewards)));
     return reply;
 }

@@ -153,7 +153,7 @@ RespSyncReward Redeem(Player& player, const Role_Redeem& command) {
 
 void SaveConfig(Player& player, const Role_SaveConfig& command) {
     Demand(KivUtils::O2D(command.config).size() <= MaxConfigBytes, UNKOWN_ERROR);
-    player.role.config = command.config;
+    player.SetConfig(command.config);
 }
 
 void SetCustomData(Player& player, const Role_SetCustomData& command) {

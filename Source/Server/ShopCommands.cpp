@@ -61,6 +61,9 @@ void PayFor(Player& player, const Table::ShopProduct& product) {
 Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
     const auto& product = Demand(Table::ShopProduct::Get(command.configId));
     GDRole& role = player.role;
+    if (const GDDailyShopItem* slot = role.GetDailyProduct(product.Id);
+        command.slot && !(slot && Equal(*slot, *command.slot)))
+        throw Refusal::WithText(SHOP_NOT_EXISTS_DBDATA, "refusal_slot_changed");
     // Paid goods are always delivered.
     if (product.PayType != EShopProductPayType::IAP) DemandOffered(player, product);
     PayFor(player, product);
@@ -74,7 +77,7 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
             86400 * (product.Subscribe->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
     } else if (bought.buyCount == 0) {
         bought.lastResetTime = Now();
-        player.SendSubscriptionMail(product.Id);
+        player.SendSubscriptionMail(product.Id, ResetCalculator::Now());
     }
     ++bought.buyCount;
 

@@ -239,7 +239,7 @@ static const Rule rules[] = {
 
     // ---- items, boxes, prices ---------------------------------------------------------------------------------------
     Needs<Item>({1, 10, 11, 12, 101, 102, 103, 104, 105, 201, 1000, 2000, 2001, 3001}),
-    Needs<MailFormat>({3, 4}),  // The welcome mail and notice.
+    Needs<MailFormat>({3, 4, 5}),  // The welcome mail and notice, and the end of a season.
     Needs<ChargeItem>({1}),
     Each(&ChargeItem::Cooltime, "must be above 0", AboveZero),
     Each(&ChargeItem::ChargeCount, "must be above 0", AboveZero),

@@ -178,7 +178,7 @@ TEST_F(LobbyTest, StaminaRisesWhenItsCountdownEnds) {
     EXPECT_TRUE(player.Sees("LobbyPage/GoodsView/remainingTimeText"));
 }
 
-TEST_F(LobbyTest, LogsInAgainAfterMidnightEvenIfTheFirstAttemptIsRefused) {
+TEST_F(LobbyTest, LogsInAgainAfterMidnightEvenIfTheFirstAttemptIsRefused) {  // The record is renewed at once.
     world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay) + TimeSpan::Days(1) - TimeSpan::Seconds(20));
     player.Restart();
     player.WaitForLobby();
@@ -190,7 +190,7 @@ TEST_F(LobbyTest, LogsInAgainAfterMidnightEvenIfTheFirstAttemptIsRefused) {
     });
     int reloads = 0;
     player.Do([&] { EventManager::on(GlobalSignal::Event_Data_Refresh, [&] { ++reloads; }); });
-    player.WaitUntil([&] { return reloads == 1; }, 165);
+    player.WaitUntil([&] { return reloads == 2; }, 165);
     EXPECT_EQ(VisibleTabs(), Lines{"MainTabView"});
 }
 

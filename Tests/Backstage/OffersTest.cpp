@@ -90,20 +90,14 @@ struct OffersTest : testing::Test {
             seconds);
         return texts;
     }
-    // Leaves the lobby open from shortly before `midnight` until the silent login has run.
-    void StayOver(DateTime midnight, const std::function<void()>& before, const std::function<void()>& atMidnight) {
+    // Leaves the lobby open from shortly before `midnight` until shortly after.
+    void StayOver(DateTime midnight, const std::function<void()>& before) {
         world.MoveClock(midnight - Now() - TimeSpan::Seconds(90));
         Restart();
         before();
         ASSERT_LT(Now(), midnight);
-        int logins = 0;
-        Subscription counting =
-            player.Do([&] { return EventManager::Of(GlobalSignal::Event_Data_Refresh).Subscribe([&] { ++logins; }); });
         world.MoveClock(midnight - Now());
-        world.Run(1.2);
-        if (logins == 0) atMidnight();
-        player.WaitUntil([&] { return logins == 1; }, 125);
-        player.Do([&] { counting.End(); });
+        world.Run(1.5);
     }
 };
 
@@ -425,10 +419,8 @@ TEST_F(OffersTest, NewDayRenewsTheLuckTheShopAndTheQuests) {
         player.WaitFor("btnConfirm");
         player.EditRole([](GDRole& role) { role.dailyQuest.point = 40; });
     };
-    StayOver(player.Do(ResetCalculator::NextDay).AddDays(1), spendTheDay, [&] {
-        EXPECT_FALSE(player.Sees("dailyLuckButton/timeText"));
-        EXPECT_TRUE(player.Sees("DailyLuckPopup/activeRoot"));
-    });
+    StayOver(player.Do(ResetCalculator::NextDay).AddDays(1), spendTheDay);
+    EXPECT_FALSE(player.Sees("dailyLuckButton/timeText"));
     player.Tap("adButton");
     player.TakeRewards();
     player.Tap("btnConfirm");
@@ -443,15 +435,14 @@ TEST_F(OffersTest, EveryMidnightInTheSameLobbyRenewsTheDay) {
     for (int day = 0; day < 2; ++day) {
         player.EditRole([](GDRole& role) { role.adsStaminaCount = 1; });
         world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay));
-        player.WaitUntil([] { return OutGameClient::Role().adsStaminaCount == 0; }, 125);
+        player.WaitUntil([] { return OutGameClient::Role().adsStaminaCount == 0; }, 2);
     }
 }
 
 TEST_F(OffersTest, NewWeekBringsAnotherMyth) {
     const int myth = player.Role().weekShop.weekMythId;
-    StayOver(
-        player.Do([] { return Offers::EndDate(*Offers::WeeklyMyth()); }),
-        [&] { player.WaitFor("weeklyMythButton/~00:01:"); }, [&] { EXPECT_FALSE(player.Sees("weeklyMythButton")); });
+    StayOver(player.Do([] { return Offers::EndDate(*Offers::WeeklyMyth()); }),
+             [&] { player.WaitFor("weeklyMythButton/~00:01:"); });
     const int next = player.Role().weekShop.weekMythId;
     EXPECT_NE(next, myth);
     player.WaitFor("weeklyMythButton/剩余 6天 23小时");
@@ -463,11 +454,14 @@ TEST_F(OffersTest, NewWeekBringsAnotherMyth) {
 
 // A season ends at any time of day, so the pass must renew without waiting for a login.
 TEST_F(OffersTest, NewSeasonRestartsThePass) {
+    player.EditRole([](GDRole& role) { role.wavePass.isPaidWavePass = true; });
     const GDWavePass before = player.Role().wavePass;
     ASSERT_NE(player.Text("passButton/waveLevelText"), "1");
     world.MoveClock(player.Do([&] { return ResetCalculator::GetEndDate(before); }) - Now());
     world.Run(2);
     EXPECT_EQ(player.Text("passButton/waveLevelText"), "1");
+    const auto& mails = player.Do([]() -> auto& { return OutGameClient::Instance().MailList; });
+    EXPECT_EQ(std::ranges::count(mails, "通行证奖励补发", &RMailUserMail::title), 1);
 
     const int gold = Count(ItemType::Gold);
     player.Tap("passButton");

@@ -16,6 +16,7 @@
 #include "Battle/Field/Board.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/TableInfo.h"
+#include "Data/Tables/Shops.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Draw/Screen.h"
 #include "Engine/Files.h"
@@ -37,6 +38,7 @@
 #include "Seeds.h"
 #include "Server/GameServer.h"
 #include "Support/LookCheck.h"
+#include "TimeZone.h"
 
 namespace {
 
@@ -48,7 +50,9 @@ constexpr RealSeconds Rests{20};         // Idle time in the lobby; longer than 
 constexpr RealSeconds BattleEvery{15};   // The mean idle time in the lobby before the next battle.
 constexpr RealSeconds RouterIsDown{25};  // Longer than a session and the relay's room survive.
 constexpr RealSeconds Patience{30};      // After the storm, the longest time without anything to tap.
-constexpr int64_t Hour = 3600'000'000, Noon = 1'800'014'400'000'000;  // Microseconds.
+constexpr int64_t Hour = 3600'000'000;   // In microseconds, like the next one.
+constexpr int64_t BeforeMidnight = 1'800'028'740'000'000;  // One minute before a day begins.
+constexpr const char* TimeZones[] = {"UTC0", "CST-8", "EST5", "XXX-14"};
 
 // The errors that a storm may log. Any other is an escaped exception or a content error.
 constexpr std::string_view ExpectedErrors[] = {
@@ -213,7 +217,7 @@ void ChangeClockAndDisk(Dice& dice) {
     if (dice.Every(RealSeconds(40))) {
         int64_t hours = static_cast<int64_t>(dice.Below(61)) - 30;
         Log::Info("storm: the clock is {} hours off", hours);
-        Loop().SetUtcMicroseconds(Noon + hours * Hour);
+        Loop().SetUtcMicroseconds(BeforeMidnight + hours * Hour);
     }
     if (dice.Every(RealSeconds(10))) Service<Faults>().diskIsFull = dice.OneIn(2);
 }
@@ -248,7 +252,8 @@ class Storm {
         Service<Assets>().AddContent();
         TableSheetHelper::LoadTable();
         Service<Random>().Seed(seed);
-        serverLoop.SetUtcMicroseconds(Noon);
+        serverLoop.SetUtcMicroseconds(BeforeMidnight);
+        LiveInTimeZone(dice.Pick(TimeZones));
         // Without tutorials there is no plan B, whose battles never end without their script.
         data.Write("Server/settings.json", fmt::format(R"({{"samplePlayers": {}, "tutorialB": {}}})",
                                                        players == Players::Samples, players == Players::TutorialB));
@@ -266,6 +271,7 @@ class Storm {
             if (stormActive) ChangeClockAndDisk(dice);
             if (stormActive && dice.Every(RealSeconds(20))) refuses = dice.OneIn(3);
             if (dice.Every(RealSeconds(30))) SendMails();
+            if (dice.Every(RealSeconds(20))) PayForSubscription(participants[dice.Below(participants.size())]);
             if (stormActive && dice.Every(RealSeconds(80))) CutSharedRouter();
             if (stormActive && dice.Every(RealSeconds(200)) && !Service<Faults>().diskIsFull) RestartServers();
             Step([&](Participant& participant) {
@@ -313,6 +319,7 @@ class Storm {
         std::set<std::string> enteredRooms, paidRooms, refundedRooms, quitRooms;  // Without tutorials.
         std::multiset<std::string> rewards;                                       // Of each paid battle.
         std::set<std::string> paidOrders;
+        std::set<std::string> subscribedDays;  // Those whose goods were mailed.
         int games = 0;
     };
 
@@ -362,6 +369,7 @@ class Storm {
                 Service<Preferences>().Open(data.path / participant.name / "Preferences.json");
                 if (players == Players::Beginners) TurnOffTutorials();
                 Loop().SetUtcMicroseconds(serverLoop.UtcMicroseconds());
+                LiveInTimeZone(dice.Pick(TimeZones));
             });
     }
 
@@ -405,9 +413,17 @@ class Storm {
 
     void SendMails() {
         for (const auto& [role, player] : servers->game->Players()) {
-            RMailUserMail mail{.title = "storm", .expireAt = (Noon + 24 * Hour) / 1000};
+            RMailUserMail mail{.title = "storm", .expireAt = (BeforeMidnight + 24 * Hour) / 1000};
             servers->game->Find(role)->Send(mail, {{ItemType::Gold, 0, 5}});
         }
+    }
+
+    void PayForSubscription(const Participant& participant) {  // Once per account.
+        if (!participant.client->Do(OutGameClient::IsLoggedIn)) return;
+        Player& player = *servers->game->Find(participant.client->Role());
+        std::string order = fmt::format("storm {}", player.role.id);
+        player.file.orders[order] = Table::ShopConfig::Get().VIPProductId;
+        servers->game->Paid(order);
     }
 
     void StartBattle() {
@@ -464,10 +480,26 @@ class Storm {
         if (battle && !battle->sessionConfig.IsTutorial()) account.enteredRooms.insert(player.role.enteredRoomId);
         if (abandoned && abandoned->isRefunded) account.refundedRooms.insert(abandoned->roomName);
         account.paidOrders.insert(player.file.paidOrders.begin(), player.file.paidOrders.end());
+        for (const RMailUserMail& mail : player.file.mail) {
+            if (mail.title == SubscriptionMail().Title) account.subscribedDays.insert(DayOf(mail.createdAt));
+        }
         if (std::exchange(account.games, player.role.totalGameCount) == player.role.totalGameCount) return;
         if (account.enteredRooms.empty()) return;  // Sample players begin with a few games.
         EXPECT_TRUE(account.paidRooms.insert(last->roomName).second) << "paid twice: " << last->roomName;
         account.rewards.insert(ToText(RewardController::Granted(last->reply.rewardList)));
+    }
+
+    static const Table::MailFormat& SubscriptionMail() {
+        return *Table::MailFormat::Get(Table::ShopSubscribe::Get(Table::ShopConfig::Get().VIPProductId)->MaillFormatId);
+    }
+    static std::string DayOf(int64_t ms) { return DateTime::FromUnixMs(ms).ToChina().Text("yyyy-MM-dd"); }
+
+    static void ExpectSubscriptionMailed(const Player& player, const Account& account) {
+        if (!player.role.HasVIP()) return;
+        ASSERT_FALSE(account.subscribedDays.empty());
+        DateTime day = DateTime::UtcNow().ToChina();
+        for (; DayOf(day.UnixMs()) >= *account.subscribedDays.begin(); day = day.AddDays(-1))
+            EXPECT_TRUE(account.subscribedDays.contains(DayOf(day.UnixMs()))) << "no goods for " << day.Text();
     }
 
     void ExpectEveryBattleEnded(const Player& player, Account& account) {
@@ -504,6 +536,7 @@ class Storm {
         Account& account = accounts[player.role.id];
         EXPECT_EQ(player.role.totalIAPCount, account.paidOrders.size());
         ExpectEveryBattleEnded(player, account);
+        ExpectSubscriptionMailed(player, account);
         ExpectRecorded(participant.results, player.role, account);
         GDRole known = participant.client->Do([] { return OutGameClient::Role(); });
         GDRole stored = player.role;

@@ -74,6 +74,18 @@ TEST_F(Client, RecordStaysInSync) {
     ExpectSameRecord();
 }
 
+TEST_F(Client, LateReplyKeepsNewerMarks) {
+    LogIn();
+    std::vector<int>& seen = root->role.config.seenUnitList;
+    seen = {101};
+    auto first = Send(Role_SaveConfig{root->role.config});
+    seen = {101, 102};
+    EXPECT_TRUE(Wait(first).Ok());
+    EXPECT_EQ(seen, (std::vector{101, 102}));
+    EXPECT_TRUE(Wait(Send(Role_SaveConfig{root->role.config})).Ok());
+    ExpectSameRecord();
+}
+
 // Whichever message is lost with the connection, a purchase is paid once and both records end up equal.
 TEST_F(Client, PaysOnceWhereverTheConnectionIsCut) {
     int step = 0, cutAt = 0, cuts = 0;

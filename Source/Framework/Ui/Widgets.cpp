@@ -21,11 +21,14 @@ REGISTER_COMPONENT(ObjectSlot);
 // ---- CountDown ------------------------------------------------------------------------------------------------------
 
 void CountDown::Start(DateTime end, Action<> over) {
+    bool isRestart = runsTo == end && lastRun && !lastRun.Finished();
     Stop();
-    running.Start(Run(end, std::move(over)));
+    runsTo = end;
+    lastRun = Run(end, std::move(over), isRestart);
+    running.Start(lastRun);
 }
 
-Task<> CountDown::Run(DateTime end, Action<> over) {
+Task<> CountDown::Run(DateTime end, Action<> over, bool isRestart) {
     auto* view = node.GetAbove<ViewBase>();
     Token showing = view ? view->Showing().Token() : Token();
     auto& label = node.GetOrAdd<Label>();
@@ -34,12 +37,14 @@ Task<> CountDown::Run(DateTime end, Action<> over) {
                                                    : FormatOne(rest, authored.format);
         authored.key.empty() ? label.SetText(Format(authored.text, time)) : label.Say(authored.key, time);
     };
-    bool past = end <= ResetCalculator::Now();
+    bool past = end <= ResetCalculator::Now() && !isRestart;
     while (ResetCalculator::Now() < end) {
         show(end - ResetCalculator::Now());
         co_await showing.During(Delay(RealMs(200)));
     }
     show(TimeSpan());
+    if (isRestart) co_await showing.During(NextFrame());  // The screen that restarts it is still being drawn.
+    runsTo.reset();
     if (!past) over();
 }
 

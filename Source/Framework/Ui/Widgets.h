@@ -2,6 +2,8 @@
 // slot for a world object.
 #pragma once
 
+#include <optional>
+
 #include "Engine/DateTime.h"
 #include "Engine/Motion/Tween.h"
 #include "Engine/Ui/Label.h"
@@ -21,12 +23,16 @@ class CountDown : public Component {
     };
     void Apply(const Authored& values) { authored = values; }
 
-    void Start(DateTime end, Action<> over = {});  // Calls `over` at the end, unless `end` has already passed.
+    // Calls `over` at the end, unless `end` has already passed. A running countdown to the same end may be restarted at
+    // any time.
+    void Start(DateTime end, Action<> over = {});
     void Stop() { running.End(); }
 
   private:
-    Task<> Run(DateTime end, Action<> over);
+    Task<> Run(DateTime end, Action<> over, bool isRestart);
     Authored authored;
+    std::optional<DateTime> runsTo;
+    Task<> lastRun;
     Scope running;
 };
 

@@ -39,8 +39,10 @@ const char* PlacementOf(const Table::ShopProduct& product) {
 }
 
 Task<bool> BuyDefault(const Table::ShopProduct& product) {
+    Shop_BuyProduct purchase{product.Id};
+    if (const auto* slot = OutGameClient::Role().GetDailyProduct(product.Id)) purchase.slot = *slot;
     if (product.PayType == EShopProductPayType::Ads && !co_await WatchVideo(PlacementOf(product))) co_return false;
-    auto reply = co_await Request(Shop_BuyProduct{product.Id});
+    auto reply = co_await Request(std::move(purchase));
     if (reply) PresentGoods(product.Id, *reply);
     co_return reply.has_value();
 }

@@ -26,6 +26,16 @@ Task<int> User::LoadUser() {
     co_return reply.code;
 }
 
+static bool IsFromYesterday() {
+    return OutGameClient::IsLoggedIn() && ResetCalculator::CanReset(OutGameClient::Role());
+}
+
+Task<> User::BeginDay() {
+    if (!IsFromYesterday()) co_return;
+    bool isAnswered = co_await Succeeds(Role_Ping{}, OnRefusal::Nothing);
+    if (isAnswered && !IsFromYesterday()) EventManager::emit(GlobalSignal::Event_Data_Refresh);
+}
+
 // ---- name, avatar and settings --------------------------------------------------------------------------------------
 
 Task<> User::CheckNickName() {
@@ -92,9 +102,8 @@ Task<bool> User::BuyStamina(bool isPaid) {
 }
 
 bool User::IsRemainStaminaAdCount() {
-    GDRole& role = OutGameClient::Role();
-    ResetCalculator::Reset(role);  // The login that renews the record comes up to two minutes after midnight.
-    return role.adsStaminaCount < Table::StaminaConfig::Get().StaminaAdsCount;
+    int watched = IsFromYesterday() ? 0 : OutGameClient::Role().adsStaminaCount;
+    return watched < Table::StaminaConfig::Get().StaminaAdsCount;
 }
 
 Task<bool> User::FirstPurchaseBonus() {

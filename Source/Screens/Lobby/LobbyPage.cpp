@@ -11,6 +11,7 @@
 #include "OutGame/Controller/Quest.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Shop.h"
+#include "OutGame/Controller/User.h"
 #include "OutGame/LobbyHooks.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/LoginController.h"
@@ -95,6 +96,7 @@ void LobbyPage::OnLoad() {
         tab->Redraw();
     };
     if (PersistantCanvas::Instance()) Loading::HideReconnectLoading();
+    life.Start(FollowDays());
 }
 
 void LobbyPage::RegisterGoods() {
@@ -115,18 +117,22 @@ void LobbyPage::OnShow() {
     if (PlatformController::IsIos) showing.Start(KeepScreenOn());
 }
 
-void LobbyPage::OnAfterShow() {
-    Timer.Start(ResetCalculator::NextDay(), {}, [this] { life.Start(RefreshData()); });
-}
+void LobbyPage::OnHide() { Service<LobbyHooks>().clearChat(); }
 
-void LobbyPage::OnHide() {
-    Timer.Stop();
-    Service<LobbyHooks>().clearChat();
+// A day may also have ended before the lobby opened, for example at a battle's result. The small request brings the new
+// day at once, and the login also works without a session.
+Task<> LobbyPage::FollowDays() {
+    Task<> request, login;
+    auto isRunning = [](const Task<>& task) { return task && !task.Finished(); };
+    for (;; co_await Delay(RealSeconds(1))) {
+        if (!OutGameClient::IsLoggedIn() || !ResetCalculator::CanReset(OutGameClient::Role())) continue;
+        if (!isRunning(request)) (request = Controller::User::BeginDay()).Detach();
+        if (!isRunning(login)) (login = RefreshData()).Detach();
+    }
 }
 
 Task<> LobbyPage::RefreshData() {
-    constexpr int SpreadSeconds = 120;        // Keeps all players from logging in at the same moment.
-    Timer.Start(ResetCalculator::NextDay());  // The lobby may stay open for another day.
+    constexpr int SpreadSeconds = 120;  // Keeps all players from logging in at the same moment.
     co_await Delay(GameSeconds(Service<Random>().Range(0, SpreadSeconds)));
     Log::Info("触发全局跨天事件");
     co_await RefreshPlayerData();
@@ -138,7 +144,7 @@ Task<> LobbyPage::RefreshPlayerData() {
     // After a lost session, the silent login may load the record first. It redraws the screens itself.
     while (OutGameClient::Instance().root == old) {
         try {
-            if (co_await LoginController::Login()) co_return OnRecordReloaded();
+            if (co_await LoginController::Login()) co_return EventManager::emit(GlobalSignal::Event_NetReconnectOk);
         } catch (const std::exception& error) {  // The publisher refused the login.
             Log::Warning("the player's record isn't loaded yet: {}", error.what());
         }

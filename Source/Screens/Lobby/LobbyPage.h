@@ -4,7 +4,6 @@
 #pragma once
 
 #include "Engine/Motion/Animator.h"
-#include "Framework/TimerInstance.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/LobbyProfileView.h"
 #include "Screens/Lobby/LobbyTabMenuView.h"
@@ -50,7 +49,6 @@ class LobbyPage final : public Page<LobbyParam> {
   private:
     void OnLoad() override;
     void OnShow() override;
-    void OnAfterShow() override;
     void OnHide() override;
     void OnRefresh(const Param& param) override;
 
@@ -62,6 +60,7 @@ class LobbyPage final : public Page<LobbyParam> {
     void RefreshTopGoods();
     void RefreshDifficulty();
     Task<> ShowDifficultyTip(Ref<Animator> tip);
+    Task<> FollowDays();
     Task<> RefreshData();
     void OnRecordReloaded();
     Task<> KeepScreenOn();
@@ -79,5 +78,4 @@ class LobbyPage final : public Page<LobbyParam> {
     WIDGET(Animator, commonDifficultTip);
     WIDGET(Animator, hardDifficultTip);
     Scope difficultyTip;
-    TimerInstance Timer;  // Runs to the daily reset.
 };

@@ -3,6 +3,8 @@
 #include "Data/Tables/Progress.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "OutGame/OutGameClient.h"
+#include "Protocol/Commands.h"
+#include "Rpc/Sender.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/ScreenOf.h"
 #include "Screens/World/WavePassPage.h"
@@ -19,6 +21,7 @@ void WavePassButtonView::OnPointsGained() {
 }
 
 void WavePassButtonView::OnSeasonEnd() {
+    Send(Role_Ping{}).Detach();  // The server mails what was paid for and not claimed.
     Redraw();
     EventManager::emit(GlobalSignal::Event_Refresh_Main_Reddot);
 }

@@ -94,7 +94,7 @@ void GrowingPackage::OnOpen(const Param&) {
     showing.Listen(EventManager::Of(GlobalSignal::Event_Close_RewardResultPopup), {this, &GrowingPackage::detectState});
     showing.Add(Subscription([this] { progress.End(); }));
     ShowCurrentStep();
-    if (LinkShop() && LinkShop()->GetEndDate() < ResetCalculator::Now()) NotifyOver();
+    if (LinkShop() && LinkShop()->GetEndDate() <= ResetCalculator::Now()) NotifyOver();
 }
 
 GrowingItemView* GrowingPackage::CardOf(int step) const {

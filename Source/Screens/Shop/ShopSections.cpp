@@ -6,6 +6,7 @@
 #include "OutGame/Controller/Controller.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Shop.h"
+#include "OutGame/Controller/User.h"
 #include "OutGame/NotificationController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
@@ -55,7 +56,9 @@ REGISTER_SCREEN(BuyCheckPopup);
 
 Task<> ShopViewBase::OnClickProduct(int productId) {
     const ShopProduct* product = ShopProduct::Get(productId);
-    if (!CanBuy(product)) co_return;
+    bool isSlot = OutGameClient::Role().HasDailyProduct(productId);
+    co_await Controller::User::BeginDay();  // This may replace the slot that was tapped.
+    if (!CanBuy(product) || isSlot != OutGameClient::Role().HasDailyProduct(productId)) co_return;
     if (product->PayType != EShopProductPayType::Cost || !IsGoldOrDiamond(product->CostId))
         co_return co_await Purchase(productId);
 

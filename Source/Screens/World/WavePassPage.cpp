@@ -107,6 +107,7 @@ REGISTER_SCREEN(WavePassItemLoopContainer);
 class WavePassPage final : public Page<WavePassParam> {
     WIDGET(Label, levelText);
     WIDGET(Label, remainingTimeText);
+    WIDGET(Label, expiryText);
     WIDGET(GaugeView, pointGauge);
     WIDGET(WavePassItemLoopContainer, loopContainer);
     WIDGET(ButtonView, claimFreeButton);
@@ -122,6 +123,7 @@ class WavePassPage final : public Page<WavePassParam> {
     void OnRefresh(const Param&) override {
         const GDWavePass& pass = Pass();
         levelText.Set("{0}", pass.wavePassLevel);
+        expiryText.Say(pass.isPaidWavePass ? "pass_expiry_paid" : "pass_expiry_free");
         pointGauge.Set(pass.wavePassPoint, Table::WavePass::GetNeedPassPoint(pass.wavePassLevel), "{0} / {1}");
         if (pass.wavePassLevel >= Table::WavePass::GetMaxLevel()) pointGauge.SetText("MAX");
         RefreshButtons();

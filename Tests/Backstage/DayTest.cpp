@@ -1,0 +1,137 @@
+// A new day finds players wherever they are: in another time zone than their server, in the shop, at a battle's result.
+#include <gtest/gtest.h>
+
+#include "Battle/Rules/InGameController.h"
+#include "Battle/Session/SessionLauncher.h"
+#include "Data/Tables/Progress.h"
+#include "Data/Tables/Shops.h"
+#include "Engine/Web/Faults.h"
+#include "Framework/Ui/Toast.h"
+#include "OutGame/OutGameClient.h"
+#include "Protocol/Commands.h"
+#include "Protocol/Pushes.h"
+#include "Screens/Lobby/Lobby.h"
+#include "Server/GameServer.h"
+#include "Support/TestPlayer.h"
+#include "TimeZone.h"
+
+namespace {
+
+struct DayTest : testing::Test {
+    TestWorld world;
+    TestPlayer player{world};
+
+    DateTime Now() { return player.Do(ResetCalculator::Now); }
+    void MoveTo(TimeSpan beforeMidnight) {
+        world.MoveClock(player.Do(ResetCalculator::GetRemainThisDay) - beforeMidnight);
+    }
+    void ExpectToday() {
+        EXPECT_FALSE(player.Do([] { return ResetCalculator::CanReset(OutGameClient::Role()); }));
+        player.OnServer([&](Player& stored) { EXPECT_EQ(stored.role.lastResetTime, player.Role().lastResetTime); });
+    }
+};
+
+TEST_F(DayTest, BeginsForServerAndClientTogetherInAnyTimeZones) {
+    const std::pair<const char*, const char*> zones[] = {
+        {"UTC0", "CST-8"}, {"CST-8", "EST5"}, {"XXX12", "XXX-14"}, {"UTC0", "CET-1CEST,M3.5.0,M10.5.0/3"}};
+    for (const auto& [servers, clients] : zones) {
+        SCOPED_TRACE(clients);
+        player.Do([&] { LiveInTimeZone(clients); });
+        world.OnServer([&](GameServer&) { LiveInTimeZone(servers); });
+        for (int hour : {0, 7, 23}) {
+            MoveTo({});
+            world.MoveClock(TimeSpan::Hours(hour) + TimeSpan::Seconds(5));
+            world.Run(2);
+            ExpectToday();
+            player.Tap("dailyLuckButton");
+            player.Tap("DailyLuckPopup/adButton");
+            player.TakeRewards();
+            player.Tap("btnConfirm");
+        }
+    }
+}
+
+TEST_F(DayTest, BattleResultLeftOpenOverMidnightLeadsToToday) {
+    player.Do(Lobby::MoveToShopTop);
+    player.Tap("dailyFreeProductView/freeButton");
+    player.TakeRewards();
+    MoveTo(TimeSpan::Seconds(60));
+    player.Do([] { MatchingHelper::PlayPractice(1); });
+    player.WaitForBattle();
+    player.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
+    player.WaitFor("GameResultPopup/closeButton");
+    MoveTo({});
+    world.Run(3);
+    player.Tap("GameResultPopup/closeButton");
+    player.WaitForLobby();
+    world.Run(1);
+    ExpectToday();
+    player.Do(Lobby::MoveToShopTop);
+    player.Tap("dailyFreeProductView/freeButton");
+    player.TakeRewards();
+}
+
+TEST_F(DayTest, LobbyThatOpensJustBeforeMidnightShowsTodayJustAfter) {
+    for (double seconds : {1.0, 2.0, 3.0, 4.0, 5.0}) {
+        MoveTo(TimeSpan::Seconds(seconds));
+        player.Restart();
+        player.WaitForLobby();
+        world.Run(7);
+        ExpectToday();
+    }
+}
+
+TEST_F(DayTest, ShopSellsOnlyWhatThePlayerSees) {
+    player.EditRole([](GDRole& role) {
+        for (int item : {ItemType::Gold, ItemType::Diamond}) role.items[item].quantity = 1'000'000;
+    });
+    for (double late : {-0.2, 0.0, 0.05, 0.1, 0.5, 1.0, 2.0}) {
+        SCOPED_TRACE(late);
+        MoveTo(TimeSpan::Seconds(30));
+        player.Do(Lobby::MoveToShopTop);
+        player.Tap("dailyProductViews/buyButton");
+        player.WaitFor("BuyCheckPopup/buttonView");
+        const int gold = player.Role().GetItemCount(ItemType::Gold);
+        const int price =
+            player.Do([] { return OutGameClient::Role().GetPrice(OutGameClient::Role().dailyShop.at(0).id); });
+        MoveTo(TimeSpan::Seconds(-late));
+        try {
+            player.Tap("BuyCheckPopup/buttonView");
+        } catch (const std::exception&) {  // It has closed, because the slot was replaced.
+        }
+        world.Run(3);
+        const int paid = gold - player.Role().GetItemCount(ItemType::Gold);
+        EXPECT_TRUE(paid == 0 || paid == price) << paid << " instead of " << price;
+        ExpectToday();
+        world.MoveClock(TimeSpan::Days(1));  // Otherwise the slot may be sold out.
+        player.Restart();
+        player.WaitForLobby();
+    }
+}
+
+TEST_F(DayTest, NewSessionBringsTheMissedLinesAndMail) {
+    world.Run(5);
+    player.Tap("MainTabView/ChatRoomButton");
+    player.WaitFor("ChatRoomView");
+    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    world.Run(75);
+    player.OnServer([](Player& stored) {
+        for (const auto& [id, other] : stored.server.Players()) {
+            if (id == stored.role.id || !other.HasLoggedIn()) continue;
+            stored.server.Answer(
+                {id, WireName<Chat_WorldChat>(),
+                 KivUtils::O2D(Chat_WorldChat{.channelId = stored.role.chatChannel, .content = "错过的话"})});
+            break;
+        }
+        stored.file.mail.clear();
+        stored.Send({.title = "错过的信", .expireAt = NowMs() + 1'000'000}, {{ItemType::Gold, 0, 5}});
+    });
+    player.Do([] { Service<Faults>().plan = {}; });
+    player.WaitFor("worldScrollContainer/错过的话", 30);
+    player.WaitUntil([] {
+        return !OutGameClient::Instance().MailList.empty() &&
+               OutGameClient::Instance().MailList.back().title == "错过的信";
+    });
+}
+
+}  // namespace
