@@ -24,6 +24,7 @@ constexpr int ConnectTries = 30;       // One second apart.
 struct Session {
     std::string info;                   // The publisher's credential. It is secret and reusable for later logins.
     std::string token;                  // The last login's. Empty after TakeOver().
+    RealSeconds begunAt;                // The person's last start or TakeOver(), which may wait long for a network.
     Task<bool> login;                   // The current or last login.
     Task<ReceiveMsg<RespSync>> record;  // Its request for the player's record.
     Task<> recovery;                    // The current or last silent re-login loop.
@@ -49,8 +50,11 @@ Task<std::string> AuthenticateAsKnown(std::string token, int64_t roleId) {
 
 Task<std::string> Authenticate() {
     constexpr int banned = -20006, refused = -20007;
-    auto call = Send(Login_AuthUser{
-        .platform = RuntimeEnv::GAME_SERVER_PLATFORM, .info = Current().info, .referrerInfo = Current().token});
+    const std::string& token = Current().token;
+    auto waited = static_cast<int64_t>((Loop().RealTime() - Current().begunAt).value * 1000);
+    auto call = Send(Login_AuthUser{.platform = RuntimeEnv::GAME_SERVER_PLATFORM,
+                                    .info = Current().info,
+                                    .referrerInfo = token.empty() ? std::to_string(waited) : token});
     try {
         co_await Limit(Start([call]() -> Task<> { co_await call; }), AuthUserLimit);
     } catch (const TimedOut&) {
@@ -196,7 +200,11 @@ void OnClose(const CloseReason& reason) {
 }  // namespace
 
 Task<bool> LoginController::Login() { return Join(true); }
-void LoginController::TakeOver() { Current().token.clear(); }
+
+void LoginController::TakeOver() {
+    Current().token.clear();
+    Current().begunAt = Loop().RealTime();
+}
 
 void LoginController::HandleErrorCode(int code) {
     if (code == RpcCode::Canceled) Recover();

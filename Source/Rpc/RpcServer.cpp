@@ -108,6 +108,11 @@ void RpcServer::End(int64_t role, const std::string& why) {
     if (session->socket) Refuse(std::move(session->socket), session->encoding, why);
 }
 
+bool RpcServer::IsConnected(int64_t role) const {
+    auto found = sessions.find(role);
+    return found != sessions.end() && found->second->socket;
+}
+
 void RpcServer::Disconnect(int64_t role) {
     if (auto found = sessions.find(role); found != sessions.end()) found->second->socket.Reset();
 }

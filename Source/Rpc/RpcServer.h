@@ -50,6 +50,7 @@ class RpcServer final : public Object {
     void End(int64_t role, const std::string& why);                  // For `why`, see RpcLogin::refusal.
     void Release(const std::function<bool(int64_t role)>& isReady);  // Sends the held messages of these roles.
     bool HasSession(int64_t role) const { return sessions.contains(role); }
+    bool IsConnected(int64_t role) const;
 
     // For tests.
     void Disconnect(int64_t role);  // Keeps the session.

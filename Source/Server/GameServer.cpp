@@ -21,6 +21,9 @@ namespace {
 constexpr EErrorCode Banned{-20006}, Refused{-20007};  // The client shows the text and quits.
 constexpr int64_t TokenSeconds = 6 * 3600;             // Short, because tokens appear in URLs.
 constexpr int64_t TicketSeconds = 2 * 86400;
+// In milliseconds. Starts within this time count in the order of their logins.
+constexpr int64_t SameStart = 1000;
+constexpr int64_t LongWait = 30'000;  // After it, a start no longer ends the session of a connected device.
 constexpr RealSeconds SaveRetry{1};
 constexpr size_t MaxPaidOrders = 20;  // Remembered per player, because the publisher may report a payment twice.
 constexpr size_t MaxPlatformBytes = 64;
@@ -244,11 +247,22 @@ void GameServer::Update() {
 
 // ---- login ----------------------------------------------------------------------------------------------------------
 
-// A token holds a login number and the user's name; role ids can be given to somebody else after a file was lost.
-Login_AuthUserR GameServer::Admit(const Player& player, const std::string& earlierToken) const {
-    RpcLogin earlier = LoginOf(earlierToken, 0);
-    bool goesOn = earlier.role == player.role.id;
-    int64_t number = goesOn ? earlier.number : std::max(NowMs(), player.file.loginNumber + 1);
+// A token holds a login number and the user's name; role ids can be given to somebody else after a file was lost. The
+// number is the time at which the person started the game, in Unix milliseconds.
+Login_AuthUserR GameServer::Admit(const Player& player, const std::string& referrer) {
+    RpcLogin earlier = LoginOf(referrer, 0);
+    int64_t number = earlier.number;
+    if (earlier.role != player.role.id) {
+        int64_t waited = std::max<int64_t>(0, ParseNumber<int64_t>(referrer).value_or(0));
+        int64_t& last = lastLogins[player.role.id];
+        last = std::max(last, player.file.loginNumber);
+        number = NowMs() - waited;
+        // Two clients must not share a number, and a clock that was ahead must not keep the player out.
+        if (last > NowMs() || std::abs(number - last) < SameStart) number = last + 1;
+        last = std::max(last, number);
+        // The person may have given up waiting and gone back to a device that was started before.
+        if (waited > LongWait && rpc->IsConnected(player.role.id)) number = 0;
+    }
     std::string login = fmt::format("{}/{}", number, player.role.platformUId);
     return {.roleToken = Sign("role", login, TokenSeconds, settings.key), .roleId = player.role.id};
 }

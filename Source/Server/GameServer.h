@@ -66,9 +66,9 @@ class GameServer final : public Object {
     void WhileOffline(Player& player, const std::function<void()>& changes);
     Player* Paid(const std::string& order);  // Returns the buyer, or null for an unknown order. Repeats are harmless.
     Player& Enroll(const std::string& platform, const std::string& user);  // Finds or creates the user's role.
-    // Issues a session token. A client that names an earlier token goes on as the same login. Any other is a new start
-    // by a person and takes the account over from other devices when it connects.
-    Login_AuthUserR Admit(const Player& player, const std::string& earlierToken = {}) const;
+    // Issues a session token. A client that names an earlier token goes on as the same login. Any other was started by
+    // a person, and names the milliseconds since then: it takes the account over from devices that were started before.
+    Login_AuthUserR Admit(const Player& player, const std::string& referrer = {});
     GDRoomInfo RoomInfoFor(const Player& player) const;  // Includes a ticket for the relay.
     int64_t NextId();                                    // Ascending ids for mails and chat messages.
     float timeOffset = 0;  // Seconds added to the clock of all resets. Developers can change it.
@@ -101,7 +101,8 @@ class GameServer final : public Object {
     };
     std::vector<PendingPush> outbox;
     int64_t lastId = 0;
-    int64_t lastRole = 10'000;  // Role ids are never reused: tokens and other players' lists refer to them.
+    std::map<int64_t, int64_t> lastLogins;  // The highest login number that was issued, by role id.
+    int64_t lastRole = 10'000;              // Role ids are never reused: tokens and other players' lists refer to them.
     Own<WebServer> web;
     Own<RpcServer> rpc;
     Subscription update;
