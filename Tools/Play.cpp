@@ -122,7 +122,9 @@ void Play(const Options& options) {
         UseSampleWorld(folder / "Server");
         backstage.emplace(folder / "Server");
     } else if (Settings<ServerSettings>().address.empty()) {  // The first client on this machine hosts the servers.
+        Log::SetConsole(LogLevel::Info);  // If a port is taken, the terminal says by whom, as far as that is known.
         backstage.emplace(folder / "Server", LocalServers::DefaultGamePort, LocalServers::DefaultRelayPort);
+        Log::SetConsole(LogLevel::Warning);
     } else {
         UseRemoteServer(device.dataFolder / "Accounts");
     }

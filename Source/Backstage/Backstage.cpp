@@ -80,6 +80,7 @@ Backstage::Backstage(const fs::path& folder, uint16_t gamePort, uint16_t relayPo
 }
 
 void Backstage::FindServers() {
+    std::string& address = Settings<ServerSettings>().address;
     std::string url;
     try {
         servers.emplace(folder, gamePort, relayPort);
@@ -89,11 +90,10 @@ void Backstage::FindServers() {
         if (!other.gamePort) throw;
         gamePort = other.gamePort;  // Taking it over keeps the other clients' addresses valid.
         url = fmt::format("http://127.0.0.1:{}", gamePort);
+        if (address != url) Log::Info("{}, so this client uses {}", other.what(), url);
     }
-    std::string& address = Settings<ServerSettings>().address;
     if (address == url) return;
     address = url;
-    if (!servers) Log::Info("another process runs the game server at {}", url);
     Sender::Default().options.url = url;
     Sender::Default().Close();  // Somebody else may listen at the old address.
 }
