@@ -91,9 +91,8 @@ class PlayerDays {
         OutGameClient::Instance().root->role = Role();
         Sender::Default().answer = [&](const std::string& command, std::string_view body) {
             UseLoop here(&ours);
-            auto answer = server->Answer({player->role.id, command, body});
-            return ServerMsg{
-                .cmd = command, .code = answer->code, .error = answer->error, .body = BinaryOf(answer->body)};
+            RpcAnswer reply = server->Answer({player->role.id, command, body}).value_or(RpcAnswer());
+            return ServerMsg{.cmd = command, .code = reply.code, .error = reply.error, .body = BinaryOf(reply.body)};
         };
         client.Begin();
         return ComputerPlay(client).isWon;
@@ -109,13 +108,12 @@ class PlayerDays {
         Ask(Mail_ClaimAllAttachment{MailCategory});
     }
 
-    // Recruits and opens relic boxes with all that there is, and saves diamonds for myth units once a few relics are
-    // owned. Gold goes to the cheapest upgrade.
+    // Spends all scrolls and relic keys, saves diamonds for myth units, and gold goes to the cheapest upgrade.
     void Spend() {
-        const auto& shop = Table::ShopConfig::Get();
+        constexpr size_t BoxForAKey = 1;
         while (Ask(Unit_Recruit{1})) {
         }
-        while (Ask(Shop_BuyProduct{shop.RelicBoxIds[1]})) {
+        while (Ask(Shop_BuyProduct{Table::ShopConfig::Get().RelicBoxIds[BoxForAKey]})) {
         }
         BuyMyths();
         for (auto upgrades = Upgrades(); !upgrades.empty(); upgrades = Upgrades()) {
