@@ -32,6 +32,8 @@ struct MeetingWorld {
     static void ExpectToMeet(TestPlayer& one, TestPlayer& other) {
         for (TestPlayer* player : {&one, &other}) player->WaitForBattle();
         for (TestPlayer* player : {&one, &other}) EXPECT_EQ(PlayersWith(*player), 2u);
+        auto battle = [] { return GameSession::Current()->roomName; };
+        EXPECT_EQ(one.Do(battle), other.Do(battle));
     }
 };
 
