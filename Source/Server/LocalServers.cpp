@@ -52,18 +52,28 @@ GameServerSettings LocalServers::ReadSettings(const std::filesystem::path& folde
 // The file always has this length, so that it can be rewritten on a full disk.
 static std::string LockText(uint16_t gamePort) { return fmt::format("{:>10} {:>5}\n", getpid(), gamePort); }
 
+static int OpenLockFile(const std::filesystem::path& file) {
+    int handle = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (handle < 0) throw std::system_error(errno, std::generic_category(), file.string());
+    return handle;
+}
+
 FolderInUse::FolderInUse(const std::filesystem::path& folder, int process, uint16_t gamePort)
     : runtime_error(fmt::format("another server (process {}) is using {}", process, folder.string())),
       gamePort(gamePort) {}
 
 FolderLock::FolderLock(std::filesystem::path path, int flags)
-    : file(std::move(path)), handle(open(file.c_str(), flags, 0600)) {
-    if (handle < 0) throw std::system_error(errno, std::generic_category(), file.string());
+    : file(std::move(path)), handle(open(file.parent_path().c_str(), flags)) {
+    if (handle < 0) throw std::system_error(errno, std::generic_category(), file.parent_path().string());
 }
 
-FolderLock::FolderLock(const std::filesystem::path& folder)
-    : FolderLock(folder / "server.lock", O_RDWR | O_CREAT | O_CLOEXEC) {
+FolderLock::FolderLock(const std::filesystem::path& folder) : FolderLock(folder / "server.lock", O_RDONLY | O_CLOEXEC) {
+    // The folder itself is locked, because somebody may delete a file. Network file systems can lock only files.
     isHeld = flock(handle, LOCK_EX | LOCK_NB) == 0;
+    if (!isHeld && errno != EWOULDBLOCK) {
+        close(std::exchange(handle, OpenLockFile(file)));
+        isHeld = flock(handle, LOCK_EX | LOCK_NB) == 0;
+    }
     if (!isHeld && errno == EWOULDBLOCK) {
         int process = 0;
         uint16_t gamePort = 0;
@@ -77,8 +87,11 @@ FolderLock::~FolderLock() { close(handle); }
 
 void FolderLock::Publish(uint16_t gamePort) {
     std::string text = LockText(gamePort);
-    if (pwrite(handle, text.data(), text.size(), 0) != static_cast<ssize_t>(text.size()))
-        throw std::system_error(errno, std::generic_category(), file.string());
+    int out = OpenLockFile(file);
+    bool written = write(out, text.data(), text.size()) == static_cast<ssize_t>(text.size());
+    int error = errno;
+    close(out);
+    if (!written) throw std::system_error(error, std::generic_category(), file.string());
 }
 
 // ---- the servers ----------------------------------------------------------------------------------------------------

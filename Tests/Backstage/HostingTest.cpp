@@ -98,6 +98,8 @@ TEST_F(HostingTest, ClientsAreSentToThePublicRelay) {
 TEST_F(HostingTest, AFolderHasOneServerAtATime) {
     Host(R"({"port": 0, "relayPort": 0})");
     EXPECT_THROW(LocalServers{host.path}, std::runtime_error);
+    std::filesystem::remove(host.path / "server.lock");
+    EXPECT_THROW(LocalServers{host.path}, FolderInUse);
     servers.reset();
     EXPECT_NO_THROW(LocalServers{host.path});
 }
