@@ -117,6 +117,11 @@ TEST_F(PaymentTest, UnconfirmedPaymentFreesTheButtonAndIsDeliveredOnceWhenItArri
     TapDiamonds();
     player.WaitUntil([&] { return !orders.empty(); });
     player.Restart();
+    player.WaitForLobby();
+    player.Do(Lobby::MoveToDiamond);
+    TapDiamonds();
+    player.Tap("SystemPopup/noButton");
+    player.Restart();
     Confirm(0);
     player.WaitForLobby();
     player.TakeRewards();

@@ -1,7 +1,6 @@
 #include "OutGame/Controller/Shop.h"
 
-#include <set>
-
+#include "Engine/Preferences.h"
 #include "Engine/Scope.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
@@ -56,7 +55,6 @@ struct ArrivedPayment {
 
 struct Deliveries {
     std::vector<GDOrderItem> untried;  // A copy of the undelivered orders, so that one that fails blocks no other.
-    std::set<int> unconfirmed;         // Products whose latest payment has neither failed nor arrived.
     int running = 0;
     Event<ArrivedPayment&> paid;
 };
@@ -78,16 +76,21 @@ Task<std::optional<Vemmel::PayOption>> CreateOrder(int productId) {
     co_return std::nullopt;
 }
 
+// Marks a product whose latest payment has neither failed nor arrived, also after a restart.
+std::string UnconfirmedKey(int productId) {
+    return fmt::format("unconfirmed:{}:{}", OutGameClient::UserId(), productId);
+}
+
 // Returns false if the payment failed. It may still arrive.
 Task<bool> Pay(int productId, Vemmel::PayOption order) {
     Log::Info("支付平台订单: {}, {}", order.orderId, order.money);
-    auto& unconfirmed = Service<Deliveries>().unconfirmed;
-    unconfirmed.insert(productId);
+    const std::string unconfirmed = UnconfirmedKey(productId);
+    Service<Preferences>().SetBool(unconfirmed, true);
     try {
         co_await Platform::Pay(order);
         co_return true;
     } catch (const NativeError&) {  // The player cancelled, or the publisher refused.
-        unconfirmed.erase(productId);
+        Service<Preferences>().Delete(unconfirmed);
         ShowError(LocalizationManager::GetText("shop_payment_failed"));
     } catch (const std::exception& error) {
         Log::Warning("no answer to a payment: {}", error.what());
@@ -149,7 +152,7 @@ Task<> UntilInLobby() {
 Task<bool> RequestGoods(int productId) {
     Log::Info("请求服务器发货 configId:{}", productId);
     Subscription delivery = BeginDelivery();
-    Service<Deliveries>().unconfirmed.erase(productId);
+    Service<Preferences>().Delete(UnconfirmedKey(productId));
     auto reply = co_await Send(Shop_BuyProduct{productId});
     if (reply.Ok())
         PresentGoods(productId, reply.data);
@@ -165,7 +168,7 @@ Task<> DeliverInLobby(int productId) {
 }
 
 Task<bool> BuyIAP(int productId) {
-    if (Service<Deliveries>().unconfirmed.contains(productId) &&
+    if (Service<Preferences>().Has(UnconfirmedKey(productId)) &&
         !co_await SystemPopup::YesNoWait("popup_payment_unconfirmed"))
         co_return false;
     auto order = co_await Blocker::Block(CreateOrder(productId), false);
