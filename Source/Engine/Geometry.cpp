@@ -58,7 +58,7 @@ struct ColorNames {
         Log::Guard("Theme.json", [&] {
             auto text = Service<Assets>().ReadFile("Theme.json");
             Json theme = text ? Json::Parse(*text, "Theme.json") : Json();
-            isBroken = false;
+            isBroken = text && theme.names.empty();
             for (size_t i = 0; i < theme.names.size(); ++i) {
                 const std::string &name = theme.names[i], &value = theme.items[i].text;
                 if (name == "styles") continue;  // Label reads the text styles.

@@ -63,7 +63,7 @@ Task<> Enter(GameSceneType type, Token token) {
         co_await token.During(scene->OnEnterAsync(token));
         co_return;
     }
-    Log::Error("there is no {} in its scene", Name(type));
+    throw std::runtime_error(fmt::format("there is no {} in its scene", Name(type)));
 }
 
 Task<> Show(Token token) {

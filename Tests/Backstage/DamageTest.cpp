@@ -1,11 +1,12 @@
 // Plays with damaged content: a whole client in which one file is cut to "{" goes to the lobby and into a battle. It
 // must log the damage and go on with a plain or empty screen; if it can't, it must say so to the player.
-// DAMAGE=all tries every file, DAMAGE=UI/Kit those below that folder.
+// DAMAGE=all tries every file, DAMAGE=UI/Kit those below that folder; DAMAGE_TEXT='{}' writes something else.
 #include <gtest/gtest.h>
 
 #include <set>
 
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/WaveController.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Scene/Layout.h"
@@ -50,7 +51,8 @@ struct DamageTest : testing::TestWithParam<std::string> {
 };
 
 TEST_P(DamageTest, IsSurvived) {
-    damaged.Write(GetParam() + ".json", "{");
+    const char* text = std::getenv("DAMAGE_TEXT");
+    damaged.Write(GetParam() + ".json", text ? text : "{");
     player.Restart();
     // Without these the game has nowhere to show anything, not even an error.
     for (const char* file : {"Scenes/StartupScene", "Scenes/IntroScene", "UI/PersistantCanvas"})
@@ -61,7 +63,8 @@ TEST_P(DamageTest, IsSurvived) {
         world.Run(2);
         player.Do([] { MatchingHelper::PlayPractice(1); });
         isInBattle = Reaches([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; });
-        world.Run(5);
+        if (isInBattle) player.Do([] { WaveController::Instance()->StartWave(10); });  // With a boss.
+        world.Run(8);
     }
     bool isNeeded = GetParam().starts_with("Scenes/") || GetParam() == "GameMode/BattleMap_1";
     EXPECT_TRUE(isInBattle || isNeeded) << player.Text("SystemPopup/txtMessage");

@@ -38,6 +38,6 @@ class UnitModel final : public Component, public IDespawned {
     static UnitModel& Display(Node& model, const std::string& address);
     void SetBattleParts(bool active);
 
-    UnitBodyController* body = node.GetBelow<UnitBodyController>();
+    UnitBodyController* body = &*Ref(node.GetBelow<UnitBodyController>());  // Throws if the layout has none.
     std::vector<Ref<Node>> hiddenBars;
 };

@@ -73,7 +73,7 @@ Node& FloatingNumbers::Root() {
     damages.clear();
     auto layout = ResourceAsset::LoadAsset<Layout>("Effect/FloatingDamageObject");
     while (layout && damages.size() < DamageCount)
-        damages.push_back(layout->Build(*root, false).Get<FloatingDamageObject>());
+        damages.push_back(&layout->Build(*root, false).GetOrAdd<FloatingDamageObject>());
     return *root;
 }
 
