@@ -196,12 +196,17 @@ TEST(Table, IsReadOnceFromItsFile) {
     const Table::Monster* early = Table::Monster::Get(1);  // Before the loader has run.
     ASSERT_TRUE(early);
     EXPECT_EQ(Table::Item::Get(1), nullptr);
-    try {
-        TableSheetHelper::LoadTable();
-        ADD_FAILURE();
-    } catch (const std::runtime_error& error) {
-        EXPECT_TRUE(std::string_view(error.what()).starts_with("CacheBin/Item.bytes: row 1, HasSubId: "))
-            << error.what();
+    const std::pair<std::string, std::string_view> bad[] = {{Written({{"1", "x"}}), "row 1, HasSubId: "},
+                                                            {Written({}), "it has no rows"}};
+    for (const auto& [file, problem] : bad) {
+        folder.Write("CacheBin/Item.bytes", file);
+        try {
+            TableSheetHelper::LoadTable();
+            ADD_FAILURE();
+        } catch (const std::runtime_error& error) {
+            EXPECT_TRUE(std::string_view(error.what()).starts_with(fmt::format("CacheBin/Item.bytes: {}", problem)))
+                << error.what();
+        }
     }
 
     folder.Write("CacheBin/Item.bytes", Written({{"1"}}));
