@@ -60,6 +60,7 @@ struct StartTest : testing::Test {
     Device& device = Service<Device>();
 
     StartTest() {
+        loop.SetUtcMicroseconds(loop.UtcMicroseconds());  // The clocks of client and server follow the frames.
         device.dataFolder = data.path;
         Service<Assets>().AddRoot(data.path / "Content");
         Service<Assets>().AddContent();
@@ -720,7 +721,6 @@ TEST_F(StartTest, HandlesABackgroundCloseOnResume) {
 }
 
 TEST_F(StartTest, ContinuesAfterTheComputerWasAsleep) {
-    loop.SetUtcMicroseconds(loop.UtcMicroseconds());  // From now on the device's clock follows the frames.
     Start();
     ASSERT_TRUE(ReachesLobby());
     loop.Step(RealSeconds(TimeSpan::Hours(30).TotalSeconds()));
