@@ -112,6 +112,20 @@ TEST_F(Shipped, FreeTutorialPaysEachWaveOnce) {
     EXPECT_EQ(CodeOf(Solo(100)), TUTORIAL_ALEADY_COMPLETED);
 }
 
+// One roll picks both the product and its discount.
+TEST_F(Shipped, DailyShopVariesTheDiscountOfEachProduct) {
+    std::map<int, std::map<float, int>> discounts;
+    for (int seed = 1; seed <= 3000; ++seed) {
+        role.DrawDailyShop(seed);
+        for (const GDDailyShopItem& item : role.dailyShop) ++discounts[item.id][item.efficient];
+    }
+    for (const auto& [product, counts] : discounts) {
+        int all = 0, most = 0;
+        for (const auto& [discount, count] : counts) all += count, most = std::max(most, count);
+        EXPECT_LT(most, all * 2 / 3) << product;
+    }
+}
+
 TEST_F(Shipped, RepeatedOfferCanBeBoughtAgain) {
     for (int level : {5, 10}) {
         while (role.lv < level) player.Give({ItemType::Exp, 0, 100});
