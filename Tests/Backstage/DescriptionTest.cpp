@@ -20,12 +20,14 @@ TEST(Descriptions, OpenInEveryOfferCentreAndCloseWithTheBackKey) {
     struct Centre {
         const char *button, *tab, *popup, *reward, *description;
     };
-    for (const Centre& centre : {Centre{"triggerShopButton", "", "ShopTriggerPackagePopup",
-                                        "itemViews/ItemResourceView#1", "ItemDescriptionPopup"},
-                                 {"weeklyMythButton", "", "OnlyShopCenterPopup",
-                                  "skinPresentPopup/itemViews/ItemResourceView#0", "UnitInformationPopup"},
-                                 {"vipButton", "carousel/bar/步步有礼", "SpecialShopCenterPopup",
-                                  "GrowingItemView#0/itemResourceView", "ItemDescriptionPopup"}}) {
+    for (const Centre& centre :
+         {Centre{"triggerShopButton", "", "ShopTriggerPackagePopup", "itemViews/ItemResourceView#1",
+                 "ItemDescriptionPopup"},
+          {"weeklyMythButton", "", "OnlyShopCenterPopup", "skinPresentPopup/itemViews/ItemResourceView#0",
+           "UnitInformationPopup"},
+          {"vipButton", "", "SpecialShopCenterPopup", "vipProductView/itemViews/ItemView#0", "ItemDescriptionPopup"},
+          {"vipButton", "carousel/bar/步步有礼", "SpecialShopCenterPopup", "GrowingItemView#0/itemResourceView",
+           "ItemDescriptionPopup"}}) {
         SCOPED_TRACE(centre.popup);
         player.Tap(centre.button);
         player.WaitFor(centre.popup);

@@ -6,6 +6,7 @@
 #include "OutGame/Controller/Shop.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Common/Descriptions.h"
 
 REGISTER_SCREEN(ShopVIPProductView);
 REGISTER_SCREEN(ShopVIPPopup);
@@ -19,8 +20,11 @@ ShopVIPProductParam ShopVIPProductParam::Example() { return {ShopProduct::Get(Sh
 
 void ShopVIPProductView::OnRefresh(const Param& param) {
     const ShopProduct& product = *param.TableData;
-    auto card = [](const Reward& reward) {
-        return ItemViewParam::FromItemParam(ItemParam::ToItem(reward.GetFixedReward()));
+    auto card = [](ItemView& view, const Reward& reward) {
+        ItemParam item = ItemParam::ToItem(reward.GetFixedReward());
+        ItemViewParam shown = ItemViewParam::FromItemParam(item);
+        shown.OnClick = [item, &view] { ShowItemDescription(item, view.node.WorldPosition()).Detach(); };
+        view.Refresh(shown);
     };
     titleText.Say(product.Name);
     iconImage.Load(product.IconResourcePath());
