@@ -317,10 +317,10 @@ class Storm {
     };
     struct Account {
         std::set<std::string> enteredRooms, paidRooms, refundedRooms, quitRooms;  // Without tutorials.
-        std::multiset<std::string> rewards;                                       // Of each paid battle.
+        std::multiset<std::string> results;                                       // What each paid battle recorded.
         std::set<std::string> paidOrders;
         std::set<std::string> subscribedDays;  // Those whose goods were mailed.
-        int games = 0;
+        int games = 0, clears = 0;
     };
 
     RealSeconds Now() const { return serverLoop.RealTime(); }
@@ -474,6 +474,10 @@ class Storm {
         Service<Pointer>().Click(*tutorial.node.FindBelow("skipButton"));
     }
 
+    static std::string Describe(int waveGroup, int wave, bool isClear, const std::vector<FixedReward>& rewards) {
+        return fmt::format("wave {} of group {}, {}: {}", wave, waveGroup, isClear ? "won" : "lost", ToText(rewards));
+    }
+
     static void Audit(const Player& player, Account& account) {
         const auto& [battle, abandoned, last] =
             std::tie(player.file.battle, player.file.abandoned, player.file.lastResult);
@@ -484,9 +488,13 @@ class Storm {
             if (mail.title == SubscriptionMail().Title) account.subscribedDays.insert(DayOf(mail.createdAt));
         }
         if (std::exchange(account.games, player.role.totalGameCount) == player.role.totalGameCount) return;
+        bool isClear = std::exchange(account.clears, player.role.clearCount) < player.role.clearCount;
         if (account.enteredRooms.empty()) return;  // Sample players begin with a few games.
         EXPECT_TRUE(account.paidRooms.insert(last->roomName).second) << "paid twice: " << last->roomName;
-        account.rewards.insert(ToText(RewardController::Granted(last->reply.rewardList)));
+        const auto& history = player.role.battleHistory;
+        if (history.empty()) return;  // They missed the end, so no popup shows a result.
+        account.results.insert(Describe(history.back().waveGroup, history.back().wave, isClear,
+                                        RewardController::Granted(last->reply.rewardList)));
     }
 
     static const Table::MailFormat& SubscriptionMail() {
@@ -513,15 +521,16 @@ class Storm {
     }
 
     static void ExpectRecorded(const std::vector<GameResultParam>& results, const GDRole& role, Account& account) {
-        std::map<int, int> clears;
         for (const GameResultParam& shown : results) {
             if (shown.gameMode == 0 || shown.IsTutorialB) continue;  // A skipped tutorial, or one without waves.
-            EXPECT_GE(role.GetOrNewWaveGroup(shown.gameMode).bestWave, shown.Wave) << "a popup has shown this wave";
-            EXPECT_GE(role.GetOrNewWaveGroup(shown.gameMode).clearCount, clears[shown.gameMode] += shown.IsClear);
-            if (shown.IsTutorialA) continue;
-            auto paid = account.rewards.find(ToText(shown.FixedRewards));
-            EXPECT_NE(paid, account.rewards.end()) << "a popup has shown " << ToText(shown.FixedRewards);
-            if (paid != account.rewards.end()) account.rewards.erase(paid);
+            if (shown.IsTutorialA) {
+                EXPECT_GE(role.GetOrNewWaveGroup(shown.gameMode).bestWave, shown.Wave);
+                continue;
+            }
+            std::string result = Describe(shown.gameMode, shown.Wave, shown.IsClear, shown.FixedRewards);
+            auto recorded = account.results.find(result);
+            EXPECT_NE(recorded, account.results.end()) << "a popup has shown " << result;
+            if (recorded != account.results.end()) account.results.erase(recorded);
         }
     }
 
