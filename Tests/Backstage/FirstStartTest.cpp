@@ -32,6 +32,7 @@ struct FirstStartTest : testing::Test {
     Subscription listening = Log::Listen([this](LogLevel, const std::string& line) { log += line + "\n"; });
     std::vector<std::unique_ptr<Client>> windows;
     uint16_t gamePort = FreePort(), relayPort = FreePort();
+    int64_t clock = 1'800'000'000'000'000;  // In Unix microseconds. It follows the frames, because logins compare both.
 
     static uint16_t FreePort() {
         MainLoop loop;
@@ -41,13 +42,14 @@ struct FirstStartTest : testing::Test {
         auto settings = [&] {
             Service<Preferences>().Open(home.path / device / "preferences.json");
             TurnOffTutorials();
+            Loop().SetUtcMicroseconds(clock);
             if (!isNamed) Settings<DesktopSdkSettings>().player.clear();
         };
         windows.push_back(std::make_unique<Client>(home.path, device, gamePort, relayPort, settings));
         return *windows.back();
     }
     bool Wait(double seconds, const std::function<bool()>& test) {
-        for (; seconds > 0 && !test(); seconds -= 0.025) {
+        for (; seconds > 0 && !test(); seconds -= 0.025, clock += 25'000) {
             for (auto& window : windows) window->Do([&] { window->loop.Step(RealMs(25)); });
         }
         return test();
