@@ -145,4 +145,23 @@ TEST_F(PaymentTest, PlayerMayTakeTheirTimeInThePaymentScreen) {
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 2 * DiamondsFor6Yuan);
 }
 
+TEST_F(PaymentTest, TwoPaymentsForOneProductAreDeliveredOnceEach) {
+    HoldPayments(Publisher::Answers);
+    const int diamonds = Count(ItemType::Diamond);
+    player.Do(Lobby::MoveToDiamond);
+    TapDiamonds();
+    WaitForNotice();
+    TapDiamonds();
+    player.Tap("SystemPopup/yesButton");
+    player.WaitUntil([&] { return orders.size() == 2; });
+    for (size_t order : {1, 0}) {
+        Confirm(order);
+        player.TakeRewards();
+    }
+    world.Run(70);
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 3 * DiamondsFor6Yuan);
+    EXPECT_FALSE(player.Sees("RewardResultPopup") || player.Do(Blocker::IsShow));
+    player.OnServer([](Player& server) { EXPECT_TRUE(server.role.orderList.empty()); });
+}
+
 }  // namespace
