@@ -4,6 +4,7 @@
 
 #include "Framework/Ui/View.h"
 #include "OutGame/LobbyPopupScheduler.h"
+#include "OutGame/OutGameClient.h"
 #include "OutGame/RewardParams.h"
 
 namespace {
@@ -46,6 +47,7 @@ const Row& RowOf(int id) {
 template <class Record>
 Task<> Reveal(Record record) {
     Ref<CanvasRoot> canvas = CanvasRoot::Instance();
+    if (!OutGameClient::IsLoggedIn()) throw Cancelled();  // The reply came after the game had started again.
     if (canvas) co_await Open(std::move(record));
     if (!canvas) throw Cancelled();
 }

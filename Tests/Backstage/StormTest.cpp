@@ -451,7 +451,9 @@ class Storm {
     // Plays as a patient person who wants to be alone in the lobby.
     void Recover(Participant& participant) {
         if (Loop().Frame() % 10 != 0) return;  // The player reacts twice per second.
-        if (!IsIdleInLobby()) participant.busyAt = Now();
+        // If the servers' clock was set back, the client sees a day end that doesn't, until it has logged in again.
+        bool isOutdated = OutGameClient::IsLoggedIn() && ResetCalculator::CanReset(OutGameClient::Role());
+        if (!IsIdleInLobby() || isOutdated) participant.busyAt = Now();
         if (CanTap()) participant.couldTapAt = Now();
         if (Now() > participant.couldTapAt + Patience) {
             ADD_FAILURE() << participant.name << " has nothing to tap " << Situation();
