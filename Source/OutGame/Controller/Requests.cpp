@@ -1,5 +1,7 @@
 #include "OutGame/Controller/Requests.h"
 
+#include "Framework/DataHelper.h"
+#include "Framework/GameSceneManager.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
@@ -30,7 +32,12 @@ void Balances::AnnouncePayments() const {
 }
 
 void Present(std::vector<Reward> rewards, const std::vector<GDRewardData>& granted) {
-    RewardController::ShowReward(std::move(rewards), RewardController::Granted(granted)).Detach();
+    std::vector<FixedReward> fixedRewards = RewardController::Granted(granted);
+    if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) {  // The player left it before the reply came.
+        std::ranges::move(fixedRewards, std::back_inserter(Service<DataHelper>().MissedRewards));
+        return;
+    }
+    RewardController::ShowReward(std::move(rewards), std::move(fixedRewards)).Detach();
 }
 
 RpcWrapper::RpcWrapper() : startTime(Loop().RealTime()) { Blocker::Block(false); }
