@@ -71,7 +71,7 @@ TEST_F(DaysTest, SubscriptionPaysForEveryDayWithoutALogin) {
     MoveTo("2026-05-20 09:00:00");
     Ask(Role_Login{});
     EXPECT_FALSE(role.HasVIP());
-    EXPECT_EQ(player.file.mail.size(), 23u) << "the first seven have expired";
+    ASSERT_EQ(player.file.mail.size(), 23u) << "the first seven have expired";
     EXPECT_EQ(MailDates().back(), "4-2");
     EXPECT_EQ(Claim(ItemType::Diamond), 23 * 30);
     MoveTo("2026-05-21 09:00:00");
