@@ -1,4 +1,4 @@
-// A reply with rewards may arrive after the player has left the lobby.
+// A purchase's reply may arrive after the player has left the lobby.
 #include <gtest/gtest.h>
 
 #include "Engine/Web/Faults.h"
@@ -10,25 +10,39 @@
 
 namespace {
 
-TEST(LateReward, AppearsWhenTheLobbyOpensAgain) {
-    constexpr int MythPoints = 2005;
+struct LateRewardTest : testing::Test {
     TestWorld world;
-    TestPlayer player(world);
+    TestPlayer player{world};
+
+    void BuyAndLeave(int product) {
+        player.Do([=] {
+            Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Ok, 5};
+            Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(2)}; };
+            Controller::Shop::BuyProduct(product).Detach();
+            GameSceneManager::ChangeScene(GameSceneType::IntroScene);
+        });
+        world.Run(1);
+        player.Do([] { Service<Faults>().plan = nullptr; });
+        world.Run(3);
+    }
+};
+
+TEST_F(LateRewardTest, AppearsWhenTheLobbyOpensAgain) {
+    constexpr int MythPoints = 2005;
     player.EditRole([](GDRole& role) { role.dailyShop = {{MythPoints, 20, ItemType::MythPoint, 0, 3}}; });
     player.SetItemCount(ItemType::Gold, 600);
-    player.Do([] {
-        Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Ok, 5};
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(2)}; };
-        Controller::Shop::BuyProduct(MythPoints).Detach();
-        GameSceneManager::ChangeScene(GameSceneType::IntroScene);
-    });
-    world.Run(1);
-    player.Do([] { Service<Faults>().plan = nullptr; });
-    world.Run(3);
+    BuyAndLeave(MythPoints);
     EXPECT_FALSE(player.Sees("RewardResultPopup"));
     player.WaitFor("RewardResultPopup");
     player.TakeRewards();
     player.WaitForLobby();
+}
+
+TEST_F(LateRewardTest, NoPaymentBeginsOutsideTheLobby) {
+    constexpr int Diamonds = 6001;
+    BuyAndLeave(Diamonds);
+    player.WaitForLobby();
+    EXPECT_EQ(world.Warnings().find("BuyProduct"), std::string::npos) << world.Warnings();
 }
 
 }  // namespace

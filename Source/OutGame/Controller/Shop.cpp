@@ -143,10 +143,10 @@ Task<> WaitForPayment(std::function<bool()> test, bool isBlocking) {
     co_await Until(test);
 }
 
+bool IsInLobby() { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); }
+
 // The player may start a battle before the goods arrive, which the blocker and the rewards must not cover.
-Task<> UntilInLobby() {
-    return Until([] { return GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene); });
-}
+Task<> UntilInLobby() { return Until(IsInLobby); }
 
 // The server delivers once per paid order, however often it is asked.
 Task<bool> RequestGoods(int productId) {
@@ -172,8 +172,8 @@ Task<bool> BuyIAP(int productId) {
         !co_await SystemPopup::YesNoWait("popup_payment_unconfirmed"))
         co_return false;
     auto order = co_await Blocker::Block(CreateOrder(productId), false);
-    if (!order) co_return false;
-    PaymentArrival arrival(productId);  // The push may come while the payment screen is still open.
+    if (!order || !IsInLobby()) co_return false;  // The player may have left it before the reply came.
+    PaymentArrival arrival(productId);            // The push may come while the payment screen is still open.
     Task<bool> payment = Pay(productId, *order);
     co_await WaitForPayment([&] { return payment.Finished() || arrival.IsDecided(); }, true);
     if (!arrival.IsDecided() && !co_await payment) co_return false;
