@@ -89,7 +89,7 @@ bool Color::Parse(std::string_view text) {
         auto it = names.find(text);
         if (it != names.end())
             *this = it->second;
-        else if (isBroken)  // Any colour is better than no screen.
+        else if (isBroken)  // Different names stay distinguishable.
             *this = Rgb(static_cast<uint32_t>(std::hash<std::string_view>()(text)) & 0xFFFFFF);
         return it != names.end() || isBroken;
     }

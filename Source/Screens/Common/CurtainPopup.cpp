@@ -61,8 +61,9 @@ Task<> CurtainPopup::Reopen() {
 }
 
 Task<> CurtainPopup::SwitchModeAni() {
+    constexpr int Hell = 3;  // The last difficulty that has a name.
     int group = OutGameClient::Role().currentWaveGroup;
-    if (group < 1 || group > 3) throw std::out_of_range(fmt::format("no difficulty {}", group));
+    if (group < 1 || group > Hell) throw std::out_of_range(fmt::format("no difficulty {}", group));
     changeMode.SetActive(true);
     Task<> dots = AnimateLoadingText(
         LocalizationManager::GetText("mode_loading", LocalizationManager::GetText(fmt::format("mode_{}", group))));

@@ -56,7 +56,8 @@ void LeaveBattle() {
     if (ClientSession::IsRunning() && !GameErrorHandler::IsAsking()) InGameController::GoToLobby().Detach();
 }
 
-// The settings with the completion that the server hasn't confirmed. The player's last room identifies the account.
+// The settings with the completion that the server hasn't confirmed. Another server may give the same role id to
+// somebody else, so the player's last room identifies the account.
 constexpr std::string_view UnsavedTutorial = "s_unsaved_tutorial", UnsavedRoom = "s_unsaved_tutorial_room";
 
 Task<> SendCompletion(ETutorial id) {
