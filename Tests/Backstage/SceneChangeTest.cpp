@@ -1,6 +1,7 @@
 // Scene changes at awkward moments: while a loading page or a dialog fades, or while another start-up runs.
 #include <gtest/gtest.h>
 
+#include "Engine/Draw/Graphic.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
@@ -25,6 +26,13 @@ struct SceneChangeTest : testing::Test {
     }
 };
 
+// Also false while the page fades in.
+bool IsOpaque() {
+    const auto* page = PersistantCanvas::Instance()->node.GetBelow<LoadingPage>();
+    const auto* group = page ? page->node.Get<TransparencyGroup>() : nullptr;
+    return !group || group->opacity >= 1;
+}
+
 TEST_F(SceneChangeTest, LoadingPageThatFadesCoversTheNextChange) {
     for (bool isCurtain : {false, true}) {  // The start-up's curtain, or the page of every other change.
         SCOPED_TRACE(isCurtain);
@@ -40,7 +48,7 @@ TEST_F(SceneChangeTest, LoadingPageThatFadesCoversTheNextChange) {
         bool wasCovered = true;
         player.WaitUntil([&] {
             bool hasScene = GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene);
-            if (!hasScene) wasCovered &= Loading::IsShow() && !Loading::IsFading();
+            if (!hasScene) wasCovered &= Loading::IsShow() && !Loading::IsFading() && IsOpaque();
             return hasScene && Lobby::Page();
         });
         EXPECT_TRUE(wasCovered);
