@@ -19,12 +19,13 @@ struct PaymentTest : testing::Test {
 
     int Count(int item) { return player.Role().GetItemCount(item); }
 
-    enum class Publisher { Answers, IsSilent };
+    enum class Publisher { Answers, IsSilent, Refuses };
     void HoldPayments(Publisher publisher) {
         player.Do([&] {
             auto pay = [this, publisher](std::string id) -> Task<> {
                 orders.push_back(id);
                 if (publisher == Publisher::IsSilent) co_await Completion<>().Wait();
+                if (publisher == Publisher::Refuses) throw std::runtime_error("cancelled");
             };
             SDK::Connect(Make<DesktopSdk>(PublisherBackend{.pay = pay}));
         });
@@ -143,6 +144,21 @@ TEST_F(PaymentTest, PlayerMayTakeTheirTimeInThePaymentScreen) {
     player.Tap("PublisherSheet/confirmButton");
     player.TakeRewards();
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 2 * DiamondsFor6Yuan);
+}
+
+TEST_F(PaymentTest, CancelledPaymentLeavesTheEarlierOneUnconfirmed) {
+    HoldPayments(Publisher::Answers);
+    player.Do(Lobby::MoveToDiamond);
+    TapDiamonds();
+    WaitForNotice();
+    HoldPayments(Publisher::Refuses);
+    for (size_t attempts : {2, 3}) {
+        TapDiamonds();
+        player.Tap("SystemPopup/yesButton");
+        player.WaitFor("ToastView/没有完成支付");
+        player.WaitUntilGone("ToastView");
+        EXPECT_EQ(orders.size(), attempts);
+    }
 }
 
 TEST_F(PaymentTest, TwoPaymentsForOneProductAreDeliveredOnceEach) {

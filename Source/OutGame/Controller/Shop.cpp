@@ -84,13 +84,15 @@ std::string UnconfirmedKey(int productId) {
 // Returns false if the payment failed. It may still arrive.
 Task<bool> Pay(int productId, Vemmel::PayOption order) {
     Log::Info("支付平台订单: {}, {}", order.orderId, order.money);
+    auto& preferences = Service<Preferences>();
     const std::string unconfirmed = UnconfirmedKey(productId);
-    Service<Preferences>().SetBool(unconfirmed, true);
+    const bool isAnotherUnconfirmed = preferences.Has(unconfirmed);
+    preferences.SetBool(unconfirmed, true);
     try {
         co_await Platform::Pay(order);
         co_return true;
     } catch (const NativeError&) {  // The player cancelled, or the publisher refused.
-        Service<Preferences>().Delete(unconfirmed);
+        if (!isAnotherUnconfirmed) preferences.Delete(unconfirmed);
         ShowError(LocalizationManager::GetText("shop_payment_failed"));
     } catch (const std::exception& error) {
         Log::Warning("no answer to a payment: {}", error.what());
