@@ -395,6 +395,22 @@ TEST_F(CoOpActionsTest, EveryActionIsReplicated) {
     for (match::Client* client : {&battle.first, &battle.second}) EXPECT_EQ(client->errors, std::vector<std::string>());
 }
 
+TEST_F(CoOpActionsTest, AFullBoardKeepsHuntersAwayAndSaysSo) {
+    battle.first.Do([&] {
+        NetPlayer& player = battle.first.Player();
+        for (int i = 0; i < 2; ++i) battle.first.Summon(5005).MoveHunt(-1, true, false);
+        while (!player.IsBoardFull()) battle.first.Summon(5005);
+        screens.Take();
+        BoardController::AllUnitReturnHome(player);
+        EXPECT_EQ(screens.Count("full"), 1);
+        BoardController::Instance()->Rpc_ExitHunt(player, player.Units()[0]->CellIndex);
+        EXPECT_EQ(screens.Count("full"), 2);
+        UnitSpawnHelper::DespawnPlayer(*player.Units().back());
+        BoardController::AllUnitReturnHome(player);
+        EXPECT_EQ(std::ranges::count_if(player.Units(), [](auto* unit) { return unit->IsHunting.Get(); }), 1);
+    });
+}
+
 // Both players perform random actions as fast as they can.
 TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
     Random chance;

@@ -16,9 +16,13 @@ namespace {
 
 void RefreshMarks() { InGameController::Instance()->GetMyBoard()->RefreshMyBoard(); }
 
-void ReturnToMainBoard(PlayerUnit& unit) {
-    unit.MoveHome(-1);
-    unit.UpdateMergable();
+void ReturnToMainBoard(const NetPlayer& player, const std::vector<PlayerUnit*>& hunters) {
+    for (PlayerUnit* unit : hunters) {
+        unit->MoveHome(-1);
+        unit->UpdateMergable();
+    }
+    auto isHunting = [](const PlayerUnit* unit) { return unit->IsHunting.Get(); };
+    if (std::ranges::any_of(hunters, isHunting)) player.CheckFull();  // Tells the player why some stay.
 }
 
 // Updates the cell and the selection after a unit has left. `before` is the cell's previous unit count.
@@ -153,16 +157,16 @@ void BoardController::ExitHunt(const Caller& caller, Ref<NetPlayer> who, int cel
     NetPlayer* player = PlayerContainer::Actor(caller, who);
     BoardCellObject* cell = player && player->HuntBoard() ? player->HuntBoard()->GetBoardCell(cellIndex) : nullptr;
     if (!cell) return;
-    for (PlayerUnit* unit : cell->GetUnits()) ReturnToMainBoard(*unit);
+    ReturnToMainBoard(*player, cell->GetUnits());
     if (!player->IsLocalPlayer()) return;
     Screens().RefreshSelection();
     RefreshMarks();
 }
 
 void BoardController::AllUnitReturnHome(NetPlayer& player) {
-    for (PlayerUnit* unit : std::vector(player.Units())) {
-        if (unit->IsHunting) ReturnToMainBoard(*unit);
-    }
+    auto hunters = player.Units();
+    std::erase_if(hunters, [](const PlayerUnit* unit) { return !unit->IsHunting; });
+    ReturnToMainBoard(player, hunters);
 }
 
 // ---- moving ---------------------------------------------------------------------------------------------------------

@@ -100,5 +100,6 @@ void HuntBoardDrag::DropHunters(Vec2 at) {
     const BoardCellObject* under = board.PickBoardCell(at);
     int home = under && under->IsEmpty() ? under->CellIndex : -1;
     for (PlayerUnit* unit : from.GetUnits()) unit->MoveHome(home);
+    if (!from.IsEmpty()) board.Player()->CheckFull();  // Tells the player why they stay.
     Screens().RefreshSelection();
 }
