@@ -109,6 +109,34 @@ TEST_F(DayTest, ShopSellsOnlyWhatThePlayerSees) {
     }
 }
 
+TEST_F(DayTest, AnyReplyThatBringsTheDayClosesAnOutdatedConfirmation) {
+    player.Do(Lobby::MoveToShopTop);
+    for (double late : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+        SCOPED_TRACE(late);
+        player.EditRole([](GDRole& role) {
+            role.items[ItemType::Gold].quantity = role.items[ItemType::Diamond].quantity = 1'000'000;
+            for (GDDailyShopItem& slot : role.dailyShop) slot.efficient = -300;  // No draw is as expensive.
+        });
+        player.Tap("dailyProductViews/buyButton");
+        player.WaitFor("BuyCheckPopup/buttonView");
+        MoveTo(TimeSpan::Seconds(0.1));
+        world.Run(0.1 + late);
+        player.Do([] { Send(Role_Ping{}).Detach(); });  // Any command does; screens send some by themselves.
+        world.Run(2);
+        EXPECT_FALSE(player.Sees("BuyCheckPopup"));
+    }
+}
+
+TEST_F(DayTest, ServerClockThatIsSetForwardTakesTheClientAlong) {
+    MoveTo(TimeSpan::Hours(2));
+    player.Restart();
+    player.WaitForLobby();
+    world.MoveClock(TimeSpan::Hours(3), false);
+    player.Do([] { Send(Role_Ping{}).Detach(); });
+    world.Run(130);
+    world.OnServer([&](GameServer&) { EXPECT_NEAR((ResetCalculator::Now() - Now()).TotalSeconds(), 0, 1); });
+}
+
 TEST_F(DayTest, NewSessionBringsTheMissedLinesAndMail) {
     world.Run(5);
     player.Tap("MainTabView/ChatRoomButton");

@@ -31,10 +31,7 @@ static bool IsFromYesterday() {
 }
 
 Task<> User::BeginDay() {
-    if (!IsFromYesterday()) co_return;
-    bool isAnswered = co_await Succeeds(Role_Ping{}, OnRefusal::Nothing);
-    if (!OutGameClient::IsLoggedIn()) co_return;  // The game has started again meanwhile.
-    if (isAnswered && !IsFromYesterday()) EventManager::emit(GlobalSignal::Event_Data_Refresh);
+    if (IsFromYesterday()) co_await Succeeds(Role_Ping{}, OnRefusal::Nothing);
 }
 
 // ---- name, avatar and settings --------------------------------------------------------------------------------------

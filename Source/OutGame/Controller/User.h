@@ -13,7 +13,8 @@ namespace Controller {
 
 class User {
   public:
-    // If the record is still yesterday's, loads the new day and redraws the screens. Otherwise it returns at once.
+    // If the record is still yesterday's, loads the new day, and the lobby redraws the screens. Otherwise it returns at
+    // once.
     static Task<> BeginDay();
     static Task<int> LoadUser();  // Loads the record again and returns the reply's code. A ban shows its popup.
     // This edition's server needs neither of these.

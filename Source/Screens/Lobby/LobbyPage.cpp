@@ -17,6 +17,7 @@
 #include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
+#include "Rpc/Sender.h"
 #include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/CamController.h"
 #include "Screens/Lobby/ChangeModePopup.h"
@@ -96,6 +97,7 @@ void LobbyPage::OnLoad() {
         tab->Redraw();
     };
     if (PersistantCanvas::Instance()) Loading::HideReconnectLoading();
+    life.Listen(Sender::Default().OnMsg, [this](const ServerMsg&) { ShowNewDay(); });
     life.Start(FollowDays());
 }
 
@@ -120,15 +122,26 @@ void LobbyPage::OnShow() {
 void LobbyPage::OnHide() { Service<LobbyHooks>().clearChat(); }
 
 // A day may also have ended before the lobby opened, for example at a battle's result. The small request brings the new
-// day at once, and the login also works without a session.
+// day at once. The login also works without a session, and corrects this client's clock.
 Task<> LobbyPage::FollowDays() {
     Task<> request, login;
     auto isRunning = [](const Task<>& task) { return task && !task.Finished(); };
+    auto isWrong = [](const GDRole& role) {  // The server's clock may have been set forward into another day.
+        return ResetCalculator::CanReset(role) ||
+               ResetCalculator::LastReset(role) > ResetCalculator::Now() + TimeSpan::Seconds(60);
+    };
     for (;; co_await Delay(RealSeconds(1))) {
-        if (!OutGameClient::IsLoggedIn() || !ResetCalculator::CanReset(OutGameClient::Role())) continue;
+        if (!OutGameClient::IsLoggedIn() || !isWrong(OutGameClient::Role())) continue;
         if (!isRunning(request)) (request = Controller::User::BeginDay()).Detach();
         if (!isRunning(login)) (login = RefreshData()).Detach();
     }
+}
+
+// Any reply may be the one that brings the new day. No screen may go on offering what the old one did.
+void LobbyPage::ShowNewDay() {
+    if (!OutGameClient::IsLoggedIn()) return;
+    int64_t day = OutGameClient::Role().lastResetTime;
+    if (std::exchange(shownDay, day) != day) EventManager::emit(GlobalSignal::Event_Data_Refresh);
 }
 
 Task<> LobbyPage::RefreshData() {
@@ -164,6 +177,7 @@ Task<> LobbyPage::KeepScreenOn() {
 // ---- drawing --------------------------------------------------------------------------------------------------------
 
 void LobbyPage::OnRefresh(const Param& param) {
+    shownDay = OutGameClient::Role().lastResetTime;
     bool isBeginner = OutGameClient::Role().lv == 1;
     bool isGuided = TutorialRunner::IsRunningTutorial();  // The script decides what is shown.
     if (isBeginner && !isGuided) {

@@ -61,6 +61,7 @@ class LobbyPage final : public Page<LobbyParam> {
     void RefreshDifficulty();
     Task<> ShowDifficultyTip(Ref<Animator> tip);
     Task<> FollowDays();
+    void ShowNewDay();
     Task<> RefreshData();
     void OnRecordReloaded();
     Task<> KeepScreenOn();
@@ -78,4 +79,5 @@ class LobbyPage final : public Page<LobbyParam> {
     WIDGET(Animator, commonDifficultTip);
     WIDGET(Animator, hardDifficultTip);
     Scope difficultyTip;
+    int64_t shownDay = 0;  // The last reset of the record that the screens show.
 };

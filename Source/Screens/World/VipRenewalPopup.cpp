@@ -36,6 +36,7 @@ class VipRenewalPopup final : public Popup<VipRenewalParam> {
             buyButton.Show(false);
             return Timer.Stop();
         }
+        if (!OutGameClient::Role().HasProduct(product->Id)) return Hide();  // A new day's record may come first.
         Service<Preferences>().SetText(param.isVip ? VipRenewalShow : VVipRenewalShow,
                                        std::to_string(ResetCalculator::Now().UnixSeconds()));
 
