@@ -5,6 +5,7 @@
 #include "Framework/TimeHelper.h"
 #include "Framework/TryHelper.h"
 #include "Framework/Ui/WaitNetworkPopup.h"
+#include "OutGame/Controller/User.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
@@ -122,7 +123,8 @@ Task<bool> LogIn(bool anew) {
         Current().lost = true;
         co_return false;
     }
-    OutGameClient::Instance().root = root;
+    auto earlier = std::exchange(OutGameClient::Instance().root, root);
+    if (earlier && earlier->role.id == root->role.id) Controller::User::KeepMarks(earlier->role.config);
     WaitNetworkPopup::HideWait();
     BusinessHelper::FisrtCreateRole();
     SettingController::UpdateGameLiveInfo();

@@ -8,6 +8,7 @@
 #include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/Seen.h"
 #include "Protocol/Commands.h"
 #include "Protocol/Pushes.h"
 #include "Screens/Lobby/Lobby.h"
@@ -135,6 +136,34 @@ TEST_F(DayTest, ServerClockThatIsSetForwardTakesTheClientAlong) {
     player.Do([] { Send(Role_Ping{}).Detach(); });
     world.Run(130);
     world.OnServer([&](GameServer&) { EXPECT_NEAR((ResetCalculator::Now() - Now()).TotalSeconds(), 0, 1); });
+}
+
+TEST_F(DayTest, SilentLoginKeepsMarksThatTheServerLacks) {
+    player.EditRole([](GDRole& role) { role.config = {}; });
+    const int unit = player.Role().units.begin()->first, relic = player.Role().relics.begin()->first;
+    auto setFault = [&](Fault fault) {
+        player.Do([=] { Service<Faults>().plan = [=](ConnectionStep, std::string_view) { return fault; }; });
+    };
+    auto expectSeen = [&] {
+        EXPECT_TRUE(player.Role().config.IsSeenUnit(unit) && player.Role().config.IsSeenRelic(relic));
+    };
+    setFault({.cut = true});
+    player.Do([&] { EXPECT_TRUE(MarkSeen(SeenKind::Unit, unit)); });
+    world.Run(20);
+    setFault({.delay = RealSeconds(0.4)});
+    bool isLoggingIn = false;
+    world.OnServer([&](GameServer& server) {
+        server.beforeCommand = [&](std::string_view command) { isLoggingIn |= command == WireName<Role_Login>(); };
+    });
+    world.RunUntil([&] { return isLoggingIn; });
+    world.OnServer([&](GameServer& server) { server.beforeCommand = {}; });
+    player.Do([&] { EXPECT_TRUE(MarkSeen(SeenKind::Relic, relic)); });
+    world.Run(10);
+    expectSeen();
+    setFault({});
+    player.Restart();
+    player.WaitForLobby();
+    expectSeen();
 }
 
 TEST_F(DayTest, NewSessionBringsTheMissedLinesAndMail) {

@@ -65,6 +65,22 @@ void User::TrySaveConfig(const std::function<bool(GDConfig&)>& change) {
     if (change(config)) Send(Role_SaveConfig{config}).Detach();
 }
 
+static void Add(bool& mark, bool earlier) { mark |= earlier; }
+template <class T>
+static void Add(std::vector<T>& marks, const std::vector<T>& earlier) {
+    std::ranges::copy_if(earlier, std::back_inserter(marks), [&](const T& mark) { return !Has(marks, mark); });
+}
+
+void User::KeepMarks(const GDConfig& earlier) {
+    TrySaveConfig([&](GDConfig& config) {
+        const GDConfig loaded = config;
+        boost::pfr::for_each_field(earlier, [&]<size_t I>(const auto& marks, std::integral_constant<size_t, I>) {
+            Add(boost::pfr::get<I>(config), marks);
+        });
+        return !Equal(config, loaded);
+    });
+}
+
 // ---- tutorials ------------------------------------------------------------------------------------------------------
 
 Task<bool> User::CompleteTutorial(ETutorial tutorial) {

@@ -28,6 +28,8 @@ class User {
 
     // `change` edits the settings record, which is saved if it returns true. The reply is ignored. See also Seen.h.
     static void TrySaveConfig(const std::function<bool(GDConfig&)>& change);
+    // Adds the marks of an earlier record to a newly loaded one, which lacks those that the server hadn't received yet.
+    static void KeepMarks(const GDConfig& earlier);
 
     // A refusal of these two shows nothing.
     static Task<bool> CompleteTutorial(ETutorial tutorial);  // Leaves its rewards in DataHelper::TutorialRewards.
