@@ -138,6 +138,24 @@ TEST_F(DayTest, ServerClockThatIsSetForwardTakesTheClientAlong) {
     world.OnServer([&](GameServer&) { EXPECT_NEAR((ResetCalculator::Now() - Now()).TotalSeconds(), 0, 1); });
 }
 
+TEST_F(DayTest, ManyMissedMailsAreLoadedAtOnce) {
+    player.OnServer([](Player& stored) {
+        GDShopProductItem& vip = stored.role.shopProducts[Table::ShopConfig::Get().VIPProductId];
+        vip = {.configId = Table::ShopConfig::Get().VIPProductId, .buyCount = 1, .lastResetTime = ::Now()};
+    });
+    world.MoveClock(TimeSpan::Days(25));
+    int requests = 0;
+    world.OnServer([&](GameServer& server) {
+        server.beforeCommand = [&](std::string_view command) { requests += command == WireName<Mail_List>(); };
+    });
+    player.Restart();
+    player.WaitForLobby();
+    world.Run(2);
+    world.OnServer([&](GameServer& server) { server.beforeCommand = {}; });
+    EXPECT_GE(player.Do([] { return OutGameClient::Instance().MailList.size(); }), 25u);
+    EXPECT_LE(requests, 3);
+}
+
 TEST_F(DayTest, SilentLoginKeepsMarksThatTheServerLacks) {
     player.EditRole([](GDRole& role) { role.config = {}; });
     const int unit = player.Role().units.begin()->first, relic = player.Role().relics.begin()->first;
