@@ -23,6 +23,7 @@ namespace {
 
 constexpr size_t MaxSeats = 2;
 constexpr size_t MaxRoomNameBytes = 200, MaxConfigBytes = 1000;
+constexpr size_t MaxAbandoned = 5;   // The player may have left a device offline, and quit battles on another since.
 constexpr int MaxBossesPerWave = 6;  // For both players: wave boss, challenge and hunt.
 constexpr int MaxStatCount = 10'000, MaxUnitStatCount = 100, MaxMyths = 20;  // Per battle.
 
@@ -142,7 +143,9 @@ void Abandon(Player& player) {
         player.role.AddItem(ItemType::Stamina, cost);
         player.role.AddQuestCount(EQuest::PayStamina, -cost);
     }
-    player.file.abandoned = AbandonedBattle{player.role.enteredRoomId, std::move(battle), isRefunded};
+    auto& abandoned = player.file.abandoned;
+    abandoned.insert(abandoned.begin(), {player.role.enteredRoomId, std::move(battle), isRefunded});
+    if (abandoned.size() > MaxAbandoned) abandoned.pop_back();
 }
 
 InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
@@ -186,7 +189,7 @@ InGame_AlreadyGameR RunningBattle(Player& player, const InGame_AlreadyGame&) {
         std::tie(player.file.battle, player.file.abandoned, player.file.lastResult);
     InGame_AlreadyGameR reply;
     if (battle) reply = {battle->sessionConfig, battle->currentWave, {player.role.enteredRoomId}};
-    if (abandoned) reply.rooms.push_back(abandoned->roomName);
+    for (const AbandonedBattle& one : abandoned) reply.rooms.push_back(one.roomName);
     if (lastResult) reply.rooms.push_back(lastResult->roomName);
     return reply;
 }
@@ -196,7 +199,8 @@ InGame_AlreadyGameR RunningBattle(Player& player, const InGame_AlreadyGame&) {
 // The open battle of that name, or the running one. Older clients don't name it.
 GDInGame* BattleIn(PlayerFile& file, const std::string& room) {
     if (file.battle && (room.empty() || room == file.role.enteredRoomId)) return &*file.battle;
-    return file.abandoned && room == file.abandoned->roomName && !room.empty() ? &file.abandoned->battle : nullptr;
+    AbandonedBattle* closed = room.empty() ? nullptr : Find(file.abandoned, &AbandonedBattle::roomName, room);
+    return closed ? &closed->battle : nullptr;
 }
 
 struct Participant {
@@ -447,11 +451,12 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     if (isRunning) {
         file.battle.reset();
     } else {
-        if (file.abandoned->isRefunded) {  // The player may have spent it since.
+        auto closed = std::ranges::find(file.abandoned, room, &AbandonedBattle::roomName);
+        if (closed->isRefunded) {  // The player may have spent it since.
             int left = player.role.GetItemCount(ItemType::Stamina);
             player.Pay(ItemType::Stamina, std::min(Table::CostConfig::Get().StaminaCost, left));
         }
-        file.abandoned.reset();
+        file.abandoned.erase(closed);
     }
 
     // The short tutorials of plan B report no waves; they pay on completion instead.

@@ -51,10 +51,10 @@ struct AbandonedBattle {  // Its result may still arrive, from a device that has
 struct PlayerFile {
     GDRole role;
     GDBanInfo ban;
-    std::vector<std::string> codes;            // Codes already redeemed.
-    OrderedMap<std::string, int> orders;       // Unpaid orders and their products.
-    std::optional<GDInGame> battle;            // The battle in progress, in the room `role.enteredRoomId`.
-    std::optional<AbandonedBattle> abandoned;  // The last one.
+    std::vector<std::string> codes;          // Codes already redeemed.
+    OrderedMap<std::string, int> orders;     // Unpaid orders and their products.
+    std::optional<GDInGame> battle;          // The battle in progress, in the room `role.enteredRoomId`.
+    std::vector<AbandonedBattle> abandoned;  // The most recent ones, the last one first.
     std::optional<BattleAnswer> lastResult;
     OrderedMap<int, GDRankingData> best;  // The best result of each wave group.
     OrderedMap<int, int> offers;          // How often each offer was triggered.

@@ -484,7 +484,8 @@ class Storm {
         const auto& [battle, abandoned, last] =
             std::tie(player.file.battle, player.file.abandoned, player.file.lastResult);
         if (battle && !battle->sessionConfig.IsTutorial()) account.enteredRooms.insert(player.role.enteredRoomId);
-        if (abandoned && abandoned->isRefunded) account.refundedRooms.insert(abandoned->roomName);
+        for (const AbandonedBattle& one : abandoned)
+            if (one.isRefunded) account.refundedRooms.insert(one.roomName);
         account.paidOrders.insert(player.file.paidOrders.begin(), player.file.paidOrders.end());
         for (const RMailUserMail& mail : player.file.mail) {
             if (mail.title == SubscriptionMail().Title) account.subscribedDays.insert(DayOf(mail.createdAt));
