@@ -131,6 +131,18 @@ TEST_F(BattleResultTest, SurvivesClosingTheGame) {
     ExpectRecord(player, games + 1, Wave);
 }
 
+TEST_F(BattleResultTest, RewardsOfTheFirstVictoryComeBeforeOtherPopups) {
+    TestPlayer player(world);
+    StartPractice(player, LastWave);
+    player.Do(Win);
+    world.Run(0.5);
+    player.Restart();
+    ExpectRewardsInLobby(player);
+    ExpectRecord(player, 1, LastWave);
+    player.ChooseName("小守卫");
+    player.WaitFor("VersionBannerPopup");  // The victory has also unlocked this.
+}
+
 TEST_F(BattleResultTest, TutorialOfPlanAPaysAfterClosingTheGame) {
     TestPlayer player(world);
     player.Do([] {
@@ -191,6 +203,21 @@ TEST_F(BattleResultTest, ReachesNoOtherAccountOnTheDevice) {
     TestPlayer player(world, {.waitsForLobby = false});
     ExpectRewardsInLobby(player);
     ExpectRecord(player, 1, Wave);
+}
+
+TEST_F(BattleResultTest, WaitsOnOneDeviceWhileAnotherIsUsed) {
+    TestPlayer laptop(world, {.name = "laptop", .account = "me"});
+    StartPractice(laptop);
+    Cut(laptop);
+    laptop.Do(Lose);
+    world.Run(1);
+    TestPlayer pc(world, {.name = "pc", .account = "me"});
+    StartPractice(pc, Wave - 1);
+    pc.Restart();  // The player quits this battle.
+    pc.WaitForLobby();
+    laptop.Restart();
+    ExpectRewardsInLobby(laptop);
+    ExpectRecord(laptop, 1, Wave);
 }
 
 TEST_F(BattleResultTest, SurvivesARestartOfTheServers) {
@@ -276,6 +303,21 @@ TEST_F(TeamResultTest, EitherPlayersReportsCountForBoth) {
     Reconnect(*host);
     ExpectResults(LastWave);
     for (TestPlayer* player : {&first, &second}) EXPECT_EQ(player->Role().clearCount, 1);
+}
+
+// The relay learns that the match is over before the host's connection, which has become slow, delivers how it ended.
+TEST_F(TeamResultTest, WhoRejoinsAtTheEndGetsTheResult) {
+    Cut(*guest);
+    guest->WaitFor("SystemPopup/okButton");
+    Reconnect(*guest);
+    guest->Tap("SystemPopup/okButton");
+    host->Do([] {
+        Lose();
+        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(4)}; };
+    });
+    world.Run(10);
+    Reconnect(*host);
+    ExpectResults(Wave);
 }
 
 TEST_F(TeamResultTest, BothPlayersMayBeOfflineAtTheEnd) {

@@ -104,7 +104,7 @@ Task<> InGameController::Run(bool isReconnect) {
         Log::Error("InGameController 初始化错误 : {}", error.what());
         GameErrorHandler::ShowInGameNetworkError();
     }
-    if (isReconnect && (IsEnd || !Runner().Session().open)) GameFinish(GameFinishContext);
+    if (isReconnect && IsEnd) GameFinish(GameFinishContext);
 }
 
 Task<> InGameController::StartGame(bool isReconnect) {
