@@ -149,11 +149,13 @@ Task<> LobbyScene::OnEnterAsync(Token change) {
     if (!entered) co_return GameErrorHandler::ShowServerNetworkErrorAndIntro();
     ChatRoomCtr::Instance().SetLobbyHooks();
     TutorialController::SetTutorialObject(node.Find("tutorialObj"));
+    queueHold = LobbyPopupScheduler::Instance().Hold();  // OnTransitionAsync opens its own popups first.
     CanvasRoot::Instance()->Get<LobbyPage>().Show();
     LockCamera(false);
 }
 
 Task<> LobbyScene::OnTransitionAsync(Token change) {
+    Subscription hold = std::move(queueHold);
     LockCamera(true);
     SoundController::PlayBGM("bgm_tumblew_outgame");
     Lobby::Refresh();
@@ -176,6 +178,7 @@ Task<> LobbyScene::OnTransitionAsync(Token change) {
         co_await RewardController::ShowRewardSingle(std::move(missed));
     }
     co_await Controller::User::CheckNickName();
+    hold.End();
     co_await RunQueueBeforeTutorial();
     Service<LobbyHooks>().tryStartTutorial();
     co_await uncovered;

@@ -39,6 +39,7 @@ class LobbyScene final : public GameSceneBase {
     Task<> ShowTutorialRewards();
     Task<> TryReview();
 
-    Completion<> ready;  // Input is blocked until this is set.
+    Completion<> ready;      // Input is blocked until this is set.
+    Subscription queueHold;  // Of LobbyPopupScheduler.
     bool inBackground = false;
 };
