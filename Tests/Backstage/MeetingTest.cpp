@@ -6,6 +6,7 @@
 #include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
 #include "Protocol/GDRole.h"
+#include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -124,6 +125,24 @@ const Departure Departures[] = {
 };
 INSTANTIATE_TEST_SUITE_P(, DepartureTest, testing::ValuesIn(Departures),
                          [](const auto& test) { return test.param.name; });
+
+// The players identify themselves during the first frames, and then load the battle.
+class SuddenDepartureTest : public testing::TestWithParam<int>, public MeetingWorld {};
+
+TEST_P(SuddenDepartureTest, LeavesABattleWithTheComputer) {
+    TestPlayer &player = Add(), &leaver = Add();
+    Search(player);
+    leaver.Tap("quickStartBtn");
+    player.WaitUntil([&] { return PlayersWith(player) == 2; });
+    world.Run(0.025 * GetParam());
+    leaver.Restart();
+    player.WaitForBattle(20);
+    EXPECT_EQ(PlayersWith(player), 1u);
+    EXPECT_FALSE(player.Sees("SystemPopup"));
+    player.OnServer([](Player& stored) { EXPECT_EQ(stored.role.GetItemCount(ItemType::Stamina), 20) << "paid twice"; });
+}
+INSTANTIATE_TEST_SUITE_P(Frames, SuddenDepartureTest, testing::Values(0, 3, 4, 5, 6, 14, 20),
+                         testing::PrintToStringParamName());
 
 // A search of ten seconds ends with the computer, also if somebody has come and gone meanwhile.
 TEST(LoneSearchTest, EndsWithTheComputer) {

@@ -63,8 +63,7 @@ Task<> GameScene::OnEnterAsync(Token change) {
     VisiblePoolMgr::ClearAllObject();
     TutorialController::SetTutorialObject(node.FindBelow("tutorialObj"));
     session = GameSession::Current();
-    if (!ClientSession::IsRunning()) co_return GameErrorHandler::ShowInGameNetworkError();
-    co_await GameSession::RunGame();
+    co_await (ClientSession::IsRunning() ? GameSession::RunGame() : GameSession::ReplaceSession());
     if (!entry.empty() || Loading::IsCurtainShow()) Uncover(change).Detach();
 }
 

@@ -26,6 +26,7 @@ struct Sessions {
     Own<GameSession> current;
     Event<const SessionInfo&> joined;
     Dial relay = OpenSocket;
+    std::optional<GDSessionConfig> deserted;  // The last battle, if the partner left before it began.
 };
 
 }  // namespace
@@ -36,6 +37,7 @@ Dial& GameSession::Relay() { return Service<Sessions>().relay; }
 
 GameSession& GameSession::Open(SessionMode mode, GDSessionConfig config, bool isReconnect) {
     Drop();
+    Service<Sessions>().deserted.reset();
     Service<Sessions>().current = Make<GameSession>(mode, std::move(config), isReconnect);
     return *Current();
 }
@@ -162,11 +164,23 @@ void GameSession::Fail(int error) {
     GameErrorHandler::OnErrorAsync(error).Detach();
 }
 
-// A partner who leaves before both have identified themselves is replaced by the next one who joins.
+static Task<bool> IsCompleted(Task<> task) {
+    try {
+        co_await task;
+        co_return true;
+    } catch (const Cancelled&) {
+        co_return false;
+    }
+}
+
+// A partner who leaves before both have identified themselves is replaced by the next one who joins. Polling for the
+// end of the meeting would miss one who leaves in the same frame.
 Task<> GameSession::WaitMatchingPlayers() {
-    for (Task<> meeting; !meeting.Succeeded(); co_await NextFrame()) {
-        bool isMeeting = meeting && !meeting.Finished();
-        if (!isMeeting && std::ssize(runner->Players()) >= config.maxPlayers) setUp.Start(meeting = Meet());
+    for (bool hasMet = false; !hasMet;) {
+        co_await Until([this] { return std::ssize(runner->Players()) >= config.maxPlayers; });
+        Task<> meeting = Meet();
+        setUp.Start(meeting);
+        hasMet = co_await IsCompleted(meeting);
     }
 }
 
@@ -199,11 +213,14 @@ Task<> GameSession::RunGame() {
     } catch (const std::exception& failure) {
         Log::Error("battle setup failed: {}", failure.what());
     }
-    if (lost) {  // The session ended during the setup.
-        if (co_await closed || co_await SessionLauncher::TryReconnect()) co_return;
-        error = GameSessionInitException::MATCHING_PLAYER_FAIL;
-    }
-    Fail(error);
+    if (!lost) co_return Fail(error);
+    if (!co_await closed) co_await ReplaceSession();
+}
+
+Task<> GameSession::ReplaceSession() {
+    auto deserted = std::exchange(Service<Sessions>().deserted, std::nullopt);
+    if (deserted && !deserted->IsCustom()) co_return MatchingHelper::PlayTutorialAI(deserted->waveGroup);
+    if (!co_await SessionLauncher::TryReconnect()) Fail(GameSessionInitException::MATCHING_PLAYER_FAIL);
 }
 
 Task<> GameSession::Initialize() {
@@ -285,10 +302,12 @@ void GameSession::PlayerLeft(PlayerId player) {
             if (player != runner->Local()) InGameMessage::ShowOther("ingame_message_player_left");
             break;
         case State::Matching:  // A player left before the match began, or while this one is loading it again.
-            if (isReconnect)
+            if (isReconnect) {
                 partnerLeftWhileLoading = true;
-            else
+            } else {
                 over = true;
+                Service<Sessions>().deserted = config;
+            }
             break;
         case State::Connect:
             if (!isReconnect) LosePartner(runner->User(player));

@@ -34,7 +34,10 @@ class GameSession final : public Object, public RunnerEvents {
     static Dial& Relay();                                     // Connects to the relay; tests replace it.
 
     Task<ShutdownReason> Start();
-    static Task<> RunGame();      // Runs the current session. On failure it shows an error and leaves the scene.
+    static Task<> RunGame();  // Runs the current session. On failure it shows an error and leaves the scene.
+    // The session ended before the match began. The computer takes the place of a partner who was found by random
+    // matching and has left. Otherwise it tries to rejoin, or returns to the lobby with an error.
+    static Task<> ReplaceSession();
     static Task<> TryShutdown();  // Ends the current session gracefully; does nothing if it is already ending.
 
     enum class State { Connect, Matching, Play, End };
