@@ -4,6 +4,7 @@
 #include <arpa/inet.h>
 #include <fcntl.h>
 #include <ifaddrs.h>
+#include <linux/close_range.h>
 #include <net/if.h>
 #include <net/if_arp.h>
 #include <netdb.h>
@@ -45,6 +46,8 @@ fs::path Device::UserFolder(std::string_view program) {
 }
 
 void Device::SystemBrowser(const std::string& address) {
+    // The browser may outlive the game, so it mustn't inherit the servers' ports and connections.
+    close_range(STDERR_FILENO + 1, ~0U, CLOSE_RANGE_CLOEXEC);
     if (SDL_OpenURL(address.c_str()) != 0) Log::Warning("can't open the browser: {}", SDL_GetError());
 }
 

@@ -59,7 +59,8 @@ static int OpenLockFile(const std::filesystem::path& file) {
 }
 
 FolderInUse::FolderInUse(const std::filesystem::path& folder, int process, uint16_t gamePort)
-    : runtime_error(fmt::format("another server (process {}) is using {}", process, folder.string())),
+    : runtime_error(fmt::format("another server{} is using {}", process ? fmt::format(" (process {})", process) : "",
+                                folder.string())),
       gamePort(gamePort) {}
 
 FolderLock::FolderLock(std::filesystem::path path, int flags)

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <signal.h>
 
 #include <thread>
 
@@ -7,6 +8,7 @@
 #include "Engine/MainLoop.h"
 #include "Engine/Preferences.h"
 #include "Engine/Random.h"
+#include "Engine/Web/WebServer.h"
 #include "TempFolder.h"
 
 namespace {
@@ -87,6 +89,26 @@ TEST_F(DeviceTest, DetectsANetwork) {
     list[1].up = false;
     device.serverIsHere = true;
     EXPECT_TRUE(device.Reachable());
+}
+
+TEST_F(DeviceTest, BrowserThatStaysOpenDoesNotHoldTheServersPort) {
+    std::filesystem::permissions(folder.Write("xdg-open", "#!/bin/sh\necho $$ > \"$0.pid\"\nexec sleep 60\n"),
+                                 std::filesystem::perms(0700));
+    std::string path = std::getenv("PATH");
+    setenv("PATH", (folder.path.string() + ":" + path).c_str(), 1);
+    auto server = Make<WebServer>();
+    uint16_t port = server->Port();
+    Device::SystemBrowser("https://game.example");
+    setenv("PATH", path.c_str(), 1);
+    pid_t browser = 0;
+    for (int tries = 0; tries < 5000 && browser == 0; ++tries) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        browser = std::atoi(folder.Read("xdg-open.pid").c_str());
+    }
+    ASSERT_NE(browser, 0);
+    server.Reset();
+    EXPECT_NO_THROW(Make<WebServer>(port));
+    kill(browser, SIGKILL);
 }
 
 TEST_F(DeviceTest, PingsWithinItsLimit) {
