@@ -111,8 +111,10 @@ void Player::CorrectTimes() {
     for (auto& [id, quest] : role.socialQuest) correct(quest.lastResetTime);
     for (auto& [id, quest] : role.liveQuest) correct(quest.lastResetTime);
     for (auto& [id, product] : role.shopProducts) {
-        bool isRenewed = Table::ShopSubscribe::Has(id) && product.buyCount > 1;  // Its last period may begin later.
-        if (!isRenewed) correct(product.lastResetTime);
+        if (!Table::ShopSubscribe::Has(id))
+            correct(product.lastResetTime);
+        else if (product.buyCount < 2)  // Otherwise its last period may begin later.
+            CorrectStart(id, product.lastResetTime, 1);
     }
     for (GDLinkShopItem& steps : role.linkShop) correct(steps.lastResetTime);
     for (GDShopTriggerItem& offer : role.shopTriggers) correct(offer.lastTriggeredTime);
@@ -120,10 +122,35 @@ void Player::CorrectTimes() {
     for (GDTipOffInfo& report : file.reports) correct(report.timeAt);
     correct(file.liveSince);
 
+    CorrectStart(0, role.wavePass.lastResetTime, 1000);
     auto correctMs = [now = NowMs()](int64_t& time) { time = std::min(time, now); };
-    correctMs(role.wavePass.lastResetTime);
     for (RMailUserMail& mail : file.mail) correctMs(mail.createdAt);
     for (RIMMsg& message : file.messages) correctMs(message.time);
+}
+
+// What was paid for must not end early if instead this clock is behind. When the clock has jumped back to where it was,
+// the former start holds again.
+void Player::CorrectStart(int product, int64_t& start, int64_t unitsPerSecond) {
+    constexpr int64_t Jump = 2 * 86400;  // Whoever plays daily gets there step by step.
+    const int64_t now = NowMs() * unitsPerSecond / 1000;
+    CorrectedStart last = Entry(file.correctedStarts, product);
+    if (last.to != start) last = {start};
+    if (now >= last.from) {
+        if (role.lastResetTime + Jump < last.from / unitsPerSecond) start = last.from;
+        file.correctedStarts.erase(product);
+    } else if (start > now) {
+        start = now;
+        file.correctedStarts[product] = {last.from, now};
+    }
+}
+
+static bool IsSubscribed(const GDShopProductItem& bought, DateTime day) {
+    const auto* subscription = Table::ShopSubscribe::Get(bought.configId);
+    if (!subscription || bought.buyCount < 1) return false;
+    // Each renewal has moved the start.
+    int renewed =
+        (bought.buyCount - 1) * (subscription->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
+    return ResetCalculator::LastReset(bought).AddDays(-renewed) <= day && day < ResetCalculator::GetEndDate(bought);
 }
 
 // Runs before the resets, which clear what was paid for.
@@ -131,7 +158,7 @@ void Player::MailPaidGoods() {
     const DateTime now = ResetCalculator::Now();
     for (DateTime day = ResetCalculator::GetEndDate(role); role.lastResetTime && day <= now; day = day.AddDays(1)) {
         for (const auto& [id, bought] : role.shopProducts)
-            if (bought.buyCount > 0 && day < ResetCalculator::GetEndDate(bought)) SendSubscriptionMail(id, day);
+            if (IsSubscribed(bought, day)) SendSubscriptionMail(id, day);
     }
     if (!role.wavePass.isPaidWavePass || !ResetCalculator::CanReset(role.wavePass)) return;
     OrderedMap<int, int> tracks;

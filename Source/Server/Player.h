@@ -48,6 +48,10 @@ struct AbandonedBattle {  // Its result may still arrive, from a device that has
     bool isRefunded = false;
 };
 
+struct CorrectedStart {  // See Player::CorrectTimes().
+    int64_t from = 0, to = 0;
+};
+
 struct PlayerFile {
     GDRole role;
     GDBanInfo ban;
@@ -63,9 +67,10 @@ struct PlayerFile {
     std::vector<GDTipOffInfo> reports;
     int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
-    int64_t loginNumber = 0;              // Of the client to which the account belongs; see GameServer::Admit().
-    std::vector<std::string> paidOrders;  // The most recent ones.
-    std::vector<int> liveReports;         // The live quests that the client has reported in the current battle.
+    int64_t loginNumber = 0;  // Of the client to which the account belongs; see GameServer::Admit().
+    OrderedMap<int, CorrectedStart> correctedStarts;  // By product; 0 is the wave pass.
+    std::vector<std::string> paidOrders;              // The most recent ones.
+    std::vector<int> liveReports;  // The live quests that the client has reported in the current battle.
 };
 
 class Player {
@@ -121,6 +126,7 @@ class Player {
   private:
     void AddDefaults();  // Adds the items, units and avatars that every player has.
     void CorrectTimes();
+    void CorrectStart(int product, int64_t& start, int64_t unitsPerSecond);
     void MailPaidGoods();
     void RenewDay();
     void GainExp(int64_t exp);

@@ -129,6 +129,32 @@ TEST_F(DaysTest, ClockThatWasAheadStopsNothing) {
     EXPECT_EQ(role.wavePass.resetCount, 2);
 }
 
+TEST_F(DaysTest, ClockThatWasBehindEndsNothingThatWasPaidFor) {
+    const int vip = Table::ShopConfig::Get().VIPProductId, vvip = Table::ShopConfig::Get().VVIPProductId;
+    for (int product : {vip, vvip, vvip, Table::WavePassConfig::Get().WavePassProductId}) Buy(product);
+    while (role.wavePass.wavePassLevel < 5) player.Give({ItemType::PassPoint, 0, 10});
+    auto ends = [&] {
+        return std::array{ResetCalculator::GetEndDate(role.shopProducts[vip]),
+                          ResetCalculator::GetEndDate(role.shopProducts[vvip]),
+                          ResetCalculator::GetEndDate(role.wavePass)};
+    };
+    const auto expected = ends();
+    for (const char* wrong : {"1970-01-01 08:00:10", "2026-01-20 12:00:00", "2026-03-01 12:00:00"}) {
+        SCOPED_TRACE(wrong);
+        MoveTo("2026-03-06 12:00:00");
+        Ask(Role_Login{});
+        player.file.mail.clear();
+        for (const char* time : {wrong, "2026-03-06 13:00:00"}) {
+            MoveTo(time);
+            Ask(Role_Login{});
+        }
+        EXPECT_EQ(ends(), expected);
+        EXPECT_TRUE(role.HasVIP() && role.HasVVIP() && role.wavePass.isPaidWavePass);
+        EXPECT_EQ(role.wavePass.wavePassLevel, 5);
+        for (const std::string& date : MailDates()) EXPECT_TRUE(date == "3-5" || date == "3-6") << date;
+    }
+}
+
 TEST_F(DaysTest, PaidPassMailsWhatWasReachedWhenItsSeasonEnds) {
     auto reach = [&](int level) {
         while (role.wavePass.wavePassLevel < level) player.Give({ItemType::PassPoint, 0, 10});
