@@ -77,6 +77,14 @@ TEST_F(SceneChangeTest, QuestionThatWaitsForItsTurnIsAnsweredByTheChange) {
     EXPECT_FALSE(player.Sees("SystemPopup"));
 }
 
+TEST_F(SceneChangeTest, QuestionWithoutAnySceneIsAnsweredNo) {
+    Change(GameSceneType::IntroScene);
+    player.WaitUntil([] { return !CanvasRoot::IsValid(); });
+    int refusals = 0;
+    player.Do([&] { SystemPopup::YesNo("question", [] {}, [&] { ++refusals; }); });
+    EXPECT_EQ(refusals, 1);
+}
+
 constexpr double Frame = 1.0 / MainLoop::TargetRate;
 
 // The first start-up fails some frames after it began, and the second begins earlier than that.

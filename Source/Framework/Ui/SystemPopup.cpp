@@ -25,12 +25,13 @@ SystemParam SystemParam::Example() {
 // ---- asking ---------------------------------------------------------------------------------------------------------
 
 // Waits until the previous dialog has faded out, so that a second tap on it can't answer the new question. It is
-// static, so that a question whose canvas ends during the wait is still answered.
+// static, so that a question whose canvas ends during the wait is still answered. Between two scenes there is none.
 Task<bool> SystemPopup::Ask(SystemParam param, bool persist) {
-    ViewCanvas& canvas = persist ? static_cast<ViewCanvas&>(*PersistantCanvas::Instance()) : *CanvasRoot::Instance();
-    Ref<SystemPopup> popup = canvas.Get<SystemPopup>();
-    int number = ++popup->questions;
-    popup->Hide();
+    ViewCanvas* canvas = CanvasRoot::Instance().Get();
+    if (persist) canvas = PersistantCanvas::Instance().Get();
+    Ref<SystemPopup> popup = canvas ? &canvas->Get<SystemPopup>() : nullptr;
+    int number = popup ? ++popup->questions : 0;
+    if (popup) popup->Hide();
     co_await Until([popup] { return !popup || !popup->IsShow(); });
     if (popup && popup->IsLoaded() && popup->questions == number) co_return co_await popup->ShowAndWait(param);
     param.OnOk();  // A newer question or scene has taken its place.
