@@ -22,8 +22,10 @@ namespace {
 std::vector<std::string> Files() {
     const char* wanted = std::getenv("DAMAGE");
     if (!wanted) {
-        return {"GameMode/ClearRewardMap_1", "Lobby/RoadStop",     "Scenes/LobbyScene",         "UI/Kit/Button",
-                "UI/Pages/GamePage",         "UI/Pages/LobbyPage", "UI/Views/UnitItemViewSmall"};
+        return {"GameMode/ClearRewardMap_1", "Lobby/RoadStop",
+                "Scenes/LobbyScene",         "UI/Kit/Button",
+                "UI/Pages/GamePage",         "UI/Pages/LobbyPage",
+                "UI/Views/GameResultReward", "UI/Views/UnitItemViewSmall"};
     }
     MainLoop loop;
     Service<Assets>().AddContent();
@@ -65,6 +67,8 @@ TEST_P(DamageTest, IsSurvived) {
         isInBattle = Reaches([] { return InGameController::IsValid() && InGameController::Instance()->IsStarted; });
         if (isInBattle) player.Do([] { WaveController::Instance()->StartWave(10); });  // With a boss.
         world.Run(8);
+        if (isInBattle) player.Do([] { InGameController::Instance()->GameFinish({.Reason = EGameOverReason::Wave}); });
+        world.Run(6);
     }
     bool isNeeded = GetParam().starts_with("Scenes/") || GetParam() == "GameMode/BattleMap_1";
     EXPECT_TRUE(isInBattle || isNeeded) << player.Text("SystemPopup/txtMessage");

@@ -7,8 +7,13 @@
 #include "Engine/Physics/Collider.h"
 #include "Framework/ResourceAsset.h"
 
-UnitBase::UnitBase(Node& scene)
-    : body(scene.GetBelow<UnitBodyController>()), scene(scene), collider(scene.Get<Collider>()) {}
+// A damaged layout may lack one.
+static UnitBodyController& BodyOf(Node& scene) {
+    auto* body = scene.GetBelow<UnitBodyController>();
+    return body ? *body : scene.Add<UnitBodyController>();
+}
+
+UnitBase::UnitBase(Node& scene) : body(&BodyOf(scene)), scene(scene), collider(scene.Get<Collider>()) {}
 
 UnitBase::~UnitBase() = default;
 

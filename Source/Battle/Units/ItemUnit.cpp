@@ -7,6 +7,6 @@
 REGISTER_COMPONENT(ItemUnit);
 
 void ItemUnit::SetItem(int itemId, int count) {
-    node.FindBelow("art")->Get<Image>()->Load(ItemParam::MakeParam(itemId, count).IconPath());
-    node.FindBelow("countText")->Get<Label>()->Set("x {0}", count);
+    Ref(node.FindBelow("art"))->GetOrAdd<Image>().Load(ItemParam::MakeParam(itemId, count).IconPath());
+    Ref(node.FindBelow("countText"))->GetOrAdd<Label>().Set("x {0}", count);
 }

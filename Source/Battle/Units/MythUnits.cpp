@@ -299,7 +299,7 @@ void PlayerUnit_5005::Digest() {
 
 void PlayerUnit_5005::Frame() {
     MythUnit::Frame();
-    if (Screens().Watched()) SceneNode().Get<GrowingBody>()->Grow(PlusAttackCount);
+    if (Screens().Watched()) SceneNode().GetOrAdd<GrowingBody>().Grow(PlusAttackCount);
 }
 
 void PlayerUnit_5005::Despawned() {

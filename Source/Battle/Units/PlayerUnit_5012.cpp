@@ -173,7 +173,7 @@ void PlayerUnit_5012::ShowTreasure() {
     body->ResetMaterial();
     if (!shownTreasure) return;
     ShowBodyEffect(aura(*shownTreasure));
-    const auto& colors = SceneObject()->Get<TreasureAura>()->authored.auraColors;
+    const auto& colors = SceneObject()->GetOrAdd<TreasureAura>().authored.auraColors;
     if (auto grade = static_cast<size_t>(shownTreasure->Grade); grade < colors.size()) body->SetOutline(colors[grade]);
 }
 

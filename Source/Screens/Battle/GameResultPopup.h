@@ -90,7 +90,7 @@ class GameResultPopup final : public Popup<GameResultParam> {
     void ShowContribution(float amount);
     void ShowTutorialBox();
     bool HasNewOpponent() const;
-    GameResultReward& Effects(size_t card) const { return *itemViews[card].node.Get<GameResultReward>(); }
+    GameResultReward& Effects(size_t card) const { return itemViews[card].node.GetOrAdd<GameResultReward>(); }
 
     // Events of the show animation.
     OPERATION(OnPlayResultSound);

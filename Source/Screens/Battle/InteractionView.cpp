@@ -73,11 +73,14 @@ void InteractionView::OnRefresh(const Param& param) {
 
 void InteractionView::RefreshGround(const Param& param, const PlayerUnit& unit) {
     if (!BottomCircle) return;
-    BottomCircle->Find("Root")->Show(root.ActiveSelf());
-    BottomCircle->Find("select")->Show(!param.IsAttackRangeOnly);
-    Node& range = *BottomCircle->Find("AttackRange");
-    range.Show(ShowAttackRange);
-    range.SetSize(Vec2(2, 2) * unit.TableData().AttackRange);
+    auto show = [this](const char* part, bool on) {
+        Node* found = BottomCircle->Find(part);
+        if (found) found->Show(on);
+        return found;
+    };
+    show("Root", root.ActiveSelf());
+    show("select", !param.IsAttackRangeOnly);
+    if (Node* range = show("AttackRange", ShowAttackRange)) range->SetSize(Vec2(2, 2) * unit.TableData().AttackRange);
 }
 
 void InteractionView::RefreshButtons(const BoardCellObject& cell, const PlayerUnit& unit) {

@@ -81,7 +81,7 @@ Task<> SkinChangePopup::OnClickChange() {
 }
 
 Task<> SkinChangePopup::OnClickBuy(Skin skin) {
-    co_await Open(SkinBuyCheckParam{skin, {this, &SkinChangePopup::BuySkin, skin}});
+    if (skin) co_await Open(SkinBuyCheckParam{skin, {this, &SkinChangePopup::BuySkin, skin}});
 }
 
 Task<> SkinChangePopup::BuySkin(Skin skin) {

@@ -9,10 +9,10 @@ REGISTER_COMPONENT(RecruitUnit);
 
 void RecruitUnit::Initialize(const RecruitReward& given) {
     reward = given;
-    Node& holder = *node.Find("model");
+    Node& holder = *Ref(node.Find("model"));
     if (reward.ItemType != ItemType::Unit) {
         model = UnitModel::Create(UnitModel::ItemAddress, holder);
-        model->node.Get<ItemUnit>()->SetItem(reward.ItemType + reward.ItemId, reward.Count);
+        model->node.GetOrAdd<ItemUnit>().SetItem(reward.ItemType + reward.ItemId, reward.Count);
         return;
     }
     model = UnitModel::Create(UnitModel::AddressOf(reward.ItemId), holder);
