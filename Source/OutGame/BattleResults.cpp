@@ -63,10 +63,16 @@ Task<Reply> SendUntilAnswered(InGame_Finish result) {
     }
 }
 
-Task<Reply> KeepAndSend(KeptResult kept) {
+Task<Reply> KeepAndSend(KeptResult kept, bool isTutorial = false) {
     const std::string room = kept.result.roomName;
+    // The reply that brings a completed tutorial's rewards may still be under way.
+    auto update = [&] {
+        if (isTutorial) kept.alsoGranted = Service<DataHelper>().TutorialRewards;
+    };
+    update();
     Replace(room, kept);
     Reply reply = co_await SendUntilAnswered(kept.result);
+    update();
     kept.isAnswered = true;
     if (IsAnswer(reply.code)) Replace(room, reply.Ok() ? std::optional(std::move(kept)) : std::nullopt);
     co_return reply;
@@ -74,8 +80,8 @@ Task<Reply> KeepAndSend(KeptResult kept) {
 
 }  // namespace
 
-Task<Reply> BattleResults::Deliver(InGame_Finish result, std::vector<FixedReward> alsoGranted) {
-    return Service<Delivery>().last = KeepAndSend({std::move(result), std::move(alsoGranted)});
+Task<Reply> BattleResults::Deliver(InGame_Finish result, bool isTutorial) {
+    return Service<Delivery>().last = KeepAndSend({.result = std::move(result)}, isTutorial);
 }
 
 void BattleResults::Seen() {

@@ -111,6 +111,22 @@ TEST_P(TutorialCompletionTest, IsSavedAfterALostConnection) {
     beginner.ExpectRecordedOnce({TutorialStep_1});
 }
 
+// The completed tutorial can't be played again, so its battle must count as soon as the player has read the last text.
+TEST(TutorialResultTest, IsPaidAlthoughTheGameIsClosedWhileOffline) {
+    Beginner beginner(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = beginner;
+    beginner.BePassive();
+    driver.PlayUntil([&] { return driver.Prompt().text.contains("我们赢了"); }, 1500);
+    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    driver.PlayUntil([&] { return driver.answered.back().contains("我们赢了"); });
+    player.Restart();
+    beginner.PlayToTheLobby();
+    player.WaitFor("RewardResultPopup");
+    beginner.ExpectRecordedOnce({TutorialStep_1});
+    EXPECT_EQ(beginner.Stored().bestWave, 20);
+    EXPECT_EQ(beginner.Stored().GetItemCount(ItemType::Gold), 700);
+}
+
 // What a selected unit shows would cover the boss that the guide announces.
 TEST(TutorialBubbleTest, DeselectsTheUnit) {
     Beginner beginner(Accounts::TutorialA);

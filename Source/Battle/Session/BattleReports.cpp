@@ -9,7 +9,6 @@
 #include "Data/ResetCalculator.h"
 #include "Data/Well512.h"
 #include "Engine/Log.h"
-#include "Framework/DataHelper.h"
 #include "OutGame/BattleResults.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/GDRoleHelper.h"
@@ -71,9 +70,7 @@ Task<ReceiveMsg<InGame_FinishR>> BattleReports::Finish(InGame_Finish result) {
     if (isBeginner && GDRoleHelper::GetBestWave(1) < result.wave) EventLogger::MaxWave(result.wave, 1);
     result.wave = Reported(result.wave);
     result.roomName = GameSession::Current()->roomName;
-    const auto& tutorial = Service<DataHelper>().TutorialRewards;
-    return BattleResults::Deliver(std::move(result),
-                                  ClientSession::IsTutorial() ? tutorial : std::vector<FixedReward>());
+    return BattleResults::Deliver(std::move(result), ClientSession::IsTutorial());
 }
 
 void BattleReports::MatchReconnect() {

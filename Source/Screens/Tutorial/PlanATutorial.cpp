@@ -47,8 +47,8 @@ class TutorialSample_1 final : public TutorialInGameBase {
             co_await RunFor(1);
             co_await Tutorial().ShowTutorialLocalDescription("tutorial_1_description22", Center);
             Tutorial().HideTutorialDescription();
-            co_await OnSave();
         }
+        OnSave().Detach();  // It may wait for the network, and without its end the battle wouldn't be paid.
         FinishBattle(Waves().Wave);
         co_return true;
     }
