@@ -144,6 +144,28 @@ TEST_P(SuddenDepartureTest, LeavesABattleWithTheComputer) {
 INSTANTIATE_TEST_SUITE_P(Frames, SuddenDepartureTest, testing::Values(0, 3, 4, 5, 6, 14, 20),
                          testing::PrintToStringParamName());
 
+TEST(FriendRoomTest, TellsTheGuestThatItHasClosed) {
+    MeetingWorld meeting;
+    TestPlayer &host = meeting.Add(), &guest = meeting.Add();
+    host.Do([] { MatchingHelper::CraeteCoOp(1).Detach(); });
+    host.WaitUntil([] { return GameSession::Current()->Runner().Running(); });
+    std::string code = host.Do([] { return GameSession::Current()->Runner().Session().name; });
+    guest.Do([&] { MatchingHelper::JoinCoOp(code, 1).Detach(); });
+    host.WaitUntil([&] { return meeting.PlayersWith(host) == 2; });
+    host.Do(MatchingHelper::Cancel);
+    guest.WaitUntil(
+        [] { return Toast::LastToastText() == LocalizationManager::GetText("popup_matching_room_tips_2"); });
+}
+
+TEST(BattleSetUpTest, LostNetworkIsCalledThat) {
+    MeetingWorld meeting;
+    TestPlayer &player = meeting.Add(), &mate = meeting.Add();
+    for (TestPlayer* one : {&player, &mate}) one->Tap("quickStartBtn");
+    player.WaitUntil([] { return GameSession::Current() && GameSession::Current()->RoomRecord(); });
+    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.WaitFor("SystemPopup/~目前网络");
+}
+
 // A search of ten seconds ends with the computer, also if somebody has come and gone meanwhile.
 TEST(LoneSearchTest, EndsWithTheComputer) {
     MeetingWorld meeting;

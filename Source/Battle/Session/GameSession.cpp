@@ -12,6 +12,7 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Loading.h"
+#include "Framework/Ui/Toast.h"
 #include "OutGame/BattleEntry.h"
 #include "OutGame/BattleResults.h"
 #include "OutGame/Controller/InGame.h"
@@ -220,7 +221,12 @@ Task<> GameSession::RunGame() {
 Task<> GameSession::ReplaceSession() {
     auto deserted = std::exchange(Service<Sessions>().deserted, std::nullopt);
     if (deserted && !deserted->IsCustom()) co_return MatchingHelper::PlayTutorialAI(deserted->waveGroup);
-    if (!co_await SessionLauncher::TryReconnect()) Fail(GameSessionInitException::MATCHING_PLAYER_FAIL);
+    try {
+        if (!co_await SessionLauncher::TryReconnect()) Fail(GameSessionInitException::MATCHING_PLAYER_FAIL);
+    } catch (const std::exception& failure) {  // The game server can't be reached either.
+        Log::Error("{}", failure.what());
+        GameErrorHandler::ShowInGameNetworkError();
+    }
 }
 
 Task<> GameSession::Initialize() {
@@ -320,7 +326,9 @@ void GameSession::LosePartner(std::string_view userId) {
     setUp.End();
     Controllers::GetOrNew<PlayerContainer>().RemovePlayer(userId);
     Controllers::GetOrNew<ReadyContainer>().Forget(userId);
-    if (config.isJoin) over = true;  // It was the friend's room.
+    if (!config.isJoin) return;
+    over = true;  // It was the friend's room.
+    Toast::Show(LocalizationManager::GetText("popup_matching_room_tips_2"));
 }
 
 // Only now that the match's objects have arrived can a rejoining peer see whether the match had begun.
