@@ -165,7 +165,7 @@ static void ReadTable(const TableInfo& table) {
     try {
         if (auto file = Service<Assets>().ReadFile(address)) {
             // The rules rely on there being something to choose from.
-            if (!table.isConfig && TableReader(*file).Rows() == 0) throw std::runtime_error("it has no rows");
+            if (TableReader(*file).Rows() == 0) throw std::runtime_error("it has no rows");
             return table.read(table, *file, nullptr);
         }
     } catch (const std::exception& error) {

@@ -210,6 +210,10 @@ TEST(Table, IsReadOnceFromItsFile) {
     }
 
     folder.Write("CacheBin/Item.bytes", Written({{"1"}}));
+    folder.Write("CacheBin/ShopConfig.bytes", std::string(100, '\0'));  // A power cut can leave such a file.
+    EXPECT_THROW(TableSheetHelper::LoadTable(), std::runtime_error);
+
+    folder.Write("CacheBin/ShopConfig.bytes", Written({{"1"}}));
     TableSheetHelper::LoadTable();
     EXPECT_TRUE(Table::Item::Get(1));
     EXPECT_EQ(Table::Monster::Get(1), early);  // Pointers to rows stay valid.
