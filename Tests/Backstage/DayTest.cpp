@@ -128,6 +128,32 @@ TEST_F(DayTest, AnyReplyThatBringsTheDayClosesAnOutdatedConfirmation) {
     }
 }
 
+TEST_F(DayTest, StaminaIsConfirmedAtTodaysPrice) {
+    player.EditRole([](GDRole& role) { role.SetStatisticsToday("paid_stamina", 3); });
+    player.Tap("LobbyPage/GoodsView#0");
+    player.Tap("StaminaPopup/costButton");
+    player.WaitFor("BuyCheckPopup/80");
+    MoveTo({});
+    player.WaitUntilGone("BuyCheckPopup", 2);
+    player.Tap("StaminaPopup/costButton");
+    player.WaitFor("BuyCheckPopup/20");
+}
+
+TEST_F(DayTest, LuckThatIsDrawnJustBeforeMidnightShowsItsReward) {
+    for (double seconds : {0.5, 1.0, 1.5, 2.0}) {
+        SCOPED_TRACE(seconds);
+        player.Tap("dailyLuckButton");
+        player.WaitFor("DailyLuckPopup/adButton");
+        MoveTo(TimeSpan::Seconds(seconds));
+        player.Tap("DailyLuckPopup/adButton");
+        player.TakeRewards();
+        player.Tap("DailyLuckPopup/close");
+        player.WaitUntilGone("DailyLuckPopup");
+        world.MoveClock(TimeSpan::Days(1));
+        world.Run(3);
+    }
+}
+
 TEST_F(DayTest, ServerClockThatIsSetForwardTakesTheClientAlong) {
     MoveTo(TimeSpan::Hours(2));
     player.Restart();

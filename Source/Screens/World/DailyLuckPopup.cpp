@@ -85,8 +85,9 @@ class DailyLuckPopup final : public Popup<DailyLuckParam> {
         if (!co_await Controller::WatchVideo(SAdvertPlacement::DailyLuck)) co_return Hide();
         const bool firstReward = !IsLuckDrawn();
         if (!co_await Blocker::Block(Controller::User::OpenDailyLuck(), false) || !IsShow()) co_return;
+        const auto* luck = Table::DailyLuck::Get(LuckId());  // The day may end while it is revealed.
         co_await showing.During(Blocker::Block(ShowDailyLuck()));
-        if (firstReward) co_await showing.During(ShowReward());
+        if (firstReward) co_await showing.During(ShowReward(luck));
         changeState();
     }
 
@@ -100,8 +101,7 @@ class DailyLuckPopup final : public Popup<DailyLuckParam> {
         box.Play("idle2");
     }
 
-    Task<> ShowReward() {
-        const auto* luck = Table::DailyLuck::Get(LuckId());
+    Task<> ShowReward(const Table::DailyLuck* luck) {
         if (!luck || luck->Rewards.empty()) co_return;
         RewardResultParam result{.isDailyLuck = true};
         for (const Reward& reward : luck->Rewards) result.FixedRewards.push_back(reward.GetFixedReward());

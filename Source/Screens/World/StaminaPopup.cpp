@@ -39,6 +39,7 @@ class StaminaPopup final : public Popup<StaminaParam> {
     WIDGET(ButtonView, adsButton);
     WIDGET(ButtonView, costButton);
     WIDGET(CountDown, remainingTimeText);
+    int confirmedPrice = 0;
 
     void OnRefresh(const Param&) override {
         const auto& config = Table::StaminaConfig::Get();
@@ -52,6 +53,7 @@ class StaminaPopup final : public Popup<StaminaParam> {
                             .CountText = Format("{0}", Price()),
                             .OnClick = {this, &StaminaPopup::Confirm}});
         remainingTimeText.Start(ResetCalculator::NextDay(), {this, &StaminaPopup::Redraw});
+        if (ScreenOf<BuyCheckParam> check; check.IsShow() && confirmedPrice != Price()) check.Hide();  // At midnight.
     }
 
     Task<> BuyForVideo() {
@@ -63,10 +65,11 @@ class StaminaPopup final : public Popup<StaminaParam> {
     }
 
     Task<> Confirm() {
+        confirmedPrice = Price();
         FixedReward stamina{ItemType::Stamina, ItemType::Stamina, Table::StaminaConfig::Get().PaidStaminaGiveCount};
         return Open(BuyCheckParam{.FixedReward = stamina,
                                   .CostId = ItemType::Diamond,
-                                  .CostPrice = Price(),
+                                  .CostPrice = confirmedPrice,
                                   .OnClickBuy = {this, &StaminaPopup::BuyForDiamonds}});
     }
 
