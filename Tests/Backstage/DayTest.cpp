@@ -128,6 +128,24 @@ TEST_F(DayTest, AnyReplyThatBringsTheDayClosesAnOutdatedConfirmation) {
     }
 }
 
+TEST_F(DayTest, TapOnAReplacedSlotIsAnswered) {
+    player.Do(Lobby::MoveToShopTop);
+    player.Tap("dailyProductViews/buyButton");  // Scrolls there.
+    player.Back();
+    player.Do([] {
+        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.4)}; };
+    });
+    for (int day = 0; day < 4; ++day) {
+        MoveTo(TimeSpan::Seconds(0.5));
+        world.Run(0.6);
+        player.Tap("dailyProductViews/buyButton");
+        player.WaitUntil(
+            [&] { return player.Sees("BuyCheckPopup") || Toast::LastToastText() == "每日商店刚刚刷新，请重新选择"; });
+        if (player.Sees("BuyCheckPopup")) player.Back();
+        world.Run(5);
+    }
+}
+
 TEST_F(DayTest, StaminaIsConfirmedAtTodaysPrice) {
     player.EditRole([](GDRole& role) { role.SetStatisticsToday("paid_stamina", 3); });
     player.Tap("LobbyPage/GoodsView#0");

@@ -3,6 +3,7 @@
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Shops.h"
 #include "Framework/Ui/Rehearsal.h"
+#include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Controller.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/Controller/Shop.h"
@@ -58,7 +59,9 @@ Task<> ShopViewBase::OnClickProduct(int productId) {
     const ShopProduct* product = ShopProduct::Get(productId);
     bool isSlot = OutGameClient::Role().HasDailyProduct(productId);
     co_await Controller::User::BeginDay();  // This may replace the slot that was tapped.
-    if (!CanBuy(product) || isSlot != OutGameClient::Role().HasDailyProduct(productId)) co_return;
+    if (isSlot && !OutGameClient::Role().HasDailyProduct(productId))
+        co_return Toast::Show(LocalizationManager::GetText("refusal_slot_changed"));
+    if (!CanBuy(product)) co_return;
     if (product->PayType != EShopProductPayType::Cost || !IsGoldOrDiamond(product->CostId))
         co_return co_await Purchase(productId);
 
