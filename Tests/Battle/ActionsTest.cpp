@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "Battle/Field/BattleController.h"
 #include "Battle/Field/Board.h"
+#include "Battle/Field/Buffs.h"
 #include "Battle/Rules/BoardController.h"
 #include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/Relics.h"
@@ -411,6 +413,14 @@ TEST_F(CoOpActionsTest, AFullBoardKeepsHuntersAwayAndSaysSo) {
     });
 }
 
+// The buffs that don't end by themselves, apart from the unit's own.
+std::set<uint32_t> AreaBuffsOf(const UnitBase& unit) {
+    std::set<uint32_t> held;
+    for (const auto& buff : unit.Buff().All())
+        if (buff->LifeTime <= 0 && !dynamic_cast<const Buff_CriticalChance*>(buff.Get())) held.insert(buff->BuffId);
+    return held;
+}
+
 // Both players perform random actions as fast as they can.
 TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
     Random chance;
@@ -421,7 +431,7 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
         NetPlayer& player = client.Player();
         BoardCellObject& cell = *player.Board()->GetBoardCell(chance.Range(0, 18));
         BoardCellObject& other = *player.Board()->GetBoardCell(chance.Range(0, 18));
-        switch (chance.Range(0, 13)) {
+        switch (chance.Range(0, 14)) {
             case 0: return boards.OnUpgrade(cell);
             case 1: return boards.OnSell(cell);
             case 2: return boards.OnHunt(cell);
@@ -437,12 +447,20 @@ TEST_F(CoOpActionsTest, RandomActionsKeepTheBoardConsistent) {
             case 10:
                 if (auto* unit = dynamic_cast<ISpecialSkill*>(cell.GetUnit())) unit->SpecialSkill();
                 return;
+            case 11:
+                if (!player.IsFull()) client.Summon(std::array{4006, 5004, 5008, 5012}[chance.Below(4)]);
+                return;
             default: return game.SpawnPlayerUnit();
         }
     };
     auto expectOrder = [](const NetPlayer& player) {
         std::map<std::tuple<bool, int>, std::vector<const PlayerUnit*>> cells;
-        for (const PlayerUnit* unit : player.Units()) cells[{unit->IsHunting, unit->CellIndex}].push_back(unit);
+        for (const PlayerUnit* unit : player.Units()) {
+            cells[{unit->IsHunting, unit->CellIndex}].push_back(unit);
+            std::set<uint32_t> given;
+            for (const BuffGift& buff : BattleController::AreaBuffs(*unit)) given.insert(buff.id);
+            EXPECT_EQ(AreaBuffsOf(*unit), given) << "unit " << unit->UnitId;
+        }
         for (const auto& [place, units] : cells) {
             std::set<int> slots;
             for (const PlayerUnit* unit : units) {
