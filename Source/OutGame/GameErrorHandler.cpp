@@ -48,7 +48,7 @@ Task<> ShowInTurn(Error error) {
 
 Task<> ShowThen(Error error, std::function<Task<>()> next) {
     co_await ShowInTurn(std::move(error));
-    LoginController::TakeOver();
+    LoginController::RestartWait();
     co_await next();
 }
 

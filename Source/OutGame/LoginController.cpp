@@ -24,8 +24,8 @@ constexpr int ConnectTries = 30;       // One second apart.
 
 struct Session {
     std::string info;                   // The publisher's credential. It is secret and reusable for later logins.
-    std::string token;                  // The last login's. Empty after TakeOver().
-    RealSeconds begunAt;                // The person's last start or TakeOver(), which may wait long for a network.
+    std::string token;                  // The last login's.
+    RealSeconds begunAt;                // The start or last RestartWait(). The first login may wait for a network.
     Task<bool> login;                   // The current or last login.
     Task<ReceiveMsg<RespSync>> record;  // Its request for the player's record.
     Task<> recovery;                    // The current or last silent re-login loop.
@@ -203,10 +203,7 @@ void OnClose(const CloseReason& reason) {
 
 Task<bool> LoginController::Login() { return Join(true); }
 
-void LoginController::TakeOver() {
-    Current().token.clear();
-    Current().begunAt = Loop().RealTime();
-}
+void LoginController::RestartWait() { Current().begunAt = Loop().RealTime(); }
 
 void LoginController::HandleErrorCode(int code) {
     if (code == RpcCode::Canceled) Recover();

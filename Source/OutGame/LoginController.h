@@ -1,7 +1,7 @@
 // Logs the player in: publisher login, game server authentication, connection and the player's record. When the session
 // is lost, it logs in again silently or shows why it can't. Only one login runs at a time; concurrent callers share
-// its result. Only the first login after a person's own act, TakeOver() or the start of the game, ends the account's
-// session on another device; any other login yields to that device.
+// its result. Only the first login after the start of the game ends the account's session on another device; any other
+// login yields to that device.
 #pragma once
 
 #include "Engine/Task.h"
@@ -9,7 +9,7 @@
 class LoginController {
   public:
     static Task<bool> Login();                   // Starts with a fresh publisher login.
-    static void TakeOver();                      // The next login takes the account over from another device.
+    static void RestartWait();                   // A person has answered an error, so the start counts from now.
     static void HandleErrorCode(int code);       // Starts a re-login if the code means a lost session.
     static Task<bool> IsPingOk(int timeoutSec);  // True if the server answers, or a re-login succeeds, in time.
 

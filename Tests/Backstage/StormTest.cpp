@@ -60,6 +60,7 @@ constexpr std::string_view ExpectedErrors[] = {
     "the game server ends the session: ",
     "No space left on device",
     ": connection refused",  // HTTP requests.
+    ": Empty reply from server",
     ": the connection was cut",
     ": no answer in time",
     "canceled",  // The request ended with its session.

@@ -157,6 +157,27 @@ TEST_P(TwoDevicesBattleTest, BattleMovesToTheDeviceInUse) {
     mate.WaitForBattle(0);
 }
 
+// An opened laptop needs some seconds to find its network, in which a person may answer the errors that it shows.
+TEST(TwoDevicesErrorTest, AnsweredNetworkErrorsDontTakeTheAccountBack) {
+    TestWorld world{Accounts::Fresh};
+    TestPlayer mate{world, "mate"}, left{world, {.name = "laptop", .account = "me"}};
+    for (TestPlayer* player : {&mate, &left}) player->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
+    left.WaitForBattle();
+    Cut(left, true);
+    TestPlayer used{world, {.name = "pc", .account = "me", .waitsForLobby = false}};
+    used.WaitForBattle();
+    world.Run(25);
+    for (const char* error : {"~与战场的连接中断了", "~目前网络"}) {
+        left.WaitFor(std::string("SystemPopup/") + error);
+        left.Tap("SystemPopup/okButton");
+    }
+    Cut(left, false);
+    left.WaitFor(InUseElsewhere, 60);
+    world.Run(20);
+    EXPECT_FALSE(used.Sees("SystemPopup"));
+    used.WaitForBattle(0);
+}
+
 // Somebody starts the game while the device has no network, and then uses another one.
 TEST(TwoDevicesStartTest, StartThatWaitsForANetworkYields) {
     TestWorld world{Accounts::Fresh};
