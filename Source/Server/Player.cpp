@@ -116,8 +116,8 @@ void Player::CorrectTimes() {
         else if (product.buyCount < 2)  // Otherwise its last period may begin later.
             CorrectStart(id, product.lastResetTime, 1);
     }
-    for (GDLinkShopItem& steps : role.linkShop) correct(steps.lastResetTime);
-    for (GDShopTriggerItem& offer : role.shopTriggers) correct(offer.lastTriggeredTime);
+    for (GDLinkShopItem& steps : role.linkShop) CorrectStart(steps.shopId, steps.lastResetTime, 1);
+    for (GDShopTriggerItem& offer : role.shopTriggers) CorrectStart(offer.id, offer.lastTriggeredTime, 1);
     for (auto& [counter, time] : role.statisticsTime) correct(time);
     for (GDTipOffInfo& report : file.reports) correct(report.timeAt);
     correct(file.liveSince);
@@ -128,19 +128,19 @@ void Player::CorrectTimes() {
     for (RIMMsg& message : file.messages) correctMs(message.time);
 }
 
-// What was paid for must not end early if instead this clock is behind. When the clock has jumped back to where it was,
-// the former start holds again.
-void Player::CorrectStart(int product, int64_t& start, int64_t unitsPerSecond) {
+// Offers, and what was paid for, must not end early if instead this clock is behind. When it has jumped back to where
+// it was, the former start holds again.
+void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
     constexpr int64_t Jump = 2 * 86400;  // Whoever plays daily gets there step by step.
     const int64_t now = NowMs() * unitsPerSecond / 1000;
-    CorrectedStart last = Entry(file.correctedStarts, product);
+    CorrectedStart last = Entry(file.correctedStarts, id);
     if (last.to != start) last = {start};
     if (now >= last.from) {
         if (role.lastResetTime + Jump < last.from / unitsPerSecond) start = last.from;
-        file.correctedStarts.erase(product);
+        file.correctedStarts.erase(id);
     } else if (start > now) {
         start = now;
-        file.correctedStarts[product] = {last.from, now};
+        file.correctedStarts[id] = {last.from, now};
     }
 }
 

@@ -68,7 +68,7 @@ struct PlayerFile {
     int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
     int64_t loginNumber = 0;  // Of the client to which the account belongs; see GameServer::Admit().
-    OrderedMap<int, CorrectedStart> correctedStarts;  // By product; 0 is the wave pass.
+    OrderedMap<int, CorrectedStart> correctedStarts;  // By product or shop; 0 is the wave pass.
     std::vector<std::string> paidOrders;              // The most recent ones.
     std::vector<int> liveReports;  // The live quests that the client has reported in the current battle.
 };
@@ -126,7 +126,7 @@ class Player {
   private:
     void AddDefaults();  // Adds the items, units and avatars that every player has.
     void CorrectTimes();
-    void CorrectStart(int product, int64_t& start, int64_t unitsPerSecond);
+    void CorrectStart(int id, int64_t& start, int64_t unitsPerSecond);
     void MailPaidGoods();
     void RenewDay();
     void GainExp(int64_t exp);

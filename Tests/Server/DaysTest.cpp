@@ -129,14 +129,14 @@ TEST_F(DaysTest, ClockThatWasAheadStopsNothing) {
     EXPECT_EQ(role.wavePass.resetCount, 2);
 }
 
-TEST_F(DaysTest, ClockThatWasBehindEndsNothingThatWasPaidFor) {
+TEST_F(DaysTest, ClockThatWasBehindEndsNothingEarly) {
     const int vip = Table::ShopConfig::Get().VIPProductId, vvip = Table::ShopConfig::Get().VVIPProductId;
     for (int product : {vip, vvip, vvip, Table::WavePassConfig::Get().WavePassProductId}) Buy(product);
     while (role.wavePass.wavePassLevel < 5) player.Give({ItemType::PassPoint, 0, 10});
     auto ends = [&] {
         return std::array{ResetCalculator::GetEndDate(role.shopProducts[vip]),
                           ResetCalculator::GetEndDate(role.shopProducts[vvip]),
-                          ResetCalculator::GetEndDate(role.wavePass)};
+                          ResetCalculator::GetEndDate(role.wavePass), role.linkShop.at(0).GetEndDate()};
     };
     const auto expected = ends();
     for (const char* wrong : {"1970-01-01 08:00:10", "2026-01-20 12:00:00", "2026-03-01 12:00:00"}) {
