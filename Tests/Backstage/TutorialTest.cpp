@@ -47,9 +47,10 @@ TEST_P(TutorialBattleTest, PlanAIsPlayedThrough) {
     GetParam() ? beginner.BeEager() : beginner.BePassive();
     beginner.driver.PlayUntil([&] { return beginner.player.Sees("GameResultPopup"); }, 1500);
     EXPECT_TRUE(beginner.driver.answered.back().contains("我们赢了"));
+    beginner.player.WaitFor("GameResultPopup/700");  // Gold for the waves and for the completed tutorial.
     beginner.PlayToTheLobby();
     beginner.ExpectRecordedOnce({TutorialStep_1});
-    EXPECT_GE(beginner.Stored().GetItemCount(ItemType::Gold), 300);
+    EXPECT_EQ(beginner.Stored().GetItemCount(ItemType::Gold), 700);
     beginner.ExpectUsableLobby();
     beginner.ExpectNoWarnings();
 }

@@ -7,6 +7,7 @@
 #include "Battle/Session/BattleReports.h"
 #include "Battle/Session/ClientSession.h"
 #include "Battle/Session/GameSession.h"
+#include "Data/RewardRoll.h"
 #include "Data/Tables/Monsters.h"
 #include "Data/Tables/Waves.h"
 #include "Engine/Log.h"
@@ -110,6 +111,7 @@ const std::vector<FixedReward>& KeepRewards(const InGame_FinishR& reply, bool is
     kept.FixedRewards.clear();
     for (const GDRewardData& reward : reply.rewardList) kept.FixedRewards.push_back(reward.Fixed());
     if (isTutorial) std::ranges::copy(kept.TutorialRewards, std::back_inserter(kept.FixedRewards));
+    kept.FixedRewards = Rewards::GroupBy(kept.FixedRewards);  // The popup has room for one card of each item.
     return kept.FixedRewards;
 }
 
