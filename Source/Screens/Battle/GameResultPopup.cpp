@@ -254,6 +254,7 @@ void GameResultPopup::ShowTutorialBox() {
 // ---- animation events -----------------------------------------------------------------------------------------------
 
 void GameResultPopup::OnPlayResultSound() {
+    if (InLobby()) return;  // The player left early, and the battle's sounds are released.
     SoundController::Play("ingame_result_popup_vox{0}", Data.IsClear ? 4 : 1, Data.IsClear ? 6 : 3);
 }
 
