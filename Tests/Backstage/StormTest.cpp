@@ -382,7 +382,11 @@ class Storm {
                 Loop().Step(FrameTime);
                 if (OutGameClient::IsLoggedIn()) participant.role = OutGameClient::Role().id;
                 const GameResultPopup* result = Client::Result();
-                if (result && !participant.seesResult) participant.results.push_back(result->Data);
+                if (result && !participant.seesResult) {
+                    participant.results.push_back(result->Data);
+                    const WaveController* waves = WaveController::Instance();
+                    if (waves && !result->Data.IsTutorial()) EXPECT_EQ(result->Data.Wave, waves->GetWaveCnt());
+                }
                 participant.seesResult = result != nullptr;
             });
             if (!participant.client->loop.Quitting()) continue;
