@@ -26,7 +26,8 @@ bool ResourceAsset::IsKept(const Key& key) { return Service<Cache>().kept.contai
 
 const std::string& ResourceAsset::LayoutOr(const std::string& address, std::string_view fallback) {
     auto [known, isNew] = Service<Cache>().layouts.try_emplace(address, address);
-    if (isNew && !Service<Assets>().Has<Layout>(address)) known->second = fallback;
+    auto& assets = Service<Assets>();
+    if (isNew && !(assets.Has<Layout>(address) && assets.Load<Layout>(address))) known->second = fallback;
     return known->second;
 }
 

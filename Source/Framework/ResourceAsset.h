@@ -45,7 +45,7 @@ class ResourceAsset {
         auto layout = co_await LoadAssetAsync<T>(path, persistent);
         co_return Copy<T>(layout, path, persistent);
     }
-    // Returns `address` if a layout exists there, or else `fallback`. The result is cached.
+    // Returns `address` if a layout can be loaded from there, or else `fallback`. The result is cached.
     static const std::string& LayoutOr(const std::string& address, std::string_view fallback);
 
     static void FreeInstance(Ref<Object> instance) { ObjectPool::FreeInstance(std::move(instance)); }

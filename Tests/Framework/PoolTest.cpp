@@ -95,6 +95,13 @@ TEST_F(PoolTest, LoadsByTypeAndRetriesMissingAssets) {
     EXPECT_TRUE(ResourceAsset::InstantiateAsset("Late"));
 }
 
+TEST_F(PoolTest, GeneralLayoutReplacesADamagedOne) {
+    folder.Write("Player/damaged.json", "{");
+    for (const char* address : {"Player/damaged", "Player/missing"})
+        EXPECT_EQ(ResourceAsset::LayoutOr(address, "Player/unit"), "Player/unit");
+    EXPECT_EQ(ResourceAsset::LayoutOr("Player/unit", "Sound"), "Player/unit");
+}
+
 TEST_F(PoolTest, PreinstantiatesInstances) {
     auto task = ResourceAsset::PreInstantiateAssetAsync("Player/unit", 3);
     loop.Step(RealMs(25));

@@ -143,14 +143,16 @@ void UnitBase::AuthorityChanged() {
 }
 
 void UnitBase::Despawned() {
-    modules.Each(&IUnitModule::OnRelease);  // Before it is unregistered, because a mark may explode on release.
-    if (changedBody) {
-        ChangeBody(0);
-        for (auto* each : scene->GetAllBelow<UnitBodyController>()) each->Release();
-    } else if (body) {
-        body->Release();
-    }
-    if (Screens().Watched()) FieldEffect::HideAllBelow(*scene);
+    Log::Guard("a unit's release", [this] {     // Whatever fails, the unit must not stay registered.
+        modules.Each(&IUnitModule::OnRelease);  // Before it is unregistered, because a mark may explode on release.
+        if (changedBody) {
+            ChangeBody(0);
+            for (auto* each : scene->GetAllBelow<UnitBodyController>()) each->Release();
+        } else if (body) {
+            body->Release();
+        }
+        if (Screens().Watched()) FieldEffect::HideAllBelow(*scene);
+    });
     registered = false;
     Controllers::GetOrNew<ActorContainer>().Remove(*this);
     if (auto* match = InGameController::Instance()) match->OnDeadUnit(*this);
