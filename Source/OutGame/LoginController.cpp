@@ -143,6 +143,11 @@ void Recover();
 Task<> RecoverAfter(Task<bool> login) {
     co_await Until([login] { return login.Finished(); });
     if (Current().lost && OutGameClient::IsLoggedIn()) Recover();
+    try {
+        co_await login;
+    } catch (const std::exception& error) {  // The screen that asked for it may have closed.
+        Log::Info("the login failed: {}", error.what());
+    }
 }
 
 Task<bool> Join(bool anew) {
