@@ -42,6 +42,29 @@ TEST_F(LabelTest, ReadsMarkupAndNothingElse) {
     EXPECT_GT(label.PreferredSize().x, 0);
 }
 
+TEST_F(LabelTest, BoldKeepsTheGapsOfDenseCharacters) {
+    Service<Screen>().OpenHidden(200, 200);
+    Service<Stage>().Root().AddChild("camera").Add<Camera>().size = 100;
+    label.color = Color::Rgb(0xFFFFFF);
+    label.size = 100;
+    auto strokes = [&](std::string text) {  // crossed from top to bottom, left of the character's middle
+        label.SetText(std::move(text), true);
+        loop.Step(RealMs(25));
+        auto pixels = Service<Screen>().ReadPixels();
+        int count = 0;
+        for (size_t y = 1; y < 200; ++y) {
+            auto isLight = [&](size_t row) { return (pixels[row * 200 + 85] & 0xFF) > 128; };
+            count += isLight(y) && !isLight(y - 1);
+        }
+        return count;
+    };
+    int thin = strokes("量");
+    EXPECT_GT(thin, 5);
+    EXPECT_EQ(strokes("<b>量</b>"), thin);
+    label.bold = true;
+    EXPECT_EQ(strokes("量"), thin);
+}
+
 TEST_F(LabelTest, FindsLinks) {
     label.SetMarkup("攻击 <link=skill_1>火球</link> 伤害");
     node.SetPosition(Vec2(500, 300));

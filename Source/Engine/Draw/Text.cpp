@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr const char* Family = "WenQuanYi Micro Hei";
+constexpr const char *Family = "WenQuanYi Micro Hei", *EmojiFamily = "Noto Color Emoji";
 
 // All text is laid out at this font size and scaled from there, because Pango needs milliseconds for every further size
 // of a font, and measures each of its characters again.
@@ -37,7 +37,7 @@ struct Fonts {
         pango_context_set_round_glyph_positions(context.get(), FALSE);
 
         Check(Family);
-        Check("Noto Color Emoji");  // used automatically as a fallback font
+        Check(EmojiFamily);  // used automatically as a fallback font
     }
     void Check(const std::string& family) {
         PangoFontDescription* wanted = pango_font_description_from_string(family.c_str());
@@ -60,6 +60,89 @@ Rect Box(const PangoRectangle& r, float scale) {
     scale /= PANGO_SCALE;
     return {Vec2(r.x, r.y) * scale, Vec2(r.width, r.height) * scale};
 }
+
+// ---- bold text ------------------------------------------------------------------------------------------------------
+
+// The font has no bold weight, and the one that Cairo makes up closes the gaps in dense characters such as 量. So bold
+// text grows by these parts of its size on each side: less in height, where the gaps are narrow.
+constexpr float BoldAcross = 0.02f, BoldAlong = 0.008f;
+
+// Nothing has a line above it, so this attribute only marks the text.
+PangoAttribute* MarkBold() { return pango_attr_overline_color_new(0, 0, 0); }
+
+// Emoji have no weight.
+bool IsBoldText(const PangoLayoutRun& run) {
+    bool isBold = false;
+    for (const GSList* at = run.item->analysis.extra_attrs; at; at = at->next)
+        isBold |= static_cast<const PangoAttribute*>(at->data)->klass->type == PANGO_ATTR_OVERLINE_COLOR;
+    if (!isBold) return false;
+    PangoFontDescription* font = pango_font_describe(run.item->analysis.font);
+    bool isEmoji = pango_font_description_get_family(font) == std::string_view(EmojiFamily);
+    pango_font_description_free(font);
+    return !isEmoji;
+}
+
+// One for each line, unless emoji or thin text divide it.
+std::vector<Rect> BoldAreas(PangoLayout* layout) {
+    std::vector<Rect> areas;
+    std::unique_ptr<PangoLayoutIter, decltype(&pango_layout_iter_free)> at(pango_layout_get_iter(layout),
+                                                                           &pango_layout_iter_free);
+    do {
+        const PangoLayoutRun* run = pango_layout_iter_get_run_readonly(at.get());
+        if (!run || !IsBoldText(*run)) continue;
+        PangoRectangle area;
+        pango_layout_iter_get_run_extents(at.get(), nullptr, &area);
+        Rect box = Box(area, 1);
+        bool continues = !areas.empty() && areas.back().min.y == box.min.y && areas.back().Max().x >= box.min.x - 0.1f;
+        if (continues)
+            areas.back().size.x = box.Max().x - areas.back().min.x;
+        else
+            areas.push_back(box);
+    } while (pango_layout_iter_next_run(at.get()));
+    return areas;
+}
+
+struct Distance {  // In whole pixels and 256ths of the next one.
+    ptrdiff_t bytes, next;
+    uint16_t part;
+    Distance(float pixels, ptrdiff_t pixelBytes)
+        : bytes(ToWhole<int>(pixels) * pixelBytes),
+          next(bytes + pixelBytes),
+          part(ToWhole<uint16_t>((pixels - std::floor(pixels)) * 256)) {}
+};
+
+// Raises each byte of a row to those at these distances to its sides, above and below. Compilers vectorise this.
+void RaiseRow(uint8_t* __restrict to, const uint8_t* __restrict from, ptrdiff_t width, Distance across,
+              Distance along) {
+    auto around = [from](ptrdiff_t x, const Distance& away) {
+        auto near = static_cast<uint16_t>(std::max(from[x - away.bytes], from[x + away.bytes]) * (256 - away.part)),
+             next = static_cast<uint16_t>(std::max(from[x - away.next], from[x + away.next]) * away.part);
+        return static_cast<uint8_t>(static_cast<uint16_t>(near + next) >> 8);
+    };
+    for (ptrdiff_t x = 0; x < width; ++x) to[x] = std::max(from[x], std::max(around(x, across), around(x, along)));
+}
+
+// Grows what is painted in an area of the surface.
+void Grow(cairo_surface_t* surface, const Rect& area, Vec2 by) {
+    auto edge = [](float at, int most) { return std::clamp(ToWhole<int>(at), 0, most); };
+    int left = edge(area.min.x - by.x - 1, cairo_image_surface_get_width(surface)),
+        right = edge(area.Max().x + by.x + 2, cairo_image_surface_get_width(surface)),
+        top = edge(area.min.y - by.y - 1, cairo_image_surface_get_height(surface)),
+        bottom = edge(area.Max().y + by.y + 2, cairo_image_surface_get_height(surface));
+    if (left >= right || top >= bottom) return;
+    ptrdiff_t width = 4 * (right - left), rows = bottom - top, stride = cairo_image_surface_get_stride(surface);
+    unsigned char* pixels = cairo_image_surface_get_data(surface) + top * stride + 4 * left;
+
+    Distance across(by.x, 4);
+    ptrdiff_t line = width + 2 * across.next;  // The copy has an empty margin.
+    Distance along(by.y, line);
+    std::vector<uint8_t> copy(static_cast<size_t>(line * rows + 2 * along.next));
+    uint8_t* first = copy.data() + along.next + across.next;
+    for (ptrdiff_t y = 0; y < rows; ++y) std::copy_n(pixels + y * stride, width, first + y * line);
+    for (ptrdiff_t y = 0; y < rows; ++y) RaiseRow(pixels + y * stride, first + y * line, width, across, along);
+}
+
+// ---- markup ---------------------------------------------------------------------------------------------------------
 
 // Splits markup into plain text and Pango attributes.
 struct MarkupReader {
@@ -140,7 +223,7 @@ struct MarkupReader {
                 add(pango_attr_size_new_absolute(
                     Units(std::min(percent ? LayoutSize * *number / 100 : *number / scale, Largest))));
         } else if (tag.tag == "b") {
-            add(pango_attr_weight_new(PANGO_WEIGHT_BOLD));
+            add(MarkBold());
         } else if (tag.tag == "i") {
             add(pango_attr_style_new(PANGO_STYLE_ITALIC));
         } else if (tag.tag == "u") {
@@ -161,7 +244,6 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
     PangoFontDescription* font = pango_font_description_new();
     pango_font_description_set_family_static(font, Family);
     pango_font_description_set_absolute_size(font, LayoutSize * PANGO_SCALE);
-    if (style.bold) pango_font_description_set_weight(font, PANGO_WEIGHT_BOLD);
     pango_layout_set_font_description(layout.get(), font);
     pango_font_description_free(font);
 
@@ -179,6 +261,7 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
         g_free(valid);
     }
     pango_layout_set_text(layout.get(), reader.plain.data(), static_cast<int>(reader.plain.size()));
+    if (style.bold) pango_attr_list_insert(attributes.get(), MarkBold());
     pango_attr_list_insert(attributes.get(), pango_attr_insert_hyphens_new(FALSE));  // a broken word gains no hyphen
     pango_layout_set_attributes(layout.get(), attributes.get());
 
@@ -199,6 +282,10 @@ TextBlock::TextBlock(std::string_view text, bool markup, const TextStyle& style)
     PangoRectangle inked, logical;
     pango_layout_get_extents(layout.get(), &inked, &logical);
     ink = Box(inked, scale);
+    if (!BoldAreas(layout.get()).empty()) {
+        Vec2 more = Vec2(BoldAcross, BoldAlong) * LayoutSize * scale;
+        ink = {ink.min - more, ink.size + more * 2.0f};
+    }
     size = Box(logical, scale).size;
     if (style.width) size.x = *style.width;
 }
@@ -209,6 +296,18 @@ void TextBlock::Paint(cairo_t* to, const Color& color) const {
     cairo_new_path(to);
     cairo_set_source_rgba(to, color.r, color.g, color.b, color.a);
     pango_cairo_show_layout(to, layout.get());
+    cairo_surface_t* surface = cairo_get_target(to);
+    cairo_surface_flush(surface);
+    for (const Rect& area : BoldAreas(layout.get())) {
+        auto device = [&](Vec2 point, auto convert) {
+            double x = point.x, y = point.y;
+            convert(to, &x, &y);
+            return Vec2(x, y);
+        };
+        Grow(surface, {device(area.min, cairo_user_to_device), device(area.size, cairo_user_to_device_distance)},
+             device(Vec2(BoldAcross, BoldAlong) * LayoutSize, cairo_user_to_device_distance));
+    }
+    cairo_surface_mark_dirty(surface);
     cairo_restore(to);
 }
 
