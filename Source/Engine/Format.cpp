@@ -1,6 +1,7 @@
 #include "Engine/Format.h"
 
 #include <charconv>
+#include <cmath>
 
 #include "Engine/Numbers.h"
 
@@ -177,8 +178,8 @@ std::optional<std::string> ValueText(const FormatValue& any, std::string_view fo
                 return value.Text(format.empty() ? "yyyy-MM-dd HH:mm:ss" : format);
             else if (!format.empty())
                 return NumberIn(value, format);
-            else if constexpr (std::is_floating_point_v<T>)
-                return NumberText(value);
+            else if constexpr (std::is_floating_point_v<T>)  // 11.3f - 10 shows as 1.3
+                return std::trunc(value) == value ? NumberText(value) : NumberIn(value, "0.####################");
             else
                 return std::to_string(value);
         },
