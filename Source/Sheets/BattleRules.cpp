@@ -96,18 +96,25 @@ static bool HasWhatItsUnitReads(const PlayerUnitAbility& row) {
            row.GetAbilities(EAbilityType::SkillUpgrade, INT_MAX).size() >= 2;
 }
 
-// The skill classes that read their unit's upgrades.
-static bool ReadsUpgrades(const Skill& skill) {
-    static const std::set<std::string_view> known{
-        "Skill_1001_1",       "Skill_1002_Attack",  "Skill_2001_1",       "Skill_2004_1",       "Skill_3001_1",
-        "Skill_3002_1",       "Skill_3003_1",       "Skill_3005_Attack",  "Skill_3006_1",       "Skill_3006_Attack",
-        "Skill_4001_1",       "Skill_4004_2",       "Skill_4006_1",       "Skill_5002_3",       "Skill_5003_Ability",
-        "Skill_5004_Ability", "Skill_5005_Ability", "Skill_5006_Ability", "Skill_5106_Ability", "Skill_5007_1",
-        "Skill_5009_1",       "Skill_5009_Ability", "Skill_5010_Ability", "Skill_5011_Ability", "Skill_5012_Ability"};
-    return known.contains(skill.SkillSpecificName);
+// A skill class reads its unit's first or second upgrade, or both.
+static bool ReadsUpgrade(const Skill& skill, int place) {
+    static const std::set<std::string_view> first{
+        "Skill_1001_1",       "Skill_1002_Attack",  "Skill_2001_1",      "Skill_2004_1",       "Skill_3001_1",
+        "Skill_3002_1",       "Skill_3003_1",       "Skill_3005_Attack", "Skill_3006_1",       "Skill_4001_1",
+        "Skill_4004_2",       "Skill_4006_1",       "Skill_5002_3",      "Skill_5003_Ability", "Skill_5004_Ability",
+        "Skill_5005_Ability", "Skill_5006_Ability", "Skill_5007_1",      "Skill_5009_1",       "Skill_5010_Ability",
+        "Skill_5011_Ability", "Skill_5012_Ability"};
+    static const std::set<std::string_view> second{"Skill_3006_Attack", "Skill_5009_Ability", "Skill_5010_Ability",
+                                                   "Skill_5106_Ability"};
+    return place < 2 && (place == 0 ? first : second).contains(skill.SkillSpecificName);
 }
 
-static bool IsRead(const PlayerUnit& unit, const Ability& ability) {
+static bool HasSkillInAForm(const PlayerUnit& unit, int skill) {
+    auto has = [=](const PlayerUnit* form) { return form && std::ranges::count(form->SkillIds, skill) > 0; };
+    return has(&unit) || has(unit.Trans) || has(unit.Origin);
+}
+
+static bool IsRead(const PlayerUnit& unit, const Ability& ability, int upgradesBefore) {
     auto anySkill = [&](auto test) {
         return std::ranges::any_of(unit.SkillIds, [&](int id) { return Skill::Has(id) && test(*Skill::Get(id)); });
     };
@@ -128,7 +135,10 @@ static bool IsRead(const PlayerUnit& unit, const Ability& ability) {
                 return IsOneOf<std::string_view>(skill.SkillSpecificName,
                                                  {"Skill_GlobalRegenSp", "Skill_4006_1", "Skill_4006_2"});
             });
-        case EAbilityType::SkillUpgrade: return ReadsUpgrades(*Skill::Get(ToWhole<int>(ability.Values[0])));
+        case EAbilityType::SkillUpgrade: {
+            const Skill& skill = *Skill::Get(ToWhole<int>(ability.Values[0]));
+            return HasSkillInAForm(unit, skill.Id) && ReadsUpgrade(skill, upgradesBefore);
+        }
         default: return true;
     }
 }
@@ -136,17 +146,19 @@ static bool IsRead(const PlayerUnit& unit, const Ability& ability) {
 static std::string FindUnread(const PlayerUnitAbility& row) {
     const PlayerUnit* unit = PlayerUnit::Get(row.Id);
     if (!unit) return "belongs to no unit";
-    for (const Ability& ability : row.Abilities) {
-        if (NamesItsSkill(ability) && !IsRead(*unit, ability))
+    for (int upgrades = 0; const Ability& ability : row.Abilities) {
+        if (NamesItsSkill(ability) && !IsRead(*unit, ability, upgrades))
             return fmt::format("none of its unit's skills reads {}", EnumName(ability.Type));
+        upgrades += ability.Type == EAbilityType::SkillUpgrade;
     }
     return "";
 }
 
-// The effects of the first relics are in code; any other needs a StatusType.
+// The effects of the first relics are in code, but for two. These and any other need a StatusType.
 static bool HasEffect(const Relic& relic) {
-    constexpr int LastInCode = 10031;
-    return relic.IsDisable || relic.StatusType != ERelicStatusType::None || relic.Id <= LastInCode;
+    constexpr int SkillDamage = 10005, Buffs = 10029, LastInCode = 10031;
+    bool isInCode = relic.Id <= LastInCode && !IsOneOf(relic.Id, {SkillDamage, Buffs});
+    return relic.IsDisable || relic.StatusType != ERelicStatusType::None || isInCode;
 }
 static bool GrowsByWholeNumbers(const Relic& relic) {
     constexpr int MoreMonsters = 10011, MoreUnits = 10030;

@@ -122,6 +122,18 @@ TEST(Sheets, RulesCatchBrokenContent) {
          "SkillDamage",
          "RegenSp",
          {"PlayerUnitAbility.tsv:@: error: Abilities_1.Type: none of its unit's skills reads RegenSp"}},
+        {"PlayerUnitAbility",
+         "10011|1|15",  // Another unit's skill.
+         "10021|1|15",
+         {"PlayerUnitAbility.tsv:@: error: Abilities_1.Type: none of its unit's skills reads SkillUpgrade"}},
+        {"PlayerUnitAbility",
+         "30062|9|0.5",  // Its skill reads the second upgrade.
+         "30061|9|0.5",
+         {"PlayerUnitAbility.tsv:@: error: Abilities_1.Type: none of its unit's skills reads SkillUpgrade"}},
+        {"Relic",
+         "SkillDamage",
+         "None",
+         {"Relic.tsv:@: error: StatusType: has no effect: no code knows its id, and it has no StatusType"}},
         {"Relic",
          "1\t1\n10031",
          "1\t0.25\n10031",
