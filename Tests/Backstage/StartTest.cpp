@@ -45,7 +45,7 @@
 namespace {
 
 constexpr const char* PlayerName = "somebody";
-constexpr const char* NetworkError = "目前网络状态不稳定，<br>将返回主画面。";
+constexpr const char* NetworkError = "目前网络不太稳定，<br>将返回开始画面。";
 
 struct StartTest : testing::Test {
     TempFolder data;
@@ -253,11 +253,11 @@ TEST_F(StartTest, StopsWhenAnUpdateIsRequired) {
     device.browser = [&](const std::string& address) { opened = address; };
     Settings<DesktopSdkSettings>().switches["forceUpdate"] = 1;
     Start();
-    EXPECT_EQ(NextDialog(), "检测到有新版本, 请跳转到应用商店下载") << log;
+    EXPECT_EQ(NextDialog(), "有新版本了！更新后就能继续守护。") << log;
     EXPECT_EQ(Logged("Intro OnProgress"), 0);
     Confirm();
     EXPECT_EQ(opened, "https://tumblewarden.example/download");
-    EXPECT_EQ(NextDialog(), "检测到有新版本, 请跳转到应用商店下载") << log;
+    EXPECT_EQ(NextDialog(), "有新版本了！更新后就能继续守护。") << log;
 }
 
 TEST_F(StartTest, ContinuesWhenPublisherInitFails) {
@@ -278,7 +278,7 @@ TEST_F(StartTest, OffersToClearTheCacheWhenTheStartTakesAMinute) {
     Service<Pointer>().Click(button);
     Pass(0.5);
     auto labels = PersistantCanvas::Instance()->node.GetAllBelow<Label>();
-    EXPECT_TRUE(std::ranges::any_of(labels, [](const Label* label) { return label->Text() == "清除缓存成功!"; }));
+    EXPECT_TRUE(std::ranges::any_of(labels, [](const Label* label) { return label->Text() == "缓存已清空！"; }));
     EXPECT_TRUE(ReachesLobby()) << log;
 }
 
