@@ -11,5 +11,5 @@
 #include "Engine/MainLoop.h"
 #include "Engine/Task.h"
 #include "Framework/Ui/View.h"
-#include "Protocol/Commands.h"
+#include "Protocol/GDRole.h"
 #include "Rpc/Sender.h"

@@ -39,6 +39,11 @@ const RewardContext* GetRewardContext(int itemType) {
     return it != std::end(all) && it->ItemType == itemType ? it : nullptr;
 }
 
+bool IsCurrency(int itemType) {
+    const RewardContext* context = GetRewardContext(itemType);
+    return context && context->Kind == RewardKind::Item;
+}
+
 FixedReward Reward::GetFixedReward() const {
     if (RewardExpresses.empty()) return {};
     const RewardExpress& first = RewardExpresses.front();

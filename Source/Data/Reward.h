@@ -46,3 +46,4 @@ struct RewardContext {
     int ParamLength;  // The number of fields before the two counts.
 };
 const RewardContext* GetRewardContext(int itemType);  // Null if rewards can't give this item type.
+bool IsCurrency(int itemType);                        // Whether the type has an amount and no ids.

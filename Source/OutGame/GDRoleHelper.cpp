@@ -5,6 +5,7 @@
 #include "OutGame/DynamicConfig.h"
 #include "OutGame/EventLogger.h"
 #include "OutGame/OutGameClient.h"
+#include "Protocol/Commands.h"
 
 namespace {
 

@@ -12,6 +12,5 @@
 #include "Engine/Log.h"
 #include "Engine/MainLoop.h"
 #include "Engine/Task.h"
-#include "Protocol/Commands.h"
 #include "Protocol/GDRole.h"
 #include "Rpc/Sender.h"

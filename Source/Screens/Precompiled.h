@@ -12,5 +12,5 @@
 #include "Engine/Motion/Tween.h"
 #include "Framework/LocalizationManager.h"
 #include "Framework/Ui/View.h"
-#include "Protocol/Commands.h"
+#include "Protocol/GDRole.h"
 #include "Rpc/Sender.h"

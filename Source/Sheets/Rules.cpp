@@ -76,12 +76,8 @@ static void NoneIsEmpty(const Report& report) {
     }
 }
 
-static bool IsCurrency(const Reward& reward) {
-    using namespace ItemType;
-    return std::ranges::all_of(reward.RewardExpresses, [](const RewardExpress& given) {
-        return IsOneOf(given.ItemType,
-                       {Stamina, Exp, PassPoint, QuestPoint, Gold, Diamond, Scroll, MythPoint, MythReset, RelicKey});
-    });
+static bool GivesCurrency(const Reward& reward) {
+    return std::ranges::all_of(reward.RewardExpresses, IsCurrency, &RewardExpress::ItemType);
 }
 static bool IsUnit(const Reward& reward) { return reward.GetFixedReward().ItemType == ItemType::Unit; }
 static bool HasWeight(const Reward& reward) {
@@ -297,7 +293,7 @@ static const Rule rules[] = {
     Filled(&AchievementQuest::NeedCount),
     Rows(&AchievementQuest::NeedCount, "its steps must ascend", [](auto& quest) { return Ascend(quest.NeedCount); }),
     Filled(&AchievementQuest::Reward_1),
-    Each(&AchievementQuest::Reward_1, "must be a currency", IsCurrency),
+    Each(&AchievementQuest::Reward_1, "must be a currency", GivesCurrency),
     Needs<GameLiveQuest>({1, 2, 108, 109}),
     Rows(&GameLiveQuest::questMode, "its id doesn't fit its mode",
          [](auto& quest) {
@@ -308,12 +304,12 @@ static const Rule rules[] = {
     Needs<SocialQuest>({1, 4, 9}),
     Each(&SocialQuest::NeedPoint, "must be above 0", AboveZero),
     Filled(&SocialQuest::Reward_1),
-    Each(&SocialQuest::Reward_1, "must be a currency", IsCurrency),
+    Each(&SocialQuest::Reward_1, "must be a currency", GivesCurrency),
     Filled(&ShareQuest::Reward_1),
     Rows(&ShareQuest::Reward_1, "must be a currency, but not in row 2",
-         [](auto& quest) { return IsCurrency(quest.Reward_1) == (quest.Id != 2); }),
+         [](auto& quest) { return GivesCurrency(quest.Reward_1) == (quest.Id != 2); }),
     Filled(&InviteReward::Reward_1),
-    Each(&InviteReward::Reward_1, "must be a currency", IsCurrency),
+    Each(&InviteReward::Reward_1, "must be a currency", GivesCurrency),
 
     // ---- recruiting, pass, road -------------------------------------------------------------------------------------
     Counts(&Recruit::Days),

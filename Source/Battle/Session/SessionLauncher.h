@@ -15,7 +15,7 @@ class SessionLauncher {
     // The level tiers in search order.
     static std::vector<int> MakeMatchingIndexPools();
     static int GetMatchingIndex(int tryMatchingCount);
-    static float GetAIMatchingDelay();  // The delay before the computer is presented as the partner.
+    static float GetAIMatchingDelay();  // Unused: the computer joins when the last tier has been searched.
     // Moves on to the next tier when the search takes too long, and from the last to the computer.
     static Task<> WaitExpendMatching(GDSessionConfig config, Token found);
 

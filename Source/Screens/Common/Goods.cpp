@@ -23,14 +23,15 @@ struct ParticleRule {
     int Count(int gain) const { return gain < threshold ? few : std::min(gain / divisor, most); }
 };
 
-struct Currency {
+struct Look {
     int id = 0;
     Notation notation = Notation::Short;
     Target target = Target::None;
     ParticleRule particles = ParticleRule::Always(3);
 };
 
-constexpr Currency Currencies[] = {
+// A currency that isn't listed has the defaults.
+constexpr Look Looks[] = {
     {ItemType::Stamina, Notation::OverMaximum, Target::LobbyBar, {6, 3, 2, 30}},
     {ItemType::Exp, Notation::Short, Target::Registered, {30, 3, 10, 10}},
     {ItemType::PassPoint, Notation::Short, Target::RegisteredWhileVisible, {300, 3, 100, 10}},
@@ -43,9 +44,9 @@ constexpr Currency Currencies[] = {
     {ItemType::RelicKey, Notation::Short, Target::Registered, ParticleRule::Always(3)},
 };
 
-Currency CurrencyOf(int itemId) {  // Any other item has the defaults, with id 0.
-    const auto* found = std::ranges::find(Currencies, itemId, &Currency::id);
-    return found != std::end(Currencies) ? *found : Currency{};
+Look LookOf(int itemId) {
+    const auto* found = std::ranges::find(Looks, itemId, &Look::id);
+    return found != std::end(Looks) ? *found : Look{};
 }
 
 struct Registry {
@@ -71,7 +72,7 @@ bool IsVisible(const Node& node) {
 // ---- a currency -----------------------------------------------------------------------------------------------------
 
 std::optional<GoodsParam> GoodsParam::MakeGoodsParam(int itemId) {
-    return CurrencyOf(itemId).id ? std::optional(GoodsParam{itemId}) : std::nullopt;
+    return IsCurrency(itemId) ? std::optional(GoodsParam{itemId}) : std::nullopt;
 }
 
 std::string GoodsParam::IconPath() const {
@@ -80,7 +81,7 @@ std::string GoodsParam::IconPath() const {
 }
 
 std::string GoodsParam::Text() const {
-    Notation notation = CurrencyOf(ItemId).notation;
+    Notation notation = LookOf(ItemId).notation;
     if (notation == Notation::Short) return ToShortString(Count());
     const auto* charge = Table::ChargeItem::Get(ItemId);
     return notation == Notation::OverMaximum && charge ? fmt::format("{{0}}/{}", charge->MaxCount) : "{0}";
@@ -102,10 +103,10 @@ DateTime GoodsParam::NextResetTime() const {
     return TimeHelper::ConvertLongToDateTime(since + ToWhole<int64_t>(Table::ChargeItem::Get(ItemId)->Cooltime));
 }
 
-int GoodsParam::ParticleCount(int gain) const { return CurrencyOf(ItemId).particles.Count(gain); }
+int GoodsParam::ParticleCount(int gain) const { return LookOf(ItemId).particles.Count(gain); }
 
 Node* GoodsParam::IconRoot() const {
-    Target target = CurrencyOf(ItemId).target;
+    Target target = LookOf(ItemId).target;
     if (target == Target::None) return nullptr;
     if (target != Target::LobbyBar) return EntryOf(ItemId).iconRoot.Get();
     TopGoodsView* bar = GoodsController::LobbyBar();
@@ -114,7 +115,7 @@ Node* GoodsParam::IconRoot() const {
 
 bool GoodsParam::IsActiveRoot() const {
     const Node* root = IconRoot();
-    return root && (CurrencyOf(ItemId).target != Target::RegisteredWhileVisible || IsVisible(*root));
+    return root && (LookOf(ItemId).target != Target::RegisteredWhileVisible || IsVisible(*root));
 }
 
 void GoodsParam::OnRefresh() const { EntryOf(ItemId).onRefresh(); }

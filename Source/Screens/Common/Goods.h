@@ -1,4 +1,4 @@
-// The ten currencies, the bar that shows them at the top of most screens, and the registry through which a gain finds
+// The currencies, the bar that shows them at the top of most screens, and the registry through which a gain finds
 // its counter. Code that changes a currency calls GoodsController::Changed, and the counters count to the new value.
 //     WIDGET(TopGoodsView, topGoodsView);      topGoodsView.Refresh({{1, 101, 102}});      stamina, gold, diamonds
 //     GoodsParam::OnClick(101) = {this, &LobbyPage::MoveToGold};                           the tap handler

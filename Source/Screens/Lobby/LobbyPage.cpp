@@ -17,6 +17,7 @@
 #include "OutGame/LoginController.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
+#include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
 #include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/CamController.h"
