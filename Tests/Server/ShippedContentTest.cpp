@@ -119,10 +119,10 @@ TEST_F(Shipped, DailyShopVariesTheDiscountOfEachProduct) {
         role.DrawDailyShop(seed);
         for (const GDDailyShopItem& item : role.dailyShop) ++discounts[item.id][item.efficient];
     }
-    for (const auto& [product, counts] : discounts) {
-        int all = 0, most = 0;
-        for (const auto& [discount, count] : counts) all += count, most = std::max(most, count);
-        EXPECT_LT(most, all * 2 / 3) << product;
+    for (auto& [product, counts] : discounts) {
+        int all = 0;
+        for (const auto& [discount, count] : counts) all += count;
+        for (float discount : {0, 10, 20, 30, 50}) EXPECT_GT(counts[discount], all / 30) << product << " " << discount;
     }
 }
 
