@@ -656,6 +656,19 @@ struct HardPageTest : BattlePageTest {
     HardPageTest() : BattlePageTest(2) {}
 };
 
+TEST_F(HardPageTest, GlobalBuffsDescribeTheirEffectOnTougherMonsters) {
+    match.RunUntil([&] { return match.Wave() > 0; });
+    player.GlobalSlow = 25;     // The monsters resist a fifth of it,
+    player.GlobalDefense = 35;  // and begin with a defence of 10.
+    match.Run(1.5f);
+    Monster& monster = match.Send(1101);
+    EXPECT_NEAR(monster.MoveSpeed() / monster.Status_MoveSpeed.Get(), 0.83f, 0.005f);
+    EXPECT_EQ(monster.TakeDamage({.Damage = 100, .AttackType = Physical}).damage, 120);
+    EXPECT_EQ(Text(*Part(Bar(), "globalBuff_SlowRoot").Get<InGameGlobalBuffView>(), "descriptionText"), "当前效果 17%");
+    EXPECT_EQ(Text(*Part(Bar(), "globalBuff_DefenseRoot").Get<InGameGlobalBuffView>(), "descriptionText"),
+              "<color=#00FF00FF>受到物理伤害 +20%</color>");
+}
+
 TEST_F(HardPageTest, ShortestRangeReachesTheHuntMonsterFromEveryCell) {
     match.RunUntil([&] { return match.Wave() > 0; });
     PlayerUnit& unit = match.Summon(1005);

@@ -196,17 +196,20 @@ void InGameBottomView::OnReadyMyth(int status) {
 
 // ---- global buffs ---------------------------------------------------------------------------------------------------
 
+// These two show the effect on an ordinary monster of the current wave, as Monster calculates it.
 static std::string SlowText() {
-    float efficiency = Table::GameConfig::Get().MoveSpeedEfficiency;
-    float left = Monster::CalculateEfficiencyPercentage(InGameController::Instance()->GlobalSlow(), efficiency);
+    const auto& match = *InGameController::Instance();
+    float slow = match.GlobalSlow() * match.WaveGroupTable().MoveSpeedResistancePercentage();
+    float left = Monster::CalculateEfficiencyPercentage(slow, Table::GameConfig::Get().MoveSpeedEfficiency);
     return LocalizationManager::GetText("ingame_globalbuff_slow_percentage", Format("{0:0}%", (1 - left) * 100));
 }
 
 static std::string DefenseText() {
     const auto& match = *InGameController::Instance();
+    const auto& group = match.WaveGroupTable();
     int number = WaveController::Instance()->GetWaveCnt();
-    const auto* wave = number > 0 ? Table::Wave::GetWave(match.WaveGroupTable().Id, number) : nullptr;
-    float defense = (wave ? static_cast<float>(wave->Defense) : 0) - match.GlobalDefense();
+    const auto* wave = number > 0 ? Table::Wave::GetWave(group.Id, number) : nullptr;
+    float defense = group.DefenseIncrease + (wave ? static_cast<float>(wave->Defense) : 0) - match.GlobalDefense();
     float taken = Monster::CalculateEfficiencyPercentage(defense, Table::GameConfig::Get().DefenseEfficiency);
     float more = (taken - 1) * 100;
     if (more <= 0) {
