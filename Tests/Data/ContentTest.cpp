@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <ranges>
 
+#include "Data/RecruitRoll.h"
 #include "Data/TableInfo.h"
 #include "Data/Tables/Battle.h"
 #include "Data/Tables/Collection.h"
@@ -12,6 +14,7 @@
 #include "Data/Tables/Skills.h"
 #include "Data/Tables/Units.h"
 #include "Data/Tables/Waves.h"
+#include "Data/Well512.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Draw/Picture.h"
 #include "Engine/Format.h"
@@ -67,6 +70,34 @@ TEST_F(ContentTest, HasAPictureForEverything) {
     for (const Mission& mission : Mission::Items())
         if (!mission.IconName.empty()) LoadPicture(mission.IconPath());
     EXPECT_EQ(logged, std::vector<std::string>());
+}
+
+// The popup shows the first two rewards of the recruit box as a range, and the others as a chance.
+TEST_F(ContentTest, RecruitBoxDescribesWhatRecruitsBring) {
+    constexpr int Recruits = 20'000, Grades = 5;
+    const Box& box = *Box::GetBox(ShopConfig::Get().RecruitBoxId, 1);
+    const Reward* shown[Grades] = {&box.Reward_1, &box.Reward_2, &box.Reward_3, &box.Reward_4, &box.Reward_5};
+    int asShown[Grades] = {};
+    Well512 seeds(1);
+    for (int i = 0; i < Recruits; ++i) {
+        int units[Grades] = {};
+        for (const RecruitReward& runner : RollRecruit(seeds.Next(), 1) | std::views::join) {
+            const PlayerUnit* unit = runner.ItemType == ItemType::Unit ? PlayerUnit::Get(runner.ItemId) : nullptr;
+            if (unit && !runner.IsFake) units[static_cast<size_t>(unit->Grade)] += runner.Count;
+        }
+        for (size_t grade = 0; grade < Grades; ++grade) {
+            const RewardExpress& range = shown[grade]->RewardExpresses.front();
+            asShown[grade] +=
+                grade < 2 ? units[grade] >= range.StartCount && units[grade] <= range.EndCount : units[grade] > 0;
+        }
+    }
+    for (size_t grade = 0; grade < Grades; ++grade) {
+        float share = 100.0f * static_cast<float>(asShown[grade]) / Recruits;
+        if (grade < 2)
+            EXPECT_GT(share, 90) << grade;
+        else
+            EXPECT_NEAR(share, shown[grade]->RewardExpresses.front().Weight, 1.5f) << grade;
+    }
 }
 
 }  // namespace
