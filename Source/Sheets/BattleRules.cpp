@@ -329,6 +329,11 @@ static const Rule rules[] = {
     Rows(&PlayerUnit::IsOwnable, "the tutorials need the player to own it",
          [](auto& unit) { return unit.IsOwnable || !IsOneOf(unit.Id, {3007, 5004}); }),
     Abilities("lacks its text", [](auto& ability) { return Text::Has(ability.Text); }),
+    Abilities("has the text of another type",
+              [](auto& ability) {
+                  return IsOneOf(ability.Type, {EAbilityType::SkillUpgrade, EAbilityType::SkillUnlock}) ||
+                         ability.Text == fmt::format("ability_{}", EnumName(ability.Type));
+              }),
     Abilities("must name a skill; an upgrade also a parameter and an amount", NamesItsSkill),
     Abilities("needs four values: skill, parameter, damage, stun",
               [](auto& ability) { return Entry(ability.Values, 0) != 50111 || ability.Values.size() == 4; }),

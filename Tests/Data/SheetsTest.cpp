@@ -119,8 +119,8 @@ TEST(Sheets, RulesCatchBrokenContent) {
          "UpgradeAttackSpeed",
          {"AchievementQuest.tsv:@: error: NeedCount: is more than the server's counter can reach"}},
         {"PlayerUnitAbility",
-         "SkillDamage",
-         "RegenSp",
+         "SkillDamage\t12\t20\tability_SkillDamage",
+         "RegenSp\t12\t20\tability_RegenSp",
          {"PlayerUnitAbility.tsv:@: error: Abilities_1.Type: none of its unit's skills reads RegenSp"}},
         {"PlayerUnitAbility",
          "10011|1|15",  // Another unit's skill.
