@@ -48,7 +48,7 @@ constexpr int DiamondsFor6Yuan = 120;  // Doubled at the first purchase.
 TEST_F(PaymentTest, PackageBoughtFromItsAnnouncementLeavesTheLobby) {
     player.EditRole([](GDRole& role) { role.shopTriggers.clear(); });
     player.OnServer([](Player& server) { server.Offer(EShopTriggerType::NewMyth); });
-    player.WaitFor("ShopNewPresentPopup/~限购 1/1");
+    player.WaitFor("ShopNewPresentPopup/~可购 1/1");
     EXPECT_TRUE(player.Sees("triggerShopButton/reddot"));
     player.Tap("ShopNewPresentPopup/12元");
     player.TakeRewards();

@@ -302,7 +302,7 @@ TEST_F(ShopTest, PushedPackageOpensAndClosesWhenBought) {
     player.EditRole([](GDRole& role) { role.shopTriggers.clear(); });
     const int points = Count(ItemType::MythPoint);
     player.OnServer([](Player& server) { server.Offer(EShopTriggerType::NewMyth); });
-    player.WaitFor("ShopNewPresentPopup/~限购 1/1");
+    player.WaitFor("ShopNewPresentPopup/~可购 1/1");
     world.Run(1);
     EXPECT_EQ(player.LookFaults(), Lines{});
 
