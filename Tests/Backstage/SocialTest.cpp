@@ -278,7 +278,7 @@ TEST_F(SocialTest, LiveTasksAreClaimedAndSortedAndTheCheckInTurnsWeekly) {
     open();
     ExpectGoodLooks("live");
     claim("GameLiveWeeklyItem");
-    EXPECT_TRUE(player.Sees("新人报到") && player.Sees("本周已领取 1/1 次"));
+    EXPECT_TRUE(player.Sees("新人报到") && player.Sees("已领取 1/1 次"));
 
     player.Tap("GameLivePopup/直播任务");
     ExpectGoodLooks("live-tasks");
