@@ -76,8 +76,14 @@ Task<> OnOffers(ShopTriggerNotify push) {
     Offer(push);
 }
 
+// Many mails may come together, as after a long absence. One reply lists them all.
 Task<> OnNewMail() {
-    co_await Delay(RealMs(100));  // Many mails may come together, as after a long absence. One reply lists them all.
+    struct NextLoad {
+        bool isWaiting = false;
+    };
+    if (std::exchange(Service<NextLoad>().isWaiting, true)) co_return;
+    co_await Delay(RealMs(100));
+    Service<NextLoad>().isWaiting = false;
     if (co_await Controller::Mail::LoadMail()) EventManager::emit(GlobalSignal::Event_Refresh_Main_Reddot);
 }
 
@@ -92,21 +98,17 @@ void OnLevelUp(const LevelUpNotify& push) {
 
 void ServerNotifyCenter::Initialize() {
     struct Listening {
-        Scope scope, newMail;
+        Scope scope;
     };
-    auto& [scope, newMail] = Service<Listening>();
-    auto loadMail = [&newMail] {
-        newMail.End();
-        newMail.Start(OnNewMail());
-    };
+    Scope& scope = Service<Listening>().scope;
     scope.End();
     Sender& sender = Sender::Default();
     scope.Add(sender.On<CallBackSuccess>([](const auto& push) {
         Log::Info("CallBackSuccess: {}", push.configId);
         Controller::Shop::OnPaid(push.configId);
     }));
-    scope.Add(sender.On<RMail_NewMailNotify>([=](const auto&) { loadMail(); }));
-    scope.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), loadMail);
+    scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { OnNewMail().Detach(); }));
+    scope.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), [] { OnNewMail().Detach(); });
     scope.Add(sender.On<LevelUpNotify>(OnLevelUp));
     scope.Add(sender.On<ShopTriggerNotify>([](const auto& push) { OnOffers(push).Detach(); }));
 }

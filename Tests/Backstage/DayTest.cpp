@@ -200,6 +200,20 @@ TEST_F(DayTest, ManyMissedMailsAreLoadedAtOnce) {
     EXPECT_LE(requests, 3);
 }
 
+TEST_F(DayTest, MailsAreListedWhileMoreArrive) {
+    auto listed = [&] { return player.Do([] { return OutGameClient::Instance().MailList.size(); }); };
+    world.Run(1);
+    const size_t before = listed();
+    player.Do([] {
+        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.1)}; };
+    });
+    for (int mail = 0; mail < 10; ++mail) {
+        player.OnServer([](Player& stored) { stored.Send({.expireAt = NowMs() + 1'000'000}, {}); });
+        world.Run(0.3);
+    }
+    EXPECT_GT(listed(), before);
+}
+
 TEST_F(DayTest, SilentLoginKeepsMarksThatTheServerLacks) {
     player.EditRole([](GDRole& role) { role.config = {}; });
     const int unit = player.Role().units.begin()->first, relic = player.Role().relics.begin()->first;
