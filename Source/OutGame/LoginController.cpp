@@ -124,7 +124,8 @@ Task<bool> LogIn(bool anew) {
         co_return false;
     }
     auto earlier = std::exchange(OutGameClient::Instance().root, root);
-    if (earlier && earlier->role.id == root->role.id) Controller::User::KeepMarks(earlier->role.config);
+    bool isSamePlayer = earlier && earlier->role.id == root->role.id;
+    Controller::User::KeepMarks(isSamePlayer ? earlier->role.config : GDConfig());
     WaitNetworkPopup::HideWait();
     BusinessHelper::FisrtCreateRole();
     SettingController::UpdateGameLiveInfo();

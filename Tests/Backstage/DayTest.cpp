@@ -242,6 +242,20 @@ TEST_F(DayTest, SilentLoginKeepsMarksThatTheServerLacks) {
     expectSeen();
 }
 
+TEST_F(DayTest, MarksThatWereMadeOfflineSurviveTheEndOfTheGame) {
+    player.EditRole([](GDRole& role) { role.config = {}; });
+    const int unit = player.Role().units.begin()->first;
+    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.Do([&] { EXPECT_TRUE(MarkSeen(SeenKind::Unit, unit)); });
+    world.Run(5);
+    for (int start = 0; start < 2; ++start) {  // The second one shows that the server has them.
+        player.Restart();
+        player.WaitForLobby();
+        EXPECT_TRUE(player.Role().config.IsSeenUnit(unit));
+        player.OnServer([&](Player& stored) { EXPECT_TRUE(stored.role.config.IsSeenUnit(unit)); });
+    }
+}
+
 TEST_F(DayTest, NewSessionBringsTheMissedLinesAndMail) {
     world.Run(5);
     player.Tap("MainTabView/ChatRoomButton");

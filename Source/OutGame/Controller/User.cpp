@@ -1,5 +1,7 @@
 #include "OutGame/Controller/User.h"
 
+#include "Engine/Json.h"
+#include "Engine/Preferences.h"
 #include "Framework/Constants.h"
 #include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
@@ -60,9 +62,20 @@ Task<bool> User::ChangeFrame(int frameId) {
     co_return false;
 }
 
+// Marks that the server hasn't confirmed. They are kept on this device, because the player may quit while offline.
+static std::string UnsavedMarks() { return fmt::format("unsaved_marks:{}", OutGameClient::UserId()); }
+
+static Task<> SaveConfig(GDConfig config) {
+    auto& preferences = Service<Preferences>();
+    const std::string key = UnsavedMarks(), marks = ToJson(config);
+    preferences.SetText(key, marks);
+    auto reply = co_await Send(Role_SaveConfig{std::move(config)});
+    if (reply.Ok() && preferences.GetText(key) == marks) preferences.Delete(key);
+}
+
 void User::TrySaveConfig(const std::function<bool(GDConfig&)>& change) {
     GDConfig& config = OutGameClient::Config();
-    if (change(config)) Send(Role_SaveConfig{config}).Detach();
+    if (change(config)) SaveConfig(config).Detach();
 }
 
 static void Add(bool& mark, bool earlier) { mark |= earlier; }
@@ -72,11 +85,16 @@ static void Add(std::vector<T>& marks, const std::vector<T>& earlier) {
 }
 
 void User::KeepMarks(const GDConfig& earlier) {
+    GDConfig unsaved;
+    if (std::string text = Service<Preferences>().GetText(UnsavedMarks()); !text.empty())
+        Log::Guard("reading the unsaved marks", [&] { unsaved = FromJson<GDConfig>(text); });
     TrySaveConfig([&](GDConfig& config) {
         const GDConfig loaded = config;
-        boost::pfr::for_each_field(earlier, [&]<size_t I>(const auto& marks, std::integral_constant<size_t, I>) {
-            Add(boost::pfr::get<I>(config), marks);
-        });
+        for (const GDConfig& source : {earlier, unsaved}) {
+            boost::pfr::for_each_field(source, [&]<size_t I>(const auto& marks, std::integral_constant<size_t, I>) {
+                Add(boost::pfr::get<I>(config), marks);
+            });
+        }
         return !Equal(config, loaded);
     });
 }

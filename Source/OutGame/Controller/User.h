@@ -28,7 +28,7 @@ class User {
 
     // `change` edits the settings record, which is saved if it returns true. The reply is ignored. See also Seen.h.
     static void TrySaveConfig(const std::function<bool(GDConfig&)>& change);
-    // Adds the marks of an earlier record to a newly loaded one, which lacks those that the server hadn't received yet.
+    // Adds marks that a newly loaded record may lack: those of an earlier record, and those that couldn't be saved.
     static void KeepMarks(const GDConfig& earlier);
 
     // A refusal of these two shows nothing.
