@@ -2,6 +2,7 @@
 
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Session/SessionLauncher.h"
+#include "Data/RewardRoll.h"
 #include "Data/Tables/All.h"
 #include "Engine/Assets/Assets.h"
 #include "Engine/Device.h"
@@ -175,7 +176,7 @@ Task<> LobbyScene::OnTransitionAsync(Token change) {
     co_await ShowTutorialRewards();
     BattleResults::Seen();
     if (auto missed = std::exchange(Service<DataHelper>().MissedRewards, {}); !missed.empty()) {
-        co_await RewardController::ShowRewardSingle(std::move(missed));
+        co_await RewardController::ShowRewardSingle(Rewards::GroupBy(missed));
     }
     co_await Controller::User::CheckNickName();
     hold.End();

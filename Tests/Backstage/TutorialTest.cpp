@@ -122,7 +122,8 @@ TEST(TutorialResultTest, IsPaidAlthoughTheGameIsClosedWhileOffline) {
     driver.PlayUntil([&] { return driver.answered.back().contains("我们赢了"); });
     player.Restart();
     beginner.PlayToTheLobby();
-    player.WaitFor("RewardResultPopup");
+    player.WaitFor("GiveMythicalUnitPopup");
+    player.SkipRevealsUntil("RewardResultPopup/700");
     beginner.ExpectRecordedOnce({TutorialStep_1});
     EXPECT_EQ(beginner.Stored().bestWave, 20);
     EXPECT_EQ(beginner.Stored().GetItemCount(ItemType::Gold), 700);

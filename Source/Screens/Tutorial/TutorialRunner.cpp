@@ -223,6 +223,9 @@ Task<> TutorialRunner::SaveMissed() {
     constexpr int PingSeconds = 10;
     while (!co_await LoginController::IsPingOk(PingSeconds));
     co_await SaveTutorial(missed);
+    if (!IsCompletedTutorial(missed)) co_return;
+    auto& kept = Service<DataHelper>();  // The tutorial's own end could not show these.
+    std::ranges::copy(std::exchange(kept.TutorialRewards, {}), std::back_inserter(kept.MissedRewards));
 }
 
 Task<> TutorialRunner::SkipTutorial() {
