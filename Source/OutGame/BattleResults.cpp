@@ -24,7 +24,8 @@ struct KeptResult {
 };
 
 struct Delivery {
-    Task<Reply> last;  // Held here, so that it goes on when the battle's scene is left.
+    Task<Reply> last;                 // Held here, so that it goes on when the battle's scene is left.
+    std::vector<std::string> missed;  // The rooms whose rewards were added to MissedRewards.
 };
 
 std::vector<KeptResult> AllKept() {
@@ -63,6 +64,9 @@ Task<Reply> SendUntilAnswered(InGame_Finish result) {
     }
 }
 
+// The player didn't see how the match ended.
+bool IsUnfinished(const InGame_Finish& result) { return result.context.remainingMonsterCount == -1; }
+
 Task<Reply> KeepAndSend(KeptResult kept, bool isTutorial = false) {
     const std::string room = kept.result.roomName;
     // The reply that brings a completed tutorial's rewards may still be under way.
@@ -71,11 +75,21 @@ Task<Reply> KeepAndSend(KeptResult kept, bool isTutorial = false) {
     };
     update();
     Replace(room, kept);
-    Reply reply = co_await SendUntilAnswered(kept.result);
+    Reply reply = co_await (IsUnfinished(kept.result) ? Send(kept.result) : SendUntilAnswered(kept.result));
     update();
     kept.isAnswered = true;
     if (IsAnswer(reply.code)) Replace(room, reply.Ok() ? std::optional(std::move(kept)) : std::nullopt);
     co_return reply;
+}
+
+// A network error can lead to another login, and the same reply, before the player is in the lobby.
+void AddMissed(const std::string& room, const Reply& reply, const std::vector<FixedReward>& alsoGranted = {}) {
+    auto& rooms = Service<Delivery>().missed;
+    if (!reply.Ok() || std::ranges::count(rooms, room) > 0) return;
+    rooms.push_back(room);
+    auto& missed = Service<DataHelper>().MissedRewards;
+    std::ranges::copy(RewardController::Granted(reply.data.rewardList), std::back_inserter(missed));
+    std::ranges::copy(alsoGranted, std::back_inserter(missed));
 }
 
 }  // namespace
@@ -89,21 +103,26 @@ void BattleResults::Seen() {
         if (kept.isAnswered) Replace(kept.result.roomName, {});
 }
 
-Task<bool> BattleResults::DeliverKept(std::vector<std::string> rooms) {
+Task<bool> BattleResults::DeliverKept(InGame_AlreadyGameR open) {
     bool any = false;
     for (const KeptResult& kept : AllKept()) {
-        if (std::ranges::count(rooms, kept.result.roomName) == 0) continue;
+        const std::string& room = kept.result.roomName;
+        if (std::ranges::count(open.rooms, room) == 0) continue;
+        bool isRunning = open.config && room == OutGameClient::Role().enteredRoomId;
+        if (isRunning && IsUnfinished(kept.result)) continue;  // By now, the player may be able to rejoin it.
         any = true;
-        Reply reply = co_await KeepAndSend(kept);
-        if (!reply.Ok()) continue;
-        auto& missed = Service<DataHelper>().MissedRewards;
-        std::ranges::copy(RewardController::Granted(reply.data.rewardList), std::back_inserter(missed));
-        std::ranges::copy(kept.alsoGranted, std::back_inserter(missed));
+        AddMissed(room, co_await KeepAndSend(kept), kept.alsoGranted);
     }
     co_return any;
 }
 
+Task<bool> BattleResults::Close(InGame_Finish result) {
+    Reply reply = co_await KeepAndSend({.result = result});
+    AddMissed(result.roomName, reply);
+    co_return reply.Ok();
+}
+
 Task<> BattleResults::GiveUp(std::string room) {
-    co_await SendUntilAnswered(
-        {.context = {.remainingMonsterCount = -1}, .roomName = std::move(room), .isDisconnected = true});
+    AddMissed(room, co_await SendUntilAnswered(
+                        {.context = {.remainingMonsterCount = -1}, .roomName = room, .isDisconnected = true}));
 }

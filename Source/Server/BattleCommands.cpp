@@ -31,7 +31,7 @@ struct Match {
     std::vector<GDRoomPlayer> seats;  // Both players receive the same seats.
     std::set<int64_t> entered;
     std::vector<int64_t> left;
-    bool isPlayedOut = false;
+    bool isPlayedOut = false, isWon = false;
 
     // A client can name anybody as its team mate. That counts only once the mate has entered too.
     bool HasTwoPlayers() const { return entered.size() == MaxSeats; }
@@ -419,6 +419,7 @@ Match Restore(Player& player, const GDInGame& battle, const std::string& room) {
         match.entered.insert(one->role.id);
         bool hasFinished = one->file.lastResult && one->file.lastResult->roomName == room;
         seat.isFirstEnter = one->role.totalGameCount == hasFinished;
+        match.isWon |= hasFinished && one->file.lastResult->isClear;
     }
     return match;
 }
@@ -467,7 +468,9 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     bool isTutorial = battle.sessionConfig.IsTutorial();
     int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
     int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
-    bool isClear = command.isClear && wave > 0 && wave == last && !isTutorial;
+    bool isWon = command.isClear || (isUnfinished && match.isWon);
+    bool isClear = isWon && wave > 0 && wave == last && !isTutorial;
+    if (known) known->isWon |= isClear;
     Result result{battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
     InGame_FinishR reply{
         .firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost() && !isTutorial};
@@ -497,6 +500,7 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
     reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.server.newSeed());
     file.lastResult->reply = reply;
+    file.lastResult->isClear = isClear;
     return reply;
 }
 

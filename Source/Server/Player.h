@@ -39,6 +39,7 @@ T& Demand(T* entry, EErrorCode otherwise = EErrorCode::TABLE_DATA_NOT_EXISTS) {
 struct BattleAnswer {  // The reply to a battle's result.
     std::string roomName;
     InGame_FinishR reply;
+    bool isClear = false;
     std::optional<std::vector<GDRewardData>> bonus;  // The extra reward for watching an ad, once it has been claimed.
 };
 

@@ -337,6 +337,27 @@ TEST_F(TeamResultTest, SurvivesARestartOfTheServers) {
     ExpectResults(Wave);
 }
 
+struct MissedVictory : TeamResultTest, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(Of, MissedVictory, testing::Bool(),
+                         [](const auto& test) { return test.param ? "AndARestartOfTheServers" : "Alone"; });
+
+TEST_P(MissedVictory, CountsAndIsPaid) {
+    host->Do([] { WaveController::Instance()->StartWave(LastWave); });
+    world.Run(1);
+    Cut(*guest);
+    host->Do(Win);
+    host->Tap("GameResultPopup/closeButton");
+    host->WaitForLobby();
+    if (GetParam()) world.RestartServers();
+    guest->Restart();
+    guest->WaitUntil([] { return OutGameClient::IsLoggedIn() && OutGameClient::Role().clearCount > 0; });
+    guest->Restart();  // No popup has shown the rewards yet.
+    ExpectRewardsInLobby(*guest);
+    ExpectRecord(*guest, 1, LastWave);
+    EXPECT_EQ(guest->Role().clearCount, 1);
+    ExpectQuietRestart(*guest);
+}
+
 struct BothDropOut : TeamResultTest, testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(Of, BothDropOut, testing::Bool(),
                          [](const auto& test) { return test.param ? "RelayAndGameServer" : "Relay"; });
@@ -350,6 +371,8 @@ TEST_P(BothDropOut, BothArePaid) {
     first.Tap("SystemPopup/okButton");
     second.Restart();  // The player may close the game instead of trying to rejoin.
     for (TestPlayer* player : {&first, &second}) {
+        player->WaitFor("RewardResultPopup", 90);
+        player->WaitFor(fmt::format("RewardResultPopup/{}", player->Role().GetItemCount(ItemType::Gold)));
         ExpectRewardsInLobby(*player);
         ExpectRecord(*player, 1, Wave);
     }

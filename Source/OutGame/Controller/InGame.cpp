@@ -2,7 +2,6 @@
 
 #include "Engine/Preferences.h"
 #include "Framework/Constants.h"
-#include "Framework/DataHelper.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
 #include "OutGame/BattleEntry.h"
@@ -12,7 +11,6 @@
 #include "OutGame/GDRoleHelper.h"
 #include "OutGame/GameErrorHandler.h"
 #include "OutGame/OutGameClient.h"
-#include "OutGame/RewardController.h"
 #include "Protocol/Contracts.h"
 #include "Rpc/Sender.h"
 
@@ -81,7 +79,7 @@ void InGame::SetLostBattle(const std::string& room) { Service<Preferences>().Set
 Task<bool> InGame::TryReconnect() {
     constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
     auto reply = co_await Send(InGame_AlreadyGame{});
-    if (co_await BattleResults::DeliverKept(reply.data.rooms)) reply = co_await Send(InGame_AlreadyGame{});
+    if (co_await BattleResults::DeliverKept(reply.data)) reply = co_await Send(InGame_AlreadyGame{});
     Log::Info("重新连接 Rpc : {}", reply.code);
     if (reply.code == RpcCode::Canceled) throw std::runtime_error("网络中断..");
     if (!reply.Ok() || !reply.data.config) co_return false;
@@ -111,12 +109,7 @@ static InGame_Finish Abandoned(int wave) {
 
 // Closes a battle that the server still considers running.
 Task<> InGame::TryFinishLastGame(int wave) {
-    auto reply = co_await Send(Abandoned(wave));
-    if (reply.Ok()) {
-        std::ranges::copy(RewardController::Granted(reply.data.rewardList),
-                          std::back_inserter(Service<DataHelper>().MissedRewards));
-        co_return;
-    }
+    if (co_await BattleResults::Close(Abandoned(wave))) co_return;
     GameErrorHandler::ShowInGameNetworkError();
     Blocker::ForceHide();
     throw std::runtime_error("重新连接未知错误.");
