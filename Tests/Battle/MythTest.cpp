@@ -50,6 +50,7 @@ TEST(Myth, Unit5003BuysPercentDamage) {
     EXPECT_EQ(unit.AbilityLevel, static_cast<int>(most));
     EXPECT_EQ(match.Player().SpecialPoint, 1000 - most * Cost(50031, 1));
     EXPECT_GT(unit.GetPercentDamage(monster), 0);
+    EXPECT_TRUE(SkillController::Find(50031)->GetDescription(unit).ends_with("：3%"));  // Ten times 0.3.
 }
 
 TEST(Myth, Unit5004TransformsInItsCell) {

@@ -132,6 +132,7 @@ struct Skill_5003_Ability final : AbilitySkill {
     float CurrentHpDamageMultiply = Mul(0);
     int AbilityCost = Int(1), AbilityMaxLevel = Int(2);
     bool IsMaxPercentage = Val(3) >= 1;  // Uses maximum instead of current hit points.
+    std::string Bonus(float gathered) const override { return Format("{0:0.#}%", gathered); }
 };
 REGISTER_SKILL(Skill_5003_Ability);
 
