@@ -123,6 +123,7 @@ void Player::CorrectTimes() {
     correct(file.liveSince);
 
     CorrectStart(0, role.wavePass.lastResetTime, 1000);
+    CorrectStart(-1, file.goodsMailedAt, 1);
     auto correctMs = [now = NowMs()](int64_t& time) { time = std::min(time, now); };
     for (RMailUserMail& mail : file.mail) correctMs(mail.createdAt);
     for (RIMMsg& message : file.messages) correctMs(message.time);
@@ -155,10 +156,14 @@ static bool IsSubscribed(const GDShopProductItem& bought, DateTime day) {
 
 // Runs before the resets, which clear what was paid for.
 void Player::MailPaidGoods() {
-    const DateTime now = ResetCalculator::Now();
-    for (DateTime day = ResetCalculator::GetEndDate(role); role.lastResetTime && day <= now; day = day.AddDays(1)) {
-        for (const auto& [id, bought] : role.shopProducts)
-            if (IsSubscribed(bought, day)) SendSubscriptionMail(id, day);
+    if (!file.goodsMailedAt) file.goodsMailedAt = role.lastResetTime;
+    if (file.goodsMailedAt && ResetCalculator::CanReset(role)) {
+        const DateTime now = ResetCalculator::Now();
+        const DateTime last = DateTime::FromUnixSeconds(std::exchange(file.goodsMailedAt, now.UnixSeconds())).ToChina();
+        for (DateTime day = role.Period().End(last); day <= now; day = day.AddDays(1)) {
+            for (const auto& [id, bought] : role.shopProducts)
+                if (IsSubscribed(bought, day)) SendSubscriptionMail(id, day);
+        }
     }
     if (!role.wavePass.isPaidWavePass || !ResetCalculator::CanReset(role.wavePass)) return;
     OrderedMap<int, int> tracks;

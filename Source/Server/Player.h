@@ -68,8 +68,9 @@ struct PlayerFile {
     std::vector<GDTipOffInfo> reports;
     int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
-    int64_t loginNumber = 0;  // Of the client to which the account belongs; see GameServer::Admit().
-    OrderedMap<int, CorrectedStart> correctedStarts;  // By product or shop; 0 is the wave pass.
+    int64_t loginNumber = 0;    // Of the client to which the account belongs; see GameServer::Admit().
+    int64_t goodsMailedAt = 0;  // When the subscriptions' last daily goods were mailed.
+    OrderedMap<int, CorrectedStart> correctedStarts;  // By product or shop; 0 is the wave pass, -1 goodsMailedAt.
     std::vector<std::string> paidOrders;              // The most recent ones.
     std::vector<int> liveReports;  // The live quests that the client has reported in the current battle.
 };

@@ -151,7 +151,7 @@ TEST_F(DaysTest, ClockThatWasBehindEndsNothingEarly) {
         EXPECT_EQ(ends(), expected);
         EXPECT_TRUE(role.HasVIP() && role.HasVVIP() && role.wavePass.isPaidWavePass);
         EXPECT_EQ(role.wavePass.wavePassLevel, 5);
-        for (const std::string& date : MailDates()) EXPECT_TRUE(date == "3-5" || date == "3-6") << date;
+        EXPECT_EQ(MailDates(), std::vector<std::string>()) << "these days have been paid already";
     }
 }
 
