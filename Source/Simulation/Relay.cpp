@@ -184,16 +184,17 @@ void Relay::On(Client& client, const relay::Join& message) {
     if (client.session || tooLong || message.maxPlayers < 1 || message.maxPlayers > MostPlayers)
         throw BadMessage("invalid join request");
 
-    auto full = [&](const Session& session) {  // Does not count a stale connection of the same user.
-        auto others =
-            std::ranges::count_if(session.members, [&](const Client* member) { return member->user != client.user; });
-        return others >= session.info.maxPlayers;
+    auto others = [&](const Session& session) {  // Does not count a stale connection of the same user.
+        return std::ranges::count_if(session.members,
+                                     [&](const Client* member) { return member->user != client.user; });
     };
+    auto full = [&](const Session& session) { return others(session) >= session.info.maxPlayers; };
     auto found = std::ranges::find_if(sessions, [&](const auto& session) {
         const SessionInfo& info = session->info;
         if (session->place != client.place) return false;
         if (!message.session.empty()) return info.name == message.session;
-        return info.open && info.visible && !info.locked && info.properties == message.properties && !full(*session);
+        return info.open && info.visible && !info.locked && info.properties == message.properties &&
+               others(*session) > 0 && !full(*session);
     });
     if (found == sessions.end()) {
         if (!message.mayCreate) return Refuse(client, ShutdownReason::GameNotFound);

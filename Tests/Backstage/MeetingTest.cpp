@@ -166,6 +166,23 @@ TEST(BattleSetUpTest, LostNetworkIsCalledThat) {
     player.WaitFor("SystemPopup/~目前网络");
 }
 
+// The third player finds both in one session, and opens another.
+TEST(ThreePlayersTest, MeetWhenOneLeavesDuringTheMeeting) {
+    MeetingWorld meeting;
+    TestPlayer &player = meeting.Add(), &leaver = meeting.Add(), &third = meeting.Add();
+    meeting.Search(player);
+    leaver.Do([] {  // The connection is too slow to introduce the players to each other.
+        Service<Faults>().plan = [](ConnectionStep step, std::string_view) {
+            return Fault{.delay = RealSeconds(step == ConnectionStep::Receive ? 2 : 0)};
+        };
+    });
+    leaver.Tap("quickStartBtn");
+    player.WaitUntil([&] { return meeting.PlayersWith(player) == 2; });
+    meeting.Search(third);
+    leaver.Restart();
+    meeting.ExpectToMeet(player, third);
+}
+
 // A search of ten seconds ends with the computer, also if somebody has come and gone meanwhile.
 TEST(LoneSearchTest, EndsWithTheComputer) {
     MeetingWorld meeting;

@@ -324,6 +324,7 @@ void GameSession::PlayerLeft(PlayerId player) {
 
 void GameSession::LosePartner(std::string_view userId) {
     setUp.End();
+    hasLostPartner = true;
     Controllers::GetOrNew<PlayerContainer>().RemovePlayer(userId);
     Controllers::GetOrNew<ReadyContainer>().Forget(userId);
     if (!config.isJoin) return;

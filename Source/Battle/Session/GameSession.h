@@ -51,6 +51,7 @@ class GameSession final : public Object, public RunnerEvents {
     bool IsRunning() const { return !isTryShutdown && !over; }
     bool IsLost() const { return over && !isTryShutdown; }  // It ended without a local request.
     bool IsInitialized() const { return initialized; }
+    bool HasLostPartner() const { return hasLostPartner; }  // Before the players had identified themselves.
 
     std::string roomName;  // The battle's name on the game server; the same for both players.
 
@@ -88,6 +89,7 @@ class GameSession final : public Object, public RunnerEvents {
     std::optional<std::vector<SessionInfo>> sessions;  // The relay's session list.
 
     bool isTryShutdown = false, over = false;
+    bool hasLostPartner = false;
     bool partnerLeftWhileLoading = false;  // During a rejoin.
     bool connected = false, entered = false, initializing = false, initialized = false, cancelled = false;
     Scope setUp;              // The scope of the waits before the match runs.

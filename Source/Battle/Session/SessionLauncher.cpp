@@ -132,12 +132,14 @@ Task<> SessionLauncher::WaitExpendMatching(GDSessionConfig config, Token found) 
     auto tiers = MakeMatchingIndexPools();
     int& count = config.tryMatchingCount;
     int tier = GetMatchingIndex(count);
-    do {  // Only another tier needs another session.
+    auto hasPartner = [&] { return session && session->Runner().Players().size() > 1; };
+    // While a partner was here, others found this session full and opened their own.
+    auto wasFull = [&] { return session && session->HasLostPartner() && !hasPartner(); };
+    do {  // Otherwise, only another tier needs another session.
         auto wait = Delay(GameSeconds(Table::MatchingConfig::Get().MatchingDuration));
         co_await found.During(wait);
-    } while (++count < std::ssize(tiers) && GetMatchingIndex(count) == tier);
+    } while (++count < std::ssize(tiers) && GetMatchingIndex(count) == tier && !wasFull());
 
-    auto hasPartner = [&] { return session && session->Runner().Players().size() > 1; };
     for (RealSeconds end = Loop().RealTime() + LongestMeeting; hasPartner() && Loop().RealTime() < end;) {
         co_await found.During(NextFrame());  // Somebody has joined at the last moment.
     }
