@@ -40,6 +40,7 @@ class Loading {
     static Task<> HidePage(std::string_view name);
 };
 
+// The spinner. No screen shows it.
 class DLoadingView final : public AnimationView<> {
     TRAIT(ActiveWhileVisible());
     OPTIONAL_WIDGET(Label, messageText);

@@ -176,7 +176,7 @@ class GameOverReasonView final : public ShowEffectView<GameOverReasonParam> {
     void ShowSound() override;
 };
 
-class EndNoticePopup : public Popup<> {  // Only announces the end of the battle.
+class EndNoticePopup : public Popup<> {  // Only announces the end of the battle. No screen opens one.
     OPERATION(OnClickButton);
     void OnClickButton() { Hide(); }
 };

@@ -57,6 +57,7 @@ class InGameChatGroupView final : public View<> {  // One player's bubbles, the 
     bool isIgnore = false;
 };
 
+// Asks the other player, or waits for their answer. No screen opens it.
 struct PlayerRequestParam {
     const Table::PlayerRequest* TableData = nullptr;
     bool IsRequester = false;

@@ -25,7 +25,7 @@ class ChallengeBossDetailPopup final : public Popup<ChallengeBossDetailParam> {
     void OnClick();
 };
 
-struct ChallengeBossButtonParam {
+struct ChallengeBossButtonParam {  // No screen has this button; GamePage has one for the next step.
     int Step = 0;
     Action<> OnClick;
 };
@@ -43,7 +43,7 @@ class ChallengeBossButtonView final : public View<ChallengeBossButtonParam> {
     void OnClick() { Data.OnClick(); }
 };
 
-struct InGameChallengePointRewardParam {
+struct InGameChallengePointRewardParam {  // No screen opens this notice.
     int Count = 0;
 };
 class InGameChallengePointRewardPopup final : public Popup<InGameChallengePointRewardParam> {
@@ -69,7 +69,8 @@ class BonusMonsterSlotView final : public View<BonusMonsterSlotParam> {
     void OnRefresh(const Param& param) override;
 };
 
-class BonusMonsterSpawnPopup final : public Popup<> {  // Only a list: the rules have no summon for these monsters.
+// Only a list: the rules have no summon for these monsters. No screen opens it.
+class BonusMonsterSpawnPopup final : public Popup<> {
     WIDGETS(BonusMonsterSlotView, bonusMonsterSlots, 4);
     void OnRefresh(const Param&) override;
 };

@@ -1,5 +1,5 @@
 // The statistics of a battle. The record compares both players, live from the menu or final from the result; the damage
-// popup ranks each player's units.
+// popup ranks each player's units, but no screen opens it.
 #pragma once
 
 #include "Battle/Rules/PlayerRecord.h"

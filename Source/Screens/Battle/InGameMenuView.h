@@ -35,6 +35,7 @@ class InGameMenuView final : public Popup<> {
     void OnClickClose() { Hide(); }
 };
 
+// Counts down while the other player pauses the battle. No screen lets them pause.
 struct InGameWaitParam {
     float LeftTime = 0;  // In seconds.
 };

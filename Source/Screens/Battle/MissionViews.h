@@ -55,7 +55,7 @@ class RewardBallonView : public ShowEffectView<RewardBallonParam> {
 class MissionClearBallonView final : public RewardBallonView {};
 class DungeonRewardBallonView final : public RewardBallonView {};
 
-// A larger notice, whose reward icons fly to the counter of special points.
+// A larger notice, whose reward icons fly to the counter of special points. No screen opens it.
 struct MissionClearParam {
     const Table::Mission* TableData = nullptr;  // Null if all missions are cleared.
 };

@@ -42,7 +42,7 @@ class TutorialUnlockView final : public View<TutorialUnlockParam> {
     Task<> Fly(Ref<Node> target);
 };
 
-struct TutorialFinishParam {
+struct TutorialFinishParam {  // No screen opens this banner.
     int wave = 0;
     static TutorialFinishParam Example() { return {2}; }
 };

@@ -140,7 +140,7 @@ class InGameUnitShopItemView final : public InGameUnitSelectItemView {
     void OnRefresh(const Param& param) override;
 };
 
-class InGameUnitShopPopup final : public Popup<> {
+class InGameUnitShopPopup final : public Popup<> {  // No screen opens it.
     WIDGET(ValueTextView, pointText);
     WIDGETS(Node, tabCursors, 2);  // Rare, epic.
     WIDGET(Animator, itemRootAnim);

@@ -61,6 +61,7 @@ class ItemDescriptionPopup final : public DescriptionView<ItemDescriptionParam> 
     void OnRefresh(const Param& param) override;
 };
 
+// A tooltip with any text. No screen opens it.
 struct DescriptionParam {
     std::string Text;  // Empty keeps the previous text.
     std::optional<Vec2> Position;

@@ -1,5 +1,5 @@
 // Jumps to a place in the lobby by its type, after closing all popups. A jump to a tab acts like a tap on the tab bar,
-// and also reaches a locked tab.
+// and also reaches a locked tab. No screen uses it.
 #pragma once
 
 #include <string>

@@ -1,5 +1,6 @@
 // Reveals a myth unit that the player has already been granted as a shell game. The cups swap faster and faster, and
-// whichever the player picks holds the unit. While it runs, it mutes the music and changes the global time scale.
+// whichever the player picks holds the unit. While it runs, it mutes the music and changes the global time scale. No
+// screen opens it.
 #pragma once
 
 #include "Engine/Sound/Sound.h"

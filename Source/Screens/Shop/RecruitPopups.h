@@ -13,11 +13,11 @@ Task<> OpenRecruitPage();  // Loads the show's effects first. A show that was le
 // The odds of the recruit show's first day.
 struct RecruitPercentageParam {};
 
-// What one recruit box gives of each grade.
+// What one recruit box gives of each grade. Only the popup of RecruitParam opens it.
 struct RecruitInfoParam {
     const Table::Box* TableData = nullptr;
     static RecruitInfoParam Example();
 };
 
-// Buys up to ten recruit boxes at once.
+// Buys up to ten recruit boxes at once. No screen opens it.
 struct RecruitParam {};

@@ -32,7 +32,7 @@ class ShopPackageProductView : public View<ShopPackageProductParam> {
     Task<> OnClickBuy();
 };
 
-// The card of a triggered package, which can be bought only while the player's trigger lasts.
+// The card of a triggered package, which can be bought only while the player's trigger lasts. No layout uses it.
 class ShopTriggerPacakageView final : public ShopPackageProductView {
   public:
     bool CanBuyProduct(int productId) const override;

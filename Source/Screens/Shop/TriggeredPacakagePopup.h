@@ -1,4 +1,4 @@
-// A popup with the weekly myth package as a card.
+// A popup with the weekly myth package as a card. No screen opens it.
 #pragma once
 
 namespace Table {

@@ -13,7 +13,7 @@ struct ReportParam {
     static ReportParam Example();
 };
 
-struct RewardProfileParam {
+struct RewardProfileParam {  // No screen opens it.
     std::vector<DBProfileItem> RewardedProfileItems;
     std::string TitleText{};  // Empty for the usual title.
     static RewardProfileParam Example();

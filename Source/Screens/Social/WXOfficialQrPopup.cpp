@@ -31,7 +31,7 @@ class WXOfficialQrPopup final : public Popup<WXOfficialQrParam> {
 };
 REGISTER_SCREEN(WXOfficialQrPopup);
 
-// The group's code with a loading message and a retry button, for any layout to embed.
+// The group's code with a loading message and a retry button, for any layout to embed. None does.
 struct WXQrcodeParam {};
 
 class WXQrcodeView final : public View<WXQrcodeParam> {

@@ -1,4 +1,4 @@
-// The live-stream tasks.
+// The live-stream tasks. This edition hides the button that opens them.
 #pragma once
 
 struct GameLiveParam {};
