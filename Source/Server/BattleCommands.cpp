@@ -475,7 +475,8 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     InGame_FinishR reply{
         .firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost() && !isTutorial};
 
-    int before = role.GetOrNewWaveGroup(group).bestWave;
+    GDWaveGroupItem former = role.GetOrNewWaveGroup(group);
+    int before = former.bestWave;
     reply.isBestWave = UpdateBest(role, result);
     player.SetCount(group == 2 ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave, std::max(before, wave));
     if (!isTutorial) {
@@ -483,13 +484,14 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
         CountQuests(player, result);
         if (match.HasTeam() && !isUnfinished) RecordResult(player, result);
     }
-    if (reply.isBestWave) {
-        // The parameters are a wave group and a wave.
-        player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {
-            return Entry(held, 0) == static_cast<float>(group) && Entry(held, 1) > static_cast<float>(before) &&
-                   Entry(held, 1) <= static_cast<float>(wave);
-        });
-    } else {
+    // The players reached the last of these waves, but cleared it only if they won.
+    int cleared = wave - !isClear, clearedBefore = before - (former.clearCount == 0);
+    // The parameters are a wave group and a wave.
+    player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {
+        return Entry(held, 0) == static_cast<float>(group) && Entry(held, 1) > static_cast<float>(clearedBefore) &&
+               Entry(held, 1) <= static_cast<float>(cleared);
+    });
+    if (!reply.isBestWave && !isClear) {
         player.Offer(EShopTriggerType::BestWaveFailed,
                      [&](const auto& least) { return static_cast<float>(wave) >= Entry(least, 0); });
     }

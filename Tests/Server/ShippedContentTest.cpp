@@ -46,11 +46,11 @@ struct Shipped : testing::Test {
     InGame_Enter Solo(int mode, int group = 1) const {
         return {.config = {.gameMode = mode, .waveGroup = group}, .playerIds = {me}};
     }
-    InGame_FinishR Play(int mode, int wave, int group = 1) {
+    InGame_FinishR Play(int mode, int wave, int group = 1, bool isClear = true) {
         Ask(Solo(mode, group));
         Ask(InGame_ClearWave{.wave = wave});
         GDPlayerContext mine{.userId = me, .mythicalSpawnCount = 1};
-        return Ask(InGame_Finish{.wave = wave, .isClear = true, .context = {.playerContexts = {mine}}});
+        return Ask(InGame_Finish{.wave = wave, .isClear = isClear, .context = {.playerContexts = {mine}}});
     }
     void Pay(int product) {
         Ask(Role_Ping{});
@@ -124,6 +124,24 @@ TEST_F(Shipped, DailyShopVariesTheDiscountOfEachProduct) {
         for (const auto& [discount, count] : counts) all += count;
         for (float discount : {0, 10, 20, 30, 50}) EXPECT_GT(counts[discount], all / 30) << product << " " << discount;
     }
+}
+
+TEST_F(Shipped, OffersSuitTheResultOfABattle) {
+    constexpr int Consolation = 8001, Celebration = 8005;
+    auto offers = [this] {
+        std::vector<int> ids;
+        for (const GDShopTriggerItem& offer : role.shopTriggers)
+            if (offer.id == Consolation || offer.id == Celebration) ids.push_back(offer.id);
+        return ids;
+    };
+    Play(300, 80, 1, false);
+    EXPECT_EQ(offers(), std::vector<int>()) << "a new best wave, but lost";
+    Play(300, 80);
+    EXPECT_EQ(offers(), std::vector{Celebration});
+    Play(300, 80);
+    EXPECT_EQ(offers(), std::vector{Celebration}) << "won again";
+    Play(300, 79, 1, false);
+    EXPECT_EQ(offers(), (std::vector{Celebration, Consolation}));
 }
 
 TEST_F(Shipped, RepeatedOfferCanBeBoughtAgain) {
