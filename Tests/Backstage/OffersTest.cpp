@@ -188,7 +188,7 @@ TEST_F(OffersTest, PushedSkinOfferIsPreviewedAndBought) {
     player.Back();
     player.WaitFor("SkinOnlyPresent/VideoSkill_14006");
 
-    player.Tap("SkinOnlyPresent/68元");
+    player.Tap("SkinOnlyPresent/45元");
     player.TakeRewards();
     EXPECT_FALSE(player.Sees("SkinOnlyPresent"));
     EXPECT_EQ(player.Role().units.Get(SkinUnit)->skins, std::vector{Skin});
