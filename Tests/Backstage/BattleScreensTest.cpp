@@ -253,7 +253,7 @@ struct BattleScreensTest : testing::Test {
         EXPECT_EQ(player.Text("GameResultRecordPopup/nameTexts"), player.Role().userInfo.name);
         EXPECT_EQ(player.Text("GameResultRecordPopup/rows/GaugeView#16"), "1") << "one myth unit";
         Close("GameResultRecordPopup");
-        player.Tap("GameResultPopup/返回大厅");
+        player.Tap("GameResultPopup/返回营地");
         player.WaitForLobby();
     }
 };
