@@ -132,12 +132,12 @@ void Player::CorrectTimes() {
 // Offers, and what was paid for, must not end early if instead this clock is behind. When it has jumped back to where
 // it was, the former start holds again.
 void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
-    constexpr int64_t Jump = 2 * 86400;  // Whoever plays daily gets there step by step.
+    constexpr int64_t Jump = 2 * 86400;  // Whoever plays daily gets there in smaller steps.
     const int64_t now = NowMs() * unitsPerSecond / 1000;
     CorrectedStart last = Entry(file.correctedStarts, id);
     if (last.to != start) last = {start};
     if (now >= last.from) {
-        if (role.lastResetTime + Jump < last.from / unitsPerSecond) start = last.from;
+        if (role.lastResetTime + Jump < Now()) start = last.from;
         file.correctedStarts.erase(id);
     } else if (start > now) {
         start = now;

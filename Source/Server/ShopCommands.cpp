@@ -78,6 +78,7 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
     } else if (bought.buyCount == 0) {
         bought.lastResetTime = Now();
         player.SendSubscriptionMail(product.Id, ResetCalculator::Now());
+        player.file.goodsMailedAt = Now();
     }
     ++bought.buyCount;
 

@@ -79,6 +79,18 @@ TEST_F(DaysTest, SubscriptionPaysForEveryDayWithoutALogin) {
     EXPECT_EQ(Claim(ItemType::Diamond), 0);
 }
 
+TEST_F(DaysTest, SubscriptionPaysForEveryDayAfterAClockThatWasAhead) {
+    for (const char* time : {"2026-03-08 12:00:00", "2026-03-04 13:00:00"}) {
+        MoveTo(time);
+        Ask(Role_Login{});
+    }
+    MoveTo("2026-03-04 13:05:00");
+    Buy(Table::ShopConfig::Get().VIPProductId);
+    MoveTo("2026-03-10 12:00:00");
+    Ask(Role_Login{});
+    EXPECT_EQ(player.file.mail.size(), 7u);
+}
+
 TEST_F(DaysTest, RenewedSubscriptionPaysToItsNewEnd) {
     const auto& shop = Table::ShopConfig::Get();
     Buy(shop.VIPProductId);
@@ -139,7 +151,7 @@ TEST_F(DaysTest, ClockThatWasBehindEndsNothingEarly) {
                           ResetCalculator::GetEndDate(role.wavePass), role.linkShop.at(0).GetEndDate()};
     };
     const auto expected = ends();
-    for (const char* wrong : {"1970-01-01 08:00:10", "2026-01-20 12:00:00", "2026-03-01 12:00:00"}) {
+    for (const char* wrong : {"1970-01-01 08:00:10", "2026-01-20 12:00:00", "2026-03-03 12:00:00"}) {
         SCOPED_TRACE(wrong);
         MoveTo("2026-03-06 12:00:00");
         Ask(Role_Login{});
