@@ -69,7 +69,13 @@ TEST_P(TutorialBattleTest, PlanBIsPlayedThroughAndPaidOnce) {
         for (const Reward& reward : beginner.player.Do([=] { return Table::Tutorial::Get(id)->Rewards; }))
             rewards[reward.RewardExpresses.at(0).ItemType] += reward.RewardExpresses.at(0).StartCount;
     }
-    for (auto [item, count] : rewards) EXPECT_EQ(beginner.Stored().GetItemCount(item), count) << item;
+    beginner.player.WaitFor("GiveMythicalUnitPopup");
+    beginner.player.SkipRevealsUntil("RewardResultPopup");
+    for (auto [item, count] : rewards) {
+        EXPECT_EQ(beginner.Stored().GetItemCount(item), count) << item;
+        beginner.player.WaitFor(fmt::format("RewardResultPopup/{}", count));
+    }
+    beginner.player.TakeRewards();
     beginner.ExpectUsableLobby();
     beginner.ExpectNoWarnings();
 }

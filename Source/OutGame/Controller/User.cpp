@@ -107,9 +107,11 @@ Task<bool> User::CompleteTutorial(ETutorial tutorial) {
         Log::Error("CompleteTutorial failed {} {}, {}", EnumName(tutorial), reply.code, reply.error);
         co_return false;
     }
-    auto rewards = RewardController::Granted(reply.data.reward);
+    auto& rewards = Service<DataHelper>().TutorialRewards;
+    // The lobby shows those of plan B's battles together. The result popup has shown those of plan A's.
+    if (!GDRoleHelper::IsTutorialPlanB()) rewards.clear();
+    std::ranges::copy(RewardController::Granted(reply.data.reward), std::back_inserter(rewards));
     std::ranges::copy(Service<BattleEntry>().tutorialFakeRewards(), std::back_inserter(rewards));
-    Service<DataHelper>().TutorialRewards = std::move(rewards);
     EventLogger::Tutorial(static_cast<int>(tutorial));
     co_return true;
 }
