@@ -24,17 +24,24 @@ constexpr std::string_view CardAction = "wx-share-miniprogram";
 constexpr std::string_view ShareAction = "user-share-by-view";
 constexpr std::string_view ModalAction = "sdk-alert";
 
+struct Reply {
+    Json data;
+    std::exception_ptr failure;  // Not the completion's own, which is logged if the task that asked has just ended.
+};
 struct Waiting {
-    std::map<std::string_view, std::weak_ptr<Completion<Json>>> replies;  // Each ends with the task that asked.
+    std::map<std::string_view, std::weak_ptr<Completion<Reply>>> replies;  // Each ends with the task that asked.
 };
 
 template <class Extra>
 Task<Json> Ask(std::string_view action, Extra extra) {
-    auto reply = std::make_shared<Completion<Json>>();
-    auto earlier = std::exchange(Service<Waiting>().replies[action], reply).lock();
-    if (earlier) earlier->Fail(fmt::format("another {} took its place", action));
+    auto pending = std::make_shared<Completion<Reply>>();
+    auto earlier = std::exchange(Service<Waiting>().replies[action], pending).lock();
+    auto replaced = std::make_exception_ptr(std::runtime_error(fmt::format("another {} took its place", action)));
+    if (earlier) earlier->Set(Reply{.failure = replaced});
     SDK::VSDKSendMsgToNative(action, ToJson(extra));
-    co_return co_await *reply;
+    Reply reply = co_await *pending;
+    if (reply.failure) std::rethrow_exception(reply.failure);
+    co_return std::move(reply.data);
 }
 
 template <class Answer, class Extra>
@@ -47,9 +54,9 @@ void Settle(std::string_view action, const NativeAnswer& answer, bool good) {
     auto reply = std::exchange(Service<Waiting>().replies[action], {}).lock();
     if (!reply) return Log::Info("[Platform]: nobody waits for {} any more", action);
     if (good)
-        reply->Set(answer.extra);
+        reply->Set(Reply{.data = answer.extra});
     else
-        reply->Fail(std::make_exception_ptr(NativeError(action, answer)));
+        reply->Set(Reply{.failure = std::make_exception_ptr(NativeError(action, answer))});
 }
 
 template <const std::string_view& action>

@@ -2,6 +2,7 @@
 
 #include "Engine/Encoding.h"
 #include "Engine/Log.h"
+#include "Engine/Scope.h"
 #include "Platform/DesktopSdk.h"
 #include "Platform/Platform.h"
 
@@ -121,6 +122,18 @@ TEST_F(PlatformTest, RoutesAnswersByTheFirstMatchingAction) {
         EXPECT_TRUE(log.contains(line)) << line;
     }
     EXPECT_FALSE(log.contains("s3cret")) << log;
+}
+
+TEST_F(PlatformTest, ForgetsTheRequestsOfAClosedScreen) {
+    for (bool isLate : {false, true}) {
+        Scope screen;
+        screen.Start(Platform::ShareMsg({}));
+        screen.End();
+        if (isLate) loop.Settle();
+        Answer("user-share-by-view", "{}", 1);
+        loop.Settle();
+        EXPECT_FALSE(log.contains("unawaited")) << log;
+    }
 }
 
 TEST_F(PlatformTest, MatchesSwitchesToTheirRequests) {
