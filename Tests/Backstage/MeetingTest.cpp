@@ -5,6 +5,7 @@
 #include "Data/Tables/Battle.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
+#include "OutGame/GameErrorHandler.h"
 #include "Protocol/GDRole.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
@@ -181,6 +182,25 @@ TEST(ThreePlayersTest, MeetWhenOneLeavesDuringTheMeeting) {
     meeting.Search(third);
     leaver.Restart();
     meeting.ExpectToMeet(player, third);
+}
+
+// The battle would cost stamina, and end as soon as the player answers the error.
+TEST(LoneSearchTest, StartsNoBattleBehindAnError) {
+    MeetingWorld meeting;
+    TestPlayer& player = meeting.Add();
+    auto stamina = [&] {
+        int64_t count = 0;
+        player.OnServer([&](Player& stored) { count = stored.role.GetItemCount(ItemType::Stamina); });
+        return count;
+    };
+    int64_t before = stamina();
+    meeting.Search(player);
+    meeting.world.Run(9);
+    player.Do(GameErrorHandler::ShowServerNetworkErrorAndIntro);
+    meeting.world.Run(5);
+    player.Tap("SystemPopup/okButton");
+    player.WaitForLobby();
+    EXPECT_EQ(stamina(), before);
 }
 
 // A search of ten seconds ends with the computer, also if somebody has come and gone meanwhile.

@@ -64,6 +64,7 @@ bool& SessionLauncher::CancelFlag() { return Service<Launch>().cancelFlag; }
 Task<ShutdownReason> SessionLauncher::StartSession(SessionMode mode, GDSessionConfig config, bool isReconnect) {
     auto& launch = Service<Launch>();
     if (launch.running) co_return ShutdownReason::Error;
+    if (!isReconnect && GameErrorHandler::IsAsking()) co_return ShutdownReason::Error;  // The answer would end it.
     struct Guard {
         int number;
         ~Guard() {
