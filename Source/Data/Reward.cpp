@@ -79,7 +79,9 @@ static RewardExpress ParseExpress(std::string_view text) {
     if (!type)
         throw RewardParseException(fmt::format("itemType 解析失败. {} must begin with an item type: [101,5,10]", text));
     const RewardContext* context = GetRewardContext(*type);
-    if (!context) throw RewardParseException(fmt::format("Context找不到 : {}. There is no item type {}", text, *type));
+    if (!context)
+        throw RewardParseException(
+            fmt::format("Context找不到 : {}. Data/Reward.cpp lists no item type {}", text, *type));
     size_t length = static_cast<size_t>(context->ParamLength) + 2;
     std::string_view names = FieldNames(*context);
     if (count != length) {

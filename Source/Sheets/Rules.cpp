@@ -282,7 +282,7 @@ static const Rule rules[] = {
 
     // ---- quests -----------------------------------------------------------------------------------------------------
     Needs<DailyQuest>({EQuest::Login, EQuest::TryShare}),
-    Each(&DailyQuest::Reward_1, "must be quest points",
+    Cell(&DailyQuest::Reward_1, "must be quest points; the boxes of DailyQuestReward give all else",
          [](const Reward& reward) { return reward.GetFixedReward().ItemType == 12; }),
     Each(&DailyQuestReward::NeedPoint, "is more than a day's quests give",
          [](int points) { return points <= PointsOfADay(); }),
@@ -293,7 +293,7 @@ static const Rule rules[] = {
     Filled(&AchievementQuest::NeedCount),
     Rows(&AchievementQuest::NeedCount, "its steps must ascend", [](auto& quest) { return Ascend(quest.NeedCount); }),
     Filled(&AchievementQuest::Reward_1),
-    Each(&AchievementQuest::Reward_1, "must be a currency", GivesCurrency),
+    Cell(&AchievementQuest::Reward_1, "must be a currency", GivesCurrency),
     Needs<GameLiveQuest>({1, 2, 108, 109}),
     Rows(&GameLiveQuest::questMode, "its id doesn't fit its mode",
          [](auto& quest) {
@@ -304,12 +304,12 @@ static const Rule rules[] = {
     Needs<SocialQuest>({1, 4, 9}),
     Each(&SocialQuest::NeedPoint, "must be above 0", AboveZero),
     Filled(&SocialQuest::Reward_1),
-    Each(&SocialQuest::Reward_1, "must be a currency", GivesCurrency),
+    Cell(&SocialQuest::Reward_1, "must be a currency", GivesCurrency),
     Filled(&ShareQuest::Reward_1),
     Rows(&ShareQuest::Reward_1, "must be a currency, but not in row 2",
          [](auto& quest) { return GivesCurrency(quest.Reward_1) == (quest.Id != 2); }),
     Filled(&InviteReward::Reward_1),
-    Each(&InviteReward::Reward_1, "must be a currency", GivesCurrency),
+    Cell(&InviteReward::Reward_1, "must be a currency", GivesCurrency),
 
     // ---- recruiting, pass, road -------------------------------------------------------------------------------------
     Counts(&Recruit::Days),
@@ -394,7 +394,7 @@ static const Rule rules[] = {
          }),
     Rows(&ShopConfig::DailyEfficientWeights, "each discount needs a weight",
          [](auto& shop) { return shop.DailyEfficients.size() == shop.DailyEfficientWeights.size(); }),
-    Each(&ShopConfig::FirstPurchaseReward, "must be a unit", IsUnit),
+    Cell(&ShopConfig::FirstPurchaseReward, "must be a unit", IsUnit),
     Each(&ShopConfig::VIPProductId, "must be 7001", [](int id) { return id == 7001; }),
     Each(&ShopConfig::VVIPProductId, "must be 7002", [](int id) { return id == 7002; }),
 };

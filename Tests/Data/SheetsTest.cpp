@@ -87,7 +87,8 @@ TEST(Sheets, RulesCatchBrokenContent) {
         {"Skill",
          "Initialize\tSkill_GlobalSlow",
          "Passive\tSkill_GlobalSlow",
-         {fmt::format("PlayerUnit.tsv:{}: error: SkillIds: its lists by kind aren't those of SkillIds",
+         {fmt::format("PlayerUnit.tsv:{}: error: SkillIds: must have the same skills as the columns after it, each in "
+                      "the column of its SkillType",
                       lineOf("PlayerUnit", "\n4005\t")),
           "Skill.tsv:@: error: SkillType: doesn't suit the skill's class"}},
         {"Wave",
