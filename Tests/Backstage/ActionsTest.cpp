@@ -8,6 +8,7 @@
 #include "Engine/Log.h"
 #include "Engine/Web/Faults.h"
 #include "Framework/DataHelper.h"
+#include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/BattleEntry.h"
@@ -179,6 +180,17 @@ TEST_F(PurchaseTest, PaysWithGoldOrIsRefused) {
 TEST_F(PurchaseTest, RelicBoxPlaysItsShow) {
     EXPECT_TRUE(Act(actions::Shop::BuyProduct, RelicBox));
     EXPECT_EQ(shown, (Lines{"box", "bought relics"}));
+}
+
+TEST_F(PurchaseTest, PaymentUpdatesTheCountersOfItsCurrency) {
+    constexpr int RelicBoxForKey = 1002;
+    player.SetItemCount(ItemType::RelicKey, 1);
+    auto changed = std::make_shared<std::vector<int>>();
+    player.Do([&] {
+        EventManager::on(GlobalSignal::Event_Goods_Changed, [changed](int item) { changed->push_back(item); });
+    });
+    EXPECT_TRUE(Act(actions::Shop::BuyProduct, RelicBoxForKey));
+    EXPECT_EQ(*changed, std::vector<int>{ItemType::RelicKey});
 }
 
 TEST_F(PurchaseTest, VideoMustBeWatchedToTheEnd) {

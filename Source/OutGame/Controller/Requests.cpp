@@ -20,7 +20,7 @@ void HandleRefusal(OnRefusal policy, int code, std::string_view error) {
 
 Balances::Balances() {
     if (!OutGameClient::IsLoggedIn()) return;
-    for (int item : {ItemType::Stamina, ItemType::Gold, ItemType::Diamond})
+    for (const auto& [item, record] : OutGameClient::Role().items)
         counts.emplace_back(item, OutGameClient::Role().GetItemCount(item));
 }
 

@@ -15,7 +15,7 @@ namespace Controller {
 enum class OnRefusal { Toast, ToastAndLogIn, Nothing };  // ToastAndLogIn also renews a lost session.
 void HandleRefusal(OnRefusal policy, int code, std::string_view error);
 
-// The currencies of the top bar before a request. A reply changes them without an event.
+// The player's items before a request. A reply changes them without an event.
 class Balances {
   public:
     Balances();
