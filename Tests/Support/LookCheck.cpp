@@ -230,10 +230,12 @@ std::vector<std::string> FindInputFaults(const Node& tree) {
             widgets.push_back(widget);
     }
     std::vector<std::string> faults;
+    // A part of a scrolling screen, shown by itself, may be higher than the screen.
+    bool needsScrolling = ScreenRect(tree).size.y > WholeScreen().size.y + Tolerance;
     for (const Node* widget : widgets) {
         Rect whole = ScreenRect(*widget), area = VisiblePart(*widget, whole);
         if (widget->GetAbove<ScrollArea>() && !Encloses(area, whole)) continue;
-        if (widget->GetAbove<Carousel>() && !Encloses(WholeScreen(), whole)) continue;
+        if ((needsScrolling || widget->GetAbove<Carousel>()) && !Encloses(WholeScreen(), whole)) continue;
         if (!Encloses(WholeScreen(), area) && !Encloses(area, WholeScreen()))
             faults.push_back(PathOf(*widget) + " is outside the screen");
         else if (!TapPoint(*widget))
