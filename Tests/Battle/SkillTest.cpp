@@ -391,14 +391,15 @@ struct FightLog final : BattleScreens {
     }
 };
 
-// Returns the buffs of each unit in these groups.
+// Returns the buffs of each unit in these groups. Their stacks may differ: a buff that is renewed just before it ends
+// has ended on the other peer before the renewal arrives.
 std::map<int, std::string> Buffs(match::Client& client, const std::vector<uint8_t>& groups) {
     return client.Do([&] {
         std::map<int, std::string> all;
         for (IActor* actor : Controllers::GetOrNew<ActorContainer>().All()) {
             if (!std::ranges::count(groups, actor->GroupId())) continue;
             for (const auto& buff : actor->AsUnit()->Buff().All()) {
-                all[actor->ActorId()] += fmt::format(" {}x{} from {}", buff->BuffId, buff->Stack, buff->SourceActorId);
+                all[actor->ActorId()] += fmt::format(" {} from {}", buff->BuffId, buff->SourceActorId);
             }
         }
         return all;
