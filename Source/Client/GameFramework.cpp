@@ -26,10 +26,10 @@
 #include "Platform/Platform.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
+#include "Screens/Activities/Notices.h"
 #include "Screens/Battle/ClientScreens.h"
 #include "Screens/Common/CurtainPopup.h"
 #include "Screens/Tutorial/TutorialRunner.h"
-#include "Screens/World/Notices.h"
 
 REGISTER_COMPONENT(StartupScene);
 REGISTER_COMPONENT(GameFramework);

@@ -17,10 +17,10 @@
 #include "OutGame/OutGameNotiHandler.h"
 #include "Platform/DesktopSdk.h"
 #include "Rpc/Sender.h"
+#include "Screens/Activities/Notices.h"
 #include "Screens/Common/CurrencyEffect.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Shop/TriggeredPacakagePopup.h"
-#include "Screens/World/Notices.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 

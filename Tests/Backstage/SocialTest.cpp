@@ -14,8 +14,8 @@
 #include "OutGame/ShareToNewPlayerManager.h"
 #include "OutGame/VideoController.h"
 #include "Platform/DesktopSdk.h"
+#include "Screens/Activities/GameLivePopup.h"
 #include "Screens/Social/RankPage.h"
-#include "Screens/World/GameLivePopup.h"
 #include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 

@@ -1,7 +1,7 @@
 #include "Screens/Lobby/GotoHelper.h"
 
+#include "Screens/Activities/DailyLuckPopup.h"
 #include "Screens/Lobby/LobbyPage.h"
-#include "Screens/World/DailyLuckPopup.h"
 
 template <class Record>
 static void ShowPopup(const std::string& specificName) {

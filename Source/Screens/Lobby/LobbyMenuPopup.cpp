@@ -3,6 +3,7 @@
 #include "Framework/Signals.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Activities/VideoPopup.h"
 #include "Screens/Common/CurtainPopup.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Common/ScreenOf.h"
@@ -12,7 +13,6 @@
 #include "Screens/Social/MailPopup.h"
 #include "Screens/Social/RankPage.h"
 #include "Screens/Social/SettingPopup.h"
-#include "Screens/World/VideoPopup.h"
 
 class LobbyMenuPopup final : public Popup<LobbyMenuParam> {
     WIDGET(ProfileView, profileView);

@@ -19,6 +19,9 @@
 #include "OutGame/PlatformController.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
+#include "Screens/Activities/StaminaPopup.h"
+#include "Screens/Activities/VersionBannerPopup.h"
+#include "Screens/Activities/VipRenewalPopup.h"
 #include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/CamController.h"
 #include "Screens/Lobby/ChangeModePopup.h"
@@ -26,9 +29,6 @@
 #include "Screens/Lobby/LobbyRules.h"
 #include "Screens/Shop/ShopTab.h"
 #include "Screens/Tutorial/TutorialRunner.h"
-#include "Screens/World/StaminaPopup.h"
-#include "Screens/World/VersionBannerPopup.h"
-#include "Screens/World/VipRenewalPopup.h"
 
 REGISTER_SCREEN(LobbyPage);
 

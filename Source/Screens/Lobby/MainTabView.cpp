@@ -14,6 +14,12 @@
 #include "OutGame/OutGameClient.h"
 #include "OutGame/PlatformController.h"
 #include "OutGame/ShareToNewPlayerManager.h"
+#include "Screens/Activities/DailyLuckPopup.h"
+#include "Screens/Activities/GameBenefitPopup.h"
+#include "Screens/Activities/GameLivePopup.h"
+#include "Screens/Activities/SpecialShopCenterPopup.h"
+#include "Screens/Activities/StaminaPopup.h"
+#include "Screens/Activities/WavePassPage.h"
 #include "Screens/Common/CurtainPopup.h"
 #include "Screens/Common/ScreenOf.h"
 #include "Screens/Lobby/Lobby.h"
@@ -25,12 +31,6 @@
 #include "Screens/Social/ChatRoomView.h"
 #include "Screens/Social/QuestPopup.h"
 #include "Screens/Social/ShareToNewPopup.h"
-#include "Screens/World/DailyLuckPopup.h"
-#include "Screens/World/GameBenefitPopup.h"
-#include "Screens/World/GameLivePopup.h"
-#include "Screens/World/SpecialShopCenterPopup.h"
-#include "Screens/World/StaminaPopup.h"
-#include "Screens/World/WavePassPage.h"
 
 REGISTER_SCREEN(MainTabView);
 

@@ -19,13 +19,13 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/ShareToNewPlayerManager.h"
 #include "Platform/Platform.h"
+#include "Screens/Activities/StaminaPopup.h"
 #include "Screens/Common/CurrencyEffect.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/ProfileView.h"
 #include "Screens/Lobby/FriendRoom.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Lobby/MainTabView.h"
-#include "Screens/World/StaminaPopup.h"
 
 using Mode = MatchingParam::EType;
 

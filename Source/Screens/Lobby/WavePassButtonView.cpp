@@ -5,9 +5,9 @@
 #include "OutGame/OutGameClient.h"
 #include "Protocol/Commands.h"
 #include "Rpc/Sender.h"
+#include "Screens/Activities/WavePassPage.h"
 #include "Screens/Common/Goods.h"
 #include "Screens/Common/ScreenOf.h"
-#include "Screens/World/WavePassPage.h"
 
 REGISTER_SCREEN(WavePassButtonView);
 

@@ -7,13 +7,13 @@
 #include "OutGame/EventLogger.h"
 #include "OutGame/Offers.h"
 #include "OutGame/OutGameClient.h"
+#include "Screens/Activities/SpecialShopCenterPopup.h"
 #include "Screens/Common/ReddotView.h"
 #include "Screens/Shop/GrowingPackage.h"
 #include "Screens/Shop/OnlyShopCenterPopup.h"
 #include "Screens/Shop/Presents.h"
 #include "Screens/Shop/ShopTriggerPackagePopup.h"
 #include "Screens/Shop/ShopVIPPopup.h"
-#include "Screens/World/SpecialShopCenterPopup.h"
 
 using Table::ShopProduct;
 

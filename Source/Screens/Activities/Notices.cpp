@@ -1,4 +1,4 @@
-#include "Screens/World/Notices.h"
+#include "Screens/Activities/Notices.h"
 
 #include <deque>
 

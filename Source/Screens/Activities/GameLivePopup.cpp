@@ -1,4 +1,4 @@
-#include "Screens/World/GameLivePopup.h"
+#include "Screens/Activities/GameLivePopup.h"
 
 #include "Engine/Ui/ScrollArea.h"
 #include "Framework/Signals.h"

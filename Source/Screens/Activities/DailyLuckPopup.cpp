@@ -1,4 +1,4 @@
-#include "Screens/World/DailyLuckPopup.h"
+#include "Screens/Activities/DailyLuckPopup.h"
 
 #include "Data/Tables/Collection.h"
 #include "Engine/Random.h"

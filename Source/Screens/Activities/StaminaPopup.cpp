@@ -1,4 +1,4 @@
-#include "Screens/World/StaminaPopup.h"
+#include "Screens/Activities/StaminaPopup.h"
 
 #include "Data/Tables/Progress.h"
 #include "Framework/Ui/ButtonView.h"

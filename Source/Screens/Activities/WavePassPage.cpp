@@ -1,4 +1,4 @@
-#include "Screens/World/WavePassPage.h"
+#include "Screens/Activities/WavePassPage.h"
 
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"

@@ -1,4 +1,4 @@
-#include "Screens/World/VipRenewalPopup.h"
+#include "Screens/Activities/VipRenewalPopup.h"
 
 #include "Data/Tables/Shops.h"
 #include "Engine/Preferences.h"

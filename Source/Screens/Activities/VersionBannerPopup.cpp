@@ -1,4 +1,4 @@
-#include "Screens/World/VersionBannerPopup.h"
+#include "Screens/Activities/VersionBannerPopup.h"
 
 #include "Battle/Units/UnitModel.h"
 #include "Data/Tables/Units.h"

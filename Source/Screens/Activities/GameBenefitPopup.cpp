@@ -1,4 +1,4 @@
-#include "Screens/World/GameBenefitPopup.h"
+#include "Screens/Activities/GameBenefitPopup.h"
 
 #include "Framework/TimerInstance.h"
 #include "Framework/Ui/ButtonView.h"

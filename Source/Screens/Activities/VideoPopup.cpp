@@ -1,4 +1,4 @@
-#include "Screens/World/VideoPopup.h"
+#include "Screens/Activities/VideoPopup.h"
 
 #include "Engine/Device.h"
 #include "Engine/Ui/ScrollArea.h"
