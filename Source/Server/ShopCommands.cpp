@@ -79,6 +79,7 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
         bought.lastResetTime = Now();
         player.SendSubscriptionMail(product.Id, ResetCalculator::Now());
         player.file.goodsMailedAt = Now();
+        for (int id : {product.Id, -1}) player.file.correctedStarts.erase(id);  // Both begin anew.
     }
     ++bought.buyCount;
 

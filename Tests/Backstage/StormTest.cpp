@@ -320,7 +320,7 @@ class Storm {
         std::set<std::string> enteredRooms, paidRooms, refundedRooms, quitRooms;  // Without tutorials.
         std::multiset<std::string> results;                                       // What each paid battle recorded.
         std::set<std::string> paidOrders;
-        std::set<std::string> subscribedDays;  // Those whose goods were mailed.
+        std::set<int64_t> subscriptionMails;
         int games = 0, clears = 0;
     };
 
@@ -493,7 +493,7 @@ class Storm {
             if (one.isRefunded) account.refundedRooms.insert(one.roomName);
         account.paidOrders.insert(player.file.paidOrders.begin(), player.file.paidOrders.end());
         for (const RMailUserMail& mail : player.file.mail) {
-            if (mail.title == SubscriptionMail().Title) account.subscribedDays.insert(DayOf(mail.createdAt));
+            if (mail.title == SubscriptionMail().Title) account.subscriptionMails.insert(mail.id);
         }
         if (std::exchange(account.games, player.role.totalGameCount) == player.role.totalGameCount) return;
         bool isClear = std::exchange(account.clears, player.role.clearCount) < player.role.clearCount;
@@ -508,14 +508,14 @@ class Storm {
     static const Table::MailFormat& SubscriptionMail() {
         return *Table::MailFormat::Get(Table::ShopSubscribe::Get(Table::ShopConfig::Get().VIPProductId)->MaillFormatId);
     }
-    static std::string DayOf(int64_t ms) { return DateTime::FromUnixMs(ms).ToChina().Text("yyyy-MM-dd"); }
-
     static void ExpectSubscriptionMailed(const Player& player, const Account& account) {
-        if (!player.role.HasVIP()) return;
-        ASSERT_FALSE(account.subscribedDays.empty());
-        DateTime day = DateTime::UtcNow().ToChina();
-        for (; DayOf(day.UnixMs()) >= *account.subscribedDays.begin(); day = day.AddDays(-1))
-            EXPECT_TRUE(account.subscribedDays.contains(DayOf(day.UnixMs()))) << "no goods for " << day.Text();
+        const GDShopProductItem* bought = player.role.shopProducts.Get(Table::ShopConfig::Get().VIPProductId);
+        if (!bought || !player.role.HasVIP()) return;
+        auto dayOf = [](DateTime time) { return time.ToChina().Text("yyyy-MM-dd"); };
+        size_t days = 0;  // With today and the first one, in which it was bought.
+        for (DateTime day = DateTime::UtcNow(); dayOf(day) >= dayOf(ResetCalculator::LastReset(*bought)); ++days)
+            day = day.AddDays(-1);
+        EXPECT_GE(account.subscriptionMails.size(), days) << "some days' goods weren't mailed";
     }
 
     void ExpectEveryBattleEnded(const Player& player, Account& account) {

@@ -84,8 +84,7 @@ TEST_F(DaysTest, SubscriptionPaysForEveryDayAfterAClockThatWasAhead) {
         MoveTo(time);
         Ask(Role_Login{});
     }
-    MoveTo("2026-03-04 13:05:00");
-    Buy(Table::ShopConfig::Get().VIPProductId);
+    Buy(Table::ShopConfig::Get().VIPProductId);  // In the second in which the clock was found to be wrong.
     MoveTo("2026-03-10 12:00:00");
     Ask(Role_Login{});
     EXPECT_EQ(player.file.mail.size(), 7u);
