@@ -145,6 +145,15 @@ void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
     }
 }
 
+static bool IsSubscribed(const GDShopProductItem& bought, DateTime day) {
+    const auto* subscription = Table::ShopSubscribe::Get(bought.configId);
+    if (!subscription || bought.buyCount < 1) return false;
+    // Each renewal has moved the start.
+    int renewed =
+        (bought.buyCount - 1) * (subscription->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
+    return ResetCalculator::LastReset(bought).AddDays(-renewed) <= day && day < ResetCalculator::GetEndDate(bought);
+}
+
 // Runs before the resets, which clear what was paid for.
 void Player::MailPaidGoods() {
     if (!file.goodsMailedAt) file.goodsMailedAt = role.lastResetTime;
@@ -153,7 +162,7 @@ void Player::MailPaidGoods() {
         const DateTime last = DateTime::FromUnixSeconds(std::exchange(file.goodsMailedAt, now.UnixSeconds())).ToChina();
         for (DateTime day = role.Period().End(last); day <= now; day = day.AddDays(1)) {
             for (const auto& [id, bought] : role.shopProducts)
-                if (bought.buyCount > 0 && day < ResetCalculator::GetEndDate(bought)) SendSubscriptionMail(id, day);
+                if (IsSubscribed(bought, day)) SendSubscriptionMail(id, day);
         }
     }
     if (!role.wavePass.isPaidWavePass || !ResetCalculator::CanReset(role.wavePass)) return;

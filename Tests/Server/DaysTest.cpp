@@ -166,6 +166,15 @@ TEST_F(DaysTest, ClockThatWasBehindEndsNothingEarly) {
     }
 }
 
+TEST_F(DaysTest, ClockThatWasBehindForDaysFloodsNoMailbox) {
+    Buy(Table::ShopConfig::Get().VIPProductId);
+    for (const char* time : {"2025-03-05 12:00:00", "2025-03-06 12:00:00", "2026-03-06 12:00:00"}) {
+        MoveTo(time);
+        Ask(Role_Login{});
+    }
+    EXPECT_LE(player.file.mail.size(), 6u) << "they displace unclaimed ones";
+}
+
 TEST_F(DaysTest, PaidPassMailsWhatWasReachedWhenItsSeasonEnds) {
     auto reach = [&](int level) {
         while (role.wavePass.wavePassLevel < level) player.Give({ItemType::PassPoint, 0, 10});
