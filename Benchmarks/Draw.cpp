@@ -56,7 +56,7 @@ BENCHMARK_RATIO("a frame of 300 sprites, 80 labels and 40 moving nodes", 1.3) {
 
     std::vector<std::pair<std::shared_ptr<Picture>, SDL_Texture*>> faces;
     for (int i = 0; i < 12; ++i) {
-        auto face = LoadPicture(fmt::format("Icon/PlayerUnit/icon_{}_uiprofile", 1001 + i * 409));
+        auto face = LoadPicture(fmt::format("Icon/PlayerUnit/icon_{}_uiprofile", 1001 + i % 4 * 1000 + i / 4));
         faces.emplace_back(face, copy(face->texture->width, face->texture->height, face->texture->Pixels()));
     }
     const float unit = 2 * 9.6f / Height;  // World units per pixel.

@@ -50,7 +50,7 @@ class HundredCells final : public View<> {
     WIDGETS(BenchmarkCell, cells, 100);
     void OnRefresh(const Param&) override {
         std::vector<CellParam> all;
-        for (int i = 0; i < 100; ++i) all.push_back({1001 + i % 8, i * 1000});
+        for (int i = 0; i < 100; ++i) all.push_back({1001 + i % 5, i * 1000});
         cells.Fill(all);
     }
 };
