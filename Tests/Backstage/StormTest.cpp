@@ -93,12 +93,18 @@ struct Dice : Mutator {
 
 // ---- player actions, run in the client's loop -----------------------------------------------------------------------
 
-void Tap(const Node& view, std::string_view button) { Service<Pointer>().Click(*view.FindBelow(button)); }
+void TapAt(Vec2 point) { Service<Pointer>().Press(point), Service<Pointer>().Release(); }
 
-void AnswerDialog(bool yes) {
+// Returns false if the button is hidden or covered. A tap would then hit something else.
+bool Tap(const Node& view, std::string_view button) {
+    std::optional<Vec2> point = TapPoint(*view.FindBelow(button));
+    if (point) TapAt(*point);
+    return point.has_value();
+}
+
+bool AnswerDialog(bool yes) {
     SystemPopup* dialog = Client::Dialog();
-    if (!dialog) return;
-    Tap(dialog->node, dialog->Data.OnOk ? "okButton" : yes ? "yesButton" : "noButton");
+    return dialog && Tap(dialog->node, dialog->Data.OnOk ? "okButton" : yes ? "yesButton" : "noButton");
 }
 
 Vec2 Anywhere(Dice& dice) {
@@ -120,8 +126,7 @@ void TapAButton(Dice& dice) {  // Once or, impatiently, up to three times.
     std::optional<Vec2> at;
     for (int tries = 0; tries < Tries && !at && !buttons.empty(); ++tries) at = TapPoint(dice.Pick(buttons)->node);
     Vec2 point = at.value_or(Anywhere(dice));
-    for (size_t taps = dice.OneIn(5) ? 1 + dice.Below(3) : 1; taps > 0; --taps)
-        Service<Pointer>().Press(point), Service<Pointer>().Release();
+    for (size_t taps = dice.OneIn(5) ? 1 + dice.Below(3) : 1; taps > 0; --taps) TapAt(point);
 }
 
 void UseTheBoard(Dice& dice) {  // Taps and drags units.
@@ -465,20 +470,19 @@ class Storm {
             participant.couldTapAt = Now() + RecoveryLimit;
         }
         if (!participant.client->Plays() || Loading::IsShow() || Blocker::IsShow()) participant.stoppedAt = Now();
-        if (TutorialObject* tutorial = TutorialObject::Current(); tutorial && Loop().Frame() % 20 == 0)
-            return SkipTutorial(*tutorial);
+        const TutorialObject* tutorial = TutorialObject::Current();
+        bool isTutorial = tutorial && tutorial->node.Active();  // The lobby has the overlay at all times.
         if (Now() > participant.stoppedAt + PlaysOn) EndBattle();
-        if (Loop().Frame() % 20 == 0) return AnswerDialog(false);
+        if (AnswerDialog(isTutorial) || (isTutorial && SkipTutorial(*tutorial))) return;
         if (IsIdleInLobby() && participant.missesGoods) return Loop().Quit();  // The next start asks for them again.
         participant.client->LeavesResult();                                    // Either popup may cover the other.
         if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene) || IsIdleInLobby()) return;
         dice.OneIn(2) ? Service<Keyboard>().Press(Keyboard::Key::Back) : TapAButton(dice);
     }
 
-    static void SkipTutorial(const TutorialObject& tutorial) {
-        if (Client::Dialog()) return AnswerDialog(true);
+    static bool SkipTutorial(const TutorialObject& tutorial) {
         EventManager::emit(GlobalSignal::Event_SkipTutorial_1);
-        Service<Pointer>().Click(*tutorial.node.FindBelow("skipButton"));
+        return Tap(tutorial.node, "skipButton");
     }
 
     static std::string Describe(int waveGroup, int wave, bool isClear, const std::vector<FixedReward>& rewards) {
