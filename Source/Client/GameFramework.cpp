@@ -2,6 +2,7 @@
 
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
+#include "Battle/Session/GameSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
 #include "Engine/Device.h"
@@ -104,7 +105,10 @@ void GameFramework::OnCreated() {
     Service<LobbyHooks>().playModeCurtain = CurtainPopup::PlayModeChange;
     BackManager::OnExitGame() = [] {
         if (!CanvasRoot::IsValid()) return;  // The scene is changing.
-        SystemPopup::YesNo(WouldLoseRewards() ? "popup_battle_quit" : "popup_system_quit", [] { Loop().Quit(); });
+        SystemPopup::YesNo(WouldLoseRewards() ? "popup_battle_quit" : "popup_system_quit", [] {
+            GameSession::PlayerQuits();
+            Loop().Quit();
+        });
     };
     Service<NetworkReports>().error = EventLogger::C_Error;
 }

@@ -211,6 +211,7 @@ struct InGame_Finish {  // A repeat gets the first one's reply.
     GDInGameResultContext context;
     std::string roomName;         // As in InGame_ClearWave.
     bool isDisconnected = false;  // The player gives up because the connection was lost.
+    bool hasQuit = false;         // The player left the running battle by the menu.
 };
 struct InGame_ClaimBonusReward {
     using Reply = RespSyncReward;

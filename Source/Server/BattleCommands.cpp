@@ -468,7 +468,7 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     bool isTutorial = battle.sessionConfig.IsTutorial();
     int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
     int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
-    bool isWon = command.isClear || (isUnfinished && match.isWon);
+    bool isWon = command.isClear || (isUnfinished && match.isWon && !command.hasQuit);
     bool isClear = isWon && wave > 0 && wave == last && !isTutorial;
     if (known) known->isWon |= isClear;
     Result result{battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};

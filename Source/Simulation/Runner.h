@@ -96,6 +96,8 @@ class Runner final : public Object {
     Behaviour* Find(ObjectId id, size_t part) const;
     const SharedState& Shared() const { return shared; }
 
+    RealSeconds Silence() const { return now - lastReceived; }  // The time since the relay's last message.
+
     // Used by NetObject and Call.
     bool Owns(const Replica& replica) const { return replica.owner == local && !(resigning && replica.followsHost); }
     void RequestAuthority(NetObject& object);

@@ -358,6 +358,46 @@ TEST_P(MissedVictory, CountsAndIsPaid) {
     ExpectQuietRestart(*guest);
 }
 
+struct HowThePlayerLeft {
+    const char* name;
+    bool isFrozen, returns, isVictory;
+};
+
+struct VictoryWithoutThem : TeamResultTest, testing::WithParamInterface<HowThePlayerLeft> {};
+INSTANTIATE_TEST_SUITE_P(Of, VictoryWithoutThem,
+                         testing::Values(HowThePlayerLeft{"WhoQuits", false, false, false},
+                                         HowThePlayerLeft{"WhoQuitsAFrozenGame", true, false, true},
+                                         HowThePlayerLeft{"WhoQuitsReturnsAndIsCutOff", false, true, true}),
+                         [](const auto& test) { return test.param.name; });
+
+TEST_P(VictoryWithoutThem, CountsUnlessTheyQuit) {
+    const HowThePlayerLeft& how = GetParam();
+    host->Do([] { WaveController::Instance()->StartWave(LastWave); });
+    world.Run(1);
+    if (how.isFrozen) {
+        guest->Do([] {
+            Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(60)}; };
+        });
+        world.Run(5);  // The game hasn't reported the outage yet.
+    }
+    guest->Back();
+    guest->Tap("SystemPopup/yesButton");
+    ASSERT_TRUE(guest->Do([] { return Loop().Quitting(); }));
+    if (how.returns) {
+        guest->Restart();
+        guest->WaitForBattle();
+        world.Run(1);
+    }
+    guest->CloseLid();
+    host->Do(Win);
+    host->Tap("GameResultPopup/closeButton");
+    host->WaitForLobby();
+    guest->Restart();
+    ExpectRewardsInLobby(*guest);
+    ExpectRecord(*guest, 1, LastWave);
+    EXPECT_EQ(guest->Role().clearCount, how.isVictory);
+}
+
 struct BothDropOut : TeamResultTest, testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(Of, BothDropOut, testing::Bool(),
                          [](const auto& test) { return test.param ? "RelayAndGameServer" : "Relay"; });

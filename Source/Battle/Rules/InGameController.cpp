@@ -96,7 +96,7 @@ Task<> InGameController::Run(bool isReconnect) {
         co_await Until(ClientSession::IsInitialized);
         co_await StartGame(isReconnect);
         if (isReconnect) {
-            Controller::InGame::SetLostBattle({});
+            Controller::InGame::Rejoined();
             Log::Guard("restoring visuals after a rejoin", [this] { RestoreVisuals(*this); });
         }
         GrantNewbeePoint();

@@ -362,6 +362,13 @@ Task<> GameSession::TryShutdown() {
     co_await gone;
 }
 
+void GameSession::PlayerQuits() {
+    constexpr RealSeconds Frozen{2};  // The player may quit because the game has frozen, before the outage is reported.
+    const GameSession* session = Current();
+    if (!session || !session->IsRunning() || session->IsReconnecting() || session->runner->Silence() > Frozen) return;
+    Controller::InGame::SetQuitBattle(session->roomName);
+}
+
 void GameSession::Closed(ShutdownReason) {
     over = true;
     if (isTryShutdown || Loop().Quitting()) return;

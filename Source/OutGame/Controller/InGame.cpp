@@ -18,7 +18,7 @@ namespace Controller {
 
 namespace {
 
-constexpr std::string_view LostBattle = "s_lost_battle";  // A setting with the room of that battle.
+constexpr std::string_view LostBattle = "s_lost_battle", QuitBattle = "s_quit_battle";  // Settings with a room.
 
 struct Launch {
     std::string flag;
@@ -75,6 +75,12 @@ Task<bool> InGame::Reconnect() {
 }
 
 void InGame::SetLostBattle(const std::string& room) { Service<Preferences>().SetText(LostBattle, room); }
+void InGame::SetQuitBattle(const std::string& room) { Service<Preferences>().SetText(QuitBattle, room); }
+
+void InGame::Rejoined() {
+    SetLostBattle({});
+    SetQuitBattle({});
+}
 
 Task<bool> InGame::TryReconnect() {
     constexpr int firstTutorial = 100, lastTutorial = 103, alone = 300;  // Game modes.
@@ -101,10 +107,14 @@ Task<bool> InGame::TryReconnect() {
 
 static InGame_Finish Abandoned(int wave) {
     const std::string& room = OutGameClient::Role().enteredRoomId;
+    auto isIn = [&](std::string_view setting) {
+        return !room.empty() && Service<Preferences>().GetText(setting) == room;
+    };
     return {.wave = wave,
             .context = {.remainingMonsterCount = -1},
             .roomName = room,
-            .isDisconnected = !room.empty() && Service<Preferences>().GetText(LostBattle) == room};
+            .isDisconnected = isIn(LostBattle),
+            .hasQuit = isIn(QuitBattle)};
 }
 
 // Closes a battle that the server still considers running.

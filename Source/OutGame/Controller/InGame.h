@@ -27,9 +27,11 @@ class InGame {
     // Joins a friend's room, and first moves the player to its wave group. A refusal shows a toast.
     static Task<bool> TryIntoRoom(std::string roomId, int waveGroup);
 
-    // Remembers the battle whose connection was lost, until it is rejoined. A player who can't rejoin it is paid for
-    // its waves, also after a restart of the game.
+    // These two remember how the player left a battle, until they have rejoined it. Who lost the connection and can't
+    // rejoin is paid for the waves, also after a restart of the game. Who quit gets no share in a partner's victory.
     static void SetLostBattle(const std::string& room);
+    static void SetQuitBattle(const std::string& room);
+    static void Rejoined();
 
     // Abandons the battle that InGameRpcImpl::AlreadyGame reports as running. It always returns false.
     static Task<bool> CloseReconnect();
