@@ -21,12 +21,12 @@ struct Error {
     bool operator==(const Error&) const = default;
 };
 
-std::vector<Error>& Pending() {  // The first one is on the screen.
-    struct Errors {
-        std::vector<Error> pending;
-    };
-    return Service<Errors>().pending;
-}
+struct Errors {
+    std::vector<Error> pending;  // The first one is on the screen.
+    bool isLeaving = false;      // An error in a battle has been answered, and the title page is about to open.
+};
+
+std::vector<Error>& Pending() { return Service<Errors>().pending; }
 
 Task<> Intro() {
     GameSceneManager::ClearLoadScene();  // The error may have come from the intro itself.
@@ -61,7 +61,7 @@ void BackToIntro() {  // A dialog is pointless during a scene change.
 
 }  // namespace
 
-bool GameErrorHandler::IsAsking() { return !Pending().empty(); }
+bool GameErrorHandler::IsAsking() { return !Pending().empty() || Service<Errors>().isLeaving; }
 
 void GameErrorHandler::Report(std::string title, std::string message, std::function<Task<>()> next) {
     Loading::HideReconnectLoading();  // It would cover the dialog, and nothing else hides it.
@@ -110,6 +110,8 @@ void GameErrorHandler::ShowForceUpdate() {
 
 void GameErrorHandler::ShowInGameNetworkError() {
     Report("popup_system_network_error_title", "popup_system_network_server_error_intro", []() -> Task<> {
+        Service<Errors>().isLeaving = true;
+        Subscription left([] { Service<Errors>().isLeaving = false; });
         Loading::Show<LoadingPage>();
         co_await Delay(RealMs(5000));  // Game time is paused after a match.
         co_await Intro();

@@ -184,7 +184,7 @@ TEST(ThreePlayersTest, MeetWhenOneLeavesDuringTheMeeting) {
     meeting.ExpectToMeet(player, third);
 }
 
-// The battle would cost stamina, and end as soon as the player answers the error.
+// The battle would cost stamina, and end as soon as the player answers the error, or seconds later.
 TEST(LoneSearchTest, StartsNoBattleBehindAnError) {
     MeetingWorld meeting;
     TestPlayer& player = meeting.Add();
@@ -199,6 +199,16 @@ TEST(LoneSearchTest, StartsNoBattleBehindAnError) {
     player.Do(GameErrorHandler::ShowServerNetworkErrorAndIntro);
     meeting.world.Run(5);
     player.Tap("SystemPopup/okButton");
+    player.WaitForLobby();
+    EXPECT_EQ(stamina(), before);
+
+    meeting.world.Run(3);
+    player.Do(GameErrorHandler::ShowInGameNetworkError);
+    player.WaitFor("SystemPopup/okButton");
+    player.Tap("SystemPopup/okButton");
+    meeting.world.Run(1);
+    player.Do([] { MatchingHelper::PlayPractice(1); });
+    meeting.world.Run(6);
     player.WaitForLobby();
     EXPECT_EQ(stamina(), before);
 }

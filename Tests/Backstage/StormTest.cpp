@@ -450,7 +450,8 @@ class Storm {
     void EndBattle() {
         if (TutorialRunner::IsRunningTutorial()) return;  // The script ends its battle, which can't be lost.
         WaveController& waves = *WaveController::Instance();
-        bool isWon = waves.Mine() && !ClientSession::IsTutorial() && dice.OneIn(3);
+        if (!waves.Mine()) return;  // Both players' ends would contradict each other.
+        bool isWon = !ClientSession::IsTutorial() && dice.OneIn(3);
         if (isWon) waves.StartWave(Table::Wave::GetMaxWave(waves.WaveGroupTable().Id));
         Log::Info("storm: the battle is {}", isWon ? "won" : "lost");
         InGameController::Instance()->GameFinish({.IsClear = isWon,
