@@ -60,7 +60,8 @@ struct StartTest : testing::Test {
     Device& device = Service<Device>();
 
     StartTest() {
-        loop.SetUtcMicroseconds(loop.UtcMicroseconds());  // The clocks of client and server follow the frames.
+        // The clocks of client and server follow the frames, and no test crosses midnight by chance.
+        loop.SetUtcMicroseconds(DateTime::Of(2026, 3, 4, 12, 0, 0, DateTime::Kind::China)->UnixMs() * 1000);
         device.dataFolder = data.path;
         Service<Assets>().AddRoot(data.path / "Content");
         Service<Assets>().AddContent();
