@@ -148,6 +148,7 @@ void BytesDecoder::Copy(std::string_view text, std::string& to) {
 std::string_view BytesDecoder::Name() {
     KivTypes tag = Tag();
     if (tag == KivTypes::StringRef || tag == KivTypes::String) return String(tag);
+    if (tag == KivTypes::Null) throw KivError("a member has no name");  // As in a file whose end was never written.
     return convertedName = Value(tag).AsString();
 }
 

@@ -33,6 +33,7 @@ PlayerStore::Records ParseBatch(std::string_view bytes) {
     while (!bytes.empty()) {
         EntryHeader header;
         std::memcpy(&header, take(sizeof header).data(), sizeof header);
+        if (header.role <= 0) throw std::runtime_error("an entry names no player");
         records[header.role] = take(header.size);
     }
     return records;

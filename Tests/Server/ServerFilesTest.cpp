@@ -126,6 +126,20 @@ TEST_F(ServerFiles, PlayerWhoseFileIsDamagedIsTold) {
     EXPECT_GT(LogIn("third"), 10004);
 }
 
+TEST_F(ServerFiles, OneWhoseEndIsZerosIsDamaged) {  // As after a power cut.
+    Restart();
+    for (const char* user : {"first", "second"}) LogIn(user);
+    servers.reset();
+    std::string file = folder.Read("10001.kiv");
+    std::fill(file.begin() + std::ssize(file) / 2, file.end(), '\0');
+    folder.Write("10001.kiv", file);
+    folder.Write("batch-3.kiv", std::string(4096, '\0'));
+    Restart();
+    EXPECT_TRUE(Authenticate("first").error.contains("10001.kiv.broken"));
+    EXPECT_EQ(LogIn("newcomer"), 10003) << "the batch is nobody's account";
+    EXPECT_TRUE(Names().contains("batch-3.kiv.broken"));
+}
+
 TEST_F(ServerFiles, OnlyItsOwnLeftoversAreDeleted) {
     Restart();
     LogIn("first");
