@@ -123,7 +123,6 @@ void Player::CorrectTimes() {
     correct(file.liveSince);
 
     CorrectStart(0, role.wavePass.lastResetTime, 1000);
-    CorrectStart(-1, file.goodsMailedAt, 1);
     auto correctMs = [now = NowMs()](int64_t& time) { time = std::min(time, now); };
     for (RMailUserMail& mail : file.mail) correctMs(mail.createdAt);
     for (RIMMsg& message : file.messages) correctMs(message.time);
@@ -145,25 +144,21 @@ void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
     }
 }
 
-static bool IsSubscribed(const GDShopProductItem& bought, DateTime day) {
-    const auto* subscription = Table::ShopSubscribe::Get(bought.configId);
-    if (!subscription || bought.buyCount < 1) return false;
-    // Each renewal has moved the start.
-    int renewed =
-        (bought.buyCount - 1) * (subscription->DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
-    return ResetCalculator::LastReset(bought).AddDays(-renewed) <= day && day < ResetCalculator::GetEndDate(bought);
-}
-
-// Runs before the resets, which clear what was paid for.
+// Runs before the resets, which clear what was paid for. Days are counted, so that a wrong clock neither repeats nor
+// skips one.
 void Player::MailPaidGoods() {
-    if (!file.goodsMailedAt) file.goodsMailedAt = role.lastResetTime;
-    if (file.goodsMailedAt && ResetCalculator::CanReset(role)) {
-        const DateTime now = ResetCalculator::Now();
-        const DateTime last = DateTime::FromUnixSeconds(std::exchange(file.goodsMailedAt, now.UnixSeconds())).ToChina();
-        for (DateTime day = role.Period().End(last); day <= now; day = day.AddDays(1)) {
-            for (const auto& [id, bought] : role.shopProducts)
-                if (IsSubscribed(bought, day)) SendSubscriptionMail(id, day);
-        }
+    const DateTime now = ResetCalculator::Now();
+    for (const Table::ShopSubscribe& daily : Table::ShopSubscribe::Items()) {
+        const GDShopProductItem* bought = role.shopProducts.Get(daily.Id);
+        if (!bought || bought->buyCount < 1) continue;
+        // Each renewal has moved the start.
+        int renewed = (bought->buyCount - 1) * (daily.DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
+        const DateTime first = ResetCalculator::LastReset(*bought).AddDays(-renewed).Midnight();
+        int& mailed = file.mailedDays[daily.Id];
+        if (mailed == 0)  // Older servers mailed the goods at each renewal of the record.
+            mailed = std::max(1, ToWhole<int>((ResetCalculator::LastReset(role) - first).TotalSeconds() / 86400) + 1);
+        while (mailed < renewed + daily.DurationDays && first.AddDays(mailed) <= now)
+            SendSubscriptionMail(daily.Id, first.AddDays(mailed));  // Counts it.
     }
     if (!role.wavePass.isPaidWavePass || !ResetCalculator::CanReset(role.wavePass)) return;
     OrderedMap<int, int> tracks;
@@ -181,8 +176,10 @@ void Player::RenewDay() {
 }
 
 void Player::SendSubscriptionMail(int subscription, DateTime day) {
-    if (const auto* daily = Table::ShopSubscribe::Get(subscription))
-        Send(daily->MaillFormatId, Roll(daily->Rewards), MailCategory, day.UnixMs());
+    const auto* daily = Table::ShopSubscribe::Get(subscription);
+    if (!daily) return;
+    ++file.mailedDays[subscription];
+    Send(daily->MaillFormatId, Roll(daily->Rewards), MailCategory, day.UnixMs());
 }
 
 KivValue Player::Changes() {

@@ -68,9 +68,9 @@ struct PlayerFile {
     std::vector<GDTipOffInfo> reports;
     int64_t mutedUntil = 0, liveSince = 0;  // Unix seconds.
     int64_t lastLogin = 0;
-    int64_t loginNumber = 0;    // Of the client to which the account belongs; see GameServer::Admit().
-    int64_t goodsMailedAt = 0;  // When the subscriptions' last daily goods were mailed.
-    OrderedMap<int, CorrectedStart> correctedStarts;  // By product or shop; 0 is the wave pass, -1 goodsMailedAt.
+    int64_t loginNumber = 0;          // Of the client to which the account belongs; see GameServer::Admit().
+    OrderedMap<int, int> mailedDays;  // How many days' goods each running subscription has mailed.
+    OrderedMap<int, CorrectedStart> correctedStarts;  // By product or shop; 0 is the wave pass.
     std::vector<std::string> paidOrders;              // The most recent ones.
     std::vector<int> liveReports;  // The live quests that the client has reported in the current battle.
 };
@@ -113,7 +113,7 @@ class Player {
 
     void Send(RMailUserMail mail, const Rewards::List& attached);
     void Send(int mailFormat, const Rewards::List& attached, int64_t category = MailCategory, int64_t createdAt = 0);
-    void SendSubscriptionMail(int subscription, DateTime day);  // Mails a day's goods; ignores other products.
+    void SendSubscriptionMail(int subscription, DateTime day);  // Mails the next day's goods; ignores other products.
 
     // Marks everything that the wave pass has reached as claimed, and returns it. `tracks` names one track for each of
     // these levels: 1 for the free one, 2 for the paid one or both.

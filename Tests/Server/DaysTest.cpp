@@ -175,6 +175,26 @@ TEST_F(DaysTest, ClockThatWasBehindForDaysFloodsNoMailbox) {
     EXPECT_LE(player.file.mail.size(), 6u) << "they displace unclaimed ones";
 }
 
+struct WrongClockTest : DaysTest, testing::WithParamInterface<const char*> {};
+INSTANTIATE_TEST_SUITE_P(BehindAndAhead, WrongClockTest, testing::Values("2026-02-20 12:00:00", "2026-03-12 12:00:00"));
+
+TEST_P(WrongClockTest, MailsEachDayOfASubscriptionOnce) {
+    const auto& shop = Table::ShopConfig::Get();
+    int64_t diamonds = 0;
+    auto play = [&](const char* time, const std::vector<int>& products = {}) {
+        MoveTo(time);
+        Ask(Role_Login{});
+        for (int product : products) Buy(product);
+        diamonds += Claim(ItemType::Diamond);
+    };
+    play("2026-03-04 12:00:00", {shop.VIPProductId});
+    play("2026-03-07 12:00:00");
+    play(GetParam(), {shop.FreeGoldProductId, shop.VVIPProductId});
+    play("2026-03-07 13:00:00");
+    play("2026-05-20 12:00:00");
+    EXPECT_EQ(diamonds, 30 * (30 + 60));
+}
+
 TEST_F(DaysTest, PaidPassMailsWhatWasReachedWhenItsSeasonEnds) {
     auto reach = [&](int level) {
         while (role.wavePass.wavePassLevel < level) player.Give({ItemType::PassPoint, 0, 10});
