@@ -13,7 +13,7 @@
 #include "Screens/Collection/UnitTabView.h"
 #include "Screens/Lobby/Lobby.h"
 #include "Screens/Shop/RelicProbilityPopup.h"
-#include "Server/Player.h"
+#include "Server/GameServer.h"
 #include "Support/TestPlayer.h"
 
 namespace {
@@ -149,6 +149,22 @@ TEST_F(CollectionTest, UpgradeOfAUnitUpdatesStatsCountersAndDots) {
     Close("UnitInformationPopup");
     EXPECT_EQ(player.Text("UnitTabView/ownedRoot/levelText"), "Lv.3");
     ExpectBarShowsTheServersGoods();
+}
+
+TEST_F(CollectionTest, UpgradeWithoutAnAnswerRunsOnceHoweverOftenItIsTapped) {
+    OwnOnly({{.id = Squirrel, .level = 2, .quantity = 1000}});
+    OpenUnit(Squirrel);
+    auto fillServersDisk = [&](bool isFull) {  // The server answers nothing that it couldn't save.
+        world.OnServer([=](GameServer&) { Service<Faults>().diskIsFull = isFull; });
+    };
+    fillServersDisk(true);
+    for (int tap = 0; tap < 3; ++tap) {
+        player.Tap("UnitInformationPopup/upgradeButton");
+        world.Run(65);
+    }
+    fillServersDisk(false);
+    EXPECT_EQ(OnServer().GetUnitLevel(Squirrel), 3);
+    player.WaitFor("UnitInformationPopup/Lv.3");
 }
 
 TEST_F(CollectionTest, MythIsBoughtUpgradedAndReset) {

@@ -11,6 +11,28 @@
 
 namespace Controller {
 
+namespace {
+
+struct RunningRequest {
+    std::string request;
+    RealSeconds since;
+};
+struct RunningRequests {
+    std::map<int, RunningRequest> all;  // By a number that ascends.
+    int last = 0;
+};
+
+}  // namespace
+
+std::optional<Subscription> BeginRequest(std::string request) {
+    constexpr RealSeconds LongWait{30};
+    auto& [all, last] = Service<RunningRequests>();
+    for (const auto& [id, one] : all)
+        if (one.request == request && Loop().RealTime() > one.since + LongWait) return std::nullopt;
+    all[++last] = {std::move(request), Loop().RealTime()};
+    return Subscription([id = last] { Service<RunningRequests>().all.erase(id); });
+}
+
 void HandleRefusal(OnRefusal policy, int code, std::string_view error) {
     bool isLost = code < 0 || code == RpcCode::Skip;  // The transport's own texts aren't meant for players.
     if (policy != OnRefusal::Nothing)

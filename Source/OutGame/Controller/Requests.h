@@ -25,8 +25,17 @@ class Balances {
     std::vector<std::pair<int, int>> counts;  // By item.
 };
 
+// Registers a request until the result is destroyed. Empty if the same request has been without an answer for so long
+// that the player has tapped again: the server may still run the first one, and must not charge for it twice.
+std::optional<Subscription> BeginRequest(std::string request);
+
 template <class Command>
 Task<std::optional<typename Command::Reply>> Request(Command command, OnRefusal policy = OnRefusal::Toast) {
+    auto running = BeginRequest(WireName<Command>() + KivUtils::O2D(command));
+    if (!running) {
+        HandleRefusal(policy, RpcCode::Timeout, {});
+        co_return std::nullopt;
+    }
     Balances before;
     auto reply = co_await Send(command);
     before.AnnouncePayments();
