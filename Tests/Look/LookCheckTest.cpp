@@ -11,6 +11,8 @@ TEST(LookCheck, FindsEachKindOfFault) {
         std::string nodes, fault;
     };
     const std::string button = R"({"name": "it", "size": [200, 100], "Button": {})";
+    const std::string word = R"(, "children": [{"anchor": "fill", "Label": {"text": "领取奖励"}}]}, )";
+    const std::string lid = R"({"name": "lid", "Image": {"color": "red"}, "Button": {}, )";
     auto label = [](const std::string& values) {
         return R"({"name": "it", "size": [600, 60], "Label": {)" + values + "}}";
     };
@@ -32,9 +34,9 @@ TEST(LookCheck, FindsEachKindOfFault) {
         {button + R"(, "at": [500, 0]})", "it is outside the screen"},
         {button + R"(, "at": [5000, 0]})", "it is outside the screen"},
         {button + R"(}, {"name": "lid", "size": [300, 300], "Image": {}})", "it can't be tapped: the tap hits"},
-        {button + R"(, "children": [{"name": "word", "anchor": "fill", "Label": {"text": "领取奖励"}}]},
-            {"name": "lid", "at": [90, 0], "size": [80, 80], "Image": {"color": "red"}, "Button": {}})",
-         "\"领取奖励\" lies under"},
+        {button + word + lid + R"("at": [90, 0], "size": [80, 80]})", "\"领取奖励\" lies under"},
+        {button + word + lid + R"("at": [0, -40], "size": [80, 80]})", "\"领取奖励\" lies under"},
+        {button + word + lid + R"("size": [180, 80]})", "\"领取奖励\" lies under"},
         {button + R"(, "active": false, "at": [5000, 0]})", ""},
         {R"({"size": [400, 400], "ScrollArea": {}, "children": [{"name": "content", "anchor": "fill-top",
             "size": [0, 4000], "children": [)" +

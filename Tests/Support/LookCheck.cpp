@@ -125,12 +125,17 @@ const Node* WidgetOver(const Label& label, const std::vector<Visible>& drawn) {
     const Node* own = ClickHandlerOf(&label.node);
     Rect text = VisiblePart(label.node, TextRect(label)).Intersect(WholeScreen());
     if (label.Text().empty() || !own || !HasArea(text)) return nullptr;
-    for (float x : {0.02f, 0.25f, 0.5f, 0.75f, 0.98f}) {
-        std::vector<Graphic*> hits = Pointer::HitsAt(text.min + text.size * Vec2(x, 0.5f));
-        const Node* widget = hits.empty() ? nullptr : ClickHandlerOf(&hits.front()->node);
-        if (!widget || widget == own || !Interactable(*widget) || own->IsBelow(*widget)) continue;
-        if (place(hits.front()) < place(&label)) continue;  // The text is on top, and lets taps through.
-        if (!Encloses(ScreenRect(*widget), text)) return widget;
+    const auto* list = own->GetAbove<ScrollArea>();
+    bool scrolls = list && list->content.Size().y > list->viewport.Size().y;
+    for (float y : {0.25f, 0.5f, 0.75f}) {
+        for (float x : {0.02f, 0.25f, 0.5f, 0.75f, 0.98f}) {
+            std::vector<Graphic*> hits = Pointer::HitsAt(text.min + text.size * Vec2(x, y));
+            const Node* widget = hits.empty() ? nullptr : ClickHandlerOf(&hits.front()->node);
+            if (!widget || widget == own || !Interactable(*widget) || own->IsBelow(*widget)) continue;
+            if (place(hits.front()) < place(&label)) continue;      // The text is on top, and lets taps through.
+            if (scrolls && !widget->IsBelow(list->node)) continue;  // The text can be scrolled from under it.
+            if (!Encloses(ScreenRect(*widget), ScreenRect(*own))) return widget;
+        }
     }
     return nullptr;
 }
