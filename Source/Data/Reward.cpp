@@ -61,7 +61,7 @@ static std::optional<int> ReadField(std::string_view field) {
 
 static std::string_view FieldNames(const RewardContext& context) {
     switch (context.ParamLength) {
-        case 4: return "type, id, fewest kinds, most kinds, least, greatest";
+        case 4: return "type, grade, fewest kinds, most kinds, least, greatest";
         case 2: return "type, id, least, greatest";
         default: return "type, least, greatest";
     }
@@ -121,7 +121,9 @@ bool Reward::Parse(std::string_view text) {
         std::string_view weight = TakePiece(text, '|');
         if (weight.empty()) break;
         auto number = ParseNumber<float>(weight);
-        if (!number) throw RewardParseException(fmt::format("{} is no number", weight));
+        if (!number)
+            throw RewardParseException(
+                fmt::format("{} is no number. A reward's chance or weight follows it: [101,5,5]|30", weight));
         express.Weight = *number;
     }
     RewardExpresses = std::move(parsed);

@@ -51,6 +51,8 @@ static void RewardsExist(const Report& report) {
                    fmt::format("there is no {} of type {}", given.ItemId, given.ItemType));
         if (given.StartCount > given.EndCount)
             report(table.name, row, column.name, "the minimum count is above the maximum");
+        else if (given.StartCount < 0 || given.EndCount == 0)
+            report(table.name, row, column.name, "gives nothing, or takes something away");
     });
 }
 

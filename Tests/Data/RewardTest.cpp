@@ -42,6 +42,7 @@ TEST(Reward, ParsesATableCell) {
         {"[200,5,1,1,1]", "长度 4 必须."},
         {"[101,x,1]", "数数 解析失败"},
         {"[101,1,1]|often", "often is no number"},
+        {"[101,1,1]|[102,1,1]", "[102,1,1] is no number. A reward's chance or weight follows it"},
     };
     for (auto [cell, problem] : broken) {
         try {
