@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Assets/Assets.h"
+#include "Engine/Log.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/TempFolder.h"
@@ -49,7 +50,14 @@ TEST_F(SoundControllerTest, AClipIsNotRepeatedTooSoon) {
     EXPECT_FALSE(SoundController::Play("click")) << "a forced play also starts the repeat limit";
     Pass(40);
     EXPECT_TRUE(SoundController::Play("click"));
+}
+
+TEST_F(SoundControllerTest, AnUnknownNameIsLoggedOnce) {
+    Lines logged;
+    Subscription listening = Log::Listen([&](LogLevel, const std::string& line) { logged.push_back(line); });
     EXPECT_FALSE(SoundController::Play("unknown"));
+    EXPECT_FALSE(SoundController::PlayLoop("unknown"));
+    EXPECT_EQ(logged, Lines{"no sound named unknown"});
 }
 
 TEST_F(SoundControllerTest, SourcesAreReusedWhenTheirClipEnds) {
