@@ -196,7 +196,7 @@ InGame_AlreadyGameR RunningBattle(Player& player, const InGame_AlreadyGame&) {
 
 // ---- progress reports, which may arrive twice or after the battle ---------------------------------------------------
 
-// The open battle of that name, or the running one. Older clients don't name it.
+// The open battle of that name. Without a name, the running one.
 GDInGame* BattleIn(PlayerFile& file, const std::string& room) {
     if (file.battle && (room.empty() || room == file.role.enteredRoomId)) return &*file.battle;
     AbandonedBattle* closed = room.empty() ? nullptr : Find(file.abandoned, &AbandonedBattle::roomName, room);
@@ -279,6 +279,11 @@ struct Result {
         return Find(reported.playerContexts, &GDPlayerContext::userId, user);
     }
 };
+
+// Whether the client closes a battle whose end it has missed, or that the player has given up.
+bool IsUnfinished(const GDInGameResultContext& reported) {
+    return reported.remainingMonsterCount == -1 && reported.playerContexts.empty();
+}
 
 // Returns whether this is a new best wave.
 bool UpdateBest(GDRole& role, const Result& result) {
@@ -408,6 +413,47 @@ Rewards::List Earnings(Player& player, const Result& result, int firstWave, bool
     return earned;
 }
 
+void OfferAfter(Player& player, const Result& result, const GDWaveGroupItem& former) {
+    // The players reached the last of these waves, but cleared it only if they won.
+    int cleared = result.wave - !result.isClear, clearedBefore = former.bestWave - (former.clearCount == 0);
+    // The parameters are a wave group and a wave.
+    player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {
+        return Entry(held, 0) == static_cast<float>(result.group) &&
+               Entry(held, 1) > static_cast<float>(clearedBefore) && Entry(held, 1) <= static_cast<float>(cleared);
+    });
+    if (result.wave <= former.bestWave && !result.isClear) {
+        player.Offer(EShopTriggerType::BestWaveFailed,
+                     [&](const auto& least) { return static_cast<float>(result.wave) >= Entry(least, 0); });
+    }
+}
+
+// Counts the battle for everything that depends on it, and pays for its waves.
+InGame_FinishR Credit(Player& player, const Result& result) {
+    GDRole& role = player.role;
+    bool isTutorial = result.battle.sessionConfig.IsTutorial();
+    InGame_FinishR reply{
+        .firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost() && !isTutorial};
+
+    const GDWaveGroupItem former = role.GetOrNewWaveGroup(result.group);
+    reply.isBestWave = UpdateBest(role, result);
+    player.SetCount(result.group == 2 ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave,
+                    std::max(former.bestWave, result.wave));
+    if (!isTutorial) {
+        ++role.totalGameCount;
+        CountQuests(player, result);
+        if (result.match.HasTeam() && !IsUnfinished(result.reported)) RecordResult(player, result);
+    }
+    OfferAfter(player, result, former);
+
+    // A tutorial costs no stamina, so it pays for each wave only once, however often it is started.
+    int firstWave = isTutorial ? former.bestWave + 1 : 1;
+    reply.rewardList = player.Grant(Earnings(player, result, firstWave, reply.isBoost));
+    role.wavePass.boostTimes -= reply.isBoost;
+    const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
+    reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.server.newSeed());
+    return reply;
+}
+
 // A restart of the servers forgets the matches. Nobody can play on then, so they count as played out.
 Match Restore(Player& player, const GDInGame& battle, const std::string& room) {
     Match match{.seats = SeatsOf(player, battle.playerIds, battle.sessionConfig),
@@ -426,7 +472,7 @@ Match Restore(Player& player, const GDInGame& battle, const std::string& room) {
 
 InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& command) {
     PlayerFile& file = player.file;
-    bool isUnfinished = command.context.remainingMonsterCount == -1 && command.context.playerContexts.empty();
+    bool isUnfinished = IsUnfinished(command.context);
     const std::string room = command.roomName.empty() ? player.role.enteredRoomId : command.roomName;
     const GDInGame* open = BattleIn(file, command.roomName);
     bool isRunning = open && file.battle && open == &*file.battle;
@@ -464,46 +510,15 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     file.lastResult = BattleAnswer{.roomName = room};
     if (battle.sessionConfig.IsTutorialB()) return {};
 
-    GDRole& role = player.role;
-    bool isTutorial = battle.sessionConfig.IsTutorial();
-    int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
+    const int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
     int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
     bool isWon = command.isClear || (isUnfinished && match.isWon && !command.hasQuit);
-    bool isClear = isWon && wave > 0 && wave == last && !isTutorial;
+    bool isClear = isWon && wave > 0 && wave == last && !battle.sessionConfig.IsTutorial();
     if (known) known->isWon |= isClear;
     Result result{battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
-    InGame_FinishR reply{
-        .firstReward = role.totalGameCount == 0, .score = result.score, .isBoost = role.IsBoost() && !isTutorial};
-
-    GDWaveGroupItem former = role.GetOrNewWaveGroup(group);
-    int before = former.bestWave;
-    reply.isBestWave = UpdateBest(role, result);
-    player.SetCount(group == 2 ? EQuest::ClearTargetWaveHard : EQuest::ClearTargetWave, std::max(before, wave));
-    if (!isTutorial) {
-        ++role.totalGameCount;
-        CountQuests(player, result);
-        if (match.HasTeam() && !isUnfinished) RecordResult(player, result);
-    }
-    // The players reached the last of these waves, but cleared it only if they won.
-    int cleared = wave - !isClear, clearedBefore = before - (former.clearCount == 0);
-    // The parameters are a wave group and a wave.
-    player.Offer(EShopTriggerType::ClearWave, [&](const auto& held) {
-        return Entry(held, 0) == static_cast<float>(group) && Entry(held, 1) > static_cast<float>(clearedBefore) &&
-               Entry(held, 1) <= static_cast<float>(cleared);
-    });
-    if (!reply.isBestWave && !isClear) {
-        player.Offer(EShopTriggerType::BestWaveFailed,
-                     [&](const auto& least) { return static_cast<float>(wave) >= Entry(least, 0); });
-    }
-
-    // A tutorial costs no stamina, so it pays for each wave only once, however often it is started.
-    reply.rewardList = player.Grant(Earnings(player, result, isTutorial ? before + 1 : 1, reply.isBoost));
-    role.wavePass.boostTimes -= reply.isBoost;
-    const auto& odds = Table::GameConfig::Get().BonusRatioWeights;
-    reply.bonusRatioIndex = odds.empty() ? 0 : RandomExtensions::RandomRatio(odds, player.server.newSeed());
-    file.lastResult->reply = reply;
+    file.lastResult->reply = Credit(player, result);
     file.lastResult->isClear = isClear;
-    return reply;
+    return file.lastResult->reply;
 }
 
 // The reward for an ad. The client retries after a timeout, so a repeated claim returns the first result.
