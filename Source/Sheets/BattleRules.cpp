@@ -371,6 +371,7 @@ static const Rule rules[] = {
     // ---- skills -----------------------------------------------------------------------------------------------------
     Needs<Skill>({50021, 50031, 50040, 50051, 50091, 50101, 50111, 50113, 50120, 50133, 51062, 51092}),
     Filled(&Skill::SkillSpecificName),
+    Filled(&Skill::IconName),
     Rows(&Skill::SkillType, "doesn't suit the skill's class", HasRightTrigger),
     Rows(&Skill::SkillSpecificName, "a unit expects another class here", HasItsClass),
     Rows(&Skill::IsAbilityLock, "an ability unlocks it: it must be locked",
