@@ -31,8 +31,9 @@ static void ReadSettingsFile(const std::string& file, GameServerSettings& settin
     for (const auto& [code, reward] : settings.codes) {
         try {
             Reward().Parse(reward);
-        } catch (const RewardParseException&) {
-            throw JsonError(file, json["codes"][code].line, fmt::format("'{}' is not a valid reward", reward));
+        } catch (const RewardParseException& error) {
+            throw JsonError(file, json["codes"][code].line,
+                            fmt::format("'{}' is not a valid reward: {}", reward, error.what()));
         }
     }
 }

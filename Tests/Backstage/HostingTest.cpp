@@ -113,7 +113,7 @@ TEST_F(HostingTest, BadSettingsAreReported) {
         {R"("port": 7e4)", "out of range"},
         {R"("address": "0.0.0.0")", "has no 'address'"},
         {R"("publisherKey": "mine")", ".key files"},
-        {R"("codes": {"GIFT": "[102,100]"})", "'[102,100]' is not a valid reward"},
+        {R"("codes": {"GIFT": "[102,100]"})", "[102,100] needs 3 fields: type, least, greatest"},
         {R"("publicURL": "https://game.test")", "publicURL"},
         {R"("publicUrl": "http://game.test")", "publicUrl must be"},
         {R"("publicUrl": "https://game.test/path")", "publicUrl must be"},
