@@ -91,7 +91,11 @@ void SendPrivate(Player& player, const Chat_PrivateChat& command) {
 
 Chat_GetMessageR Read(const Channels& channels, Player& player, const Chat_GetMessage& command) {
     Chat_GetMessageR reply{.sessionIds = PartnersOf(player)};
-    if (reply.sessionIds.size() > MaxPartners) reply.sessionIds.resize(MaxPartners);
+    if (reply.sessionIds.size() > MaxPartners) {  // Nobody displaces a partner to whom the player wrote today.
+        std::ranges::stable_partition(reply.sessionIds,
+                                      [&](int64_t partner) { return Has(player.role.chatInfo.roleList, partner); });
+        reply.sessionIds.resize(MaxPartners);
+    }
     if (command.chatType == EMChatType::worldChat) {
         reply.messageList = Entry(channels, player.role.chatChannel);
     } else {

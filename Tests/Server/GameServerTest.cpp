@@ -473,6 +473,16 @@ TEST_F(SmallWorld, EachConversationKeepsItsLastMessages) {
     EXPECT_EQ(read(partners[1]).sessionIds.size(), 5u);
 }
 
+TEST_F(SmallWorld, StrangersDontHideAPartnerOfToday) {
+    int64_t partner = Enter("partner").role.id;
+    Ask("chat_privatechat", fmt::format(R"({{"toRoleId":{},"content":"hi"}})", partner));
+    for (int i = 0; i < 6; ++i)
+        Ask("chat_privatechat", R"({"toRoleId":10001,"content":"psst"})", &Enter(fmt::format("stranger {}", i)));
+    Chat_GetMessageR reply;
+    KivUtils::J2O(Ask("chat_getmessage", R"({"chatType":1})"), reply);
+    EXPECT_EQ(reply.sessionIds, (std::vector<int64_t>{partner, 10008, 10007, 10006, 10005}));
+}
+
 TEST_F(SmallWorld, EverybodyCanReportAPlayerOnceAWeek) {
     Player& rude = Enter("rude");
     auto report = [&](Player& by) {
