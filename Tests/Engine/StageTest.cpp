@@ -129,6 +129,16 @@ TEST_F(StageTest, OverridesValuesOfAUsedLayout) {
     }
 }
 
+TEST_F(StageTest, LayoutThatUsesItselfIsLeftOut) {
+    TempFolder folder;
+    folder.Write("Chicken.json", R"({"children": [{"name": "egg", "use": "Egg"}]})");
+    folder.Write("Egg.json", R"({"children": [{"name": "shell"}, {"name": "chicken", "use": "Chicken"}]})");
+    Service<Assets>().AddRoot(folder.path);
+    Node& chicken = Build(R"({"use": "Chicken"})");
+    ASSERT_TRUE(chicken.Find("egg/shell"));
+    EXPECT_EQ(chicken.Find("egg/chicken")->ChildCount(), 0u);
+}
+
 TEST_F(StageTest, ErrorsNameTheLine) {
     for (auto [text, message] :
          {std::pair{"{\n\"Probe\": {\"wort\": 1}}", "test.json:2: a Authored has no 'wort'"},

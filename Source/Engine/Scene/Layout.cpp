@@ -140,6 +140,10 @@ struct Parser {
     }
 };
 
+struct Decoding {
+    std::vector<std::string> files;  // Each is used by the one before it.
+};
+
 }  // namespace
 
 void Layout::SetAuthor(std::function<std::string(std::string_view)> write) {
@@ -154,6 +158,10 @@ std::shared_ptr<Layout> Layout::WithoutFile(std::string_view address) {
 
 std::shared_ptr<Layout> Layout::Decode(std::string_view text, std::string_view address) {
     std::string source = fmt::format("{}.json", address);
+    auto& files = Service<Decoding>().files;
+    if (std::ranges::count(files, source) > 0) throw std::runtime_error("it uses itself");
+    files.push_back(source);
+    Subscription done([&] { files.pop_back(); });
     auto layout = std::make_shared<Layout>();
     layout->root = Parser{source}.Node(Json::Parse(text, source), false, true);
     return layout;
