@@ -137,6 +137,7 @@ TEST_F(CollectionTest, UpgradeOfAUnitUpdatesStatsCountersAndDots) {
     OpenUnit(Squirrel);
     EXPECT_TRUE(player.Sees("LobbyTabMenuView/unitLevelUp"));
     EXPECT_EQ(Info("status_AttackDamage/valueText"), "33");
+    EXPECT_EQ(Info("status_AttackDamage/plusValueText"), "+10.2");
     EXPECT_TRUE(player.Sees("UnitOptionView#0/upgradeRoot"));
 
     Upgrade("UnitInformationPopup", "Lv.3");
@@ -149,6 +150,10 @@ TEST_F(CollectionTest, UpgradeOfAUnitUpdatesStatsCountersAndDots) {
     Close("UnitInformationPopup");
     EXPECT_EQ(player.Text("UnitTabView/ownedRoot/levelText"), "Lv.3");
     ExpectBarShowsTheServersGoods();
+
+    OwnOnly({{.id = Squirrel, .level = UnitConfig::GetMaxLevel(EUnitGradeType::Common)}});
+    OpenUnit(Squirrel);
+    EXPECT_EQ(Info("status_AttackDamage/plusValueText"), "");
 }
 
 TEST_F(CollectionTest, UpgradeWithoutAnAnswerRunsOnceHoweverOftenItIsTapped) {

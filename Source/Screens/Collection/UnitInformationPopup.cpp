@@ -110,6 +110,7 @@ void UnitInformationPopup::RefreshGauge(const UpgradeProgress& progress) {
 void UnitInformationPopup::RefreshAbilities(const UpgradeProgress& progress) {
     const Table::PlayerUnit &unit = *Data.TableData, &form = ShownForm();
     auto damage = UnitStatusParam::AttackDamage(unit, form, progress.level);
+    if (progress.max) damage.PlusValue = 0;
     damage.CanUpgrade = progress.ready && damage.PlusValue > 0;
     status_AttackDamage.Refresh(damage);
     status_AttackSpeed.Refresh(UnitStatusParam::AttackSpeed(unit, form, progress.level));

@@ -24,10 +24,11 @@ static float AbilityFactor(const Table::PlayerUnit& unit, EAbilityType type, int
 }
 
 UnitStatusParam UnitStatusParam::AttackDamage(const Table::PlayerUnit& unit, const Table::PlayerUnit& form, int level) {
-    float base = form.AttackDamage + form.UpgradeAttackDamage * static_cast<float>(level - 1);
-    return {.Type = ESkillParamType::AttackDamage,
-            .Value = AbilityFactor(unit, EAbilityType::AttackDamage, level) * base,
-            .PlusValue = form.UpgradeAttackDamage};
+    auto at = [&](int any) {
+        float base = form.AttackDamage + form.UpgradeAttackDamage * static_cast<float>(any - 1);
+        return AbilityFactor(unit, EAbilityType::AttackDamage, any) * base;
+    };
+    return {.Type = ESkillParamType::AttackDamage, .Value = at(level), .PlusValue = at(level + 1) - at(level)};
 }
 
 UnitStatusParam UnitStatusParam::AttackSpeed(const Table::PlayerUnit& unit, const Table::PlayerUnit& form, int level) {
@@ -47,7 +48,7 @@ void UnitStatusView::OnRefresh(const Param& param) {
 
     auto text = [&](float number) { return param.Value < 1 ? Format("{0:0.#}", number) : ToShortString(number); };
     valueText.SetText(text(param.Value));
-    if (param.PlusValue > 0) plusValueText.SetText("+" + text(param.PlusValue));
+    plusValueText.SetText(param.PlusValue > 0 ? "+" + text(param.PlusValue) : "");
 }
 
 // ---- an ability -----------------------------------------------------------------------------------------------------

@@ -13,7 +13,7 @@ struct UnitStatusParam {
     ESkillParamType Type{};
     std::string Text;  // If set, it is shown instead of the value.
     float Value = 0;
-    float PlusValue = 0;  // What the next upgrade adds. 0 keeps the previous text.
+    float PlusValue = 0;  // What the next upgrade adds.
     bool CanUpgrade = false;
 
     // The stats of `form`, which is `unit` or its transformed form, with the abilities that the level has unlocked.
