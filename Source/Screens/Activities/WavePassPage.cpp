@@ -124,8 +124,10 @@ class WavePassPage final : public Page<WavePassParam> {
         const GDWavePass& pass = Pass();
         levelText.Set("{0}", pass.wavePassLevel);
         expiryText.Say(pass.isPaidWavePass ? "pass_expiry_paid" : "pass_expiry_free");
-        pointGauge.Set(pass.wavePassPoint, Table::WavePass::GetNeedPassPoint(pass.wavePassLevel), "{0} / {1}");
-        if (pass.wavePassLevel >= Table::WavePass::GetMaxLevel()) pointGauge.SetText("MAX");
+        if (pass.wavePassLevel >= Table::WavePass::GetMaxLevel())
+            pointGauge.Set(1, 1, "MAX");
+        else
+            pointGauge.Set(pass.wavePassPoint, Table::WavePass::GetNeedPassPoint(pass.wavePassLevel), "{0} / {1}");
         RefreshButtons();
         RefreshLevels();
         RefreshTimer();

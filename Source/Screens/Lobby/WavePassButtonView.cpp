@@ -30,8 +30,10 @@ void WavePassButtonView::OnRefresh(const Param&) {
     constexpr float LeastAmount = 0.1f;
     seasonTimer.Start([] { return &OutGameClient::Role().wavePass; }, {}, {this, &WavePassButtonView::OnSeasonEnd});
     const GDWavePass& pass = OutGameClient::Role().wavePass;
+    bool full = pass.wavePassLevel >= Table::WavePass::GetMaxLevel();
     int need = std::max(1, Table::WavePass::GetNeedPassPoint(pass.wavePassLevel));
-    gaugeView.SetAmount(std::max(LeastAmount, static_cast<float>(pass.wavePassPoint) / static_cast<float>(need)));
+    float amount = full ? 1 : static_cast<float>(pass.wavePassPoint) / static_cast<float>(need);
+    gaugeView.SetAmount(std::max(LeastAmount, amount));
     waveLevelText.Set("{0}", pass.wavePassLevel);
     passBoosterButton.Refresh({.OnActive = {this, &WavePassButtonView::SetBoostObj}});
 }
