@@ -102,6 +102,7 @@ void Player::Renew() {
 
 // A clock that was ahead leaves times in the future, which would stop resets and refills until then. They count as now.
 void Player::CorrectTimes() {
+    if (role.lastResetTime > Now()) ContinuePaidGoods();
     auto correct = [now = Now()](int64_t& time) { time = std::min(time, now); };
     correct(role.lastResetTime);
     correct(role.dailyQuest.lastResetTime);
@@ -144,6 +145,19 @@ void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
     }
 }
 
+// What seemed to be over while the clock was ahead goes on. Its goods have been mailed.
+void Player::ContinuePaidGoods() {
+    for (const auto& [id, ended] : file.endedSubscriptions) {
+        GDShopProductItem& bought = role.shopProducts[id];
+        if (bought.buyCount == 0 && !ResetCalculator::CanReset(ended)) bought = ended;
+    }
+    // A season in which something was reached is kept, because it may be this clock that is wrong.
+    if (!file.endedPass.isPaidWavePass || ResetCalculator::CanReset(file.endedPass)) return;
+    if (role.wavePass.isPaidWavePass || role.wavePass.wavePassLevel > 1) return;
+    role.wavePass = file.endedPass;
+    role.shopProducts[Table::WavePassConfig::Get().WavePassProductId].buyCount = 1;
+}
+
 // Runs before the resets, which clear what was paid for. Days are counted, so that a wrong clock neither repeats nor
 // skips one.
 void Player::MailPaidGoods() {
@@ -159,11 +173,13 @@ void Player::MailPaidGoods() {
             mailed = std::max(1, ToWhole<int>((ResetCalculator::LastReset(role) - first).TotalSeconds() / 86400) + 1);
         while (mailed < renewed + daily.DurationDays && first.AddDays(mailed) <= now)
             SendSubscriptionMail(daily.Id, first.AddDays(mailed));  // Counts it.
+        if (ResetCalculator::CanReset(*bought)) file.endedSubscriptions[daily.Id] = *bought;
     }
     if (!role.wavePass.isPaidWavePass || !ResetCalculator::CanReset(role.wavePass)) return;
     OrderedMap<int, int> tracks;
     Rewards::List unclaimed = Rewards::GroupBy(Roll(TakePassRewards(tracks)));
     if (!unclaimed.empty()) Send(SeasonMail, unclaimed);
+    file.endedPass = role.wavePass;
 }
 
 void Player::RenewDay() {

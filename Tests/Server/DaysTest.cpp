@@ -166,6 +166,28 @@ TEST_F(DaysTest, ClockThatWasBehindEndsNothingEarly) {
     }
 }
 
+TEST_F(DaysTest, ClockThatWasAheadEndsNothingThatWasPaidFor) {
+    const auto& shop = Table::ShopConfig::Get();
+    const int pass = Table::WavePassConfig::Get().WavePassProductId;
+    for (int product : {shop.VIPProductId, shop.VVIPProductId, shop.VVIPProductId, pass}) Buy(product);
+    while (role.wavePass.wavePassLevel < 5) player.Give({ItemType::PassPoint, 0, 10});
+    for (const char* time : {"2027-03-04 12:00:00", "2027-03-05 12:00:00", "2026-03-06 12:00:00"}) {
+        MoveTo(time);
+        Ask(Role_Login{});
+    }
+    EXPECT_TRUE(role.HasVIP() && role.HasVVIP() && role.wavePass.isPaidWavePass);
+    EXPECT_EQ(role.wavePass.wavePassLevel, 5);
+    EXPECT_FALSE(role.CanBuyProduct(pass));
+    EXPECT_EQ(Try(WavePass_Reward{}), EErrorCode::WAVE_PASS_ALREADY_REWARDED) << "it was mailed";
+
+    player.file.mail.clear();
+    MoveTo("2026-04-03 12:00:00");
+    Ask(Role_Login{});
+    EXPECT_FALSE(role.HasVIP() || role.wavePass.isPaidWavePass);
+    EXPECT_TRUE(role.HasVVIP() && role.CanBuyProduct(pass));
+    EXPECT_TRUE(player.file.mail.empty());
+}
+
 TEST_F(DaysTest, ClockThatWasBehindForDaysFloodsNoMailbox) {
     Buy(Table::ShopConfig::Get().VIPProductId);
     for (const char* time : {"2025-03-05 12:00:00", "2025-03-06 12:00:00", "2026-03-06 12:00:00"}) {
