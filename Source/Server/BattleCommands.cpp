@@ -225,12 +225,19 @@ std::vector<Participant> TeamOf(Player& reporter, std::string room = {}) {
     return team;
 }
 
-void BeginWave(Player& reporter, int wave, const std::string& room = {}) {
-    for (auto [player, battle] : TeamOf(reporter, room)) {
-        if (wave <= battle->currentWave || wave > Table::Wave::GetMaxWave(battle->sessionConfig.waveGroup)) continue;
-        battle->currentWave = wave;
-        battle->waveList.push_back({.wave = wave, .startAt = NowMs()});
-    }
+void BeginWave(GDInGame& battle, int wave) {
+    if (wave <= battle.currentWave || wave > Table::Wave::GetMaxWave(battle.sessionConfig.waveGroup)) return;
+    battle.currentWave = wave;
+    battle.waveList.push_back({.wave = wave, .startAt = NowMs()});
+}
+
+// Counts only for the sender, who may leave before the battle has begun for the other player.
+void BeginFirstWave(Player& player, const InGame_InitializeWave&) {
+    if (player.file.battle) BeginWave(*player.file.battle, 1);
+}
+
+void ReportWave(Player& reporter, const InGame_ClearWave& command) {
+    for (auto [player, battle] : TeamOf(reporter, command.roomName)) BeginWave(*battle, command.wave);
 }
 
 void EndWave(Player& reporter, const InGame_KillWave& command) {
@@ -565,9 +572,8 @@ void AddBattleCommands(GameServer& server) {
     server.On<InGame_Enter>(
         [=](Player& player, const InGame_Enter& command) { return Enter(*battles, player, command); });
     server.On<InGame_AlreadyGame>(RunningBattle);
-    server.On<InGame_InitializeWave>([](Player& player, const InGame_InitializeWave&) { BeginWave(player, 1); });
-    server.On<InGame_ClearWave>(
-        [](Player& player, const InGame_ClearWave& command) { BeginWave(player, command.wave, command.roomName); });
+    server.On<InGame_InitializeWave>(BeginFirstWave);
+    server.On<InGame_ClearWave>(ReportWave);
     server.On<InGame_KillWave>(EndWave);
     server.On<InGame_KillBoss>(CountBossKill);
     server.On<InGame_Finish>(

@@ -1,6 +1,7 @@
 // Players who tap "quick match" at different moments, as whole clients against the real servers.
 #include <gtest/gtest.h>
 
+#include "Battle/Session/ReadyContainer.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Web/Faults.h"
@@ -144,6 +145,26 @@ TEST_P(SuddenDepartureTest, LeavesABattleWithTheComputer) {
 }
 INSTANTIATE_TEST_SUITE_P(Frames, SuddenDepartureTest, testing::Values(0, 3, 4, 5, 6, 14, 20),
                          testing::PrintToStringParamName());
+
+// The other player learns in one frame that both are ready and that the partner has left.
+class LastMomentTest : public testing::TestWithParam<bool>, public MeetingWorld {};
+
+TEST_P(LastMomentTest, CostsNoSecondBattle) {
+    const bool isGuest = GetParam();
+    TestPlayer &player = Add(), &leaver = Add();
+    Search(isGuest ? player : leaver);
+    (isGuest ? leaver : player).Tap("quickStartBtn");
+    leaver.WaitUntil([id = std::to_string(leaver.Role().id)] {
+        return GameSession::Current() && GameSession::Current()->RoomRecord() &&
+               Controllers::GetOrNew<ReadyContainer>().IsReady(PlayerReadyType::GameInitialize, id);
+    });
+    world.Run(isGuest ? 0.05 : 0.025);
+    leaver.Restart();
+    player.WaitForBattle();
+    player.OnServer([](Player& stored) { EXPECT_EQ(stored.role.GetItemCount(ItemType::Stamina), 20) << "paid twice"; });
+}
+INSTANTIATE_TEST_SUITE_P(, LastMomentTest, testing::Bool(),
+                         [](const auto& test) { return test.param ? "GuestLeaves" : "HostLeaves"; });
 
 TEST(FriendRoomTest, TellsTheGuestThatItHasClosed) {
     MeetingWorld meeting;

@@ -275,8 +275,7 @@ TEST_F(Battle, OneThatARestartEndsPaysForItsWaves) {
         friend_ = &Enter("second");
     };
     restart();
-    for (Player* one : {player, friend_}) Start(one);
-    Ask("ingame_initializewave");
+    for (Player* one : {player, friend_}) Start(one), Ask("ingame_initializewave", "{}", one);
     restart();
     for (Player* one : {player, friend_}) {
         EXPECT_EQ(Finish(one, 1, R"(,"context":{"remainingMonsterCount":-1})").rewardList.size(), 2u);
@@ -292,15 +291,13 @@ TEST_F(Battle, OneThatARestartEndsPaysForItsWaves) {
 }
 
 TEST_F(Battle, PaysWhoLostTheConnectionBeforeTheEnd) {
-    for (Player* one : {player, friend_}) Start(one);
-    Ask("ingame_initializewave");
+    for (Player* one : {player, friend_}) Start(one), Ask("ingame_initializewave", "{}", one);
     const char* lost = R"(,"context":{"remainingMonsterCount":-1})";
     Finish(player, 1);
     EXPECT_EQ(Finish(friend_, 1, lost).rewardList.size(), 2u);
 
     room = "1 4712";
-    for (Player* one : {player, friend_}) Start(one);
-    Ask("ingame_initializewave");
+    for (Player* one : {player, friend_}) Start(one), Ask("ingame_initializewave", "{}", one);
     for (Player* one : {player, friend_}) EXPECT_TRUE(Finish(one, 1, lost).rewardList.empty()) << "both gave up";
 }
 
@@ -317,6 +314,12 @@ TEST_F(Battle, PartnerLostBeforeTheFirstWaveCostsNothing) {
     Start(player);
     Ask("ingame_initializewave");
     Ask("ingame_finish", R"({"wave":1,"context":{"remainingMonsterCount":-1}})");
+    EXPECT_EQ(stamina(), 25);
+
+    room = "1 4714";
+    for (Player* one : {player, friend_}) Start(one);
+    Ask("ingame_initializewave", "{}", friend_);  // The friend leaves at once, before the player's own battle begins.
+    Ask("ingame_finish", R"({"context":{"remainingMonsterCount":-1}})");
     EXPECT_EQ(stamina(), 25);
 
     Start(player, 100);

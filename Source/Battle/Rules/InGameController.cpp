@@ -93,7 +93,8 @@ void InGameController::GrantNewbeePoint() {
 
 Task<> InGameController::Run(bool isReconnect) {
     try {
-        co_await Until(ClientSession::IsInitialized);
+        // If the partner has left at the last moment, the session is over although it is set up.
+        co_await Until([] { return ClientSession::IsRunning() && ClientSession::IsInitialized(); });
         co_await StartGame(isReconnect);
         if (isReconnect) {
             Controller::InGame::Rejoined();
