@@ -418,6 +418,7 @@ TEST_F(Client, PushesLevelUpsOffersAndMail) {
     EXPECT_EQ(Wait(Send(Mail_List{})).data.list.size(), 2u) << "the first mail has expired";
     player->file.mail.erase(player->file.mail.begin());
     player->role.shopProducts[70].lastResetTime -= 26 * 86400;
+    player->file.mailedDays[70] += 26;
     EXPECT_TRUE(Wait(Send(Shop_CreateOrder{70})).Ok());
     RMailUserMail mail = Wait(Send(Mail_List{})).data.list.at(0);
     for (int i = 0; i < 2; ++i) EXPECT_EQ(Wait(Send(Mail_ChangeState{mail.id, 2})).data.mail.state, RMailState::read);
