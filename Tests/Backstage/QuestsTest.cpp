@@ -348,6 +348,7 @@ TEST_F(SettingTest, ConsentIsAskedUntilGivenAndSwitchesSurviveARestart) {
     player.Tap("bgmButton");
     player.Tap("vibeButton");
     player.Tap("supportButton");
+    ExpectToast("qr_missing");
     player.Tap("WXOfficialQrPopup/close");
     player.Tap("copyButton");
     EXPECT_EQ(player.Do([] { return Service<Device>().Clipboard(); }), std::to_string(player.Role().id));

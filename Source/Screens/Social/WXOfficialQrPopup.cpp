@@ -6,14 +6,13 @@
 #include "Platform/Platform.h"
 
 Task<> ShowOfficialQrCode(Ref<Image> image, std::string urlKey) {
-    constexpr auto Missing = "PublicQrCode is not exist";
     std::string url = LocalizationManager::GetText(urlKey);
     auto picture = co_await RemoteImgHelper::LoadRemoteUrl(url);
     image->picture = picture;
     image->Show(picture != nullptr);
     if (picture) co_return Log::Info("activePublicQrCode: {}", url);
-    Log::Info("GetWechatPublicQrCode fail:{}", Missing);
-    Toast::Show(fmt::format("GetWechatPublicQrCode fail: {}", Missing));
+    Log::Info("GetWechatPublicQrCode fail:PublicQrCode is not exist");
+    Toast::Show(LocalizationManager::GetText("qr_missing"));
 }
 
 Task<std::shared_ptr<Picture>> LoadGroupQrCode() {
