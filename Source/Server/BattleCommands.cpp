@@ -461,6 +461,20 @@ InGame_FinishR Credit(Player& player, const Result& result) {
     return reply;
 }
 
+// Counts the victory for a team mate who has closed the battle before this result arrived.
+void ShareVictory(Player& winner, const Result& result, const std::string& room) {
+    for (const std::string& id : result.battle.playerIds) {
+        Player* mate = winner.server.Find(RoleOf(id));
+        if (!mate || std::erase(mate->file.missedEnds, room) == 0) continue;
+        mate->Renew();
+        const GDWaveGroupItem former = mate->role.GetOrNewWaveGroup(result.group);
+        UpdateBest(mate->role, result);
+        mate->Count(EQuest::GameClear);
+        if (result.group == 2) mate->Count(EQuest::ClearHard);
+        OfferAfter(*mate, result, former);
+    }
+}
+
 // A restart of the servers forgets the matches. Nobody can play on then, so they count as played out.
 Match Restore(Player& player, const GDInGame& battle, const std::string& room) {
     Match match{.seats = SeatsOf(player, battle.playerIds, battle.sessionConfig),
@@ -523,6 +537,12 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     bool isClear = isWon && wave > 0 && wave == last && !battle.sessionConfig.IsTutorial();
     if (known) known->isWon |= isClear;
     Result result{battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
+    if (isClear) {
+        ShareVictory(player, result, room);
+    } else if (isUnfinished && wave == last && !command.hasQuit) {  // The team mate may have won it, and be offline.
+        file.missedEnds.insert(file.missedEnds.begin(), room);
+        if (file.missedEnds.size() > MaxAbandoned) file.missedEnds.pop_back();
+    }
     file.lastResult->reply = Credit(player, result);
     file.lastResult->isClear = isClear;
     return file.lastResult->reply;

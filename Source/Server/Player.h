@@ -61,6 +61,7 @@ struct PlayerFile {
     std::optional<GDInGame> battle;          // The battle in progress, in the room `role.enteredRoomId`.
     std::vector<AbandonedBattle> abandoned;  // The most recent ones, the last one first.
     std::optional<BattleAnswer> lastResult;
+    std::vector<std::string> missedEnds;  // The rooms of battles that may still turn out to be won, the last one first.
     OrderedMap<int, GDRankingData> best;  // The best result of each wave group.
     OrderedMap<int, int> offers;          // How often each offer was triggered.
     std::vector<RMailUserMail> mail;

@@ -358,6 +358,25 @@ TEST_P(MissedVictory, CountsAndIsPaid) {
     ExpectQuietRestart(*guest);
 }
 
+// Their common connection fails just before the host wins.
+TEST_F(TeamResultTest, VictoryCountsForWhoReturnsBeforeTheWinner) {
+    host->Do([] { WaveController::Instance()->StartWave(LastWave); });
+    world.Run(1);
+    for (TestPlayer* player : {host, guest}) Cut(*player);
+    host->Do(Win);
+    world.Run(LongOutage);
+    guest->Restart();
+    ExpectRewardsInLobby(*guest);
+    world.RestartServers();
+    host->Restart();
+    ExpectRewardsInLobby(*host);
+    for (TestPlayer* player : {host, guest}) {
+        ExpectRecord(*player, 1, LastWave);
+        player->OnServer([](const Player& onServer) { EXPECT_EQ(onServer.role.clearCount, 1); });
+    }
+    ExpectQuietRestart(*guest);
+}
+
 struct HowThePlayerLeft {
     const char* name;
     bool isFrozen, returns, isVictory;
@@ -450,6 +469,33 @@ TEST_F(BattleResultTest, TeamThatQuitsIsNotPaid) {
         world.Run(5);
         EXPECT_FALSE(player.Sees("RewardResultPopup"));
         ExpectRecord(player, 0, 0);
+    }
+}
+
+struct FrozenGame : TeamResultTest, testing::WithParamInterface<bool> {};
+INSTANTIATE_TEST_SUITE_P(ClosedBy, FrozenGame, testing::Bool(),
+                         [](const auto& test) { return test.param ? "Menu" : "Window"; });
+
+// Their common connection has failed, and nobody waits until the game says so.
+TEST_P(FrozenGame, PaysBoth) {
+    for (TestPlayer* player : {&first, &second}) {
+        player->Do([] {
+            Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(60)}; };
+        });
+    }
+    world.Run(5);
+    for (TestPlayer* player : {&first, &second}) {
+        if (GetParam()) {
+            player->Back();
+            player->Tap("SystemPopup/yesButton");
+        }
+        player->CloseLid();
+    }
+    world.Run(20);
+    for (TestPlayer* player : {&first, &second}) {
+        player->Restart();
+        ExpectRewardsInLobby(*player);
+        ExpectRecord(*player, 1, Wave);
     }
 }
 

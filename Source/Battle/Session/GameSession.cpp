@@ -64,6 +64,7 @@ void GameSession::Pump() {
 }
 
 void GameSession::OnEnd() {
+    if (Loop().Quitting() && IsRunning() && connected && IsFrozen()) Controller::InGame::SetLostBattle(roomName);
     over = true;
     runner.Reset();  // Its objects use the world while they despawn.
     world.Reset();
@@ -362,10 +363,12 @@ Task<> GameSession::TryShutdown() {
     co_await gone;
 }
 
+// The player may close the game because it has frozen, before the outage is reported.
+bool GameSession::IsFrozen() const { return mode == SessionMode::Shared && runner->Silence() > RealSeconds(2); }
+
 void GameSession::PlayerQuits() {
-    constexpr RealSeconds Frozen{2};  // The player may quit because the game has frozen, before the outage is reported.
     const GameSession* session = Current();
-    if (!session || !session->IsRunning() || session->IsReconnecting() || session->runner->Silence() > Frozen) return;
+    if (!session || !session->IsRunning() || session->IsReconnecting() || session->IsFrozen()) return;
     Controller::InGame::SetQuitBattle(session->roomName);
 }
 

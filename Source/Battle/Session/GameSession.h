@@ -59,6 +59,7 @@ class GameSession final : public Object, public RunnerEvents {
   private:
     void OnEnd() override;
     void Pump();
+    bool IsFrozen() const;
 
     Task<std::optional<Endpoint>> FindRelay();
     Task<ShutdownReason> MakeRoomCode(const Endpoint& relay);
