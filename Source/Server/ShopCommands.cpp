@@ -83,7 +83,8 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
     }
     ++bought.buyCount;
 
-    for (GDLinkShopItem& steps : role.linkShop) steps.currentIndex += steps.shopId == product.ShopId;
+    for (GDLinkShopItem& steps : role.linkShop)
+        steps.currentIndex += Entry(Table::Shop::GetProducts(steps.shopId), steps.currentIndex) == &product;
     if (product.Id == Table::WavePassConfig::Get().WavePassProductId) role.wavePass.isPaidWavePass = true;
     if (product.ShopId == DailyShop) player.Count(EQuest::BuyDailyProduct);
 

@@ -153,6 +153,14 @@ TEST_F(Shipped, RepeatedOfferCanBeBoughtAgain) {
     }
 }
 
+TEST_F(Shipped, StepThatIsPaidTwiceSkipsNoOther) {
+    for (int step : {9001, 9002}) Ask(Shop_BuyProduct{step});
+    auto first = Ask(Shop_CreateOrder{9003}).orderInfo;  // The player pays again before it is confirmed.
+    Pay(9003);
+    server->Paid(first.AsDocument()->GetString("orderId"));
+    for (int step : {9003, 9003, 9004}) Ask(Shop_BuyProduct{step});
+}
+
 TEST_F(Shipped, PassIsSoldOncePerSeason) {
     const auto& settings = Table::WavePassConfig::Get();
     const int pass = settings.WavePassProductId;
