@@ -5,6 +5,7 @@
 #include "Backstage/Newcomer.h"
 #include "Battle/Field/Board.h"
 #include "Battle/Rules/InGameController.h"
+#include "Battle/Rules/MonsterContainer.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Rules/TutorialController.h"
 #include "Battle/Rules/UnitSpawnHelper.h"
@@ -203,6 +204,20 @@ TEST(MythChangeTest, MayHaveBegunBeforeItIsTaught) {
         player.AddSpecialPoint(20);
         dynamic_cast<ISpecialSkill&>(*player.GetPlayerUnits(5004).front()).SpecialSkill();
     });
+}
+
+TEST(IdleTutorialTest, NoMonstersPileUpWhileTheRecipesSummonsWait) {
+    Beginner beginner(Accounts::TutorialA);
+    auto& [world, player, driver, isEager] = beginner;
+    beginner.BePassive();
+    driver.PlayUntil([&] { return driver.Prompt().text.contains("看看谁会来"); });
+    driver.PlayUntil([&] { return driver.Prompt().kind == TutorialPrompt::Kind::Button; });
+    auto count = [] { return Controllers::GetOrNew<MonsterContainer>().GetWaveCount(); };
+    int before = player.Do(count);
+    world.Run(300);
+    EXPECT_LE(player.Do(count), before);
+    beginner.PlayToTheLobby();
+    beginner.ExpectRecordedOnce({TutorialStep_1});
 }
 
 // ---- stray input ----------------------------------------------------------------------------------------------------

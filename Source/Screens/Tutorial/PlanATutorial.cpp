@@ -182,6 +182,7 @@ class TutorialSample_1 final : public TutorialInGameBase {
     }
 
     Task<> GiveTheRecipe() {
+        Waves().IsPauseWave = true;  // The battle runs on while the player is asked to summon, however long that takes.
         {
             auto overlay = Start(Overlay::Locked);
             while (lottoCount < LuckySummons.size()) {
