@@ -327,6 +327,12 @@ TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
     EXPECT_TRUE(player.Sees("12频道") && player.Sees("打断一下"));
     player.WaitUntilGone("pad");
 
+    player.Tap("channelButton");
+    player.Tap("pad/1");
+    player.Back();  // Closes the keypad alone.
+    player.WaitUntilGone("pad");
+    EXPECT_TRUE(player.Sees("ChatRoomView"));
+
     player.Tap("LobbyTabMenuView/战斗");
     player.WaitUntilGone("ChatRoomView");
 }

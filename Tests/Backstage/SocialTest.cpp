@@ -102,6 +102,10 @@ TEST_F(SocialTest, RankingShowsBothDifficultiesAndTheirDetails) {
     ExpectGoodLooks("rank-hard");
     player.Tap("RankPage/tipButton");
     player.WaitFor("rankTipBubble");
+    player.Back();
+    player.WaitUntilGone("rankTipBubble");
+    player.Tap("RankPage/tipButton");
+    player.WaitFor("rankTipBubble");
     player.Tap("ImageTipCloseArea");
     player.Tap("RankTopOne");
     EXPECT_EQ(player.Text("RankDetailPopup/rankText"), "第1名");

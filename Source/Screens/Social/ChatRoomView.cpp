@@ -34,6 +34,7 @@ class ChatRoomView final : public Popup<ChatRoomParam> {
     void OnHide() override;
     void OnOpen(const Param& param) override;
     void OnRefresh(const Param&) override;
+    void Back() override { channelViewOpen ? OnClickChannelViewClose() : Hide(); }
 
     // ---- drawing
     void RefreshNav();

@@ -198,7 +198,7 @@ class RankPage final : public Page<RankParam> {
         ImageTipCloseArea.Show(shown);
     }
 
-    void Back() override { ClosePageWithCurtain(); }
+    void Back() override { rankTipBubble.ActiveSelf() ? ShowTip(false) : ClosePageWithCurtain(); }
     void ClosePageWithCurtain() {
         if (closing && !closing.Finished()) return;
         closing = Popups().Get<CurtainPopup>().DoPlay([self = Ref(this)]() -> Task<> {
