@@ -19,6 +19,13 @@
 
 using Endpoints = std::vector<web::tcp::endpoint>;
 
+// Finds a host's addresses. If a name server is down, this takes five seconds or more, and an attempt to connect may
+// end before. The next attempt then waits for the same look-up instead of starting another.
+struct LookUp {
+    std::shared_future<Endpoints> answer;
+    bool isUsed = false;
+};
+
 // A WebSocket's state machine, independent of its stream type.
 class web::Channel : public Connection {
   public:
@@ -33,8 +40,8 @@ class web::Channel : public Connection {
     Channel(std::string url, WebSocketLimits limits)
         : url(std::move(url)), limits(limits), deadline(Now() + limits.handshake) {}
 
-    void Begin(std::future<Endpoints> lookUp, bool isEncrypted) {
-        endpoints = std::move(lookUp);
+    void Begin(std::shared_ptr<LookUp> host, bool isEncrypted) {
+        lookUp = std::move(host);
         encrypted = isEncrypted;
         Fault fault = Ask(ConnectionStep::Connect);
         dialDue = Now() + fault.delay;
@@ -66,10 +73,12 @@ class web::Channel : public Connection {
     }
 
     void Tick(RealSeconds now) override {
-        if (state == State::Opening && endpoints.valid() && now >= dialDue &&
-            endpoints.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+        if (state == State::Opening && lookUp && now >= dialDue &&
+            lookUp->answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
+            std::shared_ptr<LookUp> done = std::exchange(lookUp, nullptr);
+            done->isUsed = true;
             try {
-                Dial(endpoints.get());
+                Dial(done->answer.get());
             } catch (const std::exception& error) {
                 Fail(error.what());
             }
@@ -199,7 +208,7 @@ class web::Channel : public Connection {
     std::string url;
     WebSocketLimits limits;
     RealSeconds deadline;
-    std::future<Endpoints> endpoints;
+    std::shared_ptr<LookUp> lookUp;  // Until its answer is used.
     bool encrypted = false;
     RealSeconds dialDue, nextAddressDue = Never, messageDue;
     bool holdsMessage = false;
@@ -217,7 +226,7 @@ using web::error_code;
 using web::tcp;
 
 // Resolves a name on a detached thread, so that neither a frame nor the program's exit waits for it.
-std::future<Endpoints> LookUp(std::string host, uint16_t port) {
+std::future<Endpoints> Resolve(std::string host, uint16_t port) {
     std::promise<Endpoints> found;
     auto answer = found.get_future();
     error_code isName;
@@ -240,6 +249,15 @@ std::future<Endpoints> LookUp(std::string host, uint16_t port) {
         }).detach();
     }
     return answer;
+}
+
+std::shared_ptr<LookUp> AddressesOf(const std::string& host, uint16_t port) {
+    struct LookUps {
+        std::map<std::pair<std::string, uint16_t>, std::shared_ptr<LookUp>> latest;
+    };
+    std::shared_ptr<LookUp>& latest = Service<LookUps>().latest[{host, port}];
+    if (!latest || latest->isUsed) latest = std::make_shared<LookUp>(Resolve(host, port).share());
+    return latest;
 }
 
 template <class Socket>
@@ -268,7 +286,8 @@ class ChannelOver final : public web::Channel {
             SSL_set_tlsext_host_name(layer.native_handle(), bare.c_str());
             layer.set_verify_callback(asio::ssl::host_name_verification(bare));
         }
-        Begin(LookUp(bare, port.empty() ? (Encrypted ? 443 : 80) : static_cast<uint16_t>(std::stoi(port))), Encrypted);
+        Begin(AddressesOf(bare, port.empty() ? (Encrypted ? 443 : 80) : static_cast<uint16_t>(std::stoi(port))),
+              Encrypted);
     }
 
   private:

@@ -1,12 +1,27 @@
+#include <dlfcn.h>
+#include <netdb.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
 #include <cstdlib>
+#include <semaphore>
 
 #include "Engine/Web/Faults.h"
 #include "Engine/Web/Peers.h"
 #include "Engine/Web/WebSocket.h"
+
+// Replaces the system's look-up of names. "slow.test" is this machine, but only as many look-ups as a test allows
+// answer.
+static std::counting_semaphore<> slowAnswers(0);
+extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted, addrinfo** found) {
+    static auto* original = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+    if (name && name == std::string_view("slow.test")) {
+        slowAnswers.acquire();
+        name = "127.0.0.1";
+    }
+    return original(name, service, wanted, found);
+}
 
 namespace {
 
@@ -153,6 +168,18 @@ TEST_F(WebSocketTest, AddressThatDoesNotAnswerDoesNotDelayTheOthers) {
     other.Reset();
     Keep(WebSocket::Connect(fmt::format("ws://localhost:{}/", dead.sockets.size())), "refused ");
     EXPECT_TRUE(Received("refused failed: "));
+}
+
+TEST_F(WebSocketTest, LookUpMayOutlastAnAttempt) {  // As with a name server that is down.
+    std::string url = fmt::format("ws://slow.test:{}/echo", server->Port());
+    Keep(WebSocket::Connect(url, {.handshake = RealMs(50)}), "first ");
+    EXPECT_TRUE(Received("first failed: no answer in time"));
+    Keep(WebSocket::Connect(url), "second ");
+    slowAnswers.release();
+    EXPECT_TRUE(Received("second opened"));
+    Keep(WebSocket::Connect(url), "third ");
+    slowAnswers.release();
+    EXPECT_TRUE(Received("third opened"));
 }
 
 TEST_F(WebSocketTest, GivesUpOnAPeerThatDoesNotRead) {
