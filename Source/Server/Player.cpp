@@ -102,7 +102,7 @@ void Player::Renew() {
 
 // A clock that was ahead leaves times in the future, which would stop resets and refills until then. They count as now.
 void Player::CorrectTimes() {
-    if (role.lastResetTime > Now()) ContinuePaidGoods();
+    if (role.lastResetTime > Now()) ContinueWhatEndedEarly();
     auto correct = [now = Now()](int64_t& time) { time = std::min(time, now); };
     correct(role.lastResetTime);
     correct(role.dailyQuest.lastResetTime);
@@ -145,17 +145,19 @@ void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
     }
 }
 
-// What seemed to be over while the clock was ahead goes on. Its goods have been mailed.
-void Player::ContinuePaidGoods() {
+// Subscriptions whose days seemed to be over while the clock was ahead go on; their goods have been mailed. So does the
+// season of the pass, unless something was reached in the next one: it may be this clock that is wrong.
+void Player::ContinueWhatEndedEarly() {
     for (const auto& [id, ended] : file.endedSubscriptions) {
         GDShopProductItem& bought = role.shopProducts[id];
         if (bought.buyCount == 0 && !ResetCalculator::CanReset(ended)) bought = ended;
     }
-    // A season in which something was reached is kept, because it may be this clock that is wrong.
-    if (!file.endedPass.isPaidWavePass || ResetCalculator::CanReset(file.endedPass)) return;
-    if (role.wavePass.isPaidWavePass || role.wavePass.wavePassLevel > 1) return;
-    role.wavePass = file.endedPass;
-    role.shopProducts[Table::WavePassConfig::Get().WavePassProductId].buyCount = 1;
+    GDWavePass& pass = role.wavePass;
+    const GDWavePass& ended = file.endedPass;
+    if (pass.isPaidWavePass || pass.wavePassLevel > 1 || ResetCalculator::CanReset(ended)) return;
+    if (ResetCalculator::LastReset(ended) > ResetCalculator::Now()) return;
+    pass = ended;
+    if (pass.isPaidWavePass) role.shopProducts[Table::WavePassConfig::Get().WavePassProductId].buyCount = 1;
 }
 
 // Runs before the resets, which clear what was paid for. Days are counted, so that a wrong clock neither repeats nor
@@ -175,10 +177,12 @@ void Player::MailPaidGoods() {
             SendSubscriptionMail(daily.Id, first.AddDays(mailed));  // Counts it.
         if (ResetCalculator::CanReset(*bought)) file.endedSubscriptions[daily.Id] = *bought;
     }
-    if (!role.wavePass.isPaidWavePass || !ResetCalculator::CanReset(role.wavePass)) return;
-    OrderedMap<int, int> tracks;
-    Rewards::List unclaimed = Rewards::GroupBy(Roll(TakePassRewards(tracks)));
-    if (!unclaimed.empty()) Send(SeasonMail, unclaimed);
+    if (!ResetCalculator::CanReset(role.wavePass)) return;
+    if (role.wavePass.isPaidWavePass) {
+        OrderedMap<int, int> tracks;
+        Rewards::List unclaimed = Rewards::GroupBy(Roll(TakePassRewards(tracks)));
+        if (!unclaimed.empty()) Send(SeasonMail, unclaimed);
+    }
     file.endedPass = role.wavePass;
 }
 

@@ -72,7 +72,7 @@ struct PlayerFile {
     int64_t loginNumber = 0;          // Of the client to which the account belongs; see GameServer::Admit().
     OrderedMap<int, int> mailedDays;  // How many days' goods each running subscription has mailed.
     OrderedMap<int, GDShopProductItem> endedSubscriptions;  // Each one's last purchases.
-    GDWavePass endedPass;                                   // The last one that was paid for.
+    GDWavePass endedPass;                                   // At the end of its last season.
     OrderedMap<int, CorrectedStart> correctedStarts;        // By product or shop; 0 is the wave pass.
     std::vector<std::string> paidOrders;                    // The most recent ones.
     std::vector<int> liveReports;  // The live quests that the client has reported in the current battle.
@@ -133,7 +133,7 @@ class Player {
     void CorrectTimes();
     void CorrectStart(int id, int64_t& start, int64_t unitsPerSecond);
     void MailPaidGoods();
-    void ContinuePaidGoods();
+    void ContinueWhatEndedEarly();
     void RenewDay();
     void GainExp(int64_t exp);
     void GainPassPoints(int64_t points);

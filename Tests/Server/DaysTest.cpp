@@ -2,6 +2,8 @@
 // the end of a season.
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "Data/TableInfo.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
@@ -103,6 +105,7 @@ TEST_F(DaysTest, RenewedSubscriptionPaysToItsNewEnd) {
 }
 
 TEST_F(DaysTest, ClockThatWasAheadStopsNothing) {
+    while (role.wavePass.wavePassLevel < 3) player.Give({ItemType::PassPoint, 0, 10});
     role.AddItem(ItemType::Stamina, -role.GetItemCount(ItemType::Stamina));
     MoveTo("2026-04-10 12:00:00");
     Ask(Role_Login{});
@@ -116,6 +119,7 @@ TEST_F(DaysTest, ClockThatWasAheadStopsNothing) {
 
     MoveTo("2026-03-04 13:00:00");
     Ask(Role_Login{});
+    EXPECT_EQ(role.wavePass.wavePassLevel, 3);
     int stamina = role.GetItemCount(ItemType::Stamina);
     MoveTo("2026-03-04 15:00:00");
     Ask(Role_Ping{});
@@ -137,7 +141,7 @@ TEST_F(DaysTest, ClockThatWasAheadStopsNothing) {
     MoveTo("2026-04-03 00:00:01");
     Ask(Role_Ping{});
     EXPECT_FALSE(role.HasVIP());
-    EXPECT_EQ(role.wavePass.resetCount, 2);
+    EXPECT_EQ(role.wavePass.resetCount, 1);
 }
 
 TEST_F(DaysTest, ClockThatWasBehindEndsNothingEarly) {
@@ -197,24 +201,30 @@ TEST_F(DaysTest, ClockThatWasBehindForDaysFloodsNoMailbox) {
     EXPECT_LE(player.file.mail.size(), 6u) << "they displace unclaimed ones";
 }
 
-struct WrongClockTest : DaysTest, testing::WithParamInterface<const char*> {};
-INSTANTIATE_TEST_SUITE_P(BehindAndAhead, WrongClockTest, testing::Values("2026-02-20 12:00:00", "2026-03-12 12:00:00"));
-
-TEST_P(WrongClockTest, MailsEachDayOfASubscriptionOnce) {
+TEST_F(DaysTest, EachDayOfASubscriptionIsMailedOnceWhateverTheClockDoes) {
     const auto& shop = Table::ShopConfig::Get();
-    int64_t diamonds = 0;
-    auto play = [&](const char* time, const std::vector<int>& products = {}) {
-        MoveTo(time);
+    std::mt19937 random(1);
+    auto upTo = [&](int64_t most) { return static_cast<int64_t>(random()) % (most + 1); };
+    int64_t now = ::Now(), due = 0, claimed = 0;
+    auto logIn = [&](int64_t wrongBy) {
+        loop.SetUtcMicroseconds((now + wrongBy) * 1'000'000);
         Ask(Role_Login{});
-        for (int product : products) Buy(product);
-        diamonds += Claim(ItemType::Diamond);
     };
-    play("2026-03-04 12:00:00", {shop.VIPProductId});
-    play("2026-03-07 12:00:00");
-    play(GetParam(), {shop.FreeGoldProductId, shop.VVIPProductId});
-    play("2026-03-07 13:00:00");
-    play("2026-05-20 12:00:00");
-    EXPECT_EQ(diamonds, 30 * (30 + 60));
+    for (int visit = 0; visit < 1000; ++visit) {
+        now += upTo(2 * 86400);
+        logIn(upTo(9) == 0 ? (upTo(800) - 400) * 86400 : 0);
+        for (auto [product, diamonds] : {std::pair(shop.VIPProductId, 30), {shop.VVIPProductId, 60}}) {
+            if (upTo(4) > 0 || Try(Shop_CreateOrder{product}) != EErrorCode{}) continue;
+            due += diamonds * (30 + (role.HasProduct(product) ? shop.VipRepurchaseBonusDays : 0));
+            Buy(product);
+        }
+        Try(Shop_BuyProduct{shop.FreeGoldProductId});
+        claimed += Claim(ItemType::Diamond);
+    }
+    now += 100 * 86400;
+    logIn(0);
+    claimed += Claim(ItemType::Diamond);
+    EXPECT_EQ(claimed, due);
 }
 
 TEST_F(DaysTest, PaidPassMailsWhatWasReachedWhenItsSeasonEnds) {
