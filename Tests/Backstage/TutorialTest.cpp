@@ -171,7 +171,8 @@ void PlayAndAct(ETutorial battle, const std::function<bool()>& isDue, void (*act
     beginner.player.Restart();
     beginner.driver.PlayUntil([&] { return TutorialController::Instance().tutorialBStart && isDue(); });
     beginner.player.Do(act);
-    beginner.driver.PlayUntil([=] { return TutorialRunner::IsCompletedTutorial(battle); }, 300);
+    constexpr double Unlucky = 900;  // Seconds. One player in two hundred gambles for four minutes.
+    beginner.driver.PlayUntil([=] { return TutorialRunner::IsCompletedTutorial(battle); }, Unlucky);
     beginner.ExpectNoWarnings();
 }
 
