@@ -117,6 +117,8 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     WaitForToast(mate, "说得太快啦，歇一会儿吧");
 
     TalkToLastSender(player);
+    player.WaitFor("privateTab/私聊(5/5)");
+    WaitForToast(player, "私聊名额还剩 0/5");
     player.WaitFor("privateEmpty");
     Say(player, "悄悄话");
     player.WaitFor("privateScrollContainer/悄悄话");
@@ -127,6 +129,10 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     EXPECT_FALSE(mate.Do([&] { return Controller::Reddot::ChatPeerByRoleId(player.Role().id); }));
     EXPECT_EQ(LogOf(player).privateRoleIds.front(), mateId);
 
+    mate.Tap("privateUserViews/activeNameText");
+    mate.WaitFor("forbidBtnView");
+    mate.Back();
+    mate.WaitUntilGone("forbidBtnView");
     mate.Tap("privateUserViews/activeNameText");
     mate.Tap("forbidBtnView");
     mate.Tap("SystemPopup/yesButton");

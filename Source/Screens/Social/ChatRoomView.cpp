@@ -34,7 +34,7 @@ class ChatRoomView final : public Popup<ChatRoomParam> {
     void OnHide() override;
     void OnOpen(const Param& param) override;
     void OnRefresh(const Param&) override;
-    void Back() override { channelViewOpen ? OnClickChannelViewClose() : Hide(); }
+    void Back() override;
 
     // ---- drawing
     void RefreshNav();
@@ -131,6 +131,11 @@ void ChatRoomView::OnHide() {
     inputField.Unfocus();
     OnClickChannelViewClose();
     Lobby::RefreshTab(MainTabIndex::Battle);
+}
+
+void ChatRoomView::Back() {
+    if (channelViewOpen) return OnClickChannelViewClose();
+    forbidWrapObj.ActiveSelf() ? HideForbidBubble() : Hide();
 }
 
 void ChatRoomView::OnOpen(const Param& param) {
@@ -299,11 +304,14 @@ Task<> ChatRoomView::OnClickPrivateTalk(int64_t roleId) {
     // Straight after a battle the chat is still loading, and its partner list would replace this partner.
     co_await showing.During(Until([this] { return chat.IsReady(); }));
     if (!chat.CanAddPartner(roleId)) co_return ShowToast("popup_chat_tips_3");
-    if (const ChatLog& log = chat.Lines(); !log.IsPartner(roleId)) {
+    const ChatLog& log = chat.Lines();
+    bool isNew = !log.IsPartner(roleId);
+    Task<bool> adding = chat.AddPartner(roleId);  // Takes the place at once.
+    if (isNew) {
         size_t free = ChatLog::MaxPartners - std::min(log.privateRoleIds.size(), ChatLog::MaxPartners);
         Toast::Show(LocalizationManager::GetText("popup_chat_tips_1", free, ChatLog::MaxPartners));
     }
-    co_await showing.During(chat.AddPartner(roleId));
+    co_await showing.During(adding);
     chat.ChangeCurrentPrivate(roleId);
     OnChatRoomNavClick(static_cast<int>(Private));
 }
