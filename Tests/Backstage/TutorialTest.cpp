@@ -171,8 +171,7 @@ void PlayAndAct(ETutorial battle, const std::function<bool()>& isDue, void (*act
     beginner.player.Restart();
     beginner.driver.PlayUntil([&] { return TutorialController::Instance().tutorialBStart && isDue(); });
     beginner.player.Do(act);
-    constexpr double Unlucky = 900;  // Seconds. One player in two hundred gambles for four minutes.
-    beginner.driver.PlayUntil([=] { return TutorialRunner::IsCompletedTutorial(battle); }, Unlucky);
+    beginner.driver.PlayUntil([=] { return TutorialRunner::IsCompletedTutorial(battle); }, 300);
     beginner.ExpectNoWarnings();
 }
 
@@ -204,6 +203,18 @@ TEST(MythChangeTest, MayHaveBegunBeforeItIsTaught) {
         NetPlayer& player = *PlayerContainer::LocalPlayer();
         player.AddSpecialPoint(20);
         dynamic_cast<ISpecialSkill&>(*player.GetPlayerUnits(5004).front()).SpecialSkill();
+    });
+}
+
+TEST(UnluckyGamblerTest, LosesAtMostTwentyTimesInARow) {
+    PlayAndAct(TutorialStep_5_1, IsFree, [] {
+        int losses = 0, most = 0;
+        for (int gamble = 0; gamble < 1000; ++gamble) {
+            bool wins = TutorialController::Instance().OnTutorialGamblingSpawn(EUnitGradeType::Legend).second;
+            losses = wins ? 0 : losses + 1;
+            most = std::max(most, losses);
+        }
+        EXPECT_LE(most, 20);
     });
 }
 

@@ -204,6 +204,7 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
         int firstUnit;  // The first gamble always wins it.
         float chance;   // Of the later gambles, in percent.
         bool isUsed = false;
+        int losses = 0;  // In a row.
     };
 
     Task<> OnEnter() override {
@@ -289,7 +290,10 @@ class TutorialSample_1_b2 final : public PlanBTutorial {
         auto wheel = std::ranges::find(wheels, grade, &Wheel::grade);
         if (wheel == wheels.end()) return {RandomUnit(grade), true};
         bool isFirst = !std::exchange(wheel->isUsed, true);
-        bool wins = isFirst || Well512(UnitSpawnHelper::NewSeed()).NextPercentage() < wheel->chance;
+        constexpr int MostLosses = 20;  // An unlucky player would otherwise gamble for minutes.
+        bool wins = isFirst || wheel->losses >= MostLosses ||
+                    Well512(UnitSpawnHelper::NewSeed()).NextPercentage() < wheel->chance;
+        wheel->losses = wins ? 0 : wheel->losses + 1;
         if (wins && grade == Legend) CountLegend();
         return {isFirst ? Row(wheel->firstUnit) : RandomPrize(grade), wins};
     }
