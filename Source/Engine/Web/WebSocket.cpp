@@ -10,6 +10,7 @@
 #include <cmath>
 #include <deque>
 #include <future>
+#include <map>
 #include <optional>
 #include <thread>
 
@@ -20,11 +21,12 @@
 using Endpoints = std::vector<web::tcp::endpoint>;
 
 // Finds a host's addresses. If a name server is down, this takes five seconds or more, and an attempt to connect may
-// end before. The next attempt then waits for the same look-up instead of starting another.
+// end before. So each attempt begins another look-up, but also takes the answers to those that nobody has used.
 struct LookUp {
     std::shared_future<Endpoints> answer;
     bool isUsed = false;
 };
+using LookUps = std::vector<std::shared_ptr<LookUp>>;
 
 // A WebSocket's state machine, independent of its stream type.
 class web::Channel : public Connection {
@@ -40,8 +42,8 @@ class web::Channel : public Connection {
     Channel(std::string url, WebSocketLimits limits)
         : url(std::move(url)), limits(limits), deadline(Now() + limits.handshake) {}
 
-    void Begin(std::shared_ptr<LookUp> host, bool isEncrypted) {
-        lookUp = std::move(host);
+    void Begin(LookUps ofHost, bool isEncrypted) {
+        lookUps = std::move(ofHost);
         encrypted = isEncrypted;
         Fault fault = Ask(ConnectionStep::Connect);
         dialDue = Now() + fault.delay;
@@ -73,16 +75,7 @@ class web::Channel : public Connection {
     }
 
     void Tick(RealSeconds now) override {
-        if (state == State::Opening && lookUp && now >= dialDue &&
-            lookUp->answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready) {
-            std::shared_ptr<LookUp> done = std::exchange(lookUp, nullptr);
-            done->isUsed = true;
-            try {
-                Dial(done->answer.get());
-            } catch (const std::exception& error) {
-                Fail(error.what());
-            }
-        }
+        if (state == State::Opening && now >= dialDue) TakeAddresses();
         if (state == State::Opening && now >= nextAddressDue) {
             nextAddressDue = now + AddressHeadStart;
             TryNextAddress();
@@ -161,6 +154,23 @@ class web::Channel : public Connection {
     // Faults apply to the client end only, so that a message isn't hit twice when both ends are in this process.
     Fault Ask(ConnectionStep step) const { return url.empty() ? Fault{} : Service<Faults>().Ask(step, url); }
 
+    void TakeAddresses() {
+        auto ready = std::ranges::find_if(lookUps, [](const auto& one) {
+            return one->answer.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+        });
+        if (ready == lookUps.end()) return;
+        std::shared_ptr<LookUp> first = *ready;
+        lookUps.erase(ready);
+        first->isUsed = true;
+        try {
+            Endpoints found = first->answer.get();
+            for (const auto& slower : std::exchange(lookUps, {})) slower->isUsed = true;
+            Dial(std::move(found));
+        } catch (const std::exception& error) {
+            if (lookUps.empty()) Fail(error.what());
+        }
+    }
+
     void Dial(Endpoints found) {
         if (!encrypted) std::erase_if(found, [](const auto& endpoint) { return !endpoint.address().is_loopback(); });
         if (found.empty()) throw std::runtime_error("only this machine may be reached without encryption");
@@ -208,7 +218,7 @@ class web::Channel : public Connection {
     std::string url;
     WebSocketLimits limits;
     RealSeconds deadline;
-    std::shared_ptr<LookUp> lookUp;  // Until its answer is used.
+    LookUps lookUps;  // Empty once the addresses are known.
     bool encrypted = false;
     RealSeconds dialDue, nextAddressDue = Never, messageDue;
     bool holdsMessage = false;
@@ -251,13 +261,14 @@ std::future<Endpoints> Resolve(std::string host, uint16_t port) {
     return answer;
 }
 
-std::shared_ptr<LookUp> AddressesOf(const std::string& host, uint16_t port) {
-    struct LookUps {
-        std::map<std::pair<std::string, uint16_t>, std::shared_ptr<LookUp>> latest;
+LookUps AddressesOf(const std::string& host, uint16_t port) {
+    struct Unused {
+        std::map<std::pair<std::string, uint16_t>, LookUps> byHost;
     };
-    std::shared_ptr<LookUp>& latest = Service<LookUps>().latest[{host, port}];
-    if (!latest || latest->isUsed) latest = std::make_shared<LookUp>(Resolve(host, port).share());
-    return latest;
+    LookUps& all = Service<Unused>().byHost[{host, port}];
+    std::erase_if(all, [](const auto& one) { return one->isUsed; });
+    all.push_back(std::make_shared<LookUp>(Resolve(host, port).share()));
+    return all;
 }
 
 template <class Socket>

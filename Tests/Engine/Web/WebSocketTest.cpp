@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <semaphore>
 
@@ -11,13 +12,14 @@
 #include "Engine/Web/Peers.h"
 #include "Engine/Web/WebSocket.h"
 
-// Replaces the system's look-up of names. "slow.test" is this machine, but only as many look-ups as a test allows
-// answer.
-static std::counting_semaphore<> slowAnswers(0);
+// Replaces the system's look-up of names. "slow.test" is this machine, but each of its look-ups waits for the test.
+static std::atomic<size_t> slowLookUps = 0;
+static std::binary_semaphore slowAnswers[] = {std::binary_semaphore(0), std::binary_semaphore(0),
+                                              std::binary_semaphore(0), std::binary_semaphore(0)};
 extern "C" int getaddrinfo(const char* name, const char* service, const addrinfo* wanted, addrinfo** found) {
     static auto* original = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
     if (name && name == std::string_view("slow.test")) {
-        slowAnswers.acquire();
+        slowAnswers[slowLookUps++].acquire();
         name = "127.0.0.1";
     }
     return original(name, service, wanted, found);
@@ -172,14 +174,16 @@ TEST_F(WebSocketTest, AddressThatDoesNotAnswerDoesNotDelayTheOthers) {
 
 TEST_F(WebSocketTest, LookUpMayOutlastAnAttempt) {  // As with a name server that is down.
     std::string url = fmt::format("ws://slow.test:{}/echo", server->Port());
-    Keep(WebSocket::Connect(url, {.handshake = RealMs(50)}), "first ");
-    EXPECT_TRUE(Received("first failed: no answer in time"));
-    Keep(WebSocket::Connect(url), "second ");
-    slowAnswers.release();
-    EXPECT_TRUE(Received("second opened"));
-    Keep(WebSocket::Connect(url), "third ");
-    slowAnswers.release();
-    EXPECT_TRUE(Received("third opened"));
+    for (size_t answered : {0, 3}) {  // That of the first attempt, and then that of the second.
+        Keep(WebSocket::Connect(url, {.handshake = RealMs(50)}), "first ");
+        EXPECT_TRUE(Received("first failed: no answer in time"));
+        size_t before = slowLookUps;
+        Keep(WebSocket::Connect(url), "second ");
+        EXPECT_TRUE(StepUntil([&] { return slowLookUps > before; }));
+        slowAnswers[answered].release();
+        EXPECT_TRUE(Received("second opened"));
+        trace.clear();
+    }
 }
 
 TEST_F(WebSocketTest, GivesUpOnAPeerThatDoesNotRead) {
