@@ -155,7 +155,7 @@ void Player::ContinueWhatEndedEarly() {
     GDWavePass& pass = role.wavePass;
     const GDWavePass& ended = file.endedPass;
     if (pass.isPaidWavePass || pass.wavePassLevel > 1 || ResetCalculator::CanReset(ended)) return;
-    if (ResetCalculator::LastReset(ended) > ResetCalculator::Now()) return;
+    if (ended.lastResetTime == 0 || ResetCalculator::LastReset(ended) > ResetCalculator::Now()) return;
     pass = ended;
     if (pass.isPaidWavePass) role.shopProducts[Table::WavePassConfig::Get().WavePassProductId].buyCount = 1;
 }

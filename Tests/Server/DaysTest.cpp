@@ -170,6 +170,17 @@ TEST_F(DaysTest, ClockThatWasBehindEndsNothingEarly) {
     }
 }
 
+TEST_F(DaysTest, ClockWithoutADateKeepsTheFirstSeason) {
+    player.Give({ItemType::PassPoint, 0, 500});
+    MoveTo("1970-01-01 08:00:10");
+    Ask(Role_Login{});
+    Buy(Table::WavePassConfig::Get().WavePassProductId);
+    MoveTo("2026-03-06 12:00:00");
+    Ask(Role_Login{});
+    EXPECT_TRUE(role.wavePass.isPaidWavePass);
+    EXPECT_EQ(role.wavePass.wavePassPoint, 500);
+}
+
 TEST_F(DaysTest, ClockThatWasAheadEndsNothingThatWasPaidFor) {
     const auto& shop = Table::ShopConfig::Get();
     const int pass = Table::WavePassConfig::Get().WavePassProductId;
