@@ -1,6 +1,7 @@
 // Players who tap "quick match" at different moments, as whole clients against the real servers.
 #include <gtest/gtest.h>
 
+#include "Battle/Rules/InGameController.h"
 #include "Battle/Session/ReadyContainer.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Battle.h"
@@ -178,6 +179,33 @@ TEST(FriendRoomTest, TellsTheGuestThatItHasClosed) {
     guest.WaitUntil(
         [] { return Toast::LastToastText() == LocalizationManager::GetText("popup_matching_room_tips_2"); });
 }
+
+// The guest loses the connection while both load the battle, and rejoins it before the host learns of that and leaves.
+class StalledHostTest : public testing::TestWithParam<double>, public MeetingWorld {};
+
+TEST_P(StalledHostTest, LeavesNobodyInABattleThatNeverBegan) {
+    TestPlayer &host = Add(), &guest = Add();
+    Search(host);
+    guest.Tap("quickStartBtn");
+    host.WaitUntil([] { return InGameController::IsValid(); });
+    host.Do([] {
+        Service<Faults>().plan = [end = Loop().RealTime() + RealSeconds(GetParam())](ConnectionStep, std::string_view) {
+            return Fault{.delay = std::max(end - Loop().RealTime(), RealSeconds(0))};
+        };
+    });
+    guest.Do([relay = fmt::format(":{}", world.RelayPort())] {
+        Service<Faults>().plan = [=](ConnectionStep, std::string_view url) {
+            return Fault{.cut = url.contains(relay)};
+        };
+    });
+    world.Run(0.05);
+    guest.Do([] { Service<Faults>().plan = nullptr; });
+    host.WaitForBattle();
+    guest.WaitForLobby();
+    guest.OnServer([](Player& stored) { EXPECT_EQ(stored.role.GetItemCount(ItemType::Stamina), 25); });
+}
+INSTANTIATE_TEST_SUITE_P(Ms, StalledHostTest, testing::Values(0.3, 1),
+                         [](const auto& test) { return std::to_string(static_cast<int>(1000 * test.param)); });
 
 TEST(BattleSetUpTest, LostNetworkIsCalledThat) {
     MeetingWorld meeting;

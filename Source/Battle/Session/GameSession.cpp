@@ -242,9 +242,10 @@ Task<> GameSession::Initialize() {
         co_await ready.Ready(PlayerReadyType::GameInitialize);
     }
     initialized = true;
-    if (!isReconnect) {
-        co_await Until([] { return InGameController::IsValid() && InGameController::Instance()->IsRunning; });
-    }
+    co_await Until([this] {  // A rejoined match may have ended. If it never began, ContinueAlone() ends the session.
+        const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
+        return !over && match && (match->IsRunning || match->IsEnd);
+    });
     setUp.End();
 }
 
@@ -305,6 +306,10 @@ void GameSession::PlayerJoined(PlayerId player) {
 void GameSession::PlayerLeft(PlayerId player) {
     switch (GetGameState()) {
         case State::Play:
+            if (!HasSpawnedPlayers()) {  // This peer has rejoined a match that never began.
+                over = true;
+                break;
+            }
             RequestStateAuthority(true);
             if (player != runner->Local()) InGameMessage::ShowOther("ingame_message_player_left");
             break;
@@ -333,10 +338,14 @@ void GameSession::LosePartner(std::string_view userId) {
     Toast::Show(LocalizationManager::GetText("popup_matching_room_tips_2"));
 }
 
+bool GameSession::HasSpawnedPlayers() const {
+    return Controllers::GetOrNew<PlayerContainer>().GetPlayerCount() >= config.maxPlayers;
+}
+
 // Only now that the match's objects have arrived can a rejoining peer see whether the match had begun.
 void GameSession::ContinueAlone() {
     const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
-    if (match && (match->IsRunning || match->IsEnd))
+    if (match && HasSpawnedPlayers() && (match->IsRunning || match->IsEnd))
         RequestStateAuthority(true);
     else
         over = true;

@@ -78,6 +78,7 @@ class GameSession final : public Object, public RunnerEvents {
     void PlayerLeft(PlayerId player) override;
     void SessionsListed(const std::vector<SessionInfo>& all) override { sessions = all; }
     void Closed(ShutdownReason reason) override;
+    bool HasSpawnedPlayers() const;
     void ContinueAlone();
     void RequestStateAuthority(bool includePlayer);
 
