@@ -155,15 +155,17 @@ struct DeadPort {
 };
 
 TEST_F(WebSocketTest, AddressThatDoesNotAnswerDoesNotDelayTheOthers) {
+    // On both addresses. The system never picks such a port for a connection, which could block one of them.
+    const uint16_t port = static_cast<uint16_t>(20000 + getpid() % 10000);
     Own<WebServer> other;
     try {
-        other = Make<WebServer>(0, "::1");
+        other = Make<WebServer>(port, "::1");
     } catch (const std::system_error&) {
         GTEST_SKIP() << "this machine has no IPv6";
     }
-    DeadPort dead(other->Port());
+    DeadPort dead(port);
     other->OnSocket("/", [this](Own<WebSocket> guest, HttpRequest) { Keep(std::move(guest), "guest "); });
-    Keep(WebSocket::Connect(fmt::format("ws://localhost:{}/", other->Port())), "mine ");
+    Keep(WebSocket::Connect(fmt::format("ws://localhost:{}/", port)), "mine ");
     EXPECT_TRUE(Received("mine opened"));
     EXPECT_LT(loop.RealTime().value, 1);
 
