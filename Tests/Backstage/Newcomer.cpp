@@ -17,6 +17,7 @@
 #include "Framework/GameSceneManager.h"
 #include "Framework/Ui/Blocker.h"
 #include "Framework/Ui/Loading.h"
+#include "OutGame/GDRoleHelper.h"
 #include "OutGame/LobbyPopupScheduler.h"
 #include "OutGame/OutGameClient.h"
 #include "Screens/Battle/GamblingSpawnPopup.h"
@@ -126,7 +127,10 @@ bool IsLobbyIdle() {
            !LobbyPopupScheduler::Instance().IsShow() && !Blocker::IsShow();
 }
 
-bool HasLearnedAll() { return TutorialRunner::IsCompletedTutorial(TutorialStep_4_1) && IsLobbyIdle(); }
+bool HasLearnedAll() {
+    return TutorialRunner::IsCompletedTutorial(TutorialStep_4_1) && IsLobbyIdle() &&
+           !GDRoleHelper::ImmediateStartAIGame();  // The computer helps again if the first battle brought no myth unit.
+}
 
 Newcomer::Newcomer(Accounts plan) : Beginner(plan) {
     driver.whileFree = [this] { player.Do(IsInLobby) && !player.Sees("SystemPopup") ? UseLobby() : Fight(); };
