@@ -71,8 +71,7 @@ static std::optional<Vec2> MergeableCell() {
     const BoardObject* board = PlayerContainer::LocalBoard();
     if (!board) return {};
     for (const BoardCellObject* cell : board->GetAllBoardCell()) {
-        if (cell->IsFull() && cell->GetUnit()->TableData().Grade <= EUnitGradeType::Epic)
-            return cell->GetCenterPosition();
+        if (cell->CanMerge()) return cell->GetCenterPosition();
     }
     return {};
 }

@@ -66,6 +66,34 @@ TEST(Computer, SendsHelpersHomeWhenTheyFillTheBoard) {
     EXPECT_TRUE(match.RunUntil([&] { return mate.SpawnCount == 3; }, 120));
 }
 
+TEST(Computer, MergesUnitsBehindAFullCellOfLegends) {
+    Match match(WithComputer());
+    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    mate.Point = 0;
+    WaveController::Instance()->IsPauseWave = true;
+    for (int id : {4003, 4003, 4003, 1001, 1001, 1001}) UnitSpawnHelper::SpawnPlayer(mate, id).Detach();
+    EXPECT_TRUE(match.RunUntil([&] { return mate.GetCount() == 4; }, 120));
+    EXPECT_EQ(std::pair(mate.GetCount(4003), mate.GetCount(1001)), std::pair(3, 0));
+}
+
+TEST(Computer, KeepsSummoningToTheLastWave) {
+    constexpr int LastWave = 80, MostIdleWaves = 4;
+    constexpr float Income = 5;  // Per second. Fight() removes monsters without paying for them.
+    Match match(WithComputer());
+    OutGameClient::Instance().root->role.totalGameCount = 1;
+    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    mate.SetAIPlayer(true);
+    int summons = 0, waveOfLast = 0;
+    while (match.Wave() < LastWave) {
+        match.Fight();
+        mate.AddPoint(Income);
+        match.Run(1);
+        if (std::exchange(summons, mate.SpawnCount) != mate.SpawnCount) waveOfLast = match.Wave();
+        ASSERT_LE(match.Wave() - waveOfLast, MostIdleWaves) << "since wave " << waveOfLast;
+    }
+    EXPECT_EQ(match.errors, None);
+}
+
 TEST(Computer, HuntsWithItsStrongestUntilABossComes) {
     Match match(WithComputer(2));
     NetPlayer& mate = *PlayerContainer::OtherPlayer();

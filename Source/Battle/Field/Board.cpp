@@ -20,6 +20,8 @@ PlayerUnit* BoardCellObject::GetUnit() const {
     return units.empty() ? nullptr : units.front();
 }
 
+bool BoardCellObject::CanMerge() const { return IsFull() && GetUnit()->TableData().Grade <= EUnitGradeType::Epic; }
+
 bool BoardCellObject::HasUnitSlot(int unitId) const {
     auto units = GetUnits();
     if (units.empty()) return true;

@@ -25,6 +25,7 @@ class BoardCellObject final : public Component {  // The root of "GameMode/Cell"
     PlayerUnit* GetUnit() const;  // The first unit, or null.
     int GetCount() const { return static_cast<int>(GetUnits().size()); }
     bool IsFull() const { return GetCount() >= MaxSlotCount; }
+    bool CanMerge() const;  // True if it is full, and of a grade that can still be merged.
     bool IsEmpty() const { return GetUnit() == nullptr; }
     bool HasUnitSlot(int unitId) const;  // True if a unit of this type can be added.
     int GetSlotIndex() const;            // The first free slot, or -1.

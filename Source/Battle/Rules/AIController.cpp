@@ -103,14 +103,17 @@ void AIController::Spawn() {
         "SpawnCount: {}, SpecialSpawnNum: [{}], Statistics: {}, totalGameCount: {}, SpecialMythicalFlag: {}",
         player.SpawnCount.Get(), fmt::join(specialSpawnNum, ","), role.GetStatistics("special_mythical"),
         role.totalGameCount, SpecialMythicalFlag ? "True" : "False");
-    if (player.IsFull()) SellHelper();
+    MakeRoom();
     if (!SpecialMythicalFlag || !PlayScript()) Match().Rpc_Spawn(player.UserId, GetSeed());
 }
 
-void AIController::SellHelper() {  // Helpers can't be merged and would fill the board in the end.
-    auto helpers = player.GetPlayerUnits(BoardController::Helper);
-    auto home = std::ranges::find(helpers, false, [](const PlayerUnit* unit) { return unit->IsHunting.Get(); });
-    if (home != helpers.end()) BoardController::Instance()->Rpc_Sell(player.UserId, (*home)->CellIndex, GetSeed());
+void AIController::MakeRoom() {
+    const BoardObject& board = *player.Board();
+    if (!player.IsFull() || std::ranges::any_of(board.GetAllBoardCell(), &BoardCellObject::CanMerge)) return;
+    auto cells = Occupied(board);
+    std::erase_if(cells, [](const BoardCellObject* cell) { return !BoardController::SaleOf(*cell->GetUnit()); });
+    auto weakest = std::ranges::min_element(cells, {}, [](const BoardCellObject* cell) { return Strength(*cell); });
+    if (weakest != cells.end()) BoardController::Instance()->Rpc_Sell(player.UserId, (*weakest)->CellIndex, GetSeed());
 }
 
 bool AIController::PlayScript() {
@@ -134,11 +137,12 @@ bool AIController::PlayScript() {
 
 void AIController::Merge() {
     const auto& cells = player.Board()->GetAllBoardCell();
-    auto full = std::ranges::find_if(cells, &BoardCellObject::IsFull);
+    auto full = std::ranges::find_if(cells, &BoardCellObject::CanMerge);
     if (full != cells.end()) BoardController::Instance()->Rpc_Upgrade(player.UserId, (*full)->CellIndex, GetSeed());
 }
 
 void AIController::SpecialSpawn() {
+    MakeRoom();
     Match().Rpc_GamblingSpawn(player.UserId, static_cast<EUnitGradeType>(Roll(1, 4)), GetSeed());
 }
 

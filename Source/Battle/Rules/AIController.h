@@ -22,7 +22,7 @@ class AIController {
     void AIBehaviour();  // Makes one decision.
 
     void Spawn();
-    void SellHelper();
+    void MakeRoom();  // Sells the weakest unit if the player is full and nothing can be merged.
     void Merge();
     void MoveEmpty();
     void Swap();

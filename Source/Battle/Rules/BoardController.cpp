@@ -95,11 +95,11 @@ void BoardController::OnHunt(BoardCellObject& cell) {
 void BoardController::Upgrade(const Caller& caller, std::string userId, int cellIndex, int seed) {
     NetPlayer* player = PlayerContainer::Actor(caller, userId);
     BoardCellObject* cell = player ? player->Board()->GetBoardCell(cellIndex) : nullptr;
-    if (!cell || !cell->IsFull()) return;
+    if (!cell || !cell->CanMerge()) return;
     auto units = cell->GetUnits();
-    EUnitGradeType grade = units[0]->TableData().Grade;
-    if (grade > EUnitGradeType::Epic || !std::ranges::all_of(units, &PlayerUnit::Mine)) return;
+    if (!std::ranges::all_of(units, &PlayerUnit::Mine)) return;
 
+    EUnitGradeType grade = units[0]->TableData().Grade;
     const auto* merged = RandomExtensions::Random(
         Table::PlayerUnit::GetSpawnable(static_cast<EUnitGradeType>(static_cast<int>(grade) + 1)), seed);
     const auto& tutorial = TutorialController::Instance().OnTutorialUpgradeSpawn;

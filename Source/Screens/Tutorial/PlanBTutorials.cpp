@@ -64,7 +64,7 @@ class PlanBTutorial : public TutorialInGameBase {
     static Ref<PlayerUnit> MergeableUnit() {
         Ref<PlayerUnit> best;
         for (const BoardCellObject* cell : Player().Board()->GetAllBoardCell()) {
-            if (!cell->IsFull() || cell->GetUnit()->TableData().Grade > Epic) continue;
+            if (!cell->CanMerge()) continue;
             if (!best || cell->GetUnit()->TableData().Grade > best->TableData().Grade) best = cell->GetUnit();
         }
         return best;
