@@ -76,6 +76,23 @@ TEST(Computer, MergesUnitsBehindAFullCellOfLegends) {
     EXPECT_EQ(std::pair(mate.GetCount(4003), mate.GetCount(1001)), std::pair(3, 0));
 }
 
+TEST(Computer, SellsOnlyWhenItCanPayForAnotherUnit) {
+    Match match(WithComputer());
+    OutGameClient::Instance().root->role.totalGameCount = 1;
+    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    mate.SetAIPlayer(true);
+    WaveController::Instance()->IsPauseWave = true;
+    while (!mate.IsFull()) UnitSpawnHelper::SpawnPlayer(mate, 4003).Detach();  // Legends can't be merged.
+    auto sells = [&](int coins) {
+        mate.Point = static_cast<float>(coins);
+        mate.SpecialPoint = 0;
+        return mate.SellCount > 0;
+    };
+    EXPECT_FALSE(match.RunUntil([&] { return sells(0); }, 120));
+    EXPECT_TRUE(match.RunUntil([&] { return sells(mate.GetSpawnCost()); }, 120));
+    EXPECT_EQ(mate.SpawnCount, 1);
+}
+
 TEST(Computer, KeepsSummoningToTheLastWave) {
     constexpr int LastWave = 80, MostIdleWaves = 4;
     constexpr float Income = 5;  // Per second. Fight() removes monsters without paying for them.

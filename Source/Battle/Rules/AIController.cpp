@@ -103,7 +103,7 @@ void AIController::Spawn() {
         "SpawnCount: {}, SpecialSpawnNum: [{}], Statistics: {}, totalGameCount: {}, SpecialMythicalFlag: {}",
         player.SpawnCount.Get(), fmt::join(specialSpawnNum, ","), role.GetStatistics("special_mythical"),
         role.totalGameCount, SpecialMythicalFlag ? "True" : "False");
-    MakeRoom();
+    if (player.Point >= static_cast<float>(player.GetSpawnCost())) MakeRoom();
     if (!SpecialMythicalFlag || !PlayScript()) Match().Rpc_Spawn(player.UserId, GetSeed());
 }
 
@@ -142,8 +142,10 @@ void AIController::Merge() {
 }
 
 void AIController::SpecialSpawn() {
-    MakeRoom();
-    Match().Rpc_GamblingSpawn(player.UserId, static_cast<EUnitGradeType>(Roll(1, 4)), GetSeed());
+    auto grade = static_cast<EUnitGradeType>(Roll(1, 4));
+    auto gamble = player.GetGamblingSpawn(grade);
+    if (gamble && player.SpecialPoint >= static_cast<float>(gamble->Cost)) MakeRoom();
+    Match().Rpc_GamblingSpawn(player.UserId, grade, GetSeed());
 }
 
 void AIController::Challenge() {
