@@ -93,6 +93,19 @@ TEST(Computer, SellsOnlyWhenItCanPayForAnotherUnit) {
     EXPECT_EQ(mate.SpawnCount, 1);
 }
 
+TEST(Computer, CombinesAMythUnitBeforeItSellsAPart) {
+    Match match(WithComputer());
+    OutGameClient::Instance().root->role.totalGameCount = 1;
+    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    mate.SetAIPlayer(true);
+    WaveController::Instance()->IsPauseWave = true;
+    for (int id : {1005, 1005}) UnitSpawnHelper::SpawnPlayer(mate, id).Detach();
+    while (!mate.IsFull()) UnitSpawnHelper::SpawnPlayer(mate, 4003).Detach();
+    mate.AddPoint(100);
+    EXPECT_TRUE(match.RunUntil([&] { return mate.GetCount(5004) + mate.SellCount > 0; }, 120));
+    EXPECT_EQ(mate.SellCount, 0);
+}
+
 TEST(Computer, KeepsSummoningToTheLastWave) {
     constexpr int LastWave = 80, MostIdleWaves = 4;
     constexpr float Income = 5;  // Per second. Fight() removes monsters without paying for them.

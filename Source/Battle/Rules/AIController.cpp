@@ -110,6 +110,8 @@ void AIController::Spawn() {
 void AIController::MakeRoom() {
     const BoardObject& board = *player.Board();
     if (!player.IsFull() || std::ranges::any_of(board.GetAllBoardCell(), &BoardCellObject::CanMerge)) return;
+    SpawnMythical();
+    if (!player.IsFull()) return;
     auto cells = Occupied(board);
     std::erase_if(cells, [](const BoardCellObject* cell) { return !BoardController::SaleOf(*cell->GetUnit()); });
     auto weakest = std::ranges::min_element(cells, {}, [](const BoardCellObject* cell) { return Strength(*cell); });

@@ -22,7 +22,8 @@ class AIController {
     void AIBehaviour();  // Makes one decision.
 
     void Spawn();
-    void MakeRoom();  // Sells the weakest unit if the player is full and nothing can be merged.
+    // If the player is full and nothing can be merged, combines a myth unit or else sells the weakest unit.
+    void MakeRoom();
     void Merge();
     void MoveEmpty();
     void Swap();
