@@ -313,13 +313,17 @@ bool UpdateBest(GDRole& role, const Result& result) {
     return isBest;
 }
 
+void CountVictory(Player& player, int group) {
+    player.Count(EQuest::GameClear);
+    if (group == 2) player.Count(EQuest::ClearHard);
+}
+
 void CountQuests(Player& player, const Result& result) {
     auto add = [&](EQuest what, int count) { player.Count(what, std::min(count, MaxStatCount)); };
     const std::string me = std::to_string(player.role.id);
     bool isHard = result.group == 2;
     add(EQuest::GamePlay, 1);
-    add(EQuest::GameClear, result.isClear);
-    add(EQuest::ClearHard, isHard && result.isClear);
+    if (result.isClear) CountVictory(player, result.group);
 
     bool withBeginner = std::ranges::any_of(result.match.seats, [&](const GDRoomPlayer& seat) {
         return !seat.isAI && seat.userId != me && seat.level <= Table::GameConfig::Get().BeginnerHelpLevel;
@@ -469,8 +473,7 @@ void ShareVictory(Player& winner, const Result& result, const std::string& room)
         mate->Renew();
         const GDWaveGroupItem former = mate->role.GetOrNewWaveGroup(result.group);
         UpdateBest(mate->role, result);
-        mate->Count(EQuest::GameClear);
-        if (result.group == 2) mate->Count(EQuest::ClearHard);
+        CountVictory(*mate, result.group);
         OfferAfter(*mate, result, former);
     }
 }

@@ -31,12 +31,17 @@ match::Plan WithComputer(int waveGroup = 1) {
             .players = {match::Participant("1"), match::Participant("2", 1, true)}};
 }
 
-TEST(Computer, PlaysItsOwnSeatAndPaysForIt) {
-    Match match(WithComputer());
-    Service<Random>().Seed(1);
+NetPlayer& PracticedComputer() {  // It doesn't demonstrate a myth unit, as it does for a new player.
     OutGameClient::Instance().root->role.totalGameCount = 1;
     NetPlayer& mate = *PlayerContainer::OtherPlayer();
     mate.SetAIPlayer(true);
+    return mate;
+}
+
+TEST(Computer, PlaysItsOwnSeatAndPaysForIt) {
+    Match match(WithComputer());
+    Service<Random>().Seed(1);
+    NetPlayer& mate = PracticedComputer();
     match.Run(90);
     EXPECT_GT(mate.SpawnCount, 5);
     EXPECT_GT(mate.TotalKill, 0);
@@ -59,10 +64,8 @@ TEST(Computer, DemonstratesAMythUnitToANewPlayer) {
 
 TEST(Computer, SendsHelpersHomeWhenTheyFillTheBoard) {
     Match match(WithComputer());
-    NetPlayer& mate = *PlayerContainer::OtherPlayer();
+    NetPlayer& mate = PracticedComputer();
     while (!mate.IsFull()) UnitSpawnHelper::SpawnPlayer(mate, BoardController::Helper).Detach();
-    OutGameClient::Instance().root->role.totalGameCount = 1;
-    mate.SetAIPlayer(true);
     EXPECT_TRUE(match.RunUntil([&] { return mate.SpawnCount == 3; }, 120));
 }
 
@@ -78,9 +81,7 @@ TEST(Computer, MergesUnitsBehindAFullCellOfLegends) {
 
 TEST(Computer, SellsOnlyWhenItCanPayForAnotherUnit) {
     Match match(WithComputer());
-    OutGameClient::Instance().root->role.totalGameCount = 1;
-    NetPlayer& mate = *PlayerContainer::OtherPlayer();
-    mate.SetAIPlayer(true);
+    NetPlayer& mate = PracticedComputer();
     WaveController::Instance()->IsPauseWave = true;
     while (!mate.IsFull()) UnitSpawnHelper::SpawnPlayer(mate, 4003).Detach();  // Legends can't be merged.
     auto sells = [&](int coins) {
@@ -95,9 +96,7 @@ TEST(Computer, SellsOnlyWhenItCanPayForAnotherUnit) {
 
 TEST(Computer, CombinesAMythUnitBeforeItSellsAPart) {
     Match match(WithComputer());
-    OutGameClient::Instance().root->role.totalGameCount = 1;
-    NetPlayer& mate = *PlayerContainer::OtherPlayer();
-    mate.SetAIPlayer(true);
+    NetPlayer& mate = PracticedComputer();
     WaveController::Instance()->IsPauseWave = true;
     for (int id : {1005, 1005}) UnitSpawnHelper::SpawnPlayer(mate, id).Detach();
     while (!mate.IsFull()) UnitSpawnHelper::SpawnPlayer(mate, 4003).Detach();
@@ -110,9 +109,7 @@ TEST(Computer, KeepsSummoningToTheLastWave) {
     constexpr int LastWave = 80, MostIdleWaves = 4;
     constexpr float Income = 5;  // Per second. Fight() removes monsters without paying for them.
     Match match(WithComputer());
-    OutGameClient::Instance().root->role.totalGameCount = 1;
-    NetPlayer& mate = *PlayerContainer::OtherPlayer();
-    mate.SetAIPlayer(true);
+    NetPlayer& mate = PracticedComputer();
     int summons = 0, waveOfLast = 0;
     while (match.Wave() < LastWave) {
         match.Fight();
