@@ -196,9 +196,13 @@ InGame_AlreadyGameR RunningBattle(Player& player, const InGame_AlreadyGame&) {
 
 // ---- progress reports, which may arrive twice or after the battle ---------------------------------------------------
 
+bool IsRunning(const PlayerFile& file, const std::string& room) {
+    return file.battle && room == file.role.enteredRoomId;
+}
+
 // The open battle of that name. Without a name, the running one.
 GDInGame* BattleIn(PlayerFile& file, const std::string& room) {
-    if (file.battle && (room.empty() || room == file.role.enteredRoomId)) return &*file.battle;
+    if (file.battle && (room.empty() || IsRunning(file, room))) return &*file.battle;
     AbandonedBattle* closed = room.empty() ? nullptr : Find(file.abandoned, &AbandonedBattle::roomName, room);
     return closed ? &closed->battle : nullptr;
 }
@@ -494,17 +498,48 @@ Match Restore(Player& player, const GDInGame& battle, const std::string& room) {
     return match;
 }
 
+// Of a battle for two, a player may miss the end: their connection is lost, the team mate plays on without them, or the
+// servers restart. They are paid for the waves. Otherwise, the player gave up.
+bool HasGivenUp(const InGame_Finish& command, const GDInGame& battle, const Match& match) {
+    bool missedEnd = battle.playerIds.size() == MaxSeats && (match.isPlayedOut || command.isDisconnected);
+    return IsUnfinished(command.context) && (!missedEnd || battle.currentWave == 0);
+}
+
+// Takes the battle out of the player's file, because its result has arrived.
+void Close(Player& player, const std::string& room) {
+    PlayerFile& file = player.file;
+    if (IsRunning(file, room)) return file.battle.reset();
+    auto closed = std::ranges::find(file.abandoned, room, &AbandonedBattle::roomName);
+    if (closed->isRefunded) {  // The player may have spent it since.
+        int left = player.role.GetItemCount(ItemType::Stamina);
+        player.Pay(ItemType::Stamina, std::min(Table::CostConfig::Get().StaminaCost, left));
+    }
+    file.abandoned.erase(closed);
+}
+
+Result Judge(const InGame_Finish& command, const GDInGame& battle, const Match& match) {
+    const int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
+    int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
+    bool isWon = command.isClear || (IsUnfinished(command.context) && match.isWon && !command.hasQuit);
+    bool isClear = isWon && wave > 0 && wave == last && !battle.sessionConfig.IsTutorial();
+    return {battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
+}
+
+// The team mate may have won the battle, and be offline.
+void AwaitVictory(PlayerFile& file, const std::string& room) {
+    file.missedEnds.insert(file.missedEnds.begin(), room);
+    if (file.missedEnds.size() > MaxAbandoned) file.missedEnds.pop_back();
+}
+
 InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& command) {
     PlayerFile& file = player.file;
-    bool isUnfinished = IsUnfinished(command.context);
+    const bool isUnfinished = IsUnfinished(command.context);
     const std::string room = command.roomName.empty() ? player.role.enteredRoomId : command.roomName;
-    const GDInGame* open = BattleIn(file, command.roomName);
-    bool isRunning = open && file.battle && open == &*file.battle;
-    if (!isRunning && !command.roomName.empty()) {
+    if (!command.roomName.empty() && !IsRunning(file, room)) {
         if (file.lastResult && file.lastResult->roomName == room) return file.lastResult->reply;
         if (isUnfinished) return {};  // It is closed already.
     }
-    const GDInGame battle = Demand(open, INGAME_NOT_FOUND_DATA);
+    const GDInGame battle = Demand(BattleIn(file, command.roomName), INGAME_NOT_FOUND_DATA);
 
     Match* known = battles.matches.Get(battle.id);
     if (known) {
@@ -512,42 +547,24 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
         known->isPlayedOut |= !isUnfinished;
     }
     const Match match = known ? *known : Restore(player, battle, room);
-    // Of a battle for two, a player may miss the end: their connection is lost, the team mate plays on without them, or
-    // the servers restart. They are paid for the waves. Otherwise, the player gave up.
-    bool missedEnd = battle.playerIds.size() == MaxSeats && (match.isPlayedOut || command.isDisconnected);
-    if (isUnfinished && (!missedEnd || battle.currentWave == 0)) {
+    if (HasGivenUp(command, battle, match)) {
         Abandon(player);
         return {};
     }
-    if (isRunning) {
-        file.battle.reset();
-    } else {
-        auto closed = std::ranges::find(file.abandoned, room, &AbandonedBattle::roomName);
-        if (closed->isRefunded) {  // The player may have spent it since.
-            int left = player.role.GetItemCount(ItemType::Stamina);
-            player.Pay(ItemType::Stamina, std::min(Table::CostConfig::Get().StaminaCost, left));
-        }
-        file.abandoned.erase(closed);
-    }
+    Close(player, room);
 
     // The short tutorials of plan B report no waves; they pay on completion instead.
     file.lastResult = BattleAnswer{.roomName = room};
     if (battle.sessionConfig.IsTutorialB()) return {};
 
-    const int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
-    int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
-    bool isWon = command.isClear || (isUnfinished && match.isWon && !command.hasQuit);
-    bool isClear = isWon && wave > 0 && wave == last && !battle.sessionConfig.IsTutorial();
-    if (known) known->isWon |= isClear;
-    Result result{battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};
-    if (isClear) {
+    const Result result = Judge(command, battle, match);
+    if (known) known->isWon |= result.isClear;
+    if (result.isClear)
         ShareVictory(player, result, room);
-    } else if (isUnfinished && wave == last && !command.hasQuit) {  // The team mate may have won it, and be offline.
-        file.missedEnds.insert(file.missedEnds.begin(), room);
-        if (file.missedEnds.size() > MaxAbandoned) file.missedEnds.pop_back();
-    }
+    else if (isUnfinished && !command.hasQuit && result.wave == Table::Wave::GetMaxWave(result.group))
+        AwaitVictory(file, room);
     file.lastResult->reply = Credit(player, result);
-    file.lastResult->isClear = isClear;
+    file.lastResult->isClear = result.isClear;
     return file.lastResult->reply;
 }
 
