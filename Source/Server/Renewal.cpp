@@ -1,0 +1,127 @@
+// What time does to a player's record: resets, daily goods, and what must survive when the server's clock was wrong.
+#include "Data/ResetCalculator.h"
+#include "Data/Tables/Progress.h"
+#include "Data/Tables/Shops.h"
+#include "Server/GameServer.h"
+
+static constexpr int SeasonMail = 5;  // A row of Table::MailFormat.
+
+void Player::Renew() {
+    CorrectTimes();
+    MailPaidGoods();
+    int64_t day = role.lastResetTime;
+    role.Renew();
+    if (role.lastResetTime != day) RenewDay();
+    // The pass can be bought once per season.
+    auto* pass = role.shopProducts.Get(Table::WavePassConfig::Get().WavePassProductId);
+    if (pass && !role.wavePass.isPaidWavePass) pass->OnReset();
+    std::erase_if(role.frameList, [this](const GDFrameItem& frame) {
+        if (frame.IsExpired() && role.currentFrameId == frame.id) role.currentFrameId = 0;
+        return frame.IsExpired();
+    });
+    std::erase_if(file.mail,
+                  [](const RMailUserMail& mail) { return mail.state == RMailState::deleted || mail.IsExpired(); });
+    role.roomInfo = server.RoomInfoFor(*this);
+}
+
+// A clock that was ahead leaves times in the future, which would stop resets and refills until then. They count as now.
+void Player::CorrectTimes() {
+    if (role.lastResetTime > Now()) ContinueWhatEndedEarly();
+    auto correct = [now = Now()](int64_t& time) { time = std::min(time, now); };
+    correct(role.lastResetTime);
+    correct(role.dailyQuest.lastResetTime);
+    correct(role.weekShop.lastResetTime);
+    correct(role.inviteInfo.lastResetTime);
+    for (auto& [id, item] : role.items) correct(item.lastResetTime);
+    for (auto& [id, quest] : role.socialQuest) correct(quest.lastResetTime);
+    for (auto& [id, quest] : role.liveQuest) correct(quest.lastResetTime);
+    for (auto& [id, product] : role.shopProducts) {
+        if (!Table::ShopSubscribe::Has(id))
+            correct(product.lastResetTime);
+        else if (product.buyCount < 2)  // Otherwise its last period may begin later.
+            CorrectStart(id, product.lastResetTime, 1);
+    }
+    for (GDLinkShopItem& steps : role.linkShop) CorrectStart(steps.shopId, steps.lastResetTime, 1);
+    for (GDShopTriggerItem& offer : role.shopTriggers) CorrectStart(offer.id, offer.lastTriggeredTime, 1);
+    for (auto& [counter, time] : role.statisticsTime) correct(time);
+    for (GDTipOffInfo& report : file.reports) correct(report.timeAt);
+    correct(file.liveSince);
+
+    CorrectStart(0, role.wavePass.lastResetTime, 1000);
+    auto correctMs = [now = NowMs()](int64_t& time) { time = std::min(time, now); };
+    for (RMailUserMail& mail : file.mail) correctMs(mail.createdAt);
+    for (RIMMsg& message : file.messages) correctMs(message.time);
+}
+
+// Offers, and what was paid for, must not end early if instead this clock is behind. When it has jumped back to where
+// it was, the former start holds again.
+void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
+    constexpr int64_t Jump = 2 * 86400;  // Whoever plays daily gets there in smaller steps.
+    const int64_t now = NowMs() * unitsPerSecond / 1000;
+    CorrectedStart last = Entry(file.correctedStarts, id);
+    if (last.to != start) last = {start};
+    if (now >= last.from) {
+        if (role.lastResetTime + Jump < Now()) start = last.from;
+        file.correctedStarts.erase(id);
+    } else if (start > now) {
+        start = now;
+        file.correctedStarts[id] = {last.from, now};
+    }
+}
+
+// Subscriptions whose days seemed to be over while the clock was ahead go on; their goods have been mailed. So does the
+// season of the pass, unless something was reached in the next one: it may be this clock that is wrong.
+void Player::ContinueWhatEndedEarly() {
+    for (const auto& [id, ended] : file.endedSubscriptions) {
+        GDShopProductItem& bought = role.shopProducts[id];
+        if (bought.buyCount == 0 && !ResetCalculator::CanReset(ended)) bought = ended;
+    }
+    GDWavePass& pass = role.wavePass;
+    const GDWavePass& ended = file.endedPass;
+    if (pass.isPaidWavePass || pass.wavePassLevel > 1 || ResetCalculator::CanReset(ended)) return;
+    if (ended.lastResetTime == 0 || ResetCalculator::LastReset(ended) > ResetCalculator::Now()) return;
+    pass = ended;
+    if (pass.isPaidWavePass) role.shopProducts[Table::WavePassConfig::Get().WavePassProductId].buyCount = 1;
+}
+
+// Runs before the resets, which clear what was paid for. Days are counted, so that a wrong clock neither repeats nor
+// skips one.
+void Player::MailPaidGoods() {
+    const DateTime now = ResetCalculator::Now();
+    for (const Table::ShopSubscribe& daily : Table::ShopSubscribe::Items()) {
+        const GDShopProductItem* bought = role.shopProducts.Get(daily.Id);
+        if (!bought || bought->buyCount < 1) continue;
+        // Each renewal has moved the start.
+        int renewed = (bought->buyCount - 1) * (daily.DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
+        const DateTime first = ResetCalculator::LastReset(*bought).AddDays(-renewed).Midnight();
+        int& mailed = file.mailedDays[daily.Id];
+        if (mailed == 0)  // Older servers mailed the goods at each renewal of the record.
+            mailed = std::max(1, ToWhole<int>((ResetCalculator::LastReset(role) - first).TotalSeconds() / 86400) + 1);
+        while (mailed < renewed + daily.DurationDays && first.AddDays(mailed) <= now)
+            SendSubscriptionMail(daily.Id, first.AddDays(mailed));  // Counts it.
+        if (ResetCalculator::CanReset(*bought)) file.endedSubscriptions[daily.Id] = *bought;
+    }
+    if (!ResetCalculator::CanReset(role.wavePass)) return;
+    if (role.wavePass.isPaidWavePass) {
+        OrderedMap<int, int> tracks;
+        Rewards::List unclaimed = Rewards::GroupBy(Roll(TakePassRewards(tracks)));
+        if (!unclaimed.empty()) Send(SeasonMail, unclaimed);
+    }
+    file.endedPass = role.wavePass;
+}
+
+void Player::RenewDay() {
+    if (synced) {
+        synced->adsStaminaCount = -1;  // Forces a sync: the client may have reset its copy.
+        synced->dailyLuckId = 0;       // The reply to a draw names the luck, even if it is yesterday's again.
+    }
+    Count(EQuest::Login);
+    FindOrAdd(role.dailyQuest.questList, EQuest::Login).count = 1;  // The daily reset has already counted this login.
+}
+
+void Player::SendSubscriptionMail(int subscription, DateTime day) {
+    const auto* daily = Table::ShopSubscribe::Get(subscription);
+    if (!daily) return;
+    ++file.mailedDays[subscription];
+    Send(daily->MaillFormatId, Roll(daily->Rewards), MailCategory, day.UnixMs());
+}
