@@ -311,10 +311,8 @@ TEST_F(TeamResultTest, WhoRejoinsAtTheEndGetsTheResult) {
     guest->WaitFor("SystemPopup/okButton");
     Reconnect(*guest);
     guest->Tap("SystemPopup/okButton");
-    host->Do([] {
-        Lose();
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(4)}; };
-    });
+    host->Do(Lose);
+    host->SetFault({.delay = RealSeconds(4)});
     world.Run(10);
     Reconnect(*host);
     ExpectResults(Wave);
@@ -394,9 +392,7 @@ TEST_P(VictoryWithoutThem, CountsUnlessTheyQuit) {
     host->Do([] { WaveController::Instance()->StartWave(LastWave); });
     world.Run(1);
     if (how.isFrozen) {
-        guest->Do([] {
-            Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(60)}; };
-        });
+        guest->SetFault({.delay = RealSeconds(60)});
         world.Run(5);  // The game hasn't reported the outage yet.
     }
     guest->Back();
@@ -479,9 +475,7 @@ INSTANTIATE_TEST_SUITE_P(ClosedBy, FrozenGame, testing::Bool(),
 // Their common connection has failed, and nobody waits until the game says so.
 TEST_P(FrozenGame, PaysBoth) {
     for (TestPlayer* player : {&first, &second}) {
-        player->Do([] {
-            Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(60)}; };
-        });
+        player->SetFault({.delay = RealSeconds(60)});
     }
     world.Run(5);
     for (TestPlayer* player : {&first, &second}) {

@@ -6,7 +6,6 @@
 #include "Battle/Session/GameSession.h"
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
-#include "Engine/Web/Faults.h"
 #include "Framework/Settings.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
@@ -64,14 +63,6 @@ struct BattleTabTest : testing::Test {
         OpenFriendRoom(one, "joinBtn");
         for (char digit : code) one.Tap(std::string("MatchingPopup/numberRoot/") + digit);
         one.Tap("MatchingPopup/joinBtnRoot");
-    }
-    void CutRelay(TestPlayer& one, bool cut = true) {
-        std::string port = ":" + std::to_string(world.RelayPort());
-        one.Do([&] {
-            Service<Faults>().plan = [=](ConnectionStep, std::string_view url) {
-                return Fault{.cut = cut && url.contains(port)};
-            };
-        });
     }
     void EndBattle(TestPlayer& host) {
         host.WaitForBattle();
@@ -145,7 +136,7 @@ TEST_F(BattleTabTest, SearchEndsWhenItsConnectionIsLost) {
     OpenStartPopup(player);
     player.Tap("quickStartBtn");
     world.Run(2);
-    CutRelay(player);
+    player.SetFault({.cut = true}, fmt::format(":{}", world.RelayPort()));
     player.WaitUntilGone("RandomMatchingPopup", 2);
     ExpectToast(player, "system_popup_matching_canceled");
 }
@@ -330,9 +321,7 @@ TEST_F(BattleTabTest, StaminaForDiamondsGetsDearer) {
     player.Tap("LobbyPage/GoodsView#0");
     player.Tap("costButton/20");
     player.WaitFor("BuyCheckPopup");
-    player.Do([] {
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.5)}; };
-    });
+    player.SetFault({.delay = RealSeconds(0.5)});
     player.Tap("BuyCheckPopup/buttonView");
     player.TapAt(player.Do([] { return CanvasRoot::Instance()->node.FindBelow("costButton")->WorldCenter(); }));
     player.Tap("RewardResultPopup/Btn");

@@ -66,10 +66,10 @@ struct CollectionTest : testing::Test {
     }
     void TapAndLeaveBeforeTheReply(const std::string& popup, const std::string& button) {
         world.Run(0.5);
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(1.5)}; };
+        player.SetFault({.delay = RealSeconds(1.5)});
         player.Tap(popup + "/" + button);
         Close(popup);
-        Service<Faults>().plan = nullptr;
+        player.SetFault({});
         world.Run(4);
     }
     template <class Record>

@@ -5,7 +5,6 @@
 #include "Battle/Session/SessionLauncher.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
-#include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/OutGameClient.h"
 #include "OutGame/Seen.h"
@@ -132,9 +131,7 @@ TEST_F(DayTest, TapOnAReplacedSlotIsAnswered) {
     player.Do(Lobby::MoveToShopTop);
     player.Tap("dailyProductViews/buyButton");  // Scrolls there.
     player.Back();
-    player.Do([] {
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.4)}; };
-    });
+    player.SetFault({.delay = RealSeconds(0.4)});
     for (int day = 0; day < 4; ++day) {
         MoveTo(TimeSpan::Seconds(0.5));
         world.Run(0.6);
@@ -204,9 +201,7 @@ TEST_F(DayTest, MailsAreListedWhileMoreArrive) {
     auto listed = [&] { return player.Do([] { return OutGameClient::Instance().MailList.size(); }); };
     world.Run(1);
     const size_t before = listed();
-    player.Do([] {
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.1)}; };
-    });
+    player.SetFault({.delay = RealSeconds(0.1)});
     for (int mail = 0; mail < 10; ++mail) {
         player.OnServer([](Player& stored) { stored.Send({.expireAt = NowMs() + 1'000'000}, {}); });
         world.Run(0.3);
@@ -217,16 +212,13 @@ TEST_F(DayTest, MailsAreListedWhileMoreArrive) {
 TEST_F(DayTest, SilentLoginKeepsMarksThatTheServerLacks) {
     player.EditRole([](GDRole& role) { role.config = {}; });
     const int unit = player.Role().units.begin()->first, relic = player.Role().relics.begin()->first;
-    auto setFault = [&](Fault fault) {
-        player.Do([=] { Service<Faults>().plan = [=](ConnectionStep, std::string_view) { return fault; }; });
-    };
     auto expectSeen = [&] {
         EXPECT_TRUE(player.Role().config.IsSeenUnit(unit) && player.Role().config.IsSeenRelic(relic));
     };
-    setFault({.cut = true});
+    player.SetFault({.cut = true});
     player.Do([&] { EXPECT_TRUE(MarkSeen(SeenKind::Unit, unit)); });
     world.Run(20);
-    setFault({.delay = RealSeconds(0.4)});
+    player.SetFault({.delay = RealSeconds(0.4)});
     bool isLoggingIn = false;
     world.OnServer([&](GameServer& server) {
         server.beforeCommand = [&](std::string_view command) { isLoggingIn |= command == WireName<Role_Login>(); };
@@ -236,7 +228,7 @@ TEST_F(DayTest, SilentLoginKeepsMarksThatTheServerLacks) {
     player.Do([&] { EXPECT_TRUE(MarkSeen(SeenKind::Relic, relic)); });
     world.Run(10);
     expectSeen();
-    setFault({});
+    player.SetFault({});
     player.Restart();
     player.WaitForLobby();
     expectSeen();
@@ -245,7 +237,7 @@ TEST_F(DayTest, SilentLoginKeepsMarksThatTheServerLacks) {
 TEST_F(DayTest, MarksThatWereMadeOfflineSurviveTheEndOfTheGame) {
     player.EditRole([](GDRole& role) { role.config = {}; });
     const int unit = player.Role().units.begin()->first;
-    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.SetFault({.cut = true});
     player.Do([&] { EXPECT_TRUE(MarkSeen(SeenKind::Unit, unit)); });
     world.Run(5);
     for (int start = 0; start < 2; ++start) {  // The second one shows that the server has them.
@@ -260,7 +252,7 @@ TEST_F(DayTest, NewSessionBringsTheMissedLinesAndMail) {
     world.Run(5);
     player.Tap("MainTabView/ChatRoomButton");
     player.WaitFor("ChatRoomView");
-    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.SetFault({.cut = true});
     world.Run(75);
     player.OnServer([](Player& stored) {
         for (const auto& [id, other] : stored.server.Players()) {
@@ -273,7 +265,7 @@ TEST_F(DayTest, NewSessionBringsTheMissedLinesAndMail) {
         stored.file.mail.clear();
         stored.Send({.title = "错过的信", .expireAt = NowMs() + 1'000'000}, {{ItemType::Gold, 0, 5}});
     });
-    player.Do([] { Service<Faults>().plan = {}; });
+    player.SetFault({});
     player.WaitFor("worldScrollContainer/错过的话", 30);
     player.WaitUntil([] {
         return !OutGameClient::Instance().MailList.empty() &&

@@ -1,7 +1,6 @@
 // A purchase's reply may arrive after the player has left the lobby.
 #include <gtest/gtest.h>
 
-#include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
 #include "OutGame/Controller/Shop.h"
 #include "Platform/DesktopSdk.h"
@@ -15,14 +14,14 @@ struct LateRewardTest : testing::Test {
     TestPlayer player{world};
 
     void BuyAndLeave(int product) {
+        player.SetFault({.delay = RealSeconds(2)});
         player.Do([=] {
             Settings<DesktopSdkSettings>().answers["user_login_show_dialog"] = {DesktopAnswer::Ok, 5};
-            Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(2)}; };
             Controller::Shop::BuyProduct(product).Detach();
             GameSceneManager::ChangeScene(GameSceneType::IntroScene);
         });
         world.Run(1);
-        player.Do([] { Service<Faults>().plan = nullptr; });
+        player.SetFault({});
         world.Run(3);
     }
 };

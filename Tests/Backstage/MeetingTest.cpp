@@ -120,11 +120,7 @@ TEST_P(DepartureTest, LeavesAFriendRoomOpen) {
 
 const Departure Departures[] = {
     {"ByCancelling", [](TestPlayer& leaver) { leaver.Do(MatchingHelper::Cancel); }},
-    {"ByLosingTheConnection",
-     [](TestPlayer& leaver) {
-         leaver.Do(
-             [] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
-     }},
+    {"ByLosingTheConnection", [](TestPlayer& leaver) { leaver.SetFault({.cut = true}); }},
 };
 INSTANTIATE_TEST_SUITE_P(, DepartureTest, testing::ValuesIn(Departures),
                          [](const auto& test) { return test.param.name; });
@@ -193,13 +189,9 @@ TEST_P(StalledHostTest, LeavesNobodyInABattleThatNeverBegan) {
             return Fault{.delay = std::max(end - Loop().RealTime(), RealSeconds(0))};
         };
     });
-    guest.Do([relay = fmt::format(":{}", world.RelayPort())] {
-        Service<Faults>().plan = [=](ConnectionStep, std::string_view url) {
-            return Fault{.cut = url.contains(relay)};
-        };
-    });
+    guest.SetFault({.cut = true}, fmt::format(":{}", world.RelayPort()));
     world.Run(0.05);
-    guest.Do([] { Service<Faults>().plan = nullptr; });
+    guest.SetFault({});
     host.WaitForBattle();
     guest.WaitForLobby();
     guest.OnServer([](Player& stored) { EXPECT_EQ(stored.role.GetItemCount(ItemType::Stamina), 25); });
@@ -212,7 +204,7 @@ TEST(BattleSetUpTest, LostNetworkIsCalledThat) {
     TestPlayer &player = meeting.Add(), &mate = meeting.Add();
     for (TestPlayer* one : {&player, &mate}) one->Tap("quickStartBtn");
     player.WaitUntil([] { return GameSession::Current() && GameSession::Current()->RoomRecord(); });
-    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.SetFault({.cut = true});
     player.WaitFor("SystemPopup/~目前网络");
 }
 

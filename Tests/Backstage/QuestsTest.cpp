@@ -3,7 +3,6 @@
 
 #include "Data/Tables/All.h"
 #include "Engine/Device.h"
-#include "Engine/Web/Faults.h"
 #include "Framework/Ui/Toast.h"
 #include "OutGame/Controller/Reddot.h"
 #include "OutGame/OutGameClient.h"
@@ -114,10 +113,10 @@ TEST_F(QuestTest, RefusedBoxLeavesTheOthersUsable) {
 TEST_F(QuestTest, ClaimLostWithTheConnectionSaysSoAndCanBeRepeated) {
     player.EditRole([](GDRole& role) { role.dailyQuest.questList = {{EQuest::Login, 1}}, role.dailyQuest.point = 0; });
     player.Tap("questButton");
-    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.SetFault({.cut = true});
     player.Tap("DailyQuestItemView/claimButton");
     ExpectToast("popup_system_network_error");
-    player.Do([] { Service<Faults>().plan = nullptr; });
+    player.SetFault({});
     player.WaitUntilGone("WaitNetworkPopup");
     player.Tap("DailyQuestItemView/claimButton");
     WaitForText("pointText", "10");
@@ -285,9 +284,7 @@ TEST_F(MailTest, TwoQuickClaimsShowBothRewards) {
     });
     OpenFromMenu("邮件");
     world.Run(1);
-    player.Do([] {
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.5)}; };
-    });
+    player.SetFault({.delay = RealSeconds(0.5)});
     player.Tap("MaillItemView#0/领取");
     player.Tap("MaillItemView#1/领取");
     for (std::string count : {"77", "88"}) {
@@ -448,9 +445,7 @@ TEST_F(WavePassTest, FreeRewardsThenThePremiumTrack) {
 TEST_F(WavePassTest, ImpatientTapsClaimOnce) {
     OpenPass();
     Vec2 level = player.Do([] { return CanvasRoot::Instance()->node.FindBelow("freeButton")->WorldCenter(); });
-    player.Do([] {
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealSeconds(0.5)}; };
-    });
+    player.SetFault({.delay = RealSeconds(0.5)});
     player.Tap("claimFreeButton");
     player.TapAt(level);
     player.WaitFor("RewardResultPopup");

@@ -4,7 +4,6 @@
 #include "Battle/Rules/InGameController.h"
 #include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/SessionLauncher.h"
-#include "Engine/Web/Faults.h"
 #include "Framework/GameSceneManager.h"
 #include "Support/TestPlayer.h"
 
@@ -25,7 +24,7 @@ struct RejoinTest : testing::Test {
 TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
     second.Tap("GamePage/InGameSpawnButtonView");
     world.Run(5);
-    second.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    second.SetFault({.cut = true});
     world.Run(2);
 
     second.Restart();
@@ -38,7 +37,7 @@ TEST_F(RejoinTest, RestartedClientRejoinsItsBattle) {
 
 TEST_F(RejoinTest, MissedEndIsPaidInTheLobby) {
     world.Run(8);
-    second.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    second.SetFault({.cut = true});
     world.Run(2);
     first.Do([] { InGameController::Instance()->GameFinish({.Wave = 1, .Reason = EGameOverReason::Wave}); });
     first.Tap("GameResultPopup/closeButton");
@@ -51,10 +50,7 @@ TEST_F(RejoinTest, MissedEndIsPaidInTheLobby) {
 }
 
 TEST_F(RejoinTest, FailedRejoinEndsInTheLobby) {
-    second.Do([&] {
-        Service<Faults>().plan = [port = ":" + std::to_string(world.RelayPort())](
-                                     ConnectionStep, std::string_view url) { return Fault{.cut = url.contains(port)}; };
-    });
+    second.SetFault({.cut = true}, fmt::format(":{}", world.RelayPort()));
     for (int seconds = 0; seconds < 60 && !second.Do(InLobby); ++seconds) {
         if (second.Sees("SystemPopup")) second.Tap("SystemPopup/okButton");
         world.Run(1);

@@ -18,7 +18,6 @@
 #include "Engine/Random.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Pointer.h"
-#include "Engine/Web/Faults.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
@@ -105,15 +104,15 @@ INSTANTIATE_TEST_SUITE_P(, TutorialCompletionTest, testing::Bool(),
 TEST_P(TutorialCompletionTest, IsSavedAfterALostConnection) {
     Beginner beginner(Accounts::TutorialA);
     beginner.driver.PlayUntil([&] { return static_cast<bool>(beginner.driver.Prompt()); });
+    beginner.player.SetFault({.cut = true});
     beginner.player.Do([] {
-        Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; };
         TutorialRunner::SaveTutorial(TutorialStep_1).Detach();
         TutorialRunner::CancelTutorial();
         InGameController::Instance()->GameFinish({.IsForce = true});
     });
     beginner.world.Run(GetParam() ? 5 : 45);
     if (GetParam()) beginner.player.Restart();
-    beginner.player.Do([] { Service<Faults>().plan = nullptr; });
+    beginner.player.SetFault({});
     beginner.PlayToTheLobby();
     EXPECT_TRUE(beginner.driver.answered.empty()) << "the battle was played again";
     beginner.ExpectRecordedOnce({TutorialStep_1});
@@ -125,7 +124,7 @@ TEST(TutorialResultTest, IsPaidAlthoughTheGameIsClosedWhileOffline) {
     auto& [world, player, driver, isEager] = beginner;
     beginner.BePassive();
     driver.PlayUntil([&] { return driver.Prompt().text.contains("我们赢了"); }, 1500);
-    player.Do([] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+    player.SetFault({.cut = true});
     driver.PlayUntil([&] { return driver.answered.back().contains("我们赢了"); });
     player.Restart();
     beginner.PlayToTheLobby();
@@ -369,10 +368,9 @@ void Interrupt(Beginner& beginner, Mishap mishap) {
             return driver.Skip();
         case Mishap::Restart: return player.Restart();
         case Mishap::LostConnection:
-            player.Do(
-                [] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.cut = true}; }; });
+            player.SetFault({.cut = true});
             world.Run(45);
-            player.Do([] { Service<Faults>().plan = nullptr; });
+            player.SetFault({});
     }
 }
 
@@ -568,8 +566,7 @@ TEST(LobbyTutorialEdgeTest, IntrusionsDontDisturbTheLesson) {
         },
     };
     newcomer.SkipTheFirstBattle();
-    player.Do(
-        [] { Service<Faults>().plan = [](ConnectionStep, std::string_view) { return Fault{.delay = RealMs(400)}; }; });
+    player.SetFault({.delay = RealMs(400)});
     size_t count = 0;
     for (int last = 0; !player.Do([] { return OutGameClient::IsLoggedIn() && HasLearnedAll(); });) {
         driver.PlayUntil([&] { return HasLearnedAll() || (driver.Prompt() && driver.Prompt().number != last); }, 400);

@@ -31,9 +31,6 @@ struct Devices {
         used->Do([] { MatchingHelper::PlayPractice(1); });
         used->WaitForBattle();
     }
-    void Cut(TestPlayer& one, bool isCut) {
-        one.Do([=] { Service<Faults>().plan = [=](ConnectionStep, std::string_view) { return Fault{.cut = isCut}; }; });
-    }
     void PassMidnight() {
         world.MoveClock(left.Do(ResetCalculator::GetRemainThisDay) - TimeSpan::Seconds(5));
         world.Run(150);  // The daily login waits up to two minutes.
@@ -81,20 +78,20 @@ const Absence Absences[] = {
      }},
     {"Offline",
      [](Devices& two) {
-         two.Cut(two.left, true);
+         two.left.SetFault({.cut = true});
          two.world.Run(30);
          two.UseTheOther();
-         two.Cut(two.left, false);
+         two.left.SetFault({});
      }},
     {"WakesDuringARestartOfTheServer",
      [](Devices& two) {
          two.left.CloseLid();
          two.UseTheOther();
-         two.Cut(*two.used, true);
+         two.used->SetFault({.cut = true});
          two.world.RestartServers();
          two.left.OpenLid();
          two.world.Run(20);
-         two.Cut(*two.used, false);
+         two.used->SetFault({});
      }},
 };
 
@@ -123,15 +120,12 @@ struct Departure {
     void (*leave)(TestPlayer&);
     void (*wake)(TestPlayer&);
 };
-void Cut(TestPlayer& player, bool isCut) {
-    player.Do([=] { Service<Faults>().plan = [=](ConnectionStep, std::string_view) { return Fault{.cut = isCut}; }; });
-}
 const Departure Departures[] = {
     {"Awake", [](TestPlayer&) {}, [](TestPlayer&) {}},
     {"Asleep", [](TestPlayer& left) { left.CloseLid(); }, [](TestPlayer& left) { left.OpenLid(); }},
     {"Minimised", [](TestPlayer& left) { left.Do([] { Service<Stage>().AppPause(true); }); },
      [](TestPlayer& left) { left.Do([] { Service<Stage>().AppPause(false); }); }},
-    {"Offline", [](TestPlayer& left) { Cut(left, true); }, [](TestPlayer& left) { Cut(left, false); }},
+    {"Offline", [](TestPlayer& left) { left.SetFault({.cut = true}); }, [](TestPlayer& left) { left.SetFault({}); }},
 };
 
 struct TwoDevicesBattleTest : testing::TestWithParam<Departure> {};
@@ -163,7 +157,7 @@ TEST(TwoDevicesErrorTest, AnsweredNetworkErrorsDontTakeTheAccountBack) {
     TestPlayer mate{world, "mate"}, left{world, {.name = "laptop", .account = "me"}};
     for (TestPlayer* player : {&mate, &left}) player->Do([] { MatchingHelper::PlayCoOp(1).Detach(); });
     left.WaitForBattle();
-    Cut(left, true);
+    left.SetFault({.cut = true});
     TestPlayer used{world, {.name = "pc", .account = "me", .waitsForLobby = false}};
     used.WaitForBattle();
     world.Run(25);
@@ -171,7 +165,7 @@ TEST(TwoDevicesErrorTest, AnsweredNetworkErrorsDontTakeTheAccountBack) {
         left.WaitFor(std::string("SystemPopup/") + error);
         left.Tap("SystemPopup/okButton");
     }
-    Cut(left, false);
+    left.SetFault({});
     left.WaitFor(InUseElsewhere, 60);
     world.Run(20);
     EXPECT_FALSE(used.Sees("SystemPopup"));
@@ -188,7 +182,7 @@ TEST(TwoDevicesStartTest, StartThatWaitsForANetworkYields) {
     world.Run(20);
     TestPlayer used{world, {.name = "pc", .account = "me"}};
     world.Run(20);
-    Cut(left, false);
+    left.SetFault({});
     left.WaitFor(InUseElsewhere, 60);
     world.Run(20);
     EXPECT_FALSE(used.Sees("SystemPopup"));

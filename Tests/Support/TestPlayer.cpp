@@ -308,6 +308,14 @@ void TestPlayer::OpenLid() {
     });
 }
 
+void TestPlayer::SetFault(Fault fault, std::string part) {
+    Do([&] {
+        Service<Faults>().plan = [=](ConnectionStep, std::string_view url) {
+            return url.contains(part) ? fault : Fault{};
+        };
+    });
+}
+
 // ---- input ----------------------------------------------------------------------------------------------------------
 
 Vec2 TestPlayer::Reach(std::string_view target, Caller caller) {

@@ -23,6 +23,7 @@
 #include "Engine/DateTime.h"
 #include "Engine/Geometry.h"
 #include "Engine/MainLoop.h"
+#include "Engine/Web/Faults.h"
 
 class GameServer;
 class Node;
@@ -82,9 +83,13 @@ class TestPlayer {
     // Hides the popups that reveal units, relics, skins and frames, until `target` shows.
     void SkipRevealsUntil(std::string_view target, Caller = Caller::current());
     void TakeRewards(Caller = Caller::current());  // Skips the reveals and closes the reward popup.
-    void Restart();                                // Closes the game and starts it again, without waiting.
-    void CloseLid();                               // The device sleeps until OpenLid().
+
+    // ---- the device
+    void Restart();   // Closes the game and starts it again, without waiting.
+    void CloseLid();  // The device sleeps until OpenLid().
     void OpenLid();
+    // What happens to its connections from now on, or only to those whose URL contains `part`. {} ends the fault.
+    void SetFault(Fault fault, std::string part = {});
 
     // ---- waiting
     void WaitFor(std::string_view target, double seconds = 30, Caller = Caller::current());
