@@ -13,9 +13,9 @@ void TimerInstance::Start(DateTime until) {
     start = now;
     end = until;
     if (!isRestart && (start <= DateTime::FromUnixMs(0) || end < now)) return;
-    remain =
-        std::max(end - now, TimeSpan{1});  // It may have ended since the last tick; then the next one completes it.
-    running.Start(Run());                  // Started first, so that the callbacks below can stop or restart it.
+    // A timer that is restarted may have ended since its last tick. Then the next one completes it.
+    remain = std::max(end - now, TimeSpan{1});
+    running.Start(Run());  // Started first, so that the callbacks below can stop or restart it.
     refresh();
     started();
 }

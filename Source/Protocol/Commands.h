@@ -32,7 +32,7 @@ struct Login_AuthUser {
     std::string platform;
     std::string info;  // The publisher's signed login.
     int scene = 0;
-    std::string referrerInfo;  // The last token of a client that logs in again by itself.
+    std::string referrerInfo;  // The client's last token, or for its first login the milliseconds since its start.
 };
 using Login_SAuthR = Login_AuthUserR;
 struct Login_SAuth {  // Logs in with the token of an earlier login.

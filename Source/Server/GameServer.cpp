@@ -21,9 +21,8 @@ namespace {
 constexpr EErrorCode Banned{-20006}, Refused{-20007};  // The client shows the text and quits.
 constexpr int64_t TokenSeconds = 6 * 3600;             // Short, because tokens appear in URLs.
 constexpr int64_t TicketSeconds = 2 * 86400;
-// In milliseconds. Starts within this time count in the order of their logins.
-constexpr int64_t SameStart = 1000;
-constexpr int64_t LongWait = 30'000;  // After it, a start no longer ends the session of a connected device.
+constexpr int64_t SameStartMs = 1000;   // Starts within this time count in the order of their logins.
+constexpr int64_t LongWaitMs = 30'000;  // After it, a start no longer ends the session of a connected device.
 constexpr RealSeconds SaveRetry{1};
 constexpr size_t MaxPaidOrders = 20;  // Remembered per player, because the publisher may report a payment twice.
 constexpr size_t MaxPlatformBytes = 64;
@@ -258,10 +257,10 @@ Login_AuthUserR GameServer::Admit(const Player& player, const std::string& refer
         last = std::max(last, player.file.loginNumber);
         number = NowMs() - waited;
         // Two clients must not share a number, and a clock that was ahead must not keep the player out.
-        if (last > NowMs() || std::abs(number - last) < SameStart) number = last + 1;
+        if (last > NowMs() || std::abs(number - last) < SameStartMs) number = last + 1;
         last = std::max(last, number);
         // The person may have given up waiting and gone back to a device that was started before.
-        if (waited > LongWait && rpc->IsConnected(player.role.id)) number = 0;
+        if (waited > LongWaitMs && rpc->IsConnected(player.role.id)) number = 0;
     }
     std::string login = fmt::format("{}/{}", number, player.role.platformUId);
     return {.roleToken = Sign("role", login, TokenSeconds, settings.key), .roleId = player.role.id};

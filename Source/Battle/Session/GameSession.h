@@ -94,7 +94,7 @@ class GameSession final : public Object, public RunnerEvents {
     bool isTryShutdown = false, over = false;
     bool hasLostPartner = false;
     bool partnerLeftWhileLoading = false;  // During a rejoin.
-    bool connected = false, entered = false, initializing = false, initialized = false, cancelled = false;
+    bool connected = false, entered = false, initializing = false, initialized = false;
     Scope setUp;              // The scope of the waits before the match runs.
     bool errorShown = false;  // The player has been shown why the session ended.
     Completion<bool> closed;  // Completes at the end; true if the player already knows why.
