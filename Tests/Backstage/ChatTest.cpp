@@ -135,6 +135,7 @@ TEST_F(ChatTest, TwoPlayersTalkInTheWorldThenPrivatelyUntilOneBlocks) {
     mate.WaitUntilGone("forbidBtnView");
     mate.Tap("privateUserViews/activeNameText");
     mate.Tap("forbidBtnView");
+    EXPECT_EQ(mate.Text("SystemPopup/txtMessage"), "屏蔽后，你们不能再互发私聊，而且无法撤销。确定吗？");
     mate.Tap("SystemPopup/yesButton");
     mate.WaitFor("forbidIconObj");
     EXPECT_NE(LogOf(mate).currentPrivateId, player.Role().id);

@@ -26,8 +26,10 @@ class SystemPopup final : public Popup<SystemParam> {
         YesNo("popup_system_title", message, std::move(onYes), std::move(onNo));
     }
     static void YesNo(std::string_view title, std::string_view message, Action<> onYes, Action<> onNo = {});
-    // With `persist` the dialog opens on the persistent canvas and survives a scene change.
-    static Task<bool> YesNoWait(std::string_view message, bool hideIcon = false, bool persist = false) {
+    static Task<bool> YesNoWait(std::string_view message) { return YesNoWait("popup_system_title", message); }
+    // With `persist` the dialog opens on the persistent canvas and survives a scene change. `hideIcon` accepts nothing
+    // but a bool, because a quoted message would convert to one.
+    static Task<bool> YesNoWait(std::string_view message, std::same_as<bool> auto hideIcon, bool persist = false) {
         return YesNoWait("popup_system_title", message, hideIcon, persist);
     }
     static Task<bool> YesNoWait(std::string_view title, std::string_view message, bool hideIcon = false,

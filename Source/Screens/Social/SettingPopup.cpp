@@ -91,10 +91,7 @@ class SettingPopup final : public Popup<SettingParam> {
              [] { Toast::Show(LocalizationManager::GetText("setting_group_unavailable")); }},
             {logoutButton, Edition::IsOpenGameQuit, [] { SystemPopup::YesNoWait("popup_system_logout").Detach(); }},
             {deleteAccountButton, Edition::IsOpenDelAccount,
-             [] {
-                 SystemPopup::YesNoWait("delete_account_title", std::string_view("delete_account_description"))
-                     .Detach();
-             }},
+             [] { SystemPopup::YesNoWait("delete_account_title", "delete_account_description").Detach(); }},
         };
         for (const auto& [button, isOffered, action] : entries) button.RefreshIf(isOffered, {.OnClick = action});
 
