@@ -471,6 +471,7 @@ TEST_F(SmallWorld, EachConversationKeepsItsLastMessages) {
     EXPECT_EQ(read(partners[1]).messageList.size(), 100u);
     EXPECT_EQ(read(partners[1]).messageList.front().content, "501");
 
+    write(*player, partners[1], 1);
     for (int64_t partner : partners | std::views::drop(2)) write(*player, partner, 100);
     EXPECT_EQ(read(partners[0]).messageList.size(), 0u) << "a full record drops the conversation that rested longest";
     for (int64_t partner : partners | std::views::drop(1)) EXPECT_EQ(read(partner).messageList.size(), 100u);
@@ -485,6 +486,11 @@ TEST_F(SmallWorld, StrangersDontHideAPartnerOfToday) {
     Chat_GetMessageR reply;
     KivUtils::J2O(Ask("chat_getmessage", R"({"chatType":1})"), reply);
     EXPECT_EQ(reply.sessionIds, (std::vector<int64_t>{partner, 10008, 10007, 10006, 10005}));
+
+    for (int i = 0; i < 600; ++i)  // Their lines fill the record.
+        Ask("chat_privatechat", R"({"toRoleId":10001,"content":"psst"})", server->Find(10003 + i % 6));
+    KivUtils::J2O(Ask("chat_getmessage", fmt::format(R"({{"roleId":{},"chatType":0}})", partner)), reply);
+    EXPECT_EQ(reply.messageList.size(), 1u);
 }
 
 TEST_F(SmallWorld, EverybodyCanReportAPlayerOnceAWeek) {
