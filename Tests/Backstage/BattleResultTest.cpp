@@ -433,6 +433,18 @@ TEST_P(BothDropOut, BothArePaid) {
     }
 }
 
+// The other device doesn't know how the player left the battle.
+TEST_F(TeamResultTest, WhoDropsOutWithThePartnerIsPaidOnAnotherDevice) {
+    for (TestPlayer* player : {&first, &second}) Cut(*player);
+    world.Run(20);
+    TestPlayer phone(world, {.name = "phone", .account = "second", .waitsForLobby = false});
+    ExpectRewardsInLobby(phone);
+    ExpectRecord(phone, 1, Wave);
+    Reconnect(second);
+    ExpectQuietRestart(second);
+    ExpectRecord(second, 1, Wave);
+}
+
 struct PartnerHasLeft : BattleResultTest, testing::WithParamInterface<bool> {
     TestPlayer player{world};
 

@@ -149,6 +149,7 @@ Task<ShutdownReason> GameSession::Start() {
         co_await WaitMatchingPlayers();
     }
     connected = true;
+    Controller::InGame::SetPlayedBattle(roomName);
     if (runner->Host() && !sessions) runner->SetVisible(false);
     co_return ShutdownReason::Ok;
 }

@@ -18,7 +18,8 @@ namespace Controller {
 
 namespace {
 
-constexpr std::string_view LostBattle = "s_lost_battle", QuitBattle = "s_quit_battle";  // Settings with a room.
+// Settings with a room.
+constexpr std::string_view PlayedBattle = "s_played_battle", LostBattle = "s_lost_battle", QuitBattle = "s_quit_battle";
 
 struct Launch {
     std::string flag;
@@ -74,6 +75,7 @@ Task<bool> InGame::Reconnect() {
     co_return back;
 }
 
+void InGame::SetPlayedBattle(const std::string& room) { Service<Preferences>().SetText(PlayedBattle, room); }
 void InGame::SetLostBattle(const std::string& room) { Service<Preferences>().SetText(LostBattle, room); }
 void InGame::SetQuitBattle(const std::string& room) { Service<Preferences>().SetText(QuitBattle, room); }
 
@@ -113,7 +115,7 @@ static InGame_Finish Abandoned(int wave) {
     return {.wave = wave,
             .context = {.remainingMonsterCount = -1},
             .roomName = room,
-            .isDisconnected = isIn(LostBattle),
+            .isDisconnected = isIn(LostBattle) || !isIn(PlayedBattle),
             .hasQuit = isIn(QuitBattle)};
 }
 
