@@ -493,6 +493,8 @@ static const Rule rules[] = {
     Each(&Mission::MissionCheckType, "is never raised", [](auto check) { return check != EMissionCheckType::Dungeon; }),
     Filled(&Mission::Parameters),
     Rows(&Mission::Parameters, "describe an empty or impossible goal", CanBeCleared),
+    Rows(&Mission::GivePoint, "must pay coins or special points",
+         [](auto& mission) { return mission.GivePoint > 0 || mission.GiveSpecialPoint > 0; }),
     Each(&Relic::Id, "is too large", FitsInBattle),
     Whole<Relic>("those that can be won must be 10001, 10002 ...",
                  [] {

@@ -119,6 +119,14 @@ static int PointsOfADay() {
     return points;
 }
 
+template <class Row>
+static Rule Says(std::string Row::* key) {  // The key of a text that no row may lack.
+    return [filled = Filled(key), links = Links<Text>(key)](const Report& report) {
+        filled(report);
+        links(report);
+    };
+}
+
 static const Rule rules[] = {
     NoneIsEmpty,
     EnumeratorsExist,
@@ -190,37 +198,37 @@ static const Rule rules[] = {
                               "days", "hours", "minutes", "seconds", "dailyluck_unit", "unit_grade_common",
                               "unit_grade_rare", "unit_grade_epic", "unit_grade_legend", "unit_grade_mythical",
                               "social_des_9"}),
-    Links<Text>(&Skill::Name),
-    Links<Text>(&Skill::Description),
+    Says(&Skill::Name),
+    Says(&Skill::Description),
     Links<Text>(&Skill_5012_Ability::TreasureName),
     Links<Text>(&Skill_5012_Ability::TreasureDesc),
-    Links<Text>(&PlayerUnit::Name),
-    Links<Text>(&PlayerUnit::Description),
-    Links<Text>(&Monster::Name),
-    Links<Text>(&Monster::Description),
-    Links<Text>(&Mission::TitleName),
-    Links<Text>(&Mission::Description),
-    Links<Text>(&Relic::TitleName),
-    Links<Text>(&Relic::Description),
-    Links<Text>(&Relic::Description2),
-    Links<Text>(&UnitSkin::Name),
-    Links<Text>(&UnitSkin::Description),
-    Links<Text>(&DailyLuck::Text),
-    Links<Text>(&DailyLuck::Description),
-    Links<Text>(&Item::Name),
+    Says(&PlayerUnit::Name),
+    Says(&PlayerUnit::Description),
+    Says(&Monster::Name),
+    Says(&Monster::Description),
+    Says(&Mission::TitleName),
+    Says(&Mission::Description),
+    Says(&Relic::TitleName),
+    Says(&Relic::Description),
+    Says(&Relic::Description2),
+    Says(&UnitSkin::Name),
+    Says(&UnitSkin::Description),
+    Says(&DailyLuck::Text),
+    Says(&DailyLuck::Description),
+    Says(&Item::Name),
     Links<Text>(&Item::Description),
-    Links<Text>(&Profile::Name),
-    Links<Text>(&Profile::Desc),
-    Links<Text>(&ProfileFrame::Name),
-    Links<Text>(&ProfileFrame::Desc),
-    Links<Text>(&AchievementQuest::Text),
-    Links<Text>(&AchievementQuest::MissionDone),
-    Links<Text>(&DailyQuest::Text),
-    Links<Text>(&GameLiveQuest::name),
-    Links<Text>(&SocialQuest::Name),
-    Links<Text>(&ShareQuest::Text),
-    Links<Text>(&PlayerRequest::TitleName),
-    Links<Text>(&ShopProduct::Name),
+    Says(&Profile::Name),
+    Says(&Profile::Desc),
+    Says(&ProfileFrame::Name),
+    Says(&ProfileFrame::Desc),
+    Says(&AchievementQuest::Text),
+    Says(&AchievementQuest::MissionDone),
+    Says(&DailyQuest::Text),
+    Says(&GameLiveQuest::name),
+    Says(&SocialQuest::Name),
+    Says(&ShareQuest::Text),
+    Says(&PlayerRequest::TitleName),
+    Says(&ShopProduct::Name),
     Links<Text>(&ShopProduct::DescL),
     Links<Text>(&ShopProduct::DescR),
     Rows(&PlayerUnit::Id, "lacks its text player_unit_description_ID",
@@ -238,6 +246,7 @@ static const Rule rules[] = {
     // ---- items, boxes, prices ---------------------------------------------------------------------------------------
     Needs<Item>({1, 10, 11, 12, 101, 102, 103, 104, 105, 201, 1000, 2000, 2001, 3001}),
     Needs<MailFormat>({3, 4, 5}),  // The welcome mail and notice, and the end of a season.
+    Each(&MailFormat::KeepTime, "must be above 0", AboveZero),
     Needs<ChargeItem>({1}),
     Each(&ChargeItem::Cooltime, "must be above 0", AboveZero),
     Each(&ChargeItem::ChargeCount, "must be above 0", AboveZero),

@@ -110,6 +110,8 @@ TEST(Sheets, RulesCatchBrokenContent) {
          {"UnitSkin.tsv:@: error: PayType: 9 is no ESkinPayType",
           "UnitSkin.tsv:@: error: PayType: is neither sold nor given by a reward"}},
         {"Mission", "1001|", "5004|", {"Mission.tsv:@: error: Parameters: describe an empty or impossible goal"}},
+        {"Mission", "\t5\t50", "\t5", {"Mission.tsv:@: error: GivePoint: must pay coins or special points"}},
+        {"DailyQuest", "daily_Login", "", {"DailyQuest.tsv:@: error: Text: must not be empty"}},
         {"Tutorial",
          "true\t4\t",
          "true\t3\t",
