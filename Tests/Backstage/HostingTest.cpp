@@ -82,6 +82,14 @@ TEST_F(HostingTest, OnlyTheSecretOpensAGuestAccount) {
     EXPECT_FALSE(hashAsSecret.body.contains(first));
 }
 
+TEST_F(HostingTest, AccountStaysTheSameHoweverTheServersNameIsWritten) {
+    for (const char* address : {"https://Game.test", "https://game.test/", "https://GAME.test:443"}) {
+        Settings<ServerSettings>().address = address;
+        UseRemoteServer(player.path);
+    }
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(player.path), {}), 1);
+}
+
 TEST_F(HostingTest, ClientsAreSentToThePublicRelay) {
     const std::pair<std::string, std::string> cases[] = {
         {R"("publicUrl": "https://game.test/")", "game.test:443"},
