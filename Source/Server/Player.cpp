@@ -31,8 +31,7 @@ Refusal Refusal::WithText(EErrorCode code, const std::string& key, const std::ve
 int64_t Now() { return ResetCalculator::Now().UnixSeconds(); }
 int64_t NowMs() { return ResetCalculator::Now().UnixMs(); }
 
-// ---- login
-// -----------------------------------------------------------------------------------------------------------
+// ---- login ----------------------------------------------------------------------------------------------------------
 
 void Player::LogIn(const Role_Login& command) {
     bool isNew = !HasLoggedIn();
@@ -148,7 +147,8 @@ void Player::Send(RMailUserMail mail, const Rewards::List& attached) {
             {.type = std::to_string(one.ItemType), .id = std::to_string(one.ItemId), .num = one.Count});
     }
     if (file.mail.size() >= MaxMails) {  // Mails with something to claim go last.
-        auto spare = std::ranges::find_if_not(file.mail, &RMailUserMail::CanReceiveMail);
+        auto isClaimable = [](const RMailUserMail& old) { return old.CanReceiveMail() && !old.IsExpired(); };
+        auto spare = std::ranges::find_if_not(file.mail, isClaimable);
         file.mail.erase(spare == file.mail.end() ? file.mail.begin() : spare);
     }
     file.mail.push_back(mail);

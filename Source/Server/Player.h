@@ -73,9 +73,12 @@ struct PlayerFile {
     OrderedMap<int, int> mailedDays;  // How many days' goods each running subscription has mailed.
     OrderedMap<int, GDShopProductItem> endedSubscriptions;  // Each one's last purchases.
     GDWavePass endedPass;                                   // At the end of its last season.
+    GDWavePass nextPass;                                    // Begun before the clock went back into the last season.
     OrderedMap<int, CorrectedStart> correctedStarts;        // By product or shop; 0 is the wave pass.
-    std::vector<std::string> paidOrders;                    // The most recent ones.
-    std::vector<int> liveReports;  // The live quests that the client has reported in the current battle.
+    CorrectedStart clock;                                   // Where the clock was when it last went back, and to where.
+    OrderedMap<int, int> addedDays;       // To subscriptions that were bought while the clock was behind.
+    std::vector<std::string> paidOrders;  // The most recent ones.
+    std::vector<int> liveReports;         // The live quests that the client has reported in the current battle.
 };
 
 class Player {
@@ -132,8 +135,10 @@ class Player {
     void AddDefaults();  // Adds the items, units and avatars that every player has.
     void CorrectTimes();
     void CorrectStart(int id, int64_t& start, int64_t unitsPerSecond);
+    void ExtendSubscriptions();
     void MailPaidGoods();
     void ContinueWhatEndedEarly();
+    bool EndSeason();
     void RenewDay();
     void GainExp(int64_t exp);
     void GainPassPoints(int64_t points);

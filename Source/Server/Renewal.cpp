@@ -4,7 +4,8 @@
 #include "Data/Tables/Shops.h"
 #include "Server/GameServer.h"
 
-static constexpr int SeasonMail = 5;  // A row of Table::MailFormat.
+static constexpr int SeasonMail = 5;             // A row of Table::MailFormat.
+static constexpr int64_t ClockJump = 2 * 86400;  // Whoever plays daily gets there in smaller steps.
 
 void Player::Renew() {
     CorrectTimes();
@@ -14,19 +15,24 @@ void Player::Renew() {
     if (role.lastResetTime != day) RenewDay();
     // The pass can be bought once per season.
     auto* pass = role.shopProducts.Get(Table::WavePassConfig::Get().WavePassProductId);
-    if (pass && !role.wavePass.isPaidWavePass) pass->OnReset();
+    if (pass) pass->buyCount = role.wavePass.isPaidWavePass;
     std::erase_if(role.frameList, [this](const GDFrameItem& frame) {
         if (frame.IsExpired() && role.currentFrameId == frame.id) role.currentFrameId = 0;
         return frame.IsExpired();
     });
-    std::erase_if(file.mail,
-                  [](const RMailUserMail& mail) { return mail.state == RMailState::deleted || mail.IsExpired(); });
+    std::erase_if(file.mail, [](const RMailUserMail& mail) {  // Goods are kept, because the clock may be ahead.
+        return mail.state == RMailState::deleted || (mail.IsExpired() && !mail.CanReceiveMail());
+    });
     role.roomInfo = server.RoomInfoFor(*this);
 }
 
 // A clock that was ahead leaves times in the future, which would stop resets and refills until then. They count as now.
 void Player::CorrectTimes() {
-    if (role.lastResetTime > Now()) ContinueWhatEndedEarly();
+    if (role.lastResetTime > Now()) {
+        file.clock = {role.lastResetTime, Now()};
+        ContinueWhatEndedEarly();
+    }
+    ExtendSubscriptions();
     auto correct = [now = Now()](int64_t& time) { time = std::min(time, now); };
     correct(role.lastResetTime);
     correct(role.dailyQuest.lastResetTime);
@@ -56,12 +62,11 @@ void Player::CorrectTimes() {
 // Offers, and what was paid for, must not end early if instead this clock is behind. When it has jumped back to where
 // it was, the former start holds again.
 void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
-    constexpr int64_t Jump = 2 * 86400;  // Whoever plays daily gets there in smaller steps.
     const int64_t now = NowMs() * unitsPerSecond / 1000;
     CorrectedStart last = Entry(file.correctedStarts, id);
     if (last.to != start) last = {start};
     if (now >= last.from) {
-        if (role.lastResetTime + Jump < Now()) start = last.from;
+        if (role.lastResetTime + ClockJump < Now()) start = last.from;
         file.correctedStarts.erase(id);
     } else if (start > now) {
         start = now;
@@ -69,8 +74,32 @@ void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
     }
 }
 
+// A subscription that was bought while the clock was behind begins again when it has jumped forward. Its mails still
+// count from the purchase, because the clock may have been ahead before and right since.
+void Player::ExtendSubscriptions() {
+    const auto [from, to] = file.clock;
+    if (from == 0 || Now() < from) return;
+    file.clock = {};
+    if (role.lastResetTime + ClockJump >= Now()) return;
+    for (const Table::ShopSubscribe& daily : Table::ShopSubscribe::Items()) {
+        GDShopProductItem* bought = role.shopProducts.Get(daily.Id);
+        if (!bought || bought->buyCount != 1 || file.correctedStarts.contains(daily.Id)) continue;
+        if (bought->lastResetTime < to || bought->lastResetTime >= from) continue;
+        const int days = ToWhole<int>(static_cast<double>(from - bought->lastResetTime) / 86400) + 1;
+        bought->lastResetTime += int64_t{days} * 86400;
+        file.addedDays[daily.Id] += days;
+    }
+}
+
+static int64_t TotalPoints(const GDWavePass& pass) {
+    int64_t total = pass.wavePassPoint;
+    for (int level = 1; level < pass.wavePassLevel; ++level) total += Table::WavePass::GetNeedPassPoint(level);
+    return total;
+}
+
 // Subscriptions whose days seemed to be over while the clock was ahead go on; their goods have been mailed. So does the
-// season of the pass, unless something was reached in the next one: it may be this clock that is wrong.
+// season of the pass, with the points gained since, unless only the next one was paid for. The next one is kept,
+// because it may be this clock that is wrong.
 void Player::ContinueWhatEndedEarly() {
     for (const auto& [id, ended] : file.endedSubscriptions) {
         GDShopProductItem& bought = role.shopProducts[id];
@@ -78,10 +107,11 @@ void Player::ContinueWhatEndedEarly() {
     }
     GDWavePass& pass = role.wavePass;
     const GDWavePass& ended = file.endedPass;
-    if (pass.isPaidWavePass || pass.wavePassLevel > 1 || ResetCalculator::CanReset(ended)) return;
-    if (ended.lastResetTime == 0 || ResetCalculator::LastReset(ended) > ResetCalculator::Now()) return;
-    pass = ended;
-    if (pass.isPaidWavePass) role.shopProducts[Table::WavePassConfig::Get().WavePassProductId].buyCount = 1;
+    if (ended.lastResetTime == 0 || ended.resetCount == pass.resetCount || ResetCalculator::CanReset(ended)) return;
+    if (ResetCalculator::LastReset(ended) > ResetCalculator::Now()) return;
+    if (pass.isPaidWavePass && !ended.isPaidWavePass) return;
+    file.nextPass = std::exchange(pass, ended);
+    GainPassPoints(TotalPoints(file.nextPass));
 }
 
 // Runs before the resets, which clear what was paid for. Days are counted, so that a wrong clock neither repeats nor
@@ -93,7 +123,8 @@ void Player::MailPaidGoods() {
         if (!bought || bought->buyCount < 1) continue;
         // Each renewal has moved the start.
         int renewed = (bought->buyCount - 1) * (daily.DurationDays + Table::ShopConfig::Get().VipRepurchaseBonusDays);
-        const DateTime first = ResetCalculator::LastReset(*bought).AddDays(-renewed).Midnight();
+        const int moved = renewed + Entry(file.addedDays, daily.Id);
+        const DateTime first = ResetCalculator::LastReset(*bought).AddDays(-moved).Midnight();
         int& mailed = file.mailedDays[daily.Id];
         if (mailed == 0)  // Older servers mailed the goods at each renewal of the record.
             mailed = std::max(1, ToWhole<int>((ResetCalculator::LastReset(role) - first).TotalSeconds() / 86400) + 1);
@@ -101,13 +132,32 @@ void Player::MailPaidGoods() {
             SendSubscriptionMail(daily.Id, first.AddDays(mailed));  // Counts it.
         if (ResetCalculator::CanReset(*bought)) file.endedSubscriptions[daily.Id] = *bought;
     }
-    if (!ResetCalculator::CanReset(role.wavePass)) return;
-    if (role.wavePass.isPaidWavePass) {
+    while (ResetCalculator::CanReset(role.wavePass) && EndSeason()) {
+    }
+}
+
+// Returns whether a next season has begun already. Otherwise the resets begin it.
+bool Player::EndSeason() {
+    GDWavePass& pass = role.wavePass;
+    if (pass.isPaidWavePass) {
         OrderedMap<int, int> tracks;
         Rewards::List unclaimed = Rewards::GroupBy(Roll(TakePassRewards(tracks)));
         if (!unclaimed.empty()) Send(SeasonMail, unclaimed);
     }
-    file.endedPass = role.wavePass;
+    const GDWavePass before = std::exchange(file.endedPass, pass);
+    GDWavePass next = std::exchange(file.nextPass, {});
+    if (next.lastResetTime == 0) return false;
+    if (next.lastResetTime > NowMs()) {  // The clock had been ahead. Only what was paid remains of that season.
+        if (!next.isPaidWavePass) return false;
+        pass = {.wavePassLevel = 1, .isPaidWavePass = true, .resetCount = next.resetCount, .lastResetTime = NowMs()};
+        return true;
+    }
+    // The clock was behind. What was bought and gained meanwhile was meant for the season that had begun already.
+    const int64_t gained = TotalPoints(pass) - TotalPoints(before) - TotalPoints(next);
+    next.isPaidWavePass |= pass.isPaidWavePass && !before.isPaidWavePass;
+    pass = std::move(next);
+    GainPassPoints(gained);
+    return true;
 }
 
 void Player::RenewDay() {

@@ -79,6 +79,7 @@ Shop_BuyProductR Buy(Player& player, const Shop_BuyProduct& command) {
         bought.lastResetTime = Now();
         player.file.correctedStarts.erase(product.Id);
         player.file.mailedDays.erase(product.Id);
+        player.file.addedDays.erase(product.Id);
         player.SendSubscriptionMail(product.Id, ResetCalculator::Now());
     }
     ++bought.buyCount;

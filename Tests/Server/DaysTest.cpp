@@ -73,9 +73,8 @@ TEST_F(DaysTest, SubscriptionPaysForEveryDayWithoutALogin) {
     MoveTo("2026-05-20 09:00:00");
     Ask(Role_Login{});
     EXPECT_FALSE(role.HasVIP());
-    ASSERT_EQ(player.file.mail.size(), 23u) << "the first seven have expired";
     EXPECT_EQ(MailDates().back(), "4-2");
-    EXPECT_EQ(Claim(ItemType::Diamond), 23 * 30);
+    EXPECT_EQ(Claim(ItemType::Diamond), 23 * 30) << "the first seven have expired";
     MoveTo("2026-05-21 09:00:00");
     Ask(Role_Login{});
     EXPECT_EQ(Claim(ItemType::Diamond), 0);
@@ -201,6 +200,76 @@ TEST_F(DaysTest, ClockThatWasAheadEndsNothingThatWasPaidFor) {
     EXPECT_FALSE(role.HasVIP() || role.wavePass.isPaidWavePass);
     EXPECT_TRUE(role.HasVVIP() && role.CanBuyProduct(pass));
     EXPECT_TRUE(player.file.mail.empty());
+}
+
+TEST_F(DaysTest, SubscriptionBoughtWhileTheClockWasBehindLastsItsDays) {
+    const int vip = Table::ShopConfig::Get().VIPProductId;
+    for (const char* wrong : {"2020-01-01 08:00:10", "2026-02-20 12:00:00"}) {
+        SCOPED_TRACE(wrong);
+        Player& buyer = server->Enroll("test", wrong);
+        auto ask = [&](const auto& command) {
+            using Command = std::remove_cvref_t<decltype(command)>;
+            EXPECT_EQ(server->Answer({buyer.role.id, WireName<Command>(), KivUtils::O2D(command)})->code, 0);
+        };
+        MoveTo("2026-03-04 12:00:00");
+        ask(Role_Login{});
+        MoveTo(wrong);
+        ask(Role_Login{});
+        buyer.role.orderList.push_back({vip});
+        ask(Shop_BuyProduct{vip});
+        MoveTo("2026-03-04 13:00:00");
+        ask(Role_Ping{});
+        MoveTo("2026-04-02 23:00:00");
+        ask(Role_Ping{});
+        EXPECT_TRUE(buyer.role.HasVIP());
+        MoveTo("2026-04-05 00:00:00");
+        ask(Role_Ping{});
+        EXPECT_FALSE(buyer.role.HasVIP());
+        EXPECT_EQ(std::ranges::count(buyer.file.mail, "VIP 每日礼物", &RMailUserMail::title), 30);
+    }
+}
+
+TEST_F(DaysTest, SeasonGoesOnWithWhatWasGainedWhileTheClockWasAhead) {
+    auto gain = [&](int points) { player.Give({ItemType::PassPoint, 0, points}); };
+    Buy(Table::WavePassConfig::Get().WavePassProductId);
+    gain(5 * 950);
+    MoveTo("2026-04-10 12:00:00");
+    Ask(Role_Login{});
+    gain(2 * 950);
+    MoveTo("2026-03-06 12:00:00");
+    Ask(Role_Login{});
+    EXPECT_TRUE(role.wavePass.isPaidWavePass);
+    EXPECT_EQ(role.wavePass.wavePassLevel, 8);
+    MoveTo("2026-04-02 12:00:00");
+    Ask(Role_Login{});
+    EXPECT_FALSE(role.wavePass.isPaidWavePass);
+    EXPECT_EQ(role.wavePass.wavePassLevel, 1);
+}
+
+TEST_F(DaysTest, PassBoughtWhileTheClockWasInTheLastSeasonIsForThisOne) {
+    auto gain = [&](int points) { player.Give({ItemType::PassPoint, 0, points}); };
+    gain(5 * 950);
+    MoveTo("2026-04-10 12:00:00");
+    Ask(Role_Login{});
+    gain(500);
+    MoveTo("2026-03-20 12:00:00");
+    Ask(Role_Login{});
+    Buy(Table::WavePassConfig::Get().WavePassProductId);
+    gain(950);
+    MoveTo("2026-04-11 12:00:00");
+    Ask(Role_Login{});
+    EXPECT_TRUE(role.wavePass.isPaidWavePass);
+    EXPECT_EQ(role.wavePass.wavePassLevel, 2);
+    EXPECT_FALSE(role.CanBuyProduct(Table::WavePassConfig::Get().WavePassProductId));
+}
+
+TEST_F(DaysTest, MailThatSeemedExpiredCanStillBeClaimed) {
+    Buy(Table::ShopConfig::Get().VIPProductId);
+    for (const char* time : {"2027-04-10 12:00:00", "2026-03-04 13:00:00"}) {
+        MoveTo(time);
+        Ask(Role_Login{});
+    }
+    EXPECT_EQ(Claim(ItemType::Diamond), 30 * 30);
 }
 
 TEST_F(DaysTest, ClockThatWasBehindForDaysFloodsNoMailbox) {
