@@ -16,6 +16,7 @@
 #include "Engine/Random.h"
 #include "Engine/Scene/Layout.h"
 #include "Engine/Sound/Sound.h"
+#include "Engine/Utf8.h"
 #include "Framework/Settings.h"
 #include "Platform/DesktopSdk.h"
 #include "Server/SamplePlayer.h"
@@ -109,7 +110,8 @@ void Play(const Options& options) {
     LogFile log(device.dataFolder / "log.txt");
     Log::SetConsole(LogLevel::Warning);
     Service<Preferences>().Open(device.dataFolder / "preferences.json");
-    Settings<DesktopSdkSettings>().player = player;
+    bool isUtf8 = Utf8::Clean(player) == player;  // Some terminals use another encoding.
+    Settings<DesktopSdkSettings>().player = isUtf8 ? player : EscapeUrl(player);
     Settings<DesktopSdkSettings>().showsSheets = true;
 
     int height = std::min(960, Screen::MaxWindowHeight());
