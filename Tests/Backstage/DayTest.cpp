@@ -169,14 +169,22 @@ TEST_F(DayTest, LuckThatIsDrawnJustBeforeMidnightShowsItsReward) {
     }
 }
 
-TEST_F(DayTest, ServerClockThatIsSetForwardTakesTheClientAlong) {
-    MoveTo(TimeSpan::Hours(2));
-    player.Restart();
-    player.WaitForLobby();
-    world.MoveClock(TimeSpan::Hours(3), false);
-    player.Do([] { Send(Role_Ping{}).Detach(); });
-    world.Run(130);
-    world.OnServer([&](GameServer&) { EXPECT_NEAR((ResetCalculator::Now() - Now()).TotalSeconds(), 0, 1); });
+TEST_F(DayTest, ServerClockThatIsSetTakesTheClientAlong) {
+    for (int hours : {3, -3, 30, -30}) {
+        SCOPED_TRACE(hours);
+        MoveTo(TimeSpan::Hours(hours == 3 ? 2 : 6));
+        player.Restart();
+        player.WaitForLobby();
+        player.SetItemCount(ItemType::Stamina, 0);
+        world.MoveClock(TimeSpan::Hours(hours), false);
+        player.Do([] { Send(Role_Ping{}).Detach(); });
+        world.Run(130);
+        world.OnServer([&](GameServer&) { EXPECT_NEAR((ResetCalculator::Now() - Now()).TotalSeconds(), 0, 1); });
+        player.OnServer([&](Player& stored) {
+            stored.Renew();
+            EXPECT_EQ(stored.role.GetItemCount(ItemType::Stamina), player.Role().GetItemCount(ItemType::Stamina));
+        });
+    }
 }
 
 TEST_F(DayTest, ManyMissedMailsAreLoadedAtOnce) {

@@ -5,6 +5,7 @@
 #include "Engine/Random.h"
 #include "Framework/DataHelper.h"
 #include "Framework/GameSceneManager.h"
+#include "Framework/TimeHelper.h"
 #include "Framework/Ui/Loading.h"
 #include "Framework/Ui/Rehearsal.h"
 #include "Framework/Ui/Toast.h"
@@ -75,6 +76,7 @@ static Task<> DeliverOrders() {
 
 // A login has replaced the player's record, so every open screen is redrawn.
 void LobbyPage::OnRecordReloaded() {
+    isClockWrong = false;  // The login has corrected it.
     life.Start(DeliverOrders());
     Service<DataHelper>().mythId = -1;  // The new record names this week's package, which may be an earlier one again.
     EventManager::emit(GlobalSignal::Event_Data_Refresh);
@@ -98,7 +100,10 @@ void LobbyPage::OnLoad() {
         tab->Redraw();
     };
     if (PersistantCanvas::Instance()) Loading::HideReconnectLoading();
-    life.Listen(Sender::Default().OnMsg, [this](const ServerMsg&) { ShowNewDay(); });
+    life.Listen(Sender::Default().OnMsg, [this](const ServerMsg& msg) {
+        CheckClock(msg.time);
+        ShowNewDay();
+    });
     life.Start(FollowDays());
 }
 
@@ -127,15 +132,21 @@ void LobbyPage::OnHide() { Service<LobbyHooks>().clearChat(); }
 Task<> LobbyPage::FollowDays() {
     Task<> request, login;
     auto isRunning = [](const Task<>& task) { return task && !task.Finished(); };
-    auto isWrong = [](const GDRole& role) {  // The server's clock may have been set forward into another day.
-        return ResetCalculator::CanReset(role) ||
-               ResetCalculator::LastReset(role) > ResetCalculator::Now() + TimeSpan::Seconds(60);
-    };
     for (;; co_await Delay(RealSeconds(1))) {
-        if (!OutGameClient::IsLoggedIn() || !isWrong(OutGameClient::Role())) continue;
+        if (!OutGameClient::IsLoggedIn()) continue;
+        if (!isClockWrong && !ResetCalculator::CanReset(OutGameClient::Role())) continue;
         if (!isRunning(request)) (request = Controller::User::BeginDay()).Detach();
         if (!isRunning(login)) (login = RefreshData()).Detach();
     }
+}
+
+// The server's clock may have been set since the login. Until the next one, this client would show stamina that the
+// server doesn't know, or another day.
+void LobbyPage::CheckClock(int64_t serverTime) {
+    constexpr double LateMessage = 120;  // After a lost connection, the server repeats older messages.
+    if (serverTime == 0) return;
+    TimeSpan ahead = TimeHelper::CurrentTime() - DateTime::FromUnixMs(serverTime).ToChina();
+    isClockWrong = std::abs(ahead.TotalSeconds()) > LateMessage;
 }
 
 // Any reply may be the one that brings the new day. No screen may go on offering what the old one did.

@@ -61,6 +61,7 @@ class LobbyPage final : public Page<LobbyParam> {
     void RefreshDifficulty();
     Task<> ShowDifficultyTip(Ref<Animator> tip);
     Task<> FollowDays();
+    void CheckClock(int64_t serverTime);
     void ShowNewDay();
     Task<> RefreshData();
     void OnRecordReloaded();
@@ -79,5 +80,6 @@ class LobbyPage final : public Page<LobbyParam> {
     WIDGET(Animator, commonDifficultTip);
     WIDGET(Animator, hardDifficultTip);
     Scope difficultyTip;
-    int64_t shownDay = 0;  // The last reset of the record that the screens show.
+    int64_t shownDay = 0;       // The last reset of the record that the screens show.
+    bool isClockWrong = false;  // The last message came with another time than this client's.
 };
