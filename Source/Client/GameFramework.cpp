@@ -1,7 +1,6 @@
 #include "Client/GameFramework.h"
 
 #include "Battle/Rules/InGameController.h"
-#include "Battle/Rules/PlayerContainer.h"
 #include "Battle/Session/GameSession.h"
 #include "Battle/Session/SessionLauncher.h"
 #include "Client/ClientBootstrap.h"
@@ -65,12 +64,12 @@ static void ConnectSounds() {
     PopupBase::OnGlobalShowSoundClipName() = "common_ui_popup";
 }
 
-// Nobody keeps a battle with the computer running, so leaving it loses its rewards.
+// Quitting loses the rewards of a battle that no team mate keeps running.
 static bool WouldLoseRewards() {
     auto match = InGameController::Instance();
     if (!match || match->IsFinished()) return false;
-    const NetPlayer* partner = PlayerContainer::OtherPlayer();
-    return partner && partner->IsAIPlayer();
+    const GameSession* session = GameSession::Current();
+    return session && session->IsRunning() && !session->IsReconnecting() && session->Runner().Players().size() < 2;
 }
 
 // The sender asks in every frame, and the system's answer can take longer than the rest of the frame.

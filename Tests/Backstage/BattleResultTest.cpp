@@ -17,6 +17,7 @@ namespace {
 
 constexpr double LongOutage = 15;  // The client gives up its session after 10 seconds.
 constexpr int Wave = 3, LastWave = 80;
+constexpr std::string_view WarnsOfLostRewards = "SystemPopup/~现在退出就没有奖励了";
 
 void Lose() {
     InGameController::Instance()->GameFinish(
@@ -236,6 +237,7 @@ TEST_F(BattleResultTest, QuittingByTheMenuPaysNothing) {
     TestPlayer player(world);
     StartPractice(player);
     player.Back();
+    player.WaitFor(WarnsOfLostRewards);
     player.Tap("SystemPopup/yesButton");
     EXPECT_TRUE(player.Do([] { return Loop().Quitting(); }));
     ExpectQuietRestart(player);
@@ -464,6 +466,22 @@ TEST_P(PartnerHasLeft, ResultSurvivesAnOutage) {
     Reconnect(player);
     player.WaitFor("GameResultPopup");
     ExpectRecord(player, 1, Wave);
+}
+
+TEST_F(BattleResultTest, QuittingWarnsWhoeverPlaysOnAlone) {
+    TestPlayer player(world);
+    {
+        TestPlayer partner(world, "second");
+        StartTogether(player, partner);
+        player.Back();
+        player.WaitFor("SystemPopup");
+        EXPECT_FALSE(player.Sees(WarnsOfLostRewards));  // The partner keeps the battle running.
+        player.Tap("SystemPopup/noButton");
+        player.WaitUntilGone("SystemPopup");
+    }
+    world.Run(1);
+    player.Back();
+    player.WaitFor(WarnsOfLostRewards);
 }
 
 TEST_F(BattleResultTest, TeamThatQuitsIsNotPaid) {
