@@ -33,6 +33,7 @@
 #include "OutGame/PlatformController.h"
 #include "OutGame/RewardController.h"
 #include "OutGame/RewardParams.h"
+#include "OutGame/ServerNotifyCenter.h"
 #include "OutGame/StoreServices.h"
 #include "Screens/Battle/GameResultPopup.h"
 #include "Screens/Common/ScreenOf.h"
@@ -151,6 +152,7 @@ Task<> LobbyScene::OnEnterAsync(Token change) {
     ChatRoomCtr::Instance().SetLobbyHooks();
     TutorialController::SetTutorialObject(node.Find("tutorialObj"));
     queueHold = LobbyPopupScheduler::Instance().Hold();  // OnTransitionAsync opens its own popups first.
+    ServerNotifyCenter::QueueLevelUp();
     CanvasRoot::Instance()->Get<LobbyPage>().Show();
     LockCamera(false);
 }

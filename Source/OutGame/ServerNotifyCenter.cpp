@@ -1,7 +1,10 @@
 #include "OutGame/ServerNotifyCenter.h"
 
+#include "Data/RewardRoll.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
+#include "Engine/Json.h"
+#include "Engine/Preferences.h"
 #include "Engine/Scope.h"
 #include "Framework/GameSceneManager.h"
 #include "Framework/Signals.h"
@@ -87,11 +90,34 @@ Task<> OnNewMail() {
     if (co_await Controller::Mail::LoadMail()) EventManager::emit(GlobalSignal::Event_Refresh_Main_Reddot);
 }
 
-void OnLevelUp(const LevelUpNotify& push) {
+// A level-up is kept on this device until its popup opens, because the player may start another battle or close the
+// game before.
+std::string LevelUpSetting() { return fmt::format("level_up:{}", OutGameClient::UserId()); }
+
+LevelUpParam KeptLevelUp() {
+    LevelUpParam kept;
+    std::string text = Service<Preferences>().GetText(LevelUpSetting());
+    if (!text.empty()) Log::Guard("reading the kept level-up", [&] { kept = FromJson<LevelUpParam>(text); });
+    return kept;
+}
+
+Task<> ShowLevelUp() {
+    LevelUpParam popup = KeptLevelUp();
+    Service<Preferences>().Delete(LevelUpSetting());
+    if (popup.Level > 0) co_await Open(popup);
+}
+
+Task<> OnLevelUp(LevelUpNotify push) {
+    co_await Until(OutGameClient::IsLoggedIn);
     Log::Info("接到升级通知");
-    LevelUpParam popup{push.afterLevel, RewardController::Granted(push.rewards)};
-    LobbyPopupScheduler::Instance().AddQueue([popup] { return Open(popup); }, PopupPriority::Reward,
-                                             GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene));
+    LevelUpParam popup = KeptLevelUp();
+    popup.Level = push.afterLevel;
+    std::ranges::copy(RewardController::Granted(push.rewards), std::back_inserter(popup.Rewards));
+    popup.Rewards = Rewards::GroupBy(popup.Rewards);
+    Service<Preferences>().SetText(LevelUpSetting(), ToJson(popup));
+    if (!GameSceneManager::IsCurrentScene(GameSceneType::LobbyScene)) co_return;
+    ServerNotifyCenter::QueueLevelUp();
+    LobbyPopupScheduler::Instance().RunQueue().Detach();
 }
 
 }  // namespace
@@ -109,6 +135,12 @@ void ServerNotifyCenter::Initialize() {
     }));
     scope.Add(sender.On<RMail_NewMailNotify>([](const auto&) { OnNewMail().Detach(); }));
     scope.Listen(EventManager::Of(GlobalSignal::Event_NetReconnectOk), [] { OnNewMail().Detach(); });
-    scope.Add(sender.On<LevelUpNotify>(OnLevelUp));
+    scope.Add(sender.On<LevelUpNotify>([](const auto& push) { OnLevelUp(push).Detach(); }));
     scope.Add(sender.On<ShopTriggerNotify>([](const auto& push) { OnOffers(push).Detach(); }));
+}
+
+void ServerNotifyCenter::QueueLevelUp() {
+    if (!Service<Preferences>().Has(LevelUpSetting())) return;
+    // A lambda is queued each time, unlike a function.
+    LobbyPopupScheduler::Instance().AddQueue([] { return ShowLevelUp(); }, PopupPriority::Reward);
 }

@@ -3,5 +3,6 @@
 #pragma once
 
 namespace ServerNotifyCenter {
-void Initialize();  // Subscribes for the rest of the program.
-}
+void Initialize();    // Subscribes for the rest of the program.
+void QueueLevelUp();  // Call it on entering the lobby, in case the player has not seen their last level-up yet.
+}  // namespace ServerNotifyCenter

@@ -141,6 +141,7 @@ TEST_F(BattleResultTest, RewardsOfTheFirstVictoryComeBeforeOtherPopups) {
     ExpectRewardsInLobby(player);
     ExpectRecord(player, 1, LastWave);
     player.ChooseName("小守卫");
+    player.Tap("LevelUpPopup/btn");
     player.WaitFor("VersionBannerPopup");  // The victory has also unlocked this.
 }
 

@@ -354,23 +354,49 @@ TEST_F(BattleTabTest, DifficultyChangesBehindTheCurtain) {
     EXPECT_EQ(player.Role().currentWaveGroup, 2);
 }
 
-TEST_F(BattleTabTest, LevelUpInABattleIsCelebratedInTheLobby) {
+struct LevelUpTest : BattleTabTest {
     int level = player.Role().lv;
-    Prepare([](GDRole& role) { role.exp = Table::UserLevel::GetNeedExp(role.lv) - 1; });
-    player.Tap("customButton");
+
+    void SetUp() override {
+        Prepare([](GDRole& role) { role.exp = Table::UserLevel::GetNeedExp(role.lv) - 1; });
+        player.Tap("customButton");
+        EndBattle(player);
+    }
+    void ExpectCelebration() {
+        player.WaitForLobby();
+        for (int tries = 0; tries < 20 && !player.Sees("LevelUpPopup"); ++tries) {
+            if (player.Sees("RewardResultPopup/Btn")) player.Tap("RewardResultPopup/Btn");
+            world.Run(1);
+        }
+        EXPECT_EQ(player.Text("LevelUpPopup/AfterLevelText"), std::to_string(level + 1));
+        player.WaitFor("LevelUpPopup/rewardItemViews");
+        ExpectGoodLooks();
+        player.Tap("LevelUpPopup/btn");
+        player.WaitUntilGone("LevelUpPopup");
+        EXPECT_EQ(player.Text("LobbyProfileView/levelText"), std::to_string(level + 1));
+        world.Run(3);
+        EXPECT_FALSE(player.Sees("LevelUpPopup"));
+    }
+};
+
+TEST_F(LevelUpTest, InABattleIsCelebratedInTheLobby) {
+    player.Tap("GameResultPopup/closeButton");
+    ExpectCelebration();
+}
+
+TEST_F(LevelUpTest, IsCelebratedAfterAnotherBattleWithAFriend) {
+    TestPlayer mate(world, "second");
+    player.Tap("GameResultPopup/againButton");
+    JoinRoom(mate, player.Text("MatchingPopup/inviteCodeText"));
     EndBattle(player);
     player.Tap("GameResultPopup/closeButton");
-    player.WaitForLobby();
-    for (int tries = 0; tries < 20 && !player.Sees("LevelUpPopup"); ++tries) {
-        if (player.Sees("RewardResultPopup/Btn")) player.Tap("RewardResultPopup/Btn");
-        world.Run(1);
-    }
-    EXPECT_EQ(player.Text("LevelUpPopup/AfterLevelText"), std::to_string(level + 1));
-    player.WaitFor("LevelUpPopup/rewardItemViews");
-    ExpectGoodLooks();
-    player.Tap("LevelUpPopup/btn");
-    player.WaitUntilGone("LevelUpPopup");
-    EXPECT_EQ(player.Text("LobbyProfileView/levelText"), std::to_string(level + 1));
+    ExpectCelebration();
+}
+
+TEST_F(LevelUpTest, IsCelebratedAfterClosingTheGame) {
+    player.WaitFor("GameResultPopup");
+    player.Restart();
+    ExpectCelebration();
 }
 
 TEST_F(BattleTabTest, NewHeroIsShowcasedOnce) {
