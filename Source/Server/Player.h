@@ -49,7 +49,7 @@ struct AbandonedBattle {  // Its result may still arrive, from a device that has
     bool isRefunded = false;
 };
 
-struct CorrectedStart {  // See Player::CorrectTimes().
+struct CorrectedStart {  // See Player::CorrectStart().
     int64_t from = 0, to = 0;
 };
 

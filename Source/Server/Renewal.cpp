@@ -1,4 +1,7 @@
 // What time does to a player's record: resets, daily goods, and what must survive when the server's clock was wrong.
+//
+// When a record holds times that lie ahead, the clock either was ahead and is right now, or is behind now, and only
+// later does it show which. So these times count as now, and what this or a reset replaces is kept in PlayerFile.
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
