@@ -17,6 +17,7 @@ std::string SharedKey(const std::filesystem::path& file) {
         CreateFile(file, Publisher::NewSecret());
     }
     std::string key = ReadFile(file);
+    key.resize(key.find_last_not_of("\r\n") + 1);  // An editor adds them to a key that was copied as text.
     if (key.find_first_not_of('\0') != key.npos) return key;
     throw std::runtime_error(
         fmt::format("{} is empty. Restore it from a copy, or delete it to get a new one", file.string()));

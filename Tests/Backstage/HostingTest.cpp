@@ -1,6 +1,8 @@
 // A client whose settings name a hosted server: it has none of that server's keys and uses its guest service.
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "Backstage/Client.h"
 #include "Backstage/RemoteServer.h"
 #include "Data/TableInfo.h"
@@ -72,6 +74,10 @@ TEST_F(HostingTest, OnlyTheSecretOpensAGuestAccount) {
     std::string first = LogIn();
     Join("second");
     EXPECT_NE(LogIn(), first);
+    Join("first");
+    EXPECT_EQ(LogIn(), first);
+    for (const auto& file : std::filesystem::directory_iterator(player.path / "first"))
+        std::ofstream(file.path(), std::ios::app) << "\r\n";  // As an editor does, when the secret is copied as text.
     Join("first");
     EXPECT_EQ(LogIn(), first);
 
