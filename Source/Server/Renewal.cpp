@@ -158,6 +158,8 @@ bool Player::EndSeason() {
     // The clock was behind. What was bought and gained meanwhile was meant for the season that had begun already.
     const int64_t gained = TotalPoints(pass) - TotalPoints(before) - TotalPoints(next);
     next.isPaidWavePass |= pass.isPaidWavePass && !before.isPaidWavePass;
+    file.endedPass.wavePassLevel = before.wavePassLevel;  // If it goes on once more, it gets these points again.
+    file.endedPass.wavePassPoint = before.wavePassPoint;
     pass = std::move(next);
     GainPassPoints(gained);
     return true;

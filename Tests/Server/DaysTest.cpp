@@ -233,13 +233,15 @@ TEST_F(DaysTest, SeasonGoesOnWithWhatWasGainedWhileTheClockWasAhead) {
     auto gain = [&](int points) { player.Give({ItemType::PassPoint, 0, points}); };
     Buy(Table::WavePassConfig::Get().WavePassProductId);
     gain(5 * 950);
-    MoveTo("2026-04-10 12:00:00");
-    Ask(Role_Login{});
-    gain(2 * 950);
-    MoveTo("2026-03-06 12:00:00");
-    Ask(Role_Login{});
-    EXPECT_TRUE(role.wavePass.isPaidWavePass);
-    EXPECT_EQ(role.wavePass.wavePassLevel, 8);
+    for (int level : {7, 8, 9}) {  // The clock may be wrong at each start of the computer.
+        MoveTo("2026-04-10 12:00:00");
+        Ask(Role_Login{});
+        gain(950);
+        MoveTo("2026-03-06 12:00:00");
+        Ask(Role_Login{});
+        EXPECT_TRUE(role.wavePass.isPaidWavePass);
+        EXPECT_EQ(role.wavePass.wavePassLevel, level);
+    }
     MoveTo("2026-04-02 12:00:00");
     Ask(Role_Login{});
     EXPECT_FALSE(role.wavePass.isPaidWavePass);
