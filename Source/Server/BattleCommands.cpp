@@ -71,9 +71,13 @@ GDRoomPlayer Seat(const Player& player, int index) {
     return seat;
 }
 
-// The computer takes seat 1, with a copy of the player's units and relics.
-GDRoomPlayer ComputerFor(Player& player) {
+// The computer takes seat 1, with a copy of the player's units and relics. In a beginner's battles it also needs the
+// myth unit that it demonstrates.
+GDRoomPlayer ComputerFor(Player& player, bool isTutorial) {
+    constexpr int DemonstratedMyth = 5004;
     GDRoomPlayer seat = Seat(player, 1);
+    bool demonstrates = !isTutorial && player.role.GetStatistics("special_mythical") == player.role.totalGameCount;
+    if (demonstrates && !player.role.IsUnitOwned(DemonstratedMyth)) seat.units.push_back({DemonstratedMyth, 1});
     const auto& names = Table::AIName::Items();
     seat.userId = ComputerId;
     if (!names.empty())
@@ -94,7 +98,7 @@ std::vector<GDRoomPlayer> SeatsOf(Player& player, const std::vector<std::string>
         if (one) seats.push_back(Seat(*one, static_cast<int>(seats.size())));
     }
     bool wantsComputer = config.IsTutorialB() || config.IsAIMode();
-    if (wantsComputer && seats.size() == 1) seats.push_back(ComputerFor(player));
+    if (wantsComputer && seats.size() == 1) seats.push_back(ComputerFor(player, config.IsTutorial()));
     return seats;
 }
 

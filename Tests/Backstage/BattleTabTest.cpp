@@ -167,7 +167,7 @@ TEST_F(BattleTabTest, PaymentThatArrivesInABattleIsDeliveredOnceInTheLobby) {
     }
 }
 
-TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputer) {
+TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputerThatShowsAMythUnit) {
     TestWorld world(Accounts::Fresh);
     TestPlayer player(world);
     player.ChooseName("新手");
@@ -175,6 +175,8 @@ TEST(BattleTabBeginnerTest, QuickButtonStartsABattleWithTheComputer) {
     player.Tap("quickButton");
     player.WaitForBattle();
     EXPECT_TRUE(PlaysWithComputer(player));
+    auto usesMyth = [] { return PlayerContainer::OtherPlayer()->GetCount(5104) > 0; };  // Unit 5004 after its special.
+    player.WaitUntil(usesMyth, 300);
 }
 
 TEST_F(BattleTabTest, RoomAdvertisedInTheChatEndsInAPrivateTalk) {
