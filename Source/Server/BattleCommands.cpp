@@ -326,6 +326,18 @@ void CountVictory(Player& player, int group) {
     if (group == 2) player.Count(EQuest::ClearHard);
 }
 
+// Some avatars are unlocked by what one unit did.
+void CountForAvatars(GDRole& role, const GDPlayerContext& mine) {
+    for (const Table::Profile& avatar : Table::Profile::Items()) {
+        const Table::HiddenProfile* hidden = avatar.HiddenProfile;
+        int unit = hidden ? hidden->UnitId : avatar.AchieveType == EQuest::SpawnMythicalUnit ? avatar.AchieveValue : 0;
+        const GDProfileUnlockData* stats = mine.profileUnlockInfos.Get(unit);
+        if (!stats) continue;
+        bool byValue = hidden && hidden->CountType != EHiddenCountType::SpawnCount;
+        role.AddUnlockCount(avatar.Id, std::clamp(byValue ? stats->value : stats->spawnCount, 0, MaxUnitStatCount));
+    }
+}
+
 void CountQuests(Player& player, const Result& result) {
     auto add = [&](EQuest what, int count) { player.Count(what, std::min(count, MaxStatCount)); };
     const std::string me = std::to_string(player.role.id);
@@ -367,16 +379,7 @@ void CountQuests(Player& player, const Result& result) {
         player.role.statistics["special_confirm"] = 1;
     else if (player.role.totalGameCount == 1)
         player.role.statistics["special_mythical"] = 1;
-
-    for (const Table::Profile& avatar : Table::Profile::Items()) {  // Some avatars are unlocked by what one unit did.
-        const Table::HiddenProfile* hidden = avatar.HiddenProfile;
-        int unit = hidden ? hidden->UnitId : avatar.AchieveType == EQuest::SpawnMythicalUnit ? avatar.AchieveValue : 0;
-        const GDProfileUnlockData* stats = mine->profileUnlockInfos.Get(unit);
-        if (!stats) continue;
-        bool byValue = hidden && hidden->CountType != EHiddenCountType::SpawnCount;
-        player.role.AddUnlockCount(avatar.Id,
-                                   std::clamp(byValue ? stats->value : stats->spawnCount, 0, MaxUnitStatCount));
-    }
+    CountForAvatars(player.role, *mine);
 }
 
 // Adds the battle to the player's history, and to the ranking if it is their best in this wave group.
