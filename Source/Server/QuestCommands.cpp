@@ -129,6 +129,20 @@ RespSyncReward ClaimRoad(Player& player, const WavePass_RoadReward& command) {
 
 // ---- rankings -------------------------------------------------------------------------------------------------------
 
+// Names and looks may have changed since the battle. The computer keeps its own.
+void ShowAsNow(const GameServer& server, GDRankingPlayerData& entry) {
+    const Player* player = server.Look(entry.roleId);
+    if (!player) return;
+    GDSimpleRole now = player->Summary();
+    entry.nickname = now.name;
+    entry.avatarUrl = now.avatar;
+    entry.profileId = now.profileId;
+    entry.frameId = now.frameId;
+    entry.level = now.lv;
+    entry.hasVIP = now.vIP;
+    entry.hasVVIP = now.vVIP;
+}
+
 // Each team is listed once, with its best battle.
 Rank_ScoreListR Rank(Player& player, const Rank_ScoreList& command) {
     std::vector<const GDRankingData*> best;
@@ -145,6 +159,7 @@ Rank_ScoreListR Rank(Player& player, const Rank_ScoreList& command) {
         if (!teams.insert(team).second) continue;
         GDRankingData ranked = *entry;
         ranked.rank = static_cast<int>(teams.size());
+        for (GDRankingPlayerData& one : ranked.players) ShowAsNow(player.server, one);
         if (!reply.myRank && team.contains(player.role.id)) reply.myRank = ranked;
         if (ranked.rank <= ListedRanks) reply.rankList.push_back(std::move(ranked));
     }

@@ -112,6 +112,15 @@ TEST_F(SocialTest, RankingShowsBothDifficultiesAndTheirDetails) {
     EXPECT_EQ(player.Text("RankDetailPopup/diffText"), "困难");
 }
 
+TEST_F(SocialTest, RankingShowsPlayersAsTheyAreNow) {
+    player.Tap("LobbyPage/profileView");
+    player.Tap("ProfilePopup/renameButton");
+    player.ChooseName("新名字");
+    player.Tap("ProfilePopup/close");
+    OpenRanking();
+    player.WaitFor("meHaveRank/新名字");
+}
+
 TEST_F(SocialTest, EmptyRankingClosesBackToTheMenuOrOnToTheShop) {
     world.OnServer([](GameServer& server) {
         for (const auto& [id, stored] : server.Players()) server.Find(id)->file.best.clear();
