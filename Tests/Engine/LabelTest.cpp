@@ -2,6 +2,8 @@
 
 #include "Engine/Draw/Camera.h"
 #include "Engine/Draw/Screen.h"
+#include "Engine/Draw/Text.h"
+#include "Engine/Log.h"
 #include "Engine/Scene/Stage.h"
 #include "Engine/Ui/Label.h"
 
@@ -40,6 +42,19 @@ TEST_F(LabelTest, ReadsMarkupAndNothingElse) {
     EXPECT_NEAR(escaped, label.PreferredSize().x, 20) << "values are escaped";
     label.SetText("\xFF\xE5 broken");
     EXPECT_GT(label.PreferredSize().x, 0);
+}
+
+TEST(LabelFontTest, IsFoundInAChineseLocale) {       // It has a Chinese name there.
+    GTEST_FLAG_SET(death_test_style, "threadsafe");  // A process keeps the locale in which it has used fonts first.
+    auto draw = [] {
+        setenv("LC_ALL", "zh_CN.UTF-8", 1);
+        MainLoop loop;
+        bool complains = false;
+        Subscription listening = Log::Listen([&](LogLevel, const std::string&) { complains = true; });
+        TextBlock("塔防", false, {});
+        std::_Exit(complains);
+    };
+    EXPECT_EXIT(draw(), testing::ExitedWithCode(0), "");
 }
 
 TEST_F(LabelTest, BoldKeepsTheGapsOfDenseCharacters) {

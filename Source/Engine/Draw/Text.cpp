@@ -1,5 +1,6 @@
 #include "Engine/Draw/Text.h"
 
+#include <hb-ot.h>
 #include <pango/pangocairo.h>
 
 #include <cmath>
@@ -43,14 +44,15 @@ struct Fonts {
         PangoFontDescription* wanted = pango_font_description_from_string(family.c_str());
         pango_font_description_set_absolute_size(wanted, LayoutSize * PANGO_SCALE);
         auto font = Hold(pango_context_load_font(context.get(), wanted));
-        PangoFontDescription* got = font ? pango_font_describe(font.get()) : nullptr;
-        const char* name = got ? pango_font_description_get_family(got) : nullptr;
-        if (!name || family != name) {
-            Log::Once(LogLevel::Error,
-                      fmt::format("the font '{}' is not installed, using '{}'", family, name ? name : "none"));
-        }
         pango_font_description_free(wanted);
-        if (got) pango_font_description_free(got);
+        char name[100] = "none";
+        unsigned size = sizeof name;
+        if (font) {  // Pango's own description has the name in the user's language.
+            hb_face_t* face = hb_font_get_face(pango_font_get_hb_font(font.get()));
+            hb_ot_name_get_utf8(face, HB_OT_NAME_ID_FONT_FAMILY, HB_LANGUAGE_INVALID, &size, name);
+        }
+        if (family != name)
+            Log::Once(LogLevel::Error, fmt::format("the font '{}' is not installed, using '{}'", family, name));
     }
 };
 
