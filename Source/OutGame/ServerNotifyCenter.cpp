@@ -104,7 +104,8 @@ LevelUpParam KeptLevelUp() {
 Task<> ShowLevelUp() {
     LevelUpParam popup = KeptLevelUp();
     Service<Preferences>().Delete(LevelUpSetting());
-    if (popup.Level > 0) co_await Open(popup);
+    bool isOutdated = popup.Level < OutGameClient::Role().lv;  // The player has gone on with another device.
+    if (!isOutdated) co_await Open(popup);
 }
 
 Task<> OnLevelUp(LevelUpNotify push) {

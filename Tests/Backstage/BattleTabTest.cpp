@@ -401,6 +401,15 @@ TEST_F(LevelUpTest, IsCelebratedAfterClosingTheGame) {
     ExpectCelebration();
 }
 
+TEST_F(LevelUpTest, IsNotCelebratedAfterALaterOneOnAnotherDevice) {
+    player.WaitFor("GameResultPopup");
+    player.OnServer([](Player& stored) { ++stored.role.lv; });
+    player.Restart();
+    player.WaitForLobby();
+    world.Run(8);
+    EXPECT_EQ(player.OpenScreens(), Lines{"LobbyPage"});
+}
+
 TEST_F(BattleTabTest, NewHeroIsShowcasedOnce) {
     Prepare([](GDRole& role) { role.waveGroupList.front().bestWave = 80; });
     player.Tap("VersionBannerPopup/SkillButtonView#1");
