@@ -136,6 +136,11 @@ ETutorial TutorialOf(const GDSessionConfig& config) {
     return TutorialStep_1;
 }
 
+void Keep(PlayerFile& file, AbandonedBattle battle) {
+    file.abandoned.insert(file.abandoned.begin(), std::move(battle));
+    if (file.abandoned.size() > MaxAbandoned) file.abandoned.pop_back();
+}
+
 // Closes the running battle without a result. If no wave had begun, the player gets the stamina back. Tutorials cost
 // none.
 void Abandon(Player& player) {
@@ -147,9 +152,7 @@ void Abandon(Player& player) {
         player.role.AddItem(ItemType::Stamina, cost);
         player.role.AddQuestCount(EQuest::PayStamina, -cost);
     }
-    auto& abandoned = player.file.abandoned;
-    abandoned.insert(abandoned.begin(), {player.role.enteredRoomId, std::move(battle), isRefunded});
-    if (abandoned.size() > MaxAbandoned) abandoned.pop_back();
+    Keep(player.file, {player.role.enteredRoomId, std::move(battle), isRefunded});
 }
 
 InGame_EnterR Enter(Battles& battles, Player& player, const InGame_Enter& command) {
@@ -481,6 +484,7 @@ void ShareVictory(Player& winner, const Result& result, const std::string& room)
     for (const std::string& id : result.battle.playerIds) {
         Player* mate = winner.server.Find(RoleOf(id));
         if (!mate || std::erase(mate->file.missedEnds, room) == 0) continue;
+        std::erase_if(mate->file.abandoned, [&](const AbandonedBattle& one) { return one.roomName == room; });
         mate->Renew();
         const GDWaveGroupItem former = mate->role.GetOrNewWaveGroup(result.group);
         UpdateBest(mate->role, result);
@@ -542,8 +546,11 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
     PlayerFile& file = player.file;
     const bool isUnfinished = IsUnfinished(command.context);
     const std::string room = command.roomName.empty() ? player.role.enteredRoomId : command.roomName;
+    bool isLate = false;  // While this device was offline, another one closed the battle and was paid for its waves.
     if (!command.roomName.empty() && !IsRunning(file, room)) {
-        if (file.lastResult && file.lastResult->roomName == room) return file.lastResult->reply;
+        const AbandonedBattle* closed = Find(file.abandoned, &AbandonedBattle::roomName, room);
+        isLate = !isUnfinished && closed && closed->isPaid;
+        if (!isLate && file.lastResult && file.lastResult->roomName == room) return file.lastResult->reply;
         if (isUnfinished) return {};  // It is closed already.
     }
     const GDInGame battle = Demand(BattleIn(file, command.roomName), INGAME_NOT_FOUND_DATA);
@@ -566,12 +573,18 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
 
     const Result result = Judge(command, battle, match);
     if (known) known->isWon |= result.isClear;
-    if (result.isClear)
+    if (result.isClear) {
+        if (isLate) AwaitVictory(file, room);  // Then the player gets a share, too.
         ShareVictory(player, result, room);
-    else if (isUnfinished && !command.hasQuit && result.wave == Table::Wave::GetMaxWave(result.group))
+    } else if (isUnfinished && !command.hasQuit && result.wave == Table::Wave::GetMaxWave(result.group)) {
         AwaitVictory(file, room);
-    file.lastResult->reply = Credit(player, result);
+    }
+    if (!isLate)
+        file.lastResult->reply = Credit(player, result);
+    else if (result.match.HasTeam())
+        RecordResult(player, result);
     file.lastResult->isClear = result.isClear;
+    if (isUnfinished && !result.isClear) Keep(file, {.roomName = room, .battle = battle, .isPaid = true});
     return file.lastResult->reply;
 }
 

@@ -47,6 +47,7 @@ struct AbandonedBattle {  // Its result may still arrive, from a device that has
     std::string roomName;
     GDInGame battle;
     bool isRefunded = false;
+    bool isPaid = false;  // Another device has closed it, without knowing how it ended.
 };
 
 struct CorrectedStart {  // See Player::CorrectStart().

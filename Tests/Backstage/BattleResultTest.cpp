@@ -499,6 +499,31 @@ TEST_F(BattleResultTest, TeamThatQuitsIsNotPaid) {
     }
 }
 
+// The other device closes the battle, and is paid for its waves.
+TEST_P(PartnerHasLeft, VictoryCountsAlthoughAnotherDeviceWasUsedSince) {
+    player.Do([] { WaveController::Instance()->StartWave(LastWave - 1); });
+    world.Run(1);
+    Cut(player, GetParam(), true);
+    player.Do([] { WaveController::Instance()->StartWave(LastWave); });
+    player.Do(Win);
+    world.Run(LongOutage);
+    {
+        TestPlayer phone(world, {.name = "phone", .account = "first", .waitsForLobby = false});
+        ExpectRewardsInLobby(phone);
+    }
+    int gold = 0;
+    player.OnServer([&](Player& stored) { gold = stored.role.GetItemCount(ItemType::Gold); });
+    Reconnect(player);
+    for (int start = 0; start < 2; ++start) {
+        player.Restart();
+        player.WaitForLobby();
+        ExpectRecord(player, 1, LastWave);
+        EXPECT_EQ(player.Role().clearCount, 1);
+        EXPECT_EQ(player.Role().battleHistory.size(), 1u);
+        EXPECT_EQ(player.Role().GetItemCount(ItemType::Gold), gold);
+    }
+}
+
 struct FrozenGame : TeamResultTest, testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(ClosedBy, FrozenGame, testing::Bool(),
                          [](const auto& test) { return test.param ? "Menu" : "Window"; });
