@@ -75,6 +75,7 @@ TEST_F(TimeTest, FormatsDurations) {
 
 TEST_F(TimeTest, ComputesCalendarValues) {
     using namespace DateTimeExtensions;
+    loop.SetUtcMicroseconds(At(2024, 5, 15, 20).UnixMs() * 1000);  // The same day in nearly all time zones.
     for (auto [birthday, age] : {std::pair("20240515", "0天"),
                                  {"20240501", "14天"},
                                  {"20240420", "25天"},
