@@ -136,6 +136,7 @@ class Player {
     void AddDefaults();  // Adds the items, units and avatars that every player has.
     void CorrectTimes();
     void CorrectStart(int id, int64_t& start, int64_t unitsPerSecond);
+    bool IsClockNew() const;
     void ExtendSubscriptions();
     void MailPaidGoods();
     void ContinueWhatEndedEarly();

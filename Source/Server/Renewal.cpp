@@ -1,7 +1,14 @@
 // What time does to a player's record: resets, daily goods, and what must survive when the server's clock was wrong.
 //
 // When a record holds times that lie ahead, the clock either was ahead and is right now, or is behind now, and only
-// later does it show which. So these times count as now, and what this or a reset replaces is kept in PlayerFile.
+// later does it show which. So these times count as now, and what this or a reset replaces is kept in PlayerFile:
+//
+//     endedSubscriptions, endedPass   if it was ahead, they had ended early and go on: ContinueWhatEndedEarly()
+//     correctedStarts                 if it is behind, the former starts hold again later: CorrectStart()
+//     nextPass                        if it is behind, the season that had begun goes on later: EndSeason()
+//     clock, addedDays                if it is behind, what is bought now lasts longer: ExtendSubscriptions()
+//
+// While the clock is right, none of these has any effect.
 #include "Data/ResetCalculator.h"
 #include "Data/Tables/Progress.h"
 #include "Data/Tables/Shops.h"
@@ -77,13 +84,15 @@ void Player::CorrectStart(int id, int64_t& start, int64_t unitsPerSecond) {
     }
 }
 
+// Whether the player has hardly played since the clock last went back. After days of play it counts as right: then it
+// had been ahead.
+bool Player::IsClockNew() const { return role.lastResetTime < file.clock.to + ClockJump; }
+
 // A subscription that was bought while the clock was behind begins again when it has jumped forward. Its mails still
 // count from the purchase, because the clock may have been ahead before and right since.
 void Player::ExtendSubscriptions() {
     const auto [from, to] = file.clock;
-    if (from == 0 || Now() < from) return;
-    file.clock = {};
-    if (role.lastResetTime + ClockJump >= Now()) return;
+    if (from - to < ClockJump || Now() < from || !IsClockNew()) return;
     for (const Table::ShopSubscribe& daily : Table::ShopSubscribe::Items()) {
         GDShopProductItem* bought = role.shopProducts.Get(daily.Id);
         if (!bought || bought->buyCount != 1 || file.correctedStarts.contains(daily.Id)) continue;
@@ -142,26 +151,27 @@ void Player::MailPaidGoods() {
 // Returns whether a next season has begun already. Otherwise the resets begin it.
 bool Player::EndSeason() {
     GDWavePass& pass = role.wavePass;
+    GDWavePass next = std::exchange(file.nextPass, {});
+    if (next.lastResetTime != 0 && next.lastResetTime <= NowMs() && IsClockNew()) {
+        // The clock was behind. What was bought and gained meanwhile was meant for the season that had begun already.
+        const GDWavePass before = std::exchange(file.endedPass, pass);
+        const int64_t gained = TotalPoints(pass) - TotalPoints(before) - TotalPoints(next);
+        next.isPaidWavePass |= pass.isPaidWavePass && !before.isPaidWavePass;
+        file.endedPass.wavePassLevel = before.wavePassLevel;  // If it goes on once more, it gets these points again.
+        file.endedPass.wavePassPoint = before.wavePassPoint;
+        pass = std::move(next);
+        GainPassPoints(gained);
+        return true;
+    }
     if (pass.isPaidWavePass) {
         OrderedMap<int, int> tracks;
         Rewards::List unclaimed = Rewards::GroupBy(Roll(TakePassRewards(tracks)));
         if (!unclaimed.empty()) Send(SeasonMail, unclaimed);
     }
-    const GDWavePass before = std::exchange(file.endedPass, pass);
-    GDWavePass next = std::exchange(file.nextPass, {});
-    if (next.lastResetTime == 0) return false;
-    if (next.lastResetTime > NowMs()) {  // The clock had been ahead. Only what was paid remains of that season.
-        if (!next.isPaidWavePass) return false;
-        pass = {.wavePassLevel = 1, .isPaidWavePass = true, .resetCount = next.resetCount, .lastResetTime = NowMs()};
-        return true;
-    }
-    // The clock was behind. What was bought and gained meanwhile was meant for the season that had begun already.
-    const int64_t gained = TotalPoints(pass) - TotalPoints(before) - TotalPoints(next);
-    next.isPaidWavePass |= pass.isPaidWavePass && !before.isPaidWavePass;
-    file.endedPass.wavePassLevel = before.wavePassLevel;  // If it goes on once more, it gets these points again.
-    file.endedPass.wavePassPoint = before.wavePassPoint;
-    pass = std::move(next);
-    GainPassPoints(gained);
+    file.endedPass = pass;
+    if (!next.isPaidWavePass) return false;
+    // The clock had been ahead. Only what was paid remains of that season.
+    pass = {.wavePassLevel = 1, .isPaidWavePass = true, .resetCount = next.resetCount, .lastResetTime = NowMs()};
     return true;
 }
 

@@ -241,6 +241,9 @@ TEST_F(DaysTest, SeasonGoesOnWithWhatWasGainedWhileTheClockWasAhead) {
         Ask(Role_Login{});
         EXPECT_TRUE(role.wavePass.isPaidWavePass);
         EXPECT_EQ(role.wavePass.wavePassLevel, level);
+        OrderedMap<int, int> due;
+        player.TakePassRewards(due);
+        EXPECT_EQ(due.size(), 1u) << "the others have been mailed or taken";
     }
     MoveTo("2026-04-02 12:00:00");
     Ask(Role_Login{});
@@ -263,6 +266,28 @@ TEST_F(DaysTest, PassBoughtWhileTheClockWasInTheLastSeasonIsForThisOne) {
     EXPECT_TRUE(role.wavePass.isPaidWavePass);
     EXPECT_EQ(role.wavePass.wavePassLevel, 2);
     EXPECT_FALSE(role.CanBuyProduct(Table::WavePassConfig::Get().WavePassProductId));
+    EXPECT_TRUE(player.file.mail.empty()) << "it was paid for once";
+}
+
+TEST_F(DaysTest, ClockThatWasAheadOnceChangesNothingLater) {
+    for (const char* time : {"2026-04-10 12:00:00", "2026-03-04 13:00:00"}) {
+        MoveTo(time);
+        Ask(Role_Login{});
+    }
+    for (const char* time : {"2026-03-05 12:00:00", "2026-03-20 12:00:00"}) {
+        MoveTo(time);
+        Ask(Role_Login{});
+        player.Give({ItemType::PassPoint, 0, 950});
+    }
+    const int vip = Table::ShopConfig::Get().VIPProductId;
+    for (int product : {vip, Table::WavePassConfig::Get().WavePassProductId}) Buy(product);
+    const DateTime end = ResetCalculator::GetEndDate(role.shopProducts[vip]);
+
+    MoveTo("2026-04-12 12:00:00");  // Three weeks later, the former clock's date has passed.
+    Ask(Role_Login{});
+    EXPECT_FALSE(role.wavePass.isPaidWavePass) << "its rewards were mailed";
+    EXPECT_EQ(role.wavePass.wavePassLevel, 1);
+    EXPECT_EQ(ResetCalculator::GetEndDate(role.shopProducts[vip]), end) << "it can't be renewed until then";
 }
 
 TEST_F(DaysTest, MailThatSeemedExpiredCanStillBeClaimed) {
