@@ -542,11 +542,22 @@ void AwaitVictory(PlayerFile& file, const std::string& room) {
     if (file.missedEnds.size() > MaxAbandoned) file.missedEnds.pop_back();
 }
 
+// While this device was offline, another one closed the battle and was paid for its waves.
+InGame_FinishR CountLate(Player& player, const Result& result, const std::string& room) {
+    if (result.isClear) {
+        AwaitVictory(player.file, room);  // Then the player gets a share, too.
+        ShareVictory(player, result, room);
+    }
+    if (result.match.HasTeam()) RecordResult(player, result);
+    player.file.lastResult->isClear = result.isClear;
+    return {};
+}
+
 InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& command) {
     PlayerFile& file = player.file;
     const bool isUnfinished = IsUnfinished(command.context);
     const std::string room = command.roomName.empty() ? player.role.enteredRoomId : command.roomName;
-    bool isLate = false;  // While this device was offline, another one closed the battle and was paid for its waves.
+    bool isLate = false;  // See CountLate().
     if (!command.roomName.empty() && !IsRunning(file, room)) {
         const AbandonedBattle* closed = Find(file.abandoned, &AbandonedBattle::roomName, room);
         isLate = !isUnfinished && closed && closed->isPaid;
@@ -573,16 +584,12 @@ InGame_FinishR Finish(Battles& battles, Player& player, const InGame_Finish& com
 
     const Result result = Judge(command, battle, match);
     if (known) known->isWon |= result.isClear;
-    if (result.isClear) {
-        if (isLate) AwaitVictory(file, room);  // Then the player gets a share, too.
+    if (isLate) return CountLate(player, result, room);
+    if (result.isClear)
         ShareVictory(player, result, room);
-    } else if (isUnfinished && !command.hasQuit && result.wave == Table::Wave::GetMaxWave(result.group)) {
+    else if (isUnfinished && !command.hasQuit && result.wave == Table::Wave::GetMaxWave(result.group))
         AwaitVictory(file, room);
-    }
-    if (!isLate)
-        file.lastResult->reply = Credit(player, result);
-    else if (result.match.HasTeam())
-        RecordResult(player, result);
+    file.lastResult->reply = Credit(player, result);
     file.lastResult->isClear = result.isClear;
     if (isUnfinished && !result.isClear) Keep(file, {.roomName = room, .battle = battle, .isPaid = true});
     return file.lastResult->reply;
