@@ -169,9 +169,12 @@ bool Player::EndSeason() {
         if (!unclaimed.empty()) Send(SeasonMail, unclaimed);
     }
     file.endedPass = pass;
-    if (!next.isPaidWavePass) return false;
-    // The clock had been ahead. Only what was paid remains of that season.
-    pass = {.wavePassLevel = 1, .isPaidWavePass = true, .resetCount = next.resetCount, .lastResetTime = NowMs()};
+    if (next.lastResetTime == 0) return false;
+    // The clock had been ahead. That season begins now, with what was bought and taken.
+    next.wavePassLevel = 1;
+    next.wavePassPoint = 0;
+    next.lastResetTime = NowMs();
+    pass = std::move(next);
     return true;
 }
 

@@ -237,6 +237,7 @@ TEST_F(DaysTest, SeasonGoesOnWithWhatWasGainedWhileTheClockWasAhead) {
         MoveTo("2026-04-10 12:00:00");
         Ask(Role_Login{});
         gain(950);
+        Ask(WavePass_Reward{});
         MoveTo("2026-03-06 12:00:00");
         Ask(Role_Login{});
         EXPECT_TRUE(role.wavePass.isPaidWavePass);
@@ -249,6 +250,7 @@ TEST_F(DaysTest, SeasonGoesOnWithWhatWasGainedWhileTheClockWasAhead) {
     Ask(Role_Login{});
     EXPECT_FALSE(role.wavePass.isPaidWavePass);
     EXPECT_EQ(role.wavePass.wavePassLevel, 1);
+    EXPECT_EQ(Try(WavePass_Reward{}), EErrorCode::WAVE_PASS_ALREADY_REWARDED);
 }
 
 TEST_F(DaysTest, PassBoughtWhileTheClockWasInTheLastSeasonIsForThisOne) {
