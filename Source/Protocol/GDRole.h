@@ -175,6 +175,8 @@ struct GDRole {
     int64_t GetStatistics(const std::string& key) const { return Entry(statistics, key); }
     int64_t GetStatisticsByToday(const std::string& key) const;
     int64_t GetStatisticsByWeek(const std::string& key) const;
+    // Whether the next battle is one of a beginner's, in which the computer shows a myth unit.
+    bool NeedsMythDemonstration() const { return GetStatistics("special_mythical") == totalGameCount; }
     void SetStatistics(const std::string& key, int64_t value) { statistics[key] = value; }
     void IncStatistics(const std::string& key, int64_t by = 1) { statistics[key] += by; }
     void SetStatisticsToday(const std::string& key, int64_t value);

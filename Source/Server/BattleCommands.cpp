@@ -76,7 +76,7 @@ GDRoomPlayer Seat(const Player& player, int index) {
 GDRoomPlayer ComputerFor(Player& player, bool isTutorial) {
     constexpr int DemonstratedMyth = 5004;
     GDRoomPlayer seat = Seat(player, 1);
-    bool demonstrates = !isTutorial && player.role.GetStatistics("special_mythical") == player.role.totalGameCount;
+    bool demonstrates = !isTutorial && player.role.NeedsMythDemonstration();
     if (demonstrates && !player.role.IsUnitOwned(DemonstratedMyth)) seat.units.push_back({DemonstratedMyth, 1});
     const auto& names = Table::AIName::Items();
     seat.userId = ComputerId;

@@ -61,8 +61,7 @@ BoardCellObject* First(const BoardObject& board, bool side, F&& fits) {  // `sid
 
 AIController::AIController(NetPlayer& player)
     : player(player), intervalTime(NextInterval()), specialSpawnNum{5, Roll(12, 14), Roll(20, 22)} {
-    const GDRole& role = OutGameClient::Instance().root->role;
-    SpecialMythicalFlag = role.GetStatistics("special_mythical") == role.totalGameCount;
+    SpecialMythicalFlag = OutGameClient::Role().NeedsMythDemonstration();
 }
 
 float AIController::NextInterval() {

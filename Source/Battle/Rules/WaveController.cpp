@@ -32,7 +32,7 @@ bool NeedsPerformanceTip(int wave) {
     constexpr int CrowdedWave = 14, BeginnerLevel = 3;
     if (wave != CrowdedWave || ClientSession::IsTutorial()) return false;
     const GDRole& role = OutGameClient::Role();
-    return role.lv <= BeginnerLevel && role.GetStatistics("special_mythical") == role.totalGameCount;
+    return role.lv <= BeginnerLevel && role.NeedsMythDemonstration();
 }
 
 }  // namespace
