@@ -278,6 +278,29 @@ TEST_P(NeverBegun, CostsNothingOrIsPlayed) {
     EXPECT_EQ(player.Role().GetItemCount(ItemType::Stamina), 30);
 }
 
+// The server answers after each attempt to save, once a second. Here that is around the moment when the client gives
+// up.
+struct LateAnswer : BattleResultTest, testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Frame, LateAnswer, testing::Range(0, 10));
+
+TEST_P(LateAnswer, CostsNothingOrIsPlayed) {
+    TestPlayer player(world);
+    auto fillDisk = [&](bool isFull) { world.OnServer([=](GameServer&) { Service<Faults>().diskIsFull = isFull; }); };
+    fillDisk(true);
+    player.OnServer([](Player& onServer) { onServer.role.AddItem(ItemType::Gold, 1); });
+    ASSERT_TRUE(world.RunUntil([&] { return world.Warnings().contains("can't be saved"); }));
+    world.Run(GetParam() * 0.025);
+    player.Do([] { MatchingHelper::PlayPractice(1); });
+    world.Run(59.5);
+    fillDisk(false);
+    world.Run(10);
+    bool plays = player.Do([] { return InGameController::IsValid(); });
+    player.OnServer([&](const Player& onServer) {
+        EXPECT_EQ(onServer.file.battle.has_value(), plays);
+        EXPECT_EQ(onServer.role.GetItemCount(ItemType::Stamina), plays ? 25 : 30);
+    });
+}
+
 // ---- battles for two ------------------------------------------------------------------------------------------------
 
 struct TeamResultTest : BattleResultTest {

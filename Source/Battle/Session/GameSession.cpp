@@ -188,7 +188,7 @@ Task<> GameSession::WaitMatchingPlayers() {
 }
 
 Task<> GameSession::Meet() {
-    // Cancelled once the match runs.
+    // Cancelled once all players have set up the match.
     setUp.Start(LimitSetUp(RealSeconds(Table::MatchingConfig::Get().MatchingTimeout)));
     std::string name = runner->Session().name;
     if (config.IsCustom() || name.empty()) name = Service<Random>().Guid();
@@ -242,12 +242,12 @@ Task<> GameSession::Initialize() {
         co_await CreateNetPlayers();
         co_await ready.Ready(PlayerReadyType::GameInitialize);
     }
+    setUp.End();  // The match now begins and is reported, so it is too late to give up.
     initialized = true;
     co_await Until([this] {  // A rejoined match may have ended. If it never began, ContinueAlone() ends the session.
         const InGameController* match = InGameController::IsValid() ? InGameController::Instance() : nullptr;
         return !over && match && (match->IsRunning || match->IsEnd);
     });
-    setUp.End();
 }
 
 Task<> GameSession::LoadPlayers() {
