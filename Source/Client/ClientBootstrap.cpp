@@ -53,6 +53,7 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::Run() {
 
 Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
     if (!Service<Device>().Reachable()) throw std::runtime_error("网络中断..");
+    ResetCalculator::Initialize(TimeHelper::CurrentTime);  // From the login on, this is the server's.
     OutGameClient::MakeInitialize();
     LobbyPopupScheduler::Instance().Initialize();
     ServerNotifyCenter::Initialize();
@@ -81,7 +82,6 @@ Task<ClientBootstrap::Outcome> ClientBootstrap::RunSteps() {
     EventLogger::LoginStep("Load.MapRes");
     co_await Controller::Mail::LoadMail();
     EventLogger::LoginStep("Load.Mail");
-    ResetCalculator::Initialize(TimeHelper::CurrentTime);
     IAPController::Initialize().Detach();
     Now().IsAlreadyBootstrap = true;
     EventLogger::LoginStep("Complete");

@@ -187,6 +187,19 @@ TEST_F(DayTest, ServerClockThatIsSetTakesTheClientAlong) {
     }
 }
 
+// A newcomer's first battle begins before everything has loaded over a slow connection.
+TEST(NewcomerTest, HasTheServersDayFromTheFirstBattleOn) {
+    TestWorld world(Accounts::TutorialB);
+    world.MoveClock(TimeSpan::Hours(30), false);
+    TestPlayer player(world, {.waitsForLobby = false});
+    player.WaitUntil(OutGameClient::IsLoggedIn);
+    player.SetFault({.delay = RealSeconds(4)});
+    player.WaitForBattle();
+    DateTime servers;
+    world.OnServer([&](GameServer&) { servers = ResetCalculator::Now(); });
+    EXPECT_NEAR((player.Do(ResetCalculator::Now) - servers).TotalSeconds(), 0, 60);
+}
+
 TEST_F(DayTest, ManyMissedMailsAreLoadedAtOnce) {
     player.OnServer([](Player& stored) {
         GDShopProductItem& vip = stored.role.shopProducts[Table::ShopConfig::Get().VIPProductId];
