@@ -143,6 +143,24 @@ TEST_P(SuddenDepartureTest, LeavesABattleWithTheComputer) {
 INSTANTIATE_TEST_SUITE_P(Frames, SuddenDepartureTest, testing::Values(0, 3, 4, 5, 6, 14, 20),
                          testing::PrintToStringParamName());
 
+// The computer takes the leaver's place in a new battle, which the game server refuses.
+TEST(ReplacementTest, CostsNothingIfItFails) {
+    MeetingWorld meeting;
+    TestPlayer &player = meeting.Add(), &leaver = meeting.Add();
+    meeting.Search(player);
+    leaver.Tap("quickStartBtn");
+    player.WaitUntil([] { return GameSession::Current() && GameSession::Current()->RoomRecord(); });
+    meeting.world.OnServer([](GameServer& server) {
+        server.beforeCommand = [](std::string_view command) {
+            if (command == "ingame_enter") throw Refusal(EErrorCode::UNKOWN_ERROR, "not now");
+        };
+    });
+    leaver.Restart();
+    player.Tap("SystemPopup/okButton");
+    player.WaitForLobby();
+    player.OnServer([](Player& stored) { EXPECT_EQ(stored.role.GetItemCount(ItemType::Stamina), 25); });
+}
+
 // The other player learns in one frame that both are ready and that the partner has left.
 class LastMomentTest : public testing::TestWithParam<bool>, public MeetingWorld {};
 

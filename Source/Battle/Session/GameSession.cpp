@@ -320,6 +320,7 @@ void GameSession::PlayerLeft(PlayerId player) {
             } else {
                 over = true;
                 Service<Sessions>().deserted = config;
+                if (entered && !config.IsCustom()) BattleResults::GiveUp(roomName).Detach();
             }
             break;
         case State::Connect:
