@@ -161,6 +161,30 @@ TEST_F(PaymentTest, CancelledPaymentLeavesTheEarlierOneUnconfirmed) {
     }
 }
 
+// The answer to another request brings the paid order a moment before the notice of its payment arrives.
+TEST_F(PaymentTest, PurchaseSucceedsAlsoIfTheLobbyFindsItsOrderFirst) {
+    constexpr int For6Yuan = 6001;
+    HoldPayments(Publisher::Answers);
+    const int diamonds = Count(ItemType::Diamond);
+    bool succeeds = false;
+    Task<> purchase = player.Do(
+        [&] { return Start([&]() -> Task<> { succeeds = co_await Controller::Shop::BuyProduct(For6Yuan); }); });
+    player.WaitUntil([&] { return orders.size() == 1; });
+    world.OnServer([&](GameServer& server) {
+        server.beforeCommand = [&](std::string_view command) {
+            if (command == "role_saveconfig") server.Paid(orders[0]);
+        };
+    });
+    player.Do([] { Send(Role_SaveConfig{OutGameClient::Config()}).Detach(); });
+    player.WaitUntil([&] {
+        Controller::Shop::CompansateOrder();
+        return purchase.Finished();
+    });
+    EXPECT_TRUE(succeeds);
+    player.TakeRewards();
+    EXPECT_EQ(Count(ItemType::Diamond), diamonds + 2 * DiamondsFor6Yuan);
+}
+
 TEST_F(PaymentTest, TwoPaymentsForOneProductAreDeliveredOnceEach) {
     HoldPayments(Publisher::Answers);
     const int diamonds = Count(ItemType::Diamond);

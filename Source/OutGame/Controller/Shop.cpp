@@ -156,11 +156,13 @@ Task<bool> RequestGoods(int productId) {
     Subscription delivery = BeginDelivery();
     Service<Preferences>().Delete(UnconfirmedKey(productId));
     auto reply = co_await Send(Shop_BuyProduct{productId});
+    // The lobby may have found the paid order before the notice of its payment arrived.
+    const bool isDelivered = reply.code == static_cast<int>(EErrorCode::IAP_EXCEPTION_EMPTY_RECEIPT);
     if (reply.Ok())
         PresentGoods(productId, reply.data);
-    else
+    else if (!isDelivered)
         Log::Error("发货 失败: code: {}, error: {}", reply.code, reply.error);
-    co_return reply.Ok();
+    co_return reply.Ok() || isDelivered;
 }
 
 Task<> DeliverInLobby(int productId) {
