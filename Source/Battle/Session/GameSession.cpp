@@ -320,6 +320,7 @@ void GameSession::PlayerLeft(PlayerId player) {
             } else {
                 over = true;
                 Service<Sessions>().deserted = config;
+                // The battle that replaces it may fail, too.
                 if (entered && !config.IsCustom()) BattleResults::GiveUp(roomName).Detach();
             }
             break;
