@@ -459,12 +459,19 @@ class Storm {
                                                   .Reason = isWon ? EGameOverReason::None : EGameOverReason::Wave});
     }
 
+    // Whether the servers' clock was set, or a day has ended, since the client logged in. It does so again within two
+    // minutes after it has noticed.
+    bool IsOutdated() const {
+        if (!OutGameClient::IsLoggedIn()) return false;
+        int64_t ahead = ResetCalculator::Now().UnixSeconds() - serverLoop.UtcMicroseconds() / 1'000'000;
+        return std::abs(ahead) > 120 || ResetCalculator::CanReset(OutGameClient::Role());
+    }
+
     // Plays as a patient person who wants to be alone in the lobby.
     void Recover(Participant& participant) {
         if (Loop().Frame() % 10 != 0) return;  // The player reacts twice per second.
-        // If the servers' clock was set back, the client sees a day end that doesn't, until it has logged in again.
-        bool isOutdated = OutGameClient::IsLoggedIn() && ResetCalculator::CanReset(OutGameClient::Role());
-        if (!IsIdleInLobby() || isOutdated) participant.busyAt = Now();
+        if (!IsIdleInLobby() || IsOutdated()) participant.busyAt = Now();
+        if (IsIdleInLobby() && IsOutdated()) Send(Role_SaveConfig{OutGameClient::Config()}).Detach();  // To notice.
         if (CanTap()) participant.couldTapAt = Now();
         if (Now() > participant.couldTapAt + Patience) {
             ADD_FAILURE() << participant.name << " has nothing to tap " << Situation();
@@ -517,8 +524,9 @@ class Storm {
         const GDShopProductItem* bought = player.role.shopProducts.Get(Table::ShopConfig::Get().VIPProductId);
         if (!bought || !player.role.HasVIP()) return;
         auto dayOf = [](DateTime time) { return time.ToChina().Text("yyyy-MM-dd"); };
-        size_t days = 0;  // With today and the first one, in which it was bought.
-        for (DateTime day = DateTime::UtcNow(); dayOf(day) >= dayOf(ResetCalculator::LastReset(*bought)); ++days)
+        size_t days = 0;  // From the purchase to the server's last day. Both count.
+        for (DateTime day = ResetCalculator::LastReset(player.role);
+             dayOf(day) >= dayOf(ResetCalculator::LastReset(*bought)); ++days)
             day = day.AddDays(-1);
         EXPECT_GE(account.subscriptionMails.size(), days) << "some days' goods weren't mailed";
     }
