@@ -149,6 +149,8 @@ void Runner::Pump(RealSeconds passed) {
         Each([&](NetObject& object) { Hook(object, &Behaviour::Frame); });
         if (Running()) SendPacket(ticks > 0);
     }
+    // What arrived together with the close has taken effect by now. It may be the end of the match.
+    if (connection && (!connection->Open() || now - lastReceived > timeout)) End(ShutdownReason::Error);
     pumping = false;
     if (ending) Close();
 }
@@ -185,9 +187,7 @@ void Runner::Receive() {
         Log::Error("invalid message from the relay: {}", error.what());
         End(ShutdownReason::Error);
     }
-    if (!connection) return;
-    if (!connection->Open() || now - lastReceived > timeout) End(ShutdownReason::Error);
-    if (!ending && now - pinged >= PingInterval) {
+    if (connection && !ending && now - pinged >= PingInterval) {
         pinged = now;
         Post(relay::Ping{.sent = now.value});
     }

@@ -361,6 +361,16 @@ TEST_F(TeamResultTest, SurvivesARestartOfTheServers) {
     ExpectResults(Wave);
 }
 
+// On waking, it learns in one frame how the match has ended and that the connection has closed.
+TEST_F(TeamResultTest, ReachesADeviceThatSleptThroughTheEnd) {
+    guest->CloseLid();
+    world.Run(1);
+    host->Do(Lose);
+    world.Run(40);
+    guest->OpenLid();
+    ExpectResults(Wave);
+}
+
 struct MissedVictory : TeamResultTest, testing::WithParamInterface<bool> {};
 INSTANTIATE_TEST_SUITE_P(Of, MissedVictory, testing::Bool(),
                          [](const auto& test) { return test.param ? "AndARestartOfTheServers" : "Alone"; });
