@@ -26,6 +26,7 @@ const Table::ShopProduct* Product(int id) { return Table::ShopProduct::Get(id); 
 bool CanBuy(int id) { return Product(id) && OutGameClient::Role().CanBuyProduct(id); }
 
 Task<> ShowPackage(int product) {
+    if (!Has(Offers::LiveTriggers(), Product(product))) co_return;  // It may have ended while other popups were open.
     Task<> shown = Open(ShopNewPresentParam{.TableData = Product(product), .showBg = true});
     EventManager::emit(GlobalSignal::Event_Refresh_Lobby);
     co_await std::move(shown);

@@ -338,6 +338,17 @@ TEST_F(OffersTest, NoticesOfABattleShowInTheLobbyOneAtATime) {
     EXPECT_EQ(std::ranges::count(popups, "LevelUpPopup"), 1);
 }
 
+TEST_F(OffersTest, PackageThatEndsBehindAnotherPopupIsNotAnnounced) {
+    player.Tap("questButton");
+    player.WaitFor("QuestPopup");
+    player.OnServer([](Player& server) { server.Offer(EShopTriggerType::NewMyth); });
+    player.WaitUntil([] { return !Offers::LiveTriggers().empty(); });
+    world.MoveClock(TimeSpan::Days(3));
+    player.Back();
+    world.Run(3);
+    EXPECT_FALSE(player.Sees("ShopNewPresentPopup"));
+}
+
 TEST_F(OffersTest, AchievementsOfATutorialAreDropped) {
     WatchBanners(10);
     player.Do([] { Controller::InGame::skipAchiveNotice() = true; });
