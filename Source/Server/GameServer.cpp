@@ -308,7 +308,11 @@ void GameServer::AddLoginCommands() {
         DemandUndamaged(user);
         Player& player = Enroll(command.platform, user);
         if (player.file.ban.endTime > Now()) throw Refusal(Banned, player.file.ban.reason);
-        Demand(Save({&player}), EErrorCode::LOADUSER_FAILED);  // Nobody plays whose progress can't be saved.
+        // Nobody plays whose progress can't be saved. Whoever starts the game is told; a lost session tries again.
+        const bool isStart = LoginOf(command.referrerInfo, 0).role != player.role.id;
+        if (isStart) player.saved.clear();  // Writes the file even if nothing has changed.
+        if (!Save({&player}))
+            throw isStart ? Refusal::WithText(Refused, "refusal_not_saved") : Refusal(EErrorCode::LOADUSER_FAILED);
         return Admit(player, command.referrerInfo);
     });
     On<Login_SAuth>([this](const Login_SAuth& command) {

@@ -6,6 +6,8 @@
 #include "Engine/Log.h"
 #include "Engine/Preferences.h"
 #include "Engine/TempFolder.h"
+#include "Engine/Web/Faults.h"
+#include "Framework/LocalizationManager.h"
 #include "OutGame/LoginController.h"
 
 namespace {
@@ -110,6 +112,14 @@ TEST_F(FirstStartTest, PlayerStaysTheSameWhenTheSettingsAreLost) {
         home.Write(std::string("me/") + settings, R"({"Language":4,"DesktopPlayer":")" + account + "\"");
         EXPECT_EQ(RoleOfOwnAccount(), role) << settings;
     }
+}
+
+TEST_F(FirstStartTest, FullDiskIsReported) {
+    ASSERT_NE(RoleOfOwnAccount(), 0);
+    Client& window = Open("me", false);
+    window.Do([] { Service<Faults>().diskIsFull = true; });
+    ASSERT_TRUE(Wait(30, [&] { return window.Asked(); }));
+    window.Do([] { EXPECT_EQ(Client::Dialog()->Data.Message, LocalizationManager::GetText("refusal_not_saved")); });
 }
 
 }  // namespace
