@@ -144,7 +144,11 @@ void Player::MailPaidGoods() {
             SendSubscriptionMail(daily.Id, first.AddDays(mailed));  // Counts it.
         if (ResetCalculator::CanReset(*bought)) file.endedSubscriptions[daily.Id] = *bought;
     }
-    while (ResetCalculator::CanReset(role.wavePass) && EndSeason()) {
+    if (!ResetCalculator::CanReset(role.wavePass)) return;
+    const GDWavePass current = role.wavePass;
+    if (EndSeason() && ResetCalculator::CanReset(role.wavePass)) {
+        EndSeason();               // The next season had begun already, and seems to be over, too.
+        file.endedPass = current;  // This is the one that goes on if the clock is ahead.
     }
 }
 

@@ -185,7 +185,8 @@ TEST_F(DaysTest, ClockThatWasAheadEndsNothingThatWasPaidFor) {
     const int pass = Table::WavePassConfig::Get().WavePassProductId;
     for (int product : {shop.VIPProductId, shop.VVIPProductId, shop.VVIPProductId, pass}) Buy(product);
     while (role.wavePass.wavePassLevel < 5) player.Give({ItemType::PassPoint, 0, 10});
-    for (const char* time : {"2027-03-04 12:00:00", "2027-03-05 12:00:00", "2026-03-06 12:00:00"}) {
+    for (const char* time : {"2026-04-10 12:00:00", "2026-03-05 12:00:00", "2027-03-04 12:00:00", "2027-03-05 12:00:00",
+                             "2026-03-06 12:00:00"}) {
         MoveTo(time);
         Ask(Role_Login{});
     }
