@@ -103,17 +103,20 @@ Task<> ChatRoomCtr::GetAllPrivateMessage() {
     for (auto found = next(); found != log.privateRoleIds.end(); found = next()) {
         int64_t partner = *found;
         asked.insert(partner);
-        auto reply =
-            co_await visit.During(Send(Chat_GetMessage{.roleId = partner, .chatType = EMChatType::privateChat}));
-        if (!reply.Ok()) {
-            Log::Warning("no private chat history: {} {}", reply.code, reply.error);
-            continue;
-        }
-        if (log.IsPartner(partner)) {
-            for (const RIMMsg& message : reply.data.messageList) AddUserChatMsg(message);
-        }
-        co_await visit.During(Delay(HistoryPause));
+        if (co_await GetPrivateMessage(partner)) co_await visit.During(Delay(HistoryPause));
     }
+}
+
+Task<bool> ChatRoomCtr::GetPrivateMessage(int64_t partner) {
+    auto reply = co_await visit.During(Send(Chat_GetMessage{.roleId = partner, .chatType = EMChatType::privateChat}));
+    if (!reply.Ok()) {
+        Log::Warning("no private chat history: {} {}", reply.code, reply.error);
+        co_return false;
+    }
+    if (log.IsPartner(partner)) {
+        for (const RIMMsg& message : reply.data.messageList) AddUserChatMsg(message);
+    }
+    co_return true;
 }
 
 Task<> ChatRoomCtr::RefreshPrivateUser() {
@@ -209,7 +212,9 @@ Task<bool> ChatRoomCtr::SendPrivateMsg(int64_t roleId, std::string content) {
 bool ChatRoomCtr::CanAddPartner(int64_t roleId) const { return log.CanAdmit(roleId, Role().chatInfo.roleList); }
 
 Task<bool> ChatRoomCtr::AddPartner(int64_t roleId) {
+    const bool isNew = !log.IsPartner(roleId);
     if (!log.Admit(roleId, Role().chatInfo.roleList)) co_return false;
+    if (isNew && IsReady()) GetPrivateMessage(roleId).Detach();  // They may have talked on another day.
     co_await RefreshPrivateUser();
     co_return true;
 }

@@ -50,6 +50,7 @@ class ChatRoomCtr {
     Task<> Load();
     Task<> GetAllWorldMessage();
     Task<> GetAllPrivateMessage();
+    Task<bool> GetPrivateMessage(int64_t partner);
     Task<> RefreshPrivateUser();
     Task<> RejoinChannel();
     void LoadMissed();

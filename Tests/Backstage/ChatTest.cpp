@@ -283,26 +283,36 @@ TEST_F(ChatTest, LeavingTheLobbyDropsALoadThatIsUnderWay) {
     EXPECT_FALSE(player.Do(hooks.isChatReady));
 }
 
-TEST_F(ChatTest, PartnerWhoJoinsWhileHistoriesLoadBringsTheirs) {
-    int64_t oldest = 0;  // The server lists only the latest five partners.
-    player.EditRole([](GDRole& role) { role.chatInfo.roleList.clear(); });
-    player.OnServer([&](Player& stored) {
-        auto& messages = stored.file.messages;
-        messages.clear();
-        for (const auto& [id, other] : stored.server.Players()) {
-            if (id == stored.role.id || messages.size() == 6) continue;
-            RIMUser from{.id = id, .avatar = "0", .extra = "1|0|0|0"};
-            messages.push_back(
-                {.id = stored.server.NextId(), .from = from, .oppId = stored.role.id, .content = "老话"});
-        }
-        oldest = messages.front().from.id;
-    });
-    player.Do([&] {
-        Service<LobbyHooks>().clearChat();
-        Service<LobbyHooks>().startChat();
-        Open(ChatRoomParam{.PrivateTalkId = oldest}).Detach();
-    });
+// The server lists only the latest five partners.
+struct SixthPartnerTest : ChatTest {
+    int64_t oldest = 0;
+    SixthPartnerTest() {
+        player.EditRole([](GDRole& role) { role.chatInfo.roleList.clear(); });
+        player.OnServer([&](Player& stored) {
+            auto& messages = stored.file.messages;
+            messages.clear();
+            for (const auto& [id, other] : stored.server.Players()) {
+                if (id == stored.role.id || messages.size() == 6) continue;
+                RIMUser from{.id = id, .avatar = "0", .extra = "1|0|0|0"};
+                messages.push_back(
+                    {.id = stored.server.NextId(), .from = from, .oppId = stored.role.id, .content = "老话"});
+            }
+            oldest = messages.front().from.id;
+        });
+        player.Do([] { Service<LobbyHooks>().clearChat(), Service<LobbyHooks>().startChat(); });
+    }
+};
+
+TEST_F(SixthPartnerTest, BringsTheirHistoryWhileOthersLoad) {
+    player.Do([&] { Open(ChatRoomParam{.PrivateTalkId = oldest}).Detach(); });
     player.WaitUntil([&] { return !LogOf(player).Conversation(oldest).empty(); }, 8);
+}
+
+TEST_F(SixthPartnerTest, BringsTheirHistoryLater) {
+    world.Run(10);
+    ASSERT_FALSE(LogOf(player).IsPartner(oldest));
+    player.Do([&] { Open(ChatRoomParam{.PrivateTalkId = oldest}).Detach(); });
+    player.WaitFor("privateScrollContainer/老话", 3);
 }
 
 TEST_F(ChatTest, NewLinesLeaveAReaderAndTheKeypadAlone) {
