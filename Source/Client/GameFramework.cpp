@@ -72,6 +72,16 @@ static bool WouldLoseRewards() {
     return session && session->IsRunning() && !session->IsReconnecting() && session->Runner().Players().size() < 2;
 }
 
+static void AskToQuit() {
+    if (!CanvasRoot::IsValid()) return;  // The scene is changing.
+    const bool isWarned = WouldLoseRewards();
+    SystemPopup::YesNo(isWarned ? "popup_battle_quit" : "popup_system_quit", [=] {
+        if (!isWarned && WouldLoseRewards()) return AskToQuit();  // The team mate has left since the question.
+        GameSession::PlayerQuits();
+        Loop().Quit();
+    });
+}
+
 // The sender asks in every frame, and the system's answer can take longer than the rest of the frame.
 static int NetworkState() {
     constexpr RealSeconds Lasts{0.5};
@@ -102,13 +112,7 @@ void GameFramework::OnCreated() {
     TutorialRunner::Init();
     Service<BattleEntry>().preloadLobby = [] { return ClientBootstrap::preloadRes(); };
     Service<LobbyHooks>().playModeCurtain = CurtainPopup::PlayModeChange;
-    BackManager::OnExitGame() = [] {
-        if (!CanvasRoot::IsValid()) return;  // The scene is changing.
-        SystemPopup::YesNo(WouldLoseRewards() ? "popup_battle_quit" : "popup_system_quit", [] {
-            GameSession::PlayerQuits();
-            Loop().Quit();
-        });
-    };
+    BackManager::OnExitGame() = AskToQuit;
     Service<NetworkReports>().error = EventLogger::C_Error;
 }
 

@@ -510,10 +510,13 @@ TEST_F(BattleResultTest, QuittingWarnsWhoeverPlaysOnAlone) {
         player.Back();
         player.WaitFor("SystemPopup");
         EXPECT_FALSE(player.Sees(WarnsOfLostRewards));  // The partner keeps the battle running.
-        player.Tap("SystemPopup/noButton");
-        player.WaitUntilGone("SystemPopup");
-    }
+    }  // While the question is open, the partner quits, too.
     world.Run(1);
+    player.Tap("SystemPopup/yesButton");
+    player.WaitFor(WarnsOfLostRewards);
+    EXPECT_FALSE(player.Do([] { return Loop().Quitting(); }));
+    player.Tap("SystemPopup/noButton");
+    player.WaitUntilGone("SystemPopup");
     player.Back();
     player.WaitFor(WarnsOfLostRewards);
 }
