@@ -72,14 +72,14 @@ void Store(Player& player, const RIMMsg& message) {
     std::erase_if(messages, [&](const RIMMsg& one) { return isOfPair(one) && excess-- > 0; });
     if (messages.size() <= MaxMessages * MaxPartners) return;
 
-    // Drops the conversation that rested longest, if possible one in which the player never wrote.
+    // Drops the oldest line of the conversation that rested longest, if possible one in which the player never wrote.
     std::vector<int64_t> partners = PartnersOf(player);
     std::ranges::stable_partition(partners, [&, latest = partners.front()](int64_t partner) {
         return partner == latest || std::ranges::any_of(messages, [&](const RIMMsg& one) {
                    return one.from.id == player.role.id && one.oppId == partner;
                });
     });
-    std::erase_if(messages, isWith(partners.back()));
+    messages.erase(std::ranges::find_if(messages, isWith(partners.back())));
 }
 
 void SendPrivate(Player& player, const Chat_PrivateChat& command) {

@@ -476,6 +476,9 @@ TEST_F(SmallWorld, EachConversationKeepsItsLastMessages) {
     EXPECT_EQ(read(partners[0]).messageList.size(), 0u) << "a full record drops the conversation that rested longest";
     for (int64_t partner : partners | std::views::drop(1)) EXPECT_EQ(read(partner).messageList.size(), 100u);
     EXPECT_EQ(read(partners[1]).sessionIds.size(), 5u);
+
+    write(Enter("player 8"), 10001, 1);
+    EXPECT_EQ(read(partners[1]).messageList.size(), 99u) << "a stranger's line costs more than one";
 }
 
 TEST_F(SmallWorld, StrangersDontHideAPartnerOfToday) {
