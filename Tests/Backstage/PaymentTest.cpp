@@ -185,6 +185,28 @@ TEST_F(PaymentTest, PurchaseSucceedsAlsoIfTheLobbyFindsItsOrderFirst) {
     EXPECT_EQ(Count(ItemType::Diamond), diamonds + 2 * DiamondsFor6Yuan);
 }
 
+// No screen waits for the goods any more.
+TEST_F(PaymentTest, PassThatIsPaidAfterARestartIsOfferedNoLonger) {
+    HoldPayments(Publisher::Answers);
+    auto openOffer = [&] {
+        player.Tap("passButton");
+        player.WaitFor("WavePassPage");
+        player.WaitUntilGone("CurtainPopup");
+        player.Tap("WavePassPage/buttons/paidButton");
+    };
+    openOffer();
+    player.Tap("PremiumPassPopup/paidButton");
+    player.WaitUntil([&] { return !orders.empty(); });
+    player.Restart();
+    player.WaitForLobby();
+    openOffer();
+    world.Run(0.5);  // Its show animation.
+    Confirm(0);
+    player.TakeRewards();
+    EXPECT_FALSE(player.Sees("PremiumPassPopup"));
+    EXPECT_FALSE(player.Sees("WavePassPage/buttons/paidButton"));
+}
+
 TEST_F(PaymentTest, TwoPaymentsForOneProductAreDeliveredOnceEach) {
     HoldPayments(Publisher::Answers);
     const int diamonds = Count(ItemType::Diamond);

@@ -165,10 +165,15 @@ Task<bool> RequestGoods(int productId) {
     co_return reply.Ok() || isDelivered;
 }
 
+// No screen waits for these goods, so those that still offer them must be redrawn.
+Task<> DeliverLate(int productId) {
+    if (co_await RequestGoods(productId)) EventManager::emit(GlobalSignal::Event_Data_Refresh);
+}
+
 Task<> DeliverInLobby(int productId) {
     Subscription delivery = BeginDelivery();  // The lobby must not ask for the same goods when it opens.
     co_await UntilInLobby();
-    co_await RequestGoods(productId);
+    co_await DeliverLate(productId);
 }
 
 Task<bool> BuyIAP(int productId) {
@@ -232,7 +237,7 @@ void Shop::CompansateOrder() {
     if (untried.empty()) return;
     int productId = untried.front().goodsId;
     untried.erase(untried.begin());
-    RequestGoods(productId).Detach();
+    DeliverLate(productId).Detach();
 }
 
 Task<bool> Shop::PendingPurchase() { return InNextFrame(false); }
