@@ -381,7 +381,7 @@ TEST_F(SettingTest, RefusedCodeStaysAndGoodCodePays) {
     EXPECT_FALSE(player.Sees("RedeemPopup/TUMBEL"));
 
     int diamonds = Count(ItemType::Diamond);
-    player.Type("codeInput", "TUMBLE");
+    player.Type("codeInput", "TUMBLE ");  // As copied from a message.
     player.Tap("submitButton");
     player.TakeRewards();
     player.WaitUntilGone("RedeemPopup");

@@ -1,5 +1,6 @@
 #include "Screens/Social/SettingPopup.h"
 
+#include "Data/Split.h"
 #include "Engine/Device.h"
 #include "Engine/Ui/TextInput.h"
 #include "Framework/Constants.h"
@@ -26,9 +27,10 @@ class RedeemPopup final : public Popup<> {
     void OnShow() override { codeInput.SetText(""); }
 
     Task<> OnSubmit() {
-        if (codeInput.Text().empty()) co_return;
+        std::string code(Trim(codeInput.Text()));
+        if (code.empty()) co_return;
         codeInput.Unfocus();
-        if (co_await showing.During(Controller::User::Redeem(codeInput.Text()))) Hide();
+        if (co_await showing.During(Controller::User::Redeem(code))) Hide();
     }
 };
 REGISTER_SCREEN(RedeemPopup);
