@@ -70,6 +70,7 @@ TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     player.Tap("dailyProductViews/600");
     player.WaitFor("BuyCheckPopup/buttonView/lockPanel");
     EXPECT_EQ(player.Text("BuyCheckPopup/nameText"), "神话点数 ×7");
+    world.Run(0.3);  // It sells nothing during its show animation.
     player.Tap("BuyCheckPopup/buttonView");
     player.WaitFor("ToastView");
     EXPECT_TRUE(player.Sees("BuyCheckPopup")) << "a refusal leaves it open";
@@ -80,6 +81,7 @@ TEST_F(ShopTest, GoldPurchaseIsConfirmedAtTheDailyPrice) {
     player.Tap("dailyProductViews/600");
     player.WaitFor("BuyCheckPopup/buttonView");
     EXPECT_FALSE(player.Sees("BuyCheckPopup/buttonView/lockPanel"));
+    world.Run(0.3);
     player.Tap("BuyCheckPopup/buttonView");
     player.WaitFor("LobbyPage/topGoodsView/GoodsView#1/0");
     player.TakeRewards();

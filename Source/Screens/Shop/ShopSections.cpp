@@ -49,8 +49,12 @@ class BuyCheckPopup final : public Popup<BuyCheckParam> {
         buttonView.Refresh({.IsLock = lacks,
                             .IsNotEnough = lacks,
                             .ItemParam_1 = ItemParam::MakeParam(param.CostId, param.CostPrice),
-                            .OnClick = param.OnClickBuy});
+                            .OnClick = {this, &BuyCheckPopup::Buy}});
         topGoodsView.RefreshIf(IsGoldOrDiamond(param.CostId), {{param.CostId}});
+    }
+
+    void Buy() {
+        if (IsRunning()) Data.OnClickBuy();  // Not by the second half of the double tap that opened the popup.
     }
 };
 REGISTER_SCREEN(BuyCheckPopup);
