@@ -215,7 +215,9 @@ TEST_F(BattleTabTest, TwoPlayersMeetByRoomCode) {
         ExpectGoodLooks();
         player.Tap("MatchingPopup/copyButton");
         EXPECT_EQ(player.Do([] { return Service<Device>().Clipboard(); }), code);
-        JoinRoom(mate, code);
+        OpenFriendRoom(mate, "joinBtn");
+        mate.Type("joinInput", " " + code + " ");  // As copied from a message.
+        mate.Tap("MatchingPopup/joinBtnRoot");
     });
 }
 

@@ -437,7 +437,7 @@ TEST_F(ProfileTest, RenamesForFreeOnceAndThenForDiamonds) {
     player.Tap("paidButton");
     WaitForToast(player, "钻石不足");
     player.SetItemCount(ItemType::Diamond, 130);
-    player.ChooseName("团团");
+    player.ChooseName(" 团团 ");
     EXPECT_EQ(player.Role().userInfo.name, "团团");
     EXPECT_EQ(player.Role().GetItemCount(ItemType::Diamond), 30);
 }

@@ -315,6 +315,9 @@ class MatchingPopup final : public Popup<MatchingParam> {
 REGISTER_SCREEN(MatchingPopup);
 
 void MatchingPopup::OnLoad() {
+    joinInput.accepts = [](std::string_view, std::string_view character) {
+        return character >= "0" && character <= "9";  // A pasted code may come with blanks.
+    };
     // On the persistent canvas the popup outlives the lobby.
     life.Listen(EventManager::Of(GlobalSignal::Event_LobbyToGame), [this] {
         if (!IsShow()) return;

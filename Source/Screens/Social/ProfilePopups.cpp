@@ -1,5 +1,6 @@
 #include "Screens/Social/ProfilePopups.h"
 
+#include "Data/Split.h"
 #include "Data/Tables/Battle.h"
 #include "Engine/Device.h"
 #include "Engine/Ui/TextInput.h"
@@ -149,7 +150,7 @@ class NickNamePopup final : public Popup<NickNameParam> {
 
     // The server checks the length and the characters.
     Task<> OnClick() {
-        std::string name = nickNameInput.Text();
+        std::string name(Trim(nickNameInput.Text()));
         if (OutGameClient::Diamond() < Cost()) co_return ShowToast("errorcode_CURRENCY_NEED_DIAMOND");
         if (name.empty()) co_return ShowToast("popup_nickname_toast_empty");
         if (name == OutGameClient::Role().userInfo.name) co_return ShowToast("popup_nickname_toast_same");
