@@ -403,6 +403,14 @@ TEST(Fight, DescriptionsShowValuesAndBonuses) {
         "<color=#FFDF34><link=30021><u>[溜冰场]</u></link></color><color=#FFB44F>+</color><color=#FFB44F>2</color>");
 }
 
+TEST(Fight, DescriptionsShowARelicsBonusToTheChance) {
+    match::Plan plan;
+    plan.players[0].relics = {{10017, 1}};  // 1% more.
+    Match match(plan);
+    EXPECT_NE(SkillController::Find(10041)->GetDescription(match.Summon(1004)).find("15<color=#59EE35>(+1)</color>%"),
+              std::string::npos);
+}
+
 TEST(Fight, RelicDescriptionsShowTheNextLevel) {
     Match match;
     int most = Table::RelicConfig::GetMaxLevel();

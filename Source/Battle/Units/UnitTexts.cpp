@@ -87,6 +87,7 @@ std::string UnitTextExtensions::GetSkillDescription(const Table::PlayerUnit& uni
     };
     for (const auto& parameter : skill.Parameters) add(parameter.Type, parameter.Value);
     add(ESkillParamType::Chance, skill.Chance);
+    if (owner && skill.Chance > 0) plus[ESkillParamType::Chance] += owner->Relic().PlusSkillChance;
     return SkillTextExtensions::GetDescription(skill, plus);
 }
 
