@@ -431,6 +431,7 @@ TEST_P(LobbyTutorialTest, LeadsFromANewAccountToTheFreeLobby) {
     auto& driver = newcomer.driver;
     driver.PlayUntil([&] { return !driver.answered.empty() && driver.answered.back().contains("升级啦"); }, 4000);
     GDRole before = newcomer.Stored();
+    driver.PlayUntil([&] { return newcomer.player.Sees("RewardResultPopup/300"); }, 400);
     driver.PlayUntil(HasLearnedAll, 400);
     newcomer.ExpectFreeLobby();
 

@@ -1,9 +1,11 @@
 // The lobby's two chains of tutorials. After plan A's battle: the wave road's rewards and the first upgrade. At account
 // level 2, in both plans: the shop's relic box and the relic tab.
 #include "Data/Tables/Progress.h"
+#include "Framework/DataHelper.h"
 #include "Framework/Signals.h"
 #include "Framework/Ui/Blocker.h"
 #include "OutGame/OutGameClient.h"
+#include "OutGame/RewardController.h"
 #include "Screens/Collection/RelicInformationPopup.h"
 #include "Screens/Collection/RelicTabView.h"
 #include "Screens/Collection/UnitInformationPopup.h"
@@ -167,6 +169,8 @@ class TutorialSample_4_1 final : public TutorialLobbyBase {
         }
         Lobby::Refresh();  // The top bar doesn't show this tutorial's reward yet.
         ShowLayout(LobbyLayout::Everything);
+        auto rewards = std::exchange(Service<DataHelper>().TutorialRewards, {});
+        if (!rewards.empty()) co_await RewardController::ShowRewardSingle(std::move(rewards));
         co_return isCompleted;
     }
 
