@@ -530,7 +530,9 @@ void Close(Player& player, const std::string& room) {
 
 Result Judge(const InGame_Finish& command, const GDInGame& battle, const Match& match) {
     const int group = battle.sessionConfig.waveGroup, last = Table::Wave::GetMaxWave(group);
-    int wave = std::clamp(command.wave, 0, std::min(battle.currentWave, last));
+    // The team mate may have gone on since the client asked for the wave of a battle that it can't rejoin.
+    int reached = IsUnfinished(command.context) ? battle.currentWave : command.wave;
+    int wave = std::clamp(reached, 0, std::min(battle.currentWave, last));
     bool isWon = command.isClear || (IsUnfinished(command.context) && match.isWon && !command.hasQuit);
     bool isClear = isWon && wave > 0 && wave == last && !battle.sessionConfig.IsTutorial();
     return {battle, match, command.context, group, wave, isClear, battle.CalculateRoomScore()};

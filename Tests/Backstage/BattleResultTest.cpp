@@ -392,6 +392,23 @@ TEST_P(MissedVictory, CountsAndIsPaid) {
     ExpectQuietRestart(*guest);
 }
 
+TEST_F(TeamResultTest, VictoryCountsForWhoTriesToRejoinMeanwhile) {
+    host->Do([] { WaveController::Instance()->StartWave(LastWave - 1); });
+    world.Run(1);
+    Cut(*guest, true, false);
+    guest->Tap("SystemPopup/okButton");
+    world.Run(1);
+    host->Do([] { WaveController::Instance()->StartWave(LastWave); });
+    world.Run(1);
+    host->Do(Win);
+    guest->WaitUntilGone("SystemPopup");
+    guest->WaitFor("SystemPopup/okButton");  // It has given up.
+    guest->Tap("SystemPopup/okButton");
+    ExpectRewardsInLobby(*guest);
+    ExpectRecord(*guest, 1, LastWave);
+    EXPECT_EQ(guest->Role().clearCount, 1);
+}
+
 // Their common connection fails just before the host wins.
 TEST_F(TeamResultTest, VictoryCountsForWhoReturnsBeforeTheWinner) {
     host->Do([] { WaveController::Instance()->StartWave(LastWave); });
