@@ -29,8 +29,10 @@ TEST(RelicTest, DoubleTapUpgradesOnce) {
     Open(RelicInformationParam{.TableData = Table::Relic::Get(Id)}).Detach();
     run(40);
     Node& popup = CanvasRoot::Popups().Find<RelicInformationPopup>()->node;
-    for (int tap = 0; tap < 2; ++tap) popup.FindBelow("upgradeButton")->Get<Button>()->Click();
-    run(40);
+    for (int wait : {0, 8, 40}) {  // The server has answered when the last tap comes.
+        popup.FindBelow("upgradeButton")->Get<Button>()->Click();
+        run(wait);
+    }
 
     EXPECT_EQ(onServer.GetRelicLevel(Id), 2);
     EXPECT_TRUE(onServer.config.IsSeenRelic(Id));

@@ -113,6 +113,7 @@ TEST_F(ShopTest, FirstGoldCardIsFreeThenForVideosThenForDiamonds) {
     player.WaitFor("PublisherSheet");
     player.Back();  // A video that is skipped gives nothing.
     player.WaitUntilGone("PublisherSheet");
+    world.Run(0.3);  // Until then, the button takes a tap for the second half of a double tap.
     for (const char* button : {"goldProductViews/~2/2", "goldProductViews/~1/2"}) {
         player.Tap(button);
         player.WaitFor("RewardResultPopup", 60);
@@ -185,6 +186,7 @@ TEST_F(ShopTest, CashUnlocksTheNextStepAndTheFirstPurchaseBonus) {
     player.WaitFor("ToastView/没有完成支付");
     EXPECT_EQ(Count(ItemType::Scroll), scrolls);
 
+    world.Run(0.3);  // Until then, the button takes a tap for the second half of a double tap.
     player.Tap("PackageShopView/12元");
     Pay();
     player.TakeRewards();

@@ -5,8 +5,8 @@ REGISTER_COMPONENT(Button);
 void Button::OnCreate() { CatchHits(node); }
 
 void Button::Click() {
-    constexpr RealSeconds LongestWait(60);
-    if (handler && !handler.Finished() && Loop().RealTime() < handlerStart + LongestWait) return;
+    constexpr RealSeconds DoubleTap(0.3), LongestWait(60);  // The handler may be faster than the second half of one.
+    if (handler && Loop().RealTime() < handlerStart + (handler.Finished() ? DoubleTap : LongestWait)) return;
     Ref<Button> self = this;
     Task<> started;
     {
