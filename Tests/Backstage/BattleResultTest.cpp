@@ -498,6 +498,26 @@ TEST_F(TeamResultTest, WhoDropsOutWithThePartnerIsPaidOnAnotherDevice) {
     ExpectRecord(second, 1, Wave);
 }
 
+// The connection fails while the game asks for the open battle. In the lobby, the player could start another one.
+TEST_F(TeamResultTest, AStartThatFailsLeavesNoBattleUnpaid) {
+    for (TestPlayer* player : {&first, &second}) Cut(*player);
+    world.Run(20);
+    auto cut = std::make_shared<bool>(false);
+    world.OnServer([&](GameServer& server) {
+        server.beforeCommand = [=](std::string_view command) { *cut |= command == WireName<InGame_AlreadyGame>(); };
+    });
+    second.Restart();
+    second.Do([&] { Service<Faults>().plan = [=](ConnectionStep, std::string_view) { return Fault{.cut = *cut}; }; });
+    second.WaitFor("SystemPopup/okButton", 60);
+    world.Run(5);
+    EXPECT_FALSE(second.Sees("LobbyPage"));
+    world.OnServer([](GameServer& server) { server.beforeCommand = nullptr; });
+    Reconnect(second);
+    second.Tap("SystemPopup/okButton");
+    ExpectRewardsInLobby(second);
+    ExpectRecord(second, 1, Wave);
+}
+
 struct PartnerHasLeft : BattleResultTest, testing::WithParamInterface<bool> {
     TestPlayer player{world};
 

@@ -63,13 +63,7 @@ Task<bool> InGame::handleReconnectLaunch() { return Service<Launch>().rejoined.W
 Task<bool> InGame::Reconnect() {
     if (Service<Launch>().rejoined.Settled()) BeginLaunch();
     Completion<bool> rejoined = Service<Launch>().rejoined;
-    bool back = false;
-    try {
-        back = co_await TryReconnect();
-    } catch (const std::exception&) {
-        rejoined.Set(false);
-        throw;
-    }
+    bool back = co_await TryReconnect();  // If this fails, so does the start-up, and the lobby doesn't open.
     if (back) IsReconnectFlag() = Constants::ingame_reconnect;
     rejoined.Set(back);
     co_return back;
